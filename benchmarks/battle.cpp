@@ -1,4 +1,5 @@
-// What the real battle costs without a window: the largest one, frame by frame, and whole stages with a bot.
+// Measures the battle without a window: single frames of the largest possible battle, and whole stages that a bot
+// plays.
 #include "players/battle.h"
 
 #include <benchmark/benchmark.h>
@@ -15,10 +16,10 @@
 #include "tables/stage.h"
 
 namespace {
-const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+const LogListener hideLogMessages([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
 
-// Everybody is there and stays: who comes near the wall begins again at the top, and nobody falls. The second number
-// says at which step the heroes are; 0 leaves the board empty.
+// All monsters stay on the field: none dies, and monsters near the wall start at the top again. The second argument is
+// the step of the heroes; with 0, there are no heroes.
 void LargestBattle(benchmark::State& state) {
   World world;
   const std::vector<CharacterType> deck{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
@@ -36,7 +37,7 @@ void LargestBattle(benchmark::State& state) {
   }
   for (int i = 0; i < 15 && state.range(1) > 0; ++i)
     stage.Board->GenerateCharacter(deck[size_t(i % 3)], int(state.range(1)));
-  const auto play = [&] {
+  const auto playFrame = [&] {
     for (MonsterController* monster : monsters) {
       monster->HP->CurHP = monster->HP->MaxHP = 1e9f;
       if (monster->Feet().y < -2.5f) monster->Owner().SetWorldPosition(monster->Feet() + Vec2{0, 7.5f});
@@ -44,20 +45,20 @@ void LargestBattle(benchmark::State& state) {
     stage.Time->CurrentTime = 1;
     world.Frame(1 / 60.);
   };
-  for (int i = 0; i < 1800; ++i) play();
+  for (int i = 0; i < 1800; ++i) playFrame();
   allocations = 0;
-  int64_t numbers = 0;
+  int64_t damageTextCount = 0;
   const float damage = stage.Board->GetCharacterDamage();
-  for (auto _ : state) play();
+  for (auto _ : state) playFrame();
   const auto perFrame = benchmark::Counter::kAvgIterations;
-  numbers = int64_t(world.Root().All<Effect_DamageText>().size());
+  damageTextCount = int64_t(world.Root().All<Effect_DamageText>().size());
   state.counters["allocations"] = benchmark::Counter(double(allocations), perFrame);
   state.counters["damage"] = benchmark::Counter(stage.Board->GetCharacterDamage() - damage, perFrame);
   state.counters["in reach"] = double(stage.Detect->Count());
-  state.counters["numbers"] = double(numbers);
+  state.counters["numbers"] = double(damageTextCount);
 }
 
-// Fifteen heroes of the top step against whoever stands in a dungeon, and never falls.
+// Fifteen heroes of the highest step against all monsters of a dungeon, which never die.
 void FullestDungeon(benchmark::State& state) {
   World world;
   const std::vector<CharacterType> deck{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
@@ -65,20 +66,20 @@ void FullestDungeon(benchmark::State& state) {
   InGameStage& stage = *InGameStage::Instance();
   stage.Board->Clear();
   for (int i = 0; i < 15; ++i) stage.Board->GenerateCharacter(deck[size_t(i % 3)], 3);
-  const auto play = [&] {
+  const auto playFrame = [&] {
     for (const Handle<MonsterController>& monster : stage.Spawner->GetMonsters())
       monster->HP->CurHP = monster->HP->MaxHP = 1e9f;
     stage.Time->CurrentTime = 1;
     world.Frame(1 / 60.);
   };
-  for (int i = 0; i < 1800; ++i) play();
+  for (int i = 0; i < 1800; ++i) playFrame();
   allocations = 0;
-  for (auto _ : state) play();
+  for (auto _ : state) playFrame();
   state.counters["allocations"] = benchmark::Counter(double(allocations), benchmark::Counter::kAvgIterations);
   state.counters["in reach"] = double(stage.Detect->Count());
 }
 
-// From the first second to the result, with a bot of fitting strength.
+// A whole stage, played by a bot of suitable strength.
 void WholeStage(benchmark::State& state) {
   int64_t seconds = 0, kills = 0, cleared = 0, seed = 0;
   for (auto _ : state) {

@@ -1,6 +1,6 @@
-// What a full battle costs the engine, without rules, looks or a window: monsters walk down the field, shots fly up to
-// them, hit one, hide and come back into play. The first row has the size of the largest battle; the others show that
-// cost grows with the number of units and not with its square.
+// Measures the engine in a full battle, without rules, graphics or a window: monsters walk down the field, and shots
+// fly towards them, hit one, are hidden and start again. The first row has the size of the largest battle. The others
+// show that the time grows with the number of units and not with its square.
 #include <benchmark/benchmark.h>
 
 #include "allocations.h"
@@ -12,28 +12,28 @@
 
 namespace {
 constexpr float left = -5, right = 5, top = 9, bottom = -5;
-int64_t hits = 0, strikes = 0;
+int64_t hits = 0, attackEvents = 0;
 
-const Clip& ReadClip(const char* text) {
+const Clip& ParseClip(const char* text) {
   Clip& clip = *new Clip;
   Read(clip, *DataFile::Parse(text, "clip")->Root());
   return clip;
 }
-const Clip& Walk() {
+const Clip& GetWalkClip() {
   static const Clip& clip =
-      ReadClip(R"({"length": 0.8, "loop": true, "events": [{"time": 0.3, "name": "Hit"}], "tracks": [
+      ParseClip(R"({"length": 0.8, "loop": true, "events": [{"time": 0.3, "name": "Hit"}], "tracks": [
     {"part": "Middle", "property": "rotation", "keys": [[0, -5], [0.4, 5], [0.8, -5]]},
     {"part": "Top", "property": "y", "keys": [[0, 0], [0.2, 0.1], [0.4, 0], [0.6, 0.1], [0.8, 0]]},
     {"part": "Feet", "property": "scaleX", "keys": [[0, 1], [0.4, 1.1], [0.8, 1]]}]})");
   return clip;
 }
-const Clip& Fly() {
-  static const Clip& clip = ReadClip(R"({"length": 0.3, "loop": true, "tracks": [
+const Clip& GetFlyClip() {
+  static const Clip& clip = ParseClip(R"({"length": 0.3, "loop": true, "tracks": [
     {"part": "Trail", "property": "scale", "keys": [[0, 1], [0.15, 1.4], [0.3, 1]]}]})");
   return clip;
 }
-const Clip& Attack() {
-  static const Clip& clip = ReadClip(R"({"length": 0.1, "loop": true, "events": [{"time": 0.05, "name": "Hit"}]})");
+const Clip& GetAttackClip() {
+  static const Clip& clip = ParseClip(R"({"length": 0.1, "loop": true, "events": [{"time": 0.05, "name": "Hit"}]})");
   return clip;
 }
 
@@ -42,12 +42,12 @@ struct BenchMonster : Component {
   int health = 0;
   void OnCreated() override {
     body = Owner().Get<Body>();
-    Listen(Owner().Get<ClipPlayer>()->event, [](const ClipEvent& event) { strikes += event.name == "Hit"; });
+    Listen(Owner().Get<ClipPlayer>()->event, [](const ClipEvent& event) { attackEvents += event.name == "Hit"; });
   }
   void OnShown() override {
     health = 20;
     Owner().SetPosition({GetWorld().random.Float(left, right), GetWorld().random.Float(bottom, top)});
-    Owner().Get<ClipPlayer>()->Play(Walk());
+    Owner().Get<ClipPlayer>()->Play(GetWalkClip());
   }
   void Frame(float) override { body->velocity = {0, -0.7f}; }
   void TakeHit() {
@@ -70,12 +70,12 @@ struct BenchShot : Component {
     Random& random = GetWorld().random;
     target = random.Pick(*monsters);
     const Vec2 from{random.Float(left, right), bottom - 2};
-    const Vec2 way = (target->WorldPosition() - from).Normalized();
+    const Vec2 direction = (target->WorldPosition() - from).Normalized();
     Owner().SetPosition(from);
-    Owner().SetRotation(AngleOf(way));
-    Owner().Get<Body>()->velocity = way * 8;
+    Owner().SetRotation(AngleOf(direction));
+    Owner().Get<Body>()->velocity = direction * 8;
     Owner().SetActive(true);
-    Owner().Get<ClipPlayer>()->Play(Fly());
+    Owner().Get<ClipPlayer>()->Play(GetFlyClip());
     Start(Return());
   }
   Routine Return() {
@@ -84,7 +84,7 @@ struct BenchShot : Component {
   }
 };
 
-// Puts used shots back into play when its attack hits.
+// Starts all hidden shots again with each attack.
 struct BenchHero : Component {
   std::vector<BenchShot*> shots;
   void OnCreated() override {
@@ -93,7 +93,7 @@ struct BenchHero : Component {
       for (BenchShot* shot : shots)
         if (!shot->Owner().IsActive()) shot->Launch();
     });
-    player.Play(Attack());
+    player.Play(GetAttackClip());
   }
 };
 
@@ -130,18 +130,18 @@ void Battle(benchmark::State& state) {
     heroes.push_back(&hero.Add<BenchHero>());
   }
   for (int i = 0; i < shotCount; ++i) {
-    BenchShot& made = *shot.Make(world.Root()).Get<BenchShot>();
-    made.monsters = &monsters;
-    heroes[size_t(i % heroCount)]->shots.push_back(&made);
+    BenchShot& shotComponent = *shot.Make(world.Root()).Get<BenchShot>();
+    shotComponent.monsters = &monsters;
+    heroes[size_t(i % heroCount)]->shots.push_back(&shotComponent);
   }
 
   world.Step(20);
-  hits = strikes = allocations = 0;
+  hits = attackEvents = allocations = 0;
   for (auto _ : state) world.Frame(1 / 60.);
   const auto perFrame = benchmark::Counter::kAvgIterations;
   state.counters["allocations"] = benchmark::Counter(double(allocations), perFrame);
   state.counters["hits"] = benchmark::Counter(double(hits), perFrame);
-  state.counters["strikes"] = benchmark::Counter(double(strikes), perFrame);
+  state.counters["strikes"] = benchmark::Counter(double(attackEvents), perFrame);
 }
 }  // namespace
 

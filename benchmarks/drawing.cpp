@@ -1,6 +1,6 @@
-// What frames cost. The fullest moment of a battle with all its pixels, which the processor fills where there is no
-// graphics card, on eight cores and on two; a second of every screen; and our own work alone, before any pixel:
-// 5,000 sprites that move, of ten pictures, at all depths.
+// Measures the drawing of frames: the fullest moment of a battle with all its pixels, which the processor draws if
+// there is no graphics card, on eight and on two cores; a second of every screen; and the preparation alone, before any
+// pixel is drawn, for 5000 moving sprites with ten pictures at all depths.
 #include <benchmark/benchmark.h>
 #include <sched.h>
 
@@ -20,15 +20,15 @@
 #include "samples/sample.h"
 
 namespace {
-const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
-constexpr Vec2 phone{1080, 1920};
-constexpr const char* monsters[] = {
+const LogListener hideLogMessages([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+constexpr Vec2 phoneSize{1080, 1920};
+constexpr const char* pictures[] = {
     "figure/Normal_Rabbit", "figure/Normal_Carrot", "figure/Knight", "figure/Archer", "figure/Rose",
     "battle/coin",          "battle/orb",           "strike/arrow",  "ui/star",       "ui/heart"};
 
 void AddCamera(World& world) { world.Root().AddChild("Camera").Add<Camera>(); }
 
-// Only the time in our own code: the next frame forgets what was collected, and nothing is sent.
+// Measures only the time of DrawWorld: Begin discards the collected drawing commands before anything is drawn.
 void Measure(benchmark::State& state, World& world) {
   MemoryScreen screen({540, 960});
   std::vector<Object*> moving = world.Root().Children();
@@ -54,7 +54,7 @@ void Sprites(benchmark::State& state) {
     Object& object = world.Root().AddChild("Sprite");
     object.SetPosition({world.random.Float(-5, 5), world.random.Float(-9, 9)});
     object.SetDepth(object.Position().y);
-    object.Add<Sprite>([&](Sprite& sprite) { sprite.picture = monsters[i % 10]; });
+    object.Add<Sprite>([&](Sprite& sprite) { sprite.picture = pictures[i % 10]; });
   }
   Measure(state, world);
 }
@@ -66,30 +66,30 @@ void Figures(benchmark::State& state) {
     Object& object = world.Root().AddChild("Figure");
     object.SetPosition({world.random.Float(-5, 5), world.random.Float(-9, 9)});
     object.SetDepth(object.Position().y);
-    object.Add<Figure>([&](Figure& figure) { figure.figure = monsters[i % 5]; });
+    object.Add<Figure>([&](Figure& figure) { figure.figure = pictures[i % 5]; });
   }
   Measure(state, world);
 }
 
-// As on a machine with so many cores.
-class Cores {
+// Runs the program on only `count` cores.
+class LimitedCores {
  public:
-  explicit Cores(int64_t count) {
-    sched_getaffinity(0, sizeof before_, &before_);
-    cpu_set_t few;
-    CPU_ZERO(&few);
-    for (int i = 0; i < CPU_SETSIZE && CPU_COUNT(&few) < count; ++i)
-      if (CPU_ISSET(i, &before_)) CPU_SET(i, &few);
-    sched_setaffinity(0, sizeof few, &few);
+  explicit LimitedCores(int64_t count) {
+    sched_getaffinity(0, sizeof previousCores_, &previousCores_);
+    cpu_set_t allowedCores;
+    CPU_ZERO(&allowedCores);
+    for (int i = 0; i < CPU_SETSIZE && CPU_COUNT(&allowedCores) < count; ++i)
+      if (CPU_ISSET(i, &previousCores_)) CPU_SET(i, &allowedCores);
+    sched_setaffinity(0, sizeof allowedCores, &allowedCores);
   }
-  ~Cores() { sched_setaffinity(0, sizeof before_, &before_); }
+  ~LimitedCores() { sched_setaffinity(0, sizeof previousCores_, &previousCores_); }
 
  private:
-  cpu_set_t before_;
+  cpu_set_t previousCores_;
 };
 
 void FullestMoment(benchmark::State& state) {
-  const Cores cores(state.range(0));
+  const LimitedCores cores(state.range(0));
   World world;
   Make("templates/stages/places/meadow", world.Root());
   world.Root()
@@ -107,32 +107,32 @@ void FullestMoment(benchmark::State& state) {
   for (int i = 0; i < 220; ++i)
     add({world.random.Float(-4.5f, 4.5f), world.random.Float(-3.4f, 7)},
         std::array{"figure/Normal_Rabbit", "figure/Normal_Carrot", "figure/Normal_Slime_Green"}[size_t(i) % 3]);
-  for (int i = 0; i < 15; ++i) add({-4 + 2 * float(i % 5), -6.5f - 1.75f * float(i / 5)}, monsters[2 + i % 3]);
+  for (int i = 0; i < 15; ++i) add({-4 + 2 * float(i % 5), -6.5f - 1.75f * float(i / 5)}, pictures[2 + i % 3]);
   for (int i = 0; i < 60; ++i) {
     Object& hit = world.Root().AddChild("Hit");
     hit.SetPosition({world.random.Float(-4.5f, 4.5f), world.random.Float(-3, 6)});
     hit.Add<Particles>([](Particles& particles) { particles.recipe = "effect/hit", particles.layer = "Effect"; });
   }
   world.Step(0.1);
-  MemoryScreen screen(phone);
+  MemoryScreen screen(phoneSize);
   const auto show = [&] { screen.Show([&](Painter& painter) { DrawWorld(world, painter); }); };
   show();
   double fastest = 1e9;
   for (auto _ : state) {
-    world.Frame(0.001);  // all of them move
-    const auto before = std::chrono::steady_clock::now();
+    world.Frame(0.001);  // all objects move, so everything must be drawn again
+    const auto start = std::chrono::steady_clock::now();
     show();
-    const std::chrono::duration<double> took = std::chrono::steady_clock::now() - before;
-    state.SetIterationTime(took.count());
-    fastest = std::min(fastest, took.count());
+    const std::chrono::duration<double> duration = std::chrono::steady_clock::now() - start;
+    state.SetIterationTime(duration.count());
+    fastest = std::min(fastest, duration.count());
   }
-  state.counters["fastest"] = fastest * 1000;  // others may share the machine
+  state.counters["fastest"] = fastest * 1000;  // the average is too high if other programs are running
 }
 
-// A second of any screen that can be seen, at its widths of 1080 and 2160 pixels: what it takes of all cores together.
+// A second of each sample screen, with widths of 1080 and 2160 pixels. Measures the time of all cores together.
 void Screens(benchmark::State& state, const Sample& sample) {
-  const Vec2 size = phone * (float(state.range(0)) / phone.x);
-  const Vec2 before = std::exchange(Screen::Get().size, size);
+  const Vec2 size = phoneSize * (float(state.range(0)) / phoneSize.x);
+  const Vec2 previousSize = std::exchange(Screen::Get().size, size);
   {
     World world;
     sample.build(world);
@@ -148,7 +148,7 @@ void Screens(benchmark::State& state, const Sample& sample) {
     }
     state.counters["drawn%"] = benchmark::Counter(drawn / (size.x * size.y) * 100, benchmark::Counter::kAvgIterations);
   }
-  Screen::Get().size = before;
+  Screen::Get().size = previousSize;
 }
 }  // namespace
 

@@ -1,5 +1,5 @@
-// What the first look at a battle costs. Assets stay with the program, so reading them counts once. Pictures are made
-// for the first start on a computer; later ones find them in the cache on disk.
+// Measures the first start of a battle. The program loads assets only once. Pictures are drawn at the first start on a
+// computer, and later starts read them from the cache on the disk.
 #include <benchmark/benchmark.h>
 
 #include "allocations.h"
@@ -10,8 +10,8 @@
 #include "samples/sample.h"
 
 namespace {
-const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
-const TemporaryFolders folders;  // an empty cache
+const LogListener hideLogMessages([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+const TemporaryFolders folders;  // so that the cache is empty
 
 void Build(World& world) {
   Sample::Find("Battle")->build(world);

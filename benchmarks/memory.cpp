@@ -1,5 +1,4 @@
-// What the program holds after ten battles, and after a walk through every screen there is, drawn as large as on a
-// phone.
+// Measures the memory of the program after ten battles and after a visit to every screen, drawn as large as on a phone.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
@@ -13,12 +12,12 @@
 #include "samples/sample.h"
 
 namespace {
-const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+const LogListener hideLogMessages([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
 const TemporaryFolders folders;
 
 double Megabytes(size_t bytes) { return double(bytes) / (1 << 20); }
 
-void Watch(MemoryScreen& screen, std::string_view name, float seconds, float step) {
+void PlayScene(MemoryScreen& screen, std::string_view name, float seconds, float step) {
   World world;
   Sample::Find(name)->build(world);
   for (float time = 0; time < seconds; time += step) {
@@ -28,17 +27,17 @@ void Watch(MemoryScreen& screen, std::string_view name, float seconds, float ste
 }
 
 void Report(benchmark::State& state, MemoryScreen& screen) {
-  const HeapReport heap = ReportHeap();
-  state.counters["MB"] = Megabytes(heap.program);
-  state.counters["most"] = Megabytes(heap.most);
+  const HeapUsage heap = MeasureHeap();
+  state.counters["MB"] = Megabytes(heap.resident);
+  state.counters["peak"] = Megabytes(heap.peakResident);
   const size_t pictures = screen.Target().Bytes(), sounds = SoundBytes();
   state.counters["pictures"] = Megabytes(pictures);
   state.counters["sounds"] = Megabytes(sounds);
-  state.counters["others"] = Megabytes(heap.allocated - pictures - sounds);  // the screen itself has 8
-  state.counters["freed"] = Megabytes(heap.freed);
+  state.counters["others"] = Megabytes(heap.allocated - pictures - sounds);  // the pixels of the screen need 8 MB
+  state.counters["freed"] = Megabytes(heap.free);
 }
 
-// Both look at the same screen, one after the other.
+// The screen that both benchmarks use, one after the other.
 MemoryScreen& Phone() {
   static MemoryScreen screen((Screen::Get().size = {1080, 1920}));
   return screen;
@@ -47,14 +46,14 @@ MemoryScreen& Phone() {
 void TenBattles(benchmark::State& state) {
   for (auto _ : state)
     for (int round = 0; round < 2; ++round)
-      for (const char* place : {"BattleMeadow", "BattleCave", "BattleDesert", "BattleLava", "BattleSnow"})
-        Watch(Phone(), place, 60, 0.5f);
+      for (const char* battle : {"BattleMeadow", "BattleCave", "BattleDesert", "BattleLava", "BattleSnow"})
+        PlayScene(Phone(), battle, 60, 0.5f);
   Report(state, Phone());
 }
 
 void AllScreens(benchmark::State& state) {
   for (auto _ : state)
-    for (const Sample& sample : Sample::All()) Watch(Phone(), sample.name, 2, 0.5f);
+    for (const Sample& sample : Sample::All()) PlayScene(Phone(), sample.name, 2, 0.5f);
   Report(state, Phone());
 }
 }  // namespace
@@ -63,9 +62,9 @@ BENCHMARK(TenBattles)->Iterations(1)->Unit(benchmark::kSecond);
 BENCHMARK(AllScreens)->Iterations(1)->Unit(benchmark::kSecond);
 
 int main(int count, char** arguments) {
-  KeepHeapSmall();  // as the game does
+  LimitHeapSize();  // as the game does
   setenv("SDL_AUDIODRIVER", "dummy", 1);
-  OpenSpeakers();  // sounds are only kept where they can be heard
+  OpenSpeakers();  // sounds are only loaded if there is a device
   benchmark::Initialize(&count, arguments);
   benchmark::RunSpecifiedBenchmarks();
   CloseSpeakers();

@@ -1,4 +1,4 @@
-// What the pages of the menu cost, without drawing, for a player with 500 relics: the frame in which one opens, and
+// Measures the pages of the menu, without drawing, for a player with 500 relics: the frame in which a page opens, and
 // each frame while it is open or its list scrolls.
 #include <benchmark/benchmark.h>
 
@@ -13,7 +13,7 @@
 #include "ui/screens/heroes/collection.h"
 
 namespace {
-const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+const LogListener hideLogMessages([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
 
 struct Player {
   Player() {
@@ -31,13 +31,13 @@ struct Player {
   }
   void Frame() {
     world.Frame(1 / 60.0);
-    benchmark::DoNotOptimize(TouchTarget::AllAt({270, 700}));  // as drawing does, it has everything laid out
+    benchmark::DoNotOptimize(TouchTarget::AllAt({270, 700}));  // updates the layout, as drawing would do
   }
   TemporaryFolders folders;
   World world;
 };
 
-void Opens(benchmark::State& state, MenuType page) {
+void OpenPage(benchmark::State& state, MenuType page) {
   Player player;
   for (auto _ : state) {
     state.PauseTiming();
@@ -46,10 +46,10 @@ void Opens(benchmark::State& state, MenuType page) {
     player.Open(page);
   }
 }
-BENCHMARK_CAPTURE(Opens, Collection, MenuType::Collection)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Opens, Talent, MenuType::Talent)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OpenPage, Collection, MenuType::Collection)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OpenPage, Talent, MenuType::Talent)->Unit(benchmark::kMillisecond);
 
-void OpensFirst(benchmark::State& state, MenuType page) {
+void OpenPageFirstTime(benchmark::State& state, MenuType page) {
   for (auto _ : state) {
     state.PauseTiming();
     auto player = std::make_unique<Player>();
@@ -60,31 +60,31 @@ void OpensFirst(benchmark::State& state, MenuType page) {
     state.ResumeTiming();
   }
 }
-BENCHMARK_CAPTURE(OpensFirst, Collection, MenuType::Collection)->Unit(benchmark::kMillisecond)->Iterations(5);
-BENCHMARK_CAPTURE(OpensFirst, Talent, MenuType::Talent)->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK_CAPTURE(OpenPageFirstTime, Collection, MenuType::Collection)->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK_CAPTURE(OpenPageFirstTime, Talent, MenuType::Talent)->Unit(benchmark::kMillisecond)->Iterations(5);
 
-void Stands(benchmark::State& state, MenuType page) {
+void ShowPage(benchmark::State& state, MenuType page) {
   Player player;
   player.Open(page);
   for (auto _ : state) player.Frame();
 }
-BENCHMARK_CAPTURE(Stands, Main, MenuType::Main)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Stands, Collection, MenuType::Collection)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Stands, Talent, MenuType::Talent)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ShowPage, Main, MenuType::Main)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ShowPage, Collection, MenuType::Collection)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ShowPage, Talent, MenuType::Talent)->Unit(benchmark::kMillisecond);
 
-void RelicsScroll(benchmark::State& state) {
+void ScrollRelics(benchmark::State& state) {
   Player player;
   player.Open(MenuType::Collection);
   UIOutGame_MenuPage_Collection::Instance()->PageController().SetPage(1);
   player.world.Frame(1 / 60.0);
   List& list = *player.world.Root().Find("Relics/recycleList")->Get<List>();
-  float place = 1;
+  float position = 1;
   for (auto _ : state) {
-    list.SetPosition({0, place = place > 0.01f ? place - 0.005f : 1});  // half a screen
+    list.SetPosition({0, position = position > 0.01f ? position - 0.005f : 1});  // half a screen per frame
     player.Frame();
   }
 }
-BENCHMARK(RelicsScroll)->Unit(benchmark::kMillisecond);
+BENCHMARK(ScrollRelics)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 BENCHMARK_MAIN();

@@ -1,4 +1,4 @@
-// What the restaurant costs without a window: an hour of a full room, and a frame of it with all menus over it.
+// Measures the restaurant without a window: an hour with many guests, and a frame with all menus open.
 #include "tables/restaurant.h"
 
 #include <benchmark/benchmark.h>
@@ -11,26 +11,26 @@
 #include "restaurant/out_game_stage.h"
 
 namespace {
-const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+const LogListener hideLogMessages([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
 
-int Ingredients() {
+int CountIngredients() {
   int sum = 0;
   for (const CurrencyType type : Table_Food::Instance()->GetIngredientIDList())
     sum += UserDataManager::UserResourceData.GetCurrency(type).ToInt();
   return sum;
 }
 
-// Of five cooks and twelve guests; the number says how many ingredients they have.
-void Hour(benchmark::State& state) {
-  int64_t eaten = 0;
+// An hour with five cooks and twelve guests. The argument is the number of ingredients.
+void PlayHour(benchmark::State& state) {
+  int64_t usedIngredients = 0;
   for (auto _ : state) {
     World world;
     BuildDiner(world, {1, 10, 5, 6, int(state.range(0))});
-    const int before = Ingredients();
+    const int previousCount = CountIngredients();
     world.Step(3600);
-    eaten += before - Ingredients();
+    usedIngredients += previousCount - CountIngredients();
   }
-  state.counters["eaten"] = benchmark::Counter(double(eaten), benchmark::Counter::kAvgIterations);
+  state.counters["eaten"] = benchmark::Counter(double(usedIngredients), benchmark::Counter::kAvgIterations);
 }
 
 void FrameWithMenus(benchmark::State& state) {
@@ -42,8 +42,8 @@ void FrameWithMenus(benchmark::State& state) {
   state.counters["allocations"] = benchmark::Counter(double(allocations), benchmark::Counter::kAvgIterations);
 }
 
-// A year away, with far more ingredients than anybody has.
-void YearAway(benchmark::State& state) {
+// The return after a year offline, with far more ingredients than any player has.
+void ReturnAfterAYear(benchmark::State& state) {
   for (auto _ : state) {
     World world;
     BuildDiner(world, {1, 10, 5, 6, 1000000, 365 * 86400});
@@ -52,7 +52,7 @@ void YearAway(benchmark::State& state) {
 }
 }  // namespace
 
-BENCHMARK(Hour)->Arg(100000)->Arg(0)->Unit(benchmark::kMillisecond);
+BENCHMARK(PlayHour)->Arg(100000)->Arg(0)->Unit(benchmark::kMillisecond);
 BENCHMARK(FrameWithMenus)->Unit(benchmark::kMicrosecond);
-BENCHMARK(YearAway)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReturnAfterAYear)->Unit(benchmark::kMillisecond);
 BENCHMARK_MAIN();

@@ -1,4 +1,4 @@
-// What saving and loading cost a player at the end of the game. None of it waits for the disk.
+// Measures saving and loading for a player at the end of the game. None of it waits for the disk.
 #include <benchmark/benchmark.h>
 
 #include "../tests/playerdata/game.h"
@@ -36,14 +36,14 @@ void SaveAllParts(benchmark::State& state) {
 }
 BENCHMARK(SaveAllParts)->Unit(benchmark::kMicrosecond);
 
-void DirectSave(benchmark::State& state) {  // the whole frame, with the flush
+void SaveAndFlush(benchmark::State& state) {  // the whole frame in which the save is flushed
   RichGame game;
   for (auto _ : state) {
     UserDataManager::UserResourceData.Save(true);
     game.world->Frame(0.001);
   }
 }
-BENCHMARK(DirectSave)->Unit(benchmark::kMicrosecond);
+BENCHMARK(SaveAndFlush)->Unit(benchmark::kMicrosecond);
 
 void LoadAllParts(benchmark::State& state) {
   RichGame game;

@@ -1,5 +1,5 @@
-// What the game's servers cost after a year with 10,000 players, and whether they leave anybody unanswered when many
-// come at once. Nothing leaves this computer.
+// Measures the game server with the data of a year with 10,000 players, and counts requests without a response when
+// many players connect at the same time. Everything runs on this computer.
 #include <benchmark/benchmark.h>
 #include <fmt/format.h>
 
@@ -16,8 +16,8 @@ const std::string save(15'000, 's');
 
 std::string Key(int player) { return fmt::format("{:022}", player % players); }
 
-struct Year {
-  Year() : server(DataFolder("database"), [] { return 1'767'571'200 + 52.5 * 7 * 86400; }) {
+struct ServerAfterAYear {
+  ServerAfterAYear() : server(DataFolder("database"), [] { return 1'767'571'200 + 52.5 * 7 * 86400; }) {
     Database& database = server.database;
     Transaction transaction(database);
     for (int i = 0; i < players; ++i)
@@ -34,20 +34,20 @@ struct Year {
       INSERT INTO claims SELECT player, week FROM scores WHERE week BETWEEN 1 AND 51)");
     transaction.Commit();
   }
-  static Year& Get() {
-    static Year year;
+  static ServerAfterAYear& Get() {
+    static ServerAfterAYear year;
     return year;
   }
   TemporaryFolders folders;
   GameServer server;
 };
 
-// A visit, from the start to the copy when the player leaves.
-constexpr const char* questions[] = {"initGameCheck",   "connectPlatformUser", "getGameEnv",          "updateGameEnv",
+// The requests of a play session, from the start of the game to the upload of the save.
+constexpr const char* endpoints[] = {"initGameCheck",   "connectPlatformUser", "getGameEnv",          "updateGameEnv",
                                      "loadUserData",    "riftGetRankState",    "riftGetRankListPage", "riftGetMyRank",
                                      "getRankListPage", "updateRankScore",     "getMyRank",           "saveUserData"};
 
-GameServer::Form FormOf(int player) {
+GameServer::Form MakeForm(int player) {
   const std::string key = ToBase64(Key(player));
   return {{"userID", key},
           {"userKey", key},
@@ -60,41 +60,41 @@ GameServer::Form FormOf(int player) {
           {"crc", std::to_string(Crc16(save))}};
 }
 
-void Question(benchmark::State& state) {
-  GameServer& server = Year::Get().server;
-  const char* question = questions[state.range(0)];
+void HandleOneRequest(benchmark::State& state) {
+  GameServer& server = ServerAfterAYear::Get().server;
+  const char* endpoint = endpoints[state.range(0)];
   int player = 0;
   for (auto _ : state)
-    if (!server.HandleRequest(question, FormOf(player += 7919), save)) state.SkipWithError("nobody has answered");
-  state.SetLabel(question);
+    if (!server.HandleRequest(endpoint, MakeForm(player += 7919), save)) state.SkipWithError("there was no response");
+  state.SetLabel(endpoint);
 }
-BENCHMARK(Question)->DenseRange(0, int(std::size(questions)) - 1)->Unit(benchmark::kMicrosecond);
+BENCHMARK(HandleOneRequest)->DenseRange(0, int(std::size(endpoints)) - 1)->Unit(benchmark::kMicrosecond);
 
-// So many visits, by 200 players at a time who don't wait between their questions.
-void Visits(benchmark::State& state) {
-  const HttpServer door(Year::Get().server, 0);
-  const std::string address = door.Address().substr(0, door.Address().size() - 1);
-  const int visits = int(state.range(0));
-  std::atomic<int> next = 0, unanswered = 0;
+// The given number of play sessions, by 200 players at the same time, who send their requests without a pause.
+void PlaySessions(benchmark::State& state) {
+  const HttpServer httpServer(ServerAfterAYear::Get().server, 0);
+  const std::string address = httpServer.Address().substr(0, httpServer.Address().size() - 1);
+  const int sessionCount = int(state.range(0));
+  std::atomic<int> next = 0, failedRequests = 0;
   const auto play = [&] {
-    for (int player = 0; (player = next++) < visits;)
-      for (const std::string question : questions) {
+    for (int player = 0; (player = next++) < sessionCount;)
+      for (const std::string endpoint : endpoints) {
         httplib::MultipartFormDataItems form{{"saveFile2", save, "save", ""}};
-        for (const auto& [name, value] : FormOf(player)) form.push_back({name, value, "", ""});
+        for (const auto& [name, value] : MakeForm(player)) form.push_back({name, value, "", ""});
         httplib::Client client(address);
         client.set_read_timeout(10);
         client.set_tcp_nodelay(true);
-        const auto answer = client.Post("/" + question, form);
-        unanswered += !answer || answer->status != 200;
+        const auto response = client.Post("/" + endpoint, form);
+        failedRequests += !response || response->status != 200;
       }
   };
   for (auto _ : state) {
-    std::vector<std::jthread> crowd;
-    for (int i = 0; i < 200; ++i) crowd.emplace_back(play);
+    std::vector<std::jthread> playerThreads;
+    for (int i = 0; i < 200; ++i) playerThreads.emplace_back(play);
   }
-  state.counters["unanswered"] = unanswered.load();
+  state.counters["unanswered"] = failedRequests.load();
 }
-BENCHMARK(Visits)->Arg(500)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
+BENCHMARK(PlaySessions)->Arg(500)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
 }  // namespace
 
 BENCHMARK_MAIN();

@@ -1,5 +1,6 @@
-// What the game's start, the way between its halves and an idle main page cost, without drawing. Waits that are asked
-// for don't count: only the time inside the frames. `longest` is the worst of them, in milliseconds.
+// Measures the start of the game, the change between restaurant and battle, and the idle main page, without drawing.
+// Only the time inside the frames is counted, not the waits between them. `longest` is the longest frame in
+// milliseconds.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -13,22 +14,22 @@
 #include "players/player.h"
 
 namespace {
-const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+const LogListener hideLogMessages([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
 
-struct Work {
+struct FrameTimer {
   double seconds = 0, longest = 0;
   int frames = 0;
 
-  template <class Call>
-  void Measure(Call call) {
-    const auto before = std::chrono::steady_clock::now();
-    call();
-    const double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - before).count();
-    seconds += took;
-    longest = std::max(longest, took);
+  template <class Function>
+  void Measure(Function function) {
+    const auto start = std::chrono::steady_clock::now();
+    function();
+    const double frameSeconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    seconds += frameSeconds;
+    longest = std::max(longest, frameSeconds);
     ++frames;
   }
-  void Load(World& world) {  // until a half stands
+  void RunUntilLoaded(World& world) {
     do Measure([&] { world.Frame(1 / 60.0); });
     while (Session::Current().IsLoading);
   }
@@ -39,15 +40,15 @@ struct Work {
   }
 };
 
-// The first of a program reads all files; a later one finds them in memory.
+// The first start of the program loads all files. Later starts find them in memory.
 void Start(benchmark::State& state) {
   for (auto _ : state) {
     SetTutorialsOfNewPlayerDone();
     World world;
-    Work work;
-    work.Measure([&] { GameManager::OnGameStart(world); });
-    work.Load(world);
-    work.Report(state);
+    FrameTimer timer;
+    timer.Measure([&] { GameManager::OnGameStart(world); });
+    timer.RunUntilLoaded(world);
+    timer.Report(state);
   }
 }
 
@@ -55,14 +56,14 @@ void ToBattle(benchmark::State& state) {
   SetTutorialsOfNewPlayerDone();
   World world;
   GameManager::OnGameStart(world);
-  Work().Load(world);
+  FrameTimer().RunUntilLoaded(world);
   for (auto _ : state) {
-    Work work;
-    work.Measure([] { Travel::Get().ToBattle({}); });
-    work.Load(world);
-    work.Report(state);
+    FrameTimer timer;
+    timer.Measure([] { Travel::Get().ToBattle({}); });
+    timer.RunUntilLoaded(world);
+    timer.Report(state);
     Travel::Get().ToRestaurant();
-    Work().Load(world);
+    FrameTimer().RunUntilLoaded(world);
   }
 }
 
@@ -70,14 +71,14 @@ void ToRestaurant(benchmark::State& state) {
   SetTutorialsOfNewPlayerDone();
   World world;
   GameManager::OnGameStart(world);
-  Work().Load(world);
+  FrameTimer().RunUntilLoaded(world);
   for (auto _ : state) {
     Travel::Get().ToBattle({});
-    Work().Load(world);
-    Work work;
-    work.Measure([] { Travel::Get().ToRestaurant(); });
-    work.Load(world);
-    work.Report(state);
+    FrameTimer().RunUntilLoaded(world);
+    FrameTimer timer;
+    timer.Measure([] { Travel::Get().ToRestaurant(); });
+    timer.RunUntilLoaded(world);
+    timer.Report(state);
   }
 }
 
@@ -85,7 +86,7 @@ void MainPage(benchmark::State& state) {
   SetTutorialsOfNewPlayerDone();
   World world;
   GameManager::OnGameStart(world);
-  Work().Load(world);
+  FrameTimer().RunUntilLoaded(world);
   world.Step(5);
   allocations = 0;
   for (auto _ : state) world.Frame(1 / 60.0);

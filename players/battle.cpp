@@ -9,7 +9,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/table_data_manager.h"
 
-void BuildBattle(World& world, const BattlePlayer& player, const BattleSetup& call) {
+void BuildBattle(World& world, const BattlePlayer& player, const BattleSetup& setup) {
   Need<TableDataManager>(world);
   Need<GameConfigManager>(world);
   Need<EffectManager>(world);
@@ -28,17 +28,17 @@ void BuildBattle(World& world, const BattlePlayer& player, const BattleSetup& ca
   for (const TalentUpgradeType talent : {TalentUpgradeType::Damage, TalentUpgradeType::HP})
     UserDataManager::AddTalentLv(talent, player.talents - UserDataManager::GetTalentLv(talent));
   if (player.isTaught) SetTutorialsDone();
-  BeginBattle(world, call, player.bot);
+  BeginBattle(world, setup, player.bot);
 }
 
-BattleBot* BeginBattle(World& world, const BattleSetup& call, BotSkill skill) {
+BattleBot* BeginBattle(World& world, const BattleSetup& setup, BotSkill skill) {
   if (!InGameManager::IsInstance()) Make("templates/scenes/InGame", world.Root());
   InGameManager& battles = *InGameManager::Instance();
-  battles.SetStage(call);
+  battles.SetStage(setup);
   BattleBot* bot = nullptr;
-  Subscription begins;
+  Subscription loadedSubscription;
   if (skill != BotSkill::None)
-    begins = battles.stageLoaded.Listen([&] {
+    loadedSubscription = battles.stageLoaded.Listen([&] {
       bot = &InGameStage::Instance()->Owner().Add<BattleBot>();
       bot->skill = skill;
       bot->Play(*InGameStage::Instance());

@@ -1,5 +1,5 @@
-// A real battle without the game around it: for samples, tests and tools. The player is as strong as they say, and a
-// bot may play for him: it collects, picks cards and takes boxes, as a screen would let the player do.
+// Battles without the rest of the game, for samples, tests and tools. The caller sets how strong the player is. A bot
+// can play for him: it collects drops, chooses cards and takes boxes.
 #pragma once
 
 #include <vector>
@@ -11,18 +11,19 @@
 
 struct BattlePlayer {
   std::vector<CharacterType> deck{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
-  int level = 1;    // of these heroes
-  int talents = 0;  // levels of each
+  int level = 1;    // of the heroes in the deck
+  int talents = 0;  // of each talent
   BotSkill bot = BotSkill::Sensible;
-  bool isTaught = true;               // all lessons are behind him
-  std::vector<int> awakenings;        // of these heroes; none beyond its end
-  std::vector<CharacterType> others;  // he owns, too: they support those who fight
+  bool isTaught = true;               // whether all tutorials are done
+  std::vector<int> awakenings;        // of the heroes in the deck, in the same order; 0 for heroes without an entry
+  std::vector<CharacterType> others;  // other heroes that the player owns: they increase the attack power of the deck
   int othersLevel = 1;
 };
 
-// Below the world's root, on its chance and its clock. The battle has begun when it returns.
-void BuildBattle(World& world, const BattlePlayer& player, const BattleSetup& call);
+// Starts a battle below the world's root. The battle uses the world's random generator and clock, and has begun when
+// this function returns.
+void BuildBattle(World& world, const BattlePlayer& player, const BattleSetup& setup);
 
-// The same for whoever the player's data describe. The bot, if one is asked for, lives as long as
-// the stage.
-BattleBot* BeginBattle(World& world, const BattleSetup& call, BotSkill skill);
+// Starts a battle with the present player. Returns the bot, which is destroyed together with the stage, or null for
+// BotSkill::None.
+BattleBot* BeginBattle(World& world, const BattleSetup& setup, BotSkill skill);

@@ -19,21 +19,21 @@ COMPONENT(BattleBot)
 
 namespace {
 InGameStage& Stage() { return *InGameStage::Instance(); }
-int Owned(CharacterType hero) { return Stage().Board->GetCharacterCountAll(hero); }
-float Wall() { return Stage().Wall->HP().HPRatio(); }
-double Rating(CharacterType hero) { return Table_Character::Instance()->GetCharacterData(hero)->GetRating(); }
+int CountOwned(CharacterType hero) { return Stage().Board->GetCharacterCountAll(hero); }
+float GetWallHealth() { return Stage().Wall->HP().HPRatio(); }
+double GetRating(CharacterType hero) { return Table_Character::Instance()->GetCharacterData(hero)->GetRating(); }
 
-// So many equal heroes, merged, against one.
-double Strength(int count) { return count / 9 * 15 + count % 9 / 3 * 4.2 + count % 3; }
+// The strength of this number of equal heroes after merging, compared with a single one.
+double GetStrength(int count) { return count / 9 * 15 + count % 9 / 3 * 4.2 + count % 3; }
 }  // namespace
 
 void BattleBot::Play(InGameStage& stage) {
   Listen(stage.Events.levelUp, [&] {
-    ++choices_;
-    stage.Exp->Pick(Choose(stage.Exp->Offers()));
+    ++choiceCount_;
+    stage.Exp->Pick(ChooseOffer(stage.Exp->Offers()));
   });
   Listen(stage.Events.box, [&] {
-    ++choices_;
+    ++choiceCount_;
     stage.Exp->TakeBox();
   });
 }
@@ -41,96 +41,99 @@ void BattleBot::Play(InGameStage& stage) {
 void BattleBot::Frame(float seconds) {
   if (!InGameStage::IsInstance() || !Stage().Collect) return;
   Stage().Collect->AutoCollect = true;
-  if ((time_ += seconds) < 1 || !Stage().EnableUserAct()) return;
-  time_ = 0;
-  UseActiveSkills();
+  if ((timeSinceAction_ += seconds) < 1 || !Stage().EnableUserAct()) return;
+  timeSinceAction_ = 0;
+  UseFinishers();
   if (skill != BotSkill::Expert) return;
-  Arrange();
+  MoveStrongestToCenter();
   UseItems();
 }
 
 // ---- cards ----
 
-int BattleBot::Choose(const std::vector<LevelUpDataInfo>& offers) const {
-  std::vector<double> worth;
+int BattleBot::ChooseOffer(const std::vector<LevelUpDataInfo>& offers) const {
+  std::vector<double> values;
   for (const LevelUpDataInfo& offer : offers)
-    worth.push_back(skill == BotSkill::Careless   ? Liking(offer)
-                    : skill == BotSkill::Sensible ? Sense(offer)
-                                                  : Gain(offer));
-  return int(std::max_element(worth.begin(), worth.end()) - worth.begin());
+    values.push_back(skill == BotSkill::Careless   ? RateCarelessly(offer)
+                     : skill == BotSkill::Sensible ? RateSensibly(offer)
+                                                   : RateExactly(offer));
+  return int(std::max_element(values.begin(), values.end()) - values.begin());
 }
 
-double BattleBot::Liking(const LevelUpDataInfo& offer) const {
-  const int stars = offer.Type == LevelUpDataInfoType::Character ? offer.Level : 0;
-  return float(stars) + GetWorld().random.Float();
+double BattleBot::RateCarelessly(const LevelUpDataInfo& offer) const {
+  const int starsOfHero = offer.Type == LevelUpDataInfoType::Character ? offer.Level : 0;
+  return float(starsOfHero) + GetWorld().random.Float();
 }
 
-double BattleBot::Sense(const LevelUpDataInfo& offer) {
+double BattleBot::RateSensibly(const LevelUpDataInfo& offer) {
   if (offer.Type == LevelUpDataInfoType::Gold) return 0;
   if (offer.Type == LevelUpDataInfoType::Skill) {
-    if (offer.Skill == PassiveSkillType::Passive_HPRecovery) return 20;  // it is only offered when the wall burns
+    // This card is only offered when the wall burns.
+    if (offer.Skill == PassiveSkillType::Passive_HPRecovery) return 20;
     return offer.Skill == PassiveSkillType::Passive_DamageIncrease ? 13 : 8;
   }
-  const int owned = Owned(offer.Character);
-  if (owned == 0 && Stage().Board->GetCharacterCount() >= 6) return 5;  // another kind would only take room
+  const int owned = CountOwned(offer.Character);
+  if (owned == 0 && Stage().Board->GetCharacterCount() >= 6) return 5;  // a further hero type would only fill the board
   return 10 + owned + (owned % 3 == 2 ? 3 : 0) + (offer.Level == 2 ? 5 : 0);
 }
 
-double BattleBot::Gain(const LevelUpDataInfo& offer) {
+double BattleBot::RateExactly(const LevelUpDataInfo& offer) {
   if (offer.Type == LevelUpDataInfoType::Gold) return 0;
   if (offer.Type == LevelUpDataInfoType::Character) {
-    const int owned = Owned(offer.Character);
-    const double nearer = 0.7 * (0.5 + owned % 9 / 9.0);  // to the next merges
-    return Rating(offer.Character) *
-           (Strength(owned + InGameCharacterController::GetBaseHeroCount(offer.Level)) - Strength(owned) + nearer);
+    const int owned = CountOwned(offer.Character);
+    const double mergeProgress = 0.7 * (0.5 + owned % 9 / 9.0);  // a hero also brings the next merge nearer
+    return GetRating(offer.Character) * (GetStrength(owned + InGameCharacterController::GetBaseHeroCount(offer.Level)) -
+                                         GetStrength(owned) + mergeProgress);
   }
-  double all = 0;
-  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) all += Rating(hero) * Strength(Owned(hero));
+  double totalStrength = 0;
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+    totalStrength += GetRating(hero) * GetStrength(CountOwned(hero));
   const InGameSkillController& skills = *Stage().Skill;
   const PassiveSkillData& row = *Table_Skill::Instance()->GetPassiveSkillData(offer.Skill);
   const int level = skills.GetPassiveSkillLevel(offer.Skill);
-  const double more = all * (row.GetValue(level + 1) - row.GetValue(level)) / 100;
-  const double damage = 1 + skills.GetPassiveSkillValue(PassiveSkillType::Passive_DamageIncrease) / 100;
-  const double left = 1 - Stage().Time->CurrentTime / float(Stage().Info->Time);  // of the battle
+  const double bonus = totalStrength * (row.GetValue(level + 1) - row.GetValue(level)) / 100;
+  const double damageFactor = 1 + skills.GetPassiveSkillValue(PassiveSkillType::Passive_DamageIncrease) / 100;
+  // Remaining part of the battle.
+  const double remainingRatio = 1 - Stage().Time->CurrentTime / float(Stage().Info->Time);
   switch (offer.Skill) {
-    case PassiveSkillType::Passive_DamageIncrease: return more / damage * 1.2;
-    case PassiveSkillType::Passive_Assembly: return more / damage * Stage().Board->GetCharacterTypeCount();
-    case PassiveSkillType::Passive_CriticalRatioUp: return more;
-    case PassiveSkillType::Passive_CriticalDamageUp: return more * 0.07;
-    case PassiveSkillType::Passive_ExpGainUp: return more * 1.2 * left;
-    case PassiveSkillType::Passive_BossBonusDamageUp: return more * 0.2;
-    case PassiveSkillType::Passive_HPRecovery: return all * (Wall() < 0.3f ? 1 : 0.15);
-    case PassiveSkillType::Passive_HPRegenerationUp: return all * 0.03;
+    case PassiveSkillType::Passive_DamageIncrease: return bonus / damageFactor * 1.2;
+    case PassiveSkillType::Passive_Assembly: return bonus / damageFactor * Stage().Board->GetCharacterTypeCount();
+    case PassiveSkillType::Passive_CriticalRatioUp: return bonus;
+    case PassiveSkillType::Passive_CriticalDamageUp: return bonus * 0.07;
+    case PassiveSkillType::Passive_ExpGainUp: return bonus * 1.2 * remainingRatio;
+    case PassiveSkillType::Passive_BossBonusDamageUp: return bonus * 0.2;
+    case PassiveSkillType::Passive_HPRecovery: return totalStrength * (GetWallHealth() < 0.3f ? 1 : 0.15);
+    case PassiveSkillType::Passive_HPRegenerationUp: return totalStrength * 0.03;
     case PassiveSkillType::None: break;
   }
   return 0;
 }
 
-// ---- what the player does beside them ----
+// ---- board and items ----
 
-// Everybody keeps the legends' great skills for a moment of need.
-void BattleBot::UseActiveSkills() const {
-  if (Wall() > 0.7f && Stage().Spawner->GetBosses().empty()) return;
+// Saves the finishers of legendary heroes until a boss appears or the wall is damaged.
+void BattleBot::UseFinishers() const {
+  if (GetWallHealth() > 0.7f && Stage().Spawner->GetBosses().empty()) return;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (Table_Character::Instance()->GetCharacterData(hero)->Tier == Tier::Legend)
       if (CharacterController* legend = Stage().Board->GetCharacterController(hero))
         legend->Attack->GenerateActiveSkill();
 }
 
-void BattleBot::Arrange() const {
+void BattleBot::MoveStrongestToCenter() const {
   const std::vector<InGameSlot*>& slots = Stage().Board->Slots();
-  const auto strength = [](const InGameSlot* slot) {
-    const bool isFree = !slot->IsBlank() && slot->EnableMerge;
-    return isFree ? Rating(slot->type) * Strength(InGameCharacterController::GetBaseHeroCount(slot->step)) : 0;
+  const auto getSlotStrength = [](const InGameSlot* slot) {
+    const bool canMove = !slot->IsBlank() && slot->EnableMerge;
+    return canMove ? GetRating(slot->type) * GetStrength(InGameCharacterController::GetBaseHeroCount(slot->step)) : 0;
   };
-  InGameSlot& strongest = **std::ranges::max_element(slots, {}, strength);
-  InGameSlot& middle = *slots[2];
-  if (strength(&strongest) > strength(&middle)) Stage().Board->Drop(strongest, middle);
+  InGameSlot& strongest = **std::ranges::max_element(slots, {}, getSlotStrength);
+  InGameSlot& center = *slots[2];
+  if (getSlotStrength(&strongest) > getSlotStrength(&center)) Stage().Board->Drop(strongest, center);
 }
 
-// Each once, if the player has one.
+// Uses each item at most once in a battle. Does nothing if the player has none.
 void BattleBot::UseItems() {
   InGameSkillController& skills = *Stage().Skill;
-  if (Wall() < 0.5f && !std::exchange(hasHealed_, true)) skills.UseItem(CurrencyType::InGameItem_Heal);
-  if (Wall() < 0.7f && !std::exchange(hasRaged_, true)) skills.UseItem(CurrencyType::InGameItem_Berserk);
+  if (GetWallHealth() < 0.5f && !std::exchange(hasUsedHeal_, true)) skills.UseItem(CurrencyType::InGameItem_Heal);
+  if (GetWallHealth() < 0.7f && !std::exchange(hasUsedBerserk_, true)) skills.UseItem(CurrencyType::InGameItem_Berserk);
 }

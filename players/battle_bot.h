@@ -1,36 +1,35 @@
-// Plays a battle in the player's place: it collects, picks cards, takes boxes, and does with the board and the items
-// what a player of its kind would do.
+// Plays a battle instead of the player: collects drops, chooses cards, takes boxes, and uses the board and the items.
+// Its BotSkill decides how well it plays.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
 #include "foundation/values/ordered_map.h"
 
-#define BOT_SKILLS(X)                                                                       \
-  X(None, 0)                                                                                \
-  X(Careless, 1) /* takes whatever card looks nice: heroes first, gladly with two stars */  \
-  X(Sensible, 2) /* finishes what was begun, likes damage, and repairs a wall that burns */ \
-  X(Expert,                                                                                 \
-    3) /* weighs what each card adds, puts the strongest into the middle, uses a Heal and a Berserk that he owns */
+#define BOT_SKILLS(X)                                                                              \
+  X(None, 0)                                                                                       \
+  X(Careless, 1) /* prefers heroes, mostly those with two stars, and otherwise chooses randomly */ \
+  X(Sensible, 2) /* completes merges, prefers damage, and repairs the wall when it burns */        \
+  X(Expert, 3)   /* calculates the value of each card, moves the strongest hero to the center, uses items */
 ENUM(BotSkill, int, BOT_SKILLS)
 
 class BattleBot : public Component {
  public:
   BotSkill skill = BotSkill::Sensible;
-  void Play(InGameStage& stage);  // from the moment that it is loaded
-  int Choices() const { return choices_; }
+  void Play(InGameStage& stage);                // call it when the stage has loaded
+  int Choices() const { return choiceCount_; }  // the number of cards and boxes until now
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  int Choose(const std::vector<LevelUpDataInfo>& offers) const;
-  double Liking(const LevelUpDataInfo& offer) const;
-  static double Sense(const LevelUpDataInfo& offer);
-  static double Gain(const LevelUpDataInfo& offer);
-  void UseActiveSkills() const;
-  void Arrange() const;
+  int ChooseOffer(const std::vector<LevelUpDataInfo>& offers) const;
+  double RateCarelessly(const LevelUpDataInfo& offer) const;
+  static double RateSensibly(const LevelUpDataInfo& offer);
+  static double RateExactly(const LevelUpDataInfo& offer);
+  void UseFinishers() const;
+  void MoveStrongestToCenter() const;
   void UseItems();
-  int choices_ = 0;
-  float time_ = 0;
-  bool hasHealed_ = false, hasRaged_ = false;
+  int choiceCount_ = 0;
+  float timeSinceAction_ = 0;
+  bool hasUsedHeal_ = false, hasUsedBerserk_ = false;
 };

@@ -8,7 +8,7 @@
 #include "tables/table_data_manager.h"
 #include "ui/frame/ui_manager.h"
 
-InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleSetup& call) {
+InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleSetup& setup) {
   Object& managers = world.Root().AddChild("Managers");
   Need<TableDataManager>(world);
   managers.Add<TimeManager>();
@@ -17,10 +17,10 @@ InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleSetup& c
   Make("templates/scenes/InGame", world.Root());
   Session::Current().IsLoading = false;
   Session::Current().GameStep = GameStep::InGame;
-  Session::Current().LastStageType = call.stageType;
-  const Subscription shown =
+  Session::Current().LastStageType = setup.stageType;
+  const Subscription loadedSubscription =
       InGameManager::Instance()->stageLoaded.Listen([] { UIManager::Instance()->SetUI(GameStep::InGame); });
   player.bot = BotSkill::None;
-  BuildBattle(world, player, call);
+  BuildBattle(world, player, setup);
   return *InGameStage::Instance();
 }

@@ -3,5 +3,5 @@
 #include "battle/stage/in_game_stage.h"
 #include "players/battle.h"
 
-// A battle with its screen, which asks the player.
-InGameStage& BuildScreen(World& world, BattlePlayer player = {}, const BattleSetup& call = {});
+// Starts a battle with its screen and without a bot: choices are shown to the player. Returns the stage.
+InGameStage& BuildScreen(World& world, BattlePlayer player = {}, const BattleSetup& setup = {});

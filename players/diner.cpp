@@ -31,16 +31,18 @@ static void SetPlayer(const DinerPlayer& player) {
     Data::UserResourceData.AddCurrency(food, 1);
   for (int i = 0; i < player.ingredients; ++i)
     Data::UserResourceData.AddCurrency(ingredients[size_t(i) % std::min<size_t>(4, ingredients.size())], 1);
-  UserRestaurantData& saved = Data::UserRestaurantData = {};
-  saved.Initialize();
+  UserRestaurantData& restaurant = Data::UserRestaurantData = {};
+  restaurant.Initialize();
   for (int no = 1; no <= player.tables; ++no) {
     int level = 1;
-    const auto next = [&] { return Table_Restaurant::Instance()->GetFacilityData(FacilityType::Table, no, level + 1); };
-    while (next() && next()->IsEnableUpgrade()) ++level;
-    saved.AddOpenFacilityList(FacilityType::Table, no, level);
+    const auto getNextLevel = [&] {
+      return Table_Restaurant::Instance()->GetFacilityData(FacilityType::Table, no, level + 1);
+    };
+    while (getNextLevel() && getNextLevel()->IsEnableUpgrade()) ++level;
+    restaurant.AddOpenFacilityList(FacilityType::Table, no, level);
   }
-  for (int no = 1; no <= player.pits; ++no) saved.AddOpenFacilityList(FacilityType::FirePit, no, 1);
-  saved.LastManageTime = TimeManager::GetCurrentTime(false) - player.away;
+  for (int no = 1; no <= player.pits; ++no) restaurant.AddOpenFacilityList(FacilityType::FirePit, no, 1);
+  restaurant.LastManageTime = TimeManager::GetCurrentTime(false) - player.away;
   UserHeroData& heroes = Data::UserHeroData;
   UserHeroData::Deck& deck = heroes.HeroDeckDictionary[heroes.CurrentDeckNo];
   deck.clear();

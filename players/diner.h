@@ -1,16 +1,16 @@
-// A restaurant without the game around it, for samples, tests and tools: as far as its player has come.
+// A restaurant without the rest of the game, for samples, tests and tools.
 #pragma once
 
 class World;
 
 struct DinerPlayer {
-  int chapter = 1, stage = 1;  // cleared up to this one
-  int pits = 1, tables = 1;
-  int ingredients = 25;  // spread over the chapter's kinds
-  int away = 0;          // seconds
+  int chapter = 1, stage = 1;  // the last cleared stage
+  int pits = 1, tables = 1;    // the number of fire pits and tables
+  int ingredients = 25;        // in all, in equal parts of each ingredient of the chapter
+  int away = 0;                // the time since the player was last in the restaurant, in seconds
 };
 
 void BuildDiner(World& world, const DinerPlayer& player);
 
-// The same with the whole game around it: its menus lie over the room.
+// Starts the whole game in this restaurant, with its menus in front.
 void BuildDinerGame(World& world, const DinerPlayer& player);

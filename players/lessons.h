@@ -1,4 +1,4 @@
-// Saves that stand just before a lesson, for scenes and tests.
+// Players who are about to start a tutorial, for samples and tests.
 #pragma once
 
 #include <vector>
@@ -7,10 +7,11 @@
 
 struct TutorialSetup {
   TutorialType lesson;
-  int level = 1, stages = 1;  // of the player, and cleared from the first one on
+  int level = 1, stages = 1;  // the player's level, and the number of cleared stages from the first one on
   void (*prepare)() = [] {};
 
   static const std::vector<TutorialSetup>& All();
-  // For a player who has had all lessons but this one. It comes when he enters the restaurant.
+  // Changes the present player, who has done all tutorials except this one. The tutorial then starts when he enters the
+  // restaurant.
   void Bring() const;
 };

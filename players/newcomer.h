@@ -1,5 +1,6 @@
-// Somebody who has never played: he taps where the hand points and what the guide says away. Without them he takes any
-// card in a battle, closes what is open, goes home and starts the next stage.
+// A bot that plays like somebody who has never seen the game. It follows the tutorials: it taps where their hand
+// points. Without a tutorial, it chooses random cards in battles, closes popups, returns to the main page and starts
+// the next stage.
 #pragma once
 
 #include <string>
@@ -9,13 +10,13 @@
 
 class Newcomer {
  public:
-  Newcomer(World& world, uint64_t seed) : world_(world), chance_(seed) {}
-  // Once, as he does every second or so. Tells what he tapped; "" if there was nothing to do.
+  Newcomer(World& world, uint64_t seed) : world_(world), random_(seed) {}
+  // Taps once. Call it about every second. Returns the name of the tapped widget, or "" if there was nothing to tap.
   std::string Tap();
 
  private:
-  std::string TapHand();
+  std::string TapTutorial();
   std::string TapPopup();
   World& world_;
-  Random chance_;
+  Random random_;
 };

@@ -22,30 +22,30 @@
 using enum CurrencyType;
 
 namespace {
-std::vector<TutorialType> Lessons() {
+std::vector<TutorialType> GetTutorials() {
   using enum TutorialType;
-  std::vector<TutorialType> lessons;
+  std::vector<TutorialType> tutorials;
   for (const EnumNames::Entry& entry : NamesOf(TutorialType{}).Entries())
-    if (const auto lesson = TutorialType(entry.value);  // some are never marked
-        lesson > None && lesson < Package && lesson != Tutorial_UpgradeHero &&
-        (lesson < Tutorial_CollectRelic || lesson > Tutorial_FocusLevelUpSelect))
-      lessons.push_back(lesson);
-  return lessons;
+    if (const auto tutorial = TutorialType(entry.value);  // some tutorials are never saved as done
+        tutorial > None && tutorial < Package && tutorial != Tutorial_UpgradeHero &&
+        (tutorial < Tutorial_CollectRelic || tutorial > Tutorial_FocusLevelUpSelect))
+      tutorials.push_back(tutorial);
+  return tutorials;
 }
 }  // namespace
 
 void SetTutorialsDone() {
-  for (const TutorialType lesson : Lessons()) UserDataManager::AddClearTutorial(lesson);
+  for (const TutorialType tutorial : GetTutorials()) UserDataManager::AddClearTutorial(tutorial);
 }
 
-void SetTutorialsOfNewPlayerDone(const std::vector<TutorialType>& left) {
-  constexpr const char* part = "UserTutorialData";
-  if (Store::Get().Has(part)) return;
-  std::vector<TutorialType> marks = Lessons();
-  std::erase_if(marks, [&](TutorialType lesson) { return Contains(left, lesson); });
+void SetTutorialsOfNewPlayerDone(const std::vector<TutorialType>& remaining) {
+  constexpr const char* entryName = "UserTutorialData";
+  if (Store::Get().Has(entryName)) return;
+  std::vector<TutorialType> doneTutorials = GetTutorials();
+  std::erase_if(doneTutorials, [&](TutorialType tutorial) { return Contains(remaining, tutorial); });
   NorvaneSaveLoad saves;
   saves.Load(false);
-  saves.SaveData(part, R"({"ClearTutorialList":)" + WriteText(marks) + "}", false);
+  saves.SaveData(entryName, R"({"ClearTutorialList":)" + WriteText(doneTutorials) + "}", false);
 }
 
 void BuildSamplePlayer(World& world) {
@@ -68,16 +68,16 @@ void BuildSamplePlayer(World& world) {
 }
 
 void BuildSampleGame(World& world) {
-  if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();  // the game brings its own
+  if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();  // the game creates its own one
   SetTutorialsOfNewPlayerDone();
   GameManager::OnGameStart(world);
-  const auto arrive = [&] {
+  const auto waitUntilLoaded = [&] {
     for (int i = 0; i < 20 && Session::Current().IsLoading; ++i) world.Step(1);
   };
-  arrive();
+  waitUntilLoaded();
   for (const int chapter : {1, 2})
     for (int stage = 1; stage <= Function::StageCount(); ++stage) UserDataManager::AddClearStage(chapter, stage);
   for (const CurrencyType type : {Gold, Gem, Crystal}) UserDataManager::UserResourceData.AddCurrency(type, 5000);
   Travel::Get().ToRestaurant();
-  arrive();
+  waitUntilLoaded();
 }

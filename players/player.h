@@ -1,4 +1,4 @@
-// Who plays, and how far he has come.
+// Creates players for samples, tests and tools, and tells how far they have come in the game.
 #pragma once
 
 #include <vector>
@@ -6,19 +6,20 @@
 #include "engine/world/world.h"
 #include "foundation/ids/tutorial_type.h"
 
-// All lessons lie behind the player, and all that they open is open.
+// Marks all tutorials as done for the present player, which also unlocks what they unlock.
 void SetTutorialsDone();
-// The same for the new player whom the next start of the game finds, but for those `left`. He begins in the restaurant.
-void SetTutorialsOfNewPlayerDone(const std::vector<TutorialType>& left = {});
+// Marks all tutorials except `remaining` as done in the save of a new player. Call it before the game starts. The
+// player then begins in the restaurant.
+void SetTutorialsOfNewPlayerDone(const std::vector<TutorialType>& remaining = {});
 
-// One who has seen a few things, with the screens that popups need, and a room to stand behind them. No game runs: open
-// what you want to see.
+// Creates a player with some items, the screens that popups need, and a room as background. The game itself doesn't
+// run. Tests then open the popup that they need.
 void BuildSamplePlayer(World& world);
 
-// The whole game, in the restaurant, for one who has cleared every lesson and two chapters, and has some money.
+// Starts the whole game in the restaurant. The player has done all tutorials, cleared two chapters, and has some money.
 void BuildSampleGame(World& world);
 
-// A manager that the scene relies on, if nobody has brought it.
+// Adds a manager to the world and loads it, if there is none yet.
 template <class Manager>
 void Need(World& world) {
   if (!Manager::IsInstance()) world.Root().Add<Manager>().Load();

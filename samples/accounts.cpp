@@ -8,7 +8,7 @@
 #include "ui/screens/account/save_choice.h"
 
 namespace {
-void BuildOwner(World& world) {
+void BuildAccountOwner(World& world) {
   BuildSamplePlayer(world);
   Need<NorvaneService>(world);
   Need<NorvaneServiceInfo>(world);
@@ -20,7 +20,7 @@ void BuildOwner(World& world) {
   UserDataManager::SetExp(61);
 }
 
-UserDataServer Elsewhere() {
+UserDataServer GetSaveOfOtherDevice() {
   return {.name = "Mina",
           .profileID = "Hero_13003",
           .profileFrame = "Frame_5",
@@ -35,41 +35,41 @@ UserDataServer Elsewhere() {
 }  // namespace
 
 SAMPLE(SaveAndLoad) {
-  BuildOwner(world);
+  BuildAccountOwner(world);
   UIPopup_GameData::Open();
 }
 
 SAMPLE(Account) {
-  BuildOwner(world);
+  BuildAccountOwner(world);
   UIPopup_GameAccount::Open();
 }
 
 SAMPLE(AccountDelete) {
-  BuildOwner(world);
+  BuildAccountOwner(world);
   UIPopup_GameAccountDelete::Open();
 }
 
 SAMPLE(AccountDeleteConfirm) {
-  BuildOwner(world);
+  BuildAccountOwner(world);
   UIPopup_GameAccountDeleteConfirm::Open();
 }
 
 SAMPLE(Login) {
-  BuildOwner(world);
+  BuildAccountOwner(world);
   UIPopup_GameLogin::Open(0);
 }
 
 SAMPLE(SaveChoice) {
-  BuildOwner(world);
-  UIPopup_GameDataSelect::Open(SaveChoice{UserDataServer::OfThisDevice(), Elsewhere(), false, [](int) {}});
+  BuildAccountOwner(world);
+  UIPopup_GameDataSelect::Open(SaveChoice{UserDataServer::OfThisDevice(), GetSaveOfOtherDevice(), false, [](int) {}});
 }
 
 SAMPLE(SaveChoiceOfNewPlayer) {
-  BuildOwner(world);
-  UIPopup_GameDataSelect::Open(SaveChoice{{}, Elsewhere(), false, [](int) {}});
+  BuildAccountOwner(world);
+  UIPopup_GameDataSelect::Open(SaveChoice{{}, GetSaveOfOtherDevice(), false, [](int) {}});
 }
 
 SAMPLE(SaveLoad) {
-  BuildOwner(world);
-  UIPopup_GameDataLoad::Open(SaveChoice{UserDataServer::OfThisDevice(), Elsewhere(), true, [](int) {}});
+  BuildAccountOwner(world);
+  UIPopup_GameDataLoad::Open(SaveChoice{UserDataServer::OfThisDevice(), GetSaveOfOtherDevice(), true, [](int) {}});
 }

@@ -11,7 +11,7 @@ SAMPLE(BattleDesert) { BuildBattle(world, {.level = 30, .talents = 120}, {.chapt
 SAMPLE(BattleLava) { BuildBattle(world, {.level = 40, .talents = 180}, {.chapterNo = 4, .stageNo = 3}); }
 SAMPLE(BattleSnow) { BuildBattle(world, {.level = 50, .talents = 240}, {.chapterNo = 5, .stageNo = 3}); }
 
-// A hero hangs on the finger, and his equals are marked.
+// A hero is being dragged, and the matching heroes are marked.
 SAMPLE(BattleDrag) {
   BuildBattle(world, {.bot = BotSkill::None}, {.stageNo = 4});
   InGameStage& stage = *InGameStage::Instance();
@@ -21,14 +21,16 @@ SAMPLE(BattleDrag) {
                                    {CharacterType::IceMage, 3},
                                    {CharacterType::Knight, 1}})
     stage.Board->GenerateCharacter(hero, step);
-  const auto pixel = [&](Vec2 place) { return stage.Camera->stageCamera->WorldToScreen(place + Vec2{0, 0.4f}); };
-  Vec2 to;
+  const auto toPixel = [&](Vec2 position) {
+    return stage.Camera->stageCamera->WorldToScreen(position + Vec2{0, 0.4f});
+  };
+  Vec2 targetPixel;
   for (const InGameSlot* slot : stage.Board->Slots())
-    if (slot->IsBlank()) to = pixel(slot->GetPosition());
+    if (slot->IsBlank()) targetPixel = toPixel(slot->GetPosition());
   for (const InGameSlot* slot : stage.Board->Slots())
     if (slot->Holds(CharacterType::Archer, 1)) {
-      stage.Board->OnTouchDown(pixel(slot->GetPosition()));
-      stage.Board->OnTouchPress(to);
+      stage.Board->OnTouchDown(toPixel(slot->GetPosition()));
+      stage.Board->OnTouchPress(targetPixel);
       break;
     }
 }

@@ -18,73 +18,77 @@
 
 SAMPLE(BattleScreen) { BuildScreen(world); }
 
-// The middle of a battle, for somebody who takes the first card each time.
-static void PlayAhead(World& world, const BattlePlayer& player, const BattleSetup& call, int seconds) {
+// Runs a battle for this time. The first offer of each choice is taken.
+static void BuildRunningBattle(World& world, const BattlePlayer& player, const BattleSetup& setup, int seconds) {
   UserDataManager::SetAutoCollect(true);
-  InGameStage& stage = BuildScreen(world, player, call);
+  InGameStage& stage = BuildScreen(world, player, setup);
   for (int i = 0; i < seconds * 4 && !stage.IsOver; ++i) {
-    for (const char* question : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox"})
-      ClosePopup(question);
+    for (const char* popup : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox"})
+      ClosePopup(popup);
     world.Step(0.25);
   }
 }
-SAMPLE(BattleRush) { PlayAhead(world, {.level = 5}, {.stageNo = 3}, 40); }
+SAMPLE(BattleRush) { BuildRunningBattle(world, {.level = 5}, {.stageNo = 3}, 40); }
 SAMPLE(BattleBoss) {
-  PlayAhead(world,
-            {.deck = {CharacterType::Rose, CharacterType::Archer, CharacterType::IceMage}, .level = 10, .talents = 10},
-            {.stageNo = 5}, 81);
+  BuildRunningBattle(
+      world, {.deck = {CharacterType::Rose, CharacterType::Archer, CharacterType::IceMage}, .level = 10, .talents = 10},
+      {.stageNo = 5}, 81);
 }
 
-// A whole battle of each chapter, for somebody who has just come there and takes the first card each time. The
-// levels stand for relics and awakenings, too.
+// One battle of each chapter, from the start, with a typical team for this chapter. The first offer of each choice is
+// taken. The levels also stand for relics and awakenings.
 namespace {
-class FirstCard : public Component {
+class FirstOfferPicker : public Component {
  protected:
   void Frame(float) override {
-    for (const char* question : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox"})
-      ClosePopup(question);
+    for (const char* popup : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox"})
+      ClosePopup(popup);
   }
 };
-COMPONENT(FirstCard)
+COMPONENT(FirstOfferPicker)
 
-void Watch(World& world, const BattlePlayer& player, const BattleSetup& call) {
+void BuildAutomaticBattle(World& world, const BattlePlayer& player, const BattleSetup& setup) {
   UserDataManager::SetAutoCollect(true);
-  BuildScreen(world, player, call);
-  world.Root().Add<FirstCard>();
+  BuildScreen(world, player, setup);
+  world.Root().Add<FirstOfferPicker>();
 }
 }  // namespace
 
 using enum CharacterType;
-SAMPLE(FightMeadow) { Watch(world, {.deck = {Chef, Knight, Archer, IceMage, Thief}}, {}); }
+SAMPLE(FightMeadow) { BuildAutomaticBattle(world, {.deck = {Chef, Knight, Archer, IceMage, Thief}}, {}); }
 SAMPLE(FightCave) {
-  Watch(world, {.deck = {Knight, Gladiator, Crusades, Chef, ElectricalScientist}, .level = 20, .talents = 20},
-        {.chapterNo = 2, .stageNo = 3});
+  BuildAutomaticBattle(world,
+                       {.deck = {Knight, Gladiator, Crusades, Chef, ElectricalScientist}, .level = 20, .talents = 20},
+                       {.chapterNo = 2, .stageNo = 3});
 }
 SAMPLE(FightDesert) {
-  Watch(world, {.deck = {Shinobi, Oni, NineTailedFox, Sweetie, Blacksmith}, .level = 26, .talents = 35},
-        {.chapterNo = 3, .stageNo = 4});
+  BuildAutomaticBattle(world, {.deck = {Shinobi, Oni, NineTailedFox, Sweetie, Blacksmith}, .level = 26, .talents = 35},
+                       {.chapterNo = 3, .stageNo = 4});
 }
 SAMPLE(FightLava) {
-  Watch(world, {.deck = {Lucifer, Gladiator, Shepherd, NineTailedFox, Shinobi}, .level = 50, .talents = 60},
-        {.chapterNo = 4, .stageNo = 5});
+  BuildAutomaticBattle(world,
+                       {.deck = {Lucifer, Gladiator, Shepherd, NineTailedFox, Shinobi}, .level = 50, .talents = 60},
+                       {.chapterNo = 4, .stageNo = 5});
 }
 SAMPLE(FightSnow) {
-  Watch(world, {.deck = {GothLoli, ElectricalScientist, Monk, FighterTerry, Lucifer}, .level = 50, .talents = 90},
-        {.chapterNo = 5, .stageNo = 3});
+  BuildAutomaticBattle(
+      world, {.deck = {GothLoli, ElectricalScientist, Monk, FighterTerry, Lucifer}, .level = 50, .talents = 90},
+      {.chapterNo = 5, .stageNo = 3});
 }
 
-// Legends among them: once they stand there, their finishers wait for a tap.
+// The team has two legendary heroes. When they are on the board, their finishers wait for a tap.
 SAMPLE(FightLegends) {
-  Watch(world, {.deck = {Yukionna, Rose, Chef, Archer, Pirate}, .level = 12, .talents = 20}, {.stageNo = 8});
+  BuildAutomaticBattle(world, {.deck = {Yukionna, Rose, Chef, Archer, Pirate}, .level = 12, .talents = 20},
+                       {.stageNo = 8});
 }
 
-// A night of weak heroes: the wall is in danger from the second minute on, and the boss stands before it.
+// A battle at night with a weak team: the wall is in danger from the second minute on, and the boss reaches it.
 SAMPLE(FightNight) {
-  Watch(world, {.deck = {Chef, Knight, Archer, IceMage, PlagueDoctor}, .level = 24, .talents = 30},
-        {.chapterNo = 3, .stageNo = 5});
+  BuildAutomaticBattle(world, {.deck = {Chef, Knight, Archer, IceMage, PlagueDoctor}, .level = 24, .talents = 30},
+                       {.chapterNo = 3, .stageNo = 5});
 }
 
-// All legends: each has a finisher beside the field.
+// All heroes are legendary, so each has a finisher button beside the field.
 SAMPLE(BattleFinishers) {
   const std::vector<CharacterType> legends = {Yukionna, Rose, Hades};
   InGameStage& stage = BuildScreen(world, {.deck = legends}, {.stageNo = 4});
@@ -92,7 +96,7 @@ SAMPLE(BattleFinishers) {
   for (const CharacterType legend : legends) stage.Board->GenerateCharacter(legend, 1);
 }
 
-// A level has come: two equal heroes stand there already.
+// A level-up, with matching heroes on the board.
 SAMPLE(BattleLevelUp) {
   InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});
   ClosePopup("UIPopup_SkillSelect");
@@ -107,7 +111,7 @@ SAMPLE(BattleLevelUp) {
   stage.Exp->CheckLevelUp();
 }
 
-static void BuildEnd(World& world, bool isClear) {
+static void BuildResult(World& world, bool isClear) {
   using enum CurrencyType;
   UserDataManager::UserResourceData.InGameRewardListDictionary2.clear();
   InGameStage& stage = BuildScreen(world,
@@ -115,27 +119,27 @@ static void BuildEnd(World& world, bool isClear) {
                                              CharacterType::Chef, CharacterType::Rose}},
                                    {.stageNo = 4});
   ClosePopup("UIPopup_SkillSelect");
-  const std::pair<CurrencyType, int> gains[] = {
+  const std::pair<CurrencyType, int> rewards[] = {
       {Exp, 12},      {Gold, 286},    {HeroStone_Fire, 2}, {HeroStone_Grass, 1}, {Ingd_1001, 6},
       {Ingd_1003, 4}, {Ingd_1004, 6}, {Ingd_1005, 6},      {Food_1004, 1},       {ProfileFrame, 2},
       {Gem, 12},      {RiftStone, 2}, {Food_1002, 1}};
-  for (const auto& [type, count] : gains) stage.Drops->AddCurrency(type, count);
-  const std::pair<CharacterType, float> deeds[] = {{CharacterType::Yukionna, 380},
-                                                   {CharacterType::IceMage, 240},
-                                                   {CharacterType::Rose, 190},
-                                                   {CharacterType::Archer, 120},
-                                                   {CharacterType::Chef, 70}};
-  for (const auto& [hero, damage] : deeds) {
+  for (const auto& [type, count] : rewards) stage.Drops->AddCurrency(type, count);
+  const std::pair<CharacterType, float> damages[] = {{CharacterType::Yukionna, 380},
+                                                     {CharacterType::IceMage, 240},
+                                                     {CharacterType::Rose, 190},
+                                                     {CharacterType::Archer, 120},
+                                                     {CharacterType::Chef, 70}};
+  for (const auto& [hero, damage] : damages) {
     stage.Board->AddCharacterDamageMeter(hero, 1, damage);
     for (const int step : {1, 2}) stage.Board->GenerateCharacter(hero, step);
   }
   isClear ? stage.SetStageClear() : stage.SetStageFail();
 }
-SAMPLE(BattleVictory) { BuildEnd(world, true); }
-SAMPLE(BattleDefeat) { BuildEnd(world, false); }
+SAMPLE(BattleVictory) { BuildResult(world, true); }
+SAMPLE(BattleDefeat) { BuildResult(world, false); }
 
-// A battle that has gone on for a while.
-static InGameStage& BuildRest(World& world) {
+// A battle with several heroes, passive skills and items.
+static InGameStage& BuildMidBattle(World& world) {
   InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});
   ClosePopup("UIPopup_SkillSelect");
   for (const auto& [hero, step] : {std::pair{CharacterType::Archer, 1},
@@ -151,7 +155,7 @@ static InGameStage& BuildRest(World& world) {
   return stage;
 }
 SAMPLE(BattlePause) {
-  InGameStage& stage = BuildRest(world);
+  InGameStage& stage = BuildMidBattle(world);
   for (const auto& [type, count] :
        {std::pair{CurrencyType::Gold, 186}, {CurrencyType::RiftStone, 3}, {CurrencyType::Ingd_1001, 5}})
     stage.Drops->AddCurrency(type, count);
@@ -161,42 +165,42 @@ SAMPLE(BattlePause) {
   UIPopup_StagePause::Open();
 }
 SAMPLE(BattleLeave) {
-  BuildRest(world);
+  BuildMidBattle(world);
   UIPopup_WarningExit::Open();
 }
 SAMPLE(BattleItem) {
-  BuildRest(world);
+  BuildMidBattle(world);
   UIPopup_UseItem_Default::Open(CurrencyType::InGameItem_Berserk);
 }
 SAMPLE(BattleHeal) {
-  BuildRest(world).Wall->HP().TakeDamage({}, 55);
+  BuildMidBattle(world).Wall->HP().TakeDamage({}, 55);
   UIPopup_UseItem_Default::Open(CurrencyType::InGameItem_Heal);
 }
-SAMPLE(BattleRevive) { BuildRest(world).Wall->HP().TakeDamage({}, 1000); }
+SAMPLE(BattleRevive) { BuildMidBattle(world).Wall->HP().TakeDamage({}, 1000); }
 SAMPLE(BattleReviveBuy) {
-  InGameStage& stage = BuildRest(world);
+  InGameStage& stage = BuildMidBattle(world);
   UserDataManager::UserResourceData.ResetCurrency(CurrencyType::InGameItem_Revive);
   stage.Wall->HP().TakeDamage({}, 1000);
 }
 
 static void BuildBox(World& world, std::string_view id) {
-  BuildRest(world).Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData(id));
+  BuildMidBattle(world).Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData(id));
 }
 SAMPLE(BattleBox) { BuildBox(world, "Box_103"); }
 SAMPLE(BattleLuckyBox) { BuildBox(world, "Box_201"); }
-SAMPLE(BattleAlarmBoss) { BuildRest(world).Events.bossHour.Emit(MonsterType::Boss_Carrot); }
+SAMPLE(BattleAlarmBoss) { BuildMidBattle(world).Events.bossHour.Emit(MonsterType::Boss_Carrot); }
 SAMPLE(BattleAlarmRush) {
-  InGameStage& stage = BuildRest(world);
-  stage.Delegate->RushHourInfoChange.Initialize([](auto& tell) { tell.Emit(18.6f, 30); });
-  stage.Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell.Emit(12.3f); });
+  InGameStage& stage = BuildMidBattle(world);
+  stage.Delegate->RushHourInfoChange.Initialize([](auto& signal) { signal.Emit(18.6f, 30); });
+  stage.Delegate->BoxTimerInfoChange.Initialize([](auto& signal) { signal.Emit(12.3f); });
   stage.Events.rushHour.Emit();
 }
 SAMPLE(BattleAlarmHero) {
-  InGameStage& stage = BuildRest(world);
+  InGameStage& stage = BuildMidBattle(world);
   stage.Events.heroUpgraded.Emit(CharacterType::IceMage);
   stage.Events.heroUpgraded.Emit(CharacterType::Archer);
 }
 SAMPLE(BattleSpeedUp) {
-  BuildRest(world);
+  BuildMidBattle(world);
   UIPopup_SpeedUp::Open();
 }

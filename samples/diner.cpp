@@ -7,7 +7,7 @@
 #include "samples/sample.h"
 #include "ui/screens/restaurant/food.h"
 
-// Each chapter's diner on its first day, half built and full.
+// The restaurant of each chapter: on the first day, half complete, and complete.
 #define DINER(chapter)                                                         \
   SAMPLE(Diner##chapter##First) { BuildDiner(world, {chapter, 1, 1, 1, 25}); } \
   SAMPLE(Diner##chapter##Half) { BuildDiner(world, {chapter, 5, 3, 3, 200}); } \
@@ -22,7 +22,7 @@ DINER(5)
 
 SAMPLE(DinerPage) { BuildDinerGame(world, {1, 10, 5, 6, 800}); }
 SAMPLE(DinerPageHalf) { BuildDinerGame(world, {2, 5, 3, 3, 90, 3600}); }
-// The others after a night: all is sold.
+// The other restaurants after a night in which everything was sold.
 SAMPLE(DinerPageMorning1) { BuildDinerGame(world, {1, 1, 1, 1, 90, 40000}); }
 SAMPLE(DinerPageMorning3) { BuildDinerGame(world, {3, 10, 5, 6, 90, 40000}); }
 SAMPLE(DinerPageMorning4) { BuildDinerGame(world, {4, 7, 4, 5, 90, 40000}); }
@@ -30,7 +30,8 @@ SAMPLE(DinerPageMorning5) { BuildDinerGame(world, {5, 3, 2, 3, 90, 40000}); }
 
 static void TapFacility(FacilityType type, int no) {
   OutGameStage& stage = *OutGameStage::Instance();
-  if (FacilityObject* facility = stage.Facility.GetFacilityObject(type, no)) stage.Events.facilityTapped.Emit(*facility);
+  if (FacilityObject* facility = stage.Facility.GetFacilityObject(type, no))
+    stage.Events.facilityTapped.Emit(*facility);
 }
 SAMPLE(Kitchen) {
   BuildDinerGame(world, {1, 9, 4, 5, 400});

@@ -1,4 +1,4 @@
-// The dungeons' page and popups, as a player of the third chapter meets them.
+// The dungeons' page and popups, for a player who has reached the third chapter.
 #include <fmt/format.h>
 
 #include "engine/base/encoding.h"
@@ -17,7 +17,7 @@
 namespace {
 using enum StageType;
 
-void BuildExplorer(World& world) {
+void BuildDungeonPlayer(World& world) {
   BuildSampleGame(world);
   for (const auto& [dungeon, level] :
        {std::pair{Dungeon_Stone, 4}, {Dungeon_Gold, 8}, {Dungeon_Ingredient, 6}, {Dungeon_InfinityTower, 15}})
@@ -37,8 +37,8 @@ void BuildExplorer(World& world) {
   RankDataManager::Instance()->RequestRiftGetWeekState(0);
   world.Step(0.5);
 }
-// A server on which others play, too.
-void ShareBoards() {
+// Replaces the leaderboard server by one with other players.
+void AddOtherPlayers() {
   struct Other {
     const char *name, *picture, *frame, *effect;
     int level, floors;
@@ -51,11 +51,11 @@ void ShareBoards() {
                                  {"<size=90>Lena", "Default_0001", "Frame_2", "Name_6", 38, 81},
                                  {"Bo", "Hero_10003", "Frame_5", "Name_1", 39, 79},
                                  {"Hugo", "nonsense", "nonsense", "nonsense", 36, 77}};
-  RankDataManager::Instance()->server = [](const std::string& question, const Http::Form& form,
-                                           const RankDataManager::ResponseCallback& answered) {
-    if (question.find("List") == std::string::npos)
-      return answered(ServerResponse(LocalLeaderboards::HandleRequest(question, form)));
-    std::string list = question.ends_with("Page") ? "1&0" : "1";
+  RankDataManager::Instance()->server = [](const std::string& endpoint, const Http::Form& form,
+                                           const RankDataManager::ResponseCallback& onResponse) {
+    if (endpoint.find("List") == std::string::npos)
+      return onResponse(ServerResponse(LocalLeaderboards::HandleRequest(endpoint, form)));
+    std::string list = endpoint.ends_with("Page") ? "1&0" : "1";
     list += fmt::format("&{}", std::size(others));
     for (size_t i = 0; i < std::size(others); ++i) {
       const Other& other = others[i];
@@ -65,29 +65,29 @@ void ShareBoards() {
                                 .nameEffect = other.effect,
                                 .level = other.level,
                                 .riftLv = 24 - int(i)};
-      const int score = question.starts_with("rift") ? 48200 - 2100 * int(i) : other.floors;
+      const int score = endpoint.starts_with("rift") ? 48200 - 2100 * int(i) : other.floors;
       list += fmt::format("&player{}&{}&{}&{}", i, i + 1, score, ToBase64(Gzip(WriteText(profile))));
     }
-    answered(ServerResponse(list));
+    onResponse(ServerResponse(list));
   };
 }
 }  // namespace
 
 SAMPLE(Dungeons) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
 }
 
 SAMPLE(DungeonsBestRanks) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   UserDataManager::UserInfinityData.SetInfinityTowerRank(2);
   UserDataManager::UserRiftData.SetRiftRankRecordFromServer(1, 2'100'000);
   UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
 }
 
-// Last week's result waits.
+// The player hasn't seen last week's result yet.
 SAMPLE(DungeonsRiftOver) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
   UserRiftData& rift = UserDataManager::UserRiftData;
   rift.MoveWeek(rift.WeekNo - 1);
@@ -95,27 +95,27 @@ SAMPLE(DungeonsRiftOver) {
   world.Step(0.5);
 }
 SAMPLE(DungeonMine) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_Dungeon", Dungeon_Stone, 3);
 }
 SAMPLE(DungeonVault) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_Dungeon", Dungeon_Gold, 8);
 }
 SAMPLE(DungeonKitchen) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_Dungeon", Dungeon_Ingredient, 7);
 }
 SAMPLE(MineTimes) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_Dungeon_HeroStone_Info");
 }
 SAMPLE(Tower) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_InfinityTower");
 }
 SAMPLE(TowerCleared) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   UserInfinityData& tower = UserDataManager::UserInfinityData;
   tower.SetClearCharacterList({CharacterType::Rose, CharacterType::Chef, CharacterType::Monk});
   const int last = Table_Dungeon::Instance()->GetDungeonMaxLevel(Dungeon_InfinityTower);
@@ -124,48 +124,48 @@ SAMPLE(TowerCleared) {
   OpenPopup("UIPopup_InfinityTower");
 }
 SAMPLE(TowerGuide) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_InfinityTowerGuide");
 }
 SAMPLE(TowerRanking) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_InfinityTowerWorldRank");
 }
 
 SAMPLE(Rift) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_SpicyRift");
 }
 SAMPLE(RiftWithoutStones) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   UserDataManager::UserRiftData.RiftStoneDataDictionary.clear();
   OpenPopup("UIPopup_SpicyRift");
 }
 SAMPLE(RiftGuide) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_SpicyRiftGuide");
 }
 SAMPLE(RiftRanking) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_RiftWorldRank");
 }
 SAMPLE(RiftResult) {
-  BuildExplorer(world);
+  BuildDungeonPlayer(world);
   OpenPopup("UIPopup_RiftWorldRankResult", RiftResult::Claim(51, 37, 8140, 52));
 }
 
 SAMPLE(RiftShared) {
-  BuildExplorer(world);
-  ShareBoards();
+  BuildDungeonPlayer(world);
+  AddOtherPlayers();
   OpenPopup("UIPopup_SpicyRift");
 }
 SAMPLE(RiftRankingShared) {
-  BuildExplorer(world);
-  ShareBoards();
+  BuildDungeonPlayer(world);
+  AddOtherPlayers();
   OpenPopup("UIPopup_RiftWorldRank");
 }
 SAMPLE(TowerRankingShared) {
-  BuildExplorer(world);
-  ShareBoards();
+  BuildDungeonPlayer(world);
+  AddOtherPlayers();
   OpenPopup("UIPopup_InfinityTowerWorldRank");
 }

@@ -1,4 +1,4 @@
-// Every effect at work, each on a monster or a hero, again and again: to be looked at in several moments.
+// Each effect, on a monster or a hero, repeated so that pictures can be taken at several times.
 #include "battle/board/board.h"
 #include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
@@ -28,27 +28,27 @@ class EffectShow : public Component {
     GetWorld().Root().Add<EffectManager>();
     for (size_t row = 0; row < rows.size(); ++row)
       for (size_t column = 0; column < rows[row].size(); ++column) {
-        const Vec2 place{-4.5f + 1.8f * float(column), 7.4f - 2.9f * float(row)};
-        Start(Show(Parse<EffectType>(rows[row][column]).value_or(EffectType::None), place, int(column)));
+        const Vec2 position{-4.5f + 1.8f * float(column), 7.4f - 2.9f * float(row)};
+        Start(Show(Parse<EffectType>(rows[row][column]).value_or(EffectType::None), position, int(column)));
       }
   }
 
  private:
-  Routine Show(EffectType type, Vec2 place, int number) {
+  Routine Show(EffectType type, Vec2 position, int number) {
     const bool isHero = type == EffectType::InGameEffect_DamageBuff || type == EffectType::CharacterPassiveGet ||
                         type == EffectType::FireEffect_Normal;
     Object& target = Owner().AddChild("Target");
-    target.SetPosition(place);
-    target.SetDepth(place.y);
+    target.SetPosition(position);
+    target.SetDepth(position.y);
     target.Add<Figure>([&](Figure& figure) { figure.figure = isHero ? "figure/Archer" : "figure/Normal_Slime_Green"; });
-    // Above the head, around the middle, at the feet.
+    // The effect's height: above the head, at the center or at the feet.
     const bool isTop = type == EffectType::HitEffect_Debuff_Stun || type == EffectType::HitEffect_Debuff_Miss ||
                        type == EffectType::HitEffect_Debuff_ArmorReduction ||
                        type == EffectType::HitEffect_Debuff_MoveSpeedReduction;
-    const Vec2 point = place + Vec2{0, isTop                                       ? 1.f
-                                       : type == EffectType::HitEffect_Debuff_Vine ? 0.f
-                                       : isHero                                    ? 0.6f
-                                                                                   : 0.5f};
+    const Vec2 point = position + Vec2{0, isTop                                       ? 1.f
+                                          : type == EffectType::HitEffect_Debuff_Vine ? 0.f
+                                          : isHero                                    ? 0.6f
+                                                                                      : 0.5f};
     for (;;) {
       Effect* effect = nullptr;
       if (type == EffectType::DamageText)
@@ -69,25 +69,25 @@ COMPONENT(EffectShow)
 
 SAMPLE(Effects) { Make("samples/effects", world.Root()); }
 
-// Monsters have come to the wall, where nobody holds them back.
-static InGameStage& BuildSiege(World& world) {
+// A battle without heroes, in which the monsters have reached the wall.
+static InGameStage& BuildAttackedWall(World& world) {
   BuildBattle(world, {.bot = BotSkill::None}, {.stageNo = 4});
   world.Step(54);
   return *InGameStage::Instance();
 }
-SAMPLE(EffectsField) { BuildSiege(world).Wall->HP().AddHP(30); }
+SAMPLE(EffectsField) { BuildAttackedWall(world).Wall->HP().AddHP(30); }
 SAMPLE(EffectsKnockback) {
-  const InGameStage& stage = BuildSiege(world);
+  const InGameStage& stage = BuildAttackedWall(world);
   stage.Spawner->SetAllMonseterKnockback();
   stage.Wall->SetAllMonseterKnockback();
 }
 SAMPLE(EffectsClear) {
-  InGameMonsterSpawnController& spawner = *BuildSiege(world).Spawner;
+  InGameMonsterSpawnController& spawner = *BuildAttackedWall(world).Spawner;
   EffectManager::Generate(EffectType::ClearMonster);
   spawner.AllMonsterDie(InGameMonsterSpawnController::Monsters(spawner.GetMonsters()), false);
 }
 
-// Two merges at once, one of them to the top; a hero who has just come stands beside them.
+// Two merges at the same time, one of them to the top step, and a new hero beside them.
 SAMPLE(EffectsMerge) {
   BuildBattle(world, {.bot = BotSkill::None}, {.stageNo = 4});
   InGameCharacterController& board = *InGameStage::Instance()->Board;
@@ -97,7 +97,7 @@ SAMPLE(EffectsMerge) {
   board.GenerateCharacter(CharacterType::IceMage, 1);
 }
 
-// Gains fly to their counters; profile pictures and names as players see them; a touch every moment.
+// Rewards fly to their counters. Also shows profile pictures, name effects, and the effect of a touch.
 SAMPLE(EffectsInterface) {
   Make("samples/effects-interface", world.Root());
   Session::Current().IsLoading = false;
@@ -107,9 +107,9 @@ SAMPLE(EffectsInterface) {
   Object& screen = *world.Root().Find("Screen");
   Hooks::Get().GetCurrencyTarget = [scene = Handle<Object>(screen), game = Hooks::Get().GetCurrencyTarget](
                                        CurrencyType type) { return scene ? scene->Find(Name(type)) : game(type); };
-  for (int share = 1; share <= 5; ++share)
+  for (int rewardNo = 1; rewardNo <= 5; ++rewardNo)
     for (CurrencyType type : {CurrencyType::Gold, CurrencyType::Gem, CurrencyType::Food_1001})
-      Effect_Resource_SpreadFly::FlyToCounter(type, share, {0, -100});
+      Effect_Resource_SpreadFly::FlyToCounter(type, rewardNo, {0, -100});
   int number = 0;
   for (const char* id : {"Hero_10001", "Hero_13003", "Hero_13001", "Default_0001", "Hero_11005"}) {
     Object& tile = *screen.Find("Players")->Children()[size_t(number++)];

@@ -1,4 +1,4 @@
-// The game itself, for somebody who has never played it.
+// The complete game: for a new player, and for a player who has reached the third chapter.
 #include "flow/game_manager.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/session.h"
@@ -10,14 +10,14 @@
 #include "samples/sample.h"
 
 SAMPLE(Game) {
-  // The game brings its own.
+  // The game creates its own LocalizeManager.
   if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();
   GameManager::OnGameStart(world);
 }
 
 SAMPLE(GameLater) { BuildSampleGame(world); }
 
-// He comes home from a chapter's last stage: the branches open by themselves.
+// The player returns from the last stage of a chapter, and the popup of chapters opens by itself.
 SAMPLE(GameNewBranch) {
   BuildSampleGame(world);
   UserDataManager::AddNewOpenChapter(3);
@@ -25,10 +25,10 @@ SAMPLE(GameNewBranch) {
   for (int i = 0; i < 200 && Session::Current().IsLoading; ++i) world.Step(0.1);
 }
 
-// The ranking of the rift is awaited.
+// The rift's week is over, and its ranking isn't ready yet.
 SAMPLE(GameLaterRift) {
   BuildSampleGame(world);
-  UserDataManager::SetLevel(8);  // brings more to the buttons around it
+  UserDataManager::SetLevel(8);  // at this level, more buttons are visible around the rift's button
   RankDataManager& ranks = *RankDataManager::Instance();
   ranks.currentState = {
       .weekNo = 1, .weekState = 2, .endTime = TimeManager::GetCurrentTime(true) + 3 * TimeManager::Hour};

@@ -1,4 +1,4 @@
-// The page of heroes and relics, that of the talents, and the popups in which heroes grow.
+// The page of heroes and relics, the page of talents, and the popups in which heroes are upgraded.
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -18,24 +18,24 @@
 using enum CharacterType;
 
 namespace {
-// Half of all heroes, some of them grown, and a shelf of relics.
+// Adds half of all heroes, some of them upgraded, and several relics.
 void GiveHeroes() {
   UserHeroData& heroes = UserDataManager::UserHeroData;
   int count = 0;
   for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList())
     if (++count % 2 == 0 || hero == Rose) heroes.AddHero(hero, 1 + count % 5);
-  const auto grow = [&](CharacterType hero, int level, int awakening, int cards) {
+  const auto addUpgradedHero = [&](CharacterType hero, int level, int awakening, int cards) {
     heroes.AddHero(hero, 1);
     heroes.HeroCardLevelDictionary[hero] = level;
     heroes.HeroCardAwakeDictionary[hero] = awakening;
     heroes.HeroCardCountDictionary[hero] = cards;
   };
-  grow(Rose, 9, 1, 3);
-  grow(NineTailedFox, 8, 1, 14);
-  grow(ElectricalScientist, 9, 1, 11);
-  grow(IceMage, 12, 1, 22);
-  grow(Archer, 11, 1, 18);
-  grow(Knight, 15, 2, 52);
+  addUpgradedHero(Rose, 9, 1, 3);
+  addUpgradedHero(NineTailedFox, 8, 1, 14);
+  addUpgradedHero(ElectricalScientist, 9, 1, 11);
+  addUpgradedHero(IceMage, 12, 1, 22);
+  addUpgradedHero(Archer, 11, 1, 18);
+  addUpgradedHero(Knight, 15, 2, 52);
   heroes.HeroDeckDictionary[1] = {{1, Rose}, {2, NineTailedFox}, {3, ElectricalScientist}, {4, IceMage}, {5, Archer}};
   heroes.DeckNameDictionary[1] = "SoupTeam";
   heroes.DeckNameDictionary[2] = "Pancakes";
@@ -51,10 +51,10 @@ void GiveHeroes() {
                                  {210005, Tier::Legend},
                                  {210007, Tier::Normal}}) {
     const int level = 1 + key % 4;
-    const TableRelicUpgradeData* last = Table_Relic::Instance()->GetRelicUpgradeData(tier, level - 1);
-    relics.UserRelicInfoDictionary[++key] = {key, id, tier, level, (last ? last->Exp : 0) + 6};
+    const TableRelicUpgradeData* previousLevel = Table_Relic::Instance()->GetRelicUpgradeData(tier, level - 1);
+    relics.UserRelicInfoDictionary[++key] = {key, id, tier, level, (previousLevel ? previousLevel->Exp : 0) + 6};
   }
-  relics.UserRelicInfoDictionary[3] = {3, 210001, Tier::Rare, 14, 1490};  // has come far
+  relics.UserRelicInfoDictionary[3] = {3, 210001, Tier::Rare, 14, 1490};  // a relic of a high level
   relics.RelicDeckDictionary[1] = {{1, 1}, {2, 2}, {3, -1}, {4, -1}, {5, -1}};
   relics.NewRelicList = {5};
 
@@ -78,7 +78,7 @@ SAMPLE(Heroes) { BuildPage(world, MenuType::Collection); }
 SAMPLE(HeroesRelics) {
   BuildPage(world, MenuType::Collection);
   UIOutGame_MenuPage_Collection::Instance()->PageController().SetPage(1);
-  UserDataManager::UserHeroData.SetDeckName("국밥먹는용사들이");  // as long as one may be
+  UserDataManager::UserHeroData.SetDeckName("국밥먹는용사들이");  // the longest possible name
 }
 
 SAMPLE(Talents) {
@@ -113,7 +113,7 @@ SAMPLE(HeroAwakening) {
   UIPopup_HeroUpgrade_Awake::Open(NineTailedFox);
 }
 
-SAMPLE(HeroAwake) {  // there is nothing left to awaken for
+SAMPLE(HeroAwake) {  // all awakenings are done
   BuildSamplePlayer(world);
   GiveHeroes();
   UserDataManager::UserHeroData.HeroCardAwakeDictionary[Knight] = 4;
@@ -130,7 +130,7 @@ SAMPLE(HeroInfusion) {
   UIPopup_HeroUpgrade_Infusion::Open(Gladiator);
 }
 
-SAMPLE(HeroInfusionLater) {  // a legend that has to reach its new cap first
+SAMPLE(HeroInfusionLater) {  // the hero has to reach the new maximum level first
   BuildSamplePlayer(world);
   GiveHeroes();
   UIPopup_HeroUpgrade_Infusion::Open(Rose);

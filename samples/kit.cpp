@@ -87,7 +87,7 @@ class KitPage : public UIPart {
 COMPONENT(KitPage)
 }  // namespace
 
-// Tap its buttons, cells and tabs to see dialogs, bubbles and a row that snaps.
+// Shows dialogs, bubbles, gauges and a row that snaps to its cells. The buttons, cells and tabs react to taps.
 SAMPLE(Kit) {
   world.Root().Add<TableDataManager>().Load();
   world.Root().Add<UIManager>().Load();

@@ -13,36 +13,39 @@
 
 using enum TutorialType;
 
-// The guide says this line of a lesson. Where no save stands before it, a newcomer has played up to there.
-static void BuildLesson(World& world, TutorialType lesson, int line) {
-  if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();  // the game brings its own
-  if (Store::Get().Path().empty()) Store::Get().Clear();                              // of scenes before this one
-  const auto moment = std::ranges::find(TutorialSetup::All(), lesson, &TutorialSetup::lesson);
-  const bool hasSave = moment != TutorialSetup::All().end();
-  if (hasSave) SetTutorialsOfNewPlayerDone({lesson});
+// Shows this line of a tutorial's text. Some tutorials start from a prepared save (TutorialSetup); for the others, a
+// bot plays from the start of the game until the line is shown.
+static void BuildTutorial(World& world, TutorialType tutorial, int line) {
+  if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();  // the game creates its own one
+  // Removes the save of an earlier sample.
+  if (Store::Get().Path().empty()) Store::Get().Clear();
+  const auto setup = std::ranges::find(TutorialSetup::All(), tutorial, &TutorialSetup::lesson);
+  const bool hasSave = setup != TutorialSetup::All().end();
+  if (hasSave) SetTutorialsOfNewPlayerDone({tutorial});
   GameManager::OnGameStart(world);
-  // Guests come and pay also while he plays ahead, and it is always the same day.
+  // The clock follows the world's time, so that guests also arrive while the bot plays. It always starts on the same
+  // day.
   const auto now = [&world] { return 1800000000 + world.time.real; };
   TimeManager::Instance()->clock = {now, [] { return 0.0; }, now};
   if (hasSave) {
     while (Session::Current().IsLoading) world.Frame(1 / 60.0);
-    moment->Bring();
+    setup->Bring();
     Travel::Get().ToRestaurant();
   }
   Newcomer player(world, 1);
-  const auto isSaid = [&] {
+  const auto isLineShown = [&] {
     const UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance();
-    return Session::Current().CurrentTutorial == lesson && guide && guide->Step() == line;
+    return Session::Current().CurrentTutorial == tutorial && guide && guide->Step() == line;
   };
-  const auto isThere = [&] { return isSaid() && !UIPopup_Tutorial::Instance()->IsTyping(); };
-  for (int tap = 0; tap < 1000 && !isThere(); ++tap) {
-    if (!isSaid()) player.Tap();
-    for (int frame = 0; frame < 200 && !isThere(); ++frame) world.Frame(1 / 60.0);
+  const auto isLineComplete = [&] { return isLineShown() && !UIPopup_Tutorial::Instance()->IsTyping(); };
+  for (int tap = 0; tap < 1000 && !isLineComplete(); ++tap) {
+    if (!isLineShown()) player.Tap();
+    for (int frame = 0; frame < 200 && !isLineComplete(); ++frame) world.Frame(1 / 60.0);
   }
 }
 
 #define LESSON(name, type, line) \
-  SAMPLE(Lesson##name) { BuildLesson(world, Tutorial_##type, line); }
+  SAMPLE(Lesson##name) { BuildTutorial(world, Tutorial_##type, line); }
 LESSON(Orbs, TouchToGetExp, 1)
 LESSON(Choice, TouchToGetExp, 2)
 LESSON(Recipe, RecipeGet, 1)

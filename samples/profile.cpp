@@ -19,8 +19,8 @@
 using Player = UserDataManager;
 
 namespace {
-// Has won some frames and letters, and wears the best of them.
-void DressUp() {
+// Gives the player some frames and name effects, and equips the best ones.
+void AddCosmetics() {
   Player::SetName("Mina");
   Player::SetLevel(34);
   Player::SetExp(402);
@@ -86,7 +86,7 @@ SAMPLE(Bag) {
 
 SAMPLE(Profile) {
   BuildSamplePlayer(world);
-  DressUp();
+  AddCosmetics();
   UIPopup_Profile_Mine::Open();
 }
 
@@ -111,12 +111,12 @@ SAMPLE(ProfileOther) {
 
 SAMPLE(ProfileLook) {
   BuildSamplePlayer(world);
-  DressUp();
+  AddCosmetics();
   UIPopup_ProfileSelect::Open();
 }
 
 SAMPLE(ProfileName) {
   BuildSamplePlayer(world);
-  DressUp();
+  AddCosmetics();
   UIPopup_ProfileNameChange::Open();
 }

@@ -13,8 +13,8 @@
 namespace {
 constexpr int Whetstone = 210001, SnowGlobe = 210003;
 
-// A player with a bag of relics; the keys of the first ones are 1, 2 and so on.
-void BuildCollector(World& world) {
+// Creates a player with many relics. The keys of the first ones are 1, 2 and so on.
+void BuildRelicOwner(World& world) {
   BuildSamplePlayer(world);
   UserDataManager::SetLevel(12);
   UserRelicData& relics = UserDataManager::UserRelicData;
@@ -34,38 +34,38 @@ void BuildCollector(World& world) {
 }  // namespace
 
 SAMPLE(Relic) {
-  BuildCollector(world);
+  BuildRelicOwner(world);
   UIPopup_RelicInfo::Open(1, false);
 }
 SAMPLE(RelicOfTable) {
-  BuildCollector(world);
+  BuildRelicOwner(world);
   UIPopup_RelicInfo::Open(Table_Relic::ConvertID(SnowGlobe, Tier::Epic), true);
 }
 SAMPLE(RelicOfOthers) {
-  BuildCollector(world);
+  BuildRelicOwner(world);
   UIPopup_RelicInfo_Default::Open(Table_Relic::ConvertID(Whetstone, Tier::Legend), 9);
 }
 SAMPLE(RelicChange) {
-  BuildCollector(world);
+  BuildRelicOwner(world);
   UIPopup_RelicChange::Open(2);
 }
 SAMPLE(RelicUpgrade) {
-  BuildCollector(world);
+  BuildRelicOwner(world);
   UIPopup_RelicInfo_Upgrade::Open(1);
 }
 SAMPLE(RelicEvolution) {
-  BuildCollector(world);
+  BuildRelicOwner(world);
   UIPopup_RelicInfo_Evolve::Open(2);
 }
 
 namespace {
-void OpenBox(World& world, CurrencyType box, const std::vector<BigInteger>& drawn) {
+void OpenBox(World& world, CurrencyType box, const std::vector<BigInteger>& relicIDs) {
   BuildSamplePlayer(world);
   UserRelicData& relics = UserDataManager::UserRelicData;
   relics.Initialize();
   relics.AddNewRelic(Whetstone, Tier::Normal, false, 1, 0);
-  for (const BigInteger& id : drawn) relics.AddRelicCount(id.ToInt(), 1);
-  UIPopup_RelicBox::Open(box, RewardLists{{CurrencyType::Relic, drawn}});
+  for (const BigInteger& id : relicIDs) relics.AddRelicCount(id.ToInt(), 1);
+  UIPopup_RelicBox::Open(box, RewardLists{{CurrencyType::Relic, relicIDs}});
 }
 }  // namespace
 

@@ -30,31 +30,31 @@ SAMPLE(Slots) {
 
   Object& page = Make("samples/rewards-slots", world.Root());
   const SlotParts all = {true, true, true, true, true, true, true, true, true};
-  const auto add = [&]<class Slot>(Slot*, const std::string& place, const std::string& layout) -> Slot& {
-    Object& made = Make("layouts/cells/" + layout, *page.Find(place));
-    Box::Find(made)->SetAnchor({{0, 0}, {1, 1}});
-    return *made.Get<Slot>();
+  const auto addSlot = [&]<class Slot>(Slot*, const std::string& parentName, const std::string& layout) -> Slot& {
+    Object& object = Make("layouts/cells/" + layout, *page.Find(parentName));
+    Box::Find(object)->SetAnchor({{0, 0}, {1, 1}});
+    return *object.Get<Slot>();
   };
   UIItem_Slot_Hero* hero = nullptr;
   UIItem_Slot_Relic* relic = nullptr;
   UIItem_Slot_Hero_Currency* card = nullptr;
   for (const CharacterType type : {Knight, Chef, Archer, Thief, Rose, Lucifer, Gladiator, None})
-    add(hero, "Heroes", "hero-slot").Initialize(type, all);
-  for (const int key : {1, 2}) add(relic, "Relics", "relic-slot").Initialize(key, false, all);
-  add(relic, "Relics", "relic-slot").Initialize(4210002, true, all);
-  add(relic, "Relics", "relic-slot").Initialize(0, true, all);
+    addSlot(hero, "Heroes", "hero-slot").Initialize(type, all);
+  for (const int key : {1, 2}) addSlot(relic, "Relics", "relic-slot").Initialize(key, false, all);
+  addSlot(relic, "Relics", "relic-slot").Initialize(4210002, true, all);
+  addSlot(relic, "Relics", "relic-slot").Initialize(0, true, all);
 
   int count = 1;
   for (const CharacterType type : {Archer, Pirate, Yukionna}) {
-    UIItem_Slot_Hero& counted = add(hero, "Cards", "hero-slot");
-    counted.Initialize(type, {});
-    counted.SetTextCount(count++);
-    counted.SetEffect(type == Yukionna);
+    UIItem_Slot_Hero& countedSlot = addSlot(hero, "Cards", "hero-slot");
+    countedSlot.Initialize(type, {});
+    countedSlot.SetTextCount(count++);
+    countedSlot.SetEffect(type == Yukionna);
   }
-  add(card, "Cards", "hero-currency-slot").Initialize(CurrencyType::HeroPiece_Legend, true);
-  UIItem_Slot_Hero_Currency& turning = add(card, "Cards", "hero-currency-slot");
-  turning.Initialize(Jones, {});
-  turning.SetChange(true, 1);
+  addSlot(card, "Cards", "hero-currency-slot").Initialize(CurrencyType::HeroPiece_Legend, true);
+  UIItem_Slot_Hero_Currency& changingSlot = addSlot(card, "Cards", "hero-currency-slot");
+  changingSlot.Initialize(Jones, {});
+  changingSlot.SetChange(true, 1);
 }
 
 SAMPLE(Rewards) {

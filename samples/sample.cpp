@@ -3,13 +3,13 @@
 #include <algorithm>
 
 namespace {
-std::vector<Sample>& Samples() {
+std::vector<Sample>& GetRegisteredSamples() {
   static std::vector<Sample> samples;
   return samples;
 }
 }  // namespace
 
-const std::vector<Sample>& Sample::All() { return Samples(); }
+const std::vector<Sample>& Sample::All() { return GetRegisteredSamples(); }
 
 const Sample* Sample::Find(std::string_view name) {
   for (const Sample& sample : All())
@@ -18,8 +18,9 @@ const Sample* Sample::Find(std::string_view name) {
 }
 
 bool Sample::Register(Sample sample) {
-  std::vector<Sample>& all = Samples();
-  all.insert(std::upper_bound(all.begin(), all.end(), sample, [](auto& a, auto& b) { return a.name < b.name; }),
-             sample);
+  std::vector<Sample>& samples = GetRegisteredSamples();
+  samples.insert(
+      std::upper_bound(samples.begin(), samples.end(), sample, [](auto& a, auto& b) { return a.name < b.name; }),
+      sample);
   return true;
 }

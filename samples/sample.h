@@ -1,5 +1,5 @@
-// Small scenes, one for each feature that can be seen. `shot` draws them, tests play them, `hearth --sample NAME` opens
-// one.
+// Samples: small scenes that each show one feature. The tool `shot` takes pictures of them, tests run them, and `hearth
+// --sample NAME` opens one. A sample is defined in any file of this folder:
 //
 //   SAMPLE(Motion) { Make("samples/motion", world.Root()); }
 #pragma once
@@ -12,7 +12,7 @@
 
 struct Sample {
   std::string_view name;
-  void (*build)(World& world);
+  void (*build)(World& world);  // creates the scene's objects in an empty world
 
   static const Sample* Find(std::string_view name);
   static const std::vector<Sample>& All();  // sorted by name

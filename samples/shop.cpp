@@ -87,7 +87,7 @@ SAMPLE(SmallShopItem) {
 }
 
 namespace {
-void OpenAudition(World& world, int recruited) {
+void OpenAudition(World& world, int recruitedCount) {
   BuildSamplePlayer(world);
   UserDataManager::UserResourceData.AddCurrency(HeroTicket_Crystal, 14);
   UserShopData& shop = UserDataManager::UserShopData;
@@ -99,8 +99,8 @@ void OpenAudition(World& world, int recruited) {
   heroes.HeroCardLevelDictionary = {{DragonKnight, 50}, {Thief, 24}};
   heroes.HeroCardAwakeDictionary = {{DragonKnight, 4}, {Thief, 2}};
   shop.HeroSpecialRecruitDataDictionary = {{1, {DragonKnight, 3}},
-                                           {2, {Crusades, 5, recruited > 0}},
-                                           {3, {recruited > 0 ? Rose : Thief, recruited > 0 ? 2 : 8}}};
+                                           {2, {Crusades, 5, recruitedCount > 0}},
+                                           {3, {recruitedCount > 0 ? Rose : Thief, recruitedCount > 0 ? 2 : 8}}};
   shop.SpecialRecruitPityCount = BigInteger(23);
   UIPopup_HeroRecruit_Special::Open();
 }
@@ -122,10 +122,10 @@ SAMPLE(OddsOfBox) {
   UIPopup_HeroRecruit_GotchaTable::Open(Translate("Title_Relic_Gold"), Relic_Gold);
 }
 
-// The next film comes with each one that was seen.
-static void BuildAdvert(World& world, int seen) {
+// Each advert shows the next video, depending on how many the player has seen.
+static void BuildAdvert(World& world, int seenAdverts) {
   BuildSamplePlayer(world);
-  UserDataManager::UserStatData.showRVCount = seen;
+  UserDataManager::UserStatData.showRVCount = seenAdverts;
   UIPopup_Advert::Open(10.f, [](bool) {});
 }
 SAMPLE(AdvertSiege) { BuildAdvert(world, 0); }

@@ -21,13 +21,13 @@
 #include "ui/screens/stages/stage_select.h"
 
 namespace {
-// Has held the first stages well, and is about to play the fifth.
-void PlayStages() {
-  for (const auto& [stage, wall] : {std::pair(1, 100), {2, 60}, {3, 100}, {4, 100}}) {
+// Clears the first four stages, with different damage to the wall. The fifth is the next.
+void ClearStages() {
+  for (const auto& [stage, wallPercent] : {std::pair(1, 100), {2, 60}, {3, 100}, {4, 100}}) {
     UserDataManager::AddClearStage(1, stage);
-    for (const UserEventType kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
+    for (const UserEventType event : {UserEventType::RemainHP50, UserEventType::RemainHP100})
       UserDataManager::UserAchievementData.AddAchievementCount(QuestType::Stage, Function::GetStageLevel(1, stage),
-                                                               kind, wall);
+                                                               event, wallPercent);
   }
   UserDataManager::SetSelectedChapterNo(1);
   UserDataManager::SetSelectedStageNo(4);
@@ -36,13 +36,13 @@ void PlayStages() {
 
 SAMPLE(StageSelect) {
   BuildSamplePlayer(world);
-  PlayStages();
+  ClearStages();
   UIPopup_StageSelect::Open();
 }
 
 namespace {
-// The next one, if there is any, has just opened.
-void WinChapters(int count = 2) {
+// Clears this number of chapters, so that the next one has just opened.
+void ClearChapters(int count = 2) {
   for (int chapter = 1; chapter <= count; ++chapter)
     for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(chapter, stage);
   UserDataManager::SetSelectedChapterNo(count);
@@ -52,19 +52,19 @@ void WinChapters(int count = 2) {
 
 SAMPLE(ChapterSelect) {
   BuildSamplePlayer(world);
-  WinChapters();
+  ClearChapters();
   UIPopup_ChapterSelect::Open();
 }
 
 SAMPLE(ChapterSelectLast) {
   BuildSamplePlayer(world);
-  WinChapters(5);
+  ClearChapters(5);
   UIPopup_ChapterSelect::Open();
 }
 
 SAMPLE(ChapterOpens) {
   BuildSamplePlayer(world);
-  WinChapters();
+  ClearChapters();
   UserDataManager::AddNewOpenChapter(3);
   UIPopup_ChapterSelect::Open();
 }
@@ -73,22 +73,22 @@ SAMPLE(ChapterGoals) {
   BuildSamplePlayer(world);
   using enum UserEventType;
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  const auto play = [&](UserEventType type, const BigInteger& count, int claimed) {
+  const auto addProgress = [&](UserEventType type, const BigInteger& count, int claimed) {
     achievements.AddAchievementCount(QuestType::Chapter, 1, type, count);
     for (int i = 0; i < claimed; ++i) Claims::Achievement(QuestType::Chapter, 1, type);
   };
-  play(SellDish, 430, 2);
-  play(RestaurantRevenue, 100000000, 4);
+  addProgress(SellDish, 430, 2);
+  addProgress(RestaurantRevenue, 100000000, 4);
   for (const CurrencyType food : {CurrencyType::Food_1001, CurrencyType::Food_1002, CurrencyType::Food_1003})
     UserDataManager::UserResourceData.CurrencyDictionary[food] = BigInteger(1);
-  play(FoodRecipe, 0, 3);
+  addProgress(FoodRecipe, 0, 3);
   UIPopup_RewardReceived::CloseIfOpen();
   UIPopup_ChapterAchievement::Open(1);
 }
 
 namespace {
-// Some of today's quests are done, and long goals, too.
-void PlayDay(World& world) {
+// Completes some daily quests and some permanent ones.
+void CompleteQuests(World& world) {
   world.Root().Add<QuestManager>().Load();
   QuestManager::Instance()->ResetDailyQuest();
   using enum UserEventType;
@@ -110,7 +110,7 @@ void PlayDay(World& world) {
 
 SAMPLE(Quests) {
   BuildSamplePlayer(world);
-  PlayDay(world);
+  CompleteQuests(world);
   UIPopup_QuestList::Open();
 }
 
@@ -161,7 +161,7 @@ SAMPLE(Mailbox) {
   UIPopup_Mailbox::Open();
 }
 
-// As long as the game's makers may write, with as much as they may give.
+// A mail with the longest text and the most rewards that are allowed.
 SAMPLE(MailLetter) {
   BuildSamplePlayer(world);
   UserMailData& box = UserDataManager::UserMailData = {};
@@ -183,7 +183,7 @@ SAMPLE(MailboxEmpty) {
 
 SAMPLE(Sweep) {
   BuildSamplePlayer(world);
-  PlayStages();
+  ClearStages();
   Session::Current().GameStep = GameStep::OutGame;
   Session::Current().IsLoading = false;
   UIPopup_StageSelect::Open();

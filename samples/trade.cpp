@@ -15,20 +15,20 @@
 namespace {
 using enum CurrencyType;
 
-void BuildTrader(World& world) {
+void BuildExchangeCustomer(World& world) {
   BuildSamplePlayer(world);
   for (const auto& [type, amount] :
        {std::pair{HeroPiece_Legend, 23}, {HeroSoulStone_Epic, 34}, {HeroSoulStone_Rare, 8}, {HeroSoulStone_Normal, 55}})
     UserDataManager::UserResourceData.CurrencyDictionary[type] = BigInteger(amount);
 }
 void OpenExchange(World& world, int page) {
-  BuildTrader(world);
+  BuildExchangeCustomer(world);
   UIPopup_ExchangeShop::Open()->SetPage(page);
 }
-void OpenJar(World& world, int amount, int taken, int state) {
+void OpenJar(World& world, int amount, int boughtCount, int state) {
   BuildSampleGame(world);
   UserDataManager::UserResourceData.CurrencyDictionary[CrystalJar] = BigInteger(amount);
-  UserDataManager::UserShopData.CrystalJar = taken;
+  UserDataManager::UserShopData.CrystalJar = boughtCount;
   UserDataManager::UserShopData.ActiveCrystalJarState = state;
   UserDataManager::SetCrystalJarTime(TimeManager::GetCurrentTime(true) + 2 * TimeManager::Day + 1000);
   UIPopup_CrystalStarJar::Open();
@@ -42,8 +42,8 @@ SAMPLE(ExchangeSelect) {
   OpenExchange(world, 2);
   UIPopup_ExchangeSelect::Open(2, 1);
 }
-SAMPLE(ExchangeAwake) {  // no hero needs these cards any more
-  BuildTrader(world);
+SAMPLE(ExchangeAwake) {  // all heroes are awakened, so the cards have another use
+  BuildExchangeCustomer(world);
   for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(Tier::Epic))
     UserDataManager::UserHeroData.HeroCardAwakeDictionary[hero] = 4;
   UIPopup_ExchangeShop::Open()->SetPage(2);

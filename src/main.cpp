@@ -1,4 +1,4 @@
-// The program: the game, or with "--sample NAME" one of the small scenes that show a feature.
+// Starts the game, or with "--sample NAME" one of the small scenes that show a feature.
 #include <cstdio>
 #include <cstring>
 #include <memory>
@@ -19,30 +19,30 @@
 namespace {
 constexpr const char *title = "Hearth & Horde", *icon = "ui/program";
 
-int Fail(const std::string& reason) {
-  std::fprintf(stderr, "%s\n", reason.c_str());
+int PrintError(const std::string& message) {
+  std::fprintf(stderr, "%s\n", message.c_str());
   return 1;
 }
 
-// Also for players who clicked an icon and have no terminal. These texts stand here, as the assets may be what is
-// missing.
-int FailInSight(const std::string& reason, const std::string& korean) {
-  Fail(reason);
-  ShowMessage(title, icon, LocalizeManager::GetSystemLanguage() == LanguageType::KOR ? korean : reason);
+// Shows the error in a window, because players who start the game with an icon have no terminal. The texts are here and
+// not in the assets, because the assets may be missing.
+int ShowFatalError(const std::string& message, const std::string& koreanMessage) {
+  PrintError(message);
+  ShowMessage(title, icon, LocalizeManager::GetSystemLanguage() == LanguageType::KOR ? koreanMessage : message);
   return 1;
 }
 
-int Play(void (*start)(World& world)) {
+int RunGameLoop(void (*buildScene)(World& world)) {
   auto window = std::make_unique<Window>(title, icon);
   if (!window->Error().empty()) {
-    FailInSight("No window can be opened: " + window->Error(), "창을 열 수 없어요: " + window->Error());
-    return Fail("Without a display, build/shot draws pictures: ninja -C build shot && build/shot Game");
+    ShowFatalError("No window can be opened: " + window->Error(), "창을 열 수 없어요: " + window->Error());
+    return PrintError("Without a display, build/shot draws pictures: ninja -C build shot && build/shot Game");
   }
   OpenSpeakers();
   {
     World world;
-    world.random.Seed(std::random_device()());  // each start has luck of its own
-    start(world);
+    world.random.Seed(std::random_device()());  // a different seed for each start
+    buildScene(world);
     while (window->NextFrame()) {
       world.Frame(window->Seconds());
       window->Draw(world);
@@ -51,34 +51,36 @@ int Play(void (*start)(World& world)) {
   window = nullptr;
   CloseSpeakers();
   if (!Store::Get().Path().empty() && !Store::Get().FlushAndWait()) {
-    const std::string why = "\n" + DataFolder() + ": " + Store::Get().FlushError();
-    return FailInSight("The last steps could not be saved:" + why, "마지막 진행 상황을 저장하지 못했어요:" + why);
+    const std::string error = "\n" + DataFolder() + ": " + Store::Get().FlushError();
+    return ShowFatalError("The last steps could not be saved:" + error,
+                          "마지막 진행 상황을 저장하지 못했어요:" + error);
   }
   return 0;
 }
 }  // namespace
 
 int main(int count, char** arguments) {
-  KeepHeapSmall();
+  LimitHeapSize();
   if (count == 3 && std::strcmp(arguments[1], "--sample") == 0) {
-    if (const Sample* sample = Sample::Find(arguments[2])) return Play(sample->build);
+    if (const Sample* sample = Sample::Find(arguments[2])) return RunGameLoop(sample->build);
     std::string names;
     for (const Sample& sample : Sample::All()) names += " " + std::string(sample.name);
-    return Fail("There is no sample " + std::string(arguments[2]) + ". There are:" + names);
+    return PrintError("There is no sample " + std::string(arguments[2]) + ". There are:" + names);
   }
-  if (count > 1) return Fail("Usage: hearth [--sample NAME]");
+  if (count > 1) return PrintError("Usage: hearth [--sample NAME]");
 
   if (!Store::Get().Open(DataFolder("store"))) {
     if (!Store::Get().IsAccessDenied())
-      return FailInSight("The game is running already.", "게임이 이미 실행 중이에요.");
-    const std::string cure = "\nsudo chown -R $USER \"" + DataFolder() + "\"";
-    return FailInSight("Your saved game is still there, but you may not read it. This makes it yours again:" + cure,
-                       "저장된 게임은 그대로 있지만 읽을 권한이 없어요. 이렇게 하면 되찾을 수 있어요:" + cure);
+      return ShowFatalError("The game is running already.", "게임이 이미 실행 중이에요.");
+    const std::string command = "\nsudo chown -R $USER \"" + DataFolder() + "\"";
+    return ShowFatalError(
+        "Your saved game is still there, but you may not read it. This makes it yours again:" + command,
+        "저장된 게임은 그대로 있지만 읽을 권한이 없어요. 이렇게 하면 되찾을 수 있어요:" + command);
   }
   GameSettings::Open();
   for (const std::string scene : {"DontDestroyScene", "Common", "OutGame", "InGame"})
     if (!Template::Load("templates/scenes/" + scene))
-      return FailInSight("Parts of the game are missing. Please install it again.",
-                         "게임 파일이 일부 없어요. 다시 설치해 주세요.");
-  return Play([](World& world) { GameManager::OnGameStart(world); });
+      return ShowFatalError("Parts of the game are missing. Please install it again.",
+                            "게임 파일이 일부 없어요. 다시 설치해 주세요.");
+  return RunGameLoop([](World& world) { GameManager::OnGameStart(world); });
 }

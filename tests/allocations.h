@@ -1,4 +1,5 @@
-// Counts what a thread allocates, whatever others do meanwhile. For one file of a test or benchmark program.
+// Counts the allocations of the current thread. Include it in only one file of a test program or benchmark, because it
+// replaces operator new and delete.
 #pragma once
 
 #include <cstdint>
@@ -7,8 +8,8 @@
 
 inline constinit thread_local int64_t allocations = 0;
 
-// Every form that may meet another one: the address sanitizer brings its own for those that are left out, and reports
-// whatever comes from one family and goes back to another.
+// Replaces all forms of new and delete. Otherwise the address sanitizer would use its own functions for the other
+// forms, and report memory that is allocated by one function and freed by another.
 [[gnu::noinline]] void* operator new(size_t size, const std::nothrow_t&) noexcept {
   ++allocations;
   return std::malloc(size);

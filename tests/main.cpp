@@ -8,24 +8,24 @@
 #include "engine/world/world.h"
 #include "foundation/runtime/time_manager.h"
 
-// Time passes only when a test lets its world go on.
-static WallClock OfWorld() {
+// The time of tests depends only on the World, so it passes only when a test runs frames.
+static WallClock MakeTestClock() {
   const auto now = [] { return 1800000000 + (World::Exists() ? World::Current().time.real : 0); };
   return {now, [] { return 0.0; }, now};
 }
 
-// Whatever the last test has left behind.
-struct Beginning : testing::EmptyTestEventListener {
+// Resets what the previous test may have changed.
+struct ResetBeforeEachTest : testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
-    setenv("LC_ALL", "C", 1);  // the game speaks the computer's language, and tests expect English
-    Store::Get().Clear();      // without a file it keeps what was saved
+    setenv("LC_ALL", "C", 1);  // the game starts in the system's language, and the tests expect English
+    Store::Get().Clear();      // the Store has no file in tests, but keeps its entries in memory
   }
 };
 
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);
-  std::filesystem::current_path(AssetPath(".."));  // tests name the project's files from there
-  WallClock::ofNewGames = OfWorld;
-  testing::UnitTest::GetInstance()->listeners().Append(new Beginning);
+  std::filesystem::current_path(AssetPath(".."));  // tests use paths relative to the project's folder
+  WallClock::ofNewGames = MakeTestClock;
+  testing::UnitTest::GetInstance()->listeners().Append(new ResetBeforeEachTest);
   return RUN_ALL_TESTS();
 }

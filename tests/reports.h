@@ -1,4 +1,5 @@
-// What the game reports while this lives: errors and warnings, or only one kind of message. None reaches the console.
+// The errors and warnings that were logged since its creation, or all messages of one level. They aren't written to the
+// console.
 #pragma once
 
 #include <optional>
@@ -9,12 +10,12 @@
 
 class Reports : public std::vector<std::string> {
  public:
-  explicit Reports(std::optional<LogLevel> only = {}) : only_(only) {}
+  explicit Reports(std::optional<LogLevel> onlyLevel = {}) : onlyLevel_(onlyLevel) {}
 
  private:
-  std::optional<LogLevel> only_;
+  std::optional<LogLevel> onlyLevel_;
   LogListener listener_{[this](LogLevel level, std::string_view text) {
-    if (only_ ? level == only_ : level != LogLevel::Log) emplace_back(text);
+    if (onlyLevel_ ? level == onlyLevel_ : level != LogLevel::Log) emplace_back(text);
     return true;
   }};
 };

@@ -1,4 +1,5 @@
-// Plays the game by orders, without a display: time stands still between them. Run it without a folder to learn them.
+// Plays the game by commands, without a display. The game's time stands still between two commands. Run this tool
+// without arguments to see the commands.
 #include <fmt/format.h>
 
 #include <filesystem>
@@ -23,103 +24,105 @@
 
 namespace {
 constexpr const char* help =
-    R"(hand FOLDER [WIDTHxHEIGHT] [--slow] [--luck NUMBER]    plays the diner that lies in FOLDER, or a new one
-It reads orders, a line each, and answers each with a line. Places are pixels of the picture, as 270,600, or widgets.
-  tap PLACE          touches something for a moment
-  drag FROM TO       drags something
-  back               the phone's back key
-  write TEXT         types
-  wait SECONDS       lets the game go on
-  look FILE          draws what is seen now into a PNG
-  film FILE SECONDS EVERY    lets the game go on, and draws it every so many seconds side by side
-  away HOURS         puts the phone away
-  newcomer SECONDS   lets somebody else play, who taps what the guide or the largest button says
-  quit               ends the game; it goes on from there next time
-Whoever ends it without that may lose his last steps. The calendar waits while nobody plays. --slow plays as slowly as a clock, for a game that asks servers.
-Each start has luck of its own; with --luck, the same orders bring the same game again.
-LC_ALL=ko speaks Korean.
+    R"(hand FOLDER [WIDTHxHEIGHT] [--slow] [--seed NUMBER]    plays the save in FOLDER, or begins a new one
+Reads commands from the standard input, one in each line, and prints a line after each command. A POSITION is a pixel of
+the picture, such as 270,600, or the name of a widget.
+  tap POSITION       taps
+  drag FROM TO       drags from one position to another
+  back               presses the phone's back key
+  write TEXT         types a text
+  wait SECONDS       plays for some seconds
+  look FILE          draws the screen into a PNG file
+  film FILE SECONDS INTERVAL    plays for some seconds, and puts a picture of each interval side by side
+  away HOURS         leaves the game for some hours
+  newcomer SECONDS   lets a bot play, which taps what the tutorial or the largest button asks for
+  quit               saves and ends the game; the next start continues it
+Without quit, the last steps may be lost. The phone's clock only runs while the game is played. --slow plays in real time, for a game that uses servers.
+Each start has another random seed. With --seed, the same commands always give the same game.
+LC_ALL=ko plays in Korean.
 )";
 
-// The phone's clock: it goes as fast as the game is played, and waits while nobody plays.
-class Calendar {
+// The clock of the simulated phone. It only runs while the game is played, and its time is stored for the next start.
+class SimulatedClock {
  public:
-  explicit Calendar(World& world)
-      : world_(world), begin_(double(Store::Get().GetInt(BotGame::clock, int64_t(WallClock::OfDevice().utc())))) {}
-  ~Calendar() { Store::Get().SetInt(BotGame::clock, int64_t(Now())); }
-  double Now() const { return begin_ + world_.time.real; }
-  void Jump(double seconds) { begin_ += seconds; }
+  explicit SimulatedClock(World& world)
+      : world_(world), startTime_(double(Store::Get().GetInt(BotGame::clock, int64_t(WallClock::OfDevice().utc())))) {}
+  ~SimulatedClock() { Store::Get().SetInt(BotGame::clock, int64_t(Now())); }
+  double Now() const { return startTime_ + world_.time.real; }
+  void Jump(double seconds) { startTime_ += seconds; }
 
  private:
   World& world_;
-  double begin_ = 0;
+  double startTime_ = 0;
 };
 
-class Hand {
+class CommandPlayer {
  public:
-  Hand(World& world, Vec2 size, bool isSlow) : world_(world), recorder_(world, size), isSlow_(isSlow) {
-    TimeManager::Instance()->clock = {[this] { return calendar_.Now(); }, [] { return 0.0; },
-                                      [this] { return calendar_.Now(); }};
+  CommandPlayer(World& world, Vec2 size, bool isSlow) : world_(world), recorder_(world, size), isSlow_(isSlow) {
+    TimeManager::Instance()->clock = {[this] { return clock_.Now(); }, [] { return 0.0; },
+                                      [this] { return clock_.Now(); }};
   }
 
-  // Answers an error, or "".
-  std::string Execute(const std::string& order) {
-    std::istringstream words(order);
-    std::string what, first, second;
-    double seconds = 0, every = 0;
-    words >> what;
-    if (what == "tap" && words >> first) return Touch({.from = first, .time = recorder_.Now()});
-    if (what == "drag" && words >> first >> second)
-      return Touch({.from = first, .to = second, .time = recorder_.Now()});
-    constexpr double day = 86400, mostPictures = 200;
-    if (what == "back") return Input::Get().Post(KeyEvent{SDLK_ESCAPE}), Wait(0.1);
-    if (what == "write" && std::getline(words >> std::ws, first)) return Input::Get().PostText(first), Wait(0.1);
-    if (what == "wait" && words >> seconds) return seconds >= 0 && seconds <= day ? Wait(seconds) : "that is no time";
-    if (what == "look" && words >> first) return SavePicture(recorder_.Draw(), first);
-    if (what == "film" && words >> first >> seconds >> every && every > 0) {
-      if (seconds / every > mostPictures) return "that would be too many pictures";
+  // Returns an error, or "".
+  std::string Execute(const std::string& command) {
+    std::istringstream words(command);
+    std::string name, first, second;
+    double seconds = 0, interval = 0;
+    words >> name;
+    if (name == "tap" && words >> first) return PlayTouch({.from = first, .time = recorder_.Now()});
+    if (name == "drag" && words >> first >> second)
+      return PlayTouch({.from = first, .to = second, .time = recorder_.Now()});
+    constexpr double day = 86400, maxPictures = 200;
+    if (name == "back") return Input::Get().Post(KeyEvent{SDLK_ESCAPE}), Wait(0.1);
+    if (name == "write" && std::getline(words >> std::ws, first)) return Input::Get().PostText(first), Wait(0.1);
+    if (name == "wait" && words >> seconds)
+      return seconds >= 0 && seconds <= day ? Wait(seconds) : "this time is invalid";
+    if (name == "look" && words >> first) return SavePicture(recorder_.Draw(), first);
+    if (name == "film" && words >> first >> seconds >> interval && interval > 0) {
+      if (seconds / interval > maxPictures) return "these would be too many pictures";
       std::vector<Pixels> pictures;
-      for (double played = 0; played < seconds - 0.01; played += every) {
-        if (const std::string error = Wait(every); !error.empty()) return error;
+      for (double played = 0; played < seconds - 0.01; played += interval) {
+        if (const std::string error = Wait(interval); !error.empty()) return error;
         pictures.push_back(recorder_.Draw());
       }
-      return pictures.empty() ? "that is no time" : SavePicture(SceneRecorder::Join(pictures), first);
+      return pictures.empty() ? "this time is invalid" : SavePicture(SceneRecorder::Join(pictures), first);
     }
-    if (what == "quit") return world_.Quit(), "";
-    if (what == "newcomer" && words >> seconds) {
-      if (seconds > day) return "that is no time";
+    if (name == "quit") return world_.Quit(), "";
+    if (name == "newcomer" && words >> seconds) {
+      if (seconds > day) return "this time is invalid";
       for (; seconds > 0; seconds -= 1.2) {
         newcomer_.Tap();
         if (const std::string error = Wait(1.2); !error.empty()) return error;
       }
       return "";
     }
-    if (what == "away" && words >> seconds) {
-      if (seconds < 0) return "that is no time";
+    if (name == "away" && words >> seconds) {
+      if (seconds < 0) return "this time is invalid";
       world_.Pause(true);
-      calendar_.Jump(seconds * 3600);
+      clock_.Jump(seconds * 3600);
       world_.Pause(false);
       return Wait(0.5);
     }
-    return "there is no such order, or something is missing in it: see hand --help";
+    return "the command is unknown or incomplete: see hand --help";
   }
 
  private:
-  std::string Touch(const Touching& touch) {
+  std::string PlayTouch(const Touching& touch) {
     recorder_.Add(touch);
     return Wait(touch.to.empty() ? 0.1 : 0.6);
   }
   std::string Wait(double seconds) {
-    const double until = recorder_.Now() + seconds;
-    while (isSlow_ && recorder_.Now() < until) {
+    const double endTime = recorder_.Now() + seconds;
+    while (isSlow_ && recorder_.Now() < endTime) {
       if (const std::string error = recorder_.PlayUntil(recorder_.Now() + 1 / 60.); !error.empty()) return error;
       std::this_thread::sleep_for(std::chrono::milliseconds(15));
     }
-    return recorder_.PlayUntil(until);
+    return recorder_.PlayUntil(endTime);
   }
 
   World& world_;
   SceneRecorder recorder_;
-  Calendar calendar_{world_};
+  SimulatedClock clock_{world_};
   bool isSlow_;
   Newcomer newcomer_{world_, 1};
 };
@@ -127,34 +130,35 @@ class Hand {
 
 int main(int count, char** arguments) {
   Vec2 size{540, 960};
-  uint64_t luck = std::random_device()();
-  bool isSlow = false, isClear = count > 1 && arguments[1][0] != '-';
+  uint64_t seed = std::random_device()();
+  bool isSlow = false, areArgumentsValid = count > 1 && arguments[1][0] != '-';
   for (int i = 2; i < count; ++i) {
     if (std::string_view(arguments[i]) == "--slow")
       isSlow = true;
-    else if (std::string_view(arguments[i]) == "--luck" && i + 1 < count)
-      luck = uint64_t(TakeNumber("--luck", arguments[++i], 0, 1e9));
+    else if (std::string_view(arguments[i]) == "--seed" && i + 1 < count)
+      seed = uint64_t(TakeNumber("--seed", arguments[++i], 0, 1e9));
     else if (arguments[i][0] == '-')
-      isClear = false;
+      areArgumentsValid = false;
     else
-      size = TakeSize("the second word", arguments[i]);
+      size = TakeSize("the second argument", arguments[i]);
   }
-  if (!isClear) return fmt::print("{}", help), count != 2 || std::string_view(arguments[1]) != "--help";
+  if (!areArgumentsValid) return fmt::print("{}", help), count != 2 || std::string_view(arguments[1]) != "--help";
 
   setenv("XDG_DATA_HOME", std::filesystem::absolute(arguments[1]).c_str(), 1);
   if (!Store::Get().Open(DataFolder("store")))
-    return fmt::print("{}\n", Store::Get().IsAccessDenied() ? "It may not be read." : "Somebody plays there already."),
+    return fmt::print("{}\n", Store::Get().IsAccessDenied() ? "The access to the save is denied."
+                                                            : "The save is already in use."),
            1;
   GameSettings::Open();
   Screen::Get().size = size;
-  const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+  const LogListener logListener([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
   {
     World world;
-    world.random.Seed(luck);
+    world.random.Seed(seed);
     GameManager::OnGameStart(world);
-    Hand hand(world, size, isSlow);
-    for (std::string order; !world.hasQuit && std::getline(std::cin, order);) {
-      const std::string error = hand.Execute(order);
+    CommandPlayer player(world, size, isSlow);
+    for (std::string command; !world.hasQuit && std::getline(std::cin, command);) {
+      const std::string error = player.Execute(command);
       fmt::print("{} | {:.1f} minutes played\n", error.empty() ? "done" : "no: " + error, world.time.real / 60);
       std::fflush(stdout);
     }

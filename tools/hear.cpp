@@ -1,4 +1,4 @@
-// Shows what the game's sounds are like without playing them. Run it with --help to learn how.
+// Measures and draws the game's sounds, without playing them. --help explains the options.
 #include <SDL_image.h>
 #include <fmt/format.h>
 
@@ -25,21 +25,23 @@
 
 namespace {
 constexpr const char* help =
-    R"(hear                      a line for each sound: length, loudness, peak, offset, how it starts and ends
-hear NAME ...             the same for some of them
-  --to FOLDER             writes each to FOLDER/NAME.wav, and a picture of it to FOLDER/NAME.png
-  --sheet FILE.png        draws them into one picture, in rows of six
-  --at SECOND             takes only the eight seconds from there, to look closely at music
-hear --battle HITS        half a minute of battle with so many hits a second: its music, its effects, both
-hear --play WHO MINUTES   plays the game and tells what was heard: a newcomer, a late battle, a diner, or a scene of
-                          build/shot --list
+    R"(hear                      prints a line for each sound: length, loudness, peak, offset, jumps at its ends
+hear NAME ...             prints only these sounds
+  --to FOLDER             writes each sound to FOLDER/NAME.wav, and a picture of it to FOLDER/NAME.png
+  --sheet FILE.png        draws all sounds into soundPicture picture, in rows of six
+  --at SECOND             uses only the eight seconds from SECOND on, to see details of music
+hear --battle HITS        mixes half a minute of battle with HITS hits per second: only music, only effects, and both
+hear --play WHO MINUTES   plays the game and lists the sounds that were output. WHO is newcomer, battle (a late stage),
+                          diner, or a scene of build/shot --list
   --tap PLACE@2           taps in that scene at that time, as build/shot does
-A picture has the wave on top and the pitches below, from 40 Hz at the bottom to 16000 Hz, each octave equally high.
+A picture shows the wave at the top and the frequencies below it, from 40 Hz at the bottom to 16000 Hz. All octaves have
+the same height.
 )";
 
 using Spectrum = std::vector<std::complex<float>>;
 
-void Transform(Spectrum& values) {  // in place; the count is a power of two
+// Replaces the values by their Fourier transform; their number must be a power of two.
+void ApplyFourierTransform(Spectrum& values) {
   const size_t count = values.size();
   for (size_t i = 1, j = 0; i < count; ++i) {
     size_t bit = count >> 1;
@@ -48,10 +50,10 @@ void Transform(Spectrum& values) {  // in place; the count is a power of two
     if (i < j) std::swap(values[i], values[j]);
   }
   for (size_t size = 2; size <= count; size *= 2) {
-    const std::complex<float> turn = std::polar(1.0f, -2 * std::numbers::pi_v<float> / float(size));
+    const std::complex<float> rotation = std::polar(1.0f, -2 * std::numbers::pi_v<float> / float(size));
     for (size_t start = 0; start < count; start += size) {
       std::complex<float> factor = 1;
-      for (size_t k = 0; k < size / 2; ++k, factor *= turn) {
+      for (size_t k = 0; k < size / 2; ++k, factor *= rotation) {
         const auto even = values[start + k], odd = values[start + k + size / 2] * factor;
         values[start + k] = even + odd;
         values[start + k + size / 2] = even - odd;
@@ -60,7 +62,7 @@ void Transform(Spectrum& values) {  // in place; the count is a power of two
   }
 }
 
-std::vector<float> Mono(const Samples& samples) {
+std::vector<float> ToMono(const Samples& samples) {
   std::vector<float> mono(samples.Frames());
   for (size_t i = 0; i < mono.size(); ++i)
     for (int c = 0; c < samples.channels; ++c)
@@ -68,13 +70,13 @@ std::vector<float> Mono(const Samples& samples) {
   return mono;
 }
 
-// How much of its power lies above 4000 Hz, in percent: what is heard often should have little there.
-double Treble(const std::vector<float>& mono) {
+// Returns the percentage of the power above 4000 Hz. Frequent sounds should have little there.
+double MeasureTreble(const std::vector<float>& mono) {
   double high = 0, all = 1e-9;
   Spectrum spectrum(1024);
   for (size_t start = 0; start < mono.size(); start += spectrum.size()) {
     for (size_t i = 0; i < spectrum.size(); ++i) spectrum[i] = start + i < mono.size() ? mono[start + i] : 0;
-    Transform(spectrum);
+    ApplyFourierTransform(spectrum);
     for (size_t i = 1; i < spectrum.size() / 2; ++i) {
       all += double(std::norm(spectrum[i]));
       if (i > 4000 * spectrum.size() / soundRate) high += double(std::norm(spectrum[i]));
@@ -83,33 +85,34 @@ double Treble(const std::vector<float>& mono) {
   return 100 * high / all;
 }
 
-void Print(const std::string& name, const Samples& samples) {
+void PrintMeasurements(const std::string& name, const Samples& samples) {
   std::vector<float> values(samples.data.size());
   std::transform(samples.data.begin(), samples.data.end(), values.begin(), [](int16_t v) { return float(v) / 32768; });
-  const std::vector<float> mono = Mono(samples);
-  float peak = 0, seam = 0, step = 0, before = 0;
+  const std::vector<float> mono = ToMono(samples);
+  float peak = 0, loopJump = 0, maxJump = 0, previous = 0;
   double sum = 0, square = 0;
   for (float v : values) peak = std::max(peak, std::abs(v)), sum += v, square += v * v;
-  for (float v : mono) step = std::max(step, std::abs(v - before)), before = v;
-  if (!mono.empty()) seam = std::abs(mono.front() - mono.back());
+  for (float v : mono) maxJump = std::max(maxJump, std::abs(v - previous)), previous = v;
+  if (!mono.empty()) loopJump = std::abs(mono.front() - mono.back());
   const auto decibels = [](double v) { return 20 * std::log10(v + 1e-9); };
   const double count = double(std::max<size_t>(1, values.size()));
-  // The last 20 ms before the final fade tell whether something was cut off.
-  double tail = 0;
+  // If the last 20 ms before the final fade are loud, the sound ends too early.
+  double endLevel = 0;
   const size_t from = mono.size() > 960 ? mono.size() - 960 : 0, to = std::min(mono.size(), from + 640);
-  for (size_t i = from; i < to; ++i) tail = std::max(tail, double(std::abs(mono[i])));
+  for (size_t i = from; i < to; ++i) endLevel = std::max(endLevel, double(std::abs(mono[i])));
   std::printf(
       "%-32s %6.2f s  loud %6.1f  whole %6.1f  peak %5.1f  rms %6.1f  offset %6.4f  seam %6.4f (step %5.3f)  tail "
       "%6.1f  treble %4.1f%%%s\n",
       name.c_str(), double(samples.Seconds()), double(synth::Loudness(values, samples.channels, 0.1f)),
       double(synth::Loudness(values, samples.channels, 0)), decibels(double(peak)), decibels(std::sqrt(square / count)),
-      sum / count, double(seam), double(step), decibels(tail), Treble(mono), peak > 0.99f ? "  CLIPS" : "");
+      sum / count, double(loopJump), double(maxJump), decibels(endLevel), MeasureTreble(mono),
+      peak > 0.99f ? "  CLIPS" : "");
 }
 
 void Draw(SDL_Surface* surface, SDL_Rect area, const Samples& samples) {
-  const std::vector<float> mono = Mono(samples);
+  const std::vector<float> mono = ToMono(samples);
   const int waveHeight = area.h / 4, height = area.h - waveHeight - 1;
-  const auto dot = [&](int x, int y, Uint8 r, Uint8 g, Uint8 b) {
+  const auto drawPixel = [&](int x, int y, Uint8 r, Uint8 g, Uint8 b) {
     const SDL_Rect pixel{area.x + x, area.y + y, 1, 1};
     SDL_FillRect(surface, &pixel, SDL_MapRGB(surface->format, r, g, b));
   };
@@ -122,32 +125,35 @@ void Draw(SDL_Surface* surface, SDL_Rect area, const Samples& samples) {
     for (int y = 0; y < waveHeight; ++y) {
       const float level = 1 - 2 * (float(y) + 0.5f) / float(waveHeight);
       const bool filled = level <= high + 0.02f && level >= low - 0.02f;
-      dot(x, y, filled ? 255 : 40, filled ? 190 : 34, filled ? 80 : 46);
+      drawPixel(x, y, filled ? 255 : 40, filled ? 190 : 34, filled ? 80 : 46);
     }
     const ptrdiff_t middle = ptrdiff_t((from + to) / 2);
     for (size_t i = 0; i < window; ++i) {
       const ptrdiff_t at = middle + ptrdiff_t(i) - ptrdiff_t(window / 2);
-      const float hann = 0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * float(i) / float(window));
-      spectrum[i] = at >= 0 && at < ptrdiff_t(mono.size()) ? mono[size_t(at)] * hann : 0;
+      const float windowWeight = 0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * float(i) / float(window));
+      spectrum[i] = at >= 0 && at < ptrdiff_t(mono.size()) ? mono[size_t(at)] * windowWeight : 0;
     }
-    Transform(spectrum);
+    ApplyFourierTransform(spectrum);
     for (int y = 0; y < height; ++y) {
-      const auto bin = [&](int row) {
+      const auto frequencyBin = [&](int row) {
         return 40 * std::pow(400.0f, 1 - float(row) / float(height)) * float(window) / soundRate;
       };
-      const size_t first = size_t(bin(y + 1)), last = std::min(std::max(size_t(bin(y)), first + 1), window / 2);
+      const size_t first = size_t(frequencyBin(y + 1)),
+                   last = std::min(std::max(size_t(frequencyBin(y)), first + 1), window / 2);
       float loudest = 0;
       for (size_t k = first; k < last; ++k) loudest = std::max(loudest, std::abs(spectrum[k]));
-      const float shade = std::clamp(1 + (20 * std::log10(loudest / float(window / 4) + 1e-7f) + 10) / 70, 0.0f, 1.0f);
-      const auto part = [&](float start, float end) {
-        return Uint8(255 * std::clamp((shade - start) / (end - start), 0.0f, 1.0f));
+      const float brightness =
+          std::clamp(1 + (20 * std::log10(loudest / float(window / 4) + 1e-7f) + 10) / 70, 0.0f, 1.0f);
+      const auto getColorPart = [&](float start, float end) {
+        return Uint8(255 * std::clamp((brightness - start) / (end - start), 0.0f, 1.0f));
       };
-      dot(x, waveHeight + 1 + y, part(0.2f, 0.7f), part(0.5f, 1), std::max(part(0, 0.4f) / 2, int(part(0.8f, 1))));
+      drawPixel(x, waveHeight + 1 + y, getColorPart(0.2f, 0.7f), getColorPart(0.5f, 1),
+                std::max(getColorPart(0, 0.4f) / 2, int(getColorPart(0.8f, 1))));
     }
   }
 }
 
-void Write(const std::string& path, SDL_Surface* picture) {
+void WritePng(const std::string& path, SDL_Surface* picture) {
   if (IMG_SavePNG(picture, path.c_str()) != 0) Fail(fmt::format("{} can't be written: {}", path, SDL_GetError()));
   SDL_FreeSurface(picture);
 }
@@ -155,15 +161,16 @@ void Write(const std::string& path, SDL_Surface* picture) {
 void WriteWav(const std::string& path, const Samples& samples) {
   const uint32_t bytes = uint32_t(samples.data.size() * 2), rate = soundRate, channels = uint32_t(samples.channels);
   std::string file;
-  const auto number = [&](uint32_t value, size_t size) { file.append(reinterpret_cast<const char*>(&value), size); };
-  file += "RIFF", number(36 + bytes, 4), file += "WAVEfmt ", number(16, 4), number(1, 2), number(channels, 2);
-  number(rate, 4), number(rate * channels * 2, 4), number(channels * 2, 2), number(16, 2), file += "data";
-  number(bytes, 4), file.append(reinterpret_cast<const char*>(samples.data.data()), bytes);
+  const auto addNumber = [&](uint32_t value, size_t size) { file.append(reinterpret_cast<const char*>(&value), size); };
+  file += "RIFF", addNumber(36 + bytes, 4), file += "WAVEfmt ", addNumber(16, 4), addNumber(1, 2),
+      addNumber(channels, 2);
+  addNumber(rate, 4), addNumber(rate * channels * 2, 4), addNumber(channels * 2, 2), addNumber(16, 2), file += "data";
+  addNumber(bytes, 4), file.append(reinterpret_cast<const char*>(samples.data.data()), bytes);
   WriteAll({{path, file}});
 }
 
-// What the game's settings make of a battle's sounds: whether its music is still heard, and whether all together is too
-// much. How often each comes follows from its priority.
+// Mixes half a minute of battle with the game's sound settings, to check that the music can still be heard and that
+// everything together isn't too loud. The priority of a sound decides how often it is played.
 void RecordBattle(float hits, const std::string& folder) {
   SoundManager settings;
   if (const auto file = DataFile::Load(AssetPath("sound-settings.json")); file && file->Root())
@@ -179,45 +186,46 @@ void RecordBattle(float hits, const std::string& folder) {
     clip.samples = Sound(Name(data.SoundType)).Make();
     clip.ready = true;
   }
-  const std::pair<int, float> perSecond[] = {{200, hits}, {160, 6}, {128, 1}};  // blows, skills, a hero's own
+  // Priority and plays per second: hits, skills, and the sounds of single heroes.
+  const std::pair<int, float> soundsPerSecond[] = {{200, hits}, {160, 6}, {128, 1}};
 
   constexpr int seconds = 30, frame = soundRate / 60;
   const struct {
     const char* name;
     bool music, effects;
-  } takes[] = {{"Battle_Music", true, false}, {"Battle_Effects", false, true}, {"Battle", true, true}};
-  for (const auto& take : takes) {
+  } recordings[] = {{"Battle_Music", true, false}, {"Battle_Effects", false, true}, {"Battle", true, true}};
+  for (const auto& recording : recordings) {
     SoundMixer mixer;
     Random random(7);
-    std::map<SoundType, double> starts;
+    std::map<SoundType, double> lastStarts;
     const auto play = [&](const SoundData& data) {
       mixer.Play(clips[data.SoundType],
                  {.volume = data.Volume, .pitch = data.Pitch, .priority = data.Priority, .loop = data.IsBGM});
     };
-    if (take.music && music) play(*music);
-    Samples heard{.channels = 2};
+    if (recording.music && music) play(*music);
+    Samples output{.channels = 2};
     std::vector<float> out(frame * 2);
     for (int i = 0; i < seconds * 60; ++i) {
-      for (const auto& [priority, often] : perSecond)
-        for (float due = take.effects ? often / 60 : 0; due > 0; --due) {
-          if (byPriority[priority].empty() || !random.Chance(due)) continue;
+      for (const auto& [priority, rate] : soundsPerSecond)
+        for (float expectedCount = recording.effects ? rate / 60 : 0; expectedCount > 0; --expectedCount) {
+          if (byPriority[priority].empty() || !random.Chance(expectedCount)) continue;
           const SoundData* data = random.Pick(byPriority[priority]);
-          const auto [start, isFirst] = starts.try_emplace(data->SoundType, i / 60.);
+          const auto [start, isFirst] = lastStarts.try_emplace(data->SoundType, i / 60.);
           if (!isFirst && i / 60. - start->second < data->DelayTime) continue;
           start->second = i / 60.;
           play(*data);
         }
       mixer.Mix(out.data(), frame, soundRate);
-      for (float value : out) heard.data.push_back(int16_t(std::lround(std::clamp(value, -1.f, 1.f) * 32767)));
+      for (float value : out) output.data.push_back(int16_t(std::lround(std::clamp(value, -1.f, 1.f) * 32767)));
     }
-    Print(take.name, heard);
-    if (!folder.empty()) WriteWav(folder + "/" + take.name + ".wav", heard);
+    PrintMeasurements(recording.name, output);
+    if (!folder.empty()) WriteWav(folder + "/" + recording.name + ".wav", output);
   }
 }
 }  // namespace
 
 int main(int count, char** arguments) {
-  const ErrorCollector faults;
+  const ErrorCollector errors;
   std::vector<std::string> names;
   std::string folder, sheet;
   PlayOptions play;
@@ -245,26 +253,26 @@ int main(int count, char** arguments) {
     else
       Fail(fmt::format("there is no option {}\n{}", word, help));
   }
-  const std::vector<std::string> known = Sound::Names();
+  const std::vector<std::string> soundNames = Sound::Names();
   for (const std::string& name : names)
-    if (!std::ranges::binary_search(known, name))
-      Fail(fmt::format("there is no sound \"{}\"{}", name, DidYouMean(name, {known.begin(), known.end()})));
-  if (names.empty()) names = known;
-  faults.ExitIfAny();
+    if (!std::ranges::binary_search(soundNames, name))
+      Fail(fmt::format("there is no sound \"{}\"{}", name, DidYouMean(name, {soundNames.begin(), soundNames.end()})));
+  if (names.empty()) names = soundNames;
+  errors.ExitIfAny();
   if (const std::string error = folder.empty() ? "" : MakeFolder(folder); !error.empty())
-    Fail(fmt::format("{} can't be made: {}", folder, error));
+    Fail(fmt::format("{} can't be created: {}", folder, error));
   if (!play.who.empty()) {
     if (!folder.empty()) play.path = fmt::format("{}/{}.wav", folder, play.who);
     fmt::print("{}", PlayAndRecord(play));
-    return faults.ExitIfAny(), 0;
+    return errors.ExitIfAny(), 0;
   }
-  if (hits > 0) return RecordBattle(float(hits), folder), faults.ExitIfAny(), 0;
+  if (hits > 0) return RecordBattle(float(hits), folder), errors.ExitIfAny(), 0;
 
   constexpr int columns = 6, width = 250, height = 200;
-  SDL_Surface* many = nullptr;
+  SDL_Surface* sheetPicture = nullptr;
   if (!sheet.empty())
-    many = SDL_CreateRGBSurfaceWithFormat(0, columns * width, height * ((int(names.size()) + columns - 1) / columns),
-                                          32, SDL_PIXELFORMAT_RGBA32);
+    sheetPicture = SDL_CreateRGBSurfaceWithFormat(
+        0, columns * width, height * ((int(names.size()) + columns - 1) / columns), 32, SDL_PIXELFORMAT_RGBA32);
   for (size_t i = 0; i < names.size(); ++i) {
     Samples samples = Sound(names[i]).Make();
     if (start >= 0) {
@@ -273,15 +281,16 @@ int main(int count, char** arguments) {
       samples.data = {samples.data.begin() + ptrdiff_t(from),
                       samples.data.begin() + ptrdiff_t(std::min(size, from + 8 * second))};
     }
-    Print(names[i], samples);
-    if (many) Draw(many, {int(i) % columns * width, int(i) / columns * height, width - 4, height - 4}, samples);
+    PrintMeasurements(names[i], samples);
+    if (sheetPicture)
+      Draw(sheetPicture, {int(i) % columns * width, int(i) / columns * height, width - 4, height - 4}, samples);
     if (folder.empty()) continue;
     WriteWav(folder + "/" + names[i] + ".wav", samples);
-    SDL_Surface* one =
+    SDL_Surface* soundPicture =
         SDL_CreateRGBSurfaceWithFormat(0, samples.channels == 2 ? 1600 : 800, 500, 32, SDL_PIXELFORMAT_RGBA32);
-    Draw(one, {0, 0, one->w, one->h}, samples);
-    Write(folder + "/" + names[i] + ".png", one);
+    Draw(soundPicture, {0, 0, soundPicture->w, soundPicture->h}, samples);
+    WritePng(folder + "/" + names[i] + ".png", soundPicture);
   }
-  if (many) Write(sheet, many);
-  faults.ExitIfAny();
+  if (sheetPicture) WritePng(sheet, sheetPicture);
+  errors.ExitIfAny();
 }

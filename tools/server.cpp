@@ -1,4 +1,5 @@
-// The game's servers on this computer, for trying out what two players do together. Run it with --help to learn how.
+// The game's servers for this computer. Use them to test how several players play together. --help explains the
+// options.
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <signal.h>
@@ -20,50 +21,53 @@
 
 namespace {
 constexpr const char* help =
-    R"HELP(server                 answers games on this computer whose setting "testMode" is true, until it is ended
-server --play COPIES   does so, and starts copies of the game, each with a player of its own
-server --sql "..."     reads or changes what the server knows, also while it runs; a mail with 100 gems to everybody:
+    R"HELP(server                 runs the servers until you end this program. Games on this computer use them if their setting
+                       "testMode" is true.
+server --play COPIES   also starts this number of games, each with its own player
+server --sql "..."     reads or changes the database, also while the servers run. This sends a mail with 100 gems to
+                       all players:
                          server --sql "INSERT INTO mails (title, items) VALUES ('Hello', '1 2 100')"
-                       one player is (SELECT key FROM players WHERE id = '...'), with the ID that his game shows
---folder FOLDER        where it keeps everything, instead of "servers" beside the player's own data
---port PORT            answers all questions there, instead of at 9998 and 9999
+                       To name one player, write (SELECT key FROM players WHERE id = '...'), with the ID that his game
+                       shows.
+--folder FOLDER        the folder for all data. Default: "servers", beside the player's own data
+--port PORT            uses only this port, instead of 9998 and 9999
 
-To keep it running for others:
-- Other computers need a web server here that speaks https, and passes questions of up to 7 MB on to it.
-- A copy of its folder may be damaged. A backup is settings.json, which stays the same, and the new file that this
-  writes:
+To run the servers for other computers:
+- These computers need a web server on this one, which accepts https and forwards requests of up to 7 MB.
+- To make a backup, don't copy the database file: the copy may be damaged. Save settings.json, which never changes, and
+  the new file that this command writes:
     server --sql "VACUUM INTO '/backups/2027-01-04'"
-  To bring it back, end the server, and put both into a new folder, this file as "database".
-- While --sql changes something, nobody is answered: change much in small steps.
-- A hundred new players a minute are let in. The others, and all who wait in vain, are reported here.
-- The database takes 20 GB at most.
+  To restore the backup, end the servers, and put both files into a new folder, the second one with the name "database".
+- While --sql changes something, players get no response. So split large changes into small steps.
+- The servers accept a hundred new players a minute. They report here if they refuse players or respond too late.
+- The database can't become larger than 20 GB.
 )HELP";
 
-// Secrets that the servers and all copies share. They are made once.
-std::string MakeSettings(const std::string& folder) {
+// Creates the settings with the keys that the servers and all games share, if they don't exist yet. Returns their path.
+std::string GetOrAddSettings(const std::string& folder) {
   const std::string path = folder + "/settings.json";
   Settings settings;
   settings.Open(path);
   using namespace GameSettings;
   for (const auto* secret : {&encryptKey, &saveServerKey, &gamesServiceAccount, &warehouseKey})
-    if (!settings.Has(secret->name)) settings.Add(secret->name, ToBase64(RandomBytes(24)));  // 32 letters
+    if (!settings.Has(secret->name)) settings.Add(secret->name, ToBase64(RandomBytes(24)));  // 32 characters
   return path;
 }
 
-pid_t StartCopy(const std::string& folder, int number) {
-  const std::string home = fmt::format("{}/copy{}", folder, number);
-  const std::string own = home + "/hearth-and-horde/settings.json";
-  MakeFolder(home + "/hearth-and-horde");
-  if (!std::filesystem::exists(own)) {
+pid_t StartGame(const std::string& folder, int number) {
+  const std::string dataFolder = fmt::format("{}/copy{}", folder, number);
+  const std::string settingsFile = dataFolder + "/hearth-and-horde/settings.json";
+  MakeFolder(dataFolder + "/hearth-and-horde");
+  if (!std::filesystem::exists(settingsFile)) {
     std::string text = ReadFile(folder + "/settings.json").value_or("{}");
     text.insert(text.find('{') + 1, "\n  \"testMode\": true,");
-    WriteFile(own, text);
+    WriteFile(settingsFile, text);
   }
   const std::string game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "hearth";
-  const pid_t copy = fork();
-  if (copy != 0) return copy;
-  setenv("XDG_DATA_HOME", home.c_str(), 1);
-  setenv("XDG_CACHE_HOME", (home + "/cache").c_str(), 1);
+  const pid_t process = fork();
+  if (process != 0) return process;
+  setenv("XDG_DATA_HOME", dataFolder.c_str(), 1);
+  setenv("XDG_CACHE_HOME", (dataFolder + "/cache").c_str(), 1);
   execl(game.c_str(), game.c_str(), nullptr);
   fmt::print(stderr, "{} can't be started: {}\n", game, std::strerror(errno));
   _exit(1);
@@ -75,9 +79,9 @@ int Fail(std::string_view reason) {
 }
 
 int Run(int count, char** arguments) {
-  umask(077);  // whatever it writes holds keys, also a backup
+  umask(077);  // all files that this program writes may contain keys, also backups
   std::string folder, sql;
-  int copies = 0, port = -1;
+  int gameCount = 0, port = -1;
   for (int i = 1; i < count; i += 2) {
     const std::string option = arguments[i];
     const char* value = i + 1 < count ? arguments[i + 1] : "";
@@ -88,8 +92,9 @@ int Run(int count, char** arguments) {
       sql = value;
     else if (option == "--port")
       port = std::atoi(value);
-    else if (option == "--play" && std::atoi(value) > 0 && std::atoi(value) <= 20)  // this computer has to bear them
-      copies = std::atoi(value);
+    // Each game needs memory and processor time.
+    else if (option == "--play" && std::atoi(value) > 0 && std::atoi(value) <= 20)
+      gameCount = std::atoi(value);
     else
       return Fail(help);
   }
@@ -102,17 +107,17 @@ int Run(int count, char** arguments) {
     return 0;
   }
   Settings settings;
-  settings.Open(MakeSettings(folder));
+  settings.Open(GetOrAddSettings(folder));
   server.warehouseKey = settings.Value(GameSettings::warehouseKey);
-  const HttpServer door(server, port < 0 ? 9999 : port);
-  if (!door.IsOpen()) return Fail("The port is taken. Do the servers run already?");
-  const auto second = port < 0 ? std::make_unique<HttpServer>(server, 9998) : nullptr;
-  if (second && !second->IsOpen()) return Fail("Port 9998 is taken.");
-  fmt::print("{}\n", door.Address());
+  const HttpServer httpServer(server, port < 0 ? 9999 : port);
+  if (!httpServer.IsOpen()) return Fail("The port is used by another program. Are the servers running already?");
+  const auto secondHttpServer = port < 0 ? std::make_unique<HttpServer>(server, 9998) : nullptr;
+  if (secondHttpServer && !secondHttpServer->IsOpen()) return Fail("Port 9998 is used by another program.");
+  fmt::print("{}\n", httpServer.Address());
   std::fflush(stdout);
 
-  for (int i = 1; i <= copies; ++i) StartCopy(folder, i);
-  if (copies == 0) pause();
+  for (int i = 1; i <= gameCount; ++i) StartGame(folder, i);
+  if (gameCount == 0) pause();
   while (wait(nullptr) > 0) continue;
   return 0;
 }

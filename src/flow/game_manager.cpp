@@ -49,21 +49,21 @@ COMPONENT(GameManager)
 namespace {
 using Progress = std::function<void(float)>;
 
-// Loads these managers, one after the other.
+// Loads the given managers, one after the other.
 template <class... Managers>
 Routine LoadAll(Progress progress) {
   return Function::ExecuteLoadList({Managers::Instance()...}, std::move(progress));
 }
 
-// Moves the gauge from one place to another while a step goes on.
-Progress Gauge(float from, float to, float seconds = 0.25f) {
+// Returns a callback for the progress of one step. The callback moves the loading gauge between `from` and `to`.
+Progress MoveGauge(float from, float to, float seconds = 0.25f) {
   return [=](float progress) { LoadingManager::Instance()->SetUILoadingGauge(Lerp(from, to, progress), seconds); };
 }
 
 Routine LoadScene(SceneType scene, float from, float to, float seconds = 0.25f) {
   const char* name = GameSceneManager::GetSceneName(scene);
   Log("OnLoad - {} Scene Start", name);
-  co_await GameSceneManager::Instance()->LoadGameScene(scene, Gauge(from, to, seconds));
+  co_await GameSceneManager::Instance()->LoadGameScene(scene, MoveGauge(from, to, seconds));
   Log("OnLoad - {} Scene End", name);
 }
 }  // namespace
@@ -75,69 +75,71 @@ void GameManager::OnGameStart(World& world) {
 
 void GameManager::OnCreated() {
   SceneSingleton::OnCreated();
-  Travel::Get().ToBattle = [](const BattleSetup& call) { Instance()->OnLoadInGameData(call, 0); };
+  Travel::Get().ToBattle = [](const BattleSetup& setup) { Instance()->OnLoadInGameData(setup, 0); };
   Travel::Get().ToRestaurant = [] { Instance()->OnLoadOutGameData(0); };
   Travel::Get().Reload = [] { Instance()->ReloadInGame(); };
-  way_ = Start(StartUp());
+  sceneChange_ = Start(StartGame());
 }
 
-// ---- those outside ----
+// ---- servers and services ----
 
 template <class T>
-Future<T> GameManager::Ask(const std::function<void(Future<T>)>& question, T silence) {
-  const Future<T> answer;
-  question(answer);
-  Start(GiveUp([answer] { return answer.HasValue(); }, [answer, silence] { answer(silence); }));
-  return answer;
+Future<T> GameManager::RequestWithTimeout(const std::function<void(Future<T>)>& sendRequest, T defaultResult) {
+  const Future<T> result;
+  sendRequest(result);
+  Start(SetDefaultAfterTimeout([result] { return result.HasValue(); },
+                               [result, defaultResult] { result(defaultResult); }));
+  return result;
 }
 
-Routine GameManager::GiveUp(std::function<bool()> isAnswered, std::function<void()> answer) {
-  for (float waited = 0; waited < std::min(GetTimeout(Server::Game, patience), GetTimeout(Server::Save, patience));) {
+Routine GameManager::SetDefaultAfterTimeout(std::function<bool()> hasResponse, std::function<void()> setDefaultResult) {
+  for (float waitedSeconds = 0;
+       waitedSeconds < std::min(GetTimeout(Server::Game, patience), GetTimeout(Server::Save, patience));) {
     co_await NextFrame();
-    if (isAnswered()) co_return;
+    if (hasResponse()) co_return;
     const UIPopupManager* popups = UIPopupManager::Instance();
-    if (!popups || popups->OpenPopupCount() == 0) waited += GetWorld().time.realFrame;
+    if (!popups || popups->OpenPopupCount() == 0) waitedSeconds += GetWorld().time.realFrame;
   }
-  LogWarning("A service doesn't answer. The game goes on without it");
-  hasWaited_ = true;
-  answer();
+  LogWarning("A server or service doesn't respond. The game continues without it");
+  hasTimedOut_ = true;
+  setDefaultResult();
 }
 
 // ---- the start ----
 
-Future<int> GameManager::CheckIn() {
-  hasWaited_ = false;
-  return Ask<int>([](auto answer) { ServerSync::Instance()->RequestServerData(answer); }, 0);
+Future<int> GameManager::RequestServerData() {
+  hasTimedOut_ = false;
+  return RequestWithTimeout<int>([](auto result) { ServerSync::Instance()->RequestServerData(result); }, 0);
 }
 
-Routine GameManager::StartUp() {
-  LoadingManager& screen = *LoadingManager::Instance();
+Routine GameManager::StartGame() {
+  LoadingManager& loadingManager = *LoadingManager::Instance();
   co_await LoadAll<LocalizeManager, LoadingManager>({});
-  screen.SetLoading(true);
-  screen.SetActiveUILoading(true);
-  co_await NextFrame();  // the title can be drawn before the work begins
+  loadingManager.SetLoading(true);
+  loadingManager.SetActiveUILoading(true);
+  co_await NextFrame();  // shows the title before the loading begins
 
-  // The games service is asked meanwhile; whatever it answers, the game goes on.
-  signedIn_ = Ask<bool>([](auto answer) { GooglePlayGame::Instance()->Login(answer); }, false);
+  // The player is signed in while the game loads. If that fails, the game continues without an account.
+  isSignedIn_ = RequestWithTimeout<bool>([](auto result) { GooglePlayGame::Instance()->Login(result); }, false);
 
   NorvaneService::Instance()->Load();
-  versionUpdateState_ = co_await CheckIn();
+  versionUpdateState_ = co_await RequestServerData();
   if (installer != "com.android.vending" && installer != "com.google.android.packageinstaller") versionUpdateState_ = 0;
 
   Log("DontDestory Load Start");
-  co_await LoadAll<LogManager, TimeManager, NotificationManager, GameSceneManager>(Gauge(0, 0.25f));
+  co_await LoadAll<LogManager, TimeManager, NotificationManager, GameSceneManager>(MoveGauge(0, 0.25f));
   Log("DontDestory Load End");
   Log("ThirdParty Services Setting Start");
-  co_await LoadAll<Analytics, AdsManager>(Gauge(0.25f, 0.4f));
+  co_await LoadAll<Analytics, AdsManager>(MoveGauge(0.25f, 0.4f));
   Log("ThirdParty Services Setting Complete");
   Log("DontDestory Data Load Start");
-  Future<bool> packsCame;
-  AssetBundleManager::Instance()->LoadAssetBundle([packsCame] { packsCame(true); });
-  co_await packsCame;
-  co_await LoadAll<GameConfigManager, TableDataManager>(Gauge(0.4f, 0.5f));
+  Future<bool> arePacksLoaded;
+  AssetBundleManager::Instance()->LoadAssetBundle([arePacksLoaded] { arePacksLoaded(true); });
+  co_await arePacksLoaded;
+  co_await LoadAll<GameConfigManager, TableDataManager>(MoveGauge(0.4f, 0.5f));
   Log("DontDestory Data Load End");
   Log("OnGameStart End");
-  screen.SetUILoadingGauge(0.5f, 0.25f);
+  loadingManager.SetUILoadingGauge(0.5f, 0.25f);
   co_await LoadCommon(false);
 }
 
@@ -146,25 +148,25 @@ Routine GameManager::LoadCommon(bool isReload) {
   co_await LoadScene(SceneType::Common, 0.5f, 0.55f, 0.1f);
   Log("CommonManager Load Start");
   const Object& common = *GameSceneManager::Instance()->GetScene(SceneType::Common);
-  co_await Function::ExecuteLoadList(common.All<AnyManager>(), Gauge(0.55f, 0.75f));
+  co_await Function::ExecuteLoadList(common.All<AnyManager>(), MoveGauge(0.55f, 0.75f));
 
-  co_await signedIn_;
+  co_await isSignedIn_;
   if (versionUpdateState_ >= 1) {
     Future<int> choice;
     UIPopup_UpdateNotify::Open(versionUpdateState_)->SetCallback(choice);
-    if (co_await choice != 1) co_return;  // the player has gone to the store
+    if (co_await choice != 1) co_return;  // the player has opened the app store
   }
 
-  ServerSync& welcome = *ServerSync::Instance();
-  welcome.NoteLoading();
-  if (!hasWaited_ && welcome.HasResponse() &&
-      co_await Ask<bool>([&](auto answer) { welcome.CompareSaves(answer); }, false)) {
-    co_await Ask<Outcome>([](auto answer) { PlatformLoginManager::Instance()->UpdateDevice(answer); },
-                          Outcome::NoResponse);
+  ServerSync& serverSync = *ServerSync::Instance();
+  serverSync.OnGameLoading();
+  if (!hasTimedOut_ && serverSync.HasResponse() &&
+      co_await RequestWithTimeout<bool>([&](auto result) { serverSync.CompareSaves(result); }, false)) {
+    co_await RequestWithTimeout<Outcome>([](auto result) { PlatformLoginManager::Instance()->UpdateDevice(result); },
+                                         Outcome::NoResponse);
     ReloadInGame();
     co_return;
   }
-  if (hasWaited_ || !welcome.HasResponse()) welcome.RetryLater();  // with whatever wasn't answered in time
+  if (hasTimedOut_ || !serverSync.HasResponse()) serverSync.RetryLater();  // repeats the requests that had no response
 
   if (UserDataManager::IsFirstUser()) NotificationManager::Instance()->CheckPermissionStatus();
   if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstStage_Direct))
@@ -175,14 +177,14 @@ Routine GameManager::LoadCommon(bool isReload) {
                       0.75f);
 }
 
-// ---- from one half to the other ----
+// ---- switching between restaurant and battle ----
 
-void GameManager::OnLoadInGameData(const BattleSetup& call, float initProgress) {
-  if (!Session::Current().IsLoading) way_ = Start(SwitchTo(GameStep::InGame, call, initProgress));
+void GameManager::OnLoadInGameData(const BattleSetup& setup, float initProgress) {
+  if (!Session::Current().IsLoading) sceneChange_ = Start(SwitchTo(GameStep::InGame, setup, initProgress));
 }
 
 void GameManager::OnLoadOutGameData(float initProgress) {
-  if (!Session::Current().IsLoading) way_ = Start(SwitchTo(GameStep::OutGame, {}, initProgress));
+  if (!Session::Current().IsLoading) sceneChange_ = Start(SwitchTo(GameStep::OutGame, {}, initProgress));
 }
 
 void GameManager::ClearGameManager() {
@@ -190,70 +192,71 @@ void GameManager::ClearGameManager() {
   UIManager::Instance()->SetUI(GameStep::None);
   UIPopupManager::Instance()->Clear();
   SoundManager::Instance()->Clear();
-  GetWorld().time.scale = 1;  // a popup may have stopped it
+  GetWorld().time.scale = 1;  // a popup may have paused the game
 }
 
-void GameManager::LeaveBattle() {
+void GameManager::ClearBattle() {
   UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(false));
   InGameManager::Instance()->Clear();
 }
 
-void GameManager::LeaveRestaurant() {
-  UserDataManager::UserResourceData.SyncDelayedCurrency();  // what still flies has arrived
+void GameManager::ClearRestaurant() {
+  UserDataManager::UserResourceData.SyncDelayedCurrency();  // adds the rewards whose icons are still flying
   UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(false));
   OutGameManager::Instance()->Clear();
 }
 
-Routine GameManager::SwitchTo(GameStep step, BattleSetup call, float initProgress) {
+Routine GameManager::SwitchTo(GameStep step, BattleSetup setup, float initProgress) {
   Session& session = Session::Current();
-  const bool toBattle = step == GameStep::InGame;
-  if (toBattle) Travel::Get().onBattleLoaded = nullptr;  // of a way that led nowhere
-  if (!session.IsLoading) {                              // the first half after a start has nothing to leave
+  const bool isToBattle = step == GameStep::InGame;
+  // Removes the callback of an earlier battle that never loaded.
+  if (isToBattle) Travel::Get().onBattleLoaded = nullptr;
+  if (!session.IsLoading) {  // at the start and after a reload, no scene has to be left
     session.IsLoading = true;
     LoadingManager::Instance()->SetLoading(false);
     LoadingManager::Instance()->SetActiveUILoading(true);
     session.PrevGameStep = session.GameStep;
     session.GameStep = GameStep::None;
-    if (toBattle) {
+    if (isToBattle) {
       session.IsLastClearStage = false;
-      session.LastStageType = call.stageType;
-      session.LastChapterNo = call.chapterNo;
-      session.LastStageNo = call.stageNo;
+      session.LastStageType = setup.stageType;
+      session.LastChapterNo = setup.chapterNo;
+      session.LastStageNo = setup.stageNo;
       session.LastStageTime = 0;
     }
     ClearGameManager();
   }
 
-  for (const SceneType left : {SceneType::InGame, SceneType::OutGame}) {
-    if (!GameSceneManager::Instance()->IsSceneLoaded(left)) continue;
-    if (left == SceneType::InGame)
-      LeaveBattle();
+  for (const SceneType oldScene : {SceneType::InGame, SceneType::OutGame}) {
+    if (!GameSceneManager::Instance()->IsSceneLoaded(oldScene)) continue;
+    if (oldScene == SceneType::InGame)
+      ClearBattle();
     else
-      LeaveRestaurant();
+      ClearRestaurant();
     EffectManager::Instance()->Clear();
-    co_await GameSceneManager::Instance()->UnloadGameScene(left, Gauge(initProgress, 0.5f));
+    co_await GameSceneManager::Instance()->UnloadGameScene(oldScene, MoveGauge(initProgress, 0.5f));
     initProgress = 0.5f;
   }
 
-  const SceneType scene = toBattle ? SceneType::InGame : SceneType::OutGame;
+  const SceneType scene = isToBattle ? SceneType::InGame : SceneType::OutGame;
   co_await LoadScene(scene, initProgress, 0.8f);
-  if (toBattle)
-    co_await InGameManager::Instance()->OnLoad(Gauge(0.8f, 0.9f));
+  if (isToBattle)
+    co_await InGameManager::Instance()->OnLoad(MoveGauge(0.8f, 0.9f));
   else
-    co_await OutGameManager::Instance()->OnLoad(Gauge(0.8f, 0.9f));
+    co_await OutGameManager::Instance()->OnLoad(MoveGauge(0.8f, 0.9f));
   co_await Seconds(0.2f);
-  if (toBattle) InGameManager::Instance()->SetStage(call);
-  co_await Finish(step);
-  if (!toBattle) co_return;
-  const std::function<void()> stands = std::exchange(Travel::Get().onBattleLoaded, nullptr);
+  if (isToBattle) InGameManager::Instance()->SetStage(setup);
+  co_await FinishSwitch(step);
+  if (!isToBattle) co_return;
+  const std::function<void()> onBattleLoaded = std::exchange(Travel::Get().onBattleLoaded, nullptr);
   if (!InGameStage::IsInstance())
-    co_await SwitchTo(GameStep::OutGame, {}, 0);  // there is no such battle
-  else if (stands)
-    stands();
+    co_await SwitchTo(GameStep::OutGame, {}, 0);  // the stage doesn't exist
+  else if (onBattleLoaded)
+    onBattleLoaded();
 }
 
-// The common end of every switch.
-Routine GameManager::Finish(GameStep step) {
+// Shows the new scene, and hides the loading screen.
+Routine GameManager::FinishSwitch(GameStep step) {
   Session& session = Session::Current();
   GetWorld().time.scale = 1;
   Log("GameManager LoadComplete Start");
@@ -264,14 +267,14 @@ Routine GameManager::Finish(GameStep step) {
   SoundManager::Instance()->LoadAudio(step, {});
   QuestManager::Instance()->ResetChapterAchievement();
 
-  const auto show = [step] { UIManager::Instance()->SetUI(step); };
+  const auto showUI = [step] { UIManager::Instance()->SetUI(step); };
   if (step == GameStep::InGame) {
-    const Subscription shown = InGameManager::Instance()->stageLoaded.Listen(show);
-    const Subscription taught = InGameManager::Instance()->stageLoaded.Listen(
+    const Subscription uiSubscription = InGameManager::Instance()->stageLoaded.Listen(showUI);
+    const Subscription tutorialSubscription = InGameManager::Instance()->stageLoaded.Listen(
         [] { TutorialManager::Instance()->OnBattleStarted(*InGameStage::Instance()); });
     InGameManager::Instance()->LoadProcessComplete();
   } else {
-    const Subscription shown = OutGameManager::Instance()->stageLoaded.Listen(show);
+    const Subscription uiSubscription = OutGameManager::Instance()->stageLoaded.Listen(showUI);
     OutGameManager::Instance()->LoadProcessComplete();
   }
   LoadingManager::Instance()->SetActiveUILoading(false);
@@ -280,7 +283,7 @@ Routine GameManager::Finish(GameStep step) {
   if (step == GameStep::OutGame && UserDataManager::IsCheater() == 1) UIPopup_CheaterLock::Open();
 }
 
-// Once after a start or a reload, when the first half stands.
+// Called after each switch, but only the first call after a start or a reload has an effect.
 void GameManager::InitializeComplete() {
   Session& session = Session::Current();
   if (session.IsInitialize) return;
@@ -292,39 +295,39 @@ void GameManager::InitializeComplete() {
   }
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
     for (AnyManager* manager : scene->All<AnyManager>()) manager->LoadComplete();
-  if (!ServerSync::Instance()->IsCatchingUp())
-    NorvaneServiceInfo::Instance()->DeliverServerRewards();  // else Welcome does so later
-  ServerSync::Instance()->NoteLogin();
+  if (!ServerSync::Instance()->IsRetrying())
+    NorvaneServiceInfo::Instance()->DeliverServerRewards();  // otherwise ServerSync delivers them later
+  ServerSync::Instance()->SendLoginLogOnce();
   Hooks::Get().CheckSaveInterval(false, false);
 }
 
-// ---- anew ----
+// ---- reloading ----
 
 void GameManager::ReloadInGame() {
   if (isReloading_) return;
   isReloading_ = true;
-  way_ = Start(Reload());
+  sceneChange_ = Start(Reload());
 }
 
 Routine GameManager::Reload() {
-  co_await EndOf(way_);
+  co_await EndOf(sceneChange_);
   ServerSync::Instance()->Stop();
   Session& session = Session::Current();
   if (session.GameStep == GameStep::OutGame) OutGameManager::Instance()->Clear();
   if (session.GameStep == GameStep::InGame) InGameManager::Instance()->Clear();
-  const Session before = session;
+  const Session previousSession = session;
   session = Session();
-  session.PrevGameStep = before.PrevGameStep;
-  session.PlayedUntil = before.PlayedUntil;
+  session.PrevGameStep = previousSession.PrevGameStep;
+  session.PlayedUntil = previousSession.PlayedUntil;
   Log("Reload Start");
   LoadingManager::Instance()->SetLoading(true);
   LoadingManager::Instance()->SetActiveUILoading(true);
   ClearGameManager();
-  UserDataManager::Instance()->SaveAll();  // what was changed a moment ago, too
+  UserDataManager::Instance()->SaveAll();  // also saves changes that are otherwise saved with a delay
   Store::Get().Flush();
   co_await GameSceneManager::Instance()->Reload();
   LoadingManager::Instance()->SetUILoadingGauge(0.5f, 0.25f);
-  co_await CheckIn();  // he was away, or is another one, who has mails of his own
+  co_await RequestServerData();  // another player may have been loaded, who has his own mails
   isReloading_ = false;
   co_await LoadCommon(true);
 }

@@ -1,10 +1,12 @@
-// Leads through the game: from its start to the first half, from one half to the other, and through a full reload.
+// Starts the game, switches between the restaurant and the battle, and reloads everything.
 //
-// The first scene holds what is always there; "Common" what both halves share. Exactly one half is loaded outside of a
-// switch. Everybody else asks Session where we are, and Travel for the way.
+// The first scene, DontDestroyScene, always exists. The scene "Common" contains what the restaurant and the battle
+// share. In addition, exactly one of the scenes "InGame" (the battle) and "OutGame" (the restaurant) is loaded, except
+// during a switch. Other code reads the current scene from Session, and switches scenes by the functions of Travel.
 //
-// Only one change runs at a time: a switch that is asked for meanwhile is refused, and a reload waits for its end. No
-// server or other service can hold the game up: if it stays silent, that counts as a failure.
+// Only one switch or reload runs at a time. A request to switch during another one is ignored. A reload waits until the
+// running switch ends. Requests to servers and services have a timeout, so that the game continues without their
+// responses.
 #pragma once
 
 #include <string>
@@ -17,36 +19,38 @@ class GameManager : public SceneSingleton<GameManager> {
   // Builds the first scene and starts the game in it.
   static void OnGameStart(World& world);
 
-  void OnLoadInGameData(const BattleSetup& call, float initProgress);
+  void OnLoadInGameData(const BattleSetup& setup, float initProgress);
   void OnLoadOutGameData(float initProgress);
   void ReloadInGame();
 
-  // The store that installed the game. Only builds from a store are told of newer versions.
+  // the app store that installed the game; only builds from a store show a popup about new versions
   std::string installer;
-  float patience = 30;  // real seconds for an answer from outside; what the player takes to decide doesn't count
+  // Real seconds to wait for the response of a server or service; the time in which a popup is open isn't included.
+  float patience = 30;
   FIELDS(installer, patience)
 
  protected:
   void OnCreated() override;
 
  private:
-  Routine StartUp();
-  Future<int> CheckIn();
+  Routine StartGame();
+  Future<int> RequestServerData();
   Routine LoadCommon(bool isReload);
-  Routine SwitchTo(GameStep step, BattleSetup call, float initProgress);
-  Routine Finish(GameStep step);
+  Routine SwitchTo(GameStep step, BattleSetup setup, float initProgress);
+  Routine FinishSwitch(GameStep step);
   Routine Reload();
+  // Calls `sendRequest`. If there is no response in time, the result is `defaultResult`.
   template <class T>
-  Future<T> Ask(const std::function<void(Future<T>)>& question, T silence);  // what counts if nobody answers
-  Routine GiveUp(std::function<bool()> isAnswered, std::function<void()> answer);
+  Future<T> RequestWithTimeout(const std::function<void(Future<T>)>& sendRequest, T defaultResult);
+  Routine SetDefaultAfterTimeout(std::function<bool()> hasResponse, std::function<void()> setDefaultResult);
   void ClearGameManager();
   void InitializeComplete();
-  void LeaveBattle();
-  void LeaveRestaurant();
+  void ClearBattle();
+  void ClearRestaurant();
 
-  RoutineHandle way_;  // the change that runs
-  Future<bool> signedIn_;
+  RoutineHandle sceneChange_;  // the latest start, switch or reload
+  Future<bool> isSignedIn_;
   int versionUpdateState_ = 0;
-  bool hasWaited_ = false;  // in vain, for a service that is asked at the start
+  bool hasTimedOut_ = false;  // whether a request has timed out since the game's start or last reload
   bool isReloading_ = false;
 };

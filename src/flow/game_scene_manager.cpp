@@ -35,9 +35,9 @@ bool GameSceneManager::Register(SceneType sceneType, std::string templateName) {
 }
 
 bool GameSceneManager::IsSceneLoaded(SceneType sceneType) const {
-  if (sceneType == SceneType::DonDestroy) return true;  // this manager lives in it
+  if (sceneType == SceneType::DonDestroy) return true;  // this manager is part of it
   const Scene& scene = scenes_[sceneType];
-  return scene.isReady && scene.object;
+  return scene.isLoaded && scene.object;
 }
 
 Routine GameSceneManager::LoadGameScene(SceneType sceneType, std::function<void(float)> progress) {
@@ -47,15 +47,15 @@ Routine GameSceneManager::LoadGameScene(SceneType sceneType, std::function<void(
   }
   Log("Scene Load Start");
   ReportProgress(progress, 0);
-  co_await NextFrame();  // the loading screen is drawn first
+  co_await NextFrame();  // shows the loading screen before the work begins
   Object& object = GetWorld().Root().AddChild(GetSceneName(sceneType));
   scenes_[sceneType] = {object, false};
   if (const auto& build = Builders()[sceneType])
     build(object);
   else
-    LogError("nobody has registered the scene {}", GetSceneName(sceneType));
-  scenes_[sceneType].isReady = true;
-  co_await Settle(progress, "Scene Load End");
+    LogError("the scene {} isn't registered", GetSceneName(sceneType));
+  scenes_[sceneType].isLoaded = true;
+  co_await FinishChange(progress, "Scene Load End");
 }
 
 Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<void(float)> progress) {
@@ -65,14 +65,14 @@ Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<voi
   }
   Log("Scene Unload Start : {}", GetSceneName(sceneType));
   std::exchange(scenes_[sceneType], {}).object->Destroy();
-  co_await Settle(progress, "Scene Unload End");
+  co_await FinishChange(progress, "Scene Unload End");
 }
 
-// What was destroyed is freed, and what was built takes its first frames, before anybody goes on.
-Routine GameSceneManager::Settle(std::function<void(float)> progress, std::string done) {
+// Waits some frames, in which destroyed objects are freed, or new objects get their first update.
+Routine GameSceneManager::FinishChange(std::function<void(float)> progress, std::string logText) {
   ReportProgress(progress, 1);
   co_await RealSeconds(0.2f);
-  Log("{}", done);
+  Log("{}", logText);
   ReportProgress(progress, 1);
 }
 

@@ -1,11 +1,12 @@
-// The game's scenes: what is always there, what both halves share, the battle, the restaurant with its menus. Each is
-// an object below the world's root, built by whoever registered it:
+// Loads and unloads the game's scenes: the one that always exists, the one that restaurant and battle share, the
+// battle, and the restaurant with its menus. Each scene is an object below the world's root, and is built by a
+// registered function or template:
 //
 //   static const bool registered = GameSceneManager::Register(SceneType::InGame, [](Object& scene) { ... });
 //   static const bool registered = GameSceneManager::Register(SceneType::Common, "templates/scenes/Common");
 //
-// The game's own are registered in scenes.cpp. Each is the template with its name in assets/templates/scenes/.
-// Loading one that is there, or unloading one that isn't, ends at once.
+// scenes.cpp registers the game's scenes by their templates in assets/templates/scenes/. Loading a scene that is
+// already loaded, and unloading one that isn't loaded, does nothing.
 #pragma once
 
 #include <functional>
@@ -25,19 +26,20 @@ class GameSceneManager : public SceneSingleton<GameSceneManager> {
   static bool Register(SceneType sceneType, std::function<void(Object& scene)> build);
   static bool Register(SceneType sceneType, std::string templateName);
 
-  bool IsSceneLoaded(SceneType sceneType) const;  // false until it is ready
+  bool IsSceneLoaded(SceneType sceneType) const;  // false while it is loading
   Object* GetScene(SceneType sceneType) const { return scenes_[sceneType].object.Get(); }
 
-  // They end once the change has settled. `progress` hears of 0 to 1, at least once of 1.
+  // Load or unload a scene, and end when its objects have been created or destroyed. `progress` is called with values
+  // from 0 to 1, and at least once with 1.
   Routine LoadGameScene(SceneType sceneType, std::function<void(float)> progress);
   Routine UnloadGameScene(SceneType sceneType, std::function<void(float)> progress);
-  Routine Reload();  // unloads the half that runs, then what the halves share
+  Routine Reload();  // unloads the restaurant, the battle and the scene that they share
 
  private:
   struct Scene {
     Handle<Object> object;
-    bool isReady = false;
+    bool isLoaded = false;
   };
-  static Routine Settle(std::function<void(float)> progress, std::string done);
+  static Routine FinishChange(std::function<void(float)> progress, std::string logText);
   PerMember<SceneType, Scene> scenes_;
 };

@@ -14,40 +14,41 @@ COMPONENT(UILoading_InGame)
 COMPONENT(LoadingManager)
 
 namespace {
-constexpr int inFront = 500;
+constexpr int normalOrder = 500;
 }
 
-void UILoading_Title::LoadingStart(float gauge) {
-  from_ = shown_ = target_ = gauge;
-  passed_ = length_ = 0;
-  loadingGauge->amount = gauge;
+void UILoading_Title::LoadingStart(float progress) {
+  startProgress_ = shownProgress_ = targetProgress_ = progress;
+  elapsedTime_ = duration_ = 0;
+  loadingGauge->amount = progress;
   auto picture = logos.find(LocalizeManager::CurrentLanguage());
   if (picture == logos.end()) picture = logos.find(LanguageType::NONE);
   if (picture != logos.end()) logo->SetPicture(picture->second);
 }
 
-void UILoading_Title::SetLoadingGauge(float fillAmount, float seconds) {
-  from_ = shown_;
-  target_ = fillAmount;
-  passed_ = 0;
-  length_ = seconds;
+void UILoading_Title::SetLoadingGauge(float progress, float seconds) {
+  startProgress_ = shownProgress_;
+  targetProgress_ = progress;
+  elapsedTime_ = 0;
+  duration_ = seconds;
 }
 
 void UILoading_Title::Frame(float seconds) {
-  passed_ += seconds;
-  shown_ = length_ > 0 ? Lerp(from_, target_, std::min(passed_ / length_, 1.f)) : target_;
-  loadingGauge->amount = shown_;
+  elapsedTime_ += seconds;
+  shownProgress_ =
+      duration_ > 0 ? Lerp(startProgress_, targetProgress_, std::min(elapsedTime_ / duration_, 1.f)) : targetProgress_;
+  loadingGauge->amount = shownProgress_;
 }
 
 void UILoading_InGame::LoadingStart(float) {
   const Table_Tips* tips = Session::Current().IsInitialize ? Table_Tips::Instance() : nullptr;
-  const TableTipData* drawn = tips ? tips->GetRandomTip() : nullptr;
-  tip->SetActive(drawn != nullptr);
-  if (!drawn) return;
-  text->SetText("TIP : " + Translate(drawn->Text));
-  const size_t index = size_t(drawn->ImgIndex);
-  if (drawn->Type == CurrencyType::Hero)
-    image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(drawn->ImgIndex), 3));
+  const TableTipData* randomTip = tips ? tips->GetRandomTip() : nullptr;
+  tip->SetActive(randomTip != nullptr);
+  if (!randomTip) return;
+  text->SetText("TIP : " + Translate(randomTip->Text));
+  const size_t index = size_t(randomTip->ImgIndex);
+  if (randomTip->Type == CurrencyType::Hero)
+    image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(randomTip->ImgIndex), 3));
   else if (!pictures.empty())
     image->SetPicture(pictures[index < pictures.size() ? index : 0]);
 }
@@ -59,8 +60,8 @@ void LoadingManager::SetLoading(bool isTitle) {
 
 void LoadingManager::SetActiveUILoading(bool active) {
   if (!active) {
-    constexpr int inFrontOfGains = 1001;  // which may fly already
-    if (Canvas& screen = *canvas->Get<Canvas>(); screen.order == inFront) screen.SetOrder(inFrontOfGains);
+    constexpr int rewardsOrder = 1001;  // in front of reward icons, which may already be flying
+    if (Canvas& screen = *canvas->Get<Canvas>(); screen.order == normalOrder) screen.SetOrder(rewardsOrder);
     PlayClosingAnimation(*canvas);
   }
   Current().Owner().SetActive(active);
@@ -69,10 +70,8 @@ void LoadingManager::SetActiveUILoading(bool active) {
 }
 
 void LoadingManager::Frame(float) {
-  constexpr int behindPopups = 50;
-  canvas->Get<Canvas>()->SetOrder(isTitle_ && OpenPopupCount() > 0 ? behindPopups : inFront);
+  constexpr int behindPopupsOrder = 50;
+  canvas->Get<Canvas>()->SetOrder(isTitle_ && OpenPopupCount() > 0 ? behindPopupsOrder : normalOrder);
 }
 
-void LoadingManager::SetUILoadingGauge(float fillAmount, float seconds) {
-  Current().SetLoadingGauge(fillAmount, seconds);
-}
+void LoadingManager::SetUILoadingGauge(float progress, float seconds) { Current().SetLoadingGauge(progress, seconds); }

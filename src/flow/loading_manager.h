@@ -1,5 +1,5 @@
-// The two screens that cover the game while it loads: the title with its gauge at the start, and a scene with a tip
-// between the halves.
+// The screens that cover the game while it loads: the title with a gauge at the start, and a picture with a tip when
+// the game switches between restaurant and battle.
 #pragma once
 
 #include <map>
@@ -13,50 +13,53 @@
 
 class UILoading : public Component {
  public:
-  virtual void LoadingStart(float /*gauge*/) {}
-  virtual void SetLoadingGauge(float /*fillAmount*/, float /*seconds*/) {}
+  virtual void LoadingStart(float /*progress*/) {}
+  virtual void SetLoadingGauge(float /*progress*/, float /*seconds*/) {}
 };
 
-// A gauge that moves smoothly to whatever was reported last.
+// The title. Its gauge moves smoothly to the progress that was reported last.
 class UILoading_Title : public UILoading {
  public:
-  void LoadingStart(float gauge) override;
-  void SetLoadingGauge(float fillAmount, float seconds) override;
+  void LoadingStart(float progress) override;
+  void SetLoadingGauge(float progress, float seconds) override;
 
   Ref<Image> loadingGauge, logo;
-  std::map<LanguageType, std::string> logos;  // by language; NONE serves all others
+  std::map<LanguageType, std::string> logos;  // pictures by language; NONE is used for languages without one
   FIELDS(loadingGauge, logo, logos)
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  float from_ = 0, shown_ = 0, target_ = 0, passed_ = 0, length_ = 0;
+  float startProgress_ = 0, shownProgress_ = 0, targetProgress_ = 0;
+  float elapsedTime_ = 0, duration_ = 0;  // seconds of the present movement
 };
 
+// The picture with a tip.
 class UILoading_InGame : public UILoading {
  public:
-  void LoadingStart(float gauge) override;
+  void LoadingStart(float progress) override;
 
-  Ref<Object> tip;  // hidden where there is none
+  Ref<Object> tip;  // hidden if there is no tip
   Ref<Label> text;
   Ref<Image> image;
-  std::vector<std::string> pictures;  // for tips that are not about a hero; the first serves where there is no other
+  // For tips that aren't about a hero, by TableTipData::ImgIndex; the first one is used for a wrong index.
+  std::vector<std::string> pictures;
   FIELDS(tip, text, image, pictures)
 };
 
 class LoadingManager : public SceneSingleton<LoadingManager> {
  public:
-  void SetLoading(bool isTitle);  // which of them is meant from here on
+  void SetLoading(bool isTitle);  // selects the screen for the following calls
   void SetActiveUILoading(bool active);
-  void SetUILoadingGauge(float fillAmount, float seconds);
+  void SetUILoadingGauge(float progress, float seconds);
 
   Ref<Object> canvas;
   Ref<UILoading> title, inGame;
   FIELDS(canvas, title, inGame)
 
  protected:
-  void Frame(float seconds) override;  // the title steps behind whatever the player is asked at the start
+  void Frame(float seconds) override;  // moves the title behind popups, which may open at the game's start
 
  private:
   UILoading& Current() { return isTitle_ ? *title : *inGame; }

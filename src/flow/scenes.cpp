@@ -1,4 +1,4 @@
-// What the scenes are made of.
+// Registers the templates of the game's scenes.
 #include "flow/game_scene_manager.h"
 
 static const bool registered = [] {

@@ -19,124 +19,130 @@
 COMPONENT(ServerSync)
 
 namespace {
-constexpr double longAway = 601;      // seconds
-constexpr double longUntouched = 60;  // enough to have played elsewhere, where another computer stands open
-double Now() { return TimeManager::Instance()->clock.running(); }
+constexpr double maxFrameGap = 601;  // seconds between two frames; a longer gap counts as an absence
+// Seconds between two touches. After a longer gap, the player may have played on another device.
+constexpr double maxTouchGap = 60;
+double GetSteadyTime() { return TimeManager::Instance()->clock.running(); }
 
-bool IsHome() {
+bool IsInQuietRestaurant() {
   const Session& session = Session::Current();
   return session.IsInDiner() && !OutGameManager::Instance()->OpenSequence() &&
          session.CurrentTutorial == TutorialType::None;
 }
-bool IsQuiet() { return IsHome() && UserDataManager::CanInterrupt(); }
+bool CanShowRewards() { return IsInQuietRestaurant() && UserDataManager::CanInterrupt(); }
 }  // namespace
 
-// ---- who comes back ----
+// ---- absences ----
 
 void ServerSync::OnCreated() {
   SceneSingleton::OnCreated();
   Listen(Input::Get().down, [this](const PointerEvent&) {
-    const double now = Now(), pause = now - std::exchange(lastTouch_, now);
+    const double now = GetSteadyTime(), touchGap = now - std::exchange(lastTouchTime_, now);
     if (Session::Current().IsLoading) return;
-    if (pause > longUntouched) OnPlayerReturned();
+    if (touchGap > maxTouchGap) OnPlayerReturned();
     UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
   });
 }
 
 void ServerSync::Frame(float) {
-  const double now = Now();
-  const bool wasAway = now - std::exchange(lastFrame_, now) > longAway;
+  const double now = GetSteadyTime();
+  const bool wasAway = now - std::exchange(lastFrameTime_, now) > maxFrameGap;
   Session& session = Session::Current();
-  if (wasAway || session.IsLoading) lastTouch_ = now;
-  if (now - cameBack_ > longAway) session.PlayedUntil = 0;  // he has played here by now
+  if (wasAway || session.IsLoading) lastTouchTime_ = now;
+  if (now - returnTime_ > maxFrameGap) session.PlayedUntil = 0;  // the player has played here since his return
   if (!wasAway || session.IsLoading) return;
   session.GameStep == GameStep::OutGame ? Travel::Get().Reload() : OnPlayerReturned();
 }
 
 void ServerSync::OnPlayerReturned() {
   if (!HasServer(Server::Game) || Session::Current().IsLoading) return;
-  NotePause();
+  SaveAbsence();
   Stop();
   RequestServerData();
   RetryLater();
 }
 
-void ServerSync::NotePause() {
-  cameBack_ = Now();
+void ServerSync::SaveAbsence() {
+  returnTime_ = GetSteadyTime();
   Session::Current().PlayedUntil = UserDataManager::LastTouchTime();
 }
 
-void ServerSync::NoteLoading() {
-  if (Session::Current().PlayedUntil == 0) NotePause();
-  isAccountCompared_ = isLoginNoted_ = false;
-  PlatformLoginManager::Instance()->NoteLoading();
+void ServerSync::OnGameLoading() {
+  if (Session::Current().PlayedUntil == 0) SaveAbsence();
+  isAccountChecked_ = isLoginLogSent_ = false;
+  PlatformLoginManager::Instance()->ResetPostponedChoices();
 }
 
-// ---- what is new ----
+// ---- server data and saves ----
 
 void ServerSync::RequestServerData(std::function<void(int)> onResponse) {
   hasResponse_ = {};
-  const auto read = [updates = std::move(onResponse), isHeard = hasResponse_](const NorvaneInitCheckInfo* info) {
-    isHeard(info || !HasServer(Server::Game));
-    updates(info ? std::max(info->needUpdate, 0) : 0);
+  const auto onServerData = [onResponse = std::move(onResponse),
+                             hasResponse = hasResponse_](const NorvaneInitCheckInfo* info) {
+    hasResponse(info || !HasServer(Server::Game));
+    onResponse(info ? std::max(info->needUpdate, 0) : 0);
   };
-  NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);
+  NorvaneService::Instance()->RequestInitGameInfo(false, onServerData, 0);
 }
 
-Routine ServerSync::Compare(Future<bool> result, RoutineHandle before) {
-  co_await EndOf(before);  // the player answers one question at a time
-  PlatformLoginManager& account = *PlatformLoginManager::Instance();
-  const NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  const bool isOrdered = news.isDeleted || !news.changeUserID.empty();
-  Future<SaveConflictResult> ofAccount, ofDevice;
-  if (!std::exchange(isAccountCompared_, true) || isOrdered)
-    account.CheckPlatformLogin(ofAccount);
+Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousComparison) {
+  co_await EndOf(previousComparison);  // so that only one popup with a choice is open
+  PlatformLoginManager& loginManager = *PlatformLoginManager::Instance();
+  const NorvaneServiceInfo& serverInfo = *NorvaneServiceInfo::Instance();
+  const bool hasServerCommand = serverInfo.isDeleted || !serverInfo.changeUserID.empty();
+  Future<SaveConflictResult> accountResult, deviceResult;
+  if (!std::exchange(isAccountChecked_, true) || hasServerCommand)
+    loginManager.CheckPlatformLogin(accountResult);
   else
-    ofAccount(SaveConflictResult::Done);
-  const SaveConflictResult first = co_await ofAccount;
-  if (first == SaveConflictResult::NoResponse) isAccountCompared_ = false;
-  if (first == SaveConflictResult::OtherSave)
-    ofDevice(first);
+    accountResult(SaveConflictResult::Done);
+  const SaveConflictResult accountCheck = co_await accountResult;
+  if (accountCheck == SaveConflictResult::NoResponse) isAccountChecked_ = false;
+  if (accountCheck == SaveConflictResult::OtherSave)
+    deviceResult(accountCheck);
   else
-    account.CheckDevice(ofDevice);
-  const SaveConflictResult second = co_await ofDevice;
-  const bool isOther = second == SaveConflictResult::OtherSave, isLate = result.HasValue();
-  const bool isSilent =
-      !isOther && (first == SaveConflictResult::NoResponse || second == SaveConflictResult::NoResponse);
-  if (isSilent || (hasResponse_.HasValue() && !HasResponse())) {  // the server has fallen silent, or speaks again
+    loginManager.CheckDevice(deviceResult);
+  const SaveConflictResult deviceCheck = co_await deviceResult;
+  const bool isOtherSaveLoaded = deviceCheck == SaveConflictResult::OtherSave;
+  const bool hasCallerTimedOut = result.HasValue();
+  const bool hasNoResponse = !isOtherSaveLoaded && (accountCheck == SaveConflictResult::NoResponse ||
+                                                    deviceCheck == SaveConflictResult::NoResponse);
+  // The server's state has changed since the last request.
+  if (hasNoResponse || (hasResponse_.HasValue() && !HasResponse())) {
     hasResponse_ = {};
-    hasResponse_(!isSilent);
+    hasResponse_(!hasNoResponse);
   }
-  isOnlyCopyMissing_ = isSilent && first != SaveConflictResult::NoResponse && account.IsPlayedHere();
-  if (!isSilent) Session::Current().PlayedUntil = 0;
-  result(isOther);
-  if (isOther && isLate) Travel::Get().Reload();
+  isOnlySaveServerMissing_ =
+      hasNoResponse && accountCheck != SaveConflictResult::NoResponse && loginManager.HasNoOtherDevice();
+  if (!hasNoResponse) Session::Current().PlayedUntil = 0;
+  result(isOtherSaveLoaded);
+  if (isOtherSaveLoaded && hasCallerTimedOut) Travel::Get().Reload();
 }
 
-void ServerSync::NoteLogin() {
-  if (HasResponse() && !std::exchange(isLoginNoted_, true)) NorvaneBigQ::SendLoginLog();
+void ServerSync::SendLoginLogOnce() {
+  if (HasResponse() && !std::exchange(isLoginLogSent_, true)) NorvaneBigQ::SendLoginLog();
 }
 
 Routine ServerSync::RetryUntilSynced() {
-  constexpr float longestPause = 60;  // seconds
-  for (float pause = 5;; pause = std::min(2 * pause, longestPause)) {
+  constexpr float maxRetryDelay = 60;  // seconds
+  for (float delay = 5;; delay = std::min(2 * delay, maxRetryDelay)) {
     if (co_await hasResponse_) {
       co_await Until([] { return Session::Current().IsInitialize; });
-      NoteLogin();
-      co_await Until(IsHome);
-      const Future<bool> unawaited;
-      unawaited(false);
-      CompareSaves(unawaited);
-      co_await EndOf(comparing_);
-      if (HasResponse()) break;  // else it has fallen silent
+      SendLoginLogOnce();
+      co_await Until(IsInQuietRestaurant);
+      const Future<bool> unusedResult;
+      unusedResult(false);
+      CompareSaves(unusedResult);
+      co_await EndOf(comparison_);
+      if (HasResponse()) break;  // otherwise the server has stopped responding during the comparison
     }
-    if (isOnlyCopyMissing_) {  // which may last
-      co_await Until(IsQuiet);
+    if (isOnlySaveServerMissing_) {  // the save server may be missing for long, so the rewards don't wait for it
+      co_await Until(CanShowRewards);
       NorvaneServiceInfo::Instance()->DeliverServerRewards();
     }
-    co_await RealSeconds(pause);
+    co_await RealSeconds(delay);
     RequestServerData();
   }
-  co_await Until(IsQuiet);
-  NorvaneServiceInfo::Instance()->DeliverServerRewards();  // gifts for a save that gives way would come once more
+  co_await Until(CanShowRewards);
+  // This waits until the saves are compared: rewards for a save that is then replaced would be granted again.
+  NorvaneServiceInfo::Instance()->DeliverServerRewards();
 }

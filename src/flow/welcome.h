@@ -1,8 +1,8 @@
-// Asks the servers what they have for the player, and whether he has played elsewhere: at the start, after an absence,
-// and when he touches a window that was left open.
+// Requests what the servers have for the player, and checks whether he has played on another device. This happens at
+// the start, after an absence, and when he touches a window that wasn't touched for a while.
 //
-// If no server answers, there may still be news. The game goes on, and asks again until it gets an answer. It acts on
-// that as soon as the player is in the diner and nothing else is shown.
+// If a server doesn't respond, the game continues, and ServerSync repeats the requests until the server responds.
+// Rewards and questions then wait until the player is in the restaurant and nothing else is open.
 #pragma once
 
 #include <functional>
@@ -13,36 +13,42 @@
 
 class ServerSync : public SceneSingleton<ServerSync> {
  public:
-  // Asks the server what it knows of this version, and has for this player. Answers with the state of updates.
+  // Requests the data that the server has for this version and player. `onResponse` gets the state of updates, or 0 if
+  // there is no response.
   void RequestServerData(std::function<void(int)> onResponse = [](int) {});
   bool HasResponse() const { return hasResponse_.HasValue() && hasResponse_.Get(); }
 
-  void NoteLoading();  // of his save
-  // Answers whether his save was replaced by another one of this account or device, so that the game has to load again.
-  // If the answer comes too late for the start, the game reloads by itself.
-  void CompareSaves(Future<bool> result) { comparing_ = Start(Compare(std::move(result), comparing_)); }
-  // Does all of this later, when a server has answered and the player has time.
-  void RetryLater() { catchUp_ = Start(RetryUntilSynced()); }
-  bool IsCatchingUp() const { return catchUp_.IsRunning(); }
-  void Stop() { catchUp_.Stop(); }
-  // Writes a row about this loading, once a server has answered: only then is known whether it wants any.
-  void NoteLogin();
+  void OnGameLoading();  // called when the game starts or reloads
+  // Checks whether another save of this account or player must replace this device's save. `result` gets true if one
+  // was loaded, and the caller must reload the game. If `result` already has a value, because the caller has timed out,
+  // the game is reloaded here.
+  void CompareSaves(Future<bool> result) { comparison_ = Start(Compare(std::move(result), comparison_)); }
+  // Repeats the requests until the servers have responded, and delivers the server's rewards when the player has time.
+  void RetryLater() { retry_ = Start(RetryUntilSynced()); }
+  bool IsRetrying() const { return retry_.IsRunning(); }
+  void Stop() { retry_.Stop(); }
+  // Sends a log about this start or reload, if it wasn't sent yet. Does nothing before the server has responded,
+  // because the response tells whether the server wants such logs.
+  void SendLoginLogOnce();
 
  protected:
   void OnCreated() override;
-  // After a long absence the restaurant is loaded anew. No frames come while the window is minimised or the computer
-  // sleeps, which nothing else tells. Who was only away from the window isn't disturbed.
+  // Reacts to an absence of more than ten minutes: reloads the restaurant, or repeats the requests during a battle. An
+  // absence is recognized by the missing frames while the window is minimized or the computer sleeps. If the player
+  // only uses another window, frames continue, and nothing happens.
   void Frame(float seconds) override;
 
  private:
   void OnPlayerReturned();
-  void NotePause();
-  Routine Compare(Future<bool> result, RoutineHandle before);
+  void SaveAbsence();
+  Routine Compare(Future<bool> result, RoutineHandle previousComparison);
   Routine RetryUntilSynced();
 
-  Future<bool> hasResponse_;  // whether the server has answered when it was asked last
-  RoutineHandle catchUp_, comparing_;
-  bool isAccountCompared_ = false, isLoginNoted_ = false;  // since the last loading
-  bool isOnlyCopyMissing_ = false;                         // the server of saves was silent, and nothing else is open
-  double lastFrame_ = 0, lastTouch_ = 0, cameBack_ = 0;    // on the clock that goes on whatever happens
+  Future<bool> hasResponse_;  // whether the server has responded to the last request
+  RoutineHandle retry_, comparison_;
+  bool isAccountChecked_ = false, isLoginLogSent_ = false;  // since the last start or reload
+  // Whether only the save server hasn't responded, and the player has no other active device.
+  bool isOnlySaveServerMissing_ = false;
+  // Seconds of a steady clock, which also runs while the device sleeps.
+  double lastFrameTime_ = 0, lastTouchTime_ = 0, returnTime_ = 0;
 };

@@ -25,61 +25,62 @@ void Effect_Resource_Spread::Generate(Vec2 start, Vec2 distance) {
   Burst(start, GetRandom().InCircle().Normalized() * GetRandom().Float(distance.x, distance.y));
 }
 
-void Effect_Resource_Spread::Burst(Vec2 start, Vec2 way) {
-  const Vec2 corner = Canvas::Size() / 2;
+void Effect_Resource_Spread::Burst(Vec2 start, Vec2 offset) {
+  const Vec2 canvasCorner = Canvas::Size() / 2;
   start_ = start;
-  landing_ = KeepInside(start, start + way, {-corner, corner});
-  step_ = 0;
-  curTime_ = 0;
+  landing_ = KeepInside(start, start + offset, {-canvasCorner, canvasCorner});
+  phase_ = Phase::Burst;
+  phaseTime_ = 0;
   Owner().SetPosition(start);
   Owner().SetScale(1);
 }
 
 void Effect_Resource_Spread::Frame(float seconds) {
   if (ignoreTimeScale) seconds = GetWorld().time.realFrame;
-  curTime_ += seconds;
-  if (step_ == 2) return Leave(seconds);
-  if (step_ == 1) {
-    if (curTime_ >= waitTime) StartLeaving();
+  phaseTime_ += seconds;
+  if (phase_ == Phase::Disappear) return Disappear(seconds);
+  if (phase_ == Phase::Wait) {
+    if (phaseTime_ >= waitTime) StartDisappearing();
     return;
   }
-  const float progress = spreadMoveCurve.At(curTime_);
+  const float progress = spreadMoveCurve.At(phaseTime_);
   Owner().SetPosition(Lerp(start_, landing_, std::clamp(progress, 0.f, 1.f)));
   if (bounceTarget) bounceTarget->SetPosition({0, spreadBounceCurve.At(progress)});
-  if (progress >= 1) step_ = 1, curTime_ = 0;
+  if (progress >= 1) phase_ = Phase::Wait, phaseTime_ = 0;
 }
 
-void Effect_Resource_Spread::Leave(float) {
-  const float scale = scaleCurve.At(curTime_);
+void Effect_Resource_Spread::Disappear(float) {
+  const float scale = scaleCurve.At(phaseTime_);
   Owner().SetScale(scale);
   if (scale < 0.05f) ReturnEffect();
 }
 
 // ---- the flight ----
 
-void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int share, const Object& counter) {
+void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int delayedRewardId, const Object& counter) {
   currencyType_ = currencyType;
-  share_ = share;
+  delayedRewardId_ = delayedRewardId;
   counter_ = Box::Find(counter);
   if (Image* icon = Owner().Find<Image>("Icon")) icon->SetPicture(SpriteManager::GetSprite(currencyType));
-  const Vec2 way{GetRandom().Float(spreadX.x, spreadX.y), GetRandom().Float(spreadY.x, spreadY.y)};
-  Burst(Owner().Position(), GetRandom().InCircle().Normalized().Times(way));
+  const Vec2 offset{GetRandom().Float(spreadX.x, spreadX.y), GetRandom().Float(spreadY.x, spreadY.y)};
+  Burst(Owner().Position(), GetRandom().InCircle().Normalized().Times(offset));
 }
 
 void Effect_Resource_SpreadFly::Frame(float seconds) {
-  const auto* shares = UserDataManager::UserResourceData.DelayedCurrencyDictionary2.Find(currencyType_);
-  if (counter_ && (!shares || !shares->contains(share_))) counter_ = nullptr, StartLeaving();
+  const auto* delayedRewards = UserDataManager::UserResourceData.DelayedCurrencyDictionary2.Find(currencyType_);
+  if (counter_ && (!delayedRewards || !delayedRewards->contains(delayedRewardId_)))
+    counter_ = nullptr, StartDisappearing();
   Effect_Resource_Spread::Frame(seconds);
 }
 
-void Effect_Resource_SpreadFly::Leave(float seconds) {
-  if (counter_ && !counter_->IsVisible()) counter_ = nullptr, curTime_ = 0;
-  if (!counter_) return Effect_Resource_Spread::Leave(seconds);
-  constexpr float near = 10;
-  const Vec2 target = counter_->CanvasArea().Center(), way = target - Owner().Position();
-  const float step = speedCurve.At(curTime_) * seconds;
-  Owner().SetPosition(step < way.Length() ? Owner().Position() + way.Normalized() * step : target);
-  if ((target - Owner().Position()).Length() < near) ReturnEffect();
+void Effect_Resource_SpreadFly::Disappear(float seconds) {
+  if (counter_ && !counter_->IsVisible()) counter_ = nullptr, phaseTime_ = 0;
+  if (!counter_) return Effect_Resource_Spread::Disappear(seconds);
+  constexpr float arrivalDistance = 10;
+  const Vec2 target = counter_->CanvasArea().Center(), offset = target - Owner().Position();
+  const float distance = speedCurve.At(phaseTime_) * seconds;
+  Owner().SetPosition(distance < offset.Length() ? Owner().Position() + offset.Normalized() * distance : target);
+  if ((target - Owner().Position()).Length() < arrivalDistance) ReturnEffect();
 }
 
 void Effect_Resource_SpreadFly::ReturnEffect() {
@@ -91,19 +92,20 @@ void Effect_Resource_SpreadFly::ReturnEffect() {
 }
 
 void Effect_Resource_SpreadFly::Clear() {
-  const ::CurrencyType arrived = std::exchange(currencyType_, ::CurrencyType::None);
-  if (arrived != ::CurrencyType::None) UserDataManager::UserResourceData.RemoveDelayedCurrency(arrived, share_);
+  const ::CurrencyType flyingType = std::exchange(currencyType_, ::CurrencyType::None);
+  if (flyingType != ::CurrencyType::None)
+    UserDataManager::UserResourceData.RemoveDelayedCurrency(flyingType, delayedRewardId_);
 }
 
-bool Effect_Resource_SpreadFly::FlyToCounter(::CurrencyType currencyType, int share, Vec2 start) {
+bool Effect_Resource_SpreadFly::FlyToCounter(::CurrencyType currencyType, int delayedRewardId, Vec2 start) {
   const Object* counter = Hooks::Get().GetCurrencyTarget(currencyType);
-  Effect* icon = counter ? EffectManager::Generate(EffectType::Resource_SpreadFly) : nullptr;
-  auto* flying = dynamic_cast<Effect_Resource_SpreadFly*>(icon);
-  if (!flying) return false;
-  flying->Owner().SetParent(EffectManager::Instance()->Interface());
-  flying->Owner().SetPosition(start);
-  flying->Generate(currencyType, share, *counter);
+  Effect* effect = counter ? EffectManager::Generate(EffectType::Resource_SpreadFly) : nullptr;
+  auto* icon = dynamic_cast<Effect_Resource_SpreadFly*>(effect);
+  if (!icon) return false;
+  icon->Owner().SetParent(EffectManager::Instance()->Interface());
+  icon->Owner().SetPosition(start);
+  icon->Generate(currencyType, delayedRewardId, *counter);
   return true;
 }
 
-static const bool hooked = (Hooks::Get().FlyToCounter = Effect_Resource_SpreadFly::FlyToCounter, true);
+static const bool isHookSet = (Hooks::Get().FlyToCounter = Effect_Resource_SpreadFly::FlyToCounter, true);

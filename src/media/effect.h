@@ -1,9 +1,10 @@
-// A pooled visual effect: a spark, a number, an aura. Its look is the template of its EffectType,
-// assets/templates/effects/<type>.json: particles, sprites and texts, moved by clips, which restart at each use. The
-// functions are defined in effect_manager.cpp.
+// A pooled visual effect, such as a spark, a number or an aura. The file assets/templates/effects/<type>.json defines
+// its particles, sprites and texts, and the clips that move them. The clips restart at each use. The functions are
+// defined in effect_manager.cpp.
 //
-// Effects that need more than a position have their own class with another Generate, which is called after this one.
-// Effects are only visual. The few whose arrival adds or completes something say so.
+// Effects that need more than a position are classes with their own Generate, which is called after Effect::Generate.
+// Effects don't change the game, except for a few, such as Effect_Resource_SpreadFly, whose comments say what they
+// change.
 #pragma once
 
 #include "foundation/ids/effect_type.h"
@@ -13,8 +14,9 @@ class Particles;
 
 class Effect : public PoolItem {
  public:
-  bool ignoreTimeScale = false;  // counts real seconds, also in a pause
-  float time = 1;                // seconds until it returns to the pool; 0: the code that made it calls ReturnEffect
+  bool ignoreTimeScale = false;  // uses real time, and so also moves while the game is paused
+  // Seconds until the effect returns to the pool; 0: the code that generated the effect must call ReturnEffect.
+  float time = 1;
   FIELDS(ignoreTimeScale, time)
 
   ::EffectType EffectType() const { return type_; }
@@ -22,19 +24,19 @@ class Effect : public PoolItem {
   virtual void ReturnEffect();
   void DelayReturnEffect(float seconds);
 
-  // Follows an object. When that is hidden or destroyed, the effect returns to the pool.
+  // Moves with `target`. When `target` is hidden or destroyed, the effect returns to the pool.
   void Follow(Object& target, Vec2 offset = {});
-  void SetActiveEmit(bool active);  // false: no new particles, so that the last ones can end first
+  void SetActiveEmit(bool active);  // false: creates no new particles, so that the existing ones can fade out
 
  protected:
   void LateFrame(float seconds) override;
 
  private:
   friend class EffectManager;
-  Routine Wait(float seconds);
+  Routine ReturnAfter(float seconds);
   ::EffectType type_ = ::EffectType::None;
-  int use_ = 0;  // a number that is new at each use
+  int useNumber_ = 0;  // grows with each use of any effect
   Handle<Object> target_;
   Vec2 offset_;
-  bool follows_ = false, emits_ = true;
+  bool isFollowing_ = false, isEmitting_ = true;
 };

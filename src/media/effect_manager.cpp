@@ -12,16 +12,16 @@ COMPONENT(EffectManager)
 
 void Effect::Generate(::EffectType type) {
   type_ = type;
-  follows_ = false;
-  if (!emits_) SetActiveEmit(true);
+  isFollowing_ = false;
+  if (!isEmitting_) SetActiveEmit(true);
   if (time > 0) DelayReturnEffect(time);
 }
 
 void Effect::ReturnEffect() { EffectManager::Return(*this); }
 
-void Effect::DelayReturnEffect(float seconds) { Start(Wait(seconds)); }
+void Effect::DelayReturnEffect(float seconds) { Start(ReturnAfter(seconds)); }
 
-Routine Effect::Wait(float seconds) {
+Routine Effect::ReturnAfter(float seconds) {
   if (ignoreTimeScale)
     co_await RealSeconds(seconds);
   else
@@ -32,18 +32,18 @@ Routine Effect::Wait(float seconds) {
 void Effect::Follow(Object& target, Vec2 offset) {
   target_ = target;
   offset_ = offset;
-  follows_ = true;
+  isFollowing_ = true;
   Owner().SetWorldPosition(target.WorldPosition() + offset);
 }
 
 void Effect::LateFrame(float) {
-  if (!follows_) return;
+  if (!isFollowing_) return;
   if (!target_ || !target_->IsShown()) return ReturnEffect();
   Owner().SetWorldPosition(target_->WorldPosition() + offset_);
 }
 
 void Effect::SetActiveEmit(bool active) {
-  emits_ = active;
+  isEmitting_ = active;
   for (Particles* particles : Owner().All<Particles>(true)) particles->SetEmission(active);
 }
 
@@ -56,27 +56,27 @@ void EffectManager::Load() {
 }
 
 bool EffectManager::LoadTemplate(EffectType effectType) {
-  const auto [known, isNew] = known_.try_emplace(effectType, false);
-  if (isNew)
-    if (const Template* made = Template::Load("templates/effects/" + Name(effectType))) {
+  const auto [entry, isFirstCall] = hasTemplate_.try_emplace(effectType, false);
+  if (isFirstCall)
+    if (const Template* effectTemplate = Template::Load("templates/effects/" + Name(effectType))) {
       pool_.SetParent(Owner());
-      pool_.Add(effectType, made);
-      known->second = true;
+      pool_.Add(effectType, effectTemplate);
+      entry->second = true;
     }
-  return known->second;
+  return entry->second;
 }
 
 Effect* EffectManager::Generate(EffectType effectType) {
   if (effectType == EffectType::None || !IsInstance()) return nullptr;
   EffectManager& manager = *Instance();
   Effect* effect = manager.LoadTemplate(effectType) ? manager.pool_.Generate(effectType, effectType) : nullptr;
-  if (effect) effect->use_ = ++manager.uses_;
+  if (effect) effect->useNumber_ = ++manager.lastUseNumber_;
   return effect;
 }
 
-Effect* EffectManager::Generate(EffectType effectType, Vec2 place) {
+Effect* EffectManager::Generate(EffectType effectType, Vec2 position) {
   Effect* effect = Generate(effectType);
-  if (effect) effect->Owner().SetWorldPosition(place);
+  if (effect) effect->Owner().SetWorldPosition(position);
   return effect;
 }
 
@@ -85,11 +85,11 @@ void EffectManager::Return(Effect& effect) {
 }
 
 Effect* EffectManager::GetUseEffect(EffectType effectType) {
-  Effect* first = nullptr;
+  Effect* oldest = nullptr;
   if (IsInstance())
     for (Effect* effect : Instance()->pool_.GetUseObjects(effectType))
-      if (!first || effect->use_ < first->use_) first = effect;
-  return first;
+      if (!oldest || effect->useNumber_ < oldest->useNumber_) oldest = effect;
+  return oldest;
 }
 
 void EffectManager::Clear() { pool_.Clear(); }

@@ -1,11 +1,11 @@
-// Makes effects and takes them back into their pools.
+// Generates effects, and returns them to their pools.
 //
-//   EffectManager::Generate(EffectType::HitEffect_NormalHit, place);
-//   EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, place, amount);
+//   EffectManager::Generate(EffectType::HitEffect_NormalHit, position);
+//   EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, position, amount);
 //   if (Effect* aura = EffectManager::Generate(EffectType::DungeonEffect_Red)) aura->Follow(monster);
 //
-// Without a manager, as in most tests, or without a template, nothing is shown and Generate returns null. Positions are
-// in the world. For effects of the user interface, they are in the canvas, whose middle is (0, 0).
+// Generate returns null if there is no EffectManager, as in most tests, or if the effect has no template. Positions are
+// in the world. For effects of the user interface, they are in canvas units from the center of the screen.
 #pragma once
 
 #include <unordered_map>
@@ -18,25 +18,25 @@ class EffectManager : public SceneSingleton<EffectManager> {
   void Load() override;
 
   static Effect* Generate(EffectType effectType);
-  static Effect* Generate(EffectType effectType, Vec2 place);
+  static Effect* Generate(EffectType effectType, Vec2 position);
   template <class Kind, class... Parameters>
-  static Kind* Generate(EffectType effectType, Vec2 place, Parameters&&... parameters) {
-    Kind* effect = dynamic_cast<Kind*>(Generate(effectType, place));
+  static Kind* Generate(EffectType effectType, Vec2 position, Parameters&&... parameters) {
+    Kind* effect = dynamic_cast<Kind*>(Generate(effectType, position));
     if (effect) effect->Generate(std::forward<Parameters>(parameters)...);
     return effect;
   }
   static void Return(Effect& effect);
-  static Effect* GetUseEffect(EffectType effectType);  // the oldest one in use, or null
+  static Effect* GetUseEffect(EffectType effectType);  // the oldest effect of this type in use, or null
 
-  void Clear();  // returns all effects, when a half of the game is left
+  void Clear();  // returns all effects; called when the game switches between restaurant and battle
 
-  // The parent of effects of the user interface: in front of all screens, and without taking taps.
+  // The parent of effects of the user interface. It is in front of all screens, and ignores taps.
   Object& Interface();
 
  private:
   bool LoadTemplate(EffectType effectType);
   PoolDictionary<EffectType, Effect> pool_;
-  std::unordered_map<EffectType, bool> known_;  // whether there is a template
+  std::unordered_map<EffectType, bool> hasTemplate_;
   Handle<Object> interface_;
-  int uses_ = 0;
+  int lastUseNumber_ = 0;
 };

@@ -23,30 +23,30 @@ void Effect_BezierFly::Generate(Vec2 start, Vec2 target) {
 }
 
 void Effect_BezierFly::Clear() {
-  move_ = false;
-  curTime_ = curMoveLength_ = moveLength_ = 0;
+  isMoving_ = false;
+  flightTime_ = flownDistance_ = totalDistance_ = 0;
 }
 
 void Effect_BezierFly::MoveStart() {
-  move_ = true;
+  isMoving_ = true;
   SetTween(0);
 }
 
-void Effect_BezierFly::SetTween(float ratio) {
-  ratio = std::clamp(ratio, 0.f, 1.f);
-  Owner().SetWorldPosition(Function::GetBezier(startPosition_, middlePosition_, targetPosition_, ratio));
-  Owner().SetScale(scaleCurve.At(ratio));
+void Effect_BezierFly::SetTween(float progress) {
+  progress = std::clamp(progress, 0.f, 1.f);
+  Owner().SetWorldPosition(Function::GetBezier(startPosition_, middlePosition_, targetPosition_, progress));
+  Owner().SetScale(scaleCurve.At(progress));
 }
 
 void Effect_BezierFly::Frame(float seconds) {
-  if (!move_) return;
+  if (!isMoving_) return;
   const Time& time = GetWorld().time;
   if (ignoreTimeScale && time.scale <= 0) seconds = time.realFrame;
-  curTime_ += seconds;
-  curMoveLength_ += speedCurve.At(curTime_) * maxSpeed * seconds;
-  const float ratio = moveLength_ > 0 ? curMoveLength_ / moveLength_ : 1;
-  SetTween(ratio);
-  if (ratio >= 1) EndBezierFly();
+  flightTime_ += seconds;
+  flownDistance_ += speedCurve.At(flightTime_) * maxSpeed * seconds;
+  const float progress = totalDistance_ > 0 ? flownDistance_ / totalDistance_ : 1;
+  SetTween(progress);
+  if (progress >= 1) EndBezierFly();
 }
 
 // ---- sparks ----
@@ -66,17 +66,17 @@ void Effect_Merge::SetMiddlePosition() {
   Vec2 last = startPosition_;
   for (int i = 1; i <= 60; ++i) {
     const Vec2 next = Function::GetBezier(startPosition_, middlePosition_, targetPosition_, float(i) / 60);
-    moveLength_ += (next - last).Length();
+    totalDistance_ += (next - last).Length();
     last = next;
   }
 }
 
-// Also before its first step, by where the arc leads from there.
-void Effect_Merge::SetTween(float ratio) {
-  Effect_BezierFly::SetTween(ratio);
-  ratio = std::clamp(ratio, 0.f, 1.f);
-  const Vec2 way = Lerp(middlePosition_ - startPosition_, targetPosition_ - middlePosition_, ratio);
-  if (way != Vec2()) Owner().SetRotation(AngleOf(way) - 90);
+// Rotates the spark along the arc, also before the spark has moved.
+void Effect_Merge::SetTween(float progress) {
+  Effect_BezierFly::SetTween(progress);
+  progress = std::clamp(progress, 0.f, 1.f);
+  const Vec2 direction = Lerp(middlePosition_ - startPosition_, targetPosition_ - middlePosition_, progress);
+  if (direction != Vec2()) Owner().SetRotation(AngleOf(direction) - 90);
 }
 
 void Effect_Merge::EndBezierFly() {
@@ -93,36 +93,37 @@ void Effect_MergeTarget::Initialize() {
     if (event.name == "Callback") Callback();
   });
   Listen(animation_->ended, [this] {
-    Callback();  // a clip without the event doesn't keep him waiting for ever
+    Callback();  // also merges if the clip has no "Callback" event, or the merge would never end
     ReturnEffect();
   });
 }
 
-void Effect_MergeTarget::Generate(MergeSlot place, int step) {
-  slot_ = std::move(place);
+void Effect_MergeTarget::Generate(MergeSlot slot, int step) {
+  slot_ = std::move(slot);
   targetCharacter_ = slot_.hero();
-  mergeCount_ = slot_.merge ? 2 : 0;
-  const int lit = slot_.merge ? step + 1 : step;
+  flyingSparks_ = slot_.merge ? 2 : 0;
+  const int starCount = slot_.merge ? step + 1 : step;
   for (int i = 0; i < int(stars.size()); ++i)
     if (Object* star = stars[size_t(i)].Get()) {
-      const float aside = float(i) - float(lit - 1) / 2;
-      star->SetActive(i < lit);
-      star->SetPosition({0.5f * aside, 0.07f * aside * aside});
+      const float offset = float(i) - float(starCount - 1) / 2;
+      star->SetActive(i < starCount);
+      star->SetPosition({0.5f * offset, 0.07f * offset * offset});
     }
   for (Object* part : {starObject.Get(), effectObject.Get()})
     if (part) part->SetActive(false);
-  if (effectObject) effectObject->SetScale(0.4f + 0.3f * float(lit));  // to come is less than to reach the top
+  // The higher the hero's step, the larger the burst.
+  if (effectObject) effectObject->SetScale(0.4f + 0.3f * float(starCount));
   if (!slot_.merge) Play();
 }
 
 void Effect_MergeTarget::Clear() {
   slot_ = {};
-  mergeCount_ = 0;
+  flyingSparks_ = 0;
   if (animation_) animation_->Stop();
 }
 
 void Effect_MergeTarget::ArriveMergeEffect() {
-  if (mergeCount_ <= 0 || --mergeCount_ > 0) return;
+  if (flyingSparks_ <= 0 || --flyingSparks_ > 0) return;
   if (!slot_.isQuick || !slot_.isQuick()) return Play();
   Callback();
   ReturnEffect();

@@ -1,9 +1,9 @@
-// The effects of a merge: two heroes leave, and a third one grows. Each leaving hero sends a spark along an arc to a
-// marker above the third one. When both have arrived, the marker bursts. The hero changes at the event "Callback" of
-// its clip. So the rules depend on this effect: the code that makes a marker passes functions for what happens then.
+// The effects of a merge, in which two heroes disappear and a third one reaches the next step. Each disappearing hero
+// sends a spark (Effect_Merge) to a marker (Effect_MergeTarget) above the third hero. When both sparks have arrived,
+// the marker plays its clip. The event "Callback" of this clip calls MergeSlot::merge, which changes the hero.
 //
-// Marker and sparks go on during a pause, since merges begin below popups that pause the game. Otherwise they count
-// game seconds, so that a merge takes as long in a fast battle as in a slow one.
+// Markers and sparks also move while the game is paused, because merges can begin while a popup pauses the game.
+// Otherwise they use game time, so that merges are faster in a fast battle.
 #pragma once
 
 #include <functional>
@@ -13,12 +13,12 @@
 #include "engine/world/template.h"
 #include "media/effect.h"
 
-// Flies along an arc. Returns to the pool at its end.
+// Flies along an arc, and then returns to the pool.
 class Effect_BezierFly : public Effect {
  public:
-  float maxSpeed = 10;  // units per second where the curve is 1
-  Curve speedCurve;     // by the seconds of the flight
-  Curve scaleCurve;     // by the share of the way, 0..1
+  float maxSpeed = 10;  // units per second where `speedCurve` is 1
+  Curve speedCurve;     // speed over the seconds of the flight
+  Curve scaleCurve;     // size over the progress of the flight, from 0 to 1
   FIELDS_AFTER(Effect, maxSpeed, speedCurve, scaleCurve)
 
   using Effect::Generate;
@@ -28,34 +28,36 @@ class Effect_BezierFly : public Effect {
  protected:
   void Frame(float seconds) override;
   void MoveStart();
-  virtual void SetTween(float ratio);
-  virtual void SetMiddlePosition() {}  // sets where the arc bends
+  virtual void SetTween(float progress);
+  virtual void SetMiddlePosition() {}  // sets the control point of the arc
   virtual void EndBezierFly() { ReturnEffect(); }
 
   Vec2 startPosition_, middlePosition_, targetPosition_;
-  float moveLength_ = 0;
+  float totalDistance_ = 0;
 
  private:
-  bool move_ = false;
-  float curTime_ = 0, curMoveLength_ = 0;
+  bool isMoving_ = false;
+  float flightTime_ = 0, flownDistance_ = 0;
 };
 
-// What a marker needs from the place on the board where it is.
+// Functions by which a marker reads and changes the hero in its slot on the board.
 struct MergeSlot {
-  std::function<Object*()> hero;  // returns the hero at this place; the marker disappears with him
-  std::function<void()> merge;    // changes the hero; empty if he has just appeared
-  std::function<bool()> isQuick;  // called when the sparks have arrived; true: he changes at once, without the clip
+  std::function<Object*()> hero;  // returns the hero in this slot; when the hero changes, the marker disappears
+  std::function<void()> merge;    // changes the hero to the next step; empty if the hero has just appeared
+  // Called when both sparks have arrived; true: the hero changes at once, without the clip.
+  std::function<bool()> isQuick;
 };
 
+// The marker above a hero. Shows the hero's new step as stars.
 class Effect_MergeTarget : public Effect {
  public:
-  Ref<Object> starObject, effectObject;  // visible from the burst on
-  std::vector<Ref<Object>> stars;        // one is shown for each step of the hero, after the merge
+  Ref<Object> starObject, effectObject;  // hidden until the clip shows them
+  std::vector<Ref<Object>> stars;        // after the merge, the first stars are visible: one for each step of the hero
   FIELDS_AFTER(Effect, starObject, effectObject, stars)
 
   void Initialize() override;
   using Effect::Generate;
-  void Generate(MergeSlot place, int step);
+  void Generate(MergeSlot slot, int step);
   void Clear() override;
   void ArriveMergeEffect();
 
@@ -68,14 +70,14 @@ class Effect_MergeTarget : public Effect {
 
   MergeSlot slot_;
   Handle<Object> targetCharacter_;
-  int mergeCount_ = 0;  // sparks that are still flying
+  int flyingSparks_ = 0;
   ClipPlayer* animation_ = nullptr;
 };
 
-// The spark of a leaving hero. It points in the direction of flight.
+// The spark of a disappearing hero. It points in the direction of its flight.
 class Effect_Merge : public Effect_BezierFly {
  public:
-  float height = 2;  // height of the arc above the middle of the way
+  float height = 2;  // height of the arc above the center between start and target
   FIELDS_AFTER(Effect_BezierFly, height)
 
   using Effect::Generate;
@@ -83,7 +85,7 @@ class Effect_Merge : public Effect_BezierFly {
   void Clear() override;
 
  protected:
-  void SetTween(float ratio) override;
+  void SetTween(float progress) override;
   void SetMiddlePosition() override;
   void EndBezierFly() override;
 

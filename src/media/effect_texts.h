@@ -1,4 +1,4 @@
-// Effects with a text: damage above a monster, money above a table.
+// Effects that show a text: the damage above a monster, and the money above a table.
 #pragma once
 
 #include <vector>
@@ -10,7 +10,7 @@
 #include "media/effect.h"
 
 #define DAMAGE_TYPES(X) X(None, -1) X(Normal, 0) X(Critical, 1) X(Electric, 10) X(Grass, 11) X(Fire, 12) X(Ice, 13)
-ENUM(DamageType, int, DAMAGE_TYPES)  // None shows no number
+ENUM(DamageType, int, DAMAGE_TYPES)  // for None, no number is shown
 
 struct DamageColorData {
   DamageType Type = DamageType::Normal;
@@ -18,33 +18,35 @@ struct DamageColorData {
   FIELDS(Type, TextColor)
 };
 
-// A damage number that jumps up and fades. Critical ones jump higher, in front of the others. None covers another one:
-// it moves up, and then aside, to where it has room. Players can read only a few numbers at a time, at any speed of the
-// battle. So call IsCrowded before making one.
+// A damage number that jumps up and fades out. Critical numbers jump higher, and are in front of the others. A new
+// number avoids the numbers that are still visible: it moves up or to the side, to a free position. Call IsCrowded
+// before generating one, because players can read only a few numbers at a time.
 class Effect_DamageText : public Effect {
  public:
   Ref<TextVisual> damageText;
-  std::string criticalClip;             // instead of the ClipPlayer's own
-  std::vector<DamageColorData> colors;  // the first one is used for all missing types
+  std::string criticalClip;             // the clip for critical damage, instead of the ClipPlayer's default
+  std::vector<DamageColorData> colors;  // the first color is used for types that aren't listed
   FIELDS_AFTER(Effect, damageText, criticalClip, colors)
 
   void Initialize() override;
-  void Generate(float damage, DamageType type, bool critical, bool instantDeath);
+  void Generate(float damage, DamageType type, bool isCritical, bool isInstantDeath);
 
-  // Whether there are already as many new numbers as can be read. If the number matters, the limit is a little higher.
-  static bool IsCrowded(const World& world, bool matters);
+  // Whether the numbers shown in this tenth of a second are already as many as a player can read. For important
+  // numbers, the limit is a little higher.
+  static bool IsCrowded(const World& world, bool isImportant);
 
+  // Counts the numbers that were generated in the current tenth of a real second.
  private:
   struct RateLimit {
-    double begun = 0;  // in tenths of a real second
-    int numbers = 0;
+    double startTenth = 0;  // tenths of a real second since the game started
+    int numberCount = 0;
   };
   static RateLimit& GetRateLimit(const World& world);
   void FindFreePosition(bool critical);
-  int order_ = 0;
+  int normalOrder_ = 0;
 };
 
-// "+12.3k"
+// Shows a received amount, such as "+12.3k".
 class Effect_Money : public Effect {
  public:
   Ref<TextVisual> moneyText;

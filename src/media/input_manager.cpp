@@ -25,7 +25,7 @@ void InputManager::OnPointer(const PointerEvent& event) {
   if (event.finger != 0) return;
   position_ = event.position;
   if (event.phase == PointerPhase::Down) {
-    isDown_ = isNew_ = true;
+    isDown_ = isNewTouch_ = true;
     Callback(Touch::M1_Down, position_);
   } else if (event.phase != PointerPhase::Move && isDown_) {
     isDown_ = false;
@@ -34,7 +34,7 @@ void InputManager::OnPointer(const PointerEvent& event) {
 }
 
 void InputManager::Frame(float) {
-  if (isDown_ && !std::exchange(isNew_, false)) Callback(Touch::M1_Press, position_);
+  if (isDown_ && !std::exchange(isNewTouch_, false)) Callback(Touch::M1_Press, position_);
 }
 
 void InputManager::TouchEffect(Vec2 pos) {

@@ -1,9 +1,10 @@
-// Sends touches of the first finger to the battle board and the restaurant's floor. A touch that begins on a widget
-// isn't sent. Every touch shows a ripple and clicks, wherever it is.
+// Sends touches of the first finger to the battle's board and to the restaurant. Touches that begin on a widget aren't
+// sent. Every touch plays a sound and shows a ripple.
 //
-//   pressed_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) { ... });
+//   pressSubscription_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) { ...
+// });
 //
-// Positions are pixels of the screen, from the lower left. Camera::ScreenToWorld converts them.
+// Positions are in pixels from the lower left corner of the screen. Camera::ScreenToWorld converts them.
 #pragma once
 
 #include <functional>
@@ -17,14 +18,15 @@ struct PointerEvent;
 
 class InputManager : public SceneSingleton<InputManager> {
  public:
-  enum class Touch { M1_Up, M1_Down, M1_Press };  // lifted, put down, held; M1_Press is sent every frame
+  enum class Touch { M1_Up, M1_Down, M1_Press };  // M1_Press is sent in each frame while the finger is down
 
   void Initialize() override;
 
-  // The callback is called as long as the subscription exists.
+  // Calls `callback` for each such touch until the returned Subscription is destroyed.
   [[nodiscard]] Subscription AddListener(Touch touchType, std::function<void(Vec2 pixel)> callback);
-  void Callback(Touch touchType, Vec2 pos);  // also called for lessons and automatic taps
-  void TouchEffect(Vec2 pos);
+  // Sends a touch to the listeners; tutorials and automatic taps call it directly.
+  void Callback(Touch touchType, Vec2 pos);
+  void TouchEffect(Vec2 pos);  // shows the ripple and plays the sound
 
  protected:
   void Frame(float seconds) override;
@@ -32,6 +34,6 @@ class InputManager : public SceneSingleton<InputManager> {
  private:
   void OnPointer(const PointerEvent& event);
   std::map<Touch, Signal<Vec2>> signals_;
-  bool isDown_ = false, isNew_ = false;
+  bool isDown_ = false, isNewTouch_ = false;
   Vec2 position_;
 };

@@ -1,5 +1,5 @@
-// Converts positions from the world to the user interface, and back. All canvases have the same units, counted from the
-// middle.
+// Converts between positions in the world, on the screen (in pixels) and in the user interface (in canvas units from
+// the center of the screen).
 #pragma once
 
 #include "engine/view/visual.h"
@@ -7,7 +7,7 @@
 
 namespace Function {
 
-// Nothing uses it yet.
+// Converts a position on the screen to the user interface.
 inline Vec2 ScreenToUISpace(Vec2 pixel) { return Canvas::FromScreen(pixel); }
 inline Vec2 WorldToUISpace(const Camera& camera, Vec2 worldPosition) {
   return Canvas::FromScreen(camera.WorldToScreen(worldPosition));
@@ -15,7 +15,8 @@ inline Vec2 WorldToUISpace(const Camera& camera, Vec2 worldPosition) {
 inline Vec2 UIToWorldPoint(const Camera& camera, Vec2 uiPosition) {
   return camera.ScreenToWorld(Canvas::ToScreen(uiPosition));
 }
-inline Vec2 GetWorldPositionFromUI(const Box& element, const Camera& worldCamera) {  // of its middle; unused yet
+// Returns the world position below the center of a widget.
+inline Vec2 GetWorldPositionFromUI(const Box& element, const Camera& worldCamera) {
   return UIToWorldPoint(worldCamera, element.CanvasArea().Center());
 }
 

@@ -24,9 +24,10 @@ void AlignDepthPosition::OnEnabledChanged() {
 }
 
 void AlignDepthPosition::Align() {
-  constexpr float roundingError = 1e-4f;  // to correct that, too, would change the depth in every frame
-  const float change = Owner().WorldPosition().y - Owner().WorldDepth();
-  if (std::abs(change) > roundingError) Owner().SetDepth(Owner().Depth() + change);
+  // Smaller differences are ignored, because they would change the depth in every frame.
+  constexpr float maxRoundingError = 1e-4f;
+  const float depthError = Owner().WorldPosition().y - Owner().WorldDepth();
+  if (std::abs(depthError) > maxRoundingError) Owner().SetDepth(Owner().Depth() + depthError);
 }
 
 void AnimationReceiver::OnCreated() {
@@ -41,7 +42,8 @@ void AnimationReceiver::RegistReceiveEvent(const std::string& eventName, std::fu
 void AnimationReceiver::Receive(const std::string& eventName) {
   const auto event = events_.find(eventName);
   if (event == events_.end()) return;
-  const std::vector<std::function<void()>> callbacks = event->second;  // one may register another
+  // A copy, because a callback may register another one.
+  const std::vector<std::function<void()>> callbacks = event->second;
   for (const auto& callback : callbacks) callback();
 }
 
@@ -51,9 +53,9 @@ void ParticleAttractor::OnShown() {
 }
 
 void FPSDisplay::OnCreated() {
-  Object& line = Owner().AddChild("FPS");
-  line.Add<Canvas>([](Canvas& canvas) { canvas.order = 2000, canvas.takesInput = false; });
-  line.Add<Label>([](Label& label) {
+  Object& text = Owner().AddChild("FPS");
+  text.Add<Canvas>([](Canvas& canvas) { canvas.order = 2000, canvas.takesInput = false; });
+  text.Add<Label>([](Label& label) {
     label.style.size = Canvas::Size().y * 2 / 100;
     label.style.color = {0, 0, 128, 255};
     label.style.align = TextAlign::Left;
@@ -62,7 +64,7 @@ void FPSDisplay::OnCreated() {
 }
 
 void FPSDisplay::Frame(float) {
-  deltaTime_ += (GetWorld().time.realFrame - deltaTime_) * 0.1f;
+  frameSeconds_ += (GetWorld().time.realFrame - frameSeconds_) * 0.1f;
   if (Label* label = Owner().Find<Label>("FPS"))
-    label->SetText(fmt::format("{:.1f} ms ({:.0f} fps)", deltaTime_ * 1000, 1 / std::max(deltaTime_, 1e-4f)));
+    label->SetText(fmt::format("{:.1f} ms ({:.0f} fps)", frameSeconds_ * 1000, 1 / std::max(frameSeconds_, 1e-4f)));
 }

@@ -1,4 +1,4 @@
-// Small parts for templates.
+// Small components for templates of the restaurant and the battle.
 #pragma once
 
 #include <functional>
@@ -8,13 +8,13 @@
 
 #include "engine/world/template.h"
 
-// Sets the depth from the height, so that objects lower on the screen are in front.
+// Sets the depth of an object from its height on the screen, so that lower objects are in front.
 class AlignDepthPosition : public Component {
  public:
-  bool onlyOne = false;  // only once, when it is created
+  bool onlyOne = false;  // aligns the object only when it is created, not in every frame
   FIELDS(onlyOne)
   void Align();
-  void ResetAlign() { Owner().SetPosition({}); }  // nothing uses it yet
+  void ResetAlign() { Owner().SetPosition({}); }  // moves the object to its parent's origin
 
  protected:
   void OnCreated() override;
@@ -22,7 +22,7 @@ class AlignDepthPosition : public Component {
   void LateFrame(float) override { Align(); }
 };
 
-// Nothing uses it yet. Calls back for named events of the ClipPlayer beside it.
+// Calls the registered functions when the ClipPlayer of the same object reaches an event of their name.
 class AnimationReceiver : public Component {
  public:
   void RegistReceiveEvent(const std::string& eventName, std::function<void()> callback);
@@ -35,7 +35,7 @@ class AnimationReceiver : public Component {
   std::map<std::string, std::vector<std::function<void()>>> events_;
 };
 
-// Nothing uses it yet. Pulls the particles of the component beside it to an object.
+// Pulls the particles of the same object towards `target`.
 class ParticleAttractor : public Component {
  public:
   Ref<Object> target;
@@ -45,12 +45,12 @@ class ParticleAttractor : public Component {
   void OnShown() override;
 };
 
-// Nothing uses it yet. For developers: shows the time of a frame in the upper left corner.
+// Shows the duration of a frame in the upper left corner. For developers.
 class FPSDisplay : public Component {
  protected:
   void OnCreated() override;
   void Frame(float seconds) override;
 
  private:
-  float deltaTime_ = 0;  // seconds, smoothed
+  float frameSeconds_ = 0;  // smoothed over several frames
 };

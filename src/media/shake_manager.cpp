@@ -4,7 +4,7 @@
 
 COMPONENT(ShakeManager)
 
-void ShakeManager::Shake::Place(Vec2 position) const {
+void ShakeManager::Shake::MoveTarget(Vec2 position) const {
   if (!Target) return;
   Local ? Target->SetPosition(position) : Target->SetWorldPosition(position);
 }
@@ -17,13 +17,13 @@ void ShakeManager::RegistShake(Object& target, float amount, float duration, boo
 void ShakeManager::DeregistShake(Object& target) {
   std::erase_if(shakes_, [&](const Shake& shake) {
     if (!(shake.Target == &target)) return false;
-    shake.Place(shake.OriginPosition);
+    shake.MoveTarget(shake.OriginPosition);
     return true;
   });
 }
 
 void ShakeManager::Clear() {
-  for (const Shake& shake : shakes_) shake.Place(shake.OriginPosition);
+  for (const Shake& shake : shakes_) shake.MoveTarget(shake.OriginPosition);
   shakes_.clear();
 }
 
@@ -31,7 +31,7 @@ void ShakeManager::Frame(float seconds) {
   for (Shake& shake : shakes_) {
     shake.Duration -= seconds;
     const Vec2 offset = shake.Duration < 0 ? Vec2() : random_.InCircle(shake.Amount);
-    shake.Place(shake.OriginPosition + offset);
+    shake.MoveTarget(shake.OriginPosition + offset);
   }
   std::erase_if(shakes_, [](const Shake& shake) { return shake.Duration < 0 || !shake.Target; });
 }

@@ -1,5 +1,5 @@
-// Shakes an object for a moment: a camera, a panel. Each frame it gets a random position around the one where the shake
-// began, and at the end that one again. It goes on during a pause.
+// Shakes an object, such as the camera or a panel, for a short time. The object gets a random position around its
+// original one in each frame, and returns to the original one at the end. It also shakes while the game is paused.
 #pragma once
 
 #include <vector>
@@ -9,8 +9,8 @@
 
 class ShakeManager : public SceneSingleton<ShakeManager> {
  public:
-  // `amount` is the greatest distance, `duration` is in game seconds. If the object is already shaking, the call does
-  // nothing.
+  // Moves `target` up to `amount` units away from its position, for `duration` seconds. Does nothing if the target is
+  // already shaking. If `local` is true, the position is relative to the target's parent.
   void RegistShake(Object& target, float amount, float duration, bool local);
   void DeregistShake(Object& target);
   void Clear();
@@ -24,8 +24,8 @@ class ShakeManager : public SceneSingleton<ShakeManager> {
     Vec2 OriginPosition;
     float Amount, Duration;
     bool Local;
-    void Place(Vec2 position) const;
+    void MoveTarget(Vec2 position) const;
   };
   std::vector<Shake> shakes_;
-  Random random_;  // its own generator, so that a shake doesn't change the random results of the rules
+  Random random_;  // a separate generator, because GetRandom() must give the same results with and without a shake
 };

@@ -25,12 +25,12 @@ RANGES(SoundData, {"DelayTime", 0, 60}, {"Priority", 0, 256}, {"Volume", 0, 2}, 
 std::function<bool()> SoundManager::isMainPage, SoundManager::isBossHour;
 
 namespace {
-// Seconds in which music goes, and with it all that still sounds in a half of the game that is left.
-constexpr float farewell = 0.4f;
+// Fade time in seconds, for music and for sounds that are cut off when the game switches between battle and restaurant.
+constexpr float fadeTime = 0.4f;
 
-bool Ask(const std::function<bool()>& question, bool otherwise) { return question ? question() : otherwise; }
+bool CallOr(const std::function<bool()>& function, bool defaultValue) { return function ? function() : defaultValue; }
 
-bool IsFor(const SoundData& data, CharacterType hero) {
+bool BelongsTo(const SoundData& data, CharacterType hero) {
   return data.CharacterType.empty() ||
          std::find(data.CharacterType.begin(), data.CharacterType.end(), hero) != data.CharacterType.end();
 }
@@ -41,7 +41,7 @@ void SoundManager::Initialize() {
     if (const auto file = DataFile::Load(AssetPath("sound-settings.json")); file && file->Root())
       Read(*this, *file->Root());
   Listen(Changed(PlayerTopic::Music), [this] { ActiveBGM(); });
-  // The touch itself has sounded already: a button only adds a sound of its own.
+  // The touch itself already plays a sound, so buttons play only their own additional sound.
   Button::playSound = [](std::string_view sound) {
     const auto type = Parse<SoundType>(sound);
     if (!type) return LogError("there is no sound \"{}\"", sound);
@@ -50,38 +50,38 @@ void SoundManager::Initialize() {
   Tween::playStartSound = [](int sound) { ActiveSound(SoundType(sound)); };
 }
 
-const std::vector<SoundData>& SoundManager::Sounds(GameStep gameStep) const {
+const std::vector<SoundData>& SoundManager::SoundsOf(GameStep gameStep) const {
   static const std::vector<SoundData> none;
   return gameStep == GameStep::OutGame ? OutGame : gameStep == GameStep::InGame ? InGame : none;
 }
 
 const SoundData* SoundManager::Find(SoundType soundType, bool isMusic) const {
-  for (const SoundData& data : Sounds(step_))
+  for (const SoundData& data : SoundsOf(gameStep_))
     if (data.SoundType == soundType && data.IsBGM == isMusic) return &data;
   return nullptr;
 }
 
-// ---- the half of the game ----
+// ---- loading ----
 
 void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> endLoad) {
   Log("Sound Load Start : {}", Name(gameStep));
-  if (gameStep != step_) {
+  if (gameStep != gameStep_) {
     Clear();
-    step_ = gameStep;
-    for (const SoundData& data : Sounds(gameStep))
-      if (IsFor(data, CharacterType::None)) LoadSound(data);
+    gameStep_ = gameStep;
+    for (const SoundData& data : SoundsOf(gameStep))
+      if (BelongsTo(data, CharacterType::None)) LoadSound(data);
     if (gameStep == GameStep::InGame)
       for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) LoadCharacterSound(hero);
   }
-  activeSound_ = true;
+  isSoundAllowed_ = true;
   ActiveBGM();
   Log("Sound Load End : {}", Name(gameStep));
   if (endLoad) endLoad();
 }
 
 void SoundManager::LoadCharacterSound(CharacterType characterType) {
-  for (const SoundData& data : Sounds(GameStep::InGame))
-    if (IsFor(data, characterType)) LoadSound(data);
+  for (const SoundData& data : SoundsOf(GameStep::InGame))
+    if (BelongsTo(data, characterType)) LoadSound(data);
 }
 
 void SoundManager::LoadSound(const SoundData& data) {
@@ -89,14 +89,14 @@ void SoundManager::LoadSound(const SoundData& data) {
 }
 
 void SoundManager::Clear() {
-  activeSound_ = false;
+  isSoundAllowed_ = false;
   StopBGM();
   std::erase_if(sources_, [](const Source& source) {
-    if (source.clearOnLoadScene) source.sound.Stop(farewell);
+    if (source.clearOnLoadScene) source.sound.Stop(fadeTime);
     return source.clearOnLoadScene;
   });
   clips_.clear();
-  step_ = GameStep::None;
+  gameStep_ = GameStep::None;
 }
 
 // ---- sounds ----
@@ -104,16 +104,16 @@ void SoundManager::Clear() {
 PlayingSound SoundManager::ActiveSound(SoundType soundType, bool clearOnLoadScene, float time, bool ignoreMute) {
   if (soundType == SoundType::None || !IsInstance() || !UserDataManager::UserOptionData.SFX) return {};
   SoundManager& manager = *Instance();
-  if (!manager.activeSound_ && !ignoreMute) return {};
+  if (!manager.isSoundAllowed_ && !ignoreMute) return {};
   const SoundData* data = manager.Find(soundType, false);
-  if (!data && manager.step_ != GameStep::None)
-    LogError("{} lacks the sound {}, which somebody asks for", Name(manager.step_), Name(soundType));
+  if (!data && manager.gameStep_ != GameStep::None)
+    LogError("the sounds of {} lack {}, so it is not played", Name(manager.gameStep_), Name(soundType));
   if (!data || !manager.clips_.contains(soundType)) return {};
   if (data->DelayTime > 0) {
-    const double now = manager.GetWorld().time.real;
-    const auto [start, isFirst] = manager.starts_.try_emplace(soundType, now);
-    if (!isFirst && now - start->second < data->DelayTime) return {};
-    start->second = now;
+    const double currentTime = manager.GetWorld().time.real;
+    const auto [lastStart, isFirstStart] = manager.lastStartTimes_.try_emplace(soundType, currentTime);
+    if (!isFirstStart && currentTime - lastStart->second < data->DelayTime) return {};
+    lastStart->second = currentTime;
   }
   if (manager.clips_[soundType].IsTune()) manager.StopSound(soundType);
   Source source{soundType, {}, clearOnLoadScene, std::max(data->RepeatCount, 1), std::max(time, 0.f), 0};
@@ -127,27 +127,27 @@ void SoundManager::Play(Source& source, const SoundData& data) {
   source.sound =
       clip.Play({.volume = data.Volume, .pitch = data.Pitch, .priority = data.Priority, .muted = IsMuted(source.type)});
   const Time& time = GetWorld().time;
-  source.endsAt = source.time > 0 ? time.game + source.time : time.real + clip.Length() / data.Pitch;
+  source.endTime = source.time > 0 ? time.game + source.time : time.real + clip.Length() / data.Pitch;
 }
 
 void SoundManager::Frame(float) {
   if (!UserDataManager::UserOptionData.SFX) StopSounds();
   const Time& time = GetWorld().time;
   for (Source& source : sources_) {
-    if ((source.time > 0 ? time.game : time.real) < source.endsAt) continue;
+    if ((source.time > 0 ? time.game : time.real) < source.endTime) continue;
     source.sound.Stop();
-    if (const SoundData* data = --source.repeat > 0 ? Find(source.type, false) : nullptr)
+    if (const SoundData* data = --source.remainingRepeats > 0 ? Find(source.type, false) : nullptr)
       Play(source, *data);
     else
-      source.repeat = 0;
+      source.remainingRepeats = 0;
   }
-  std::erase_if(sources_, [](const Source& source) { return source.repeat <= 0; });
+  std::erase_if(sources_, [](const Source& source) { return source.remainingRepeats <= 0; });
 }
 
 void SoundManager::OnPaused(bool paused) { PauseSpeakers(paused); }
 
 void SoundManager::StopSFX(bool isStop) {
-  activeSound_ = !isStop;
+  isSoundAllowed_ = !isStop;
   if (isStop) StopSounds();
 }
 
@@ -168,12 +168,12 @@ int SoundManager::Playing(SoundType soundType) const {
       sources_, [&](const Source& source) { return source.type == soundType && source.sound.IsPlaying(); }));
 }
 
-// What happens behind a popup or another page is not heard.
+// Whether the sound belongs to something that a popup or another page covers.
 bool SoundManager::IsMuted(SoundType soundType) const {
   switch (soundType) {
     case SoundType::OutGame_EarnGold:
     case SoundType::OutGame_EarnTip:
-    case SoundType::OutGame_Cooking: return OpenPopupCount() > 0 || !Ask(isMainPage, true);
+    case SoundType::OutGame_Cooking: return OpenPopupCount() > 0 || !CallOr(isMainPage, true);
     case SoundType::InGame_LevelUp:
     case SoundType::InGame_Evolution: return OpenPopupCount() > 0;
     default: return false;
@@ -186,11 +186,11 @@ void SoundManager::SetMuteSound() {
 
 // ---- music ----
 
-SoundType SoundManager::Music() const {
-  if (step_ == GameStep::OutGame) return SoundType::OutGame_BGM;
-  if (step_ != GameStep::InGame) return SoundType::None;
+SoundType SoundManager::SelectMusic() const {
+  if (gameStep_ == GameStep::OutGame) return SoundType::OutGame_BGM;
+  if (gameStep_ != GameStep::InGame) return SoundType::None;
   if (IsPopupOpen("UIPopup_BoxReward_LuckyBox") || IsPopupOpen("UIPopup_BoxReward_LuckyBox_Reward"))
-    return SoundType::None;  // the lucky box has a tune of its own
+    return SoundType::None;  // the lucky box plays its own music
   switch (Session::Current().LastStageType) {
     case StageType::Dungeon_Stone:
     case StageType::Dungeon_Gold:
@@ -200,22 +200,22 @@ SoundType SoundManager::Music() const {
     case StageType::All:
     case StageType::Normal: break;
   }
-  return Ask(isBossHour, false) ? SoundType::InGame_Boss_BGM : SoundType::InGame_BGM;
+  return CallOr(isBossHour, false) ? SoundType::InGame_Boss_BGM : SoundType::InGame_BGM;
 }
 
 void SoundManager::ActiveBGM() {
   StopBGM();
-  const SoundData* data = UserDataManager::UserOptionData.BGM ? Find(Music(), true) : nullptr;
+  const SoundData* data = UserDataManager::UserOptionData.BGM ? Find(SelectMusic(), true) : nullptr;
   if (data)
     music_ = clips_[data->SoundType].Play(
-        {.volume = data->Volume, .pitch = data->Pitch, .priority = 0, .loop = true, .fadeIn = farewell});
+        {.volume = data->Volume, .pitch = data->Pitch, .priority = 0, .loop = true, .fadeIn = fadeTime});
 }
 
-void SoundManager::StopBGM() { music_.Stop(farewell); }
+void SoundManager::StopBGM() { music_.Stop(fadeTime); }
 
-// By a whole tone: the battle's fanfares still fit.
+// Raises the speed, and with it the pitch by a whole tone, so that the battle's jingles still fit the music.
 void SoundManager::HurryBGM() {
-  if (const SoundData* data = Find(Music(), true)) music_.SetPitch(data->Pitch * 1.1225f);
+  if (const SoundData* data = Find(SelectMusic(), true)) music_.SetPitch(data->Pitch * 1.1225f);
 }
 
 // ---- sounds of templates ----

@@ -1,8 +1,8 @@
-// Plays the game's sounds by their SoundType, and the music of the present half of the game.
+// Plays sounds by their SoundType, and the music of the current scene (restaurant or battle).
 //
-// Only the sounds of the present half are loaded. In battle, these are the common ones and those of the deck's heroes.
-// assets/sound-settings.json lists the sounds and how they play. A sound that isn't loaded is not played, with a
-// report. It is skipped silently if the player has switched sounds off, or the same one has just begun.
+// assets/sound-settings.json lists the sounds of both scenes. Only the current scene's sounds are loaded; in battle,
+// these are the common sounds and those of the heroes in the deck. A sound that isn't loaded is not played. If it isn't
+// in the scene's list either, an error is logged.
 #pragma once
 
 #include <functional>
@@ -18,45 +18,48 @@
 struct SoundData {
   ::SoundType SoundType = ::SoundType::None;
   bool IsBGM = false;
-  float DelayTime = 0.02f;  // real seconds between two starts; 0: any number at once
+  float DelayTime = 0.02f;  // minimum time in real seconds between two starts of this sound; 0: no limit
   int Priority = 128;       // 0 is the most important
   float Volume = 1, Pitch = 1;
-  int RepeatCount = 1;                         // how often one start plays it
-  std::vector<::CharacterType> CharacterType;  // the hero that it belongs to; empty: a common sound
+  int RepeatCount = 1;                         // how often the sound is played for each start
+  std::vector<::CharacterType> CharacterType;  // the heroes to whom the sound belongs; empty: a common sound
   FIELDS(SoundType, IsBGM, DelayTime, Priority, Volume, Pitch, RepeatCount, CharacterType)
 };
 
 class SoundManager : public SceneSingleton<SoundManager> {
  public:
-  // The sounds of each half. If they are empty, those of the file are used.
+  // The sounds of the restaurant and of the battle. If both are empty, Initialize loads them from the file.
   std::vector<SoundData> OutGame, InGame;
   FIELDS(OutGame, InGame)
 
   void Initialize() override;
 
-  // ---- the half of the game ----
-  void LoadAudio(GameStep gameStep, std::function<void()> endLoad);  // and starts its music
-  void LoadCharacterSound(CharacterType characterType);              // for a hero who joins without being in the deck
+  // ---- loading ----
+  void LoadAudio(GameStep gameStep, std::function<void()> endLoad);  // loads the scene's sounds, and starts its music
+  void LoadCharacterSound(CharacterType characterType);              // for heroes outside the deck who join a battle
   void Clear();
 
-  // `time`: the sound ends after this many game seconds; -1: with its clip. `clearOnLoadScene` false: it goes on while
-  // the halves are switched. `ignoreMute`: it is also played after StopSFX(true). A melody that is already playing
-  // starts again.
+  // Plays a sound. After `time` game seconds it is stopped; -1: it plays to its end. If `clearOnLoadScene` is false, it
+  // continues when the game switches between restaurant and battle. If `ignoreMute` is true, it is played even after
+  // StopSFX(true). If the sound is a melody that is still playing, the melody starts again. Returns an empty
+  // PlayingSound if the sound isn't played: if the player has switched sounds off, if it isn't loaded, or if it was
+  // started less than DelayTime ago.
   static PlayingSound ActiveSound(SoundType soundType, bool clearOnLoadScene = true, float time = -1,
                                   bool ignoreMute = false);
-  void StopSFX(bool isStop);  // true stops all sounds and prevents new ones, until it is called with false
+  void StopSFX(bool isStop);  // true: stops all sounds and prevents new ones until StopSFX(false)
   void StopSound(SoundType soundType);
-  int Playing(SoundType soundType) const;  // how many are playing; only tests use it yet
-  void SetMuteSound();                     // call it when a popup opens or closes, or the menu shows another page
+  int Playing(SoundType soundType) const;  // the number of sounds of this type that are playing
+  // Updates which sounds are muted; call it when a popup opens or closes, or the menu changes its page.
+  void SetMuteSound();
 
   // ---- music ----
-  void ActiveBGM();  // starts the music that fits now
+  void ActiveBGM();  // starts the music for the current scene and situation
   void StopBGM();
-  void HurryBGM();  // plays it faster until it starts again
+  void HurryBGM();  // plays the music faster, until ActiveBGM is called
 
-  // Set by code in folders above.
+  // Functions that the menu and the battle set, because this module can't include theirs.
   static std::function<bool()> isMainPage;  // whether the restaurant's menu shows its main page
-  static std::function<bool()> isBossHour;
+  static std::function<bool()> isBossHour;  // whether the battle has reached its boss wave
 
  protected:
   void Frame(float seconds) override;
@@ -68,27 +71,28 @@ class SoundManager : public SceneSingleton<SoundManager> {
     SoundType type;
     PlayingSound sound;
     bool clearOnLoadScene;
-    int repeat;     // remaining repetitions, with this one
-    float time;     // seconds of one repetition; 0: its own length
-    double endsAt;  // in game seconds if it has a time, else in real ones
+    int remainingRepeats;  // including the current repetition
+    float time;            // game seconds of one repetition; 0: the length of the sound
+    double endTime;        // in game seconds if `time` is set, otherwise in real seconds
   };
-  const std::vector<SoundData>& Sounds(GameStep gameStep) const;
+  const std::vector<SoundData>& SoundsOf(GameStep gameStep) const;
   const SoundData* Find(SoundType soundType, bool isMusic) const;
   void LoadSound(const SoundData& data);
   void Play(Source& source, const SoundData& data);
   void StopSounds();
   bool IsMuted(SoundType soundType) const;
-  SoundType Music() const;
+  SoundType SelectMusic() const;
 
-  GameStep step_ = GameStep::None;
-  bool activeSound_ = false;
+  GameStep gameStep_ = GameStep::None;
+  bool isSoundAllowed_ = false;
   std::map<SoundType, Sound> clips_;
-  std::map<SoundType, double> starts_;  // in real seconds
+  std::map<SoundType, double> lastStartTimes_;  // real seconds
   std::vector<Source> sources_;
   PlayingSound music_;
 };
 
-// Plays sounds for a template: each event "PlaySound" of the clip plays the sound with the event's number.
+// Plays sounds for the ClipPlayer of the same object: at each event "PlaySound", it plays the SoundType with the
+// event's number.
 class ActiveSound : public Component {
  public:
   void PlaySound(SoundType type) { SoundManager::ActiveSound(type); }
@@ -97,7 +101,7 @@ class ActiveSound : public Component {
   void OnCreated() override;
 };
 
-// Plays a sound whenever its object is shown.
+// Plays `soundType` whenever its object is shown.
 class ActiveSound_Auto : public ActiveSound {
  public:
   bool enable_AutoPlaySound = true;

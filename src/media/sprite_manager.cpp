@@ -20,28 +20,28 @@ COMPONENT(SpriteManager)
 
 namespace {
 bool HasPicture(const std::string& name) {
-  const auto lower = [](std::string text) {
+  const auto toLower = [](std::string text) {
     std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
     return text;
   };
   static const std::set<std::string> names = [&] {
-    std::set<std::string> all;
-    for (const std::string& drawn : ArtNames()) all.insert(lower(drawn));
-    return all;
+    std::set<std::string> lowerCaseNames;
+    for (const std::string& artName : ArtNames()) lowerCaseNames.insert(toLower(artName));
+    return lowerCaseNames;
   }();
-  return names.contains(lower(name));
+  return names.contains(toLower(name));
 }
 
-// Another picture in place of one that is missing.
-std::string OrElse(const std::string& name, const std::string& otherwise) {
+// Returns `name` if that picture exists. Otherwise logs a warning once, and returns `defaultName`.
+std::string PictureOr(const std::string& name, const std::string& defaultName) {
   if (HasPicture(name)) return name;
   static std::set<std::string> reported;
-  if (reported.insert(name).second) LogWarning("there is no picture {}: {} is shown", name, otherwise);
-  return otherwise;
+  if (reported.insert(name).second) LogWarning("there is no picture {}, so {} is shown", name, defaultName);
+  return defaultName;
 }
 
-// The hero of a profile picture such as "Hero_10001".
-CharacterType ProfileHero(const std::string& id) {
+// Returns the hero whose number is in the id of a profile picture, such as "Hero_10001", or None.
+CharacterType GetProfileHero(const std::string& id) {
   if (!id.starts_with("Hero_")) return CharacterType::None;
   for (const EnumNames::Entry& hero : NamesOf(CharacterType{}).Entries())
     if (id.compare(5, std::string::npos, std::to_string(hero.value)) == 0) return CharacterType(hero.value);
@@ -58,7 +58,7 @@ bool IsLegend(CharacterType hero) {
 // ---- pictures ----
 
 std::string SpriteManager::GetSprite(CurrencyType currencyType) {
-  return OrElse("icon/" + Name(currencyType), "icon/ETC");
+  return PictureOr("icon/" + Name(currencyType), "icon/ETC");
 }
 
 std::string SpriteManager::GetTypeSprite(AttributeType type) {
@@ -75,16 +75,16 @@ std::string SpriteManager::GetRankTrophyIcon(int rank) {
 
 std::string SpriteManager::GetCharacterSprite(CharacterType characterType, int step) {
   if (characterType == CharacterType::None) return "";
-  const std::string hero = "figure/" + Name(characterType);
-  if (step == -2) return hero + "#portrait";
-  const std::string grown = hero + "_" + std::to_string(step);
-  return step > 1 && HasPicture(grown) ? grown : hero;
+  const std::string firstStep = "figure/" + Name(characterType);
+  if (step == -2) return firstStep + "#portrait";
+  const std::string heroAtStep = firstStep + "_" + std::to_string(step);
+  return step > 1 && HasPicture(heroAtStep) ? heroAtStep : firstStep;
 }
 
 std::string SpriteManager::GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone) {
   std::string monster = "figure/" + Name(monsterType);
   if (monsterType == MonsterType::Dungeon_Stone && Function::IsStone(selectedStone))
-    monster = OrElse(monster + "_" + Name(Function::GetStoneType(selectedStone)), monster);
+    monster = PictureOr(monster + "_" + Name(Function::GetStoneType(selectedStone)), monster);
   return monster + "#portrait";
 }
 
@@ -93,25 +93,26 @@ std::string SpriteManager::GetCustomerSprite(int customerID) { return "figure/Vi
 // ---- profiles ----
 
 void SpriteManager::GetProfileSprite(const std::string& id, Image& picture) {
-  static const std::string figureName = "ProfileFigure", standard = "icon/Profile_Default";
-  const CharacterType hero = ProfileHero(id);
-  const std::string figure = IsLegend(hero) ? GetCharacterSprite(hero, 1) : "";
-  Object* alive = picture.Owner().Find(figureName);
-  if (alive && alive->Get<FigureImage>()->figure != figure) alive->Destroy(), alive = nullptr;
-  if (!figure.empty() && !alive) {
-    // The head fills the picture, as in the portraits of the others.
-    Object& made = picture.Owner().AddChild(figureName);
-    made.Add<Box>([](Box& box) { box.anchor = {{-0.158f, -0.46f}, {1.158f, 1.145f}}; });
-    made.Add<FigureImage>([&](FigureImage& image) { image.figure = figure; });
-    made.Add<Animator>([](Animator& animator) { animator.map = "figure/hero"; });
+  static const std::string figureName = "ProfileFigure", defaultPicture = "icon/Profile_Default";
+  const CharacterType hero = GetProfileHero(id);
+  const std::string figureFile = IsLegend(hero) ? GetCharacterSprite(hero, 1) : "";
+  Object* animatedFigure = picture.Owner().Find(figureName);
+  if (animatedFigure && animatedFigure->Get<FigureImage>()->figure != figureFile)
+    animatedFigure->Destroy(), animatedFigure = nullptr;
+  if (!figureFile.empty() && !animatedFigure) {
+    // The anchors enlarge the figure, so that its head fills the picture as in the profile pictures of other heroes.
+    Object& newFigure = picture.Owner().AddChild(figureName);
+    newFigure.Add<Box>([](Box& box) { box.anchor = {{-0.158f, -0.46f}, {1.158f, 1.145f}}; });
+    newFigure.Add<FigureImage>([&](FigureImage& image) { image.figure = figureFile; });
+    newFigure.Add<Animator>([](Animator& animator) { animator.map = "figure/hero"; });
     picture.GetBox().clips = true;
     picture.GetBox().MarkLayoutDirty();
   }
-  picture.SetEnabled(figure.empty());
+  picture.SetEnabled(figureFile.empty());
 
   if (hero != CharacterType::None) return picture.SetPicture(GetCharacterSprite(hero, -2));
   const std::string value = Table_Profile::Instance() ? Table_Profile::Instance()->GetProfileVaule(id) : "";
-  picture.SetPicture(value.empty() ? standard : OrElse("icon/" + value, standard));
+  picture.SetPicture(value.empty() ? defaultPicture : PictureOr("icon/" + value, defaultPicture));
 }
 
 void SpriteManager::GetProfileFrame(const std::string& profileFrame, Image& frame) {
@@ -125,7 +126,7 @@ void SpriteManager::GetProfileFrame(const std::string& profileFrame, Image& fram
 
 Color SpriteManager::GetProfileSpriteBGColor(const std::string& profileType) {
   const Table_Character* heroes = Table_Character::Instance();
-  const CharacterData* row = heroes ? heroes->GetCharacterData(ProfileHero(profileType)) : nullptr;
+  const CharacterData* row = heroes ? heroes->GetCharacterData(GetProfileHero(profileType)) : nullptr;
   return row ? TierColor(row->Tier) : Color{0xea, 0xd7, 0xae, 255};
 }
 
@@ -137,33 +138,33 @@ struct NameStyle {
 };
 RANGES(NameStyle, {"outline", 0, 30})
 
-// Remembers how the label was before.
+// Changes the style of a label, and restores the label's normal style when no effect is given.
 class NameEffect : public Component {
  public:
   void Show(Label& label, const NameStyle* effect) {
-    if (!isShown_) before_ = label.style;
-    isShown_ = effect;
-    TextStyle style = before_;
+    if (!hasEffect_) normalStyle_ = label.style;
+    hasEffect_ = effect;
+    TextStyle style = normalStyle_;
     if (effect) {
       style.color = effect->color, style.outlineColor = effect->outlineColor;
-      style.outline = std::max(effect->outline, style.size * 0.115f);  // also seen around large letters
+      style.outline = std::max(effect->outline, style.size * 0.115f);  // large letters need a wider outline
     }
     label.SetStyle(style);
   }
 
  private:
-  TextStyle before_;
-  bool isShown_ = false;
+  TextStyle normalStyle_;
+  bool hasEffect_ = false;
 };
 COMPONENT(NameEffect)
 }  // namespace
 
 void SpriteManager::GetNameEffect(const std::string& id, Label& text) {
   static const std::map<std::string, NameStyle> styles = [] {
-    std::map<std::string, NameStyle> read;
+    std::map<std::string, NameStyle> loadedStyles;
     if (const auto file = DataFile::Load(AssetPath("name-effects.json")); file && file->Root())
-      Read(read, *file->Root());
-    return read;
+      Read(loadedStyles, *file->Root());
+    return loadedStyles;
   }();
   const auto style = styles.find(id);
   NameEffect* effect = text.Owner().Get<NameEffect>();
@@ -172,7 +173,7 @@ void SpriteManager::GetNameEffect(const std::string& id, Label& text) {
   effect->Show(text, style == styles.end() ? nullptr : &style->second);
 }
 
-// ---- colours ----
+// ---- colors ----
 
 Color SpriteManager::GetCurrencyColor(bool balance) {
   return balance ? Color{0x3b, 0x2a, 0x20, 255} : Color{0xdf, 0x4a, 0x34, 255};

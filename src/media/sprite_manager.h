@@ -1,20 +1,20 @@
-// Returns pictures and colours of the game's things, by their ids.
+// Returns the names of pictures, and colors, for currencies, heroes, monsters and other ids.
 //
-// The name of a picture follows from the id. So for a new thing, only a picture has to be drawn (assets/art/README.md).
-// It may be in any file of its folder. The names are:
+// The name of a picture is made from the id. So a new hero or item needs a picture with the right name, but no code.
+// assets/art/README.md tells how to draw one. The names are:
 //
 //   icon/Gold, icon/GemPouch, icon/Ingd_1001, icon/Food_1001   a CurrencyType
-//   icon/ETC                                                   stands for every currency that has no picture
+//   icon/ETC                                                   a CurrencyType without a picture
 //   icon/Type_Fire, icon/Debuff_Stun                           an AttributeType, a DebuffType
 //   icon/Passive_Assembly, icon/13001_Active                   a PassiveSkillType; a legend's own skill, by hero number
-//   icon/Trophy_1 to icon/Trophy_4, icon/Box_Gold              a rank from 1 to 3 and any other; a box of rewards
-//   icon/Profile_Default, icon/Frame_1                         a profile picture that shows no hero; a profile's frame
+//   icon/Trophy_1 to icon/Trophy_4, icon/Box_Gold              the ranks 1 to 3, and all others; a reward box
+//   icon/Profile_Default, icon/Frame_1                         the default profile picture; a profile's frame
 //   relic/Relic_210001                                         a relic, by its RealID
-//   figure/Knight, figure/Knight_2, figure/Knight_3            a hero at step 1, 2, 3: without them always the first
-//   figure/Dungeon_Stone, figure/Dungeon_Stone_Fire            a monster; the stone dungeon's has five elements
+//   figure/Knight, figure/Knight_2, figure/Knight_3            a hero at step 1, 2, 3 (step 1 is the default)
+//   figure/Dungeon_Stone, figure/Dungeon_Stone_Fire            a monster; the stone dungeon's has one for each element
 //   figure/Visitor_1                                           a guest of the restaurant
 //
-// "#portrait" after a figure's name shows its head. A missing picture is reported once.
+// "#portrait" after the name of a figure selects its head. A missing picture is reported once.
 #pragma once
 
 #include <string>
@@ -31,32 +31,34 @@ class Label;
 
 class SpriteManager : public SceneSingleton<SpriteManager> {
  public:
-  // ---- names of pictures; "" if there is none ----
+  // ---- names of pictures; "" if the id has none ----
   static std::string GetSprite(CurrencyType currencyType);
   static std::string GetSkillSprite(PassiveSkillType skill) { return GetSkillSprite(Name(skill)); }
   static std::string GetSkillSprite(const std::string& name) { return "icon/" + name; }
   static std::string GetRelicSprite(const std::string& relicID) { return "relic/" + relicID; }
-  static std::string GetIngredientSprite(const std::string& ingd) { return "icon/" + ingd; }  // nothing uses it yet
-  static std::string GetFoodSprite(const std::string& foodID) { return "icon/" + foodID; }    // nothing uses it yet
+  static std::string GetIngredientSprite(const std::string& ingd) { return "icon/" + ingd; }
+  static std::string GetFoodSprite(const std::string& foodID) { return "icon/" + foodID; }
   static std::string GetRecipeSprite() { return "icon/Recipe"; }
   static std::string GetTypeSprite(AttributeType type);
   static std::string GetDebuffSprite(DebuffType type);
   static std::string GetRankTrophyIcon(int rank);
   static std::string GetBoxRewardImage(const std::string& name) { return name.empty() ? "" : "icon/" + name; }
-  // `step` is 1 to 3, or one of the larger pictures: -1 and -4 the whole hero, -2 the head, -3 as the shop shows it.
+  // A `step` from 1 to 3 returns the hero at that step. Negative steps return larger pictures: the whole hero (-1, -4),
+  // the head (-2), or the hero as the shop shows it (-3).
   static std::string GetCharacterSprite(CharacterType characterType, int step);
-  // The monster of the stone dungeon has another look for each stone. For others, `selectedStone` has no effect.
+  // `selectedStone` is only used for the monster of the stone dungeon, which has a picture for each element.
   static std::string GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone = CurrencyType::None);
-  static std::string GetCustomerSprite(int customerID);  // its clip shows whether it sits
+  // Returns one picture for standing and sitting guests, because the clip changes the pose.
+  static std::string GetCustomerSprite(int customerID);
 
-  // ---- a player's profile; the ids may come from other players ----
-  static void GetProfileSprite(const std::string& id, Image& picture);  // legends are animated
+  // ---- players' profiles; unknown ids, for example from newer versions, are allowed ----
+  static void GetProfileSprite(const std::string& id, Image& picture);  // shows an animated figure for legends
   static void GetProfileFrame(const std::string& profileFrame, Image& frame);
   static Color GetProfileSpriteBGColor(const std::string& profileType);
-  static void GetNameEffect(const std::string& id, Label& text);  // an unknown id removes it
+  static void GetNameEffect(const std::string& id, Label& text);  // an unknown id removes the effect
 
-  // ---- colours ----
-  static Color GetCurrencyColor(bool balance);  // for a price; `balance`: whether the player can pay it
+  // ---- colors ----
+  static Color GetCurrencyColor(bool balance);  // the color of a price; `balance`: whether the player can pay it
   static Color GetTierColor(Tier tier);
   static Color GetTypeColor(AttributeType type);
 };

@@ -20,12 +20,14 @@
 COMPONENT(AssetBundleManager)
 
 namespace {
-constexpr float longestWait = 40, indexSeconds = 30, packSeconds = 15;
-constexpr int mostAtOnce = 4;
-constexpr size_t longestTables = 8 << 20;                // bytes, some ten times what they have today
-constexpr const char* unconfirmedFileName = "on-trial";  // holds the hash of the pack with which a start has begun
+// The timeouts are in seconds.
+constexpr float maxLoadSeconds = 40, indexTimeout = 30, packTimeout = 15;
+constexpr int maxParallelDownloads = 4;
+constexpr size_t maxTableBytes = 8 << 20;  // Bytes. This is about ten times the present size of all tables.
+// A file with the hash of the pack with which a start has begun, but not finished yet.
+constexpr const char* unconfirmedFileName = "on-trial";
 
-bool IsPlainName(std::string_view name) {
+bool IsSafeFileName(std::string_view name) {
   return !name.empty() && name.size() <= 64 &&
          std::all_of(name.begin(), name.end(), [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '-'; });
 }
@@ -46,30 +48,30 @@ std::vector<std::string_view> Split(std::string_view text, char separator) {
   return parts;
 }
 
-std::string KeptName(const AssetBundleManager::Pack& pack) { return pack.name + "-" + pack.hash; }
+std::string GetCachedPackName(const AssetBundleManager::Pack& pack) { return pack.name + "-" + pack.hash; }
 std::string HashOf(const std::string& bytes) { return Sha256(bytes).substr(0, 32); }
 
-bool Agrees(const AssetBundleManager::Pack& pack, const std::string& bytes) {
+bool MatchesIndex(const AssetBundleManager::Pack& pack, const std::string& bytes) {
   return Crc32(bytes) == pack.crc && (pack.hash.empty() || HashOf(bytes) == pack.hash);
 }
 
-void Report(const std::string& line, int type) {
+void SendReport(const std::string& line, int type) {
   if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog(line, type);
 }
 
-// Forgets the packs that the index no longer names.
-void ThrowAway(const std::vector<AssetBundleManager::Pack>& packs) {
-  const auto isNamed = [&](const std::string& file) {
+// Deletes stored packs that the index no longer contains.
+void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& packs) {
+  const auto isInIndex = [&](const std::string& file) {
     return std::ranges::any_of(packs, [&](const auto& pack) {
-      return file == pack.name || file == KeptName(pack) || file == unconfirmedFileName;
+      return file == pack.name || file == GetCachedPackName(pack) || file == unconfirmedFileName;
     });
   };
   std::error_code error;
-  std::vector<std::filesystem::path> old;
+  std::vector<std::filesystem::path> oldFiles;
   for (std::filesystem::directory_iterator it(CacheFolder("packs"), error), end; !error && it != end;
        it.increment(error))
-    if (!isNamed(it->path().filename())) old.push_back(it->path());
-  for (const auto& path : old) std::filesystem::remove_all(path, error);
+    if (!isInIndex(it->path().filename())) oldFiles.push_back(it->path());
+  for (const auto& path : oldFiles) std::filesystem::remove_all(path, error);
 }
 
 std::string CachedIndexPath() { return DataFolder("bundleinfo_" + std::string(appVersion)); }
@@ -79,21 +81,21 @@ std::string CachedIndexPath() { return DataFolder("bundleinfo_" + std::string(ap
 
 std::optional<std::vector<AssetBundleManager::Pack>> AssetBundleManager::ParseIndex(const std::string& text) {
   std::vector<Pack> packs;
-  bool isOther = false;
+  bool hasOtherText = false;
   for (std::string_view line : Split(text, '\n')) {
     if (line.ends_with('\r')) line.remove_suffix(1);
     const std::vector<std::string_view> fields = Split(line, ' ');
     Pack pack;
-    if (fields.size() >= 3 && IsPlainName(fields[0]) && ReadNumber(fields[1], pack.version) &&
+    if (fields.size() >= 3 && IsSafeFileName(fields[0]) && ReadNumber(fields[1], pack.version) &&
         ReadNumber(fields[2], pack.crc)) {
       pack.name = fields[0];
-      if (fields.size() > 3 && fields[3].size() == 32 && IsPlainName(fields[3])) pack.hash = fields[3];
+      if (fields.size() > 3 && fields[3].size() == 32 && IsSafeFileName(fields[3])) pack.hash = fields[3];
       packs.push_back(std::move(pack));
     } else {
-      isOther |= !line.empty();
+      hasOtherText |= !line.empty();
     }
   }
-  if (packs.empty() && isOther) return std::nullopt;
+  if (packs.empty() && hasOtherText) return std::nullopt;
   return packs;
 }
 
@@ -106,134 +108,135 @@ std::string AssetBundleManager::Describe(const std::string& name, int version, c
 // ---- loading ----
 
 void AssetBundleManager::Initialize() {
-  TableDataManager::packFolder = [] { return IsInstance() ? Instance()->folder_ : ""; };
+  TableDataManager::packFolder = [] { return IsInstance() ? Instance()->tableFolder_ : ""; };
 }
 
-void AssetBundleManager::LoadAssetBundle(std::function<void()> finish) {
-  finish_ = std::move(finish);
-  timeOut_ = false;
+void AssetBundleManager::LoadAssetBundle(std::function<void()> onFinished) {
+  onFinished_ = std::move(onFinished);
+  hasTimedOut_ = false;
   Log("LoadAssetBundle {}", Network::isConnected ? "with a network" : "without a network");
   if (!Settings::Get().Has(GameSettings::bundleInfoURL.name)) return Finish();
-  Start(Watch());
-  Fetch(GameSettings::bundleInfoURL, "bundleinfo", indexSeconds, [this](const auto& text) { HandleIndex(text); });
+  Start(FinishAfterTimeout());
+  Fetch(GameSettings::bundleInfoURL, "bundleinfo", indexTimeout, [this](const auto& text) { OnIndexDownloaded(text); });
 }
 
-// Web answers of every kind are handed out here, since this manager is there from the first frame to the last.
+// Http::Update calls the callbacks of all HTTP requests, also those of other classes. It is called here, because this
+// manager exists from the first frame to the last.
 void AssetBundleManager::Frame(float) {
   Http::Get().Update();
-  LoadNext();
+  LoadNextPacks();
 }
 
-Routine AssetBundleManager::Watch() {
-  co_await RealSeconds(longestWait);
-  timeOut_ = true;
-  waiting_.clear();
-  if (finish_) {
+Routine AssetBundleManager::FinishAfterTimeout() {
+  co_await RealSeconds(maxLoadSeconds);
+  hasTimedOut_ = true;
+  waitingPacks_.clear();
+  if (onFinished_) {
     LogWarning("LoadAssetBundle Timeout");
-    Report("LoadAssetBundle TimeOver", 0);
+    SendReport("LoadAssetBundle TimeOver", 0);
   }
   Finish();
 }
 
 void AssetBundleManager::Fetch(const Setting<const char*>& setting, const std::string& path, float seconds,
-                               Answered answered) {
+                               DownloadCallback onDownloaded) {
   const Settings& settings = Settings::Get();
   std::string address = settings.Value(settings.Has(setting.name) ? setting : GameSettings::bundleInfoURL);
   if (address.ends_with('/')) address.pop_back();
-  address += std::string(testMode_ ? "/test" : "") + "/aos/" + std::string(appVersion) + "/" + path;
-  const bool isOpen = address.starts_with("http://");
-  if (!isOpen && !address.starts_with("https://")) return answered(ReadFile(address));
-  if (isOpen && !Http::IsThisComputer(address)) {
+  address += std::string(isTestMode_ ? "/test" : "") + "/aos/" + std::string(appVersion) + "/" + path;
+  const bool isUnencrypted = address.starts_with("http://");
+  if (!isUnencrypted && !address.starts_with("https://")) return onDownloaded(ReadFile(address));
+  if (isUnencrypted && !Http::IsThisComputer(address)) {
     LogWarning("{}: packs only come by https", setting.name);
-    return answered(std::nullopt);
+    return onDownloaded(std::nullopt);
   }
-  Http::Get().Fetch(address, seconds, [self = Handle(*this), answered, path](HttpResponse answer) {
+  Http::Get().Fetch(address, seconds, [self = Handle(*this), onDownloaded, path](HttpResponse response) {
     if (!self) return;
-    if (!answer.IsGood() && path == "bundleinfo") LogWarning("LoadBundleInfo Error {}", answer.error);
-    if (!answer.IsGood() && path != "bundleinfo") LogWarning("DownBundleFile {} {}", answer.error, path);
-    answered(answer.IsGood() ? std::optional(std::move(answer.text)) : std::nullopt);
+    if (!response.IsGood() && path == "bundleinfo") LogWarning("LoadBundleInfo Error {}", response.error);
+    if (!response.IsGood() && path != "bundleinfo") LogWarning("DownBundleFile {} {}", response.error, path);
+    onDownloaded(response.IsGood() ? std::optional(std::move(response.text)) : std::nullopt);
   });
 }
 
-// The index that is kept is only replaced by one that can be read: a public network may answer with its login page.
-void AssetBundleManager::HandleIndex(const std::optional<std::string>& text) {
+// Stores a new index only if it can be read: public networks may respond with their login page instead.
+void AssetBundleManager::OnIndexDownloaded(const std::optional<std::string>& text) {
   std::optional<std::vector<Pack>> packs;
   if (text) packs = ParseIndex(*text);
   if (packs) {
     ReplaceFile(CachedIndexPath(), *text);
   } else {
     if (text) {
-      LogWarning("ParseBundleInfo Fail: what came is no index of packs");
-      Report("ParseBundleInfo Fail what came is no index of packs", 1);
+      LogWarning("ParseBundleInfo Fail: the downloaded file is no index of packs");
+      SendReport("ParseBundleInfo Fail the downloaded file is no index of packs", 1);
       Hooks::Get().LogDesignEvent("ParseAssetBundleFail", 0);
     }
-    if (const auto kept = ReadFile(CachedIndexPath())) packs = ParseIndex(*kept);
+    if (const auto cachedIndex = ReadFile(CachedIndexPath())) packs = ParseIndex(*cachedIndex);
   }
   if (!packs) Log("bundleinfo none");
   for (const Pack& pack : packs.value_or(std::vector<Pack>()))
     Log("BundleInfo {} {} {} {}", pack.name, pack.version, pack.crc, pack.hash);
-  if (packs) ThrowAway(*packs);
-  if (!packs || packs->empty() || timeOut_) return Finish();
-  waiting_.assign(packs->begin(), packs->end());
+  if (packs) RemoveOldPacks(*packs);
+  if (!packs || packs->empty() || hasTimedOut_) return Finish();
+  waitingPacks_.assign(packs->begin(), packs->end());
 }
 
-void AssetBundleManager::LoadNext() {
-  while (loading_ < mostAtOnce && !waiting_.empty()) {
-    const Pack pack = std::move(waiting_.front());
-    waiting_.pop_front();
-    ++loading_;
+void AssetBundleManager::LoadNextPacks() {
+  while (loadingCount_ < maxParallelDownloads && !waitingPacks_.empty()) {
+    const Pack pack = std::move(waitingPacks_.front());
+    waitingPacks_.pop_front();
+    ++loadingCount_;
     LoadPack(pack);
   }
 }
 
 void AssetBundleManager::LoadPack(const Pack& pack) {
   MakeFolder(CacheFolder("packs"));
-  const std::string kept = pack.hash.empty() ? "" : CacheFolder("packs/" + KeptName(pack));
-  const auto arrived = [this, pack, kept](const std::optional<std::string>& bytes, bool isNew) {
-    if (bytes && Agrees(pack, *bytes)) {
-      if (isNew && !kept.empty()) ReplaceFile(kept, *bytes);
-      if (pack.name == "table" && !timeOut_) Install(*bytes);
+  const std::string cachedPath = pack.hash.empty() ? "" : CacheFolder("packs/" + GetCachedPackName(pack));
+  const auto onLoaded = [this, pack, cachedPath](const std::optional<std::string>& bytes, bool isNew) {
+    if (bytes && MatchesIndex(pack, *bytes)) {
+      if (isNew && !cachedPath.empty()) ReplaceFile(cachedPath, *bytes);
+      if (pack.name == "table" && !hasTimedOut_) InstallTables(*bytes);
     } else if (bytes) {
       LogWarning("DownBundleFile the pack is damaged {}", pack.name);
     }
-    Handled();
+    OnPackHandled();
   };
-  if (const auto bytes = kept.empty() ? std::nullopt : ReadFile(kept); bytes && Agrees(pack, *bytes))
-    return arrived(bytes, false);
-  Fetch(GameSettings::downloadURL, fmt::format("{}/{}/{}", pack.name, pack.version, pack.name), packSeconds,
-        [arrived](const auto& bytes) { arrived(bytes, true); });
+  if (const auto bytes = cachedPath.empty() ? std::nullopt : ReadFile(cachedPath); bytes && MatchesIndex(pack, *bytes))
+    return onLoaded(bytes, false);
+  Fetch(GameSettings::downloadURL, fmt::format("{}/{}/{}", pack.name, pack.version, pack.name), packTimeout,
+        [onLoaded](const auto& bytes) { onLoaded(bytes, true); });
 }
 
-void AssetBundleManager::Install(const std::string& bytes) {
-  const std::string trial = CacheFolder("packs/") + unconfirmedFileName, hash = HashOf(bytes);
-  if (!isPackUnconfirmed_ && ReadFile(trial) == hash)
-    return LogWarning("The last start with this table pack never ended: the built-in tables are used");
+void AssetBundleManager::InstallTables(const std::string& bytes) {
+  const std::string unconfirmedFile = CacheFolder("packs/") + unconfirmedFileName, hash = HashOf(bytes);
+  if (!isPackUnconfirmed_ && ReadFile(unconfirmedFile) == hash)
+    return LogWarning("The last start with this table pack never finished, so the built-in tables are used");
   isPackUnconfirmed_ = true;
-  WriteFile(trial, hash);
-  const auto text = Ungzip(bytes, longestTables);
+  WriteFile(unconfirmedFile, hash);
+  const auto text = Ungzip(bytes, maxTableBytes);
   const auto file = text ? DataFile::Parse(*text, "table pack", DataStyle::Save) : nullptr;
   Files files;
   if (!file || !file->Root() || !Read(files, *file->Root(), DataStyle::Save))
     return LogWarning("the table pack can't be read");
   const std::string folder = CacheFolder("packs/table");
-  folder_.clear();  // an index may name the pack twice
+  tableFolder_.clear();  // an index may contain the pack twice
   std::error_code ignored;
   std::filesystem::remove_all(folder, ignored);
   MakeFolder(folder);
-  // Only what the game itself would look for: no other name reaches the disk.
+  // Writes only files with these names, so that a pack can't write any other file.
   std::vector<std::string> names{"GameConfigManager"};
   for (const TableKind& kind : TableKind::All()) names.emplace_back(kind.name);
   for (const std::string& name : names)
     if (const auto found = files.find(name); found != files.end())
       if (const std::string error = WriteFile(folder + "/" + name + ".json", found->second); !error.empty())
-        return LogWarning("the table pack can't be kept: {}", error);
-  if (const std::string fault = TableDataManager::FindError(folder); !fault.empty())
-    return LogWarning("The built-in tables are used. What is wrong with the pack: {}", fault);
-  folder_ = folder;
+        return LogWarning("the table pack can't be written: {}", error);
+  if (const std::string error = TableDataManager::FindError(folder); !error.empty())
+    return LogWarning("The built-in tables are used, because the table pack has an error: {}", error);
+  tableFolder_ = folder;
   Log("AssetBundle Success table");
 }
 
-// Also when the game is closed or left while it starts: then it wasn't stuck.
+// Also called when the player closes or leaves the game during the start, because then the pack hasn't frozen it.
 void AssetBundleManager::ConfirmPack() {
   std::error_code ignored;
   if (std::exchange(isPackUnconfirmed_, false))
@@ -249,10 +252,10 @@ void AssetBundleManager::LoadComplete() {
   SceneSingleton::LoadComplete();
 }
 
-void AssetBundleManager::Handled() {
-  if (--loading_ == 0 && waiting_.empty()) Finish();
+void AssetBundleManager::OnPackHandled() {
+  if (--loadingCount_ == 0 && waitingPacks_.empty()) Finish();
 }
 
 void AssetBundleManager::Finish() {
-  if (const auto finish = std::exchange(finish_, nullptr)) finish();
+  if (const auto onFinished = std::exchange(onFinished_, nullptr)) onFinished();
 }

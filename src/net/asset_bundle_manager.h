@@ -1,19 +1,20 @@
-// Fetches newer design data at the start: packs, which an index lists for this version of the game. The pack "table"
-// replaces the built-in tables; packs hold data, never code.
+// Downloads new design data at the start. The data comes in packs. An index lists the packs for this version of the
+// game. The pack "table" replaces the built-in tables and GameConfigManager.json, always all of them together. Packs
+// contain only data, never code.
 //
-// The settings say where they are: "bundleInfoURL" for the index, "downloadURL" for the packs (the same place if it is
-// not set), each a web address or a folder. Without them there are no packs. tools/pack.cpp fills such a folder:
+// The setting "bundleInfoURL" is the address of the index, "downloadURL" that of the packs. If "downloadURL" is empty,
+// the packs are beside the index. Each address is a folder or a web address, which must begin with https, unless the
+// server runs on this computer. Without "bundleInfoURL" there are no packs. tools/pack.cpp fills such a folder:
 //
-//   aos/<version>/bundleinfo                      a line for each pack: name, version, CRC-32, hash
-//   aos/<version>/<name>/<pack version>/<name>    what MakePack made
+//   aos/<version>/bundleinfo                      one line for each pack: name, version, CRC-32, hash
+//   aos/<version>/<name>/<pack version>/<name>    the result of MakePack
 //
-// A pack without a hash is fetched anew at each start. The index may be long: a few packs are fetched at a time.
-// The hash is the first half of SHA-256. Nothing is used that doesn't agree with the index; the last index that could
-// be read serves when there is none to be had. The tables and the tuning record of a pack come together or not at all.
+// The hash is the first half of the SHA-256 hash. A pack is used only if it matches its line of the index. A pack with
+// a hash is stored on this device, one without is downloaded again at each start. If the index can't be downloaded or
+// read, the last one is used.
 //
-// No pack can keep the game from starting, or take anything from a player: see TableDataManager::FindFault. If the game
-// did not come to the end of its start with a pack, that is not used again, but its next version is. From other
-// computers packs only come by https.
+// No pack can prevent the game from starting, or take anything from a player: see TableDataManager::FindError. If a
+// start with a new pack doesn't finish, this version of the pack isn't used again.
 #pragma once
 
 #include <cstdint>
@@ -33,21 +34,24 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
     std::string name;
     int version = 0;
     uint32_t crc = 0;
-    std::string hash;  // "" if it is fetched at each start
+    std::string hash;  // empty if the pack is downloaded again at each start
   };
-  using Files = std::map<std::string, std::string>;  // texts by the names of their tables
+  using Files = std::map<std::string, std::string>;  // the JSON texts of the tables, by the tables' names
 
   void Initialize() override;
-  void LoadComplete() override;  // the game has started with what came
+  void LoadComplete() override;  // confirms that the game has started with the pack
 
-  // Comes back once, when all packs were handled, or after 40 seconds.
-  void LoadAssetBundle(std::function<void()> finish);
-  bool IsReady() const { return !folder_.empty(); }  // the tables of the pack are there: they stay for the whole run
-  void SetTestMode() { testMode_ = true; }           // packs for those who test the game
+  // Calls `onFinished` once, when all packs are loaded or have failed, at the latest after 40 seconds.
+  void LoadAssetBundle(std::function<void()> onFinished);
+  // Whether the tables of a pack are used; this doesn't change until the program ends.
+  bool IsReady() const { return !tableFolder_.empty(); }
+  // From now on, loads the packs for testers, which are in the folder "test" of the address.
+  void SetTestMode() { isTestMode_ = true; }
 
-  static std::optional<std::vector<Pack>> ParseIndex(const std::string& text);  // none if it is something else
+  static std::optional<std::vector<Pack>> ParseIndex(const std::string& text);  // null if the text is no index
   static std::string MakePack(const Files& files);
-  static std::string Describe(const std::string& name, int version, const std::string& pack);  // its line of the index
+  // The line of the index for this pack.
+  static std::string Describe(const std::string& name, int version, const std::string& pack);
 
  protected:
   void Frame(float seconds) override;
@@ -55,21 +59,22 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   void OnQuitting() override { ConfirmPack(); }
 
  private:
-  using Answered = std::function<void(std::optional<std::string> bytes)>;
-  Routine Watch();
-  void Fetch(const Setting<const char*>& setting, const std::string& path, float seconds, Answered answered);
-  void HandleIndex(const std::optional<std::string>& text);
-  void LoadNext();
+  using DownloadCallback = std::function<void(std::optional<std::string> bytes)>;
+  Routine FinishAfterTimeout();
+  void Fetch(const Setting<const char*>& setting, const std::string& path, float seconds,
+             DownloadCallback onDownloaded);
+  void OnIndexDownloaded(const std::optional<std::string>& text);
+  void LoadNextPacks();
   void LoadPack(const Pack& pack);
-  void Install(const std::string& bytes);
+  void InstallTables(const std::string& bytes);
   void ConfirmPack();
-  void Handled();
+  void OnPackHandled();
   void Finish();
 
-  std::function<void()> finish_;
-  std::deque<Pack> waiting_;
-  int loading_ = 0;
-  bool timeOut_ = false, testMode_ = false;
-  bool isPackUnconfirmed_ = false;  // a pack is in use, and the start has not ended
-  std::string folder_;
+  std::function<void()> onFinished_;
+  std::deque<Pack> waitingPacks_;
+  int loadingCount_ = 0;
+  bool hasTimedOut_ = false, isTestMode_ = false;
+  bool isPackUnconfirmed_ = false;  // a pack is used for the first time, and the start is not finished yet
+  std::string tableFolder_;         // the tables of the pack; empty if the built-in tables are used
 };

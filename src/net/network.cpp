@@ -8,4 +8,6 @@ bool Network::Require() {
   return isConnected;
 }
 
-void Network::ShowError(bool isSilent) { ShowToast(Translate(isSilent ? "Desc_ErrorEnternet" : "Desc_Error")); }
+void Network::ShowError(bool hasNoResponse) {
+  ShowToast(Translate(hasNoResponse ? "Desc_ErrorEnternet" : "Desc_Error"));
+}

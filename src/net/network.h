@@ -1,10 +1,10 @@
-// The device's connection. Draws by chance need one. This build needs no server, so it always has a connection; tests
-// may switch it off.
+// The device's network connection. Random rewards need a connection, so that players can't repeat them offline. This
+// program always has one, because it needs no server. Tests can switch it off.
 #pragma once
 
 struct Network {
   static inline bool isConnected = true;
-  static bool Require();  // whether there is one; if not, the player is told
-  // Tells him that a server was silent, or that it has answered and something else went wrong.
-  static void ShowError(bool isSilent);
+  static bool Require();  // Returns whether there is a connection. If not, tells the player.
+  // Shows the player an error: either that no response came from the server, or that something else went wrong.
+  static void ShowError(bool hasNoResponse);
 };

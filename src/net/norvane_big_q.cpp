@@ -16,7 +16,7 @@
 #include "playerdata/saving/hooks.h"
 
 namespace {
-const bool hooked = [] {
+const bool areHooksSet = [] {
   Hooks& hooks = Hooks::Get();
   hooks.SendLvUpLog = NorvaneBigQ::SendLvUpLog;
   hooks.SendStageLog = NorvaneBigQ::SendStageLog;
@@ -25,7 +25,7 @@ const bool hooked = [] {
   return true;
 }();
 
-// Each row is drawn for itself.
+// Whether to send this event. Rolls a random number for each event, to send only the percentage that the server wants.
 bool ShouldSendLog() {
   if (!NorvaneServiceInfo::IsInstance() || !Network::isConnected || !HasServer(Server::Warehouse)) return false;
   const int percent = NorvaneServiceInfo::Instance()->UseBigQueryLog;
@@ -33,8 +33,9 @@ bool ShouldSendLog() {
   return !Settings::Get().Value(GameSettings::warehouseKey).empty();
 }
 
-// The server knows the order of the columns. A row that it refuses is logged under the name of who wrote it.
-void Write(const char* writer, const char* table, Http::Form columns) {
+// Sends one row for a table of the analytics server, which also knows the order of the columns. `caller` is the name
+// that is logged if the server refuses the row.
+void SendRow(const char* caller, const char* table, Http::Form columns) {
   const UserStatData& stats = UserDataManager::UserStatData;
   columns.insert(columns.end(), {{"credential", Settings::Get().Value(GameSettings::warehouseKey)},
                                  {"table", table},
@@ -48,22 +49,23 @@ void Write(const char* writer, const char* table, Http::Form columns) {
                                  {"BuyInApp", stats.buyInApp ? "True" : "False"},
                                  {"ShowRV", std::to_string(stats.showRVCount)},
                                  {"ABType", Name(UserDataManager::Mode())}});
-  SendRequest("insertRow", std::move(columns), [writer](ServerResponse reply) {
-    if (reply.IsWhole() && !reply.IsGood()) LogError("NorvaneBigQ {} Error {}", writer, reply.Code());
+  SendRequest("insertRow", std::move(columns), [caller](ServerResponse response) {
+    if (response.IsWhole() && !response.IsGood()) LogError("NorvaneBigQ {} Error {}", caller, response.Code());
   });
 }
 
-constexpr std::pair<const char*, CurrencyType> counted[] = {{"Energy", CurrencyType::Energy},
-                                                            {"Crystal", CurrencyType::Crystal},
-                                                            {"Gem", CurrencyType::Gem},
-                                                            {"Gold", CurrencyType::Gold},
-                                                            {"CrystalTicket", CurrencyType::HeroTicket_Crystal}};
+constexpr std::pair<const char*, CurrencyType> loggedCurrencies[] = {
+    {"Energy", CurrencyType::Energy},
+    {"Crystal", CurrencyType::Crystal},
+    {"Gem", CurrencyType::Gem},
+    {"Gold", CurrencyType::Gold},
+    {"CrystalTicket", CurrencyType::HeroTicket_Crystal}};
 
-// The player's level, and what he has spent and gained in his life.
-Http::Form Totals() {
+// The columns with the player's level, and with the amounts that he has ever spent and received.
+Http::Form MakeTotalColumns() {
   const UserStatData& stats = UserDataManager::UserStatData;
   Http::Form columns{{"Lv", std::to_string(UserDataManager::Level())}};
-  for (const auto& [name, type] : counted) {
+  for (const auto& [name, type] : loggedCurrencies) {
     columns.emplace_back(std::string("Use") + name, stats.GetUseCurrency(type).ToString());
     columns.emplace_back(std::string("Get") + name, stats.GetGetCurrency(type).ToString());
   }
@@ -75,48 +77,48 @@ void NorvaneBigQ::SendEventLog(const std::string& eventName, const std::string& 
                                const std::string& param03, const std::string& param04, const std::string& param05,
                                const std::string& param06) {
   if (!ShouldSendLog()) return;
-  Write("SendEventLog", "Log_GameEvent",
-        {{"EventName", eventName},
-         {"Param01", param01},
-         {"Param02", param02},
-         {"Param03", param03},
-         {"Param04", param04},
-         {"Param05", param05},
-         {"Param06", param06}});
+  SendRow("SendEventLog", "Log_GameEvent",
+          {{"EventName", eventName},
+           {"Param01", param01},
+           {"Param02", param02},
+           {"Param03", param03},
+           {"Param04", param04},
+           {"Param05", param05},
+           {"Param06", param06}});
 }
 
 void NorvaneBigQ::SendLvUpLog() {
-  if (ShouldSendLog()) Write("SendLvUpLog", "Log_LevelInfo", Totals());
+  if (ShouldSendLog()) SendRow("SendLvUpLog", "Log_LevelInfo", MakeTotalColumns());
 }
 
 void NorvaneBigQ::SendStageLog(const std::string& stageNo, const std::string& stageType, const std::string& state) {
   if (!ShouldSendLog()) return;
-  Http::Form columns = Totals();
+  Http::Form columns = MakeTotalColumns();
   columns.insert(columns.end(), {{"StageNo", stageNo}, {"StageType", stageType}, {"State", state}});
-  Write("SendStageLog", "Log_StageInfo", std::move(columns));
+  SendRow("SendStageLog", "Log_StageInfo", std::move(columns));
 }
 
 void NorvaneBigQ::SendCrystalLog(const std::string& eventName, const BigInteger& prevAmount,
                                  const BigInteger& afterAmount) {
   if (!ShouldSendLog()) return;
-  Write("SendGemLog", "Log_GemEvent",
-        {{"EventName", eventName}, {"PrevAmount", prevAmount.ToString()}, {"AfterAmount", afterAmount.ToString()}});
+  SendRow("SendGemLog", "Log_GemEvent",
+          {{"EventName", eventName}, {"PrevAmount", prevAmount.ToString()}, {"AfterAmount", afterAmount.ToString()}});
 }
 
 void NorvaneBigQ::SendResLog(CurrencyType resType, const std::string& eventName, const BigInteger& prevAmount,
                              const BigInteger& afterAmount) {
   if (!ShouldSendLog()) return;
-  Write("SendResLog", "Log_ResEvent",
-        {{"ResType", Name(resType)},
-         {"EventName", eventName},
-         {"PrevAmount", prevAmount.ToString()},
-         {"AfterAmount", afterAmount.ToString()}});
+  SendRow("SendResLog", "Log_ResEvent",
+          {{"ResType", Name(resType)},
+           {"EventName", eventName},
+           {"PrevAmount", prevAmount.ToString()},
+           {"AfterAmount", afterAmount.ToString()}});
 }
 
 void NorvaneBigQ::SendLoginLog() {
   if (!ShouldSendLog()) return;
-  Http::Form columns = Totals();
-  for (const auto& [name, type] : counted)
+  Http::Form columns = MakeTotalColumns();
+  for (const auto& [name, type] : loggedCurrencies)
     columns.emplace_back(name, UserDataManager::UserResourceData.GetCurrency(type).ToString());
-  Write("SendLoginLog", "Log_LoginInfo", std::move(columns));
+  SendRow("SendLoginLog", "Log_LoginInfo", std::move(columns));
 }

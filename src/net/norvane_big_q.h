@@ -1,8 +1,8 @@
-// Rows about how the game is played, for those who make it: its battles, levels, stages, and what is spent. The
-// server's switch says how many of 100 rows are written; at first none. Nobody waits for them, and one that is lost
-// stays lost.
+// Sends analytics events, which tell the makers of the game how it is played: battles, levels, stages, and what players
+// spend. The server's feature flag "BigQLog" sets how many percent of the events are sent. Its default is 0. The game
+// doesn't wait for responses, and doesn't repeat lost requests.
 //
-// What the player's data tells comes through its hooks. They go out only with the setting "warehouseKey".
+// The code in playerdata/ sends its events through Hooks. Nothing is sent without the setting "warehouseKey".
 #pragma once
 
 #include <string>

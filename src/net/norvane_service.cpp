@@ -27,9 +27,9 @@ COMPONENT(NorvaneService)
 namespace {
 constexpr const char* keyEntry = "NorvaneUserKey";
 constexpr const char* countryEntry = "NorvaneCountry";
-constexpr std::string_view letters = "ABCDEFGHIJKLMNPQRSTUVWXYZ123456789";
+constexpr std::string_view allowedCharacters = "ABCDEFGHIJKLMNPQRSTUVWXYZ123456789";
 
-uint64_t RandomNumber(uint64_t count) {  // below it, and as good as even
+uint64_t RandomNumber(uint64_t count) {  // below `count`, and almost evenly distributed
   uint64_t number = 0;
   for (const unsigned char byte : RandomBytes(sizeof number)) number = number << 8 | byte;
   return number % count;
@@ -38,95 +38,96 @@ uint64_t RandomNumber(uint64_t count) {  // below it, and as good as even
 
 // ---- the start check ----
 
-void NorvaneService::RequestInitGameInfo(bool skip, Checked result, int tryCount) {
-  constexpr int mostTries = 4;
-  constexpr float firstPatience = 10, patience = 5;  // seconds
+void NorvaneService::RequestInitGameInfo(bool skip, InitCheckCallback result, int tryCount) {
+  constexpr int maxTries = 4;
+  constexpr float firstTimeout = 10, timeout = 5;  // seconds
   if (check) return check(std::move(result));
   if (skip || !Network::isConnected || !HasServer(Server::Game)) {
     TimeManager::Instance()->DelayAction(*this, 0, [result = std::move(result)] { result(nullptr); });
     return;
   }
   const auto isOver = std::make_shared<bool>(false);
-  const auto again = [this, result, tryCount](const char* event) {
+  const auto retry = [this, result, tryCount](const char* event) {
     Hooks::Get().LogDesignEvent(event, 0);
-    if (tryCount + 1 >= mostTries) return result(nullptr);
+    if (tryCount + 1 >= maxTries) return result(nullptr);
     RequestInitGameInfo(false, result, tryCount + 1);
   };
-  TimeManager::Instance()->DelayAction(*this, tryCount == 0 ? firstPatience : patience, [isOver, again] {
-    if (!std::exchange(*isOver, true)) again("InitCheckTimeout");
+  TimeManager::Instance()->DelayAction(*this, tryCount == 0 ? firstTimeout : timeout, [isOver, retry] {
+    if (!std::exchange(*isOver, true)) retry("InitCheckTimeout");
   });
   SendRequest("initGameCheck",
               {{"userID", GetEncodedUserKey()},
                {"version", appVersion},
                {"platform", "and"},
                {"isFirst", UserDataManager::IsFirstUser() ? "1" : "0"}},
-              [self = Handle(*this), player = GetUserIndex(), isOver, again, result](ServerResponse reply) {
+              [self = Handle(*this), player = GetUserIndex(), isOver, retry, result](ServerResponse response) {
                 if (!self || std::exchange(*isOver, true)) return;
-                if (player != GetUserIndex()) return result(nullptr);  // it was said to somebody else
-                const std::optional<NorvaneInitCheckInfo> info = self->ReadCheck(reply);
-                info ? result(&*info) : again("InitCheckError");
+                if (player != GetUserIndex()) return result(nullptr);  // the response is for another player
+                const std::optional<NorvaneInitCheckInfo> info = self->ReadCheck(response);
+                info ? result(&*info) : retry("InitCheckError");
               });
 }
 
-// Half an answer changes nothing: a mail that was cut off would keep the whole one out.
-std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(ServerResponse& reply) {
-  NorvaneInitCheckInfo info{.userState = reply.Code()};
+// Reads the whole response before it changes anything. Otherwise an incomplete mail would be stored, and the complete
+// one ignored later.
+std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(ServerResponse& response) {
+  NorvaneInitCheckInfo info{.userState = response.Code()};
   if (info.userState == 410 && NorvaneServiceInfo::IsInstance()) NorvaneServiceInfo::Instance()->isDeleted = true;
-  if (info.userState != 1) return reply.IsWhole() ? std::optional(info) : std::nullopt;
-  const auto each = [&reply](auto read) {
-    for (int count = reply.Int(); count > 0 && reply.IsWhole(); --count) read();
+  if (info.userState != 1) return response.IsWhole() ? std::optional(info) : std::nullopt;
+  const auto readList = [&response](auto readEntry) {
+    for (int count = response.Int(); count > 0 && response.IsWhole(); --count) readEntry();
   };
-  const auto readItem = [&reply] {
-    MailRewardItemInfo item{MailItemType(reply.Int())};
-    item.RewardNo = reply.Int();
-    item.RewardAmount = reply.Int();
+  const auto readItem = [&response] {
+    MailRewardItemInfo item{MailItemType(response.Int())};
+    item.RewardNo = response.Int();
+    item.RewardAmount = response.Int();
     return item;
   };
 
-  info.needUpdate = reply.Int();
-  info.country = reply.Text();
-  info.currentTime = reply.Time();
-  std::vector<std::pair<std::string, std::string>> switches;
-  each([&] {
-    std::string name = reply.Text();
-    switches.emplace_back(std::move(name), reply.Text());
+  info.needUpdate = response.Int();
+  info.country = response.Text();
+  info.currentTime = response.Time();
+  std::vector<std::pair<std::string, std::string>> featureFlags;
+  readList([&] {
+    std::string name = response.Text();
+    featureFlags.emplace_back(std::move(name), response.Text());
   });
   std::vector<MailRewardInfoData> mails;
-  each([&] {
+  readList([&] {
     MailRewardInfoData& mail = mails.emplace_back();
-    mail.RewardType = MailRewardType(reply.Int());
-    mail.RewardIndex = reply.Int();
-    mail.Title = reply.Text();
-    mail.Desc = reply.Text();
-    mail.EndTime = reply.Time();
-    each([&] { mail.RewardList.push_back(readItem()); });
+    mail.RewardType = MailRewardType(response.Int());
+    mail.RewardIndex = response.Int();
+    mail.Title = response.Text();
+    mail.Desc = response.Text();
+    mail.EndTime = response.Time();
+    readList([&] { mail.RewardList.push_back(readItem()); });
   });
-  std::vector<MailRemoveInfo> orders;
-  each([&] {
-    MailRemoveInfo& order = orders.emplace_back();
-    order.Index = reply.Int();
+  std::vector<MailRemoveInfo> commands;
+  readList([&] {
+    MailRemoveInfo& command = commands.emplace_back();
+    command.Index = response.Int();
     const MailRewardItemInfo item = readItem();
-    order.ItemType = item.RewardType, order.ItemNo = item.RewardNo, order.Amount = item.RewardAmount;
+    command.ItemType = item.RewardType, command.ItemNo = item.RewardNo, command.Amount = item.RewardAmount;
   });
-  const bool isToSwitch = reply.Int() == 1;
-  const std::string otherPlayer = isToSwitch ? reply.Text() : "";
-  std::vector<std::pair<int, MailRewardItemInfo>> gifts;
-  each([&] {
-    const int index = reply.Int();
-    gifts.emplace_back(index, readItem());
+  const bool mustSwitchPlayer = response.Int() == 1;
+  const std::string otherPlayer = mustSwitchPlayer ? response.Text() : "";
+  std::vector<std::pair<int, MailRewardItemInfo>> directRewards;
+  readList([&] {
+    const int index = response.Int();
+    directRewards.emplace_back(index, readItem());
   });
-  if (!reply.IsWhole()) return {};
+  if (!response.IsWhole()) return {};
 
   if (!info.country.empty()) SetCountryInfo(info.country);
   if (info.currentTime != DateTime()) TimeManager::Instance()->SetServerTime(double(info.currentTime.milliseconds));
-  for (const auto& [name, value] : switches) SetConfig(name, value);
+  for (const auto& [name, value] : featureFlags) SetConfig(name, value);
   if (!NorvaneServiceInfo::IsInstance()) return info;
-  NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  news.ClearServerData();
-  for (const MailRewardInfoData& mail : mails) news.AddMail(mail);
-  for (const MailRemoveInfo& order : orders) news.AddRemoveData(order);
-  if (isToSwitch) news.changeUserID = otherPlayer;
-  news.DirectRewardDictionary.insert(gifts.begin(), gifts.end());
+  NorvaneServiceInfo& serverData = *NorvaneServiceInfo::Instance();
+  serverData.ClearServerData();
+  for (const MailRewardInfoData& mail : mails) serverData.AddMail(mail);
+  for (const MailRemoveInfo& command : commands) serverData.AddRemoveData(command);
+  if (mustSwitchPlayer) serverData.changeUserID = otherPlayer;
+  serverData.DirectRewardDictionary.insert(directRewards.begin(), directRewards.end());
   return info;
 }
 
@@ -143,24 +144,25 @@ void NorvaneService::SetConfig(const std::string& configType, const std::string&
   if (configType == "UseGoogleLogin2") info.UseGoogleLogin = value == 1;
 }
 
-void NorvaneService::RequestRewardRecvComplete(int rewardType, int rewardIndex, ResponseCallback heard) {
+void NorvaneService::RequestRewardRecvComplete(int rewardType, int rewardIndex, ResponseCallback onResponse) {
   SendRequest("recvCompleteReward",
               {{"userID", GetEncodedUserKey()},
                {"version", appVersion},
                {"platform", "and"},
                {"rewardType", std::to_string(rewardType)},
                {"rewardIndex", std::to_string(rewardIndex)}},
-              std::move(heard));
+              std::move(onResponse));
 }
 
-void NorvaneService::RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, ResponseCallback heard) {
+void NorvaneService::RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo,
+                                               ResponseCallback onResponse) {
   SendRequest("recvCompleteRemove",
               {{"userID", GetEncodedUserKey()},
                {"version", appVersion},
                {"platform", "and"},
                {"Idx", std::to_string(removeIndex)},
                {"removeInfo", removeInfo}},
-              std::move(heard));
+              std::move(onResponse));
 }
 
 void NorvaneService::SendLog(const std::string& log, int type) {
@@ -179,7 +181,7 @@ std::string NorvaneService::GetUserIndex() {
   return key;
 }
 
-std::string NorvaneService::PlayerID() { return PlayerIDOf(GetUserIndex()); }
+std::string NorvaneService::PlayerID() { return GetPublicPlayerId(GetUserIndex()); }
 
 void NorvaneService::SetUserIndex(const std::string& key) {
   if (key.empty()) return;
@@ -203,13 +205,13 @@ void NorvaneService::ClearUserIndex() {
 std::string NorvaneService::GetEncodedUserKey() { return ToBase64(GetUserIndex()); }
 
 std::optional<std::string> NorvaneService::GetEncryptedAccountId(const std::string& id) {
-  const auto sent = AES256Cipher::AES_encrypt(id, Settings::Get().Value(GameSettings::encryptKey));
-  return sent ? std::optional(ToBase64(*sent)) : std::nullopt;
+  const auto encrypted = AES256Cipher::AES_encrypt(id, Settings::Get().Value(GameSettings::encryptKey));
+  return encrypted ? std::optional(ToBase64(*encrypted)) : std::nullopt;
 }
 
 std::string NorvaneService::GenUserKey() {
   using namespace std::chrono;
-  constexpr int codes = 34 * 34 * 34 * 34 * 34;  // of five letters
+  constexpr int codes = 34 * 34 * 34 * 34 * 34;  // the number of codes with five characters
   const auto start = sys_days(year(2023) / January / 1);
   const int64_t time = std::max<int64_t>(0, duration_cast<milliseconds>(system_clock::now() - start).count());
   return fmt::format("{}_{}{}_{:05}", GenAlphabetNumericCode(int64_t(RandomNumber(codes)), 5),
@@ -219,14 +221,14 @@ std::string NorvaneService::GenUserKey() {
 
 std::string NorvaneService::GenAlphabetNumericCode(int64_t sn, int fillCount) {
   std::string code;
-  do code.insert(code.begin(), letters[size_t(sn) % letters.size()]);
-  while (sn /= int64_t(letters.size()));
+  do code.insert(code.begin(), allowedCharacters[size_t(sn) % allowedCharacters.size()]);
+  while (sn /= int64_t(allowedCharacters.size()));
   return std::string(size_t(std::max(0, fillCount - int(code.size()))), '0') + code;
 }
 
 std::string NorvaneService::GenUniqueCode(int fillCount) {
   std::string code;
-  for (int i = 0; i < fillCount; ++i) code += letters[RandomNumber(letters.size())];
+  for (int i = 0; i < fillCount; ++i) code += allowedCharacters[RandomNumber(allowedCharacters.size())];
   return code;
 }
 

@@ -22,55 +22,58 @@ bool IsReceived(MailRewardType type, int index) { return UserDataManager::UserMa
 void NorvaneServiceInfo::Initialize() {
   Listen(NorvaneService::UserIndexChanged(), [this] {
     ClearServerData();
-    arrivedMails.reset();
+    newMails.reset();
     MailDictionary.clear();
     isDeleted = false;
   });
 }
 
 void NorvaneServiceInfo::ClearServerData() {
-  arrivedMails.emplace();
+  newMails.emplace();
   DirectRewardDictionary.clear();
   RemoveDataDictionary.clear();
   changeUserID.clear();
 }
 
 void NorvaneServiceInfo::DeliverServerRewards() {
-  if (arrivedMails) MailDictionary = *std::exchange(arrivedMails, std::nullopt);
+  if (newMails) MailDictionary = *std::exchange(newMails, std::nullopt);
   CheckReceivedMail();
   CheckRemoveData();
   Changed(PlayerTopic::Mail).Emit();
 }
 
-// One after the other, however many they are. If another player comes meanwhile, the rest isn't his.
+// Sends the confirmations one after another. Stops if another player has signed in, because the rest doesn't belong to
+// him.
 //
-// The player may go on with the server's copy of his save: what that lacks has to come again there. So the server hears
-// nothing before it has a copy with all of this, and until then offers it at each start.
-Routine NorvaneServiceInfo::SendConfirmations(Confirmations news) {
+// The player may later load an older save from the server, which lacks these rewards. Then the server must send them
+// again. So this waits until the present save was uploaded. If the upload fails, it sends no confirmation, and the
+// server offers the rewards again at the next start.
+Routine NorvaneServiceInfo::SendConfirmations(Confirmations confirmations) {
   const std::string player = NorvaneService::GetUserIndex();
   co_await Until(UserDataManager::OnDisk());
-  const Future<bool> copied;
-  if (!Hooks::Get().CopySave(copied)) copied(true);
-  if (!co_await copied) co_return;
-  for (const auto& tell : news) {
+  const Future<bool> isUploaded;
+  if (!Hooks::Get().CopySave(isUploaded)) isUploaded(true);
+  if (!co_await isUploaded) co_return;
+  for (const auto& sendConfirmation : confirmations) {
     if (player != NorvaneService::GetUserIndex()) co_return;
-    Future<ServerResponse> heard;
-    tell(heard);
-    co_await heard;
+    Future<ServerResponse> response;
+    sendConfirmation(response);
+    co_await response;
   }
 }
 
 NorvaneServiceInfo::Confirmations NorvaneServiceInfo::MakeConfirmations(
     const std::set<std::pair<MailRewardType, int>>& received) {
-  Confirmations news;
+  Confirmations confirmations;
   for (const auto& [type, index] : received)
-    news.push_back([type = int(type), index = index](auto heard) {
-      NorvaneService::RequestRewardRecvComplete(type, index, std::move(heard));
+    confirmations.push_back([type = int(type), index = index](auto onResponse) {
+      NorvaneService::RequestRewardRecvComplete(type, index, std::move(onResponse));
     });
-  return news;
+  return confirmations;
 }
 
-// What the server still offers although it was received, it hears of once more: the last word may have been lost.
+// Grants the server's direct rewards, and removes mails that were received or that this version can't handle. Confirms
+// all received ones, also again: the last confirmation may have been lost.
 void NorvaneServiceInfo::CheckReceivedMail() {
   std::set<std::pair<MailRewardType, int>> received;
   for (const auto& [index, item] : std::exchange(DirectRewardDictionary, {}))
@@ -85,14 +88,14 @@ void NorvaneServiceInfo::CheckReceivedMail() {
 }
 
 void NorvaneServiceInfo::CheckRemoveData() {
-  Confirmations done;
-  for (const auto& [index, order] : std::exchange(RemoveDataDictionary, {}))
-    if (Removal::Execute(order))
-      done.push_back([order = order](auto heard) {
-        const std::string what = Name(order.ItemType) + ":" + std::to_string(order.Amount);
-        NorvaneService::RequestRemoveItemComplete(order.Index, what, std::move(heard));
+  Confirmations confirmations;
+  for (const auto& [index, command] : std::exchange(RemoveDataDictionary, {}))
+    if (Removal::Execute(command))
+      confirmations.push_back([command = command](auto onResponse) {
+        const std::string removedItem = Name(command.ItemType) + ":" + std::to_string(command.Amount);
+        NorvaneService::RequestRemoveItemComplete(command.Index, removedItem, std::move(onResponse));
       });
-  if (!done.empty()) Start(SendConfirmations(std::move(done)));
+  if (!confirmations.empty()) Start(SendConfirmations(std::move(confirmations)));
 }
 
 // ---- mails ----
@@ -108,12 +111,12 @@ std::vector<MailRewardInfoData> NorvaneServiceInfo::UnclaimedMails() {
 }
 
 bool NorvaneServiceInfo::ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails,
-                                           std::function<void()> confirmed) {
-  std::set<std::pair<MailRewardType, int>> received;  // each once, however often it is in the list
+                                           std::function<void()> onConfirmed) {
+  std::set<std::pair<MailRewardType, int>> received;  // a set, because a mail may be in the list twice
   for (const MailRewardInfoData& mail : mails)
     if (mail.RewardType != MailRewardType::Local && !IsReceived(mail.RewardType, mail.RewardIndex))
       received.emplace(mail.RewardType, mail.RewardIndex);
-  if (!Claims::Mails(mails, std::move(confirmed))) return false;
+  if (!Claims::Mails(mails, std::move(onConfirmed))) return false;
   if (received.empty() || !IsInstance()) return true;
   Instance()->Start(Instance()->SendConfirmations(MakeConfirmations(received)));
   return true;

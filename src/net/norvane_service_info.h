@@ -1,9 +1,10 @@
-// What the game's server said last: its switches, mails, gifts, and orders to take something away. NorvaneService reads
-// them from its answer, and puts them here.
+// The latest data that the game server has sent for the player: feature flags, mails, direct rewards, and commands to
+// remove an item. NorvaneService reads them from the response of the start check.
 //
-// All but the switches waits for HandOut. They are for one player, and before saves have been compared it isn't known
-// who plays here; if another player comes, they are forgotten. What was received or carried out is remembered in the
-// player's data, so that it counts once. It is on the disk before the server is told.
+// Feature flags are used at once. The rest waits for DeliverServerRewards, because it belongs to one player, and the
+// game knows only after the comparison of saves which player it is. If another player signs in, the data is deleted.
+// The player's save remembers what was received or executed, so that nothing is granted twice. The server gets a
+// confirmation only after the save was written to the disk.
 #pragma once
 
 #include <functional>
@@ -21,44 +22,46 @@ class ServerResponse;
 
 class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
  public:
-  using Mails = std::map<MailRewardType, std::map<int, MailRewardInfoData>>;  // by kind, then by RewardIndex
-  Mails MailDictionary;                                                       // the player's box
-  std::optional<Mails> arrivedMails;                         // which take its place with the next HandOut
-  std::map<int, MailRewardItemInfo> DirectRewardDictionary;  // granted without a mail
+  using Mails = std::map<MailRewardType, std::map<int, MailRewardInfoData>>;  // by type, then by RewardIndex
+  Mails MailDictionary;                                                       // the player's mailbox
+  // The mails of the last response; the next DeliverServerRewards puts them into MailDictionary.
+  std::optional<Mails> newMails;
+  std::map<int, MailRewardItemInfo> DirectRewardDictionary;  // rewards without a mail, by number
   std::map<int, MailRemoveInfo> RemoveDataDictionary;
-  std::string changeUserID;  // the player that this device is to switch to; "" for no such order
-  bool isDeleted = false;    // the player of this device, by another one
+  std::string changeUserID;  // the key of the player to which this device must switch; "" if there is no such command
+  bool isDeleted = false;    // whether the player was deleted on another device
 
-  // ---- switches ----
-  int UseBigQueryLog = 0;          // percent of the rows that are written
-  bool GameDataSaveServer = true;  // a save by hand goes to the server, too
-  bool GameDataSaveAuto = true;    // and copies are sent without being asked
+  // ---- feature flags ----
+  int UseBigQueryLog = 0;          // the percentage of analytics events that are sent
+  bool GameDataSaveServer = true;  // whether saves that the player starts by hand are also uploaded
+  bool GameDataSaveAuto = true;    // whether saves are uploaded automatically
   bool UseFacebookLogin = false, UseGoogleLogin = false;
 
   void Initialize() override;
 
-  // A new answer begins: forgets the one before. Of several mails or orders with one number, the first stays.
+  // Deletes the data of the last response, before a new one is stored. If several mails or commands have the same
+  // number, the first one is kept.
   void ClearServerData();
   void AddMail(const MailRewardInfoData& mailInfo) {
-    if (!arrivedMails) arrivedMails.emplace();
-    (*arrivedMails)[mailInfo.RewardType].emplace(mailInfo.RewardIndex, mailInfo);
+    if (!newMails) newMails.emplace();
+    (*newMails)[mailInfo.RewardType].emplace(mailInfo.RewardIndex, mailInfo);
   }
   void AddRemoveData(const MailRemoveInfo& info) { RemoveDataDictionary.emplace(info.Index, info); }
 
-  // Grants the gifts, carries out the orders and puts the mails into the box, where the player claims them. Comes once
-  // all is loaded, and again when the server has said more.
+  // Grants the direct rewards, executes the commands, and puts the mails into the mailbox, where the player claims
+  // them. Called when all managers are loaded, and after each later response with new data.
   void DeliverServerRewards();
 
-  // ---- mails that have not run out; without a server there are none ----
+  // ---- mails that have not expired ----
   static std::vector<MailRewardInfoData> UnclaimedMails();
   static bool IsExistReceiveRewardMail() { return !UnclaimedMails().empty(); }
-  // Claims them, those that the game has written itself as well: see Claims::Mails.
-  static bool ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails, std::function<void()> confirmed = {});
+  // Claims these mails, which may also be mails that the game has sent itself. See Claims::Mails.
+  static bool ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails, std::function<void()> onConfirmed = {});
 
  private:
   void CheckReceivedMail();
   void CheckRemoveData();
-  using Confirmations = std::vector<std::function<void(std::function<void(ServerResponse)> heard)>>;
+  using Confirmations = std::vector<std::function<void(std::function<void(ServerResponse)> onResponse)>>;
   static Confirmations MakeConfirmations(const std::set<std::pair<MailRewardType, int>>& received);
-  Routine SendConfirmations(Confirmations news);
+  Routine SendConfirmations(Confirmations confirmations);
 };

@@ -1,10 +1,10 @@
-// The ranking boards of a game without a server, which answer as one would: the player is alone on them, and a place
-// depends on the score alone. They remember nothing but what the player's data holds.
+// Leaderboards for games without a server. They respond to the same requests as a server. The player is the only one on
+// them, and his rank depends only on his score. They store nothing themselves: everything is in the player's save.
 //
-// The rift's weeks are those of the calendar, from Monday to Monday in UTC; the first began on 5 January 2026. A week
-// that has ended with points never comes again, even if the clock is set back: then the next week runs already, until
-// its own end. There is one exception: if the clock had been far ahead, the week is that of the calendar again from the
-// next day on, and the points that were won count there.
+// The weeks of the rift begin on Monday at 00:00 UTC. Week 1 began on 5 January 2026. If a week with points has ended,
+// it can't begin again: when the clock is set back, the following week already runs, until its own end. There is one
+// exception. If the clock was wrong and far ahead, the calendar's week is used again from the next day on, and the
+// player's points are moved to it.
 #pragma once
 
 #include <string_view>
@@ -13,14 +13,14 @@
 #include "foundation/values/big_integer.h"
 
 struct LocalLeaderboards {
-  static std::string HandleRequest(std::string_view question, const Http::Form& form);
+  static std::string HandleRequest(std::string_view endpoint, const Http::Form& form);
 
-  // The least that earns a place, from 1 on.
-  static BigInteger RiftPointsFor(int place);
-  static int FloorsFor(int place);
+  // The minimum score for this rank. The first rank is 1.
+  static BigInteger RiftPointsFor(int rank);
+  static int FloorsFor(int rank);
 };
 
-// The rift's week as it stands in an answer. The end is in seconds since 1970 on the server's clock.
+// The rift's week as a response contains it. `endTime` is in seconds since 1970, on the server's clock.
 struct RiftWeekRecord {
   int weekNo = 0, weekState = -1;
   double endTime = 0;

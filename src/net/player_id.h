@@ -1,7 +1,8 @@
-// How a player is called by everybody but his own devices and their servers: on screens, on boards, in mails, logs and
-// rows. It follows from his key, but nobody finds that from it. It is shorter than a key, so that none is taken for it.
+// The public id of a player, for screens, leaderboards, mails, logs and analytics events. It is calculated from the
+// player's secret key, but the key can't be found from the id. An id is shorter than a key, so the two can't be
+// confused.
 #pragma once
 
 #include "engine/files/cipher.h"
 
-inline std::string PlayerIDOf(std::string_view key) { return Sha256(key).substr(0, 20); }
+inline std::string GetPublicPlayerId(std::string_view key) { return Sha256(key).substr(0, 20); }

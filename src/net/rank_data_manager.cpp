@@ -25,12 +25,12 @@
 COMPONENT(RankDataManager)
 
 namespace {
-constexpr float listCacheSeconds = 60, ownRankCacheSeconds = 120;  // real seconds in which an answer still holds
-constexpr int mostAtOnce = 600'000;                                // points that a server takes
+constexpr float listCacheSeconds = 60, ownRankCacheSeconds = 120;  // real seconds for which a response is used again
+constexpr int maxPointsPerRequest = 600'000;                       // rift points that a server accepts in one request
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
-const bool hooked = [] {
+const bool areHooksSet = [] {
   localLeaderboards = LocalLeaderboards::HandleRequest;
   Hooks::Get().RequestRiftGetWeekState = [](int weekNo) {
     if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestRiftGetWeekState(weekNo);
@@ -52,16 +52,16 @@ std::optional<Record> ReadRecord(std::string json) {
   return record;
 }
 
-std::optional<RiftRankState> ReadWeek(ServerResponse& reply) {
-  const DateTime serverTime = reply.Time();
-  const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(reply.Text());
+std::optional<RiftRankState> ReadWeek(ServerResponse& response) {
+  const DateTime serverTime = response.Time();
+  const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(response.Text());
   if (!record || record->weekNo < 1) {
-    LogError("RequestRiftGetWeekState: There is no week where one should be");
+    LogError("RequestRiftGetWeekState: The response contains no week");
     return {};
   }
   if (serverTime != DateTime()) TimeManager::Instance()->SetServerTime(double(serverTime.milliseconds));
-  constexpr double lastSecond = 8e9;
-  const double end = record->endTime >= 0 && record->endTime <= lastSecond ? record->endTime : 0;
+  constexpr double maxTime = 8e9;
+  const double end = record->endTime >= 0 && record->endTime <= maxTime ? record->endTime : 0;
   return RiftRankState{
       .weekNo = record->weekNo,
       .weekState = record->weekState,
@@ -72,181 +72,192 @@ std::optional<RiftRankState> ReadWeek(ServerResponse& reply) {
       .prevWeekScore = record->prevWeekScore};
 }
 
-// As other players' games have sent it. It holds some hundred bytes.
-std::optional<UserProfile> ReadProfile(const std::string& blob) {
-  constexpr size_t largest = 16 << 10, longestName = 64;
-  if (blob.size() > largest) return {};
-  const std::optional<std::string> zipped = FromBase64(blob);
-  std::optional<std::string> json = zipped ? Ungzip(*zipped, largest) : std::nullopt;
+// Reads a profile that the game of another player has sent. A real one has some hundred bytes, so the limits only
+// protect this game.
+std::optional<UserProfile> ReadProfile(const std::string& encodedProfile) {
+  constexpr size_t maxProfileBytes = 16 << 10, maxNameBytes = 64;
+  if (encodedProfile.size() > maxProfileBytes) return {};
+  const std::optional<std::string> zipped = FromBase64(encodedProfile);
+  std::optional<std::string> json = zipped ? Ungzip(*zipped, maxProfileBytes) : std::nullopt;
   std::optional<UserProfile> profile = json ? ReadRecord<UserProfile>(std::move(*json)) : std::nullopt;
-  if (profile && profile->name.size() > longestName) profile->name.clear();
+  if (profile && profile->name.size() > maxNameBytes) profile->name.clear();
   return profile;
 }
 
-// The points of a week, unless it is over meanwhile, or the board knows fewer.
+// Stores the points and the rank of a week, unless another week has begun, or the leaderboard has fewer points than the
+// player.
 void ApplyRiftScore(int weekNo, const RankScore& score) {
   UserRiftData& rift = Rift();
   if (weekNo != rift.WeekNo || score.score < rift.RiftPoint) return;
-  const bool isNews = score.rank != rift.RiftRank && (rift.RiftRank >= 0 || score.rank != 0);
+  const bool hasRankChanged = score.rank != rift.RiftRank && (rift.RiftRank >= 0 || score.rank != 0);
   rift.SetRiftRankRecordFromServer(score.rank, score.score);
-  if (isNews) RankDataManager::Instance()->riftNotification.Emit(RiftNotice::ChangeRank);
+  if (hasRankChanged) RankDataManager::Instance()->riftNotification.Emit(RiftNotice::ChangeRank);
 }
 
-// The player's place as a page of this week's board shows it: on the page, or at best right behind it.
+// Updates the player's rank from a page of this week's leaderboard. If his last known rank is on this page, but he
+// isn't, other players have overtaken him: his new rank is then at best the one after this page.
 void ApplyRiftRank(int weekNo, const std::vector<UserRankInfo>& page) {
   UserRiftData& rift = Rift();
   if (weekNo != rift.WeekNo || page.empty()) return;
-  const auto own = std::ranges::find(page, NorvaneService::GetUserIndex(), &UserRankInfo::userID);
-  if (own != page.end() && own->score >= rift.RiftPoint) rift.SetRiftRankRecordFromServer(own->rank, own->score);
-  if (own == page.end() && rift.RiftRank >= page.front().rank && rift.RiftRank <= page.back().rank)
+  const auto playerEntry = std::ranges::find(page, NorvaneService::GetUserIndex(), &UserRankInfo::userID);
+  if (playerEntry != page.end() && playerEntry->score >= rift.RiftPoint)
+    rift.SetRiftRankRecordFromServer(playerEntry->rank, playerEntry->score);
+  if (playerEntry == page.end() && rift.RiftRank >= page.front().rank && rift.RiftRank <= page.back().rank)
     rift.SetRiftRankRecordFromServer(page.back().rank + 1, rift.RiftPoint);
 }
 
-// Results whose claim a server has heard, though its answer was lost. It offers the latest one that wasn't claimed:
-// what is newer than that has been heard. The others can't be told yet: a claim may still be on its way.
+// Grants results by mail whose claim reached the server although the response was lost. The server reports the latest
+// unclaimed week, so claims of later weeks have arrived. Claims of earlier weeks may still be on their way.
 void ResolveLostClaims(const RiftRankState& week) {
   for (const RiftClaim& claim : std::vector(Rift().ClaimList))
     if (claim.WeekNo > week.prevWeekNo) RiftResult::Claim(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, true);
 }
 
-// What was won before there was a server, which knows nothing of it: a week that is over pays by mail, the running one
-// goes on there.
-void BringToServer(const RiftRankState& week) {
+// Handles points that the player won without a server, which the server lacks. If their week is over, the rewards come
+// by mail. Points of the running week are sent to the server.
+void MoveLocalPointsToServer(const RiftRankState& week) {
   UserRiftData& rift = Rift();
   if (rift.AlonePoint == 0 || rift.WeekNo == week.prevWeekNo) return;
   if (rift.WeekNo > 0 && rift.WeekNo < week.weekNo)
     RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, true);
   else if (week.weekState == 1)
-    rift.MoveLocalPointToUnsent(week.weekNo, mostAtOnce);
+    rift.MoveLocalPointToUnsent(week.weekNo, maxPointsPerRequest);
 }
 
-// What the rift's board may not know yet: the week, then each gain with its points.
-std::string WonInRift() {
-  std::string won = std::to_string(Rift().UnsentWeekNo);
-  BigInteger room = mostAtOnce;
-  for (const RiftSessionPoints& gain : Rift().GainList) {
-    const BigInteger points = std::min(gain.Point, room);
-    won += fmt::format(" {} {}", gain.No, points.ToString());
-    room -= points;
+// The header "Won" of rift requests: the number of the week, then the number and the points of each session whose
+// points the leaderboard may lack.
+std::string GetWonPoints() {
+  std::string header = std::to_string(Rift().UnsentWeekNo);
+  BigInteger remainingPoints = maxPointsPerRequest;
+  for (const RiftSessionPoints& session : Rift().GainList) {
+    const BigInteger points = std::min(session.Point, remainingPoints);
+    header += fmt::format(" {} {}", session.No, points.ToString());
+    remainingPoints -= points;
   }
-  return won;
+  return header;
 }
 
-// Whether a board has told how many points it holds: none for who has no rank there, if it refuses.
-bool IsTotal(const RankScore& board, bool hasRank) {
-  return board.how == Outcome::Done || (board.how == Outcome::Refused && !hasRank);
+// Whether the response contains the player's total. If the server refuses, and the player has no rank there, the total
+// is 0.
+bool IsTotalKnown(const RankScore& score, bool hasRank) {
+  return score.how == Outcome::Done || (score.how == Outcome::Refused && !hasRank);
 }
 
-std::string ProfileText() { return ToBase64(Gzip(WriteText(GetPlayerProfile()))); }
+std::string EncodeProfile() { return ToBase64(Gzip(WriteText(GetPlayerProfile()))); }
 
-int ClearedFloors() { return UserDataManager::GetDungeonLv(tower) - 1; }
+int GetClearedFloors() { return UserDataManager::GetDungeonLv(tower) - 1; }
 
-bool Has(const Http::Form& form, std::string_view field) {
-  return std::ranges::find(form, field, &Http::Form::value_type::first) != form.end();
+bool HasField(const Http::Form& form, std::string_view fieldName) {
+  return std::ranges::find(form, fieldName, &Http::Form::value_type::first) != form.end();
 }
-bool IsOfTower(const Http::Form& form) { return Has(form, "rankBoard"); }
+bool IsTowerRequest(const Http::Form& form) { return HasField(form, "rankBoard"); }
 
-// A board may know of floors that were cleared elsewhere.
+// Raises the player's level in the tower if the leaderboard has more floors, which he has cleared on another device.
 void ApplyClearedFloors(const BigInteger& floors) {
-  const int last = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
-  const int level = std::min(floors, BigInteger(last)).ToInt() + 1;
+  const int maxLevel = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
+  const int level = std::min(floors, BigInteger(maxLevel)).ToInt() + 1;
   if (level > UserDataManager::GetDungeonLv(tower)) UserDataManager::SetDungeonLv(tower, level);
 }
 }  // namespace
 
 int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurrentTime(true); }
 
-// ---- questions ----
+// ---- requests ----
 
-Routine RankDataManager::Exchange(std::string question, Http::Form form, float window, RankResponseCallback heard) {
-  std::string key = question;
+Routine RankDataManager::GetResponse(std::string name, Http::Form form, float maxAge, RankResponseCallback onResponse) {
+  std::string key = name;
   for (const auto& [field, value] : form) key += "&" + value;
-  const auto known = known_.find(key);
-  if (known != known_.end() && GetWorld().time.real - known->second.at < window) {
-    const ServerResponse reply = known->second.reply;
+  const auto cached = responseCache_.find(key);
+  if (cached != responseCache_.end() && GetWorld().time.real - cached->second.receivedAt < maxAge) {
+    const ServerResponse response = cached->second.response;
     co_await NextFrame();
-    heard(reply, false);
+    onResponse(response, false);
     co_return;
   }
 
-  const Handle<UserDataManager> diner = UserDataManager::Instance();  // another save comes with another one
-  // A slow board may take all of its time, also while it answers somebody else.
-  const double until =
-      GetWorld().time.real + GetTimeout(IsOfTower(form) ? Server::Board : Server::Rift, patience, patience);
-  Future<ServerResponse> answer;
-  server(question, form, answer);
+  const Handle<UserDataManager> userData = UserDataManager::Instance();  // becomes null if another save is loaded
+  // A slow server gets its full time, even if it hasn't responded to another request for a while.
+  const double timeoutAt =
+      GetWorld().time.real + GetTimeout(IsTowerRequest(form) ? Server::Board : Server::Rift, patience, patience);
+  Future<ServerResponse> result;
+  server(name, form, result);
   co_await NextFrame();
-  while (!answer.HasValue() && GetWorld().time.real < until) co_await NextFrame();
-  const ServerResponse reply = answer.HasValue() && diner ? answer.Get() : ServerResponse();
-  if (window == 0) known_.clear();  // it may have changed what the others say
-  if (window > 0) {
-    // One that failed doesn't hide the last good one.
-    CachedResponse& last = known_[key];
-    last.at = GetWorld().time.real;
-    if (reply.Code() == 1 || last.reply.Code() != 1) last.reply = reply;
+  while (!result.HasValue() && GetWorld().time.real < timeoutAt) co_await NextFrame();
+  const ServerResponse response = result.HasValue() && userData ? result.Get() : ServerResponse();
+  if (maxAge == 0) responseCache_.clear();  // the request may have changed the leaderboards
+  if (maxAge > 0) {
+    // A failed response doesn't replace the last good one.
+    CachedResponse& cachedResponse = responseCache_[key];
+    cachedResponse.receivedAt = GetWorld().time.real;
+    if (response.Code() == 1 || cachedResponse.response.Code() != 1) cachedResponse.response = response;
   }
-  heard(reply, true);
+  onResponse(response, true);
 }
 
-void RankDataManager::SendRankRequest(const std::string& question, Http::Form form, RankResponseCallback heard,
-                                      float window) {
+void RankDataManager::SendRankRequest(const std::string& name, Http::Form form, RankResponseCallback onResponse,
+                                      float maxAge) {
   form.insert(form.begin(), {"userID", ToBase64(NorvaneService::GetUserIndex())});
-  Start(Exchange(question, std::move(form), window, std::move(heard)));
+  Start(GetResponse(name, std::move(form), maxAge, std::move(onResponse)));
 }
 
-void RankDataManager::RequestScore(const std::string& question, Http::Form form,
-                                   std::function<void(RankScore)> answered, float window) {
-  const auto heard = [answered = std::move(answered)](ServerResponse reply, bool isNews) {
-    RankScore score{.code = reply.Code(), .isFresh = isNews};
-    if (score.code == 1) score.rank = reply.Int(), score.score = reply.Big();
-    score.how = reply.How();
-    answered(score.how == Outcome::NoResponse ? RankScore() : score);
+void RankDataManager::RequestScore(const std::string& name, Http::Form form, std::function<void(RankScore)> onResponse,
+                                   float maxAge) {
+  const auto onScoreResponse = [onResponse = std::move(onResponse)](ServerResponse response, bool isFresh) {
+    RankScore score{.code = response.Code(), .isFresh = isFresh};
+    if (score.code == 1) score.rank = response.Int(), score.score = response.Big();
+    score.how = response.How();
+    onResponse(score.how == Outcome::NoResponse ? RankScore() : score);
   };
-  SendRankRequest(question, std::move(form), heard, window);
+  SendRankRequest(name, std::move(form), onScoreResponse, maxAge);
 }
 
 // ---- the rift's week ----
 
-void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(Outcome)> answered) {
-  if (Rift().UnsentPoint == 0) return AskWeek(weekNo, std::move(answered));
-  SendRiftPoints([this, weekNo, answered = std::move(answered)](RankScore) { AskWeek(weekNo, answered); });
+void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(Outcome)> onResponse) {
+  if (Rift().UnsentPoint == 0) return RequestWeek(weekNo, std::move(onResponse));
+  SendRiftPoints([this, weekNo, onResponse = std::move(onResponse)](RankScore) { RequestWeek(weekNo, onResponse); });
 }
 
-void RankDataManager::AskWeek(int weekNo, std::function<void(Outcome)> answered) {
-  const auto heard = [this, weekNo, claims = claims_, answered = std::move(answered)](ServerResponse reply, bool) {
-    if (claims != claims_) return AskWeek(weekNo, answered);  // it still offers what was taken meanwhile
-    std::optional<RiftRankState> week = reply.Code() == 1 ? ReadWeek(reply) : std::nullopt;
-    // A battle belongs to the week in which it began: whoever comes home from it asks for the next one.
+void RankDataManager::RequestWeek(int weekNo, std::function<void(Outcome)> onResponse) {
+  const auto onWeekResponse = [this, weekNo, claims = claimCount_, onResponse = std::move(onResponse)](
+                                  ServerResponse response, bool) {
+    // This response still offers a result that was claimed meanwhile.
+    if (claims != claimCount_) return RequestWeek(weekNo, onResponse);
+    std::optional<RiftRankState> week = response.Code() == 1 ? ReadWeek(response) : std::nullopt;
+    // A battle belongs to the week in which it began. So the new week is ignored until the player leaves the battle,
+    // which requests the week again.
     if (week && week->weekNo != Rift().WeekNo && Session::Current().GameStep == GameStep::InGame) week.reset();
     if (week) {
       SetWeek(*week);
     } else {
-      // Silence ends no week that runs. Else somebody may know more in a minute.
-      const bool isKnown = !reply.IsWhole() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
-      if (!isKnown) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
+      // A running week continues if no response came. Otherwise the week is unknown, and the game tries again in a
+      // minute.
+      const bool weekContinues = !response.IsWhole() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
+      if (!weekContinues) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
       riftStateUpdateNotification.Emit();
       UserScheduleManager::ActiveRiftRankingReset();
     }
-    if (answered) answered(week ? Outcome::Done : reply.IsWhole() ? Outcome::Refused : Outcome::NoResponse);
+    if (onResponse) onResponse(week ? Outcome::Done : response.IsWhole() ? Outcome::Refused : Outcome::NoResponse);
   };
-  SendRankRequest("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, heard);
+  SendRankRequest("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, onWeekResponse);
 }
 
 void RankDataManager::SetWeek(const RiftRankState& week) {
-  const bool hadEnded = currentState.prevWeekNo >= 1 || currentState.weekState == 2;
+  const bool hadEndedBefore = currentState.prevWeekNo >= 1 || currentState.weekState == 2;
   currentState = week;
-  // A board that is slower than the clock is asked again in a minute.
+  // If the server still reports a week that is over by the game clock, the game asks again in a minute.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
   ResolveLostClaims(week);
-  if (HasServer(Server::Rift)) BringToServer(week);
+  if (HasServer(Server::Rift)) MoveLocalPointsToServer(week);
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
   riftStateUpdateNotification.Emit();
   UserScheduleManager::ActiveRiftRankingReset();
 
   const bool hasEnded = week.prevWeekNo >= 1 || week.weekState == 2;
-  if (hasEnded && !hadEnded) riftNotification.Emit(RiftNotice::Finish);
-  if (currentState.IsOpen()) RefreshRiftRank([this] { NotifyLastDay(); });  // the greater news come last
+  if (hasEnded && !hadEndedBefore) riftNotification.Emit(RiftNotice::Finish);
+  // The last-day notification is shown after the one about the rank.
+  if (currentState.IsOpen()) RefreshRiftRank([this] { NotifyLastDay(); });
 }
 
 void RankDataManager::NotifyLastDay() {
@@ -257,79 +268,82 @@ void RankDataManager::NotifyLastDay() {
   riftNotification.Emit(RiftNotice::TimeLeft);
 }
 
-void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome)> answered) {
+void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome)> onResponse) {
   isClaiming_ = true;
-  Start(Claim(weekNo, std::move(answered)));
+  Start(SendClaim(weekNo, std::move(onResponse)));
 }
 
-Routine RankDataManager::Claim(int weekNo, std::function<void(Outcome)> answered) {
+Routine RankDataManager::SendClaim(int weekNo, std::function<void(Outcome)> onResponse) {
   const bool isRepeated = Rift().IsClaimed(weekNo);
   if (HasServer(Server::Rift) && currentState.prevWeekNo == weekNo) {
     Rift().AddClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
-    co_await OnDisk();
+    co_await WaitForSave();
   }
-  const auto heard = [this, weekNo, isRepeated, answered](const ServerResponse& reply, bool) {
+  const auto onClaimResponse = [this, weekNo, isRepeated, onResponse](const ServerResponse& response, bool) {
     isClaiming_ = false;
-    Outcome how = reply.How();
-    if (how == Outcome::Done && currentState.prevWeekNo != weekNo) how = Outcome::Refused;  // it comes by mail
-    if (how == Outcome::Done) {
+    Outcome outcome = response.How();
+    // The result comes by mail.
+    if (outcome == Outcome::Done && currentState.prevWeekNo != weekNo) outcome = Outcome::Refused;
+    if (outcome == Outcome::Done) {
       currentState.prevWeekNo = currentState.prevWeekRank = currentState.prevWeekGrade = 0;
-      ++claims_;
+      ++claimCount_;
     }
-    // An earlier try that nobody answered may have been heard. Then the week tells.
-    if (reply.How() == Outcome::Refused && !isRepeated) Rift().RemoveClaim(weekNo);
-    answered(how);
-    if (how == Outcome::Done) NotifyLastDay();  // of the week that opens with it
+    // If there was an earlier claim without a response, the server may refuse this one because it has received that.
+    // The next response about the week tells whether it has.
+    if (response.How() == Outcome::Refused && !isRepeated) Rift().RemoveClaim(weekNo);
+    onResponse(outcome);
+    if (outcome == Outcome::Done) NotifyLastDay();  // of the week that opens with this claim
   };
-  SendRankRequest("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, heard);
+  SendRankRequest("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, onClaimResponse);
 }
 
 // ---- scores ----
 
 void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
-                                           std::function<void(RankScore)> answered) {
+                                           std::function<void(RankScore)> onResponse) {
   RequestScore("riftUpdateScore",
-               {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", WonInRift()}},
-               std::move(answered));
+               {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", GetWonPoints()}},
+               std::move(onResponse));
 }
 
-void RankDataManager::SendRiftPoints(std::function<void(RankScore)> answered) {
-  unsentCallbacks_.push_back(std::move(answered));
-  if (unsentCallbacks_.size() == 1) SendUnsent();  // else they are on their way
+void RankDataManager::SendRiftPoints(std::function<void(RankScore)> onResponse) {
+  unsentCallbacks_.push_back(std::move(onResponse));
+  if (unsentCallbacks_.size() == 1) CheckTotalAndSendPoints();  // otherwise they are being sent already
 }
 
-void RankDataManager::SendUnsent() {
-  if (!HasServer(Server::Rift)) return (void)Start(PostUnsent());
-  const auto heard = [this](RankScore board) {
+void RankDataManager::CheckTotalAndSendPoints() {
+  if (!HasServer(Server::Rift)) return (void)Start(SendUnsentPoints());
+  const auto onTotalResponse = [this](RankScore total) {
     UserRiftData& rift = Rift();
-    if (!IsTotal(board, rift.RiftRank >= 1)) return EndUnsent(RankScore());
-    if (rift.SentPoint > 0 && board.score >= rift.SentFrom + rift.SentPoint) {  // only the answer was lost
-      ApplyRiftScore(rift.UnsentWeekNo, board);
+    if (!IsTotalKnown(total, rift.RiftRank >= 1)) return CallUnsentCallbacks(RankScore());
+    // The points have arrived, only the response was lost.
+    if (rift.SentPoint > 0 && total.score >= rift.SentFrom + rift.SentPoint) {
+      ApplyRiftScore(rift.UnsentWeekNo, total);
       rift.RemoveUnsentPoint(rift.SentPoint);
     }
-    if (rift.UnsentPoint == 0) return EndUnsent(board);
-    rift.SetSentPoint(board.score);
-    Start(PostUnsent());
+    if (rift.UnsentPoint == 0) return CallUnsentCallbacks(total);
+    rift.SetSentPoint(total.score);
+    Start(SendUnsentPoints());
   };
-  RequestScore("riftGetMyRank", {{"Won:", WonInRift()}}, heard);
+  RequestScore("riftGetMyRank", {{"Won:", GetWonPoints()}}, onTotalResponse);
 }
 
-Routine RankDataManager::PostUnsent() {
-  const BigInteger sent = Rift().UnsentPoint;
+Routine RankDataManager::SendUnsentPoints() {
+  const BigInteger sentPoints = Rift().UnsentPoint;
   const int weekNo = Rift().UnsentWeekNo;
-  const bool isAlone = !HasServer(Server::Rift);
-  if (!isAlone) co_await OnDisk();
-  const auto heard = [this, weekNo, sent, isAlone](RankScore score) {
+  const bool isLocal = !HasServer(Server::Rift);
+  if (!isLocal) co_await WaitForSave();
+  const auto onScoreResponse = [this, weekNo, sentPoints, isLocal](RankScore score) {
     const bool isCounted = score.how == Outcome::Done;
     if (isCounted) ApplyRiftScore(weekNo, score);
     if (isCounted || score.code == -1) {
-      if (isCounted && isAlone && weekNo == Rift().WeekNo) Rift().AddLocalPoint(sent);
-      if (weekNo == Rift().UnsentWeekNo) isCounted ? Rift().RemoveUnsentPoint(sent) : LoseRiftPoints(sent);
-      if (Rift().UnsentPoint > 0) return SendUnsent();  // a battle has ended meanwhile
+      if (isCounted && isLocal && weekNo == Rift().WeekNo) Rift().AddLocalPoint(sentPoints);
+      if (weekNo == Rift().UnsentWeekNo) isCounted ? Rift().RemoveUnsentPoint(sentPoints) : LoseRiftPoints(sentPoints);
+      if (Rift().UnsentPoint > 0) return CheckTotalAndSendPoints();  // a battle has ended meanwhile
     }
-    EndUnsent(score);
+    CallUnsentCallbacks(score);
   };
-  RequestRiftSendScore(weekNo, sent, heard);
+  RequestRiftSendScore(weekNo, sentPoints, onScoreResponse);
 }
 
 void RankDataManager::LoseRiftPoints(const BigInteger& points) {
@@ -338,105 +352,107 @@ void RankDataManager::LoseRiftPoints(const BigInteger& points) {
                        Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint)));
 }
 
-void RankDataManager::EndUnsent(const RankScore& score) {
-  for (const auto& ask : std::exchange(unsentCallbacks_, {})) ask(score);
+void RankDataManager::CallUnsentCallbacks(const RankScore& score) {
+  for (const auto& callback : std::exchange(unsentCallbacks_, {})) callback(score);
 }
 
-Routine RankDataManager::OnDisk() {
+Routine RankDataManager::WaitForSave() {
   const std::function<bool()> isOnDisk = UserDataManager::OnDisk();
-  for (const double until = GetWorld().time.real + patience; !isOnDisk() && GetWorld().time.real < until;)
+  for (const double timeoutAt = GetWorld().time.real + patience; !isOnDisk() && GetWorld().time.real < timeoutAt;)
     co_await NextFrame();
 }
 
-void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> answered) {
-  RequestScore("riftGetMyRank", {}, std::move(answered), ownRankCacheSeconds);
+void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> onResponse) {
+  RequestScore("riftGetMyRank", {}, std::move(onResponse), ownRankCacheSeconds);
 }
 
-void RankDataManager::RefreshRiftRank(std::function<void()> done) {
-  if (Rift().UnsentPoint > 0) return SendRiftPoints([done = std::move(done)](const RankScore&) { done(); });
-  RequestRiftGetMyRank([weekNo = Rift().WeekNo, done = std::move(done)](const RankScore& score) {
+void RankDataManager::RefreshRiftRank(std::function<void()> onDone) {
+  if (Rift().UnsentPoint > 0) return SendRiftPoints([onDone = std::move(onDone)](const RankScore&) { onDone(); });
+  RequestRiftGetMyRank([weekNo = Rift().WeekNo, onDone = std::move(onDone)](const RankScore& score) {
     if (score.isFresh && score.how == Outcome::Done) ApplyRiftScore(weekNo, score);
-    done();
+    onDone();
   });
 }
 
-void RankDataManager::SendTowerFloors(std::function<void(RankScore)> answered) {
-  floorsCallbacks_.push_back(std::move(answered));
-  if (floorsCallbacks_.size() > 1) return;  // they are on their way
-  const auto tell = [this](RankScore score) {
-    areFloorsKnown_ = score.how == Outcome::Done;
-    if (areFloorsKnown_ && HasServer(Server::Board)) UserDataManager::UserInfinityData.SetOnServer();
-    for (const auto& ask : std::exchange(floorsCallbacks_, {})) ask(score);
+void RankDataManager::SendTowerFloors(std::function<void(RankScore)> onResponse) {
+  floorsCallbacks_.push_back(std::move(onResponse));
+  if (floorsCallbacks_.size() > 1) return;  // they are being sent already
+  const auto endRequest = [this](RankScore score) {
+    areFloorsConfirmed_ = score.how == Outcome::Done;
+    if (areFloorsConfirmed_ && HasServer(Server::Board)) UserDataManager::UserInfinityData.SetOnServer();
+    for (const auto& callback : std::exchange(floorsCallbacks_, {})) callback(score);
   };
-  const auto heard = [this, tell](RankScore board) {
-    const BigInteger missing = ClearedFloors() - board.score;
-    if (!IsTotal(board, UserDataManager::UserInfinityData.IsOnServer) || missing <= 0) return tell(board);
-    RequestRankSendScore(RankType::infinityTower, missing, tell);
+  const auto onTotalResponse = [this, endRequest](RankScore total) {
+    const BigInteger missing = GetClearedFloors() - total.score;
+    if (!IsTotalKnown(total, UserDataManager::UserInfinityData.IsOnServer) || missing <= 0) return endRequest(total);
+    RequestRankSendScore(RankType::infinityTower, missing, endRequest);
   };
-  RequestScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, heard);
+  RequestScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, onTotalResponse);
 }
 
 void RankDataManager::SendMissedFloors() {
-  if (areFloorsKnown_ || !HasServer(Server::Board) || ClearedFloors() < 1 || UserDataManager::IsCheater() == 1) return;
-  SendTowerFloors([](const RankScore& board) {
-    if (board.how == Outcome::Done) UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
+  if (areFloorsConfirmed_ || !HasServer(Server::Board) || GetClearedFloors() < 1 || UserDataManager::IsCheater() == 1)
+    return;
+  SendTowerFloors([](const RankScore& score) {
+    if (score.how == Outcome::Done) UserDataManager::UserInfinityData.SetInfinityTowerRank(score.rank);
   });
 }
 
 void RankDataManager::LoadComplete() {
-  areFloorsKnown_ = false;  // another diner may have come
+  areFloorsConfirmed_ = false;  // another save may have been loaded
   SendMissedFloors();
-  RequestUpdateUserInfo();  // he may have played alone until now, or left before the last change went out
+  RequestUpdateUserInfo();  // the profile may have changed while there was no server, or before the game was closed
   SceneSingleton::LoadComplete();
 }
 
 void RankDataManager::RequestRankSendScore(RankType rankBoard, const BigInteger& score,
-                                           std::function<void(RankScore)> answered) {
-  RequestScore("updateRankScore",
-               {{"rankBoard", Name(rankBoard)}, {"score", score.ToString()}, {"Won:", std::to_string(ClearedFloors())}},
-               std::move(answered));
+                                           std::function<void(RankScore)> onResponse) {
+  RequestScore(
+      "updateRankScore",
+      {{"rankBoard", Name(rankBoard)}, {"score", score.ToString()}, {"Won:", std::to_string(GetClearedFloors())}},
+      std::move(onResponse));
 }
 
-void RankDataManager::RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered) {
-  RequestScore("getMyRank", {{"rankBoard", Name(rankBoard)}}, std::move(answered), ownRankCacheSeconds);
+void RankDataManager::RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> onResponse) {
+  RequestScore("getMyRank", {{"rankBoard", Name(rankBoard)}}, std::move(onResponse), ownRankCacheSeconds);
 }
 
 // ---- the player's profile ----
 
 void RankDataManager::RequestUpdateUserInfo() {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
-  const bool isSeen = table.IsOpenDungen(tower, 1) || table.IsOpenDungen(StageType::Dungeon_Rift, 1);
-  if (isSeen && HasServer(Server::Rift) && !upload_.IsRunning()) upload_ = Start(Upload());
+  const bool hasLeaderboard = table.IsOpenDungen(tower, 1) || table.IsOpenDungen(StageType::Dungeon_Rift, 1);
+  if (hasLeaderboard && HasServer(Server::Rift) && !profileUpload_.IsRunning()) profileUpload_ = Start(UploadProfile());
 }
 
 void RankDataManager::OnQuitting() {
-  constexpr float patience = 1;  // seconds
-  if (upload_.IsRunning())
-    SendRequestAndWait("updateuserinfo", {{"userID", NorvaneService::GetEncodedUserKey()}, {"userInfo", ProfileText()}},
-                       patience);
+  constexpr float timeout = 1;  // seconds
+  if (profileUpload_.IsRunning())
+    SendRequestAndWait("updateuserinfo",
+                       {{"userID", NorvaneService::GetEncodedUserKey()}, {"userInfo", EncodeProfile()}}, timeout);
 }
 
-Routine RankDataManager::Upload() {
-  co_await RealSeconds(float(std::max(0.0, uploadedAt_ + uploadWindow - GetWorld().time.real)));
-  uploadedAt_ = GetWorld().time.real;
-  SendRankRequest("updateuserinfo", {{"userInfo", ProfileText()}}, [](const ServerResponse&, bool) {});
+Routine RankDataManager::UploadProfile() {
+  co_await RealSeconds(float(std::max(0.0, profileUploadedAt_ + profileUploadInterval - GetWorld().time.real)));
+  profileUploadedAt_ = GetWorld().time.real;
+  SendRankRequest("updateuserinfo", {{"userInfo", EncodeProfile()}}, [](const ServerResponse&, bool) {});
 }
 
 // ---- lists ----
 
-// Entries are kept up to where an answer breaks off.
-std::vector<UserRankInfo> RankDataManager::ReadEntries(ServerResponse& reply, bool isTower) {
-  constexpr int most = 200;
+// If a response is cut off, the entries before that point are used.
+std::vector<UserRankInfo> RankDataManager::ReadEntries(ServerResponse& response, bool isTower) {
+  constexpr int maxEntries = 200;
   std::vector<UserRankInfo> entries;
-  const std::string me = NorvaneService::GetUserIndex();
-  for (int count = std::min(reply.Int(), most); count > 0; --count) {
-    UserRankInfo entry{.userID = reply.Text()};
-    entry.rank = reply.Int();
-    entry.score = reply.Big();
-    const std::string profile = reply.Text();
-    if (!reply.IsWhole()) break;
-    entry.userInfo = entry.userID == me ? GetPlayerProfile() : ReadProfile(profile);
-    if (isTower && entry.userID == me) {
+  const std::string playerKey = NorvaneService::GetUserIndex();
+  for (int count = std::min(response.Int(), maxEntries); count > 0; --count) {
+    UserRankInfo entry{.userID = response.Text()};
+    entry.rank = response.Int();
+    entry.score = response.Big();
+    const std::string profile = response.Text();
+    if (!response.IsWhole()) break;
+    entry.userInfo = entry.userID == playerKey ? GetPlayerProfile() : ReadProfile(profile);
+    if (isTower && entry.userID == playerKey) {
       ApplyClearedFloors(entry.score);
       UserDataManager::UserInfinityData.SetInfinityTowerRank(entry.rank);
     }
@@ -445,30 +461,33 @@ std::vector<UserRankInfo> RankDataManager::ReadEntries(ServerResponse& reply, bo
   return entries;
 }
 
-void RankDataManager::AskList(const std::string& question, Http::Form form, std::function<void(RankList)> answered) {
-  const bool isTower = IsOfTower(form), hasPage = Has(form, "page");
-  const auto heard = [isTower, hasPage, answered = std::move(answered)](ServerResponse reply, bool isNews) {
-    RankList list{.how = reply.How(), .isFresh = isNews};
-    if (hasPage) reply.Int();
-    if (list.how == Outcome::Done) list.entries = ReadEntries(reply, isTower);
-    answered(std::move(list));
+void RankDataManager::RequestList(const std::string& name, Http::Form form, std::function<void(RankList)> onResponse) {
+  const bool isTower = IsTowerRequest(form), hasPage = HasField(form, "page");
+  const auto onListResponse = [isTower, hasPage, onResponse = std::move(onResponse)](ServerResponse response,
+                                                                                     bool isFresh) {
+    RankList list{.how = response.How(), .isFresh = isFresh};
+    if (hasPage) response.Int();
+    if (list.how == Outcome::Done) list.entries = ReadEntries(response, isTower);
+    onResponse(std::move(list));
   };
-  SendRankRequest(question, std::move(form), heard, listCacheSeconds);
+  SendRankRequest(name, std::move(form), onListResponse, listCacheSeconds);
 }
 
-void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(RankList)> answered) {
-  const auto heard = [this, weekNo = Rift().WeekNo, answered = std::move(answered)](RankList list) {
+void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse) {
+  const auto onListResponse = [this, weekNo = Rift().WeekNo, onResponse = std::move(onResponse)](RankList list) {
     if (list.isFresh) ApplyRiftRank(weekNo, list.entries);
-    answered(std::move(list));
+    onResponse(std::move(list));
   };
-  AskList("riftGetRankListPage", {{"page", std::to_string(page)}}, heard);
+  RequestList("riftGetRankListPage", {{"page", std::to_string(page)}}, onListResponse);
 }
-void RankDataManager::RequestRiftGetRankListCount(int count, std::function<void(RankList)> answered) {
-  AskList("riftGetRankListCount", {{"count", std::to_string(count)}}, std::move(answered));
+void RankDataManager::RequestRiftGetRankListCount(int count, std::function<void(RankList)> onResponse) {
+  RequestList("riftGetRankListCount", {{"count", std::to_string(count)}}, std::move(onResponse));
 }
-void RankDataManager::RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> answered) {
-  AskList("getRankListPage", {{"rankBoard", Name(rankBoard)}, {"page", std::to_string(page)}}, std::move(answered));
+void RankDataManager::RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> onResponse) {
+  RequestList("getRankListPage", {{"rankBoard", Name(rankBoard)}, {"page", std::to_string(page)}},
+              std::move(onResponse));
 }
-void RankDataManager::RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> answered) {
-  AskList("getRankListCount", {{"rankBoard", Name(rankBoard)}, {"count", std::to_string(count)}}, std::move(answered));
+void RankDataManager::RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> onResponse) {
+  RequestList("getRankListCount", {{"rankBoard", Name(rankBoard)}, {"count", std::to_string(count)}},
+              std::move(onResponse));
 }

@@ -1,22 +1,23 @@
-// The ranking boards (leaderboards): the rift's week with its points, and the tower's floors. Whoever asks is answered
-// exactly once, in a later frame, and never with an exception: only Outcome::Done changes anything.
+// Leaderboards: the rift's week with its points, and the tower's floors. Each callback is called exactly once, in a
+// later frame. Only Outcome::Done changes anything.
 //
-//   Answer<RankScore> answer;
-//   RankDataManager::Instance()->RequestRankSendScore(RankType::infinityTower, 1, answer);
-//   if ((co_await answer).how == Outcome::Done) ...
+//   Future<RankScore> result;
+//   RankDataManager::Instance()->RequestRankSendScore(RankType::infinityTower, 1, result);
+//   if ((co_await result).how == Outcome::Done) ...
 //
-// Without a server the player's own boards answer (own_boards.h). An answer only ever adds to what he has: one that
-// comes late, or from a board that knows less, takes no points and no floors away. A server that he joins later gets
-// what it lacks of the running week; one that was won alone and has ended is paid by mail.
+// Without a server, the local leaderboards respond (own_boards.h). A response never reduces the player's points or
+// floors, even if it comes late or from a server that knows less. If the player starts to use a server later, the
+// server gets the points of the running week that it lacks. The rewards of a finished week that was won without a
+// server come by mail.
 //
-// A server adds all points that it is sent. So no point may be sent twice, also if an answer was lost: the server is
-// first asked for its total, and is sent only what it lacks. That doesn't help with a question that is still on its
-// way, nor with points of another device. So the header "Won" says how many points were won in all. Our own server
-// counts by that, each point once, before it tells any total; others ignore it. For a week's result it is the same:
-// what is asked for is saved before.
+// A server adds all points that it receives, so no point may be sent twice, not even if a response was lost. Therefore
+// the game first requests the server's total, and sends only the points that it lacks. This isn't enough if an earlier
+// request is still on its way, or if another device sends points, too. So the header "Won" contains the points that
+// were won in all. The server of tools/server uses it to count each point once; other servers ignore it. The result of
+// a week is protected in the same way: the game saves which result it claims before it sends the claim.
 //
-// Some boards refuse to tell the total of a player without points. A server in trouble may refuse, too, and would then
-// count points twice. So first points are only sent without a total if the player has no rank from a server yet.
+// Some servers refuse the request for the total of a player without points. A server with a problem may refuse it, too.
+// So the game sends points without knowing the total only if the player has no rank on this server yet.
 #pragma once
 
 #include <functional>
@@ -33,123 +34,127 @@
 #define RANK_TYPES(X) X(infinityTower, 0)
 ENUM(RankType, int, RANK_TYPES)
 
-// Times are on the game clock, UTC.
+// Times are in seconds of the game clock, in UTC.
 struct RiftRankState {
   int weekNo = 0;
-  int weekState = -1;  // 1 the season runs, 2 its ranking is awaited, 3 the next season is awaited
-  int endTime = 0;     // of this state
-  // A week whose result waits to be claimed; 0: none.
+  int weekState = -1;  // 1: the week is running; 2: its ranks are being calculated; 3: the next week has not begun yet
+  int endTime = 0;     // the end of this state
+  // A past week whose result the player has to claim. 0 if there is none.
   int prevWeekNo = 0, prevWeekRank = 0, prevWeekGrade = 0;
   BigInteger prevWeekScore;
   int GetRemainTime() const;
-  // Whether one may fight in the rift: not before the last week's result was taken.
+  // Whether the player can enter the rift. He must claim the last week's result first.
   bool IsOpen() const { return weekState == 1 && prevWeekNo < 1 && GetRemainTime() >= 1; }
 };
 
-// News of the week that the main page tells.
+// Notifications about the week on the main page.
 #define RIFT_NOTICES(X) X(None, -1) X(ChangeRank, 1) X(TimeLeft, 2) X(Finish, 3) X(RankWait, 4) X(StartWait, 5)
 ENUM(RiftNotice, int, RIFT_NOTICES)
 
 struct RankScore {
   Outcome how = Outcome::NoResponse;
-  int code = 0;  // as the board says it: -1 refuses a rift week that is over
+  int code = 0;  // the server's code; -1 if the rift's week is over
   int rank = 0;
-  BigInteger score;      // in all, as the board has it now
-  bool isFresh = false;  // else it was heard some time ago
+  BigInteger score;      // the player's total on the leaderboard
+  bool isFresh = false;  // whether it comes from the server now, not from the cache
 };
 
-// Places on a board, the best first. Names in it are those that other players gave themselves.
+// Entries of a leaderboard, the best first. Other players have chosen their names themselves.
 struct RankList {
   Outcome how = Outcome::NoResponse;
   std::vector<UserRankInfo> entries;
-  bool isFresh = false;  // else it was heard some time ago
+  bool isFresh = false;  // whether it comes from the server now, not from the cache
 };
 
 class RankDataManager : public SceneSingleton<RankDataManager> {
  public:
   // ---- the rift's week ----
-  // Sends the points that are still unsent, then asks which week runs. The answer is in currentState. If no board
-  // answers, a week that is known to run goes on; if none is known, this is asked again in a minute.
-  void RequestRiftGetWeekState(int weekNo, std::function<void(Outcome how)> answered = {});
-  // Tells that the result of a past week is being taken; it is granted if that is done, which comes once for a week.
-  // If a server has heard that and its answer is lost, the result comes by mail when the week is asked for again.
-  void RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome how)> answered);
-  bool IsClaiming() const { return isClaiming_; }  // nobody has answered that yet
+  // Sends the unsent points, then requests the present week and stores it in currentState. If no response comes, a
+  // running week continues. If no week is known, the game tries again in a minute.
+  void RequestRiftGetWeekState(int weekNo, std::function<void(Outcome how)> onResponse = {});
+  // Claims the result of a past week. The caller grants its rewards if the outcome is Done, which happens only once for
+  // each week. If the server received the claim but its response was lost, the rewards come by mail after the next
+  // RequestRiftGetWeekState.
+  void RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome how)> onResponse);
+  bool IsClaiming() const { return isClaiming_; }  // whether a claim has no response yet
 
   // ---- scores ----
-  void RequestRiftSendScore(int weekNo, const BigInteger& score, std::function<void(RankScore)> answered);
-  // What the last battles brought and no board has heard of (UserRiftData::UnsentPoint). It is kept until it was heard
-  // or its week is over, so whoever leaves, or is cut off, loses nothing.
-  void SendRiftPoints(std::function<void(RankScore)> answered);
-  void LoseRiftPoints(const BigInteger& points);  // unsent ones that will never count, which the player hears
-  void RequestRiftGetMyRank(std::function<void(RankScore)> answered);
-  // Asks for it, and keeps it as the player's; what is unsent goes out first.
-  void RefreshRiftRank(std::function<void()> done = [] {});
-  // Brings the tower's board to the floors that the player has cleared: it is asked first and sent only what it lacks,
-  // so a floor whose answer was lost counts once, and one that it never heard of comes with the next.
-  void SendTowerFloors(std::function<void(RankScore)> answered);
-  void SendMissedFloors();  // the same for a server that was silent, and after a start
-  // `score`: floors that the board doesn't hold yet.
-  void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> answered);
-  void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered);
+  void RequestRiftSendScore(int weekNo, const BigInteger& score, std::function<void(RankScore)> onResponse);
+  // Sends the points of the last battles (UserRiftData::UnsentPoint). They stay in the save until a leaderboard has
+  // confirmed them or their week is over, so a lost connection loses no points.
+  void SendRiftPoints(std::function<void(RankScore)> onResponse);
+  // Removes unsent points that can't count any more, and tells the player.
+  void LoseRiftPoints(const BigInteger& points);
+  void RequestRiftGetMyRank(std::function<void(RankScore)> onResponse);
+  // Requests the player's rank and stores it in his save. Sends unsent points first.
+  void RefreshRiftRank(std::function<void()> onDone = [] {});
+  // Sends the floors that the player has cleared. It first requests how many floors the leaderboard has, and sends only
+  // the missing ones. So no floor counts twice if a response was lost, and lost floors are sent with the next one.
+  void SendTowerFloors(std::function<void(RankScore)> onResponse);
+  // Like SendTowerFloors, but only if the leaderboard hasn't confirmed the floors since the start.
+  void SendMissedFloors();
+  // `score` is the number of floors that the leaderboard doesn't have yet.
+  void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> onResponse);
+  void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> onResponse);
 
-  // ---- lists; who asks again within a minute hears the same ----
-  void RequestRiftGetRankListPage(int page, std::function<void(RankList)> answered);  // 0 is the first
-  void RequestRiftGetRankListCount(int count, std::function<void(RankList)> answered);
-  void RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> answered);
-  void RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> answered);
+  // ---- lists; the response to the same request is used again for a minute ----
+  void RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse);  // the first page is 0
+  void RequestRiftGetRankListCount(int count, std::function<void(RankList)> onResponse);
+  void RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> onResponse);
+  void RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> onResponse);
 
-  // The player as others see him, at most once a minute: what changes meanwhile goes out with the next one, or when the
-  // game is left.
+  // Sends the player's profile for other players, at most once a minute. Later changes are sent after this minute, or
+  // when the game closes.
   void RequestUpdateUserInfo();
   void OnQuitting() override;
   void LoadComplete() override;
 
-  // ---- what is known ----
+  // ---- state ----
   RiftRankState currentState;
-  Signal<> riftStateUpdateNotification;  // it has changed, or could not be asked for
+  Signal<> riftStateUpdateNotification;  // sent after each response or failed request for the week
   Signal<RiftNotice> riftNotification;
 
-  // Who answers: the servers, or the player's own boards. He may take his time, answer twice or not at all.
+  // Sends a request to the servers or the local leaderboards. Tests replace this function, and may delay the response,
+  // send it twice or never.
   using ResponseCallback = std::function<void(ServerResponse)>;
-  std::function<void(const std::string& question, const Http::Form& form, ResponseCallback answered)> server =
-      [](const std::string& question, const Http::Form& form, ResponseCallback answered) {
-        ::SendRequest(question, form, std::move(answered));
+  std::function<void(const std::string& name, const Http::Form& form, ResponseCallback onResponse)> server =
+      [](const std::string& name, const Http::Form& form, ResponseCallback onResponse) {
+        ::SendRequest(name, form, std::move(onResponse));
       };
-  float patience = 10;  // real seconds, then nobody has answered
+  float patience = 10;  // real seconds until a request without a response has failed
   FIELDS(patience)
 
  private:
   struct CachedResponse {
-    double at = 0;  // real seconds
-    ServerResponse reply;
+    double receivedAt = 0;  // real seconds
+    ServerResponse response;
   };
-  using RankResponseCallback = std::function<void(ServerResponse reply, bool isNews)>;
-  // An answer of this question that came within the `window`, in seconds, still holds. One without a window may change
-  // what all others say.
-  Routine Exchange(std::string question, Http::Form form, float window, RankResponseCallback heard);
-  void SendRankRequest(const std::string& question, Http::Form form, RankResponseCallback heard, float window = 0);
-  void RequestScore(const std::string& question, Http::Form form, std::function<void(RankScore)> answered,
-                    float window = 0);
-  void AskList(const std::string& question, Http::Form form, std::function<void(RankList)> answered);
-  void AskWeek(int weekNo, std::function<void(Outcome)> answered);
+  using RankResponseCallback = std::function<void(ServerResponse response, bool isFresh)>;
+  // Sends a request, or uses the response to the same request again if it is less than `maxAge` seconds old. A request
+  // with `maxAge` 0 may change the leaderboards, so it clears all cached responses.
+  Routine GetResponse(std::string name, Http::Form form, float maxAge, RankResponseCallback onResponse);
+  void SendRankRequest(const std::string& name, Http::Form form, RankResponseCallback onResponse, float maxAge = 0);
+  void RequestScore(const std::string& name, Http::Form form, std::function<void(RankScore)> onResponse,
+                    float maxAge = 0);
+  void RequestList(const std::string& name, Http::Form form, std::function<void(RankList)> onResponse);
+  void RequestWeek(int weekNo, std::function<void(Outcome)> onResponse);
   void SetWeek(const RiftRankState& week);
-  void NotifyLastDay();  // once a week
-  Routine Claim(int weekNo, std::function<void(Outcome)> answered);
-  void SendUnsent();
-  Routine PostUnsent();
-  void EndUnsent(const RankScore& score);
-  Routine Upload();
-  Routine OnDisk();  // for as long as an answer may take
-  static std::vector<UserRankInfo> ReadEntries(ServerResponse& reply, bool isTower);
+  void NotifyLastDay();  // shows a notification on the last day of a week, once
+  Routine SendClaim(int weekNo, std::function<void(Outcome)> onResponse);
+  void CheckTotalAndSendPoints();
+  Routine SendUnsentPoints();
+  void CallUnsentCallbacks(const RankScore& score);
+  Routine UploadProfile();
+  Routine WaitForSave();  // waits until the save is written to the disk, at most as long as for a response
+  static std::vector<UserRankInfo> ReadEntries(ServerResponse& response, bool isTower);
 
-  std::map<std::string, CachedResponse> known_;                  // by question and form
-  std::vector<std::function<void(RankScore)>> unsentCallbacks_;  // who waits for the unsent points
-  std::vector<std::function<void(RankScore)>> floorsCallbacks_;  // who waits for the tower's board
-  bool areFloorsKnown_ = false;                                  // to that board
-  int claims_ = 0;                                               // results that were taken
+  std::map<std::string, CachedResponse> responseCache_;          // by name and fields of the request
+  std::vector<std::function<void(RankScore)>> unsentCallbacks_;  // of the calls that wait for CheckTotalAndSendPoints
+  std::vector<std::function<void(RankScore)>> floorsCallbacks_;  // of the calls that wait for SendTowerFloors
+  bool areFloorsConfirmed_ = false;  // whether the tower's leaderboard has all floors of the player
+  int claimCount_ = 0;               // successful claims since the start
   bool isClaiming_ = false;
-  RoutineHandle upload_;               // of the profile: it waits for its time
-  double uploadedAt_ = -uploadWindow;  // real seconds
-  static constexpr double uploadWindow = 60;
+  RoutineHandle profileUpload_;                        // waits until a minute has passed since the last one
+  double profileUploadedAt_ = -profileUploadInterval;  // real seconds
+  static constexpr double profileUploadInterval = 60;  // real seconds
 };

@@ -6,46 +6,46 @@
 #include "engine/base/log.h"
 
 namespace {
-constexpr size_t maxResponseBytes = 10 << 20, longestNumber = 60;
+constexpr size_t maxResponseBytes = 10 << 20, maxDigits = 60;
 }
 
-ServerResponse::ServerResponse(std::string text, std::string_view complaint)
-    : text_(std::move(text)), complaint_(complaint), next_(0), isWhole_(!text_.empty()) {
+ServerResponse::ServerResponse(std::string text, std::string_view errorPrefix)
+    : text_(std::move(text)), errorPrefix_(errorPrefix), nextField_(0), isValid_(!text_.empty()) {
   if (text_.size() > maxResponseBytes) {
     text_.clear();
-    ReportError("The answer is too long");
+    ReportError("The response is too long");
   }
   const int code = text_.empty() ? 0 : Int();
-  code_ = isWhole_ ? code : 0;
+  code_ = isValid_ ? code : 0;
 }
 
-void ServerResponse::ReportError(std::string_view what) {
-  if (std::exchange(isWhole_, false) && !complaint_.empty()) LogError("{}{}", complaint_, what);
+void ServerResponse::ReportError(std::string_view error) {
+  if (std::exchange(isValid_, false) && !errorPrefix_.empty()) LogError("{}{}", errorPrefix_, error);
 }
 
 std::string ServerResponse::Text() {
-  if (next_ > text_.size()) {
-    ReportError("The answer is cut off");
+  if (nextField_ > text_.size()) {
+    ReportError("The response is cut off");
     return "";
   }
-  const size_t end = text_.find('&', next_);
-  std::string field = text_.substr(next_, end == std::string::npos ? end : end - next_);
-  next_ = end == std::string::npos ? end : end + 1;
+  const size_t end = text_.find('&', nextField_);
+  std::string field = text_.substr(nextField_, end == std::string::npos ? end : end - nextField_);
+  nextField_ = end == std::string::npos ? end : end + 1;
   return field;
 }
 
 BigInteger ServerResponse::Big() {
   const std::string field = Text();
-  const std::optional<BigInteger> number = field.size() <= longestNumber ? BigInteger::Parse(field) : std::nullopt;
-  if (!number) ReportError("There is no number where one should be");
+  const std::optional<BigInteger> number = field.size() <= maxDigits ? BigInteger::Parse(field) : std::nullopt;
+  if (!number) ReportError("A field of the response is not a number");
   return number.value_or(0);
 }
 
 DateTime ServerResponse::Time() {
   const std::string field = Text();
-  constexpr double last = 253402300799999;  // of the year 9999, in milliseconds
+  constexpr double maxTime = 253402300799999;  // the end of the year 9999, in milliseconds
   double time = -1;
   const auto [end, error] = std::from_chars(field.data(), field.data() + field.size(), time);
-  const bool isTime = error == std::errc() && end == field.data() + field.size() && time >= 0 && time <= last;
+  const bool isTime = error == std::errc() && end == field.data() + field.size() && time >= 0 && time <= maxTime;
   return isTime ? DateTime{int64_t(time), true} : DateTime();
 }

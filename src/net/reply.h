@@ -1,9 +1,10 @@
-// What a server answers: fields between "&", of which the first is a code. 1 is good; 0 is nobody's answer. They are
-// read one after the other. What is missing, is no number or is too long to be honest reads as 0 or nothing, and from
-// then on the reply isn't whole: read to the end, then ask IsWhole(), and only then use what it brought.
+// The response of a server: fields separated by "&". The first field is a code; 1 means success. Read the fields in
+// their order. A field that is missing, too long or not a number is read as 0 or "", and makes the response invalid. So
+// read all fields, then check IsWhole(), and use the values only if it returns true.
 //
-//   Reply reply("1&37&8100");
-//   if (reply.Code() == 1) rank = reply.Int(), score = reply.Big();
+//   ServerResponse response("1&37&8100");
+//   if (response.Code() == 1) rank = response.Int(), score = response.Big();
+//   if (response.IsGood()) Show(rank, score);
 #pragma once
 
 #include <string>
@@ -12,31 +13,33 @@
 #include "foundation/values/big_integer.h"
 #include "foundation/values/date_time.h"
 
-// How a question ended. Who was silent has answered nothing: what hangs on it stays open, and is asked again.
+// How a request ended. After NoResponse, the game doesn't know whether the server has received the request, so the
+// request has to be repeated later.
 enum class Outcome { Done, Refused, NoResponse };
 
 class ServerResponse {
  public:
-  ServerResponse() = default;  // nobody has answered
-  // The complaint begins the line that is logged if something in it can't be read; "" for none.
-  explicit ServerResponse(std::string text, std::string_view complaint = "");
+  ServerResponse() = default;  // no response came
+  // `errorPrefix` is the start of the line that is logged if a field can't be read. If it is empty, nothing is logged.
+  explicit ServerResponse(std::string text, std::string_view errorPrefix = "");
 
-  int Code() const { return code_; }
-  bool IsWhole() const { return isWhole_; }  // false also if nobody has answered
-  bool IsGood() const { return isWhole_ && code_ == 1; }
-  Outcome How() const { return !isWhole_ ? Outcome::NoResponse : code_ == 1 ? Outcome::Done : Outcome::Refused; }
+  int Code() const { return code_; }         // 0 if no response came
+  bool IsWhole() const { return isValid_; }  // false if no response came, or if a field could not be read
+  bool IsGood() const { return isValid_ && code_ == 1; }
+  Outcome How() const { return !isValid_ ? Outcome::NoResponse : code_ == 1 ? Outcome::Done : Outcome::Refused; }
 
-  bool HasMore() const { return next_ <= text_.size(); }
+  bool HasMore() const { return nextField_ <= text_.size(); }
   std::string Text();
   int Int() { return Big().ToInt(); }
   BigInteger Big();
-  DateTime Time();  // in UTC, sent as milliseconds; what is no time reads as DateTime(), and the reply stays whole
+  // In UTC, sent as milliseconds; returns DateTime() for an impossible time, but the response stays valid.
+  DateTime Time();
 
  private:
-  void ReportError(std::string_view what);
+  void ReportError(std::string_view error);
   std::string text_;
-  std::string_view complaint_;
-  size_t next_ = std::string::npos;  // where the next field begins
+  std::string_view errorPrefix_;
+  size_t nextField_ = std::string::npos;  // the position in text_
   int code_ = 0;
-  bool isWhole_ = false;
+  bool isValid_ = false;
 };

@@ -13,7 +13,7 @@
 #include "net/network.h"
 
 namespace {
-constexpr Endpoint questions[] = {
+constexpr Endpoint endpoints[] = {
     {"initGameCheck", Server::Game, 15, "InitGameInfoWWW Error"},
     {"recvCompleteReward", Server::Game, 15, "RequestRewardRecvComplete2 Error"},
     {"recvCompleteRemove", Server::Game, 15, "RequestRemoveItemCompleteWWW Error"},
@@ -41,170 +41,176 @@ constexpr Endpoint questions[] = {
     {"insertRow", Server::Warehouse, 15, ""},
 };
 
-const Endpoint* Find(std::string_view name) {
-  const auto* found = std::ranges::find(questions, name, &Endpoint::name);
-  if (found != std::end(questions)) return found;
-  LogError("No server knows the question {}", name);
+const Endpoint* FindEndpoint(std::string_view name) {
+  const auto* found = std::ranges::find(endpoints, name, &Endpoint::name);
+  if (found != std::end(endpoints)) return found;
+  LogError("No server has an endpoint {}", name);
   return nullptr;
 }
 
-bool IsLeaderboardRequest(const Endpoint& question) {
-  return question.server == Server::Rift || question.server == Server::Board;
+bool IsLeaderboardRequest(const Endpoint& endpoint) {
+  return endpoint.server == Server::Rift || endpoint.server == Server::Board;
 }
 
-void LogNoResponse(const Endpoint& question, std::string_view error) {
-  if (IsLeaderboardRequest(question))
-    LogWarning("{}{}", question.errorPrefix, error);
-  else if (question.server == Server::Game && !question.errorPrefix.empty())
+void LogNoResponse(const Endpoint& endpoint, std::string_view error) {
+  if (IsLeaderboardRequest(endpoint))
+    LogWarning("{}{}", endpoint.errorPrefix, error);
+  else if (endpoint.server == Server::Game && !endpoint.errorPrefix.empty())
     LogWarning("Network Error {}", error);
 }
 
-struct Place {
+struct ServerAddress {
   const Setting<const char*>& setting;
-  const char* onThisComputer;
+  const char* localAddress;
 };
-constexpr PerMember<Server, Place> places({{GameSettings::address, "http://127.0.0.1:9999/"},
-                                           {GameSettings::addressData, "http://127.0.0.1:9999/"},
-                                           {GameSettings::serverAddress, "http://127.0.0.1:9999/"},
-                                           {GameSettings::serverAddressRank, "http://127.0.0.1:9998/"},
-                                           {GameSettings::warehouseAddress, "http://127.0.0.1:9999/"}});
+constexpr PerMember<Server, ServerAddress> serverAddresses({{GameSettings::address, "http://127.0.0.1:9999/"},
+                                                            {GameSettings::addressData, "http://127.0.0.1:9999/"},
+                                                            {GameSettings::serverAddress, "http://127.0.0.1:9999/"},
+                                                            {GameSettings::serverAddressRank, "http://127.0.0.1:9998/"},
+                                                            {GameSettings::warehouseAddress,
+                                                             "http://127.0.0.1:9999/"}});
 
-// "" if there is none that may be used.
-std::string AddressOf(Server server) {
-  const Place& place = places[server];
+// The address of the server, or "" if there is none or it may not be used.
+std::string GetAddress(Server server) {
+  const ServerAddress& serverAddress = serverAddresses[server];
   const Settings& settings = Settings::Get();
-  if (settings.Value(GameSettings::testMode)) return place.onThisComputer;
-  std::string address = settings.Value(place.setting);
+  if (settings.Value(GameSettings::testMode)) return serverAddress.localAddress;
+  std::string address = settings.Value(serverAddress.setting);
   if (address.empty()) return "";
   if (!address.ends_with('/')) address += '/';
   if (address.starts_with("https://") || Http::IsThisComputer(address)) return address;
   static std::string_view reported;
-  if (std::exchange(reported, place.setting.name) != place.setting.name)
-    LogError("The setting \"{}\" is not used: an address elsewhere must begin with https", place.setting.name);
+  if (std::exchange(reported, serverAddress.setting.name) != serverAddress.setting.name)
+    LogError("The setting \"{}\" is not used, because the address of another computer must begin with https",
+             serverAddress.setting.name);
   return "";
 }
 
-// Keeps the open questions of a world, and hands out their answers.
+// Keeps the requests without a response, and calls their callbacks when the response has arrived.
 class RequestQueue : public Component {
  public:
-  static RequestQueue& OfWorld() {
+  static RequestQueue& GetOrAdd() {
     Object& root = World::Current().Root();
-    RequestQueue* postman = root.Get<RequestQueue>();
-    return postman ? *postman : root.Add<RequestQueue>();
+    RequestQueue* queue = root.Get<RequestQueue>();
+    return queue ? *queue : root.Add<RequestQueue>();
   }
 
-  void Send(const Endpoint* question, Http::Form form, std::function<void(ServerResponse)> answered,
+  void Send(const Endpoint* endpoint, Http::Form form, std::function<void(ServerResponse)> onResponse,
             std::optional<HttpFile> file) {
-    const int number = ++last_;
+    const int number = ++lastNumber_;
     const Time& time = GetWorld().time;
     constexpr double never = std::numeric_limits<double>::infinity();
-    open_[number] = {question, std::move(answered), time.frames,
-                     question && transport ? time.real + question->seconds : never};  // the web keeps its own time
-    const std::string address = question ? AddressOf(question->server) : "";
-    if (!question || !Network::isConnected) return Take(number, {}, false);
-    if (address.empty())
-      return Take(
-          number,
-          {.text = localLeaderboards && IsLeaderboardRequest(*question) ? localLeaderboards(question->name, form) : ""},
-          false);
-    noResponseSince_.try_emplace(question->server, time.real);
-    const auto take = [self = Handle(*this), number, server = question->server](HttpResponse answer) {
+    pendingRequests_[number] = {
+        endpoint, std::move(onResponse), time.frames,
+        endpoint && transport ? time.real + endpoint->seconds : never};  // Http has timeouts of its own
+    const std::string address = endpoint ? GetAddress(endpoint->server) : "";
+    if (!endpoint || !Network::isConnected) return SetResponse(number, {}, false);
+    if (address.empty()) {
+      const bool isLocal = localLeaderboards && IsLeaderboardRequest(*endpoint);
+      return SetResponse(number, {.text = isLocal ? localLeaderboards(endpoint->name, form) : ""}, false);
+    }
+    noResponseSince_.try_emplace(endpoint->server, time.real);
+    const auto onHttpResponse = [self = Handle(*this), number, server = endpoint->server](HttpResponse httpResponse) {
       if (!self) return;
-      if (answer.IsGood() || answer.status != 0) self->noResponseSince_.erase(server);
-      self->Take(number, std::move(answer), true);
+      if (httpResponse.IsGood() || httpResponse.status != 0) self->noResponseSince_.erase(server);
+      self->SetResponse(number, std::move(httpResponse), true);
     };
-    const std::string place = address + std::string(question->name);
+    const std::string url = address + std::string(endpoint->name);
     if (transport)
-      transport({*question, place, std::move(form), std::move(file)}, take);
+      transport({*endpoint, url, std::move(form), std::move(file)}, onHttpResponse);
     else if (file)
-      Http::Get().Post(place, form, *file, question->seconds, take);
+      Http::Get().Post(url, form, *file, endpoint->seconds, onHttpResponse);
     else
-      Http::Get().Post(place, form, question->seconds, take);
+      Http::Get().Post(url, form, endpoint->seconds, onHttpResponse);
   }
 
-  ServerResponse SendAndWait(const Endpoint* question, Http::Form form, float seconds, std::optional<HttpFile> file) {
+  ServerResponse SendAndWait(const Endpoint* endpoint, Http::Form form, float seconds, std::optional<HttpFile> file) {
     using Clock = std::chrono::steady_clock;
-    if (question) seconds = ::GetTimeout(question->server, seconds);
+    if (endpoint) seconds = ::GetTimeout(endpoint->server, seconds);
     const auto end = Clock::now() + std::chrono::duration<float>(seconds);
-    const auto wait = [&](const std::function<bool()>& isOver) {
-      for (; !isOver() && !transport && Clock::now() < end; std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+    const auto waitUntil = [&](const std::function<bool()>& isDone) {
+      for (; !isDone() && !transport && Clock::now() < end; std::this_thread::sleep_for(std::chrono::milliseconds(5)))
         Http::Get().Update();
     };
-    wait([&] {
-      return std::ranges::none_of(
-          open_, [&](const auto& open) { return open.second.question == question && !open.second.reply; });
+    waitUntil([&] {
+      return std::ranges::none_of(pendingRequests_, [&](const auto& entry) {
+        return entry.second.endpoint == endpoint && !entry.second.response;
+      });
     });
-    Send(question, std::move(form), {}, std::move(file));
-    const auto own = std::prev(open_.end());
-    wait([&] { return own->second.reply.has_value(); });
-    ServerResponse reply = std::move(own->second.reply).value_or(ServerResponse());
-    open_.erase(own);
-    return reply;
+    Send(endpoint, std::move(form), {}, std::move(file));
+    const auto request = std::prev(pendingRequests_.end());
+    waitUntil([&] { return request->second.response.has_value(); });
+    ServerResponse response = std::move(request->second.response).value_or(ServerResponse());
+    pendingRequests_.erase(request);
+    return response;
   }
 
-  float Patience(Server server, float seconds, float silence) const {
-    const auto since = noResponseSince_.find(server);
-    const bool isSilent = since != noResponseSince_.end() && GetWorld().time.real - since->second > silence;
-    return isSilent ? std::min(seconds, 1.f) : seconds;
+  float GetTimeout(Server server, float seconds, float maxSilence) const {
+    const auto noResponseSince = noResponseSince_.find(server);
+    const bool hasNoResponse =
+        noResponseSince != noResponseSince_.end() && GetWorld().time.real - noResponseSince->second > maxSilence;
+    return hasNoResponse ? std::min(seconds, 1.f) : seconds;
   }
 
  private:
-  struct Open {
-    const Endpoint* question = nullptr;
-    std::function<void(ServerResponse)> answered;
-    uint64_t frame = 0;  // in which it was asked
-    double until = 0;    // real seconds
-    std::optional<ServerResponse> reply;
+  struct PendingRequest {
+    const Endpoint* endpoint = nullptr;
+    std::function<void(ServerResponse)> onResponse;
+    uint64_t frame = 0;    // the frame in which the request was sent
+    double timeoutAt = 0;  // real seconds
+    std::optional<ServerResponse> response;
   };
 
-  void Take(int number, HttpResponse answer, bool isFromServer) {
-    const auto found = open_.find(number);
-    if (found == open_.end() || found->second.reply) return;  // too late, or said before
-    const Endpoint* question = found->second.question;
-    if (isFromServer && !answer.IsGood()) LogNoResponse(*question, answer.error);
-    found->second.reply =
-        answer.IsGood() && question ? ServerResponse(std::move(answer.text), question->errorPrefix) : ServerResponse();
+  void SetResponse(int number, HttpResponse httpResponse, bool isFromServer) {
+    const auto found = pendingRequests_.find(number);
+    if (found == pendingRequests_.end() || found->second.response) return;  // too late, or received twice
+    const Endpoint* endpoint = found->second.endpoint;
+    if (isFromServer && !httpResponse.IsGood()) LogNoResponse(*endpoint, httpResponse.error);
+    found->second.response = httpResponse.IsGood() && endpoint
+                                 ? ServerResponse(std::move(httpResponse.text), endpoint->errorPrefix)
+                                 : ServerResponse();
   }
 
   void Frame(float) override {
     Http::Get().Update();
     const Time& time = GetWorld().time;
-    std::vector<Open> ready;
-    for (auto open = open_.begin(); open != open_.end();) {
-      const int number = open->first;
-      if (time.real >= open->second.until) Take(number, {.error = "Nobody has answered in time"}, true);
-      const bool isReady = open->second.reply && time.frames > open->second.frame;
-      if (isReady) ready.push_back(std::move(open->second));
-      open = isReady ? open_.erase(open) : std::next(open);
+    std::vector<PendingRequest> ready;
+    for (auto request = pendingRequests_.begin(); request != pendingRequests_.end();) {
+      const int number = request->first;
+      if (time.real >= request->second.timeoutAt)
+        SetResponse(number, {.error = "No response has arrived in time"}, true);
+      const bool isReady = request->second.response && time.frames > request->second.frame;
+      if (isReady) ready.push_back(std::move(request->second));
+      request = isReady ? pendingRequests_.erase(request) : std::next(request);
     }
-    for (Open& open : ready)
-      if (open.answered) open.answered(std::move(*open.reply));
+    for (PendingRequest& request : ready)
+      if (request.onResponse) request.onResponse(std::move(*request.response));
   }
 
-  std::map<int, Open> open_;  // in the order in which they were asked
-  int last_ = 0;
-  std::map<Server, double> noResponseSince_;  // since when a server owes an answer, in real seconds
+  std::map<int, PendingRequest> pendingRequests_;  // in the order in which they were sent
+  int lastNumber_ = 0;
+  std::map<Server, double> noResponseSince_;  // for each server that hasn't responded since then, in real seconds
 };
 COMPONENT(RequestQueue)
 }  // namespace
 
-std::span<const Endpoint> Endpoints() { return questions; }
+std::span<const Endpoint> Endpoints() { return endpoints; }
 
-bool HasServer(Server server) { return !AddressOf(server).empty(); }
+bool HasServer(Server server) { return !GetAddress(server).empty(); }
 
 float GetTimeout(Server server, float seconds, float silence) {
-  return World::Exists() ? RequestQueue::OfWorld().Patience(server, seconds, silence) : seconds;
+  return World::Exists() ? RequestQueue::GetOrAdd().GetTimeout(server, seconds, silence) : seconds;
 }
 
-void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> answered,
+void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> onResponse,
                  std::optional<HttpFile> file) {
   if (!World::Exists()) return;
-  const Endpoint* question = Find(name);
-  RequestQueue::OfWorld().Send(question, std::move(form), std::move(answered), std::move(file));
+  const Endpoint* endpoint = FindEndpoint(name);
+  RequestQueue::GetOrAdd().Send(endpoint, std::move(form), std::move(onResponse), std::move(file));
 }
 
 ServerResponse SendRequestAndWait(std::string_view name, Http::Form form, float seconds, std::optional<HttpFile> file) {
   if (!World::Exists()) return {};
-  const Endpoint* question = Find(name);
-  return RequestQueue::OfWorld().SendAndWait(question, std::move(form), seconds, std::move(file));
+  const Endpoint* endpoint = FindEndpoint(name);
+  return RequestQueue::GetOrAdd().SendAndWait(endpoint, std::move(form), seconds, std::move(file));
 }

@@ -1,24 +1,25 @@
-// The game's questions to its servers.
+// Sends requests to the game's servers.
 //
-//   Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, [](Reply reply) {
-//     const std::string platform = reply.Text(), version = reply.Text();
-//     if (reply.IsGood()) ...
+//   SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, [](ServerResponse response) {
+//     const std::string platform = response.Text(), version = response.Text();
+//     if (response.IsGood()) ...
 //   });
 //
-// Whoever asks is answered once, in a later frame, and never after the end of his world. Nobody's answer, however it
-// was lost, is Reply(): not whole, with code 0. A callback may outlive a component: hold it as a Handle. In a routine:
+// The callback is called exactly once, in a later frame, unless the World ends first. If no response came, it gets
+// ServerResponse(), which is invalid and has code 0. The callback may be called after a component was destroyed, so
+// capture components as a Handle. In a routine:
 //
-//   Answer<Reply> answer;
-//   Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, answer);
-//   Reply reply = co_await answer;
+//   Future<ServerResponse> result;
+//   SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, result);
+//   ServerResponse response = co_await result;
 //
-// Settings say where the servers are (game_settings.h). None are built in; without an address nothing is sent. The
-// boards' questions then go to `homeBoards`. Neither addresses nor what is sent are ever logged.
+// The settings contain the addresses of the servers (game_settings.h). Without an address nothing is sent, and
+// `localLeaderboards` responds to requests for leaderboards. Neither addresses nor the content of requests are logged.
 //
-// A question may come too late: a server may handle it when the game has given it up and asked for something else. So
-// code that changes a save, a device or an account first asks for the present state. The answer has a number, which the
-// change then sends in the header "Turn". Our own server refuses a change whose number is older than that of the last
-// one. Others tell no number, and ignore the header.
+// A request may reach the server late, when the game no longer waits for it and has sent others. So before the game
+// changes a save, a device or an account on a server, it asks for the present state. The response contains a sequence
+// number, which the game sends back in the header "Turn" of the change. The server of tools/server refuses a change
+// with an older number than that of the last change. Other servers send no number and ignore the header.
 #pragma once
 
 #include <functional>
@@ -37,37 +38,39 @@ ENUM(Server, uint8_t, SERVERS)
 struct Endpoint {
   std::string_view name;
   Server server;
-  float seconds;                 // the longest that an answer may take
-  std::string_view errorPrefix;  // begins the line that is logged if the answer can't be read; "" for none
+  float seconds;  // the maximum time for a response
+  // The start of the line that is logged if the response can't be read; empty if nothing is logged.
+  std::string_view errorPrefix;
 };
 
 bool HasServer(Server server);  // whether its address is set, and may be used
-// How many seconds the player should wait for this server: `seconds`, or only one if it has owed an answer for longer
-// than `silence`. That ends when it answers anything. An answer that comes later is still used.
-float GetTimeout(Server server, float seconds, float silence = 4);
+// How many seconds the player should wait for a response of this server. Returns `seconds`, or at most 1 if the server
+// has not responded for more than `maxSilence` seconds. Later responses are still used.
+float GetTimeout(Server server, float seconds, float maxSilence = 4);
 
-void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> answered = {},
+void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> onResponse = {},
                  std::optional<HttpFile> file = {});
-// For the last moment before the game is left, when no frame follows: stops the game until the answer is here, or the
-// server's Patience is over. What was asked before by the same name arrives first.
+// Use this only when the game closes and no frame follows. It stops the game until the response has arrived or the
+// server's timeout is over. It first waits for earlier requests with the same name, so that the server receives them
+// first.
 ServerResponse SendRequestAndWait(std::string_view name, Http::Form form, float seconds,
                                   std::optional<HttpFile> file = {});
 
-// ---- for tests, and for a game that is alone ----
+// ---- for tests, and for games without a server ----
 
-std::span<const Endpoint> Endpoints();  // all that the game may ask
+std::span<const Endpoint> Endpoints();  // all requests that the game can send
 
-// Answers for the boards if they have no address: the text that a server would send.
-inline std::function<std::string(std::string_view question, const Http::Form& form)> localLeaderboards;
+// Responds to requests for leaderboards if their server has no address. Returns the text that a server would send.
+inline std::function<std::string(std::string_view name, const Http::Form& form)> localLeaderboards;
 
 struct ServerRequest {
   const Endpoint& question;
-  std::string address;  // with the question's name
+  std::string address;  // complete, with the endpoint's name
   Http::Form form;
   std::optional<HttpFile> file;
 };
 
-// The way to the servers and back. A test puts its own here, and loses, cuts, repeats or delays what it likes; the
-// world's time then says when an answer is too late. Empty: the web.
-using Transport = std::function<void(const ServerRequest& letter, std::function<void(HttpResponse)> answered)>;
+// If `transport` is set, it sends the requests instead of HTTP. Tests use it to lose, cut off, repeat or delay
+// responses. Timeouts then follow the World's time.
+using Transport = std::function<void(const ServerRequest& request, std::function<void(HttpResponse)> onResponse)>;
 inline Transport transport;

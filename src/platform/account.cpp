@@ -25,9 +25,9 @@ namespace {
 constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkType", *deletionEntry = "AccountDeletion";
 
 void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
-void Log(const std::string& text, int type = 0) { NorvaneService::Instance()->SendLog(text, type); }
+void SendLog(const std::string& text, int type = 0) { NorvaneService::Instance()->SendLog(text, type); }
 
-SaveConflictResult Of(Outcome outcome) {
+SaveConflictResult ToResult(Outcome outcome) {
   switch (outcome) {
     case Outcome::Done: return SaveConflictResult::Done;
     case Outcome::Refused: return SaveConflictResult::Refused;
@@ -36,9 +36,9 @@ SaveConflictResult Of(Outcome outcome) {
   return SaveConflictResult::NoResponse;
 }
 
-const std::string none;  // no owner of the account was named before
+const std::string noPreviousOwner;
 
-std::optional<std::string> Sent(const SignIn& account) {
+std::optional<std::string> GetSentAccountId(const SignIn& account) {
   return account.IsLogin() ? NorvaneService::GetEncryptedAccountId(Sha256(account.person.id)) : std::nullopt;
 }
 
@@ -47,7 +47,7 @@ void SetLinkType(std::string_view type) {
   Store::Get().Flush();
 }
 
-void Remember(const SignIn& account) {
+void SaveLinkedAccount(const SignIn& account) {
   Store::Get().SetInt(linkEntry, 1);
   Store::Get().SetText(account.entry, NorvaneService::GetUserIndex());
   SetLinkType(account.type);
@@ -67,24 +67,24 @@ SignIn* PlatformLoginManager::LinkedAccount() {
   return account && account->IsLogin() ? account : nullptr;
 }
 
-// A deletion that was heard after the game was closed is completed at the next start, and no later: who has played on
-// since doesn't expect it any more.
+// If the player's deletion was requested, but the response came after the game was closed, CheckLogin completes it at
+// the next start. At later starts it doesn't, because the player has continued to play in the meantime.
 void PlatformLoginManager::Initialize() {
-  deleted_ = Store::Get().GetText(deletionEntry);
+  unconfirmedDeletion_ = Store::Get().GetText(deletionEntry);
   Store::Get().Remove(deletionEntry);
 }
 
 template <class T>
-void PlatformLoginManager::Run(const RequestOverride<T>& other,
-                               Routine (PlatformLoginManager::*question)(std::function<void(T)>),
+void PlatformLoginManager::Run(const RequestOverride<T>& requestOverride,
+                               Routine (PlatformLoginManager::*routine)(std::function<void(T)>),
                                const std::function<void(T)>& callback) {
-  if (other) return other.request(callback);
+  if (requestOverride) return requestOverride.request(callback);
   if (Network::isConnected && HasAccounts())
-    Start((this->*question)(callback));
+    Start((this->*routine)(callback));
   else
-    Start([](std::function<void(T)> callback, T answer) -> Routine {
+    Start([](std::function<void(T)> callback, T result) -> Routine {
       co_await NextFrame();
-      callback(answer);
+      callback(result);
     }(callback, HasAccounts() ? T::NoResponse : T::Done));
 }
 
@@ -92,42 +92,44 @@ void PlatformLoginManager::CheckPlatformLogin(Callback callback) {
   Run(checkLogin, &PlatformLoginManager::CheckLogin, callback);
 }
 void PlatformLoginManager::CheckDevice(Callback callback) {
-  Run(checkDevice, &PlatformLoginManager::CompareDevice, callback);
+  Run(checkDevice, &PlatformLoginManager::JoinDeviceCheck, callback);
 }
 void PlatformLoginManager::UpdateDevice(std::function<void(Outcome)> callback) {
-  Run(updateDevice, &PlatformLoginManager::NameDevice, callback);
+  Run(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
 }
 
-// ---- at the start ----
+// ---- checks at the start ----
 
-Routine PlatformLoginManager::CheckLogin(Callback result) {
-  NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  if (std::exchange(news.isDeleted, false)) {
-    const bool isByHim = deleted_ == NorvaneService::GetUserIndex() && !Session::Current().IsInitialize;
-    if (isByHim && UserDataSaveCloud::ResetDataPlatform()) {
+Routine PlatformLoginManager::CheckLogin(Callback callback) {
+  NorvaneServiceInfo& serverInfo = *NorvaneServiceInfo::Instance();
+  if (std::exchange(serverInfo.isDeleted, false)) {
+    const bool isRequestedHere =
+        unconfirmedDeletion_ == NorvaneService::GetUserIndex() && !Session::Current().IsInitialize;
+    if (isRequestedHere && UserDataSaveCloud::ResetDataPlatform()) {
       UserDataManager::Instance()->SetEnableSave(false);
       RemoveLocalAccount();
-      result(SaveConflictResult::OtherSave);
+      callback(SaveConflictResult::OtherSave);
       co_return;
     }
     Store::Get().SetInt(linkEntry, 0);
     NorvaneService::ClearUserIndex();
     SetLinkType(guest);
     ShowTranslatedToast("Desc_AccountGone");
-    result(SaveConflictResult::Done);
+    callback(SaveConflictResult::Done);
     co_return;
   }
-  const std::string order = news.changeUserID;
-  if (order == NorvaneService::GetUserIndex()) {
-    news.changeUserID.clear();
-  } else if (!order.empty()) {
-    Future<SaveConflictResult> followed;
-    if (postponed_.contains(order))
-      followed(SaveConflictResult::Later);
+  const std::string newPlayer = serverInfo.changeUserID;
+  if (newPlayer == NorvaneService::GetUserIndex()) {
+    serverInfo.changeUserID.clear();
+  } else if (!newPlayer.empty()) {
+    Future<SaveConflictResult> switchResult;
+    if (postponedChoices_.contains(newPlayer))
+      switchResult(SaveConflictResult::Later);
     else
-      co_await SwitchPlayer(order, followed);
-    if (followed.Get() != SaveConflictResult::NoResponse && news.changeUserID == order) news.changeUserID.clear();
-    result(followed.Get());
+      co_await SwitchPlayer(newPlayer, switchResult);
+    if (switchResult.Get() != SaveConflictResult::NoResponse && serverInfo.changeUserID == newPlayer)
+      serverInfo.changeUserID.clear();
+    callback(switchResult.Get());
     co_return;
   }
   SignIn* account = SignIn::Of(GetAccountLinkType());
@@ -137,128 +139,132 @@ Routine PlatformLoginManager::CheckLogin(Callback result) {
     co_await signedIn;
   }
   if (!GetAccountLink() && !GetAccountLinkGuest())
-    co_await AskForLogin(result);
+    co_await PromptForLogin(callback);
   else if (account && account->IsLogin())
-    co_await Link(account->loginType, result, none);  // another device may have led it elsewhere
+    // The account may have been linked to another player on another device.
+    co_await LinkAccount(account->loginType, callback, noPreviousOwner);
   else
-    result(SaveConflictResult::Done);
+    callback(SaveConflictResult::Done);
 }
 
-Routine PlatformLoginManager::AskForLogin(Callback result) {
-  constexpr int asGuest = 4;
+Routine PlatformLoginManager::PromptForLogin(Callback callback) {
+  constexpr int guestChoice = 4;
   constexpr const char* popup = "UIPopup_GameLogin";
-  if (!chosen_) {
+  if (!chosenLogin_) {
     Future<int> choice;
     OpenPopup(popup, 0, std::function<void(int)>(choice));
-    const auto isOver = [&choice] { return choice.HasValue() || !IsPopupOpen(popup); };
-    co_await Until(isOver);
-    if (!choice.HasValue() || choice.Get() == asGuest) {
+    const auto isClosed = [&choice] { return choice.HasValue() || !IsPopupOpen(popup); };
+    co_await Until(isClosed);
+    if (!choice.HasValue() || choice.Get() == guestChoice) {
       if (choice.HasValue()) SetLinkType(guest);
-      result(SaveConflictResult::Done);
+      callback(SaveConflictResult::Done);
       co_return;
     }
-    chosen_ = LoginType(choice.Get());
+    chosenLogin_ = LoginType(choice.Get());
   }
-  Future<SaveConflictResult> linked;
-  co_await Link(*chosen_, linked, none);
-  const SaveConflictResult how = linked.Get();
-  const bool isOpen = how == SaveConflictResult::Refused || how == SaveConflictResult::NoResponse;
-  if (isOpen && !std::exchange(isTold_, true)) ShowTranslatedToast("Desc_DataSelectLater");  // he may miss his diner
-  if (how != SaveConflictResult::NoResponse) chosen_.reset();
-  result(how);
+  Future<SaveConflictResult> linkResult;
+  co_await LinkAccount(*chosenLogin_, linkResult, noPreviousOwner);
+  const SaveConflictResult result = linkResult.Get();
+  const bool hasFailed = result == SaveConflictResult::Refused || result == SaveConflictResult::NoResponse;
+  // The toast explains why the player's save may be missing.
+  if (hasFailed && !std::exchange(isErrorShown_, true)) ShowTranslatedToast("Desc_DataSelectLater");
+  if (result != SaveConflictResult::NoResponse) chosenLogin_.reset();
+  callback(result);
 }
 
-// A server that has sent the player to another key: he may follow, and so do the accounts that lead to him. Another
-// diner's account stays where it is.
-Routine PlatformLoginManager::SwitchPlayer(std::string player, Callback result) {
-  const std::string before = NorvaneService::GetEncodedUserKey();
-  std::vector<std::pair<LoginType, std::string>> accounts;  // with their turns
+// Handles the server's command to continue as another player. The player may accept it or keep his save. If he accepts,
+// his accounts are linked to the new player. Accounts that belong to another player are not changed.
+Routine PlatformLoginManager::SwitchPlayer(std::string player, Callback callback) {
+  const std::string previousKey = NorvaneService::GetEncodedUserKey();
+  std::vector<std::pair<LoginType, std::string>> accounts;  // with the sequence numbers of their owners
   for (const SignIn& account : SignIn::All()) {
     if (!account.IsLogin() || Store::Get().GetText(account.entry) != NorvaneService::GetUserIndex()) continue;
-    Future<Owner> asked;
-    co_await RequestAccountOwner(account.loginType, asked);
-    const Owner owner = asked.Get();
-    if (owner.how == Outcome::NoResponse) {  // it might stay behind
-      result(SaveConflictResult::NoResponse);
+    Future<Owner> ownerResult;
+    co_await RequestAccountOwner(account.loginType, ownerResult);
+    const Owner owner = ownerResult.Get();
+    if (owner.outcome == Outcome::NoResponse) {  // without an owner, this account could stay linked to the old player
+      callback(SaveConflictResult::NoResponse);
       co_return;
     }
     if (owner.player == NorvaneService::GetUserIndex()) accounts.emplace_back(account.loginType, owner.sequenceNumber);
   }
-  Future<SaveFound> loaded;
-  UserDataSaveCloud::Instance()->LoadDataNorvane(player, loaded);
-  SaveFound other = co_await loaded;
+  Future<SaveFound> loadResult;
+  UserDataSaveCloud::Instance()->LoadDataNorvane(player, loadResult);
+  SaveFound other = co_await loadResult;
   if (!other.save) {
-    result(other.how == Outcome::NoResponse ? SaveConflictResult::NoResponse : SaveConflictResult::Refused);
+    callback(other.how == Outcome::NoResponse ? SaveConflictResult::NoResponse : SaveConflictResult::Refused);
     co_return;
   }
-  Future<SaveConflictResult> settled;
-  co_await ResolveSaveConflict("UIPopup_GameDataSelect", other, true, settled);
-  const SaveConflictResult how = settled.Get();
-  if (how != SaveConflictResult::OtherSave) postponed_.insert(player);
-  if (how == SaveConflictResult::Done || how == SaveConflictResult::OtherSave)
-    SendRequest("recoverComplete", {{"userID", before}, {"state", how == SaveConflictResult::OtherSave ? "1" : "0"}});
-  if (how == SaveConflictResult::OtherSave)
-    for (const auto& [type, turn] : accounts) co_await UpdateUserIndex(type, turn);
-  result(how);
+  Future<SaveConflictResult> choiceResult;
+  co_await ResolveSaveConflict("UIPopup_GameDataSelect", other, true, choiceResult);
+  const SaveConflictResult result = choiceResult.Get();
+  if (result != SaveConflictResult::OtherSave) postponedChoices_.insert(player);
+  if (result == SaveConflictResult::Done || result == SaveConflictResult::OtherSave)
+    SendRequest("recoverComplete",
+                {{"userID", previousKey}, {"state", result == SaveConflictResult::OtherSave ? "1" : "0"}});
+  if (result == SaveConflictResult::OtherSave)
+    for (const auto& [type, sequenceNumber] : accounts) co_await UpdateUserIndex(type, sequenceNumber);
+  callback(result);
 }
 
-Routine PlatformLoginManager::CompareDevice(Callback result) {
-  if (!comparing_.IsRunning()) {
-    compared_ = Future<SaveConflictResult>();
-    comparing_ = Start(AskDevice(compared_));
+Routine PlatformLoginManager::JoinDeviceCheck(Callback callback) {
+  if (!deviceCheck_.IsRunning()) {
+    deviceCheckResult_ = Future<SaveConflictResult>();
+    deviceCheck_ = Start(RunDeviceCheck(deviceCheckResult_));
   }
-  const Future<SaveConflictResult> compared = compared_;
-  result(co_await compared);
+  const Future<SaveConflictResult> checkResult = deviceCheckResult_;
+  callback(co_await checkResult);
 }
 
-Routine PlatformLoginManager::AskDevice(Callback result) {
+Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   const std::string player = NorvaneService::GetUserIndex();
-  Future<ServerResponse> named;
-  SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, named);
-  ServerResponse reply = co_await named;
-  const Device device(reply);
-  isPlayedHere_ = device.hasResponse && (device.isThis || !device.isAny);
-  if (!device.hasResponse || (device.isThis && cloud.IsCompared())) {
-    result(device.hasResponse ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
+  Future<ServerResponse> deviceResponse;
+  SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
+  ServerResponse response = co_await deviceResponse;
+  const Device activeDevice(response);
+  hasNoOtherDevice_ = activeDevice.hasResponse && (activeDevice.isThisDevice || !activeDevice.exists);
+  if (!activeDevice.hasResponse || (activeDevice.isThisDevice && cloud.IsServerSaveChecked())) {
+    callback(activeDevice.hasResponse ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
     co_return;
   }
-  Future<SaveFound> loaded;
-  cloud.LoadDataNorvane(player, loaded);
-  SaveFound other = co_await loaded;
-  if (player != NorvaneService::GetUserIndex()) {  // another one has come, who wasn't asked about
-    result(SaveConflictResult::NoResponse);
-  } else if (cloud.HasAll(other, device.isThis)) {
-    Future<Outcome> updated;
-    if (device.isThis)
-      updated(Outcome::Done);
+  Future<SaveFound> loadResult;
+  cloud.LoadDataNorvane(player, loadResult);
+  SaveFound serverSave = co_await loadResult;
+  if (player != NorvaneService::GetUserIndex()) {  // another save was loaded during the check
+    callback(SaveConflictResult::NoResponse);
+  } else if (cloud.CheckServerSave(serverSave, activeDevice.isThisDevice)) {
+    Future<Outcome> activation;
+    if (activeDevice.isThisDevice)
+      activation(Outcome::Done);
     else
-      co_await NameDevice(updated);
-    // A refusal means that another device was named meanwhile.
-    result(updated.Get() == Outcome::Done ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
-  } else if (!other.save) {
+      co_await ActivateThisDevice(activation);
+    // The server refuses the request if another device has become active in the meantime.
+    callback(activation.Get() == Outcome::Done ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
+  } else if (!serverSave.save) {
     LogWarning("GameDataGetFail");
-    // He may miss what he played elsewhere.
-    if (device.isAny && !device.isThis && !std::exchange(isTold_, true)) ShowTranslatedToast("Desc_DataSelectLater");
-    result(Of(other.how));
-  } else if (postponed_.contains(other.hash)) {
-    result(SaveConflictResult::Later);
+    // The toast explains why the progress from the other device is missing.
+    if (activeDevice.exists && !activeDevice.isThisDevice && !std::exchange(isErrorShown_, true))
+      ShowTranslatedToast("Desc_DataSelectLater");
+    callback(ToResult(serverSave.how));
+  } else if (postponedChoices_.contains(serverSave.hash)) {
+    callback(SaveConflictResult::Later);
   } else {
-    Future<SaveConflictResult> settled;
-    co_await ResolveSaveConflict("UIPopup_DeviceChange", other, false, settled);
-    if (settled.Get() == SaveConflictResult::Later) postponed_.insert(other.hash);
-    result(settled.Get());
+    Future<SaveConflictResult> choiceResult;
+    co_await ResolveSaveConflict("UIPopup_DeviceChange", serverSave, false, choiceResult);
+    if (choiceResult.Get() == SaveConflictResult::Later) postponedChoices_.insert(serverSave.hash);
+    callback(choiceResult.Get());
   }
 }
 
-Routine PlatformLoginManager::NameDevice(std::function<void(Outcome)> result) {
+Routine PlatformLoginManager::ActivateThisDevice(std::function<void(Outcome)> callback) {
   const std::string player = NorvaneService::GetEncodedUserKey();
-  Future<ServerResponse> named, answer;
-  SendRequest("getGameEnv", {{"userID", player}}, named);
-  ServerResponse told = co_await named;
-  const Device before(told);
-  if (!before.hasResponse) {
-    result(Outcome::NoResponse);
+  Future<ServerResponse> deviceResponse, updateResponse;
+  SendRequest("getGameEnv", {{"userID", player}}, deviceResponse);
+  ServerResponse response = co_await deviceResponse;
+  const Device activeDevice(response);
+  if (!activeDevice.hasResponse) {
+    callback(Outcome::NoResponse);
     co_return;
   }
   SendRequest("updateGameEnv",
@@ -266,239 +272,249 @@ Routine PlatformLoginManager::NameDevice(std::function<void(Outcome)> result) {
                {"platform", Device::Platform()},
                {"version", appVersion},
                {"saveinfo", Device::Key()},
-               {"Turn:", before.sequenceNumber}},
-              answer);
-  ServerResponse reply = co_await answer;
-  result(reply.How());
+               {"Turn:", activeDevice.sequenceNumber}},
+              updateResponse);
+  response = co_await updateResponse;
+  callback(response.How());
 }
 
-// ---- two saves ----
+// ---- choosing a save ----
 
-// Asks until the choice could be carried out; if it is this device's save, until the server has it. Where the other one
-// could not be taken, the player may leave the question for later, and doesn't give it up.
-Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, SaveFound other, bool mayClose, Callback result) {
-  co_await Until([] {  // the answer may have taken its time, and he may fight or learn something by now
+// Lets the player choose between this device's save and `other`. If he keeps this one, it is uploaded. If `other` can't
+// be loaded, he may choose again, or close the popup, which postpones the choice. If `canClose` is true, he may close
+// it from the start, and a kept save isn't uploaded.
+Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, SaveFound other, bool canClose,
+                                                  Callback callback) {
+  // The player may be in a battle or a tutorial when the server responds. The popup then waits for its end.
+  co_await Until([] {
     const Session& session = Session::Current();
-    // A rift's result that is being claimed would be granted to a save that he has given up.
+    // A reward that is being claimed would be granted to a save that the player may replace.
     const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaiming();
     return !session.IsInitialize ||
            (session.IsInDiner() && session.CurrentTutorial == TutorialType::None && !isClaiming);
   });
-  std::optional<UserDataServer> mine;
-  if (!UserDataManager::IsFirstUser()) mine = UserDataServer::OfThisDevice();
-  SaveConflictResult how = SaveConflictResult::Later;
-  bool hasFailed = false;
+  std::optional<UserDataServer> localSave;
+  if (!UserDataManager::IsFirstUser()) localSave = UserDataServer::OfThisDevice();
+  SaveConflictResult result = SaveConflictResult::Later;
+  bool hasLoadingFailed = false;
   while (true) {
     ClosePopup("UIPopup_NormalLoading");
     Future<int> choice;
-    OpenPopup(popup, SaveChoice{mine, *other.save, mayClose || hasFailed, choice});
-    const auto isOver = [&choice, &popup] { return choice.HasValue() || !IsPopupOpen(popup); };
-    co_await Until(isOver);
-    if (!choice.HasValue() || (hasFailed && choice.Get() != 1)) break;
+    OpenPopup(popup, SaveChoice{localSave, *other.save, canClose || hasLoadingFailed, choice});
+    const auto isClosed = [&choice, &popup] { return choice.HasValue() || !IsPopupOpen(popup); };
+    co_await Until(isClosed);
+    if (!choice.HasValue() || (hasLoadingFailed && choice.Get() != 1)) break;
     if (choice.Get() == 1) {
-      Log("LoadSaveData Select Data Server");
+      SendLog("LoadSaveData Select Data Server");
       if (UserDataSaveCloud::ApplySave(other)) {
-        Log("LoadSaveData Select Data Server Complete");
-        how = SaveConflictResult::OtherSave;
+        SendLog("LoadSaveData Select Data Server Complete");
+        result = SaveConflictResult::OtherSave;
         break;
       }
-      Log("LoadSaveData Error the save can't be taken up");
+      SendLog("LoadSaveData Error the save can't be loaded");
       ShowTranslatedToast("Desc_Error");
-      hasFailed = true;
+      hasLoadingFailed = true;
       continue;
     }
-    Log("LoadSaveData Select Data Local");
-    if (mayClose) {  // by an order: nothing of this player's is at stake
-      how = SaveConflictResult::Done;
+    SendLog("LoadSaveData Select Data Local");
+    if (canClose) {  // after a server's command, this player's save isn't uploaded
+      result = SaveConflictResult::Done;
       break;
     }
-    // The device is named before its save is sent, so that the other one can't replace that unasked.
+    // This device becomes active before the upload, so that the other device can't replace the uploaded save without
+    // asking.
     OpenPopup("UIPopup_NormalLoading");
-    Future<Outcome> named, sent;
-    co_await NameDevice(named);
-    if (named.Get() == Outcome::Done)
-      UserDataSaveCloud::Instance()->Replace(sent);
+    Future<Outcome> activation, uploadOutcome;
+    co_await ActivateThisDevice(activation);
+    if (activation.Get() == Outcome::Done)
+      UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
     else
-      sent(named.Get());
-    co_await sent;
+      uploadOutcome(activation.Get());
+    co_await uploadOutcome;
     ClosePopup("UIPopup_NormalLoading");
-    if (sent.Get() == Outcome::Done) {
-      Log("LoadSaveData Select Data Local Complete");
+    if (uploadOutcome.Get() == Outcome::Done) {
+      SendLog("LoadSaveData Select Data Local Complete");
       UserDataSaveCloud::RememberSave(other.hash, other.save->saveCount);
-      how = SaveConflictResult::Done;
+      result = SaveConflictResult::Done;
     } else {
-      Log("LoadSaveData Error the server hasn't taken the save");
+      SendLog("LoadSaveData Error the server hasn't accepted the save");
       ShowTranslatedToast("Desc_DataSelectLater");
     }
     break;
   }
   ClosePopup(popup);
-  result(how);
+  callback(result);
 }
 
 // ---- accounts ----
 
-Routine PlatformLoginManager::RequestAccountOwner(LoginType type, std::function<void(Owner)> result) {
+Routine PlatformLoginManager::RequestAccountOwner(LoginType type, std::function<void(Owner)> callback) {
   const SignIn& account = SignIn::Of(type);
-  const std::optional<std::string> id = Sent(account);
+  const std::optional<std::string> id = GetSentAccountId(account);
   if (!id) {
-    result({});
+    callback({});
     co_return;
   }
-  Future<ServerResponse> connected;
+  Future<ServerResponse> ownerResponse;
   SendRequest("connectPlatformUser",
               {{"platformUserID", *id},
                {"platformType", std::string(account.type)},
                {"userID", NorvaneService::GetEncodedUserKey()}},
-              connected);
-  ServerResponse reply = co_await connected;
-  const int state = reply.Int();
-  const std::string ofType = reply.Text();
-  Owner owner{.player = reply.Text()};
-  owner.sequenceNumber = reply.Big().ToString();
-  owner.how = reply.How();
-  const bool isOurs = owner.player == NorvaneService::GetUserIndex();
-  // 1: it has just become his; 2: it is somebody's, who may be he.
-  if (!reply.IsGood() || ofType != account.type || !(state == 2 || (state == 1 && isOurs))) {
-    Log("LoadSaveData Account Error " + std::to_string(reply.Code()));
-    owner = {.how = owner.how == Outcome::NoResponse ? Outcome::NoResponse : Outcome::Refused};
+              ownerResponse);
+  ServerResponse response = co_await ownerResponse;
+  const int state = response.Int();
+  const std::string accountType = response.Text();
+  Owner owner{.player = response.Text()};
+  owner.sequenceNumber = response.Big().ToString();
+  owner.outcome = response.How();
+  const bool isThisPlayer = owner.player == NorvaneService::GetUserIndex();
+  // State 1: the account was linked to this player just now. State 2: it was linked earlier, to this or another player.
+  if (!response.IsGood() || accountType != account.type || !(state == 2 || (state == 1 && isThisPlayer))) {
+    SendLog("LoadSaveData Account Error " + std::to_string(response.Code()));
+    owner = {.outcome = owner.outcome == Outcome::NoResponse ? Outcome::NoResponse : Outcome::Refused};
   }
-  result(owner);
+  callback(owner);
 }
 
-Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string ownerBefore) {
+Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std::string previousOwner) {
   const SignIn& account = SignIn::Of(type);
-  Future<Owner> asked;
-  co_await RequestAccountOwner(type, asked);
-  const auto [how, owner, turn] = asked.Get();
-  if (how != Outcome::Done) {
-    result(Of(how));
+  Future<Owner> ownerResult;
+  co_await RequestAccountOwner(type, ownerResult);
+  const auto [outcome, owner, sequenceNumber] = ownerResult.Get();
+  if (outcome != Outcome::Done) {
+    callback(ToResult(outcome));
     co_return;
   }
   if (owner == NorvaneService::GetUserIndex()) {
     if (!account.person.email.empty())
       SendRequest("updatePlatformUserInfo2",
-                  {{"platformUserID", *Sent(account)}, {"email", ToBase64(account.person.email)}});
-    const bool isNew = !GetAccountLink();
-    Remember(account);
-    Future<SaveConflictResult> compared;
-    if (isNew)
-      co_await CompareDevice(compared);
+                  {{"platformUserID", *GetSentAccountId(account)}, {"email", ToBase64(account.person.email)}});
+    const bool isFirstLink = !GetAccountLink();
+    SaveLinkedAccount(account);
+    Future<SaveConflictResult> checkResult;
+    if (isFirstLink)
+      co_await JoinDeviceCheck(checkResult);
     else
-      compared(SaveConflictResult::Done);
-    if (isNew && compared.Get() == SaveConflictResult::Done) {  // his other devices find a save from now on
-      Future<Outcome> sent;
-      UserDataSaveCloud::Instance()->Replace(sent);
-      co_await sent;
+      checkResult(SaveConflictResult::Done);
+    // Uploads the save, so that the player's other devices can load it.
+    if (isFirstLink && checkResult.Get() == SaveConflictResult::Done) {
+      Future<Outcome> uploadOutcome;
+      UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
+      co_await uploadOutcome;
     }
-    // The account is his in any case. What else the device has to ask comes up by itself.
-    result(compared.Get() == SaveConflictResult::OtherSave ? SaveConflictResult::OtherSave : SaveConflictResult::Done);
+    // The account is linked in any case. If the device check has failed, it is repeated later.
+    callback(checkResult.Get() == SaveConflictResult::OtherSave ? SaveConflictResult::OtherSave
+                                                                : SaveConflictResult::Done);
     co_return;
   }
 
-  Log("LoadSaveData Account Already " + std::string(Name(type)));
-  Future<SaveConflictResult> compared;  // what is here may replace what the server has for this player
-  co_await CompareDevice(compared);
-  if (compared.Get() != SaveConflictResult::Done) {
-    result(compared.Get());
+  SendLog("LoadSaveData Account Already " + std::string(Name(type)));
+  Future<SaveConflictResult> checkResult;  // this device's save may have to replace the server's save of this player
+  co_await JoinDeviceCheck(checkResult);
+  if (checkResult.Get() != SaveConflictResult::Done) {
+    callback(checkResult.Get());
     co_return;
   }
-  Future<SaveFound> loaded;
-  UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loaded);
-  SaveFound other = co_await loaded;
+  Future<SaveFound> loadResult;
+  UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loadResult);
+  SaveFound other = co_await loadResult;
   if (other.how != Outcome::Done) {
-    result(Of(other.how));
+    callback(ToResult(other.how));
     co_return;
   }
-  if (!other.save && type == LoginType::platform) {  // this computer may have a copy of that diner
-    SaveFound kept = UserDataSaveCloud::Instance()->LoadData();
-    if (kept.save && kept.save->userkey == owner) other = std::move(kept);
+  if (!other.save && type == LoginType::platform) {  // the file on this computer may be a save of the account's player
+    SaveFound fileSave = UserDataSaveCloud::Instance()->LoadData();
+    if (fileSave.save && fileSave.save->userkey == owner) other = std::move(fileSave);
   }
-  Future<SaveConflictResult> settled;
+  Future<SaveConflictResult> choiceResult;
   if (other.save && UserDataSaveCloud::IsRememberedSave(other)) {
-    settled(SaveConflictResult::Done);  // he has said so before, but the account could not be led here
+    // The player has already rejected this save, but linking the account had failed.
+    choiceResult(SaveConflictResult::Done);
   } else if (other.save) {
-    // A comes from this computer's file, B from the server.
-    Log(other.hash.empty() ? "LoadSaveData Select Data A only" : "LoadSaveData Select Data B only");
-    co_await ResolveSaveConflict("UIPopup_GameDataSelect", other, false, settled);
-  } else if (owner != ownerBefore) {  // before he is passed over, let the server name him again
-    co_await Link(type, result, owner);
+    // In the support log, A is the save in this computer's file, and B is the server's save.
+    SendLog(other.hash.empty() ? "LoadSaveData Select Data A only" : "LoadSaveData Select Data B only");
+    co_await ResolveSaveConflict("UIPopup_GameDataSelect", other, false, choiceResult);
+  } else if (owner != previousOwner) {
+    // The owner has no save. Before his account is linked to this player, the server must name him a second time.
+    co_await LinkAccount(type, callback, owner);
     co_return;
-  } else {  // he has sent none; if he still has one, his device will ask him
-    Future<Outcome> sent;
-    UserDataSaveCloud::Instance()->Replace(sent);
-    co_await sent;
-    settled(Of(sent.Get()));
+  } else {  // the other player has no save on the server; if another device still has his save, it will ask him there
+    Future<Outcome> uploadOutcome;
+    UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
+    co_await uploadOutcome;
+    choiceResult(ToResult(uploadOutcome.Get()));
   }
-  const SaveConflictResult whose = settled.Get();
-  if (whose == SaveConflictResult::Done || whose == SaveConflictResult::OtherSave) Remember(account);
-  if (whose == SaveConflictResult::Done) co_await UpdateUserIndex(type, turn);
-  result(whose);
+  const SaveConflictResult result = choiceResult.Get();
+  if (result == SaveConflictResult::Done || result == SaveConflictResult::OtherSave) SaveLinkedAccount(account);
+  if (result == SaveConflictResult::Done) co_await UpdateUserIndex(type, sequenceNumber);
+  callback(result);
 }
 
-// Leads an account to the player here. If it fails, the next start finds the account elsewhere, and does it again.
-Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string turn) {
+// Links an account to this device's player. If the request fails, the next start finds the account linked to the other
+// player, and tries again.
+Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string sequenceNumber) {
   const SignIn& account = SignIn::Of(type);
   const std::string player = NorvaneService::GetUserIndex();
-  const std::optional<std::string> id = Sent(account);
+  const std::optional<std::string> id = GetSentAccountId(account);
   int code = 0;
   if (id) {
-    Future<ServerResponse> answer;
+    Future<ServerResponse> updateResponse;
     SendRequest("updatePlatformUserInfo",
                 {{"platformUserID", *id},
                  {"platformType", std::string(account.type)},
                  {"userID", ToBase64(player)},
                  {"userIDNew", ToBase64(player)},
-                 {"Turn:", turn}},
-                answer);
-    ServerResponse reply = co_await answer;
-    code = reply.IsWhole() ? reply.Code() : 0;
+                 {"Turn:", sequenceNumber}},
+                updateResponse);
+    ServerResponse response = co_await updateResponse;
+    code = response.IsWhole() ? response.Code() : 0;
   }
   if (code == 1) {
     Store::Get().SetText(account.entry, player);
     Store::Get().Flush();
   } else {
-    Log("RequestUpdatePlatformUserID Platform Error " + std::to_string(code), 1);
+    SendLog("RequestUpdatePlatformUserID Platform Error " + std::to_string(code), 1);
   }
 }
 
-// ---- anew ----
+// ---- deleting the player ----
 
 void PlatformLoginManager::RemoveLocalAccount() {
   Store::Get().Clear();
   NorvaneService::ClearUserIndex();
 }
 
-Routine PlatformLoginManager::Delete(std::function<void(Outcome)> result) {
-  UserDataManager::Instance()->SetEnableSave(false);  // nothing of it is written or sent again
-  co_await EndOf(UserDataSaveCloud::Instance()->Sending());
-  const auto report = [](const char* failure) { NorvaneBigQ::SendEventLog("DeleteAccount", failure); };
-  Outcome how = Outcome::Done;
+Routine PlatformLoginManager::Delete(std::function<void(Outcome)> callback) {
+  UserDataManager::Instance()->SetEnableSave(false);  // so that the deleted save isn't written or uploaded again
+  co_await EndOf(UserDataSaveCloud::Instance()->GetUpload());
+  const auto logFailure = [](const char* step) { NorvaneBigQ::SendEventLog("DeleteAccount", step); };
+  Outcome outcome = Outcome::Done;
   if (HasServer(Server::Game)) {
-    Future<ServerResponse> named, answer;
-    SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, named);
-    ServerResponse told = co_await named;
-    const Device device(told);
-    if (device.hasResponse) {
+    Future<ServerResponse> deviceResponse, deleteResponse;
+    SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
+    ServerResponse response = co_await deviceResponse;
+    const Device activeDevice(response);
+    if (activeDevice.hasResponse) {
       Store::Get().SetText(deletionEntry, NorvaneService::GetUserIndex());
       Store::Get().Flush();
       SendRequest("deletePlatformUserID",
-                  {{"userID", NorvaneService::GetEncodedUserKey()}, {"Turn:", device.sequenceNumber}}, answer);
-      co_await answer;
+                  {{"userID", NorvaneService::GetEncodedUserKey()}, {"Turn:", activeDevice.sequenceNumber}},
+                  deleteResponse);
+      co_await deleteResponse;
     }
-    how = device.hasResponse ? answer.Get().How() : Outcome::NoResponse;
-    if (how != Outcome::Done) report("Fail_01");
+    outcome = activeDevice.hasResponse ? deleteResponse.Get().How() : Outcome::NoResponse;
+    if (outcome != Outcome::Done) logFailure("Fail_01");
   }
-  if (how == Outcome::Done && !UserDataSaveCloud::ResetDataPlatform()) {
-    how = Outcome::Refused;
-    report("Fail_02");
+  if (outcome == Outcome::Done && !UserDataSaveCloud::ResetDataPlatform()) {
+    outcome = Outcome::Refused;
+    logFailure("Fail_02");
   }
-  if (how == Outcome::Done) {
+  if (outcome == Outcome::Done) {
     RemoveLocalAccount();
   } else {
     Store::Get().Remove(deletionEntry);
     Store::Get().Flush();
     UserDataManager::Instance()->SetEnableSave(true);
   }
-  result(how);
+  callback(outcome);
 }

@@ -1,14 +1,14 @@
-// Whose save is played here. A player is known to the servers by a key; an account of a service (sign_in.h) leads to
-// that key from any device. So a device may find that its account belongs to another player, or that the player has
-// gone on elsewhere. Then two saves stand side by side, and he chooses.
+// Decides which player's save is played on this device. The servers identify a player by his user key. An account of a
+// sign-in service (sign_in.h) is linked to this key, so that the player gets the same key on all his devices. Two saves
+// are in conflict if the account is linked to another player, or if the player has continued on another device. A popup
+// then shows both saves, and the player chooses one.
 //
-// No save is replaced without asking the player. If he keeps this device's save, it is sent to the server; from then on
-// he isn't asked again, and his account may lead to it. If anything fails on the way, nothing has changed, and the next
-// start asks again.
+// No save is replaced without the player's consent. If he keeps this device's save, it is uploaded, and he isn't asked
+// again. If a request fails, nothing has changed, and he is asked again at the next start.
 //
-// A player who was deleted on another device goes on here as a guest, with a key of his own.
+// If the player was deleted on another device, this device continues as a guest with a new key.
 //
-// Without servers there are no accounts: every question is answered with 0, and Delete begins anew.
+// Without servers there are no accounts: the checks return Done, and DeleteAccount only deletes the local save.
 #pragma once
 
 #include <functional>
@@ -19,50 +19,57 @@
 #include "platform/save_cloud.h"
 #include "platform/sign_in.h"
 
-// What the popups of a choice are opened with. They stay open until they are closed.
+// The parameter of the popups in which the player chooses a save. They stay open until they are closed by ClosePopup.
 struct SaveChoice {
-  std::optional<UserDataServer> mine;  // none if nobody has played here yet
+  std::optional<UserDataServer> mine;  // this device's save; empty if the player hasn't played here yet
   UserDataServer other;
-  bool mayClose = false;            // without an answer
-  std::function<void(int)> chosen;  // 1: the other one, 0: mine
+  bool mayClose = false;            // whether the popup can be closed without a choice
+  std::function<void(int)> chosen;  // called with 1 for `other`, and with 0 for `mine`
 };
 
-// How a question ended about whose save is played here.
+// The result of a check that may have found a conflict between two saves.
 enum class SaveConflictResult {
-  Done,       // this one stays
-  OtherSave,  // another one is here, and the game has to load anew
-  Later,      // he has seen both, but couldn't choose or has put it off: he is asked again after the next loading
-  Refused,    // it didn't work, and nothing has changed
-  NoResponse  // nobody has answered, so nobody knows yet. Ask again, and let wait what hangs on it
+  Done,       // this device's save is kept
+  OtherSave,  // another save was loaded, so the game must be reloaded
+  Later,      // the player has postponed the choice, or it failed; he is asked again after the next reload
+  Refused,    // the server has refused a request, and nothing has changed
+  NoResponse  // a server hasn't responded; the caller must repeat the check, and delay everything that needs its result
 };
 
 class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  public:
   using Callback = RequestOverride<SaveConflictResult>::Callback;
-  static bool HasAccounts();  // the settings lead to servers, and hold the keys that they ask for
+  // Whether the settings contain the addresses of the servers and the keys that accounts need.
+  static bool HasAccounts();
 
-  // ---- at the start ----
+  // ---- checks at the start, called by ServerSync ----
+  // Checks to which player the account is linked.
   void CheckPlatformLogin(Callback callback);
-  void CheckDevice(Callback callback);  // whoever asks while the player chooses hears the same answer
+  // Checks whether the player has continued on another device. Simultaneous calls get the same result.
+  void CheckDevice(Callback callback);
+  // Makes this device the player's active device.
   void UpdateDevice(std::function<void(Outcome)> callback);
-  // When the server was asked last, it named no other device on which he may have gone on.
-  bool IsPlayedHere() const { return isPlayedHere_; }
+  // Whether the player has no other active device, according to the last response of the server.
+  bool HasNoOtherDevice() const { return hasNoOtherDevice_; }
+  // Replacements for the three checks above.
   RequestOverride<SaveConflictResult> checkLogin, checkDevice;
   RequestOverride<Outcome> updateDevice;
-  // What he has put off, or was told, comes up again after the next loading, not after each pause.
-  void NoteLoading() { postponed_.clear(), isTold_ = false; }
+  // Called when the game is reloaded. Choices that the player has postponed are then offered again, and errors are
+  // shown again.
+  void ResetPostponedChoices() { postponedChoices_.clear(), isErrorShown_ = false; }
 
-  // ---- from the popups ----
-  // Somebody has just signed in.
-  void CheckAccountLogin(LoginType type, Callback callback) { Start(Link(type, std::move(callback), "")); }
-  // Everything, here and on the server. Done: the game has to load anew; else nothing has changed.
+  // ---- called by popups ----
+  // Links the account with which the player has just signed in.
+  void CheckAccountLogin(LoginType type, Callback callback) { Start(LinkAccount(type, std::move(callback), "")); }
+  // Deletes the player's data on this device and on the server. After Outcome::Done the game must be reloaded. After
+  // another outcome nothing has changed.
   void DeleteAccount(std::function<void(Outcome)> callback) { Start(Delete(std::move(callback))); }
 
-  // ---- the link ----
+  // ---- the linked account ----
   static bool GetAccountLink();
-  static std::string GetAccountLinkType();  // "google", "guest" ...; "" before the player has chosen
+  static std::string GetAccountLinkType();  // "google", "guest" and so on; "" before the player has chosen
   static bool GetAccountLinkGuest() { return GetAccountLinkType() == guest; }
-  static SignIn* LinkedAccount();  // null while nobody is signed in there
+  static SignIn* LinkedAccount();  // null if the player isn't signed in to the linked account
 
  protected:
   void Initialize() override;
@@ -70,31 +77,34 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  private:
   static constexpr const char* guest = "guest";
   template <class T>
-  void Run(const RequestOverride<T>& other, Routine (PlatformLoginManager::*question)(std::function<void(T)>),
+  void Run(const RequestOverride<T>& requestOverride, Routine (PlatformLoginManager::*routine)(std::function<void(T)>),
            const std::function<void(T)>& callback);
-  Routine CheckLogin(Callback result);
-  Routine AskForLogin(Callback result);
-  Routine CompareDevice(Callback result);
-  Routine AskDevice(Callback result);
-  Routine NameDevice(std::function<void(Outcome)> result);
+  Routine CheckLogin(Callback callback);
+  // Asks the player to choose an account, and links it.
+  Routine PromptForLogin(Callback callback);
+  // Waits for the running device check, or starts one.
+  Routine JoinDeviceCheck(Callback callback);
+  Routine RunDeviceCheck(Callback callback);
+  Routine ActivateThisDevice(std::function<void(Outcome)> callback);
+  // The player to whom an account is linked.
   struct Owner {
-    Outcome how = Outcome::Refused;
-    std::string player;          // his key; "" unless it is Done
-    std::string sequenceNumber;  // for leading the account elsewhere (servers.h)
+    Outcome outcome = Outcome::Refused;
+    std::string player;          // the player's user key; empty unless `outcome` is Done
+    std::string sequenceNumber;  // must be sent when the account is linked to another player (servers.h)
   };
-  Routine RequestAccountOwner(LoginType type,
-                              std::function<void(Owner)> result);  // an account without one is this player's then
-  Routine Link(LoginType type, Callback result, std::string ownerBefore);
-  Routine ResolveSaveConflict(std::string popup, SaveFound other, bool mayClose, Callback result);
-  Routine SwitchPlayer(std::string player, Callback result);
-  Routine UpdateUserIndex(LoginType type, std::string turn);
-  Routine Delete(std::function<void(Outcome)> result);
+  // Asks the server for the player of an account. If there is none, the server links the account to this player.
+  Routine RequestAccountOwner(LoginType type, std::function<void(Owner)> callback);
+  Routine LinkAccount(LoginType type, Callback callback, std::string previousOwner);
+  Routine ResolveSaveConflict(std::string popup, SaveFound other, bool canClose, Callback callback);
+  Routine SwitchPlayer(std::string player, Callback callback);
+  Routine UpdateUserIndex(LoginType type, std::string sequenceNumber);
+  Routine Delete(std::function<void(Outcome)> callback);
   static void RemoveLocalAccount();
-  RoutineHandle comparing_;
-  Future<SaveConflictResult> compared_;
-  std::optional<LoginType> chosen_;  // the account that he signed in with, while nobody answers whose it is
-  std::set<std::string> postponed_;  // players whom he may follow by a server's order, and copies of other devices
-  std::string deleted_;              // the player whose deletion nobody had answered when the game was closed
-  bool isTold_ = false;              // that a server is silent
-  bool isPlayedHere_ = false;
+  RoutineHandle deviceCheck_;
+  Future<SaveConflictResult> deviceCheckResult_;
+  std::optional<LoginType> chosenLogin_;    // chosen by the player, but the server hasn't responded yet
+  std::set<std::string> postponedChoices_;  // user keys, and hashes of saves, about which the player isn't asked again
+  std::string unconfirmedDeletion_;         // the player whose deletion had no response when the game was closed
+  bool isErrorShown_ = false;               // so that the player sees the toast about a failed check only once
+  bool hasNoOtherDevice_ = false;
 };

@@ -1,24 +1,27 @@
-// Where rewarded videos come from. This build has no advertisers: the diner shows films of its own, and whatever is
-// empty here isn't asked.
+// The interface to an advertising network that shows rewarded videos. This build has no network: the functions are
+// empty, and AdsManager shows the game's own videos instead.
 //
-// A network answers on the game's thread. It may be late, answer twice or stay silent: AdsManager bears that.
+// A network calls the callbacks on the game's thread. AdsManager also handles callbacks that are late, repeated or
+// missing.
 #pragma once
 
 #include <functional>
 #include <string>
 
-struct AdEvent {  // of one video
+// An event of one video.
+struct AdEvent {
   enum Event { Displayed, DisplayFailed, Clicked, Rewarded, Hidden, Paid } event = Displayed;
-  std::string network, unit, format;  // who filled which place
-  double revenue = 0;                 // in US dollars, of Paid
+  std::string network, unit, format;  // the advertiser's network, the placement and the format of the video
+  double revenue = 0;                 // in US dollars; only for Paid
 };
 
 struct AdNetwork {
-  std::string platform, unit;  // its name and that of the place for videos, as measuring services know them
-  // Fetches a video, and says "" when it is there, or why it isn't.
+  // Names of the platform and of the placement for rewarded videos, as analytics services need them.
+  std::string platform, unit;
+  // Loads a video. Then it calls the callback with "", or with an error.
   std::function<void(std::function<void(const std::string& error)>)> load;
   std::function<void(std::function<void(const AdEvent&)>)> show;
-  std::function<bool()> askConsent;  // whether it has shown its dialog, as the law of some countries wants
+  std::function<bool()> askConsent;  // shows the legal dialog about personal data; returns whether there is one
   static AdNetwork& Get() {
     static AdNetwork network;
     return network;

@@ -21,33 +21,33 @@
 COMPONENT(AdsManager)
 
 namespace {
-const bool hooked = (
+const bool isHookSet = (
     Hooks::Get().ReadyRewardedAd =
         [](bool ready) {
           if (AdsManager::IsInstance()) AdsManager::Instance()->ReadyRewardedAd.Emit(ready);
         },
     true);
 
-void Report(const char* action, const std::string& network, const std::string& unit) {
+void LogAdEvent(const char* action, const std::string& network, const std::string& unit) {
   Analytics::Log({"ad", action, {{"type", "RewardedVideo"}, {"network", network}, {"placement", unit}}});
 }
 
-// What was drawn for an advert is on the disk when the frame ends, or whoever ends the program would draw again.
-void Reward(const std::function<void(bool)>& callback) {
+// Grants the reward of a video and saves at once, so that the player can't close the game and repeat a random reward.
+void GrantReward(const std::function<void(bool)>& callback) {
   callback(true);
   QuestManager::SendUserEventAction(UserEventType::Ads, 1);
   UserDataManager::UserStatData.Save(true);
 }
 
-void ReportRevenue(const AdEvent& news) {
+void ReportRevenue(const AdEvent& event) {
   const std::string& platform = AdNetwork::Get().platform;
-  const std::string revenue = fmt::to_string(news.revenue);
-  if (news.revenue > 0)
+  const std::string revenue = fmt::to_string(event.revenue);
+  if (event.revenue > 0)
     Analytics::SendEvent("ad_revenue", {{"platform", platform}, {"currency", "USD"}, {"revenue", revenue}});
   Analytics::SendAppEvent("ad_impression", {{"ad_platform", platform},
-                                            {"ad_source", news.network},
-                                            {"ad_unit_name", news.unit},
-                                            {"ad_format", news.format},
+                                            {"ad_source", event.network},
+                                            {"ad_unit_name", event.unit},
+                                            {"ad_format", event.format},
                                             {"value", revenue},
                                             {"currency", "USD"}});
 }
@@ -65,23 +65,23 @@ void AdsManager::LoadComplete() {
 
 bool AdsManager::PromptForConsent() const { return AdNetwork::Get().askConsent && AdNetwork::Get().askConsent(); }
 
-// ---- a video for the next time ----
+// ---- loading videos ----
 
 void AdsManager::LoadRewardedAd() {
   if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds) || IsRewardedAdReady())
     return ReadyRewardedAd.Emit(true);
   ReadyRewardedAd.Emit(false);
-  AdNetwork::Get().load([self = Handle(this)](const std::string& error) {
-    if (!self) return;
+  AdNetwork::Get().load([manager = Handle(this)](const std::string& error) {
+    if (!manager) return;
     if (error.empty()) {
-      self->rewardRetryCount_ = 0;
-      self->isReady_ = true;
-      return self->ReadyRewardedAd.Emit(true);
+      manager->rewardRetryCount_ = 0;
+      manager->isVideoLoaded_ = true;
+      return manager->ReadyRewardedAd.Emit(true);
     }
     LogManager::DebugLogWarning("OnRewardedAdLoadFailedEvent: " + error);
-    Report("FailedShow", "no_network", AdNetwork::Get().unit);
-    self->retry_.Stop();
-    self->retry_ = self->Start(self->Retry(float(1 << std::min(++self->rewardRetryCount_, 6))));
+    LogAdEvent("FailedShow", "no_network", AdNetwork::Get().unit);
+    manager->retry_.Stop();
+    manager->retry_ = manager->Start(manager->Retry(float(1 << std::min(++manager->rewardRetryCount_, 6))));
   });
 }
 
@@ -90,72 +90,74 @@ Routine AdsManager::Retry(float seconds) {
   LoadRewardedAd();
 }
 
-// ---- a video now ----
+// ---- showing videos ----
 
 void AdsManager::ShowRewardVideo(std::function<void(bool)> callback) {
   if (IsDevelopmentBuild()) return callback(true);
-  if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) return Reward(callback);
+  if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) return GrantReward(callback);
   if (playing_ || !Network::Require()) return callback(false);
   if (!IsRewardedAdReady()) {
     LoadRewardedAd();
     return callback(false);
   }
   const auto video = playing_ = std::make_shared<Video>(std::move(callback));
-  const auto tell = [self = Handle(this), video](const AdEvent& news) {
-    if (self) self->OnAdEvent(video, news);
+  const auto onEvent = [manager = Handle(this), video](const AdEvent& event) {
+    if (manager) manager->OnAdEvent(video, event);
   };
-  isReady_ = false;
-  if (!AdNetwork::Get().show) return ShowOwnVideo(tell);
+  isVideoLoaded_ = false;
+  if (!AdNetwork::Get().show) return ShowOwnVideo(onEvent);
   OpenPopup("UIPopup_NormalLoading");
-  Start(GiveUp(video));
-  AdNetwork::Get().show(tell);
+  Start(EndAfterTimeout(video));
+  AdNetwork::Get().show(onEvent);
 }
 
-void AdsManager::ShowOwnVideo(std::function<void(const AdEvent&)> tell) {
-  tell({AdEvent::Displayed});
-  const std::function<void(bool)> ended = [tell = std::move(tell)](bool isSeen) {
-    if (isSeen) tell({AdEvent::Rewarded});
-    tell({AdEvent::Hidden});
+void AdsManager::ShowOwnVideo(std::function<void(const AdEvent&)> onEvent) {
+  onEvent({AdEvent::Displayed});
+  const std::function<void(bool)> onEnd = [onEvent = std::move(onEvent)](bool isFinished) {
+    if (isFinished) onEvent({AdEvent::Rewarded});
+    onEvent({AdEvent::Hidden});
   };
-  OpenPopup("UIPopup_Advert", seconds, ended);
-  if (!IsPopupOpen("UIPopup_Advert")) Start(Unseen(ended));
+  OpenPopup("UIPopup_Advert", seconds, onEnd);
+  if (!IsPopupOpen("UIPopup_Advert")) Start(FinishWithoutPopup(onEnd));
 }
 
-Routine AdsManager::Unseen(std::function<void(bool)> ended) {
+// Replaces the popup where none can be opened, as in tests.
+Routine AdsManager::FinishWithoutPopup(std::function<void(bool)> onEnd) {
   co_await RealSeconds(std::min(seconds, 1.f));
-  ended(isWatched);
+  onEnd(isWatched);
 }
 
-// Of a network that never begins, or that forgets to tell of the end: no video lasts that long.
-Routine AdsManager::GiveUp(std::shared_ptr<Video> video) {
+// Ends a video that the network doesn't start within `patience` seconds, or that is still playing after ten times as
+// long.
+Routine AdsManager::EndAfterTimeout(std::shared_ptr<Video> video) {
   co_await RealSeconds(patience);
   if (video->isDisplayed) co_await RealSeconds(10 * patience);
   if (video->callback) OnAdEvent(video, {AdEvent::Hidden});
 }
 
-void AdsManager::OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& news) {
-  switch (news.event) {
-    case AdEvent::Displayed: video->isDisplayed = true; return Report("Show", news.network, news.unit);
-    case AdEvent::Clicked: return Report("Clicked", news.network, news.unit);
-    case AdEvent::Paid: return ReportRevenue(news);
-    case AdEvent::Rewarded: Answer(video, true); return Report("RewardReceived", news.network, news.unit);
+void AdsManager::OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& event) {
+  switch (event.event) {
+    case AdEvent::Displayed: video->isDisplayed = true; return LogAdEvent("Show", event.network, event.unit);
+    case AdEvent::Clicked: return LogAdEvent("Clicked", event.network, event.unit);
+    case AdEvent::Paid: return ReportRevenue(event);
+    case AdEvent::Rewarded: EndVideo(video, true); return LogAdEvent("RewardReceived", event.network, event.unit);
     case AdEvent::DisplayFailed:
-      Report("FailedShow", news.network, news.unit);
+      LogAdEvent("FailedShow", event.network, event.unit);
       if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog("OnRewardedAdFailedToDisplay", 0);
       [[fallthrough]];
-    case AdEvent::Hidden: LoadRewardedAd(); Answer(video, false);
+    case AdEvent::Hidden: LoadRewardedAd(); EndVideo(video, false);
   }
 }
 
-void AdsManager::Answer(const std::shared_ptr<Video>& video, bool isEarned) {
+void AdsManager::EndVideo(const std::shared_ptr<Video>& video, bool isEarned) {
   if (playing_ == video) {
-    playing_ = nullptr;  // what it pays for may lead to the next one
+    playing_ = nullptr;  // cleared before the callback, because it may show the next video
     ClosePopup("UIPopup_NormalLoading");
   }
   const auto callback = std::exchange(video->callback, nullptr);
   if (!callback) return;
   if (!isEarned) return callback(false);
-  Reward(callback);
+  GrantReward(callback);
   UserDataManager::UserShopData.AddAdsCount();
   UserDataManager::UserStatData.AddShowRVCount();
 }

@@ -1,4 +1,4 @@
-// Rewarded videos: those of an advertising network (ad_network.h), or films in which the diner praises itself.
+// Shows rewarded videos of an advertising network (ad_network.h), or the game's own videos if there is none.
 #pragma once
 
 #include <functional>
@@ -10,44 +10,46 @@
 
 class AdsManager : public SceneSingleton<AdsManager> {
  public:
-  // Tells exactly once whether the player has earned the reward: at once for owners of `RemoveAds`, otherwise after the
-  // video. One plays at a time, and covers the screen; who asks for another one meanwhile hears false at once, as does
-  // everybody without a connection.
+  // Shows a video, and then calls `callback` once with whether the player has earned the reward. Owners of `RemoveAds`
+  // get the reward at once, without a video. Without a connection, or while another video is playing, `callback` gets
+  // false at once.
   //
-  // Until the answer comes, the screen that asked may have closed, and the offer may be over. So the callback must
-  // capture ids or handles and no pointers, check the offer again, and grant the reward in the player's data.
+  // Before the callback, the screen that called this function may have closed, and the offer may have expired. So the
+  // callback must capture ids or handles instead of pointers, check the offer again, and grant the reward in the
+  // player's data.
   void ShowRewardVideo(std::function<void(bool)> callback);
-  bool IsRewardedAdReady() const { return isReady_ || !AdNetwork::Get().load; }
-  void LoadRewardedAd();          // sees to it that there is a video, or soon will be
-  bool PromptForConsent() const;  // again, how adverts may use what they know of the player; false if nobody asks that
+  bool IsRewardedAdReady() const { return isVideoLoaded_ || !AdNetwork::Get().load; }
+  void LoadRewardedAd();          // starts to load a video, unless one is ready
+  bool PromptForConsent() const;  // opens the dialog about personal data in adverts; false if the network has none
 
-  Signal<bool> ReadyRewardedAd;       // buttons that offer a video follow it
-  bool ReadyRewardedAdVideo = false;  // what was told last
+  Signal<bool> ReadyRewardedAd;       // whether a video is ready; buttons that offer a video listen to it
+  bool ReadyRewardedAdVideo = false;  // the last value of ReadyRewardedAd
 
   void LoadComplete() override;
 
-  float seconds = 10;     // how long a film of our own takes; it also plays while the game is paused
-  bool isWatched = true;  // how it ends where there is no screen to show it, for tests
-  float patience = 30;    // real seconds for a network to begin
+  float seconds = 10;     // duration of the game's own video in real seconds
+  bool isWatched = true;  // for tests: whether the player earns the reward if no popup can show the video
+  float patience = 30;    // real seconds until a video of a network must have started
   FIELDS(seconds, isWatched, patience)
 
  protected:
   void Initialize() override;
 
  private:
-  struct Video {  // its news is told to whoever asked for it, whatever plays by then
+  // A requested video. Later events of the network are still assigned to it when the next video is playing.
+  struct Video {
     std::function<void(bool)> callback;
     bool isDisplayed = false;
   };
-  void ShowOwnVideo(std::function<void(const AdEvent&)> tell);
-  Routine Unseen(std::function<void(bool)> ended);
-  Routine GiveUp(std::shared_ptr<Video> video);
+  void ShowOwnVideo(std::function<void(const AdEvent&)> onEvent);
+  Routine FinishWithoutPopup(std::function<void(bool)> onEnd);
+  Routine EndAfterTimeout(std::shared_ptr<Video> video);
   Routine Retry(float seconds);
-  void OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& news);
-  void Answer(const std::shared_ptr<Video>& video, bool isEarned);
+  void OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& event);
+  void EndVideo(const std::shared_ptr<Video>& video, bool isEarned);
 
-  std::shared_ptr<Video> playing_;  // until it is answered
-  int rewardRetryCount_ = 0;        // failures since the last video came
+  std::shared_ptr<Video> playing_;  // null after its callback was called
+  int rewardRetryCount_ = 0;        // failed attempts since the last video was loaded
   RoutineHandle retry_;
-  bool isReady_ = false;
+  bool isVideoLoaded_ = false;
 };

@@ -12,7 +12,7 @@ COMPONENT(Analytics)
 
 AnalyticsService AnalyticsService::events, AnalyticsService::app, AnalyticsService::attribution;
 
-static const bool hooked = (
+static const bool areHooksSet = (
     Hooks::Get().LogDesignEvent =
         [](const std::string& name, float value) {
           value == 0 ? Analytics::LogDesignEvent(name) : Analytics::LogDesignEvent(name, value);
@@ -21,7 +21,7 @@ static const bool hooked = (
 
 std::string AnalyticsEvent::Text() const {
   std::string text = kind + " " + name;
-  for (const auto& [value, amount] : values) text += " " + amount;
+  for (const auto& [name, value] : values) text += " " + value;
   return text;
 }
 
@@ -29,20 +29,20 @@ void Analytics::Load() {
   for (const AnalyticsService* service : {&AnalyticsService::events, &AnalyticsService::app})
     if (service->start) service->start();
   isStarted_ = true;
-  Start(StartUp());
+  Start(StartServices());
 }
 
-Routine Analytics::StartUp() {
+Routine Analytics::StartServices() {
   if (const auto& configuration = AnalyticsService::events.configuration) {
-    constexpr int mostTries = 6;
+    constexpr int maxTries = 6;
     LogManager::DebugLog("Check ABTest !");
-    bool isHere = false;
-    for (int tries = 0; tries < mostTries && !isHere; ++tries) {
+    bool hasConfiguration = false;
+    for (int tries = 0; tries < maxTries && !hasConfiguration; ++tries) {
       co_await RealSeconds(1);
-      isHere = configuration("ABTest").has_value();
+      hasConfiguration = configuration("ABTest").has_value();
     }
     co_await RealSeconds(0.5f);
-    if (isHere) {
+    if (hasConfiguration) {
       if (UserDataManager::IsFirstUser()) LoadABTest();
       co_await RealSeconds(0.5f);
     }
@@ -77,26 +77,26 @@ void Analytics::LogProgressEvent(ProgressionStatus status, int chapterNo, int st
 }
 
 void Analytics::Log(AnalyticsEvent event) {
-  if (!Keep(event)) return;
+  if (!Record(event)) return;
   if (event.kind == "design") LogManager::DebugLog(event.Text());
   if (Instance()->IsSendLog() && AnalyticsService::events.send) AnalyticsService::events.send(event);
 }
 
 void Analytics::SendEvent(const std::string& name, decltype(AnalyticsEvent::values) values) {
   const AnalyticsEvent event{"attribution", name, std::move(values)};
-  if (Keep(event) && AnalyticsService::attribution.send) AnalyticsService::attribution.send(event);
+  if (Record(event) && AnalyticsService::attribution.send) AnalyticsService::attribution.send(event);
 }
 
 void Analytics::SendAppEvent(const std::string& name, decltype(AnalyticsEvent::values) values) {
   const AnalyticsEvent event{"app", name, std::move(values)};
-  if (Keep(event) && AnalyticsService::app.send) AnalyticsService::app.send(event);
+  if (Record(event) && AnalyticsService::app.send) AnalyticsService::app.send(event);
 }
 
-bool Analytics::Keep(const AnalyticsEvent& event) {
-  constexpr size_t most = 1000;
+bool Analytics::Record(const AnalyticsEvent& event) {
+  constexpr size_t maxEvents = 1000;
   if (!IsInstance()) return false;
   std::deque<std::string>& events = Instance()->events_;
-  if (events.size() == most) events.pop_front();
+  if (events.size() == maxEvents) events.pop_front();
   events.push_back(event.Text());
   return true;
 }

@@ -1,9 +1,9 @@
-// What the makers of the game want to know about how it is played. The latest thousand events are kept, and handed to
-// the services of measuring.h, if there are any.
+// Records events that tell the developers how the game is played. The latest 1000 events are stored for tests and
+// tools, and all are sent to the services of analytics_service.h, if there are any.
 //
 //   Analytics::LogDesignEvent("UseItem:" + Name(itemType));
 //
-// Lower rooms can't include this file: they call Hooks::Get().LogDesignEvent.
+// Modules that can't include this file call Hooks::Get().LogDesignEvent instead.
 #pragma once
 
 #include <deque>
@@ -17,28 +17,30 @@ ENUM(ProgressionStatus, int, PROGRESSION_STATUSES)
 
 class Analytics : public SceneSingleton<Analytics> {
  public:
-  // Waits up to 6.5 seconds for what the makers have set, but only if a service can know it.
+  // Starts the services. If a service has a remote configuration, the game's start waits for it, but at most 6.5
+  // seconds.
   void Load() override;
   bool IsLoaded() const override { return isLoaded_; }
-  bool IsSendLog() const;  // nobody is told before the start, nor by builds of the makers themselves
+  bool IsSendLog() const;  // false before the services have started, and in development builds
 
-  // Without an instance, as in samples, these do nothing.
+  // Without an instance, for example in samples, these functions do nothing.
   static void LogDesignEvent(const std::string& eventName) { Log({"design", eventName}); }
   static void LogDesignEvent(const std::string& eventName, float value);
   static void LogProgressEvent(ProgressionStatus status, int chapterNo, int stageNo);
   static void LogErrorEvent(const std::string& message) { Log({"error", message}); }
   static void Log(AnalyticsEvent event);
 
-  // Each of these two has a service of its own, and doesn't wait for the start.
-  static void SendEvent(const std::string& name, decltype(AnalyticsEvent::values) values = {});  // to the attribution
+  // These two functions use their own services, and also send events before Load.
+  // Sends an event to AnalyticsService::attribution.
+  static void SendEvent(const std::string& name, decltype(AnalyticsEvent::values) values = {});
   static void SendAppEvent(const std::string& name, decltype(AnalyticsEvent::values) values);
 
-  const std::deque<std::string>& Events() const { return events_; }  // oldest first
+  const std::deque<std::string>& Events() const { return events_; }  // the oldest first
 
  private:
-  Routine StartUp();
+  Routine StartServices();
   void LoadABTest();
-  static bool Keep(const AnalyticsEvent& event);  // false if there is no instance
+  static bool Record(const AnalyticsEvent& event);  // false if there is no instance
   std::deque<std::string> events_;
   bool isStarted_ = false, isLoaded_ = false;
 };

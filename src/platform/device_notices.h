@@ -1,5 +1,5 @@
-// The device's own service for notices that it shows while nobody plays. A desktop has none: whatever is empty here
-// isn't asked, and notices are allowed.
+// The interface to the device's notifications, which it shows while the game isn't running. A desktop has none: the
+// functions are empty, and notifications count as allowed.
 #pragma once
 
 #include <functional>
@@ -9,23 +9,24 @@
 #include "foundation/values/date_time.h"
 
 struct ScheduledNotification {
-  std::string channel, group;  // players can silence a channel in the device's settings
-  std::string name;            // what the game hears if it is opened by this notice: "EnergyRefill_0"
+  std::string channel, group;  // the player can mute a channel in the device's settings
+  std::string name;  // such as "EnergyRefill_0"; passed to the game if the player opens it by this notification
   std::string title, text;
-  std::string smallIcon, largeIcon;  // "" for the game's own
-  Color colour;                      // behind the icon
-  DateTime time;                     // of the device, in its zone
+  std::string smallIcon, largeIcon;  // empty: the game's own icon
+  Color colour;                      // the background of the icon
+  DateTime time;                     // in the device's time zone
 };
 
 struct DeviceNotifications {
-  std::function<void(const std::string& channel, const std::string& name)> addChannel;  // or replaces it
+  std::function<void(const std::string& channel, const std::string& name)> addChannel;  // adds or replaces a channel
   std::function<void(const ScheduledNotification&)> plan;
   std::function<void()> cancelAll;
-  std::function<int()> askPermission;  // of the player, if the device wants that; 1: allowed
-  std::function<bool()> isAllowed;     // without asking him
-  std::string openedBy;                // the name of the notice that opened the game
+  // Asks the player if the device requires it; returns 1 if notifications are allowed.
+  std::function<int()> askPermission;
+  std::function<bool()> isAllowed;  // doesn't ask the player
+  std::string openedBy;             // the name of the notification by which the player has opened the game
   static DeviceNotifications& Get() {
-    static DeviceNotifications notices;
-    return notices;
+    static DeviceNotifications notifications;
+    return notifications;
   }
 };

@@ -8,8 +8,8 @@
 #include <cstdlib>
 
 namespace {
-// The window library leaves pages to another program, and doesn't notice when that is missing.
-bool HasOpener() {
+// Whether xdg-open is installed. SDL_OpenURL starts it, but doesn't report an error if it is missing.
+bool HasXdgOpen() {
   const char* path = std::getenv("PATH");
   for (std::string_view folders = path ? path : ""; !folders.empty();) {
     const std::string_view folder = folders.substr(0, folders.find(':'));
@@ -19,17 +19,17 @@ bool HasOpener() {
   return false;
 }
 
-std::string& Last() {
-  static std::string last;
-  return last;
+std::string& LastAddress() {
+  static std::string address;
+  return address;
 }
 }  // namespace
 
 bool OpenLink(const std::string& address) {
-  Last() = address;
-  return !SDL_WasInit(SDL_INIT_VIDEO) || (HasOpener() && SDL_OpenURL(address.c_str()) == 0);
+  LastAddress() = address;
+  return !SDL_WasInit(SDL_INIT_VIDEO) || (HasXdgOpen() && SDL_OpenURL(address.c_str()) == 0);
 }
-const std::string& LastLink() { return Last(); }
+const std::string& LastLink() { return LastAddress(); }
 
 std::string EscapeLink(std::string_view text) {
   std::string escaped;

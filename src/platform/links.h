@@ -1,10 +1,11 @@
-// Pages and mails that open outside of the game.
+// Opens web pages and e-mails in other programs.
 #pragma once
 
 #include <string>
 
-// False if nothing here can open it. Without a window it is only remembered.
+// Returns false if no program can open the address. Without a window, as in tests, it only stores the address.
 bool OpenLink(const std::string& address);
-const std::string& LastLink();
+const std::string& LastLink();  // the last address that was passed to OpenLink
 
-std::string EscapeLink(std::string_view text);  // as a part of an address
+// Escapes special characters, so that the text can be a part of an address.
+std::string EscapeLink(std::string_view text);

@@ -1,7 +1,6 @@
-// Services that count how the game is played, for those who make it. This build has none: whatever is empty here is
-// told nothing, and nothing leaves the device.
+// The interface to analytics services. This build has none: the functions are empty, and no data leaves the device.
 //
-// All are called on the game's thread. One that isn't ready yet drops what it hears. The code stands in analytics.cpp.
+// Analytics calls all functions on the game's thread. A service that isn't ready must ignore the calls.
 #pragma once
 
 #include <functional>
@@ -12,19 +11,21 @@
 #include <vector>
 
 struct AnalyticsEvent {
-  std::string kind, name;                                   // "design", "Shop:It_01"
-  std::vector<std::pair<std::string, std::string>> values;  // by name, in the order in which services want them
-  std::string Text() const;                                 // "design DPS:1:Knight:2 31.5"
+  std::string kind, name;                                   // such as "design" and "Shop:It_01"
+  std::vector<std::pair<std::string, std::string>> values;  // names and values, in the order that the services expect
+  std::string Text() const;                                 // such as "design DPS:1:Knight:2 31.5"
 };
 
 struct AnalyticsService {
   std::function<void()> start;
   std::function<void(const AnalyticsEvent&)> send;
   std::function<void(const std::string& key)> setPlayer;
-  // What the game's makers have set for all players; nothing until the service has heard it.
+  // Returns a value that the developers have set remotely for all players, or nothing while the service hasn't received
+  // the configuration.
   std::function<std::optional<std::string>(std::string_view name)> configuration;
 
-  static AnalyticsService events;       // design, progress, errors, adverts
-  static AnalyticsService app;          // what adverts earn
-  static AnalyticsService attribution;  // which advert brought the player, and how far he came
+  static AnalyticsService events;  // receives design, progress, error and advert events
+  static AnalyticsService app;     // receives the revenue of adverts
+  // Finds out which advert brought the player to the game, and receives his progress.
+  static AnalyticsService attribution;
 };

@@ -24,7 +24,7 @@
 COMPONENT(NotificationManager)
 
 namespace {
-const bool hooked = (
+const bool areHooksSet = (
     Hooks::Get().CancelAllNotification =
         [] {
           if (NotificationManager::IsInstance()) NotificationManager::Instance()->CancelAllNotification();
@@ -32,42 +32,43 @@ const bool hooked = (
     Hooks::Get().CheckPermissionStatus =
         [] { return NotificationManager::IsInstance() ? NotificationManager::Instance()->CheckPermissionStatus() : 1; },
     Hooks::Get().CheckNotificationPermissionStatus =
-        [](const std::function<void(bool)>& answer) {
-          if (!NotificationManager::IsInstance()) return answer(true);
-          NotificationManager::Instance()->CheckNotificationPermissionStatus(answer);
+        [](const std::function<void(bool)>& callback) {
+          if (!NotificationManager::IsInstance()) return callback(true);
+          NotificationManager::Instance()->CheckNotificationPermissionStatus(callback);
         },
     true);
 
-std::string NameOf(const NotificationData& data) {
+std::string GetName(const NotificationData& data) {
   return fmt::format("{}_{}", Name(data.NotificationType), data.Index);
 }
-std::string ChannelOf(const NotificationData& data) {
+std::string GetChannel(const NotificationData& data) {
   return fmt::format("Ch_{}_{}", int(data.NotificationType), data.Index);
 }
 
-std::string DescOf(const NotificationData& data) {
-  const Table_Language& language = *Table_Language::Instance();
-  const std::string text = language.GetLanguage(data.Desc);
+std::string GetDescription(const NotificationData& data) {
+  const std::string text = Translate(data.Desc);
   if (data.NotificationType != NotificationType::DungeonStoneChange) return text;
-  return FormatText(text, language.GetLanguage("Type_" + Name(Function::GetStoneType(CurrencyType(data.Index)))));
+  return FormatText(text, Translate("Type_" + Name(Function::GetStoneType(CurrencyType(data.Index)))));
 }
 
-double DeviceTime() {  // in its own zone, in seconds since 1970
+// Returns the seconds since 1970 in the device's time zone.
+double DeviceTime() {
   const WallClock& clock = TimeManager::Instance()->clock;
   return clock.utc() + clock.zone();
 }
 
-// In how many seconds of the game clock it is time for a notice of this kind; nothing if there is no reason for one.
-std::optional<int> SecondsUntil(const NotificationData& data) {
-  const UserResourceData& owned = UserDataManager::UserResourceData;
+// Returns the delay of a notification in seconds, or nothing if there is no reason to show it.
+std::optional<int> GetDelay(const NotificationData& data) {
+  const UserResourceData& resourceData = UserDataManager::UserResourceData;
   const GameConfigManager& config = *GameConfigManager::Instance();
   const int now = TimeManager::GetCurrentTime(true);
   switch (data.NotificationType) {
     case NotificationType::EnergyRefill: {
-      const int missing =
-          (owned.GetRealCurrency(CurrencyType::EnergyMax) - owned.GetRealCurrency(CurrencyType::Energy)).ToInt();
-      if (missing <= 0) return {};
-      return UserDataManager::EnergyRefillTime() + config.EnergyRefillTime * missing - now;
+      const int missingEnergy =
+          (resourceData.GetRealCurrency(CurrencyType::EnergyMax) - resourceData.GetRealCurrency(CurrencyType::Energy))
+              .ToInt();
+      if (missingEnergy <= 0) return {};
+      return UserDataManager::EnergyRefillTime() + config.EnergyRefillTime * missingEnergy - now;
     }
     case NotificationType::SuperHeroContest:
       if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special) ||
@@ -75,15 +76,15 @@ std::optional<int> SecondsUntil(const NotificationData& data) {
         return {};
       return UserDataManager::SpecialRecruitTime() - now;
     case NotificationType::DungeonStoneChange: {
-      constexpr int stones = 5;
-      const int steps = (data.Index - int(owned.CurrentStoneType) + stones) % stones;
+      constexpr int stoneCount = 5;
+      const int changesUntilStone = (data.Index - int(resourceData.CurrentStoneType) + stoneCount) % stoneCount;
       const AttributeType element = Function::GetStoneType(CurrencyType(data.Index));
-      if (steps == 0 || !UserDataManager::UserOptionData.GetAttributeNoti(element) ||
+      if (changesUntilStone == 0 || !UserDataManager::UserOptionData.GetAttributeNoti(element) ||
           !Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Stone, 1))
         return {};
-      return UserDataManager::HeroStoneChangeTime() + config.StoneChangeTime * (steps - 1) - now;
+      return UserDataManager::HeroStoneChangeTime() + config.StoneChangeTime * (changesUntilStone - 1) - now;
     }
-    case NotificationType::EnergyMail:  // comes at times of the day
+    case NotificationType::EnergyMail:  // scheduled by ScheduleDaily instead
     case NotificationType::None: break;
   }
   return {};
@@ -93,10 +94,10 @@ std::optional<int> SecondsUntil(const NotificationData& data) {
 void NotificationManager::Load() {
   openedBy_ = DeviceNotifications::Get().openedBy;
   if (!openedBy_.empty()) LogManager::DebugLog("AppOpenNoti : " + openedBy_);
-  const auto addChannels = [](const auto& notices) {
-    for (const NotificationData& data : notices)
+  const auto addChannels = [](const auto& notifications) {
+    for (const NotificationData& data : notifications)
       if (data.Active && DeviceNotifications::Get().addChannel)
-        DeviceNotifications::Get().addChannel(ChannelOf(data), NameOf(data));
+        DeviceNotifications::Get().addChannel(GetChannel(data), GetName(data));
   };
   addChannels(notificationDatas);
   addChannels(notificationRepeatDatas);
@@ -104,11 +105,12 @@ void NotificationManager::Load() {
   SceneSingleton::Load();
 }
 
-// Nobody counts events before this.
+// Logs by which notification the game was opened. This isn't done in Load, because Analytics isn't started then.
 void NotificationManager::LoadComplete() {
-  const std::string notice = std::exchange(openedBy_, "");
-  if (!notice.empty()) Analytics::LogDesignEvent("AppOpenNoti:" + notice);
-  HeedPermission();  // it may have changed meanwhile, or the save may come from another device
+  const std::string notificationName = std::exchange(openedBy_, "");
+  if (!notificationName.empty()) Analytics::LogDesignEvent("AppOpenNoti:" + notificationName);
+  // The permission may have changed while the game was closed, and the save may come from another device.
+  UpdatePermission();
   SceneSingleton::LoadComplete();
 }
 
@@ -116,36 +118,36 @@ void NotificationManager::OnPaused(bool paused) {
   if (!Session::Current().IsInitialize) return;
   if (paused) return SetNotification();
   CancelAllNotification();
-  HeedPermission();
+  UpdatePermission();
 }
 
-void NotificationManager::HeedPermission() {
+void NotificationManager::UpdatePermission() {
   CheckNotificationPermissionStatus([](bool isAllowed) { UserDataManager::UserOptionData.NotiPermission = isAllowed; });
 }
 
-// ---- planning ----
+// ---- scheduling ----
 
 void NotificationManager::SetNotification() {
   CancelAllNotification();
   for (const NotificationData& data : notificationDatas)
-    if (const std::optional<int> delay = data.Active ? SecondsUntil(data) : std::nullopt)
-      SendNotification(data, *delay, 0);
+    if (const std::optional<int> delay = data.Active ? GetDelay(data) : std::nullopt) SendNotification(data, *delay, 0);
 
   const std::vector<LocalMailRewardInfo>& mails = GameConfigManager::Instance()->DailyEnergyMailRewards;
   if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_Attendance) && !mails.empty())
     for (const NotificationRepeatData& data : notificationRepeatDatas)
-      if (data.NotificationType == NotificationType::EnergyMail) PlanDaily(data, 0, mails.front().Time / 60);
+      if (data.NotificationType == NotificationType::EnergyMail) ScheduleDaily(data, 0, mails.front().Time / 60);
 
   for (const NotificationTimeData& data : notificationTimeDatas)
-    PlanDaily(data, data.AddDay, data.NotiHour * 60 + data.NotiMinute);
+    ScheduleDaily(data, data.AddDay, data.NotiHour * 60 + data.NotiMinute);
 }
 
-// At the same minute of several days. Who has only just left isn't called back: then it begins a day later.
-void NotificationManager::PlanDaily(const NotificationRepeatData& data, int day, int minuteOfDay) {
-  constexpr double justLeft = 600;  // seconds
+// Schedules a notification at the same time of several days. If the first one would be shown within ten minutes after
+// the player has left the game, all are moved by one day.
+void NotificationManager::ScheduleDaily(const NotificationRepeatData& data, int day, int minuteOfDay) {
+  constexpr double minDelay = 600;  // seconds
   const double now = DeviceTime();
   double delay = (std::floor(now / TimeManager::Day) + day) * TimeManager::Day + minuteOfDay * 60 - now;
-  if (delay <= justLeft) delay += TimeManager::Day;
+  if (delay <= minDelay) delay += TimeManager::Day;
   if (data.Active && delay > 0) SendNotification(data, delay, data.RepeatCount - 1);
 }
 
@@ -155,18 +157,18 @@ void NotificationManager::SendNotification(const NotificationData& data, double 
   LogManager::DebugLog("SendNotification Type : " + Name(data.NotificationType));
   for (int day = 0; day <= repeatCount; ++day) {
     const double time = DeviceTime() + std::ceil(delay) + day * TimeManager::Day;
-    ScheduledNotification notice{.channel = ChannelOf(data),
-                                 .group = Name(data.NotificationType),
-                                 .name = NameOf(data),
-                                 .title = Translate(data.Title),
-                                 .text = DescOf(data),
-                                 .smallIcon = data.SmallIcon,
-                                 .largeIcon = data.LargeIcon,
-                                 .colour = data.IconBGColor,
-                                 .time = {std::llround(time * 1000)}};
-    if (DeviceNotifications::Get().plan) DeviceNotifications::Get().plan(notice);
-    const auto later = std::ranges::upper_bound(scheduled_, notice.time, {}, &ScheduledNotification::time);
-    scheduled_.insert(later, std::move(notice));
+    ScheduledNotification notification{.channel = GetChannel(data),
+                                       .group = Name(data.NotificationType),
+                                       .name = GetName(data),
+                                       .title = Translate(data.Title),
+                                       .text = GetDescription(data),
+                                       .smallIcon = data.SmallIcon,
+                                       .largeIcon = data.LargeIcon,
+                                       .colour = data.IconBGColor,
+                                       .time = {std::llround(time * 1000)}};
+    if (DeviceNotifications::Get().plan) DeviceNotifications::Get().plan(notification);
+    const auto next = std::ranges::upper_bound(scheduled_, notification.time, {}, &ScheduledNotification::time);
+    scheduled_.insert(next, std::move(notification));
   }
 }
 
@@ -178,8 +180,8 @@ void NotificationManager::CancelAllNotification() {
 // ---- permission ----
 
 int NotificationManager::CheckPermissionStatus() {
-  const auto& ask = DeviceNotifications::Get().askPermission;
-  const int status = ask ? ask() : 1;
+  const auto& askPermission = DeviceNotifications::Get().askPermission;
+  const int status = askPermission ? askPermission() : 1;
   LogManager::DebugLog("Noti PermissionStatus : " + std::to_string(status));
   UserDataManager::UserOptionData.SetNotiPermission(status == 1);
   permissionChecked.Emit();

@@ -1,6 +1,6 @@
-// Notices for a player who is away: his energy is full, free energy is in the mail, heroes wait at an audition, the
-// mine has the stone that he wants, the guests miss him. They are planned whenever the program is minimised, and
-// cancelled when it comes back, so whoever plays is never disturbed.
+// Schedules notifications that the device shows while the game isn't running: when energy is full or a mail contains
+// energy, when a special recruit has new heroes, when the stone dungeon has the player's element, and reminders after
+// some days. They are scheduled when the game is minimized, and cancelled when it is opened again.
 #pragma once
 
 #include <functional>
@@ -18,24 +18,24 @@ ENUM(NotificationType, int, NOTIFICATION_TYPES)
 struct NotificationData {
   bool Active = true;
   ::NotificationType NotificationType = ::NotificationType::None;
-  int Index = 0;            // tells those of one type apart; a stone's is its currency
-  std::string Title, Desc;  // keys of texts
+  int Index = 0;  // distinguishes notifications of the same type; for DungeonStoneChange, the CurrencyType of the stone
+  std::string Title, Desc;  // keys of the texts
   std::string SmallIcon, LargeIcon;
   Color IconBGColor;
   FIELDS(Active, NotificationType, Index, Title, Desc, SmallIcon, LargeIcon, IconBGColor)
 };
 struct NotificationRepeatData : NotificationData {
-  int RepeatCount = 1;  // days in a row
+  int RepeatCount = 1;  // number of days on which it is shown
   FIELDS_AFTER(NotificationData, RepeatCount)
 };
 struct NotificationTimeData : NotificationRepeatData {
-  int AddDay = 0, NotiHour = 0, NotiMinute = 0;  // how many days from now, and when
+  int AddDay = 0, NotiHour = 0, NotiMinute = 0;  // the first day, counted from today, and the time of day
   FIELDS_AFTER(NotificationRepeatData, AddDay, NotiHour, NotiMinute)
 };
 
 class NotificationManager : public SceneSingleton<NotificationManager> {
  public:
-  std::vector<NotificationData> notificationDatas;  // their times follow from the player's data
+  std::vector<NotificationData> notificationDatas;  // their times depend on the player's data
   std::vector<NotificationRepeatData> notificationRepeatDatas;
   std::vector<NotificationTimeData> notificationTimeDatas;
   FIELDS(notificationDatas, notificationRepeatDatas, notificationTimeDatas)
@@ -43,21 +43,22 @@ class NotificationManager : public SceneSingleton<NotificationManager> {
   void Load() override;
   void LoadComplete() override;
 
-  void SetNotification();  // plans all anew
+  void SetNotification();  // replaces all scheduled notifications
   void CancelAllNotification();
-  const std::vector<ScheduledNotification>& Planned() const { return scheduled_; }  // the earliest first
+  const std::vector<ScheduledNotification>& GetScheduled() const { return scheduled_; }  // the earliest first
 
-  int CheckPermissionStatus();  // asks the player if need be; 1: allowed. His options remember it
-  Signal<> permissionChecked;   // for those who show it
-  void CheckNotificationPermissionStatus(const std::function<void(bool)>& callback);  // asks nobody
+  // Asks the player if necessary, and saves his answer in the options; returns 1 if notifications are allowed.
+  int CheckPermissionStatus();
+  Signal<> permissionChecked;  // sent after CheckPermissionStatus
+  void CheckNotificationPermissionStatus(const std::function<void(bool)>& callback);  // doesn't ask the player
 
  protected:
   void OnPaused(bool paused) override;
 
  private:
-  void HeedPermission();
+  void UpdatePermission();
   void SendNotification(const NotificationData& data, double delay, int repeatCount);
-  void PlanDaily(const NotificationRepeatData& data, int day, int minuteOfDay);
+  void ScheduleDaily(const NotificationRepeatData& data, int day, int minuteOfDay);
   std::vector<ScheduledNotification> scheduled_;
-  std::string openedBy_;
+  std::string openedBy_;  // the name of the notification by which the player has opened the game
 };

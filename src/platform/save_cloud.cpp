@@ -27,28 +27,29 @@
 COMPONENT(UserDataSaveCloud)
 
 namespace {
-constexpr const char* saveFileName = "kelvaro_save";
-constexpr const char *deviceEntry = "UniqueDeviceKey", *placeEntry = "UniqueDevicePlace",
+constexpr const char* snapshotFileName = "kelvaro_save";
+// Names of entries in Store. They are stored on players' devices, so they must not change.
+constexpr const char *deviceEntry = "UniqueDeviceKey", *deviceLocationEntry = "UniqueDevicePlace",
                      *hashesEntry = "UserDataServerMarks", *countEntry = "UserDataServerCount",
                      *rememberedCountEntry = "UserDataServerKnownCount";
-constexpr size_t hashLength = 16, maxSaveHashes = 8, longestSave = 8 << 20;
+constexpr size_t hashLength = 16, maxSaveHashes = 8, maxSaveBytes = 8 << 20;
 
-std::string TimeText(int time) {
+std::string FormatTime(int time) {
   std::string text = TimeManager::GetTimeToDateTime(time).ToText();
   std::ranges::replace(text, 'T', ' ');
   return text.substr(0, 19);
 }
 
-Http::Form FormOf(const std::string& bytes, int option, const std::string& turn) {
+Http::Form MakeUploadForm(const std::string& bytes, int option, const std::string& sequenceNumber) {
   return {{"userKey", NorvaneService::GetEncodedUserKey()},
           {"saveOption", std::to_string(option)},
           {"fileLength", std::to_string(bytes.size())},
           {"crc", std::to_string(Crc16(bytes))},
-          {"Turn:", turn}};
+          {"Turn:", sequenceNumber}};
 }
 
-// The rift's points that no board has heard of may still be sent from here. Whoever plays on with the copy has to ask
-// for that before he sends them himself.
+// Returns the parts of the save for a snapshot. Unsent rift points are marked as sent in the snapshot, because this
+// device may still send them. A device that loads the snapshot then requests the server's total before it sends them.
 std::vector<UserDataServerInfo> GetSnapshotParts() {
   UserRiftData& rift = UserDataManager::UserRiftData;
   const bool isUnsent = rift.UnsentPoint > 0 && rift.SentPoint == 0;
@@ -58,51 +59,54 @@ std::vector<UserDataServerInfo> GetSnapshotParts() {
   return parts;
 }
 
-// The highest that a copy had which this device has sent or taken.
-int64_t KnownCount() { return Store::Get().GetInt(rememberedCountEntry, Store::Get().GetInt(countEntry)); }
+// Returns the highest `saveCount` of all snapshots that this device has uploaded or loaded.
+int64_t GetRememberedCount() { return Store::Get().GetInt(rememberedCountEntry, Store::Get().GetInt(countEntry)); }
 
-HttpFile FileOf(const std::string& bytes) { return {"saveFile2", NorvaneService::GetEncodedUserKey(), bytes}; }
+HttpFile MakeUploadFile(const std::string& bytes) { return {"saveFile2", NorvaneService::GetEncodedUserKey(), bytes}; }
 }  // namespace
 
-// Whoever copies his folder to another computer has two devices from then on.
+// The key is stored together with a hash of the computer and the folder. If the player copies the folder to another
+// computer, the hash is different there, and that device gets a new key.
 std::string Device::Key() {
   std::string key = Store::Get().GetText(deviceEntry);
-  const std::string computer = ReadFile("/etc/machine-id").value_or(""), place = Sha256(computer + DataFolder());
-  const std::string known = Store::Get().GetText(placeEntry);
-  if (!key.empty() && known == place) return key;
-  if (key.empty() || !known.empty()) key = NorvaneService::GenUniqueCode(20);
+  const std::string computer = ReadFile("/etc/machine-id").value_or(""), location = Sha256(computer + DataFolder());
+  const std::string storedLocation = Store::Get().GetText(deviceLocationEntry);
+  if (!key.empty() && storedLocation == location) return key;
+  if (key.empty() || !storedLocation.empty()) key = NorvaneService::GenUniqueCode(20);
   Store::Get().SetText(deviceEntry, key);
-  Store::Get().SetText(placeEntry, place);
+  Store::Get().SetText(deviceLocationEntry, location);
   Store::Get().Flush();
   return key;
 }
 std::string Device::Platform() { return SDL_GetPlatform(); }
-Device::Device(ServerResponse reply) {
-  isAny = reply.IsGood();
-  const bool isTold = isAny || reply.HasMore();  // else the server knows none, and says no more
-  const std::string platform = isTold ? reply.Text() : "";
-  if (isTold) reply.Text();  // the version
-  const std::string device = isTold ? reply.Text() : "";
-  if (isTold && reply.HasMore()) sequenceNumber = reply.Big().ToString();
-  hasResponse = reply.IsWhole();
-  isAny &= hasResponse;
-  isThis = isAny && platform == Platform() && device == Key();
+Device::Device(ServerResponse response) {
+  exists = response.IsGood();
+  // A refusal without fields means that the player has no active device.
+  const bool hasFields = exists || response.HasMore();
+  const std::string platform = hasFields ? response.Text() : "";
+  if (hasFields) response.Text();  // skips the game's version
+  const std::string device = hasFields ? response.Text() : "";
+  if (hasFields && response.HasMore()) sequenceNumber = response.Big().ToString();
+  hasResponse = response.IsWhole();
+  exists &= hasResponse;
+  isThisDevice = exists && platform == Platform() && device == Key();
 }
 
 UserDataServer UserDataServer::OfThisDevice() {
-  const auto owned = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
-  const int before = Session::Current().PlayedUntil, last = before > 0 ? before : UserDataManager::LastTouchTime();
+  const auto getAmount = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
+  const int playedUntil = Session::Current().PlayedUntil;
+  const int lastPlayTime = playedUntil > 0 ? playedUntil : UserDataManager::LastTouchTime();
   return {.name = UserDataManager::Name(),
           .profileID = UserDataManager::ProfileImageID(),
           .profileFrame = UserDataManager::ProfileFrameID(),
           .profileName = UserDataManager::ProfileNameID(),
           .lv = UserDataManager::Level(),
           .exp = UserDataManager::Exp(),
-          .energy = owned(CurrencyType::Energy),
-          .gold = owned(CurrencyType::Gold),
-          .jewel = owned(CurrencyType::Gem),
-          .crystal = owned(CurrencyType::Crystal),
-          .saveTime = TimeText(last + UserDataManager::ZoneOf({})),
+          .energy = getAmount(CurrencyType::Energy),
+          .gold = getAmount(CurrencyType::Gold),
+          .jewel = getAmount(CurrencyType::Gem),
+          .crystal = getAmount(CurrencyType::Crystal),
+          .saveTime = FormatTime(lastPlayTime + UserDataManager::ZoneOf({})),
           .userkey = NorvaneService::GetUserIndex()};
 }
 
@@ -114,137 +118,141 @@ int UserDataServer::GetTimestamp() const {
 struct UserDataSaveCloud::SaveSnapshot {
   UserDataServer data;
   std::string bytes;
-  std::string content;  // the same for two copies between which nothing has changed
+  std::string content;  // a hash of the player's data; equal if nothing has changed between two snapshots
 };
 
 void UserDataSaveCloud::Initialize() {
-  Hooks::Get().CheckSaveInterval = [self = Handle(*this)](bool isLvUp, bool force) {
-    if (self) self->CheckSaveInterval(isLvUp, force);
+  Hooks::Get().CheckSaveInterval = [cloud = Handle(*this)](bool isLvUp, bool force) {
+    if (cloud) cloud->CheckSaveInterval(isLvUp, force);
   };
-  Hooks::Get().CopySave = [self = Handle(*this)](const std::function<void(bool)>& answer) {
-    if (!self || !PlatformLoginManager::HasAccounts()) return false;
+  Hooks::Get().CopySave = [cloud = Handle(*this)](const std::function<void(bool)>& callback) {
+    if (!cloud || !PlatformLoginManager::HasAccounts()) return false;
     if (NorvaneServiceInfo::Instance()->GameDataSaveAuto)
-      self->SaveToServer(0, [answer](Outcome how) { answer(how == Outcome::Done); });
+      cloud->SaveToServer(0, [callback](Outcome outcome) { callback(outcome == Outcome::Done); });
     else
-      answer(false);  // for now: the copy that is there lacks it
+      callback(false);  // the server's snapshot lacks the latest changes
     return true;
   };
-  Hooks::Get().GameLeft = [self = Handle(*this)] {
-    if (self) self->GameLeft();
+  Hooks::Get().GameLeft = [cloud = Handle(*this)] {
+    if (cloud) cloud->UploadBeforeExit();
   };
-  // Whoever has lost his save, but not his key, is a stranger to what the server has for him: it is offered to him.
+  // Removes the device's key and the hashes of the saves that this device has seen. If the save was lost, but not the
+  // player's key, the server's save is then offered to the player.
   Hooks::Get().BeganAnew = [] {
     Store::Get().Remove(deviceEntry);
     Store::Get().Remove(hashesEntry);
   };
 }
 
-// ---- making and reading copies ----
+// ---- making and reading snapshots ----
 
-// Nothing without a key: a copy that nobody can read is none.
-std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::Make() {
+// Returns nothing if there is no key to encrypt the snapshot, or no data.
+std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot() {
   using namespace GameSettings;
   const bool hasKey = HasKey(saveServerKey) || HasKey(copyKey);
   if (!hasKey && !Settings::Get().Add(copyKey.name, ToBase64(RandomBytes(24)))) return {};
-  SaveSnapshot copy{.data = UserDataServer::OfThisDevice()};
-  UserDataServer& data = copy.data;
+  SaveSnapshot snapshot{.data = UserDataServer::OfThisDevice()};
+  UserDataServer& data = snapshot.data;
   data.dataList = GetSnapshotParts();
   if (data.dataList.empty()) return {};
-  for (const UserDataServerInfo& part : data.dataList) copy.content += part.data;
-  copy.content = Sha256(copy.content);
+  for (const UserDataServerInfo& part : data.dataList) snapshot.content += part.data;
+  snapshot.content = Sha256(snapshot.content);
 
-  // The latest copy has the highest count on all devices: whoever plays on with one counts on from there.
+  // Counts on from the highest count that this device knows, so that the latest snapshot has the highest count on all
+  // devices.
   data.saveCount = int(std::max(Store::Get().GetInt(countEntry), Store::Get().GetInt(rememberedCountEntry)) + 1);
   Store::Get().SetInt(countEntry, data.saveCount);
   Store::Get().Flush();
-  copy.bytes = Gzip(WriteText(data));
-  return copy;
+  snapshot.bytes = Gzip(WriteText(data));
+  return snapshot;
 }
 
-SaveFound UserDataSaveCloud::Read(const std::string& bytes) const {
-  const std::optional<std::string> json = Ungzip(bytes, longestSave);
-  const auto file = json ? DataFile::Parse(*json, "a copy", DataStyle::Save) : nullptr;
+SaveFound UserDataSaveCloud::ReadSnapshot(const std::string& bytes) const {
+  const std::optional<std::string> json = Ungzip(bytes, maxSaveBytes);
+  const auto file = json ? DataFile::Parse(*json, "a snapshot", DataStyle::Save) : nullptr;
   UserDataServer save;
   if (!file || !file->Root() || !::Read(save, *file->Root(), DataStyle::Save) || save.dataList.empty()) {
-    LogError("A copy of the save can't be read, {} bytes long", bytes.size());
+    LogError("A snapshot of the save can't be read ({} bytes)", bytes.size());
     return {};
   }
   return {Outcome::Done, std::move(save)};
 }
 
-// ---- by hand ----
+// ---- called by the player ----
 
 std::string UserDataSaveCloud::GetLastSaveTime() { return Store::Get().GetText("DataSaveCloudTime"); }
 
-void UserDataSaveCloud::Stamp(const UserDataServer& data) {
-  Store::Get().SetText("DataSaveCloudTime", TimeText(TimeManager::GetCurrentTime(false)));
+void UserDataSaveCloud::StoreSaveTime(const UserDataServer& data) {
+  Store::Get().SetText("DataSaveCloudTime", FormatTime(TimeManager::GetCurrentTime(false)));
   Store::Get().SetInt("DataSaveCloudLevel", data.lv);
   Store::Get().Flush();
 }
 
-Routine UserDataSaveCloud::Save(std::function<void(Outcome)> result) {
-  const std::optional<SaveSnapshot> copy = Make();
-  if (!copy) {
-    result(Outcome::Refused);
+Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback) {
+  const std::optional<SaveSnapshot> snapshot = MakeSnapshot();
+  if (!snapshot) {
+    callback(Outcome::Refused);
     co_return;
   }
-  const std::string error = ReplaceFile(DataFolder(saveFileName), copy->bytes);
+  const std::string error = ReplaceFile(DataFolder(snapshotFileName), snapshot->bytes);
   if (!error.empty()) {
     LogError("SaveData Error {}", error);
     NorvaneService::Instance()->SendLog("Save GooglePlay Fail", 0);
   }
   if (!PlatformLoginManager::HasAccounts() || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
-    if (error.empty()) Stamp(copy->data);
-    result(error.empty() ? Outcome::Done : Outcome::Refused);
+    if (error.empty()) StoreSaveTime(snapshot->data);
+    callback(error.empty() ? Outcome::Done : Outcome::Refused);
     co_return;
   }
-  Future<Outcome> sent;
-  SaveToServer(0, sent);
-  const Outcome how = co_await sent;
-  if (how == Outcome::Done)
-    Stamp(copy->data);
+  Future<Outcome> uploadOutcome;
+  SaveToServer(0, uploadOutcome);
+  const Outcome outcome = co_await uploadOutcome;
+  if (outcome == Outcome::Done)
+    StoreSaveTime(snapshot->data);
   else
     NorvaneService::Instance()->SendLog("Save Norvane Fail", 0);
-  result(how);
+  callback(outcome);
 }
 
 SaveFound UserDataSaveCloud::LoadData() {
   std::string error;
-  const std::optional<std::string> bytes = ReadFile(DataFolder(saveFileName), &error);
+  const std::optional<std::string> bytes = ReadFile(DataFolder(snapshotFileName), &error);
   if (!error.empty()) LogError("LoadData Error {}", error);
-  return bytes ? Read(*bytes) : SaveFound{error.empty() ? Outcome::Done : Outcome::Refused};
+  return bytes ? ReadSnapshot(*bytes) : SaveFound{error.empty() ? Outcome::Done : Outcome::Refused};
 }
 
 bool UserDataSaveCloud::ResetDataPlatform() {
   std::error_code error;
-  std::filesystem::remove(DataFolder(saveFileName), error);
+  std::filesystem::remove(DataFolder(snapshotFileName), error);
   if (error) LogError("SaveData Error {}", error.message());
   return !error;
 }
 
-// ---- the server's copy ----
+// ---- the server's snapshot ----
 
-// What was damaged on its way comes whole the next time. If it comes alike twice, the server has nothing else: that is
-// no save, and the next one may take its place. Half an answer says nothing, however often it comes.
-void UserDataSaveCloud::Fetch(const std::string& userIndex, std::function<void(SaveFound)> result,
-                              const std::string& damaged) {
-  const auto take = [self = Handle(*this), userIndex, result = std::move(result), damaged](ServerResponse reply) {
-    if (!self) return;
-    const std::optional<std::string> bytes = FromBase64(reply.IsGood() ? reply.Text() : "");
-    if (reply.How() == Outcome::Refused) return result({Outcome::Done});  // there is none
-    if (!bytes || bytes->empty()) return result({Outcome::NoResponse});
-    const std::string mark = Sha256(*bytes).substr(0, hashLength);
-    SaveFound found = self->Read(*bytes);
-    if (!found.save) return damaged == mark ? result({Outcome::Done}) : self->Fetch(userIndex, result, mark);
-    found.hash = mark;
-    found.save->userkey = userIndex;  // whoever helps players may have put another one's copy there
-    if (!UserDataManager::CanDecrypt(found.save->dataList)) {
-      LogError("The server's copy can't be opened. Is the setting \"saveServerKey\" the same on all devices?");
-      found = {.hash = mark};
+// If the snapshot can't be read, it may have been damaged on the way, and is downloaded again. If the same data arrives
+// twice, it counts as no save and may be replaced. An incomplete response counts as no response.
+void UserDataSaveCloud::Download(const std::string& userIndex, std::function<void(SaveFound)> callback,
+                                 const std::string& damagedHash) {
+  const auto onResponse = [cloud = Handle(*this), userIndex, callback = std::move(callback),
+                           damagedHash](ServerResponse response) {
+    if (!cloud) return;
+    const std::optional<std::string> bytes = FromBase64(response.IsGood() ? response.Text() : "");
+    if (response.How() == Outcome::Refused) return callback({Outcome::Done});  // the server has no snapshot
+    if (!bytes || bytes->empty()) return callback({Outcome::NoResponse});
+    const std::string hash = Sha256(*bytes).substr(0, hashLength);
+    SaveFound loadedSave = cloud->ReadSnapshot(*bytes);
+    if (!loadedSave.save)
+      return damagedHash == hash ? callback({Outcome::Done}) : cloud->Download(userIndex, callback, hash);
+    loadedSave.hash = hash;
+    loadedSave.save->userkey = userIndex;  // the snapshot may name another player if the support has put it there
+    if (!UserDataManager::CanDecrypt(loadedSave.save->dataList)) {
+      LogError("The server's snapshot can't be decrypted. Is the setting \"saveServerKey\" the same on all devices?");
+      loadedSave = {.hash = hash};
     }
-    result(std::move(found));
+    callback(std::move(loadedSave));
   };
-  SendRequest("loadUserData", {{"userKey", ToBase64(userIndex)}}, take);
+  SendRequest("loadUserData", {{"userKey", ToBase64(userIndex)}}, onResponse);
 }
 
 bool UserDataSaveCloud::CanUpload() {
@@ -254,110 +262,122 @@ bool UserDataSaveCloud::CanUpload() {
 }
 
 void UserDataSaveCloud::CheckSaveInterval(bool isLvUp, bool force) {
-  const int64_t last = Store::Get().GetInt("LastAutoSaveTime"), now = TimeManager::GetCurrentTime(false);
-  const bool isDue = isLvUp || now - last >= TimeManager::Day || last > now;  // the clock ran ahead then
-  if (force || (NorvaneServiceInfo::Instance()->GameDataSaveAuto && isDue)) SaveToServer(0);
+  const int64_t lastUpload = Store::Get().GetInt("LastAutoSaveTime"), now = TimeManager::GetCurrentTime(false);
+  // If the last upload is in the future, the device's clock was ahead then.
+  const bool isUploadDue = isLvUp || now - lastUpload >= TimeManager::Day || lastUpload > now;
+  if (force || (NorvaneServiceInfo::Instance()->GameDataSaveAuto && isUploadDue)) SaveToServer(0);
 }
 
-void UserDataSaveCloud::SaveToServer(int option, std::function<void(Outcome)> result) {
-  sending_ = Start(Send(option, false, std::move(result), sending_));
+void UserDataSaveCloud::SaveToServer(int option, std::function<void(Outcome)> callback) {
+  upload_ = Start(Upload(option, false, std::move(callback), upload_));
 }
 
-// One after the other, so that the latest arrives last.
-Routine UserDataSaveCloud::Send(int option, bool isChosen, std::function<void(Outcome)> result, RoutineHandle before) {
-  co_await EndOf(before);
+// Waits until the previous upload has ended, so that the latest snapshot arrives last.
+Routine UserDataSaveCloud::Upload(int option, bool isChosen, std::function<void(Outcome)> callback,
+                                  RoutineHandle previousUpload) {
+  co_await EndOf(previousUpload);
   if (!isChosen && !CanUpload()) {
-    result(Network::isConnected ? Outcome::Refused : Outcome::NoResponse);
+    callback(Network::isConnected ? Outcome::Refused : Outcome::NoResponse);
     co_return;
   }
   const bool isForDevices = option == 0;
   const std::string player = NorvaneService::GetUserIndex();
-  Future<ServerResponse> named;
-  SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, named);
-  ServerResponse told = co_await named;
-  const Device device(told);
-  if (isForDevices && !isChosen && device.isThis && !isCompared_) {
-    Future<SaveFound> loaded;
-    LoadDataNorvane(player, loaded);
-    const SaveFound there = co_await loaded;
-    HasAll(there, true);
+  Future<ServerResponse> deviceResponse;
+  SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
+  ServerResponse response = co_await deviceResponse;
+  const Device activeDevice(response);
+  if (isForDevices && !isChosen && activeDevice.isThisDevice && !isServerSaveChecked_) {
+    Future<SaveFound> loadResult;
+    LoadDataNorvane(player, loadResult);
+    const SaveFound serverSave = co_await loadResult;
+    CheckServerSave(serverSave, true);
   }
-  const bool mayReplace =
-      isChosen ? device.hasResponse : CanUpload() && (!isForDevices || (device.isThis && isCompared_));
-  const bool isHis = player == NorvaneService::GetUserIndex();  // else another one has come meanwhile
-  const std::optional<SaveSnapshot> copy = mayReplace && isHis ? Make() : std::nullopt;
-  if (!copy) {
-    result(device.hasResponse ? Outcome::Refused : Outcome::NoResponse);
+  const bool canReplace = isChosen
+                              ? activeDevice.hasResponse
+                              : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && isServerSaveChecked_));
+  // Another save may have been loaded in the meantime.
+  const bool isSamePlayer = player == NorvaneService::GetUserIndex();
+  const std::optional<SaveSnapshot> snapshot = canReplace && isSamePlayer ? MakeSnapshot() : std::nullopt;
+  if (!snapshot) {
+    callback(activeDevice.hasResponse ? Outcome::Refused : Outcome::NoResponse);
     co_return;
   }
-  if (isForDevices) RememberSave(Sha256(copy->bytes).substr(0, hashLength), copy->data.saveCount);
-  Future<ServerResponse> answer;
-  SendRequest("saveUserData", FormOf(copy->bytes, option, device.sequenceNumber), answer, FileOf(copy->bytes));
-  ServerResponse reply = co_await answer;
-  if (isForDevices) Sent(reply.IsGood(), *copy);
-  result(reply.How());
+  if (isForDevices) RememberSave(Sha256(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
+  Future<ServerResponse> uploadResponse;
+  SendRequest("saveUserData", MakeUploadForm(snapshot->bytes, option, activeDevice.sequenceNumber), uploadResponse,
+              MakeUploadFile(snapshot->bytes));
+  response = co_await uploadResponse;
+  if (isForDevices) OnUploaded(response.IsGood(), *snapshot);
+  callback(response.How());
 }
 
-void UserDataSaveCloud::Sent(bool isGood, const SaveSnapshot& copy) {
-  constexpr int nextTry = 600;  // seconds
+void UserDataSaveCloud::OnUploaded(bool isSuccess, const SaveSnapshot& snapshot) {
+  constexpr int retryDelay = 600;  // seconds
   const int now = TimeManager::GetCurrentTime(false);
-  Store::Get().SetInt("LastAutoSaveTime", isGood ? now : now - TimeManager::Day + nextTry);
+  Store::Get().SetInt("LastAutoSaveTime", isSuccess ? now : now - TimeManager::Day + retryDelay);
   Store::Get().Flush();
-  if (isGood) sentContent_ = copy.content, isCompared_ = true;
+  if (isSuccess) uploadedContent_ = snapshot.content, isServerSaveChecked_ = true;
 }
 
-// The window closes or is minimised, and nobody knows where the player goes on.
-void UserDataSaveCloud::GameLeft() {
+// Uploads a snapshot when the window closes or is minimized, because the player may continue on another device. Blocks
+// the game for at most `timeout` seconds.
+void UserDataSaveCloud::UploadBeforeExit() {
   using Clock = std::chrono::steady_clock;
-  constexpr float patience = 3;  // seconds
-  if (!CanUpload() || !isCompared_ || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
+  constexpr float timeout = 3;  // seconds
+  if (!CanUpload() || !isServerSaveChecked_ || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
   const auto start = Clock::now();
-  const std::optional<SaveSnapshot> copy = Make();
-  if (!copy || copy->content == sentContent_) return;
-  const Device device(SendRequestAndWait("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, patience));
-  if (!device.isThis) return;
-  RememberSave(Sha256(copy->bytes).substr(0, hashLength), copy->data.saveCount);
-  const float left = patience - std::chrono::duration<float>(Clock::now() - start).count();
-  Sent(SendRequestAndWait("saveUserData", FormOf(copy->bytes, 0, device.sequenceNumber), left, FileOf(copy->bytes))
-           .IsGood(),
-       *copy);
+  const std::optional<SaveSnapshot> snapshot = MakeSnapshot();
+  if (!snapshot || snapshot->content == uploadedContent_) return;
+  const Device activeDevice(
+      SendRequestAndWait("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, timeout));
+  if (!activeDevice.isThisDevice) return;
+  RememberSave(Sha256(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
+  const float remainingTime = timeout - std::chrono::duration<float>(Clock::now() - start).count();
+  OnUploaded(SendRequestAndWait("saveUserData", MakeUploadForm(snapshot->bytes, 0, activeDevice.sequenceNumber),
+                                remainingTime, MakeUploadFile(snapshot->bytes))
+                 .IsGood(),
+             *snapshot);
 }
 
-// Somebody may go on in another window, or on the phone beside him, while this one stays open.
+// Uploads a snapshot when the window loses the focus, because the player may continue on another device while the game
+// stays open here.
 void UserDataSaveCloud::Frame(float) {
-  const bool isInFront = !SDL_WasInit(SDL_INIT_VIDEO) || SDL_GetKeyboardFocus();
-  if (std::exchange(wasInFront_, isInFront) && !isInFront && NorvaneServiceInfo::Instance()->GameDataSaveAuto)
+  const bool hasFocus = !SDL_WasInit(SDL_INIT_VIDEO) || SDL_GetKeyboardFocus();
+  if (std::exchange(hadFocus_, hasFocus) && !hasFocus && NorvaneServiceInfo::Instance()->GameDataSaveAuto)
     SaveToServer(0);
 }
 
-// ---- another save ----
+// ---- saves of other devices ----
 
-bool UserDataSaveCloud::ApplySave(const SaveFound& found) {
-  if (!found.save || !UserDataManager::Instance()->SetAllData(found.save->dataList)) return false;
+bool UserDataSaveCloud::ApplySave(const SaveFound& loadedSave) {
+  if (!loadedSave.save || !UserDataManager::Instance()->SetAllData(loadedSave.save->dataList)) return false;
   Store::Get().Remove(hashesEntry);
-  RememberSave(found.hash, found.hash.empty() ? 0 : found.save->saveCount);  // no server had the file's
-  if (IsInstance()) Instance()->isCompared_ = false;  // the other device may have sent more since
-  NorvaneService::SetUserIndex(found.save->userkey);
+  // The count of a file isn't remembered, because no server has that snapshot.
+  RememberSave(loadedSave.hash, loadedSave.hash.empty() ? 0 : loadedSave.save->saveCount);
+  // The other device may have uploaded more in the meantime.
+  if (IsInstance()) Instance()->isServerSaveChecked_ = false;
+  NorvaneService::SetUserIndex(loadedSave.save->userkey);
   return true;
 }
 
-void UserDataSaveCloud::RememberSave(const std::string& mark, int saveCount) {
-  Store::Get().SetInt(rememberedCountEntry, std::max<int64_t>(KnownCount(), saveCount));
-  const std::string marks = mark + Store::Get().GetText(hashesEntry);
-  Store::Get().SetText(hashesEntry, marks.substr(0, maxSaveHashes * hashLength));
+void UserDataSaveCloud::RememberSave(const std::string& hash, int saveCount) {
+  Store::Get().SetInt(rememberedCountEntry, std::max<int64_t>(GetRememberedCount(), saveCount));
+  const std::string hashes = hash + Store::Get().GetText(hashesEntry);
+  Store::Get().SetText(hashesEntry, hashes.substr(0, maxSaveHashes * hashLength));
   Store::Get().Flush();
 }
 
-bool UserDataSaveCloud::IsRememberedSave(const SaveFound& found) {
-  const std::string marks = Store::Get().GetText(hashesEntry);
-  for (size_t at = 0; at < marks.size(); at += hashLength)
-    if (marks.compare(at, hashLength, found.hash) == 0) return true;
+bool UserDataSaveCloud::IsRememberedSave(const SaveFound& loadedSave) {
+  const std::string hashes = Store::Get().GetText(hashesEntry);
+  for (size_t position = 0; position < hashes.size(); position += hashLength)
+    if (hashes.compare(position, hashLength, loadedSave.hash) == 0) return true;
   return false;
 }
 
-bool UserDataSaveCloud::HasAll(const SaveFound& found, bool isNamed) {
-  const bool isOlder = isNamed && found.save && found.save->saveCount <= KnownCount();
-  const bool hasAll = IsRememberedSave(found) || (found.how == Outcome::Done && (!found.save || isOlder));
-  isCompared_ |= hasAll;
-  return hasAll;
+bool UserDataSaveCloud::CheckServerSave(const SaveFound& loadedSave, bool isActiveDevice) {
+  const bool isOutdated = isActiveDevice && loadedSave.save && loadedSave.save->saveCount <= GetRememberedCount();
+  const bool hasNothingNew =
+      IsRememberedSave(loadedSave) || (loadedSave.how == Outcome::Done && (!loadedSave.save || isOutdated));
+  isServerSaveChecked_ |= hasNothingNew;
+  return hasNothingNew;
 }

@@ -1,9 +1,10 @@
-// Copies of the player's whole save: one in a file on this computer, which he keeps and loads by hand, and one on the
-// save server, which his other devices are offered.
+// Saves and loads snapshots of the player's whole save. One snapshot is a file on this computer, which the player saves
+// and loads in a popup. Another is on the save server, for the player's other devices.
 //
-// The server's copy is sent by hand, when the game is left, and now and then in between. The server names one device
-// for the player, and only that may replace the copy. Any other device asks him first, since the copy may hold what he
-// has played elsewhere. A copy that can't be read whole is a failure, and never "no save".
+// The server's snapshot is uploaded when the player asks for it, when he leaves the game, and at intervals. The server
+// knows one active device for each player, and only that one may replace the snapshot. Another device must ask the
+// player first, because the snapshot may contain progress from the active device. A snapshot that can't be read
+// completely is an error, and never counts as "no save".
 #pragma once
 
 #include <functional>
@@ -16,37 +17,39 @@
 #include "net/reply.h"
 #include "playerdata/owned/user_data_manager.h"
 
-// One copy. What comes before the data tells two saves apart.
+// A snapshot. The fields before `dataList` describe the save in the popups in which the player chooses one.
 struct UserDataServer {
   std::string name, profileID, profileFrame, profileName;
   int lv = 0;
   float exp = 0;
   BigInteger energy, gold, jewel, crystal;
   std::vector<UserDataServerInfo> dataList;
-  std::string saveTime;  // of the last play: "2026-07-17 18:40:00", in the player's own time
+  std::string saveTime;  // the time of the last play in the player's time zone, such as "2026-07-17 18:40:00"
   std::string userkey;
-  int saveCount = 0;  // copies that the device has made until then
+  int saveCount = 0;  // how many snapshots the player's devices had made before, including this one
   FIELDS(name, profileID, profileFrame, profileName, lv, exp, energy, gold, jewel, crystal, dataList, saveTime, userkey,
          saveCount)
 
-  static UserDataServer OfThisDevice();  // without the data
-  int GetTimestamp() const;              // the same time on the game clock, by UTC: two copies may come from two zones
+  static UserDataServer OfThisDevice();  // without `dataList`
+  // `saveTime` on the game clock, in UTC, so that snapshots from different time zones can be compared.
+  int GetTimestamp() const;
 };
 
+// The result of loading a snapshot.
 struct SaveFound {
-  Outcome how = Outcome::Refused;      // then it can't be read
-  std::optional<UserDataServer> save;  // none though it is Done: there is none
-  std::string hash;                    // tells copies on the server apart; "" for one from a file
+  Outcome how = Outcome::Refused;      // Refused: the snapshot can't be read
+  std::optional<UserDataServer> save;  // empty although `how` is Done: there is no snapshot
+  std::string hash;                    // identifies a snapshot of the server; "" for one from a file
 };
 
-// The device that the server names for a player, as it says to "getGameEnv".
+// The active device of a player: the one that may upload his save. The server names it in its response to "getGameEnv".
 struct Device {
-  explicit Device(ServerResponse reply);
-  bool hasResponse = false;  // false: nobody has answered, which says nothing about devices
-  bool isAny = false, isThis = false;
-  std::string sequenceNumber;  // for whatever changes the player's save or device next (servers.h)
+  explicit Device(ServerResponse response);
+  bool hasResponse = false;  // if false, the other fields are unknown
+  bool exists = false, isThisDevice = false;
+  std::string sequenceNumber;  // must be sent with the next change of the player's save or active device (servers.h)
 
-  static std::string Key();  // made when it is first asked for
+  static std::string Key();  // identifies this device; created at the first call
   static std::string Platform();
 };
 
@@ -54,38 +57,41 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
  public:
   void Initialize() override;
 
-  // ---- by hand ----
-  // Done: also on the server.
-  void SaveData(std::function<void(Outcome)> result) { Start(Save(std::move(result))); }
-  static std::string GetLastSaveTime();  // "" if none ever succeeded
-  SaveFound LoadData();                  // from the file
-  static bool ResetDataPlatform();       // deletes that file; true: there is none any more
+  // ---- called by the player ----
+  // Saves to a file on this computer and, if there is a save server, to that server. Outcome::Done then means that the
+  // server has the save.
+  void SaveData(std::function<void(Outcome)> callback) { Start(SaveEverywhere(std::move(callback))); }
+  static std::string GetLastSaveTime();  // of SaveData; "" if it has never succeeded
+  SaveFound LoadData();                  // loads the file
+  static bool ResetDataPlatform();       // deletes the file; returns whether it is gone
 
-  // ---- the server's copy ----
-  void LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> result) {
-    Fetch(userIndex, std::move(result), "");
+  // ---- the server's snapshot ----
+  void LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> callback) {
+    Download(userIndex, std::move(callback), "");
   }
-  void CheckSaveInterval(bool isLvUp, bool force);  // sends one if it is time
-  // 0: for his other devices; 1: for whoever helps the player
+  // Uploads a snapshot after a level-up or if the last upload was a day ago; `force`: always.
+  void CheckSaveInterval(bool isLvUp, bool force);
+  // Uploads a snapshot. `option` 0: for the player's other devices; 1: for the player support.
   void SaveToServer(
-      int option, std::function<void(Outcome)> result = [](Outcome) {});
-  void Replace(std::function<void(Outcome)> result) {  // whichever device is named: the player has chosen this save
-    sending_ = Start(Send(0, true, std::move(result), sending_));
+      int option, std::function<void(Outcome)> callback = [](Outcome) {});
+  // Uploads a snapshot even if another device is active, because the player has chosen this device's save.
+  void ReplaceServerSave(std::function<void(Outcome)> callback) {
+    upload_ = Start(Upload(0, true, std::move(callback), upload_));
   }
-  RoutineHandle Sending() const { return sending_; }
+  RoutineHandle GetUpload() const { return upload_; }
 
-  // ---- another save ----
-  // Puts it in place of the one here, and its player in place of this one if it names him. The caller then reloads the
-  // game; if it is false, nothing has changed.
-  static bool ApplySave(const SaveFound& found);
-  // Whether it holds nothing new, as this device has sent it or taken it, or the player has decided against it.
-  static bool IsRememberedSave(const SaveFound& found);
-  static void RememberSave(const std::string& mark, int saveCount);
-  // Whether the server's copy holds nothing that this device lacks. Also the device that the server names may have lost
-  // what it had sent: an old folder was put back, or the disk was full. So it compares once after each start, before it
-  // sends a copy.
-  bool HasAll(const SaveFound& found, bool isNamed);
-  bool IsCompared() const { return isCompared_; }
+  // ---- saves of other devices ----
+  // Replaces the save on this device, and its player if the snapshot names one. The caller must then reload the game.
+  // Returns false if nothing has changed.
+  static bool ApplySave(const SaveFound& loadedSave);
+  // Whether this device has already uploaded or loaded this snapshot, or the player has rejected it.
+  static bool IsRememberedSave(const SaveFound& loadedSave);
+  static void RememberSave(const std::string& hash, int saveCount);
+  // Returns whether the server's snapshot contains nothing that this device lacks. Until this was true once, the device
+  // uploads no snapshots. This is checked after each start even on the active device, because its save may be older
+  // than its last upload, for example if an old folder was restored.
+  bool CheckServerSave(const SaveFound& loadedSave, bool isActiveDevice);
+  bool IsServerSaveChecked() const { return isServerSaveChecked_; }
 
  protected:
   void Frame(float seconds) override;
@@ -93,17 +99,18 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
  private:
   struct SaveSnapshot;
   static bool CanUpload();
-  static std::optional<SaveSnapshot> Make();
-  static void Stamp(const UserDataServer& data);
-  SaveFound Read(const std::string& bytes) const;
-  void Fetch(const std::string& userIndex, std::function<void(SaveFound)> result, const std::string& damaged);
-  Routine Send(int option, bool isChosen, std::function<void(Outcome)> result, RoutineHandle before);
-  Routine Save(std::function<void(Outcome)> result);
-  void GameLeft();
-  void Sent(bool isGood, const SaveSnapshot& copy);
+  static std::optional<SaveSnapshot> MakeSnapshot();
+  static void StoreSaveTime(const UserDataServer& data);
+  SaveFound ReadSnapshot(const std::string& bytes) const;
+  // Downloads the snapshot of a player. `damagedHash` is the hash of the last one that couldn't be read, or "".
+  void Download(const std::string& userIndex, std::function<void(SaveFound)> callback, const std::string& damagedHash);
+  Routine Upload(int option, bool isChosen, std::function<void(Outcome)> callback, RoutineHandle previousUpload);
+  Routine SaveEverywhere(std::function<void(Outcome)> callback);
+  void UploadBeforeExit();
+  void OnUploaded(bool isSuccess, const SaveSnapshot& snapshot);
 
-  RoutineHandle sending_;
-  std::string sentContent_;
-  bool isCompared_ = false;
-  bool wasInFront_ = true;
+  RoutineHandle upload_;
+  std::string uploadedContent_;  // SaveSnapshot::content of the last upload
+  bool isServerSaveChecked_ = false;
+  bool hadFocus_ = true;
 };

@@ -15,55 +15,56 @@
 COMPONENT(GooglePlayGame)
 
 namespace {
-// The name is drawn from the account, so that the player sees whether two computers have the same.
-SignIn::Person OwnerOfThisComputer() {
+// Returns the account of this computer, and creates it if necessary. The account's name is a hash of its id, so that
+// the player can see whether two computers use the same account.
+SignIn::Person GetComputerAccount() {
   constexpr const auto& account = GameSettings::gamesServiceAccount;
-  constexpr size_t shortest = 32;
+  constexpr size_t minIdLength = 32;
   if (!PlatformLoginManager::HasAccounts()) return {.error = "no accounts"};
   Settings& settings = Settings::Get();
   if (!settings.Has(account.name) && !settings.Add(account.name, ToBase64(RandomBytes(24))))
     return {.error = "settings can't be written"};
   const std::string id = settings.Value(account);
-  if (id.size() >= shortest) return {id, "#" + Sha256(Sha256(id)).substr(0, 6)};
-  LogError("The setting \"{}\" is not used: whoever guesses it is its owner, so it needs {} random letters",
-           account.name, shortest);
+  if (id.size() >= minIdLength) return {id, "#" + Sha256(Sha256(id)).substr(0, 6)};
+  LogError("The setting \"{}\" is not used: it must have at least {} random letters, so that nobody can guess it",
+           account.name, minIdLength);
   return {.error = "account too short"};
 }
 
-PerMember<LoginType, SignIn> all;
-// What the support log calls it if somebody can't sign in.
-constexpr PerMember<LoginType, const char*> failures({"GPG Login Fail", "GoogleLogin Login Fail",
-                                                      "Sign in with Apple failed", "Facebook Login Fail"});
+PerMember<LoginType, SignIn> accounts;
+// The texts that the support log gets if a login fails.
+constexpr PerMember<LoginType, const char*> failureTexts({"GPG Login Fail", "GoogleLogin Login Fail",
+                                                          "Sign in with Apple failed", "Facebook Login Fail"});
 }  // namespace
 
 void SignIn::Reset() {
-  all = {{SignIn{LoginType::platform, "googleplayg", "PlatformConnect"},
-          SignIn{LoginType::google, "google", "GoogleConnectUserID"},
-          SignIn{LoginType::apple, "apple", "AppleConnectUserID"},
-          SignIn{LoginType::facebook, "facebook", "FacebookConnectUserID"}}};
-  all[LoginType::platform].service = [](bool, const auto& answer) { answer(OwnerOfThisComputer()); };
+  accounts = {{SignIn{LoginType::platform, "googleplayg", "PlatformConnect"},
+               SignIn{LoginType::google, "google", "GoogleConnectUserID"},
+               SignIn{LoginType::apple, "apple", "AppleConnectUserID"},
+               SignIn{LoginType::facebook, "facebook", "FacebookConnectUserID"}}};
+  accounts[LoginType::platform].service = [](bool, const auto& callback) { callback(GetComputerAccount()); };
 }
 
-std::span<SignIn> SignIn::All() { return all; }
-SignIn& SignIn::Of(LoginType type) { return all[type]; }
+std::span<SignIn> SignIn::All() { return accounts; }
+SignIn& SignIn::Of(LoginType type) { return accounts[type]; }
 
 SignIn* SignIn::Of(std::string_view type) {
-  const auto found = std::ranges::find(all, type, &SignIn::type);
-  return found == all.end() ? nullptr : &*found;
+  const auto account = std::ranges::find(accounts, type, &SignIn::type);
+  return account == accounts.end() ? nullptr : &*account;
 }
 
 void SignIn::Login(bool isSilent, RequestOverride<bool>::Callback callback) {
-  const auto isAnswered = std::make_shared<bool>(false);
-  const auto take = [this, isAnswered, callback = std::move(callback)](Person found) {
-    if (std::exchange(*isAnswered, true)) return;
-    if (!found.id.empty())
-      person = std::move(found);
+  const auto hasResponse = std::make_shared<bool>(false);
+  const auto onResponse = [this, hasResponse, callback = std::move(callback)](Person account) {
+    if (std::exchange(*hasResponse, true)) return;
+    if (!account.id.empty())
+      person = std::move(account);
     else if (NorvaneService::IsInstance())
-      NorvaneService::Instance()->SendLog(failures[loginType] + (" " + found.error), 0);
-    const bool result = IsLogin();
-    TimeManager::Instance()->DelayAction(0.01f, [callback, result] { callback(result); });
+      NorvaneService::Instance()->SendLog(failureTexts[loginType] + (" " + account.error), 0);
+    const bool isLogin = IsLogin();
+    TimeManager::Instance()->DelayAction(0.01f, [callback, isLogin] { callback(isLogin); });
   };
-  service ? service(isSilent, take) : take({.error = "no such service"});
+  service ? service(isSilent, onResponse) : onResponse({.error = "no such service"});
 }
 
 void GooglePlayGame::Login(RequestOverride<bool>::Callback callback) {

@@ -1,9 +1,9 @@
-// Services that know who plays: the phone's games service, and others that a build may have. An account's id is all
-// that one needs to be its owner, so it is never shown nor logged; screens show the name.
+// Services by which players sign in: the device's games service, and others that a build may add. Anybody who knows the
+// id of an account can use it. So the id is never shown or logged; screens show the name.
 //
-// The games service of this build is the computer itself. It signs the player in without asking, by a long random
-// account in the setting "gamesServiceAccount". Another computer of his needs the same line. Without servers nobody
-// needs an account, and there is none.
+// The games service of this build is the computer itself. It signs the player in automatically, with a long random id
+// in the setting "gamesServiceAccount". To use the same account on another computer, the player copies this line of the
+// settings. Without servers there are no accounts.
 #pragma once
 
 #include <functional>
@@ -14,7 +14,8 @@
 #include "engine/base/fields.h"
 #include "foundation/runtime/singleton.h"
 
-// A question that is answered once, in a later frame. Tests and connected services give answers of their own.
+// Replaces a request to a server or service, for tests and for builds with other services. `request` must call the
+// callback once, in a later frame.
 template <class T>
 class RequestOverride {
  public:
@@ -29,25 +30,25 @@ ENUM(LoginType, int, LOGIN_TYPES)
 class SignIn {
  public:
   struct Person {
-    std::string id, name, email;  // without an id it is nobody
-    std::string error;            // and this says why
+    std::string id, name, email;  // an empty `id` means that nobody is signed in
+    std::string error;            // the reason if `id` is empty
   };
   static SignIn& Of(LoginType type);
-  static SignIn* Of(std::string_view type);  // null for another one
+  static SignIn* Of(std::string_view type);  // null if there is no service of this name
   static std::span<SignIn> All();
-  static void Reset();  // the program starts: nobody is signed in
+  static void Reset();  // signs all accounts out; called when the program starts
 
-  // Answers once, in a later frame, whether somebody is signed in then. With `isSilent` the player isn't asked
-  // anything.
+  // Signs the player in. Then it calls `callback` once, in a later frame, with whether he is signed in. If `isSilent`
+  // is true, the service must not open a dialog.
   void Login(bool isSilent, RequestOverride<bool>::Callback callback);
   bool IsLogin() const { return !person.id.empty(); }
 
   LoginType loginType = LoginType::platform;
-  std::string_view type;   // as the server calls it
-  std::string_view entry;  // in the store: the player for whom the server has the account
+  std::string_view type;   // the name that the server uses
+  std::string_view entry;  // the entry in Store with the user key to which the account is linked
   Person person;
-  std::function<void(bool isSilent, std::function<void(Person)> answer)>
-      service;  // none: there is no such service here
+  // Signs in, and returns the account. Empty if this build has no such service.
+  std::function<void(bool isSilent, std::function<void(Person)> callback)> service;
 };
 
 class GooglePlayGame : public SceneSingleton<GooglePlayGame> {

@@ -1,12 +1,13 @@
-// The store's own question for a rating, which it shows above the game. This build comes from no store.
+// The interface to the app store's dialog for a rating, which appears in front of the game. This build has no store,
+// and the functions are empty.
 #pragma once
 
 #include <functional>
 #include <string>
 
 struct StoreReview {
-  using Answer = std::function<void(const std::string& error)>;  // "" if it went well
-  std::function<void(Answer)> request, launch;                   // prepares it, and shows it; none without a store
+  using Answer = std::function<void(const std::string& error)>;  // "" on success
+  std::function<void(Answer)> request, launch;                   // `request` prepares the dialog, `launch` shows it
   static StoreReview& Get() {
     static StoreReview review;
     return review;

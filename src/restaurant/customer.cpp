@@ -23,7 +23,7 @@ using enum CustomerState;
 void CustomerController::Generate(Vec2 position, int customerNo) {
   CustomerNo = customerNo;
   Appear(position, SpriteManager::GetCustomerSprite(customerNo));
-  inside_ = 0;
+  fadeIn_ = 0;
   SetVisibility(0);
   SetCustomerState(Entrance);
 }
@@ -40,7 +40,7 @@ void CustomerController::SetCustomerState(CustomerState state) {
   switch (state) {
     case Entrance: {
       const Vec2 range = config.DefaultCustomerEntranceWaitTime;
-      time_ = GetRandom().Float(range.x, range.y);
+      remainingTime_ = GetRandom().Float(range.x, range.y);
       return;
     }
     case MoveToTable:
@@ -49,15 +49,15 @@ void CustomerController::SetCustomerState(CustomerState state) {
       SetTarget(OrderSeat, true);
       return QuestManager::SendUserEventAction(UserEventType::CustomerVisit, 1);
     case Order:
-      time_ = GetRandom().Float(config.CustomerWaitTime.x, config.CustomerWaitTime.y);
+      remainingTime_ = GetRandom().Float(config.CustomerWaitTime.x, config.CustomerWaitTime.y);
       return stage.Staff.RegistOrder(*OrderSeat);
     case WaitFood: return SetFood(SelectedFoodID);
     case EatFood: {
       SetFood(CurrencyType::None);
       SetState(NPCState::Eat);
       OrderSeat->SetTableFood(SelectedFoodID);
-      const float faster = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_EatSpeed);
-      return Work(config.DefaultEatTime * (100 - faster) / 100, [this] { Pay(); });
+      const float speedBonus = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_EatSpeed);
+      return Work(config.DefaultEatTime * (100 - speedBonus) / 100, [this] { Pay(); });
     }
     case MoveToEntrance: return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::Entrance, false), true);
   }
@@ -68,7 +68,7 @@ void CustomerController::SetPlace(CustomerState state) {
   SetVisibility(1);
   OutGameStage& stage = *OutGameStage::Instance();
   auto* seat = static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, false));
-  if (state == MoveToEntrance && seat) TeleportTo(seat->GetNPCPosition(*this));  // he comes from there
+  if (state == MoveToEntrance && seat) TeleportTo(seat->GetNPCPosition(*this));  // he leaves from this seat
   if (state == Order || state == WaitFood || state == EatFood) {
     if (seat) {
       OrderSeat = seat;
@@ -90,30 +90,33 @@ void CustomerController::SetPlace(CustomerState state) {
 
 void CustomerController::Frame(float seconds) {
   NPCController::Frame(seconds);
-  UseDoor(seconds);
-  if (State == Entrance && (time_ -= seconds) < 0) return SetCustomerState(MoveToTable);
+  FadeAtDoor(seconds);
+  if (State == Entrance && (remainingTime_ -= seconds) < 0) return SetCustomerState(MoveToTable);
   if (State == Order) LosePatience(seconds);
 }
 
-// In wide windows it is in sight: nobody may turn into the next one there.
-void CustomerController::UseDoor(float seconds) {
-  constexpr float step = 0.8f, time = 0.3f;
-  inside_ = State == Entrance ? std::min(inside_ + seconds / time, 1.f) : 1;
-  SetVisibility(State == MoveToEntrance ? GetRemainingDistance() / step : inside_);
+// Fades guests in and out at the door, which is visible in wide windows. Otherwise the player would see a leaving guest
+// turn into the next one.
+void CustomerController::FadeAtDoor(float seconds) {
+  constexpr float fadeDistance = 0.8f, fadeTime = 0.3f;
+  fadeIn_ = State == Entrance ? std::min(fadeIn_ + seconds / fadeTime, 1.f) : 1;
+  SetVisibility(State == MoveToEntrance ? GetRemainingDistance() / fadeDistance : fadeIn_);
 }
 
-// Ten times as fast if there is nothing to cook for him. Whoever sees somebody coming stays.
+// A guest loses patience ten times as fast if all ingredients are used up. He doesn't leave while a cook is on the way
+// to him.
 void CustomerController::LosePatience(float seconds) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   OutGameStage& stage = *OutGameStage::Instance();
-  const float before = time_;
-  if (before <= config.CustomerWait03Sec) return;
-  time_ -= stage.Ingredient.IsSoldOut() ? seconds : seconds * 0.1f;
-  const auto falls = [&](float limit) { return before > limit && time_ <= limit; };
-  if (falls(config.CustomerWait01Sec)) SetSpeech(false, SpeechType::Wait01);
-  if (falls(config.CustomerWait02Sec)) SetSpeech(false, SpeechType::Wait02);
-  if (!falls(config.CustomerWait03Sec) || OrderSeat->Staff) return;
-  if (!SetSpeech(false, SpeechType::Wait03)) return void(time_ = before);  // he says so before he goes
+  const float previousTime = remainingTime_;
+  if (previousTime <= config.CustomerWait03Sec) return;
+  remainingTime_ -= stage.Ingredient.IsSoldOut() ? seconds : seconds * 0.1f;
+  const auto hasPassed = [&](float limit) { return previousTime > limit && remainingTime_ <= limit; };
+  if (hasPassed(config.CustomerWait01Sec)) SetSpeech(false, SpeechType::Wait01);
+  if (hasPassed(config.CustomerWait02Sec)) SetSpeech(false, SpeechType::Wait02);
+  if (!hasPassed(config.CustomerWait03Sec) || OrderSeat->Staff) return;
+  // He says this line before he leaves. If he can't speak now, he tries it again in the next frame.
+  if (!SetSpeech(false, SpeechType::Wait03)) return void(remainingTime_ = previousTime);
   stage.Staff.DeregistOrder(*OrderSeat);
   SetCustomerState(MoveToEntrance);
 }
@@ -123,12 +126,12 @@ void CustomerController::Pay() {
   InteractObject_Seat& seat = *OrderSeat;
   const CurrencyType ingredient = Function::GetIngredient(SelectedFoodID);
   SetCustomerState(MoveToEntrance);
-  UserResourceData& owned = UserDataManager::UserResourceData;
+  UserResourceData& resourceData = UserDataManager::UserResourceData;
   const bool isFree = GetRandom().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;
-  if (!isFree && owned.GetCurrency(ingredient) > 0)
-    owned.UseCurrency(ingredient, 1, "Og_Eat");
+  if (!isFree && resourceData.GetCurrency(ingredient) > 0)
+    resourceData.UseCurrency(ingredient, 1, "Og_Eat");
   else if (!isFree)
-    Log("{} was gone before its dish was eaten", Name(ingredient));
+    Log("{} was used up before its dish was eaten", Name(ingredient));
   const bool paysTwice =
       GetRandom().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
   const BigInteger price = OutGameCustomerController::RollPayment(SelectedFoodID, paysTwice ? 2 : 1);

@@ -1,4 +1,5 @@
-// A guest: waits at the door, takes a seat, orders, waits, eats, pays and leaves; or loses patience.
+// A guest of the restaurant. He waits at the door, takes a seat, orders, waits for the dish, eats, pays and leaves. If
+// no cook takes his order in time, he loses patience and leaves without a meal.
 #pragma once
 
 #include "restaurant/people.h"
@@ -14,10 +15,11 @@ class CustomerController : public NPCController {
   CustomerController* AsCustomer() override { return this; }
 
   void SetCustomerState(CustomerState state);
-  void SetPlace(CustomerState state);  // as if he had been in it for a while, for a room that was open all the time
+  // Puts the guest into the middle of this state, so that the restaurant seems to have been open all the time.
+  void SetPlace(CustomerState state);
 
   CustomerState State = CustomerState::Entrance;
-  int CustomerNo = 0;  // his look
+  int CustomerNo = 0;  // the number of his figure, see SpriteManager::GetCustomerSprite
   CurrencyType SelectedFoodID = CurrencyType::None;
   InteractObject_Seat* OrderSeat = nullptr;
 
@@ -26,9 +28,9 @@ class CustomerController : public NPCController {
   void Frame(float seconds) override;
 
  private:
-  void UseDoor(float seconds);
+  void FadeAtDoor(float seconds);
   void LosePatience(float seconds);
   void Pay();
-  float time_ = 0;    // left at the door; the patience that is left
-  float inside_ = 0;  // how far he has come in by the door, as a share
+  float remainingTime_ = 0;  // seconds until he enters, or until his patience ends
+  float fadeIn_ = 0;         // progress of the fade-in at the door, from 0 to 1
 };

@@ -39,20 +39,20 @@ void FacilityObject::Clear() {
 void FacilityObject::Open() {
   if (State) return;
   State = true;
-  SetLevel();
+  UpdateLevel();
   OutGameStage::Instance()->Interact.AddInteractObjects(*this);
   if (facilityType == FacilityType::Table) AddTip();
 }
 
 void FacilityObject::Upgrade() {
   Open();
-  SetLevel();
+  UpdateLevel();
   OutGameStage::Instance()->Upgrade.UpgradeFacility(*this);
   if (ClipPlayer* built = Owner().Find<ClipPlayer>("Built")) built->Play();
   if (Particles* confetti = Owner().Find<Particles>("Confetti")) confetti->Play();
 }
 
-void FacilityObject::SetLevel() {
+void FacilityObject::UpdateLevel() {
   Lv = UserDataManager::UserRestaurantData.GetOpenFacilityLevel(facilityType, facilityNo);
   UpdateSprites();
 }
@@ -68,19 +68,19 @@ bool FacilityObject::HasUpgrade() const {
 }
 
 const std::string& FacilityObject::FacilitySprite() const {
-  static const std::string none;
-  const Sprite* look = Owner().Find<Sprite>(fmt::format("Look{}", std::clamp(Lv, 1, 3)));
-  return look ? look->picture : none;
+  static const std::string noPicture;
+  const Sprite* levelSprite = Owner().Find<Sprite>(fmt::format("Look{}", std::clamp(Lv, 1, 3)));
+  return levelSprite ? levelSprite->picture : noPicture;
 }
 
 void FacilityObject::UpdateSprites() {
   const auto show = [this](std::string_view part, bool isShown) {
-    if (Object* found = Owner().Find(part)) found->SetActive(isShown);
+    if (Object* child = Owner().Find(part)) child->SetActive(isShown);
   };
   show("Before", !State && !OpenArea);
   show("Area", !State && OpenArea);
   show("Built", State);
-  for (int look = 1; look <= 3; ++look) show(fmt::format("Look{}", look), look == std::clamp(Lv, 1, 3));
+  for (int level = 1; level <= 3; ++level) show(fmt::format("Look{}", level), level == std::clamp(Lv, 1, 3));
   show("Notice", HasUpgrade());
   for (const Ref<Object>& connected : connectedObjects)
     if (connected) connected->SetActive(State);
@@ -100,8 +100,9 @@ void FacilityObject::SetFood(int seat, CurrencyType food) {
 
 void FacilityObject::AddTip() {
   if (UserDataManager::UserRestaurantData.GetTableGold(facilityNo) <= 0) return;
-  const bool isTaught = UserDataManager::IsClearTutorial(TutorialType::Tutorial_GetTip);
-  if (!isTaught && Session::Current().CurrentTutorial != TutorialType::None) return;  // it couldn't be taken yet
+  const bool isTutorialDone = UserDataManager::IsClearTutorial(TutorialType::Tutorial_GetTip);
+  // During other tutorials, the player can't collect the gold, so it isn't shown yet.
+  if (!isTutorialDone && Session::Current().CurrentTutorial != TutorialType::None) return;
   if (!tip_) {
     tip_ =
         EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, Owner().WorldPosition() + tip, *this);

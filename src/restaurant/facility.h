@@ -1,14 +1,13 @@
-// What stands in a restaurant: tables, fire pits, the door, the corner where cooks wait. Tables and fire pits are built
-// and grow; a place that can be built shows itself.
+// The tables, fire pits, the door and the waiting area of the restaurant. Tables and fire pits can be built and
+// upgraded.
 //
-// Its object has children with fixed names, and shows those that fit:
+// The object of a facility has child objects with fixed names. FacilityObject shows those that match its state:
 //
-//   Before, Area, Built   one of them: it can't be built yet, it can be built, it stands
+//   Before, Area, Built   one of them: can't be built yet, can be built, is built
 //   Look1, Look2, Look3   one of them, by its level
-//   Notice                while the next level can be taken, and not while that waits for a stage
+//   Notice                whether the next level is available now
 //
-// After an upgrade "Built" plays its clip, with confetti around it. `connectedObjects` are other things of the room
-// that come with it.
+// After an upgrade, the clip of "Built" and the particles of "Confetti" are played.
 #pragma once
 
 #include <vector>
@@ -24,39 +23,39 @@ class FacilityObject : public Component {
  public:
   void Initialize();
   void Clear();
-  void Open();                    // as it was saved, or as it was just built
-  void Upgrade();                 // to the level that was just saved: what it brings comes at once
-  void CheckArea(bool openArea);  // whether it may be built
+  void Open();                    // shows the facility as built, at the saved level
+  void Upgrade();                 // shows the level that was just saved, with its effects, and adds its guest or cook
+  void CheckArea(bool openArea);  // sets whether it can be built
 
   InteractObject* GetInteractObject(int no) const {
     return no >= 0 && no < InteractObjectCount() ? spots_[size_t(no)] : nullptr;
   }
   int InteractObjectCount() const { return int(spots_.size()); }
   const std::vector<InteractObject*>& Spots() const { return spots_; }
-  bool HasUpgrade() const;                    // the next level can be taken now
-  const std::string& FacilitySprite() const;  // its picture at its present level
+  bool HasUpgrade() const;                    // whether the next level is available now
+  const std::string& FacilitySprite() const;  // its picture at the current level
 
   // ---- tables ----
   void SetFood(int seat, CurrencyType food);
-  void AddTip();  // shows what lies there, or what it has become
+  void AddTip();  // shows the saved gold of this table, or updates its amount
   void ResetTip() { tip_ = nullptr; }
   Effect_Money_Tip* Tip() const;
 
   int Lv = 0;
-  bool State = false;  // it stands
+  bool State = false;  // whether it is built
   bool OpenArea = false;
 
   ::FacilityType facilityType = ::FacilityType::Deco;
-  int facilityNo = -1;                        // negative: it is never built
-  Vec2 tip{0, 1.35f};                         // where the money lies, from here
-  Vec2 center, foot;                          // of what stands here: bubbles point there from above, or from below
-  std::vector<Ref<Object>> connectedObjects;  // elsewhere in the room, seen exactly while it stands
+  int facilityNo = -1;  // its number among the facilities of its type; negative: it can't be built or upgraded
+  Vec2 tip{0, 1.35f};   // offset of the gold
+  Vec2 center, foot;    // offsets of the facility's center and lower edge, at which tutorials and menus point
+  std::vector<Ref<Object>> connectedObjects;  // other objects of the room that are only visible while it is built
   FIELDS(facilityType, facilityNo, tip, center, foot, connectedObjects)
 
  private:
-  void SetLevel();
+  void UpdateLevel();
   void UpdateSprites();
   std::vector<InteractObject*> spots_;
-  std::vector<Sprite*> dishes_;  // by seat
+  std::vector<Sprite*> dishes_;  // the dishes on a table, by seat
   Handle<Effect_Money_Tip> tip_;
 };

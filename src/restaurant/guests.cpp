@@ -1,4 +1,4 @@
-// The guests, and what was sold while the player was away.
+// The guests of the restaurant, and the dishes that are sold while the player is away.
 #include <algorithm>
 #include <cmath>
 
@@ -17,10 +17,10 @@
 #include "tables/restaurant.h"
 
 namespace {
-// The whole part, and by chance one more for the rest.
+// Rounds up or down. The fraction is the probability to round up.
 int64_t RoundRandomly(double value) {
-  const double whole = std::floor(value);
-  return int64_t(whole) + (GetRandom().Float() < value - whole);
+  const double roundedDown = std::floor(value);
+  return int64_t(roundedDown) + (GetRandom().Float() < value - roundedDown);
 }
 }  // namespace
 
@@ -35,8 +35,9 @@ void OutGameCustomerController::Clear() {
   pool_.Clear();
 }
 
-// Any of those who come here, but hardly ever one who looks like somebody in the room.
-int OutGameCustomerController::NewCustomerNo() const {
+// Returns a random number from `customerNoList`. If possible, no other guest in the room has the same number, so that
+// all look different.
+int OutGameCustomerController::PickCustomerNo() const {
   int customerNo = 0;
   for (int tries = 0; tries < 10; ++tries) {
     customerNo = GetRandom().Pick(stage_->customerNoList);
@@ -49,7 +50,7 @@ void OutGameCustomerController::GenerateCustomer() {
   if (!stage_ || !Table_Food::Instance()->IsOpenRestaurantFood() || stage_->customerNoList.empty()) return;
   while (CustomerCount() < stage_->Interact.GetInteractObjectCount(FacilityType::Table)) {
     const InteractObject* door = stage_->Interact.GetBlankInteractObject(FacilityType::Entrance, false);
-    CustomerController* guest = door ? pool_.Generate(Vec2(), NewCustomerNo()) : nullptr;
+    CustomerController* guest = door ? pool_.Generate(Vec2(), PickCustomerNo()) : nullptr;
     if (!guest) return;
     guest->TeleportTo(door->GetNPCPosition(*guest));
     customers_.push_back(guest);
@@ -67,24 +68,30 @@ CustomerController* OutGameCustomerController::GetRandomCustomer() const {
 }
 
 std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool newOpen) {
-  const int pits = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
-  const int blank = stage_->Interact.GetBlankInteractObjectCount(FacilityType::Table);
+  const int firePitCount = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
+  const int freeSeats = stage_->Interact.GetBlankInteractObjectCount(FacilityType::Table);
   GenerateCustomer();
   std::vector<CustomerController*> waitCustomerList;
-  if (pits < 1 || newOpen) return waitCustomerList;
+  if (firePitCount < 1 || newOpen) return waitCustomerList;
 
-  const auto share = [](float most, int of) { return Function::RoundToInt(GetRandom().Float(0, most) * float(of)); };
-  int toTable = share(0.3f, blank), leaving = share(0.3f, blank);
-  const int rest = blank - toTable;
+  const auto rollCount = [](float maxRatio, int total) {
+    return Function::RoundToInt(GetRandom().Float(0, maxRatio) * float(total));
+  };
+  int enteringCount = rollCount(0.3f, freeSeats), leavingCount = rollCount(0.3f, freeSeats);
+  const int remainingCount = freeSeats - enteringCount;
   SellOffline();
-  int eating = share(0.5f, rest);
-  const int diff = rest - eating;
+  int eatingCount = rollCount(0.5f, remainingCount);
+  const int waitingOrOrdering = remainingCount - eatingCount;
   const bool isSoldOut = stage_->Ingredient.GetCraftableRandomFoods() == CurrencyType::None;
-  int ordering = isSoldOut ? diff : std::max(0, std::min(share(1, diff), diff - 1));  // a cook has work if he can
-  int waiting = std::min(stage_->Staff.StaffCount(), diff - ordering);                // a cook for each
+  // Leaves at least one guest who waits for his dish, unless nothing can be cooked.
+  int orderingCount =
+      isSoldOut ? waitingOrOrdering : std::max(0, std::min(rollCount(1, waitingOrOrdering), waitingOrOrdering - 1));
+  // Each waiting guest needs a cook.
+  int waitingCount = std::min(stage_->Staff.StaffCount(), waitingOrOrdering - orderingCount);
 
-  // What he eats is kept for him; if nothing is left, he has only ordered.
-  const auto serve = [&](CustomerController& guest, CustomerState state) {
+  // Starts the guest in a state in which he has a dish, and reserves its ingredient. If nothing can be cooked, the
+  // guest has only ordered.
+  const auto startWithDish = [&](CustomerController& guest, CustomerState state) {
     const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
     if (food == CurrencyType::None) return guest.SetPlace(CustomerState::Order);
     guest.SelectedFoodID = food;
@@ -93,90 +100,91 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
     if (guest.State == CustomerState::WaitFood) waitCustomerList.push_back(&guest);
   };
   for (CustomerController* guest : std::vector(customers_)) {
-    if (waiting-- > 0)
-      serve(*guest, CustomerState::WaitFood);
-    else if (toTable-- > 0)
+    if (waitingCount-- > 0)
+      startWithDish(*guest, CustomerState::WaitFood);
+    else if (enteringCount-- > 0)
       guest->SetPlace(CustomerState::MoveToTable);
-    else if (leaving-- > 0)
+    else if (leavingCount-- > 0)
       guest->SetPlace(CustomerState::MoveToEntrance);
-    else if (eating-- > 0)
-      serve(*guest, CustomerState::EatFood);
-    else if (ordering-- > 0)
+    else if (eatingCount-- > 0)
+      startWithDish(*guest, CustomerState::EatFood);
+    else if (orderingCount-- > 0)
       guest->SetPlace(CustomerState::Order);
   }
   return waitCustomerList;
 }
 
 void OutGameCustomerController::Update() {
-  UserRestaurantData& saved = UserDataManager::UserRestaurantData;
-  constexpr int longestHitch = 30;  // seconds; a slow computer was not away
-  if (saved.GetOfflineSeconds() > longestHitch && CustomerCount() > 0) SellOffline();
-  saved.SetLastManageTime();
+  UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
+  constexpr int maxFrameTime = 30;  // seconds; a shorter time between two frames only means that the computer is slow
+  if (restaurantData.GetOfflineSeconds() > maxFrameTime && CustomerCount() > 0) SellOffline();
+  restaurantData.SetLastManageTime();
 }
 
-// One dish in so many seconds at each fire, as long as there are ingredients. The money lies on the tables.
+// Sells one dish per `secondsPerDish` for each fire pit, as long as there are ingredients. Adds the gold to the tables.
 void OutGameCustomerController::SellOffline() {
-  UserScheduleManager::ActiveDailyReset();  // a new day comes first: the sales count for its quests
-  UserRestaurantData& saved = UserDataManager::UserRestaurantData;
-  UserResourceData& owned = UserDataManager::UserResourceData;
+  UserScheduleManager::ActiveDailyReset();  // if a new day has begun, the sales count for its quests
+  UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
+  UserResourceData& resourceData = UserDataManager::UserResourceData;
   struct Stock {
     CurrencyType ingredient;
-    int64_t left, used = 0, free = 0;
+    int64_t remaining, used = 0, free = 0;  // `free`: dishes for which no ingredient is used
   };
   std::vector<Stock> stock;
-  int64_t total = 0;
+  int64_t totalStock = 0;
   for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
     const CurrencyType ingredient = Function::GetIngredient(food);
-    if (ingredient == CurrencyType::None || owned.GetCurrency(food) < 1) continue;
-    const int left = stage_->Ingredient.GetStock(ingredient).ToInt();
-    if (left < 1) continue;
-    stock.push_back({ingredient, left});
-    total += stock.back().left;
+    if (ingredient == CurrencyType::None || resourceData.GetCurrency(food) < 1) continue;
+    const int available = stage_->Ingredient.GetStock(ingredient).ToInt();
+    if (available < 1) continue;
+    stock.push_back({ingredient, available});
+    totalStock += stock.back().remaining;
   }
-  const int away = saved.GetOfflineSeconds();
+  const int offlineSeconds = restaurantData.GetOfflineSeconds();
   const std::vector<FacilityObject*> tables = stage_->Facility.GetOpenFacilityObject(FacilityType::Table);
-  if (total < 1 || away < 1 || tables.empty()) return;
+  if (totalStock < 1 || offlineSeconds < 1 || tables.empty()) return;
 
-  const int pits = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
+  const int firePitCount = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
   const float secondsPerDish = std::max(1.f, GameConfigManager::Instance()->OfflineSecondsPerDish);
-  int64_t dishes = std::clamp<int64_t>(RoundRandomly(double(away) / secondsPerDish * pits), 0, total);
+  int64_t dishes =
+      std::clamp<int64_t>(RoundRandomly(double(offlineSeconds) / secondsPerDish * firePitCount), 0, totalStock);
   const float freeChance = std::min(0.9f, RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100);
   std::vector<Stock*> candidates;
   for (Stock& entry : stock) candidates.push_back(&entry);
   while (dishes > 0 && !candidates.empty()) {
-    Stock& next = *GetRandom().Pick(candidates);
+    Stock& randomEntry = *GetRandom().Pick(candidates);
     if (freeChance > 0 && GetRandom().Float() < freeChance)
-      ++next.free;
+      ++randomEntry.free;
     else
-      --dishes, --next.left;
-    ++next.used;
-    if (next.left == 0) std::erase(candidates, &next);
+      --dishes, --randomEntry.remaining;
+    ++randomEntry.used;
+    if (randomEntry.remaining == 0) std::erase(candidates, &randomEntry);
   }
 
   const float doublePay = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
   for (Stock& entry : stock) {
     const CurrencyType food = Function::GetFood(entry.ingredient);
-    const int64_t each = entry.used / int64_t(tables.size()), rest = entry.used % int64_t(tables.size());
-    const size_t lucky = size_t(GetRandom().Int(0, int(tables.size())));
+    const int64_t dishesPerTable = entry.used / int64_t(tables.size()), remainder = entry.used % int64_t(tables.size());
+    const size_t remainderTable = size_t(GetRandom().Int(0, int(tables.size())));
     for (size_t i = 0; i < tables.size(); ++i) {
-      const int64_t count = each + (i == lucky ? rest : 0);
+      const int64_t count = dishesPerTable + (i == remainderTable ? remainder : 0);
       if (count == 0) continue;
       const BigInteger gold = RollPayment(food, count + RoundRandomly(doublePay * double(count)));
-      const int64_t free = std::min(count, entry.free);
-      entry.free -= free;
-      if (count > free) owned.UseCurrency(entry.ingredient, count - free, "Og_Food");
-      saved.AddTableGold(tables[i]->facilityNo, gold);
+      const int64_t freeCount = std::min(count, entry.free);
+      entry.free -= freeCount;
+      if (count > freeCount) resourceData.UseCurrency(entry.ingredient, count - freeCount, "Og_Food");
+      restaurantData.AddTableGold(tables[i]->facilityNo, gold);
       tables[i]->AddTip();
       stage_->SendSales(food, int(count), gold);
       stage_->OfflineSales += int(count);
     }
   }
-  saved.SetLastManageTime();
+  restaurantData.SetLastManageTime();
 }
 
 BigInteger OutGameCustomerController::RollPayment(CurrencyType food, int64_t dishes) {
-  constexpr int parts = 1000;
-  const BigInteger pay = Table_Food::Instance()->GetFoodPriceData(food, dishes * parts);
-  const int rest = (pay % parts).ToInt();
-  return pay / parts + (rest > 0 && GetRandom().Int(0, parts) < rest ? 1 : 0);
+  constexpr int partsPerCoin = 1000;
+  const BigInteger exactPayment = Table_Food::Instance()->GetFoodPriceData(food, dishes * partsPerCoin);
+  const int remainder = (exactPayment % partsPerCoin).ToInt();
+  return exactPayment / partsPerCoin + (remainder > 0 && GetRandom().Int(0, partsPerCoin) < remainder ? 1 : 0);
 }

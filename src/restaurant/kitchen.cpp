@@ -1,4 +1,4 @@
-// Orders, cooks and ingredients.
+// The ingredients, orders and cooks of the restaurant.
 #include <algorithm>
 
 #include "engine/base/log.h"
@@ -16,9 +16,9 @@
 // ---- ingredients ----
 
 BigInteger OutGameIngredientController::GetStock(CurrencyType ingredient) const {
-  const auto reserved = reserved_.find(ingredient);
-  const int taken = reserved == reserved_.end() ? 0 : reserved->second;
-  return std::max<BigInteger>(UserDataManager::UserResourceData.GetCurrency(ingredient) - taken, 0);
+  const auto entry = reserved_.find(ingredient);
+  const int reservedCount = entry == reserved_.end() ? 0 : entry->second;
+  return std::max<BigInteger>(UserDataManager::UserResourceData.GetCurrency(ingredient) - reservedCount, 0);
 }
 
 CurrencyType OutGameIngredientController::GetCraftableRandomFoods() const {
@@ -33,13 +33,13 @@ CurrencyType OutGameIngredientController::GetCraftableRandomFoods() const {
 }
 
 void OutGameIngredientController::RemovePreoccupation(CurrencyType ingredient) {
-  const auto reserved = reserved_.find(ingredient);
-  if (reserved != reserved_.end() && reserved->second > 0) --reserved->second;
+  const auto entry = reserved_.find(ingredient);
+  if (entry != reserved_.end() && entry->second > 0) --entry->second;
 }
 
-void OutGameIngredientController::CountStock() {
-  const auto& owned = UserDataManager::UserResourceData.CurrencyDictionary;
-  isSoldOut_ = std::none_of(owned.begin(), owned.end(), [](const auto& entry) {
+void OutGameIngredientController::UpdateSoldOut() {
+  const auto& currencies = UserDataManager::UserResourceData.CurrencyDictionary;
+  isSoldOut_ = std::none_of(currencies.begin(), currencies.end(), [](const auto& entry) {
     return Function::IsIngredient(entry.first) && UserDataManager::UserResourceData.GetCurrency(entry.first) > 0;
   });
 }
@@ -54,8 +54,8 @@ void OutGameStaffController::Initialize(OutGameStage& stage) {
 }
 
 void OutGameStaffController::Clear() {
-  orders_.clear();
-  idle_.clear();
+  waitingOrders_.clear();
+  idleStaff_.clear();
   staff_.clear();
   pool_.Clear();
 }
@@ -72,40 +72,41 @@ void OutGameStaffController::GenerateStaff(const FacilityObject* facility) {
     staff_[slot] = staff;
     return;
   }
-  Log("A fire stays cold: nobody is left in the deck");
+  Log("A fire pit has no cook, because the deck has no more heroes");
 }
 
 void OutGameStaffController::SwapStaff() {
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (const auto staff = staff_.find(slot); staff != staff_.end() && hero != CharacterType::None)
       staff->second->SwapCharacterType(hero);
-  for (int cold = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit) - StaffCount(); cold > 0; --cold)
+  for (int missingCooks = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit) - StaffCount();
+       missingCooks > 0; --missingCooks)
     GenerateStaff(nullptr);
 }
 
 void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> waiting) {
-  for (; !idle_.empty() && !waiting.empty(); waiting.erase(waiting.begin())) {
-    StaffController& staff = *GetRandom().Pick(idle_);
-    std::erase(idle_, &staff);
+  for (; !idleStaff_.empty() && !waiting.empty(); waiting.erase(waiting.begin())) {
+    StaffController& staff = *GetRandom().Pick(idleStaff_);
+    std::erase(idleStaff_, &staff);
     staff.SetPlace(*waiting.front()->OrderSeat);
   }
 }
 
 void OutGameStaffController::Update() {
-  if (orders_.empty() || idle_.empty()) return;
+  if (waitingOrders_.empty() || idleStaff_.empty()) return;
   const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
   if (food == CurrencyType::None) return;
   stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
-  StaffController& staff = *GetRandom().Pick(idle_);
-  std::erase(idle_, &staff);
-  InteractObject_Seat& seat = *GetRandom().Pick(orders_);
+  StaffController& staff = *GetRandom().Pick(idleStaff_);
+  std::erase(idleStaff_, &staff);
+  InteractObject_Seat& seat = *GetRandom().Pick(waitingOrders_);
   DeregistOrder(seat);
   staff.TakeOrder(seat, food);
 }
 
-void OutGameStaffController::RegistWaitStaff(StaffController& staff) { AddNew(idle_, &staff); }
+void OutGameStaffController::RegistWaitStaff(StaffController& staff) { AddNew(idleStaff_, &staff); }
 
-void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) { AddNew(orders_, &seat); }
+void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) { AddNew(waitingOrders_, &seat); }
 
 StaffController* OutGameStaffController::GetRandomStaff() const {
   if (staff_.empty()) return nullptr;

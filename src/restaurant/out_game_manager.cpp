@@ -26,41 +26,42 @@ Routine OutGameManager::OnLoad(std::function<void(float)> progress) {
 
 void OutGameManager::LoadProcessComplete() {
   Unload();
-  const int chapter = UserDataManager::SelectedChapterNo(), next = Chapters::NextStage(chapter);
-  // Who fought an old stage once more is led on to the new one.
+  const int chapter = UserDataManager::SelectedChapterNo(), nextStage = Chapters::NextStage(chapter);
+  // If the player has repeated a stage, the next new stage is selected.
   if (UserDataManager::IsClearStage(chapter, UserDataManager::SelectedStageNo()) &&
-      !UserDataManager::IsClearStage(chapter, next))
-    UserDataManager::SetSelectedStageNo(next);
+      !UserDataManager::IsClearStage(chapter, nextStage))
+    UserDataManager::SetSelectedStageNo(nextStage);
   room_ = Make(fmt::format("templates/restaurants/diner{}", chapter), Owner());
   if (OutGameStage* stage = room_->Get<OutGameStage>()) stage->Begin(chapter);
   stageLoaded.Emit();
-  opening_.Stop();
-  opening_ = Start(Open());
+  entryPopups_.Stop();
+  entryPopups_ = Start(ShowEntryPopups());
   RequestRiftWeek();
 }
 
-// The rift's season, for those who have come that far, when it isn't known or has ended meanwhile; and what no board
-// has taken goes out again. Nothing waits for the answers.
+// Requests the rift's season if the player has unlocked the rift and the season is unknown or over. Also resends scores
+// that no leaderboard has received. Doesn't wait for the responses.
 void OutGameManager::RequestRiftWeek() const {
   if (!RankDataManager::IsInstance()) return;
-  RankDataManager& ranks = *RankDataManager::Instance();
-  const bool isReached = UserDataManager::GetDungeonLv(StageType::Dungeon_Rift) > 1 ||
-                         Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
-  const bool isOtherSave = !Session::Current().IsInitialize;  // it may be
-  const bool isKnown = ranks.currentState.weekNo > 0 && ranks.currentState.GetRemainTime() >= 0;
-  if (!isOtherSave) ranks.SendMissedFloors();
+  RankDataManager& rankManager = *RankDataManager::Instance();
+  const bool isRiftUnlocked = UserDataManager::GetDungeonLv(StageType::Dungeon_Rift) > 1 ||
+                              Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
+  const bool mayBeOtherSave = !Session::Current().IsInitialize;  // at the start and after a reload
+  const bool isSeasonKnown = rankManager.currentState.weekNo > 0 && rankManager.currentState.GetRemainTime() >= 0;
+  if (!mayBeOtherSave) rankManager.SendMissedFloors();
   const int weekNo = UserDataManager::UserRiftData.WeekNo;
-  if (isReached && (!isKnown || isOtherSave || UserDataManager::UserRiftData.UnsentPoint > 0))
-    ranks.RequestRiftGetWeekState(weekNo, [weekNo](Outcome how) {
-      if (how == Outcome::Done && weekNo == 0) Hooks::Get().RequestUpdateUserInfo();  // now others can meet him
+  if (isRiftUnlocked && (!isSeasonKnown || mayBeOtherSave || UserDataManager::UserRiftData.UnsentPoint > 0))
+    rankManager.RequestRiftGetWeekState(weekNo, [weekNo](Outcome outcome) {
+      // Registers a new player, so that other players can see his name.
+      if (outcome == Outcome::Done && weekNo == 0) Hooks::Get().RequestUpdateUserInfo();
     });
   else
-    ranks.riftStateUpdateNotification.Emit();
+    rankManager.riftStateUpdateNotification.Emit();
 }
 
-Routine OutGameManager::Open() {
+Routine OutGameManager::ShowEntryPopups() {
   const auto canInterrupt = [] { return UserDataManager::CanInterrupt(); };
-  openSequence_ = true;
+  isShowingEntryPopups_ = true;
   UserHeroData& heroes = UserDataManager::UserHeroData;
   if (heroes.ConvertHero == 2) {
     OpenPopup("UIPopup_Announce");
@@ -77,7 +78,7 @@ Routine OutGameManager::Open() {
     OpenPopup("UIPopup_NewFood");
     co_await Until(canInterrupt);
   }
-  openSequence_ = false;
+  isShowingEntryPopups_ = false;
   Hooks::Get().CheckOnEnterOutGamePage(true);
 }
 
@@ -88,8 +89,8 @@ void OutGameManager::Unload() {
 }
 
 void OutGameManager::Clear() {
-  openSequence_ = false;
+  isShowingEntryPopups_ = false;
   Unload();
   UserDataManager::UserRestaurantData.ClearNewFoodList();
-  opening_.Stop();
+  entryPopups_.Stop();
 }

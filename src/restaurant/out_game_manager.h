@@ -1,5 +1,5 @@
-// Leads the restaurant's half from its loading to its end. It builds the room of the selected chapter, and shows one
-// after the other the notices for a player who comes in. The room itself runs in OutGameStage.
+// Loads the restaurant of the selected chapter, and shows popups to the player when he enters it, such as received
+// purchases and new dishes. OutGameStage runs the restaurant itself.
 #pragma once
 
 #include "foundation/runtime/singleton.h"
@@ -7,18 +7,18 @@
 class OutGameManager : public SceneSingleton<OutGameManager> {
  public:
   Routine OnLoad(std::function<void(float)> progress);
-  void LoadProcessComplete();  // the player comes in
-  void Clear();                // and leaves
+  void LoadProcessComplete();  // called when loading has ended: shows the restaurant
+  void Clear();                // called when the player leaves the restaurant
 
-  // Notices are being shown one after another: wait with others.
-  bool OpenSequence() const { return openSequence_; }
-  Signal<> stageLoaded;  // the room stands: its menus appear
+  // Whether the popups of the entry are still being shown. Other popups must wait for their end.
+  bool OpenSequence() const { return isShowingEntryPopups_; }
+  Signal<> stageLoaded;  // sent when the room is loaded, so that its menus can be shown
 
  private:
   void Unload();
-  Routine Open();
+  Routine ShowEntryPopups();
   void RequestRiftWeek() const;
-  Handle<Object> room_;
-  RoutineHandle opening_;
-  bool openSequence_ = false;
+  Handle<Object> room_;  // the objects of the restaurant
+  RoutineHandle entryPopups_;
+  bool isShowingEntryPopups_ = false;
 };

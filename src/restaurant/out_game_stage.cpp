@@ -26,33 +26,33 @@ COMPONENT(OutGameStage)
 
 void OutGameStage::Begin(int restaurantNo) {
   RestaurantNo = restaurantNo;
-  Ingredient.CountStock();
-  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { Ingredient.CountStock(); });
+  Ingredient.UpdateSoldOut();
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { Ingredient.UpdateSoldOut(); });
   Listen(Changed(PlayerTopic::Deck), [this] { Staff.SwapStaff(); });
   Listen(Changed(PlayerTopic::Food), [this] { Customer.GenerateCustomer(); });
   Facility.Initialize(*this);
   Customer.Initialize(*this);
   Staff.Initialize(*this);
-  CheckRoom();
-  speechTime_ = GetRandom().Float(speechTimeRange.x, speechTimeRange.y);
+  LogMissingParts();
+  speechDelay_ = GetRandom().Float(speechTimeRange.x, speechTimeRange.y);
   if (InputManager::IsInstance())
-    tapped_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) {
+    tapSubscription_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) {
       if (!Camera::All(GetWorld()).empty()) Tap(Camera::All(GetWorld()).front()->ScreenToWorld(pixel));
     });
   OpenRestaurant(false);
 }
 
-// What a room lacks costs it guests or cooks, and nothing else.
-void OutGameStage::CheckRoom() const {
+// Logs which parts are missing in the room. Without them, the restaurant has fewer guests or cooks, but still works.
+void OutGameStage::LogMissingParts() const {
   for (const FacilityType type :
        {FacilityType::Entrance, FacilityType::StaffWait, FacilityType::Table, FacilityType::FirePit})
     if (std::ranges::none_of(Facility.FacilityObjects(), [type](const FacilityObject* facility) {
           return facility->facilityType == type && facility->InteractObjectCount() > 0;
         }))
-      LogError("Restaurant {} has no place of the kind {}", RestaurantNo, Name(type));
+      LogError("Restaurant {} has no facility of the type {}", RestaurantNo, Name(type));
   for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList())
     if (UserDataManager::UserResourceData.GetCurrency(food) > 0 && Table_Food::Instance()->GetFoodPriceData(food) <= 0)
-      LogError("{} has no price: guests eat it for nothing", Name(food));
+      LogError("The dish {} has no price, so guests don't pay for it", Name(food));
 }
 
 void OutGameStage::OpenRestaurant(bool newOpen) {
@@ -61,7 +61,7 @@ void OutGameStage::OpenRestaurant(bool newOpen) {
 }
 
 void OutGameStage::Clear() {
-  tapped_.End();
+  tapSubscription_.End();
   Facility.Clear();
   Customer.Clear();
   Staff.Clear();
@@ -80,64 +80,67 @@ void OutGameStage::Frame(float seconds) {
   speedUp_ = isFast ? GameConfigManager::Instance()->RestaurantSpeedUp : 1;
   Customer.Update();
   Staff.Update();
-  if ((speechTime_ -= seconds) < 0) {
-    speechTime_ = GetRandom().Float(speechTimeRange.x, speechTimeRange.y);
+  if ((speechDelay_ -= seconds) < 0) {
+    speechDelay_ = GetRandom().Float(speechTimeRange.x, speechTimeRange.y);
     SetSpeech();
   }
-  if ((playTime_ += seconds) <= 1) return;
+  if ((unsavedPlayTime_ += seconds) <= 1) return;
   for (FacilityObject* table : Facility.GetOpenFacilityObject(FacilityType::Table))
-    if (!table->Tip()) table->AddTip();  // what was left during a lesson
-  UserDataManager::UserRestaurantData.AddRestaurantTime(isFast ? playTime_ * 2 : playTime_);
-  playTime_ = 0;
+    if (!table->Tip()) table->AddTip();  // gold that wasn't shown during a tutorial
+  UserDataManager::UserRestaurantData.AddRestaurantTime(isFast ? unsavedPlayTime_ * 2 : unsavedPlayTime_);
+  unsavedPlayTime_ = 0;
 }
 
 void OutGameStage::SetSpeech() {
-  constexpr int worthTelling = 30;
+  constexpr int minReportedSales = 30;
   NPCController* cook = Staff.GetRandomStaff();
-  const bool isSeen = OpenPopupCount() == 0;
-  if (const int sold = isSeen ? std::exchange(OfflineSales, 0) : 0; cook && sold >= worthTelling)
-    return cook->Say(FormatText(Translate("Speech_SoldAway"), sold));
-  const int speaker = GetRandom().Int(0, Staff.StaffCount() + Customer.CustomerCount());
-  NPCController* npc = speaker < Staff.StaffCount() ? static_cast<NPCController*>(Staff.GetRandomStaff())
-                                                    : static_cast<NPCController*>(Customer.GetRandomCustomer());
+  const bool isRoomVisible = OpenPopupCount() == 0;
+  if (const int soldDishes = isRoomVisible ? std::exchange(OfflineSales, 0) : 0; cook && soldDishes >= minReportedSales)
+    return cook->Say(FormatText(Translate("Speech_SoldAway"), soldDishes));
+  const int speakerIndex = GetRandom().Int(0, Staff.StaffCount() + Customer.CustomerCount());
+  NPCController* npc = speakerIndex < Staff.StaffCount() ? static_cast<NPCController*>(Staff.GetRandomStaff())
+                                                         : static_cast<NPCController*>(Customer.GetRandomCustomer());
   if (npc) npc->SetSpeech(false, SpeechType::None);
 }
 
-// ---- what is seen ----
+// ---- camera ----
 
 void OutGameStage::FitCamera(float top, float bottom) {
   Camera* camera = Owner().Find<Camera>("Camera");
   if (!camera) return;
-  Object& place = camera->Owner();
-  if (cameraHeight_ == 0) cameraHeight_ = camera->halfHeight, cameraY_ = place.Position().y;
+  Object& cameraObject = camera->Owner();
+  if (cameraHeight_ == 0) cameraHeight_ = camera->halfHeight, cameraY_ = cameraObject.Position().y;
   camera->halfHeight = cameraHeight_;
-  place.SetPosition({place.Position().x, cameraY_});
-  // As much as the menus cover of the field is added beyond its edges; the room's whole width is always seen.
+  cameraObject.SetPosition({cameraObject.Position().x, cameraY_});
+  // Shifts the visible area by as much as the menus cover. It never gets smaller than in the template, so that the
+  // whole width of the room is visible.
   const float upper = 2 * field.y - Function::UIToWorldPoint(*camera, {0, top}).y;
   const float lower = 2 * field.x - Function::UIToWorldPoint(*camera, {0, bottom}).y;
   camera->halfHeight *= std::max(1.f, (upper - lower) / camera->VisibleArea().Size().y);
-  place.SetPosition({place.Position().x, (upper + lower) / 2});
+  cameraObject.SetPosition({cameraObject.Position().x, (upper + lower) / 2});
 }
 
 // ---- taps ----
 
-Object* OutGameStage::Nearest(std::string_view layer, Vec2 place) const {
+Object* OutGameStage::FindNearest(std::string_view layer, Vec2 position) const {
   Overlaps& overlaps = GetWorld().GetOverlaps();
-  std::vector<Collider*> found;
-  overlaps.InCircle(place, rayRadius, overlaps.Mask(layer), found);
-  const auto distance = [&](const Collider* hit) { return (hit->Owner().WorldPosition() - place).Length(); };
-  const auto nearest =
-      std::min_element(found.begin(), found.end(), [&](auto* a, auto* b) { return distance(a) < distance(b); });
-  return nearest == found.end() ? nullptr : &(*nearest)->Owner();
+  std::vector<Collider*> colliders;
+  overlaps.InCircle(position, rayRadius, overlaps.Mask(layer), colliders);
+  const auto distanceTo = [&](const Collider* collider) {
+    return (collider->Owner().WorldPosition() - position).Length();
+  };
+  const auto nearest = std::min_element(colliders.begin(), colliders.end(),
+                                        [&](auto* a, auto* b) { return distanceTo(a) < distanceTo(b); });
+  return nearest == colliders.end() ? nullptr : &(*nearest)->Owner();
 }
 
-void OutGameStage::Tap(Vec2 place) {
+void OutGameStage::Tap(Vec2 position) {
   if (!Events.isForRoom()) return Events.elsewhereTapped.Emit();
-  if (const Object* hit = Nearest("RestaurantTip", place))
+  if (const Object* hit = FindNearest("RestaurantTip", position))
     if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) return tip->GetMoney(), Events.elsewhereTapped.Emit();
-  if (const Object* hit = Nearest("RestaurantFacility", place))
+  if (const Object* hit = FindNearest("RestaurantFacility", position))
     if (auto* facility = hit->GetInParents<FacilityObject>()) return Events.facilityTapped.Emit(*facility);
   Events.elsewhereTapped.Emit();
-  if (const Object* hit = Nearest("NPC", place))
+  if (const Object* hit = FindNearest("NPC", position))
     if (auto* npc = hit->GetInParents<NPCController>()) npc->SetSpeech(true, SpeechType::None);
 }

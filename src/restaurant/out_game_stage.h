@@ -1,8 +1,8 @@
-// A chapter's restaurant at work: its places, its people, and who serves whom. It runs without a window and without
-// widgets, and goes on while a page or a popup covers it. All of it is reached through its parts, each with one job.
+// Runs a chapter's restaurant: its facilities, guests and cooks. It also runs without a window, and continues while a
+// menu or popup covers it.
 //
-// The code of the parts stands in three files: places.cpp has Interact, Upgrade and Facility, kitchen.cpp has
-// Ingredient and Staff, guests.cpp has Customer.
+// Its controllers are defined in three files: places.cpp has Interact, Upgrade and Facility, kitchen.cpp has Ingredient
+// and Staff, guests.cpp has Customer.
 #pragma once
 
 #include <map>
@@ -15,26 +15,26 @@
 
 class OutGameStage;
 
-// The places of what stands, by kind.
+// The spots at which guests and cooks can stand or sit, by the type of their facility.
 class OutGameInteractController {
  public:
-  void AddInteractObjects(const FacilityObject& facility);  // each once
+  void AddInteractObjects(const FacilityObject& facility);  // adds all spots of the facility that aren't added yet
   int GetInteractObjectCount(FacilityType type) const;
-  int GetBlankInteractObjectCount(FacilityType type) const;                       // without a guest
-  InteractObject* GetBlankInteractObject(FacilityType type, bool isStaff) const;  // any; null if all are taken
+  int GetBlankInteractObjectCount(FacilityType type) const;                       // spots without a guest
+  InteractObject* GetBlankInteractObject(FacilityType type, bool isStaff) const;  // a random free spot, or null
 
  private:
   std::map<FacilityType, std::vector<InteractObject*>> spots_;
 };
 
-// What an upgrade brings.
+// Adds the guest or cook for whom an upgraded facility has a spot.
 class OutGameUpgradeController {
  public:
   void UpgradeFacility(FacilityObject& facility);
 };
 
-// What is built, what can be, and how it grows. It costs nothing: a place opens when another one of its kind has
-// reached a level, and a level when a stage was cleared.
+// Builds and upgrades the facilities. Upgrades cost nothing, but have conditions: the first level requires a level of
+// another facility of the same type, and the others require that a stage is cleared.
 class OutGameFacilityController {
  public:
   void Initialize(OutGameStage& stage);
@@ -49,23 +49,24 @@ class OutGameFacilityController {
   std::vector<FacilityObject*> facilities_;
 };
 
-// What can be cooked: of a known recipe, with an ingredient that no other order has reserved.
+// Knows which dishes can be cooked. A dish needs a known recipe, and an ingredient that isn't reserved for another
+// order.
 class OutGameIngredientController {
  public:
-  CurrencyType GetCraftableRandomFoods() const;  // None if there is nothing
-  BigInteger GetStock(CurrencyType ingredient) const;
+  CurrencyType GetCraftableRandomFoods() const;        // None if nothing can be cooked
+  BigInteger GetStock(CurrencyType ingredient) const;  // the amount without the reserved ones
   void AddPreoccupation(CurrencyType ingredient) { ++reserved_[ingredient]; }
   void RemovePreoccupation(CurrencyType ingredient);
   void Clear() { reserved_.clear(); }
-  bool IsSoldOut() const { return isSoldOut_; }  // not one ingredient is left
-  void CountStock();
+  bool IsSoldOut() const { return isSoldOut_; }  // whether no ingredient of any kind is left
+  void UpdateSoldOut();
 
  private:
   std::map<CurrencyType, int> reserved_;
   bool isSoldOut_ = false;
 };
 
-// One guest for each seat, and what was sold while nobody looked.
+// Creates one guest for each seat, and sells dishes for the time in which the player was away.
 class OutGameCustomerController {
  public:
   void Initialize(OutGameStage& stage);
@@ -75,37 +76,39 @@ class OutGameCustomerController {
   CustomerController* GetRandomCustomer() const;
   int CustomerCount() const { return int(customers_.size()); }
   const std::vector<CustomerController*>& Customers() const { return customers_; }
-  // Fills the room with guests. Unless it opens for the first time, it looks as if it had been open all the time: some
-  // guests wait for a dish already, and are returned. A guest for whom nothing is in stock has only ordered.
+  // Fills the restaurant with guests. Unless `newOpen` is true, most of them start in the middle of their visit, as if
+  // it had been open all the time. Returns the guests who wait for a dish, so that cooks can start with their orders.
   std::vector<CustomerController*> OpenRestaurant(bool newOpen);
-  // Called each frame. After a time without frames it pays what was sold meanwhile. So it doesn't matter how the player
-  // leaves, or whether the program notices it.
+  // Called in each frame. If the last call was long ago, the player was away, and the dishes of that time are sold. So
+  // it doesn't matter how he has left, or whether the program has noticed it.
   void Update();
-  // What guests pay for so many of a dish. Where a price has parts of a coin, some of them leave one more, so that a
-  // few percent count for cheap dishes, too.
+  // Returns the payment for a number of dishes. A fraction of a coin is rounded up or down randomly, so that bonuses of
+  // a few percent also have an effect on cheap dishes.
   static BigInteger RollPayment(CurrencyType food, int64_t dishes);
 
  private:
-  int NewCustomerNo() const;
+  int PickCustomerNo() const;
   void SellOffline();
   OutGameStage* stage_ = nullptr;
   PoolList<CustomerController> pool_;
   std::vector<CustomerController*> customers_;
 };
 
-// The heroes of the deck, one at each fire, and the orders that wait for them.
+// Manages the cooks, which are heroes of the deck, one for each fire pit, and the orders without a cook.
 class OutGameStaffController {
  public:
   void Initialize(OutGameStage& stage);
   void Clear();
-  // The next hero of the deck, if a fire needs one: at this place, or where cooks wait.
+  // Adds the next hero of the deck if a fire pit has no cook. He appears at `facility`, or in the waiting area if it is
+  // null.
   void GenerateStaff(const FacilityObject* facility);
+  // Assigns cooks to these guests, as if they had already taken the orders.
   void OpenRestaurant(std::vector<CustomerController*> waiting);
-  void Update();  // brings one order and one idle cook together
+  void Update();  // assigns one order to one idle cook
   void RegistWaitStaff(StaffController& staff);
   void RegistOrder(InteractObject_Seat& seat);
-  void DeregistOrder(InteractObject_Seat& seat) { std::erase(orders_, &seat); }
-  void SwapStaff();  // the deck has changed: its heroes take over, and go on where the others were
+  void DeregistOrder(InteractObject_Seat& seat) { std::erase(waitingOrders_, &seat); }
+  void SwapStaff();  // called when the deck has changed: replaces the cooks, and the new ones continue their work
   StaffController* GetRandomStaff() const;
   int StaffCount() const { return int(staff_.size()); }
   const std::map<int, StaffController*>& Staff() const { return staff_; }
@@ -113,31 +116,32 @@ class OutGameStaffController {
  private:
   OutGameStage* stage_ = nullptr;
   PoolList<StaffController> pool_;
-  std::map<int, StaffController*> staff_;  // by place in the deck
-  std::vector<StaffController*> idle_;
-  std::vector<InteractObject_Seat*> orders_;
+  std::map<int, StaffController*> staff_;  // by slot of the deck
+  std::vector<StaffController*> idleStaff_;
+  std::vector<InteractObject_Seat*> waitingOrders_;
 };
 
-// Tells the screens above what was tapped: a place (facility), or anything else.
+// Signals for menus about taps in the restaurant.
 struct RestaurantEvents {
   Signal<FacilityObject&> facilityTapped;
-  Signal<> elsewhereTapped;
-  std::function<bool()> isForRoom = [] { return true; };  // false: the screens hear of taps, and the room does nothing
+  Signal<> elsewhereTapped;  // also sent for taps on a guest, a cook or the gold on a table
+  std::function<bool()> isForRoom = [] { return true; };  // if false, the restaurant itself doesn't react to taps
 };
 
 class OutGameStage : public SceneSingleton<OutGameStage> {
  public:
-  void Begin(int restaurantNo);
+  void Begin(int restaurantNo);  // builds the restaurant; called once after loading
   void OpenRestaurant(bool newOpen);
-  void Clear();
-  void Tap(Vec2 place);                       // of the world
-  void SetSpeech();                           // somebody says something
-  void FitCamera(float top, float bottom);    // between the menus, which end at these heights of the canvas
-  float SpeedUp() const { return speedUp_; }  // how much faster everybody is at the moment
-  void SendSales(CurrencyType food, int count, const BigInteger& gold) const;  // to the quests
+  void Clear();             // must be called before the object is destroyed
+  void Tap(Vec2 position);  // in the world
+  void SetSpeech();         // lets a random guest or cook say something
+  // Shows the room between the menus, whose edges are at these heights of the canvas.
+  void FitCamera(float top, float bottom);
+  float SpeedUp() const { return speedUp_; }  // factor for the speed of all guests and cooks
+  void SendSales(CurrencyType food, int count, const BigInteger& gold) const;  // updates quests
 
   int RestaurantNo = 0;
-  int OfflineSales = 0;  // dishes, while the player was gone; a cook tells him
+  int OfflineSales = 0;  // dishes sold while the player was away, until a cook has told the player about them
   OutGameInteractController Interact;
   OutGameUpgradeController Upgrade;
   OutGameFacilityController Facility;
@@ -146,19 +150,19 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   OutGameStaffController Staff;
   RestaurantEvents Events;
 
-  std::vector<int> customerNoList{1};  // who comes here
-  Vec2 speechTimeRange{4, 9};          // seconds between two lines
-  float rayRadius = 0.2f;              // around a finger
-  Vec2 field{-7.5f, 8.65f};            // from its lower to its upper edge: what the camera shows between the menus
+  std::vector<int> customerNoList{1};  // the numbers of the guests that visit this restaurant
+  Vec2 speechTimeRange{4, 9};          // minimum and maximum seconds between two speech bubbles
+  float rayRadius = 0.2f;              // tolerance for taps
+  Vec2 field{-7.5f, 8.65f};            // lower and upper edge of the area that must be visible between the menus
   FIELDS(customerNoList, speechTimeRange, rayRadius, field)
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  void CheckRoom() const;
-  Object* Nearest(std::string_view layer, Vec2 place) const;
-  float speechTime_ = 2, playTime_ = 0, speedUp_ = 1;
-  float cameraHeight_ = 0, cameraY_ = 0;  // half of what it sees, and where it stands, as the room has it
-  Subscription tapped_;
+  void LogMissingParts() const;
+  Object* FindNearest(std::string_view layer, Vec2 position) const;
+  float speechDelay_ = 2, unsavedPlayTime_ = 0, speedUp_ = 1;
+  float cameraHeight_ = 0, cameraY_ = 0;  // half height and position of the camera in the template
+  Subscription tapSubscription_;
 };

@@ -1,6 +1,6 @@
-// Gauges and bubbles over guests and cooks, which show their work, their wishes and their words. Each stands at a point
-// of the person's template, on the other side if he looks to the left. They only read, and without a window none of
-// them runs.
+// Gauges and bubbles above guests and cooks: the progress of their work, dishes, and speech. The position of each
+// overlay is set in the person's template, and is mirrored if the person looks to the left. Overlays only read the
+// state of the person, and are not updated without a window.
 #pragma once
 
 #include "engine/view/visual.h"
@@ -12,14 +12,15 @@ class NPCOverlay : public Visual {
  protected:
   void OnCreated() override;
   const NPCController& GetNPC() const { return *npc_; }
-  // Where it stands, in units of art; new things grow there for a moment.
+  // Returns the position and scale in units of pictures. `age` is in seconds: new overlays grow during the first 0.2
+  // seconds.
   Matrix GetTransform(float age = 1, float size = 1) const;
 
  private:
   const NPCController* npc_ = nullptr;
 };
 
-// How far an order, a dish or a meal is.
+// Shows the progress of taking an order, cooking or eating.
 class UIItem_Main_ProgressGauge : public NPCOverlay {
  public:
   void Draw(Painter& painter) const override;
@@ -27,24 +28,24 @@ class UIItem_Main_ProgressGauge : public NPCOverlay {
   FIELDS_AFTER(Visual, size)
 };
 
-// The dish that a guest waits for, in a bubble, or the one that a cook carries.
+// Shows the dish for which a guest waits, in a bubble, or the dish that a cook carries.
 class UIItem_Main_SpeechFood : public NPCOverlay {
  public:
   void Draw(Painter& painter) const override;
-  std::string bubble;  // its picture; none: the dish alone
-  float size = 0.84f;  // of it all
-  Vec2 food;           // the dish's middle, from the bubble's, in units of art
+  std::string bubble;  // the picture of the bubble; empty: only the dish
+  float size = 0.84f;  // scale of bubble and dish
+  Vec2 food;           // offset of the dish from the center of the bubble, in units of pictures
   FIELDS_AFTER(Visual, bubble, size, food)
 };
 
-// What he says. It keeps inside the screen, and its tail stays over him. It lies between the rows, over the clothes of
-// whoever sits behind him, as faces are to be seen, and beside the tip on his table if there is room; who has buttons
-// above him speaks from below his chin, in one line. The latest words lie above the others.
+// The speech bubble of a guest or cook. It stays on the screen and covers neither the faces in the row behind nor, if
+// there is room, the tip on the speaker's table. Close below the buttons at the top, it is drawn under the speaker's
+// chin. Newer bubbles are in front of older ones.
 class UIItem_Main_SpeechBubble : public NPCOverlay {
  public:
   void Draw(Painter& painter) const override;
   TextStyle style{.size = 34};
-  float maxWidth = 500;  // of a line, in units of art
+  float maxWidth = 500;  // of a line, in units of pictures
   FIELDS_AFTER(Visual, style, maxWidth)
 
  protected:
@@ -53,5 +54,5 @@ class UIItem_Main_SpeechBubble : public NPCOverlay {
  private:
   mutable std::string text_;
   mutable TextLayout layout_;
-  mutable bool isBelowSpeaker_ = false;  // below his chin, for want of room above him
+  mutable bool isBelowSpeaker_ = false;  // because it would cover the buttons at the top
 };

@@ -17,14 +17,14 @@
 #include "tables/language.h"
 
 namespace {
-UpgradeAbilityType SpeedAbility(const NPCController& npc) {
+UpgradeAbilityType GetSpeedAbility(const NPCController& npc) {
   return npc.AsCustomer() ? UpgradeAbilityType::OG_Customer_MoveSpeed : UpgradeAbilityType::OG_Staff_MoveSpeed;
 }
 
-bool IsAnybody(const std::function<bool(const NPCController&)>& such) {
+bool HasPerson(const std::function<bool(const NPCController&)>& matches) {
   const OutGameStage& stage = *OutGameStage::Instance();
-  return std::ranges::any_of(stage.Customer.Customers(), [&](const auto* guest) { return such(*guest); }) ||
-         std::ranges::any_of(stage.Staff.Staff(), [&](const auto& cook) { return such(*cook.second); });
+  return std::ranges::any_of(stage.Customer.Customers(), [&](const auto* guest) { return matches(*guest); }) ||
+         std::ranges::any_of(stage.Staff.Staff(), [&](const auto& cook) { return matches(*cook.second); });
 }
 }  // namespace
 
@@ -33,34 +33,35 @@ void NPCController::Initialize() {
   animator_ = Owner().Get<Animator>();
   figure_ = Owner().Get<Figure>();
   align_ = Owner().Get<AlignDepthPosition>();
-  Listen(RelicManager::OnRefreshRelicAbility(SpeedAbility(*this)), [this](float bonus) { SetSpeed(bonus); });
+  Listen(RelicManager::OnRefreshRelicAbility(GetSpeedAbility(*this)),
+         [this](float bonusPercent) { SetSpeed(bonusPercent); });
 }
 
 void NPCController::Clear() {
-  Leave();
-  done_ = nullptr;
+  LeaveTarget();
+  onWorkDone_ = nullptr;
   food_ = CurrencyType::None;
-  hop_ = 0;
+  remainingHop_ = 0;
   speech_.clear();
-  speechOnTimer_ = speechResetTimer_ = 0;
-  speechCount_ = 0;
+  speechTimer_ = tapResetTimer_ = 0;
+  tapCount_ = 0;
 }
 
-void NPCController::SetSpeed(float bonus) {
+void NPCController::SetSpeed(float bonusPercent) {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  speed_ = (AsCustomer() ? config.DefaultCustomerSpeed : config.DefaultStaffSpeed) * (100 + bonus) / 100;
+  speed_ = (AsCustomer() ? config.DefaultCustomerSpeed : config.DefaultStaffSpeed) * (100 + bonusPercent) / 100;
 }
 
-void NPCController::Appear(Vec2 position, std::string_view figure) {
-  SetFigure(figure);
-  SetSpeed(RelicManager::GetRelicAbility(SpeedAbility(*this)));
+void NPCController::Appear(Vec2 position, std::string_view figureName) {
+  SetFigure(figureName);
+  SetSpeed(RelicManager::GetRelicAbility(GetSpeedAbility(*this)));
   align_->SetEnabled(true);
   TeleportTo(position);
   state_ = NPCState::Idle;
   animator_->SetNumber("State", int(state_));
 }
 
-void NPCController::SetFigure(std::string_view figure) { figure_->SetFigure(figure); }
+void NPCController::SetFigure(std::string_view figureName) { figure_->SetFigure(figureName); }
 
 void NPCController::SetState(NPCState state) {
   if (state == state_) return;
@@ -68,7 +69,7 @@ void NPCController::SetState(NPCState state) {
   animator_->SetNumber("State", int(state));
 }
 
-// ---- places ----
+// ---- positions ----
 
 void NPCController::SetDirection(Direction direction) {
   if (direction == Direction::Left || direction == Direction::Right) figure_->mirrored = direction == Direction::Left;
@@ -82,50 +83,50 @@ void NPCController::TeleportTo(Vec2 position) {
   previousX_ = position.x;
 }
 
-// Sitting, he is drawn with the table, whatever his height.
+// A seated guest is drawn with the table, so his depth doesn't follow from his position.
 void NPCController::Sit(Vec2 position, float depth) {
   align_->SetEnabled(false);
   seat_ = position;
-  beside_ = Owner().WorldPosition() - position;
+  hopOffset_ = Owner().WorldPosition() - position;
   TeleportTo(position);
-  isRising_ = false;
-  hop_ = beside_.Length() < 1;  // whoever comes from further away has been here all the time
+  isStandingUp_ = false;
+  remainingHop_ = hopOffset_.Length() < 1;  // if the restaurant opens with him seated, he doesn't hop
   Hop(0);
   Owner().SetDepth(depth);
   SetState(NPCState::Sit);
 }
 
 void NPCController::Hop(float seconds) {
-  hop_ = std::max(hop_ - seconds / 0.25f, 0.f);
-  const float way = isRising_ ? 1 - hop_ : hop_;
-  Owner().SetWorldPosition(seat_ + beside_ * way + Vec2{0, 1.6f * way * (1 - way)});
-  if (hop_ > 0 || !isRising_) return;
+  remainingHop_ = std::max(remainingHop_ - seconds / 0.25f, 0.f);
+  const float progress = isStandingUp_ ? 1 - remainingHop_ : remainingHop_;
+  Owner().SetWorldPosition(seat_ + hopOffset_ * progress + Vec2{0, 1.6f * progress * (1 - progress)});
+  if (remainingHop_ > 0 || !isStandingUp_) return;
   align_->SetEnabled(true);
   agent_->canMove = true;
 }
 
-// His way begins beside the seat.
+// The guest hops to the point next to his seat, and starts to walk there.
 void NPCController::StandUp(Vec2 position) {
-  beside_ = position - seat_;
-  isRising_ = true;
-  hop_ = 1;
+  hopOffset_ = position - seat_;
+  isStandingUp_ = true;
+  remainingHop_ = 1;
   TeleportTo(position);
   SetState(NPCState::Idle);
 }
 
-void NPCController::Leave() {
-  if (InteractObject* left = std::exchange(CurrentTarget, nullptr)) left->DeregistNPC(*this);
+void NPCController::LeaveTarget() {
+  if (InteractObject* oldTarget = std::exchange(CurrentTarget, nullptr)) oldTarget->DeregistNPC(*this);
 }
 
 void NPCController::SetTarget(InteractObject* spot, bool move) {
-  Leave();
+  LeaveTarget();
   if (!spot) return;
   spot->RegistNPC(*this);
   CurrentTarget = spot;
   if (!move) return;
   agent_->Go(spot->GetNPCPosition(*this));
-  agent_->canMove = hop_ == 0;
-  if (hop_ > 0) Hop(0);
+  agent_->canMove = remainingHop_ == 0;
+  if (remainingHop_ > 0) Hop(0);
   SetState(AsStaff() && food_ != CurrencyType::None ? NPCState::Deliver : NPCState::Move);
 }
 
@@ -138,7 +139,7 @@ float NPCController::GetRemainingDistance() const {
   return agent_->HasArrived() ? 0 : (agent_->Path().back() - Owner().WorldPosition()).Length();
 }
 
-void NPCController::SetVisibility(float share) { figure_->tint = figure_->tint.WithAlpha(share); }
+void NPCController::SetVisibility(float opacity) { figure_->tint = figure_->tint.WithAlpha(opacity); }
 
 void NPCController::Arrive() {
   agent_->canMove = false;
@@ -146,64 +147,66 @@ void NPCController::Arrive() {
   if (CurrentTarget) CurrentTarget->ArriveNPC(*this);
 }
 
-// ---- time ----
+// ---- work and time ----
 
-void NPCController::Work(float seconds, std::function<void()> done) {
-  worked_ = 0;
+void NPCController::Work(float seconds, std::function<void()> onDone) {
+  workedTime_ = 0;
   workTime_ = seconds;
-  done_ = std::move(done);
+  onWorkDone_ = std::move(onDone);
 }
 
 void NPCController::Frame(float seconds) {
-  const float haste = OutGameStage::Instance()->SpeedUp();
-  agent_->speed = speed_ * haste;
-  animator_->speed = haste;
-  if (speechOnTimer_ > 0 && (speechOnTimer_ -= seconds) <= 0) speech_.clear();
+  const float speedUp = OutGameStage::Instance()->SpeedUp();
+  agent_->speed = speed_ * speedUp;
+  animator_->speed = speedUp;
+  if (speechTimer_ > 0 && (speechTimer_ -= seconds) <= 0) speech_.clear();
   if (!IsVisible()) speech_.clear();
-  if (speechResetTimer_ > 0 && (speechResetTimer_ -= seconds) <= 0) speechCount_ = 0;
-  if (hop_ > 0) Hop(seconds);
+  if (tapResetTimer_ > 0 && (tapResetTimer_ -= seconds) <= 0) tapCount_ = 0;
+  if (remainingHop_ > 0) Hop(seconds);
   if (agent_->canMove) {
     const float x = Owner().WorldPosition().x;
     if (std::abs(x - previousX_) > 1e-4f) figure_->mirrored = x < previousX_;
     previousX_ = x;
     if (agent_->HasArrived()) return Arrive();
   }
-  if (!done_ || (worked_ += seconds * haste) < workTime_) return;
-  const std::function<void()> done = std::exchange(done_, nullptr);
-  done();
+  if (!onWorkDone_ || (workedTime_ += seconds * speedUp) < workTime_) return;
+  const std::function<void()> onDone = std::exchange(onWorkDone_, nullptr);
+  onDone();
 }
 
-// ---- what others see of him ----
+// ---- speech and food ----
 
 void NPCController::SetFood(CurrencyType food) {
   food_ = food;
-  foodSince_ = GetWorld().time.game;
+  foodStart_ = GetWorld().time.game;
 }
-float NPCController::FoodAge() const { return float(GetWorld().time.game - foodSince_); }
-float NPCController::SpeechAge() const { return float(GetWorld().time.game - speechSince_); }
+float NPCController::FoodAge() const { return float(GetWorld().time.game - foodStart_); }
+float NPCController::SpeechAge() const { return float(GetWorld().time.game - speechStart_); }
 
+// Shows the text twice as long as other lines, because it informs the player.
 void NPCController::Say(std::string text) {
-  speechOnTimer_ = 2 * GameConfigManager::Instance()->SpeechOnTime;  // news take longer than a joke
-  speechSince_ = GetWorld().time.game;
+  speechTimer_ = 2 * GameConfigManager::Instance()->SpeechOnTime;
+  speechStart_ = GetWorld().time.game;
   speech_ = std::move(text);
 }
 
 std::string PickLine(const std::string& talk) {
-  const auto key = [&](int line) { return fmt::format("{}{:03}", talk, line); };
-  int lines = 1;
-  while (Table_Language::Instance()->HasLanguage(key(lines + 1))) ++lines;
-  return key(GetRandom().Int(1, lines + 1));
+  const auto makeKey = [&](int number) { return fmt::format("{}{:03}", talk, number); };
+  int lineCount = 1;
+  while (Table_Language::Instance()->HasLanguage(makeKey(lineCount + 1))) ++lineCount;
+  return makeKey(GetRandom().Int(1, lineCount + 1));
 }
 
-// Bubbles are low and half as wide as the room: the words of two who are so close would cover each other.
-bool NPCController::IsNeighbourSpeaking() const {
-  return IsAnybody([this](const NPCController& npc) {
-    const Vec2 way = npc.Owner().WorldPosition() - Owner().WorldPosition();
-    return &npc != this && !npc.Speech().empty() && std::abs(way.x) < 5.5f && std::abs(way.y) < 1.1f;
+// Whether somebody speaks so close to this person that their bubbles would overlap.
+bool NPCController::IsSpeakerNearby() const {
+  return HasPerson([this](const NPCController& npc) {
+    const Vec2 offset = npc.Owner().WorldPosition() - Owner().WorldPosition();
+    return &npc != this && !npc.Speech().empty() && std::abs(offset.x) < 5.5f && std::abs(offset.y) < 1.1f;
   });
 }
 
-// From beyond the edge, or still in the door, he would speak out of nowhere.
+// Whether the person is on the screen and not fading at the door. Otherwise a speech bubble would appear without a
+// speaker.
 bool NPCController::IsVisible() const {
   const std::vector<Camera*>& cameras = Camera::All(GetWorld());
   return figure_->tint.a == 255 &&
@@ -212,22 +215,22 @@ bool NPCController::IsVisible() const {
 
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  if (!isTouch && (speechOnTimer_ > 0 || !IsVisible() || IsNeighbourSpeaking())) return false;
-  speechOnTimer_ = config.SpeechOnTime;  // a sulk lasts as long as a line
+  if (!isTouch && (speechTimer_ > 0 || !IsVisible() || IsSpeakerNearby())) return false;
+  speechTimer_ = config.SpeechOnTime;  // also if he stays silent below, so that he doesn't try again at once
   if (isTouch) {
-    speechResetTimer_ = config.SpeechResetTime;
-    if (++speechCount_ >= config.AngrySpeechCount) type = SpeechType::Angry;
-  } else if (speechCount_ > 0) {
+    tapResetTimer_ = config.SpeechResetTime;
+    if (++tapCount_ >= config.AngrySpeechCount) type = SpeechType::Angry;
+  } else if (tapCount_ > 0) {
     return false;
   }
   std::string line;
-  for (int tries = 0; tries < 5; ++tries) {  // a joke that still hangs in the air isn't told again
+  for (int tries = 0; tries < 5; ++tries) {  // avoids a line that another bubble shows at the moment
     const std::string key = SpeechKey(type);
     if (key.empty()) return false;
     line = Translate(key);
-    if (!IsAnybody([&](const NPCController& npc) { return npc.Speech() == line; })) break;
+    if (!HasPerson([&](const NPCController& npc) { return npc.Speech() == line; })) break;
   }
-  speechSince_ = GetWorld().time.game;
+  speechStart_ = GetWorld().time.game;
   speech_ = std::move(line);
   return true;
 }

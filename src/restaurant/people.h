@@ -1,5 +1,5 @@
-// Everybody who walks about in the restaurant. What a guest or a cook wants stands in customer.h and staff.h; here is
-// what they share: places, ways, work that takes its time, and speech. Bubbles and gauges only show what stands here.
+// The common base of guests (customer.h) and cooks (staff.h): movement, work that takes time, and speech. Overlays
+// (overlays.h) show the state that is stored here.
 #pragma once
 
 #include <functional>
@@ -18,9 +18,10 @@ ENUM(NPCState, int, NPC_STATES)
 
 #define SPEECH_TYPES(X) \
   X(None, -1) X(Normal, 0) X(Eat, 1) X(Angry, 2) X(Wait01, 3) X(Wait02, 4) X(Wait03, 5) X(SoldOutFood, 6)
-ENUM(SpeechType, int, SPEECH_TYPES)  // None: whatever fits
+ENUM(SpeechType, int, SPEECH_TYPES)  // None: the person chooses a line that fits his state
 
-// The key of any of the lines that the texts hold for a talk: "Speech_Angry_" and 001, 002, 003 ...
+// Returns the key of a random line. `talk` is the beginning of the keys, such as "Speech_Angry_" for
+// "Speech_Angry_001", "Speech_Angry_002" and so on.
 std::string PickLine(const std::string& talk);
 
 class NPCController : public PoolItem {
@@ -31,49 +32,51 @@ class NPCController : public PoolItem {
   virtual StaffController* AsStaff() { return nullptr; }
   const CustomerController* AsCustomer() const { return const_cast<NPCController*>(this)->AsCustomer(); }
 
-  // ---- places ----
-  void SetTarget(InteractObject* spot, bool move);  // leaves his place and takes that one; walks there, or is there
-  void TeleportTo(Vec2 position);                   // at once
+  // ---- positions ----
+  // Leaves the current spot and takes this one; walks there if `move` is true.
+  void SetTarget(InteractObject* spot, bool move);
+  void TeleportTo(Vec2 position);  // without a walk
   void Sit(Vec2 position, float depth);
   void StandUp(Vec2 position);
-  void TeleportToRandomPosition();  // somewhere on his way
+  void TeleportToRandomPosition();  // to a random point of the path to the target
   bool IsSitting() const { return state_ == NPCState::Sit || state_ == NPCState::Eat; }
   void SetDirection(Direction direction);
-  bool IsMirrored() const;  // looks to the left
+  bool IsMirrored() const;  // whether the figure looks to the left
   InteractObject* CurrentTarget = nullptr;
 
   // ---- work ----
-  void Work(float seconds, std::function<void()> done);
-  bool IsWorking() const { return bool(done_); }
-  float WorkRatio() const { return workTime_ > 0 ? worked_ / workTime_ : 1; }  // below 0 if he has yet to begin
-  void SetWorked(float seconds) { worked_ = seconds; }
+  void Work(float seconds, std::function<void()> onDone);
+  bool IsWorking() const { return bool(onWorkDone_); }
+  float WorkRatio() const { return workTime_ > 0 ? workedTime_ / workTime_ : 1; }  // negative if the work begins later
+  void SetWorked(float seconds) { workedTime_ = seconds; }
   float WorkTime() const { return workTime_; }
 
-  // ---- what others see of him ----
-  bool SetSpeech(bool isTouch, SpeechType type);  // false: he says nothing
+  // ---- speech and food ----
+  bool SetSpeech(bool isTouch, SpeechType type);  // says a random line; returns false if he can't speak now
   void Say(std::string text);
   const std::string& Speech() const { return speech_; }
-  double SpeechSince() const { return speechSince_; }  // in game seconds of the world
-  float SpeechAge() const;                             // seconds
-  CurrencyType Food() const { return food_; }          // that he waits for, or carries
+  double SpeechSince() const { return speechStart_; }  // in game seconds
+  float SpeechAge() const;                             // in seconds
+  CurrencyType Food() const { return food_; }          // the dish that the guest waits for, or the cook carries
   float FoodAge() const;
 
  protected:
-  void Appear(Vec2 position, std::string_view figure);
+  void Appear(Vec2 position, std::string_view figureName);
   void SetState(NPCState state);
   void SetFood(CurrencyType food);
-  void SetFigure(std::string_view figure);
-  void SetVisibility(float share);
-  float GetRemainingDistance() const;                        // as the crow flies
-  virtual std::string SpeechKey(SpeechType type) const = 0;  // "" if he has nothing to say
+  void SetFigure(std::string_view figureName);
+  void SetVisibility(float opacity);
+  float GetRemainingDistance() const;  // in a straight line
+  // Returns the key of a text, or "" if the person has nothing to say.
+  virtual std::string SpeechKey(SpeechType type) const = 0;
   void Frame(float seconds) override;
 
  private:
-  bool IsNeighbourSpeaking() const;
+  bool IsSpeakerNearby() const;
   bool IsVisible() const;
-  void SetSpeed(float bonus);  // in percent
+  void SetSpeed(float bonusPercent);
   void Arrive();
-  void Leave();
+  void LeaveTarget();
   void Hop(float seconds);
   PathAgent* agent_ = nullptr;
   Animator* animator_ = nullptr;
@@ -81,15 +84,15 @@ class NPCController : public PoolItem {
   AlignDepthPosition* align_ = nullptr;
   NPCState state_ = NPCState::Idle;
   float speed_ = 1, previousX_ = 0;
-  Vec2 seat_, beside_;  // where he sits, and from where he hops there and back
-  float hop_ = 0;       // what is left of it, as a share
-  bool isRising_ = false;
-  float worked_ = 0, workTime_ = 0;
-  std::function<void()> done_;
+  Vec2 seat_, hopOffset_;   // his seat, and the offset of the point next to it, from and to which he hops
+  float remainingHop_ = 0;  // from 1 (begins) to 0 (has ended)
+  bool isStandingUp_ = false;
+  float workedTime_ = 0, workTime_ = 0;
+  std::function<void()> onWorkDone_;
   std::string speech_;
-  double speechSince_ = 0;
-  float speechOnTimer_ = 0, speechResetTimer_ = 0;
-  int speechCount_ = 0;  // taps
+  double speechStart_ = 0;
+  float speechTimer_ = 0, tapResetTimer_ = 0;
+  int tapCount_ = 0;  // in a row; after some taps he gets angry
   CurrencyType food_ = CurrencyType::None;
-  double foodSince_ = 0;
+  double foodStart_ = 0;
 };

@@ -1,4 +1,4 @@
-// The places of the restaurant: which there are, which are free, what can be built.
+// The facilities of the restaurant and their spots.
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -19,24 +19,24 @@ void OutGameInteractController::AddInteractObjects(const FacilityObject& facilit
 }
 
 int OutGameInteractController::GetInteractObjectCount(FacilityType type) const {
-  const auto found = spots_.find(type);
-  return found == spots_.end() ? 0 : int(found->second.size());
+  const auto entry = spots_.find(type);
+  return entry == spots_.end() ? 0 : int(entry->second.size());
 }
 
 int OutGameInteractController::GetBlankInteractObjectCount(FacilityType type) const {
-  const auto found = spots_.find(type);
-  if (found == spots_.end()) return 0;
+  const auto entry = spots_.find(type);
+  if (entry == spots_.end()) return 0;
   return int(
-      std::count_if(found->second.begin(), found->second.end(), [](auto* spot) { return spot->IsBlank(false); }));
+      std::count_if(entry->second.begin(), entry->second.end(), [](auto* spot) { return spot->IsBlank(false); }));
 }
 
 InteractObject* OutGameInteractController::GetBlankInteractObject(FacilityType type, bool isStaff) const {
-  const auto found = spots_.find(type);
-  if (found == spots_.end()) return nullptr;
-  std::vector<InteractObject*> blank;
-  for (InteractObject* spot : found->second)
-    if (spot->IsBlank(isStaff)) blank.push_back(spot);
-  return blank.empty() ? nullptr : GetRandom().Pick(blank);
+  const auto entry = spots_.find(type);
+  if (entry == spots_.end()) return nullptr;
+  std::vector<InteractObject*> freeSpots;
+  for (InteractObject* spot : entry->second)
+    if (spot->IsBlank(isStaff)) freeSpots.push_back(spot);
+  return freeSpots.empty() ? nullptr : GetRandom().Pick(freeSpots);
 }
 
 void OutGameUpgradeController::UpgradeFacility(FacilityObject& facility) {
@@ -45,18 +45,20 @@ void OutGameUpgradeController::UpgradeFacility(FacilityObject& facility) {
   if (facility.facilityType == FacilityType::FirePit) stage.Staff.GenerateStaff(&facility);
 }
 
-// ---- what stands ----
+// ---- facilities ----
 
 void OutGameFacilityController::Initialize(OutGameStage& stage) {
   facilities_ = stage.Owner().All<FacilityObject>(true);
   for (FacilityObject* facility : facilities_) {
     if (facility->facilityNo >= 0 && GetFacilityObject(facility->facilityType, facility->facilityNo) != facility)
-      LogError("Two facilities are {} {}", Name(facility->facilityType), facility->facilityNo);
+      LogError("There are two facilities of the type {} with the number {}", Name(facility->facilityType),
+               facility->facilityNo);
     facility->Initialize();
   }
-  const UserRestaurantData& saved = UserDataManager::UserRestaurantData;
+  const UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   for (FacilityObject* facility : facilities_)
-    if (facility->facilityNo >= 0 && saved.GetOpenFacilityLevel(facility->facilityType, facility->facilityNo) > 0)
+    if (facility->facilityNo >= 0 &&
+        restaurantData.GetOpenFacilityLevel(facility->facilityType, facility->facilityNo) > 0)
       facility->Open();
   for (const FacilityType type : {FacilityType::Table, FacilityType::FirePit}) CheckConditionFacility(type);
 }
@@ -73,29 +75,31 @@ FacilityObject* OutGameFacilityController::GetFacilityObject(FacilityType type, 
 }
 
 std::vector<FacilityObject*> OutGameFacilityController::GetOpenFacilityObject(FacilityType type) const {
-  std::vector<FacilityObject*> open;
+  std::vector<FacilityObject*> builtFacilities;
   for (FacilityObject* facility : facilities_)
-    if (facility->facilityType == type && facility->State && facility->facilityNo >= 0) open.push_back(facility);
-  return open;
+    if (facility->facilityType == type && facility->State && facility->facilityNo >= 0)
+      builtFacilities.push_back(facility);
+  return builtFacilities;
 }
 
 void OutGameFacilityController::CheckConditionFacility(FacilityType type) {
-  const UserRestaurantData& saved = UserDataManager::UserRestaurantData;
+  const UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   for (FacilityObject* facility : facilities_) {
     if (facility->facilityType != type || facility->facilityNo < 0) continue;
     const auto* row = Table_Restaurant::Instance()->GetFacilityData(type, facility->facilityNo, 1);
-    const bool isFree = facility->State || !row || row->ConditionNo <= 0 || row->ConditionLv <= 0;
-    facility->CheckArea(isFree || saved.GetOpenFacilityLevel(type, row->ConditionNo) >= row->ConditionLv);
+    const bool hasNoCondition = facility->State || !row || row->ConditionNo <= 0 || row->ConditionLv <= 0;
+    facility->CheckArea(hasNoCondition ||
+                        restaurantData.GetOpenFacilityLevel(type, row->ConditionNo) >= row->ConditionLv);
   }
 }
 
 void OutGameFacilityController::UpgradeFacility(FacilityObject& facility) {
-  UserRestaurantData& saved = UserDataManager::UserRestaurantData;
+  UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   const FacilityType type = facility.facilityType;
-  const int level = saved.GetOpenFacilityLevel(type, facility.facilityNo) + 1;
+  const int level = restaurantData.GetOpenFacilityLevel(type, facility.facilityNo) + 1;
   const auto* row = Table_Restaurant::Instance()->GetFacilityData(type, facility.facilityNo, level);
   if (!row || !facility.OpenArea || !row->IsEnableUpgrade()) return;
-  saved.AddOpenFacilityList(type, facility.facilityNo, level);
+  restaurantData.AddOpenFacilityList(type, facility.facilityNo, level);
   CheckConditionFacility(type);
   Analytics::LogDesignEvent(
       fmt::format("FacilityUpgrade:{}:{}:{:02}", UserDataManager::SelectedChapterNo(), facility.facilityNo, level));

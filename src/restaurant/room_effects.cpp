@@ -19,20 +19,20 @@ void Effect_Money_Tip::Generate(FacilityObject& table) { table_ = table; }
 
 void Effect_Money_Tip::Refresh() {
   const BigInteger gold = UserDataManager::UserRestaurantData.GetTableGold(table_->facilityNo);
-  const std::string sum = Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold);
-  moneyText->SetText(sum);
-  if (parent) parent->SetPosition({shiftX * (1 - float(sum.size())), parent->Position().y});
+  const std::string amountText = Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold);
+  moneyText->SetText(amountText);
+  if (parent) parent->SetPosition({shiftX * (1 - float(amountText.size())), parent->Position().y});
 }
 
 void Effect_Money_Tip::GetMoney() {
   if (!table_) return;
   UserRestaurantData& data = UserDataManager::UserRestaurantData;
   const BigInteger gold = data.GetTableGold(table_->facilityNo);
-  const Vec2 place = Owner().WorldPosition();
-  EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, place, gold);
+  const Vec2 position = Owner().WorldPosition();
+  EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, position, gold);
   const std::vector<Camera*>& cameras = Camera::All(GetWorld());
   data.CollectTableGold(table_->facilityNo,
-                        cameras.empty() ? Vec2() : Function::WorldToUISpace(*cameras.front(), place));
+                        cameras.empty() ? Vec2() : Function::WorldToUISpace(*cameras.front(), position));
   UserDataManager::AddClearTutorial(TutorialType::Tutorial_GetTip);
   SoundManager::ActiveSound(SoundType::OutGame_EarnTip);
   ReturnEffect();

@@ -30,7 +30,7 @@ void InteractObject::ArriveNPC(NPCController& npc) {
 }
 Vec2 InteractObject::GetNPCPosition(const NPCController&) const { return Owner().WorldPosition(); }
 
-// ---- at the fire ----
+// ---- fire pits ----
 
 void InteractObject_Grill::ArriveNPC(NPCController& npc) {
   InteractObject::ArriveNPC(npc);
@@ -42,9 +42,9 @@ void InteractObject_Grill::DeregistNPC(NPCController& npc) {
 }
 void InteractObject_Grill::SetActiveTool(bool active) {
   if (active && !toolEffect_) {
-    const EffectType kind =
+    const EffectType toolType =
         GetRandom().Chance(0.5f) ? EffectType::InteractObject_Frypan : EffectType::InteractObject_Pot;
-    toolEffect_ = EffectManager::Generate(kind, Owner().WorldPosition() + tool);
+    toolEffect_ = EffectManager::Generate(toolType, Owner().WorldPosition() + tool);
     if (toolEffect_) toolEffect_->Owner().SetDepth(Facility->Owner().WorldDepth() - 0.1f);
   } else if (!active && toolEffect_) {
     toolEffect_->ReturnEffect();
@@ -52,9 +52,9 @@ void InteractObject_Grill::SetActiveTool(bool active) {
   }
 }
 
-// ---- at a table ----
+// ---- seats ----
 
-bool InteractObject_Seat::IsBlank(bool staff) const { return staff ? !Staff : !Customer; }
+bool InteractObject_Seat::IsBlank(bool isStaff) const { return isStaff ? !Staff : !Customer; }
 void InteractObject_Seat::RegistNPC(NPCController& npc) {
   if (CustomerController* guest = npc.AsCustomer())
     Customer = guest;
@@ -78,7 +78,7 @@ Vec2 InteractObject_Seat::GetNPCPosition(const NPCController& npc) const {
 }
 void InteractObject_Seat::SetTableFood(CurrencyType food) { Facility->SetFood(No, food); }
 
-// ---- at the door ----
+// ---- the door ----
 
 void InteractObject_Entrance::ArriveNPC(NPCController& npc) {
   if (CustomerController* guest = npc.AsCustomer()) OutGameStage::Instance()->Customer.ReturnCustomer(*guest);

@@ -21,7 +21,7 @@ void StaffController::Generate(Vec2 position, ::CharacterType hero) {
 
 void StaffController::Clear() {
   NPCController::Clear();
-  pan_.Stop();
+  cookingSound_.Stop();
   OrderSeat = nullptr;
   CookSeat = nullptr;
 }
@@ -50,7 +50,7 @@ void StaffController::SetStaffState(StaffState state) {
   State = state;
   switch (state) {
     case Wait: {
-      rest_ = GetRandom().Float(3, 8);
+      idleTime_ = GetRandom().Float(3, 8);
       return stage.Staff.RegistWaitStaff(*this);
     }
     case Order:
@@ -64,12 +64,12 @@ void StaffController::SetStaffState(StaffState state) {
       return SetTarget(CookSeat ? CookSeat : stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, true),
                        true);
     case Cook: {
-      const float faster = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_CookSpeed);
-      const float time = config.DefaultCookTime * (100 - faster) / 100;
+      const float speedBonus = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_CookSpeed);
+      const float time = config.DefaultCookTime * (100 - speedBonus) / 100;
       SetState(NPCState::Cook);
-      pan_ = SoundManager::ActiveSound(SoundType::OutGame_Cooking);
+      cookingSound_ = SoundManager::ActiveSound(SoundType::OutGame_Cooking);
       return Work(time, [this] {
-        pan_.Stop();  // a speed-up may have come or gone meanwhile
+        cookingSound_.Stop();  // the sound may be shorter or longer than the work if the restaurant's speed has changed
         CookSeat = nullptr;
         SetFood(OrderSeat->Customer->SelectedFoodID);
         SetStaffState(Serving);
@@ -77,7 +77,7 @@ void StaffController::SetStaffState(StaffState state) {
     }
     case Serving: return SetTarget(OrderSeat, true);
     case MoveToWait:
-      stage.Staff.RegistWaitStaff(*this);  // he can be called on his way
+      stage.Staff.RegistWaitStaff(*this);  // registered before he arrives, so that he can get an order on the way
       return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, true), true);
     case None:
     case MoveToOrder: return;
@@ -103,11 +103,11 @@ void StaffController::ArriveTarget() {
   }
 }
 
-// Who found no free fire looks again and again. Who has nothing to do doesn't stand still for long, so that a diner
-// with an empty pantry stays alive.
+// Cooks without a free fire pit try again at random times. Idle cooks walk to another spot after some seconds, so that
+// the restaurant looks alive even if nothing can be cooked.
 void StaffController::Frame(float seconds) {
   NPCController::Frame(seconds);
-  if (State == Wait && (rest_ -= seconds) < 0 &&
+  if (State == Wait && (idleTime_ -= seconds) < 0 &&
       OutGameStage::Instance()->Interact.GetBlankInteractObject(FacilityType::StaffWait, true))
     return SetStaffState(MoveToWait);
   if (State != MoveToCook || CookSeat || GetRandom().Float() >= 0.3f) return;

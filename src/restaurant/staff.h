@@ -1,4 +1,5 @@
-// A hero of the deck at work: takes an order, cooks it at a free fire, brings it, and strolls about until the next one.
+// A cook, who is a hero of the deck. He takes an order, cooks it at a free fire pit, serves it, and then waits for the
+// next order.
 #pragma once
 
 #include "engine/sound/sound.h"
@@ -16,7 +17,9 @@ class StaffController : public NPCController {
   StaffController* AsStaff() override { return this; }
 
   void TakeOrder(InteractObject_Seat& seat, CurrencyType food);
-  void SetPlace(InteractObject_Seat& seat);  // has taken the order already, for a room that was open all the time
+  // Lets the cook start with the order of this seat as if he had already taken it, so that the restaurant seems to have
+  // been open all the time.
+  void SetPlace(InteractObject_Seat& seat);
   void ArriveTarget();
   void SwapCharacterType(::CharacterType hero);
 
@@ -31,6 +34,6 @@ class StaffController : public NPCController {
 
  private:
   void SetStaffState(StaffState state);
-  float rest_ = 0;  // seconds until he stretches his legs, if nobody needs him
-  PlayingSound pan_;
+  float idleTime_ = 0;  // seconds until an idle cook walks to another spot
+  PlayingSound cookingSound_;
 };

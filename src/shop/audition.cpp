@@ -17,21 +17,23 @@
 
 namespace {
 UserShopData& Shop() { return UserDataManager::UserShopData; }
-bool IsLesson() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special; }
+bool IsRecruitTutorialRunning() {
+  return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special;
+}
 
 bool Pay(const SpecialRecruitPrice& price, const std::string& eventName) {
   return UserDataManager::UserResourceData.UseCurrency(price.type, price.amount, eventName);
 }
 
-int DrawNo(const OrderedMap<int, float>& chances) {
+int RollHeroNumber(const OrderedMap<int, float>& dropRates) {
   float roll = GetRandom().Float(0, 100);
-  int drawn = 0;
-  for (const auto& [no, percent] : chances) {
+  int rolledNumber = 0;
+  for (const auto& [number, percent] : dropRates) {
     if (percent <= 0) continue;
-    drawn = no;
+    rolledNumber = number;
     if ((roll -= percent) <= 0) break;
   }
-  return drawn;
+  return rolledNumber;
 }
 }  // namespace
 
@@ -41,55 +43,56 @@ int CountSpecialRecruits() {
 }
 
 const TableShopPriceData* GetSpecialRecruitRow(int mul) {
-  const int picks = CountSpecialRecruits();
-  if (picks > 1) return nullptr;
+  const int recruitCount = CountSpecialRecruits();
+  if (recruitCount > 1) return nullptr;
   return Table_Shop::Instance()->GetTableShopPriceData(
-      fmt::format("Hero_Special_{:02}_{:02}", picks + 1, std::clamp(mul, 1, 3)));
+      fmt::format("Hero_Special_{:02}_{:02}", recruitCount + 1, std::clamp(mul, 1, 3)));
 }
 
 std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int mul) {
   const TableShopPriceData* row = GetSpecialRecruitRow(mul);
   if (!row) return {};
   const bool isFirst = CountSpecialRecruits() == 0;
-  if (isFirst && IsLesson()) return SpecialRecruitPrice{row->PriceType, 0};
-  // Money makes the first pick dearer each time.
+  if (isFirst && IsRecruitTutorialRunning()) return SpecialRecruitPrice{row->PriceType, 0};
+  // The price of a board's first recruit rises each time if it is paid in gold or gems.
   if (isFirst && (row->PriceType == CurrencyType::Gold || row->PriceType == CurrencyType::Gem))
-    if (const auto* gold = Table_Shop::Instance()->GetTableGotchaSpecialGold(Shop().SpecialRecruitGoldCount))
-      return SpecialRecruitPrice{row->PriceType, gold->Value * std::clamp(mul, 1, 3)};
+    if (const auto* priceStep = Table_Shop::Instance()->GetTableGotchaSpecialGold(Shop().SpecialRecruitGoldCount))
+      return SpecialRecruitPrice{row->PriceType, priceStep->Value * std::clamp(mul, 1, 3)};
   return SpecialRecruitPrice{row->PriceType, row->Price};
 }
 
 OrderedMap<int, float> GetSpecialRecruitDropRates(int mul) {
   const TableShopPriceData* row = GetSpecialRecruitRow(mul);
-  const TableGotchaRatio* ratio = row ? Table_Shop::Instance()->GetTableGotchaRatio(row->RewardType) : nullptr;
-  OrderedMap<Tier, std::vector<int>> tiers;
-  if (ratio)
+  const TableGotchaRatio* tierRates = row ? Table_Shop::Instance()->GetTableGotchaRatio(row->RewardType) : nullptr;
+  OrderedMap<Tier, std::vector<int>> heroNumbersByTier;
+  if (tierRates)
     for (const auto& [no, offer] : Shop().HeroSpecialRecruitDataDictionary)
       if (const CharacterData* hero = Table_Character::Instance()->GetCharacterData(offer.CharacterType);
           hero && !offer.IsRecruit)
-        tiers[hero->Tier].push_back(no);
+        heroNumbersByTier[hero->Tier].push_back(no);
   float total = 0;
-  for (const Tier tier : tiers.Keys()) total += ratio->GetRatio(tier);
-  OrderedMap<int, float> chances;
-  for (const auto& [tier, numbers] : tiers)
+  for (const Tier tier : heroNumbersByTier.Keys()) total += tierRates->GetRatio(tier);
+  OrderedMap<int, float> dropRates;
+  for (const auto& [tier, numbers] : heroNumbersByTier)
     for (const int no : numbers)
-      chances[no] = 100 * (total > 0 ? ratio->GetRatio(tier) / total : 1 / float(tiers.size())) / float(numbers.size());
-  return chances;
+      dropRates[no] = 100 * (total > 0 ? tierRates->GetRatio(tier) / total : 1 / float(heroNumbersByTier.size())) /
+                      float(numbers.size());
+  return dropRates;
 }
 
 std::optional<SpecialRecruitPick> RecruitSpecial(int mul) {
   mul = std::clamp(mul, 1, 3);
   const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(mul);
-  const OrderedMap<int, float> chances = GetSpecialRecruitDropRates(mul);
+  const OrderedMap<int, float> dropRates = GetSpecialRecruitDropRates(mul);
   const bool isFirst = CountSpecialRecruits() == 0;
-  if (!price || chances.empty() || (!IsLesson() && !Network::Require())) return {};
+  if (!price || dropRates.empty() || (!IsRecruitTutorialRunning() && !Network::Require())) return {};
   if (!Pay(*price, isFirst ? "S_Contest_First" : "S_Contest_OneMore")) return {};
 
   Analytics::LogDesignEvent(isFirst ? fmt::format("Shop:HeroSpecial:Recruit:{}", int(Shop().SpecialRecruitGoldCount))
                                     : "Shop:HeroSpecial:OneMore");
   Analytics::LogDesignEvent(fmt::format("Shop:HeroSpecial:CardCount:{}", mul));
 
-  const int no = DrawNo(chances), level = Shop().SpecialRecruitLevel;
+  const int no = RollHeroNumber(dropRates), previousLevel = Shop().SpecialRecruitLevel;
   const HeroRecruitSpecialData& offer = *Shop().GetHeroSpecialRecruitData(no);
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   SpecialRecruitPick pick{no, offer.CharacterType, offer.Count * mul};
@@ -99,7 +102,7 @@ std::optional<SpecialRecruitPick> RecruitSpecial(int mul) {
   }
   Shop().SetHeroSpecialRecruitSelected(no, mul, price->amount);
   if (isFirst) Shop().AddSpecialRecruitGoldCount();
-  pick.isLevelUp = Shop().SpecialRecruitLevel > level;
+  pick.isLevelUp = Shop().SpecialRecruitLevel > previousLevel;
   return pick;
 }
 

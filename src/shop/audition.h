@@ -1,5 +1,5 @@
-// The audition: a board of three heroes. The player pays to have one of them drawn, once more for a second one, or for
-// another board.
+// The special recruit: a board with three heroes. The player pays for a random one of them. Then he can pay for a
+// second one, or for a new board.
 #pragma once
 
 #include <optional>
@@ -16,28 +16,29 @@ struct SpecialRecruitPrice {
   BigInteger amount;
 };
 
-struct SpecialRecruitPick {  // all of it is the player's already
-  int no = 0;                // of the board
+// The result of a recruit. The player has already received the cards.
+struct SpecialRecruitPick {
+  int no = 0;  // the hero's number on the board
   CharacterType hero = CharacterType::None;
-  int cards = 0;  // or pieces of a legend
+  int cards = 0;  // for legends, pieces instead of cards
   bool isNew = false;
-  bool isSoulStone = false;  // what the cards became
-  bool isLevelUp = false;    // the next boards are better
+  bool isSoulStone = false;  // the hero was already at its maximum, so the cards became soul stones
+  bool isLevelUp = false;    // the special recruit has reached its next level, with better heroes on its boards
 };
 
-int CountSpecialRecruits();  // that were drawn from the present board: at most two
+int CountSpecialRecruits();  // the number of heroes recruited from the current board, 0 to 2
 
-// For `mul` times the cards: 1, 2 or 3. The row names the chances that count. After two picks there is no row and no
-// price.
+// Returns the shop's row for a recruit with `mul` times the cards (1 to 3). Its RewardType selects the table of drop
+// rates. After two recruits there is no row and no price.
 const TableShopPriceData* GetSpecialRecruitRow(int mul);
 std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int mul);
 
-// The chance of each hero that is still on the board, in percent, by his number there. A tier has its chance, and two
-// heroes of one tier share it.
+// Returns the chance of each remaining hero, in percent, by his number on the board. The rate of a tier is divided
+// equally among the board's heroes of this tier.
 OrderedMap<int, float> GetSpecialRecruitDropRates(int mul);
 
-std::optional<SpecialRecruitPick> RecruitSpecial(int mul);  // none if it wasn't paid
+std::optional<SpecialRecruitPick> RecruitSpecial(int mul);  // empty if the player couldn't pay
 
-// Another board. It costs nothing after two picks or when the offer's time is over.
+// Replaces the board. This is free after two recruits, or when the board's time is over.
 bool IsSpecialRerollFree();
-bool RerollSpecialRecruit();
+bool RerollSpecialRecruit();  // false: the player couldn't pay

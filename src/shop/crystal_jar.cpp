@@ -15,11 +15,13 @@ const TableShopPriceData* GetCrystalJarProduct(int step) {
 }
 
 float GetCrystalJarFill() {
-  const TableShopPriceData *first = GetCrystalJarProduct(1), *second = GetCrystalJarProduct(2);
-  if (!first || !second) return 0;
+  const TableShopPriceData *halfJar = GetCrystalJarProduct(1), *fullJar = GetCrystalJarProduct(2);
+  if (!halfJar || !fullJar) return 0;
   const float amount = UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar).ToFloat();
-  const float half = std::max(first->Reward.ToFloat(), 1.f), full = std::max(second->Reward.ToFloat(), half + 1);
-  return amount < half ? amount / half * 0.5f : 0.5f + (amount - half) / (full - half) * 0.5f;
+  const float halfAmount = std::max(halfJar->Reward.ToFloat(), 1.f),
+              fullAmount = std::max(fullJar->Reward.ToFloat(), halfAmount + 1);
+  return amount < halfAmount ? amount / halfAmount * 0.5f
+                             : 0.5f + (amount - halfAmount) / (fullAmount - halfAmount) * 0.5f;
 }
 
 size_t GetCrystalJarSpriteIndex() {
@@ -28,7 +30,7 @@ size_t GetCrystalJarSpriteIndex() {
 }
 
 namespace {
-InAppProduct ProductOf(int step) {
+InAppProduct GetInAppProduct(int step) {
   return step == 1 ? InAppProduct::Shop_CrystalJar_01 : InAppProduct::Shop_CrystalJar_02;
 }
 }  // namespace
@@ -41,11 +43,11 @@ bool CanBuyCrystalJar(int step) {
 
 bool BuyCrystalJar(int step) {
   if (!CanBuyCrystalJar(step)) return false;
-  // It counts once it is paid: when it is handed out, there may be another jar already.
+  // The step is saved at the payment, not at the delivery, because a new jar may have begun by then.
   UserShopData& shop = UserDataManager::UserShopData;
   shop.SetCrstalJarStep(step);
   if (step == CrystalJarSteps) shop.SetActiveCrystalJar(false);
   Changed(PlayerTopic::CrystalJar).Emit();
-  PurchaseInApp(ProductOf(step));
+  PurchaseInApp(GetInAppProduct(step));
   return true;
 }

@@ -1,5 +1,5 @@
-// The crystal jar fills in battle. Half full it can be bought for the first time, full for the second; then it is gone
-// until the next one.
+// The crystal jar collects crystals in battles. The player can buy it when it is half full, and again when it is full.
+// Then it disappears until a new jar begins.
 #pragma once
 
 #include <cstddef>
@@ -7,8 +7,9 @@
 struct TableShopPriceData;
 
 constexpr int CrystalJarSteps = 2;
-const TableShopPriceData* GetCrystalJarProduct(int step);  // 1 or 2; its reward is what the jar holds at that step
-float GetCrystalJarFill();                                 // 0.5: as much as step 1 needs; 1 and more: step 2
-size_t GetCrystalJarSpriteIndex();                         // empty, begun, half full or full: 0 to 3
-bool CanBuyCrystalJar(int step);                           // each once, in their order
-bool BuyCrystalJar(int step);                              // false: nothing was paid
+// `step` is 1 or 2; the product's Reward is the number of crystals in the jar at that step.
+const TableShopPriceData* GetCrystalJarProduct(int step);
+float GetCrystalJarFill();          // 0.5: full enough for step 1; 1 or more: for step 2
+size_t GetCrystalJarSpriteIndex();  // 0: empty, 1: less than half full, 2: half full, 3: full
+bool CanBuyCrystalJar(int step);    // each step can be bought once; step 2 only after step 1
+bool BuyCrystalJar(int step);       // false: the player hasn't bought it

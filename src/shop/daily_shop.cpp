@@ -16,7 +16,7 @@
 namespace {
 UserShopData& Shop() { return UserDataManager::UserShopData; }
 
-void Change(bool byAdvert) {
+void ReplaceOffers(bool byAdvert) {
   Shop().UseResetCount(byAdvert);
   Shop().ResetDailyShopInfo();
   Analytics::LogDesignEvent(byAdvert ? "Ads:RV:RestDailyShop" : "Shop:DailyShop:Reset");
@@ -24,12 +24,13 @@ void Change(bool byAdvert) {
 }  // namespace
 
 bool BuyDailyOffer(int no) {
-  const DailyShopData* found = Shop().GetDailyShopInfo(no);
-  const TableDailyShopData* row = found ? Table_Shop::Instance()->GetTableDailyShopData(no, found->ItemNo) : nullptr;
-  if (!row || found->SoldOut || !UserResourceManager::CanGrant(row->RewardType)) return false;
-  const DailyShopData offer = *found;
-  const std::string tag = fmt::format("S_Day_{}_{}", offer.No, offer.ItemNo);
-  if (!UserDataManager::UserResourceData.UseCurrency(row->PriceType, offer.PriceValue, tag) ||
+  const DailyShopData* currentOffer = Shop().GetDailyShopInfo(no);
+  const TableDailyShopData* row =
+      currentOffer ? Table_Shop::Instance()->GetTableDailyShopData(no, currentOffer->ItemNo) : nullptr;
+  if (!row || currentOffer->SoldOut || !UserResourceManager::CanGrant(row->RewardType)) return false;
+  const DailyShopData offer = *currentOffer;  // a copy, because SoldOutDailyShopItem changes the original
+  const std::string eventName = fmt::format("S_Day_{}_{}", offer.No, offer.ItemNo);
+  if (!UserDataManager::UserResourceData.UseCurrency(row->PriceType, offer.PriceValue, eventName) ||
       !Shop().SoldOutDailyShopItem(no))
     return false;
 
@@ -39,7 +40,7 @@ bool BuyDailyOffer(int no) {
     rewards[row->RewardType].assign(size_t(amount.ToInt()), offer.SubRewardID);
   else
     rewards[row->RewardType] = {amount};
-  UserResourceManager::SetRewardReceivedPopup(rewards, tag, {}, true);
+  UserResourceManager::SetRewardReceivedPopup(rewards, eventName, {}, true);
   Analytics::LogDesignEvent(fmt::format("Shop:DailyShop:{}_{}", offer.No, offer.ItemNo));
   return true;
 }
@@ -48,15 +49,16 @@ void ChangeDailyOffers(bool byAdvert) {
   if (byAdvert) {
     if (Shop().ResetCount_Ads > 0)
       AdsManager::Instance()->ShowRewardVideo([](bool isWatched) {
-        if (isWatched && Shop().ResetCount_Ads > 0) Change(true);
+        if (isWatched && Shop().ResetCount_Ads > 0) ReplaceOffers(true);
       });
     return;
   }
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const CurrencyType price = config.DailyShopResetCount_CurrenyType;
-  if (Shop().ResetCount_Currency < 1 || (price == CurrencyType::Crystal && !Network::Require())) return;
-  if (!UserDataManager::UserResourceData.UseCurrency(price, config.DailyShopResetCount_Currency_Value, "S_Day_Reset"))
+  const CurrencyType priceType = config.DailyShopResetCount_CurrenyType;
+  if (Shop().ResetCount_Currency < 1 || (priceType == CurrencyType::Crystal && !Network::Require())) return;
+  if (!UserDataManager::UserResourceData.UseCurrency(priceType, config.DailyShopResetCount_Currency_Value,
+                                                     "S_Day_Reset"))
     return;
-  Change(false);
-  if (price == CurrencyType::Crystal) Hooks::Get().CheckSaveInterval(false, true);
+  ReplaceOffers(false);
+  if (priceType == CurrencyType::Crystal) Hooks::Get().CheckSaveInterval(false, true);
 }

@@ -1,5 +1,6 @@
-// The Miracle Box: swaps what the player has too much of, at the fixed rates of the shop's table. Page 1 gives a random
-// hero, page 2 a currency or cards of a hero, which the player chooses, page 3 a currency.
+// The Miracle Box: exchanges currencies that the player doesn't need for others, at the fixed rates of the shop's
+// table. Page 1 gives a random hero. On page 2 the player chooses between a currency and cards of a hero. Page 3 gives
+// a currency.
 #pragma once
 
 #include <optional>
@@ -9,16 +10,19 @@
 #include "foundation/ids/currency_type.h"
 #include "foundation/values/big_integer.h"
 
-struct Exchanged {  // it is the player's already
+// The result of an exchange. The player has already received it.
+struct Exchanged {
   CharacterType hero = CharacterType::None;
-  CurrencyType currency = CurrencyType::None;  // if it is no hero
-  BigInteger amount;                           // or cards
+  CurrencyType currency = CurrencyType::None;  // None if the player got a hero
+  BigInteger amount;                           // the amount of the currency, or the number of cards
   bool isNew = false;
-  bool isSoulStone = false;  // what the cards became
+  bool isSoulStone = false;  // the hero was already at its maximum, so the cards became soul stones
 };
 
-int CountExchanges(int page, int no);                            // how many times it can be paid
-std::vector<CharacterType> GetExchangeHeroes(int page, int no);  // the choice: those that can still use cards
-bool AreAllAwake(int page, int no);                              // heroes are offered, but none can use cards
-// None if it wasn't paid, or if the choice isn't offered there.
+int CountExchanges(int page, int no);  // how often the player can pay for it
+// Returns the heroes that the player can choose. Heroes that can't use more cards are left out.
+std::vector<CharacterType> GetExchangeHeroes(int page, int no);
+bool AreAllAwake(int page, int no);  // whether the exchange offers heroes, but none of them can use more cards
+// Pays `count` times and gives the chosen hero's cards, or the currency if `chosen` is None. Returns nothing if the
+// player couldn't pay, or if the exchange doesn't offer `chosen`.
 std::optional<Exchanged> Exchange(int page, int no, int count = 1, CharacterType chosen = CharacterType::None);

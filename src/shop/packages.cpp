@@ -25,64 +25,69 @@ COMPONENT(InAppManager)
 using enum CurrencyType;
 
 namespace {
-const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
-UserShopData& Shop() { return UserDataManager::UserShopData; }
-UserResourceData& Owned() { return UserDataManager::UserResourceData; }
+const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
+UserShopData& ShopData() { return UserDataManager::UserShopData; }
+UserResourceData& ResourceData() { return UserDataManager::UserResourceData; }
 
-// What lasts is sold once. The first of its currencies tells whether the player has it.
+// Returns the permanent items of a package, such as passes. A package with such items can be bought once: if the player
+// owns the first of them, it is sold out.
 std::vector<CurrencyType> GetPermanentItems(const TableShopPackageData& package) {
-  std::vector<CurrencyType> lasting = package.RewardDictionary.Keys();
-  std::erase_if(lasting, [](CurrencyType type) { return !Function::IsPermanent(type); });
-  return lasting;
+  std::vector<CurrencyType> permanentItems = package.RewardDictionary.Keys();
+  std::erase_if(permanentItems, [](CurrencyType type) { return !Function::IsPermanent(type); });
+  return permanentItems;
 }
 
-// How many can still be bought ever, however often it refills.
-int CountEver(const TableShopPackageData& package) {
-  if (const auto lasting = GetPermanentItems(package); !lasting.empty())
-    return !Owned().IsObtainCurrency(lasting.front());
-  return package.TotalBuyCount > 0 ? package.TotalBuyCount - Shop().GetBuyPackageCount(package.ShopID) : INT_MAX;
+// Returns how often the package can still be bought in total, including its future restocks.
+int GetTotalRemainingPurchases(const TableShopPackageData& package) {
+  if (const auto permanentItems = GetPermanentItems(package); !permanentItems.empty())
+    return !ResourceData().IsObtainCurrency(permanentItems.front());
+  return package.TotalBuyCount > 0 ? package.TotalBuyCount - ShopData().GetBuyPackageCount(package.ShopID) : INT_MAX;
 }
 
-// A pass that was bought before but got lost comes back without a notice. False if there is none.
+// Grants permanent items again that were bought before but are missing in the save. Shows no reward popup. Returns
+// whether an item was missing.
 bool RestorePermanentItems(const TableShopPackageData& package) {
-  bool isAny = false;
-  if (Shop().GetBuyPackageCount(package.ShopID) > 0)
+  bool isRestored = false;
+  if (ShopData().GetBuyPackageCount(package.ShopID) > 0)
     for (const CurrencyType type : GetPermanentItems(package))
-      if (!Owned().IsObtainCurrency(type)) Owned().AddCurrency(type, 1), isAny = true;
-  return isAny;
+      if (!ResourceData().IsObtainCurrency(type)) ResourceData().AddCurrency(type, 1), isRestored = true;
+  return isRestored;
 }
 
-// Several of a kind come as one large package: their cards and coins are handled once.
+// Grants several equal packages as one large package, so that the player gets one reward popup.
 void GrantPackage(const TableShopPackageData& package, int count) {
   RewardLists rewards = GetPackageRewards(package);
   for (const CurrencyType type : GetPermanentItems(package))
-    if (Owned().IsObtainCurrency(type)) rewards.erase(type);  // of a second one the rest counts
+    // The player already has the permanent items, and gets only the others.
+    if (ResourceData().IsObtainCurrency(type)) rewards.erase(type);
   for (auto& [type, entries] : rewards) {
-    const std::vector<BigInteger> one = entries;
+    const std::vector<BigInteger> singlePackage = entries;
     if (Function::IsAmount(type))
       for (BigInteger& amount : entries) amount *= count;
     else
-      for (int i = 1; i < count; ++i) entries.insert(entries.end(), one.begin(), one.end());
+      for (int i = 1; i < count; ++i) entries.insert(entries.end(), singlePackage.begin(), singlePackage.end());
   }
   if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "S_Pkg_" + package.ShopID, {}, true);
-  for (int i = 0; i < count; ++i) Shop().BuyPackage(package.ShopID);
-  if (package.Period > 0 && package.RewardDictionary.contains(Hero) && Shop().GetRemainPackageCount(package.ShopID) < 1)
-    UserDataManager::RemoveShopRefillTime(package.ShopID);  // it is over
+  for (int i = 0; i < count; ++i) ShopData().BuyPackage(package.ShopID);
+  if (package.Period > 0 && package.RewardDictionary.contains(Hero) &&
+      ShopData().GetRemainPackageCount(package.ShopID) < 1)
+    UserDataManager::RemoveShopRefillTime(package.ShopID);  // the offer is over, so its time is removed
 }
 
 bool IsInAppProduct(const std::string& shopID) {
-  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
-  const TableShopPriceData* price = package ? nullptr : Catalogue().GetTableShopPriceData(shopID);
+  const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
+  const TableShopPriceData* price = package ? nullptr : ShopTable().GetTableShopPriceData(shopID);
   return package ? package->PriceType == InApp : price && price->PriceType == InApp;
 }
 
-// All packages of a kind, or one of what else is sold. False if there is none, or if it can't be had now.
+// Delivers all pending purchases of a package. Delivers only one if the package contains permanent items, or if the
+// product isn't a package. Returns false if nothing is pending, or if it can't be delivered now.
 bool DeliverNext(InAppProduct product) {
-  const std::string& shopID = Catalogue().GetShopID(product);
-  const int owed = Shop().GetInAppPurchaseCount(product);
-  if (owed < 1 || shopID.empty()) return false;
-  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
-  const TableShopPriceData* price = package ? nullptr : Catalogue().GetTableShopPriceData(shopID);
+  const std::string& shopID = ShopTable().GetShopID(product);
+  const int pendingCount = ShopData().GetInAppPurchaseCount(product);
+  if (pendingCount < 1 || shopID.empty()) return false;
+  const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
+  const TableShopPriceData* price = package ? nullptr : ShopTable().GetTableShopPriceData(shopID);
   if (!package && !price) {
     const std::string error = "Purchase Process OnReward Shop Error :" + shopID;
     LogManager::DebugLogError(error);
@@ -91,17 +96,17 @@ bool DeliverNext(InAppProduct product) {
   }
   if (package && Session::Current().GameStep != GameStep::OutGame) return false;
 
-  const int count = package && GetPermanentItems(*package).empty() ? owed : 1;
-  Shop().UseInAppPurchaseCount(product, count);
-  const bool isFromStore = IsInAppProduct(shopID);
+  const int count = package && GetPermanentItems(*package).empty() ? pendingCount : 1;
+  ShopData().UseInAppPurchaseCount(product, count);
+  const bool isInApp = IsInAppProduct(shopID);
   if (package && RestorePermanentItems(*package)) return Changed(PlayerTopic::Packages).Emit(), true;
-  const bool isJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
+  const bool isCrystalJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
   if (package)
     GrantPackage(*package, count);
   else
     GrantProduct(*price);
-  if (isFromStore && !isJar) QuestManager::SendUserEventAction(UserEventType::Purchase_InApp, count);
-  if (package || isFromStore) Analytics::LogDesignEvent("Shop:" + shopID);
+  if (isInApp && !isCrystalJar) QuestManager::SendUserEventAction(UserEventType::Purchase_InApp, count);
+  if (package || isInApp) Analytics::LogDesignEvent("Shop:" + shopID);
   Hooks::Get().CheckSaveInterval(false, true);
   return true;
 }
@@ -111,7 +116,8 @@ void InAppManager::Initialize() {
   Listen(Changed(PlayerTopic::Packages), [this] { hasPendingPurchases_ = true; });
 }
 
-// What came by mail, say. Elsewhere it waits for the restaurant, which asks for it when it opens.
+// Delivers purchases that were added since the last frame, for example by mail. Outside the restaurant they wait until
+// OutGameManager opens it and calls PurchaseEndProcess.
 void InAppManager::Frame(float) {
   if (!hasPendingPurchases_ || delivery_.IsRunning()) return;
   hasPendingPurchases_ = false;
@@ -123,53 +129,55 @@ RoutineHandle InAppManager::PurchaseEndProcess() {
     LogManager::DebugLogWarning("InAppManager instance is null when calling PurchaseEndProcess");
     return {};
   }
-  InAppManager& self = *Instance();
-  self.delivery_.Stop();
-  return self.delivery_ = self.Start(self.DeliverPurchases());
+  InAppManager& manager = *Instance();
+  manager.delivery_.Stop();
+  return manager.delivery_ = manager.Start(manager.DeliverPurchases());
 }
 
 Routine InAppManager::DeliverPurchases() {
-  const auto isFree = [] {
+  const auto canShowReward = [] {
     const Session& session = Session::Current();
     return !session.IsLoading && session.GameStep != GameStep::None && !IsPopupOpen("UIPopup_RewardReceived");
   };
-  for (const InAppProduct product : Shop().GetInAppPurchaseKeyList()) do {
-      if (!isFree()) co_await Until(isFree);
+  for (const InAppProduct product : ShopData().GetInAppPurchaseKeyList()) do {
+      if (!canShowReward()) co_await Until(canShowReward);
     } while (DeliverNext(product));
 }
 
 int GetRemainingPurchases(const std::string& shopID) {
-  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
-  const InAppProduct product = Catalogue().GetInAppProduct_ShopID(shopID);
+  const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
+  const InAppProduct product = ShopTable().GetInAppProduct_ShopID(shopID);
   if (!package || product == InAppProduct::None) return 0;
   if (package->Period > 0 && UserDataManager::GetShopRefillTime(shopID) <= TimeManager::GetCurrentTime(true)) return 0;
-  const int ever = CountEver(*package);
-  const int count = GetPermanentItems(*package).empty() ? std::min(ever, Shop().GetRemainPackageCount(shopID)) : ever;
-  return std::max(0, count - Shop().GetInAppPurchaseCount(product));  // these are paid and on their way
+  const int totalCount = GetTotalRemainingPurchases(*package);
+  const int count =
+      GetPermanentItems(*package).empty() ? std::min(totalCount, ShopData().GetRemainPackageCount(shopID)) : totalCount;
+  // Subtracts the purchases that are paid but not delivered yet.
+  return std::max(0, count - ShopData().GetInAppPurchaseCount(product));
 }
 
 bool IsRestocked(const TableShopPackageData& package) {
-  return package.Refills() &&
-         CountEver(package) > Shop().GetInAppPurchaseCount(Catalogue().GetInAppProduct_ShopID(package.ShopID));
+  return package.Refills() && GetTotalRemainingPurchases(package) >
+                                  ShopData().GetInAppPurchaseCount(ShopTable().GetInAppProduct_ShopID(package.ShopID));
 }
 
 bool BuyPackage(const std::string& shopID) {
   if (GetRemainingPurchases(shopID) < 1 || !Network::Require()) return false;
-  const TableShopPackageData& package = *Catalogue().GetTableShopPackageData(shopID);
+  const TableShopPackageData& package = *ShopTable().GetTableShopPackageData(shopID);
   if (!std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::CanGrant)) return false;
   if (const BigInteger* hero = package.RewardDictionary.Find(Hero);
       hero && !Table_Character::Instance()->GetCharacterData(CharacterType(hero->ToInt())))
-    return false;  // nobody would come
+    return false;  // the package contains a hero that this version doesn't have
   const bool isPaid = package.PriceType == InApp || package.PriceType == Free ||
-                      Owned().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
+                      ResourceData().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
   if (!isPaid) return false;
   if (package.Refills()) UserDataManager::StartShopCooldown(shopID, package.Cooltime);
-  PurchaseInApp(Catalogue().GetInAppProduct_ShopID(shopID));
+  PurchaseInApp(ShopTable().GetInAppProduct_ShopID(shopID));
   return true;
 }
 
 void PurchaseInApp(InAppProduct product) {
-  if (IsInAppProduct(Catalogue().GetShopID(product))) UserDataManager::UserStatData.SetBuyInApp();
-  Shop().AddInAppPurchase(product, 1, false);
+  if (IsInAppProduct(ShopTable().GetShopID(product))) UserDataManager::UserStatData.SetBuyInApp();
+  ShopData().AddInAppPurchase(product, 1, false);
   InAppManager::PurchaseEndProcess();
 }

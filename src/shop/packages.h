@@ -1,9 +1,10 @@
-// Packages, passes, and whatever else the phone's store sells. This build has no store: what it would sell is free. It
-// has pauses, so that nobody can take it without end.
+// Sells packages, passes, and all other in-app products. This build has no app store, so in-app products are free.
+// Cooldowns limit how often the player can take them.
 //
-// What was paid, or came by mail, is first noted in the save. It is handed out as soon as no other notice is open. If
-// the game was killed before that, it comes when the player enters the restaurant the next time. The note is removed in
-// the same frame that brings the goods, so a save always holds one of the two, and never both.
+// When a product is bought or arrives by mail, it is first saved as a pending purchase. InAppManager delivers it as
+// soon as no other reward popup is open. If the game is closed before that, the product is delivered when the player
+// enters the restaurant the next time. The delivery removes the pending purchase in the same frame in which it grants
+// the product, so that a save contains either the purchase or the product, but never both.
 #pragma once
 
 #include <string>
@@ -14,8 +15,8 @@
 class InAppManager : public SceneSingleton<InAppManager> {
  public:
   void Initialize() override;
-  // Hands out all that is owed, one product after another; over when the last notice was closed. In battle packages
-  // wait.
+  // Delivers all pending purchases, one product after another. The routine ends when the reward popup of the last one
+  // is closed. During a battle, packages are not delivered.
   static RoutineHandle PurchaseEndProcess();
 
  protected:
@@ -24,10 +25,10 @@ class InAppManager : public SceneSingleton<InAppManager> {
  private:
   Routine DeliverPurchases();
   RoutineHandle delivery_;
-  bool hasPendingPurchases_ = false;  // something may have been added since the last frame
+  bool hasPendingPurchases_ = false;  // a purchase may have been added since the last frame
 };
 
-bool BuyPackage(const std::string& shopID);             // false: nothing was paid
-int GetRemainingPurchases(const std::string& shopID);   // how often it can be bought now
-bool IsRestocked(const TableShopPackageData& package);  // sold out, there will be new ones
-void PurchaseInApp(InAppProduct product);
+bool BuyPackage(const std::string& shopID);            // false: the player couldn't pay, or the package isn't available
+int GetRemainingPurchases(const std::string& shopID);  // how often it can be bought now
+bool IsRestocked(const TableShopPackageData& package);  // whether it can be bought again after its next restock
+void PurchaseInApp(InAppProduct product);               // adds a pending purchase without a payment, and delivers it

@@ -27,13 +27,14 @@
 using enum CurrencyType;
 
 namespace {
-bool IsHeroes(CurrencyType type) { return type == Hero_Silver || type == Hero_Gold; }
-bool IsRelics(CurrencyType type) { return type == Relic_Silver || type == Relic_Gold; }
-bool IsLesson(TutorialType lesson) { return Session::Current().CurrentTutorial == lesson; }
+bool IsHeroRecruit(CurrencyType type) { return type == Hero_Silver || type == Hero_Gold; }
+bool IsRelicBox(CurrencyType type) { return type == Relic_Silver || type == Relic_Gold; }
+bool IsTutorialRunning(TutorialType tutorial) { return Session::Current().CurrentTutorial == tutorial; }
 
-// ---- chance ----
+// ---- random rewards ----
 
-// After so many draws without a good tier one is due, also in the middle of several that are drawn at once.
+// Rolls `count` tiers. The pity system guarantees a tier of at least `PityTier` within `PityCount` rolls, also if
+// several are made at once.
 std::vector<Tier> RollTiers(CurrencyType type, int count) {
   std::vector<Tier> tiers;
   for (int i = 0; i < count; ++i)
@@ -42,22 +43,23 @@ std::vector<Tier> RollTiers(CurrencyType type, int count) {
   if (!pity || tiers.empty()) return tiers;
 
   UserShopData& shop = UserDataManager::UserShopData;
-  const int passed = shop.GetGotchaCount(type), size = int(tiers.size());
+  const int rollsWithoutGoodTier = shop.GetGotchaCount(type);
+  const int size = int(tiers.size());
   const auto isGood = [pity](Tier tier) { return tier >= pity->PityTier; };
-  const int first = int(std::ranges::find_if(tiers, isGood) - tiers.begin()) + 1;
-  if (passed + first > pity->PityCount) {
-    Tier& due = tiers[size_t(std::clamp(size - passed, 1, size) - 1)];
-    due = std::max(due, pity->PityTier);  // long overdue, it may be a better one already
+  const int firstGoodRoll = int(std::ranges::find_if(tiers, isGood) - tiers.begin()) + 1;
+  if (rollsWithoutGoodTier + firstGoodRoll > pity->PityCount) {
+    Tier& guaranteedTier = tiers[size_t(std::clamp(size - rollsWithoutGoodTier, 1, size) - 1)];
+    guaranteedTier = std::max(guaranteedTier, pity->PityTier);  // keeps a better tier that was rolled
   }
-  const int since = int(std::find_if(tiers.rbegin(), tiers.rend(), isGood) - tiers.rbegin());
-  if (since < size) shop.ResetGotchaCount(type);
-  shop.AddGotchaCount(type, since);
-  Changed(PlayerTopic::Packages).Emit();  // a good one is due sooner now, or later
+  const int rollsSinceGoodTier = int(std::find_if(tiers.rbegin(), tiers.rend(), isGood) - tiers.rbegin());
+  if (rollsSinceGoodTier < size) shop.ResetGotchaCount(type);
+  shop.AddGotchaCount(type, rollsSinceGoodTier);
+  Changed(PlayerTopic::Packages).Emit();  // the shop shows how many rolls are left until the guaranteed tier
   return tiers;
 }
 
 std::vector<CharacterType> RollHeroes(CurrencyType type, int count) {
-  if (IsLesson(TutorialType::Tutorial_RecruitHero)) return {CharacterType::ElectricalScientist};
+  if (IsTutorialRunning(TutorialType::Tutorial_RecruitHero)) return {CharacterType::ElectricalScientist};
   std::vector<CharacterType> heroes;
   for (const Tier tier : RollTiers(type, count)) {
     const std::vector<CharacterType> candidates = Table_Character::Instance()->GetCharacterList(tier);
@@ -66,79 +68,85 @@ std::vector<CharacterType> RollHeroes(CurrencyType type, int count) {
   return heroes;
 }
 
-std::vector<int> DrawRelics(CurrencyType type, int count) {
-  constexpr int whetstone = 210001;
-  if (IsLesson(TutorialType::Tutorial_CollectRelic)) return {Table_Relic::ConvertID(whetstone, Tier::Normal)};
-  const std::vector<int> kinds = Table_Relic::Instance()->GetRelicRealKeyList();
+std::vector<int> RollRelics(CurrencyType type, int count) {
+  constexpr int whetstoneId = 210001;
+  if (IsTutorialRunning(TutorialType::Tutorial_CollectRelic))
+    return {Table_Relic::ConvertID(whetstoneId, Tier::Normal)};
+  const std::vector<int> relicTypes = Table_Relic::Instance()->GetRelicRealKeyList();
   std::vector<int> relics;
   for (const Tier tier : RollTiers(type, count))
-    if (!kinds.empty()) relics.push_back(Table_Relic::ConvertID(GetRandom().Pick(kinds), tier));
+    if (!relicTypes.empty()) relics.push_back(Table_Relic::ConvertID(GetRandom().Pick(relicTypes), tier));
   return relics;
 }
 
-// ---- what is granted ----
+// ---- granting rewards ----
 
-void GrantRelics(const TableShopPriceData& product, Purchase& won) {
-  for (const int id : DrawRelics(product.RewardType, product.Reward.ToInt())) {
+void GrantRelics(const TableShopPriceData& product, Purchase& purchase) {
+  for (const int id : RollRelics(product.RewardType, product.Reward.ToInt())) {
     UserDataManager::UserRelicData.AddRelicCount(id, 1);
-    won.rewards[Relic].push_back(id);
+    purchase.rewards[Relic].push_back(id);
   }
-  OpenPopup("UIPopup_RelicBox", product.RewardType, won.rewards);
+  OpenPopup("UIPopup_RelicBox", product.RewardType, purchase.rewards);
   Hooks::Get().CheckSaveInterval(false, true);
 }
 
-void GrantHeroes(const TableShopPriceData& product, Purchase& won) {
+void GrantHeroes(const TableShopPriceData& product, Purchase& purchase) {
   UserHeroData& heroes = UserDataManager::UserHeroData;
-  won.heroes = RollHeroes(product.RewardType, product.Reward.ToInt());
-  for (size_t i = 0; i < won.heroes.size(); ++i) {
-    const CharacterType hero = won.heroes[i];
+  purchase.heroes = RollHeroes(product.RewardType, product.Reward.ToInt());
+  for (size_t i = 0; i < purchase.heroes.size(); ++i) {
+    const CharacterType hero = purchase.heroes[i];
     if (Table_Character::Instance()->GetCharacterData(hero)->Tier == Tier::Legend) {
       UserDataManager::UserResourceData.AddCurrency(HeroPiece_Legend, 1);
     } else {
       if (!heroes.HeroCardLevelDictionary.contains(hero))
-        won.newHeroes.push_back(hero);
+        purchase.newHeroes.push_back(hero);
       else if (heroes.NeedsNoCards(hero))
-        won.soulStones.push_back(int(i));
+        purchase.soulStones.push_back(int(i));
       heroes.AddHeroCard(hero, 1);
     }
     QuestManager::SendUserEventAction(UserEventType::HeroRecruit, 1);
   }
   const bool isGold = product.RewardType == Hero_Gold;
   const CurrencyType price = product.PriceType != Ad ? product.PriceType : isGold ? HeroTicket_Gold : HeroTicket_Silver;
-  ClosePopup("UIPopup_HeroRecruitResult");  // the next recruit may be made from there
-  OpenPopup("UIPopup_HeroRecruitResult", price, product.RewardType, won.heroes, won.newHeroes, won.soulStones);
+  // The player may have started this recruit from the result of the previous one.
+  ClosePopup("UIPopup_HeroRecruitResult");
+  OpenPopup("UIPopup_HeroRecruitResult", price, product.RewardType, purchase.heroes, purchase.newHeroes,
+            purchase.soulStones);
   if (isGold) Hooks::Get().CheckSaveInterval(false, true);
 }
 
-void GrantCurrency(const TableShopPriceData& product, Purchase& won) {
+void GrantCurrency(const TableShopPriceData& product, Purchase& purchase) {
   const BigInteger bonus = BonusOf(product);
-  won.rewards[product.RewardType] = {product.Reward - bonus};
-  if (bonus > 0) won.rewards[product.RewardType].push_back(bonus);
-  UserResourceManager::SetRewardReceivedPopup(won.rewards, "S_Item_" + product.ShopID, {}, true);
+  purchase.rewards[product.RewardType] = {product.Reward - bonus};
+  if (bonus > 0) purchase.rewards[product.RewardType].push_back(bonus);
+  UserResourceManager::SetRewardReceivedPopup(purchase.rewards, "S_Item_" + product.ShopID, {}, true);
 }
 
-// ---- pauses ----
+// ---- cooldowns ----
 
-// What costs no money is no well, whatever its row forgot.
-void StartCooldown(const TableShopPriceData& product, int seconds, const char* column) {
+// Starts the product's cooldown. If the table has none, logs an error and uses one day, because the player could
+// otherwise take a free product again and again.
+void StartCooldown(const TableShopPriceData& product, int seconds, const char* columnName) {
   if (seconds <= 0) {
-    LogManager::DebugLogError("Table Shop Error : " + product.ShopID + column);
+    LogManager::DebugLogError("Table Shop Error : " + product.ShopID + columnName);
     seconds = TimeManager::Day;
   }
   UserDataManager::StartShopCooldown(product.ShopID, seconds);
 }
 
-void CloseAfterAdvert(const TableShopPriceData& product) {
+// Starts the cooldown of a product that was paid with an advert.
+void StartAdvertCooldown(const TableShopPriceData& product) {
   if (product.Cooltime > 0) return UserDataManager::StartShopCooldown(product.ShopID, product.Cooltime);
-  if (!IsHeroes(product.RewardType) && !IsRelics(product.RewardType))
+  if (!IsHeroRecruit(product.RewardType) && !IsRelicBox(product.RewardType))
     return UserDataManager::SetShopRefillDays(product.ShopID, 1);
   StartCooldown(product, product.Price.ToInt(), " price value");
 }
 }  // namespace
 
 bool IsSold(const TableShopPriceData& product) {
-  const CurrencyType goods = product.RewardType;
-  return product.Reward > 0 && (IsRelics(goods) || IsHeroes(goods) || UserResourceManager::CanGrant(goods));
+  const CurrencyType rewardType = product.RewardType;
+  return product.Reward > 0 &&
+         (IsRelicBox(rewardType) || IsHeroRecruit(rewardType) || UserResourceManager::CanGrant(rewardType));
 }
 
 BigInteger BonusOf(const TableShopPriceData& product) {
@@ -147,51 +155,54 @@ BigInteger BonusOf(const TableShopPriceData& product) {
 }
 
 Purchase GrantProduct(const TableShopPriceData& product) {
-  Purchase won;
-  if (IsRelics(product.RewardType))
-    GrantRelics(product, won);
-  else if (IsHeroes(product.RewardType))
-    GrantHeroes(product, won);
+  Purchase purchase;
+  if (IsRelicBox(product.RewardType))
+    GrantRelics(product, purchase);
+  else if (IsHeroRecruit(product.RewardType))
+    GrantHeroes(product, purchase);
   else
-    GrantCurrency(product, won);
+    GrantCurrency(product, purchase);
   if (product.PriceType != InApp) Analytics::LogDesignEvent("Shop:" + product.ShopID);
-  return won;
+  return purchase;
 }
 
 int GetOfferCooldown(const std::string& shopID) {
   return std::max(0, UserDataManager::GetShopRefillTime(shopID) - TimeManager::GetCurrentTime(true));
 }
 
-void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> done) {
-  const auto finish = [shopID, done = std::move(done)](bool isPaid) {
+void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> onFinished) {
+  const auto finish = [shopID, onFinished = std::move(onFinished)](bool isPaid) {
     const TableShopPriceData* product = isPaid ? Table_Shop::Instance()->GetTableShopPriceData(shopID) : nullptr;
-    const Purchase won = product ? GrantProduct(*product) : Purchase();
-    if (done) done(product ? &won : nullptr);
+    const Purchase purchase = product ? GrantProduct(*product) : Purchase();
+    if (onFinished) onFinished(product ? &purchase : nullptr);
   };
   const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID);
   if (!product || GetOfferCooldown(shopID) > 0) return finish(false);
   if (!IsSold(*product)) {
-    LogManager::DebugLogError("Table Shop Error : " + shopID + " sells nothing");
+    LogError("Table Shop Error : {} has no reward that can be granted", shopID);
     return finish(false);
   }
   if (product->PriceType == InApp) {
-    if (const InAppProduct sold = Table_Shop::Instance()->GetInAppProduct_ShopID(shopID); sold != InAppProduct::None) {
+    if (const InAppProduct inAppProduct = Table_Shop::Instance()->GetInAppProduct_ShopID(shopID);
+        inAppProduct != InAppProduct::None) {
       if (product->Cooltime > 0) UserDataManager::StartShopCooldown(shopID, product->Cooltime);
-      PurchaseInApp(sold);
+      PurchaseInApp(inAppProduct);
     }
     return finish(false);
   }
-  // The first recruit is taught, and free.
-  if (product->PriceType == HeroTicket_Silver && IsLesson(TutorialType::Tutorial_RecruitHero)) return finish(true);
+  // The first recruit is part of a tutorial, and free.
+  if (product->PriceType == HeroTicket_Silver && IsTutorialRunning(TutorialType::Tutorial_RecruitHero))
+    return finish(true);
   if (product->PriceType == Ad)
     return AdsManager::Instance()->ShowRewardVideo([shopID, finish](bool isWatched) {
       const TableShopPriceData* offer = Table_Shop::Instance()->GetTableShopPriceData(shopID);
       if (!isWatched || !offer || GetOfferCooldown(shopID) > 0) return finish(false);
       Analytics::LogDesignEvent("Ads:RV:Shop:" + shopID);
-      CloseAfterAdvert(*offer);
+      StartAdvertCooldown(*offer);
       finish(true);
     });
-  if ((IsHeroes(product->RewardType) || IsRelics(product->RewardType)) && !Network::Require()) return finish(false);
+  if ((IsHeroRecruit(product->RewardType) || IsRelicBox(product->RewardType)) && !Network::Require())
+    return finish(false);
   const bool isPaid =
       UserDataManager::UserResourceData.UseCurrency(product->PriceType, product->Price, "S_It_" + shopID);
   if (isPaid && (product->Cooltime > 0 || product->PriceType == Free || product->Price <= 0))

@@ -1,5 +1,6 @@
-// Buys the shop's simple products: money, tickets, and what is drawn by chance. One call checks, takes the price,
-// draws, counts and grants in one frame, so that a save holds all of it or nothing. Screens only show what was won.
+// Sells the shop's simple products: currencies, tickets, and random heroes and relics. BuyProduct checks and takes the
+// price, rolls and grants the reward in the same frame, so that a save contains the whole purchase or nothing of it.
+// Screens only show the result.
 #pragma once
 
 #include <functional>
@@ -11,26 +12,27 @@
 
 struct TableShopPriceData;
 
+// What the player got for a purchase.
 struct Purchase {
-  RewardLists rewards;                   // money, goods, and relics by their ids
-  std::vector<CharacterType> heroes;     // in the order in which they were drawn
-  std::vector<CharacterType> newHeroes;  // that the player didn't have, each once
-  std::vector<int> soulStones;           // places in `heroes` whose card became a soul stone
+  RewardLists rewards;                   // currencies, items, and relics by their ids
+  std::vector<CharacterType> heroes;     // in the order in which they were rolled
+  std::vector<CharacterType> newHeroes;  // heroes that the player didn't own before, each once
+  std::vector<int> soulStones;           // indices in `heroes` of cards that became soul stones
 };
 
-// Whether it gives anything that a player can own, or draws it. The rest is refused before anybody pays.
+// Whether the reward of the product can be granted. Other products must not be sold.
 bool IsSold(const TableShopPriceData& product);
 
-BigInteger BonusOf(const TableShopPriceData& product);  // the part of its reward that is shown as a present
+BigInteger BonusOf(const TableShopPriceData& product);  // the part of the reward that is shown as a bonus
 
-// After a purchase, offers that cost no money can't be bought for a while, nor can any that has a Cooltime in its row.
-// 0: it can be bought now.
+// Returns the seconds until the product can be bought again, or 0 if it can be bought now. Free products have a
+// cooldown after each purchase, and so have all products with a Cooltime in their row.
 int GetOfferCooldown(const std::string& shopID);
 
-// `done` gets what was won, or null if nothing was bought. If an advert pays, it may end when the screen that asked is
-// gone: the player gets the product all the same. What the phone's store sells comes later (packages.h), and `done`
-// gets null.
-void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> done = {});
+// Buys a product. Then it calls `onFinished` with the reward, or with null if nothing was bought. For in-app products
+// `onFinished` always gets null, because InAppManager delivers them later (packages.h). If the price is an advert, the
+// player gets the product even if the screen that called BuyProduct is closed in the meantime.
+void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> onFinished = {});
 
-// Grants what was paid already, and opens the popup that shows it.
+// Grants the reward of a product that is already paid, and opens the popup that shows it.
 Purchase GrantProduct(const TableShopPriceData& product);

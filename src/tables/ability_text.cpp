@@ -11,57 +11,57 @@
 
 namespace Function {
 namespace {
-const std::string& Word(std::string_view family, const std::string& name) {
-  return Translate(std::string(family) + name);
+const std::string& TranslateName(std::string_view keyPrefix, const std::string& name) {
+  return Translate(std::string(keyPrefix) + name);
 }
 
-int Step(std::string_view text) {
+int ReadStep(std::string_view text) {
   float step = 0;
   std::from_chars(text.data(), text.data() + text.size(), step);
   return RoundToInt(step);
 }
 
-std::string SkillName(std::string_view hero, std::string_view step) {
+std::string GetSkillNameOf(std::string_view hero, std::string_view step) {
   const SkillData* skill =
-      Table_Skill::Instance()->GetSkillData(Parse<CharacterType>(hero).value_or(CharacterType::None), Step(step));
+      Table_Skill::Instance()->GetSkillData(Parse<CharacterType>(hero).value_or(CharacterType::None), ReadStep(step));
   return skill ? skill->Name() : "-";
 }
 
-std::string Element(std::string_view name) {
+std::string GetElementName(std::string_view name) {
   return name.empty() ? "" : GetTypeLanguage(Parse<AttributeType>(name).value_or(AttributeType::None));
 }
 
-bool IsBetween(UpgradeAbilityType type, UpgradeAbilityType start, UpgradeAbilityType end) {
+bool IsAbilityBetween(UpgradeAbilityType type, UpgradeAbilityType start, UpgradeAbilityType end) {
   return type > start && type < end;
 }
 }  // namespace
 
 const std::string& GetTierLanguage(Tier tier) {
-  return Word("Tier_", Name(tier > Tier::Normal && tier <= Tier::Legend ? tier : Tier::Normal));
+  return TranslateName("Tier_", Name(tier > Tier::Normal && tier <= Tier::Legend ? tier : Tier::Normal));
 }
 
 const std::string& GetTypeLanguage(AttributeType type) {
-  return Word("Type_",
-              Name(type > AttributeType::Normal && type <= AttributeType::Grass ? type : AttributeType::Normal));
+  return TranslateName(
+      "Type_", Name(type > AttributeType::Normal && type <= AttributeType::Grass ? type : AttributeType::Normal));
 }
 
-const std::string& GetDebuffTypeLanguage(DebuffType type) { return Word("Debuff_Name_", Name(type)); }
+const std::string& GetDebuffTypeLanguage(DebuffType type) { return TranslateName("Debuff_Name_", Name(type)); }
 
-std::string GetAbilityValueText(float value) { return WithoutTrailingZeros(FixedText(value, 3)); }
+std::string GetAbilityValueText(float value) { return RemoveTrailingZeros(FormatFixed(value, 3)); }
 
 std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float number, std::string_view target01,
                                       std::string_view target02) {
   using enum UpgradeAbilityType;
-  const bool isSkill = IsBetween(type, Skill_Start, Skill_End);
-  if (!isSkill && !IsBetween(type, OG_Start, OG_End) && !IsBetween(type, IG_Start, IG_End)) return "";
-  const std::string text = Word("Awake_", Name(type));
+  const bool isSkill = IsAbilityBetween(type, Skill_Start, Skill_End);
+  if (!isSkill && !IsAbilityBetween(type, OG_Start, OG_End) && !IsAbilityBetween(type, IG_Start, IG_End)) return "";
+  const std::string text = TranslateName("Awake_", Name(type));
   const std::string value = GetAbilityValueText(number);
-  if (isSkill) return FormatText(text, SkillName(target01, target02), value);
+  if (isSkill) return FormatText(text, GetSkillNameOf(target01, target02), value);
   if (type == OG_FoodPrice_Grade)
     return FormatText(text, GetTierLanguage(Parse<Tier>(target01).value_or(Tier::Normal)), value);
-  if (type == IG_Star_Dmg) return FormatText(text, Step(target01), value);
+  if (type == IG_Star_Dmg) return FormatText(text, ReadStep(target01), value);
   if (!IsByElement(type)) return FormatText(text, value);
-  return FormatText(text, Element(target01) + (target02.empty() ? "" : "/" + Element(target02)), value);
+  return FormatText(text, GetElementName(target01) + (target02.empty() ? "" : "/" + GetElementName(target02)), value);
 }
 
 }  // namespace Function

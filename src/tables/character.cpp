@@ -11,7 +11,8 @@
 TABLE(Table_Character)
 
 RANGES(CharacterData, {"AttackDelay", 0.05, 60})
-RANGES(CharacterAwakeAbilityData, {"Value02", 0, 1000})  // of some, how many more fly
+// For some skills, Value02 is a number of additional projectiles.
+RANGES(CharacterAwakeAbilityData, {"Value02", 0, 1000})
 
 std::string CharacterData::Name() const { return Translate(fmt::format("Character_Name_{}", int(CharacterType))); }
 std::string CharacterData::Desc() const { return Translate(fmt::format("Character_Desc_{}", int(CharacterType))); }
@@ -27,42 +28,42 @@ void CharacterUpgradeData::Initialize() {
 
 void Table_Character::Initialize() {
   Table::Initialize();
-  const auto ignore = [](auto&) {};
-  const auto tierOf = [](auto& row) { return row.Tier; };
+  const auto ignoreRepeated = [](auto&) {};
+  const auto getTier = [](auto& row) { return row.Tier; };
   IndexRows(
-      heroes_, CharacterData, [](auto& row) { return row.CharacterType; }, ignore);
-  byTier_.clear();
+      heroes_, CharacterData, [](auto& row) { return row.CharacterType; }, ignoreRepeated);
+  heroesByTier_.clear();
   for (const auto& [type, hero] : heroes_)
-    if (!hero->Hide) byTier_[hero->Tier].push_back(type);
+    if (!hero->Hide) heroesByTier_[hero->Tier].push_back(type);
 
   upgrades_.clear();
-  lastUpgrades_.clear();
-  caps_.clear();
+  lastUpgradeLevels_.clear();
+  maxLevels_.clear();
   for (::CharacterUpgradeData& row : CharacterUpgradeData) {
     if (!upgrades_[row.Tier].TryAdd(row.Level, &row))
       DebugErrorLog(fmt::format("Table Character Error : CharacterUpgradeData {}_{}", Name(row.Tier), row.Level));
-    int& last = lastUpgrades_[row.Tier];
-    last = std::max(last, row.Level);
-    int& cap = caps_[row.Tier][row.NeedAwakeLevel];
-    cap = std::max(cap, row.Level);
+    int& lastLevel = lastUpgradeLevels_[row.Tier];
+    lastLevel = std::max(lastLevel, row.Level);
+    int& maxLevel = maxLevels_[row.Tier][row.NeedAwakeLevel];
+    maxLevel = std::max(maxLevel, row.Level);
     row.Initialize();
   }
-  IndexRows(damages_, CharacterUpgradeDamageData, tierOf, ignore);
+  IndexRows(damageUpgrades_, CharacterUpgradeDamageData, getTier, ignoreRepeated);
 
   awakenings_.clear();
-  lastAwakenings_.clear();
+  maxAwakeLevels_.clear();
   for (const ::CharacterAwakeData& row : CharacterAwakeData) {
     if (!awakenings_[row.Tier].TryAdd(row.Level, &row))
       DebugErrorLog(fmt::format("Table Character Error : CharacterAwakeData {}_{}", Name(row.Tier), row.Level));
-    int& last = lastAwakenings_[row.Tier];
-    last = std::max(last, row.Level + 1);
+    int& maxAwakeLevel = maxAwakeLevels_[row.Tier];
+    maxAwakeLevel = std::max(maxAwakeLevel, row.Level + 1);
   }
-  abilities_.clear();
+  awakeAbilities_.clear();
   for (const ::CharacterAwakeAbilityData& row : CharacterAwakeAbilityData)
-    if (!abilities_[row.CharacterType].TryAdd(row.Lv, &row))
+    if (!awakeAbilities_[row.CharacterType].TryAdd(row.Lv, &row))
       DebugErrorLog(
           fmt::format("Table Character Error : CharacterAwakeAbilityData {}_{}", Name(row.CharacterType), row.Lv));
-  IndexRows(infusions_, CharacterInfusionData, tierOf, ignore);
+  IndexRows(infusions_, CharacterInfusionData, getTier, ignoreRepeated);
 }
 
 std::vector<CharacterType> Table_Character::GetCharacterTypeList(AttributeType attributeType) const {
@@ -73,17 +74,17 @@ std::vector<CharacterType> Table_Character::GetCharacterTypeList(AttributeType a
 }
 
 std::vector<CharacterType> Table_Character::GetCharacterList(Tier heroTier) const {
-  const auto* list = byTier_.Find(heroTier);
+  const auto* list = heroesByTier_.Find(heroTier);
   return list ? *list : std::vector<CharacterType>();
 }
 
 const ::CharacterUpgradeData* Table_Character::GetCharacterUpgradeData(Tier heroTier, int lv) const {
-  const int* last = lastUpgrades_.Find(heroTier);
-  return last ? FindRow(upgrades_, heroTier, std::min(lv, *last)) : nullptr;
+  const int* lastLevel = lastUpgradeLevels_.Find(heroTier);
+  return lastLevel ? FindRow(upgrades_, heroTier, std::min(lv, *lastLevel)) : nullptr;
 }
 
 float Table_Character::GetCharacterUpgradeTotalDamageUp(Tier heroTier, int lv) const {
-  const auto* row = FindRow(damages_, heroTier);
+  const auto* row = FindRow(damageUpgrades_, heroTier);
   return row ? 1 + row->DamageUp * float(lv - 1) / 100 : 1;
 }
 
@@ -107,20 +108,20 @@ int Table_Character::GetAwakeNeedCardCount(Tier heroTier, int awakeLv) const {
 }
 
 int Table_Character::GetMaxAwakeLevel(Tier heroTier) const {
-  const int* last = lastAwakenings_.Find(heroTier);
-  return last ? *last : 0;
+  const int* maxLevel = maxAwakeLevels_.Find(heroTier);
+  return maxLevel ? *maxLevel : 0;
 }
 
 int Table_Character::GetMaxLevel(CharacterType, Tier heroTier, int awakeLv, int infusionLv) const {
-  int cap = 0;
-  if (const auto* caps = caps_.Find(heroTier)) {
-    int step = -1;  // the highest that the hero has reached
-    for (const auto& [awakening, level] : *caps)
-      if (awakening <= awakeLv && awakening > step) step = awakening, cap = level;
-    if (step < 0) return 0;
-    awakeLv = step;
+  int maxLevel = 0;
+  if (const auto* maxLevels = maxLevels_.Find(heroTier)) {
+    int reachedAwakening = -1;  // the highest awakening level with a row that the hero has reached
+    for (const auto& [awakening, level] : *maxLevels)
+      if (awakening <= awakeLv && awakening > reachedAwakening) reachedAwakening = awakening, maxLevel = level;
+    if (reachedAwakening < 0) return 0;
+    awakeLv = reachedAwakening;
   }
-  constexpr int firstInfused = 4;  // awakenings
-  if (infusionLv >= 1 && awakeLv >= firstInfused) cap += GetInfusionAddLevel(heroTier, infusionLv);
-  return cap;
+  constexpr int firstAwakeLevelWithInfusion = 4;
+  if (infusionLv >= 1 && awakeLv >= firstAwakeLevelWithInfusion) maxLevel += GetInfusionAddLevel(heroTier, infusionLv);
+  return maxLevel;
 }

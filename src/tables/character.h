@@ -1,5 +1,5 @@
-// The heroes: their strength, and what it costs to raise their level, awaken and infuse them. Functions that read the
-// player's own data are defined in playerdata/owned/table_answers.cpp.
+// The heroes: their strength, and the costs of upgrading, awakening and infusing them. Functions that need the player's
+// save are defined in playerdata/owned/table_answers.cpp.
 #pragma once
 
 #include "foundation/ids/ability_type.h"
@@ -9,24 +9,24 @@
 
 struct CharacterData {
   ::CharacterType CharacterType = ::CharacterType::None;
-  bool Hide = false;  // isn't in the lists by tier and element
+  bool Hide = false;  // not shown in the lists by tier and element
   ::Tier Tier{};
   AttributeType Type{};
   float Damage = 0;
   float AttackDelay = 0;                                        // seconds
-  float LD_PosX = 0, LD_PosY = 0, LD_Width = 0, LD_Height = 0;  // of the large picture
+  float LD_PosX = 0, LD_PosY = 0, LD_Width = 0, LD_Height = 0;  // position and size of the large picture
   float Rating = 0;
-  int Support = 0;  // percent of attack power that an owned hero gives to all in battle
+  int Support = 0;  // the attack power, in percent, that an owned hero gives to all heroes in battle
   FIELDS(CharacterType, Hide, Tier, Type, Damage, AttackDelay, LD_PosX, LD_PosY, LD_Width, LD_Height, Rating, Support)
 
   std::string Name() const;
   std::string Desc() const;
   float DefaultRating(int infusionLv) const;
   float GetRating(int lv, int infusionLv, int awakeLv) const;
-  float GetSupporting(int lv) const;  // grows with every tenth level
+  float GetSupporting(int lv) const;  // increases with every tenth level
 
-  // These use the player's own levels of the hero.
-  float GetDamage() const;  // with infusion
+  // These functions use the player's own levels of this hero.
+  float GetDamage() const;  // includes infusion
   float GetRating() const;
   float GetRating(int lv) const;
   float GetRating(int lv, int infusionLv) const;
@@ -34,14 +34,16 @@ struct CharacterData {
 
 struct CharacterUpgradeData {
   ::Tier Tier{};
-  int Level = 0;           // the level before the upgrade
-  int NeedAwakeLevel = 0;  // the awakening that is needed; so its highest level is the cap until the next awakening
+  int Level = 0;  // the level before the upgrade
+  // The hero needs this awakening level for the upgrade. So the highest Level with a value is the maximum level until
+  // the next awakening.
+  int NeedAwakeLevel = 0;
   ::CurrencyType CurrencyType{};
   std::string CurrencyValue, NeedStoneCount;
   FIELDS(Tier, Level, NeedAwakeLevel, CurrencyType, CurrencyValue, NeedStoneCount)
 
   void Initialize();
-  bool IsFreeUpgrade(CharacterType characterType) const;  // the first upgrade, in a lesson, is free
+  bool IsFreeUpgrade(CharacterType characterType) const;  // the first upgrade is free, because a tutorial shows it
   BigInteger Currency_Money, Currency_Stone;
 };
 
@@ -53,7 +55,7 @@ struct CharacterUpgradeDamageData {
 
 struct CharacterInfusionData {
   ::Tier Tier{};
-  int AddLevel = 0;    // added to the highest level
+  int AddLevel = 0;    // added to the hero's maximum level by each infusion
   float DamageUp = 0;  // percent
   int NeedStoneCount = 0, IncreaseStoneCount = 0;
   FIELDS(Tier, AddLevel, DamageUp, NeedStoneCount, IncreaseStoneCount)
@@ -62,16 +64,16 @@ struct CharacterInfusionData {
 
 struct CharacterAwakeData {
   ::Tier Tier{};
-  int Level = 0;  // the awakening before this step
+  int Level = 0;  // the awakening level before this step
   int NeedCardCount = 0;
   FIELDS(Tier, Level, NeedCardCount)
 };
 
 struct CharacterAwakeAbilityData {
   ::CharacterType CharacterType = ::CharacterType::None;
-  int Lv = 0;  // of awakening
+  int Lv = 0;  // the awakening level
   UpgradeAbilityType Type{};
-  float Value01 = 0, Value02 = 0, Value03 = 0;  // the step of the skill, then the amount
+  float Value01 = 0, Value02 = 0, Value03 = 0;  // for abilities of a skill, Value01 is its step and Value02 the amount
   FIELDS(CharacterType, Lv, Type, Value01, Value02, Value03)
 };
 
@@ -89,35 +91,36 @@ class Table_Character : public Table<Table_Character> {
 
   const ::CharacterData* GetCharacterData(CharacterType characterType) const { return FindRow(heroes_, characterType); }
   std::vector<CharacterType> GetCharacterTypeList() const { return heroes_.Keys(); }
-  std::vector<CharacterType> GetCharacterTypeList(AttributeType attributeType) const;  // visible ones
-  std::vector<CharacterType> GetCharacterList(Tier heroTier) const;                    // visible ones
-  const ::CharacterUpgradeData* GetCharacterUpgradeData(Tier heroTier, int lv) const;  // the last row for higher levels
+  std::vector<CharacterType> GetCharacterTypeList(AttributeType attributeType) const;  // without hidden heroes
+  std::vector<CharacterType> GetCharacterList(Tier heroTier) const;                    // without hidden heroes
+  // For a higher level, the last row.
+  const ::CharacterUpgradeData* GetCharacterUpgradeData(Tier heroTier, int lv) const;
   float GetCharacterUpgradeTotalDamageUp(Tier heroTier, int lv) const;
   float GetInfusionAddPower(Tier heroTier, int infusionLv) const;
   const ::CharacterInfusionData* GetCharacterInfusionData(Tier heroTier) const { return FindRow(infusions_, heroTier); }
   int GetInfusionAddLevel(Tier heroTier) const;
   int GetInfusionAddLevel(Tier heroTier, int infusionLv) const;
-  int GetAwakeNeedCardCount(Tier heroTier, int awakeLv) const;  // the largest int if it is the last step
+  // The largest int if the hero can't be awakened any more.
+  int GetAwakeNeedCardCount(Tier heroTier, int awakeLv) const;
   int GetMaxAwakeLevel(Tier heroTier) const;
   bool IsCharacterMaxAwakeLevel(Tier heroTier, int awakeLv) const { return awakeLv >= GetMaxAwakeLevel(heroTier); }
   int GetMaxLevel(CharacterType characterType, Tier heroTier, int awakeLv, int infusionLv) const;
-  // Nothing uses it yet.
   bool IsCharacterMaxLevel(CharacterType characterType, Tier heroTier, int lv, int awakeLv, int infusionLv) const {
     return lv >= GetMaxLevel(characterType, heroTier, awakeLv, infusionLv);
   }
   const RowMap<int, ::CharacterAwakeAbilityData>* GetCharacterAwakeAbilityData(CharacterType type) const {
-    return abilities_.Find(type);
+    return awakeAbilities_.Find(type);
   }
 
  private:
   RowMap<CharacterType, ::CharacterData> heroes_;
-  OrderedMap<Tier, std::vector<CharacterType>> byTier_;
+  OrderedMap<Tier, std::vector<CharacterType>> heroesByTier_;
   OrderedMap<Tier, RowMap<int, ::CharacterUpgradeData>> upgrades_;
-  OrderedMap<Tier, int> lastUpgrades_;
-  OrderedMap<Tier, OrderedMap<int, int>> caps_;  // by awakening
-  RowMap<Tier, ::CharacterUpgradeDamageData> damages_;
+  OrderedMap<Tier, int> lastUpgradeLevels_;
+  OrderedMap<Tier, OrderedMap<int, int>> maxLevels_;  // by tier and awakening level
+  RowMap<Tier, ::CharacterUpgradeDamageData> damageUpgrades_;
   OrderedMap<Tier, RowMap<int, ::CharacterAwakeData>> awakenings_;
-  OrderedMap<Tier, int> lastAwakenings_;
-  OrderedMap<CharacterType, RowMap<int, ::CharacterAwakeAbilityData>> abilities_;
+  OrderedMap<Tier, int> maxAwakeLevels_;
+  OrderedMap<CharacterType, RowMap<int, ::CharacterAwakeAbilityData>> awakeAbilities_;
   RowMap<Tier, ::CharacterInfusionData> infusions_;
 };

@@ -89,7 +89,7 @@ Rewards TableDungeonData_TowerReward::GetRewardDictionary(bool isPass) const {
 void Table_Dungeon::Initialize() {
   Table::Initialize();
   levels_.clear();
-  lastLevels_.clear();
+  maxLevels_.clear();
   const std::pair<StageType, std::vector<TableDungeonData>*> lists[] = {
       {StageType::Dungeon_Gold, &DungeonData_Gold},
       {StageType::Dungeon_Ingredient, &DungeonData_Ingredient},
@@ -97,14 +97,14 @@ void Table_Dungeon::Initialize() {
       {StageType::Dungeon_Rift, &DungeonData_Rift},
       {StageType::Dungeon_InfinityTower, &DungeonData_InfinityTower}};
   for (const auto& [type, rows] : lists) {
-    int& last = lastLevels_[type];
+    int& maxLevel = maxLevels_[type];
     auto& levels = levels_[type];
     for (TableDungeonData& row : *rows) {
       if (levels.TryAdd(row.Level, &row))
         row.Initialize();
       else
         DebugErrorLog(fmt::format("Table_Dungeon Error : {}_{}", Name(type), row.Level));
-      last = std::max(last, row.Level);
+      maxLevel = std::max(maxLevel, row.Level);
     }
   }
   for (TableDungeonData_RiftRankReward& row : DungeonData_RiftRankReward)
@@ -127,8 +127,8 @@ void Table_Dungeon::Initialize() {
 }
 
 int Table_Dungeon::GetDungeonMaxLevel(StageType stageType) const {
-  const int* last = lastLevels_.Find(stageType);
-  return last ? *last : 0;
+  const int* maxLevel = maxLevels_.Find(stageType);
+  return maxLevel ? *maxLevel : 0;
 }
 
 BigInteger Table_Dungeon::GetDungeonRiftPoint(int stageNo) const {
@@ -140,8 +140,8 @@ BigInteger Table_Dungeon::GetDungeonRiftPoint(int stageNo) const {
 }
 
 const TableDungeonData_RiftRankReward* Table_Dungeon::GetRiftRankReward(int rank) const {
-  for (const TableDungeonData_RiftRankReward& band : DungeonData_RiftRankReward)
-    if (band.RankMin <= rank && (rank <= band.RankMax || band.RankMax == 0)) return &band;
+  for (const TableDungeonData_RiftRankReward& row : DungeonData_RiftRankReward)
+    if (row.RankMin <= rank && (rank <= row.RankMax || row.RankMax == 0)) return &row;
   return nullptr;
 }
 
@@ -150,7 +150,7 @@ const TableDungeonData_Tower* Table_Dungeon::GetTowerData(int stageNo) const {
 }
 
 const TableDungeonData_TowerIngredient* Table_Dungeon::GetTowerIngredient(int stageNo) const {
-  for (const TableDungeonData_TowerIngredient& range : DungeonData_TowerIngredient)
-    if (range.Stage_Min <= stageNo && stageNo <= range.Stage_Max) return &range;
+  for (const TableDungeonData_TowerIngredient& row : DungeonData_TowerIngredient)
+    if (row.Stage_Min <= stageNo && stageNo <= row.Stage_Max) return &row;
   return nullptr;
 }

@@ -1,5 +1,5 @@
-// The five dungeons: their levels and rewards, and settings of the rift and the endless tower. Functions that read the
-// player's own data are defined in playerdata/owned/table_answers.cpp.
+// The five dungeons: their levels and rewards, and settings of the rift and the tower. Functions that need the player's
+// save are defined in playerdata/owned/table_answers.cpp.
 #pragma once
 
 #include "foundation/ids/types.h"
@@ -8,27 +8,27 @@
 
 struct TableDungeonData {
   int Level = 0;
-  int UnlockChapterNo = 0, UnlockStageNo = 0;  // the normal stage that unlocks it
+  int UnlockChapterNo = 0, UnlockStageNo = 0;  // the normal stage that unlocks this level
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{};
   std::string RewardCount01, RewardCount02, RewardCount03, RewardCount04;
   FIELDS(Level, UnlockChapterNo, UnlockStageNo, RewardType01, RewardType02, RewardType03, RewardType04, RewardCount01,
          RewardCount02, RewardCount03, RewardCount04)
   void Initialize();
-  Rewards RewardCurrencyDictionary;  // without amounts of 0
+  Rewards RewardCurrencyDictionary;  // without rewards whose amount is 0
 };
 
-// A number by name, such as "Rift_DropGold".
+// A number that the code finds by name, such as "Rift_DropGold".
 struct TableDungeonData_Variable {
   std::string Variable, Amount;
   FIELDS(Variable, Amount)
   void Initialize();
   float GetAmountFloat() const { return Value.Value(); }
-  int GetAmountInt() const;  // nothing uses it yet
+  int GetAmountInt() const;
   BigInteger GetAmountBigInteger() const;
   ObscuredFloat Value;
 };
 
-// The reward for a range of ranks in a week of the rift. With RankMax 0 the range has no end.
+// The reward for a range of ranks in a week of the rift. If RankMax is 0, the range has no end.
 struct TableDungeonData_RiftRankReward {
   int RankMin = 0, RankMax = 0;
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
@@ -58,7 +58,7 @@ struct TableDungeonData_TowerIngredient {
       DropItemCount_06 = 0, DropItemCount_07 = 0, DropItemCount_08 = 0;
   FIELDS(Stage_Min, Stage_Max, DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04, DropItemCount_05,
          DropItemCount_06, DropItemCount_07, DropItemCount_08)
-  int GetDropItemCount(int no) const;  // for an ordinary monster of the waves
+  int GetDropItemCount(int no) const;  // `no` is the number of an ordinary monster; 0 for other monsters
 };
 
 struct TableDungeonData_TowerReward {
@@ -91,8 +91,9 @@ class Table_Dungeon : public Table<Table_Dungeon> {
     return FindRow(levels_, stageType, lv);
   }
   int GetDungeonMaxLevel(StageType stageType) const;
-  bool IsOpenDungeonCondition(StageType dungeonType, int lv) const;  // by the stages that the player has cleared
-  bool IsOpenDungen(StageType dungeonType, int lv) const;            // and by the level that he has reached
+  // Whether the player has cleared the stage that unlocks this level.
+  bool IsOpenDungeonCondition(StageType dungeonType, int lv) const;
+  bool IsOpenDungen(StageType dungeonType, int lv) const;  // also whether the player has reached this level
   const TableDungeonData_Variable* GetDungeonVariable(std::string_view variable) const {
     return FindRow(variables_, variable);
   }
@@ -105,7 +106,7 @@ class Table_Dungeon : public Table<Table_Dungeon> {
 
  private:
   OrderedMap<StageType, RowMap<int, TableDungeonData>> levels_;
-  OrderedMap<StageType, int> lastLevels_;
+  OrderedMap<StageType, int> maxLevels_;
   RowMap<std::string_view, TableDungeonData_Variable> variables_;
   RowMap<int, TableDungeonData_Tower> floors_;
   RowMap<int, TableDungeonData_TowerReward> towerRewards_;

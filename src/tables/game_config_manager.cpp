@@ -17,13 +17,14 @@ RANGES(GameConfigManager, {"DefaultStaffSpeed", 0.1, 50}, {"DefaultCustomerSpeed
        {"StoneChangeTime", 1, 1e6}, {"SpecialRecruit_Time", 1, 1e8}, {"CrystalJarActiveTime", 1, 1e8},
        {"CrystalJarResetTime", 1, 1e8})
 
-RANGES(LocalMailRewardInfo, {"Time", 0, 86399})  // of a day
+RANGES(LocalMailRewardInfo, {"Time", 0, 86399})  // seconds of a day
 
 void GameConfigManager::Load() {
   const std::string pack = TableDataManager::packFolder ? TableDataManager::packFolder() : "";
-  const std::string own = pack + "/GameConfigManager.json";
-  const bool hasOwn = !pack.empty() && std::filesystem::exists(own);
-  if (const auto file = DataFile::Load(hasOwn ? own : AssetPath("tables/GameConfigManager.json")); file && file->Root())
+  const std::string packFile = pack + "/GameConfigManager.json";
+  const bool hasPackFile = !pack.empty() && std::filesystem::exists(packFile);
+  if (const auto file = DataFile::Load(hasPackFile ? packFile : AssetPath("tables/GameConfigManager.json"));
+      file && file->Root())
     Read(*this, *file->Root());
   StageCount = std::max(StageCount, 1);
   SceneSingleton::Load();

@@ -1,5 +1,5 @@
-// Settings for tuning the game: what a new player has, when features open, how long things take. The values here are
-// defaults. The real ones are in assets/tables/GameConfigManager.json.
+// Settings that designers can tune: what a new player has, when features unlock, how long things take. The values here
+// are defaults. They are replaced by those in assets/tables/GameConfigManager.json, or in the downloaded asset pack.
 #pragma once
 
 #include <array>
@@ -14,11 +14,11 @@
 
 class GameConfigManager : public SceneSingleton<GameConfigManager> {
  public:
-  void Load() override;  // from the asset pack if there is one
+  void Load() override;
 
-  int ReviewClearStage = 5;  // the game asks for a rating after this stage of a chapter
+  int ReviewClearStage = 5;  // after this stage of a chapter, the game asks the player to rate it
 
-  // ---- the account levels that open features ----
+  // ---- the account levels that unlock features ----
   int Shop_OpenLevel = 2;
   int Shop_SpecialRecruit_OpenLevel = 3;
   int Talent_OpenLevel = 3;
@@ -30,29 +30,29 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   int Initial_Energy_Max = 100;
   int Initial_Gem = 0;
 
-  int StageCount = 10;  // in a chapter
+  int StageCount = 10;  // stages in a chapter
 
   // ---- dungeons ----
   int DungeonInfinityTowerPass_DailyTicket = 5;
-  int DungeonInfinityTowerEnergy = 8;   // to enter the tower
-  int DungeonTicketRefillMaxCount = 3;  // each day, tickets are filled up to this
+  int DungeonInfinityTowerEnergy = 8;   // the energy that one battle in the tower costs
+  int DungeonTicketRefillMaxCount = 3;  // each day, tickets are refilled up to this number
   int DungeonAdsRefillMaxCount = 2;
 
   int GameStartNeedEnergy = 20;
-  int EnergyRefillTime = 120;  // seconds per point
-  int StoneChangeTime = 3600;  // seconds between two stones of the stone dungeon
+  int EnergyRefillTime = 120;  // seconds until one energy is refilled
+  int StoneChangeTime = 3600;  // seconds between changes of the stone dungeon's hero stone
 
-  // ---- mails that the game writes itself ----
+  // ---- mails that the game sends itself ----
   std::vector<UpdateMailRewardInfo> UpdateMailRewards;
   LocalMailRewardInfo InstallMailReward;
   std::vector<LocalMailRewardInfo> DailyEnergyMailRewards;
 
-  LocalDungeonHeroStoneInfo HeroStoneInfo;  // the price of changing the stone at once
+  LocalDungeonHeroStoneInfo HeroStoneInfo;  // the price for changing the hero stone at once
 
   // ---- restaurant; times in seconds ----
   float DefaultStaffSpeed = 0;
   float DefaultCustomerSpeed = 0;
-  Vec2 DefaultCustomerEntranceWaitTime{0, 0};  // least and most
+  Vec2 DefaultCustomerEntranceWaitTime{0, 0};  // minimum and maximum
   float DefaultOrderTime = 4;
   float DefaultCookTime = 4;
   float DefaultEatTime = 4;
@@ -61,17 +61,18 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   int AngrySpeechCount = 4;  // taps until a character gets angry
   float SpeechOnTime = 3;
   float SpeechResetTime = 5;
-  Vec2 CustomerWaitTime{120, 200};  // patience, least and most
-  float CustomerWait01Sec = 120;    // the customer complains when this much is left
+  Vec2 CustomerWaitTime{120, 200};  // how long a customer waits for his dish: minimum and maximum
+  float CustomerWait01Sec = 120;    // the customer complains when this time is left; later also at the next two
   float CustomerWait02Sec = 60;
   float CustomerWait03Sec = 30;
-  std::array<int, 2> OfflineEarning_EarnTime{600, 10800};  // nothing reads it
-  float OfflineSecondsPerDish = 40;                        // one dish at each fire, while the player is away
+  std::array<int, 2> OfflineEarning_EarnTime{600, 10800};
+  float OfflineSecondsPerDish = 40;  // while the player is offline, each fire pit sells one dish in this time
 
   // ---- shop ----
   int LevelUpPass_OpenLevel = 3;
   int SpecialRecruit_Time = 3600;
-  int HeroGrowthPackageShowCondition = 30;  // seconds that a lost battle must have lasted
+  // This package is only offered after a lost battle of at least this many seconds.
+  int HeroGrowthPackageShowCondition = 30;
   int DailyShopResetCount_Ads = 2;
   int DailyShopResetCount_Currency = 2;
   CurrencyType DailyShopResetCount_CurrenyType = CurrencyType::Crystal;
@@ -81,8 +82,8 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   int CrystalJarResetTime = 604800;
 
   // ---- battle ----
-  int MaxGenerateMonsterCount = 220;   // how many can be alive at once, without bosses
-  int MaxSpawnAreaMonsterCount = 100;  // how many of them can be still out of the heroes' sight
+  int MaxGenerateMonsterCount = 220;   // the maximum number of living monsters, not counting bosses
+  int MaxSpawnAreaMonsterCount = 100;  // the maximum number of living monsters that the heroes can't reach yet
   int MoveCharacter_OpenUserLevel = 0;
   int MoveCharacter_OpenStageLevel = 0;
   std::vector<StageType> MoveCharacterOpenStageTypeList;
@@ -93,7 +94,7 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   int SkillSelectRerollCount = 3;
   float DefaultCriticalChance = 0;    // percent
   float DefaultCriticalDamage = 200;  // percent
-  Vec2 GoldRatioRange{20, 30};        // how much the gold choice at a level-up gives, in battle gold
+  Vec2 GoldRatioRange{20, 30};        // battle gold that the gold choice at a level-up gives: minimum and maximum
 
   // ---- battle items ----
   int Item_OpenLevel = 5;

@@ -6,18 +6,19 @@
 #include "engine/files/assets.h"
 
 namespace {
-// "tier-Rare", "type-Fire"
+// Reads the color of each member. Its name in the file is the prefix and the member's name, such as "tier-Rare" or
+// "type-Fire".
 template <NamedEnum Kind>
-PerMember<Kind, Color> ReadColors(std::string_view beginning) {
+PerMember<Kind, Color> ReadColors(std::string_view prefix) {
   PerMember<Kind, Color> colors;
   const auto file = DataFile::Load(AssetPath("art/colors.json"));
   if (!file || !file->Root()) return colors;
   for (const Kind kind : members<Kind>) {
-    const std::string name = fmt::format("{}-{}", beginning, Name(kind));
+    const std::string name = fmt::format("{}-{}", prefix, Name(kind));
     if (const DataNode* color = file->Root()->Find(name))
       Read(colors[kind], *color);
     else if (Name(kind) != "None")
-      file->Root()->ReportError(fmt::format("the colour \"{}\" is missing", name));
+      file->Root()->ReportError(fmt::format("the color \"{}\" is missing", name));
   }
   return colors;
 }

@@ -1,4 +1,4 @@
-// The colours of tiers and elements. Pictures use the same ones, from assets/art/colors.json.
+// The colors of tiers and elements. Pictures use the same colors; all are defined in assets/art/colors.json.
 #pragma once
 
 #include "engine/base/geometry.h"

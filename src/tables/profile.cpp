@@ -32,7 +32,7 @@ const std::string& Table_Profile::GetProfileVaule(std::string_view profileID) co
   return row ? row->Value : none;
 }
 
-const std::vector<std::string>& Table_Profile::Decorations::With(ProfileConditionType type) const {
+const std::vector<std::string>& Table_Profile::Decorations::GetIdsWithCondition(ProfileConditionType type) const {
   static const std::vector<std::string> none;
   const auto* found = byCondition.Find(type);
   return found ? *found : none;

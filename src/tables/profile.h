@@ -1,18 +1,18 @@
-// Pictures, frames and name effects for the player's profile, and the tips of the loading screen.
+// The pictures, frames and name effects of player profiles, and the tips of the loading screen.
 #pragma once
 
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
 struct TableProfileData {
-  std::string ProfileID, Value;  // the sprite that it shows
+  std::string ProfileID, Value;  // Value is the name of the sprite
   FIELDS(ProfileID, Value)
 };
 
 struct TableProfileDecorateData {
   std::string ProfileID;  // "Frame_{Index}" or "Name_{Index}"
   int Index = 0;
-  ProfileConditionType Condition01{};  // what unlocks it
+  ProfileConditionType Condition01{};  // what the player needs to unlock the decoration
   std::string Condition02;
   FIELDS(ProfileID, Index, Condition01, Condition02)
 };
@@ -24,31 +24,35 @@ class Table_Profile : public Table<Table_Profile> {
   FIELDS(ProfileData, Frame, Name)
   void Initialize() override;
 
-  std::vector<std::string> GetProfileIdList() const { return IDs(pictures_); }
-  const std::string& GetProfileVaule(std::string_view profileID) const;  // "" for an unknown one
+  std::vector<std::string> GetProfileIdList() const { return GetIds(pictures_); }
+  const std::string& GetProfileVaule(std::string_view profileID) const;  // "" for an unknown id
 
   const TableProfileDecorateData* GetTableProfileFrameData(std::string_view profileID) const {
     return FindRow(frames_.byID, profileID);
   }
   const TableProfileDecorateData* GetTableProfileFrameData(int index) const { return FindRow(frames_.byIndex, index); }
-  const std::vector<std::string>& GetProfileFrameKeyList(ProfileConditionType type) const { return frames_.With(type); }
-  std::vector<std::string> GetProfileFrameKeyList() const { return IDs(frames_.byID); }
+  const std::vector<std::string>& GetProfileFrameKeyList(ProfileConditionType type) const {
+    return frames_.GetIdsWithCondition(type);
+  }
+  std::vector<std::string> GetProfileFrameKeyList() const { return GetIds(frames_.byID); }
   const TableProfileDecorateData* GetTableProfileNameData(std::string_view profileID) const {
     return FindRow(names_.byID, profileID);
   }
   const TableProfileDecorateData* GetTableProfileNameData(int index) const { return FindRow(names_.byIndex, index); }
-  const std::vector<std::string>& GetProfileNameKeyList(ProfileConditionType type) const { return names_.With(type); }
-  std::vector<std::string> GetProfileNameKeyList() const { return IDs(names_.byID); }
+  const std::vector<std::string>& GetProfileNameKeyList(ProfileConditionType type) const {
+    return names_.GetIdsWithCondition(type);
+  }
+  std::vector<std::string> GetProfileNameKeyList() const { return GetIds(names_.byID); }
 
  private:
   struct Decorations {
     RowMap<std::string_view, TableProfileDecorateData> byID;
     RowMap<int, TableProfileDecorateData> byIndex;
     OrderedMap<ProfileConditionType, std::vector<std::string>> byCondition;
-    const std::vector<std::string>& With(ProfileConditionType type) const;  // empty if none has the condition
+    const std::vector<std::string>& GetIdsWithCondition(ProfileConditionType type) const;
   };
   void Load(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows, std::string_view name);
-  static std::vector<std::string> IDs(const auto& map) {
+  static std::vector<std::string> GetIds(const auto& map) {
     std::vector<std::string> ids;
     for (const auto& [id, row] : map) ids.emplace_back(id);
     return ids;
@@ -59,8 +63,8 @@ class Table_Profile : public Table<Table_Profile> {
 
 struct TableTipData {
   int ID = 0;
-  std::string Text;     // the key of the text
-  CurrencyType Type{};  // the picture beside it: Hero for a hero, ETC for one of the loading screen's own
+  std::string Text;     // a key of the language table
+  CurrencyType Type{};  // the picture beside the text: Hero for a hero, ETC for a picture of the loading screen
   int ImgIndex = 0;
   FIELDS(ID, Text, Type, ImgIndex)
 };

@@ -15,7 +15,7 @@ TABLE(Table_Level)
 RANGES(TableLevelRewardData, {"Level", 0, 10000})
 
 void TableAchievementData::Initialize() {
-  // A recipe is found or not, whatever its row says.
+  // Each player can find a recipe only once, so GoalCount is ignored.
   Goal = AchieveCategory == UserEventType::FoodRecipe ? BigInteger(1) : ReadAmount(GoalCount);
   RewardDictionary = ReadRewards({{RewardType01, RewardCount01},
                                   {RewardType02, RewardCount02},
@@ -101,7 +101,7 @@ void Table_Quest::Initialize() {
   }
   IndexRows(
       quests_, DailyQuest, [](auto& row) { return row.QuestID; },
-      [](auto& row) { LogManager::DebugLogError(fmt::format("Table Quest Error : {}", row.QuestID)); });
+      [](auto& row) { LogError("Table Quest Error : {}", row.QuestID); });
   for (TableDailyQuestData& row : DailyQuest) row.Goal = ReadAmount(row.GoalCount);
   for (TableDailyQuestRewardData& row : DailyQuest_Reward)
     row.rewards = ReadRewards({{row.RewardType01, row.RewardCount01},
@@ -127,10 +127,10 @@ void Table_Level::Initialize() {
   MaximumLevel = std::numeric_limits<int>::min();
   IndexRows(
       levels_, Level, [](auto& row) { return row.Level; },
-      [](auto& row) { LogManager::DebugLogError(fmt::format("Table Level Error {}", row.Level)); });
+      [](auto& row) { LogError("Table Level Error {}", row.Level); });
   IndexRows(
       rewards_, LevelReward, [](auto& row) { return row.Level; },
-      [](auto& row) { LogManager::DebugLogError(fmt::format("Table LevelReward Error {}", row.Level)); });
+      [](auto& row) { LogError("Table LevelReward Error {}", row.Level); });
   for (TableLevelRewardData& row : LevelReward) {
     row.Reward01 = ReadAmount(row.RewardCount01);
     row.Reward02 = ReadAmount(row.RewardCount02);

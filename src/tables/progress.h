@@ -1,4 +1,4 @@
-// Rewards for the player's progress: achievements, attendance, daily quests and levels.
+// The rewards for a player's progress: achievements, attendance, daily quests and account levels.
 #pragma once
 
 #include "foundation/ids/event_type.h"
@@ -6,7 +6,7 @@
 
 // One step of one achievement.
 struct TableAchievementData {
-  int No = 0;  // the group within its quest type: for chapter achievements, the chapter
+  int No = 0;  // the number of the group within its quest type; for chapter achievements, the chapter
   UserEventType AchieveCategory{};
   int Step = 0;
   std::string GoalCount;
@@ -23,7 +23,7 @@ struct TableAchievementData {
 struct TableChapterRewardData {
   int No = 0;  // the chapter
   int Step = 0;
-  std::string RewardImage;  // if set, the reward is shown as a box
+  std::string RewardImage;  // the picture of a box that contains the reward; empty if the reward itself is shown
   float Progress = 0;
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{};
   std::string RewardCount01, RewardCount02, RewardCount03, RewardCount04;
@@ -72,12 +72,13 @@ struct TableDailyQuestData {
   int QuestID = 0;
   UserEventType QuestType{};
   std::string GoalCount;
-  int RewardCount = 0;  // points
+  int RewardCount = 0;  // the quest points that the player gets
   FIELDS(QuestID, QuestType, GoalCount, RewardCount)
   BigInteger Goal;
 };
 
 struct TableDailyQuestRewardData {
+  // The quest points that unlock this reward.
   int PointCount = 0;
   CurrencyType RewardType01{};
   std::string RewardCount01;
@@ -119,7 +120,7 @@ struct TableLevelData {
   FIELDS(Level, Exp)
 };
 
-// Two free rewards of a level, and two for owners of the pass.
+// The rewards of an account level: two for all players, and two for owners of the pass.
 struct TableLevelRewardData {
   int Level = 0;
   CurrencyType RewardType01{}, RewardType02{}, PassRewardType01{}, PassRewardType02{};
@@ -139,9 +140,10 @@ class Table_Level : public Table<Table_Level> {
   FIELDS(Level, LevelReward)
   void Initialize() override;
 
-  const TableLevelData* GetTableLevelData(int level) const { return FindRow(levels_, level); }  // null: the last level
+  // Null for the last level.
+  const TableLevelData* GetTableLevelData(int level) const { return FindRow(levels_, level); }
   const TableLevelRewardData* GetTableLevelRewardData(int level) const { return FindRow(rewards_, level); }
-  int MinimumLevel = 0, MaximumLevel = 0;  // of the rewards
+  int MinimumLevel = 0, MaximumLevel = 0;  // the levels of the first and the last reward
 
  private:
   RowMap<int, TableLevelData> levels_;

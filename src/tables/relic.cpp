@@ -32,12 +32,12 @@ bool IsByElement(UpgradeAbilityType type) {
 std::string TableRelicItemData::DefaultAbilityTitle() const {
   const std::string title = Translate("RelicAbility_" + ::Name(DefaultAbility));
   if (!IsByElement(DefaultAbility)) return title;
-  const auto element = [](const std::string& name) {
+  const auto getElementName = [](const std::string& name) {
     const auto type = Parse<AttributeType>(name);
     return type ? Function::GetTypeLanguage(*type) : std::string();
   };
-  std::string elements = element(DefaultTarget01);
-  if (!DefaultTarget02.empty()) elements += "/" + element(DefaultTarget02);
+  std::string elements = getElementName(DefaultTarget01);
+  if (!DefaultTarget02.empty()) elements += "/" + getElementName(DefaultTarget02);
   return FormatText(title, elements);
 }
 
@@ -93,17 +93,17 @@ int Table_Relic::GetRelicLevel(Tier tier, int lv, float exp, float& remainExp) c
 float Table_Relic::GetRelicExpFillAmount(Tier tier, int lv, float exp) const {
   const TableRelicUpgradeData* row = GetRelicUpgradeData(tier, lv);
   if (!row) return 1;
-  const TableRelicUpgradeData* before = lv >= 2 ? GetRelicUpgradeData(tier, lv - 1) : nullptr;
-  const float passed = before ? before->Exp : 0;
-  const float need = row->Exp - passed;
-  return need > 0 ? (exp - passed) / need : 0;
+  const TableRelicUpgradeData* previousRow = lv >= 2 ? GetRelicUpgradeData(tier, lv - 1) : nullptr;
+  const float expAtLevelStart = previousRow ? previousRow->Exp : 0;
+  const float expForLevel = row->Exp - expAtLevelStart;
+  return expForLevel > 0 ? (exp - expAtLevelStart) / expForLevel : 0;
 }
 
 int Table_Relic::GetRelicMaxLevel(Tier tier) const {
-  int last = 0;
+  int maxLevel = 0;
   if (const auto* levels = upgrades_.Find(tier))
-    for (const int level : levels->Keys()) last = std::max(last, level);
-  return last;
+    for (const int level : levels->Keys()) maxLevel = std::max(maxLevel, level);
+  return maxLevel;
 }
 
 int Table_Relic::GetUnlockRelicSlotLevel(int slotNo) const {

@@ -1,13 +1,13 @@
-// Relics. The same relic (RealID) exists in up to four tiers; the ID of a row is RealID + 1000000 x (tier + 1). A relic
-// has the default ability of its own tier, which grows with its level, and the fixed bonuses of its own and all lower
-// tiers. Functions that read the player's own data are defined in playerdata/owned/table_answers.cpp.
+// Relics. The same relic (RealID) exists in up to four tiers. The ID of a row is RealID + 1000000 x (tier + 1). A relic
+// has the default ability of its own tier, which increases with the relic's level, and the fixed bonuses of its own
+// tier and all lower tiers. Functions that need the player's save are defined in playerdata/owned/table_answers.cpp.
 #pragma once
 
 #include "foundation/ids/ability_type.h"
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// Whether it is a bonus for heroes of an element. Relics may name two elements.
+// Whether the ability is a bonus for the heroes of an element. Relics can name two elements.
 bool IsByElement(UpgradeAbilityType ability);
 
 struct TableRelicItemData {
@@ -15,7 +15,7 @@ struct TableRelicItemData {
   bool Hide = false;
   UpgradeAbilityType DefaultAbility{};
   std::string DefaultTarget01, DefaultTarget02;  // an element, a hero or a skill step, depending on the ability
-  float DefaultRate = 0;                         // per level
+  float DefaultRate = 0;                         // the increase per level
   std::string Target01, Target02;
   UpgradeAbilityType Ability{};
   float Rate = 0;
@@ -28,10 +28,10 @@ struct TableRelicItemData {
   std::string DefaultAbilityTitle() const;
   std::string GetDefaultTarget01() const { return DefaultTarget01.empty() ? "-1" : DefaultTarget01; }
   std::string GetTarget01() const { return Target01.empty() ? "-1" : Target01; }
-  int GetTarget02() const;  // -1 if it isn't a number
+  int GetTarget02() const;  // -1 if Target02 isn't a number
   const TableRelicItemData* GetNextTierData() const;
 
-  // The strength that the relic adds to the player's present deck.
+  // The strength that this relic adds to the heroes in the player's deck.
   float GetRating(int level) const;
   void AddRating(UpgradeAbilityType type, const std::string& target01, const std::string& target02, float ability,
                  float& rating) const;
@@ -40,7 +40,7 @@ struct TableRelicItemData {
 struct TableRelicUpgradeData {
   ::Tier Tier{};
   int Lv = 0;
-  float Exp = 0;  // total experience at which the next level begins
+  float Exp = 0;  // the total experience that the relic needs for the next level
   FIELDS(Tier, Lv, Exp)
 };
 
@@ -49,7 +49,7 @@ struct TableRelicSlotData {
   FIELDS(SlotNo, UnlockLv)
 };
 
-struct TableRelicConvert {  // converts the ids of old saves
+struct TableRelicConvert {  // converts relic ids of old saves
   int ID = 0, NextID = 0;
   Tier NextTier{};
   FIELDS(ID, NextID, NextTier)
@@ -70,17 +70,17 @@ class Table_Relic : public Table<Table_Relic> {
   static int ConvertID(int id, Tier tier) { return id % TierMod + TierMod * (int(tier) + 1); }
 
   const TableRelicItemData* GetRelicData(int id) const { return FindRow(relics_, id); }
-  std::vector<int> GetRelicKeyList() const { return relics_.Keys(); }        // nothing uses it yet
-  std::vector<int> GetRelicRealKeyList() const { return byRealID_.Keys(); }  // visible ones
-  std::vector<int> GetRelicRealKeyList(Tier tier) const;                     // the same, with the ids of this tier
+  std::vector<int> GetRelicKeyList() const { return relics_.Keys(); }
+  std::vector<int> GetRelicRealKeyList() const { return byRealID_.Keys(); }  // without hidden relics
+  std::vector<int> GetRelicRealKeyList(Tier tier) const;  // like the function above, but with the ids of this tier
   const TableRelicUpgradeData* GetRelicUpgradeData(Tier type, int lv) const { return FindRow(upgrades_, type, lv); }
   int GetRelicLevel(Tier tier, int lv, float exp, float& remainExp) const;
   float GetRelicExpFillAmount(Tier tier, int lv, float exp) const;
   bool IsRelicMaxLevel(Tier tier, int lv) const { return !GetRelicUpgradeData(tier, lv + 1); }
   int GetRelicMaxLevel(Tier tier) const;
-  bool IsUnlockRelicSlot(int slotNo) const;  // by the player's level
+  bool IsUnlockRelicSlot(int slotNo) const;  // whether the player's level is high enough
   int GetUnlockRelicSlotLevel(int slotNo) const;
-  bool IsUnlockRelicSlotLevel(int level) const;
+  bool IsUnlockRelicSlotLevel(int level) const;  // whether this level unlocks a slot
 
  private:
   RowMap<int, TableRelicItemData> relics_;

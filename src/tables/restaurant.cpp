@@ -13,26 +13,28 @@ TABLE(Table_Food)
 TABLE(Table_Restaurant)
 
 namespace {
-std::string Text(std::string_view before, const std::string& name) { return Translate(std::string(before) + name); }
-const std::vector<CurrencyType>& Listed(const OrderedMap<int, std::vector<CurrencyType>>& lists, int chapter) {
-  static const std::vector<CurrencyType> none;
+std::string TranslateName(std::string_view keyPrefix, const std::string& name) {
+  return Translate(std::string(keyPrefix) + name);
+}
+const std::vector<CurrencyType>& FindByChapter(const OrderedMap<int, std::vector<CurrencyType>>& lists, int chapter) {
+  static const std::vector<CurrencyType> emptyList;
   const auto* found = lists.Find(chapter);
-  return found ? *found : none;
+  return found ? *found : emptyList;
 }
 }  // namespace
 
 // ---- gold ----
 
-void Table_EarningGold::Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& last,
-                             std::string_view name) {
-  const auto levelOf = [](const TableEarningGoldData& row) {
+void Table_EarningGold::Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows,
+                             int& maxLevel, std::string_view name) {
+  const auto getStageLevel = [](const TableEarningGoldData& row) {
     return Function::GetStageLevel(row.ChapterNo, row.StageNo);
   };
-  IndexRows(map, rows, levelOf,
+  IndexRows(map, rows, getStageLevel,
             [&](auto& row) { DebugErrorLog(fmt::format("Table EarningGold Error : {} {}", name, row.Level)); });
   for (TableEarningGoldData& row : rows) {
     row.RewardValue = ReadAmount(row.RewardCount01);
-    last = std::max(last, levelOf(row));
+    maxLevel = std::max(maxLevel, getStageLevel(row));
   }
 }
 
@@ -54,19 +56,19 @@ const TableEarningGoldData* Table_EarningGold::GetBattleEarningGoldData(int chap
 
 // ---- food ----
 
-std::string TableFoodData::Name() const { return Text("Name_", ::Name(FoodID)); }
-std::string TableFoodData::Desc() const { return Text("Desc_", ::Name(FoodID)); }
-std::string TableIngredientData::Name() const { return Text("CurrencyName_", ::Name(IngredientID)); }
-std::string TableIngredientData::Desc() const { return Text("CurrencyDesc_", ::Name(IngredientID)); }
+std::string TableFoodData::Name() const { return TranslateName("Name_", ::Name(FoodID)); }
+std::string TableFoodData::Desc() const { return TranslateName("Desc_", ::Name(FoodID)); }
+std::string TableIngredientData::Name() const { return TranslateName("CurrencyName_", ::Name(IngredientID)); }
+std::string TableIngredientData::Desc() const { return TranslateName("CurrencyDesc_", ::Name(IngredientID)); }
 
 void Table_Food::Initialize() {
   Table::Initialize();
   foodsByChapter_.clear();
-  cookable_.clear();
-  lastChapter_ = 0;
+  cookableFoods_.clear();
+  maxChapter_ = 0;
   for (TableFoodData& row : FoodData) {
-    lastChapter_ = std::max(lastChapter_, row.Chapter);
-    AddNew(cookable_, row.FoodID);
+    maxChapter_ = std::max(maxChapter_, row.Chapter);
+    AddNew(cookableFoods_, row.FoodID);
     AddNew(foodsByChapter_[row.Chapter], row.FoodID);
     row.Price = ReadAmount(row.PriceValue);
   }
@@ -85,21 +87,21 @@ void Table_Food::Initialize() {
 }
 
 const std::vector<CurrencyType>& Table_Food::GetFoodIDList(int chapter) const {
-  return Listed(foodsByChapter_, chapter);
+  return FindByChapter(foodsByChapter_, chapter);
 }
 const std::vector<CurrencyType>& Table_Food::GetIngredientIDList(int chapter) const {
-  return Listed(ingredientsByChapter_, chapter);
+  return FindByChapter(ingredientsByChapter_, chapter);
 }
 const std::vector<CurrencyType>& Table_Food::GetCookableFoodIDList(int chapter) const {
-  static const std::vector<CurrencyType> none;
-  return chapter >= 1 && chapter <= lastChapter_ ? cookable_ : none;
+  static const std::vector<CurrencyType> emptyList;
+  return chapter >= 1 && chapter <= maxChapter_ ? cookableFoods_ : emptyList;
 }
 
 // ---- facilities ----
 
 namespace {
-std::string FacilityText(std::string_view before, FacilityType type) {
-  return type == FacilityType::Table || type == FacilityType::FirePit ? Text(before, Name(type)) : "";
+std::string FacilityText(std::string_view keyPrefix, FacilityType type) {
+  return type == FacilityType::Table || type == FacilityType::FirePit ? TranslateName(keyPrefix, Name(type)) : "";
 }
 }  // namespace
 
@@ -121,11 +123,11 @@ void Table_Restaurant::Initialize() {
 }
 
 int Table_Restaurant::GetFacilityMaxLevel(int chapter, FacilityType facilityType, int facilityNo) const {
-  const auto* kinds = facilities_.Find(chapter);
-  const auto* numbers = kinds ? kinds->Find(facilityType) : nullptr;
-  const auto* levels = numbers ? numbers->Find(facilityNo) : nullptr;
-  int last = 0;
+  const auto* facilitiesByType = facilities_.Find(chapter);
+  const auto* facilitiesByNumber = facilitiesByType ? facilitiesByType->Find(facilityType) : nullptr;
+  const auto* levels = facilitiesByNumber ? facilitiesByNumber->Find(facilityNo) : nullptr;
+  int maxLevel = 0;
   if (levels)
-    for (const int level : levels->Keys()) last = std::max(last, level);
-  return last;
+    for (const int level : levels->Keys()) maxLevel = std::max(maxLevel, level);
+  return maxLevel;
 }

@@ -1,5 +1,5 @@
-// Ingredients, dishes and prices of the restaurant, and how it can grow. The gold that battles give is here, too.
-// Functions that read the player's own data are defined in playerdata/owned/table_answers.cpp.
+// The ingredients, dishes, prices and facilities of the restaurant, and the gold that battles give. Functions that need
+// the player's save are defined in playerdata/owned/table_answers.cpp.
 #pragma once
 
 #include "foundation/ids/types.h"
@@ -13,22 +13,22 @@ struct TableEarningGoldData {
   BigInteger RewardValue;
 };
 
-// Gold by stage, counted over all chapters. For a number outside of the table, the nearest one counts.
-// OfflineEarning_Gold is empty: what the diner earns while the player is away follows from its stock and from
-// GameConfigManager::OfflineSecondsPerDish.
+// The gold of each stage. `level` is the stage level, which is counted over all chapters. For a level outside of the
+// table, the nearest row is used. OfflineEarning_Gold has no rows: the gold that the restaurant earns while the player
+// is offline depends on its stock and on GameConfigManager::OfflineSecondsPerDish.
 class Table_EarningGold : public Table<Table_EarningGold> {
  public:
   std::vector<TableEarningGoldData> InGameBattle_Gold, OfflineEarning_Gold;
   FIELDS(InGameBattle_Gold, OfflineEarning_Gold)
   void Initialize() override;
 
-  const TableEarningGoldData* GetOfflineEarningGoldData(int level) const;  // nothing uses it yet
+  const TableEarningGoldData* GetOfflineEarningGoldData(int level) const;
   const TableEarningGoldData* GetBattleEarningGoldData(int level) const;
   const TableEarningGoldData* GetBattleEarningGoldData(int chapter, int stage) const;
   int MaxOfflineEarningLevel = 0, MaxBattleEarningLevel = 0;
 
  private:
-  void Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& last,
+  void Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& maxLevel,
             std::string_view name);
   RowMap<int, TableEarningGoldData> offline_, battle_;
 };
@@ -36,7 +36,7 @@ class Table_EarningGold : public Table<Table_EarningGold> {
 struct TableFoodData {
   int Chapter = 0;
   CurrencyType FoodID{};
-  CurrencyType ReqType{};  // the ingredient
+  CurrencyType ReqType{};  // the ingredient that the dish needs
   CurrencyType PriceType{};
   std::string PriceValue;
   FIELDS(Chapter, FoodID, ReqType, PriceType, PriceValue)
@@ -66,11 +66,12 @@ class Table_Food : public Table<Table_Food> {
     return FindRow(byIngredient_, currencyType);
   }
   const TableIngredientData* GetIngredientData(CurrencyType ingdID) const { return FindRow(ingredients_, ingdID); }
-  const std::vector<CurrencyType>& GetFoodIDList(int chapter) const;          // dishes of this chapter
-  const std::vector<CurrencyType>& GetCookableFoodIDList(int chapter) const;  // all foods, in every chapter
+  const std::vector<CurrencyType>& GetFoodIDList(int chapter) const;  // the dishes of this chapter
+  // The dishes of all chapters; empty if the chapter doesn't exist.
+  const std::vector<CurrencyType>& GetCookableFoodIDList(int chapter) const;
   const std::vector<CurrencyType>& GetIngredientIDList(int chapter) const;
 
-  // These depend on the player's selected chapter, talents and relics.
+  // These functions depend on the player's selected chapter, talents and relics.
   const std::vector<CurrencyType>& GetCookableFoodIDList() const;
   const std::vector<CurrencyType>& GetIngredientIDList() const;
   bool IsOpenRestaurantFood() const;
@@ -80,20 +81,21 @@ class Table_Food : public Table<Table_Food> {
   RowMap<CurrencyType, TableFoodData> foods_, byIngredient_;
   RowMap<CurrencyType, TableIngredientData> ingredients_;
   OrderedMap<int, std::vector<CurrencyType>> foodsByChapter_, ingredientsByChapter_;
-  std::vector<CurrencyType> cookable_;
-  int lastChapter_ = 0;
+  std::vector<CurrencyType> cookableFoods_;
+  int maxChapter_ = 0;
 };
 
 // One level of a fire pit or a table in the restaurant of a chapter.
 struct TableRestaurantFacilityData {
   int Chapter = 0, FacilityNo = 0, Lv = 0;
-  int UnlockStage = 0;                   // the stage of the chapter that must be cleared first; below 1: none
-  int ConditionNo = 0, ConditionLv = 0;  // only for level 1: the facility of the same type that must be built before
+  int UnlockStage = 0;  // the stage of this chapter that the player must clear first; below 1 if there is none
+  // Only for level 1: the facility of the same type that must be built first, and its level.
+  int ConditionNo = 0, ConditionLv = 0;
   FIELDS(Chapter, FacilityNo, Lv, UnlockStage, ConditionNo, ConditionLv)
   ::FacilityType FacilityType{};
   std::string Name() const;
   std::string Desc() const;
-  bool IsEnableUpgrade() const;  // whether the player has cleared the stage
+  bool IsEnableUpgrade() const;  // whether the player has cleared UnlockStage
 };
 
 class Table_Restaurant : public Table<Table_Restaurant> {
@@ -108,7 +110,7 @@ class Table_Restaurant : public Table<Table_Restaurant> {
   }
   int GetFacilityMaxLevel(int chapter, FacilityType facilityType, int facilityNo) const;
 
-  // In the player's selected chapter.
+  // These functions use the player's selected chapter.
   const TableRestaurantFacilityData* GetFacilityData(FacilityType facilityType, int facilityNo, int lv) const;
   int GetFacilityMaxLevel(FacilityType facilityType, int facilityNo) const;
 

@@ -12,7 +12,8 @@
 
 TABLE(Table_Shop)
 
-RANGES(TableShopPackageData, {"Period", -1, 1e8}, {"Cooltime", -1, 1e8})  // seconds, which are added to today's
+// In seconds, which are added to the present time.
+RANGES(TableShopPackageData, {"Period", -1, 1e8}, {"Cooltime", -1, 1e8})
 RANGES(TableShopPriceData, {"Cooltime", -1, 1e8})
 RANGES(TableDailyShopData, {"RewardValue_Max", 0, 1e7})
 
@@ -22,9 +23,9 @@ static_assert(
       std::ranges::sort(numbers);
       return std::ranges::adjacent_find(numbers) == numbers.end();
     }(),
-    "two products have the same number: take one that is free");
+    "Two products have the same number. Choose a number that isn't used yet.");
 
-// Only what costs money here needs an amount.
+// Returns 0 for products of the app store, which knows their price, and for free offers.
 static BigInteger ReadPrice(CurrencyType type, const std::string& value) {
   return type == CurrencyType::InApp || value.empty() ? 0 : ReadAmount(value);
 }
@@ -40,30 +41,30 @@ void TableShopPackageData::Initialize() {
 
 bool TableShopPackageData::CheckCondition(InAppProduct inAppProduct, int conditions) const {
   if (!Name(inAppProduct).starts_with("Shop_Package_HeroGrowth_") || Condition.empty()) return false;
-  for (size_t from = 0; from <= Condition.size();) {
-    const size_t comma = std::min(Condition.find(',', from), Condition.size());
-    std::string_view piece = std::string_view(Condition).substr(from, comma - from);
-    while (piece.starts_with(' ')) piece.remove_prefix(1);
-    while (piece.ends_with(' ')) piece.remove_suffix(1);
+  for (size_t begin = 0; begin <= Condition.size();) {
+    const size_t comma = std::min(Condition.find(',', begin), Condition.size());
+    std::string_view numberText = std::string_view(Condition).substr(begin, comma - begin);
+    while (numberText.starts_with(' ')) numberText.remove_prefix(1);
+    while (numberText.ends_with(' ')) numberText.remove_suffix(1);
     int number = 0;
-    const auto [end, error] = std::from_chars(piece.data(), piece.data() + piece.size(), number);
-    if (error != std::errc() || end != piece.data() + piece.size()) number = -1;
+    const auto [end, error] = std::from_chars(numberText.data(), numberText.data() + numberText.size(), number);
+    if (error != std::errc() || end != numberText.data() + numberText.size()) number = -1;
     if (number == conditions) return true;
-    from = comma + 1;
+    begin = comma + 1;
   }
   return false;
 }
 
 namespace {
-// The weights are laid out from the top tier down.
-Tier TierOf(float roll, const auto& weights) {
+// Converts a random number to a tier. From 0 on, each tier takes up as much as its weight, beginning with Legend.
+Tier GetTierAt(float roll, const auto& weights) {
   if (roll < weights.Tier_Legend) return Tier::Legend;
   if (roll - weights.Tier_Legend < weights.Tier_Epic) return Tier::Epic;
   if (roll - weights.Tier_Legend - weights.Tier_Epic < weights.Tier_Rare) return Tier::Rare;
   return Tier::Normal;
 }
 
-float WeightOf(Tier tier, const auto& weights) {
+float GetWeight(Tier tier, const auto& weights) {
   switch (tier) {
     case Tier::Normal: return weights.Tier_Normal;
     case Tier::Rare: return weights.Tier_Rare;
@@ -74,9 +75,9 @@ float WeightOf(Tier tier, const auto& weights) {
 }
 }  // namespace
 
-float TableGotchaRatio::GetRatio(Tier tier) const { return WeightOf(tier, *this); }
-float TableGotchaRatio_Special::GetTierRatio(Tier tier) const { return WeightOf(tier, *this); }
-Tier TableGotchaRatio_Special::GetTier(float ratio) const { return TierOf(ratio, *this); }
+float TableGotchaRatio::GetRatio(Tier tier) const { return GetWeight(tier, *this); }
+float TableGotchaRatio_Special::GetTierRatio(Tier tier) const { return GetWeight(tier, *this); }
+Tier TableGotchaRatio_Special::GetTier(float ratio) const { return GetTierAt(ratio, *this); }
 
 bool TableGotchaRatio_Special::CheckSame(Tier tier) const {
   switch (tier) {
@@ -99,20 +100,20 @@ int TableGotchaCardCount_Special::GetCardCount(Tier tier) const {
 
 void Table_Shop::Initialize() {
   Table::Initialize();
-  const auto report = [this](std::string_view form, const auto&... values) {
-    DebugErrorLog("Table Shop Error : " + fmt::format(fmt::runtime(form), values...));
+  const auto report = [this](std::string_view format, const auto&... values) {
+    DebugErrorLog("Table Shop Error : " + fmt::format(fmt::runtime(format), values...));
   };
   keys_.clear();
-  keysByShop_.clear();
-  keysByStore_.clear();
+  keysByShopId_.clear();
+  keysByProductId_.clear();
   for (const TableShopKeyData& row : ShopKeyData) {
     keys_.TryAdd(row.Key, &row);
-    keysByShop_.TryAdd(row.ShopID, &row);
-    keysByStore_.TryAdd(row.AOSKey, &row);
-    keysByStore_.TryAdd(row.iOSKey, &row);
+    keysByShopId_.TryAdd(row.ShopID, &row);
+    keysByProductId_.TryAdd(row.AOSKey, &row);
+    keysByProductId_.TryAdd(row.iOSKey, &row);
   }
   IndexRows(
-      ratios_, GotchaRatio, [](auto& row) { return row.RewardType; },
+      dropRates_, GotchaRatio, [](auto& row) { return row.RewardType; },
       [&](auto& row) { report("GotchaRatio {}", Name(row.RewardType)); });
   dailies_.clear();
   for (const TableDailyShopData& row : DailyShopData)
@@ -131,16 +132,17 @@ void Table_Shop::Initialize() {
     if (Function::IsGrantedOneByOne(row.RewardType)) row.Reward = LimitCount(row.Reward, Name(row.RewardType));
   }
 
-  const auto indexLevels = [&](auto& map, auto& rows, int& last, auto levelOf, std::string_view form) {
-    IndexRows(map, rows, levelOf, [&](auto& row) { report(form, levelOf(row)); });
-    for (const auto& row : rows) last = std::max(last, levelOf(row));
+  const auto indexLevels = [&](auto& map, auto& rows, int& maxLevel, auto getLevel, std::string_view format) {
+    IndexRows(map, rows, getLevel, [&](auto& row) { report(format, getLevel(row)); });
+    for (const auto& row : rows) maxLevel = std::max(maxLevel, getLevel(row));
   };
-  const auto level = [](auto& row) { return row.Level; };
-  indexLevels(specialRatios_, GotchaRatio_Special, MaxSpecialGotchaRatioLevel, level, "GotchaRatio_Special {}");
-  indexLevels(specialCards_, GotchaCardCount_Special, MaxSpecialGotchaCardCountLevel, level, "GotchaSpecialCount {}");
+  const auto getLevel = [](auto& row) { return row.Level; };
+  indexLevels(specialDropRates_, GotchaRatio_Special, MaxSpecialGotchaRatioLevel, getLevel, "GotchaRatio_Special {}");
+  indexLevels(specialCardCounts_, GotchaCardCount_Special, MaxSpecialGotchaCardCountLevel, getLevel,
+              "GotchaSpecialCount {}");
   MaxSpecialGotchaGoldCount = 0;
   indexLevels(
-      specialGolds_, GotchaSpecialGold, MaxSpecialGotchaGoldCount, [](auto& row) { return row.Count; },
+      specialPrices_, GotchaSpecialGold, MaxSpecialGotchaGoldCount, [](auto& row) { return row.Count; },
       "GotchaSpecialGold {}");
   for (TableGotchaSpecialGold& row : GotchaSpecialGold) row.Value = ReadAmount(row.Cost);
   exchanges_.clear();
@@ -149,21 +151,21 @@ void Table_Shop::Initialize() {
 }
 
 const std::string& Table_Shop::GetShopID(InAppProduct inAppProduct) const {
-  static const std::string none;
+  static const std::string noId;
   const TableShopKeyData* row = FindRow(keys_, inAppProduct);
-  return row ? row->ShopID : none;
+  return row ? row->ShopID : noId;
 }
 const std::string& Table_Shop::GetProductID(InAppProduct inAppProduct) const {
-  static const std::string none;
+  static const std::string noId;
   const TableShopKeyData* row = FindRow(keys_, inAppProduct);
-  return row ? row->AOSKey : none;
+  return row ? row->AOSKey : noId;
 }
 InAppProduct Table_Shop::GetInAppProduct_ShopID(std::string_view shopID) const {
-  const TableShopKeyData* row = FindRow(keysByShop_, shopID);
+  const TableShopKeyData* row = FindRow(keysByShopId_, shopID);
   return row ? row->Key : InAppProduct::None;
 }
 InAppProduct Table_Shop::GetInAppProduct_ProductID(std::string_view productID) const {
-  const TableShopKeyData* row = FindRow(keysByStore_, productID);
+  const TableShopKeyData* row = FindRow(keysByProductId_, productID);
   return row ? row->Key : InAppProduct::None;
 }
 
@@ -175,16 +177,16 @@ OrderedMap<Tier, int> Table_Shop::GetShopRandomGotchaTier(CurrencyType rewardTyp
     return tiers;
   }
   const float total = weights->Tier_Normal + weights->Tier_Rare + weights->Tier_Epic + weights->Tier_Legend;
-  for (int i = 0; i < count; ++i) ++tiers[TierOf(GetRandom().Float(0, total), *weights)];
+  for (int i = 0; i < count; ++i) ++tiers[GetTierAt(GetRandom().Float(0, total), *weights)];
   return tiers;
 }
 
 const TableGotchaRatio_Special* Table_Shop::GetTableGotchaRatio_Special(int level) const {
-  return FindRow(specialRatios_, std::min(std::max(level, 1), MaxSpecialGotchaRatioLevel));
+  return FindRow(specialDropRates_, std::min(std::max(level, 1), MaxSpecialGotchaRatioLevel));
 }
 const TableGotchaCardCount_Special* Table_Shop::GetGotchaCardCount_Special(int level) const {
-  return FindRow(specialCards_, std::min(std::max(level, 1), MaxSpecialGotchaCardCountLevel));
+  return FindRow(specialCardCounts_, std::min(std::max(level, 1), MaxSpecialGotchaCardCountLevel));
 }
 const TableGotchaSpecialGold* Table_Shop::GetTableGotchaSpecialGold(int count) const {
-  return FindRow(specialGolds_, std::min(count, MaxSpecialGotchaGoldCount));
+  return FindRow(specialPrices_, std::min(count, MaxSpecialGotchaGoldCount));
 }

@@ -1,10 +1,10 @@
-// The offers and prices of the shop, and the odds of recruits (gacha).
+// The offers and prices of the shop, and the drop rates of recruits.
 #pragma once
 
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// The products of the shop. Saves hold these numbers.
+// The products of the shop. Saves contain these numbers.
 // clang-format off
 #define IN_APP_PRODUCTS(X) \
   X(None, -1) X(Shop_Crystal_01, 0) X(Shop_Crystal_02, 1) X(Shop_Crystal_03, 2) X(Shop_Crystal_04, 3) \
@@ -35,7 +35,7 @@
 ENUM(InAppProduct, int, IN_APP_PRODUCTS)
 // clang-format on
 
-// The names of a product in the shop, and in the app stores of both kinds of phones.
+// The names of a product: in this table, and in the app stores for Android and iOS.
 struct TableShopKeyData {
   InAppProduct Key = InAppProduct::None;
   std::string ShopID, AOSKey, iOSKey;
@@ -44,14 +44,15 @@ struct TableShopKeyData {
 
 struct TableShopPackageData {
   std::string ShopID;
-  CurrencyType PriceType{};  // InApp: sold by the app store, which has the price; free if PriceValue is empty
+  CurrencyType PriceType{};  // InApp: sold by the app store, which knows the price, or free if PriceValue is empty
   std::string PriceValue;
-  int Period = 0;    // for how many seconds it is offered, once; 0 or less: always
-  int Cooltime = 0;  // seconds until it can be bought again, if it refills
-  int BuyCount = 0;  // how often it can be bought until the next refill
+  int Period = 0;    // the seconds for which the package is offered, only once; 0 or less: always
+  int Cooltime = 0;  // the seconds until the purchases are refilled, if Refill is true
+  int BuyCount = 0;  // the number of purchases until the next refill
   std::string Condition;
   bool Refill = false;
-  int TotalBuyCount = 0;  // in all; below 1: any number, but a new hero's package is never offered
+  // The number of purchases in all. Below 1, there is no limit, but the package of a new hero is never offered.
+  int TotalBuyCount = 0;
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
   std::string RewardValue01, RewardValue02, RewardValue03, RewardValue04, RewardValue05;
   FIELDS(ShopID, PriceType, PriceValue, Period, Cooltime, BuyCount, Condition, Refill, TotalBuyCount, RewardType01,
@@ -60,7 +61,7 @@ struct TableShopPackageData {
 
   void Initialize();
   bool Refills() const { return Refill && Period <= 0; }
-  // Whether a hero-growth package may be offered after this stage, counted over all chapters.
+  // Whether a package for hero growth may be offered after the stage `conditions`, counted over all chapters.
   bool CheckCondition(InAppProduct inAppProduct, int conditions) const;
   BigInteger Price;
   Rewards RewardDictionary;
@@ -68,8 +69,9 @@ struct TableShopPackageData {
 
 struct TableShopPriceData {
   std::string ShopID;
-  int Discount = 0;  // percent of the reward that is shown as a bonus
-  int Cooltime = 0;  // seconds until it can be bought again; for adverts, this is the price
+  int Discount = 0;  // the percentage of the reward that is shown as a bonus
+  // The seconds until the offer can be bought again. An offer that is paid with an advert has no other price.
+  int Cooltime = 0;
   CurrencyType PriceType{};
   std::string PriceValue;
   CurrencyType RewardType{};
@@ -78,7 +80,7 @@ struct TableShopPriceData {
   BigInteger Price, Reward;
 };
 
-// One of the offers from which a slot of the daily shop is drawn.
+// One possible offer for a slot of the daily shop. The slot `No` gets a random one, weighted by Ratio.
 struct TableDailyShopData {
   int No = 0, ItemNo = 0;
   float Ratio = 0;
@@ -89,8 +91,8 @@ struct TableDailyShopData {
   FIELDS(No, ItemNo, Ratio, PriceType, PriceValue, RewardType, RewardValue_Min, RewardValue_Max)
 };
 
-// Page 1 gives a random hero of a tier. Page 2 gives the first reward, or cards of a hero that the player chooses. Page
-// 3 gives a currency.
+// An offer of the exchange shop. Page 1 gives a random hero of a tier. Page 2 gives the first reward, or cards of a
+// hero that the player chooses. Page 3 gives a currency.
 struct TableExchangeData {
   int Page = 0, No = 0;
   CurrencyType PriceType{};
@@ -102,7 +104,7 @@ struct TableExchangeData {
   FIELDS(Page, No, PriceType, PriceValue, RewardType01, RewardValue01, RewardType02, RewardValue02)
 };
 
-// The odds of the tiers when recruiting with this currency.
+// The drop rate of each tier when the player recruits with this currency.
 struct TableGotchaRatio {
   CurrencyType RewardType{};
   float Tier_Normal = 0, Tier_Rare = 0, Tier_Epic = 0, Tier_Legend = 0;
@@ -110,6 +112,7 @@ struct TableGotchaRatio {
   float GetRatio(Tier tier) const;
 };
 
+// After PityCount recruits, the player is guaranteed a reward of PityTier.
 struct TablePitySystem {
   CurrencyType RewardType{};
   int PityCount = 0;
@@ -117,11 +120,13 @@ struct TablePitySystem {
   FIELDS(RewardType, PityCount, PityTier)
 };
 
-// The special recruit gains levels by use. Its odds are in percent; what the upper three tiers leave is Normal.
+// The drop rates of the special recruit, in percent. Its level increases with use. Tier_Normal is ignored: the tier is
+// Normal if it is none of the other three.
 struct TableGotchaRatio_Special {
   int Level = 0, Exp = 0;
   float Tier_Normal = 0, Tier_Rare = 0, Tier_Epic = 0, Tier_Legend = 0;
-  float Rare2 = 0, Epic2 = 0, Legend2 = 0;  // the chance that one of three cards of the tier is lowered
+  // The probability that one of three cards of this tier is replaced by a lower one.
+  float Rare2 = 0, Epic2 = 0, Legend2 = 0;
   FIELDS(Level, Exp, Tier_Normal, Tier_Rare, Tier_Epic, Tier_Legend, Rare2, Epic2, Legend2)
   float GetTierRatio(Tier tier) const;
   Tier GetTier(float ratio) const;
@@ -137,7 +142,7 @@ struct TableGotchaCardCount_Special {
 };
 
 struct TableGotchaSpecialGold {
-  int Count = 0;  // how many were bought already
+  int Count = 0;  // the number of special recruits that were already bought
   std::string Cost;
   FIELDS(Count, Cost)
   BigInteger Value;
@@ -159,11 +164,11 @@ class Table_Shop : public Table<Table_Shop> {
          GotchaRatio_Special, GotchaCardCount_Special, GotchaSpecialGold)
   void Initialize() override;
 
-  // Names of products. "" or None if there is none.
+  // These functions convert between the names of a product. They return "" or None if the product is unknown.
   const std::string& GetShopID(InAppProduct inAppProduct) const;
   InAppProduct GetInAppProduct_ShopID(std::string_view shopID) const;
-  InAppProduct GetInAppProduct_ProductID(std::string_view productID) const;  // nothing uses it yet
-  const std::string& GetProductID(InAppProduct inAppProduct) const;          // nothing uses it yet
+  InAppProduct GetInAppProduct_ProductID(std::string_view productID) const;
+  const std::string& GetProductID(InAppProduct inAppProduct) const;
 
   const TableShopPackageData* GetTableShopPackageData(std::string_view id) const { return FindRow(packages_, id); }
   bool IsPackage(std::string_view id) const { return GetTableShopPackageData(id) != nullptr; }
@@ -173,12 +178,13 @@ class Table_Shop : public Table<Table_Shop> {
   const TableDailyShopData* GetTableDailyShopData(int no, int itemNo) const { return FindRow(dailies_, no, itemNo); }
   const RowMap<int, TableDailyShopData>* GetTableDailyShopData(int no) const { return dailies_.Find(no); }
   const TablePitySystem* GetTablePitySystem(CurrencyType rewardType) const { return FindRow(pities_, rewardType); }
-  const TableGotchaRatio* GetTableGotchaRatio(CurrencyType type) const { return FindRow(ratios_, type); }
+  const TableGotchaRatio* GetTableGotchaRatio(CurrencyType type) const { return FindRow(dropRates_, type); }
 
-  // Draws this many tiers. The result has only tiers that were drawn, in the order in which they first came.
+  // Chooses `count` random tiers, weighted by the drop rates. The result contains only tiers that were chosen at least
+  // once, in the order in which they were first chosen.
   OrderedMap<Tier, int> GetShopRandomGotchaTier(CurrencyType rewardType, int count) const;
 
-  // For a level outside of the table, the nearest one counts.
+  // For a level outside of the table, the nearest row is used.
   const TableGotchaRatio_Special* GetTableGotchaRatio_Special(int level) const;
   const TableGotchaCardCount_Special* GetGotchaCardCount_Special(int level) const;
   const TableGotchaSpecialGold* GetTableGotchaSpecialGold(int count) const;
@@ -186,14 +192,14 @@ class Table_Shop : public Table<Table_Shop> {
 
  private:
   RowMap<InAppProduct, TableShopKeyData> keys_;
-  RowMap<std::string_view, TableShopKeyData> keysByShop_, keysByStore_;
+  RowMap<std::string_view, TableShopKeyData> keysByShopId_, keysByProductId_;
   RowMap<std::string_view, TableShopPackageData> packages_;
   RowMap<std::string_view, TableShopPriceData> prices_;
   OrderedMap<int, RowMap<int, TableDailyShopData>> dailies_;
   OrderedMap<int, RowMap<int, TableExchangeData>> exchanges_;
   RowMap<CurrencyType, TablePitySystem> pities_;
-  RowMap<CurrencyType, TableGotchaRatio> ratios_;
-  RowMap<int, TableGotchaRatio_Special> specialRatios_;
-  RowMap<int, TableGotchaCardCount_Special> specialCards_;
-  RowMap<int, TableGotchaSpecialGold> specialGolds_;
+  RowMap<CurrencyType, TableGotchaRatio> dropRates_;
+  RowMap<int, TableGotchaRatio_Special> specialDropRates_;
+  RowMap<int, TableGotchaCardCount_Special> specialCardCounts_;
+  RowMap<int, TableGotchaSpecialGold> specialPrices_;
 };

@@ -11,7 +11,8 @@
 
 TABLE(Table_Skill)
 
-RANGES(SkillData, {"Value02", 0, 200}, {"Value08", 0, 200})  // how many fly, and how often
+// Value02 is mostly the number of projectiles, Value08 the number of repetitions, such as hits or rebounds.
+RANGES(SkillData, {"Value02", 0, 200}, {"Value08", 0, 200})
 
 std::string SkillName(CharacterType hero, int step) {
   return Name(hero) + (step == finisherStep ? "_Active" : "_" + std::to_string(step));

@@ -1,4 +1,4 @@
-// Skills in battle: those of the heroes, the passive skills of level-ups, and the reward boxes on the field.
+// Skills in battle: the skills of heroes, the passive skills of level-ups, and the reward boxes on the field.
 #pragma once
 
 #include "foundation/ids/character_type.h"
@@ -9,20 +9,21 @@
 ENUM(BoxType, int, BOX_TYPES)
 
 inline constexpr int topStep = 3, finisherStep = topStep + 1;
-std::string SkillName(CharacterType hero, int step);  // the name of its template: "Knight_2", "Rose_Active"
+// The name of the skill's template, such as "Knight_2" or "Rose_Active".
+std::string SkillName(CharacterType hero, int step);
 
 struct SkillData {
   ::CharacterType CharacterType{};
-  int Step = 0;  // 1 to 3 on the board; 4 is the finisher of a legend
+  int Step = 0;  // 1 to 3 for heroes on the field; 4 is the finisher of a legendary hero
   float CoolTime = 0;
   float Value01 = 0, Value02 = 0, Value03 = 0, Value04 = 0, Value05 = 0, Value06 = 0, Value07 = 0, Value08 = 0,
         Value09 = 0, Value10 = 0;
   FIELDS(CharacterType, Step, CoolTime, Value01, Value02, Value03, Value04, Value05, Value06, Value07, Value08, Value09,
          Value10)
 
-  // Each skill uses these numbers in its own way. 0 for an index outside of 1 to 10.
+  // Each skill uses its ten values in its own way. Returns 0 if `index` isn't 1 to 10.
   float GetValue(int index) const;
-  int GetValueInt(int index) const;  // rounded, halves to the even number
+  int GetValueInt(int index) const;  // rounds halves to the even number
   std::string Name() const;
   std::string Desc() const;
 };
@@ -33,7 +34,7 @@ struct PassiveSkillData {
   float Lv01 = 0, Lv02 = 0, Lv03 = 0, Lv04 = 0;
   FIELDS(SkillName, Target, Lv01, Lv02, Lv03, Lv04)
 
-  float GetValue(int lv) const;  // 0 for a level outside of 1 to 4
+  float GetValue(int lv) const;  // 0 if `lv` isn't 1 to 4
   float GetValue(int lv, float value) const { return GetValue(lv) * value; }
   PassiveSkillType GetPassiveSkillType() const;
 };
@@ -46,7 +47,7 @@ struct HiddenBoxData {
   float Skill_Ratio_01 = 0, Skill_Ratio_02 = 0, Skill_Ratio_03 = 0, Skill_Ratio_04 = 0, Skill_Ratio_05 = 0;
   FIELDS(ID, LuckyBox, BoxName, BoxType, Skill_Ratio_01, Skill_Ratio_02, Skill_Ratio_03, Skill_Ratio_04, Skill_Ratio_05)
 
-  int GetCount() const;  // draws the number of rewards, 1 to 5, by these weights
+  int GetCount() const;  // a random number of rewards from 1 to 5, weighted by the ratios
 };
 
 class Table_Skill : public Table<Table_Skill> {
@@ -60,7 +61,7 @@ class Table_Skill : public Table<Table_Skill> {
   const ::SkillData* GetSkillData(CharacterType characterType, int step) const {
     return FindRow(skills_, characterType, step);
   }
-  // The finisher, which a hero can use once in a battle. Only legends have one. Null for all others.
+  // The finisher, which a legendary hero can use once in a battle. Null for other heroes.
   const ::SkillData* GetFinisher(CharacterType characterType) const;
   const ::PassiveSkillData* GetPassiveSkillData(PassiveSkillType type) const { return FindRow(passives_, type); }
   int GetPassSkillMaxLv(PassiveSkillType) const { return 4; }

@@ -13,8 +13,8 @@
 TABLE(Table_InGameStage)
 TABLE(Table_InGameStage_Wave)
 
-// The game counts up to such numbers, so a slip in tables from outside could hold it up for hours. Each table's file
-// limits its own; all others may be as large as they like.
+// These numbers are limited, because the game runs a loop over them: a typing error in a downloaded table could freeze
+// the game. Each table's file limits its own numbers. Numbers without RANGES have no limit.
 RANGES(InGameStageSpawnInfoData, {"SpawnCount", 0, 50}, {"SpawnRepeat", 0, 1000})
 
 void InGameStageInfoData::Initialize() {
@@ -27,24 +27,25 @@ void InGameStageInfoData::Initialize() {
 }
 
 namespace {
-BigInteger Between(const BigInteger& min, const BigInteger& max) {
+BigInteger GetRandomAmount(const BigInteger& min, const BigInteger& max) {
   return Function::MoneyFormatter::Lerp(min, max, GetRandom().Int(0, 101));
 }
-// The numbers above belong to the dungeons. Many walk through all chapters up to the last.
+// Whether this is the number of a chapter. Dungeons use the numbers from 901 on. Other code loops over all chapters up
+// to the last one, so a dungeon must not count as a chapter.
 bool IsChapter(int number) { return number > 0 && number < int(StageType::Dungeon_Stone); }
 
-bool Drops(float min, float max) {
-  const float percent = GetRandom().Float(min, max);
+bool RollDrop(float minPercent, float maxPercent) {
+  const float percent = GetRandom().Float(minPercent, maxPercent);
   return GetRandom().Float() * 100 < percent;
 }
 }  // namespace
 
-BigInteger InGameStageInfoData::GetGoblinValue() const { return Between(G_Min, G_Max); }
-BigInteger InGameStageInfoData::GetMidBossValue() const { return Between(MB_Min, MB_Max); }
-BigInteger InGameStageInfoData::GetLastBossValue() const { return Between(LB_Min, LB_Max); }
-BigInteger InGameStageInfoData::GetStoneValue() const { return Between(S_Min, S_Max); }
-bool InGameStageInfoData::DropMidBossRiftStone() const { return Drops(MidBoss_RSMin, MidBoss_RSMax); }
-bool InGameStageInfoData::DropLastBossRiftStone() const { return Drops(LastBoss_RSMin, LastBoss_RSMax); }
+BigInteger InGameStageInfoData::GetGoblinValue() const { return GetRandomAmount(G_Min, G_Max); }
+BigInteger InGameStageInfoData::GetMidBossValue() const { return GetRandomAmount(MB_Min, MB_Max); }
+BigInteger InGameStageInfoData::GetLastBossValue() const { return GetRandomAmount(LB_Min, LB_Max); }
+BigInteger InGameStageInfoData::GetStoneValue() const { return GetRandomAmount(S_Min, S_Max); }
+bool InGameStageInfoData::DropMidBossRiftStone() const { return RollDrop(MidBoss_RSMin, MidBoss_RSMax); }
+bool InGameStageInfoData::DropLastBossRiftStone() const { return RollDrop(LastBoss_RSMin, LastBoss_RSMax); }
 
 std::string InGameStageInfoData::Name() const {
   const bool isDungeon = Type != StageType::Normal && Type != StageType::All;
@@ -75,18 +76,18 @@ void Table_InGameStage::Initialize() {
   stages_.clear();
   for (InGameStageInfoData& row : StageInfo) {
     if (row.Type == StageType::Normal && !IsChapter(row.Chapter)) {
-      DebugErrorLog(fmt::format("there is no chapter {}", row.Chapter));
+      DebugErrorLog(fmt::format("There is no chapter {}.", row.Chapter));
       continue;
     }
     stages_[row.Chapter].TryAdd(row.StageNo, &row);
     row.Initialize();
     if (row.Type == StageType::Normal) MaxChapter = std::max(MaxChapter, row.Chapter);
-    int& last = lastStages_[row.Chapter];
-    last = std::max(last, row.StageNo);
+    int& maxStageNo = maxStageNumbers_[row.Chapter];
+    maxStageNo = std::max(maxStageNo, row.StageNo);
   }
-  exps_.clear();
+  expByLevel_.clear();
   for (const InGameStageExpInfoData& row : StageExpInfo)
-    if (!exps_.emplace(row.Level, row.Exp).second)
+    if (!expByLevel_.emplace(row.Level, row.Exp).second)
       DebugErrorLog(fmt::format("Table InGameStage Exp Error : {}", row.Level));
   IndexRows(
       drops_, StageDropInfo, [](auto& row) { return row.Stage; },
@@ -106,15 +107,15 @@ const InGameStageInfoData* Table_InGameStage::GetInGameStageInfoData(int chapter
 }
 
 int Table_InGameStage::GetChapterMaxLevel(int chapter) const {
-  const int* last = lastStages_.Find(chapter);
-  return last ? *last : 0;
+  const int* maxStageNo = maxStageNumbers_.Find(chapter);
+  return maxStageNo ? *maxStageNo : 0;
 }
 
 float Table_InGameStage::GetStageLevelExp(int level) const {
-  const auto next = exps_.upper_bound(level);
-  if (next == exps_.begin()) return 0;
-  const auto& [found, exp] = *std::prev(next);
-  return found == level || (level >= 1 && found >= 1) ? exp : 0;
+  const auto next = expByLevel_.upper_bound(level);
+  if (next == expByLevel_.begin()) return 0;
+  const auto& [rowLevel, exp] = *std::prev(next);
+  return rowLevel == level || (level >= 1 && rowLevel >= 1) ? exp : 0;
 }
 
 const InGameStageDropInfoData* Table_InGameStage::GetStageDropInfoData(int chapter, int stage) const {
@@ -143,7 +144,7 @@ void Table_InGameStage_Wave::AddData(const InGameStageSpawnInfoData& data) {
 }
 
 const Table_InGameStage_Wave::Schedule& Table_InGameStage_Wave::GetInGameStageSpawnInfoData(int index) const {
-  static const Schedule none;
+  static const Schedule emptySchedule;
   const Schedule* found = schedules_.Find(index);
-  return found ? *found : none;
+  return found ? *found : emptySchedule;
 }

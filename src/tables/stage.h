@@ -1,4 +1,4 @@
-// Battle stages: how long they last, what they give, and when the monsters come.
+// Battle stages: how long they last, what they reward, and when their monsters spawn.
 #pragma once
 
 #include <map>
@@ -6,7 +6,7 @@
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// One stage. For a dungeon, Chapter is the number of its StageType, and StageNo its level.
+// One stage. For a dungeon, Chapter is the number of its StageType, and StageNo is the level.
 struct InGameStageInfoData {
   int Chapter = 0, StageNo = 0;
   StageType Type{};
@@ -20,7 +20,8 @@ struct InGameStageInfoData {
   CurrencyType LastBoss_Type{};
   std::string LastBoss_Min, LastBoss_Max;
   std::string Stone_Min, Stone_Max;
-  float MidBoss_RSMin = 0, MidBoss_RSMax = 0, LastBoss_RSMin = 0, LastBoss_RSMax = 0;  // percent, for a rift stone
+  // Percent chance for a rift stone.
+  float MidBoss_RSMin = 0, MidBoss_RSMax = 0, LastBoss_RSMin = 0, LastBoss_RSMax = 0;
   FIELDS(Chapter, StageNo, Type, SpawnInfoIndex, Time, Exp, CrystalJar, Goblin_Type, Goblin_Min, Goblin_Max,
          MidBoss_Type, MidBoss_Min, MidBoss_Max, LastBoss_Type, LastBoss_Min, LastBoss_Max, Stone_Min, Stone_Max,
          MidBoss_RSMin, MidBoss_RSMax, LastBoss_RSMin, LastBoss_RSMax)
@@ -28,18 +29,19 @@ struct InGameStageInfoData {
   void Initialize();
   BigInteger G_Min, G_Max, MB_Min, MB_Max, LB_Min, LB_Max, S_Min, S_Max;
 
-  // A random amount of the range.
+  // These functions return a random amount between minimum and maximum.
   BigInteger GetGoblinValue() const;
   BigInteger GetMidBossValue() const;
   BigInteger GetLastBossValue() const;
   BigInteger GetStoneValue() const;
+  // These functions decide randomly whether the boss drops a rift stone.
   bool DropMidBossRiftStone() const;
   bool DropLastBossRiftStone() const;
   std::string Name() const;
   int SpawnIndex() const { return SpawnInfoIndex; }
 };
 
-// From here on, Stage is the number of a stage counted over all chapters.
+// The ingredients that monsters drop. Stage is the stage level, that is, the number of the stage over all chapters.
 struct InGameStageDropInfoData {
   int Stage = 0;
   CurrencyType DropItemID_01{}, DropItemID_02{}, DropItemID_03{}, DropItemID_04{};
@@ -49,16 +51,17 @@ struct InGameStageDropInfoData {
   int GetDropCount(CurrencyType currencyType) const;
 };
 
+// The rift stones that bosses drop. Stage is the stage level.
 struct InGameStageRiftStoneDropInfoData {
   int Stage = 0;
   int Level_01 = 0, Level_02 = 0, Level_03 = 0, Level_04 = 0;
   float Ratio_01 = 0, Ratio_02 = 0, Ratio_03 = 0, Ratio_04 = 0;
   FIELDS(Stage, Level_01, Level_02, Level_03, Level_04, Ratio_01, Ratio_02, Ratio_03, Ratio_04)
-  int GetRiftStoneLevel() const;  // drawn by the weights
+  int GetRiftStoneLevel() const;  // a random level, weighted by the ratios
 };
 
 struct InGameStageExpInfoData {
-  int Level = 0;  // the level in battle; a level without a row uses the next lower one
+  int Level = 0;  // the hero level-ups in this battle; a level without a row uses the next lower row
   float Exp = 0;
   FIELDS(Level, Exp)
 };
@@ -72,7 +75,7 @@ class Table_InGameStage : public Table<Table_InGameStage> {
   FIELDS(StageInfo, StageDropInfo, StageRiftStoneDropInfo, StageExpInfo)
   void Initialize() override;
 
-  // For a number above the chapter's last stage, the last one. Null for an unknown chapter.
+  // If `stageNo` is higher than the chapter's last stage, returns the last stage. Null for an unknown chapter.
   const InGameStageInfoData* GetInGameStageInfoData(int chapter, int stageNo) const;
   int GetChapterMaxLevel(int chapter) const;
   float GetStageLevelExp(int level) const;
@@ -83,26 +86,26 @@ class Table_InGameStage : public Table<Table_InGameStage> {
   }
   const InGameStageRiftStoneDropInfoData* GetStageRiftStoneDropInfoData(int chapter, int stage) const;
   bool IsPlayableChapterLevel(int chapter) const { return stages_.Find(chapter) != nullptr; }
-  int GetInfinityTowerStageIndex(int stageNo) const;  // which of the tower's three stages this floor uses
+  int GetInfinityTowerStageIndex(int stageNo) const;  // which of the tower's three stages is used for this floor
   int MaxChapter = 0;                                 // the last chapter with normal stages
 
  private:
   OrderedMap<int, RowMap<int, InGameStageInfoData>> stages_;
-  OrderedMap<int, int> lastStages_;
-  std::map<int, float> exps_;
+  OrderedMap<int, int> maxStageNumbers_;
+  std::map<int, float> expByLevel_;
   RowMap<int, InGameStageDropInfoData> drops_;
   RowMap<int, InGameStageRiftStoneDropInfoData> riftStones_;
 };
 
-// One entry of a stage's schedule. It is due when the stage's clock shows Min * 60 + Sec. Below 0, it is due at the
-// start.
+// One entry of a stage's wave schedule. The monsters spawn when the stage's clock shows Min * 60 + Sec, or at the start
+// if this is below 0.
 struct InGameStageSpawnInfoData {
   int Index = 0, Min = 0, Sec = 0;
-  int No = 0;  // the monster's number within the stage; 0 for a box
+  int No = 0;  // the number of the monster within the stage; 0 for a box
   int SpawnCount = 0, SpawnRepeat = 0;
   float SpawnInterval = 0;
   bool RushHour = false, Boss = false, TimeStop = false, ClearMonster = false;
-  std::string BoxReward;  // a hidden box, which is placed on the field or carried by the monsters
+  std::string BoxReward;  // the id of a hidden box, which is on the field or carried by the monsters of this entry
   FIELDS(Index, Min, Sec, No, SpawnCount, SpawnRepeat, SpawnInterval, RushHour, Boss, TimeStop, ClearMonster, BoxReward)
   bool IsBox() const { return No == 0 && !BoxReward.empty(); }
 };
@@ -117,7 +120,7 @@ class Table_InGameStage_Wave : public Table<Table_InGameStage_Wave> {
   void Initialize() override;
 
   void AddData(const InGameStageSpawnInfoData& data);
-  const Schedule& GetInGameStageSpawnInfoData(int index) const;  // empty for an unknown index
+  const Schedule& GetInGameStageSpawnInfoData(int index) const;
 
  private:
   OrderedMap<int, Schedule> schedules_;

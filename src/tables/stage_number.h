@@ -1,14 +1,14 @@
-// Converts between a stage number within its chapter, and the stage level, which counts over all chapters.
+// Converts between the number of a stage within its chapter and its stage level, which is its number over all chapters.
 #pragma once
 
 #include "tables/game_config_manager.h"
 
 namespace Function {
 
-// The number of stages in a chapter, from GameConfigManager. In tools without that manager, its default.
+// The number of stages in a chapter, from GameConfigManager. Tools that run without this manager get the default value.
 inline int StageCount() {
-  static const int usual = GameConfigManager().StageCount;
-  return GameConfigManager::IsInstance() ? GameConfigManager::Instance()->StageCount : usual;
+  static const int defaultCount = GameConfigManager().StageCount;
+  return GameConfigManager::IsInstance() ? GameConfigManager::Instance()->StageCount : defaultCount;
 }
 inline int GetStageLevel(int chapter, int stage) { return stage + StageCount() * (chapter - 1); }
 inline int GetChapterNo(int level) { return (level - 1) / StageCount() + 1; }

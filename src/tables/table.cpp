@@ -1,20 +1,18 @@
 #include "tables/table.h"
 
-#include <fmt/format.h>
-
+#include "engine/base/log.h"
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/runtime/log_manager.h"
 #include "foundation/values/money.h"
 
 void ReportTableError(std::string_view table, std::string_view errorLog) {
-  LogManager::DebugLogError(fmt::format("Table Error!!!!!! : {} : {}", table, errorLog));
+  LogError("Table Error!!!!!! : {} : {}", table, errorLog);
 }
 
 namespace {
-bool TryRead(const std::string& text, BigInteger& amount) {
+bool TryReadAmount(const std::string& text, BigInteger& amount) {
   if (!Function::MoneyFormatter::TryParse(text, amount)) return false;
   if (amount >= 0) return true;
-  LogManager::DebugLogError(fmt::format("the amount {} is below 0", text));
+  LogError("The amount {} is below 0.", text);
   amount = 0;
   return false;
 }
@@ -22,15 +20,16 @@ bool TryRead(const std::string& text, BigInteger& amount) {
 
 BigInteger ReadAmount(const std::string& text) {
   BigInteger amount;
-  TryRead(text, amount);
+  TryReadAmount(text, amount);
   return amount;
 }
 
 BigInteger LimitCount(const BigInteger& count, std::string_view what) {
-  constexpr int most = 1000;
-  if (count <= most) return count;
-  LogManager::DebugLogError(fmt::format("{} {} would come one by one: {} are the most", count.ToString(), what, most));
-  return most;
+  constexpr int maxCount = 1000;
+  if (count <= maxCount) return count;
+  LogError("{} {} are too many, because the game grants them one by one. The limit is {}.", count.ToString(), what,
+           maxCount);
+  return maxCount;
 }
 
 Rewards ReadRewards(std::initializer_list<RewardSlot> slots) {
@@ -38,10 +37,10 @@ Rewards ReadRewards(std::initializer_list<RewardSlot> slots) {
   for (const RewardSlot& slot : slots) {
     if (slot.type == CurrencyType::None || slot.amount.empty()) continue;
     BigInteger amount;
-    if (!TryRead(slot.amount, amount)) continue;
+    if (!TryReadAmount(slot.amount, amount)) continue;
     if (Function::IsGrantedOneByOne(slot.type)) amount = LimitCount(amount, Name(slot.type));
     if (!rewards.TryAdd(slot.type, amount))
-      LogManager::DebugLogError(fmt::format("A row gives {} twice; the first counts", Name(slot.type)));
+      LogError("A row contains the reward {} twice. The first one is used.", Name(slot.type));
   }
   return rewards;
 }

@@ -1,11 +1,11 @@
 // Design data: everything that designers may change about heroes, monsters, stages, prices and texts.
 //
-//   class Table_Tips : public Table<Table_Tips> { std::vector<TableTipsData> Tips; FIELDS(Tips) ... };
+//   class Table_Tips : public Table<Table_Tips> { std::vector<TableTipData> Tips; FIELDS(Tips) ... };
 //   TABLE(Table_Tips)  // in the .cpp
 //
-// The lists come from assets/tables/<class name>.json. Initialize builds the look-ups. If a key occurs twice, the first
-// row counts and the others are reported. Look-ups return null, 0 or an empty list for an unknown key. Rows never
-// change after loading.
+// The lists of a table are loaded from assets/tables/<class name>.json. Initialize then builds the maps that find rows
+// by key. If a key occurs twice, the first row is used and the others are reported. For an unknown key, the functions
+// of a table return null, 0 or an empty list. Rows never change after loading.
 #pragma once
 
 #include <functional>
@@ -33,7 +33,7 @@ void ReportTableError(std::string_view table, std::string_view errorLog);
 template <class T>
 class Table : public ITable {
  public:
-  // Null before the tables are loaded.
+  // null before the tables are loaded
   static T* Instance() { return instance_; }
 
   ~Table() override {
@@ -47,39 +47,42 @@ class Table : public ITable {
   static inline T* instance_ = nullptr;
 };
 
-// The rewards of a row: amounts by currency, in the order of the row's slots.
+// The rewards of a row: an amount for each currency, in the order of the row's columns.
 using Rewards = OrderedMap<CurrencyType, BigInteger>;
 
-// A reward as written in a row: a currency and the text of its amount ("250k"). A slot with None is empty.
+// One reward of a row: a currency, and the text of its amount ("250k"). If the type is None, the row has no such
+// reward.
 struct RewardSlot {
   CurrencyType type;
   const std::string& amount;
 };
-// Leaves out empty slots, and those whose amount is 0 or wrong. If a currency occurs twice, that is reported, and only
-// one counts.
+// Reads the rewards of a row. Leaves out empty rewards, and amounts that can't be read. If a currency occurs twice, the
+// first one is used and an error is reported.
 Rewards ReadRewards(std::initializer_list<RewardSlot> slots);
 
-BigInteger ReadAmount(const std::string& text);  // 0, with a report, if it can't be read or is below 0
-// For things that the game gives one at a time: limits a count to a thousand, with a report.
+// 0 if the text can't be read or the amount is below 0, which is reported.
+BigInteger ReadAmount(const std::string& text);
+// Limits a number of items that the game grants one by one to 1000, and reports an error if it is larger. `what` names
+// the items in this error.
 BigInteger LimitCount(const BigInteger& count, std::string_view what);
 
-// Look-ups from keys to rows. They point to the rows, which therefore must not move. A text key is a string_view of the
-// row's own text, so that a look-up needs no std::string.
+// Finds rows by key. The map points to the rows, so the rows must not move in memory. A text key is a string_view of
+// the text in the row, so that FindRow needs no std::string.
 template <class Key, class Row>
 using RowMap = OrderedMap<Key, const Row*>;
 
-// Adds every row to the map. The key is a field, or the result of `keyOf(row)`. For a row whose key is taken,
-// `repeated(row)` is called.
-template <class Key, class Row, class KeyOf, class Repeated>
-void IndexRows(RowMap<Key, Row>& map, std::vector<Row>& rows, KeyOf keyOf, Repeated repeated) {
-  static_assert(!std::is_same_v<Key, std::string_view> || std::is_reference_v<std::invoke_result_t<KeyOf, Row&>>,
-                "the text of the key has to last");
+// Fills the map with all rows. `getKey` is a field of the row, or a function that returns the key of a row. Calls
+// `onRepeated` for each row whose key is taken.
+template <class Key, class Row, class GetKey, class OnRepeated>
+void IndexRows(RowMap<Key, Row>& map, std::vector<Row>& rows, GetKey getKey, OnRepeated onRepeated) {
+  static_assert(!std::is_same_v<Key, std::string_view> || std::is_reference_v<std::invoke_result_t<GetKey, Row&>>,
+                "the row must own the text of the key");
   map.clear();
   for (Row& row : rows)
-    if (!map.TryAdd(std::invoke(keyOf, row), &row)) repeated(row);
+    if (!map.TryAdd(std::invoke(getKey, row), &row)) onRepeated(row);
 }
 
-// The row of a key, or null.
+// The row of a key, or null. With several keys, the map contains other maps.
 template <class Map, class Key>
 auto FindRow(const Map& map, const Key& key) -> typename Map::mapped_type {
   const auto* found = map.Find(key);
@@ -91,13 +94,13 @@ requires(sizeof...(Keys) > 0) auto FindRow(const Map& map, const Key& key, const
   return inner ? FindRow(*inner, keys...) : nullptr;
 }
 
-// ---- the tables by name, for the loader and the tools ----
+// ---- all tables by name, for the loader and the tools ----
 
 struct TableKind {
   std::string_view name;
   ITable* (*create)();
-  const DataType& (*data)();
-  void* (*rows)(ITable&);  // the address from which the offsets of the data count
+  const DataType& (*data)();  // describes the lists of the table
+  void* (*rows)(ITable&);     // the object to which the offsets in `data` refer
 
   static const std::vector<TableKind>& All();
   static bool Register(const TableKind& kind);

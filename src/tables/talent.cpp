@@ -23,23 +23,23 @@ void Table_Talent::Initialize() {
   Table::Initialize();
   TalentMaxLv = 0;
   talents_.clear();
-  lastLevels_.clear();
-  totals_.clear();
+  maxLevels_.clear();
+  totalValues_.clear();
   for (TableTalentData& row : TalentData) {
     if (!talents_.TryAdd(row.Level, &row)) {
       DebugErrorLog(fmt::format("Table Error : TalentData - {}_{}", row.Step, row.Level));
       continue;
     }
-    int& last = lastLevels_[row.Step];
-    last = std::max(last, row.Level);
+    int& maxLevel = maxLevels_[row.Step];
+    maxLevel = std::max(maxLevel, row.Level);
     TalentMaxLv = std::max(TalentMaxLv, row.Step);
     row.Currency = ReadAmount(row.CurrencyValue);
   }
   PerMember<TalentUpgradeType, int> total;
-  for (int level = 0, last = GetTalentMaxLevel(TalentMaxLv); level <= last; ++level) {
+  for (int level = 0, maxLevel = GetTalentMaxLevel(TalentMaxLv); level <= maxLevel; ++level) {
     if (const TableTalentData* row = GetTalentData(level))
       for (const TalentUpgradeType talent : members<TalentUpgradeType>) total[talent] += row->GetValue(talent);
-    totals_[level] = total;
+    totalValues_[level] = total;
   }
 
   rewards_.clear();
@@ -55,11 +55,11 @@ void Table_Talent::Initialize() {
 }
 
 int Table_Talent::GetTalentValue(TalentUpgradeType type, int level) const {
-  const auto* total = totals_.Find(level);
+  const auto* total = totalValues_.Find(level);
   return total ? (*total)[type] : 0;
 }
 
 int Table_Talent::GetTalentMaxLevel(int accountLevel) const {
-  const int* last = lastLevels_.Find(std::min(accountLevel, TalentMaxLv));
-  return last ? *last : 0;
+  const int* maxLevel = maxLevels_.Find(std::min(accountLevel, TalentMaxLv));
+  return maxLevel ? *maxLevel : 0;
 }

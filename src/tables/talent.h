@@ -1,13 +1,13 @@
-// The three talents that the player can raise as the account's level grows. Functions that read the player's own data
-// are defined in playerdata/owned/table_answers.cpp.
+// The three talents of the account, which the player can upgrade further with each account level. Functions that need
+// the player's save are defined in playerdata/owned/table_answers.cpp.
 #pragma once
 
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// One level of all talents. The values are what this level adds. Level 0 adds the first 100 percent.
+// One level of the talents. The values are percentages that this level adds. Level 0 adds the basic 100 percent.
 struct TableTalentData {
-  int Step = 0;  // the account level that unlocks it
+  int Step = 0;  // the account level that unlocks this talent level
   int Level = 0;
   int DamageValue = 0, HPValue = 0, FoodValue = 0;
   ::CurrencyType CurrencyType{};
@@ -15,7 +15,7 @@ struct TableTalentData {
   FIELDS(Step, Level, DamageValue, HPValue, FoodValue, CurrencyType, CurrencyValue)
 
   int GetValue(TalentUpgradeType upgradeType) const;
-  // What it costs to raise the talent from this level. The very first one is free, in a lesson.
+  // The cost of the upgrade from this level to the next. The very first upgrade is free, because a tutorial shows it.
   BigInteger GetCurrencyValue(TalentUpgradeType upgradeType) const;
   BigInteger Currency;
 };
@@ -36,15 +36,15 @@ class Table_Talent : public Table<Table_Talent> {
   void Initialize() override;
 
   const TableTalentData* GetTalentData(int level) const { return FindRow(talents_, level); }
-  int GetTalentValue(TalentUpgradeType type, int level) const;  // the sum of all levels up to this one
+  int GetTalentValue(TalentUpgradeType type, int level) const;  // the sum of the values of all levels up to this one
   int GetTalentMaxLevel() const;                                // for the player's account level
   int GetTalentMaxLevel(int accountLevel) const;
   const TableTalentRewardData* GetTalentRewardData(int step) const { return FindRow(rewards_, step); }
-  int TalentMaxLv = 0;  // the highest step
+  int TalentMaxLv = 0;  // the highest account level with a row
 
  private:
   RowMap<int, TableTalentData> talents_;
-  OrderedMap<int, int> lastLevels_;  // by step
-  OrderedMap<int, PerMember<TalentUpgradeType, int>> totals_;
+  OrderedMap<int, int> maxLevels_;                                  // by account level
+  OrderedMap<int, PerMember<TalentUpgradeType, int>> totalValues_;  // by talent level
   RowMap<int, TableTalentRewardData> rewards_;
 };

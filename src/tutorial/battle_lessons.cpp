@@ -1,4 +1,4 @@
-// What the first battle teaches, as it comes up.
+// The tutorials of the first battles.
 #include <algorithm>
 
 #include "battle/board/board.h"
@@ -21,63 +21,65 @@ using enum TutorialType;
 namespace {
 InGameStage& Stage() { return *InGameStage::Instance(); }
 
-// As if the field was tapped: all that lies there comes.
+// Collects all drops, as if the player had tapped the field.
 void TapField() { InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {}); }
 
 template <class Pickup, class Manager>
-Pickup* Lying() {
+Pickup* FindDrop() {
   for (Pickup* pickup : Manager::Instance()->Owner().template All<Pickup>())
     if (pickup->State == DropState::Drop) return pickup;
   return nullptr;
 }
-RecipeObject* FindRecipeDrop() { return Lying<RecipeObject, InGameDropItemManager>(); }
+RecipeObject* FindRecipeDrop() { return FindDrop<RecipeObject, InGameDropItemManager>(); }
 
-// Cards that are still dealt would fly through the guide.
-bool IsDealt() {
+// Whether all cards of the choice were dealt. Before that, they would fly through the guide.
+bool AreCardsDealt() {
   const UIPopup_SkillSelect* choice = UIPopup_SkillSelect::Instance();
   return !choice || !choice->Owner().Get<ClipPlayer>()->IsPlaying();
 }
 
 // ---- orbs, and the first choice ----
 
-Routine HoldLater(TutorialRunner& lesson) {  // for who takes his time
+Routine PauseBattleLater(TutorialRunner& tutorial) {  // gives the player time to collect the orb himself
   co_await RealSeconds(10);
-  lesson.PauseBattle();
+  tutorial.PauseBattle();
 }
 
-Routine CollectExperience(TutorialRunner& lesson) {
-  lesson.Log();
-  RoutineHandle patience = lesson.Start(HoldLater(lesson));
-  if (ExprienceObject* orb = Lying<ExprienceObject, InGameExpManager>()) co_await lesson.ShowPickup(orb->Owner(), 1);
-  patience.Stop();
-  lesson.SetOverlay(TutorialVeil::None);
-  lesson.ResumeBattle();
+Routine RunExperienceTutorial(TutorialRunner& tutorial) {
+  tutorial.LogStep();
+  RoutineHandle delayedPause = tutorial.Start(PauseBattleLater(tutorial));
+  if (ExprienceObject* orb = FindDrop<ExprienceObject, InGameExpManager>())
+    co_await tutorial.HighlightPickupUntilTapped(orb->Owner(), 1);
+  delayedPause.Stop();
+  tutorial.SetOverlay(TutorialOverlay::None);
+  tutorial.ResumeBattle();
   TapField();
   co_await Until(IsOpen<UIPopup_SkillSelect>);
-  co_await Until(IsDealt);
-  lesson.Log();
-  lesson.ShowText(2);
-  const Handle<UIPopup_SkillSelect> choice = UIPopup_SkillSelect::Instance();  // another may follow at once
+  co_await Until(AreCardsDealt);
+  tutorial.LogStep();
+  tutorial.ShowText(2);
+  const Handle<UIPopup_SkillSelect> choice = UIPopup_SkillSelect::Instance();  // the next choice may open at once
   co_await Until([&choice] { return !choice; });
-  lesson.Log();
-  lesson.SetDone();
+  tutorial.LogStep();
+  tutorial.SetDone();
 }
 
 // ---- the recipe ----
 
-Routine GetRecipe(TutorialRunner& lesson) {
-  lesson.SetOverlay(TutorialVeil::Clear);  // he shall see it before he picks it up
+Routine RunRecipeTutorial(TutorialRunner& tutorial) {
+  tutorial.SetOverlay(TutorialOverlay::Clear);  // the player should see the recipe before he collects it
   co_await RealSeconds(1);
   co_await Until([] { return OpenPopupCount() == 0; });
   RecipeObject* recipe = FindRecipeDrop();
   if (!recipe) co_return;
-  lesson.Log();
-  lesson.PauseBattle();
-  if (Sprite* look = recipe->Owner().Find<Sprite>("Look")) look->layer = "Tutorial";  // monsters may stand on it
-  co_await lesson.ShowPickup(recipe->Owner(), 1);
-  lesson.ResumeBattle();
+  tutorial.LogStep();
+  tutorial.PauseBattle();
+  // Monsters may stand in front of the recipe.
+  if (Sprite* sprite = recipe->Owner().Find<Sprite>("Look")) sprite->layer = "Tutorial";
+  co_await tutorial.HighlightPickupUntilTapped(recipe->Owner(), 1);
+  tutorial.ResumeBattle();
   TapField();
-  lesson.Log();
+  tutorial.LogStep();
 }
 
 // ---- the button that collects ----
@@ -87,24 +89,25 @@ void RefreshTabs() {
     UIInGame_RightTabController::Instance()->Refresh();
 }
 
-Routine AutoCollect(TutorialRunner& lesson) {
+Routine RunAutoCollectTutorial(TutorialRunner& tutorial) {
   RefreshTabs();
-  lesson.GiveBack(RefreshTabs);
-  lesson.PauseBattle();
-  lesson.Log();
-  co_await lesson.HighlightUntil(UIInGame_RightTabController::Instance()->Owner().Find("go_AutoCollectButton"), 1,
-                                 UserDataManager::AutoCollect);
-  lesson.Log();
-  lesson.SetDone();
+  tutorial.AddCleanup(RefreshTabs);
+  tutorial.PauseBattle();
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(UIInGame_RightTabController::Instance()->Owner().Find("go_AutoCollectButton"), 1,
+                                   UserDataManager::AutoCollect);
+  tutorial.LogStep();
+  tutorial.SetDone();
 }
 
 // ---- merges ----
 
-// The card of a level-up that brings the third equal hero.
-UIPopup_SkillSelect_Item* ThirdEqual() {
+// The card of a level-up choice that brings the third equal hero, or null.
+UIPopup_SkillSelect_Item* FindCardForMerge() {
   const UIPopup_SkillSelect* choice = UIPopup_SkillSelect::Instance();
   if (!choice) return nullptr;
-  for (UIPopup_SkillSelect_Item* card : choice->Owner().All<UIPopup_SkillSelect_Item>(true))  // they still come
+  // Also cards that aren't visible yet.
+  for (UIPopup_SkillSelect_Item* card : choice->Owner().All<UIPopup_SkillSelect_Item>(true))
     if (const LevelUpDataInfo& offer = card->LevelUpDataInfo;
         offer.Type == LevelUpDataInfoType::Character &&
         Stage().Board->GetCharacterCount(offer.Character, offer.Level) % 3 == 2)
@@ -112,97 +115,99 @@ UIPopup_SkillSelect_Item* ThirdEqual() {
   return nullptr;
 }
 
-Routine FocusLevelUp(TutorialRunner& lesson) {
-  co_await Until(IsDealt);
-  lesson.Log();
-  const Handle<UIPopup_SkillSelect_Item> card = ThirdEqual();
+Routine RunLevelUpTutorial(TutorialRunner& tutorial) {
+  co_await Until(AreCardsDealt);
+  tutorial.LogStep();
+  const Handle<UIPopup_SkillSelect_Item> card = FindCardForMerge();
   if (!card) co_return;
-  lesson.Highlight(&card->Owner(), 1);
+  tutorial.Highlight(&card->Owner(), 1);
   co_await Until([&card] { return !card; });
-  lesson.Log();
+  tutorial.LogStep();
 }
 
-std::vector<InGameSlot*> EqualHeroes() {
-  for (const InGameSlot* first : Stage().Board->Slots()) {
-    std::vector<InGameSlot*> equal;
+std::vector<InGameSlot*> FindMergeableSlots() {
+  for (const InGameSlot* firstSlot : Stage().Board->Slots()) {
+    std::vector<InGameSlot*> equalSlots;
     for (InGameSlot* slot : Stage().Board->Slots())
-      if (!first->IsBlank() && slot->EnableMerge && slot->Holds(first->type, first->step)) equal.push_back(slot);
-    if (first->step < topStep && equal.size() >= InGameCharacterController::heroesToMerge) return equal;
+      if (!firstSlot->IsBlank() && slot->EnableMerge && slot->Holds(firstSlot->type, firstSlot->step))
+        equalSlots.push_back(slot);
+    if (firstSlot->step < topStep && equalSlots.size() >= InGameCharacterController::heroesToMerge) return equalSlots;
   }
   return {};
 }
 
 void SetLayer(const std::vector<Handle<Object>>& heroes, std::string_view layer) {
   for (const Handle<Object>& hero : heroes)
-    if (Visual* look = hero ? hero->Get<Visual>() : nullptr) look->layer = layer;
+    if (Visual* visual = hero ? hero->Get<Visual>() : nullptr) visual->layer = layer;
 }
 
-// Clock, buttons and gauges lie above the cover.
-void FadeScreen(float fade) {
-  if (const UIInGame* screen = UIInGame::Instance()) Box::GetOrAdd(screen->Owner()).fade = fade;
+// The clock, the buttons and the gauges are in front of the dark cover, so they are hidden separately.
+void SetScreenOpacity(float opacity) {
+  if (const UIInGame* screen = UIInGame::Instance()) Box::GetOrAdd(screen->Owner()).fade = opacity;
 }
 
-// They stay lit until the rest is.
-Routine BringBack(std::vector<Handle<Object>> heroes) {
+// Returns the heroes to their normal layer when the dark cover has faded. Earlier, the cover would darken them.
+Routine ResetLayerLater(std::vector<Handle<Object>> heroes) {
   co_await RealSeconds(0.2f);
   SetLayer(heroes, "Hero");
 }
 
-Routine MergeHeroes(TutorialRunner& lesson) {
-  lesson.PauseBattle();
+Routine RunMergeTutorial(TutorialRunner& tutorial) {
+  tutorial.PauseBattle();
   std::vector<Handle<Object>> heroes;
-  for (const InGameSlot* slot : EqualHeroes()) heroes.push_back(slot->CharacterController->Owner());
+  for (const InGameSlot* slot : FindMergeableSlots()) heroes.push_back(slot->CharacterController->Owner());
   SetLayer(heroes, "Tutorial");
   Stage().Camera->SetActiveTutorialCover(true);
-  FadeScreen(0);
-  const std::function<void()> restore = [heroes] {
-    FadeScreen(1);
+  SetScreenOpacity(0);
+  const std::function<void()> restoreBattle = [heroes] {
+    SetScreenOpacity(1);
     if (!InGameStage::IsInstance()) return;
-    Stage().Start(BringBack(heroes));
+    Stage().Start(ResetLayerLater(heroes));
     Stage().Camera->SetActiveTutorialCover(false);
     if (UserDataManager::IsClearTutorial(Tutorial_Evolution)) Stage().Board->CheckCharacterMerge();
   };
-  lesson.GiveBack(restore);
-  lesson.Log();
-  co_await lesson.ShowTextUntilTapped(1, nullptr, TutorialVeil::Clear);
-  lesson.Log();
-  lesson.SetDone();
+  tutorial.AddCleanup(restoreBattle);
+  tutorial.LogStep();
+  co_await tutorial.ShowTextUntilTapped(1, nullptr, TutorialOverlay::Clear);
+  tutorial.LogStep();
+  tutorial.SetDone();
 }
 }  // namespace
 
-// ---- the moments ----
+// ---- starting the tutorials ----
 
-// The stage was entered without paying. Who holds its recipe has come so far that he begins in the restaurant.
+// The first stage starts without a price. When the player has its recipe, these tutorials are done and the energy is
+// taken. From then on, the game starts in the restaurant.
 void CheckTutorial_FirstStage_Direct() {
-  UserResourceData& owned = UserDataManager::UserResourceData;
+  UserResourceData& resources = UserDataManager::UserResourceData;
   if (IsTutorialDone(Tutorial_FirstStage_Direct) || !Stage().IsNormal() ||
-      owned.GetInGameRewardCurrency(CurrencyType::Food_1001) + owned.GetCurrency(CurrencyType::Food_1001) <= 0)
+      resources.GetInGameRewardCurrency(CurrencyType::Food_1001) + resources.GetCurrency(CurrencyType::Food_1001) <= 0)
     return;
   for (const TutorialType type : {Tutorial_RecipeGet, Tutorial_FirstStage_Direct, Tutorial_StageStart})
     UserDataManager::AddClearTutorial(type);
-  owned.UseCurrency(CurrencyType::Energy, GameConfigManager::Instance()->GameStartNeedEnergy, "G_Start", {});
+  resources.UseCurrency(CurrencyType::Energy, GameConfigManager::Instance()->GameStartNeedEnergy, "G_Start", {});
 }
 
 void CheckTutorial_TouchToGetExp() {
-  if (!IsTutorialDone(Tutorial_TouchToGetExp)) StartTutorial(Tutorial_TouchToGetExp, CollectExperience);
+  if (!IsTutorialDone(Tutorial_TouchToGetExp)) StartTutorial(Tutorial_TouchToGetExp, RunExperienceTutorial);
 }
 
 void CheckTutorial_RecipeGet() {
-  if (!IsTutorialDone(Tutorial_RecipeGet) && FindRecipeDrop()) StartTutorial(Tutorial_RecipeGet, GetRecipe);
+  if (!IsTutorialDone(Tutorial_RecipeGet) && FindRecipeDrop()) StartTutorial(Tutorial_RecipeGet, RunRecipeTutorial);
 }
 
 void CheckTutorial_AutoCollect() {
   if (!IsTutorialDone(Tutorial_AutoCollect) && IsTutorialDone(Tutorial_FirstStage_Direct) && Stage().IsNormal())
-    StartTutorial(Tutorial_AutoCollect, AutoCollect);
+    StartTutorial(Tutorial_AutoCollect, RunAutoCollectTutorial);
 }
 
-// As long as merges were not taught, each choice that brings one is pointed out.
+// Until the tutorial about merges is done, this highlights each card that allows a merge.
 void CheckTutorial_FocusLevelUp() {
-  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && ThirdEqual())
-    StartTutorial(Tutorial_FocusLevelUpSelect, FocusLevelUp);
+  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && FindCardForMerge())
+    StartTutorial(Tutorial_FocusLevelUpSelect, RunLevelUpTutorial);
 }
 
 void CheckTutorial_Evolution() {
-  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && !EqualHeroes().empty())
-    StartTutorial(Tutorial_Evolution, MergeHeroes);
+  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && !FindMergeableSlots().empty())
+    StartTutorial(Tutorial_Evolution, RunMergeTutorial);
 }

@@ -1,4 +1,4 @@
-// What lessons and their moments ask for.
+// Conditions and other helpers that several tutorials and offers use.
 #pragma once
 
 #include "foundation/runtime/popups.h"
@@ -9,7 +9,7 @@
 #include "ui/screens/home/menu.h"
 
 inline bool IsTutorialDone(TutorialType type) { return UserDataManager::IsClearTutorial(type); }
-inline void StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& lesson)) {
+inline void StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& tutorial)) {
   TutorialManager::Instance()->StartTutorial(type, steps);
 }
 

@@ -1,4 +1,4 @@
-// What lies behind the old shelf: dungeons, the tower, and the rift.
+// The tutorials for dungeons, the tower and the rift.
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "tables/dungeon.h"
@@ -14,88 +14,90 @@ using enum TutorialType;
 namespace {
 bool IsUnlocked(StageType dungeon) { return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1); }
 
-// The one that is shown first.
-StageType FirstDungeon() {
+// The first unlocked dungeon, or Normal if all are locked.
+StageType GetFirstDungeon() {
   for (const StageType dungeon : {StageType::Dungeon_Gold, StageType::Dungeon_Stone, StageType::Dungeon_Ingredient})
     if (IsUnlocked(dungeon)) return dungeon;
   return StageType::Normal;
 }
 
-// To the page, and through an entry into its popup: from then on it counts as taught. Without a button there, too.
+// Leads the player to the dungeon page, and from there into a dungeon's popup. After that the tutorial is done, even if
+// the page has no button for the dungeon.
 template <class Popup>
-Routine GoInto(TutorialRunner& lesson, StageType dungeon) {
-  lesson.Log();
-  co_await lesson.HighlightUntil(MenuButton(MenuType::Dungeon), 1, IsOn<MenuType::Dungeon>);
+Routine OpenDungeonPopup(TutorialRunner& tutorial, StageType dungeon) {
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Dungeon), 1, IsOn<MenuType::Dungeon>);
   UIOutGame_MenuPage_Dungeon_Item* entry = UIOutGame_MenuPage_Dungeon::Instance()->GetDungeon_Item(dungeon);
   if (entry) entry->Refresh();
   co_await RealSeconds(0.5f);
   if (entry && entry->Button().IsShown()) {
-    lesson.Log();
-    co_await lesson.HighlightUntil(&entry->Button(), 2, IsOpen<Popup>);
-    lesson.Log();
+    tutorial.LogStep();
+    co_await tutorial.HighlightUntil(&entry->Button(), 2, IsOpen<Popup>);
+    tutorial.LogStep();
   }
-  lesson.SetDone();
+  tutorial.SetDone();
 }
 
-Routine EnterDungeon(TutorialRunner& lesson) {
-  co_await GoInto<UIPopup_Dungeon>(lesson, FirstDungeon());
+Routine RunDungeonTutorial(TutorialRunner& tutorial) {
+  co_await OpenDungeonPopup<UIPopup_Dungeon>(tutorial, GetFirstDungeon());
   UIPopup_Dungeon* popup = UIPopup_Dungeon::Instance();
   if (!popup) co_return;
-  lesson.Log();
-  co_await lesson.HighlightUntilTapped(popup->ButtonEnter(), 3);
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntilTapped(popup->ButtonEnter(), 3);
 }
 
 // ---- the rift ----
 
-bool HasStone() {
+bool IsStoneSelected() {
   const UIPopup_SpicyRift* popup = UIPopup_SpicyRift::Instance();
   return !popup || popup->SelectedStone > 0;
 }
 
-Routine EnterRift(TutorialRunner& lesson) {
-  co_await GoInto<UIPopup_SpicyRift>(lesson, StageType::Dungeon_Rift);
+Routine RunRiftTutorial(TutorialRunner& tutorial) {
+  co_await OpenDungeonPopup<UIPopup_SpicyRift>(tutorial, StageType::Dungeon_Rift);
   UIPopup_SpicyRift* popup = UIPopup_SpicyRift::Instance();
   if (!popup) co_return;
   const std::vector<UIRiftStone*> stones = popup->Owner().All<UIRiftStone>();
-  co_await lesson.HighlightUntil(stones.empty() ? &popup->MideObject() : &stones.front()->Owner(), 3, HasStone);
-  lesson.Log();
+  co_await tutorial.HighlightUntil(stones.empty() ? &popup->MideObject() : &stones.front()->Owner(), 3,
+                                   IsStoneSelected);
+  tutorial.LogStep();
   if (!UIPopup_SpicyRift::GetActive()) co_return;
-  lesson.Log();
-  co_await lesson.HighlightUntilTapped(UIPopup_SpicyRift::Instance()->ButtonEnter(), 4);
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntilTapped(UIPopup_SpicyRift::Instance()->ButtonEnter(), 4);
 }
 
 // ---- the tower ----
 
-bool IsClimbing() {
+bool IsEnteringTower() {
   const UIPopup_InfinityTower* popup = UIPopup_InfinityTower::Instance();
   return !popup || popup->IsEntering();
 }
 
-Routine ClimbTower(TutorialRunner& lesson) {
-  co_await GoInto<UIPopup_InfinityTower>(lesson, StageType::Dungeon_InfinityTower);
+Routine RunTowerTutorial(TutorialRunner& tutorial) {
+  co_await OpenDungeonPopup<UIPopup_InfinityTower>(tutorial, StageType::Dungeon_InfinityTower);
   UIPopup_InfinityTower* popup = UIPopup_InfinityTower::Instance();
   if (!popup) co_return;
-  co_await lesson.HighlightUntil(&popup->Button_Enter_Currency(), 3, IsClimbing);
-  lesson.Log();
+  co_await tutorial.HighlightUntil(&popup->Button_Enter_Currency(), 3, IsEnteringTower);
+  tutorial.LogStep();
 }
 }  // namespace
 
-// ---- the moments ----
+// ---- starting the tutorials ----
 
 void CheckTutorial_OpenDungeon() {
-  if (!IsTutorialDone(Tutorial_Dungeon) && FirstDungeon() != StageType::Normal)
-    StartTutorial(Tutorial_Dungeon, EnterDungeon);
+  if (!IsTutorialDone(Tutorial_Dungeon) && GetFirstDungeon() != StageType::Normal)
+    StartTutorial(Tutorial_Dungeon, RunDungeonTutorial);
 }
 
-// Only while a week runs, and with a stone.
+// Only starts while a week of the rift runs, and if the player has a rift stone.
 void CheckTutorial_OpenRift() {
   if (!IsTutorialDone(Tutorial_Rift) && IsUnlocked(StageType::Dungeon_Rift) && RankDataManager::IsInstance() &&
       RankDataManager::Instance()->currentState.weekState == 1 &&
       !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty())
-    StartTutorial(Tutorial_Rift, EnterRift);
+    StartTutorial(Tutorial_Rift, RunRiftTutorial);
 }
 
 void CheckTutorial_OpenInfinityTower() {
   if (!IsTutorialDone(Tutorial_InfinityTower) && IsUnlocked(StageType::Dungeon_InfinityTower))
-    StartTutorial(Tutorial_InfinityTower, ClimbTower);
+    StartTutorial(Tutorial_InfinityTower, RunTowerTutorial);
 }

@@ -1,4 +1,4 @@
-// What opens as the player gets on.
+// The tutorials for features that the player unlocks later.
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/rules/stage_gains.h"
 #include "tables/game_config_manager.h"
@@ -23,85 +23,85 @@ Object* MainButton(MainButtonKind kind) {
   return button ? &button->Owner() : nullptr;
 }
 
-// ---- the daily gift ----
+// ---- daily attendance ----
 
-Routine Attendance(TutorialRunner& lesson) {
-  lesson.Log();
-  co_await lesson.HighlightUntil(MainButton(MainButtonKind::Attendance), 1, IsOpen<UIPopup_Attendance>);
-  lesson.SetDone();
+Routine RunAttendanceTutorial(TutorialRunner& tutorial) {
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Attendance), 1, IsOpen<UIPopup_Attendance>);
+  tutorial.SetDone();
 }
 
 // ---- talents ----
 
-bool HasTalent() { return UserDataManager::GetTalentLv(TalentUpgradeType::Damage) > 0; }
+bool HasDamageTalent() { return UserDataManager::GetTalentLv(TalentUpgradeType::Damage) > 0; }
 
-Routine Talent(TutorialRunner& lesson) {
-  lesson.Log();
-  co_await lesson.HighlightUntil(MenuButton(MenuType::Talent), 1, IsOn<MenuType::Talent>);
+Routine RunTalentTutorial(TutorialRunner& tutorial) {
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Talent), 1, IsOn<MenuType::Talent>);
   Object* upgrade = nullptr;
-  for (const UIItem_TalentUpgradeSlot* found :
+  for (const UIItem_TalentUpgradeSlot* slot :
        UIOutGame_MenuPage_Talent::Instance()->Owner().All<UIItem_TalentUpgradeSlot>(true))
-    if (found->TalentUpgradeType == TalentUpgradeType::Damage) upgrade = found->Owner().Find("Upgrade");
-  lesson.Log();
-  co_await lesson.HighlightUntil(upgrade, 2, HasTalent);
-  lesson.Log();
-  lesson.SetDone();
+    if (slot->TalentUpgradeType == TalentUpgradeType::Damage) upgrade = slot->Owner().Find("Upgrade");
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(upgrade, 2, HasDamageTalent);
+  tutorial.LogStep();
+  tutorial.SetDone();
   TutorialManager::Instance()->DelayNext();
 }
 
 // ---- sweeping ----
 
-int SweepableStage() {  // the last one of the chapter, or 0
+int FindSweepableStage() {  // the last stage of the chapter that can be swept, or 0
   for (int stage = Function::StageCount(); stage > 0; --stage)
     if (StageRewards::ClearProgress(UserDataManager::SelectedChapterNo(), stage) >= 100) return stage;
   return 0;
 }
 
-void ReturnToStage() {  // where he fights next
+void ShowSelectedStage() {  // the stage that the player fights next
   UIPopup_StageSelect* stages = UIPopup_StageSelect::Instance();
   if (!stages) return;
   stages->RefreshEnergy();
   stages->MoveToStage(UserDataManager::SelectedStageNo());
 }
 
-Routine Sweep(TutorialRunner& lesson) {
+Routine RunSweepTutorial(TutorialRunner& tutorial) {
   const Handle<UIPopup_StageSelect> stages = UIPopup_StageSelect::Instance();
-  lesson.GiveBack(ReturnToStage);
-  lesson.Log();
-  stages->RefreshEnergy();  // this one is free
-  stages->MoveToStage(SweepableStage());
-  co_await lesson.ShowTextUntilTapped(1);
+  tutorial.AddCleanup(ShowSelectedStage);
+  tutorial.LogStep();
+  stages->RefreshEnergy();  // this sweep is free
+  stages->MoveToStage(FindSweepableStage());
+  co_await tutorial.ShowTextUntilTapped(1);
   if (!stages) co_return;
-  lesson.Log();
-  co_await lesson.HighlightUntil(&stages->SweepButton(), 2, IsOpen<UIPopup_RewardReceived>);
-  lesson.Log();
-  lesson.SetDone();
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(&stages->SweepButton(), 2, IsOpen<UIPopup_RewardReceived>);
+  tutorial.LogStep();
+  tutorial.SetDone();
 }
 
-// ---- another branch ----
+// ---- new restaurants ----
 
 bool HasChapterInfo() {
   const UIPopup_ChapterSelect* chapters = UIPopup_ChapterSelect::Instance();
   return !chapters || chapters->ActiveInfoPopup();
 }
 
-Routine OpenBranch(TutorialRunner& lesson) {
-  lesson.Log();
-  co_await lesson.HighlightUntil(MainButton(MainButtonKind::Chapter), 1, IsOpen<UIPopup_ChapterSelect>);
-  lesson.SetDone();
-  lesson.SetOverlay(TutorialVeil::None);
-  co_await Until(IsClosed<UIPopup_ChapterSelect_New>);  // it leads there, too
+Routine RunChapterTutorial(TutorialRunner& tutorial) {
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Chapter), 1, IsOpen<UIPopup_ChapterSelect>);
+  tutorial.SetDone();
+  tutorial.SetOverlay(TutorialOverlay::None);
+  co_await Until(IsClosed<UIPopup_ChapterSelect_New>);  // this popup also leads to UIPopup_ChapterSelect
   const UIPopup_ChapterSelect* chapters = UIPopup_ChapterSelect::Instance();
   UIPopup_ChapterSelect_Item* card = chapters ? chapters->GetChapterItem(2) : nullptr;
   if (!card) co_return;
-  lesson.Log();
-  co_await lesson.HighlightUntil(&card->Owner(), 2, HasChapterInfo);
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(&card->Owner(), 2, HasChapterInfo);
   if (UIPopup_ChapterSelect::GetActive())
-    co_await lesson.HighlightUntilTapped(UIPopup_ChapterSelect::Instance()->Info().Button_Enable(), 0);
+    co_await tutorial.HighlightUntilTapped(UIPopup_ChapterSelect::Instance()->Info().Button_Enable(), 0);
 }
 }  // namespace
 
-// ---- the moments ----
+// ---- starting the tutorials ----
 
 void CheckTutorial_OpenSpecialItem() {
   if (IsTutorialDone(Tutorial_SpecialItem) || UserDataManager::Level() < Config().Item_OpenLevel) return;
@@ -114,31 +114,32 @@ void CheckTutorial_OpenAttendance() {
   if (IsTutorialDone(Tutorial_Attendance) || !IsOn<MenuType::Main>() ||
       UserDataManager::Level() < Config().Attendance_OpenLevel)
     return;
-  if (!UserDataManager::UserAttendanceData.IsReceivedDay(1)) return StartTutorial(Tutorial_Attendance, Attendance);
+  if (!UserDataManager::UserAttendanceData.IsReceivedDay(1))
+    return StartTutorial(Tutorial_Attendance, RunAttendanceTutorial);
   UserDataManager::AddClearTutorial(Tutorial_Attendance);
-  RefreshWhatIsOpen();
+  RefreshUnlockedFeatures();
 }
 
 void CheckTutorial_Talent() {
   if (IsTutorialDone(Tutorial_Talent) || UserDataManager::Level() < Config().Talent_OpenLevel) return;
-  if (!HasTalent()) return StartTutorial(Tutorial_Talent, Talent);
+  if (!HasDamageTalent()) return StartTutorial(Tutorial_Talent, RunTalentTutorial);
   UserDataManager::AddClearTutorial(Tutorial_Talent);
-  RefreshWhatIsOpen();
+  RefreshUnlockedFeatures();
 }
 
 void CheckTutorial_StageSweep() {
-  if (!IsTutorialDone(Tutorial_StageSweep) && IsOn<MenuType::Main>() && SweepableStage() > 0)
-    StartTutorial(Tutorial_StageSweep, Sweep);
+  if (!IsTutorialDone(Tutorial_StageSweep) && IsOn<MenuType::Main>() && FindSweepableStage() > 0)
+    StartTutorial(Tutorial_StageSweep, RunSweepTutorial);
 }
 
 void CheckTutorial_OpenChapter() {
   if (!IsOn<MenuType::Main>()) return;
   if (UserDataManager::IsNewOpenChapter(2)) {
-    if (!IsTutorialDone(Tutorial_ChapterOpen)) StartTutorial(Tutorial_ChapterOpen, OpenBranch);
+    if (!IsTutorialDone(Tutorial_ChapterOpen)) StartTutorial(Tutorial_ChapterOpen, RunChapterTutorial);
   } else if (UserDataManager::IsNewOpenChapter()) {
     UIPopup_ChapterSelect::Open();
   } else if (!IsTutorialDone(Tutorial_ChapterOpen) && UserDataManager::IsClearStage(1, Function::StageCount())) {
     UserDataManager::AddClearTutorial(Tutorial_ChapterOpen);
-    RefreshWhatIsOpen();
+    RefreshUnlockedFeatures();
   }
 }

@@ -1,4 +1,4 @@
-// How heroes come, and how they join the team.
+// The tutorials for recruiting heroes and for the team.
 #include "platform/analytics.h"
 #include "playerdata/owned/hero_data.h"
 #include "tables/game_config_manager.h"
@@ -19,12 +19,13 @@
 using enum TutorialType;
 
 namespace {
-constexpr CharacterType professor = CharacterType::ElectricalScientist;  // who comes when the first bell rings
+// The hero who comes with the first silver bell.
+constexpr CharacterType firstRecruit = CharacterType::ElectricalScientist;
 
 UIOutGame_MenuPage_Shop& Shop() { return *UIOutGame_MenuPage_Shop::Instance(); }
 
 template <class Part>
-Part* Section(ShopContent content) {
+Part* FindShopSection(ShopContent content) {
   for (const UIOutGame_Shop_Content* section : Shop().Owner().All<UIOutGame_Shop_Content>(true))
     if (section->content == content) return section->Owner().Get<Part>();
   return nullptr;
@@ -32,60 +33,60 @@ Part* Section(ShopContent content) {
 
 // ---- the silver bell ----
 
-void RefreshBells() {
+void RefreshShopItems() {
   for (ShopItem* item : Shop().Owner().All<ShopItem>()) item->Refresh();
   if (const UIPopup_HeroRecruitResult* result = UIPopup_HeroRecruitResult::Instance())
     for (ShopItem* item : result->Owner().All<ShopItem>(true)) item->Refresh();
 }
 
-// The lesson is over by then: the back key works, and who came may be offered help.
-Routine LogWhenSeen() {
+// Runs after the tutorial has ended. So the back key works, and an offer for the new hero may open.
+Routine LogWhenPopupsClosed() {
   co_await Until([] { return OpenPopupCount() == 0; });
   Analytics::LogDesignEvent("Tutorial:Tutorial_RecruitHero:04");
 }
 
-Routine Recruit(TutorialRunner& lesson) {
-  lesson.Log();
-  co_await lesson.HighlightUntil(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
+Routine RunRecruitTutorial(TutorialRunner& tutorial) {
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
   Shop().OnFocus(ShopContent::SilverBell);
-  RefreshBells();
-  lesson.GiveBack(RefreshBells);  // the next one costs something
+  RefreshShopItems();
+  tutorial.AddCleanup(RefreshShopItems);  // the next recruit isn't free any more
   co_await RealSeconds(0.5f);
-  lesson.Log();
-  UIItem_Shop_Gotcha* bell = Section<UIItem_Shop_Gotcha>(ShopContent::SilverBell);
-  co_await lesson.HighlightUntil(bell ? bell->Owner().Find("buy") : nullptr, 2, IsOpen<UIPopup_HeroRecruitResult>);
-  lesson.Log();
-  lesson.SetDone();
-  TutorialManager::Instance()->Start(LogWhenSeen());
+  tutorial.LogStep();
+  UIItem_Shop_Gotcha* bell = FindShopSection<UIItem_Shop_Gotcha>(ShopContent::SilverBell);
+  co_await tutorial.HighlightUntil(bell ? bell->Owner().Find("buy") : nullptr, 2, IsOpen<UIPopup_HeroRecruitResult>);
+  tutorial.LogStep();
+  tutorial.SetDone();
+  TutorialManager::Instance()->Start(LogWhenPopupsClosed());
 }
 
 // ---- the team ----
 
-Routine Equip(TutorialRunner& lesson) {
-  lesson.Log();
-  co_await lesson.HighlightUntil(MenuButton(MenuType::Collection), 1, IsOn<MenuType::Collection>);
+Routine RunEquipTutorial(TutorialRunner& tutorial) {
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Collection), 1, IsOn<MenuType::Collection>);
   UIPageController& pages = UIOutGame_MenuPage_Collection::Instance()->PageController();
   UIOutGame_Collection_Page_Hero* heroes = pages.GetPage<UIOutGame_Collection_Page_Hero>();
   if (heroes) pages.SetPage(heroes->PageNo);
   co_await RealSeconds(0.05f);
-  UIItem_Slot_Hero* card = heroes ? heroes->GetSlot(professor) : nullptr;
-  if (!card || UserDataManager::UserHeroData.IsEquip(professor)) co_return lesson.SetDone();
-  lesson.Log();
-  co_await lesson.HighlightUntil(&card->Owner(), 2, IsOpen<UIPopup_HeroInfo>);
-  lesson.Log();
-  co_await lesson.HighlightUntil(&UIPopup_HeroInfo::Instance()->EquipButton(), 3, IsOpen<UIPopup_HeroChange>);
-  lesson.Log();
+  UIItem_Slot_Hero* card = heroes ? heroes->GetSlot(firstRecruit) : nullptr;
+  if (!card || UserDataManager::UserHeroData.IsEquip(firstRecruit)) co_return tutorial.SetDone();
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(&card->Owner(), 2, IsOpen<UIPopup_HeroInfo>);
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(&UIPopup_HeroInfo::Instance()->EquipButton(), 3, IsOpen<UIPopup_HeroChange>);
+  tutorial.LogStep();
   UIPopup_HeroChange::Instance()->CloseButton().SetEnabled(false);
-  lesson.Point(UIPopup_HeroChange::Instance()->Owner().Find("Places"), 4);
+  tutorial.PointAt(UIPopup_HeroChange::Instance()->Owner().Find("Places"), 4);
   co_await Until(IsClosed<UIPopup_HeroChange>);
   UIPopup_HeroInfo::CloseIfOpen();
-  lesson.Log();
-  lesson.SetDone();
-  co_await lesson.HighlightUntil(MenuButton(MenuType::Main), 5, IsOn<MenuType::Main>);
+  tutorial.LogStep();
+  tutorial.SetDone();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Main), 5, IsOn<MenuType::Main>);
   UIOutGame_MainButton* start = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::GameStart);
-  co_await lesson.HighlightUntil(start ? &start->Owner() : nullptr, 0, IsOpen<UIPopup_StageSelect>);
-  lesson.Log();
-  co_await lesson.HighlightUntilTapped(UIPopup_StageSelect::Instance()->StartButton(), 6);
+  co_await tutorial.HighlightUntil(start ? &start->Owner() : nullptr, 0, IsOpen<UIPopup_StageSelect>);
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntilTapped(UIPopup_StageSelect::Instance()->StartButton(), 6);
 }
 
 // ---- the audition ----
@@ -98,54 +99,54 @@ bool IsNameShown() {
   const UIPopup_HeroRecruit_Special* popup = UIPopup_HeroRecruit_Special::Instance();
   return popup && popup->NamePlate().IsActive();
 }
-bool IsAnybodyNew() {
+bool IsNewHeroShown() {
   return UIPopup_NewHeroInfo_Normal::GetActive() || UIPopup_NewHeroInfo_Rare::GetActive() ||
          UIPopup_NewHeroInfo_Epic::GetActive() || UIPopup_NewHeroInfo_Legend::GetActive();
 }
 
-Routine Audition(TutorialRunner& lesson) {
-  lesson.Log();
-  co_await lesson.HighlightUntil(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
+Routine RunSpecialRecruitTutorial(TutorialRunner& tutorial) {
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
   UIItem_Shop_HeroRecruitList_Special* stage =
-      Section<UIItem_Shop_HeroRecruitList_Special>(ShopContent::SpecialRecruit);
+      FindShopSection<UIItem_Shop_HeroRecruitList_Special>(ShopContent::SpecialRecruit);
   if (stage) stage->Refresh(false);
   Shop().OnFocus(ShopContent::SpecialRecruit);
   co_await RealSeconds(0.5f);
-  lesson.Log();
-  co_await lesson.HighlightUntil(stage ? &stage->RecruitButton() : nullptr, 2, IsOpen<UIPopup_HeroRecruit_Special>);
-  lesson.Log();
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(stage ? &stage->RecruitButton() : nullptr, 2, IsOpen<UIPopup_HeroRecruit_Special>);
+  tutorial.LogStep();
   co_await Until(CanCloseAudition);
   if (!UIPopup_HeroRecruit_Special::GetActive()) co_return;
-  lesson.Log();
-  co_await lesson.HighlightUntil(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), 3,
-                                 [] { return !CanCloseAudition(); });
-  lesson.SetDone();
-  lesson.SetOverlay(TutorialVeil::None);
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), 3,
+                                   [] { return !CanCloseAudition(); });
+  tutorial.SetDone();
+  tutorial.SetOverlay(TutorialOverlay::None);
   co_await Until([] { return IsNameShown() || CanCloseAudition(); });
-  co_await RealSeconds(0.6f);  // a new hero introduces himself
-  co_await Until([] { return !IsAnybodyNew(); });
-  lesson.Log();
-  lesson.ShowText(4);
+  co_await RealSeconds(0.6f);  // a new hero is first introduced by a popup
+  co_await Until([] { return !IsNewHeroShown(); });
+  tutorial.LogStep();
+  tutorial.ShowText(4);
   co_await Until([] { return !IsNameShown(); });
 }
 }  // namespace
 
-// ---- the moments ----
+// ---- starting the tutorials ----
 
 void CheckTutorial_HeroRecruit() {
   if (!IsTutorialDone(Tutorial_RecruitHero) &&
       UserDataManager::Level() >= GameConfigManager::Instance()->Shop_OpenLevel)
-    StartTutorial(Tutorial_RecruitHero, Recruit);
+    StartTutorial(Tutorial_RecruitHero, RunRecruitTutorial);
 }
 
 void CheckTutorial_HeroEquip() {
   if (!IsTutorialDone(Tutorial_HeroEquip) && IsTutorialDone(Tutorial_RecruitHero) &&
       !IsTutorialDone(Tutorial_UpgradeHero))
-    StartTutorial(Tutorial_HeroEquip, Equip);
+    StartTutorial(Tutorial_HeroEquip, RunEquipTutorial);
 }
 
 void CheckTutorial_HeroRecruit_Special() {
   if (!IsTutorialDone(Tutorial_RecruitHero_Special) &&
       UserDataManager::Level() >= GameConfigManager::Instance()->Shop_SpecialRecruit_OpenLevel)
-    StartTutorial(Tutorial_RecruitHero_Special, Audition);
+    StartTutorial(Tutorial_RecruitHero_Special, RunSpecialRecruitTutorial);
 }

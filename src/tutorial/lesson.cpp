@@ -13,7 +13,7 @@
 
 COMPONENT(TutorialRunner)
 
-void RefreshWhatIsOpen() {
+void RefreshUnlockedFeatures() {
   const UIOutGame_NavigatorController* menu = UIOutGame_NavigatorController::Instance();
   if (Session::Current().GameStep != GameStep::OutGame || !menu || !menu->Owner().IsShown()) return;
   for (const MenuType page : {MenuType::Shop, MenuType::Collection, MenuType::Talent, MenuType::Dungeon})
@@ -24,15 +24,15 @@ void RefreshWhatIsOpen() {
   if (UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance()) page->SetHideUI(false);
 }
 
-void TutorialRunner::Begin(Routine (*steps)(TutorialRunner& lesson)) {
+void TutorialRunner::Begin(Routine (*steps)(TutorialRunner& tutorial)) {
   Session::Current().CurrentTutorial = type;
-  RefreshWhatIsOpen();
-  popups_ = OpenPopupCount();
+  RefreshUnlockedFeatures();
+  expectedPopups_ = OpenPopupCount();
   UITutorial::Instance()->ActiveTutorial(true);
   Start(Run(steps));
 }
 
-Routine TutorialRunner::Run(Routine (*steps)(TutorialRunner& lesson)) {
+Routine TutorialRunner::Run(Routine (*steps)(TutorialRunner& tutorial)) {
   co_await steps(*this);
   End();
 }
@@ -42,68 +42,68 @@ void TutorialRunner::End() {
   Session::Current().CurrentTutorial = TutorialType::None;
   Session::Current().IsTutorialHidden = false;
   if (!UserDataManager::IsClearTutorial(type) && TutorialManager::IsInstance())
-    TutorialManager::Instance()->LookAgain();
+    TutorialManager::Instance()->RepeatFullList();
   UIPopup_Tutorial::CloseIfOpen();
   UITutorial::Instance()->ActiveTutorial(false);
-  for (const std::function<void()>& undo : std::exchange(undo_, {})) undo();
+  for (const std::function<void()>& cleanup : std::exchange(cleanups_, {})) cleanup();
   ResumeBattle();
-  RefreshWhatIsOpen();
+  RefreshUnlockedFeatures();
   Owner().Destroy();
 }
 
-void TutorialRunner::Log() { Analytics::LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++step_)); }
+void TutorialRunner::LogStep() { Analytics::LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++step_)); }
 
 void TutorialRunner::SetDone() {
   UserDataManager::AddClearTutorial(type);
-  RefreshWhatIsOpen();
+  RefreshUnlockedFeatures();
 }
 
-// ---- what is seen ----
+// ---- highlights and texts ----
 
-void TutorialRunner::Expect(Object* lit) {
-  highlighted_ = lit;
-  isLit_ = lit != nullptr;
-  goneFor_ = 0;
-  popups_ = OpenPopupCount();
+void TutorialRunner::SetExpectedHighlight(Object* widget) {
+  highlighted_ = widget;
+  hasHighlight_ = widget != nullptr;
+  missingTime_ = 0;
+  expectedPopups_ = OpenPopupCount();
   SetHidden(false);
 }
 
-// She stays for a moment, since the next step often speaks at once.
+// Without a line, the guide stays for another 0.1 seconds, because the next step often shows a text at once.
 void TutorialRunner::ShowText(int line) {
   timeWithoutText_ = line > 0 ? -1 : 0;
   if (line <= 0) {
     if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->StopFollowingHighlight();
     return;
   }
-  popups_ = OpenPopupCount();
+  expectedPopups_ = OpenPopupCount();
   SetHidden(false);
   UIPopup_Tutorial::Open(type, line, nullptr);
 }
 
-void TutorialRunner::SetOverlay(TutorialVeil veil) {
-  UITutorial& overlay = *UITutorial::Instance();
-  overlay.ReleaseFocusUI();
-  overlay.ReleaseHand();
-  overlay.SetTutorialBG(veil);
-  Expect(nullptr);
+void TutorialRunner::SetOverlay(TutorialOverlay overlay) {
+  UITutorial& tutorialUI = *UITutorial::Instance();
+  tutorialUI.ReleaseFocusUI();
+  tutorialUI.ReleaseHand();
+  tutorialUI.SetTutorialBG(overlay);
+  SetExpectedHighlight(nullptr);
   ShowText(0);
 }
 
 void TutorialRunner::Highlight(Object* widget, int line) {
-  Expect(widget);
-  isLit_ = true;  // one that is missing ends the lesson, too
-  UITutorial& overlay = *UITutorial::Instance();
-  overlay.SetTutorialBG(TutorialVeil::Dark);
+  SetExpectedHighlight(widget);
+  hasHighlight_ = true;  // a missing widget also ends the tutorial
+  UITutorial& tutorialUI = *UITutorial::Instance();
+  tutorialUI.SetTutorialBG(TutorialOverlay::Dark);
   if (widget) {
-    overlay.SetFocusUI(*widget);
-    overlay.SetHandUI(*widget);
+    tutorialUI.SetFocusUI(*widget);
+    tutorialUI.SetHandUI(*widget);
   }
   ShowText(line);
 }
 
-void TutorialRunner::Point(Object* widget, int line) {
-  SetOverlay(TutorialVeil::None);
-  Expect(widget);
+void TutorialRunner::PointAt(Object* widget, int line) {
+  SetOverlay(TutorialOverlay::None);
+  SetExpectedHighlight(widget);
   if (widget) UITutorial::Instance()->SetHandUI(*widget);
   ShowText(line);
 }
@@ -111,80 +111,80 @@ void TutorialRunner::Point(Object* widget, int line) {
 Routine TutorialRunner::HighlightUntil(Object* widget, int line, bool (*until)()) {
   Highlight(widget, line);
   co_await Until(until);
-  SetOverlay(TutorialVeil::Dark);
+  SetOverlay(TutorialOverlay::Dark);
 }
 
-void TutorialRunner::HighlightArea(Object& thing, Vec2 offset, Vec2 size, int line, TutorialVeil veil) {
-  Expect(&thing);
-  UITutorial& overlay = *UITutorial::Instance();
-  overlay.SetTutorialBG(veil);
-  overlay.SetHandWorld(thing, offset, size);
+void TutorialRunner::HighlightArea(Object& target, Vec2 offset, Vec2 size, int line, TutorialOverlay overlay) {
+  SetExpectedHighlight(&target);
+  UITutorial& tutorialUI = *UITutorial::Instance();
+  tutorialUI.SetTutorialBG(overlay);
+  tutorialUI.SetHandWorld(target, offset, size);
   ShowText(line);
 }
 
-Routine TutorialRunner::Show(Object& thing, Vec2 offset, Vec2 size, int line) {
-  HighlightArea(thing, offset, size, line, TutorialVeil::Dark);
-  const Future<bool> touched;
-  const Subscription there = UITutorial::Instance()->touched.Listen([touched] { touched(true); });
-  co_await touched;
-  SetOverlay(TutorialVeil::Dark);
+Routine TutorialRunner::HighlightObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, int line) {
+  HighlightArea(target, offset, size, line, TutorialOverlay::Dark);
+  const Future<bool> isTapped;
+  const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([isTapped] { isTapped(true); });
+  co_await isTapped;
+  SetOverlay(TutorialOverlay::Dark);
 }
 
-Routine TutorialRunner::ShowPickup(Object& thing, int line) {
-  HighlightArea(thing, {}, {170, 170}, line, TutorialVeil::Clear);
-  const Future<bool> touched;
-  const Subscription there = UITutorial::Instance()->touched.Listen([touched] { touched(true); });
-  const Subscription elsewhere = UITutorial::Instance()->touchedElsewhere.Listen([touched] { touched(true); });
-  co_await touched;
-  SetOverlay(TutorialVeil::Clear);
+Routine TutorialRunner::HighlightPickupUntilTapped(Object& target, int line) {
+  HighlightArea(target, {}, {170, 170}, line, TutorialOverlay::Clear);
+  const Future<bool> isTapped;
+  const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([isTapped] { isTapped(true); });
+  const Subscription overlaySubscription = UITutorial::Instance()->overlayTapped.Listen([isTapped] { isTapped(true); });
+  co_await isTapped;
+  SetOverlay(TutorialOverlay::Clear);
 }
 
 Routine TutorialRunner::HighlightUntilTapped(Object& button, int line) {
-  const Future<bool> tapped;
-  Subscription listening;
-  if (Button* part = button.Get<Button>()) listening = part->clicked.Listen([tapped] { tapped(true); });
+  const Future<bool> isTapped;
+  Subscription tapSubscription;
+  if (Button* part = button.Get<Button>()) tapSubscription = part->clicked.Listen([isTapped] { isTapped(true); });
   Highlight(&button, line);
-  co_await tapped;
+  co_await isTapped;
 }
 
-Routine TutorialRunner::ShowTextUntilTapped(int line, Object* about, TutorialVeil veil) {
-  SetOverlay(veil);
-  if (about) UITutorial::Instance()->SetFocusUI(*about);
+Routine TutorialRunner::ShowTextUntilTapped(int line, Object* focus, TutorialOverlay overlay) {
+  SetOverlay(overlay);
+  if (focus) UITutorial::Instance()->SetFocusUI(*focus);
   timeWithoutText_ = -1;
-  const Future<bool> heard;
-  const std::function<void()> callback = [heard] { heard(true); };
-  UIPopup_Tutorial::Open(type, line, callback);
-  co_await heard;
+  const Future<bool> isTextTapped;
+  const std::function<void()> onTapped = [isTextTapped] { isTextTapped(true); };
+  UIPopup_Tutorial::Open(type, line, onTapped);
+  co_await isTextTapped;
   ShowText(0);
 }
 
-// ---- never stuck ----
+// ---- hiding, and ending if the highlighted object is missing ----
 
 void TutorialRunner::LateFrame(float) {
   const float seconds = GetWorld().time.realFrame;
   if (timeWithoutText_ >= 0 && (timeWithoutText_ += seconds) > 0.1f) UIPopup_Tutorial::CloseIfOpen();
   const int popups = OpenPopupCount();
-  popups_ = std::min(popups_, popups);
-  SetHidden(popups > popups_);
-  if (isHidden_ || !isLit_ || (highlighted_ && highlighted_->IsShown())) return void(goneFor_ = 0);
-  if ((goneFor_ += seconds) > 1) End();
+  expectedPopups_ = std::min(expectedPopups_, popups);
+  SetHidden(popups > expectedPopups_);
+  if (isHidden_ || !hasHighlight_ || (highlighted_ && highlighted_->IsShown())) return void(missingTime_ = 0);
+  if ((missingTime_ += seconds) > 1) End();
 }
 
-void TutorialRunner::SetHidden(bool aside) {
-  if (std::exchange(isHidden_, aside) == aside) return;
-  Session::Current().IsTutorialHidden = aside;
-  UITutorial::Instance()->SetHidden(aside);
-  if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->Owner().SetActive(!aside);
+void TutorialRunner::SetHidden(bool isHidden) {
+  if (std::exchange(isHidden_, isHidden) == isHidden) return;
+  Session::Current().IsTutorialHidden = isHidden;
+  UITutorial::Instance()->SetHidden(isHidden);
+  if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->Owner().SetActive(!isHidden);
 }
 
 // ---- the battle ----
 
 void TutorialRunner::PauseBattle() {
-  if (held_ || !InGameStage::IsInstance()) return;
-  held_ = InGameStage::Instance();
-  held_->BeginChoice();
+  if (pausedBattle_ || !InGameStage::IsInstance()) return;
+  pausedBattle_ = InGameStage::Instance();
+  pausedBattle_->BeginChoice();
 }
 
 void TutorialRunner::ResumeBattle() {
-  if (InGameStage* stage = std::exchange(held_, nullptr).Get()) stage->EndChoice();
+  if (InGameStage* stage = std::exchange(pausedBattle_, nullptr).Get()) stage->EndChoice();
 }

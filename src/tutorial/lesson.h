@@ -1,17 +1,18 @@
-// A lesson that runs. Its steps are one routine, and there are three kinds: Tell says something, Lead lights a widget,
-// Show lights a thing of the world. What is lit can be tapped at once, and nothing else can.
+// A running tutorial. Its steps are one routine, which waits for the functions below. They show a text or highlight
+// something until the player has done what the step needs. Meanwhile only the highlighted widget or object can be
+// tapped.
 //
-//   static Routine Recruit(Lesson& lesson) {
-//     co_await lesson.Lead(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
+//   static Routine RunRecruitTutorial(TutorialRunner& tutorial) {
+//     co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
 //     ...
-//     lesson.Mark();
+//     tutorial.SetDone();
 //   }
 //
-// The lesson is an object. With it end its waits, and whoever ends it gets back what it held: what is lit, the battle's
-// pause, whatever it changed. So no step has to ask whether it is still its turn.
+// End() stops the routine and restores everything that the tutorial has changed: the highlight, the battle's pause, and
+// what was registered with AddCleanup. So the steps needn't check whether the tutorial is still running.
 //
-// Nobody gets stuck in one: it steps aside while a popup is open that it didn't expect, and ends when what is lit has
-// been gone for a second. Then it comes again later, unless it was marked.
+// A tutorial can't block the player: it is hidden while an unexpected popup is open, and ends if the highlighted object
+// has been missing for a second. Unless SetDone() was called, it starts again later.
 #pragma once
 
 #include <functional>
@@ -26,46 +27,46 @@ class InGameStage;
 class TutorialRunner : public Component {
  public:
   TutorialType type = TutorialType::None;
-  void Begin(Routine (*steps)(TutorialRunner& lesson));
-  void End();  // at any step
+  void Begin(Routine (*steps)(TutorialRunner& tutorial));
+  void End();  // may be called at any step
 
-  // ---- steps; `line` is what the guide says, see UIPopup_Tutorial. 0: nothing ----
-  Routine ShowTextUntilTapped(int line, Object* about = nullptr,
-                              TutorialVeil veil = TutorialVeil::Dark);  // until it is tapped away
-  Routine HighlightUntil(Object* widget, int line, bool (*until)());    // under a dark veil
-  Routine HighlightUntilTapped(Object& button, int line);               // the same, until the button is tapped
-  Routine Show(Object& thing, Vec2 offset, Vec2 size, int line);        // until it is tapped
-  Routine ShowPickup(Object& thing, int line);                          // in a battle any tap will do
+  // ---- steps to wait for; `line` is the number of the guide's text in UIPopup_Tutorial, or 0 for no text ----
+  Routine ShowTextUntilTapped(int line, Object* focus = nullptr, TutorialOverlay overlay = TutorialOverlay::Dark);
+  Routine HighlightUntil(Object* widget, int line, bool (*until)());  // until the function `until` returns true
+  Routine HighlightUntilTapped(Object& button, int line);
+  Routine HighlightObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, int line);  // for an object of the world
+  Routine HighlightPickupUntilTapped(Object& target, int line);  // for a drop in a battle: a tap anywhere continues
 
   // ---- parts of steps ----
-  void Log();      // reports that the next step was reached
-  void SetDone();  // it counts as taught from now on, and what it opens is open
+  void LogStep();  // logs that the next step was reached
+  void SetDone();  // saves that the tutorial is done, and unlocks its feature
   void ShowText(int line);
   void Highlight(Object* widget, int line);
-  void Point(Object* widget, int line);  // without a veil
-  void SetOverlay(TutorialVeil veil);    // nothing is lit or said any more
-  void PauseBattle();                    // it stands still
+  void PointAt(Object* widget, int line);    // without an overlay
+  void SetOverlay(TutorialOverlay overlay);  // also removes the highlight and the text
+  void PauseBattle();
   void ResumeBattle();
-  void GiveBack(std::function<void()> undo) { undo_.push_back(std::move(undo)); }  // at the end
+  // `cleanup` is called when the tutorial ends.
+  void AddCleanup(std::function<void()> cleanup) { cleanups_.push_back(std::move(cleanup)); }
 
  protected:
   void LateFrame(float seconds) override;
 
  private:
-  Routine Run(Routine (*steps)(TutorialRunner& lesson));
-  void Expect(Object* lit);
-  void HighlightArea(Object& thing, Vec2 offset, Vec2 size, int line, TutorialVeil veil);
-  void SetHidden(bool aside);
+  Routine Run(Routine (*steps)(TutorialRunner& tutorial));
+  void SetExpectedHighlight(Object* widget);
+  void HighlightArea(Object& target, Vec2 offset, Vec2 size, int line, TutorialOverlay overlay);
+  void SetHidden(bool isHidden);
   Handle<Object> highlighted_;
-  bool isLit_ = false;
-  float goneFor_ = 0;  // real seconds
-  int popups_ = 0;     // that the present step expects
+  bool hasHighlight_ = false;
+  float missingTime_ = 0;   // for how many real seconds the highlighted object has been missing
+  int expectedPopups_ = 0;  // the number of open popups that the present step expects
   bool isHidden_ = false;
   int step_ = 0;
-  float timeWithoutText_ = -1;  // real seconds since the guide had nothing more to say; negative: she speaks
-  Handle<InGameStage> held_;
-  std::vector<std::function<void()>> undo_;
+  float timeWithoutText_ = -1;  // for how many real seconds the guide has had no text; negative while she has one
+  Handle<InGameStage> pausedBattle_;
+  std::vector<std::function<void()>> cleanups_;
 };
 
-// Pages and buttons that are open by now show themselves, with their dots.
-void RefreshWhatIsOpen();
+// Updates the locks and badges in the restaurant's menu, because a tutorial may have unlocked features.
+void RefreshUnlockedFeatures();

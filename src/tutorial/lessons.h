@@ -1,8 +1,8 @@
-// The moments at which something can be taught. Each function checks one moment, and begins its lesson if it has come.
-// Their code stands in the files that are named below; tutorial_manager.cpp says when each is called.
+// Functions that check whether a tutorial can start now, and then start it. tutorial_manager.cpp decides when each of
+// them is called.
 #pragma once
 
-// ---- in a battle: battle_lessons.cpp ----
+// ---- battle ----
 void CheckTutorial_FirstStage_Direct();
 void CheckTutorial_TouchToGetExp();
 void CheckTutorial_Evolution();
@@ -10,7 +10,7 @@ void CheckTutorial_FocusLevelUp();
 void CheckTutorial_RecipeGet();
 void CheckTutorial_AutoCollect();
 
-// ---- the restaurant: restaurant_lessons.cpp ----
+// ---- restaurant ----
 void CheckTutorial_Review();
 void CheckTutorial_RestaurantWelcome();
 void CheckTutorial_Facility_FirePit();
@@ -19,15 +19,15 @@ void CheckTutorial_IngredientRunOut();
 void CheckTutorial_Tip();
 void CheckTutorial_OutGameSpeedUp();
 
-// ---- heroes: hero_lessons.cpp ----
+// ---- heroes ----
 void CheckTutorial_HeroRecruit();
 void CheckTutorial_HeroEquip();
 void CheckTutorial_HeroRecruit_Special();
 
-// ---- what opens later: feature_lessons.cpp; the last three: dungeon_lessons.cpp ----
+// ---- features that are unlocked later ----
 void CheckTutorial_OpenAttendance();
 void CheckTutorial_Talent();
-void CheckTutorial_StageSweep();  // when the list of stages opens
+void CheckTutorial_StageSweep();  // called when the list of stages opens
 void CheckTutorial_OpenChapter();
 void CheckTutorial_OpenSpecialItem();
 void CheckTutorial_OpenDungeon();

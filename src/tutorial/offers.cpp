@@ -26,7 +26,7 @@ namespace {
 struct DungeonOffer {
   StageType dungeon;
   InAppProduct package;
-  TutorialType afterFirstBattle;  // marks that it was made
+  TutorialType afterFirstBattle;  // saved as done when the package was offered after the first battle
 };
 constexpr DungeonOffer dungeonOffers[] = {
     {StageType::Dungeon_Stone, Shop_Package_Dungoen_Stone_01, TutorialType::Package_DungeonOpen_Stone},
@@ -36,161 +36,169 @@ constexpr DungeonOffer dungeonOffers[] = {
 };
 
 UserShopData& Shop() { return UserDataManager::UserShopData; }
-UserResourceData& Owned() { return UserDataManager::UserResourceData; }
-const std::string& IdOf(InAppProduct package) { return Table_Shop::Instance()->GetShopID(package); }
+UserResourceData& Resources() { return UserDataManager::UserResourceData; }
+const std::string& GetShopID(InAppProduct package) { return Table_Shop::Instance()->GetShopID(package); }
 int Now() { return TimeManager::GetCurrentTime(true); }
 
-// ---- whether it is the moment ----
+// ---- conditions ----
 
-bool IsQuiet() {
+bool CanShowOffer() {
   return TutorialManager::CurrentType() == TutorialType::None && !UIPopup_PackageRecommend::GetActive();
 }
-// Players of old times had a lesson of their own about training.
-bool KnowsHeroes() {
+// Old saves have a separate tutorial about upgrading heroes instead.
+bool IsHeroTutorialDone() {
   return IsTutorialDone(TutorialType::Tutorial_HeroEquip) || IsTutorialDone(TutorialType::Tutorial_UpgradeHero);
 }
-bool MayGreet() { return IsQuiet() && KnowsHeroes() && Session::Current().PrevGameStep == GameStep::None; }
-bool ComesFrom(StageType battle) {
-  return IsQuiet() && KnowsHeroes() && Session::Current().PrevGameStep == GameStep::InGame &&
+bool CanOfferAfterStart() {
+  return CanShowOffer() && IsHeroTutorialDone() && Session::Current().PrevGameStep == GameStep::None;
+}
+bool CanOfferAfterBattle(StageType battle) {
+  return CanShowOffer() && IsHeroTutorialDone() && Session::Current().PrevGameStep == GameStep::InGame &&
          Session::Current().LastStageType == battle;
 }
 
-// ---- what is done then ----
+// ---- showing offers ----
 
 void PutOnSale(const TableShopPackageData& package) {
   if (package.Period > 0) UserDataManager::SetShopRefillTime(package.ShopID, Now() + package.Period);
   Shop().RefillPackageCount(package.ShopID);
 }
-void PutOnSale(InAppProduct package) { Shop().RefillPackageCount(IdOf(package)); }
+void PutOnSale(InAppProduct package) { Shop().RefillPackageCount(GetShopID(package)); }
 
-// Kept like the pauses of the shop, so that a new start doesn't forget them.
-const std::string rest = "Offer";
+// The cooldowns of offers are stored like those of the shop, so that they continue after a restart.
+const std::string cooldownKey = "Offer";
 constexpr int offerCooldown = 15 * 60;
-std::string SeenToday(const std::string& shopID) { return "Offer " + shopID; }
-bool IsOver(const std::string& pause) { return UserDataManager::GetShopRefillTime(pause) <= Now(); }
+std::string DailyCooldownKey(const std::string& shopID) { return "Offer " + shopID; }
+bool HasExpired(const std::string& timerKey) { return UserDataManager::GetShopRefillTime(timerKey) <= Now(); }
 
-void Show(const std::string& shopID) {
-  UserDataManager::SetShopRefillTime(rest, Now() + offerCooldown);
-  UserDataManager::SetShopRefillDays(SeenToday(shopID), 1);
+void ShowOffer(const std::string& shopID) {
+  UserDataManager::SetShopRefillTime(cooldownKey, Now() + offerCooldown);
+  UserDataManager::SetShopRefillDays(DailyCooldownKey(shopID), 1);
   UIPopup_PackageRecommend::Open(shopID);
 }
 
-// One that is on sale for a while and had no quiet moment waits for it, as long as the sale.
+// The key under which a queued offer is stored in ShopRefillTime.
 std::string QueuedOfferKey(const std::string& shopID) { return std::string(queuedOfferPrefix) + shopID; }
+// Queues an offer that can't be shown now. Only packages with a limited sale time are queued, until their sale ends.
 void QueueOffer(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   if (package && package->Period > 0)
     UserDataManager::SetShopRefillTime(QueuedOfferKey(shopID), UserDataManager::GetShopRefillTime(shopID));
 }
-int NumberOf(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
+int GetOfferNumber(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
 
-// Both answer whether it is open; it isn't if there is none left.
-bool Help(InAppProduct package) {
-  if (GetRemainingPurchases(IdOf(package)) > 0) Show(IdOf(package));
+// Shows the package if it can still be bought. Returns whether an offer is open now.
+bool OfferPackage(InAppProduct package) {
+  if (GetRemainingPurchases(GetShopID(package)) > 0) ShowOffer(GetShopID(package));
   return UIPopup_PackageRecommend::GetActive();
 }
 bool IsFree(InAppProduct package) {
-  const TableShopPackageData* row = Table_Shop::Instance()->GetTableShopPackageData(IdOf(package));
+  const TableShopPackageData* row = Table_Shop::Instance()->GetTableShopPackageData(GetShopID(package));
   return row && row->PriceType == CurrencyType::Free;
 }
-bool IsCooldownOver(InAppProduct package) { return IsOver(rest) || IsFree(package); }
-bool Recommend(InAppProduct package) {
-  return IsCooldownOver(package) && IsOver(SeenToday(IdOf(package))) && Help(package);
+bool IsCooldownOver(InAppProduct package) { return HasExpired(cooldownKey) || IsFree(package); }
+// The same for offers that the player doesn't need: each is shown at most once a day, and only after a cooldown.
+bool OfferIfCooldownOver(InAppProduct package) {
+  return IsCooldownOver(package) && HasExpired(DailyCooldownKey(GetShopID(package))) && OfferPackage(package);
 }
 
-void RecommendAfterFirstBattle(StageType dungeon) {
+void OfferAfterFirstBattle(StageType dungeon) {
   const DungeonOffer& offer = *std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
-  if (!ComesFrom(dungeon) || IsTutorialDone(offer.afterFirstBattle)) return;
-  if (!IsCooldownOver(offer.package)) return;  // after his next battle there
+  if (!CanOfferAfterBattle(dungeon) || IsTutorialDone(offer.afterFirstBattle)) return;
+  if (!IsCooldownOver(offer.package)) return;  // tries again after the next battle in this dungeon
   UserDataManager::AddClearTutorial(offer.afterFirstBattle);
   PutOnSale(offer.package);
-  Recommend(offer.package);
+  OfferIfCooldownOver(offer.package);
 }
 }  // namespace
 
-// ---- after a start ----
+// ---- after the start of the game ----
 
 void CheckPackage_Starter() {
-  if (!IsQuiet() || !KnowsHeroes()) return;
+  if (!CanShowOffer() || !IsHeroTutorialDone()) return;
   if (!IsTutorialDone(TutorialType::Package_Starter)) {
     UserDataManager::AddClearTutorial(TutorialType::Package_Starter);
     PutOnSale(Shop_Package_Starter_01);
-    if (!Owned().IsObtainCurrency(CurrencyType::RemoveAds)) PutOnSale(Shop_Package_RemoveAds_01);
+    if (!Resources().IsObtainCurrency(CurrencyType::RemoveAds)) PutOnSale(Shop_Package_RemoveAds_01);
   }
-  if (MayGreet()) Recommend(Shop_Package_Starter_01);
+  if (CanOfferAfterStart()) OfferIfCooldownOver(Shop_Package_Starter_01);
 }
 
 void CheckPackage_Growth() {
-  if (!MayGreet() || GetRemainingPurchases(IdOf(Shop_Package_Starter_01)) > 0) return;
-  Recommend(GetRemainingPurchases(IdOf(Shop_Package_Growth_01)) > 0 ? Shop_Package_Growth_01 : Shop_Package_Growth_02);
+  if (!CanOfferAfterStart() || GetRemainingPurchases(GetShopID(Shop_Package_Starter_01)) > 0) return;
+  OfferIfCooldownOver(GetRemainingPurchases(GetShopID(Shop_Package_Growth_01)) > 0 ? Shop_Package_Growth_01
+                                                                                   : Shop_Package_Growth_02);
 }
 
 void CheckPackage_RemoveAds() {
   const TableShopPackageData* package =
-      Table_Shop::Instance()->GetTableShopPackageData(IdOf(Shop_Package_RemoveAds_01));
-  const int adverts = package ? std::atoi(package->Condition.c_str()) : 0;
-  if (MayGreet() && Shop().ViewAdsCount >= (adverts > 0 ? adverts : 10) && Recommend(Shop_Package_RemoveAds_01))
+      Table_Shop::Instance()->GetTableShopPackageData(GetShopID(Shop_Package_RemoveAds_01));
+  const int neededAdverts = package ? std::atoi(package->Condition.c_str()) : 0;
+  if (CanOfferAfterStart() && Shop().ViewAdsCount >= (neededAdverts > 0 ? neededAdverts : 10) &&
+      OfferIfCooldownOver(Shop_Package_RemoveAds_01))
     Shop().ClearAdsCount();
 }
 
 // ---- after a battle ----
 
-// Not the same one twice in a row, and the one that wasn't seen for longest comes first.
+// Chooses the package that wasn't shown for the longest time, but not the last one again.
 void CheckPackage_HeroGrowth() {
   const Session& session = Session::Current();
-  if (!ComesFrom(StageType::Normal) || session.IsLastClearStage ||
+  if (!CanOfferAfterBattle(StageType::Normal) || session.IsLastClearStage ||
       session.LastStageTime <= GameConfigManager::Instance()->HeroGrowthPackageShowCondition)
     return;
   const int level = Function::GetStageLevel(session.LastChapterNo, session.LastStageNo);
-  std::vector<InAppProduct> fitting;
+  std::vector<InAppProduct> candidates;
   for (const TableShopPackageData& package : Table_Shop::Instance()->ShopPackageData) {
     const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(package.ShopID);
     const bool isUsedUp =
         package.TotalBuyCount > 0 && Shop().GetBuyPackageCount(package.ShopID) >= package.TotalBuyCount;
     if (package.CheckCondition(product, level) && !isUsedUp &&
         UserDataManager::GetShopRefillTime(package.ShopID) < Now() && product != Shop().GetLastHeroGrowthShow())
-      fitting.push_back(product);
+      candidates.push_back(product);
   }
-  if (fitting.empty()) return;
-  std::ranges::sort(fitting);
-  const InAppProduct chosen = Shop().GetCurrentShowHeroGrowthPackage(fitting);
-  if (!IsCooldownOver(chosen)) return;  // after the next lost battle
-  PutOnSale(*Table_Shop::Instance()->GetTableShopPackageData(IdOf(chosen)));
+  if (candidates.empty()) return;
+  std::ranges::sort(candidates);
+  const InAppProduct chosen = Shop().GetCurrentShowHeroGrowthPackage(candidates);
+  if (!IsCooldownOver(chosen)) return;  // tries again after the next lost battle
+  PutOnSale(*Table_Shop::Instance()->GetTableShopPackageData(GetShopID(chosen)));
   Shop().AddHeroGrowthPackage(chosen);
-  Recommend(chosen);
+  OfferIfCooldownOver(chosen);
 }
 
-void CheckPackage_DungeonPackage_Stone() { RecommendAfterFirstBattle(StageType::Dungeon_Stone); }
-void CheckPackage_DungeonPackage_Ingredient() { RecommendAfterFirstBattle(StageType::Dungeon_Ingredient); }
-void CheckPackage_DungeonPackage_Gold() { RecommendAfterFirstBattle(StageType::Dungeon_Gold); }
+void CheckPackage_DungeonPackage_Stone() { OfferAfterFirstBattle(StageType::Dungeon_Stone); }
+void CheckPackage_DungeonPackage_Ingredient() { OfferAfterFirstBattle(StageType::Dungeon_Ingredient); }
+void CheckPackage_DungeonPackage_Gold() { OfferAfterFirstBattle(StageType::Dungeon_Gold); }
 
 // ---- when something is missing ----
 
-// The large one, if the shop shows it by now.
+// Offers the large package if the shop shows it, else the small one.
 void CheckPackage_Stone() {
-  if (!IsQuiet() || !IsTutorialDone(TutorialType::Tutorial_Dungeon)) return;
+  if (!CanShowOffer() || !IsTutorialDone(TutorialType::Tutorial_Dungeon)) return;
   const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
-  UIItem_Shop_Package* large = shop ? shop->GetPackageList(IdOf(Shop_Package_Stone_02)) : nullptr;
-  if (large) large->Refresh();
-  if (!large || !large->Owner().IsActive() || !Help(Shop_Package_Stone_02)) Help(Shop_Package_Stone_01);
+  UIItem_Shop_Package* largePackage = shop ? shop->GetPackageList(GetShopID(Shop_Package_Stone_02)) : nullptr;
+  if (largePackage) largePackage->Refresh();
+  if (!largePackage || !largePackage->Owner().IsActive() || !OfferPackage(Shop_Package_Stone_02))
+    OfferPackage(Shop_Package_Stone_01);
 }
 
 bool CheckPackage_DungeonPackage_Ticket(StageType dungeon) {
   const auto offer = std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
-  return offer != std::end(dungeonOffers) && IsQuiet() && IsTutorialDone(TutorialType::Tutorial_Dungeon) &&
-         Owned().GetRealCurrency(UserResourceManager::GetDungeonCurrencyType(dungeon)) < 1 &&
-         UserDataManager::GetDungeonAdsCount(dungeon) < 1 && Help(offer->package);
+  return offer != std::end(dungeonOffers) && CanShowOffer() && IsTutorialDone(TutorialType::Tutorial_Dungeon) &&
+         Resources().GetRealCurrency(UserResourceManager::GetDungeonCurrencyType(dungeon)) < 1 &&
+         UserDataManager::GetDungeonAdsCount(dungeon) < 1 && OfferPackage(offer->package);
 }
 
 // ---- after recruits ----
 
 void CheckPackage_HeroRecruit_Bell() {
-  if (IsQuiet() && KnowsHeroes() && Owned().GetRealCurrency(CurrencyType::HeroTicket_Silver) < 1 &&
-      Owned().GetRealCurrency(CurrencyType::HeroTicket_Gold) < 1)
-    Recommend(Shop_Package_Recruit_01);
+  if (CanShowOffer() && IsHeroTutorialDone() && Resources().GetRealCurrency(CurrencyType::HeroTicket_Silver) < 1 &&
+      Resources().GetRealCurrency(CurrencyType::HeroTicket_Gold) < 1)
+    OfferIfCooldownOver(Shop_Package_Recruit_01);
 }
 
-// Of several who came at once, the one of the highest number is shown; the others' packages are in the shop.
+// If several new heroes come at once, only the package of the hero with the highest number is offered. The packages of
+// the others are in the shop.
 void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
   const std::string shopID = fmt::format("zimo_aos_shop_growth_{}", int(hero));
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
@@ -201,30 +209,31 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
   if (TutorialManager::CurrentType() != TutorialType::None || TutorialManager::Instance()->TutorialSequnce() ||
       Session::Current().IsLoading)
     return QueueOffer(shopID);
-  if (const UIPopup_PackageRecommend* open = UIPopup_PackageRecommend::Instance()) {
-    const int other = NumberOf(open->ShopID);
-    if (other < 1 || other >= int(hero)) return;
-  } else if (!IsOver(rest)) {
+  if (const UIPopup_PackageRecommend* openOffer = UIPopup_PackageRecommend::Instance()) {
+    const int openNumber = GetOfferNumber(openOffer->ShopID);
+    if (openNumber < 1 || openNumber >= int(hero)) return;
+  } else if (!HasExpired(cooldownKey)) {
     return QueueOffer(shopID);
   }
-  Show(shopID);
+  ShowOffer(shopID);
 }
 
-// Whom the guide has just shown something wants to look at that: they wait for his next visit.
+// Shows a queued offer. If a tutorial or a new branch was shown since the player entered the restaurant, the offers
+// stay queued until the next time.
 void CheckPackage_Queued() {
-  if (TutorialManager::Instance()->HasBroughtNews() || !IsQuiet() || !KnowsHeroes() || !IsOn<MenuType::Main>() ||
-      !IsOver(rest))
+  if (TutorialManager::Instance()->HasShownNewFeature() || !CanShowOffer() || !IsHeroTutorialDone() ||
+      !IsOn<MenuType::Main>() || !HasExpired(cooldownKey))
     return;
   std::string chosen;
   for (const TableShopPackageData& package : Table_Shop::Instance()->ShopPackageData) {
     const std::string& shopID = package.ShopID;
-    if (IsOver(QueuedOfferKey(shopID))) continue;
+    if (HasExpired(QueuedOfferKey(shopID))) continue;
     UserDataManager::RemoveShopRefillTime(QueuedOfferKey(shopID));
-    if (GetRemainingPurchases(shopID) > 0 && NumberOf(shopID) >= NumberOf(chosen)) chosen = shopID;
+    if (GetRemainingPurchases(shopID) > 0 && GetOfferNumber(shopID) >= GetOfferNumber(chosen)) chosen = shopID;
   }
-  if (!chosen.empty()) Show(chosen);
+  if (!chosen.empty()) ShowOffer(chosen);
 }
 
 void QueueOpenOffer() {
-  if (const UIPopup_PackageRecommend* open = UIPopup_PackageRecommend::Instance()) QueueOffer(open->ShopID);
+  if (const UIPopup_PackageRecommend* openOffer = UIPopup_PackageRecommend::Instance()) QueueOffer(openOffer->ShopID);
 }

@@ -1,16 +1,17 @@
-// Packages that are recommended at their moment. Each check decides by itself whether it applies, and then opens
-// UIPopup_PackageRecommend. None interrupts a lesson.
+// Packages that the game offers in fitting situations. Each function checks whether its offer applies, and then opens
+// UIPopup_PackageRecommend. Offers never interrupt a tutorial.
 //
-// Those that nobody asked for are shy: after any offer they rest for a while, but for gifts, and none of them comes
-// twice a day. What helps a player who lacks something comes whenever he needs it.
+// Offers for something that the player lacks have no limit. Other offers are limited: each appears at most once a day,
+// and none within 15 minutes of another offer, unless it is free.
 //
-// Some packages are only on sale from such a moment on, also if something keeps the popup away.
+// Some packages are only on sale after their check has applied for the first time, even if the popup couldn't open
+// then.
 #pragma once
 
 #include "foundation/ids/character_type.h"
 #include "foundation/ids/types.h"
 
-// Once a visit of the restaurant, after all lessons.
+// Checked once per visit to the restaurant, after the tutorials.
 void CheckPackage_Starter();
 void CheckPackage_Growth();
 void CheckPackage_RemoveAds();
@@ -19,15 +20,15 @@ void CheckPackage_DungeonPackage_Stone();
 void CheckPackage_DungeonPackage_Ingredient();
 void CheckPackage_DungeonPackage_Gold();
 
-// After recruits.
+// Called after recruits.
 void CheckPackage_HeroRecruit_Bell();
 void CheckPackage_HeroGrowth_NewHero(CharacterType hero);
 
-// What came during lessons or right after another offer, or was closed by the game and not by the player. Of several
-// one is shown, as after recruits.
+// Shows an offer that was queued because a tutorial ran, another offer had just been shown, or the game closed its
+// popup. If several are queued, it shows the offer with the highest number and drops the others.
 void CheckPackage_Queued();
-void QueueOpenOffer();  // the game is about to close it
+void QueueOpenOffer();  // called before the game closes an open offer
 
-// When something is missing.
+// Called when the player lacks something.
 void CheckPackage_Stone();
-bool CheckPackage_DungeonPackage_Ticket(StageType dungeon);  // whether it is recommended
+bool CheckPackage_DungeonPackage_Ticket(StageType dungeon);  // returns whether an offer is open

@@ -1,4 +1,4 @@
-// What the first visits to the restaurant teach, and the question for a rating.
+// The tutorials for the first visits to the restaurant, and the request for a rating.
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
 #include "media/effect_manager.h"
@@ -18,47 +18,48 @@ using enum TutorialType;
 namespace {
 // ---- welcome ----
 
-Routine Welcome(TutorialRunner& lesson) {
-  lesson.Log();
-  co_await lesson.ShowTextUntilTapped(1);
-  lesson.Log();
-  lesson.SetDone();
+Routine RunWelcomeTutorial(TutorialRunner& tutorial) {
+  tutorial.LogStep();
+  co_await tutorial.ShowTextUntilTapped(1);
+  tutorial.LogStep();
+  tutorial.SetDone();
   OutGameStage::Instance()->OpenRestaurant(true);
 }
 
 // ---- fire pits and tables ----
 
-FacilityObject* Buildable(FacilityType type) {
+FacilityObject* FindBuildableFacility(FacilityType type) {
   for (FacilityObject* facility : OutGameStage::Instance()->Facility.FacilityObjects())
     if (facility->facilityType == type && facility->HasUpgrade()) return facility;
   return nullptr;
 }
 
-Routine Build(TutorialRunner& lesson, FacilityType type) {
-  const Handle<FacilityObject> facility = Buildable(type);
-  lesson.Log();
-  const bool isTable = type == FacilityType::Table;  // which is lit with its seats
-  co_await lesson.Show(facility->Owner(), {0, isTable ? 0.3f : 0.45f}, isTable ? Vec2{400, 190} : Vec2{150, 140}, 1);
+Routine BuildFacility(TutorialRunner& tutorial, FacilityType type) {
+  const Handle<FacilityObject> facility = FindBuildableFacility(type);
+  tutorial.LogStep();
+  const bool isTable = type == FacilityType::Table;  // a table is highlighted with its seats
+  co_await tutorial.HighlightObjectUntilTapped(facility->Owner(), {0, isTable ? 0.3f : 0.45f},
+                                               isTable ? Vec2{400, 190} : Vec2{150, 140}, 1);
   UIPopup_Kitchen* kitchen = UIPopup_Kitchen::Open(facility);
-  if (!kitchen) co_return lesson.End();
-  lesson.Log();
-  lesson.Highlight(&kitchen->UpgradeButton(), 2);
+  if (!kitchen) co_return tutorial.End();
+  tutorial.LogStep();
+  tutorial.Highlight(&kitchen->UpgradeButton(), 2);
   const int level = facility->Lv;
   co_await Until([&facility, &level] { return !facility || facility->Lv > level; });
-  lesson.Log();
+  tutorial.LogStep();
 }
 
-Routine BuildFirePit(TutorialRunner& lesson) {
-  co_await Build(lesson, FacilityType::FirePit);
-  lesson.SetDone();
+Routine RunFirePitTutorial(TutorialRunner& tutorial) {
+  co_await BuildFacility(tutorial, FacilityType::FirePit);
+  tutorial.SetDone();
 }
 
-Routine BuildTable(TutorialRunner& lesson) {
-  co_await Build(lesson, FacilityType::Table);
+Routine RunTableTutorial(TutorialRunner& tutorial) {
+  co_await BuildFacility(tutorial, FacilityType::Table);
   ClosePopup("UIPopup_Kitchen");
-  co_await lesson.ShowTextUntilTapped(3, nullptr, TutorialVeil::Clear);  // the first guests come in
-  lesson.Log();
-  lesson.SetDone();
+  co_await tutorial.ShowTextUntilTapped(3, nullptr, TutorialOverlay::Clear);  // meanwhile the first guests come in
+  tutorial.LogStep();
+  tutorial.SetDone();
   OutGameStage::Instance()->OpenRestaurant(true);
 }
 
@@ -68,95 +69,98 @@ Effect_Money_Tip* FindTip() {
   return dynamic_cast<Effect_Money_Tip*>(EffectManager::GetUseEffect(EffectType::Resource_Money_Tip));
 }
 
-Routine CollectTip(TutorialRunner& lesson) {
+Routine RunTipTutorial(TutorialRunner& tutorial) {
   const Handle<Effect_Money_Tip> tip = FindTip();
-  lesson.Log();
-  co_await lesson.Show(tip->Owner(), {0, 0.66f}, {130, 130}, 1);
-  if (tip) tip->GetMoney();  // which marks the lesson
-  lesson.Log();
+  tutorial.LogStep();
+  co_await tutorial.HighlightObjectUntilTapped(tip->Owner(), {0, 0.66f}, {130, 130}, 1);
+  if (tip) tip->GetMoney();  // this also sets the tutorial done
+  tutorial.LogStep();
   TutorialManager::Instance()->DelayNext();
 }
 
 // ---- the pantry ----
 
-// Guests of a new branch eat what the others left.
-bool IsPantryEmpty() {
-  const UserResourceData& owned = UserDataManager::UserResourceData;
+// Checks the ingredients of all chapters, because guests of a new restaurant also eat the ingredients of the others.
+bool HasNoIngredients() {
+  const UserResourceData& resources = UserDataManager::UserResourceData;
   return std::ranges::none_of(NamesOf(CurrencyType()).Entries(), [&](const EnumNames::Entry& entry) {
     const auto type = CurrencyType(entry.value);
     return Function::IsIngredient(type) &&
-           owned.GetCurrency(type) + owned.GetDelayedCurrency(type) + owned.GetInGameRewardCurrency(type) > 0;
+           resources.GetCurrency(type) + resources.GetDelayedCurrency(type) + resources.GetInGameRewardCurrency(type) >
+               0;
   });
 }
 
-Routine ExplainPantry(TutorialRunner& lesson) {
-  lesson.SetDone();
-  lesson.Log();
-  co_await lesson.ShowTextUntilTapped(1, &UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner());
-  lesson.Log();
+Routine RunIngredientTutorial(TutorialRunner& tutorial) {
+  tutorial.SetDone();
+  tutorial.LogStep();
+  co_await tutorial.ShowTextUntilTapped(1, &UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner());
+  tutorial.LogStep();
 }
 
 // ---- speed-up ----
 
-Routine SpeedUp(TutorialRunner& lesson) {
-  lesson.Log();
+Routine RunSpeedUpTutorial(TutorialRunner& tutorial) {
+  tutorial.LogStep();
   UIOutGame_MainButton* button = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::SpeedUp);
-  co_await lesson.HighlightUntil(button ? &button->Owner() : nullptr, 1,
-                                 [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); });
-  lesson.SetDone();
-  lesson.Log();
-  TutorialManager::Instance()->DelayNext();  // everybody runs
+  co_await tutorial.HighlightUntil(button ? &button->Owner() : nullptr, 1,
+                                   [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); });
+  tutorial.SetDone();
+  tutorial.LogStep();
+  TutorialManager::Instance()->DelayNext();  // so that the player can watch the speed-up
 }
 
 // ---- rating ----
 
-Routine AskForRating(TutorialRunner& lesson) {
-  lesson.SetOverlay(TutorialVeil::None);
+Routine RequestRating(TutorialRunner& tutorial) {
+  tutorial.SetOverlay(TutorialOverlay::None);
   UIPopup_RateReview::Open();
-  lesson.SetDone();
+  tutorial.SetDone();
   co_await Until(IsClosed<UIPopup_RateReview>);
 }
 }  // namespace
 
-// ---- the moments ----
+// ---- starting the tutorials ----
 
 void CheckTutorial_RestaurantWelcome() {
   if (!IsTutorialDone(Tutorial_Restaurant_Welcome) && IsOn<MenuType::Main>())
-    StartTutorial(Tutorial_Restaurant_Welcome, Welcome);
+    StartTutorial(Tutorial_Restaurant_Welcome, RunWelcomeTutorial);
 }
 
 void CheckTutorial_Facility_FirePit() {
-  if (!IsTutorialDone(Tutorial_FacilityOpen_FirePit) && IsOn<MenuType::Main>() && Buildable(FacilityType::FirePit))
-    StartTutorial(Tutorial_FacilityOpen_FirePit, BuildFirePit);
+  if (!IsTutorialDone(Tutorial_FacilityOpen_FirePit) && IsOn<MenuType::Main>() &&
+      FindBuildableFacility(FacilityType::FirePit))
+    StartTutorial(Tutorial_FacilityOpen_FirePit, RunFirePitTutorial);
 }
 
 void CheckTutorial_Facility_Table() {
-  if (!IsTutorialDone(Tutorial_FacilityOpen_Table) && IsOn<MenuType::Main>() && Buildable(FacilityType::Table))
-    StartTutorial(Tutorial_FacilityOpen_Table, BuildTable);
+  if (!IsTutorialDone(Tutorial_FacilityOpen_Table) && IsOn<MenuType::Main>() &&
+      FindBuildableFacility(FacilityType::Table))
+    StartTutorial(Tutorial_FacilityOpen_Table, RunTableTutorial);
 }
 
 void CheckTutorial_Tip() {
   if (!IsTutorialDone(Tutorial_GetTip) && IsOn<MenuType::Main>() && FindTip())
-    StartTutorial(Tutorial_GetTip, CollectTip);
+    StartTutorial(Tutorial_GetTip, RunTipTutorial);
 }
 
-// Not before there is a table at which somebody could have eaten it all.
+// Only starts when there is a table. Before that, no guest could have eaten the ingredients.
 void CheckTutorial_IngredientRunOut() {
   if (!IsTutorialDone(Tutorial_IngredientRunout) && IsTutorialDone(Tutorial_FacilityOpen_Table) &&
-      IsOn<MenuType::Main>() && IsPantryEmpty())
-    StartTutorial(Tutorial_IngredientRunout, ExplainPantry);
+      IsOn<MenuType::Main>() && HasNoIngredients())
+    StartTutorial(Tutorial_IngredientRunout, RunIngredientTutorial);
 }
 
-// Once he comes back from a battle.
+// Only starts when the player has returned from a battle.
 void CheckTutorial_OutGameSpeedUp() {
   if (!IsTutorialDone(Tutorial_SpeedUp_OutGame) && IsTutorialDone(Tutorial_GetTip) && IsOn<MenuType::Main>() &&
       Session::Current().PrevGameStep != GameStep::None)
-    StartTutorial(Tutorial_SpeedUp_OutGame, SpeedUp);
+    StartTutorial(Tutorial_SpeedUp_OutGame, RunSpeedUpTutorial);
 }
 
 void CheckTutorial_Review() {
   const Session& session = Session::Current();
   if (!IsTutorialDone(Review) && session.PrevGameStep == GameStep::InGame && session.IsLastClearStage &&
       session.LastStageNo == GameConfigManager::Instance()->ReviewClearStage)
-    StartTutorial(Review, AskForRating);
+    StartTutorial(Review, RequestRating);
 }

@@ -19,7 +19,7 @@ COMPONENT(TutorialManager)
 namespace {
 using Check = void (*)();
 
-// When the player comes into the restaurant, and after a new level.
+// Checked when the player enters the restaurant, and after a level-up.
 constexpr Check fullList[] = {
     CheckTutorial_Review,           CheckTutorial_RestaurantWelcome,
     CheckTutorial_Facility_FirePit, CheckTutorial_Facility_Table,
@@ -32,7 +32,7 @@ constexpr Check fullList[] = {
     CheckTutorial_OutGameSpeedUp,   CheckPackage_Queued,
 };
 
-// After them, each once a visit: a new level brings no offer again.
+// Checked after fullList, but only once per visit: a level-up doesn't repeat the offers.
 constexpr Check offerList[] = {
     CheckPackage_Starter,
     CheckPackage_Growth,
@@ -43,13 +43,14 @@ constexpr Check offerList[] = {
     CheckPackage_DungeonPackage_Gold,
 };
 
-// When another page is shown, a tip was left, or a rift stone came.
+// Checked when the player opens another page, a guest leaves a tip, or the player gets a rift stone.
 constexpr Check shortList[] = {
     CheckTutorial_OpenAttendance,    CheckTutorial_Talent, CheckTutorial_OpenDungeon,    CheckTutorial_OpenRift,
     CheckTutorial_OpenInfinityTower, CheckTutorial_Tip,    CheckTutorial_OutGameSpeedUp, CheckTutorial_IngredientRunOut,
 };
 
-// All the time in a battle, while nothing is open or asked there: a lesson would cover it, and both would wait.
+// Checked in each frame of a battle while no popup or choice is open. A tutorial would cover the popup, and both would
+// wait for each other.
 constexpr Check battleList[] = {
     CheckTutorial_TouchToGetExp,
     CheckTutorial_Evolution,
@@ -103,56 +104,57 @@ void TutorialManager::CheckOnEnterOutGamePage(bool onStart) {
   if (!sequence_.IsRunning())
     sequence_ = Start(SequenceOnEnterOutGamePage(onStart));
   else if (onStart)
-    restartSequence_ = true, areTutorialsChecked_ = false;
+    mustRestartSequence_ = true, areTutorialsChecked_ = false;
 }
 
 Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
   do {
-    restartSequence_ = false;
+    mustRestartSequence_ = false;
     co_await Until(IsInRestaurant);
     const std::span<const Check> checks = onStart ? std::span<const Check>(fullList) : shortList;
-    size_t next = 0;
+    size_t nextCheck = 0;
     if (onStart) isFullListDue_ = false;
-    const auto isThrough = [&] {
-      return restartSequence_ || (next == checks.size() && (!onStart || nextOffer_ == std::size(offerList)));
+    const auto isFinished = [&] {
+      return mustRestartSequence_ || (nextCheck == checks.size() && (!onStart || nextOffer_ == std::size(offerList)));
     };
-    const auto isOfferNext = [&] { return next == checks.size() || checks[next] == CheckPackage_Queued; };
+    const auto isOfferNext = [&] { return nextCheck == checks.size() || checks[nextCheck] == CheckPackage_Queued; };
     areTutorialsChecked_ = false;
-    while (!isThrough()) {
+    while (!isFinished()) {
       co_await Until([this] { return UserDataManager::CanInterrupt() && GetWorld().time.real >= delayedUntil_; });
       co_await EndOfFrame();
-      // Offers begin a frame after the tutorials. In between, the popup opens that the player has tapped.
-      while (!isThrough() && !IsBusy() && areTutorialsChecked_ == isOfferNext()) {
+      // Offers are checked one frame after the tutorials, so that a popup which the player has just tapped opens first.
+      while (!isFinished() && !IsBusy() && areTutorialsChecked_ == isOfferNext()) {
         isFullListDue_ |= onStart && !IsOnMainPage();
-        next < checks.size() ? checks[next++]() : offerList[nextOffer_++]();
-        hasBroughtNews_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
+        nextCheck < checks.size() ? checks[nextCheck++]() : offerList[nextOffer_++]();
+        hasShownNewFeature_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
       }
-      // Who was asked for stars has seen enough after his victory: the diner is his, and the rest comes later.
-      if (CurrentType() == TutorialType::Review) next = checks.size(), nextOffer_ = std::size(offerList);
+      // After the request for a rating, skips the remaining checks for tutorials, and the offers until the player
+      // enters the restaurant again.
+      if (CurrentType() == TutorialType::Review) nextCheck = checks.size(), nextOffer_ = std::size(offerList);
       areTutorialsChecked_ = isOfferNext();
     }
     onStart = true;
-  } while (restartSequence_);
+  } while (mustRestartSequence_);
 }
 
-// ---- lessons ----
+// ---- tutorials ----
 
-void TutorialManager::StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& lesson)) {
+void TutorialManager::StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& tutorial)) {
   if (CurrentType() != TutorialType::None) return;
-  lesson_ = Owner().AddChild("Lesson").Add<TutorialRunner>([type](TutorialRunner& lesson) { lesson.type = type; });
-  lesson_->Begin(steps);
+  runner_ = Owner().AddChild("Tutorial").Add<TutorialRunner>([type](TutorialRunner& runner) { runner.type = type; });
+  runner_->Begin(steps);
 }
 
 void TutorialManager::DelayNext() { delayedUntil_ = GetWorld().time.real + 1.5; }
 
 void TutorialManager::ClearTutorial() {
-  if (lesson_) lesson_->End();
+  if (runner_) runner_->End();
 }
 
 void TutorialManager::Clear() {
   sequence_.Stop();
   nextOffer_ = 0;
-  hasBroughtNews_ = false;
+  hasShownNewFeature_ = false;
   QueueOpenOffer();
   ClearTutorial();
 }
@@ -160,12 +162,12 @@ void TutorialManager::Clear() {
 // ---- battles ----
 
 void TutorialManager::OnBattleStarted(InGameStage& stage) {
-  // Until merges were taught, they wait for their lesson.
+  // Heroes don't merge until the tutorial about merges starts.
   stage.Events.areMergesPaused = [&stage] {
     return stage.IsNormal() && !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Evolution);
   };
-  battle_[0] = stage.Events.recipeArrived.Listen(CheckTutorial_FirstStage_Direct);
-  battle_[1] = stage.Events.ended.Listen([this](bool, float) { Clear(); });
+  battleSubscriptions_[0] = stage.Events.recipeArrived.Listen(CheckTutorial_FirstStage_Direct);
+  battleSubscriptions_[1] = stage.Events.ended.Listen([this](bool, float) { Clear(); });
 }
 
 void TutorialManager::LateFrame(float) {
@@ -173,7 +175,8 @@ void TutorialManager::LateFrame(float) {
   if (session.GameStep != GameStep::InGame || session.IsLoading || !InGameStage::IsInstance() ||
       InGameStage::Instance()->IsOver)
     return;
-  if (CurrentType() == TutorialType::None) CheckTutorial_FocusLevelUp();  // about the cards that are open
+  // The only one that may start while the player chooses a card.
+  if (CurrentType() == TutorialType::None) CheckTutorial_FocusLevelUp();
   for (const Check check : battleList)
     if (CurrentType() == TutorialType::None && InGameStage::Instance()->EnableUserAct()) check();
 }

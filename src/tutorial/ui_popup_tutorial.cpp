@@ -18,14 +18,14 @@ POPUP(UIPopup_Tutorial)
 using enum TutorialType;
 
 namespace {
-enum Place : uint8_t { Top, Middle, Bot, Highest };
-struct Line {
+enum GuidePosition : uint8_t { Top, Middle, Bot, Highest };
+struct TutorialText {
   TutorialType type;
   int step;  // 0: any
   const char* key;
-  Place place;
+  GuidePosition position;
 };
-constexpr Line lines[] = {
+constexpr TutorialText tutorialTexts[] = {
     {Tutorial_TouchToGetExp, 1, "Tuto_FirstTouchToGetExp_01", Bot},
     {Tutorial_TouchToGetExp, 2, "Tuto_FirstTouchToGetExp_02", Bot},
     {Tutorial_Evolution, 0, "Tuto_Evolution_02", Middle},
@@ -83,114 +83,116 @@ bool Overlap(const Rect& a, const Rect& b) {
   return a.min.x < b.max.x && b.min.x < a.max.x && a.min.y < b.max.y && b.min.y < a.max.y;
 }
 
-// What one wants to watch or look up meanwhile: the guests at their tables, the team, and the hero whose card
-// is open or who wants a place.
-std::vector<Rect> WorthSeeing() {
-  std::vector<Rect> seen;
-  const auto add = [&seen](const Object* widget) {  // she may cover its lower third
+// The areas that the guide should leave visible, because the player may want to look at them: guests at their tables,
+// the team, or the hero of an open card.
+std::vector<Rect> GetImportantAreas() {
+  std::vector<Rect> importantAreas;
+  const auto add = [&importantAreas](const Object* widget) {  // the guide may cover its lower third
     if (!widget) return;
     Rect area = Box::Find(*widget)->CanvasArea();
     area.min.y += area.Size().y * 0.36f;
-    seen.push_back(area);
+    importantAreas.push_back(area);
   };
   if (const UIPopup_HeroChange* page = UIPopup_HeroChange::Instance()) {
     Rect hero = Box::Find(*page->Owner().Find("Screen/Stage"))->CanvasArea();
-    hero.max.y = std::min(hero.max.y, hero.min.y + 880);  // as tall as he gets; above him she has room in tall windows
+    // The height of the tallest hero; tall windows have space for the guide above him.
+    hero.max.y = std::min(hero.max.y, hero.min.y + 880);
     hero.min.y += hero.Size().y * 0.45f;
     return {hero};
   }
   if (const UIPopup_HeroInfo* card = UIPopup_HeroInfo::Instance()) {
     add(card->Owner().Find("item/Top"));
-    return seen;
+    return importantAreas;
   }
-  if (!OutGameStage::IsInstance() || OpenPopupCount() > 0) return seen;
+  if (!OutGameStage::IsInstance() || OpenPopupCount() > 0) return importantAreas;
   if (IsOn<MenuType::Collection>()) {
     add(UIOutGame_MenuPage_Collection::Instance()->Owner().Find("Team/Heroes"));
-    return seen;
+    return importantAreas;
   }
-  if (!IsOn<MenuType::Main>()) return seen;
+  if (!IsOn<MenuType::Main>()) return importantAreas;
   const Camera* camera = OutGameStage::Instance()->Owner().Find<Camera>("Camera");
-  for (const FacilityObject* place : OutGameStage::Instance()->Facility.FacilityObjects()) {
-    if (place->facilityType != FacilityType::Table || place->Lv < 1 || !camera) continue;
-    const Vec2 table = Function::WorldToUISpace(*camera, place->Owner().WorldPosition()), around{200, 130};
-    seen.push_back({table - around, table + around});
+  for (const FacilityObject* facility : OutGameStage::Instance()->Facility.FacilityObjects()) {
+    if (facility->facilityType != FacilityType::Table || facility->Lv < 1 || !camera) continue;
+    const Vec2 table = Function::WorldToUISpace(*camera, facility->Owner().WorldPosition()), halfSize{200, 130};
+    importantAreas.push_back({table - halfSize, table + halfSize});
   }
-  return seen;
+  return importantAreas;
 }
 }  // namespace
 
 void UIPopup_Tutorial::OnEnter(TutorialType type, int step, std::function<void()> callback) {
   btn_Close->SetActive(callback != nullptr);
   touchCallback_ = std::move(callback);
-  isHushed_ = false;
+  isPositionFixed_ = false;
   SetTutorial(type, step);
 }
 
 void UIPopup_Tutorial::SetTutorial(TutorialType type, int step) {
   step_ = step;
-  for (const Line& line : lines)
-    if (line.type == type && (line.step == 0 || line.step == step)) {
-      place_ = line.place;
-      StartTyping(Translate(line.key));
-      return Stand();
+  for (const TutorialText& tutorialText : tutorialTexts)
+    if (tutorialText.type == type && (tutorialText.step == 0 || tutorialText.step == step)) {
+      positionIndex_ = tutorialText.position;
+      StartTyping(Translate(tutorialText.key));
+      return UpdatePosition();
     }
-  LogError("Nobody has words for step {} of {}", step, Name(type));
+  LogError("There is no text for step {} of {}", step, Name(type));
   StartTyping("");
 }
 
-// ---- her place ----
+// ---- position ----
 
-void UIPopup_Tutorial::Stand() {
-  const Rect lit = UITutorial::Instance() ? UITutorial::Instance()->HighlightedArea() : Rect();
-  const std::vector<Rect> seen = WorthSeeing();
-  const auto cost = [&](size_t place) {
-    const Vec2 middle = Places[place].CanvasArea().Center(), half = go_Guide->CanvasArea().Size() * 0.5f;
-    const Rect guide{middle - half, middle + half};
-    const bool hidesLit = lit.Size().x > 0 && Overlap(guide, lit);
-    return 2 * hidesLit + std::ranges::any_of(seen, [&](const Rect& area) { return Overlap(guide, area); });
+void UIPopup_Tutorial::UpdatePosition() {
+  const Rect highlight = UITutorial::Instance() ? UITutorial::Instance()->HighlightedArea() : Rect();
+  const std::vector<Rect> importantAreas = GetImportantAreas();
+  const auto getCoveredCost = [&](size_t position) {
+    const Vec2 center = Places[position].CanvasArea().Center(), halfSize = go_Guide->CanvasArea().Size() * 0.5f;
+    const Rect guide{center - halfSize, center + halfSize};
+    const bool coversHighlight = highlight.Size().x > 0 && Overlap(guide, highlight);
+    return 2 * coversHighlight +
+           std::ranges::any_of(importantAreas, [&](const Rect& area) { return Overlap(guide, area); });
   };
   for (const size_t other : {size_t(Top), size_t(Bot), size_t(Middle)})
-    if (cost(other) < cost(place_)) place_ = other;
-  go_Guide->SetAnchor(Places[place_].anchor);
-  go_Guide->SetPosition(Places[place_].position);
+    if (getCoveredCost(other) < getCoveredCost(positionIndex_)) positionIndex_ = other;
+  go_Guide->SetAnchor(Places[positionIndex_].anchor);
+  go_Guide->SetPosition(Places[positionIndex_].position);
 }
 
-// ---- her words ----
+// ---- text ----
 
 void UIPopup_Tutorial::StartTyping(std::string text) {
   targetText_ = std::move(text);
-  shown_ = 0;
-  timer_ = 0;
+  shownBytes_ = 0;
+  timeSinceLetter_ = 0;
   isTyping_ = true;
   go_Anchor->SetActive(false);
-  ShowLetters();
+  UpdateText();
 }
 
-// The letters to come are there already, but not seen: so no word jumps to another line.
-void UIPopup_Tutorial::ShowLetters() {
-  txt_Speech->SetText(shown_ < targetText_.size() ? targetText_.substr(0, shown_) + "<color=#00000000>" +
-                                                        targetText_.substr(shown_) + "</color>"
-                                                  : targetText_);
+// The letters that aren't typed yet are transparent. So no word jumps to the next line while the text appears.
+void UIPopup_Tutorial::UpdateText() {
+  txt_Speech->SetText(shownBytes_ < targetText_.size() ? targetText_.substr(0, shownBytes_) + "<color=#00000000>" +
+                                                             targetText_.substr(shownBytes_) + "</color>"
+                                                       : targetText_);
 }
 
 void UIPopup_Tutorial::LateFrame(float) {
-  if (!isHushed_) Stand();  // what is lit may move
+  if (!isPositionFixed_) UpdatePosition();  // the highlighted object may move
   if (!isTyping_) return;
-  const size_t before = shown_;
-  for (timer_ += GetWorld().time.realFrame; timer_ >= typingInterval && shown_ < targetText_.size();
-       timer_ -= typingInterval)
-    do ++shown_;
-    while (shown_ < targetText_.size() && (targetText_[shown_] & 0xc0) == 0x80);  // a whole letter
-  if (shown_ >= targetText_.size())
+  const size_t previouslyShown = shownBytes_;
+  for (timeSinceLetter_ += GetWorld().time.realFrame;
+       timeSinceLetter_ >= typingInterval && shownBytes_ < targetText_.size(); timeSinceLetter_ -= typingInterval)
+    do ++shownBytes_;
+    while (shownBytes_ < targetText_.size() && (targetText_[shownBytes_] & 0xc0) == 0x80);  // all bytes of a letter
+  if (shownBytes_ >= targetText_.size())
     SkipTyping();
-  else if (shown_ != before)
-    ShowLetters();
+  else if (shownBytes_ != previouslyShown)
+    UpdateText();
 }
 
 void UIPopup_Tutorial::SkipTyping() {
   isTyping_ = false;
-  shown_ = targetText_.size();
-  ShowLetters();
+  shownBytes_ = targetText_.size();
+  UpdateText();
   go_Anchor->SetActive(touchCallback_ != nullptr);
 }
 

@@ -1,8 +1,8 @@
-// The guide and what she says. Her words come letter by letter; a tap brings them all, and the next one leads on where
-// somebody waits for it. She stands where she hides nothing that is lit, nor, if there is such a place, what one would
-// like to watch.
+// The guide of the tutorials, and her text. The text appears letter by letter. A tap shows all of it, and the next tap
+// calls the callback, if there is one. The guide doesn't cover the highlighted object or, if possible, anything that
+// the player may want to see.
 //
-// She is no open popup: nothing waits for her.
+// This popup doesn't count as an open popup, so nothing waits until it closes.
 #pragma once
 
 #include "foundation/ids/tutorial_type.h"
@@ -10,14 +10,15 @@
 
 class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
  public:
-  // With a callback a mark appears when all is said, and the next tap anywhere runs it.
+  // With a callback, a sign appears when the whole text is shown, and the next tap anywhere calls the callback.
   void OnEnter(TutorialType type, int step, std::function<void()> callback);
-  void OnExit() override { Owner().SetActive(false); }  // at once: she may stand elsewhere already
-  void StopFollowingHighlight() { isHushed_ = true; }   // all is said: her old words come to no new place
-  int Step() const { return step_; }                    // whose words she says
+  // Closes without an animation, because the next text may appear at another position.
+  void OnExit() override { Owner().SetActive(false); }
+  void StopFollowingHighlight() { isPositionFixed_ = true; }  // called when the text is no longer needed
+  int Step() const { return step_; }                          // the step whose text is shown
   bool IsTyping() const { return isTyping_; }
 
-  float typingInterval = 0.04f;  // real seconds a letter
+  float typingInterval = 0.04f;  // real seconds per letter
   FIELDS_AFTER(IUIPopup, typingInterval)
 
  protected:
@@ -26,22 +27,22 @@ class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
  private:
   void SetTutorial(TutorialType type, int step);
   void StartTyping(std::string text);
-  void ShowLetters();
+  void UpdateText();
   void SkipTyping();
-  void Stand();
+  void UpdatePosition();
   void OnClick();
   WIDGET(Object, btn_Close)
-  WIDGETS(Box, Places)  // at the top, in the middle, at the bottom, above a bell in the shop
+  WIDGETS(Box, Places)  // top, middle, bottom, and above a bell in the shop
   WIDGET(Box, go_Guide)
   WIDGET(Label, txt_Speech)
   WIDGET(Object, go_Anchor)
   CLICKS(OnClick)
 
   std::string targetText_;
-  size_t shown_ = 0;  // of it, in bytes
-  float timer_ = 0;
-  size_t place_ = 0;
+  size_t shownBytes_ = 0;  // how many bytes of targetText_ are visible
+  float timeSinceLetter_ = 0;
+  size_t positionIndex_ = 0;
   int step_ = 0;
-  bool isTyping_ = false, isHushed_ = false;
+  bool isTyping_ = false, isPositionFixed_ = false;
   std::function<void()> touchCallback_;
 };

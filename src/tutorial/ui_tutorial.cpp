@@ -9,18 +9,18 @@
 
 COMPONENT(UITutorial)
 
-constexpr int liftedOrder = 310;  // between the veil and the hand
-constexpr Vec2 hand{130, -210};   // from its fingertip to the cuff
+constexpr int raisedCanvasOrder = 310;  // between the overlay and the hand
+constexpr Vec2 handOffset{130, -210};   // from the fingertip to the cuff
 
-static const Camera* WorldCamera() {
+static const Camera* FindWorldCamera() {
   if (InGameStage::IsInstance()) return InGameStage::Instance()->Camera->stageCamera.Get();
   return OutGameStage::IsInstance() ? OutGameStage::Instance()->Owner().Find<Camera>("Camera") : nullptr;
 }
 
 void UITutorial::Initialize() {
   UIRoot::Initialize();
-  Listen(rt_Background_FocusField->clicked, [this] { touched.Emit(); });
-  Listen(btn->clicked, [this] { touchedElsewhere.Emit(); });
+  Listen(rt_Background_FocusField->clicked, [this] { objectTapped.Emit(); });
+  Listen(btn->clicked, [this] { overlayTapped.Emit(); });
   ActiveTutorial(false);
 }
 
@@ -28,34 +28,34 @@ void UITutorial::ActiveTutorial(bool active) {
   if (!active) {
     ReleaseFocusUI();
     ReleaseHand();
-    SetTutorialBG(TutorialVeil::None);
+    SetTutorialBG(TutorialOverlay::None);
   }
   go_Content->SetActive(active);
 }
 
-void UITutorial::SetTutorialBG(TutorialVeil veil) {
-  // The diner goes on meanwhile, and everybody wants to watch it.
-  constexpr Color dusk{20, 12, 8, 90}, dark{20, 12, 8, 184};
+void UITutorial::SetTutorialBG(TutorialOverlay overlay) {
+  // The overlay is brighter in the restaurant, because the player may want to watch it.
+  constexpr Color restaurantColor{20, 12, 8, 90}, darkColor{20, 12, 8, 184};
   const UIOutGame_NavigatorController* menu = UIOutGame_NavigatorController::Instance();
-  const bool isDiner = OutGameStage::IsInstance() && menu && menu->CurrentMenuType() == MenuType::Main;
-  if (veil != TutorialVeil::Dark) FadeOutOverlay();
-  for (Image* shade : Shades) shade->tint = isDiner ? dusk : dark;
-  go_Background_Black->SetActive(veil == TutorialVeil::Dark);
-  btn->Owner().SetActive(veil != TutorialVeil::None);
+  const bool isInRestaurant = OutGameStage::IsInstance() && menu && menu->CurrentMenuType() == MenuType::Main;
+  if (overlay != TutorialOverlay::Dark) FadeOutOverlay();
+  for (Image* overlayPart : Shades) overlayPart->tint = isInRestaurant ? restaurantColor : darkColor;
+  go_Background_Black->SetActive(overlay == TutorialOverlay::Dark);
+  btn->Owner().SetActive(overlay != TutorialOverlay::None);
 }
 
-// It would be light at a stroke.
+// Fades the dark overlay out instead of removing it at once.
 void UITutorial::FadeOutOverlay() const {
   if (go_Background_Black->IsShown()) AnimateCopy(*go_Background_Black, Owner(), "ui/show#away").SetIndex(0);
 }
 
-void UITutorial::SetHidden(bool aside) {
-  if (aside) FadeOutOverlay();
-  aside ? RestoreCanvas() : RaiseCanvas();
-  go_Content->SetActive(!aside);
+void UITutorial::SetHidden(bool isHidden) {
+  if (isHidden) FadeOutOverlay();
+  isHidden ? RestoreCanvas() : RaiseCanvas();
+  go_Content->SetActive(!isHidden);
 }
 
-// ---- what is lit ----
+// ---- the highlighted widget ----
 
 void UITutorial::SetFocusUI(Object& widget) {
   RestoreCanvas();
@@ -63,24 +63,27 @@ void UITutorial::SetFocusUI(Object& widget) {
   RaiseCanvas();
 }
 
-// It stays lit until the veil has faded, unless a popup has opened, which it would cover.
+// The widget stays raised until the overlay has faded out. If a popup has opened, the widget is restored at once,
+// because it would cover the popup.
 void UITutorial::ReleaseFocusUI() {
-  if (focus_) staysLit_ = 0.2f;
+  if (focus_) restoreDelay_ = 0.2f;
   focus_ = nullptr;
-  if (OpenPopupCount() > popups_) RestoreCanvas();
+  if (OpenPopupCount() > popupsAtRaise_) RestoreCanvas();
 }
 
-// Canvases in it would stay below the veil, and so would one that it has of its own.
+// Raises the highlighted widget above the dark overlay. Each canvas has its own order, so all canvases in the widget
+// are raised, too.
 void UITutorial::RaiseCanvas() {
-  if (!focus_ || !lifted_.empty()) return;
-  popups_ = OpenPopupCount();
-  if (!focus_->Get<Canvas>()) focus_->Add<Canvas>([](Canvas& canvas) { canvas.order = liftedOrder; }).SetEnabled(false);
-  int above = 0;
+  if (!focus_ || !raisedCanvases_.empty()) return;
+  popupsAtRaise_ = OpenPopupCount();
+  if (!focus_->Get<Canvas>())
+    focus_->Add<Canvas>([](Canvas& canvas) { canvas.order = raisedCanvasOrder; }).SetEnabled(false);
+  int canvasIndex = 0;
   for (Canvas* canvas : focus_->All<Canvas>(true)) {
     const bool isOwn = focus_ == &canvas->Owner();
     if (!isOwn && !canvas->IsEnabled()) continue;
-    lifted_.push_back({canvas, canvas->order, canvas->IsEnabled()});
-    canvas->SetOrder(liftedOrder + above++);
+    raisedCanvases_.push_back({canvas, canvas->order, canvas->IsEnabled()});
+    canvas->SetOrder(raisedCanvasOrder + canvasIndex++);
     if (isOwn) canvas->SetEnabled(true);
   }
   Scroll* scroll = focus_->Parent() ? focus_->Parent()->GetInParents<Scroll>() : nullptr;
@@ -88,16 +91,16 @@ void UITutorial::RaiseCanvas() {
   const Box& widget = *Box::Find(*focus_);
   if (!scroll->GetBox().CanvasArea().Contains(widget.CanvasArea().Center()))
     scroll->SetPosition(scroll->PositionOf(widget));
-  held_ = scroll;
+  disabledScroll_ = scroll;
   scroll->SetEnabled(false);
 }
 
 void UITutorial::RestoreCanvas() {
-  if (Scroll* scroll = std::exchange(held_, nullptr).Get()) scroll->SetEnabled(true);
-  for (const RaisedCanvas& lifted : std::exchange(lifted_, {})) {
-    if (!lifted.canvas) continue;
-    lifted.canvas->SetOrder(lifted.order);
-    lifted.canvas->SetEnabled(lifted.isEnabled);
+  if (Scroll* scroll = std::exchange(disabledScroll_, nullptr).Get()) scroll->SetEnabled(true);
+  for (const RaisedCanvas& raisedCanvas : std::exchange(raisedCanvases_, {})) {
+    if (!raisedCanvas.canvas) continue;
+    raisedCanvas.canvas->SetOrder(raisedCanvas.order);
+    raisedCanvas.canvas->SetEnabled(raisedCanvas.isEnabled);
   }
 }
 
@@ -105,20 +108,20 @@ void UITutorial::RestoreCanvas() {
 
 void UITutorial::SetHandUI(Object& widget) {
   target_ = widget;
-  handIsWorld_ = false;
+  isTargetInWorld_ = false;
   rt_Background_FocusField->Owner().SetActive(false);
   Marks->SetActive(true);
-  Place();
+  UpdatePositions();
 }
 
-void UITutorial::SetHandWorld(Object& thing, Vec2 offset, Vec2 size) {
-  target_ = thing;
+void UITutorial::SetHandWorld(Object& target, Vec2 offset, Vec2 size) {
+  target_ = target;
   offset_ = offset;
   size_ = size;
-  handIsWorld_ = true;
+  isTargetInWorld_ = true;
   rt_Background_FocusField->Owner().SetActive(true);
   Marks->SetActive(true);
-  Place();
+  UpdatePositions();
 }
 
 void UITutorial::ReleaseHand() {
@@ -128,67 +131,69 @@ void UITutorial::ReleaseHand() {
   Marks->SetActive(false);
 }
 
-Rect UITutorial::Pointed() const {
+Rect UITutorial::GetTargetArea() const {
   if (!target_) return {};
-  if (!handIsWorld_) {
+  if (!isTargetInWorld_) {
     const Box* box = Box::Find(*target_);
     return box ? box->CanvasArea() : Rect();
   }
-  const Camera* camera = WorldCamera();
+  const Camera* camera = FindWorldCamera();
   if (!camera) return {};
-  const Vec2 middle = Function::WorldToUISpace(*camera, target_->WorldPosition() + offset_);
-  return {middle - size_ * 0.5f, middle + size_ * 0.5f};
+  const Vec2 center = Function::WorldToUISpace(*camera, target_->WorldPosition() + offset_);
+  return {center - size_ * 0.5f, center + size_ * 0.5f};
 }
 
 Rect UITutorial::HighlightedArea() const {
-  const Rect lit = Pointed();
-  if (lit.Size().x <= 0) return lit;
-  const Vec2 tip = go_TutorialHand->CanvasArea().Center();
-  return lit.With(tip).With(tip + hand.Times(go_TutorialHand->Owner().Scale()));
+  const Rect area = GetTargetArea();
+  if (area.Size().x <= 0) return area;
+  const Vec2 fingertip = go_TutorialHand->CanvasArea().Center();
+  return area.With(fingertip).With(fingertip + handOffset.Times(go_TutorialHand->Owner().Scale()));
 }
 
-// The finger's tip rests at the edge of what is lit, since pictures and words fill it; elsewhere a little below the
-// middle.
-void UITutorial::Place() {
+// The fingertip points at the lower edge of a highlighted widget, because its pictures and texts fill the center. For
+// other targets, it points a little below the center.
+void UITutorial::UpdatePositions() {
   constexpr float around = 20;
-  const Rect area = Pointed();
-  const Vec2 middle = area.Center(), size = area.Size();
-  rt_Background_FocusField->GetBox().SetPosition(middle);
+  const Rect area = GetTargetArea();
+  const Vec2 center = area.Center(), size = area.Size();
+  rt_Background_FocusField->GetBox().SetPosition(center);
   rt_Background_FocusField->GetBox().SetSize(size);
-  Ring->SetPosition(middle);
+  Ring->SetPosition(center);
   Ring->SetSize(size + Vec2{around, around} * 2);
-  Light->SetPosition(middle);
+  Light->SetPosition(center);
   Light->SetSize(size + Vec2{240, 240});
-  Light->Owner().SetActive(bool(focus_));  // it lies behind those, but above all else
-  Ring->Owner().SetActive(focus_ || handIsWorld_);
+  Light->Owner().SetActive(bool(focus_));  // behind the ring and the hand, but in front of everything else
+  Ring->Owner().SetActive(focus_ || isTargetInWorld_);
   UpdateOverlay();
-  // It comes from the lower right; where there is no room, from the left or from above.
-  const Vec2 edge = Canvas::Size() * 0.5f;
-  const Vec2 tip = focus_ ? Vec2{std::min(size.x * 0.3f, 280.f), size.y / 2 - 28}
-                          : Vec2{std::min(size.x * 0.2f, 60.f), std::min(size.y * 0.16f, 40.f)};
-  const Vec2 side{middle.x + tip.x + hand.x > edge.x ? -1.f : 1.f, middle.y - tip.y + hand.y < -edge.y ? -1.f : 1.f};
-  go_TutorialHand->Owner().SetScale(side);
-  go_TutorialHand->SetPosition(middle + Vec2{tip.x, -tip.y}.Times(side));
+  // The hand extends from the fingertip to the lower right. If there isn't enough space, it is mirrored.
+  const Vec2 halfCanvas = Canvas::Size() * 0.5f;
+  const Vec2 fingertip = focus_ ? Vec2{std::min(size.x * 0.3f, 280.f), size.y / 2 - 28}
+                                : Vec2{std::min(size.x * 0.2f, 60.f), std::min(size.y * 0.16f, 40.f)};
+  const Vec2 direction{center.x + fingertip.x + handOffset.x > halfCanvas.x ? -1.f : 1.f,
+                       center.y - fingertip.y + handOffset.y < -halfCanvas.y ? -1.f : 1.f};
+  go_TutorialHand->Owner().SetScale(direction);
+  go_TutorialHand->SetPosition(center + Vec2{fingertip.x, -fingertip.y}.Times(direction));
 }
 
-// A place of the world can't be lifted above the veil, which leaves it out: one shade is at its left, one at its right,
-// one above and one below. Else the first one covers everything.
+// Objects of the world can't be raised above the overlay. So the overlay leaves a hole for them: its four parts are to
+// the left, to the right, above and below the hole. Without a hole, the first part covers the whole screen.
 void UITutorial::UpdateOverlay() const {
-  const bool isHole = target_ && handIsWorld_;
-  const Vec2 edge = Canvas::Size() * 0.5f;
-  const Rect hole = isHole ? Pointed() : Rect{{edge.x, 0}, {edge.x, 0}};
-  const Rect shades[]{{-edge, {hole.min.x, edge.y}},
-                      {{hole.max.x, -edge.y}, edge},
-                      {{hole.min.x, hole.max.y}, {hole.max.x, edge.y}},
-                      {{hole.min.x, -edge.y}, {hole.max.x, hole.min.y}}};
+  const bool isHole = target_ && isTargetInWorld_;
+  const Vec2 halfCanvas = Canvas::Size() * 0.5f;
+  const Rect hole = isHole ? GetTargetArea() : Rect{{halfCanvas.x, 0}, {halfCanvas.x, 0}};
+  const Rect partAreas[]{{-halfCanvas, {hole.min.x, halfCanvas.y}},
+                         {{hole.max.x, -halfCanvas.y}, halfCanvas},
+                         {{hole.min.x, hole.max.y}, {hole.max.x, halfCanvas.y}},
+                         {{hole.min.x, -halfCanvas.y}, {hole.max.x, hole.min.y}}};
   for (size_t i = 0; i < Shades.size(); ++i) {
-    Shades[i].GetBox().SetOffsets(shades[i].min + edge, shades[i].max - edge);
+    Shades[i].GetBox().SetOffsets(partAreas[i].min + halfCanvas, partAreas[i].max - halfCanvas);
     Shades[i].Owner().SetActive(i == 0 || isHole);
   }
 }
 
 void UITutorial::LateFrame(float) {
-  if (!focus_ && !lifted_.empty() && ((staysLit_ -= GetWorld().time.realFrame) <= 0 || OpenPopupCount() > popups_))
+  if (!focus_ && !raisedCanvases_.empty() &&
+      ((restoreDelay_ -= GetWorld().time.realFrame) <= 0 || OpenPopupCount() > popupsAtRaise_))
     RestoreCanvas();
-  if (target_) Place();
+  if (target_) UpdatePositions();
 }

@@ -1,5 +1,5 @@
-// What lies over the game while it teaches: a veil that shields everything but what is lit, and a hand that points
-// there. Only lit widgets can be tapped. It decides nothing; lessons lead it.
+// The layer in front of the game during a tutorial: an overlay that blocks all taps outside of the highlighted widget
+// or object, and a hand that points there. TutorialRunner controls it.
 #pragma once
 
 #include <vector>
@@ -7,27 +7,28 @@
 #include "engine/view/widgets/scroll.h"
 #include "ui/frame/ui_manager.h"
 
-#define TUTORIAL_VEILS(X) X(None, 0) X(Dark, 1) X(Clear, 2)
-ENUM(TutorialVeil, uint8_t, TUTORIAL_VEILS)  // a clear one lets everything be seen
+#define TUTORIAL_OVERLAYS(X) X(None, 0) X(Dark, 1) X(Clear, 2)
+ENUM(TutorialOverlay, uint8_t, TUTORIAL_OVERLAYS)  // Clear is transparent, but blocks taps, too
 
 class UITutorial : public UIRoot<UITutorial> {
  public:
   void Initialize() override;
-  void ActiveTutorial(bool active);  // false also lets go of all that was lit
-  void SetTutorialBG(TutorialVeil veil);
-  void SetHidden(bool aside);  // hidden for a while, with all that is lit back in its place
-  Signal<> touched;            // the place of the world that is lit
-  Signal<> touchedElsewhere;   // the veil
+  void ActiveTutorial(bool active);  // false also removes the highlight
+  void SetTutorialBG(TutorialOverlay overlay);
+  void SetHidden(bool isHidden);  // hides everything for a while, and restores the highlighted widget
+  Signal<> objectTapped;          // the highlighted object of the world was tapped
+  Signal<> overlayTapped;         // the overlay was tapped
 
-  // Lifts a widget with all below it above the veil, and lets go of the one before.
+  // Raises a widget with its children above the overlay. Restores the widget that was raised before.
   void SetFocusUI(Object& widget);
   void ReleaseFocusUI();
   void SetHandUI(Object& widget);
-  // A place of the world: how far it is from the thing, and the size in units of the canvas that can be tapped.
-  void SetHandWorld(Object& thing, Vec2 offset, Vec2 size);
+  // Points at an object of the world. The target's center is `offset` away from the object, in units of the world.
+  // `size` is the area that can be tapped, in units of the canvas.
+  void SetHandWorld(Object& target, Vec2 offset, Vec2 size);
   void ReleaseHand();
 
-  Rect HighlightedArea() const;  // what is lit, and the hand, in units of the canvas; empty if nothing is
+  Rect HighlightedArea() const;  // the area of the target and the hand, in units of the canvas; empty without a target
 
  protected:
   void LateFrame(float seconds) override;
@@ -41,23 +42,23 @@ class UITutorial : public UIRoot<UITutorial> {
   void FadeOutOverlay() const;
   void RaiseCanvas();
   void RestoreCanvas();
-  Rect Pointed() const;  // without the hand
-  void Place();
+  Rect GetTargetArea() const;  // the area without the hand
+  void UpdatePositions();
   void UpdateOverlay() const;
   WIDGET(Object, go_Content)
   WIDGET(Object, go_Background_Black)
   WIDGETS(Image, Shades)
-  WIDGET(Button, btn)  // shields all that isn't lit
+  WIDGET(Button, btn)  // blocks taps outside of the highlight
   WIDGET(Button, rt_Background_FocusField)
   WIDGET(Object, Marks)
   WIDGET(Box, Light)
   WIDGET(Box, Ring)
   WIDGET(Box, go_TutorialHand)
-  std::vector<RaisedCanvas> lifted_;
-  float staysLit_ = 0;   // real seconds, once it was let go
-  int popups_ = 0;       // that were open when it was lifted
-  Handle<Scroll> held_;  // what is lit doesn't scroll away
+  std::vector<RaisedCanvas> raisedCanvases_;
+  float restoreDelay_ = 0;         // real seconds until a released widget is restored
+  int popupsAtRaise_ = 0;          // the number of open popups when the widget was raised
+  Handle<Scroll> disabledScroll_;  // disabled, so that the highlighted widget doesn't scroll away
   Handle<Object> focus_, target_;
   Vec2 offset_, size_;
-  bool handIsWorld_ = false;
+  bool isTargetInWorld_ = false;
 };

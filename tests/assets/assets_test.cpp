@@ -1,4 +1,4 @@
-// Everything below assets/ can be read and played, and the checker finds what designers get wrong.
+// Checks that all assets are valid, and that the `check` tool finds typical errors of designers.
 #include "engine/files/assets.h"
 
 #include <fmt/format.h>
@@ -24,13 +24,13 @@ using testing::MatchesRegex;
 
 namespace files = std::filesystem;
 
-TEST(Assets, HaveNoFaults) { EXPECT_THAT(CheckAssets(), IsEmpty()); }
+TEST(Assets, HaveNoErrors) { EXPECT_THAT(CheckAssets(), IsEmpty()); }
 
 namespace {
-// A copy of what the checker reads, where slips hurt nobody.
-class Workshop {
+// A copy of the assets, the source code and the tools, in which tests can make errors without damage.
+class ProjectCopy {
  public:
-  Workshop() {
+  ProjectCopy() {
     files::create_directories(folder_ / "tools/balance");
     files::copy(AssetPath(""), folder_ / "assets", files::copy_options::recursive);
     files::copy(AssetPath("../src"), folder_ / "src", files::copy_options::recursive);
@@ -38,32 +38,33 @@ class Workshop {
     for (const char* program : {"check", "balance", "pack"})
       files::copy(files::read_symlink("/proc/self/exe").parent_path() / program, folder_);
   }
-  ~Workshop() { files::remove_all(folder_); }
+  ~ProjectCopy() { files::remove_all(folder_); }
 
-  // Changes the first place where a text stands; "..." in it is whatever stands there today. Answers its line, or 0.
-  int Slip(const std::string& file, const std::string& text, const std::string& instead) {
+  // Replaces the first occurrence of a text in a file. "..." in the text matches anything. Returns the line, or 0 if
+  // the text doesn't exist.
+  int AddError(const std::string& file, const std::string& text, const std::string& replacement) {
     const std::string path = folder_ / "assets" / file;
-    std::string whole = ReadFile(path).value_or("");
-    const size_t gap = text.find("..."), at = whole.find(text.substr(0, gap));
+    std::string content = ReadFile(path).value_or("");
+    const size_t ellipsis = text.find("..."), at = content.find(text.substr(0, ellipsis));
     if (at == std::string::npos) return 0;
-    size_t end = at + std::min(gap, text.size());
-    if (gap != std::string::npos) {
-      const std::string behind = text.substr(gap + 3);
-      end = whole.find(behind, end);
+    size_t end = at + std::min(ellipsis, text.size());
+    if (ellipsis != std::string::npos) {
+      const std::string textAfter = text.substr(ellipsis + 3);
+      end = content.find(textAfter, end);
       if (end == std::string::npos) return 0;
-      end += behind.size();
+      end += textAfter.size();
     }
-    before_.emplace(path, whole);
-    WriteFile(path, whole.replace(at, end - at, instead));
-    return 1 + int(std::count(whole.begin(), whole.begin() + long(at), '\n'));
+    originalFiles_.emplace(path, content);
+    WriteFile(path, content.replace(at, end - at, replacement));
+    return 1 + int(std::count(content.begin(), content.begin() + long(at), '\n'));
   }
 
-  void Mend() {
-    for (const auto& [path, whole] : before_) WriteFile(path, whole);
-    before_.clear();
+  void RestoreFiles() {
+    for (const auto& [path, content] : originalFiles_) WriteFile(path, content);
+    originalFiles_.clear();
   }
 
-  // What a program says there, and its exit code.
+  // Runs a tool in the copy. Returns the lines of its output, and its exit code in `code`.
   std::vector<std::string> Run(const std::string& command, int& code) const {
     FILE* output = popen(("cd '" + folder_.string() + "' && ./" + command + " 2>&1").c_str(), "r");
     std::vector<std::string> lines;
@@ -72,8 +73,8 @@ class Workshop {
     return lines;
   }
 
-  // All but the programs, for seeing whether anything was written.
-  std::string Written() const {
+  // Returns the content of all files except the programs, to check whether a tool has written anything.
+  std::string ReadAllFiles() const {
     std::string all;
     for (const auto& entry : files::recursive_directory_iterator(folder_))
       if (entry.is_regular_file() && entry.path().parent_path() != folder_)
@@ -82,31 +83,30 @@ class Workshop {
   }
 
  private:
-  std::map<std::string, std::string> before_;
+  std::map<std::string, std::string> originalFiles_;
   const files::path folder_ = files::temp_directory_path() / ("workshop" + std::to_string(getpid()));
 };
 }  // namespace
 
-// One slip of a designer each. Those of a kind come all at once: none hides another, and all are reported with their
-// file and line. What can't be read comes alone, and so does what makes no sense by itself. No slip needs a number, a
-// price or a line as it is today.
-TEST(Assets, SlipsAreFound) {
-  struct Slip {
-    const char *file, *text, *instead, *report;
-    bool isThere = true;  // the report is for the line of the slip
+// Each row is an error that a designer might make, and the expected report. All errors of a list are made at the same
+// time, because none of them may hide another one. But syntax errors hide all other kinds, and wrong values hide the
+// kinds after them. The texts contain no numbers or prices that designers may change.
+TEST(Assets, TypicalErrorsAreReported) {
+  struct AddError {
+    const char *file, *text, *replacement, *report;
+    bool isAtChangedLine = true;  // whether the report names the changed line
   };
-  const std::vector<Slip> unreadable{
+  const std::vector<AddError> syntaxErrors{
       {"tables/Table_Shop.json", "\"Gem_01\", ", "\"Gem_01\" ", "a comma is missing"},
       {"tables/Table_Food.json", "\"Food_1002\"", "\"Food_1002", "no quotation mark"},
       {"art/icon/signs.json", "{\"use\"", "{\"use", "no quotation mark"},
       {"art/figure/steps.json", "\"Knight_3\":", "\"Knight_3\"", "a colon is missing"},
       {"art/goal/goals.json", "\"scale\": 0.", "\"scale\": -0.", "\"scale\" is -0."},
-      {"clips/ui/box.json", "\"Box_Gold\":", "\"Box_Silver\": {\"length\": 1}, \"Box_Gold\":", "stands there already",
-       false},
-      {"layouts/popups/UIPopup_Quit.json", "\"position\": [", "\"position\": [1e9, ", "out of all proportion"},
+      {"clips/ui/box.json", "\"Box_Gold\":", "\"Box_Silver\": {\"length\": 1}, \"Box_Gold\":", "exists already", false},
+      {"layouts/popups/UIPopup_Quit.json", "\"position\": [", "\"position\": [1e9, ", "is far too large"},
       {"particles/hit.json", ", \"life\": ", " \"life\": ", "a comma is missing"},
       {"sounds/effects/battle.json", "\"decay\": ", "\"decay\": x", "neither a number nor a text"},
-      {"sound-settings.json", "\"Volume\": 0.", "\"Volume\": 0,", "a number has a point"},
+      {"sound-settings.json", "\"Volume\": 0.", "\"Volume\": 0,", "a number is written with a point"},
       {"templates/effects/CharacterMerge.json", "\"layer\":", "\"layer:", "no quotation mark"},
       {"ui/button-neutral.json", "\"ui/button\"", "\"ui/buton\"", "did you mean \"ui/button\"?"},
       {"layouts/kit/gauge.json", "\"ui/gauge\"", "\"layouts/kit/gauge\"", "would use itself"},
@@ -114,7 +114,7 @@ TEST(Assets, SlipsAreFound) {
       {"art/colors.json", "\"tier-Rare\": ", "\"tier-Rare\" ", "a colon is missing"},
       {"clips/figure/miner.json", "\"figure/monster#Idle\"", "\"figure/monster#Idel\"",
        "did you mean \"figure/monster#Idle\"?"},
-      {"templates/skills/Knight_1.json", "\"delayTime\": ", "\"delayTime\": 99", "it goes from 0 to 60"},
+      {"templates/skills/Knight_1.json", "\"delayTime\": ", "\"delayTime\": 99", "it must be from 0 to 60"},
       {"samples/motion.json", "\"name\"", "\u201cname\u201d", "only straight double quotation marks"},
       {"tables/Table_Language.json", "\"ENG\": \"", "\"ENG\": \"\"Stone\" ", "a text ends too early"},
       {"layers.json", "\"Background\",", "\"Background\"", "a comma is missing"},
@@ -122,7 +122,7 @@ TEST(Assets, SlipsAreFound) {
       {"name-effects.json", "\"},", "\"}", "a comma is missing"},
       {"../tools/balance/curves.json", "\"midBoss\": ", "\"midBoss\" ", "a colon is missing"},
   };
-  const std::vector<Slip> misread{
+  const std::vector<AddError> wrongValues{
       {"tables/Table_Monster.json", "\"Normal_Slime_Blue\"", "\"Normal_Slime_Blu\"",
        "did you mean \"Normal_Slime_Blue\"?"},
       {"tables/Table_Shop.json", "\"BuyCount\"", "\"BuyCuont\"", "did you mean \"BuyCount\"?"},
@@ -130,47 +130,47 @@ TEST(Assets, SlipsAreFound) {
        "should be a number, not \"much\""},
       {"tables/Table_Tips.json", "\"ID\": 8", "\"ID\": 8.5", "should be a whole number"},
       {"tables/GameConfigManager.json", "\"DefaultStaffSpeed\": ", "\"DefaultStaffSpeed\": -",
-       "it goes from 0.1 to 50"},
+       "it must be from 0.1 to 50"},
       {"tables/GameConfigManager.json", "\"OfflineSecondsPerDish\": ", "\"OfflineSecondsPerDish\": 0.0",
-       "it goes from 1 to"},
-      {"tables/GameConfigManager.json", "\"Time\": ", "\"Time\": 9", "it goes from 0 to 86399"},
+       "it must be from 1 to"},
+      {"tables/GameConfigManager.json", "\"Time\": ", "\"Time\": 9", "it must be from 0 to 86399"},
       {"../tools/balance/curves.json", "\"box\": \"Box_", "\"box\": \"Box_9", "there is no box \"Box_9"},
       {"../tools/balance/curves.json", "\"monsterNumbers\": [...]", "\"monsterNumbers\": [1, 4, 3, 3]",
        "has a monster twice"},
       {"../tools/balance/curves.json", "\"type\": \"...\"", "\"type\": \"Hero\"", "he can't grow with the floors"},
       {"../tools/balance/curves.json", "\"newcomers\"", "\"newcomer\"", "did you mean \"newcomers\"?"},
-      {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "it goes from 1 to 500"},
+      {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "it must be from 1 to 500"},
       {"../tools/balance/curves.json", "\"waveSchedule\": \"siege\"", "\"waveSchedule\": \"seige\"",
        "did you mean \"siege\"?"},
       {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-13\": 0.8, ", "there is no stage \"2-13\""},
   };
-  const std::vector<Slip> senseless{
+  const std::vector<AddError> wrongRows{
       {"tables/Table_Level.json", "{\"Level\": 7, \"RewardType01\"", "{\"Level\": 77, \"RewardType01\"",
        "Level has gaps", false},
-      {"tables/Table_Food.json", "\"FoodID\": \"Food_1002\"", "\"FoodID\": \"Food_1001\"", "stands there already"},
-      {"tables/Table_Food.json", "\"ReqType\": \"Ingd_2002\"", "\"ReqType\": \"Ingd_2001\"", "stands there already"},
+      {"tables/Table_Food.json", "\"FoodID\": \"Food_1002\"", "\"FoodID\": \"Food_1001\"", "exists already"},
+      {"tables/Table_Food.json", "\"ReqType\": \"Ingd_2002\"", "\"ReqType\": \"Ingd_2001\"", "exists already"},
       {"tables/Table_Quest.json", "\"RewardCount01\": \"...\"", "\"RewardCount01\": \"0\"", "it gives nothing"},
-      {"tables/Table_Achievement.json", "\"GoalCount\": \"...\"", "\"GoalCount\": \"0.5k\"", "no whole amount"},
+      {"tables/Table_Achievement.json", "\"GoalCount\": \"...\"", "\"GoalCount\": \"0.5k\"", "is no whole number"},
       {"tables/Table_Quest.json", "\"Hero\", \"RewardType02\": \"...\"", "\"Hero\", \"RewardType02\": \"Hero\"",
        "Hero is given twice"},
       {"tables/Table_Quest.json", "\"RewardType01\": \"...\"", "\"RewardType01\": \"Free\"",
        "Free is nothing that a player can own"},
       {"tables/Table_Shop.json", "\"RewardType\": \"Gem\"", "\"RewardType\": \"CrystalJar\"",
-       "who gets it would see nothing"},
+       "so players wouldn't see this reward"},
       {"tables/Table_Shop.json", "\"Cooltime\": ...,", "\"Cooltime\": 99000000,", "it is given in seconds"},
       {"tables/Table_Character.json", "\"DamageUp\": ...}", "\"DamageUp\": 0.13}", "it is given in percent"},
       {"tables/Table_Skill.json", "\"Step\": 2, \"CoolTime\": ", "\"Step\": 2, \"CoolTime\": 99",
        "it is given in seconds"},
       {"tables/Table_Shop.json", "\"PriceType\": \"Crystal\", \"PriceValue\": \"...\"",
-       "\"PriceType\": \"Crystal\", \"PriceValue\": \"cheap\"", "\"cheap\" is no whole amount"},
+       "\"PriceType\": \"Crystal\", \"PriceValue\": \"cheap\"", "\"cheap\" is no whole number"},
       {"tables/Table_Shop.json", "\"RewardValue01\": \"10006\"", "\"RewardValue01\": \"99999\"",
        "there is no hero 99999"},
-      {"tables/Table_Skill.json", "\"Value01\": ", "\"Value01\": 80000000", "while the others go up to"},
-      {"tables/Table_Food.json", "\"PriceValue\": \"", "\"PriceValue\": \"90000000", "while the others go up to"},
+      {"tables/Table_Skill.json", "\"Value01\": ", "\"Value01\": 80000000", "but the others are"},
+      {"tables/Table_Food.json", "\"PriceValue\": \"", "\"PriceValue\": \"90000000", "but the others are"},
       {"tables/Table_Shop.json", "\"PriceType\": \"HeroTicket_Crystal\"", "\"PriceType\": \"Hero\"",
        "nobody can pay with Hero"},
       {"tables/Table_Profile.json", "\"Condition02\": \"1000\"", "\"Condition02\": \"1o00\"",
-       "begins as a number, and is none"},
+       "begins like a number, but is none"},
       {"tables/Table_InGameStage.json", "\"Goblin_Type\": \"Gem\"", "\"Goblin_Type\": \"Food_1001\"",
        "Food_1001 has no cell"},
       {"tables/Table_Shop.json", "\"RewardType\": \"InGameItem_Heal\"", "\"RewardType\": \"Hero_Card_Rare\"",
@@ -179,14 +179,14 @@ TEST(Assets, SlipsAreFound) {
        "there is no relic 1"},
       {"tables/Table_Shop.json", "\"Discount\": ", "\"Discount\": 1", "it is given in percent of what it gives"},
   };
-  const std::vector<Slip> wrong{
-      {"tables/Table_InGameStage.json", "{\"Exp\": ...}", "{\"Exp\": 0.5}", "the first lesson"},
+  const std::vector<AddError> wrongRelations{
+      {"tables/Table_InGameStage.json", "{\"Exp\": ...}", "{\"Exp\": 0.5}", "the first tutorial"},
       {"tables/Table_InGameStage.json", "\"LastBoss_Type\": \"Gold\", ", "", "a sweep"},
       {"tables/Table_InGameStage_Wave.json", "\"No\": 1", "\"No\": 91", "no monster 91"},
       {"tables/Table_InGameStage_Wave.json", "\"BoxReward\": \"Box_", "\"BoxReward\": \"Box_9", "no box Box_9"},
       {"tables/Table_Monster.json", "\"Scale\": ", "\"Scale\": 9", "build/balance makes it "},
       {"tables/Table_Character.json", "\"CharacterType\": \"Rose\", \"Tier\": \"Legend\"",
-       "\"CharacterType\": \"Rose\", \"Tier\": \"Epic\"", "needs three heroes of tier Legend", false},
+       "\"CharacterType\": \"Rose\", \"Tier\": \"Epic\"", "there must be three of tier Legend", false},
       {"tables/Table_Character.json", "{\"CharacterType\": \"Chef\", \"Lv\": 4",
        "{\"CharacterType\": \"Thief\", \"Lv\": 5", "Chef has 3 awakenings", false},
       {"tables/Table_Character.json", "{\"CharacterType\": \"Knight\", \"Lv\": 1, \"Type\": \"...\"",
@@ -195,7 +195,7 @@ TEST(Assets, SlipsAreFound) {
       {"tables/Table_Profile.json", "\"Hero_10003\"", "\"Hero_19003\"", "no row Hero_10003", false},
       {"tables/Table_Talent.json", "\"FoodValue\": 100", "\"FoodValue\": 0", "FoodPrice should begin with 100 percent"},
       {"tables/Table_Dungeon.json", "{\"RankMin\": 2,", "{\"RankMin\": 3,", "should begin with rank 2"},
-      {"templates/restaurants/diner5.json", "\"facilityNo\": 6", "\"facilityNo\": 7", "diner5 has no room for it",
+      {"templates/restaurants/diner5.json", "\"facilityNo\": 6", "\"facilityNo\": 7", "diner5 has no position for it",
        false},
       {"tables/Table_Dungeon.json", "\"NormalType1\": \"...\"", "\"NormalType1\": \"None\"", "floor 1 has no reward",
        false},
@@ -206,29 +206,29 @@ TEST(Assets, SlipsAreFound) {
       {"tables/Table_Food.json", "\"Ingd_2001\", \"PriceType\": \"Gold\", \"PriceValue\": \"...\"",
        "\"Ingd_2001\", \"PriceType\": \"Gold\", \"PriceValue\": \"0\"", "Food_2001 should be sold for some Gold"},
       {"tables/Table_Achievement.json", "\"Step\": 2, \"GoalCount\": \"...\"", "\"Step\": 2, \"GoalCount\": \"1\"",
-       "reached before the step above"},
+       "reached before the previous step"},
       {"tables/Table_Profile.json", "\"Profile_Default\"", "\"Profile_Defalt\"", "no picture \"icon/Profile_Defalt\"",
        false},
       {"tables/Table_Shop.json", "\"Hero_Card_Normal\", \"RewardValue_Min\": ...}",
-       "\"Hero_Card_Normal\", \"RewardValue_Min\": 1, \"RewardValue_Max\": 9}", "cheaper than fewer"},
+       "\"Hero_Card_Normal\", \"RewardValue_Min\": 1, \"RewardValue_Max\": 9}", "cheaper than a smaller one"},
       {"tables/Table_Shop.json", "\"RewardType02\": \"Hero_Card_Epic\"", "\"RewardType02\": \"Gem\"",
-       "heroes in the other place"},
+       "heroes in the wrong column"},
       {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_package_item_01\"", "{\"ShopID\": \"new_package\"",
        "new_package has no row in ShopKeyData"},
       {"tables/Table_Shop.json", "\"RewardType\": \"HeroTicket_Crystal\"", "\"RewardType\": \"GoldPouch\"",
-       "would be paid for and give nothing: "},
+       "would cost something and give nothing: "},
       {"tables/Table_Shop.json", "\"Bell_Silver_02\", \"PriceType\": \"Gem\", \"PriceValue\": \"",
-       "\"Bell_Silver_02\", \"PriceType\": \"Gem\", \"PriceValue\": \"9", "dearer by the piece"},
+       "\"Bell_Silver_02\", \"PriceType\": \"Gem\", \"PriceValue\": \"9", "costs more per piece"},
       {"tables/Table_Shop.json", "\"Energy_03\", \"PriceType\": \"Crystal\", \"PriceValue\": \"",
        "\"Energy_03\", \"PriceType\": \"Crystal\", \"PriceValue\": \"9", "more crystals than the gems"},
       {"tables/Table_Shop.json", "\"Exp\": ...}",
        "\"Exp\": 8, \"Tier_Normal\": 61.5, \"Tier_Rare\": 28.5, \"Tier_Epic\": 9, \"Tier_Legend\": 1}",
-       "28.5 percent can't be drawn"},
-      {"tables/Table_Shop.json", "\"Tier_Epic\": ", "\"Tier_Epic\": 9", "don't make 100 percent"},
+       "28.5 percent isn't possible"},
+      {"tables/Table_Shop.json", "\"Tier_Epic\": ", "\"Tier_Epic\": 9", "don't add up to 100 percent"},
       {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_crystal_06\", \"PriceType\"",
-       "{\"ShopID\": \"zimo_aos_shop_crystal_07\", \"PriceType\"", "crystal_07 has no place in any layout"},
+       "{\"ShopID\": \"zimo_aos_shop_crystal_07\", \"PriceType\"", "crystal_07 isn't in any layout"},
       {"tables/Table_Shop.json", "{\"ShopID\": \"Energy_02\"", "{\"ShopID\": \"Energy_09\"",
-       "Energy_09 has no place in any layout"},
+       "Energy_09 isn't in any layout"},
       {"tables/Table_Skill.json", "\"Chef\", \"Step\": 1,", "\"Chef\", \"Step\": 1, \"Value07\": 20,",
        "Chef_1: Value07 is read by nothing"},
       {"tables/Table_Skill.json", "\"IceMage\", \"Step\": 1, \"Value01\": ...,",
@@ -236,37 +236,36 @@ TEST(Assets, SlipsAreFound) {
       {"tables/Table_Skill.json", "\"Archer\", \"Step\": 2, ...}",
        "\"Archer\", \"Step\": 2, \"CoolTime\": 3, \"Value01\": 500, \"Value02\": 3, \"Value03\": 12}",
        "Archer_2: Value09 is missing"},
-      {"tables/Table_Quest.json", "\"HeroSpawn\"", "\"Deco1\"", "nobody sends Deco1"},
+      {"tables/Table_Quest.json", "\"HeroSpawn\"", "\"Deco1\"", "no call SendUserEventAction(UserEventType::Deco1, "},
       {"tables/Table_Monster.json", "\"Boss_11_Icedragon\"", "\"Boss_10_Icedino\"", "Boss_11_Icedragon never comes",
        false},
       {"tables/Table_Tips.json", "\"Tips_01\"", "\"Tips_99\"", "the text Tips_99 is missing"},
       {"tables/Table_Language.json", "\"ENG\": \"...\"", "\"ENG\": \"\"", "not translated"},
       {"tables/Table_Language.json", "\"Speech_Angry_001\", \"KOR\": \"", "\"Speech_Angry_001\", \"KOR\": \"<b ",
-       "marks such as <b>"},
+       "tags such as <b>"},
       {"tables/Table_Language.json", "\"ENG\": \"Fight battles: {0}\"", "\"ENG\": \"전투 {0}회 하기\"",
-       "is Korean, and stands there as ENG"},
+       "is Korean, but is the text for ENG"},
       {"tables/Table_Quest.json", "\"Login\", \"GoalCount\": \"1\"", "\"Login\", \"GoalCount\": \"5\"",
-       "nobody comes to work 5 times a day"},
+       "only counted once a day, not 5 times"},
       {"tables/Table_Tips.json", "\"Hero\", \"ImgIndex\": ...}", "\"Hero\", \"ImgIndex\": 99}", "there is no hero 99"},
       {"tables/Table_Relic.json", "\"Target02\": \"...\"", "\"Target02\": \"7\"", "Knight has no step 7"},
       {"tables/Table_Shop.json", "\"Hero_Gold_03\", \"PriceType\": \"HeroTicket_Gold\"",
-       "\"Hero_Gold_03\", \"PriceType\": \"Gem\"", "Hero_Gold_03 costs Gem, and the first one here HeroTicket_Gold",
-       false},
+       "\"Hero_Gold_03\", \"PriceType\": \"Gem\"",
+       "Hero_Gold_03 costs Gem, but the first one here costs HeroTicket_Gold", false},
       {"layouts/pages/UIOutGame_MenuPage_Shop.json", "{\"shopID\": \"zimo_aos_shop_package_stone_01\"",
        "{\"needsLevel\": true, \"shopID\": \"zimo_aos_shop_package_stone_01\"", "is no level of the player"},
-      // what would cost or mislead players
+      // Errors that would cost players something or mislead them
       {"tables/Table_Quest.json", "{\"PointCount\": 100,",
        "{\"PointCount\": 95, \"RewardType01\": \"Gem\", \"RewardCount01\": \"1\"}, {\"PointCount\": 100,",
-       "the page has room for 5 chests"},
+       "the page has only 5 chests"},
       {"tables/Table_Quest.json", "\"QuestType\": \"HeroUpgrade\"", "\"QuestType\": \"FacilityBuild\"",
-       "FacilityBuild comes to an end"},
+       "FacilityBuild has a limit"},
       {"tables/Table_Achievement.json", "\"Firepit\", \"Step\": 5, \"GoalCount\": \"",
-       "\"Firepit\", \"Step\": 5, \"GoalCount\": \"9", "can't be reached: Firepit counts up to "},
-      {"tables/Table_Achievement.json", "\"Progress\": 100", "\"Progress\": 110",
-       "nobody comes further than 100 percent"},
+       "\"Firepit\", \"Step\": 5, \"GoalCount\": \"9", "can't be reached: Firepit only counts up to "},
+      {"tables/Table_Achievement.json", "\"Progress\": 100", "\"Progress\": 110", "the progress ends at 100 percent"},
       {"tables/Table_Shop.json", "\"PriceType\": \"InApp\", \"Cooltime\": ...,", "\"PriceType\": \"InApp\",",
-       "could be taken at every tap"},
-      {"tables/Table_Shop.json", "\"PityCount\": ...,", "\"PityCount\": 2,", "but only one of them is sure"},
+       "players could claim it with every tap"},
+      {"tables/Table_Shop.json", "\"PityCount\": ...,", "\"PityCount\": 2,", "but only one of them is guaranteed"},
       {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_package_stone_01\", \"PriceType\": \"Gem\"",
        "{\"ShopID\": \"zimo_aos_shop_package_stone_01\", \"PriceType\": \"Ad\"", "nobody can pay for it with Ad"},
       {"tables/Table_Relic.json", "{\"ID\": 4210005", "// {", "the tier Legend is missing above it", false},
@@ -291,12 +290,12 @@ TEST(Assets, SlipsAreFound) {
        "\"Rift_ReferenceStageNo\", \"Amount\": \"99", "there is no stage 99"},
       {"tables/Table_Dungeon.json", "\"Rift_IncreaseRatio_HP\", \"Amount\": \"...\"",
        "\"Rift_IncreaseRatio_HP\", \"Amount\": \"0\"", "higher levels would have less"},
-      {"tables/GameConfigManager.json", "\"RewardNo\": 50", "\"RewardNo\": 5000", "a mail can't bring Currency 5000"},
+      {"tables/GameConfigManager.json", "\"RewardNo\": 50", "\"RewardNo\": 5000", "a mail can't contain Currency 5000"},
       {"tables/GameConfigManager.json", "\"DefaultCriticalChance\": ",
        "\"UpdateMailRewards\": [{\"UpdateNo\": 7}, {\"UpdateNo\": 7}], \"DefaultCriticalChance\": ",
        "two mails have the UpdateNo 7"},
-      {"tables/GameConfigManager.json",
-       "\"DefaultOrderTime\": ", "\"GameStartNeedEnergy\": 101, \"DefaultOrderTime\": ", "more energy than comes back"},
+      {"tables/GameConfigManager.json", "\"DefaultOrderTime\": ",
+       "\"GameStartNeedEnergy\": 101, \"DefaultOrderTime\": ", "more energy than is refilled"},
       {"tables/GameConfigManager.json", "\"DailyShopResetCount_Currency_Value\": ",
        "\"DailyShopResetCount_CurrenyType\": \"Hero\", \"DailyShopResetCount_Currency_Value\": ",
        "nobody can pay with"},
@@ -304,38 +303,39 @@ TEST(Assets, SlipsAreFound) {
        "\"Effect_InGameItem_Heal\": ", "\"StageCount\": 12, \"Effect_InGameItem_Heal\": ", "another number of stages"},
       {"tables/Table_Quest.json", "{\"Day\": 28,", "// {", "27 days are no whole weeks", false},
       {"tables/Table_Shop.json", "\"Hero_Silver_01\", \"PriceType\": \"Ad\", \"PriceValue\": \"...\"",
-       "\"Hero_Silver_01\", \"PriceType\": \"Ad\", \"PriceValue\": \"1\"", "is that pause, and not how many adverts"},
+       "\"Hero_Silver_01\", \"PriceType\": \"Ad\", \"PriceValue\": \"1\"",
+       "is this cooldown, not the number of adverts"},
       {"tables/Table_Shop.json", "\"RewardType\": \"DungeonTicket_Stone\", \"RewardValue_Min\"",
-       "\"RewardType\": \"Hero\", \"RewardValue_Min\"", "a Hero is drawn by its tier: take Hero_Card_Normal"},
+       "\"RewardType\": \"Hero\", \"RewardValue_Min\"", "a Hero is chosen by its tier: use Hero_Card_Normal"},
       {"tables/Table_Relic.json", "\"DefaultTarget01\": \"Water\", ...}",
        "\"DefaultTarget01\": \"Water\", \"DefaultRate\": 1.5, \"Ability\": \"IG_Exp_2StarHero\"}",
        "\"Rate\" is missing"},
       {"tables/Table_Character.json", "{\"CharacterType\": \"Archer\", \"Lv\": 4, ...}",
        "{\"CharacterType\": \"Archer\", \"Lv\": 4, \"Type\": \"Skill_Damage\", \"Value01\": 2}",
        "\"Value02\" is missing"},
-      // names that the program puts together
+      // Names that the program builds.
       {"tables/Table_Language.json", "\"Desc_Dungeon_Gold\"", "\"Desc_Dungeon_Golt\"", "Desc_Dungeon_Gold is missing"},
       {"art/battle/dungeons.json", "\"laughs-Dungeon_Gold\"", "\"laughs-Dungeon_Golt\"",
        "no picture \"battle/laughs-Dungeon_Gold\""},
       {"tables/GameConfigManager.json", "\"SpeedUpOpenStageTypeList\": [\"Normal\", ",
        "\"SpeedUpOpenStageTypeList\": [", "Normal has no button for speed", false},
-      // art, sounds, clips
+      // Errors in pictures, sounds and clips.
       {"sound-settings.json", "\"InGame_Boss_BGM\", \"IsBGM\": true", "\"InGame_Boss_BGM\"", "which never plays"},
       {"sound-settings.json", "[\"Chef\"]", "[\"Knight\"]", "InGame_Chef_03 would only be heard with Knight"},
       {"art/figure/steps.json", "\"Knight_3\"", "\"Knight_9\"", "no picture \"figure/Knight_3\"", false},
       {"sound-settings.json", "{\"SoundType\": \"InGame_Hit_05\"", "{\"SoundType\": \"InGame_Hit_04\"",
-       "InGame lacks the settings of InGame_Hit_05", false},
+       "InGame has no settings for InGame_Hit_05", false},
       {"clips/shows/level-up.json", "\"number\": 7", "\"number\": 6", "plays OutGame_HeroRecruit_Ring, which InGame",
        false},
       {"layouts/adverts/siege.json", "\"UnscaledTimeAnimation\"", "\"ClipPlayer\"",
-       "nobody hears the sounds of ui/advert", false},
+       "nothing plays the sounds of ui/advert", false},
       {"clips/popups/hero-upgrade.json", "\"number\": 10}",
-       "\"number\": 10}, {\"time\": 0.5, \"name\": \"PlaySound\", \"number\": 11}", "before another sound is over"},
+       "\"number\": 10}, {\"time\": 0.5, \"name\": \"PlaySound\", \"number\": 11}", "before another sound has ended"},
       {"art/icon/signs.json", "\"13001_Active\"", "\"13001_Activ\"", "no picture \"icon/13001_Active\""},
-      {"clips/shows/audition.json", "\"Reroll\"", "\"Rerol\"", "nobody hears the event \"Rerol\""},
+      {"clips/shows/audition.json", "\"Reroll\"", "\"Rerol\"", "nothing handles the event \"Rerol\""},
       {"clips/effect/merge.json", ", \"name\": \"Callback\"", "", "no clip has the event \"Callback\"", false},
       {"clips/figure/monster-waddle.json", "\"name\": \"Hit\"}", "\"name\": \"Hits\"}",
-       "Normal_Plant doesn't strike once", false},
+       "Normal_Plant doesn't hit exactly once", false},
       {"art/figure/monsters.json", "\"monster-march\": {",
        "\"monster-sway\": {\"use\": \"monster\"}, \"monster-march\": {", "its clips are missing"},
       {"clips/skill/looks.json", "\"property\": \"rotation\", ", "", "\"property\" is missing"},
@@ -343,19 +343,19 @@ TEST(Assets, SlipsAreFound) {
        "doesn't hit within 0.1 seconds", false},
       {"clips/figure/hero-swing.json", "\"part\": \"armR\"", "\"part\": \"armr\"", "did you mean \"armR\"?"},
       {"art/ui/ui.json", "tier*0.8", "tier*O.8", "is no number"},
-      // layouts and templates
+      // Errors in layouts and templates.
       {"templates/effects/CharacterMergeTarget.json", "\"name\": \"Rays\"", "\"name\": \"Ray\"",
        "effect/merge moves \"Rays\"", false},
       {"layouts/popups/UIPopup_Quit.json", "\"Buttons\", \"Box\": {...}",
-       "\"Buttons\", \"Box\": {\"position\": [0, 2150], \"size\": [900, 210]}", "\"Yes\" stands outside of the screen",
+       "\"Buttons\", \"Box\": {\"position\": [0, 2150], \"size\": [900, 210]}", "\"Yes\" is outside of the screen",
        false},
       {"layouts/cells/new-hero.json", "\"Bubble\", \"Box\": {...}", "\"Bubble\", \"Box\": {}",
        "the panel \"Bubble\" has no size"},
       {"templates/restaurants/diner1.json", "\"customerNoList\": [", "\"customerNoList\": [921, ",
        "there is no guest 921"},
       {"layouts/cells/hero-figure.json", "\"FigureImage\"", "\"FigureImagee\"", "unknown component or key"},
-      {"layouts/popups/UIPopup_GeneralConfirm.json", "\"Yes_OnClick\"", "\"Yes_Onclick\"", "takes the click"},
-      {"layouts/pages/menu-button.json", "\"OnClick_Button\"", "\"OnClick_Butto\"", "takes the click"},
+      {"layouts/popups/UIPopup_GeneralConfirm.json", "\"Yes_OnClick\"", "\"Yes_Onclick\"", "handles the click"},
+      {"layouts/pages/menu-button.json", "\"OnClick_Button\"", "\"OnClick_Butto\"", "handles the click"},
       {"layouts/pages/UIOutGame_MenuPage_Main.json", "\"kind\": \"Quest\"", "\"kind\": \"Quests\"", "\"Quests\""},
       {"layouts/pages/UIOutGame_MenuPage_Main.json", "\"icon/menu-bag\"", "\"icon/menu-bags\"", "no picture"},
       {"layouts/popups/UIPopup_GeneralNotify.json", "\"text_Notify\"", "\"txt_Notify\"",
@@ -366,12 +366,13 @@ TEST(Assets, SlipsAreFound) {
       {"layouts/popups/UIPopup_PurchaseFail.json", "\"key\": \"Button_OK\"", "\"key\": \"Buton_OK\"",
        "the text Buton_OK is missing"},
       {"layouts/popups/UIPopup_PurchaseFail.json", "ui/hero#sorry", "ui/hero#sory", "no clip \"sory\""},
-      // what the program opens
+      // Wrong names in the program.
       {"../src/platform/ads_manager.cpp", "OpenPopup(\"UIPopup_Norm", "OpenPopup(\"UIPopup_Nrm",
        "no popup \"UIPopup_Nrm"},
-      {"layouts/popups/UIPopup_Advert.json", "\"videos\": [", "\"videos\": []}, //", "at least one film is needed"},
+      {"layouts/popups/UIPopup_Advert.json", "\"videos\": [", "\"videos\": []}, //", "at least one video is needed"},
       {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_package_recruit_01\",",
-       "{\"ShopID\": \"zimo_aos_shop_package_recruit_01\", \"Period\": 86400,", "\"Period\" hides it for good"},
+       "{\"ShopID\": \"zimo_aos_shop_package_recruit_01\", \"Period\": 86400,",
+       "with a \"Period\" it is never offered"},
       {"tables/Table_Restaurant.json", "\"FacilityNo\": 3, \"Lv\": 1, ...}",
        "\"FacilityNo\": 3, \"Lv\": 1, \"UnlockStage\": 4, \"ConditionNo\": 3, \"ConditionLv\": 1}",
        "can never be built"},
@@ -380,16 +381,16 @@ TEST(Assets, SlipsAreFound) {
       {"sounds/music/OutGame_BGM.json", "C5 - C5 D5", "C5 - C5 H5", "\"H5\": there is no such note"},
       {"sounds/effects/battle.json", "\"decay\": ", "\"times\": 400, \"gap\": 9, \"decay\": ", "30 are the most",
        false},
-      {"particles/hit.json", "\"count\": ", "\"count\": -", "it goes from 0 to 1000"},
-      {"templates/effects/CharacterMerge.json", "\"maxSpeed\": ", "\"maxSpeed\": 900", "it goes from 0.1 to 1000"},
+      {"particles/hit.json", "\"count\": ", "\"count\": -", "it must be from 0 to 1000"},
+      {"templates/effects/CharacterMerge.json", "\"maxSpeed\": ", "\"maxSpeed\": 900", "it must be from 0.1 to 1000"},
       {"templates/effects/DamageText.json", "\"layer\": \"Effect\"", "\"layer\": \"Efect\"",
        "did you mean \"Effect\"?"},
       {"art/colors.json", "\"type-Fire\"", "\"type-Fier\"", "\"type-Fire\" is missing", false},
       {"name-effects.json", "\"Name_3\"", "\"Name_33\"", "Name_3 is missing"},
       {"words/rude.json", "\"asshole\"", "\"a\"", "would hide letters"},
   };
-  const std::vector<Slip> leftOver{
-      // what nothing uses; other names begin like these, and go on with an id
+  const std::vector<AddError> unusedAssets{
+      // Assets that nothing uses, although the program adds ids to the beginnings of their names
       {"tables/Table_Language.json", "{\"Key\": \"Title_GameData\"",
        "{\"Key\": \"Title_Nobody\", \"KOR\": \"아무도\", \"ENG\": \"Nobody\"}, {\"Key\": \"Title_GameData\"",
        "nothing uses the text \"Title_Nobody\""},
@@ -401,48 +402,49 @@ TEST(Assets, SlipsAreFound) {
       {"clips/ui/box.json", "\"Box_Gold\":", "\"Box_Nobody\": {\"length\": 1}, \"Box_Gold\":",
        "nothing uses the clip \"ui/box#Box_Nobody\""},
   };
-  for (const std::vector<Slip>* kind : {&unreadable, &misread, &senseless, &wrong, &leftOver}) {
-    Workshop workshop;
-    std::vector<std::pair<std::string, std::string>> wanted;
-    for (const auto& [file, text, instead, report, isThere] : *kind) {
-      const int line = workshop.Slip(file, text, instead);
+  for (const std::vector<AddError>* errors :
+       {&syntaxErrors, &wrongValues, &wrongRows, &wrongRelations, &unusedAssets}) {
+    ProjectCopy project;
+    std::vector<std::pair<std::string, std::string>> expectedReports;
+    for (const auto& [file, text, replacement, report, isAtChangedLine] : *errors) {
+      const int line = project.AddError(file, text, replacement);
       ASSERT_GT(line, 0) << file << ": " << text;
       const std::string path = ("assets" / files::path(file)).lexically_normal();
-      wanted.emplace_back(isThere ? path + ":" + std::to_string(line) + ":" : "", report);
+      expectedReports.emplace_back(isAtChangedLine ? path + ":" + std::to_string(line) + ":" : "", report);
     }
     int code = 0;
-    std::vector<std::string> reports = workshop.Run("check", code);
+    std::vector<std::string> reports = project.Run("check", code);
     EXPECT_EQ(code, 1);
     ASSERT_FALSE(reports.empty());
-    reports.pop_back();  // their number
+    reports.pop_back();  // the last line is the number of errors
     for (const std::string& report : reports) EXPECT_THAT(report, MatchesRegex("(assets|src|tools)/[^ ]+:[0-9]+: .+"));
-    for (const auto& [place, report] : wanted)
-      EXPECT_THAT(reports, Contains(testing::AllOf(testing::StartsWith(place), HasSubstr(report))));
-    if (kind == &unreadable) {  // nothing comes that only follows from it
-      EXPECT_EQ(reports.size(), kind->size());
+    for (const auto& [location, report] : expectedReports)
+      EXPECT_THAT(reports, Contains(testing::AllOf(testing::StartsWith(location), HasSubstr(report))));
+    if (errors == &syntaxErrors) {  // syntax errors must not cause other reports
+      EXPECT_EQ(reports.size(), errors->size());
     }
   }
 }
 
-// Nothing is written before all is sound, and what balance overwrites is told.
+// Tools write nothing if there is an error, and `balance` reports what it overwrites.
 TEST(Assets, ToolsWriteAllOrNothing) {
   const struct {
-    const char *file, *text, *instead, *command, *report;
+    const char *file, *text, *replacement, *command, *report;
     bool isWritten = false;
   } cases[] = {
       {"../tools/balance/curves.json", "\"midBoss\": ", "\"midBoss\" ", "balance", "a colon is missing"},
-      {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "balance", "it goes from 1 to 500"},
+      {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "balance", "it must be from 1 to 500"},
       {"../tools/balance/curves.json", "\"health\": {\"first\": ", "\"health\": {\"first\": 0.0000", "balance",
        "with these knobs a monster"},
       {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-3\": 0.8, \"2-3\": 0.9, ", "balance",
-       "\"2-3\" stands there already"},
+       "\"2-3\" exists already"},
       {"tables/Table_Level.json", "\"Level\": [", "\"Levels\": [", "balance", "has no list \"Level\""},
       {"tables/Table_Monster.json", "\"Hp\": ", "\"Hp\": 9", "balance", "Hp was 9", true},
       {"tables/Table_Shop.json", "\"PriceType\": \"Gem\", \"PriceValue\": \"",
-       "\"PriceType\": \"Gem\", \"PriceValue\": \"cheap", "pack host 2", "no whole amount"},
-      {"tables/Table_Monster.json", "\"Hp\": ", "\"Hp\": 9", "pack host 2", "turn its knob"},
+       "\"PriceType\": \"Gem\", \"PriceValue\": \"cheap", "pack host 2", "is no whole number"},
+      {"tables/Table_Monster.json", "\"Hp\": ", "\"Hp\": 9", "pack host 2", "change this value instead"},
       {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "balance --reach foo folder", "needs a stage such as 3-1"},
-      // what the game's own mails may bring
+      // Rewards that the game's own mails may contain.
       {"tables/GameConfigManager.json", "\"RewardList\": [",
        "\"RewardList\": [{\"RewardType\": \"Hero\", \"RewardNo\": 10003, \"RewardAmount\": 1}, "
        "{\"RewardType\": \"Relic\", \"RewardNo\": 1210002, \"RewardAmount\": 1}, "
@@ -453,53 +455,53 @@ TEST(Assets, ToolsWriteAllOrNothing) {
       {"../tools/balance/curves.json", "\"eased\": {...}", "\"eased\": {\"2-3\": 0.123}", "balance", " tables written",
        true},
   };
-  Workshop workshop;
-  for (const auto& [file, text, instead, command, report, isWritten] : cases) {
-    SCOPED_TRACE(std::string(command) + ": " + instead);
-    ASSERT_GT(workshop.Slip(file, text, instead), 0);
-    const std::string before = workshop.Written();
+  ProjectCopy project;
+  for (const auto& [file, text, replacement, command, report, isWritten] : cases) {
+    SCOPED_TRACE(std::string(command) + ": " + replacement);
+    ASSERT_GT(project.AddError(file, text, replacement), 0);
+    const std::string previousFiles = project.ReadAllFiles();
     int code = 0;
-    EXPECT_THAT(workshop.Run(command, code), Contains(HasSubstr(report)));
+    EXPECT_THAT(project.Run(command, code), Contains(HasSubstr(report)));
     EXPECT_EQ(code, isWritten ? 0 : 1);
-    EXPECT_EQ(workshop.Written() != before, isWritten);
-    workshop.Mend();
+    EXPECT_EQ(project.ReadAllFiles() != previousFiles, isWritten);
+    project.RestoreFiles();
   }
 }
 
-// Running games have the code and the pictures of their version, and a pack brings neither.
-TEST(Assets, APackSuitsOlderGames) {
-  Workshop workshop;
+// Released versions of the game load new packs, but keep their own code and pictures.
+TEST(Assets, APackMustWorkWithReleasedVersions) {
+  ProjectCopy project;
   int code = 0;
-  workshop.Run("pack host 1", code);
+  project.Run("pack host 1", code);
   ASSERT_EQ(code, 0);
-  const std::string played = fmt::format("../host/aos/{}/table/1/tables/", appVersion);
+  const std::string releasedTables = fmt::format("../host/aos/{}/table/1/tables/", appVersion);
   std::vector<testing::Matcher<std::string>> reports;
-  for (const auto& [table, text, instead, report] :
+  for (const auto& [table, text, replacement, report] :
        {std::tuple("Table_Skill.json", "\"Step\": 1, ", "\"Step\": 1, \"Value08\": 20, ", "Value08 is read by nothing"),
-        {"Table_Shop.json", "\"PriceType\": ", "\"Bargain\": 1, \"PriceType\": ", "nothing here is called \"Bargain\""},
+        {"Table_Shop.json", "\"PriceType\": ", "\"Bargain\": 1, \"PriceType\": ", "there is no field \"Bargain\""},
         {"Table_Language.json", "\"UI\": [", "\"UI\": [{\"Key\": \"Desc_Old\", \"KOR\": \"-\", \"ENG\": \"-\"}, ",
          "nothing uses the text \"Desc_Old\""},
-        {"Table_Language.json", "\"ENG\": \"{0}", "\"ENG\": \"", "has more to fill in"}}) {
-    ASSERT_GT(workshop.Slip(played + table, text, instead), 0);
+        {"Table_Language.json", "\"ENG\": \"{0}", "\"ENG\": \"", "has more placeholders"}}) {
+    ASSERT_GT(project.AddError(releasedTables + table, text, replacement), 0);
     reports.push_back(testing::AllOf(HasSubstr(report), HasSubstr("raise the version")));
   }
   reports.push_back("pack: no pack was made");
-  EXPECT_THAT(workshop.Run("pack host 2", code), testing::UnorderedElementsAreArray(reports));
+  EXPECT_THAT(project.Run("pack host 2", code), testing::UnorderedElementsAreArray(reports));
   EXPECT_EQ(code, 1);
-  workshop.Mend();
+  project.RestoreFiles();
 
-  ASSERT_GT(
-      workshop.Slip("tables/Table_Profile.json", "{\"ProfileID\": \"Hero_10001\"}",
-                    "{\"ProfileID\": \"Default_0002\", \"Value\": \"Profile_New\"}, {\"ProfileID\": \"Hero_10001\"}"),
-      0);
+  ASSERT_GT(project.AddError(
+                "tables/Table_Profile.json", "{\"ProfileID\": \"Hero_10001\"}",
+                "{\"ProfileID\": \"Default_0002\", \"Value\": \"Profile_New\"}, {\"ProfileID\": \"Hero_10001\"}"),
+            0);
   const int line =
-      workshop.Slip("art/icon/signs.json", "\"13001_Active\":",
-                    "\"Profile_New\": {\"use\": \"icon/icon\", \"shapes\": [\"#8f9aa6 M-52 4 L20 -22 L52 -6 Z\"]}, "
-                    "\"13001_Active\":");
-  EXPECT_THAT(workshop.Run("pack host 2", code),
+      project.AddError("art/icon/signs.json", "\"13001_Active\":",
+                       "\"Profile_New\": {\"use\": \"icon/icon\", \"shapes\": [\"#8f9aa6 M-52 4 L20 -22 L52 -6 Z\"]}, "
+                       "\"13001_Active\":");
+  EXPECT_THAT(project.Run("pack host 2", code),
               Contains(testing::AllOf(testing::StartsWith("assets/art/icon/signs.json:" + std::to_string(line) + ":"),
-                                      HasSubstr("have no picture \"icon/Profile_New\""))));
+                                      HasSubstr("has no picture \"icon/Profile_New\""))));
   EXPECT_EQ(code, 1);
-  workshop.Run("check", code);
-  EXPECT_EQ(code, 0);  // the next version may have it
+  project.Run("check", code);
+  EXPECT_EQ(code, 0);  // the picture is valid for the next version
 }

@@ -1,4 +1,5 @@
-// The bots that judge the game's numbers: they come forward by its rules, and what they have can be taken elsewhere.
+// Tests the bots with which tools/balance simulates players: they progress by the rules of the game, and their saves
+// can be loaded in another process.
 #include <gmock/gmock.h>
 
 #include "playerdata/owned/hero_data.h"
@@ -14,22 +15,22 @@
 using Player = UserDataManager;
 using enum CurrencyType;
 
-TEST(Lives, GoOnFromASnapshotInAnyProcess) {
-  const BotEnvironment house;
-  const SimulationResult life = SimulatePlayer(3, BotSkill::Sensible, {.playHours = {12}, .minutes = 14, .days = 1});
-  ASSERT_GE(life.arrivals.size(), 3);
-  EXPECT_EQ(life.battles, int(life.arrivals.size()));  // he won them all
-  const Arrival &first = life.arrivals.front(), &last = life.arrivals.back();
+TEST(Simulation, ContinuesFromASnapshotInAnyProcess) {
+  const BotEnvironment environment;
+  const SimulationResult result = SimulatePlayer(3, BotSkill::Sensible, {.playHours = {12}, .minutes = 14, .days = 1});
+  ASSERT_GE(result.arrivals.size(), 3);
+  EXPECT_EQ(result.battles, int(result.arrivals.size()));  // the player has won all battles
+  const Arrival &first = result.arrivals.front(), &last = result.arrivals.back();
 
-  const auto strength = [](const Snapshot& player) {
+  const auto getStrength = [](const Snapshot& player) {
     const BotGame game(1, player);
     EXPECT_NEAR(game.Day(), player.day, 1e-4);
     return Strength();
   };
-  EXPECT_GT(strength(last.player), strength(first.player) * 1.1);
+  EXPECT_GT(getStrength(last.player), getStrength(first.player) * 1.1);
 
   {
-    const BotGame game(1, last.player);  // his diner's goals count, too
+    const BotGame game(1, last.player);  // the simulated player also reaches the goals of the restaurant
     EXPECT_GT(Player::UserAchievementData.GetTotalCount(QuestType::Chapter, 1, UserEventType::RestaurantRevenue), 0);
   }
 
@@ -43,10 +44,11 @@ TEST(Lives, GoOnFromASnapshotInAnyProcess) {
   EXPECT_EQ(WriteText(fights[0]), WriteText(fights[1]));
 }
 
-// Who has won the last stage has all stages, a team that is as far as awakenings bring it, and what comes of its cards.
-TEST(Lives, GoOnBehindTheLastStage) {
-  const BotEnvironment house;
-  SimulationResult life;
+// A player who has won the last stage continues with the other parts of the game: he upgrades his heroes and uses their
+// spare cards.
+TEST(Simulation, ContinuesAfterTheLastStage) {
+  const BotEnvironment environment;
+  SimulationResult result;
   {
     BotGame game(4);
     Player::SetLevel(30);
@@ -59,18 +61,18 @@ TEST(Lives, GoOnBehindTheLastStage) {
       Player::UserResourceData.AddCurrency(spirits, 5000);
     Player::UserResourceData.AddCurrency(Gold, BigInteger(1000000000));
     Player::UserResourceData.AddCurrency(HeroStone_Fire, 1000);
-    life.end = game.Take();
+    result.end = game.Take();
   }
-  life = SimulatePlayer(4, BotSkill::Sensible, {.playHours = {12, 21}, .minutes = 5, .days = 1}, 0, life);
-  EXPECT_EQ(life.playSessions.size(), 2);
-  EXPECT_GT(life.through, 0);
-  EXPECT_TRUE(life.arrivals.empty());
-  EXPECT_GE(life.playSessions.front().infusions, 1);
-  EXPECT_GE(life.playSessions.front().trainings, 1);
-  EXPECT_GT(life.playSessions.back().best, 50);
-  EXPECT_LT(life.playSessions.back().soulStones, 1000);
+  result = SimulatePlayer(4, BotSkill::Sensible, {.playHours = {12, 21}, .minutes = 5, .days = 1}, 0, result);
+  EXPECT_EQ(result.playSessions.size(), 2);
+  EXPECT_GT(result.through, 0);
+  EXPECT_TRUE(result.arrivals.empty());
+  EXPECT_GE(result.playSessions.front().infusions, 1);
+  EXPECT_GE(result.playSessions.front().trainings, 1);
+  EXPECT_GT(result.playSessions.back().best, 50);
+  EXPECT_LT(result.playSessions.back().soulStones, 1000);
 
-  const BotGame game(1, life.end);
-  for (const CurrencyType gift : {RemoveAds, LevelUpPass01, InfinityTowerPass01})
-    EXPECT_TRUE(Player::UserResourceData.IsObtainCurrency(gift)) << Name(gift);
+  const BotGame game(1, result.end);
+  for (const CurrencyType passType : {RemoveAds, LevelUpPass01, InfinityTowerPass01})
+    EXPECT_TRUE(Player::UserResourceData.IsObtainCurrency(passType)) << Name(passType);
 }

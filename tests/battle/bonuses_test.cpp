@@ -1,5 +1,5 @@
-// What makes the player stronger, each against its number where it takes effect: one that is forgotten there looks as
-// good as ever on its page. What only the wall has stands in wall_test.cpp.
+// Tests each bonus by its effect in the battle, because a bonus without an effect looks correct on its page. The
+// bonuses of the wall are tested in wall_test.cpp.
 #include "battle/actors/pickups.h"
 #include "battle/board/offers.h"
 #include "battle/own_waves.h"
@@ -14,8 +14,8 @@ namespace {
 using enum UpgradeAbilityType;
 using CharacterType::Archer, CharacterType::Chef;
 
-// Each level of whatever can be raised gives 100 percent here, and so doubles something.
-struct Bonuses : OwnWaves {
+// In these tables, each level of each upgrade gives 100 percent, and so doubles a value.
+struct Bonuses : CustomWavesTest {
   GameConfigManager& config = *GameConfigManager::Instance();
 
   Bonuses() {
@@ -29,26 +29,27 @@ struct Bonuses : OwnWaves {
     config.Effect_InGameItem_Berserk_Damage = config.Effect_InGameItem_Berserk_AttackSpeed = 100;
     config.DefaultCriticalChance = 0;
     config.DefaultCriticalDamage = 200;
-    BeginEmpty();  // from now on nobody comes by himself
+    StartWithoutWaves();  // replaces the waves, so that only the tests' monsters spawn
   }
 
-  // For an archer who has nothing of all that, unless a case says so.
-  InGameStage& Enter(int level = 1, int talents = 0, std::vector<CharacterType> others = {}) {
+  // Starts a battle with an archer who has no bonuses but those in the parameters.
+  InGameStage& StartWithArcher(int level = 1, int talents = 0, std::vector<CharacterType> otherHeroes = {}) {
     UserDataManager::UserHeroData.HeroCardInfusionDictionary.clear();
-    return Begin({.stageNo = 3},
-                 {.deck = {Archer}, .level = level, .talents = talents, .bot = BotSkill::None, .others = others});
+    return StartBattle(
+        {.stageNo = 3},
+        {.deck = {Archer}, .level = level, .talents = talents, .bot = BotSkill::None, .others = otherHeroes});
   }
-  static void TakeOff() {
+  static void RemoveRelics() {
     UserDataManager::UserRelicData.UserRelicInfoDictionary.clear();
     RelicManager::RefreshRelicAbility();
   }
 
-  struct Strikes {
-    float damage = 0;  // of the first one
-    double pause = 0;  // until the next
+  struct HitResult {
+    float damage = 0;     // of the first hit
+    double interval = 0;  // seconds until the next hit
   };
-  // Of one skill of his; the others hurt nobody.
-  Strikes Fight(int step, bool isBoss = false) {
+  // Measures the skill of this step; the hero's other skills do no damage.
+  HitResult MeasureHits(int step, bool isBoss = false) {
     for (SkillData& row : Table_Skill::Instance()->SkillData)
       if (row.CharacterType == Archer) row.Value01 = row.Step == step ? 100 : 0, row.Value02 = 1, row.CoolTime = 3;
     MonsterController& target = SpawnMonster({0, 3});
@@ -56,44 +57,44 @@ struct Bonuses : OwnWaves {
     target.Status->Data.MoveSpeed = target.Status->Data.Defense = 0;
     target.HP->Initialize(10000);
     InGameStage::Instance()->Board->GenerateCharacter(Archer, step);
-    const auto strike = [&] {
-      const float before = target.HP->CurHP;
-      for (int i = 0; i < 600 && target.HP->CurHP == before; ++i) world.Frame(1 / 60.);
-      return before - target.HP->CurHP;
+    const auto waitForHit = [&] {
+      const float startHP = target.HP->CurHP;
+      for (int i = 0; i < 600 && target.HP->CurHP == startHP; ++i) world.Frame(1 / 60.);
+      return startHP - target.HP->CurHP;
     };
-    const float damage = strike();
-    const double first = world.time.game;
-    strike();
-    return {damage, world.time.game - first};
+    const float damage = waitForHit();
+    const double firstHitTime = world.time.game;
+    waitForHit();
+    return {damage, world.time.game - firstHitTime};
   }
 };
 
-TEST_F(Bonuses, MakeHeroesStrikeHarderAndMoreOften) {
-  struct Gift {
+TEST_F(Bonuses, IncreaseTheDamageOrTheSpeedOfHeroes) {
+  struct Bonus {
     std::string name;
-    std::function<void()> give;
+    std::function<void()> apply;
   };
   const auto relic = [&](UpgradeAbilityType ability, const char* target = "", const char* step = "") {
-    return Gift{Name(ability), [=, this] { Wear(ability, 100, target, step); }};
+    return Bonus{Name(ability), [=, this] { EquipRelic(ability, 100, target, step); }};
   };
   const auto relicIn = [&](StageType type, UpgradeAbilityType ability) {
-    return Gift{Name(ability),
-                [=, this] { InGameStage::Instance()->Setup.stageType = type, Wear(ability, 100, "Grass"); }};
+    return Bonus{Name(ability),
+                 [=, this] { InGameStage::Instance()->Setup.stageType = type, EquipRelic(ability, 100, "Grass"); }};
   };
   const auto skill = [](PassiveSkillType type) {
-    return Gift{Name(type), [=] { InGameStage::Instance()->Skill->SetPassiveSkillLevel(type, 1); }};
+    return Bonus{Name(type), [=] { InGameStage::Instance()->Skill->SetPassiveSkillLevel(type, 1); }};
   };
   struct Case {
-    Gift gift;
-    float damage = 2, speed = 1;  // times as much
+    Bonus bonus;
+    float damage = 2, speed = 1;  // expected factors
     float criticalChance = 0;
     int step = 1;
     bool isBoss = false;
   };
-  const Case cases[] = {{{"a level", [&] { Enter(2); }}},
+  const Case cases[] = {{{"a level", [&] { StartWithArcher(2); }}},
                         {{"an infusion", [] { UserDataManager::UserHeroData.HeroCardInfusionDictionary[Archer] = 1; }}},
-                        {{"a talent", [&] { Enter(1, 1); }}},
-                        {{"a hero at home", [&] { Enter(1, 0, {Chef}); }}},
+                        {{"a talent", [&] { StartWithArcher(1, 1); }}},
+                        {{"a hero at home", [&] { StartWithArcher(1, 0, {Chef}); }}},
                         {{"hot sauce", [] { InGameStage::Instance()->Time->BerserkTime = 60; }}, 2, 2},
                         {relic(IG_All_Dmg)},
                         {relic(IG_Type_Dmg, "Grass")},
@@ -109,56 +110,56 @@ TEST_F(Bonuses, MakeHeroesStrikeHarderAndMoreOften) {
                         {relic(IG_Type_CDmg, "Grass"), 3, 1, 100},
                         {relic(Skill_Damage, "Archer", "1")},
                         {relic(Skill_Upgrade_Damage, "Archer", "1")},
-                        {{"Skill_CoolTime", [&] { Wear(Skill_CoolTime, 1.5f, "Archer", "2"); }}, 1, 2, 0, 2},
+                        {{"Skill_CoolTime", [&] { EquipRelic(Skill_CoolTime, 1.5f, "Archer", "2"); }}, 1, 2, 0, 2},
                         {skill(PassiveSkillType::Passive_DamageIncrease)},
                         {skill(PassiveSkillType::Passive_Assembly)},
                         {skill(PassiveSkillType::Passive_CriticalRatioUp)},
                         {skill(PassiveSkillType::Passive_CriticalDamageUp), 3, 1, 100},
                         {skill(PassiveSkillType::Passive_BossBonusDamageUp), 2, 1, 0, 1, true}};
-  std::map<int, Strikes> usual;
-  for (const int step : {1, 2}) Enter(), usual[step] = Fight(step);
+  std::map<int, HitResult> normalHits;
+  for (const int step : {1, 2}) StartWithArcher(), normalHits[step] = MeasureHits(step);
   for (const Case& c : cases) {
-    SCOPED_TRACE(c.gift.name);
-    TakeOff();
-    Enter();
+    SCOPED_TRACE(c.bonus.name);
+    RemoveRelics();
+    StartWithArcher();
     config.DefaultCriticalChance = c.criticalChance;
-    c.gift.give();
-    const Strikes now = Fight(c.step, c.isBoss);
-    EXPECT_NEAR(now.damage / usual[c.step].damage, c.damage, 0.01);
-    EXPECT_NEAR(usual[c.step].pause / now.pause, c.speed, 0.1);
+    c.bonus.apply();
+    const HitResult hits = MeasureHits(c.step, c.isBoss);
+    EXPECT_NEAR(hits.damage / normalHits[c.step].damage, c.damage, 0.01);
+    EXPECT_NEAR(normalHits[c.step].interval / hits.interval, c.speed, 0.1);
   }
 }
 
-TEST_F(Bonuses, BringMoreOfWhatIsWon) {
-  const auto lying = [&] {
+TEST_F(Bonuses, IncreaseTheRewards) {
+  const auto getExpOnField = [&] {
     double sum = 0;
     for (const ExprienceObject* orb : world.Root().All<ExprienceObject>()) sum += orb->Exp;
     return sum;
   };
-  const auto gold = [](StageType type) {
+  const auto getBaseGold = [](StageType type) {
     return [=] {
       InGameStage& stage = *InGameStage::Instance();
       stage.Setup.stageType = type;
-      return LevelUpOffers::GoldBase(stage).ToDouble();
+      return LevelUpOffers::GetBaseGold(stage).ToDouble();
     };
   };
   struct Case {
     UpgradeAbilityType relic;
-    std::function<double()> won;
-    double times = 2, bonus = 0;
+    std::function<double()> getReward;
+    double factor = 2, bonus = 0;
   };
   const Case cases[] = {
-      {IG_Exp_Start, lying, 1, 100},
+      {IG_Exp_Start, getExpOnField, 1, 100},
       {IG_Exp_Extra,
        [&] {
-         const double before = lying();
+         const double startExp = getExpOnField();
          SpawnMonster({0, 3}).HP->TakeDamage({}, 1e9f);
-         return lying() - before;
+         return getExpOnField() - startExp;
        }},
       {IG_Exp_Reroll, [] { return InGameStage::Instance()->Skill->RetryCount(); }, 1, 100},
-      {IG_Gold_Extra_Normal, gold(StageType::Normal)},
-      {IG_Gold_Extra_Dungeon_Rift, gold(StageType::Dungeon_Rift)},
-      {IG_Gold_Extra_Dungeon_InfinityTower, gold(StageType::Dungeon_InfinityTower)},
+      {IG_Gold_Extra_Normal, getBaseGold(StageType::Normal)},
+      {IG_Gold_Extra_Dungeon_Rift, getBaseGold(StageType::Dungeon_Rift)},
+      {IG_Gold_Extra_Dungeon_InfinityTower, getBaseGold(StageType::Dungeon_InfinityTower)},
       {IG_Gold_Extra_Dungeon_Gold,
        [] {
          return DungeonRewards::Of(StageType::Dungeon_Gold, 1, CurrencyType::None)[CurrencyType::Gold].ToDouble();
@@ -171,20 +172,20 @@ TEST_F(Bonuses, BringMoreOfWhatIsWon) {
        }}};
   for (const Case& c : cases) {
     SCOPED_TRACE(Name(c.relic));
-    TakeOff();
-    Enter();
-    const double usual = c.won();
-    Wear(c.relic, 100);
-    Enter();
-    const double now = c.won();
-    EXPECT_GT(now, usual);
-    EXPECT_NEAR(now, usual * c.times + c.bonus, 0.5);
+    RemoveRelics();
+    StartWithArcher();
+    const double normalReward = c.getReward();
+    EquipRelic(c.relic, 100);
+    StartWithArcher();
+    const double reward = c.getReward();
+    EXPECT_GT(reward, normalReward);
+    EXPECT_NEAR(reward, normalReward * c.factor + c.bonus, 0.5);
   }
   InGameExpController& exp = *InGameStage::Instance()->Exp;
   InGameStage::Instance()->Skill->SetPassiveSkillLevel(PassiveSkillType::Passive_ExpGainUp, 1);
-  const float before = exp.CurrentExp;
+  const float startExp = exp.CurrentExp;
   exp.MaxExp = 1e6f;
   exp.ArriveExp(*InGameExpManager::Instance()->Generate(Vec2(), 7.f));
-  EXPECT_FLOAT_EQ(exp.CurrentExp - before, 14) << "Passive_ExpGainUp";
+  EXPECT_FLOAT_EQ(exp.CurrentExp - startExp, 14) << "Passive_ExpGainUp";
 }
 }  // namespace

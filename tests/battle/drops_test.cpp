@@ -1,4 +1,4 @@
-// What monsters leave behind, and when it is the player's.
+// Tests which items monsters drop, and when they are granted to the player.
 #include <numeric>
 
 #include "battle/own_waves.h"
@@ -6,105 +6,106 @@
 #include "tables/stage.h"
 
 namespace {
-struct Drops : OwnWaves {
-  static BigInteger Earned(CurrencyType type) {
+struct Drops : CustomWavesTest {
+  static BigInteger GetReward(CurrencyType type) {
     return UserDataManager::UserResourceData.GetInGameRewardCurrency(type);
   }
 };
 
-TEST_F(Drops, IfAllFallAllOfTheBudgetComes) {
-  InGameStage& stage = Begin({.stageNo = 3});
+TEST_F(Drops, WholeBudgetDropsIfAllMonstersDie) {
+  InGameStage& stage = StartBattle({.stageNo = 3});
   const InGameStageDropInfoData& budget = *Table_InGameStage::Instance()->GetStageDropInfoData(1, 3);
   stage.Wall->HP().ActiveState = false;
-  const BigInteger before = Earned(budget.DropItemID_01);
+  const BigInteger before = GetReward(budget.DropItemID_01);
   while (!stage.IsOver) {
     world.Step(1);
     stage.Spawner->AllMonsterDie(stage.Spawner->GetMonsters(), true);
   }
-  EXPECT_EQ(Earned(budget.DropItemID_01) - before, budget.DropItemCount_01);
+  EXPECT_EQ(GetReward(budget.DropItemID_01) - before, budget.DropItemCount_01);
 }
 
-TEST_F(Drops, WhatRelicsAddComesToo) {
-  Wear(UpgradeAbilityType::IG_Monster_Ingd, 50);
-  const auto leave = [&](int count) {  // one after the other, of four who carry so many
+TEST_F(Drops, BudgetIncludesTheBonusOfRelics) {
+  EquipRelic(UpgradeAbilityType::IG_Monster_Ingd, 50);
+  // The drops of four monsters, with a budget of `count` before the relic's bonus.
+  const auto getDropCounts = [&](int count) {
     InGameStageDropInfoData& budget = Table_InGameStage::Instance()->StageDropInfo[0];
     budget.DropItemCount_01 = count;
-    InGameStage& stage = BeginWith({{.Sec = 50, .No = 101, .SpawnCount = 3, .SpawnRepeat = 1}});
-    std::vector<int> pieces;
+    InGameStage& stage = StartWithWaves({{.Sec = 50, .No = 101, .SpawnCount = 3, .SpawnRepeat = 1}});
+    std::vector<int> counts;
     for (int i = 0; i < 4; ++i) {
-      const BigInteger before = Earned(budget.DropItemID_01);
-      stage.Drops->DropItem(Place(101, {0, 4}));
+      const BigInteger before = GetReward(budget.DropItemID_01);
+      stage.Drops->DropItem(PlaceMonster(101, {0, 4}));
       stage.Drops->GrantAllDrops();
-      pieces.push_back((Earned(budget.DropItemID_01) - before).ToInt());
+      counts.push_back((GetReward(budget.DropItemID_01) - before).ToInt());
     }
-    return pieces;
+    return counts;
   };
-  EXPECT_THAT(leave(6), testing::ElementsAre(3, 2, 2, 2));
-  EXPECT_THAT(leave(4), testing::ElementsAre(2, 2, 1, 1));
-  const std::vector<int> few = leave(2);
-  EXPECT_THAT(few, testing::Each(testing::Le(1)));
-  EXPECT_EQ(std::accumulate(few.begin(), few.end(), 0), 3);
+  EXPECT_THAT(getDropCounts(6), testing::ElementsAre(3, 2, 2, 2));
+  EXPECT_THAT(getDropCounts(4), testing::ElementsAre(2, 2, 1, 1));
+  const std::vector<int> randomCounts = getDropCounts(2);
+  EXPECT_THAT(randomCounts, testing::Each(testing::Le(1)));
+  EXPECT_EQ(std::accumulate(randomCounts.begin(), randomCounts.end(), 0), 3);
 }
 
-// A boss carries none: whoever counted him would wait in vain for the last ones.
-TEST_F(Drops, AllHeroStonesComeFromThoseWhoCarryThem) {
-  constexpr int carriers = 21;  // with the one who closes each schedule
+// Bosses drop no hero stones. If they were counted, the last stones would never drop.
+TEST_F(Drops, HeroStonesAreDividedAmongOrdinaryMonsters) {
+  constexpr int carriers = 21;  // includes the monster that the fixture adds at the end of each schedule
   InGameStageInfoData& row = Table_InGameStage::Instance()->StageInfo[0];
   row.S_Min = row.S_Max = carriers;
-  InGameStage& stage = BeginWith({{.Sec = 50, .No = 101, .SpawnCount = carriers - 1, .SpawnRepeat = 1},
-                                  {.Sec = 50, .No = 501, .SpawnCount = 9, .SpawnRepeat = 1}});
+  InGameStage& stage = StartWithWaves({{.Sec = 50, .No = 101, .SpawnCount = carriers - 1, .SpawnRepeat = 1},
+                                       {.Sec = 50, .No = 501, .SpawnCount = 9, .SpawnRepeat = 1}});
   const auto stones = [] {
     BigInteger sum = 0;
     for (int kind = int(CurrencyType::HeroStone_Normal); kind <= int(CurrencyType::HeroStone_Grass); ++kind)
-      sum += Earned(CurrencyType(kind));
+      sum += GetReward(CurrencyType(kind));
     return sum;
   };
   const BigInteger before = stones();
-  for (int i = 0; i < carriers; ++i) stage.Drops->DropItem(Place(101, {0, 4}));
+  for (int i = 0; i < carriers; ++i) stage.Drops->DropItem(PlaceMonster(101, {0, 4}));
   stage.SetStageFail();
   EXPECT_EQ(stones() - before, carriers);
 }
 
-TEST_F(Drops, WhatLiesThereAtTheEndIsBookedOnce) {
-  InGameStage& stage = Begin({.stageNo = 3});
-  const BigInteger gems = Earned(CurrencyType::Gem), gold = Earned(CurrencyType::Gold);
+TEST_F(Drops, DropsOnTheFieldAreGrantedOnceAtTheEnd) {
+  InGameStage& stage = StartBattle({.stageNo = 3});
+  const BigInteger gems = GetReward(CurrencyType::Gem), gold = GetReward(CurrencyType::Gold);
   stage.Drops->GenerateCurrency(CurrencyType::Gem, 5, {0, 0});
   stage.Drops->GenerateCurrency(CurrencyType::Gold, 100, {0, 1});
   stage.SetStageFail();
-  EXPECT_EQ(Earned(CurrencyType::Gem), gems + 5);  // before a result can show
+  EXPECT_EQ(GetReward(CurrencyType::Gem), gems + 5);  // granted before the result is shown
   world.Step(5);
-  EXPECT_EQ(Earned(CurrencyType::Gem), gems + 5);
-  EXPECT_EQ(Earned(CurrencyType::Gold), gold + 100);
+  EXPECT_EQ(GetReward(CurrencyType::Gem), gems + 5);
+  EXPECT_EQ(GetReward(CurrencyType::Gold), gold + 100);
 }
 
-TEST_F(Drops, OneRecipeLiesThereOfADishThatIsNew) {
-  InGameStage& stage = Begin({.stageNo = 3});
+TEST_F(Drops, RecipeOfANewDishDropsOnce) {
+  InGameStage& stage = StartBattle({.stageNo = 3});
   const CurrencyType ingredient =
       Table_Monster::Instance()->GetMonsterDropItem(stage.Spawner->GetGenerateMonsterType(101));
   const CurrencyType food = Function::GetFood(ingredient);
-  const BigInteger before = Earned(food);
+  const BigInteger before = GetReward(food);
   for (int i = 0; i < 40; ++i) {
-    MonsterController& monster = Place(101, {0, 4});
+    MonsterController& monster = PlaceMonster(101, {0, 4});
     stage.Drops->DropItem(monster);
     InGameMonsterManager::Instance()->Return(monster);
   }
   stage.SetStageFail();
-  EXPECT_EQ(Earned(food) - before, before == 0 && UserDataManager::UserResourceData.GetCurrency(food) < 1 ? 1 : 0);
+  EXPECT_EQ(GetReward(food) - before, before == 0 && UserDataManager::UserResourceData.GetCurrency(food) < 1 ? 1 : 0);
 }
 
-TEST_F(Drops, ATapSendsEverythingAndAutoCollectDoesSoByItself) {
-  InGameStage& stage = Begin({.stageNo = 3});
-  const BigInteger before = Earned(CurrencyType::Gem);
+TEST_F(Drops, DropsAreCollectedByATapOrAutomatically) {
+  InGameStage& stage = StartBattle({.stageNo = 3});
+  const BigInteger before = GetReward(CurrencyType::Gem);
   stage.Drops->GenerateCurrency(CurrencyType::Gem, 1, {0, 0});
   world.Step(4);
-  EXPECT_EQ(Earned(CurrencyType::Gem), before);
+  EXPECT_EQ(GetReward(CurrencyType::Gem), before);
   stage.Collect->OnTouchDown({100, 100});
   world.Step(3);
-  EXPECT_EQ(Earned(CurrencyType::Gem), before + 1);
+  EXPECT_EQ(GetReward(CurrencyType::Gem), before + 1);
   stage.Drops->GenerateCurrency(CurrencyType::Gem, 1, {0, 0});
   stage.Collect->AutoCollect = true;
-  UserDataManager::SetAutoCollect(true);  // a choice may come meanwhile
+  UserDataManager::SetAutoCollect(true);  // each choice resets AutoCollect to this setting
   world.Step(5);
-  EXPECT_EQ(Earned(CurrencyType::Gem), before + 2);
+  EXPECT_EQ(GetReward(CurrencyType::Gem), before + 2);
 }
 }  // namespace

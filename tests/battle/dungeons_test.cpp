@@ -1,4 +1,4 @@
-// The five dungeons: who falls how, what that pays, and which way results take.
+// Tests the five dungeons: their monsters, their rewards, and how results are saved and sent.
 #include <numeric>
 #include <optional>
 
@@ -25,7 +25,7 @@ using enum StageType;
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
-struct Dungeons : Field {
+struct Dungeons : BattleTest {
   static constexpr DamageSource knight{CharacterType::Knight, 1, DamageType::Normal};
   Dungeons() {
     world.Root().Add<RankDataManager>();
@@ -33,75 +33,76 @@ struct Dungeons : Field {
       UserDataManager::AddClearStage((level - 1) / 10 + 1, (level - 1) % 10 + 1);
   }
 
-  InGameStage& Enter(StageType type, int level, CurrencyType stone = CurrencyType::None) {
+  InGameStage& StartDungeon(StageType type, int level, CurrencyType stone = CurrencyType::None) {
     UserDataManager::UserResourceData.InGameRewardListDictionary2.clear();
-    InGameStage& stage = Begin({.stageType = type, .stageNo = level, .stone = stone});
-    ended.clear();
-    heard_ = stage.Events.ended.Listen([this](bool isClear, float delay) { ended.emplace_back(isClear, delay); });
+    InGameStage& stage = StartBattle({.stageType = type, .stageNo = level, .stone = stone});
+    results.clear();
+    endSubscription_ =
+        stage.Events.ended.Listen([this](bool isClear, float delay) { results.emplace_back(isClear, delay); });
     return stage;
   }
   static MonsterController& Target() {
     return *dynamic_cast<InGameMonsterSpawnController_Dungeon&>(*InGameStage::Instance()->Spawner).Target();
   }
-  static BigInteger Earned(CurrencyType type) {
+  static BigInteger GetReward(CurrencyType type) {
     return UserDataManager::UserResourceData.GetInGameRewardCurrency(type);
   }
-  static BigInteger Pays(StageType type, int level) {
+  static BigInteger GetTableReward(StageType type, int level) {
     return Table_Dungeon::Instance()->GetTableDungeonData(type, level)->RewardCurrencyDictionary.begin()->second;
   }
 
-  std::vector<std::pair<bool, float>> ended;
+  std::vector<std::pair<bool, float>> results;
 
  private:
-  Subscription heard_;
+  Subscription endSubscription_;
 };
 
 // ---- the mine, the vault, the kitchen ----
 
-TEST_F(Dungeons, ALostMinuteOfTheVaultPaysByDamageAndNeverAll) {
-  const int gold = Pays(Dungeon_Gold, 1).ToInt();
+TEST_F(Dungeons, LostVaultPaysByItsDamageAndNeverAll) {
+  const int gold = GetTableReward(Dungeon_Gold, 1).ToInt();
   struct Case {
-    float left;  // of its health
-    int paid;
+    float remainingHealth;  // as a ratio
+    int expectedGold;
   };
   for (const Case& c : {Case{1, 0}, {0.4f, gold * 6 / 10}, {1e-5f, gold - 1}}) {
-    InGameStage& stage = Enter(Dungeon_Gold, 1);
-    Target().HP->TakeDamage(knight, Target().HP->MaxHP * (1 - c.left));
-    EXPECT_NEAR(stage.GetRewardSoFar().second.ToInt(), c.paid, 1);
-    world.Pause(true);  // he may never come back, or go on
-    EXPECT_NEAR(Earned(CurrencyType::Gold).ToInt(), c.paid, 1);
+    InGameStage& stage = StartDungeon(Dungeon_Gold, 1);
+    Target().HP->TakeDamage(knight, Target().HP->MaxHP * (1 - c.remainingHealth));
+    EXPECT_NEAR(stage.GetRewardSoFar().second.ToInt(), c.expectedGold, 1);
+    world.Pause(true);  // the player may never return, or continue the battle
+    EXPECT_NEAR(GetReward(CurrencyType::Gold).ToInt(), c.expectedGold, 1);
     world.Pause(false);
-    EXPECT_NEAR(stage.GetRewardSoFar().second.ToInt(), c.paid, 1);
+    EXPECT_NEAR(stage.GetRewardSoFar().second.ToInt(), c.expectedGold, 1);
     stage.Time->CurrentTime = 59.9f;
     world.Step(0.2);
-    EXPECT_THAT(ended, ElementsAre(std::pair(false, 0.f)));
-    EXPECT_NEAR(Earned(CurrencyType::Gold).ToInt(), c.paid, 1);
-    EXPECT_LT(Earned(CurrencyType::Gold), gold);
+    EXPECT_THAT(results, ElementsAre(std::pair(false, 0.f)));
+    EXPECT_NEAR(GetReward(CurrencyType::Gold).ToInt(), c.expectedGold, 1);
+    EXPECT_LT(GetReward(CurrencyType::Gold), gold);
     EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_Gold), 1);
   }
-  InGameStage& stage = Enter(Dungeon_Gold, 1);
+  InGameStage& stage = StartDungeon(Dungeon_Gold, 1);
   Target().HP->TakeDamage(knight, 1e9f);
-  Target().HP->TakeDamage(knight, 1e9f);  // what still flew
-  EXPECT_EQ(Earned(CurrencyType::Gold), gold);
-  EXPECT_THAT(ended, ElementsAre(std::pair(true, 2.f)));  // it is watched first
+  Target().HP->TakeDamage(knight, 1e9f);  // a hit that arrives after the death
+  EXPECT_EQ(GetReward(CurrencyType::Gold), gold);
+  EXPECT_THAT(results, ElementsAre(std::pair(true, 2.f)));  // seconds until the result is shown
   EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_Gold), 2);
-  Enter(Dungeon_Gold, 1);
+  StartDungeon(Dungeon_Gold, 1);
   Target().HP->TakeDamage(knight, 1e9f);
-  EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_Gold), 2);  // a level that was won before
+  EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_Gold), 2);  // no new level, because this one was won before
   EXPECT_TRUE(stage.IsOver);
 
-  InGameStage& paused = Enter(Dungeon_Gold, 1);
+  InGameStage& pausedStage = StartDungeon(Dungeon_Gold, 1);
   Target().HP->TakeDamage(knight, Target().HP->MaxHP / 2);
-  paused.SetGamePause();  // its page shows at once what the counter does
-  EXPECT_NEAR(Earned(CurrencyType::Gold).ToInt(), gold / 2, 1);
+  pausedStage.SetGamePause();  // the pause page shows the rewards that were granted so far
+  EXPECT_NEAR(GetReward(CurrencyType::Gold).ToInt(), gold / 2, 1);
 }
 
-// Whoever has won leaves early, and whoever has lost stays until the end.
-TEST_F(Dungeons, ReportsTellWhoHasWon) {
+// A won dungeon ends at once, and a lost one at the end of its time.
+TEST_F(Dungeons, AnalyticsEventSaysWhetherTheDungeonWasWon) {
   Analytics& analytics = world.Root().Add<Analytics>();
   for (const StageType dungeon : {Dungeon_Stone, Dungeon_Gold, Dungeon_Ingredient})
     for (const bool isWon : {true, false}) {
-      InGameStage& stage = Enter(dungeon, 1);
+      InGameStage& stage = StartDungeon(dungeon, 1);
       if (isWon)
         for (const auto& target : std::vector(stage.Spawner->GetMonsters())) target->HP->TakeDamage(knight, 1e9f);
       else
@@ -112,275 +113,280 @@ TEST_F(Dungeons, ReportsTellWhoHasWon) {
     }
 }
 
-TEST_F(Dungeons, MinersStrikeTheStoneForWhatTheyTake) {
-  InGameStage& stage = Enter(Dungeon_Stone, 1, CurrencyType::HeroStone_Fire);
+TEST_F(Dungeons, MinersHitTheStoneWithTheDamageThatTheyReceive) {
+  InGameStage& stage = StartDungeon(Dungeon_Stone, 1, CurrencyType::HeroStone_Fire);
   EXPECT_EQ(stage.Owner().Find<Sprite>("Ore_1")->picture, "battle/ore-1-Fire");
   MonsterController& miner = *stage.Owner().Find<MonsterController>("Miner1");
-  const float most = miner.HP->MaxHP, stone = Target().HP->MaxHP;
-  miner.HP->TakeDamage(knight, most * 0.7f);
-  miner.HP->TakeDamage(knight, most * 2.5f);
-  EXPECT_NEAR(miner.HP->CurHP, most * 0.8f, most * 0.01f);
-  miner.HP->TakeDamage(knight, 1e30f);  // more than can be counted
+  const float minerHP = miner.HP->MaxHP, stoneHP = Target().HP->MaxHP;
+  miner.HP->TakeDamage(knight, minerHP * 0.7f);
+  miner.HP->TakeDamage(knight, minerHP * 2.5f);
+  EXPECT_NEAR(miner.HP->CurHP, minerHP * 0.8f, minerHP * 0.01f);
+  miner.HP->TakeDamage(knight, 1e30f);  // more hits than an int can count
   EXPECT_GT(miner.HP->CurHP, 0);
   EXPECT_TRUE(miner.IsLive());
   miner.Clear();
   miner.Generate({miner.MonsterType, miner.MonsterNo, miner.Feet()});
-  miner.HP->TakeDamage(knight, most * 2.5f);
+  miner.HP->TakeDamage(knight, minerHP * 2.5f);
   world.Step(1);
-  EXPECT_NEAR(stone - Target().HP->CurHP, most * 2, most * 0.01f) << "not every strike has landed";
+  EXPECT_NEAR(stoneHP - Target().HP->CurHP, minerHP * 2, minerHP * 0.01f) << "not every hit was done";
   Target().HP->TakeDamage({}, 1e9f);
-  EXPECT_EQ(Earned(CurrencyType::HeroStone_Fire), Pays(Dungeon_Stone, 1));
+  EXPECT_EQ(GetReward(CurrencyType::HeroStone_Fire), GetTableReward(Dungeon_Stone, 1));
 }
 
-TEST_F(Dungeons, TenCooksShareTheGroceries) {
-  using Drops = InGameDropItemController_Dungeon;
-  const auto sizes = [](int first, int second) {
+TEST_F(Dungeons, TenCooksDropEqualPortions) {
+  using DungeonDrops = InGameDropItemController_Dungeon;
+  const auto getPortionSizes = [](int first, int second) {
     std::vector<int> sizes;
-    for (const Drops::Portion& share :
-         Drops::Split({{CurrencyType::Ingd_1001, first}, {CurrencyType::Ingd_1003, second}})) {
+    for (const DungeonDrops::Portion& portion :
+         DungeonDrops::Split({{CurrencyType::Ingd_1001, first}, {CurrencyType::Ingd_1003, second}})) {
       BigInteger sum;
-      for (const auto& [type, count] : share) sum += count;
+      for (const auto& [type, count] : portion) sum += count;
       sizes.push_back(sum.ToInt());
     }
     return sizes;
   };
-  EXPECT_THAT(sizes(20, 10), testing::Each(3));
-  const std::vector<int> uneven = sizes(13, 12);
-  EXPECT_EQ(std::accumulate(uneven.begin(), uneven.end(), 0), 25);
-  EXPECT_THAT(std::vector(uneven.begin(), uneven.end() - 1), testing::Each(testing::AnyOf(2, 3)));
+  EXPECT_THAT(getPortionSizes(20, 10), testing::Each(3));
+  const std::vector<int> unequalSizes = getPortionSizes(13, 12);
+  EXPECT_EQ(std::accumulate(unequalSizes.begin(), unequalSizes.end(), 0), 25);
+  EXPECT_THAT(std::vector(unequalSizes.begin(), unequalSizes.end() - 1), testing::Each(testing::AnyOf(2, 3)));
 
-  InGameStage& stage = Enter(Dungeon_Ingredient, 1);
+  InGameStage& stage = StartDungeon(Dungeon_Ingredient, 1);
   const PathGrid& floor = *stage.Owner().Find<PathGrid>("Floor");
   const std::vector<Handle<MonsterController>> cooks = stage.Spawner->GetMonsters();
   ASSERT_EQ(cooks.size(), 10);
-  std::vector<Vec2> before;
-  for (const auto& cook : cooks) before.push_back(cook->Feet());
-  int moved = 0;
+  std::vector<Vec2> startPositions;
+  for (const auto& cook : cooks) startPositions.push_back(cook->Feet());
+  int movedCooks = 0;
   for (int second = 0; second < 8; ++second) {
     world.Step(1);
     for (const auto& cook : cooks) EXPECT_TRUE(floor.area.Contains(cook->Feet()));
   }
-  for (size_t i = 0; i < cooks.size(); ++i) moved += (cooks[i]->Feet() - before[i]).Length() > 0.5f;
-  EXPECT_GT(moved, 5);
+  for (size_t i = 0; i < cooks.size(); ++i) movedCooks += (cooks[i]->Feet() - startPositions[i]).Length() > 0.5f;
+  EXPECT_GT(movedCooks, 5);
 
-  const auto collected = [&] {
+  const auto getRewardCount = [&] {
     int sum = 0;
     for (const CurrencyType type : UserDataManager::UserResourceData.InGameRewardListDictionary2.Keys())
-      sum += Earned(type).ToInt();
+      sum += GetReward(type).ToInt();
     return sum;
   };
   for (int i = 0; i < 9; ++i) cooks[size_t(i)]->HP->TakeDamage(knight, 1e9f);
-  EXPECT_EQ(stage.GetRewardSoFar().first, CurrencyType::Ingredient);  // of four kinds, so no kind's name fits
+  // The dungeon has four kinds of ingredients, so the display shows their common icon.
+  EXPECT_EQ(stage.GetRewardSoFar().first, CurrencyType::Ingredient);
   world.Step(3);
-  EXPECT_FALSE(cooks[0]->Owner().IsActive()) << "who has fallen is still seen";
-  EXPECT_THAT(ended, ElementsAre());
+  EXPECT_FALSE(cooks[0]->Owner().IsActive()) << "a dead cook is still visible";
+  EXPECT_THAT(results, ElementsAre());
   cooks[9]->HP->TakeDamage(knight, 1e9f);
-  EXPECT_THAT(ended, ElementsAre(std::pair(true, 1.5f)));
-  int all = 0;
+  EXPECT_THAT(results, ElementsAre(std::pair(true, 1.5f)));
+  int tableCount = 0;
   for (const auto& [type, count] :
        Table_Dungeon::Instance()->GetTableDungeonData(Dungeon_Ingredient, 1)->RewardCurrencyDictionary)
-    all += count.ToInt();
-  EXPECT_EQ(collected(), all);
+    tableCount += count.ToInt();
+  EXPECT_EQ(getRewardCount(), tableCount);
 }
 
-// A recipe comes with the first piece of its ingredient, which only stages drop.
-TEST_F(Dungeons, TheKitchenPaysWhatItsPlayerCanCook) {
+// A recipe drops with the first piece of its ingredient, which only stages drop. So the kitchen must not pay
+// ingredients of later stages.
+TEST_F(Dungeons, KitchenOnlyPaysIngredientsOfEarlierStages) {
   const Table_InGameStage& stages = *Table_InGameStage::Instance();
   ASSERT_FALSE(Table_Dungeon::Instance()->DungeonData_Ingredient.empty());
   for (const TableDungeonData& row : Table_Dungeon::Instance()->DungeonData_Ingredient) {
     EXPECT_EQ(row.RewardCurrencyDictionary.size(), 4) << "level " << row.Level;
-    const int opens = Function::GetStageLevel(row.UnlockChapterNo, row.UnlockStageNo);
+    const int unlockLevel = Function::GetStageLevel(row.UnlockChapterNo, row.UnlockStageNo);
     for (const auto& [ingredient, count] : row.RewardCurrencyDictionary) {
-      int first = 1;
-      while (first <= opens && stages.GetStageDropInfoData(first)->GetDropCount(ingredient) < 1) ++first;
-      EXPECT_LE(first, opens) << "level " << row.Level << ": " << Name(ingredient);
+      int firstLevel = 1;
+      while (firstLevel <= unlockLevel && stages.GetStageDropInfoData(firstLevel)->GetDropCount(ingredient) < 1)
+        ++firstLevel;
+      EXPECT_LE(firstLevel, unlockLevel) << "level " << row.Level << ": " << Name(ingredient);
     }
   }
 }
 
-TEST_F(Dungeons, AStoppedCookStandsAndThenStrollsOn) {
+TEST_F(Dungeons, StoppedCooksStandAndThenWalkOn) {
   for (const DebuffType stop : {DebuffType::Stun, DebuffType::Freeze, DebuffType::Charm}) {
-    const InGameStage& stage = Enter(Dungeon_Ingredient, 1);
+    const InGameStage& stage = StartDungeon(Dungeon_Ingredient, 1);
     const std::vector<Handle<MonsterController>> cooks = stage.Spawner->GetMonsters();
-    world.Step(1);  // some walk, and some rest
-    std::vector<Vec2> before;
-    for (const auto& cook : cooks) before.push_back(cook->Feet()), cook->Buff->RegistDebuff(stop, knight, 1, 0, 10);
-    const auto moved = [&] {
-      int moved = 0;
-      for (size_t i = 0; i < cooks.size(); ++i) moved += (cooks[i]->Feet() - before[i]).Length() > 0.01f;
-      return moved;
+    world.Step(1);  // some cooks walk, and others wait
+    std::vector<Vec2> startPositions;
+    for (const auto& cook : cooks)
+      startPositions.push_back(cook->Feet()), cook->Buff->RegistDebuff(stop, knight, 1, 0, 10);
+    const auto countMoved = [&] {
+      int count = 0;
+      for (size_t i = 0; i < cooks.size(); ++i) count += (cooks[i]->Feet() - startPositions[i]).Length() > 0.01f;
+      return count;
     };
     world.Step(4);
-    EXPECT_EQ(moved(), 0) << Name(stop);
+    EXPECT_EQ(countMoved(), 0) << Name(stop);
     world.Step(12);
-    EXPECT_EQ(moved(), 10) << Name(stop);
+    EXPECT_EQ(countMoved(), 10) << Name(stop);
   }
 }
 
-TEST_F(Dungeons, WithoutGroundOrRowsTheBattleStillHasAnEnd) {
-  InGameStage& stage = Enter(Dungeon_Ingredient, 1);
+TEST_F(Dungeons, BattleEndsAlsoWithoutAGridOrATableRow) {
+  InGameStage& stage = StartDungeon(Dungeon_Ingredient, 1);
   PathGrid& floor = *stage.Owner().Find<PathGrid>("Floor");
   floor.area = {};
   floor.Refresh();
   EXPECT_EQ(dynamic_cast<InGameStage_Dungeon&>(stage).GetRandomWalkablePosition(), Vec2());
   world.Step(70);
-  EXPECT_THAT(ended, ElementsAre(std::pair(false, 0.f)));
-  Begin({.stageType = Dungeon_Gold, .stageNo = 34});  // the nearest level stands in for it
+  EXPECT_THAT(results, ElementsAre(std::pair(false, 0.f)));
+  StartBattle({.stageType = Dungeon_Gold, .stageNo = 34});  // the row of the nearest level is used
   EXPECT_TRUE(InGameStage::IsInstance());
 }
 
 // ---- the tower ----
 
-TEST_F(Dungeons, AFloorCountsAtOnceAndPaysOnce) {
+TEST_F(Dungeons, TowerFloorIsSavedAtOnceAndPaysOnce) {
   UserDataManager::SetDungeonLv(Dungeon_InfinityTower, 15);
   const TableDungeonData_Tower& floor = *Table_Dungeon::Instance()->GetTowerData(15);
-  InGameStage& stage = Enter(Dungeon_InfinityTower, 15);
+  InGameStage& stage = StartDungeon(Dungeon_InfinityTower, 15);
   EXPECT_TRUE(stage.IsImmuneDebuff(floor.Immune1));
   EXPECT_FLOAT_EQ(stage.GetResistReduceDamageRatio(floor.ResistType1), (100 - floor.ResistValue1) / 100);
   EXPECT_EQ(stage.Owner().Find<TextVisual>("Number")->text, "15");
   const MonsterData& row =
-      *Table_Monster::Instance()->GetMonsterData(stage.Layout->Chapter, stage.Layout->StageNo, 101);
+      *Table_Monster::Instance()->GetMonsterData(stage.WaveInfo->Chapter, stage.WaveInfo->StageNo, 101);
   EXPECT_FLOAT_EQ(InGameMonsterManager::Instance()->GetMonsterData(101).Hp, row.Hp * floor.HPRatio);
 
-  EXPECT_EQ(LevelUpOffers::GoldBase(stage), 8 + 14 * 20);
-  const CurrencyType carried =
+  EXPECT_EQ(LevelUpOffers::GetBaseGold(stage), 8 + 14 * 20);
+  const CurrencyType ingredient =
       Table_Monster::Instance()->GetMonsterDropItem(stage.Spawner->GetGenerateMonsterType(101));
-  EXPECT_GE(stage.IngredientCount(carried), Table_Dungeon::Instance()->GetTowerIngredient(15)->DropItemCount_01);
+  EXPECT_GE(stage.GetIngredientCount(ingredient), Table_Dungeon::Instance()->GetTowerIngredient(15)->DropItemCount_01);
 
   stage.SetStageClear();
   EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_InfinityTower), 16);
   const TableDungeonData_TowerReward& reward = *Table_Dungeon::Instance()->GetTowerRewardData(15);
-  EXPECT_GE(Earned(reward.NormalType1), reward.NormalReward1);
-  EXPECT_THAT(ended, ElementsAre());  // the board is asked first
+  EXPECT_GE(GetReward(reward.NormalType1), reward.NormalReward1);
+  EXPECT_THAT(results, ElementsAre());  // the result waits for the leaderboard's response
   world.Step(0.1);
-  EXPECT_THAT(ended, ElementsAre(std::pair(true, 1.4f)));  // the heroes cheer
+  EXPECT_THAT(results, ElementsAre(std::pair(true, 1.4f)));  // the heroes celebrate for this time
   EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_InfinityTower), 16);
   EXPECT_GT(UserDataManager::UserInfinityData.Rank, 0);
 
-  Enter(Dungeon_InfinityTower, 15).SetStageClear();
-  EXPECT_THAT(ended, ElementsAre(std::pair(true, 1.4f)));  // nothing new to tell
-  EXPECT_EQ(Earned(reward.NormalType1), 0);
+  StartDungeon(Dungeon_InfinityTower, 15).SetStageClear();
+  EXPECT_THAT(results, ElementsAre(std::pair(true, 1.4f)));  // no score is sent, because the floor was won before
+  EXPECT_EQ(GetReward(reward.NormalType1), 0);
   EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_InfinityTower), 16);
 }
 
 // ---- the rift ----
 
-TEST_F(Dungeons, PointsAreKeptForTheBoardHoweverTheRiftEnds) {
+TEST_F(Dungeons, RiftPointsAreKeptHoweverTheBattleEnds) {
   UserRiftData& rift = UserDataManager::UserRiftData;
   RankDataManager::Instance()->RequestRiftGetWeekState(0);
   world.Step(0.1);
-  const BigInteger all = Table_Dungeon::Instance()->GetDungeonRiftPoint(4);
-  InGameStage& stage = Enter(Dungeon_Rift, 4);
-  EXPECT_EQ(stage.Info->Time, stage.Layout->Time);
+  const BigInteger levelPoints = Table_Dungeon::Instance()->GetDungeonRiftPoint(4);
+  InGameStage& stage = StartDungeon(Dungeon_Rift, 4);
+  EXPECT_EQ(stage.Info->Time, stage.WaveInfo->Time);
   stage.Drops->GenerateCurrency(CurrencyType::RiftPoint, 7, {0, 0});
   stage.Drops->CollectIngredient();
   world.Step(3);
-  EXPECT_EQ(rift.UnsentPoint, 7);  // whoever is cut off now loses nothing
+  EXPECT_EQ(rift.UnsentPoint, 7);  // if the program ends now, the points aren't lost
   stage.Drops->GenerateCurrency(CurrencyType::RiftPoint, 5, {0, 0});
-  InGameManager::Instance()->Clear();  // he is on his way home
+  InGameManager::Instance()->Clear();  // the player leaves the battle
   EXPECT_EQ(rift.UnsentPoint, 12);
   RankDataManager::Instance()->RefreshRiftRank();
   world.Step(0.1);
   EXPECT_EQ(rift.UnsentPoint, 0);
   EXPECT_EQ(rift.RiftPoint, 12);
 
-  Enter(Dungeon_Rift, 4).SetStageClear();
-  EXPECT_EQ(Earned(CurrencyType::RiftPoint), all);  // a victory gives the rest
-  EXPECT_THAT(ended, ElementsAre());
+  StartDungeon(Dungeon_Rift, 4).SetStageClear();
+  EXPECT_EQ(GetReward(CurrencyType::RiftPoint), levelPoints);  // a victory grants the remaining points
+  EXPECT_THAT(results, ElementsAre());
   world.Step(0.1);
-  EXPECT_EQ(ended.size(), 1);
-  EXPECT_EQ(rift.RiftPoint, all + 12);
+  EXPECT_EQ(results.size(), 1);
+  EXPECT_EQ(rift.RiftPoint, levelPoints + 12);
   EXPECT_EQ(rift.RiftLevel, 4);
 
-  InGameStage& late = Enter(Dungeon_Rift, 4);
-  late.Drops->AddCurrency(CurrencyType::RiftPoint, 9);
-  rift.EndWeek();  // meanwhile
-  late.SetStageFail();
+  InGameStage& lateStage = StartDungeon(Dungeon_Rift, 4);
+  lateStage.Drops->AddCurrency(CurrencyType::RiftPoint, 9);
+  rift.EndWeek();  // the week ends during the battle
+  lateStage.SetStageFail();
   world.Step(0.1);
-  EXPECT_EQ(ended.size(), 1);
-  EXPECT_EQ(Earned(CurrencyType::RiftPoint), 0);
+  EXPECT_EQ(results.size(), 1);
+  EXPECT_EQ(GetReward(CurrencyType::RiftPoint), 0);
   EXPECT_EQ(rift.UnsentPoint, 0);
 }
 
-TEST_F(Dungeons, MonstersOfTheRiftGrowFromOneStage) {
+TEST_F(Dungeons, RiftMonstersGetStrongerWithEachLevel) {
   const MonsterData& base = *Table_Monster::Instance()->GetMonsterData(2, 2, 101);
   for (const int level : {1, 3}) {
-    Enter(Dungeon_Rift, level);
+    StartDungeon(Dungeon_Rift, level);
     const MonsterData row = InGameMonsterManager::Instance()->GetMonsterData(101);
     EXPECT_NEAR(row.Hp, base.Hp * std::pow(1.18f, float(level - 1)), base.Hp * 0.01f);
     EXPECT_NEAR(row.Damage, base.Damage * (1 + 0.04f * float(level - 1)), 0.01f);
-    const InGameStageInfoData& borrowed = *InGameStage::Instance()->Layout;
-    EXPECT_EQ(row.Exp, Table_Monster::Instance()->GetMonsterData(borrowed.Chapter, borrowed.StageNo, 101)->Exp);
+    const InGameStageInfoData& waveInfo = *InGameStage::Instance()->WaveInfo;
+    EXPECT_EQ(row.Exp, Table_Monster::Instance()->GetMonsterData(waveInfo.Chapter, waveInfo.StageNo, 101)->Exp);
   }
 }
 
-// ---- the way to a board ----
+// ---- sending scores ----
 
-// Answers the question, if there is one.
+// Replaces the popup that asks whether to send the score again. Gives the next of `responses` each time.
 struct FakeScreen {
-  explicit FakeScreen(std::vector<std::optional<bool>> answers) : answers(std::move(answers)) {
+  explicit FakeScreen(std::vector<std::optional<bool>> responses) : responses(std::move(responses)) {
     Popups::Get().open = [this](std::string_view popup, PopupArguments arguments) {
       if (popup != "UIPopup_GeneralConfirm") return;
-      ++questions;
-      if (const auto answer = this->answers[size_t(questions - 1)])
-        std::any_cast<std::function<void(bool)>>(arguments[1])(*answer);
+      ++popupCount;
+      if (const auto response = this->responses[size_t(popupCount - 1)])
+        std::any_cast<std::function<void(bool)>>(arguments[1])(*response);
     };
   }
   ~FakeScreen() { Popups::Get() = Popups(); }
-  std::vector<std::optional<bool>> answers;  // none: closed without a word
-  int questions = 0;
+  std::vector<std::optional<bool>> responses;  // std::nullopt: the popup is closed without a response
+  int popupCount = 0;
 };
 
-TEST_F(Dungeons, AScoreThatFailsIsSentAgainAsOftenAsThePlayerWants) {
+TEST_F(Dungeons, FailedScoreIsSentAgainIfThePlayerWants) {
   struct Case {
     std::vector<int> codes;
-    std::vector<std::optional<bool>> answers;
-    ScorePost end;
+    std::vector<std::optional<bool>> responses;
+    ScoreResult result;
   };
-  const std::vector<Case> cases{{{1}, {}, ScorePost::Answered},
-                                {{-1}, {}, ScorePost::Answered},
-                                {{0, 7, 1}, {true, true}, ScorePost::Answered},
-                                {{0, 0}, {true, false}, ScorePost::GivenUp},
-                                {{0}, {std::nullopt}, ScorePost::Unheard}};
+  const std::vector<Case> cases{{{1}, {}, ScoreResult::Sent},
+                                {{-1}, {}, ScoreResult::Sent},
+                                {{0, 7, 1}, {true, true}, ScoreResult::Sent},
+                                {{0, 0}, {true, false}, ScoreResult::GivenUp},
+                                {{0}, {std::nullopt}, ScoreResult::Dismissed}};
   for (const Case& c : cases) {
-    const FakeScreen screen(c.answers);
-    size_t sent = 0;
-    std::vector<ScorePost> ends;
-    const std::function<void(std::function<void(RankScore)>)> send = [&](auto answered) {
-      const int code = c.codes[sent++];
-      answered({code == 1 ? Outcome::Done : code ? Outcome::Refused : Outcome::NoResponse, code});
+    const FakeScreen screen(c.responses);
+    size_t sendCount = 0;
+    std::vector<ScoreResult> results;
+    const std::function<void(std::function<void(RankScore)>)> send = [&](auto onResponse) {
+      const int code = c.codes[sendCount++];
+      onResponse({code == 1 ? Outcome::Done : code ? Outcome::Refused : Outcome::NoResponse, code});
     };
-    const std::function<void(ScorePost, RankScore)> done = [&](ScorePost end, const RankScore&) {
-      ends.push_back(end);
+    const std::function<void(ScoreResult, RankScore)> onDone = [&](ScoreResult result, const RankScore&) {
+      results.push_back(result);
     };
-    RankDataManager::Instance()->Start(PostScore(send, done));
+    RankDataManager::Instance()->Start(SendScore(send, onDone));
     world.Step(0.5);
-    EXPECT_THAT(ends, ElementsAre(c.end));
-    EXPECT_EQ(sent, c.codes.size());
-    EXPECT_EQ(screen.questions, int(c.answers.size()));
+    EXPECT_THAT(results, ElementsAre(c.result));
+    EXPECT_EQ(sendCount, c.codes.size());
+    EXPECT_EQ(screen.popupCount, int(c.responses.size()));
   }
 }
 
-// ---- played ----
+// ---- bots ----
 
-// Lessons lead everybody into the first three, also who has never let a hero grow and takes any card.
-TEST(Bots, WinTheFirstLevelOfEachDungeonWithABeginnersTeam) {
-  Reports quiet;
+// The tutorials lead each player into the first three dungeons. So a player must win them who has upgraded no hero and
+// chooses any offer.
+TEST(Bots, WinTheFirstLevelOfEachDungeonWithBeginnersTeams) {
+  Reports reports;
   using enum CharacterType;
-  const std::vector<CharacterType> first{Knight, Chef, ElectricalScientist, Thief, Archer},
-      later{Gladiator, Shinobi, Chef, Sweetie, Blacksmith};
+  const std::vector<CharacterType> startTeam{Knight, Chef, ElectricalScientist, Thief, Archer},
+      laterTeam{Gladiator, Shinobi, Chef, Sweetie, Blacksmith};
   struct Case {
     StageType type;
     BattlePlayer player;
-    int wins;  // of five
+    int minWins;  // the least number of wins in five battles
   };
-  for (const Case& c :
-       {Case{Dungeon_Gold, {.deck = first, .bot = BotSkill::Careless}, 5},
-        {Dungeon_Stone, {.deck = first, .bot = BotSkill::Careless}, 5},
-        {Dungeon_Ingredient, {.deck = first, .bot = BotSkill::Careless}, 5},
-        {Dungeon_InfinityTower, {.deck = later, .level = 4, .talents = 37}, 3},  // some stand for relics
-        {Dungeon_Rift, {.deck = later, .level = 8, .talents = 130}, 3}}) {
-    int won = 0;
+  for (const Case& c : {Case{Dungeon_Gold, {.deck = startTeam, .bot = BotSkill::Careless}, 5},
+                        {Dungeon_Stone, {.deck = startTeam, .bot = BotSkill::Careless}, 5},
+                        {Dungeon_Ingredient, {.deck = startTeam, .bot = BotSkill::Careless}, 5},
+                        // Some of the talents stand for relics.
+                        {Dungeon_InfinityTower, {.deck = laterTeam, .level = 4, .talents = 37}, 3},
+                        {Dungeon_Rift, {.deck = laterTeam, .level = 8, .talents = 130}, 3}}) {
+    int winCount = 0;
     for (uint64_t seed = 1; seed <= 5; ++seed) {
       World world;
       world.random.Seed(seed);
@@ -388,11 +394,11 @@ TEST(Bots, WinTheFirstLevelOfEachDungeonWithABeginnersTeam) {
       for (int level = 1; level <= 8; ++level) UserDataManager::AddClearStage(1, level);
       BuildBattle(world, c.player, {.stageType = c.type, .stageNo = 1});
       InGameStage& stage = *InGameStage::Instance();
-      const Subscription heard = stage.Events.ended.Listen([&](bool isClear, float) { won += isClear; });
+      const Subscription subscription = stage.Events.ended.Listen([&](bool isClear, float) { winCount += isClear; });
       while (!stage.IsOver && world.time.game < 400) world.Frame(1 / 60.);
       world.Step(0.1);
     }
-    EXPECT_GE(won, c.wins) << Name(c.type);
+    EXPECT_GE(winCount, c.minWins) << Name(c.type);
   }
 }
 }  // namespace

@@ -1,5 +1,5 @@
-// A battle on the real tables, for somebody whose data begins anew with each test. Nobody plays unless a test asks for
-// a bot; questions that nobody hears take their first answer.
+// A fixture that runs a battle on the real tables, with new player data for each test. There is no player unless a test
+// adds a bot. A choice that no listener handles takes its first option.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -27,26 +27,27 @@
 #include "tables/game_config_manager.h"
 #include "tables/table_data_manager.h"
 
-struct Field : testing::Test {
-  Field() {
+struct BattleTest : testing::Test {
+  BattleTest() {
     Store::Get().Open(DataFolder("store"));
     world.Root().Add<TimeManager>();
     world.Root().Add<TableDataManager>().Load();
     world.Root().Add<GameConfigManager>().Load();
     world.Root().Add<UserDataManager>().Load();
   }
-  ~Field() override { Store::Get().Close(); }
+  ~BattleTest() override { Store::Get().Close(); }
 
-  InGameStage& Begin(const BattleSetup& call = {}, BattlePlayer player = {.bot = BotSkill::None}) {
+  InGameStage& StartBattle(const BattleSetup& setup = {}, BattlePlayer player = {.bot = BotSkill::None}) {
     if (InGameManager::IsInstance()) InGameManager::Instance()->Clear();
-    BuildBattle(world, player, call);
+    BuildBattle(world, player, setup);
     InGameStage& stage = *InGameStage::Instance();
-    if (player.bot == BotSkill::None) stage.Board->Clear();  // the first choice has made itself
+    // Removes the hero of the first choice, which was made without a player.
+    if (player.bot == BotSkill::None) stage.Board->Clear();
     return stage;
   }
 
-  // Somebody who stands on the field beside the waves; he walks if his row says so.
-  MonsterController& Place(int no, Vec2 position, bool isBoss = false) {
+  // Creates a monster that isn't part of the waves. It walks if its table row has a speed.
+  MonsterController& PlaceMonster(int no, Vec2 position, bool isBoss = false) {
     const MonsterType type = InGameStage::Instance()->Spawner->GetGenerateMonsterType(no);
     return *InGameMonsterManager::Instance()->Generate({type, no, position, isBoss, true, ""});
   }

@@ -1,4 +1,5 @@
-// A battle whose waves the test writes itself: without any, nobody comes but who is placed.
+// A fixture whose tests define the waves themselves. Without waves, only the monsters that the test adds are on the
+// field.
 #pragma once
 
 #include "battle/actors/debuffs.h"
@@ -8,16 +9,16 @@
 #include "tables/relic.h"
 #include "tables/stage.h"
 
-struct OwnWaves : Field {
-  InGameStage& BeginWith(std::vector<InGameStageSpawnInfoData> rows, const BattleSetup& call = {}) {
+struct CustomWavesTest : BattleTest {
+  InGameStage& StartWithWaves(std::vector<InGameStageSpawnInfoData> rows, const BattleSetup& setup = {}) {
     Table_InGameStage_Wave& waves = *Table_InGameStage_Wave::Instance();
     for (InGameStageSpawnInfoData& row : rows) row.Index = 1;
     rows.push_back({.Index = 1, .Min = 99, .No = 101, .SpawnCount = 1, .SpawnRepeat = 1});
     waves.StageSpawnInfo_Common = std::move(rows);
     waves.Initialize();
-    return Begin(call);
+    return StartBattle(setup);
   }
-  InGameStage& BeginEmpty(const BattleSetup& call = {}) { return BeginWith({}, call); }
+  InGameStage& StartWithoutWaves(const BattleSetup& setup = {}) { return StartWithWaves({}, setup); }
 
   MonsterController& SpawnMonster(Vec2 position, int no = 101) {
     InGameMonsterSpawnController& spawner = *InGameStage::Instance()->Spawner;
@@ -25,22 +26,24 @@ struct OwnWaves : Field {
         {spawner.GetGenerateMonsterType(no), no, position, RoleOf(no) == MonsterRole::Boss, true, ""});
   }
 
-  // Equips a relic that gives this much: to all, or to an element, a hero, or the skill of one of his steps.
-  void Wear(UpgradeAbilityType ability, float value, const std::string& target = "", const std::string& step = "") {
+  // Equips a relic with this ability and value. `target` limits it to an element or a hero, `step` to one of the hero's
+  // skills.
+  void EquipRelic(UpgradeAbilityType ability, float value, const std::string& target = "",
+                  const std::string& step = "") {
     if (!RelicManager::IsInstance()) world.Root().Add<RelicManager>().Load();
     static int slot = 0;
     Table_Relic& relics = *Table_Relic::Instance();
-    const int real = 900 + slot++;
-    relics.RelicInfo.push_back({.ID = 1000000 + real,
-                                .RealID = real,
+    const int relicID = 900 + slot++;
+    relics.RelicInfo.push_back({.ID = 1000000 + relicID,
+                                .RealID = relicID,
                                 .Target01 = target,
                                 .Target02 = step,
                                 .Ability = ability,
                                 .Rate = value});
-    for (TableRelicSlotData& place : relics.RelicSlot) place.UnlockLv = 0;
+    for (TableRelicSlotData& relicSlot : relics.RelicSlot) relicSlot.UnlockLv = 0;
     relics.Initialize();
     UserRelicData& owned = UserDataManager::UserRelicData;
-    owned.AddNewRelic(real, Tier::Normal, false, 1, 0);
+    owned.AddNewRelic(relicID, Tier::Normal, false, 1, 0);
     owned.SwapDeck(1, 1 + slot % 5, owned.UserRelicInfoDictionary.Keys().back());
   }
 };

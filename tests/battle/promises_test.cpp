@@ -1,4 +1,5 @@
-// Whoever holds a stage without a scratch takes home what its card promised, and what a sweep would have paid.
+// Checks that a perfect win of a stage gives at least the rewards that the stage's preview shows and that a sweep
+// grants.
 #include "battle/field.h"
 #include "foundation/ids/currency_kinds.h"
 #include "playerdata/rules/stage_gains.h"
@@ -9,26 +10,26 @@
 using enum CurrencyType;
 
 namespace {
-class Promises : public Field {
+class StageRewardsTest : public BattleTest {
  protected:
-  // Somebody whom nothing withstands.
+  // Plays the stage with a team that nothing can stop.
   void PlayPerfectly(const InGameStageInfoData& row) {
     Owned().InGameRewardListDictionary2.clear();
-    InGameStage& stage = Begin({.chapterNo = row.Chapter, .stageNo = row.StageNo}, {.level = 50, .talents = 100});
-    double fought = 0;  // when the last monster fell
+    InGameStage& stage = StartBattle({.chapterNo = row.Chapter, .stageNo = row.StageNo}, {.level = 50, .talents = 100});
+    double lastMonsterTime = 0;  // when the last monster was on the field
     while (!stage.IsOver && stage.Time->CurrentTime < float(row.Time)) {
       world.Frame(1 / 60.);
-      if (!stage.Spawner->GetMonsters().empty()) fought = world.time.game;
+      if (!stage.Spawner->GetMonsters().empty()) lastMonsterTime = world.time.game;
     }
-    EXPECT_LT(world.time.game - fought, 17) << row.Name() << ": nothing happens at the end";
+    EXPECT_LT(world.time.game - lastMonsterTime, 17) << row.Name() << ": nothing happens at the end";
     world.Step(1);
     ASSERT_EQ(stage.Wall->HP().HPRatio(), 1) << row.Name();
     ASSERT_EQ(stage.Spawner->KillCount, stage.Spawner->AllMonsterCount) << row.Name();
   }
 
   static UserResourceData& Owned() { return UserDataManager::UserResourceData; }
-  // Which element a stone has is luck.
-  static double Won(CurrencyType type) {
+  // Returns the rewards of this type. All hero stones count as HeroStone_Unknown, because their element is random.
+  static double GetReward(CurrencyType type) {
     double sum = 0;
     for (const CurrencyType found : Owned().InGameRewardListDictionary2.Keys())
       if (found == type || (type == HeroStone_Unknown && Function::IsStone(found)))
@@ -38,29 +39,30 @@ class Promises : public Field {
 };
 }  // namespace
 
-TEST_F(Promises, AreKeptInEveryStage) {
+TEST_F(StageRewardsTest, ContainAtLeastThePreviewOfEachStage) {
   for (MonsterData& monster : Table_Monster::Instance()->MonsterData) monster.Hp = 1;
-  OrderedMap<CurrencyType, double> shares;  // what sweeps pay of what battles gave, summed up over all stages
+  // The rewards of a sweep, relative to those of a battle, summed up over all stages.
+  OrderedMap<CurrencyType, double> sweepRatios;
   int stages = 0;
   for (const InGameStageInfoData& row : Table_InGameStage::Instance()->StageInfo) {
     if (row.Type != StageType::Normal) continue;
     ++stages;
     PlayPerfectly(row);
-    for (const StageRewards::Find& find : StageRewards::Preview(row.Chapter, row.StageNo)) {
-      if (find.type == RiftStone) continue;  // "?"
-      EXPECT_GE(Won(find.type), find.amount.ToDouble()) << row.Name() << ": " << Name(find.type);
+    for (const StageRewards::Find& preview : StageRewards::Preview(row.Chapter, row.StageNo)) {
+      if (preview.type == RiftStone) continue;  // the preview shows only "?"
+      EXPECT_GE(GetReward(preview.type), preview.amount.ToDouble()) << row.Name() << ": " << Name(preview.type);
     }
     for (const auto& [type, amounts] : StageRewards::RollSweep(row.Chapter, row.StageNo)) {
-      const double paid = amounts.front().ToDouble();
+      const double sweepAmount = amounts.front().ToDouble();
       if (Function::IsIngredient(type) || type == Exp) {
-        EXPECT_EQ(Won(type), paid) << row.Name() << ": " << Name(type);
+        EXPECT_EQ(GetReward(type), sweepAmount) << row.Name() << ": " << Name(type);
       }
-      if (type == Gold || type == Gem) shares[type] += paid / Won(type);
+      if (type == Gold || type == Gem) sweepRatios[type] += sweepAmount / GetReward(type);
     }
   }
   const int chapters = Table_InGameStage::Instance()->MaxChapter;
   EXPECT_EQ(stages, chapters * Function::StageCount());
-  // Luck is worth a little more than its least, which is all that is sure.
-  EXPECT_NEAR(shares[Gold] / stages, 0.85, 0.1);
-  EXPECT_NEAR(shares[Gem] / (stages - chapters), 0.7, 0.1);
+  // Battles give random amounts, and a sweep only the least, so the ratio is a little below 1.
+  EXPECT_NEAR(sweepRatios[Gold] / stages, 0.85, 0.1);
+  EXPECT_NEAR(sweepRatios[Gem] / (stages - chapters), 0.7, 0.1);
 }

@@ -1,4 +1,4 @@
-// The stage itself: its commands, its clock, its ends.
+// Tests the battle's commands, its clock and its end.
 #include "battle/own_waves.h"
 #include "battle/stage/channels.h"
 #include "media/effect_manager.h"
@@ -10,18 +10,18 @@
 namespace {
 using testing::ElementsAre;
 
-TEST_F(Field, ABotClearsTheFirstStage) {
-  InGameStage& stage = Begin({}, {});
-  std::vector<bool> ends;
-  const Subscription heard = stage.Events.ended.Listen([&](bool isClear, float) { ends.push_back(isClear); });
+TEST_F(BattleTest, BotWinsTheFirstStage) {
+  InGameStage& stage = StartBattle({}, {});
+  std::vector<bool> results;
+  const Subscription subscription = stage.Events.ended.Listen([&](bool isClear, float) { results.push_back(isClear); });
   world.Step(stage.Info->Time + 5);
-  EXPECT_THAT(ends, ElementsAre(true));
+  EXPECT_THAT(results, ElementsAre(true));
   EXPECT_TRUE(UserDataManager::IsClearStage(1, 1));
   EXPECT_EQ(UserDataManager::SelectedStageNo(), 2);
   EXPECT_THAT(reports, testing::IsEmpty());
 }
 
-TEST(Battles, AreEqualWithEqualSeedsAndAsHardAtAnySpeed) {
+TEST(Battles, AreEqualWithEqualSeedsAndSimilarAtAnySpeed) {
   struct Result {
     int kills = 0, level = 0;
     float wall = 0;
@@ -30,52 +30,53 @@ TEST(Battles, AreEqualWithEqualSeedsAndAsHardAtAnySpeed) {
   const auto play = [&](int speedStep, uint64_t seed) {
     World world;
     world.random.Seed(seed);
-    UserDataManager::UserResourceData = {};  // a dish that he knows doesn't drop again
+    // A recipe that the player has doesn't drop again, and would change the battle.
+    UserDataManager::UserResourceData = {};
     UserDataManager::SetBattleSpeedStep(speedStep);
     BuildBattle(world, {.level = 10}, {.stageNo = 5});
     const InGameStage& stage = *InGameStage::Instance();
     while (stage.Time->CurrentTime < 60 && !stage.IsOver) world.Frame(1 / 60.);
     return Result{stage.Exp->KillCount, stage.Exp->CurLv, stage.Wall->HP().HPRatio()};
   };
-  Reports quiet;
+  Reports reports;
   EXPECT_EQ(play(1, 7), play(1, 7));
-  int slow = 0, quick = 0;
-  for (uint64_t seed = 1; seed <= 24; ++seed) slow += play(1, seed).kills, quick += play(3, seed).kills;
-  EXPECT_GT(slow, 24 * 5);
-  EXPECT_NEAR(quick, slow, slow * 0.1);
+  int slowKills = 0, fastKills = 0;
+  for (uint64_t seed = 1; seed <= 24; ++seed) slowKills += play(1, seed).kills, fastKills += play(3, seed).kills;
+  EXPECT_GT(slowKills, 24 * 5);
+  EXPECT_NEAR(fastKills, slowKills, slowKills * 0.1);
 }
 
-TEST_F(Field, PausesEndWithWhatHeldTheBattle) {
-  InGameStage& stage = Begin();
+TEST_F(BattleTest, PauseLastsUntilAllChoicesAreMade) {
+  InGameStage& stage = StartBattle();
   EXPECT_EQ(stage.State, InGameState::Play);
   stage.BeginChoice();
   stage.BeginChoice();
   EXPECT_EQ(world.time.scale, 0);
   EXPECT_FALSE(stage.EnableUserAct());
-  stage.SetGameContinue();  // a popup closes, but a question is open
+  stage.SetGameContinue();  // a popup closes, but a choice is still open
   stage.EndChoice();
   EXPECT_EQ(stage.State, InGameState::Stop);
   stage.EndChoice();
   EXPECT_EQ(stage.State, InGameState::Play);
   EXPECT_GT(world.time.scale, 0);
   stage.SetStageFail();
-  stage.SetStageClear();  // the first end counts
+  stage.SetStageClear();  // only the first result is used
   stage.SetGameContinue();
   EXPECT_EQ(stage.State, InGameState::Stop);
   EXPECT_FALSE(UserDataManager::IsClearStage(1, 1));
-  stage.SetGamePause();  // a popup opens while the result is on its way
+  stage.SetGamePause();  // a popup opens after the end, before the result is shown
   EXPECT_GT(world.time.scale, 0);
 }
 
-struct QuietField : OwnWaves {};
+struct BattleWithoutWaves : CustomWavesTest {};
 
-TEST_F(QuietField, AllGoesOnAfterAPause) {
-  InGameStage& stage = BeginWith({{.Sec = 2, .No = 101, .SpawnCount = 1, .SpawnRepeat = 1}});
+TEST_F(BattleWithoutWaves, EverythingContinuesAfterAPause) {
+  InGameStage& stage = StartWithWaves({{.Sec = 2, .No = 101, .SpawnCount = 1, .SpawnRepeat = 1}});
   const auto gems = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gem); };
-  const BigInteger before = gems();
+  const BigInteger gemsBefore = gems();
   MonsterController& monster = SpawnMonster({0, 3});
   monster.HP->Initialize(10000);
-  stage.Exp->MaxExp = 1e6f;  // or somebody else joins him
+  stage.Exp->MaxExp = 1e6f;  // prevents a choice, which would add another hero
   stage.Board->GenerateCharacter(CharacterType::Archer, 1);
   stage.Drops->GenerateCurrency(CurrencyType::Gem, 1, {0, 0});
   stage.SetGamePause();
@@ -83,95 +84,96 @@ TEST_F(QuietField, AllGoesOnAfterAPause) {
   stage.SetGameContinue();
   InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {100, 100});
   world.Step(3);
-  EXPECT_EQ(gems(), before + 1) << "taps collect nothing";
-  EXPECT_LT(monster.HP->CurHP, 10000) << "heroes stand idle";
-  EXPECT_LT(monster.Feet().y, 2.9f) << "monsters stand still";
-  EXPECT_EQ(stage.Spawner->GetMonsters().size(), 2) << "nobody comes any more";
+  EXPECT_EQ(gems(), gemsBefore + 1) << "taps collect nothing";
+  EXPECT_LT(monster.HP->CurHP, 10000) << "heroes don't attack";
+  EXPECT_LT(monster.Feet().y, 2.9f) << "monsters don't walk";
+  EXPECT_EQ(stage.Spawner->GetMonsters().size(), 2) << "no monsters spawn";
 }
 
-TEST_F(QuietField, QuestsHearWhatIsDone) {
+TEST_F(BattleWithoutWaves, EventsCountForQuests) {
   using enum UserEventType;
-  const UserEventType deeds[] = {GamePlay, HeroSpawn, HeroEvolution, MonsterKill, GetIngredient, GetRecipe, StageClear};
-  const auto counted = [](UserEventType deed) {
-    return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, deed);
+  const UserEventType countedEvents[] = {GamePlay,      HeroSpawn, HeroEvolution, MonsterKill,
+                                         GetIngredient, GetRecipe, StageClear};
+  const auto getCount = [](UserEventType event) {
+    return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, event);
   };
-  std::map<UserEventType, BigInteger> before;
-  BeginEmpty();
-  for (const UserEventType deed : deeds) before[deed] = counted(deed);
-  InGameStage& stage = BeginEmpty();
+  std::map<UserEventType, BigInteger> countsBefore;
+  StartWithoutWaves();
+  for (const UserEventType event : countedEvents) countsBefore[event] = getCount(event);
+  InGameStage& stage = StartWithoutWaves();
   for (int i = 0; i < 3; ++i) stage.Board->GenerateCharacter(CharacterType::Knight, 1);
   world.Step(3);
   SpawnMonster({0, 3}).HP->TakeDamage({}, 1e9f);
   stage.Drops->GenerateIngredient(CurrencyType::Ingd_1001, 1, {0, 0});
   stage.Drops->GenerateRecipe(CurrencyType::Food_1001, {0, 0});
   stage.SetStageClear();
-  for (const UserEventType deed : deeds) EXPECT_GT(counted(deed), before[deed]) << Name(deed);
+  for (const UserEventType event : countedEvents) EXPECT_GT(getCount(event), countsBefore[event]) << Name(event);
 }
 
-TEST_F(Field, ReportsNameTheChapterFirst) {
+TEST_F(BattleTest, AnalyticsEventsContainChapterAndStage) {
   Analytics& analytics = world.Root().Add<Analytics>();
-  InGameStage& stage = Begin({.stageNo = 3});
+  InGameStage& stage = StartBattle({.stageNo = 3});
   stage.Time->CurrentTime = 29.99f;
   world.Step(0.1);
   stage.Time->CurrentTime = 59.99f;
   world.time.scale = 15;
-  world.Frame(0.1);  // from 59 to 61: the minute was never seen
+  world.Frame(0.1);  // the clock jumps from 59 to 61 seconds, so there is no event for 60
   stage.SetStageFail();
-  std::vector<std::string> told;
+  std::vector<std::string> events;
   for (const std::string& event : analytics.Events())
-    if (event.starts_with("progress") || event.starts_with("design StageProgress")) told.push_back(event);
-  EXPECT_THAT(told, ElementsAre("design StageProgress:1:3:000", "progress Start 0001 0003",
-                                "design StageProgress:1:3:030", "progress Fail 0001 0003"));
+    if (event.starts_with("progress") || event.starts_with("design StageProgress")) events.push_back(event);
+  EXPECT_THAT(events, ElementsAre("design StageProgress:1:3:000", "progress Start 0001 0003",
+                                  "design StageProgress:1:3:030", "progress Fail 0001 0003"));
 }
 
-TEST_F(Field, TheWallsBestHealthIsRemembered) {
-  const auto clear = [&](float percent) {
-    InGameStage& stage = Begin();
+TEST_F(BattleTest, BestHealthOfTheWallIsSaved) {
+  const auto winWithWallHealth = [&](float percent) {
+    InGameStage& stage = StartBattle();
     stage.Wall->HP().CurHP = stage.Wall->HP().MaxHP * percent / 100;
     stage.SetStageClear();
     UserAchievementData& achievements = UserDataManager::UserAchievementData;
     return std::pair{int(achievements.GetAchievementCount(QuestType::Stage, 1, UserEventType::RemainHP50).ToDouble()),
                      int(achievements.GetAchievementCount(QuestType::Stage, 1, UserEventType::RemainHP100).ToDouble())};
   };
-  EXPECT_EQ(clear(73.9f), (std::pair{73, 73}));
-  EXPECT_EQ(clear(20), (std::pair{73, 73}));
-  EXPECT_EQ(clear(100), (std::pair{100, 100}));
+  EXPECT_EQ(winWithWallHealth(73.9f), (std::pair{73, 73}));
+  EXPECT_EQ(winWithWallHealth(20), (std::pair{73, 73}));
+  EXPECT_EQ(winWithWallHealth(100), (std::pair{100, 100}));
 }
 
 // ---- the clock ----
 
-TEST_F(Field, TheClockTellsEverySecondOnceAndHandsAllToTheWaves) {
-  InGameStage& stage = Begin();
-  std::vector<int> told;
-  Subscription heard;
+TEST_F(BattleTest, ClockReportsEachSecondOnceAndSkipsNoWave) {
+  InGameStage& stage = StartBattle();
+  std::vector<int> reportedSeconds;
+  Subscription subscription;
   stage.Delegate->TimeInfoChange.AddDelegate(
-      heard, [&](float time) { told.push_back(int(time)); }, false);
+      subscription, [&](float time) { reportedSeconds.push_back(int(time)); }, false);
   world.Step(3.5);
-  EXPECT_THAT(told, ElementsAre(1, 2, 3));
-  const int seconds = 40;
-  stage.Time->CurrentTime += seconds;  // a frame that jumps
-  const int before = stage.Spawner->AllMonsterCount;
+  EXPECT_THAT(reportedSeconds, ElementsAre(1, 2, 3));
+  const int skippedSeconds = 40;
+  stage.Time->CurrentTime += skippedSeconds;  // a jump of the clock
+  const int monsterCount = stage.Spawner->AllMonsterCount;
   world.Step(2);
-  EXPECT_EQ(stage.Spawner->AllMonsterCount, before);
+  EXPECT_EQ(stage.Spawner->AllMonsterCount, monsterCount);
   EXPECT_GT(stage.Spawner->GetMonsters().size(), 0);
 }
 
-TEST_F(Field, SpeedStepsGoRoundAndTheThirdIsOwned) {
-  InGameStage& stage = Begin();
-  const auto press = [&] {
+TEST_F(BattleTest, SpeedButtonGoesThroughTheOwnedSpeeds) {
+  InGameStage& stage = StartBattle();
+  const auto pressSpeedButton = [&] {
     stage.Time->ChangeTimeScale();
     EXPECT_NEAR(world.time.step * world.time.scale, 0.015, 1e-6);
     return std::pair{stage.Time->TimeScale(), UserDataManager::BattleSpeedStep()};
   };
-  EXPECT_EQ(press(), (std::pair{1.5f, 2}));
-  EXPECT_EQ(press(), (std::pair{2.f, 3}));
-  EXPECT_EQ(press(), (std::pair{1.f, 1}));
-  UserDataManager::SetBattleSpeedStep(4);  // saved by somebody who owned it
-  EXPECT_EQ(Begin().Time->TimeScale(), 1);
+  EXPECT_EQ(pressSpeedButton(), (std::pair{1.5f, 2}));
+  EXPECT_EQ(pressSpeedButton(), (std::pair{2.f, 3}));
+  EXPECT_EQ(pressSpeedButton(), (std::pair{1.f, 1}));
+  UserDataManager::SetBattleSpeedStep(4);  // the save has a speed that the player doesn't own
+  EXPECT_EQ(StartBattle().Time->TimeScale(), 1);
 }
 
-TEST_F(Field, ABossFallsInSlowMotionAndPausesStayPauses) {
-  InGameStage& stage = Begin();
+TEST_F(BattleTest, SlowMotionOfABossDoesNotEndAPause) {
+  InGameStage& stage = StartBattle();
   world.Step(1);
   stage.Time->SetBossEffect(true);
   world.Step(0.1);
@@ -185,13 +187,13 @@ TEST_F(Field, ABossFallsInSlowMotionAndPausesStayPauses) {
   const float step = world.time.step;
   stage.Time->SetBossEffect(true);
   world.Step(0.1);
-  InGameManager::Instance()->Clear();  // who leaves meanwhile takes none of it along
+  InGameManager::Instance()->Clear();  // leaving the battle ends the slow motion
   EXPECT_EQ(world.time.scale, 1);
   EXPECT_EQ(world.time.step, step);
 }
 
-TEST_F(Field, TimeUpWaitsForTheLastBossToCome) {
-  InGameStage& stage = Begin({.stageNo = 5});
+TEST_F(BattleTest, BattleDoesNotEndBeforeTheLastBossAppears) {
+  InGameStage& stage = StartBattle({.stageNo = 5});
   stage.Wall->HP().ActiveState = false;
   stage.Spawner->RemainBossCount = 1;
   stage.Spawner->SetEnabled(false);
@@ -203,17 +205,17 @@ TEST_F(Field, TimeUpWaitsForTheLastBossToCome) {
   EXPECT_TRUE(stage.IsOver);
 }
 
-TEST_F(Field, WhoHearsOfTheEndMayLeaveAtOnce) {
-  InGameStage& stage = Begin();
-  Subscription asked = stage.Events.revive.Listen([&] { stage.Wall->GiveUp(); });
-  Subscription ended = stage.Events.ended.Listen([](bool, float) { InGameManager::Instance()->Clear(); });
+TEST_F(BattleTest, ListenerMayCloseTheBattleWhenItEnds) {
+  InGameStage& stage = StartBattle();
+  Subscription reviveSubscription = stage.Events.revive.Listen([&] { stage.Wall->GiveUp(); });
+  Subscription endSubscription = stage.Events.ended.Listen([](bool, float) { InGameManager::Instance()->Clear(); });
   stage.Wall->HP().TakeDamage({}, 1e9f, false, false);
   EXPECT_FALSE(InGameStage::IsInstance());
 }
 
-TEST_F(Field, OnlyAVictoryIsCheered) {
+TEST_F(BattleTest, HeroesCheerOnlyAfterAVictory) {
   for (const bool isClear : {true, false}) {
-    InGameStage& stage = Begin();
+    InGameStage& stage = StartBattle();
     stage.Board->GenerateCharacter(CharacterType::Knight, 1);
     const Object& knight = stage.Board->GetCharacterController(CharacterType::Knight)->Owner();
     isClear ? stage.SetStageClear() : stage.SetStageFail();
@@ -221,9 +223,9 @@ TEST_F(Field, OnlyAVictoryIsCheered) {
   }
 }
 
-TEST_F(Field, AnItemIsUsedUpWhereItHelps) {
+TEST_F(BattleTest, ItemsAreUsedOnlyWhenTheyHelp) {
   using enum CurrencyType;
-  InGameStage& stage = Begin();
+  InGameStage& stage = StartBattle();
   InGameSkillController& skill = *stage.Skill;
   HPController_Wall& wall = stage.Wall->HP();
   UserResourceData& owned = UserDataManager::UserResourceData;
@@ -231,7 +233,7 @@ TEST_F(Field, AnItemIsUsedUpWhereItHelps) {
   wall.CurHP = 10;
   EXPECT_FALSE(skill.UseItem(InGameItem_Heal));  // the player has none
   for (const CurrencyType item : {InGameItem_Heal, InGameItem_Berserk, InGameItem_Revive}) owned.AddCurrency(item, 2);
-  EXPECT_FALSE(skill.UseItem(InGameItem_Revive));  // it stands
+  EXPECT_FALSE(skill.UseItem(InGameItem_Revive));  // the wall isn't destroyed
   EXPECT_TRUE(skill.UseItem(InGameItem_Heal));
   EXPECT_FLOAT_EQ(wall.CurHP, 10 + wall.MaxHP * config.Effect_InGameItem_Heal / 100);
   wall.CurHP = wall.MaxHP;
@@ -240,10 +242,10 @@ TEST_F(Field, AnItemIsUsedUpWhereItHelps) {
   EXPECT_EQ(owned.GetCurrency(InGameItem_Heal), 1);
   stage.Board->GenerateCharacter(CharacterType::Knight, 1);
   CharacterBuffController& buff = *stage.Board->GetCharacters()[0]->Buff;
-  for (const float speed : {1.f, 2.f}) {  // it burns as long in the battle's time
+  for (const float speed : {1.f, 2.f}) {  // the effect lasts for the same game time at each speed
     world.time.scale = speed;
     EXPECT_TRUE(skill.UseItem(InGameItem_Berserk));
-    EXPECT_FALSE(skill.UseItem(InGameItem_Berserk));  // one burns already
+    EXPECT_FALSE(skill.UseItem(InGameItem_Berserk));  // the effect is active already
     EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1 + config.Effect_InGameItem_Berserk_Damage / 100);
     EXPECT_NE(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
     world.Step(10.5 / speed);
@@ -253,14 +255,14 @@ TEST_F(Field, AnItemIsUsedUpWhereItHelps) {
   EXPECT_EQ(skill.RemainDamageBuffCount, 1);
 }
 
-TEST_F(Field, ABotHealsWithWhatItOwns) {
+TEST_F(BattleTest, BotHealsOnlyWithOwnedItems) {
   UserResourceData& owned = UserDataManager::UserResourceData;
-  for (const int plasters : {0, 1}) {
-    HPController_Wall& wall = Begin({}, {.bot = BotSkill::Expert}).Wall->HP();
-    owned.AddCurrency(CurrencyType::InGameItem_Heal, plasters);
+  for (const int itemCount : {0, 1}) {
+    HPController_Wall& wall = StartBattle({}, {.bot = BotSkill::Expert}).Wall->HP();
+    owned.AddCurrency(CurrencyType::InGameItem_Heal, itemCount);
     wall.CurHP = 10;
     world.Step(3);
-    EXPECT_EQ(wall.CurHP > 10, plasters > 0);
+    EXPECT_EQ(wall.CurHP > 10, itemCount > 0);
     EXPECT_EQ(owned.GetCurrency(CurrencyType::InGameItem_Heal), 0);
   }
 }

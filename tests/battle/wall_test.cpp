@@ -1,4 +1,4 @@
-// The wall: what strikes take from it, what gives it back, and what follows when it falls.
+// Tests the wall: damage, healing, and the spare wall after its destruction.
 #include "battle/own_waves.h"
 #include "engine/view/visual.h"
 #include "tables/talent.h"
@@ -6,38 +6,38 @@
 namespace {
 using testing::ElementsAre;
 
-struct Wall : OwnWaves {
-  static constexpr DamageSource strike{.type = DamageType::None};
+struct Wall : CustomWavesTest {
+  static constexpr DamageSource hit{.type = DamageType::None};
   static HPController_Wall& HP() { return InGameStage::Instance()->Wall->HP(); }
 };
 
-TEST_F(Wall, TalentsAndRelicsMakeItStronger) {
-  Wear(UpgradeAbilityType::IG_Wall_HP, 10);
-  Wear(UpgradeAbilityType::IG_Wall_Shield, 20);
-  BeginEmpty();
-  const float most = HP().MaxHP, shield = HP().ShieldHP;
-  EXPECT_FLOAT_EQ(most, 110);
+TEST_F(Wall, IsStrongerWithTalentsAndRelics) {
+  EquipRelic(UpgradeAbilityType::IG_Wall_HP, 10);
+  EquipRelic(UpgradeAbilityType::IG_Wall_Shield, 20);
+  StartWithoutWaves();
+  const float maxHP = HP().MaxHP, shield = HP().ShieldHP;
+  EXPECT_FLOAT_EQ(maxHP, 110);
   EXPECT_FLOAT_EQ(shield, 22);
-  HP().TakeDamage(strike, 20);
+  HP().TakeDamage(hit, 20);
   EXPECT_FLOAT_EQ(HP().ShieldHP, 2);
-  EXPECT_EQ(HP().CurHP, most);
-  HP().TakeDamage(strike, 10);
+  EXPECT_EQ(HP().CurHP, maxHP);
+  HP().TakeDamage(hit, 10);
   EXPECT_EQ(HP().ShieldHP, 0);
-  EXPECT_FLOAT_EQ(HP().CurHP, most - 8);
+  EXPECT_FLOAT_EQ(HP().CurHP, maxHP - 8);
   HP().AddHP(1000);
-  EXPECT_EQ(HP().CurHP, most);
-  Wear(UpgradeAbilityType::IG_Wall_Miss, 100);
-  BeginEmpty();
-  HP().TakeDamage(strike, 50);
+  EXPECT_EQ(HP().CurHP, maxHP);
+  EquipRelic(UpgradeAbilityType::IG_Wall_Miss, 100);
+  StartWithoutWaves();
+  HP().TakeDamage(hit, 50);
   EXPECT_FLOAT_EQ(HP().ShieldHP, 22);
-  Begin({}, {.talents = 10, .bot = BotSkill::None});
+  StartBattle({}, {.talents = 10, .bot = BotSkill::None});
   EXPECT_FLOAT_EQ(HP().MaxHP, 10 + float(Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::HP, 10)));
 }
 
-TEST_F(Wall, IsMendedWhileTheBattleRuns) {
-  Wear(UpgradeAbilityType::IG_Wall_Regeneration, 2);
-  InGameStage& stage = BeginEmpty();
-  HP().TakeDamage(strike, 50);
+TEST_F(Wall, RegeneratesWhileTheBattleRuns) {
+  EquipRelic(UpgradeAbilityType::IG_Wall_Regeneration, 2);
+  InGameStage& stage = StartWithoutWaves();
+  HP().TakeDamage(hit, 50);
   world.Step(5);
   EXPECT_NEAR(HP().CurHP, 60, 0.1);
   stage.SetGamePause();
@@ -46,49 +46,49 @@ TEST_F(Wall, IsMendedWhileTheBattleRuns) {
   stage.SetGameContinue();
   world.Step(60);
   EXPECT_EQ(HP().CurHP, 100);
-  // Skills mend it at once, or add to what relics do.
+  // Passive skills heal the wall at once, or add to the regeneration of relics.
   HP().CurHP = 10;
-  const auto pick = [&](PassiveSkillType skill) {
+  const auto addSkill = [&](PassiveSkillType skill) {
     stage.Skill->SetPassiveSkillLevel(skill, 1);
     return stage.Skill->GetPassiveSkillValue(skill);
   };
-  const float patched = 10 + pick(PassiveSkillType::Passive_HPRecovery);
-  EXPECT_FLOAT_EQ(HP().CurHP, patched);
-  const float more = pick(PassiveSkillType::Passive_HPRegenerationUp);
+  const float healedHP = 10 + addSkill(PassiveSkillType::Passive_HPRecovery);
+  EXPECT_FLOAT_EQ(HP().CurHP, healedHP);
+  const float skillRegeneration = addSkill(PassiveSkillType::Passive_HPRegenerationUp);
   world.Step(10);
-  EXPECT_NEAR(HP().CurHP, patched + 10 * (2 + more), 0.1);
+  EXPECT_NEAR(HP().CurHP, healedHP + 10 * (2 + skillRegeneration), 0.1);
 }
 
-TEST_F(Wall, WhoReachesItStrikesItUntilHeIsStopped) {
-  BeginEmpty();
+TEST_F(Wall, IsAttackedUntilTheMonsterIsStopped) {
+  StartWithoutWaves();
   MonsterController& monster = SpawnMonster({0, -2.8f});
   const float damage = monster.Data().Damage;
   world.Step(1.5);
   EXPECT_EQ(monster.State->State, UnitState::Attack);
-  const float stands = monster.Feet().y, before = HP().CurHP;
-  world.Step(monster.Data().AttackDelay * 4 + 2.4);  // a strike takes half a second
-  EXPECT_NEAR((before - HP().CurHP) / damage, 4, 1);
-  EXPECT_EQ(monster.Feet().y, stands);
+  const float attackHeight = monster.Feet().y, startHP = HP().CurHP;
+  world.Step(monster.Data().AttackDelay * 4 + 2.4);  // an attack takes half a second
+  EXPECT_NEAR((startHP - HP().CurHP) / damage, 4, 1);
+  EXPECT_EQ(monster.Feet().y, attackHeight);
   monster.Buff->RegistDebuff(DebuffType::Stun, {}, 1, 0, 9);
-  const float left = HP().CurHP;
+  const float stoppedHP = HP().CurHP;
   world.Step(8.5);
-  EXPECT_EQ(HP().CurHP, left);
+  EXPECT_EQ(HP().CurHP, stoppedHP);
   world.Step(3);
-  EXPECT_LT(HP().CurHP, left);  // from where it stood
-  EXPECT_EQ(monster.Feet().y, stands);
+  EXPECT_LT(HP().CurHP, stoppedHP);  // the monster attacks again from the same position
+  EXPECT_EQ(monster.Feet().y, attackHeight);
   monster.Buff->RegistDebuff(DebuffType::Miss, {}, 1, 100, 60);
   world.Step(0.5);
-  const float safe = HP().CurHP;
+  const float missedHP = HP().CurHP;
   world.Step(20);
-  EXPECT_EQ(HP().CurHP, safe);
+  EXPECT_EQ(HP().CurHP, missedHP);
 }
 
-TEST_F(Wall, ARevivePushesEverybodyBackAndTheyComeAgain) {
-  InGameStage& stage = BeginEmpty();
-  const Subscription answer = stage.Events.revive.Listen([&] {
-    EXPECT_FALSE(stage.Skill->UseItem(CurrencyType::InGameItem_Heal));  // too late for that
+TEST_F(Wall, SpareWallPushesTheMonstersBack) {
+  InGameStage& stage = StartWithoutWaves();
+  const Subscription reviveSubscription = stage.Events.revive.Listen([&] {
+    EXPECT_FALSE(stage.Skill->UseItem(CurrencyType::InGameItem_Heal));  // a destroyed wall can't be healed
     EXPECT_TRUE(stage.Skill->UseItem(CurrencyType::InGameItem_Revive));
-    EXPECT_FALSE(stage.Skill->UseItem(CurrencyType::InGameItem_Revive));  // the first answer counts
+    EXPECT_FALSE(stage.Skill->UseItem(CurrencyType::InGameItem_Revive));  // the first response is used
     stage.Wall->GiveUp();
   });
   for (const CurrencyType item : {CurrencyType::InGameItem_Heal, CurrencyType::InGameItem_Revive})
@@ -97,8 +97,8 @@ TEST_F(Wall, ARevivePushesEverybodyBackAndTheyComeAgain) {
   std::vector<MonsterController*> crowd;
   for (int i = 0; i < 6; ++i) crowd.push_back(&SpawnMonster({-3 + float(i), -2.9f}));
   world.Step(2);
-  crowd[0]->Buff->RegistDebuff(DebuffType::Freeze, {}, 1, 0, 2);  // also who can't walk
-  HP().TakeDamage(strike, 1000);
+  crowd[0]->Buff->RegistDebuff(DebuffType::Freeze, {}, 1, 0, 2);  // a frozen monster is pushed back, too
+  HP().TakeDamage(hit, 1000);
   EXPECT_EQ(stage.State, InGameState::Play);
   EXPECT_FLOAT_EQ(HP().CurHP, 50);
   world.Step(0.5);
@@ -110,31 +110,31 @@ TEST_F(Wall, ARevivePushesEverybodyBackAndTheyComeAgain) {
     EXPECT_GT(monster->Feet().y, -3.6f);
   }
   EXPECT_LT(HP().CurHP, 50);
-  HP().TakeDamage(strike, 1000);  // that was the last one
+  HP().TakeDamage(hit, 1000);  // no spare wall is left
   EXPECT_TRUE(stage.IsOver);
   HP().AddHP(30);
   world.Step(5);
-  EXPECT_FLOAT_EQ(HP().CurHP, 30);  // nobody strikes after the end
+  EXPECT_FLOAT_EQ(HP().CurHP, 30);  // monsters don't attack after the end
 }
 
-TEST_F(Wall, LooksAsHurtAsItIs) {
-  InGameStage& stage = BeginEmpty();
-  const auto looks = [&](float health) {
+TEST_F(Wall, ShowsItsDamage) {
+  InGameStage& stage = StartWithoutWaves();
+  const auto getVisibleVisual = [&](float health) {
     HP().CurHP = health + 1;
-    HP().TakeDamage(strike, 1);
-    std::string shown;
-    for (const char* look : {"Whole", "Hurt", "Broken"})
-      if (stage.Owner().Find(std::string("Rampart/") + look)->IsActive()) shown += look;
-    return shown;
+    HP().TakeDamage(hit, 1);
+    std::string visibleNames;
+    for (const char* name : {"Whole", "Hurt", "Broken"})
+      if (stage.Owner().Find(std::string("Rampart/") + name)->IsActive()) visibleNames += name;
+    return visibleNames;
   };
-  EXPECT_EQ(looks(66), "Whole");
-  EXPECT_EQ(looks(65), "Hurt");
-  EXPECT_EQ(looks(32), "Broken");
-  const Visual& stones = *stage.Owner().Find<Visual>("Rampart/Broken");
-  EXPECT_GT(stones.flash, 0);
+  EXPECT_EQ(getVisibleVisual(66), "Whole");
+  EXPECT_EQ(getVisibleVisual(65), "Hurt");
+  EXPECT_EQ(getVisibleVisual(32), "Broken");
+  const Visual& brokenWall = *stage.Owner().Find<Visual>("Rampart/Broken");
+  EXPECT_GT(brokenWall.flash, 0);
   HP().AddHP(40);
-  EXPECT_EQ(looks(70), "Whole");
+  EXPECT_EQ(getVisibleVisual(70), "Whole");
   world.Step(1);
-  EXPECT_EQ(stones.flash, 0);
+  EXPECT_EQ(brokenWall.flash, 0);
 }
 }  // namespace

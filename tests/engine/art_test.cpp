@@ -16,28 +16,28 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
-// How often something stands in a text.
-int Count(std::string_view text, std::string_view what) {
+// Counts how often a part appears in a text.
+int Count(std::string_view text, std::string_view part) {
   int count = 0;
-  for (size_t at = text.find(what); at != std::string_view::npos; at = text.find(what, at + 1)) ++count;
+  for (size_t at = text.find(part); at != std::string_view::npos; at = text.find(part, at + 1)) ++count;
   return count;
 }
 
 }  // namespace
 
-TEST(ArtPath, CoversWhatTheTextSays) {
+TEST(ArtPath, HasTheseBounds) {
   const struct {
     const char* text;
     Rect bounds;
   } cases[] = {
       {"M10 20 L30 20 30 50 Z", {{10, 20}, {30, 50}}},
-      {"m10,20h20v30l-20-10z m0 0 h-5", {{5, 20}, {30, 50}}},  // after closing, it goes on at the start
+      {"m10,20h20v30l-20-10z m0 0 h-5", {{5, 20}, {30, 50}}},  // after "z", the path continues at its start
       {"M0 0 C0 40 40 40 40 0 S80 -40 80 0", {{0, -30}, {80, 30}}},
       {"M0 0 Q20 40 40 0 T80 0", {{0, -20}, {80, 20}}},
       {"M-10 0 A10 10 0 0 1 10 0", {{-10, -10}, {10, 0}}},
       {"M-10 0 A10 10 0 0 0 10 0", {{-10, 0}, {10, 10}}},
       {"M0 0 a10 10 0 11 0 .01", {{0, -10}, {20, 10}}},
-      {"M0 0 A1 1 0 0 1 20 0", {{0, -10}, {20, 0}}},  // too small a radius grows
+      {"M0 0 A1 1 0 0 1 20 0", {{0, -10}, {20, 0}}},  // a radius that is too small is increased
       {"circle 5 5 10", {{-5, -5}, {15, 15}}},
       {"ellipse 0 0 10 4 90", {{-4, -10}, {4, 10}}},
       {"box 1 2 10 20 99", {{1, 2}, {11, 22}}},
@@ -53,7 +53,7 @@ TEST(ArtPath, CoversWhatTheTextSays) {
     EXPECT_FALSE(ArtPath().Parse(text)) << text;
 }
 
-TEST(Art, RecipesShareAndOverride) {
+TEST(Art, RecipesUseOthersAndReplaceTheirColours) {
   const TemporaryArt parts(R"({
     "gem": {"face": "#ff0000", "shapes": ["face box -10 -10 20 20", "flat face*0.5 circle 0 0 4"]},
     "pair": ["flat both #010203 circle 20 0 5"]
@@ -69,16 +69,17 @@ TEST(Art, RecipesShareAndOverride) {
   EXPECT_EQ(ring.size, Vec2(100, 50));
   EXPECT_THAT(ring.svg, HasSubstr("#ff0000"));
   EXPECT_THAT(ring.svg, HasSubstr("#800000"));              // half as bright
-  EXPECT_THAT(ring.svg, HasSubstr(R"(stroke-width="5")"));  // a scaled part keeps the ink's width
+  EXPECT_THAT(ring.svg, HasSubstr(R"(stroke-width="5")"));  // the width of the outline isn't scaled with the part
   EXPECT_THAT(blue.svg, HasSubstr("#0000ff"));
   EXPECT_EQ(Count(blue.svg, "#ff0000"), 0);
   EXPECT_EQ(Count(row.svg, R"(fill="#00ff00")"), 6);
-  EXPECT_EQ(row.size.x, 100);  // from the pair's left edge to the last gem's outline, and one unit more on each side
-  // The ink is drawn over what lies on the shape.
+  // From the pair's left edge to the last gem's outline, with a margin of 1 unit on each side.
+  EXPECT_EQ(row.size.x, 100);
+  // The ink outline is drawn in front of the flat shapes.
   EXPECT_GT(ring.svg.find("stroke=\"#3b2a20\""), ring.svg.find("#800000"));
 }
 
-TEST(Art, FaultsAreToldWithTheirPlace) {
+TEST(Art, ErrorsAreReportedWithFileAndLine) {
   const TemporaryArt art(R"({
     "color": ["nothing circle 0 0 5"],
     "path": ["ink circus 0 0 5"],
@@ -100,7 +101,7 @@ TEST(Art, FaultsAreToldWithTheirPlace) {
   EXPECT_FALSE(FindArt("faulty/missing"));
 }
 
-TEST(Art, FiguresHaveLayersThatMoveTogether) {
+TEST(Art, FiguresShareAndArrangeTheirLayers) {
   const ArtFigure knight = *FindFigure("figure/Knight"), oni = *FindFigure("figure/Oni");
   const auto layer = [](const ArtFigure& figure, std::string_view name) {
     for (const ArtFigure::Layer& layer : figure.layers)
@@ -108,12 +109,12 @@ TEST(Art, FiguresHaveLayersThatMoveTogether) {
     return ArtFigure::Layer();
   };
   EXPECT_EQ(knight.layers[layer(knight, "tool").parent].name, "armR");
-  const auto toolOf = [&](const char* hero) { return layer(*FindFigure(hero), "tool").picture; };
-  EXPECT_EQ(toolOf("figure/Gladiator"), toolOf("figure/DragonKnight"));  // the same spear, kept once
+  const auto getTool = [&](const char* hero) { return layer(*FindFigure(hero), "tool").picture; };
+  EXPECT_EQ(getTool("figure/Gladiator"), getTool("figure/DragonKnight"));  // the same spear, stored once
   EXPECT_NE(layer(knight, "head").picture, layer(oni, "head").picture);
   EXPECT_EQ(layer(knight, "back").picture, "");
   EXPECT_TRUE(layer(knight, "lids").hidden);
-  // A mushroom's cap sits lower than a slime's flower: the body says where.
+  // The top of a mushroom is lower than that of a cactus, because their bodies have different anchors.
   EXPECT_LT(layer(*FindFigure("figure/Normal_Mushroom"), "top").pivot.y,
             layer(*FindFigure("figure/Normal_Cactus"), "top").pivot.y);
 }
@@ -125,7 +126,7 @@ TEST(Figure, ClipsMoveItsLayers) {
     "tool": ["ink box -5 -50 10 50"], "arm": ["ink circle 30 -70 10"], "lids": ["ink circle 0 0 7"]
   }})",
                          "test");
-  static Clip raised, calm;
+  static Clip raised, empty;
   raised.tracks.resize(1);
   raised.tracks[0].part = "arm";
   raised.tracks[0].property = ClipProperty::rotation;
@@ -136,43 +137,45 @@ TEST(Figure, ClipsMoveItsLayers) {
   Figure& figure = object.Add<Figure>([](Figure& f) { f.figure = "test/guard"; });
   ClipPlayer& player = object.Add<ClipPlayer>();
 
-  const auto expect = [&](Vec2 tool, float degrees, const char* when) {
-    Notebook seen;
-    figure.Draw(seen);
-    ASSERT_EQ(seen.places.size(), 2) << when;  // the lids are closed
-    const Matrix& place = seen.places[0];
-    EXPECT_LT((place.shift - tool).Length(), 1e-4f) << when << ": " << place.shift.x << " " << place.shift.y;
-    EXPECT_GT(place.Vector({0, 100}).Dot(Towards(degrees)), 0.999f) << when;
+  const auto expect = [&](Vec2 tool, float degrees, const char* description) {
+    Notebook notebook;
+    figure.Draw(notebook);
+    ASSERT_EQ(notebook.places.size(), 2) << description;  // the lids are hidden
+    const Matrix& transform = notebook.places[0];
+    EXPECT_LT((transform.shift - tool).Length(), 1e-4f)
+        << description << ": " << transform.shift.x << " " << transform.shift.y;
+    EXPECT_GT(transform.Vector({0, 100}).Dot(Towards(degrees)), 0.999f) << description;
   };
-  expect({5.5f, 0.4f}, 90, "standing");
+  expect({5.5f, 0.4f}, 90, "without a clip");
   player.Play(raised);
-  expect({5.6f, 0.9f}, 180, "the tool turns with the arm");
+  expect({5.6f, 0.9f}, 180, "the tool moves with the arm");
   figure.mirrored = true;
   expect({4.4f, 0.9f}, 0, "mirrored");
   figure.mirrored = false;
   for (int i = 0; i < 30; ++i) world.Frame(0.01);
-  player.Play(calm);
-  expect({5.6f, 0.9f}, 180, "another clip begins where the last one was");
+  player.Play(empty);
+  expect({5.6f, 0.9f}, 180, "another clip begins in the previous pose");
   for (int i = 0; i < 30; ++i) world.Frame(0.01);
-  expect({5.5f, 0.4f}, 90, "and is reached soon");
+  expect({5.5f, 0.4f}, 90, "after the blending");
   player.Play(raised);
-  player.Play(calm);
-  expect({5.5f, 0.4f}, 90, "nobody saw the clip between");
+  player.Play(empty);
+  expect({5.5f, 0.4f}, 90, "the clip before was never drawn");
   Figure& picture = object.AddChild("picture").Add<Figure>([](Figure& f) { f.figure = "test/guard"; });
   player.Play(raised);
   for (int i = 0; i < 30; ++i) world.Frame(0.01);
-  expect({5.6f, 0.9f}, 180, "it moves on");
+  expect({5.6f, 0.9f}, 180, "the figure moves again");
   picture.CopyPicture(figure);
-  Notebook seen;
-  picture.Draw(seen);
-  EXPECT_LT((seen.places[0].shift - Vec2{5.6f, 0.9f}).Length(), 1e-4f);  // as it was seen
+  Notebook notebook;
+  picture.Draw(notebook);
+  EXPECT_LT((notebook.places[0].shift - Vec2{5.6f, 0.9f}).Length(),
+            1e-4f);  // the copy has the pose that was drawn last
   object.SetActive(false);
   object.SetActive(true);
-  player.Play(calm);
-  expect({5.5f, 0.4f}, 90, "one that is shown anew starts in its own pose");
+  player.Play(empty);
+  expect({5.5f, 0.4f}, 90, "a figure that is shown again has no previous pose");
 }
 
-TEST(Figure, IdlesOutOfStepButStrikesOnTime) {
+TEST(Figure, IdleClipsAreOutOfStepButAttacksAreOnTime) {
   World world;
   std::vector<Figure*> knights;
   for (int i = 0; i < 2; ++i) {
@@ -189,29 +192,29 @@ TEST(Figure, IdlesOutOfStepButStrikesOnTime) {
       sum += (a[i].Point({0, 50}) - b[i].Point({0, 50})).Length();
     return sum;
   };
-  const auto drawn = [&](int knight) {
-    Notebook seen;
-    knights[knight]->Draw(seen);
-    return seen.places;
+  const auto draw = [&](int knight) {
+    Notebook notebook;
+    knights[knight]->Draw(notebook);
+    return notebook.places;
   };
   run(1);
-  EXPECT_GT(difference(drawn(0), drawn(1)), 0.02f);
+  EXPECT_GT(difference(draw(0), draw(1)), 0.02f);
   for (const Figure* knight : knights) knight->Owner().Get<Animator>()->SetTrigger("Attack");
   run(0.08);
-  EXPECT_LT(difference(drawn(0), drawn(1)), 1e-4f);
-  // Back in their idle clip they part again, without a jump.
+  EXPECT_LT(difference(draw(0), draw(1)), 1e-4f);
+  // After the attack, the idle clips get out of step again, without a jump.
   run(0.27);
-  std::vector<Matrix> before = drawn(0);
+  std::vector<Matrix> previous = draw(0);
   for (int i = 0; i < 60; ++i) {
     run(0.01);
-    const std::vector<Matrix> now = drawn(0);
-    EXPECT_LT(difference(before, now), 0.015f) << i;
-    before = now;
+    const std::vector<Matrix> current = draw(0);
+    EXPECT_LT(difference(previous, current), 0.015f) << i;
+    previous = current;
   }
-  EXPECT_GT(difference(drawn(0), drawn(1)), 0.02f);
+  EXPECT_GT(difference(draw(0), draw(1)), 0.02f);
 }
 
-TEST(Figure, MovesByTheClipsOfItsKind) {
+TEST(Figure, UsesTheClipsOfTheNearestRecipe) {
   const TemporaryArt art(
       R"({"frog": {"use": "figure/monster-leap"}, "green-frog": {"use": "frog"}, "monster": {"use": "green-frog"},
              "stone": []})",
@@ -227,27 +230,26 @@ TEST(Figure, MovesByTheClipsOfItsKind) {
   for (const auto& [figure, clips] : cases) EXPECT_EQ(FindFigureClips(figure), clips) << figure;
 }
 
-// Everything there is can be drawn, and says what it needs.
 TEST(Art, ARimMovesWithTheLayersThatItSurrounds) {
   const TemporaryArt art(R"({"bright": {"use": "figure/hero", "rim": "#123456", "tool": "sword"}})", "rim-test");
   const ArtFigure figure = *FindFigure("rim-test/bright");
-  const auto place = [&](std::string_view name) {
+  const auto findLayer = [&](std::string_view name) {
     for (size_t i = 0; i < figure.layers.size(); ++i)
       if (figure.layers[i].name == name) return int(i);
     return -1;
   };
   for (const std::string layer : {"body", "head", "tool"}) {
-    const int rim = place("rim-" + layer);
+    const int rim = findLayer("rim-" + layer);
     ASSERT_GE(rim, 0) << layer;
-    EXPECT_EQ(figure.layers[size_t(rim)].parent, place(layer));
-    EXPECT_EQ(figure.layers[size_t(rim)].pivot, figure.layers[size_t(place(layer))].pivot);
-    EXPECT_LT(rim, place("back")) << "it lies over the figure";
+    EXPECT_EQ(figure.layers[size_t(rim)].parent, findLayer(layer));
+    EXPECT_EQ(figure.layers[size_t(rim)].pivot, figure.layers[size_t(findLayer(layer))].pivot);
+    EXPECT_LT(rim, findLayer("back")) << "the rim must be behind the figure";
   }
-  EXPECT_EQ(place("rim-shadow"), -1);
+  EXPECT_EQ(findLayer("rim-shadow"), -1);
   EXPECT_THAT(FindArt("rim-test/bright#rim-head")->svg, HasSubstr("#123456"));
 }
 
-TEST(Art, EmojiLieBetweenShapes) {
+TEST(Art, EmojiAreDrawnInTheOrderOfTheShapes) {
   const TemporaryFolders folders;
   const TemporaryArt art(R"({"dish": {"size": [80, 80], "shapes": [
     "flat #0000ff box 0 0 80 80", "emoji 🍅 40 40 60", "flat #00ff00 box 36 36 8 8"]}})",
@@ -255,19 +257,20 @@ TEST(Art, EmojiLieBetweenShapes) {
   const Pixels pixels = MakePixels("emoji-test/dish", *FindArt("emoji-test/dish"), 1, false);
   const auto at = [&](int x, int y) { return pixels.data[size_t(y * pixels.width + x)]; };
   EXPECT_EQ(at(2, 2), 0xffff0000);    // red is in the lowest byte
-  EXPECT_EQ(at(40, 40), 0xff00ff00);  // on the glyph
-  EXPECT_GT(at(25, 50) & 255, 180u);  // the tomato itself
+  EXPECT_EQ(at(40, 40), 0xff00ff00);  // the shape in front of the emoji
+  EXPECT_GT(at(25, 50) & 255, 180u);  // the emoji itself
   EXPECT_LT(at(25, 50) >> 8 & 255, 120u);
 }
 
-TEST(Art, AllPicturesAreSound) {
+TEST(Art, AllPicturesOfTheGameAreValid) {
   const TemporaryFolders folders;
   Reports reports;
   for (const std::string& name : ArtNames()) {
     const auto art = FindArt(name);
     ASSERT_TRUE(art) << name;
-    const Vec2 kept = art->border.min + art->border.max;
-    EXPECT_TRUE(kept.x < art->size.x && kept.y < art->size.y) << name << ": its border leaves nothing to stretch";
+    const Vec2 borderSize = art->border.min + art->border.max;
+    EXPECT_TRUE(borderSize.x < art->size.x && borderSize.y < art->size.y)
+        << name << ": its border leaves nothing to stretch";
     const Pixels pixels = MakePixels(name, *art, 32 / std::max(art->size.x, art->size.y), false);
     EXPECT_TRUE(std::any_of(pixels.data.begin(), pixels.data.end(), [](uint32_t pixel) { return pixel != 0; }))
         << name << " is empty";

@@ -20,25 +20,25 @@ Curve ReadCurve(std::string text) {
 
 struct ClipTest : testing::Test {
   World world;
-  Object& thing = world.Root().AddChild("thing");
+  Object& object = world.Root().AddChild("thing");
   std::string events;
-  std::vector<Subscription> heard;
+  std::vector<Subscription> subscriptions;
 
   template <class Player = ClipPlayer>
   Player& Add(const std::function<void(Player&)>& setup = [](Player&) {}) {
-    Player& player = thing.Add<Player>(setup);
-    heard.push_back(player.event.Listen([this](const ClipEvent& event) { events += event.name; }));
-    heard.push_back(player.ended.Listen([this] { events += "."; }));
+    Player& player = object.Add<Player>(setup);
+    subscriptions.push_back(player.event.Listen([this](const ClipEvent& event) { events += event.name; }));
+    subscriptions.push_back(player.ended.Listen([this] { events += "."; }));
     return player;
   }
-  std::string Events() { return std::exchange(events, {}); }
+  std::string TakeEvents() { return std::exchange(events, {}); }
   void Run(double realSeconds, double frame = 1 / 60.) {
     for (int i = int(std::lround(realSeconds / frame)); i > 0; --i) world.Frame(frame);
   }
 };
 }  // namespace
 
-TEST(Curve, GoesThroughItsPoints) {
+TEST(Curve, HasTheseValues) {
   const struct {
     const char* curve;
     float time, value;
@@ -52,11 +52,11 @@ TEST(Curve, GoesThroughItsPoints) {
       {R"("bounce")", 0.5f, 0.765625f},
       {R"("hold")", 0.99f, 0},
       {R"("hold")", 1, 1},
-      {"[[0, 3]]", 7, 3},             // the same everywhere
-      {"[[0, 0], [2, 4]]", 0.5f, 1},  // straight between two
-      {"[[0, 0], [2, 4]]", 3, 4},     // its last value beyond the end
+      {"[[0, 3]]", 7, 3},             // the same value everywhere
+      {"[[0, 0], [2, 4]]", 0.5f, 1},  // linear between two points
+      {"[[0, 0], [2, 4]]", 3, 4},     // the last value beyond the end
       {"[[1, 4], [0, 2]]", -1, 2},
-      {"[[0, 0], [1, 1], [1, 5], [2, 5]]", 1, 5},  // a jump
+      {"[[0, 0], [1, 1], [1, 5], [2, 5]]", 1, 5},  // the value behind a jump
       {"[[0, 0], [0.5, 1.2], [1, 1]]", 0.5f, 1.2f},
   };
   for (const auto& c : cases) EXPECT_NEAR(ReadCurve(c.curve).At(c.time), c.value, 0.002) << c.curve << " at " << c.time;
@@ -70,7 +70,7 @@ TEST(Curve, GoesThroughItsPoints) {
   EXPECT_EQ(WriteText(ReadCurve("[[0, 3]]")), "[[0.0,3.0]]");
 }
 
-TEST_F(ClipTest, EventsComeOnceAndInOrderAtAnyFrameLengthAndSpeed) {
+TEST_F(ClipTest, EventsAreSentOnceAndInOrderAtEachFrameLengthAndSpeed) {
   Clip clip{.length = 0.4f, .events = {{0, "a"}, {0.1f, "b"}, {0.1f, "c"}, {0.4f, "d"}, {9, "e"}}};
   for (const bool loop : {false, true})
     for (const float scale : {1.f, 3.f, 0.1f})
@@ -82,14 +82,14 @@ TEST_F(ClipTest, EventsComeOnceAndInOrderAtAnyFrameLengthAndSpeed) {
         player.speed = 0.5f / scale;
         player.Play(clip);
         Run(3, frame);  // 1.5 seconds of the clip
-        EXPECT_EQ(Events(), loop ? "abcdeabcdeabcdeabc" : "abcde.");
+        EXPECT_EQ(TakeEvents(), loop ? "abcdeabcdeabcdeabc" : "abcde.");
         EXPECT_NEAR(player.Position(), loop ? 0.3f : 0.4f, 1e-3);
-        heard.clear();
+        subscriptions.clear();
         player.Stop();
       }
 }
 
-TEST_F(ClipTest, AShotForEachTriggerAtAnySpeed) {
+TEST_F(ClipTest, EachTriggerSendsAHitAtEachSpeed) {
   struct Shooter : Component {
     float delay = 0;
     int shots = 0;
@@ -101,7 +101,7 @@ TEST_F(ClipTest, AShotForEachTriggerAtAnySpeed) {
     }
   };
   COMPONENT(Shooter)
-  Shooter& shooter = thing.Add<Shooter>();
+  Shooter& shooter = object.Add<Shooter>();
   Add<Animator>([](Animator& animator) { animator.map = "test/guard"; });
   for (const float scale : {1.f, 2.f, 3.f})
     for (const double frame : {1 / 144., 1 / 60., 0.04, 0.1}) {
@@ -109,74 +109,74 @@ TEST_F(ClipTest, AShotForEachTriggerAtAnySpeed) {
       world.time.scale = scale;
       shooter.shots = 0;
       Run(20, frame);
-      const std::string heard = Events();
-      EXPECT_NEAR(std::count(heard.begin(), heard.end(), 'H'), shooter.shots, 1);
+      const std::string sentEvents = TakeEvents();
+      EXPECT_NEAR(std::count(sentEvents.begin(), sentEvents.end(), 'H'), shooter.shots, 1);
     }
 }
 
-TEST_F(ClipTest, WhatIsLeftOfAFrameCountsForTheNextClip) {
+TEST_F(ClipTest, TheNextClipUsesTheRestOfTheFrame) {
   const Clip clip{.length = 0.05f};
   for (const double frame : {0.01, 0.02, 0.5}) {
     ClipPlayer& player = Add<ClipPlayer>();
     player.Play(clip);
-    heard.push_back(player.ended.Listen([&] { player.Play(clip); }));
+    subscriptions.push_back(player.ended.Listen([&] { player.Play(clip); }));
     Run(1, frame);
-    EXPECT_EQ(Events().size(), 20) << frame;
-    heard.clear();
+    EXPECT_EQ(TakeEvents().size(), 20) << frame;
+    subscriptions.clear();
     player.Stop();
   }
 
-  // Clips without length that start each other don't hang the game.
+  // Clips of length 0 that start each other must not block the game.
   const Clip empty{.length = 0};
   ClipPlayer& player = Add<ClipPlayer>();
-  heard.push_back(player.ended.Listen([&] { player.Play(empty); }));
+  subscriptions.push_back(player.ended.Listen([&] { player.Play(empty); }));
   player.Play(empty);
   Run(0.1);
-  EXPECT_GE(Events().size(), 1);
+  EXPECT_GE(TakeEvents().size(), 1);
 }
 
-TEST_F(ClipTest, AListenerMayHoldHideOrDestroyWhatPlays) {
+TEST_F(ClipTest, AListenerMayStopHideOrDestroyThePlayer) {
   const Clip clip{.length = 1, .events = {{0.2f, "a"}, {0.4f, "b"}}};
-  std::function<void()> act;
+  std::function<void()> reaction;
   ClipPlayer& player = Add<ClipPlayer>();
-  heard.push_back(player.event.Listen([&](const ClipEvent&) { act(); }));
+  subscriptions.push_back(player.event.Listen([&](const ClipEvent&) { reaction(); }));
   player.Play(clip);
-  act = [&] { player.speed = 0; };
+  reaction = [&] { player.speed = 0; };
   Run(1, 1);
-  EXPECT_EQ(Events(), "a");
+  EXPECT_EQ(TakeEvents(), "a");
   EXPECT_FLOAT_EQ(player.Position(), 0.2f);
   EXPECT_TRUE(player.IsPlaying());
 
   player.speed = 1;
-  act = [&] { thing.SetActive(false); };
+  reaction = [&] { object.SetActive(false); };
   Run(2, 1);
-  EXPECT_EQ(Events(), "b");
-  thing.SetActive(true);
+  EXPECT_EQ(TakeEvents(), "b");
+  object.SetActive(true);
   Run(2, 1);
-  EXPECT_EQ(Events(), ".");
+  EXPECT_EQ(TakeEvents(), ".");
 
   player.Play(clip);
-  act = [&] { thing.Destroy(); };
+  reaction = [&] { object.Destroy(); };
   Run(2, 1);
-  EXPECT_EQ(Events(), "a");
+  EXPECT_EQ(TakeEvents(), "a");
 }
 
-TEST_F(ClipTest, OneThatIgnoresThePauseCountsRealSecondsOnlyThere) {
+TEST_F(ClipTest, IgnorePauseOnlyChangesThePause) {
   const Clip clip{.length = 4};
-  ClipPlayer& brave = Add<ClipPlayer>([](ClipPlayer& player) { player.ignorePause = true; });
-  ClipPlayer& other = Add<ClipPlayer>();
-  brave.Play(clip);
-  other.Play(clip);
+  ClipPlayer& ignoresPause = Add<ClipPlayer>([](ClipPlayer& player) { player.ignorePause = true; });
+  ClipPlayer& obeysPause = Add<ClipPlayer>();
+  ignoresPause.Play(clip);
+  obeysPause.Play(clip);
   world.time.scale = 0;
   Run(1);
   world.time.scale = 2;
   Run(0.5);
-  EXPECT_NEAR(brave.Position(), 2, 1e-3);
-  EXPECT_NEAR(other.Position(), 1, 1e-3);
+  EXPECT_NEAR(ignoresPause.Position(), 2, 1e-3);
+  EXPECT_NEAR(obeysPause.Position(), 1, 1e-3);
 }
 
-TEST_F(ClipTest, TracksMovePartsFromWhereTheyStand) {
-  Object& arm = thing.AddChild("Body").AddChild("Arm");
+TEST_F(ClipTest, TracksMovePartsFromTheirOwnPositions) {
+  Object& arm = object.AddChild("Body").AddChild("Arm");
   arm.SetPosition({5, 1});
   const Clip wave{.length = 1,
                   .events = {{0.5f, "Now"}},
@@ -186,33 +186,33 @@ TEST_F(ClipTest, TracksMovePartsFromWhereTheyStand) {
   const Clip turn{.length = 1, .tracks = {{.part = "Arm", .property = ClipProperty::rotation, .keys = {{0, 30}}}}};
   ClipPlayer& player = Add<ClipPlayer>();
   player.Play(wave);
-  float now = 0;
-  heard.push_back(player.event.Listen([&](const ClipEvent&) { now = arm.Position().x; }));
+  float positionAtEvent = 0;
+  subscriptions.push_back(player.event.Listen([&](const ClipEvent&) { positionAtEvent = arm.Position().x; }));
   world.Frame(0.8);
-  EXPECT_FLOAT_EQ(now, 10);  // as it was at the event, not at the end of the frame
+  EXPECT_FLOAT_EQ(positionAtEvent, 10);  // the position at the time of the event, not at the end of the frame
   EXPECT_EQ(arm.Position(), Vec2(13, 1));
   EXPECT_FLOAT_EQ(arm.Parent()->Scale().y, 2.6f);
   player.Sample(0.95f);
   EXPECT_FALSE(arm.IsActive());
 
-  arm.SetPosition({105, 1});  // the game moves it meanwhile
+  arm.SetPosition({105, 1});  // other code moves the part
   player.Sample(0.1f);
   EXPECT_EQ(arm.Position(), Vec2(106, 1));
 
-  player.Play(turn);  // what this one doesn't move stands again as before
+  player.Play(turn);  // the property that this clip doesn't move is restored
   EXPECT_EQ(arm.Position(), Vec2(105, 1));
   EXPECT_EQ(arm.Rotation(), 30);
   EXPECT_EQ(arm.Parent()->Scale(), Vec2(1, 1));
 
-  player.Stop();  // and lets go
+  player.Stop();  // a stopped player no longer sets the pose
   arm.SetRotation(10);
   world.Frame(0.1);
   EXPECT_EQ(arm.Rotation(), 10);
 }
 
-TEST_F(ClipTest, TracksFadeAndExchangeWhatIsDrawn) {
-  Sprite& sprite = thing.AddChild("Sprite").Add<Sprite>();
-  Box& box = thing.AddChild("Widget").Add<Box>();
+TEST_F(ClipTest, TracksFadeSpritesAndWidgets) {
+  Sprite& sprite = object.AddChild("Sprite").Add<Sprite>();
+  Box& box = object.AddChild("Widget").Add<Box>();
   const auto fade = [](const char* part) {
     return ClipTrack{.part = part, .property = ClipProperty::alpha, .keys = {{0, 1}, {1, 0}}};
   };
@@ -231,43 +231,41 @@ TEST_F(ClipTest, TracksFadeAndExchangeWhatIsDrawn) {
   EXPECT_EQ(box.fade, 1);
 }
 
-TEST_F(ClipTest, KeysMayHaveColoursAndWaysOfTheirOwn) {
+TEST_F(ClipTest, KeysMayHaveColoursAndCurves) {
   ClipTrack fill, tint, count;
   const auto read = [](ClipTrack& track, const char* text) { Read(track, *DataFile::Parse(text, "track")->Root()); };
   read(fill, R"({"property": "amount", "ease": "hold", "keys": [[0, 0], [1, 0.4], [2, 1, "linear"]]})");
   read(tint, R"({"property": "tint", "keys": [[0, "#000000"], [1, "#ff8000"]]})");
   read(count, R"({"property": "count", "keys": [[0, 0], [1, 1]]})");
-  Image& image = thing.Add<Image>([](Image& i) { i.tint = {1, 2, 3, 50}; });
-  Label& label = thing.Add<Label>();
+  Image& image = object.Add<Image>([](Image& i) { i.tint = {1, 2, 3, 50}; });
+  Label& label = object.Add<Label>();
   ClipPlayer& player = Add<ClipPlayer>();
   const Clip clip{.length = 2, .tracks = {fill, tint, count}}, other;
   player.Play(clip);
   player.Sample(0.5f);
   EXPECT_EQ(image.amount, 0);
   EXPECT_EQ(image.tint, Color(128, 64, 0, 50));
-  EXPECT_EQ(label.Counted(), 0.5f);
+  EXPECT_EQ(label.GetCountRatio(), 0.5f);
   player.Sample(1.5f);
   EXPECT_FLOAT_EQ(image.amount, 0.7f);
   EXPECT_EQ(image.tint, Color(255, 128, 0, 50));
   player.Play(other);
   EXPECT_EQ(image.amount, 1);
   EXPECT_EQ(image.tint, Color(1, 2, 3, 50));
-  EXPECT_EQ(label.Counted(), 1);
+  EXPECT_EQ(label.GetCountRatio(), 1);
 }
 
-TEST_F(ClipTest, OneClipPlaysOthersOnItsParts) {
-  Object &left = thing.AddChild("Left"), &right = thing.AddChild("Right");
+TEST_F(ClipTest, AClipPlaysOtherClipsOnItsParts) {
+  Object &left = object.AddChild("Left"), &right = object.AddChild("Right");
   Object &leftHat = left.AddChild("Hat"), &rightHat = right.AddChild("Hat");
   ClipPlayer& player = Add<ClipPlayer>();
   player.Play("test/relay#relay");
   const struct {
     float time, left, hat, turn, right;
   } cases[] = {
-      {0, 2, 1, 0, 2},                           // all wait in their first pose
-      {0.2f, 2, 1, 0, 6},                        //
-      {0.3f, 6, 1.5f, 0, 10},                    //
-      {0.5f, 10, 2.5f, 0, 0},                    // the right one has ended
-      {0.75f, 0, 3, 45, 0},   {1, 2, 1, 90, 0},  // the left one begins anew
+      {0, 2, 1, 0, 2},                                                       // each part has the first pose of its clip
+      {0.2f, 2, 1, 0, 6},   {0.3f, 6, 1.5f, 0, 10}, {0.5f, 10, 2.5f, 0, 0},  // the right clip has ended
+      {0.75f, 0, 3, 45, 0}, {1, 2, 1, 90, 0},                                // the left clip starts again
       {1.4f, 0, 3, 90, 0},
   };
   for (const auto& c : cases) {
@@ -281,15 +279,15 @@ TEST_F(ClipTest, OneClipPlaysOthersOnItsParts) {
   }
   player.Play("test/relay#relay");
   Run(1.39);
-  EXPECT_EQ(Events(), "abb");
+  EXPECT_EQ(TakeEvents(), "abb");
   Run(0.1);
-  EXPECT_EQ(Events(), "b.");
+  EXPECT_EQ(TakeEvents(), "b.");
 }
 
-TEST_F(ClipTest, AnAnimatorFollowsItsNumberAndTriggers) {
+TEST_F(ClipTest, ANumberAndTriggersChangeTheStateOfAnAnimator) {
   Animator& animator = Add<Animator>([](Animator& a) { a.map = "test/guard"; });
   const struct {
-    std::function<void()> act;
+    std::function<void()> action;
     double seconds;
     std::string_view state;
     float progress;
@@ -297,68 +295,70 @@ TEST_F(ClipTest, AnAnimatorFollowsItsNumberAndTriggers) {
   } steps[] = {
       {[] {}, 1.5, "Idle", 1.5f, ""},
       {[&] { animator.SetNumber("State", 1); }, 0.5, "Move", 1, "Step"},
-      {[&] { animator.SetNumber("State", 1); }, 0.25, "Move", 1.5f, "Step"},  // no change
+      {[&] { animator.SetNumber("State", 1); }, 0.25, "Move", 1.5f, "Step"},  // the number hasn't changed
       {[&] { animator.SetTrigger("Attack"); }, 0.1, "Attack", 0.5f, ""},
-      {[&] { animator.SetTrigger("Attack"); }, 0.15, "Attack", 0.75f, ""},  // from its start
-      {[] {}, 0.1, "Move", 0.1f, "Hit."},                                   // where the number leads
-      {[&] { animator.SetNumber("State", 3); }, 0.1, "Move", 0.3f, ""},     // no state has it
+      {[&] { animator.SetTrigger("Attack"); }, 0.15, "Attack", 0.75f, ""},  // starts again
+      {[] {}, 0.1, "Move", 0.1f, "Hit."},                                   // the number decides which state follows
+      {[&] { animator.SetNumber("State", 3); }, 0.1, "Move", 0.3f, ""},     // no state has this number
       {[&] { animator.SetTrigger("Dig"); }, 0.1, "Dig", 0.5f, ""},
-      {[&] { animator.SetTrigger("Dig"), animator.SetNumber("State", 0); }, 0.2, "Dig", 0.5f, "Hit."},  // after its end
+      // After the end of the clip.
+      {[&] { animator.SetTrigger("Dig"), animator.SetNumber("State", 0); }, 0.2, "Dig", 0.5f, "Hit."},
       {[&] { animator.SetTrigger("Dig"), animator.ResetTrigger("Dig"); }, 0.2, "Idle", 0.1f, "Hit."},
       {[&] { animator.SetTrigger("Wake"); }, 0.5, "Move", 0.2f, "."},
       {[&] { animator.PlayState("Dead"); }, 1, "Dead", 1, "."},
-      {[&] { animator.SetEnabled(false), animator.PlayState("Move"); }, 1, "Move", 0, ""},  // frozen
+      // The clip doesn't run while the animator is disabled.
+      {[&] { animator.SetEnabled(false), animator.PlayState("Move"); }, 1, "Move", 0, ""},
       {[&] { animator.SetEnabled(true); }, 0.25, "Move", 0.5f, "Step"},
-      {[&] { thing.SetActive(false), thing.SetActive(true); }, 0.5, "Idle", 0.5f, ""},
-      {[&] { thing.SetActive(false), animator.SetNumber("State", 1), thing.SetActive(true); }, 0.2, "Move", 0.4f, ""},
+      {[&] { object.SetActive(false), object.SetActive(true); }, 0.5, "Idle", 0.5f, ""},
+      {[&] { object.SetActive(false), animator.SetNumber("State", 1), object.SetActive(true); }, 0.2, "Move", 0.4f, ""},
   };
   for (const auto& step : steps) {
     SCOPED_TRACE(&step - steps);
-    step.act();
+    step.action();
     Run(step.seconds);
     EXPECT_EQ(animator.State(), step.state);
     EXPECT_NEAR(animator.StateProgress(), step.progress, 1e-3);
-    EXPECT_EQ(Events(), step.events);
+    EXPECT_EQ(TakeEvents(), step.events);
   }
 }
 
-TEST_F(ClipTest, AnAnimatorTakesOtherClipsAndKeepsItsNumber) {
+TEST_F(ClipTest, AnAnimatorKeepsItsNumberWhenItsMapChanges) {
   Animator& animator = Add<Animator>([](Animator& a) { a.map = "test/guard"; });
   animator.SetNumber("State", 1);
-  animator.SetTrigger("Dig");  // would play to its end
+  animator.SetTrigger("Dig");  // this clip must normally be played to its end
   Run(0.05);
   animator.SetMap("figure/monster");
   Run(0.05);
   EXPECT_EQ(animator.State(), "Move");
   EXPECT_TRUE(animator.Current()->name.starts_with("figure/monster#"));
-  EXPECT_EQ(Events(), "");
+  EXPECT_EQ(TakeEvents(), "");
 
-  thing.SetActive(false);  // as in a pool
+  object.SetActive(false);  // for example in an object pool
   animator.SetMap("test/guard");
   EXPECT_FALSE(animator.IsPlaying());
-  thing.SetActive(true);
+  object.SetActive(true);
   EXPECT_EQ(animator.State(), "Move");
   Run(0.3);
-  EXPECT_EQ(Events(), "Step");
+  EXPECT_EQ(TakeEvents(), "Step");
 
-  Reports quiet;
+  Reports reports;
   animator.SetTrigger("Attack");
-  animator.SetMap("test/nobody");  // stands still
+  animator.SetMap("test/nobody");  // without a map there is no clip
   Run(1);
   EXPECT_EQ(animator.State(), "");
-  EXPECT_EQ(Events(), "");
+  EXPECT_EQ(TakeEvents(), "");
 }
 
-TEST_F(ClipTest, WhatIsMissingIsReportedOnceAndEndsAtOnce) {
+TEST_F(ClipTest, MissingClipsAreReportedOnceAndEndAtOnce) {
   Reports reports;
   ClipPlayer& player = Add<ClipPlayer>();
-  world.Frame(0.01);  // with no clip at all
+  world.Frame(0.01);  // without a clip
   for (const char* name : {"test/none", "test/guard#None", "test/none", "test/guard#None"}) {
     player.Play(name);
     world.Frame(0.01);
     EXPECT_FALSE(player.IsPlaying());
   }
-  EXPECT_EQ(Events(), "....");
+  EXPECT_EQ(TakeEvents(), "....");
   Animator& animator = Add<Animator>([](Animator& a) { a.map = "test/guard"; });
   animator.SetTrigger("Fly");
   animator.SetTrigger("Fly");
@@ -366,7 +366,7 @@ TEST_F(ClipTest, WhatIsMissingIsReportedOnceAndEndsAtOnce) {
               ElementsAre(HasSubstr("test/none"), HasSubstr("no clip \"None\""), HasSubstr("trigger \"Fly\"")));
 }
 
-TEST(Clips, AllOfTheGameLoadWithoutComplaint) {
+TEST(Clips, AllClipsOfTheGameLoadWithoutErrors) {
   Reports reports;
   for (const std::string& name : AssetNames("clips")) {
     const AnimatorMap& map = AnimatorMap::Load(name);

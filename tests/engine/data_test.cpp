@@ -30,15 +30,15 @@ RANGES(Basket, {"weight", 0.1, 20})
 
 }  // namespace
 
-TEST(Enum, NamesAndValues) {
+TEST(Enum, ConvertsNamesAndValues) {
   EXPECT_EQ(Name(Fruit::Pear), "Pear");
-  EXPECT_EQ(Name(Fruit::Red), "Apple");  // the first member names a shared value
+  EXPECT_EQ(Name(Fruit::Red), "Apple");  // if two members have the same value, the first gives the name
   EXPECT_EQ(Name(Fruit(7)), "7");
   EXPECT_EQ(Parse<Fruit>("Pear"), Fruit::Pear);
   EXPECT_FALSE(Parse<Fruit>("pear"));
 }
 
-TEST(Data, StoredFormReadsBackTheSame) {
+TEST(Data, AWrittenRecordCanBeReadAgain) {
   Basket basket;
   basket.name = "a \"b\"\n\x01 가";
   basket.count = 200;
@@ -52,13 +52,13 @@ TEST(Data, StoredFormReadsBackTheSame) {
   EXPECT_EQ(WriteText(copy), text);
 }
 
-TEST(Data, FloatsKeepTheirValue) {
+TEST(Data, FloatsAreWrittenWithAsFewDigitsAsPossible) {
   for (const auto& [value, text] : std::vector<std::pair<float, std::string>>{
            {0, "0.0"}, {2.5f, "2.5"}, {0.1f, "0.1"}, {1e20f, "1e+20"}, {16777216, "16777216.0"}})
     EXPECT_EQ(WriteText(value), text);
 }
 
-TEST(Data, SavesIgnoreStrangersAndRefuseWrongShapes) {
+TEST(Data, SavesIgnoreUnknownMembersButRejectWrongTypes) {
   const auto read = [](std::string text) {
     Basket basket;
     const auto file = DataFile::Parse(std::move(text), "save", DataStyle::Save);
@@ -66,12 +66,12 @@ TEST(Data, SavesIgnoreStrangersAndRefuseWrongShapes) {
   };
   Reports reports;
   EXPECT_EQ(read(R"({"later":[1,{"x":2}],"COUNT":7})"), "7");
-  for (const char* bad : {"[]", "{", "", R"({"count":256})", R"({"inner":[1]})", R"({"count":1}x)"})
-    EXPECT_EQ(read(bad), "unreadable") << bad;
+  for (const char* invalid : {"[]", "{", "", R"({"count":256})", R"({"inner":[1]})", R"({"count":1}x)"})
+    EXPECT_EQ(read(invalid), "unreadable") << invalid;
   EXPECT_TRUE(reports.empty());
 }
 
-TEST(Data, AssetsReportEachFaultWithItsPlaceAndKeepTheRest) {
+TEST(Data, AssetsReportEachErrorWithItsLineAndKeepTheOtherRows) {
   Reports reports;
   const auto file = DataFile::Parse(R"([ // fruit
 {"name": "a", "fruit": "Pear"},
@@ -89,19 +89,18 @@ TEST(Data, AssetsReportEachFaultWithItsPlaceAndKeepTheRest) {
   for (const Basket& row : rows) names += row.name;
   EXPECT_EQ(names, "acdfg");
   EXPECT_EQ(rows.back().weight, 1.5f);
-  EXPECT_THAT(reports,
-              ElementsAre(HasSubstr("fruit.json:4: a comma is missing"),
-                          HasSubstr("fruit.json:3: \"fruit\": there is no \"Plum\""),
-                          HasSubstr("fruit.json:5: nothing here is called \"wieght\": did you mean \"weight\"?"),
-                          HasSubstr("fruit.json:6: \"count\": should be a whole number from 0 to 255"),
-                          HasSubstr("fruit.json:8: \"weight\" is 70: it goes from 0.1 to 20")));
+  EXPECT_THAT(reports, ElementsAre(HasSubstr("fruit.json:4: a comma is missing"),
+                                   HasSubstr("fruit.json:3: \"fruit\": there is no \"Plum\""),
+                                   HasSubstr("fruit.json:5: there is no field \"wieght\": did you mean \"weight\"?"),
+                                   HasSubstr("fruit.json:6: \"count\": should be a whole number from 0 to 255"),
+                                   HasSubstr("fruit.json:8: \"weight\" is 70: it must be from 0.1 to 20")));
   Basket basket;
   Read(basket, *DataFile::Parse(R"({"fruit": 7})", "fruit.json")->Root());
   EXPECT_EQ(basket.fruit, Fruit::Apple);
 }
 
-// The first fault of a file is told, where it is, and no row that can be read is lost with it.
-TEST(Data, OfABrokenTextTheFirstFaultIsTold) {
+// Only the first syntax error is reported, with its line. Rows that can be read aren't lost.
+TEST(Data, AFileWithSyntaxErrorsReportsTheFirstOneAndKeepsValidRows) {
   const struct {
     const char *text, *report;
     size_t rows;
@@ -114,12 +113,12 @@ TEST(Data, OfABrokenTextTheFirstFaultIsTold) {
       {"[\n{\"a\": Gold},\n{\"a\": 2}]", "x.json:2: this is neither a number nor a text", 1},
       {"[\n{\"a\": 1},,\n{\"a\": 2}]", "x.json:2: this is neither", 1},
       {"[\n{\"a\": 1},\n{\"a\": [2,\n", "x.json:3: the bracket that opens here is never closed", 1},
-      {"[\n{\u201ca\u201d: 1},\n{'a': 2}]", "x.json:2: only straight double quotation marks count", 0},
-      {"[\n{\"a\": 0,8},\n{\"a\": 2}]", "x.json:2: a number has a point, and no comma", 1},
+      {"[\n{\u201ca\u201d: 1},\n{'a': 2}]", "x.json:2: only straight double quotation marks are allowed", 0},
+      {"[\n{\"a\": 0,8},\n{\"a\": 2}]", "x.json:2: a number is written with a point, not a comma", 1},
       {"[\n{\"a\": \"a \"b\" c\"},\n{\"a\": 2}]", "x.json:2: a text ends too early", 1},
-      {"[\n{\"a\": \"a\tb\"},\n{\"a\": 2}]", "x.json:2: a text has a tab in it", 1},
+      {"[\n{\"a\": \"a\tb\"},\n{\"a\": 2}]", "x.json:2: a text contains a tab", 1},
       {"\xef\xbb\xbf[\n{\"a\" 1},\n{\"a\": 2}]", "x.json:2: a colon is missing", 1},
-      {"[\n{\"a\": \"\xe0\x81\x81\"},\n{\"a\": 2}]", "x.json:2: a text has a letter that isn't UTF-8", 1},
+      {"[\n{\"a\": \"\xe0\x81\x81\"},\n{\"a\": 2}]", "x.json:2: a text has a character that isn't UTF-8", 1},
       {"[\n{\"a\": 1},\n{\"a\": \"\xf0", "x.json:3: the bracket that opens here is never closed", 1},
       {"", "x.json:1: the file is empty", 0},
   };
@@ -131,31 +130,31 @@ TEST(Data, OfABrokenTextTheFirstFaultIsTold) {
   }
 }
 
-// Whatever somebody pastes, or a server sends.
-TEST(Data, WhatIsWrittenCanBeRead) {
+// Texts with invalid bytes may come from the clipboard or from a server.
+TEST(Data, ATextWithInvalidBytesIsWrittenAsValidJson) {
   Reports reports;
-  for (const char* broken : {"\xff", "a\xe0\x81\x81z", "\xed\xa0\x80", "\xf0\x9f", "\x80\x01\"\\"}) {
+  for (const char* invalidBytes : {"\xff", "a\xe0\x81\x81z", "\xed\xa0\x80", "\xf0\x9f", "\x80\x01\"\\"}) {
     Basket basket, copy;
-    basket.name = broken;
+    basket.name = invalidBytes;
     const auto file = DataFile::Parse(WriteText(basket), "basket");
-    ASSERT_TRUE(file->Root()) << broken;
+    ASSERT_TRUE(file->Root()) << invalidBytes;
     Read(copy, *file->Root(), DataStyle::Save);
     EXPECT_EQ(WriteText(copy), WriteText(basket));
   }
   EXPECT_THAT(reports, ElementsAre());
 }
 
-TEST(Data, OfATextThatIsCutOffTheWholeRowsCount) {
+TEST(Data, AnIncompleteFileKeepsItsCompleteRows) {
   Reports reports;
-  for (const char* rest :
+  for (const char* incompleteEnd :
        {"", "\n", ",", ",\n", ",\n{", ",\n{\"name\": \"c\", \"fr", ",\n{\"name\":", ",\n{\"name\": \"c\""}) {
     const auto file =
-        DataFile::Parse(std::string("{\"rows\": [\n{\"name\": \"a\"},\n{\"name\": \"b\"}") + rest, "cut.json");
-    ASSERT_TRUE(file->Root()) << rest;
+        DataFile::Parse(std::string("{\"rows\": [\n{\"name\": \"a\"},\n{\"name\": \"b\"}") + incompleteEnd, "cut.json");
+    ASSERT_TRUE(file->Root()) << incompleteEnd;
     std::vector<Basket> rows;
-    ASSERT_TRUE(Read(rows, *file->Root()->Find("rows"))) << rest;
-    ASSERT_EQ(rows.size(), 2u) << rest;
-    EXPECT_EQ(rows[1].name, "b") << rest;
+    ASSERT_TRUE(Read(rows, *file->Root()->Find("rows"))) << incompleteEnd;
+    ASSERT_EQ(rows.size(), 2u) << incompleteEnd;
+    EXPECT_EQ(rows[1].name, "b") << incompleteEnd;
   }
   EXPECT_THAT(reports, Each(HasSubstr("cut.json:")));
 }

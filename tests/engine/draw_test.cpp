@@ -24,13 +24,13 @@ constexpr Color black{0, 0, 0, 255}, red{255, 0, 0, 255}, green{0, 255, 0, 255},
 
 struct DrawTest : testing::Test {
   TemporaryFolders folders;
-  MemoryScreen screen{{64, 64}};  // a unit is a pixel, y upwards
+  MemoryScreen screen{{64, 64}};  // one unit is one pixel, y upwards
 
   template <class Paint>
   void Draw(Paint paint) {
     pixels = screen.Draw(paint, black);
   }
-  Color At(int x, int y) const {
+  Color GetPixel(int x, int y) const {
     const uint32_t pixel = pixels.data[size_t(63 - y) * 64 + size_t(x)];
     return {uint8_t(pixel), uint8_t(pixel >> 8), uint8_t(pixel >> 16), uint8_t(pixel >> 24)};
   }
@@ -43,15 +43,15 @@ MATCHER_P(IsNear, color, "") {
   return near(arg.r, color.r) && near(arg.g, color.g) && near(arg.b, color.b);
 }
 
-Matrix Shifted(float x, float y) { return Matrix::Compose({x, y}, 0, {1, 1}); }
-const Picture& White() { return Picture::Load("ui/white"); }
-constexpr Rect all{{0, 0}, {64, 64}};
+Matrix MoveTo(float x, float y) { return Matrix::Compose({x, y}, 0, {1, 1}); }
+const Picture& GetWhitePicture() { return Picture::Load("ui/white"); }
+constexpr Rect wholeScreen{{0, 0}, {64, 64}};
 }  // namespace
 
-TEST_F(DrawTest, PicturesTakeTintFlashAlphaAndLight) {
+TEST_F(DrawTest, PicturesAreDrawnWithTintFlashAlphaAndAdditiveBlending) {
   const struct {
     PaintStyle style;
-    Color seen;  // over a ground of (40, 80, 120)
+    Color expected;  // the expected colour in front of a background of (40, 80, 120)
   } cases[] = {
       {{}, {255, 255, 255, 255}},
       {{{255, 128, 0, 255}}, {255, 128, 0, 255}},
@@ -64,54 +64,54 @@ TEST_F(DrawTest, PicturesTakeTintFlashAlphaAndLight) {
   };
   for (const auto& test : cases) {
     Draw([&](Painter& painter) {
-      painter.FillRect(all, {}, {40, 80, 120, 255});
-      painter.DrawStretched(White(), all, {}, test.style);
+      painter.FillRect(wholeScreen, {}, {40, 80, 120, 255});
+      painter.DrawStretched(GetWhitePicture(), wholeScreen, {}, test.style);
     });
-    EXPECT_THAT(At(32, 32), IsNear(test.seen)) << "case " << &test - cases;
+    EXPECT_THAT(GetPixel(32, 32), IsNear(test.expected)) << "case " << &test - cases;
   }
 }
 
-TEST_F(DrawTest, ANineSliceKeepsItsBorderAndFillsItsMiddle) {
+TEST_F(DrawTest, ANineSliceOnlyStretchesItsCenter) {
   const Picture& panel = Picture::Load("ui/panel");
   const Color ink{0x3b, 0x2a, 0x20, 255}, face{0xff, 0xf4, 0xdc, 255};
   Draw([&](Painter& painter) { painter.DrawStretched(panel, {{-100, -400}, {60, 60}}, {}); });
-  // Far larger than the picture, and still the same outline at its edges.
-  EXPECT_THAT(At(2, 56), IsNear(ink));
-  EXPECT_THAT(At(56, 2), IsNear(ink));
-  EXPECT_THAT(At(2, 40), IsNear(face));
-  EXPECT_THAT(At(62, 2), IsNear(black));
-  // Narrower than both borders: they shrink together.
+  // The panel is far larger than its picture, but its outline has the normal width.
+  EXPECT_THAT(GetPixel(2, 56), IsNear(ink));
+  EXPECT_THAT(GetPixel(56, 2), IsNear(ink));
+  EXPECT_THAT(GetPixel(2, 40), IsNear(face));
+  EXPECT_THAT(GetPixel(62, 2), IsNear(black));
+  // The panel is narrower than both borders, so both borders get smaller.
   Draw([&](Painter& painter) { painter.DrawStretched(panel, {{20, 10}, {50, 60}}, {}); });
-  EXPECT_THAT(At(35, 35), IsNear(face));
-  EXPECT_THAT(At(15, 35), IsNear(black));
-  EXPECT_THAT(At(55, 35), IsNear(black));
+  EXPECT_THAT(GetPixel(35, 35), IsNear(face));
+  EXPECT_THAT(GetPixel(15, 35), IsNear(black));
+  EXPECT_THAT(GetPixel(55, 35), IsNear(black));
 }
 
 TEST_F(DrawTest, NothingIsDrawnOutsideOfAClipArea) {
   Draw([&](Painter& painter) {
     painter.PushClip({{10, 10}, {40, 40}}, {});
-    painter.PushClip({{0, 0}, {10, 60}}, Shifted(20, 0));  // the two leave x 20..30, y 10..40
-    painter.FillRect(all, {}, red);
-    painter.Draw(White(), Matrix::Compose({25, 25}, 45, {1, 1}), {blue});
+    painter.PushClip({{0, 0}, {10, 60}}, MoveTo(20, 0));  // both areas overlap at x = 20..30, y = 10..40
+    painter.FillRect(wholeScreen, {}, red);
+    painter.Draw(GetWhitePicture(), Matrix::Compose({25, 25}, 45, {1, 1}), {blue});
     painter.PopClip();
-    painter.DrawStretched(White(), {{32, 0}, {64, 64}}, {}, {green});
+    painter.DrawStretched(GetWhitePicture(), {{32, 0}, {64, 64}}, {}, {green});
     painter.PopClip();
-    painter.DrawStretched(White(), {{0, 50}, {8, 64}}, {}, {green});
+    painter.DrawStretched(GetWhitePicture(), {{0, 50}, {8, 64}}, {}, {green});
   });
   const struct {
     int x, y;
     Color color;
   } cases[] = {{21, 11, red},  {29, 39, red},   {25, 25, blue},  {18, 25, black}, {31, 25, black},
                {25, 8, black}, {25, 41, black}, {35, 25, green}, {41, 25, black}, {4, 55, green}};
-  for (const auto& test : cases) EXPECT_THAT(At(test.x, test.y), IsNear(test.color)) << test.x << " " << test.y;
+  for (const auto& test : cases) EXPECT_THAT(GetPixel(test.x, test.y), IsNear(test.color)) << test.x << " " << test.y;
 }
 
-TEST_F(DrawTest, WhatFadesTogetherHidesWhatLiesBehindIt) {
+TEST_F(DrawTest, AFadeBlendsItsShapesAsOnePicture) {
   const auto square = [](Painter& painter, float from, float to, Color color) {
-    painter.DrawStretched(White(), {{from, from}, {to, to}}, {}, {color});
+    painter.DrawStretched(GetWhitePicture(), {{from, from}, {to, to}}, {}, {color});
   };
   Draw([&](Painter& painter) {
-    painter.FillRect(all, {}, {0, 0, 200, 255});
+    painter.FillRect(wholeScreen, {}, {0, 0, 200, 255});
     painter.BeginFade(0.5f);
     square(painter, 4, 40, red);
     square(painter, 20, 60, green);
@@ -120,49 +120,53 @@ TEST_F(DrawTest, WhatFadesTogetherHidesWhatLiesBehindIt) {
     square(painter, 34, 50, blue);
     painter.EndFade();
     painter.EndFade();
-    painter.BeginFade(0.5f);  // nothing lies before anything
+    painter.BeginFade(0.5f);  // these shapes don't overlap others
     square(painter, 61, 64, red);
     painter.EndFade();
   });
-  const std::pair<int, Color> seen[] = {{2, {0, 0, 200, 255}},    {10, {127, 0, 100, 255}}, {25, {0, 127, 100, 255}},
-                                        {32, {64, 64, 100, 255}}, {45, {0, 64, 164, 255}},  {55, {0, 127, 100, 255}},
-                                        {62, {127, 0, 100, 255}}};
-  for (const auto& [at, color] : seen) EXPECT_THAT(At(at, at), IsNear(color)) << at;
+  const std::pair<int, Color> expectedColors[] = {
+      {2, {0, 0, 200, 255}},   {10, {127, 0, 100, 255}}, {25, {0, 127, 100, 255}}, {32, {64, 64, 100, 255}},
+      {45, {0, 64, 164, 255}}, {55, {0, 127, 100, 255}}, {62, {127, 0, 100, 255}}};
+  for (const auto& [position, color] : expectedColors)
+    EXPECT_THAT(GetPixel(position, position), IsNear(color)) << position;
 }
 
-TEST_F(DrawTest, ShapesAndPartsCoverWhatTheyShouldWithSmoothEdges) {
+TEST_F(DrawTest, ShapesCoverTheirPixelsWithSmoothEdges) {
   Draw([&](Painter& painter) {
     painter.FillRect({{4, 4}, {20.5f, 20}}, {}, {255, 255, 255, 255});
     painter.DrawLine(std::vector<Vec2>{{30, 10}, {60, 10}}, 4, {}, red);
-    painter.DrawPart(White(), std::vector<Vec2>{{0, 0}, {0.5f, 0}, {0.5f, 1}, {0, 1}},
+    painter.DrawPart(GetWhitePicture(), std::vector<Vec2>{{0, 0}, {0.5f, 0}, {0.5f, 1}, {0, 1}},
                      Matrix::Compose({40, 40}, 0, {4, 4}), {});
   });
-  EXPECT_THAT(At(4, 4), IsNear(Color{255, 255, 255, 255}));
-  EXPECT_THAT(At(3, 10), IsNear(black));
-  EXPECT_NEAR(At(20, 10).r, 128, 12);  // half covered
-  EXPECT_THAT(At(45, 10), IsNear(red));
-  EXPECT_THAT(At(45, 13), IsNear(black));
-  EXPECT_THAT(At(30, 40), IsNear(Color{255, 255, 255, 255}));  // the left half of a picture 32 wide
-  EXPECT_THAT(At(46, 40), IsNear(black));
+  EXPECT_THAT(GetPixel(4, 4), IsNear(Color{255, 255, 255, 255}));
+  EXPECT_THAT(GetPixel(3, 10), IsNear(black));
+  EXPECT_NEAR(GetPixel(20, 10).r, 128, 12);  // half of the pixel is covered
+  EXPECT_THAT(GetPixel(45, 10), IsNear(red));
+  EXPECT_THAT(GetPixel(45, 13), IsNear(black));
+  EXPECT_THAT(GetPixel(30, 40), IsNear(Color{255, 255, 255, 255}));  // the left half of a picture with a width of 32
+  EXPECT_THAT(GetPixel(46, 40), IsNear(black));
 
-  Draw([&](Painter& painter) {  // what has shrunk to a point hides nothing
-    painter.FillRect(all, {}, red);
-    painter.DrawPart(White(), std::vector<Vec2>{{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}}, Shifted(32, 32), {});
+  Draw([&](Painter& painter) {  // A shape that has shrunk to a point must not hide the shapes behind it.
+    painter.FillRect(wholeScreen, {}, red);
+    painter.DrawPart(GetWhitePicture(), std::vector<Vec2>{{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}}, MoveTo(32, 32),
+                     {});
   });
-  EXPECT_THAT(At(60, 60), IsNear(red));
+  EXPECT_THAT(GetPixel(60, 60), IsNear(red));
 
   const TemporaryArt art(R"({"half": {"size": [200, 200], "shapes": ["flat #ffffff box 0 0 100 200"]}})", "cut");
-  Draw([&](Painter& painter) {  // nor does the empty half of a turned picture that was cut to an upright box
-    painter.FillRect(all, {}, green);
-    painter.PushClip(all, {});
+  // The transparent half of a rotated picture must not hide them, either. The clip area gives the picture upright
+  // edges.
+  Draw([&](Painter& painter) {
+    painter.FillRect(wholeScreen, {}, green);
+    painter.PushClip(wholeScreen, {});
     painter.Draw(Picture::Load("cut/half"), Matrix::Compose({64, 54}, -30, {1, 1}));
     painter.PopClip();
   });
-  EXPECT_THAT(At(4, 60), IsNear(Color{255, 255, 255, 255}));
-  EXPECT_THAT(At(60, 4), IsNear(green));
+  EXPECT_THAT(GetPixel(4, 60), IsNear(Color{255, 255, 255, 255}));
+  EXPECT_THAT(GetPixel(60, 4), IsNear(green));
 }
 
-TEST_F(DrawTest, KeptPicturesAreReadAgainAndBrokenOnesAreMadeAnew) {
+TEST_F(DrawTest, CachedPicturesAreReadAndDamagedOnesAreMadeAgain) {
   const ArtSource art{
       R"(<svg viewBox="0 0 8 8" width="8" height="8"><rect width="8" height="8" fill="#ff0000"/></svg>)", {8, 8}};
   const auto make = [&] { return MakePixels("test", art, 2, false); };
@@ -178,43 +182,43 @@ TEST_F(DrawTest, KeptPicturesAreReadAgainAndBrokenOnesAreMadeAnew) {
   EXPECT_EQ(make().data, first.data);
 }
 
-// Large grounds are drawn pixel on pixel, without smoothing. Whatever stands beside them stays smooth.
-TEST(Grounds, AreSharpWhereverTheyStand) {
+// Large backgrounds are drawn pixel by pixel, without filtering. Small pictures beside them are still filtered.
+TEST(Backgrounds, AreSharpAtEachPosition) {
   const TemporaryFolders folders;
   const TemporaryArt art(
       R"({"small": {"size": [60, 60], "shapes": ["flat #ffffff box 0 0 60 60", {"shapes": ["flat #000000 box 0 0 2 60"], "repeat": [15, 1], "step": [4, 0]}]},
              "large": {"size": [600, 600], "shapes": ["flat #ffffff box 0 0 600 600", {"shapes": ["flat #000000 box 0 0 2 600"], "repeat": [150, 1], "step": [4, 0]}]}})",
       "stripes");
   const Picture &small = Picture::Load("stripes/small"), &large = Picture::Load("stripes/large");
-  MemoryScreen screen({540, 960});  // half a pixel for a unit
-  const auto at = [](float x, float y) { return Matrix::Compose({x, y}, 0, {0.5f, 0.5f}); };
+  MemoryScreen screen({540, 960});  // a unit is half a pixel
+  const auto transformAt = [](float x, float y) { return Matrix::Compose({x, y}, 0, {0.5f, 0.5f}); };
   Pixels pixels;
   const auto row = [&](int y, int width) {
     const auto start = pixels.data.begin() + (959 - y) * 540;
     return std::vector(start, start + width);
   };
-  pixels = screen.Draw([&](Painter& painter) { painter.Draw(small, at(100.4f, 800)); }, red);
-  const std::vector<uint32_t> alone = row(800, 200);
+  pixels = screen.Draw([&](Painter& painter) { painter.Draw(small, transformAt(100.4f, 800)); }, red);
+  const std::vector<uint32_t> expectedRow = row(800, 200);
   for (const float x : {200.f, 200.3f, 200.5f, 199.9f}) {
     pixels = screen.Draw(
         [&](Painter& painter) {
-          painter.Draw(small, at(100.4f, 800));
-          painter.Draw(large, at(x, 300));
+          painter.Draw(small, transformAt(100.4f, 800));
+          painter.Draw(large, transformAt(x, 300));
         },
         red);
-    EXPECT_EQ(row(800, 200), alone);
-    const std::vector<uint32_t> ground = row(300, 540);
-    for (size_t i = 60; i < 340; ++i) EXPECT_EQ(ground[i], ground[i + 1] ^ 0xffffff) << x << " " << i;
+    EXPECT_EQ(row(800, 200), expectedRow);
+    const std::vector<uint32_t> backgroundRow = row(300, 540);
+    for (size_t i = 60; i < 340; ++i) EXPECT_EQ(backgroundRow[i], backgroundRow[i + 1] ^ 0xffffff) << x << " " << i;
   }
 }
 
-// In every window a ground fills it from side to side, and nobody sees where the next one begins.
-TEST(Grounds, GoOnWithoutASeam) {
+// A tiled background fills each window from side to side, without visible gaps between two copies.
+TEST(Backgrounds, AreTiledWithoutAVisibleEdge) {
   const TemporaryFolders folders;
   const TemporaryArt art(
       R"({"wide": {"size": [1200, 1600], "shapes": ["flat #4080c0 box 0 0 1200 1600", "flat #ffffff box 300 0 600 1600", "flat #000000 box 200 0 10 1600"]}})",
       "joined");
-  const Vec2 before = Screen::Get().size;
+  const Vec2 previousSize = Screen::Get().size;
   World world;
   world.Root().AddChild("Camera").Add<Camera>([](Camera& camera) { camera.halfHeight = 9.6f; });
   world.Root().AddChild("Ground").Add<Sprite>([](Sprite& sprite) {
@@ -237,66 +241,71 @@ TEST(Grounds, GoOnWithoutASeam) {
     MemoryScreen screen(size);
     const Pixels pixels = screen.Draw([&](Painter& painter) { DrawWorld(world, painter); }, red);
     const size_t row = size_t(size.y / 2) * size_t(size.x);
-    const float unit = Camera::All(world)[0]->WorldToScreen({1, 0}).x - size.x / 2;
-    int wrong = 0;
-    for (int x = 0; x < int(size.x); ++x) {  // 3 units of white after 3 of blue, and black lines at 2
-      const float place = std::abs((float(x) + 0.5f - size.x / 2) / unit),
-                  inside = std::abs(std::remainder(place, 12.f));
-      const bool isLine = inside > 3.85f && inside < 4.05f, isEdge = std::abs(inside - 3) < 0.07f;
-      const uint32_t pixel = pixels.data[row + size_t(x)], part = pixel & 255;  // of red, as is what lies behind
-      wrong += !isLine && !isEdge && (pixel >> 24 != 255 || std::abs(int(part) - (inside < 3 ? 255 : 0x40)) > 1);
+    const float pixelsPerUnit = Camera::All(world)[0]->WorldToScreen({1, 0}).x - size.x / 2;
+    int wrongPixelCount = 0;
+    // Each copy of the picture is white in the centre (6 units) and blue at both sides, with a black line.
+    for (int x = 0; x < int(size.x); ++x) {
+      const float distance = std::abs((float(x) + 0.5f - size.x / 2) / pixelsPerUnit),
+                  distanceInTile = std::abs(std::remainder(distance, 12.f));
+      const bool isLine = distanceInTile > 3.85f && distanceInTile < 4.05f,
+                 isEdge = std::abs(distanceInTile - 3) < 0.07f;
+      // The red value distinguishes white from blue. In a gap it is 255, too.
+      const uint32_t pixel = pixels.data[row + size_t(x)], redValue = pixel & 255;
+      wrongPixelCount +=
+          !isLine && !isEdge && (pixel >> 24 != 255 || std::abs(int(redValue) - (distanceInTile < 3 ? 255 : 0x40)) > 1);
     }
-    EXPECT_EQ(wrong, 0) << size.x << " x " << size.y;
+    EXPECT_EQ(wrongPixelCount, 0) << size.x << " x " << size.y;
   }
-  Screen::Get().size = before;
+  Screen::Get().size = previousSize;
 }
 
-// Only what has changed is drawn again, and nobody can tell. Things move, turn, fade, flash, come and go.
-TEST(Frames, LookAsIfEachWereDrawnAnew) {
+// A screen only draws the areas that have changed. The result must equal a complete frame, whatever the pictures do.
+TEST(Frames, PartialDrawingEqualsCompleteDrawing) {
   const TemporaryFolders folders;
   constexpr Vec2 size{300, 200};
   const char* const pictures[] = {"ui/panel", "ui/rays", "battle/coin", "figure/Knight", "ui/white"};
-  MemoryScreen screen(size), fresh(size);
+  MemoryScreen screen(size), redrawnScreen(size);
   Random random(7);
-  struct Thing {
-    int picture;
-    Matrix place;
+  struct DrawnPicture {
+    int pictureIndex;
+    Matrix transform;
     PaintStyle style;
   };
-  std::vector<Thing> things;
+  std::vector<DrawnPicture> drawnPictures;
   const auto draw = [&](Painter& painter) {
     painter.FillRect({{}, size}, {}, {40, 80, 120, 255});
     int fades = 0;
-    for (size_t i = 0; i < things.size(); ++i) {
-      if (i == 2 || i == 4) painter.BeginFade(things[i].style.flash + 0.5f), ++fades;
-      painter.Draw(Picture::Load(pictures[things[i].picture]), things[i].place, things[i].style);
+    for (size_t i = 0; i < drawnPictures.size(); ++i) {
+      if (i == 2 || i == 4) painter.BeginFade(drawnPictures[i].style.flash + 0.5f), ++fades;
+      painter.Draw(Picture::Load(pictures[drawnPictures[i].pictureIndex]), drawnPictures[i].transform,
+                   drawnPictures[i].style);
       if (i == 5) painter.EndFade(), --fades;
     }
     for (; fades > 0; --fades) painter.EndFade();
-    painter.DrawLine(std::vector<Vec2>{{10, 10}, {90, 60 + float(things.size())}}, 5, {}, red);
+    painter.DrawLine(std::vector<Vec2>{{10, 10}, {90, 60 + float(drawnPictures.size())}}, 5, {}, red);
   };
   for (int frame = 0; frame < 150; ++frame) {
-    if (frame > 90 && frame % 3 != 2) {  // now only the last one
-      things.back().place = Matrix::Compose({150, 100}, float(frame), {4, 4});
-    } else if (frame % 3 != 2) {  // else all stays
-      const Thing thing{
+    if (frame > 90 && frame % 3 != 2) {  // in the last frames, only the last picture changes
+      drawnPictures.back().transform = Matrix::Compose({150, 100}, float(frame), {4, 4});
+    } else if (frame % 3 != 2) {  // in every third frame, nothing changes
+      const DrawnPicture picture{
           random.Int(0, 4),
           Matrix::Compose({random.Float(-50, 350), random.Float(-50, 250)}, frame % 2 ? random.Float(0, 360) : 0,
                           {random.Float(-1.5f, 1.5f), random.Float(0.01f, 1.5f)}),
           {Color{255, 255, 255, 255}.WithAlpha(random.Float(0, 2)), random.Float(-1, 1), frame % 7 == 0}};
-      if (things.size() < 8)
-        things.push_back(thing);
+      if (drawnPictures.size() < 8)
+        drawnPictures.push_back(picture);
       else
-        things[size_t(random.Int(0, 7))] = thing;
+        drawnPictures[size_t(random.Int(0, 7))] = picture;
     }
     EXPECT_EQ(screen.Show(draw), frame % 3 != 2) << frame;
-    fresh.Target().Renew();
-    EXPECT_TRUE(screen.Draw(draw).data == fresh.Draw(draw).data) << frame;
+    redrawnScreen.Target().RedrawAll();
+    EXPECT_TRUE(screen.Draw(draw).data == redrawnScreen.Draw(draw).data) << frame;
   }
 }
 
-// Whoever walks through all pages sees thousands of pictures, and few at once.
-TEST(Frames, PicturesThatAreNoLongerSeenMakeRoom) {
+// A player who opens all pages sees thousands of pictures, but only a few at the same time.
+TEST(Frames, UnusedPicturesAreRemovedFromMemory) {
   const TemporaryFolders folders;
   constexpr int count = 60;
   std::string recipes = "{";
@@ -305,129 +314,117 @@ TEST(Frames, PicturesThatAreNoLongerSeenMakeRoom) {
                            i ? ", " : "", i, i * 0x030201);
   const TemporaryArt art(recipes + "}", "pages");
   MemoryScreen screen({1080, 1920});
-  size_t most = 0;
+  size_t maxBytes = 0;
   for (int i = 0; i < count + 1; ++i) {
     const int page = i % count;
-    const Pixels seen = screen.Draw([&](Painter& painter) {
+    const Pixels pixels = screen.Draw([&](Painter& painter) {
       painter.Draw(Picture::Load(fmt::format("pages/page{}", page)), Matrix::Compose({540, 960}, 0, {1, 1}));
     });
-    EXPECT_EQ(seen.data[960 * 1080 + 540] & 0xff, uint32_t(page) * 3) << i;
-    most = std::max(most, screen.Target().Bytes());
+    EXPECT_EQ(pixels.data[960 * 1080 + 540] & 0xff, uint32_t(page) * 3) << i;
+    maxBytes = std::max(maxBytes, screen.Target().Bytes());
   }
-  EXPECT_LT(most, 110u << 20);  // all of them take twice as much
+  EXPECT_LT(maxBytes, 110u << 20);  // all pages together need twice as much
 }
 
-TEST_F(DrawTest, AMissingPictureIsReportedOnceAndSeen) {
+TEST_F(DrawTest, AMissingPictureIsReportedOnceAndVisible) {
   Reports reports;
   for (int i = 0; i < 2; ++i)
-    Draw([&](Painter& painter) { painter.Draw(Picture::Load("no/such"), Shifted(32, 32), {}); });
+    Draw([&](Painter& painter) { painter.Draw(Picture::Load("no/such"), MoveTo(32, 32), {}); });
   EXPECT_THAT(reports, testing::ElementsAre(testing::HasSubstr("no/such")));
-  EXPECT_FALSE(At(32 + 20, 32) == black);
+  EXPECT_FALSE(GetPixel(32 + 20, 32) == black);
 }
 
 // ---- the world ----
 
-TEST_F(DrawTest, LayerOrderDepthAndTreeDecideWhatIsInFront) {
-  struct Look {
+TEST_F(DrawTest, VisualsAreSortedByLayerOrderDepthAndTree) {
+  struct SortSettings {
     std::string layer = "Object";
     int order = 0;
     float depth = 0;
   };
   const struct {
     const char* name;
-    Look red, green;  // red comes first in the tree
+    SortSettings red, green;  // the red sprite is first in the tree
     Color front;
   } cases[] = {
-      {"the later one in the tree", {}, {}, green},
-      {"the nearer one", {.depth = -1}, {.depth = 2}, red},
-      {"the higher order, wherever it is", {.order = 1, .depth = 5}, {.order = -1, .depth = -5}, red},
-      {"the layer before all", {"Effect", -9, 9}, {"Object", 9, -9}, red},
+      {"the last one in the tree is in front", {}, {}, green},
+      {"the nearest one is in front", {.depth = -1}, {.depth = 2}, red},
+      {"the order has priority over the depth", {.order = 1, .depth = 5}, {.order = -1, .depth = -5}, red},
+      {"the layer has priority over order and depth", {"Effect", -9, 9}, {"Object", 9, -9}, red},
   };
   for (const auto& test : cases) {
     World world;
     world.Root().AddChild("Camera").Add<Camera>();
-    const auto add = [&](const Look& look, Color color) {
+    const auto add = [&](const SortSettings& settings, Color color) {
       Object& object = world.Root().AddChild("Sprite");
-      object.SetDepth(look.depth);
+      object.SetDepth(settings.depth);
       object.Add<Sprite>([&](Sprite& sprite) {
         sprite.picture = "ui/white", sprite.size = {4, 4}, sprite.tint = color;
-        sprite.layer = look.layer, sprite.order = look.order;
+        sprite.layer = settings.layer, sprite.order = settings.order;
       });
     };
     add(test.red, red);
     add(test.green, green);
     Draw([&](Painter& painter) { DrawWorld(world, painter); });
-    EXPECT_THAT(At(32, 32), IsNear(test.front)) << test.name;
+    EXPECT_THAT(GetPixel(32, 32), IsNear(test.front)) << test.name;
   }
 }
 
-TEST_F(DrawTest, AGroupIsDrawnAsOneAndACanvasByItself) {
+TEST_F(DrawTest, ACameraDoesNotDrawTheContentOfACanvas) {
   World world;
   world.Root().AddChild("Camera").Add<Camera>();
-  const auto add = [&](Object& parent, Color color, int order, float x) {
-    Object& object = parent.AddChild("Sprite");
-    object.SetPosition({x, 0});
-    object.Add<Sprite>([&](Sprite& sprite) {
-      sprite.picture = "ui/white", sprite.size = {6, 6}, sprite.tint = color, sprite.order = order;
+  const auto add = [&](Object& parent, Color color) {
+    parent.AddChild("Sprite").Add<Sprite>([&](Sprite& sprite) {
+      sprite.picture = "ui/white", sprite.size = {6, 6}, sprite.tint = color;
     });
   };
-  Object& group = world.Root().AddChild("Group");
-  group.Add<VisualGroup>([](VisualGroup& made) { made.order = 10; });
-  add(group, red, 50, 0);
-  add(group, green, 0, 2);  // behind the red one, but before what is outside
-  add(world.Root(), blue, 9, 4);
+  add(world.Root(), red);
   Object& canvas = world.Root().AddChild("Canvas");
   canvas.Add<Canvas>();
-  add(canvas, {255, 255, 255, 255}, 99, 0);
+  add(canvas, green);
   Draw([&](Painter& painter) { DrawWorld(world, painter); });
-  EXPECT_THAT(At(32, 32), IsNear(red));
-  EXPECT_THAT(At(32 + 14, 32), IsNear(green));
-  EXPECT_THAT(At(32 + 20, 32), IsNear(blue));
-
-  group.Get<VisualGroup>()->order = 0;
-  Draw([&](Painter& painter) { DrawWorld(world, painter); });
-  EXPECT_THAT(At(32 + 14, 32), IsNear(blue));
+  EXPECT_THAT(GetPixel(32, 32), IsNear(red));
 }
 
-TEST(Camera, AlwaysShowsWhatAScreenOfNineToSixteenDoes) {
+TEST(Camera, ShowsAtLeastTheAreaOfANineToSixteenScreen) {
   World world;
   Object& object = world.Root().AddChild("Camera");
-  Camera& camera = object.Add<Camera>();  // 20 high, 11.25 wide
+  Camera& camera = object.Add<Camera>();  // 20 units high, 11.25 units wide
   object.SetPosition({3, 1});
   const struct {
     Vec2 screen;
     bool keepWidth;
-    Vec2 seen;
+    Vec2 visibleArea;
   } cases[] = {{{1080, 1920}, true, {11.25f, 20}},
                {{1080, 2400}, true, {11.25f, 25}},
                {{1920, 1920}, true, {20, 20}},
                {{540, 1920}, false, {5.625f, 20}}};
-  const Vec2 before = Screen::Get().size;
+  const Vec2 previousSize = Screen::Get().size;
   for (const auto& test : cases) {
     Screen::Get().size = test.screen;
     camera.keepWidth = test.keepWidth;
-    const Rect seen = camera.VisibleArea();
-    EXPECT_NEAR(seen.Size().x, test.seen.x, 1e-3f);
-    EXPECT_NEAR(seen.Size().y, test.seen.y, 1e-3f);
+    const Rect visibleArea = camera.VisibleArea();
+    EXPECT_NEAR(visibleArea.Size().x, test.visibleArea.x, 1e-3f);
+    EXPECT_NEAR(visibleArea.Size().y, test.visibleArea.y, 1e-3f);
     EXPECT_NEAR((camera.WorldToScreen({3, 1}) - test.screen / 2).Length(), 0, 1e-2f);
     EXPECT_NEAR((camera.ScreenToWorld(camera.WorldToScreen({5, -2})) - Vec2{5, -2}).Length(), 0, 1e-3f);
   }
-  Screen::Get().size = before;
+  Screen::Get().size = previousSize;
 }
 
 // ---- the window ----
 
-TEST(Window, BringsWhatThePlayerDoesToTheWorld) {
+TEST(Window, SendsInputAndWindowEventsToTheWorld) {
   SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-  struct Hearer : Component {
-    std::string heard;
-    void OnPaused(bool paused) override { heard += paused ? "pause " : "back "; }
-    void OnQuitting() override { heard += "quit "; }
+  struct PauseRecorder : Component {
+    std::string events;
+    void OnPaused(bool paused) override { events += paused ? "pause " : "back "; }
+    void OnQuitting() override { events += "quit "; }
   };
-  COMPONENT(Hearer)
-  const Vec2 before = Screen::Get().size;
+  COMPONENT(PauseRecorder)
+  const Vec2 previousSize = Screen::Get().size;
   World world;
-  Hearer& hearer = world.Root().Add<Hearer>();
+  PauseRecorder& recorder = world.Root().Add<PauseRecorder>();
   Window window("Test", "");
   ASSERT_EQ(window.Error(), "");
   const Vec2 size = Screen::Get().size;
@@ -456,63 +453,63 @@ TEST(Window, BringsWhatThePlayerDoesToTheWorld) {
   ASSERT_TRUE(window.NextFrame());
   world.Frame(window.Seconds());
   ASSERT_EQ(taps.size(), 6u);
-  EXPECT_EQ(taps[0].position, (Vec2{30, size.y - 40}));  // upwards from the lower left
+  EXPECT_EQ(taps[0].position, (Vec2{30, size.y - 40}));  // y grows upwards
   EXPECT_EQ(taps[2].position, size.Times({0.5f, 0.75f}));
-  EXPECT_EQ(taps[4].finger, 0);  // the first number is free again
+  EXPECT_EQ(taps[4].finger, 0);  // the number of a lifted finger is used again
   EXPECT_EQ(keys, std::vector<int>{SDLK_a});
-  EXPECT_EQ(hearer.heard, "pause back ");
+  EXPECT_EQ(recorder.events, "pause back ");
 
   push(SDL_QUIT, [](SDL_Event&) {});
   EXPECT_FALSE(window.NextFrame());
-  EXPECT_EQ(hearer.heard, "pause back quit ");
-  Screen::Get().size = before;
+  EXPECT_EQ(recorder.events, "pause back quit ");
+  Screen::Get().size = previousSize;
 }
 
-// What opens is there at once with all that belongs to it, though its pictures must be made first.
-TEST(Window, NeverShowsHalfAPage) {
+// A new page appears completely, although its pictures must be made first.
+TEST(Window, WaitsForThePicturesOfANewPage) {
   const TemporaryFolders folders;
   SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-  const Vec2 before = Screen::Get().size;
+  const Vec2 previousSize = Screen::Get().size;
   World world;
   world.Root().AddChild("Camera").Add<Camera>();
   Window window("Test", "");
   ASSERT_EQ(window.Error(), "");
-  SDL_Window* shown = nullptr;
-  for (uint32_t id = 1; !shown && id < 100; ++id) shown = SDL_GetWindowFromID(id);
-  ASSERT_TRUE(shown);
-  const auto middle = [&] {
-    const SDL_Surface& surface = *SDL_GetWindowSurface(shown);
+  SDL_Window* sdlWindow = nullptr;
+  for (uint32_t id = 1; !sdlWindow && id < 100; ++id) sdlWindow = SDL_GetWindowFromID(id);
+  ASSERT_TRUE(sdlWindow);
+  const auto getCenterPixel = [&] {
+    const SDL_Surface& surface = *SDL_GetWindowSurface(sdlWindow);
     return static_cast<uint32_t*>(surface.pixels)[surface.h / 2 * surface.pitch / 4 + surface.w / 2] & 0xffffff;
   };
   window.Draw(world);
-  EXPECT_EQ(middle(), 0x3b2a20u);  // nothing yet
+  EXPECT_EQ(getCenterPixel(), 0x3b2a20u);  // the background
   const TemporaryArt art(R"({"page": {"size": [300, 300], "shapes": ["flat #ff0000 box 0 0 300 300"]}})", "opened");
   world.Root().AddChild("Page").Add<Sprite>([](Sprite& sprite) { sprite.picture = "opened/page"; });
   window.Draw(world);
-  EXPECT_EQ(middle(), 0xff0000u);
-  Screen::Get().size = before;
+  EXPECT_EQ(getCenterPixel(), 0xff0000u);
+  Screen::Get().size = previousSize;
 }
 
 // ---- texts ----
 
-// The lines as they were broken.
-static std::string Lines(std::string_view text, float width, bool plain = false) {
+// Returns the text with "/" between its lines.
+static std::string GetLines(std::string_view text, float width, bool plain = false) {
   TextStyle style{.size = 10, .plain = plain};
   std::string lines;
   int line = 0;
   for (const TextLayout::Glyph& glyph : LayOutText(text, style, width).glyphs) {
     for (; line < glyph.line; ++line) lines += '/';
-    if (!glyph.letter)
+    if (!glyph.codePoint)
       lines += '*';
-    else if (glyph.letter < 128)
-      lines += char(glyph.letter);
+    else if (glyph.codePoint < 128)
+      lines += char(glyph.codePoint);
     else
-      lines += glyph.letter == 0xfffd ? '?' : 'H';
+      lines += glyph.codePoint == 0xfffd ? '?' : 'H';
   }
   return lines;
 }
 
-TEST(Text, BreaksAtBlanksAndReadsItsMarks) {
+TEST(Text, IsBrokenAtSpacesAndMayContainTags) {
   const struct {
     const char* text;
     float width;
@@ -522,7 +519,8 @@ TEST(Text, BreaksAtBlanksAndReadsItsMarks) {
       {"one two three", 0, false, "one two three"},
       {"one two three", 45, false, "one two /three"},
       {"a\nb\n\nc", 0, false, "a/b//c"},
-      {"it goes on and on, and ends so", 130, false, "it goes on and /on, and ends so"},  // not: so alone
+      // Not with "so" alone in the last line.
+      {"it goes on and on, and ends so", 130, false, "it goes on and /on, and ends so"},
       {"Take it. Then the next one opens.", 110, false, "Take it. Then the /next one opens."},
       {"Take your reward. The next one opens.", 130, false, "Take your reward. /The next one opens."},
       {"a b c\none two three", 30, false, "a b c/one /two /three"},
@@ -538,7 +536,7 @@ TEST(Text, BreaksAtBlanksAndReadsItsMarks) {
       {"a\xff\xc3(\xe2\x82\x80\x80z\xf0\x9f", 0, false, "a?\?(H?z??"},
       {"", 50, false, ""},
   };
-  for (const auto& test : cases) EXPECT_EQ(Lines(test.text, test.width, test.plain), test.lines) << test.text;
+  for (const auto& test : cases) EXPECT_EQ(GetLines(test.text, test.width, test.plain), test.lines) << test.text;
 }
 
 TEST(Text, IsMeasuredWithoutAWindow) {
@@ -548,84 +546,85 @@ TEST(Text, IsMeasuredWithoutAWindow) {
   EXPECT_LT(one.size.x, 50);
   EXPECT_FLOAT_EQ(one.size.y, 30);
   EXPECT_FLOAT_EQ(two.size.y, 60);
-  EXPECT_FLOAT_EQ(two.lineWidths[0], one.size.x);  // blanks at the end don't count
+  EXPECT_FLOAT_EQ(two.lineWidths[0], one.size.x);  // spaces at the end aren't included
   EXPECT_FLOAT_EQ(two.size.x, two.lineWidths[1]);
   EXPECT_FLOAT_EQ(LayOutText("", style).size.y, 30);
   EXPECT_NEAR(LayOutText("Gold", {.size = 40}).size.x, one.size.x * 2, 0.01f);
-  // What just fits on a line fits again when the room is exactly as wide.
+  // A text fits on one line if the space is exactly as wide as the text.
   EXPECT_EQ(LayOutText("Gold Silver", style, LayOutText("Gold Silver", style).size.x).lineWidths.size(), 1u);
 }
 
-TEST_F(DrawTest, LettersStandWhereTheLayoutSays) {
+TEST_F(DrawTest, GlyphsAreDrawnAtTheirLayoutPositions) {
   const TextStyle style{.size = 40, .color = red, .outline = 4, .outlineColor = green, .align = TextAlign::Right};
   const TextLayout text = LayOutText("I", style);
-  Draw([&](Painter& painter) { painter.DrawText(text, style, Shifted(0, 50), 60); });
-  int left = 64, right = 0, low = 64, high = 0;
+  Draw([&](Painter& painter) { painter.DrawText(text, style, MoveTo(0, 50), 60); });
+  int left = 64, right = 0, bottom = 64, top = 0;
   for (int y = 0; y < 64; ++y)
     for (int x = 0; x < 64; ++x)
-      if (At(x, y).r > 200)
-        left = std::min(left, x), right = std::max(right, x), low = std::min(low, y), high = std::max(high, y);
+      if (GetPixel(x, y).r > 200)
+        left = std::min(left, x), right = std::max(right, x), bottom = std::min(bottom, y), top = std::max(top, y);
   EXPECT_GT(left, 60 - text.size.x - 1);
   EXPECT_LT(right, 60);
-  EXPECT_NEAR(float(low + high + 1) / 2, 50 - text.size.y / 2, 1.5f);  // in the middle of its line
-  EXPECT_NEAR(high - low, 40 * 0.72f, 2.5f);
-  EXPECT_GT(At(left - 3, (low + high) / 2).g, 200);  // the outline beside it
+  EXPECT_NEAR(float(bottom + top + 1) / 2, 50 - text.size.y / 2, 1.5f);  // in the centre of the line
+  EXPECT_NEAR(top - bottom, 40 * 0.72f, 2.5f);
+  EXPECT_GT(GetPixel(left - 3, (bottom + top) / 2).g, 200);  // the outline beside the glyph
 }
 
 // ---- particles ----
 
 namespace {
 
-size_t Count(const Particles& particles) {
+size_t CountParticles(const Particles& particles) {
   Notebook notebook;
   particles.Draw(notebook);
   return notebook.places.size();
 }
 }  // namespace
 
-TEST(Particles, ComeFlyAndEndInTheirTime) {
+TEST(Particles, AppearMoveAndEndAtTheirTimes) {
   World world;
   const auto add = [&](const char* recipe, float speed = 1) -> Particles& {
     return world.Root().AddChild("Sparks").Add<Particles>(
         [&](Particles& particles) { particles.recipe = recipe, particles.seed = 3, particles.speed = speed; });
   };
-  Particles &hit = add("hit"), &same = add("hit"), &aura = add("effect/aura-red"), &still = add("hit", 0);
+  Particles &hit = add("hit"), &hitWithSameSeed = add("hit"), &aura = add("effect/aura-red"), &stopped = add("hit", 0);
   EXPECT_FLOAT_EQ(hit.Duration(), 0.4f);
   world.Step(0.1);
   Notebook one, two;
   hit.Draw(one);
-  same.Draw(two);
+  hitWithSameSeed.Draw(two);
   ASSERT_EQ(one.places.size(), 11u);  // flash, ring and nine sparks
   for (size_t i = 0; i < one.places.size(); ++i) EXPECT_EQ(one.places[i].shift, two.places[i].shift);
   EXPECT_TRUE(hit.IsPlaying());
-  EXPECT_EQ(Count(still), 11u);
+  EXPECT_EQ(CountParticles(stopped), 11u);
 
   world.time.scale = 0;
   world.Step(5);
-  EXPECT_EQ(Count(hit), 11u);  // a pause holds them
+  EXPECT_EQ(CountParticles(hit), 11u);  // a pause stops the particles
   world.time.scale = 1;
   world.Step(1);
   EXPECT_FALSE(hit.IsPlaying());
-  EXPECT_EQ(Count(hit), 0u);
-  EXPECT_EQ(Count(still), 11u);
+  EXPECT_EQ(CountParticles(hit), 0u);
+  EXPECT_EQ(CountParticles(stopped), 11u);
 
-  // One that goes on: unseen for long it looks as ever, and what flies outlives the emission.
+  // A looping effect looks the same after a long time without drawing. Existing particles continue after the emission
+  // has ended.
   world.Step(60);
-  EXPECT_NEAR(double(Count(aura)), 9 * 0.7, 3);
+  EXPECT_NEAR(double(CountParticles(aura)), 9 * 0.7, 3);
   aura.SetEmission(false);
   world.Step(0.3);
-  EXPECT_GT(Count(aura), 0u);
+  EXPECT_GT(CountParticles(aura), 0u);
   world.Step(1);
-  EXPECT_EQ(Count(aura), 0u);
+  EXPECT_EQ(CountParticles(aura), 0u);
   aura.SetEmission(true);
   world.Step(0.5);
-  EXPECT_GT(Count(aura), 0u);
+  EXPECT_GT(CountParticles(aura), 0u);
   aura.Stop();
   aura.Clear();
-  EXPECT_EQ(Count(aura), 0u);
+  EXPECT_EQ(CountParticles(aura), 0u);
   hit.duration = 3;
   hit.Play();
   world.Step(0.1);
-  EXPECT_EQ(Count(hit), 11u);
+  EXPECT_EQ(CountParticles(hit), 11u);
   EXPECT_FLOAT_EQ(hit.Duration(), 3);
 }

@@ -14,22 +14,22 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
-int Rights(const std::string& path) {
-  struct stat about {};
-  stat(path.c_str(), &about);
-  return about.st_mode & 0777;
+int GetPermissions(const std::string& path) {
+  struct stat info {};
+  stat(path.c_str(), &info);
+  return info.st_mode & 0777;
 }
 }  // namespace
 
-TEST(Folders, FollowTheSystemAndAreTheirOwnersAlone) {
+TEST(Folders, FollowTheSystemsRulesAndAreReadableOnlyByTheirOwner) {
   std::string home;
   {
     const TemporaryFolders folders;
     home = std::filesystem::path(DataFolder()).parent_path();
-    EXPECT_EQ(Rights(DataFolder()), 0700);
+    EXPECT_EQ(GetPermissions(DataFolder()), 0700);
     EXPECT_EQ(CacheFolder("packs"), CacheFolder() + "/packs");
     EXPECT_EQ(ReplaceFile(DataFolder("file"), "text"), "");
-    EXPECT_EQ(Rights(DataFolder("file")), 0600);
+    EXPECT_EQ(GetPermissions(DataFolder("file")), 0600);
     EXPECT_EQ(ReadFile(DataFolder("file")), "text");
 
     std::string error;
@@ -40,20 +40,20 @@ TEST(Folders, FollowTheSystemAndAreTheirOwnersAlone) {
   }
   EXPECT_FALSE(std::filesystem::exists(home));
 
-  const std::string homeBefore = std::getenv("HOME") ? std::getenv("HOME") : "";
+  const std::string previousHome = std::getenv("HOME") ? std::getenv("HOME") : "";
   setenv("HOME", home.c_str(), 1);
   setenv("XDG_DATA_HOME", (home + "/own").c_str(), 1);
   setenv("XDG_CACHE_HOME", "relative", 1);
   EXPECT_EQ(DataFolder(), home + "/own/hearth-and-horde");
   EXPECT_EQ(CacheFolder(), home + "/.cache/hearth-and-horde");
-  EXPECT_EQ(Rights(CacheFolder()), 0700);
+  EXPECT_EQ(GetPermissions(CacheFolder()), 0700);
   for (const char* name : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) unsetenv(name);
-  setenv("HOME", homeBefore.c_str(), 1);
+  setenv("HOME", previousHome.c_str(), 1);
   std::filesystem::remove_all(home);
 }
 
-// Each picture asks for the cache.
-TEST(Folders, ReportOnceThatThereIsNoCache) {
+// CacheFolder is called for each picture.
+TEST(Folders, ReportOnlyOnceThatTheCacheFolderIsMissing) {
   const TemporaryFolders folders;
   const Reports reports;
   const std::string cache = CacheFolder();
@@ -63,11 +63,11 @@ TEST(Folders, ReportOnceThatThereIsNoCache) {
   EXPECT_THAT(reports, ElementsAre(cache + ": File exists"));
 }
 
-TEST(Folders, SeveralMayReplaceAFileAtOnce) {
+TEST(Folders, AFileStaysCompleteWhenSeveralThreadsReplaceIt) {
   const TemporaryFolders folders;
   std::vector<std::thread> writers;
-  for (const char letter : {'a', 'b', 'c', 'd'})
-    writers.emplace_back([text = std::string(100'000, letter), path = DataFolder("file")] {
+  for (const char character : {'a', 'b', 'c', 'd'})
+    writers.emplace_back([text = std::string(100'000, character), path = DataFolder("file")] {
       for (int i = 0; i < 20; ++i) EXPECT_EQ(ReplaceFile(path, text), "");
     });
   for (std::thread& writer : writers) writer.join();
@@ -84,11 +84,11 @@ class SettingsTest : public testing::Test {
   Settings settings;
 };
 
-TEST_F(SettingsTest, AddsToWhatPeopleWrote) {
+TEST_F(SettingsTest, AddKeepsTheLinesThatPeopleWrote) {
   settings.Open(path);
   EXPECT_TRUE(settings.IsWhole());
   EXPECT_TRUE(settings.Add("key", "a \"secret\""));
-  EXPECT_EQ(Rights(path), 0600);
+  EXPECT_EQ(GetPermissions(path), 0600);
   EXPECT_EQ(settings.Value<std::string>("key"), "a \"secret\"");
 
   WriteFile(path, "// {names}\n{\n  \"server\": \"here\",  // {mine}\n  \"count\": 3\n}\n");
@@ -102,11 +102,11 @@ TEST_F(SettingsTest, AddsToWhatPeopleWrote) {
   EXPECT_EQ(settings.Value<std::string>("key"), "secret");
   EXPECT_EQ(settings.Value<int>("count"), 3);
 
-  WriteFile(path, "{\n  \"server\": \"there\",\n  \"account\": \"mine\"\n}\n");  // while the game is open
+  WriteFile(path, "{\n  \"server\": \"there\",\n  \"account\": \"mine\"\n}\n");  // edited while the game is running
   EXPECT_TRUE(settings.Add("name", "new"));
   EXPECT_TRUE(settings.Add("account", "made up"));
   EXPECT_EQ(settings.Value<std::string>("account"), "mine");
-  EXPECT_EQ(settings.Value<std::string>("server"), "here");  // until the next start
+  EXPECT_EQ(settings.Value<std::string>("server"), "here");  // the edited value is used only after the next start
   EXPECT_EQ(ReadFile(path), "{\n  \"name\":\"new\",\n  \"server\": \"there\",\n  \"account\": \"mine\"\n}\n");
   WriteFile(path, "{\n  \"serv");
   EXPECT_FALSE(settings.Add("more", "new"));
@@ -114,13 +114,13 @@ TEST_F(SettingsTest, AddsToWhatPeopleWrote) {
   EXPECT_EQ(settings.Value<int>("none", 4), 4);
 }
 
-TEST_F(SettingsTest, ReportsWhatIsWrongWithoutTellingSecrets) {
+TEST_F(SettingsTest, ErrorMessagesDontContainSecretValues) {
   WriteFile(path, "{\n  \"key\": \"secret,\n  \"server\": \"here\",\n  \"pin\": 4711\n}\n");
   settings.Open(path);
   EXPECT_FALSE(settings.IsWhole());
   EXPECT_EQ(settings.Value<std::string>("server"), "here");
   for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(settings.Value<std::string>("pin", "none"), "none");
   EXPECT_FALSE(settings.Add("key", "another"));
-  EXPECT_THAT(reports, ElementsAre(HasSubstr(path + ":2: "), HasSubstr(path + ":4: \"pin\""), HasSubstr("broken")));
+  EXPECT_THAT(reports, ElementsAre(HasSubstr(path + ":2: "), HasSubstr(path + ":4: \"pin\""), HasSubstr("damaged")));
   for (const std::string& report : reports) EXPECT_THAT(report, Not(testing::ContainsRegex("secret|4711|another")));
 }

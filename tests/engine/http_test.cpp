@@ -13,15 +13,15 @@
 using testing::HasSubstr;
 
 namespace {
-// Runs a server on a free port while it lives.
-class Serving {
+// Runs a server on a free port until its destructor.
+class RunningServer {
  public:
-  explicit Serving(httplib::Server& server) : server_(server), port_(server.bind_to_any_port("127.0.0.1")) {
-    server_.set_keep_alive_max_count(1);  // it would wait for idle connections at the end
+  explicit RunningServer(httplib::Server& server) : server_(server), port_(server.bind_to_any_port("127.0.0.1")) {
+    server_.set_keep_alive_max_count(1);  // otherwise the server would wait for idle connections at the end
     thread_ = std::thread([this] { server_.listen_after_bind(); });
     while (!server_.is_running()) std::this_thread::yield();
   }
-  ~Serving() {
+  ~RunningServer() {
     server_.stop();
     thread_.join();
   }
@@ -35,7 +35,7 @@ class Serving {
   std::thread thread_;
 };
 
-// Accepts connections as the system does, and sends each the same bytes.
+// A server without HTTP code: sends the same bytes to each connection, or nothing if there are none.
 class RawServer {
  public:
   explicit RawServer(std::string bytes) : bytes_(std::move(bytes)), socket_(socket(AF_INET, SOCK_STREAM, 0)) {
@@ -45,7 +45,7 @@ class RawServer {
     listen(socket_, 5);
     getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
     port_ = ntohs(address.sin_port);
-    if (bytes_.empty()) return;  // silent
+    if (bytes_.empty()) return;  // this server never responds
     thread_ = std::thread([this] {
       const int client = accept(socket_, nullptr, nullptr);
       char request[4096];
@@ -66,32 +66,32 @@ class RawServer {
   std::thread thread_;
 };
 
-struct Asker : Component {
-  std::string heard;
-  Routine Ask(std::string address) {
-    Future<HttpResponse> answer;
-    Http::Get().Fetch(address, 5, answer);
-    heard = (co_await answer).text;
+struct Requester : Component {
+  std::string responseText;
+  Routine Request(std::string address) {
+    Future<HttpResponse> response;
+    Http::Get().Fetch(address, 5, response);
+    responseText = (co_await response).text;
   }
 };
-COMPONENT(Asker)
+COMPONENT(Requester)
 
 class HttpTest : public testing::Test {
  protected:
   Http http;
-  int answers = 0;
+  int responseCount = 0;
 
-  Http::Callback Into(HttpResponse& answer) {
-    return [this, &answer](HttpResponse come) { ++answers, answer = std::move(come); };
+  Http::Callback StoreIn(HttpResponse& response) {
+    return [this, &response](HttpResponse newResponse) { ++responseCount, response = std::move(newResponse); };
   }
-  void Until(int count) {
-    for (; answers < count; http.Update()) std::this_thread::sleep_for(std::chrono::microseconds(200));
+  void WaitForResponses(int count) {
+    for (; responseCount < count; http.Update()) std::this_thread::sleep_for(std::chrono::microseconds(200));
   }
-  HttpResponse Fetch(const std::string& address, float seconds = 5) {
-    HttpResponse answer;
-    http.Fetch(address, seconds, Into(answer));
-    Until(answers + 1);
-    return answer;
+  HttpResponse Fetch(const std::string& address, float timeout = 5) {
+    HttpResponse response;
+    http.Fetch(address, timeout, StoreIn(response));
+    WaitForResponses(responseCount + 1);
+    return response;
   }
 };
 }  // namespace
@@ -109,36 +109,37 @@ TEST_F(HttpTest, SendsFormsAndFiles) {
         request.get_file_value("name").content + "|" + file.filename + "|" + file.content_type + "|" + file.content,
         "text/plain");
   });
-  const Serving serving(server);
+  const RunningServer runningServer(server);
 
-  // Several at once; none is answered before the next update.
-  const std::string odd("&=+%/ 가\0\r\n", 12);
-  HttpResponse form, file, none;
-  http.Post(serving.Address() + "form", {{"a b", odd}, {"empty", ""}}, 5, Into(form));
-  http.Post(serving.Address() + "file", {{"name", odd}}, {"file", "a+b&.gz", odd}, 5, Into(file));
-  http.Post(serving.Address() + "none", {}, 5, Into(none));
-  EXPECT_EQ(answers, 0);
-  Until(3);
-  EXPECT_EQ(form.text, "application/x-www-form-urlencoded|" + odd + "|");
-  EXPECT_EQ(file.text, odd + "|a+b&.gz|application/octet-stream|" + odd);
-  EXPECT_EQ(none.status, 404);
+  // Three requests run at the same time, but their callbacks wait for the next update.
+  const std::string specialCharacters("&=+%/ 가\0\r\n", 12);
+  HttpResponse form, file, missing;
+  http.Post(runningServer.Address() + "form", {{"a b", specialCharacters}, {"empty", ""}}, 5, StoreIn(form));
+  http.Post(runningServer.Address() + "file", {{"name", specialCharacters}}, {"file", "a+b&.gz", specialCharacters}, 5,
+            StoreIn(file));
+  http.Post(runningServer.Address() + "none", {}, 5, StoreIn(missing));
+  EXPECT_EQ(responseCount, 0);
+  WaitForResponses(3);
+  EXPECT_EQ(form.text, "application/x-www-form-urlencoded|" + specialCharacters + "|");
+  EXPECT_EQ(file.text, specialCharacters + "|a+b&.gz|application/octet-stream|" + specialCharacters);
+  EXPECT_EQ(missing.status, 404);
   for (int i = 0; i < 10; ++i) http.Update();
-  EXPECT_EQ(answers, 3);
+  EXPECT_EQ(responseCount, 3);
 }
 
-TEST_F(HttpTest, RoutinesAwaitAnswers) {
+TEST_F(HttpTest, ARoutineCanWaitForAResponse) {
   const RawServer server("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
   World world;
-  Asker& asker = world.Root().AddChild("asker").Add<Asker>();
-  const RoutineHandle asking = asker.Start(asker.Ask(server.Address()));
-  for (; asking.IsRunning(); world.Frame(0.01)) {
+  Requester& requester = world.Root().AddChild("requester").Add<Requester>();
+  const RoutineHandle routine = requester.Start(requester.Request(server.Address()));
+  for (; routine.IsRunning(); world.Frame(0.01)) {
     Http::Get().Update();
     std::this_thread::sleep_for(std::chrono::microseconds(200));
   }
-  EXPECT_EQ(asker.heard, "hello");
+  EXPECT_EQ(requester.responseText, "hello");
 }
 
-TEST_F(HttpTest, FailuresAreAnsweredToo) {
+TEST_F(HttpTest, EachFailureGivesAResponseWithItsReason) {
   httplib::Server server;
   server.Get("/broken", [](const httplib::Request&, httplib::Response& response) {
     response.status = 500;
@@ -148,110 +149,114 @@ TEST_F(HttpTest, FailuresAreAnsweredToo) {
     response.set_chunked_content_provider(
         "text/plain", [](size_t, httplib::DataSink& sink) { return sink.write(std::string(1000, 'x').data(), 1000); });
   });
-  const Serving serving(server);
-  const RawServer silent(""), garbage("\x01\x02 rubbish\r\n\r\n"),
-      cut("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf"), none("HTTP/1.1 200 OK\r\nContent-Le");
+  const RunningServer runningServer(server);
+  const RawServer silentServer(""), garbageServer("\x01\x02 rubbish\r\n\r\n"),
+      incomplete("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf"), noHeaders("HTTP/1.1 200 OK\r\nContent-Le");
   http.maxResponseBytes = 100000;
-  const std::vector<std::tuple<std::string, std::string, int>> cases = {{serving.Address() + "broken", "500", 500},
-                                                                        {serving.Address() + "long", "too long", 200},
-                                                                        {silent.Address(), "Timeout", 0},
-                                                                        {garbage.Address(), "", 0},
-                                                                        {cut.Address(), "partial", 200},
-                                                                        {none.Address(), "", 200},
-                                                                        {"http://127.0.0.1:1/", "connect", 0},
-                                                                        {"file:///etc/hostname", "protocol", 0},
-                                                                        {"rubbish address", "URL", 0},
-                                                                        {"", "URL", 0}};
+  const std::vector<std::tuple<std::string, std::string, int>> cases = {
+      {runningServer.Address() + "broken", "500", 500},
+      {runningServer.Address() + "long", "too long", 200},
+      {silentServer.Address(), "Timeout", 0},
+      {garbageServer.Address(), "", 0},
+      {incomplete.Address(), "partial", 200},
+      {noHeaders.Address(), "", 200},
+      {"http://127.0.0.1:1/", "connect", 0},
+      {"file:///etc/hostname", "protocol", 0},
+      {"rubbish address", "URL", 0},
+      {"", "URL", 0}};
   for (const auto& [address, error, status] : cases) {
-    const HttpResponse answer = Fetch(address, 0.1f);
-    EXPECT_FALSE(answer.IsGood()) << address;
-    EXPECT_THAT(answer.error, HasSubstr(error)) << address;
-    EXPECT_EQ(answer.status, status) << address;
-    EXPECT_EQ(answer.text, "") << address;
+    const HttpResponse response = Fetch(address, 0.1f);
+    EXPECT_FALSE(response.IsGood()) << address;
+    EXPECT_THAT(response.error, HasSubstr(error)) << address;
+    EXPECT_EQ(response.status, status) << address;
+    EXPECT_EQ(response.text, "") << address;
   }
 }
 
-TEST_F(HttpTest, LongAnswersTakeManyUpdates) {
+TEST_F(HttpTest, EachUpdateReadsOnlyAPartOfALongResponse) {
   const std::string text(size_t(6) << 20, 'x');
   const RawServer server("HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(text.size()) + "\r\n\r\n" + text);
-  HttpResponse answer;
-  http.Fetch(server.Address(), 60, Into(answer));
+  HttpResponse response;
+  http.Fetch(server.Address(), 60, StoreIn(response));
   size_t updates = 0;
-  for (; answers < 1; ++updates) {
+  for (; responseCount < 1; ++updates) {
     std::this_thread::sleep_for(std::chrono::milliseconds(2));
     http.Update();
   }
-  EXPECT_TRUE(answer.text == text) << answer.error;
-  EXPECT_GE(updates, text.size() / http.mostAnUpdate);
+  EXPECT_TRUE(response.text == text) << response.error;
+  EXPECT_GE(updates, text.size() / http.maxBytesPerUpdate);
 }
 
 TEST_F(HttpTest, OpensNewConnectionsAfterASleep) {
   httplib::Server server;
   std::vector<int> ports;
   server.Get("/", [&](const httplib::Request& request, httplib::Response&) { ports.push_back(request.remote_port); });
-  const Serving serving(server);
+  const RunningServer runningServer(server);
   server.set_keep_alive_max_count(10);
-  Http sleeper;  // ends before the server, which waits for its connections
-  const double before = sleeper.slept();
-  for (const double slept : {before, before, before + 600}) {
-    sleeper.slept = [slept] { return slept; };
-    bool isOver = false;
-    sleeper.Fetch(serving.Address(), 5, [&](const HttpResponse&) { isOver = true; });
-    while (!isOver) sleeper.Update();
+  Http otherHttp;  // destroyed before the server, because the server waits for its connections to close
+  const double sleepSeconds = otherHttp.getSleepSeconds();
+  for (const double newSleepSeconds : {sleepSeconds, sleepSeconds, sleepSeconds + 600}) {
+    otherHttp.getSleepSeconds = [newSleepSeconds] { return newSleepSeconds; };
+    bool hasResponse = false;
+    otherHttp.Fetch(runningServer.Address(), 5, [&](const HttpResponse&) { hasResponse = true; });
+    while (!hasResponse) otherHttp.Update();
   }
   EXPECT_EQ(ports[1], ports[0]);
   EXPECT_NE(ports[2], ports[1]);
 }
 
-TEST_F(HttpTest, ChecksWhomItTalksTo) {
-  // A certificate that nobody vouches for.
+TEST_F(HttpTest, OnlyServersOnThisComputerNeedNoValidCertificate) {
+  // A certificate that no authority has signed.
   EVP_PKEY* key = EVP_RSA_gen(2048);
   X509* certificate = X509_new();
   X509_gmtime_adj(X509_getm_notBefore(certificate), -60);
   X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
   X509_set_pubkey(certificate, key);
   X509_sign(certificate, key, EVP_sha256());
-  httplib::SSLServer safe(certificate, key);
+  httplib::SSLServer secure(certificate, key);
   X509_free(certificate);
   EVP_PKEY_free(key);
   httplib::Server plain;
-  std::string next;
-  for (httplib::Server* server : {&plain, static_cast<httplib::Server*>(&safe)}) {
+  std::string redirectTarget;
+  for (httplib::Server* server : {&plain, static_cast<httplib::Server*>(&secure)}) {
     server->Get(
         "/", [](const httplib::Request&, httplib::Response& response) { response.set_content("hello", "text/plain"); });
-    server->Get("/next", [&](const httplib::Request&, httplib::Response& response) { response.set_redirect(next); });
-    server->Post("/next", [&](const httplib::Request&, httplib::Response& response) { response.set_redirect(next); });
+    server->Get("/next",
+                [&](const httplib::Request&, httplib::Response& response) { response.set_redirect(redirectTarget); });
+    server->Post("/next",
+                 [&](const httplib::Request&, httplib::Response& response) { response.set_redirect(redirectTarget); });
   }
-  const Serving plainly(plain), safely(safe);
+  const RunningServer plainServer(plain), secureServer(secure);
 
-  // This address reaches the same computer, but its name does not say so.
-  const std::string elsewhere = "https://0.0.0.0";
-  EXPECT_EQ(Fetch(safely.Address("https://localhost")).text, "hello");
-  EXPECT_THAT(Fetch(safely.Address(elsewhere)).error, HasSubstr("certificate"));
+  // This address also leads to this computer, but IsThisComputer doesn't know it.
+  const std::string otherHost = "https://0.0.0.0";
+  EXPECT_EQ(Fetch(secureServer.Address("https://localhost")).text, "hello");
+  EXPECT_THAT(Fetch(secureServer.Address(otherHost)).error, HasSubstr("certificate"));
 
-  const std::string plainNext = plainly.Address() + "next", safeNext = safely.Address("https://127.0.0.1") + "next";
+  const std::string plainRedirect = plainServer.Address() + "next",
+                    secureRedirect = secureServer.Address("https://127.0.0.1") + "next";
   const std::vector<std::tuple<std::string, std::string, bool>> cases = {
-      {plainNext, "/", true},
-      {plainNext, safely.Address("https://127.0.0.1"), true},
-      {plainNext, safely.Address(elsewhere), false},  // checked again where it leads
-      {plainNext, plainNext, false},                  // in circles
-      {plainNext, "file:///etc/hostname", false},
-      {safeNext, "/", true},
-      {safeNext, plainly.Address(), false}};
+      {plainRedirect, "/", true},
+      {plainRedirect, secureServer.Address("https://127.0.0.1"), true},
+      {plainRedirect, secureServer.Address(otherHost), false},  // the certificate of the new address is checked, too
+      {plainRedirect, plainRedirect, false},                    // an endless redirect
+      {plainRedirect, "file:///etc/hostname", false},
+      {secureRedirect, "/", true},
+      {secureRedirect, plainServer.Address(), false}};
   for (const auto& [from, to, isGood] : cases) {
-    next = to;
-    const HttpResponse answer = Fetch(from);
-    EXPECT_EQ(answer.IsGood(), isGood) << from << " to " << to << ": " << answer.error;
-    EXPECT_EQ(answer.text, isGood ? "hello" : "");
+    redirectTarget = to;
+    const HttpResponse response = Fetch(from);
+    EXPECT_EQ(response.IsGood(), isGood) << from << " to " << to << ": " << response.error;
+    EXPECT_EQ(response.text, isGood ? "hello" : "");
   }
-  next = "/";
+  redirectTarget = "/";
   HttpResponse posted;
-  http.Post(plainNext, {{"a", "b"}}, 5, Into(posted));
-  Until(answers + 1);
+  http.Post(plainRedirect, {{"a", "b"}}, 5, StoreIn(posted));
+  WaitForResponses(responseCount + 1);
   EXPECT_EQ(posted.text, "hello");
 
   setenv("http_proxy", "http://127.0.0.1:1/", 1);
-  EXPECT_EQ(Fetch(plainly.Address()).text, "hello");
-  EXPECT_FALSE(Fetch(plainly.Address("http://0.0.0.0")).IsGood());
+  EXPECT_EQ(Fetch(plainServer.Address()).text, "hello");
+  EXPECT_FALSE(Fetch(plainServer.Address("http://0.0.0.0")).IsGood());
   unsetenv("http_proxy");
 }

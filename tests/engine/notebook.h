@@ -4,7 +4,7 @@
 
 #include "engine/draw/painter.h"
 
-// Remembers where pictures were drawn.
+// A painter that draws nothing, but records the transform of each picture.
 struct Notebook : Painter {
   std::vector<Matrix> places;
   void Draw(const Picture&, const Matrix& place, const PaintStyle&) override { places.push_back(place); }

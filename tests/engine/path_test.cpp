@@ -9,7 +9,7 @@ using testing::IsEmpty;
 
 namespace {
 struct PathTest : testing::Test {
-  // A room of 10 x 6 with a wall from below that leaves a gap at the top.
+  // A room of 10 x 6 units. A wall divides it, but leaves a gap at the top.
   World world;
   Object& room = Template::Parse(R"({"PathGrid": {"area": [0, 0, 10, 6]}, "children": [
       {"name": "Wall", "position": [5, 2.5], "PathObstacle": {"size": [1, 5]}},
@@ -20,7 +20,7 @@ struct PathTest : testing::Test {
   PathAgent& guest = *room.Find<PathAgent>("Guest");
 
   bool IsInWall(Vec2 p) { return p.x > 4.6f && p.x < 5.4f && p.y < 4.9f; }
-  void ExpectFree(Vec2 from, const std::vector<Vec2>& path) {
+  void ExpectPathAvoidsWall(Vec2 from, const std::vector<Vec2>& path) {
     for (const Vec2 corner : path) {
       for (int i = 0; i <= 50; ++i) EXPECT_FALSE(IsInWall(Lerp(from, corner, i / 50.f)));
       from = corner;
@@ -29,34 +29,34 @@ struct PathTest : testing::Test {
 };
 }  // namespace
 
-TEST_F(PathTest, LeadsAroundWhatStandsInTheWay) {
-  const std::vector<Vec2> around = grid.FindPath({1, 1}, {9, 1});
-  EXPECT_EQ(around.back(), (Vec2{9, 1}));
-  EXPECT_GE(around.size(), 2u);
-  ExpectFree({1, 1}, around);
-  EXPECT_EQ(grid.FindPath({1, 1}, {4, 4}), std::vector({Vec2{4, 4}}));  // nothing is there: straight on
+TEST_F(PathTest, APathLeadsAroundObstacles) {
+  const std::vector<Vec2> path = grid.FindPath({1, 1}, {9, 1});
+  EXPECT_EQ(path.back(), (Vec2{9, 1}));
+  EXPECT_GE(path.size(), 2u);
+  ExpectPathAvoidsWall({1, 1}, path);
+  EXPECT_EQ(grid.FindPath({1, 1}, {4, 4}), std::vector({Vec2{4, 4}}));  // no obstacle: a straight line
 
   room.Find("Wall")->SetActive(false);
   EXPECT_EQ(grid.FindPath({1, 1}, {9, 1}).size(), 1u);
   EXPECT_EQ(grid.FreePositions().size(), 20u * 12);
 }
 
-TEST_F(PathTest, ComesAsNearAsPossible) {
-  EXPECT_FALSE(IsInWall(grid.FindPath({1, 1}, {5, 1}).back()));  // into the wall
-  EXPECT_LE(grid.FindPath({1, 1}, {99, 1}).back().x, 10);        // outside
-  ExpectFree({4.4f, 1}, grid.FindPath({5, 1}, {1, 1}));          // out of the wall
+TEST_F(PathTest, APathToABlockedPositionEndsInTheNearestFreeCell) {
+  EXPECT_FALSE(IsInWall(grid.FindPath({1, 1}, {5, 1}).back()));    // a target inside the wall
+  EXPECT_LE(grid.FindPath({1, 1}, {99, 1}).back().x, 10);          // a target outside of the grid
+  ExpectPathAvoidsWall({4.4f, 1}, grid.FindPath({5, 1}, {1, 1}));  // a start inside the wall
 
-  Object& plug = room.AddChild("Plug");
-  plug.SetPosition({5, 5.5f});
-  plug.Add<PathObstacle>();
-  const std::vector<Vec2> shut = grid.FindPath({1, 1}, {9, 1});
-  EXPECT_LT(shut.back().x, 4.6f);
-  plug.Get<PathObstacle>()->size = {100, 100};
+  Object& gapObstacle = room.AddChild("GapObstacle");
+  gapObstacle.SetPosition({5, 5.5f});
+  gapObstacle.Add<PathObstacle>();
+  const std::vector<Vec2> blockedPath = grid.FindPath({1, 1}, {9, 1});
+  EXPECT_LT(blockedPath.back().x, 4.6f);
+  gapObstacle.Get<PathObstacle>()->size = {100, 100};
   grid.Refresh();
   EXPECT_THAT(grid.FindPath({1, 1}, {9, 1}), IsEmpty());
 }
 
-TEST_F(PathTest, AgentsWalkAtTheirSpeedAndTellThatTheyArrived) {
+TEST_F(PathTest, AnAgentWalksAtItsSpeedUntilItHasArrived) {
   EXPECT_TRUE(guest.HasArrived());
   guest.Go({3, 1});
   world.Step(0.5);
@@ -74,22 +74,23 @@ TEST_F(PathTest, AgentsWalkAtTheirSpeedAndTellThatTheyArrived) {
   EXPECT_TRUE(guest.HasArrived());
 }
 
-TEST_F(PathTest, WhoSkipsAPartOfHisWayGoesOnFromThere) {
-  for (const float share : {0.f, 0.3f, 0.6f, 0.95f}) {
+TEST_F(PathTest, AnAgentThatSkipsAPartOfItsPathContinuesFromThere) {
+  for (const float ratio : {0.f, 0.3f, 0.6f, 0.95f}) {
     guest.Teleport({1, 1});
     guest.Go({9, 1});
-    guest.Skip(share);
-    const auto left = [&] {
-      float sum = 0;
+    guest.Skip(ratio);
+    const auto getRemainingDistance = [&] {
+      float distance = 0;
       Vec2 from = guest.Owner().WorldPosition();
-      for (const Vec2 corner : grid.FindPath(from, {9, 1})) sum += (corner - from).Length(), from = corner;
-      return sum;
+      for (const Vec2 corner : grid.FindPath(from, {9, 1})) distance += (corner - from).Length(), from = corner;
+      return distance;
     };
-    const float whole = left();
+    const float initialDistance = getRemainingDistance();
     while (!guest.HasArrived()) {
       world.Frame(0.05);
       EXPECT_FALSE(IsInWall(guest.Owner().WorldPosition()));
-      EXPECT_LT(left(), whole + 0.2f) << share;  // the grid knows a way only nearly
+      // The length of a path isn't exact, because it depends on the cells.
+      EXPECT_LT(getRemainingDistance(), initialDistance + 0.2f) << ratio;
     }
   }
 }

@@ -19,69 +19,70 @@
 using namespace synth;
 
 namespace {
-// A tone of one level: whatever differs from it was done by the mixer.
-std::shared_ptr<SoundClip> Steady(float seconds, int16_t level = 8192) {
+// A sound with a constant level, so that each difference in the output comes from the mixer.
+std::shared_ptr<SoundClip> MakeConstantClip(float seconds, int16_t level = 8192) {
   auto clip = std::make_shared<SoundClip>();
   clip->samples.data.assign(size_t(seconds * soundRate), level);
   clip->ready = true;
   return clip;
 }
 
-// Plays on for some time: the level at its end, and the greatest jump between two samples.
-struct Heard {
-  float level = 0, jump = 0;
+// What the mixer has played.
+struct Output {
+  float level = 0;  // of the last sample
+  float jump = 0;   // the largest difference between two successive samples
 };
-Heard Listen(SoundMixer& mixer, float seconds) {
+Output PlayFor(SoundMixer& mixer, float seconds) {
   std::vector<float> out(2 * size_t(seconds * soundRate));
   mixer.Mix(out.data(), int(out.size() / 2), soundRate);
-  Heard heard{out.back(), 0};
-  for (size_t i = 2; i < out.size(); ++i) heard.jump = std::max(heard.jump, std::abs(out[i] - out[i - 2]));
-  return heard;
+  Output output{out.back(), 0};
+  for (size_t i = 2; i < out.size(); ++i) output.jump = std::max(output.jump, std::abs(out[i] - out[i - 2]));
+  return output;
 }
 }  // namespace
 
-TEST(SoundMixer, PlaysFadesAndStops) {
+TEST(SoundMixer, VolumeChangesAndStopsAreSmooth) {
   SoundMixer mixer;
-  const auto id = mixer.Play(Steady(1), {.volume = 0.5f});
-  EXPECT_FLOAT_EQ(Listen(mixer, 0.1f).level, 0.125f);
+  const auto id = mixer.Play(MakeConstantClip(1), {.volume = 0.5f});
+  EXPECT_FLOAT_EQ(PlayFor(mixer, 0.1f).level, 0.125f);
   mixer.SetMuted(id, true);
-  EXPECT_LT(Listen(mixer, 0.1f).jump, 0.01f);
-  EXPECT_EQ(Listen(mixer, 0.1f).level, 0);
+  EXPECT_LT(PlayFor(mixer, 0.1f).jump, 0.01f);
+  EXPECT_EQ(PlayFor(mixer, 0.1f).level, 0);
   EXPECT_TRUE(mixer.IsPlaying(id));
   mixer.SetMuted(id, false);
-  EXPECT_FLOAT_EQ(Listen(mixer, 0.1f).level, 0.125f);
+  EXPECT_FLOAT_EQ(PlayFor(mixer, 0.1f).level, 0.125f);
   mixer.Stop(id);
   EXPECT_FALSE(mixer.IsPlaying(id));
-  const Heard end = Listen(mixer, 0.1f);
+  const Output end = PlayFor(mixer, 0.1f);
   EXPECT_EQ(end.level, 0);
   EXPECT_LT(end.jump, 0.01f);
 }
 
-TEST(SoundMixer, PitchShortensAndLoopsGoOn) {
+TEST(SoundMixer, AHigherPitchEndsSoonerAndALoopNeverEnds) {
   SoundMixer mixer;
-  const auto high = mixer.Play(Steady(1), {.pitch = 2});
-  const auto loop = mixer.Play(Steady(0.1f), {.loop = true});
-  Listen(mixer, 0.49f);
+  const auto high = mixer.Play(MakeConstantClip(1), {.pitch = 2});
+  const auto loop = mixer.Play(MakeConstantClip(0.1f), {.loop = true});
+  PlayFor(mixer, 0.49f);
   EXPECT_TRUE(mixer.IsPlaying(high));
-  EXPECT_LT(Listen(mixer, 0.005f).jump, 1e-5f);
-  Listen(mixer, 0.02f);
+  EXPECT_LT(PlayFor(mixer, 0.005f).jump, 1e-5f);
+  PlayFor(mixer, 0.02f);
   EXPECT_FALSE(mixer.IsPlaying(high));
   EXPECT_TRUE(mixer.IsPlaying(loop));
 }
 
-TEST(SoundMixer, CrossFadeKeepsTheLevel) {
+TEST(SoundMixer, ACrossFadeKeepsTheVolume) {
   SoundMixer mixer;
-  const auto old = mixer.Play(Steady(5), {.loop = true});
-  Listen(mixer, 0.1f);
+  const auto old = mixer.Play(MakeConstantClip(5), {.loop = true});
+  PlayFor(mixer, 0.1f);
   mixer.Stop(old, 1);
-  mixer.Play(Steady(5), {.loop = true, .fadeIn = 1});
-  EXPECT_NEAR(Listen(mixer, 0.5f).level, 0.25f, 0.001f);
-  EXPECT_NEAR(Listen(mixer, 0.6f).level, 0.25f, 0.001f);
+  mixer.Play(MakeConstantClip(5), {.loop = true, .fadeIn = 1});
+  EXPECT_NEAR(PlayFor(mixer, 0.5f).level, 0.25f, 0.001f);
+  EXPECT_NEAR(PlayFor(mixer, 0.6f).level, 0.25f, 0.001f);
 }
 
-TEST(SoundMixer, TheLeastImportantGivesWay) {
+TEST(SoundMixer, ANewSoundReplacesTheOldestOfTheLeastImportant) {
   SoundMixer mixer;
-  const auto clip = Steady(1, 100);
+  const auto clip = MakeConstantClip(1, 100);
   const auto music = mixer.Play(clip, {.priority = 0});
   std::vector<SoundMixer::Id> hits;
   for (int i = 0; i < 31; ++i) hits.push_back(mixer.Play(clip, {}));
@@ -92,13 +93,13 @@ TEST(SoundMixer, TheLeastImportantGivesWay) {
   EXPECT_TRUE(mixer.IsPlaying(music));
 }
 
-TEST(SoundMixer, ACrowdIsNotCutOff) {
+TEST(SoundMixer, ManyLoudSoundsAreNotClipped) {
   SoundMixer mixer;
-  for (int i = 0; i < 20; ++i) mixer.Play(Steady(1, 16000), {});
-  EXPECT_LE(Listen(mixer, 0.2f).level, 0.951f);
+  for (int i = 0; i < 20; ++i) mixer.Play(MakeConstantClip(1, 16000), {});
+  EXPECT_LE(PlayFor(mixer, 0.2f).level, 0.951f);
 }
 
-TEST(SoundCache, GivesBackOnlyWhatIsWhole) {
+TEST(SoundCache, ReturnsOnlyCompleteSamplesOfTheSameRecipe) {
   TemporaryFolders folders;
   const std::string path = CacheFolder("hit.samples");
   const Samples samples{.channels = 2, .data = std::vector<int16_t>(1000, -7)};
@@ -112,18 +113,19 @@ TEST(SoundCache, GivesBackOnlyWhatIsWhole) {
   EXPECT_FALSE(ReadSamples(path, 5)) << "damaged";
   WriteSamples(path, 5, samples);
   std::filesystem::resize_file(path, 1200);
-  EXPECT_FALSE(ReadSamples(path, 5)) << "cut off";
+  EXPECT_FALSE(ReadSamples(path, 5)) << "incomplete";
 }
 
 namespace {
-// The pitch that is heard in the tenth of a second from here on, by counting how often the wave rises; 0 in silence.
-int PitchAt(const Samples& samples, float second) {
+// Returns the pitch in Hz for a tenth of a second from `second` on, by counting the oscillations. Returns 0 if it is
+// silent.
+int MeasurePitch(const Samples& samples, float second) {
   const size_t from = size_t(second * soundRate), count = soundRate / 10;
   int rises = 0, loudest = 0;
   for (size_t i = from; i < from + count; ++i) {
-    const int before = samples.data[2 * i], now = samples.data[2 * i + 2];
-    rises += before < 0 && now >= 0;
-    loudest = std::max(loudest, std::abs(now));
+    const int previous = samples.data[2 * i], current = samples.data[2 * i + 2];
+    rises += previous < 0 && current >= 0;
+    loudest = std::max(loudest, std::abs(current));
   }
   return loudest < 50 ? 0 : rises * 10;
 }
@@ -140,34 +142,34 @@ struct TuneFixture {
 };
 }  // namespace
 
-TEST(Tune, ReadsItsWords) {
+TEST(Tune, PlaysTheNotesAndChordsOfItsText) {
   struct Case {
     const char *chords, *part;
-    std::vector<int> pitches;  // of the four beats of each bar
+    std::vector<int> pitches;  // in Hz, one for each beat
   };
   for (const Case& c : std::vector<Case>{
            {"C", "A4 - . A5", {440, 440, 0, 880}},
            {"C", "A4 A4/A5 G#4 Ab4", {440, 440, 420, 420}},
-           {"A | D/F#", "1 5 8 0", {220, 330, 440, 220, 290, 440, 590, 180}},  // the short text comes again
+           {"A | D/F#", "1 5 8 0", {220, 330, 440, 220, 290, 440, 590, 180}},  // the short text is repeated
        }) {
     TuneFixture f(c.chords, c.part);
     if (std::string(c.chords) != "C") f.tune.players["one"].from = "F#3";
     const Samples samples = Render(f.tune, f.instruments, "test");
     ASSERT_FLOAT_EQ(samples.Seconds(), float(c.pitches.size()));
     for (size_t beat = 0; beat < c.pitches.size(); ++beat)
-      EXPECT_NEAR(PitchAt(samples, float(beat) + 0.2f), c.pitches[beat], 10) << c.part << ", beat " << beat;
+      EXPECT_NEAR(MeasurePitch(samples, float(beat) + 0.2f), c.pitches[beat], 10) << c.part << ", beat " << beat;
   }
 }
 
-TEST(Tune, WhatRingsAtTheEndIsHeardAtTheBeginning) {
+TEST(Tune, ALoopMixesTheLastNoteIntoItsBeginning) {
   TuneFixture f("C", ". . . A4");
   f.instruments["organ"][0].release = 2;
-  EXPECT_EQ(PitchAt(Render(f.tune, f.instruments, "test"), 0.1f), 440);
+  EXPECT_EQ(MeasurePitch(Render(f.tune, f.instruments, "test"), 0.1f), 440);
   f.tune.loop = false;
-  EXPECT_EQ(PitchAt(Render(f.tune, f.instruments, "test"), 0.1f), 0);
+  EXPECT_EQ(MeasurePitch(Render(f.tune, f.instruments, "test"), 0.1f), 0);
 }
 
-TEST(Tune, ReportsWhatItCantPlay) {
+TEST(Tune, ReportsWordsThatItCantPlay) {
   Reports reports;
   TuneFixture f("Cmix", "A4 H4 . .");
   f.tune.order.push_back("B");
@@ -177,10 +179,10 @@ TEST(Tune, ReportsWhatItCantPlay) {
                                                      testing::HasSubstr("\"H4\""), testing::HasSubstr("\"kazoo\"")));
 }
 
-TEST(Sound, WorksInSilence) {
-  const Sound touch("UI_Touch");
-  EXPECT_GT(touch.Length(), 0.02f);
-  const PlayingSound playing = touch.Play();
+TEST(Sound, WorksWithoutADevice) {
+  const Sound sound("UI_Touch");
+  EXPECT_GT(sound.Length(), 0.02f);
+  const PlayingSound playing = sound.Play();
   EXPECT_TRUE(playing.IsPlaying());
   playing.Stop();
   EXPECT_FALSE(playing.IsPlaying());
@@ -192,45 +194,45 @@ TEST(Sound, WorksInSilence) {
   EXPECT_FALSE(none.Play().IsPlaying());
 }
 
-// A device may come late, or go for a while. Here it is a file.
-TEST(Sound, BeginsWheneverADeviceComes) {
+// The sound device may appear late or be lost for a while. In this test, the device is a file.
+TEST(Sound, StartsWhenADeviceIsConnected) {
   const TemporaryFolders folders;
-  const std::string folder = DataFolder("devices"), heard = folder + "/heard", device = folder + "/device";
+  const std::string folder = DataFolder("devices"), output = folder + "/heard", device = folder + "/device";
   std::filesystem::create_directories(folder);
   const auto connect = [&](const std::string& to) {
     std::filesystem::create_symlink(to, device + "-next");
     std::filesystem::rename(device + "-next", device);
   };
-  const auto isHeard = [&] {
-    std::ifstream file(heard, std::ios::binary);
+  const auto hasSound = [&] {
+    std::ifstream file(output, std::ios::binary);
     return std::any_of(std::istreambuf_iterator(file), {}, [](char byte) { return byte != 0; });
   };
-  std::atomic<int> losses = 0;
-  LogListener listener([&](LogLevel, std::string_view) { return ++losses; });
+  std::atomic<int> warningCount = 0;
+  LogListener listener([&](LogLevel, std::string_view) { return ++warningCount; });
   connect(folder + "/none/yet");
   setenv("SDL_AUDIODRIVER", "disk", true);
   setenv("SDL_DISKAUDIOFILE", device.c_str(), true);
   setenv("SDL_DISKAUDIODELAY", "1", true);
   OpenSpeakers(0.001);
-  const auto until = [](auto isSo) {
-    for (int i = 0; i < 4000 && !isSo(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    return isSo();
+  const auto waitUntil = [](auto condition) {
+    for (int i = 0; i < 4000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return condition();
   };
-  EXPECT_TRUE(until([&] { return losses == 1; }));
+  EXPECT_TRUE(waitUntil([&] { return warningCount == 1; }));
   const PlayingSound playing = Sound("UI_Touch").Play({.loop = true});
-  const PlayingSound once = Sound("UI_Touch").Play();
-  connect("/proc/self/mem");                              // can be opened, and is lost at once
-  EXPECT_TRUE(until([&] { return !once.IsPlaying(); }));  // its moment was over
-  connect(heard);
-  EXPECT_TRUE(until(isHeard));
+  const PlayingSound playedOnce = Sound("UI_Touch").Play();
+  connect("/proc/self/mem");                                        // can be opened, but fails at the first write
+  EXPECT_TRUE(waitUntil([&] { return !playedOnce.IsPlaying(); }));  // it would have been too late for this sound
+  connect(output);
+  EXPECT_TRUE(waitUntil(hasSound));
   EXPECT_TRUE(playing.IsPlaying());
   CloseSpeakers();
   for (const char* name : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIODELAY"}) unsetenv(name);
 }
 
-// Everything that the game may ask for: there, of the promised length, neither cut off nor clicking, and as loud as its
-// neighbours.
-TEST(Sound, AllAreFitToBeHeard) {
+// Checks each sound of the game: it must exist, have the expected length, end without a click, and be as loud as
+// similar sounds.
+TEST(Sound, AllSoundsHaveTheRightLengthAndLoudness) {
   Reports reports;
   for (const auto& type : NamesOf(SoundType{}).Entries()) {
     if (SoundType(type.value) == SoundType::None) continue;

@@ -23,26 +23,26 @@ class StoreTest : public testing::Test {
   std::string path = DataFolder("store");
   Reports reports;
 
-  // Two states that differ in every entry, one after the other.
+  // Saves two versions that differ in every entry, one after the other.
   void WriteTwice() {
     Store store;
     store.Open(path);
-    for (const std::string& state : {"old"s, "new"s}) {
-      store.SetText("name", state);
-      store.SetText(state, "only here");
-      store.SetInt("count", state == "old" ? 1 : 2);
+    for (const std::string& version : {"old"s, "new"s}) {
+      store.SetText("name", version);
+      store.SetText(version, "only here");
+      store.SetInt("count", version == "old" ? 1 : 2);
       ASSERT_TRUE(store.FlushAndWait());
-      store.Remove(state);
+      store.Remove(version);
     }
   }
 };
 }  // namespace
 
-TEST_F(StoreTest, RemembersWhatWasFlushed) {
-  const std::string odd = "a\\n\tb\n\\\0 가\r\\"s;
+TEST_F(StoreTest, AFlushSavesAllEntries) {
+  const std::string specialCharacters = "a\\n\tb\n\\\0 가\r\\"s;
   Store store;
   EXPECT_TRUE(store.Open(path));
-  store.SetText(odd, odd);
+  store.SetText(specialCharacters, specialCharacters);
   store.SetText("", "");
   store.SetInt("least", INT64_MIN);
   store.SetInt("gone", 1);
@@ -51,7 +51,7 @@ TEST_F(StoreTest, RemembersWhatWasFlushed) {
   store.SetInt("late", 1);
 
   EXPECT_TRUE(store.Open(path));
-  EXPECT_EQ(store.GetText(odd), odd);
+  EXPECT_EQ(store.GetText(specialCharacters), specialCharacters);
   EXPECT_TRUE(store.Has(""));
   EXPECT_EQ(store.GetInt("least"), INT64_MIN);
   EXPECT_FALSE(store.Has("gone"));
@@ -61,34 +61,34 @@ TEST_F(StoreTest, RemembersWhatWasFlushed) {
   store.Clear();
   EXPECT_TRUE(store.FlushAndWait());
   store.Open(path);
-  EXPECT_FALSE(store.Has(odd));
+  EXPECT_FALSE(store.Has(specialCharacters));
   EXPECT_THAT(reports, ElementsAre());
 }
 
-TEST_F(StoreTest, DamageNeverGivesGarbage) {
+TEST_F(StoreTest, ADamagedFileNeverGivesWrongValues) {
   WriteTwice();
-  const std::string whole = ReadFile(path).value(), previous = ReadFile(path + ".previous").value();
-  std::vector<std::string> broken;
-  for (size_t i = 0; i < whole.size(); ++i) {
-    broken.push_back(whole.substr(0, i));
-    for (const char flip : {0x01, 0x20, int(whole[i] ^ '\n')}) {
+  const std::string current = ReadFile(path).value(), previous = ReadFile(path + ".previous").value();
+  std::vector<std::string> damagedTexts;
+  for (size_t i = 0; i < current.size(); ++i) {
+    damagedTexts.push_back(current.substr(0, i));
+    for (const char flip : {0x01, 0x20, int(current[i] ^ '\n')}) {
       if (!flip) continue;
-      broken.push_back(whole);
-      broken.back()[i] ^= flip;
+      damagedTexts.push_back(current);
+      damagedTexts.back()[i] ^= flip;
     }
   }
-  for (const std::string& text : broken) {
+  for (const std::string& text : damagedTexts) {
     ASSERT_EQ(WriteFile(path, text), "");
     Store store;
     store.Open(path);
     const std::string name = store.GetText("name");
     const int64_t count = store.GetInt("count");
     ASSERT_TRUE((name == "old" || name == "new") && (count == 1 || count == 2)) << text;
-    for (const char* state : {"old", "new"}) ASSERT_EQ(store.GetText(state, "only here"), "only here");
+    for (const char* version : {"old", "new"}) ASSERT_EQ(store.GetText(version, "only here"), "only here");
   }
 }
 
-TEST_F(StoreTest, KeepsWhatItCouldNotRead) {
+TEST_F(StoreTest, DamagedFilesAreRenamedAndNeverOverwritten) {
   WriteTwice();
   WriteFile(path, "rubbish");
   Store store;
@@ -112,28 +112,29 @@ TEST_F(StoreTest, KeepsWhatItCouldNotRead) {
   EXPECT_EQ(store.GetInt("count"), 2);
 }
 
-// An administrator has copied a backup into the player's folder, and it is his own now.
-TEST_F(StoreTest, TouchesNothingThatMayNotBeRead) {
+// The player's folder contains files that belong to the administrator, who has copied a backup there.
+TEST_F(StoreTest, NothingIsWrittenIfAFileCantBeRead) {
   WriteTwice();
   WriteFile(path + ".key", "key");
   constexpr uid_t player = 65534;
-  const bool isAdministrator = geteuid() == 0;  // whom nothing is forbidden
+  // An administrator can read every file, so the test must switch to another user.
+  const bool isAdministrator = geteuid() == 0;
   const std::string home = DataFolder();
   std::filesystem::path folder = home;
   for (int i = 0; isAdministrator && i < 3; ++i, folder = folder.parent_path())
     ASSERT_EQ(chown(folder.c_str(), player, gid_t(-1)), 0);
-  for (const std::string ending : {"", ".key", ".previous"}) {
-    const std::string file = path + ending;
+  for (const std::string suffix : {"", ".key", ".previous"}) {
+    const std::string file = path + suffix;
     if (isAdministrator) {
       for (const std::string other : {"", ".key", ".previous"})
-        ASSERT_EQ(chown((path + other).c_str(), other == ending ? 0 : player, gid_t(-1)), 0);
+        ASSERT_EQ(chown((path + other).c_str(), other == suffix ? 0 : player, gid_t(-1)), 0);
       ASSERT_EQ(seteuid(player), 0);
     } else {
       chmod(file.c_str(), 0);
     }
     Store store;
     EXPECT_FALSE(store.Open(path));
-    EXPECT_TRUE(store.IsAccessDenied()) << ending;
+    EXPECT_TRUE(store.IsAccessDenied()) << suffix;
     store.SetInt("count", 9);
     EXPECT_FALSE(store.FlushAndWait());
     store.Close();
@@ -141,18 +142,18 @@ TEST_F(StoreTest, TouchesNothingThatMayNotBeRead) {
     chmod(file.c_str(), S_IRUSR | S_IWUSR);
   }
   Store store;
-  EXPECT_TRUE(store.Open(path));  // its rights are mended
+  EXPECT_TRUE(store.Open(path));  // the permissions are correct again
   EXPECT_EQ(store.GetText("name"), "new");
   EXPECT_FALSE(std::filesystem::exists(path + ".kept"));
 }
 
-TEST_F(StoreTest, GoesOnWithoutADisk) {
+TEST_F(StoreTest, AFailedFlushIsRepeatedByTheNextOne) {
   WriteTwice();
   Store store;
   store.Open(path);
   store.SetText("large", std::string(10000, 'x'));
 
-  // The disk takes only a part of the file.
+  // The disk accepts only a part of the file.
   signal(SIGXFSZ, SIG_IGN);
   rlimit limit;
   getrlimit(RLIMIT_FSIZE, &limit);
@@ -166,16 +167,16 @@ TEST_F(StoreTest, GoesOnWithoutADisk) {
   EXPECT_EQ(store.GetText("large").size(), 10000u);
 
   Store other;
-  EXPECT_FALSE(other.Open(path));  // the first still uses it
+  EXPECT_FALSE(other.Open(path));  // the first store still uses the folder
   EXPECT_EQ(other.GetText("name"), "new");
   other.SetInt("count", 5);
   EXPECT_FALSE(other.FlushAndWait());
 
-  EXPECT_TRUE(store.FlushAndWait());  // nothing new since, but the last one is still owed
+  EXPECT_TRUE(store.FlushAndWait());  // writes the entries of the failed flush, although none has changed since
   store.Open(path);
   EXPECT_EQ(store.GetText("large").size(), 10000u);
 
-  // The folder can't be made until the file in its way is gone.
+  // The folder can't be created until the file with the same name is removed.
   const std::string blocked = DataFolder("blocked");
   WriteFile(blocked, "");
   store.Open(blocked + "/store");
@@ -187,39 +188,40 @@ TEST_F(StoreTest, GoesOnWithoutADisk) {
   EXPECT_EQ(store.GetInt("count"), 3);
 }
 
-// A child saves one state after the other and tells which are on the disk, until it is killed.
-TEST_F(StoreTest, SurvivesBeingKilled) {
-  const std::string filling(3000, 'x');
-  int64_t reached = 0;
+// A child process saves one version after another. It reports each version that is on the disk, until it is killed.
+TEST_F(StoreTest, AKilledProgramLosesNoFinishedFlush) {
+  const std::string padding(3000, 'x');
+  int64_t savedVersion = 0;
   for (int round = 0; round < 40; ++round) {
-    int news[2];
-    ASSERT_EQ(pipe(news), 0);
+    int confirmations[2];
+    ASSERT_EQ(pipe(confirmations), 0);
     const pid_t child = fork();
     if (child == 0) {
       Store store;
       store.Open(path);
-      for (int64_t state = reached + 1;; ++state) {
-        for (int i = 0; i < 20; ++i) store.SetText("entry " + std::to_string(i), std::to_string(state) + filling);
-        store.SetInt("state", state);
-        if (!store.FlushAndWait() || write(news[1], &state, sizeof state) < 0) _exit(1);
+      for (int64_t version = savedVersion + 1;; ++version) {
+        for (int i = 0; i < 20; ++i) store.SetText("entry " + std::to_string(i), std::to_string(version) + padding);
+        store.SetInt("version", version);
+        if (!store.FlushAndWait() || write(confirmations[1], &version, sizeof version) < 0) _exit(1);
       }
     }
-    close(news[1]);
-    int64_t done = 0;
-    for (int i = 0; i <= round % 3; ++i) ASSERT_EQ(read(news[0], &done, sizeof done), ssize_t(sizeof done));
+    close(confirmations[1]);
+    int64_t confirmedVersion = 0;
+    for (int i = 0; i <= round % 3; ++i)
+      ASSERT_EQ(read(confirmations[0], &confirmedVersion, sizeof confirmedVersion), ssize_t(sizeof confirmedVersion));
     usleep(round * 7919 % 12000);
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
-    while (read(news[0], &done, sizeof done) > 0) {
+    while (read(confirmations[0], &confirmedVersion, sizeof confirmedVersion) > 0) {
     }
-    close(news[0]);
+    close(confirmations[0]);
 
     Store store;
     ASSERT_TRUE(store.Open(path));
-    reached = store.GetInt("state");
-    ASSERT_GE(reached, done);
+    savedVersion = store.GetInt("version");
+    ASSERT_GE(savedVersion, confirmedVersion);
     for (int i = 0; i < 20; ++i)
-      ASSERT_EQ(store.GetText("entry " + std::to_string(i)), std::to_string(reached) + filling);
+      ASSERT_EQ(store.GetText("entry " + std::to_string(i)), std::to_string(savedVersion) + padding);
   }
   EXPECT_THAT(reports, ElementsAre());
 }

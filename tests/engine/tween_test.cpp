@@ -9,38 +9,38 @@
 namespace {
 struct TweenTest : testing::Test {
   World world;
-  Object& thing = world.Root().AddChild("thing");
-  int ends = 0;
+  Object& object = world.Root().AddChild("thing");
+  int endCount = 0;
 
   TweenPosition_Local& Add(const std::function<void(TweenPosition_Local&)>& setup = [](auto&) {}) {
-    return thing.Add<TweenPosition_Local>([&](TweenPosition_Local& tween) {
+    return object.Add<TweenPosition_Local>([&](TweenPosition_Local& tween) {
       tween.SetPosition({0, 0}, {10, 0});
-      tween.SetCallback([this] { ++ends; });
+      tween.SetCallback([this] { ++endCount; });
       setup(tween);
     });
   }
-  float X() const { return thing.Position().x; }
+  float X() const { return object.Position().x; }
   void Run(double seconds) {
     for (int i = int(std::lround(seconds * 100)); i > 0; --i) world.Frame(0.01);
   }
 };
 }  // namespace
 
-TEST_F(TweenTest, RunsOnceBackAndForthOrRoundAndRound) {
+TEST_F(TweenTest, RunsOnceBackAndForthOrInALoop) {
   using T = TweenPosition_Local;
   const auto type = [](TweenPlayType type, float repeatDelay = 0, float time = 1) {
     return [=](T& t) { t.onPlayType = type, t.onPlayRepeatDelay = repeatDelay, t.onPlayTime = time; };
   };
-  struct Look {
-    double at;
+  struct ExpectedState {
+    double time;
     float x;
-    int ends;
+    int endCount;
   };
   const struct {
     const char* name;
     std::function<void(T&)> setup;
     bool reverse;
-    std::vector<Look> looks;
+    std::vector<ExpectedState> expectedStates;
     bool isRunning;
   } cases[] = {
       {"once",
@@ -63,35 +63,35 @@ TEST_F(TweenTest, RunsOnceBackAndForthOrRoundAndRound) {
        {{0.5, 5, 0}, {1.1, 10, 1}, {1.7, 5, 1}, {2.3, 0, 2}, {2.9, 5, 2}},
        true},
       {"loop", type(TweenPlayType::Loop), false, {{0.5, 5, 0}, {1.25, 2.5f, 1}, {9.75, 7.5f, 9}}, true},
-      {"loop with a rest", type(TweenPlayType::Loop, 0.5f), false, {{0.9, 9, 0}, {1.3, 0, 1}, {2, 5, 1}}, true},
+      {"loop with a delay", type(TweenPlayType::Loop, 0.5f), false, {{0.9, 9, 0}, {1.3, 0, 1}, {2, 5, 1}}, true},
       {"loop backwards", type(TweenPlayType::Loop), true, {{0.25, 7.5f, 0}, {1.25, 7.5f, 1}, {9.75, 2.5f, 9}}, true},
-      {"no time at all", type(TweenPlayType::Once, 0, 0), false, {{0, 0, 0}, {0.01, 10, 1}, {1, 10, 1}}, false},
-      {"a loop of no time", type(TweenPlayType::Loop, 0, 0), false, {{0, 0, 0}, {0.05, 10, 5}}, true},
-      {"back and forth in no time", type(TweenPlayType::PingPong, 0, 0), false, {{0.01, 10, 1}, {0.02, 0, 2}}, true},
+      {"run of 0 seconds", type(TweenPlayType::Once, 0, 0), false, {{0, 0, 0}, {0.01, 10, 1}, {1, 10, 1}}, false},
+      {"loop of 0 seconds", type(TweenPlayType::Loop, 0, 0), false, {{0, 0, 0}, {0.05, 10, 5}}, true},
+      {"ping-pong of 0 seconds", type(TweenPlayType::PingPong, 0, 0), false, {{0.01, 10, 1}, {0.02, 0, 2}}, true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    ends = 0;
+    endCount = 0;
     TweenPosition_Local& tween = Add(c.setup);
     EXPECT_FALSE(tween.IsEnabled());
     tween.Play(c.reverse);
-    double now = 0;
-    for (const Look& look : c.looks) {
-      Run(look.at - now);
-      now = look.at;
-      EXPECT_NEAR(X(), look.x, 0.25f) << "at " << look.at;
-      EXPECT_EQ(ends, look.ends) << "at " << look.at;
+    double currentTime = 0;
+    for (const ExpectedState& expected : c.expectedStates) {
+      Run(expected.time - currentTime);
+      currentTime = expected.time;
+      EXPECT_NEAR(X(), expected.x, 0.25f) << "at " << expected.time;
+      EXPECT_EQ(endCount, expected.endCount) << "at " << expected.time;
     }
     EXPECT_EQ(tween.IsEnabled(), c.isRunning);
     tween.Stop();
   }
 }
 
-TEST_F(TweenTest, CanBeStoppedTurnedAndPlayedAgain) {
+TEST_F(TweenTest, CanBeStoppedReversedAndContinued) {
   TweenPosition_Local& tween = Add();
   tween.Play();
   Run(0.4);
-  tween.Play();  // one that runs is not restarted
+  tween.Play();  // a running tween isn't restarted
   EXPECT_NEAR(X(), 4, 0.01f);
   tween.Stop();
   Run(1);
@@ -103,12 +103,12 @@ TEST_F(TweenTest, CanBeStoppedTurnedAndPlayedAgain) {
   Run(0.5);
   EXPECT_NEAR(X(), 1, 0.01f);
   Run(0.2);
-  EXPECT_EQ(ends, 1);
+  EXPECT_EQ(endCount, 1);
   EXPECT_EQ(X(), 0);
 
-  // What a callback asks for holds: here it plays back once.
+  // The callback may change the tween: here it plays the tween once in reverse.
   tween.SetCallback([&] {
-    ++ends;
+    ++endCount;
     tween.SetCallback({});
     tween.Play(true);
   });
@@ -117,19 +117,19 @@ TEST_F(TweenTest, CanBeStoppedTurnedAndPlayedAgain) {
   EXPECT_NEAR(X(), 7, 0.2f);
   Run(1);
   EXPECT_EQ(X(), 0);
-  EXPECT_EQ(ends, 2);
+  EXPECT_EQ(endCount, 2);
   EXPECT_FALSE(tween.IsEnabled());
 }
 
-TEST_F(TweenTest, PlaysFromTheStartIfItsTemplateSaysSoAndSoDoCopies) {
+TEST_F(TweenTest, TemplatesAndCopiesPlayAtTheStartIfTheyHaveOnPlayStart) {
   const Template& blinking = *Template::Parse(R"({
     "TweenScale": {"onPlayStart": true, "onPlayTime": 0.5, "onPlayStartDelay": 0.2, "onPlayType": "Loop",
                    "onPlayAnimation": "easeIn", "startScale": [2, 2], "endScale": [4, 0]}})",
                                               "blinking");
-  Object& made = blinking.Make(world.Root());
+  Object& original = blinking.Make(world.Root());
   Run(0.46);
-  EXPECT_NEAR(made.Scale().x, 2.5f, 0.1f);
-  Object& copy = Copy(made, world.Root());
+  EXPECT_NEAR(original.Scale().x, 2.5f, 0.1f);
+  Object& copy = Copy(original, world.Root());
   EXPECT_EQ(copy.Scale(), Vec2(2, 2));
   Run(0.15);
   EXPECT_EQ(copy.Scale(), Vec2(2, 2));
@@ -137,11 +137,11 @@ TEST_F(TweenTest, PlaysFromTheStartIfItsTemplateSaysSoAndSoDoCopies) {
   EXPECT_NEAR(copy.Scale().x, 2.5f, 0.1f);
 }
 
-TEST_F(TweenTest, CountsGameOrRealTimeAndSoundsOnceForEachPlay) {
+TEST_F(TweenTest, UsesGameOrRealTimeAndPlaysItsSoundOnce) {
   std::vector<int> sounds;
   Tween::playStartSound = [&](int sound) { sounds.push_back(sound); };
-  Tween& game = thing.Add<Tween>([](Tween& tween) { tween.startSoundType = 4; });
-  Tween& real = thing.Add<Tween>([](Tween& tween) {
+  Tween& game = object.Add<Tween>([](Tween& tween) { tween.startSoundType = 4; });
+  Tween& real = object.Add<Tween>([](Tween& tween) {
     tween.unTimeScale = true;
     tween.startSoundType = 5;
     tween.onPlayStartDelay = 0.1f;
@@ -162,40 +162,40 @@ TEST_F(TweenTest, CountsGameOrRealTimeAndSoundsOnceForEachPlay) {
   Tween::playStartSound = nullptr;
 }
 
-TEST_F(TweenTest, EachMovesItsOwnProperty) {
+TEST_F(TweenTest, EachTweenChangesItsProperty) {
   Object& screen = world.Root().AddChild("screen");
   screen.Add<Canvas>();
   Object& widget = screen.AddChild("widget");
   Box& box = widget.Add<Box>([](Box& b) { b.size = {100, 100}; });
   Image& image = widget.Add<Image>();
   Label& label = widget.Add<Label>();
-  Sprite& sprite = thing.Add<Sprite>();
+  Sprite& sprite = object.Add<Sprite>();
   const Color red{255, 0, 0, 255}, clear{0, 0, 255, 55};
 
-  // Places and sizes overshoot with the curve, colours and corners don't.
+  // Positions and scales may overshoot, but colours and corners are limited to their end values.
   TweenPosition_UI& slide = widget.Add<TweenPosition_UI>();
   slide.SetPosition({0, 0}, {100, 50});
-  slide.SetTarget(thing);  // no widget
+  slide.SetTarget(object);  // ignored, because the object isn't a widget
   slide.Process(1.2f);
   EXPECT_NEAR(box.position.x, 120, 1e-3f);
   EXPECT_NEAR(box.position.y, 60, 1e-3f);
   EXPECT_EQ(widget.Position(), Vec2());
 
-  thing.SetParent(screen);
+  object.SetParent(screen);
   screen.SetPosition({5, 5});
-  TweenPosition_World& fly = thing.Add<TweenPosition_World>();
+  TweenPosition_World& fly = object.Add<TweenPosition_World>();
   fly.SetPosition({0, 0}, {10, 20});
   fly.Process(0.5f);
-  EXPECT_EQ(thing.WorldPosition(), Vec2(5, 10));
+  EXPECT_EQ(object.WorldPosition(), Vec2(5, 10));
 
-  thing.Add<TweenRotation_Local>([](auto& tween) { tween.endEulerAngle = 90; }).Process(-0.1f);
-  EXPECT_FLOAT_EQ(thing.Rotation(), -9);
+  object.Add<TweenRotation_Local>([](auto& tween) { tween.endEulerAngle = 90; }).Process(-0.1f);
+  EXPECT_FLOAT_EQ(object.Rotation(), -9);
 
   for (TweenColor* tween : std::initializer_list<TweenColor*>{
-           &thing.Add<TweenColor_Sprite>(), &widget.Add<TweenColor_UIImage>(), &widget.Add<TweenColor_Text>()}) {
+           &object.Add<TweenColor_Sprite>(), &widget.Add<TweenColor_UIImage>(), &widget.Add<TweenColor_Text>()}) {
     tween->SetStartColor(red);
     tween->SetEndColor(clear);
-    tween->Process(tween == thing.Get<TweenColor_Sprite>() ? 0.5f : 1.2f);
+    tween->Process(tween == object.Get<TweenColor_Sprite>() ? 0.5f : 1.2f);
   }
   EXPECT_EQ(sprite.tint, Color(128, 0, 128, 155));
   EXPECT_EQ(image.tint, clear);
@@ -206,17 +206,17 @@ TEST_F(TweenTest, EachMovesItsOwnProperty) {
   EXPECT_EQ(box.CanvasArea().min, Vec2(-45, -15));
 }
 
-TEST_F(TweenTest, ARandomStartLiesAnywhereInTheRun) {
+TEST_F(TweenTest, ARandomStartMayBeAtAnyTimeOfTheRun) {
   TweenPosition_Local& tween = Add([](auto& t) { t.randomStart = true, t.onPlayTime = 8; });
-  float least = 8, most = 0;
+  float min = 8, max = 0;
   for (int i = 0; i < 50; ++i) {
     tween.Play();
-    least = std::min(least, tween.curTime);
-    most = std::max(most, tween.curTime);
+    min = std::min(min, tween.curTime);
+    max = std::max(max, tween.curTime);
     tween.Stop();
   }
-  EXPECT_LT(least, 2);
-  EXPECT_GT(most, 6);
-  EXPECT_GE(least, 0);
-  EXPECT_LE(most, 8);
+  EXPECT_LT(min, 2);
+  EXPECT_GT(max, 6);
+  EXPECT_GE(min, 0);
+  EXPECT_LE(max, 8);
 }

@@ -38,20 +38,20 @@ struct WidgetTest : testing::Test {
 };
 }  // namespace
 
-TEST_F(WidgetTest, Layouts) {
+TEST_F(WidgetTest, LayoutsGiveTheseAreas) {
   struct Case {
-    std::string_view what, children;
+    std::string_view description, children;
     std::vector<std::pair<std::string_view, std::string_view>> areas;
   };
   const Case cases[] = {
-      {"anchored to a point, with the pivot there",
+      {"a point as anchor, and the pivot at that point",
        R"({"name": "a", "Box": {"anchor": [0, 1], "pivot": [0, 1], "position": [20, -30], "size": [100, 50]}})",
        {{"a", "-520 880 -420 930"}}},
-      {"stretched with margins, and a child by shares of it",
+      {"an area as anchor with margins, and a child with an area of it",
        R"({"name": "a", "Box": {"anchor": [0, 0, 1, 0.5], "margin": [40, 60, 40, 0]}, "children": [
             {"name": "b", "Box": {"anchor": [0.5, 0, 1, 1]}}]})",
        {{"a", "-500 -900 500 0"}, {"b", "0 -900 500 0"}}},
-      {"a column fits a text that wraps, and the panel fits the column",
+      {"a panel is as high as its column, which contains a text with several lines",
        R"({"name": "panel", "Box": {}, "Column": {"padding": [10, 10, 10, 10], "spacing": [0, 5]}, "children": [
             {"name": "title", "Box": {"size": [130, 40]}},
             {"name": "text", "Box": {"anchor": [0, 0, 1, 1]}, "Label": {"maxWidth": 100, "text": "aaaa bbbb cccc",
@@ -61,17 +61,17 @@ TEST_F(WidgetTest, Layouts) {
         {"title", "-65 55 65 95"},
         {"text", "-65 -70 65 50"},
         {"foot", "-40 -95 40 -75"}}},
-      {"a row shares what is left, and hidden ones take no room",
+      {"flexible children share the free space of a row, and hidden children take none",
        R"({"name": "row", "Box": {"size": [500, 100]}, "Row": {"spacing": [10, 0], "align": [0, 1]}, "children": [
             {"name": "a", "Box": {"size": [80, 40]}}, {"name": "no", "active": false, "Box": {"size": [80, 40]}},
             {"name": "b", "Box": {"size": [0, 40], "flexible": 1}}, {"name": "c", "Box": {"size": [0, 40], "flexible": 3}},
             {"name": "free", "Box": {"ignoreLayout": true, "size": [20, 20]}}]})",
        {{"a", "-250 10 -170 50"}, {"b", "-160 10 -60 50"}, {"c", "-50 10 250 50"}, {"free", "-10 -10 10 10"}}},
-      {"a row without flexible children stands by its alignment",
+      {"the children of a row without flexible ones are aligned",
        R"({"name": "row", "Box": {"size": [500, 100]}, "Row": {"align": [1, 0.5]}, "children": [
             {"name": "a", "Box": {"size": [80, 40]}}, {"name": "b", "Box": {"anchor": [0, 0, 0, 1], "size": [20, 0]}}]})",
        {{"a", "150 -20 230 20"}, {"b", "230 -50 250 50"}}},
-      {"a text gives way where its row is too long",
+      {"a text gets narrower if its row is too long",
        R"({"name": "row", "Box": {"size": [200, 100]}, "Row": {}, "children": [
             {"name": "a", "Box": {"size": [80, 40]}},
             {"name": "b", "Label": {"text": "2 hours 49 minutes", "style": {"size": 40, "lineSpacing": 1}, "wrap": false}}]})",
@@ -86,24 +86,24 @@ TEST_F(WidgetTest, Layouts) {
        R"({"name": "grid", "Box": {"size": [320, 0]}, "Grid": {"columns": 3, "spacing": [10, 0]}, "children": [
             {"name": "a", "Box": {"anchor": [0, 0, 1, 1], "size": [0, 30]}}, {"name": "b", "Box": {"anchor": [0, 0, 1, 1]}}]})",
        {{"grid", "-160 -15 160 15"}, {"b", "-50 -15 50 15"}}},
-      {"the own place of an object comes on top",
+      {"an object's own position and scale are added to the layout",
        R"({"name": "a", "position": [0, -100], "scale": 2, "Box": {"position": [50, 0], "size": [100, 50]}, "children": [
             {"name": "b", "Box": {"anchor": [1, 1], "size": [10, 10]}}]})",
        {{"a", "-50 -150 150 -50"}, {"b", "140 -60 160 -40"}}},
   };
   for (const Case& test : cases) {
     Object& page = Make(test.children);
-    for (const auto& [name, area] : test.areas) EXPECT_EQ(Area(page, name), area) << test.what << ": " << name;
+    for (const auto& [name, area] : test.areas) EXPECT_EQ(Area(page, name), area) << test.description << ": " << name;
     page.Destroy();
   }
 }
 
-TEST_F(WidgetTest, EveryShapeOfWindowShowsTheWholePage) {
+TEST_F(WidgetTest, ThePageIsCompletelyVisibleInEachWindowShape) {
   Object& page =
       Make(R"({"name": "a", "Box": {"anchor": [0, 1, 1, 1], "pivot": [0.5, 1], "size": [0, 100], "safeArea": true}})");
   struct Case {
     Vec2 window;
-    Rect notches;
+    Rect insets;
     std::string_view area;
   };
   const Case cases[] = {{{1080, 1920}, {}, "-540 860 540 960"},
@@ -111,7 +111,7 @@ TEST_F(WidgetTest, EveryShapeOfWindowShowsTheWholePage) {
                         {{1536, 2048}, {}, "-720 860 720 960"}};
   for (const Case& test : cases) {
     Screen::Get().size = test.window;
-    Canvas::safeAreaInsets = test.notches;
+    Canvas::safeAreaInsets = test.insets;
     page.Find<Box>("a")->MarkLayoutDirty();
     EXPECT_EQ(Area(page, "a"), test.area);
     const Box& box = *page.Find<Box>("a");
@@ -121,7 +121,7 @@ TEST_F(WidgetTest, EveryShapeOfWindowShowsTheWholePage) {
   }
 }
 
-TEST_F(WidgetTest, ChangesReachWhateverDependsOnThem) {
+TEST_F(WidgetTest, AChangeUpdatesAllDependentWidgets) {
   Object& page = Make(R"(
     {"name": "panel", "Box": {"size": [400, 0]}, "Column": {}, "children": [
       {"name": "a", "Box": {"anchor": [0, 0, 1, 1]}, "Column": {}, "children": [
@@ -143,13 +143,13 @@ TEST_F(WidgetTest, ChangesReachWhateverDependsOnThem) {
   EXPECT_EQ(Area(page, "panel"), "-200 -60 200 60");
 }
 
-TEST_F(WidgetTest, LabelsFollowTheLanguage) {
+TEST_F(WidgetTest, LabelsWithAKeyAreTranslatedAgain) {
   std::string language = "en";
   Label::translate = [&](std::string_view key) { return language + std::string(key); };
   Object& page = Make(R"({"name": "a", "Label": {"key": "Ok"}}, {"name": "b", "Label": {"key": "Ok"}})");
   Label &a = *page.Find<Label>("a"), &b = *page.Find<Label>("b");
   EXPECT_EQ(a.text, "enOk");
-  b.SetText("Mina");  // from now on its own
+  b.SetText("Mina");  // this text has no key and isn't translated
   a.SetKey("No");
   language = "ko";
   Label::languageChanged.Emit();
@@ -158,7 +158,7 @@ TEST_F(WidgetTest, LabelsFollowTheLanguage) {
   Label::translate = nullptr;
 }
 
-TEST_F(WidgetTest, ALabelIsSetSmallerBeforeAWordBreaks) {
+TEST_F(WidgetTest, ALabelGetsSmallerBeforeAWordIsBroken) {
   const struct {
     std::string_view text;
     size_t lines;
@@ -169,11 +169,11 @@ TEST_F(WidgetTest, ALabelIsSetSmallerBeforeAWordBreaks) {
   for (const auto& c : cases) {
     label.SetText(c.text);
     EXPECT_EQ(label.Layout().lineWidths.size(), c.lines) << c.text;
-    EXPECT_EQ(label.Layout().breaksWord, c.breaks) << c.text;
+    EXPECT_EQ(label.Layout().hasBrokenWord, c.breaks) << c.text;
   }
 }
 
-TEST_F(WidgetTest, LabelsCountTheirNumbersUp) {
+TEST_F(WidgetTest, ALabelMultipliesItsNumbers) {
   const struct {
     std::string_view text, half;
   } cases[] = {{"1,040 G", "520 G"},
@@ -182,28 +182,28 @@ TEST_F(WidgetTest, LabelsCountTheirNumbersUp) {
                {"<color=#ff0000>8</color>/10", "4/5"},
                {"Done.", "Done."}};
   Label& label = *Make(R"({"name": "a", "Label": {"wrap": false}})").Find<Label>("a");
-  const auto shown = [&] {
+  const auto getShownText = [&] {
     std::string letters;
-    for (const TextLayout::Glyph& glyph : label.Layout().glyphs) letters += char(glyph.letter);
+    for (const TextLayout::Glyph& glyph : label.Layout().glyphs) letters += char(glyph.codePoint);
     return letters;
   };
   for (const auto& c : cases) {
     label.SetText(c.text);
     const Vec2 size = label.PreferredSize(0);
     label.Count(0.5f);
-    EXPECT_EQ(shown(), c.half);
-    EXPECT_EQ(label.PreferredSize(0), size);  // what stands around it stays
+    EXPECT_EQ(getShownText(), c.half);
+    EXPECT_EQ(label.PreferredSize(0), size);  // the size is that of the original text
     label.Count(1);
-    EXPECT_EQ(shown().size(), LayOutText(c.text, label.style).glyphs.size());
+    EXPECT_EQ(getShownText().size(), LayOutText(c.text, label.style).glyphs.size());
   }
 }
 
-// Laying out only what changed must give the same as laying out everything anew, whatever was done to the tree.
-TEST_F(WidgetTest, ManyChangesLeaveNothingBehind) {
+// A layout after a change only updates some widgets. It must give the same result as a layout of the whole tree.
+TEST_F(WidgetTest, PartialLayoutsEqualCompleteLayouts) {
   Object& page = Make("");
   Random random(7);
   std::vector<Handle<Object>> all{page};
-  const auto any = [&]() -> Object& {
+  const auto getAny = [&]() -> Object& {
     for (;;)
       if (Object* found = all[random.Int(0, int(all.size()))].Get()) return *found;
   };
@@ -213,19 +213,19 @@ TEST_F(WidgetTest, ManyChangesLeaveNothingBehind) {
     return found;
   };
   for (int step = 0; step < 3000; ++step) {
-    Object& object = any();
+    Object& object = getAny();
     Box* box = &object == &page ? nullptr : Box::Find(object);
     switch (random.Int(0, 10)) {
       case 0:
       case 1: {
         Object& child = object.AddChild("x");
         const int kind = random.Int(0, 5);
-        child.Add<Box>([&](Box& made) {
+        child.Add<Box>([&](Box& newBox) {
           if (random.Int(0, 3) == 0)
-            made.anchor = {{0, 0}, {1, 1}};
+            newBox.anchor = {{0, 0}, {1, 1}};
           else if (kind == 4)
-            made.size = {20, 30};
-          made.flexible = float(random.Int(0, 4) / 3);
+            newBox.size = {20, 30};
+          newBox.flexible = float(random.Int(0, 4) / 3);
         });
         if (kind == 0) child.Add<Row>();
         if (kind == 1) child.Add<Column>([](Column& column) { column.padding = {{5, 5}, {5, 5}}; });
@@ -245,7 +245,7 @@ TEST_F(WidgetTest, ManyChangesLeaveNothingBehind) {
         if (box) object.SetActive(!object.IsActive());
         break;
       case 5:
-        if (Object& parent = any(); box && !parent.IsBelow(object)) object.SetParent(parent);
+        if (Object& parent = getAny(); box && !parent.IsBelow(object)) object.SetParent(parent);
         break;
       case 6: object.SetIndex(random.Int(0, 4)); break;
       case 7:
@@ -257,36 +257,36 @@ TEST_F(WidgetTest, ManyChangesLeaveNothingBehind) {
       case 9: Screen::Get().size.y = float(1920 + random.Int(0, 2) * 300); break;
     }
     if (step % 3) continue;
-    const std::vector<std::string> now = areas();
-    for (Box* each : page.All<Box>()) each->MarkLayoutDirty();
-    ASSERT_EQ(now, areas()) << "after step " << step;
+    const std::vector<std::string> partialAreas = areas();
+    for (Box* box : page.All<Box>()) box->MarkLayoutDirty();
+    ASSERT_EQ(partialAreas, areas()) << "after step " << step;
   }
 }
 
 // ---- drawing ----
 
 namespace {
-// Writes down the red of each picture's tint, which tells them apart here, its place and how visible it is.
-struct Notebook : Painter {
+// Records the position and visibility of each picture. The red part of its tint identifies the picture.
+struct DrawingRecorder : Painter {
   Matrix view;
   int clips = 0;
   std::vector<float> fades{1};
-  std::vector<std::string> notes;
-  void Note(const Rect& area, const Matrix& place, const PaintStyle& style) {
-    const Vec2 corner = (view * place).Point(area.min);
-    notes.push_back(fmt::format("{} at {} {}{}{}", style.tint.r, std::lround(corner.x), std::lround(corner.y),
-                                fades.back() < 1 ? fmt::format(" fades {}", fades.back()) : "",
-                                clips ? " clipped" : ""));
+  std::vector<std::string> records;
+  void Record(const Rect& area, const Matrix& transform, const PaintStyle& style) {
+    const Vec2 corner = (view * transform).Point(area.min);
+    records.push_back(fmt::format("{} at {} {}{}{}", style.tint.r, std::lround(corner.x), std::lround(corner.y),
+                                  fades.back() < 1 ? fmt::format(" fades {}", fades.back()) : "",
+                                  clips ? " clipped" : ""));
   }
   Vec2 ScreenSize() const override { return Screen::Get().size; }
   void SetView(const Matrix& changed) override { view = changed; }
   const Matrix& View() const override { return view; }
-  void Draw(const Picture&, const Matrix& place, const PaintStyle& style) override { Note({}, place, style); }
+  void Draw(const Picture&, const Matrix& transform, const PaintStyle& style) override { Record({}, transform, style); }
   void DrawPart(const Picture&, std::span<const Vec2>, const Matrix&, const PaintStyle&) override {
-    notes.push_back("part");
+    records.push_back("part");
   }
-  void DrawStretched(const Picture&, const Rect& area, const Matrix& place, const PaintStyle& style) override {
-    Note(area, place, style);
+  void DrawStretched(const Picture&, const Rect& area, const Matrix& transform, const PaintStyle& style) override {
+    Record(area, transform, style);
   }
   void DrawText(const TextLayout&, const TextStyle&, const Matrix&, float, const PaintStyle&) override {}
   void FillPolygon(std::span<const Vec2>, const Matrix&, Color) override {}
@@ -298,7 +298,7 @@ struct Notebook : Painter {
 };
 }  // namespace
 
-TEST_F(WidgetTest, DrawsWhatIsShownFromBackToFront) {
+TEST_F(WidgetTest, VisibleWidgetsAreDrawnFromBackToFront) {
   Make(R"({"name": "popup", "Box": {"size": [100, 100]}, "Image": {"picture": "ui/white", "tint": "#090000"}})",
        R"("Canvas": {"order": 3})");
   Object& page = Make(R"(
@@ -309,47 +309,48 @@ TEST_F(WidgetTest, DrawsWhatIsShownFromBackToFront) {
     {"name": "button", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {}, "children": [
       {"name": "icon", "Box": {"size": [100, 100]}, "Image": {"picture": "ui/white", "tint": "#030000"}},
       {"name": "hero", "position": [1, 0], "Sprite": {"picture": "ui/white", "tint": "#040000"}}]})");
-  Notebook notebook;
-  DrawCanvases(world, notebook);
-  EXPECT_THAT(notebook.notes, ElementsAre("1 at 440 860 fades 0.5", "2 at 490 910 fades 0.25 clipped", "3 at 490 1210",
-                                          "4 at 640 1260", "8 at 500 920 fades 0.5", "9 at 490 910"));
-  // A pressed button sinks with all that stands on it.
-  notebook.notes.clear();
+  DrawingRecorder recorder;
+  DrawCanvases(world, recorder);
+  EXPECT_THAT(recorder.records,
+              ElementsAre("1 at 440 860 fades 0.5", "2 at 490 910 fades 0.25 clipped", "3 at 490 1210", "4 at 640 1260",
+                          "8 at 500 920 fades 0.5", "9 at 490 910"));
+  // A pressed button is drawn lower, together with its children.
+  recorder.records.clear();
   Input::Get().Post(PointerEvent{PointerPhase::Down, {540, 1260}});
   world.Frame(0.01);
   page.Find("a")->SetActive(false);
-  DrawCanvases(world, notebook);
-  EXPECT_THAT(notebook.notes, ElementsAre("3 at 490 1202", "4 at 640 1252", "9 at 490 910"));
+  DrawCanvases(world, recorder);
+  EXPECT_THAT(recorder.records, ElementsAre("3 at 490 1202", "4 at 640 1252", "9 at 490 910"));
 }
 
 // ---- taps and drags ----
 
 namespace {
-// Writes down what it hears.
-struct Ear : TouchTarget {
-  std::string answers = "yes";  // "no": lets taps through, "drags": also wants drags
-  FIELDS(answers)
+// Records the events that it receives.
+struct Recorder : TouchTarget {
+  std::string reaction = "capture";  // "pass": lets taps through, "drag": captures taps and drags
+  FIELDS(reaction)
   bool OnPointer(const PointerEvent& event) override {
-    heard.push_back(Owner().Name() + " " + Name(event.phase) + (event.finger ? std::to_string(event.finger) : ""));
-    return answers != "no";
+    events.push_back(Owner().Name() + " " + Name(event.phase) + (event.finger ? std::to_string(event.finger) : ""));
+    return reaction != "pass";
   }
-  bool WantsDrag(Vec2) const override { return answers == "drags"; }
-  static inline std::vector<std::string> heard;
-  static std::vector<std::string> Heard() { return std::exchange(heard, {}); }
+  bool WantsDrag(Vec2) const override { return reaction == "drag"; }
+  static inline std::vector<std::string> events;
+  static std::vector<std::string> TakeEvents() { return std::exchange(events, {}); }
 };
-COMPONENT(Ear)
+COMPONENT(Recorder)
 
-struct Screen1 : ClickHandler {
+struct ClickRecorder : ClickHandler {
   bool OnClick(std::string_view click, int argument, Button& button) override {
-    Ear::heard.push_back(fmt::format("{} {}", click, argument));
+    Recorder::events.push_back(fmt::format("{} {}", click, argument));
     if (click == "Close") Owner().Destroy();
     return click != "unknown" || button.argument != argument;
   }
 };
-COMPONENT(Screen1)
+COMPONENT(ClickRecorder)
 
 struct InputTest : WidgetTest {
-  InputTest() { Ear::Heard(); }
+  InputTest() { Recorder::TakeEvents(); }
   void Send(PointerPhase phase, Vec2 canvasPoint, int finger = 0) {
     Input::Get().Post(PointerEvent{phase, Canvas::ToScreen(canvasPoint), finger});
     world.Frame(0.01);
@@ -363,75 +364,77 @@ struct InputTest : WidgetTest {
 };
 }  // namespace
 
-TEST_F(InputTest, TheFrontmostTakesAFingerAndTheWorldGetsTheRest) {
+TEST_F(InputTest, TheFrontmostWidgetCapturesAFingerOrElseTheWorld) {
   Make(
-      R"({"name": "back", "Box": {"size": [400, 400]}, "Ear": {}, "children": [{"name": "child", "Box": {"size": [100, 100]}, "Ear": {}}]},
-          {"name": "glass", "Box": {"position": [100, 0], "size": [200, 400]}, "Ear": {"answers": "no"}},
-          {"name": "faded", "Box": {"size": [900, 900], "fade": 0}, "Ear": {}})");
-  Make(R"({"name": "front", "Box": {"position": [0, 150], "size": [400, 100]}, "Ear": {}})",
+      R"({"name": "back", "Box": {"size": [400, 400]}, "Recorder": {}, "children": [{"name": "child", "Box": {"size": [100, 100]}, "Recorder": {}}]},
+          {"name": "glass", "Box": {"position": [100, 0], "size": [200, 400]}, "Recorder": {"reaction": "pass"}},
+          {"name": "faded", "Box": {"size": [900, 900], "fade": 0}, "Recorder": {}})");
+  Make(R"({"name": "front", "Box": {"position": [0, 150], "size": [400, 100]}, "Recorder": {}})",
        R"("Canvas": {"order": 1})");
-  Make(R"({"name": "off", "Box": {"size": [900, 900]}, "Ear": {}})", R"("Canvas": {"order": 2, "takesInput": false})");
+  Make(R"({"name": "off", "Box": {"size": [900, 900]}, "Recorder": {}})",
+       R"("Canvas": {"order": 2, "takesInput": false})");
   std::vector<std::string> world;
-  const Subscription heard = Input::Get().worldPointer.Listen(
+  const Subscription subscription = Input::Get().worldPointer.Listen(
       [&](const PointerEvent& event) { world.push_back(Name(event.phase) + std::to_string(event.finger)); });
 
   Send(down, {0, 150});
-  Send(up, {0, -900});  // it has the finger wherever that goes
-  EXPECT_THAT(Ear::Heard(), ElementsAre("front Down", "front Up"));
+  Send(up, {0, -900});  // the widget keeps the finger, also outside of its area
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("front Down", "front Up"));
   Send(down, {20, 0});
   Send(down, {-20, 0}, 1);
   Send(up, {-20, 0}, 1);
   Send(up, {20, 0});
-  EXPECT_THAT(Ear::Heard(), ElementsAre("glass Down", "child Down", "child Down1", "child Up1", "child Up"));
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("glass Down", "child Down", "child Down1", "child Up1", "child Up"));
   EXPECT_TRUE(world.empty());
   Send(down, {0, -500}, 1);
   Send(down, {0, -600}, 0);
   Send(up, {0, -600}, 0);
   Send(up, {0, -500}, 1);
-  EXPECT_THAT(Ear::Heard(), ElementsAre());
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre());
   EXPECT_THAT(world, ElementsAre("Down1", "Up1"));
 }
 
-TEST_F(InputTest, AParentTakesADragOverAndHiddenWidgetsLoseTheirFinger) {
-  Object& page = Make(R"({"name": "view", "Box": {"size": [400, 400]}, "Ear": {"answers": "drags"}, "children": [
-                            {"name": "row", "Box": {"size": [100, 100]}, "Ear": {}}]})");
+TEST_F(InputTest, AParentCapturesDragsAndHiddenWidgetsLoseTheirFinger) {
+  Object& page = Make(R"({"name": "view", "Box": {"size": [400, 400]}, "Recorder": {"reaction": "drag"}, "children": [
+                            {"name": "row", "Box": {"size": [100, 100]}, "Recorder": {}}]})");
   Send(down, {0, 0});
   Send(move, {0, 10});
   Send(move, {0, 40});
   Send(up, {0, 50});
-  EXPECT_THAT(Ear::Heard(), ElementsAre("row Down", "row Move", "row Cancel", "view Down", "view Move", "view Up"));
+  EXPECT_THAT(Recorder::TakeEvents(),
+              ElementsAre("row Down", "row Move", "row Cancel", "view Down", "view Move", "view Up"));
   Send(down, {0, 0});
   page.Find("row")->SetActive(false);
   Send(up, {0, 0});
-  EXPECT_THAT(Ear::Heard(), ElementsAre("row Down", "row Cancel"));
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("row Down", "row Cancel"));
   world.Step(0.4);
   Send(down, {0, 0});
   page.Get<Canvas>()->takesInput = false;
   Send(up, {0, 0});
-  EXPECT_THAT(Ear::Heard(), ElementsAre("view Down", "view Cancel"));
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("view Down", "view Cancel"));
 }
 
-TEST_F(InputTest, Buttons) {
+TEST_F(InputTest, ButtonsSendClicksAndHolds) {
   Object& page = Make(R"({"name": "ok", "Box": {"size": [200, 100]}, "Button": {"click": "Accept", "argument": 3}},
                          {"name": "under", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {"click": "Under"}},
                          {"name": "cover", "Box": {"position": [0, 300], "size": [300, 200]}, "TouchTarget": {}},
                          {"name": "bubble", "Box": {"anchor": [0, 0, 1, 1]}, "PassThrough": {}},
                          {"name": "close", "Box": {"position": [0, -300], "size": [200, 100]}, "Button": {"click": "Close"}})",
-                      R"("Canvas": {}, "Screen1": {})");
+                      R"("Canvas": {}, "ClickRecorder": {})");
   Button& ok = *page.Find<Button>("ok");
   int clicks = 0, bubbles = 0;
   ok.Listen(ok.clicked, [&] { ++clicks; });
   PassThrough& bubble = *page.Find<PassThrough>("bubble");
   bubble.Listen(bubble.touched, [&] { ++bubbles; });
   EXPECT_TRUE(Tap("ok"));
-  EXPECT_THAT(Ear::Heard(), ElementsAre("Accept 3"));
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("Accept 3"));
   EXPECT_EQ(clicks, 1);
   EXPECT_EQ(bubbles, 1);
   EXPECT_FALSE(Tap("under"));  // covered
-  Canvas& lift = page.Find("under")->Add<Canvas>([](Canvas& canvas) { canvas.order = 5; });
+  Canvas& raisedCanvas = page.Find("under")->Add<Canvas>([](Canvas& canvas) { canvas.order = 5; });
   EXPECT_TRUE(Tap("under"));
-  EXPECT_THAT(Ear::Heard(), ElementsAre("Under 0"));
-  lift.SetEnabled(false);
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("Under 0"));
+  raisedCanvas.SetEnabled(false);
   EXPECT_FALSE(Tap("under"));
   EXPECT_FALSE(Tap("nobody"));
 
@@ -444,7 +447,7 @@ TEST_F(InputTest, Buttons) {
   Send(up, {10, 0}, 1);
   EXPECT_TRUE(ok.IsPressed());
   Send(move, {0, 400});
-  Send(up, {0, 400});  // let go elsewhere
+  Send(up, {0, 400});  // released outside of the button
   EXPECT_EQ(clicks, 1);
 
   int held = 0;
@@ -455,56 +458,56 @@ TEST_F(InputTest, Buttons) {
   EXPECT_EQ(held, 1);
   EXPECT_EQ(clicks, 1);
 
-  Ear::Heard();
-  EXPECT_TRUE(Tap("close"));  // destroys the page from within its own click
-  EXPECT_THAT(Ear::Heard(), ElementsAre("Close 0"));
+  Recorder::TakeEvents();
+  EXPECT_TRUE(Tap("close"));  // the click destroys the page of the button
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("Close 0"));
   EXPECT_FALSE(Tap("close"));
 }
 
-// Two fingers press two buttons and are lifted one after the other.
-TEST_F(InputTest, APressOnWhatIsCoveredMeanwhileIsNoTap) {
+// Two fingers press two buttons and are lifted one after the other. The first click opens another widget.
+TEST_F(InputTest, APressIsNoTapIfItsButtonWasCovered) {
   Object& page = Make(R"({"name": "one", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {}},
                          {"name": "two", "Box": {"size": [200, 100]}, "Button": {"click": "Two"}, "children": [
                            {"name": "icon", "Box": {"size": [50, 50]}, "Image": {}}]},
                          {"name": "bubble", "active": false, "Box": {"anchor": [0, 0, 1, 1]}, "PassThrough": {}},
                          {"name": "beside", "active": false, "Box": {"position": [0, 300], "size": [400, 200]}, "TouchTarget": {}},
                          {"name": "popup", "active": false, "Box": {"anchor": [0, 0, 1, 1]}, "TouchTarget": {}})",
-                      R"("Canvas": {}, "Screen1": {})");
+                      R"("Canvas": {}, "ClickRecorder": {})");
   Button& one = *page.Find<Button>("one");
   struct Case {
     std::string_view opens;
-    bool isHeard;
+    bool isTapExpected;
   };
   for (const Case& c : {Case{"bubble", true}, {"beside", true}, {"popup", false}}) {
     Object& opened = *page.Find(c.opens);
     const Subscription opening = one.clicked.Listen([&] { opened.SetActive(true); });
-    Ear::Heard();
+    Recorder::TakeEvents();
     Send(down, {0, 300});
     Send(down, {10, 10}, 1);
-    page.Find<Box>("two")->SetPosition({0, -200});  // it slides away under the finger
+    page.Find<Box>("two")->SetPosition({0, -200});  // the button moves while the finger presses it
     Input::Get().Post(PointerEvent{up, Canvas::ToScreen({0, 300})});
     Send(up, {10, 10}, 1);
     page.Find<Box>("two")->SetPosition({0, 0});
     EXPECT_TRUE(opened.IsShown());
-    EXPECT_EQ(Ear::Heard().empty(), !c.isHeard) << c.opens;
+    EXPECT_EQ(Recorder::TakeEvents().empty(), !c.isTapExpected) << c.opens;
     opened.SetActive(false);
     world.Step(1);
   }
 }
 
-// What the first tap opens or uncovers at its place doesn't hear the second.
-TEST_F(InputTest, ADoubleTapCountsOnlyForWhatTookItsFirst) {
-  Object& page = Make(R"({"name": "under", "Box": {"size": [400, 400]}, "Ear": {}},
+// A widget that the first tap has opened or uncovered at its position doesn't get the second tap.
+TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
+  Object& page = Make(R"({"name": "under", "Box": {"size": [400, 400]}, "Recorder": {}},
                          {"name": "glass", "Box": {"anchor": [0, 0, 1, 1]}, "PassThrough": {}},
-                         {"name": "popup", "Box": {"size": [400, 400]}, "Ear": {}})");
+                         {"name": "popup", "Box": {"size": [400, 400]}, "Recorder": {}})");
   Object& popup = *page.Find("popup");
-  const auto tap = [&](Vec2 place) { Send(down, place), Send(up, place); };
+  const auto tap = [&](Vec2 position) { Send(down, position), Send(up, position); };
   int worldTaps = 0;
-  const Subscription heard = Input::Get().worldPointer.Listen([&](const PointerEvent&) { ++worldTaps; });
+  const Subscription subscription = Input::Get().worldPointer.Listen([&](const PointerEvent&) { ++worldTaps; });
   struct Case {
     double wait;
     Vec2 second;
-    bool isHeard;
+    bool isTapExpected;
   };
   for (const Case& c : {Case{0.05, {0, 0}, false}, {0.25, {30, 30}, false}, {0.05, {0, 150}, true}, {0.35, {}, true}}) {
     popup.SetActive(true);
@@ -512,12 +515,12 @@ TEST_F(InputTest, ADoubleTapCountsOnlyForWhatTookItsFirst) {
     tap({0, 0});
     popup.SetActive(false);
     world.Step(c.wait);
-    Ear::Heard();
+    Recorder::TakeEvents();
     tap(c.second);
-    EXPECT_EQ(!Ear::Heard().empty(), c.isHeard) << c.wait << " s, " << c.second.x << " " << c.second.y;
+    EXPECT_EQ(!Recorder::TakeEvents().empty(), c.isTapExpected) << c.wait << " s, " << c.second.x << " " << c.second.y;
   }
-  for (int i = 0; i < 5; ++i) tap({0, 0});  // the same one hears them all
-  EXPECT_EQ(Ear::Heard().size(), 10u);
+  for (int i = 0; i < 5; ++i) tap({0, 0});  // taps on the same widget are all sent
+  EXPECT_EQ(Recorder::TakeEvents().size(), 10u);
   page.Find("under")->SetActive(false);
   tap({0, 0});
   EXPECT_EQ(worldTaps, 0);
@@ -526,11 +529,11 @@ TEST_F(InputTest, ADoubleTapCountsOnlyForWhatTookItsFirst) {
   tap({0, 0});
   EXPECT_EQ(worldTaps, 4);
   popup.SetActive(true);
-  tap({0, 0});  // it came while the player tapped the world
-  EXPECT_TRUE(Ear::Heard().empty());
+  tap({0, 0});  // the popup appeared while the player tapped the world
+  EXPECT_TRUE(Recorder::TakeEvents().empty());
 }
 
-TEST_F(InputTest, AButtonThatPaysWaitsUntilItWasSeen) {
+TEST_F(InputTest, AButtonThatPaysIgnoresEarlyTaps) {
   Object& page = Make(R"({"name": "list", "Box": {"size": [600, 600]}, "children": [
                             {"name": "behind", "Box": {"size": [200, 200]}, "TouchTarget": {}},
                             {"name": "buy", "Box": {"size": [200, 200]}, "Button": {"pays": true}, "children": [
@@ -540,39 +543,39 @@ TEST_F(InputTest, AButtonThatPaysWaitsUntilItWasSeen) {
   Button& buy = *page.Find<Button>("buy");
   int bought = 0;
   buy.Listen(buy.clicked, [&] { ++bought; });
-  const auto buysAfter = [&](double wait) {
+  const auto isBoughtAfter = [&](double wait) {
     world.Step(wait);
-    const int before = bought;
-    Tap("ok");  // so that it is no double tap
+    const int previouslyBought = bought;
+    Tap("ok");  // so that the tap on "buy" isn't the second of a double tap
     Tap("buy");
-    return bought > before;
+    return bought > previouslyBought;
   };
   page.Find("cover")->SetActive(false);
-  EXPECT_FALSE(buysAfter(0.3));
-  EXPECT_TRUE(buysAfter(0.3));
-  EXPECT_FALSE(buysAfter(0.1));  // a double tap buys once
-  EXPECT_TRUE(buysAfter(0.5));
+  EXPECT_FALSE(isBoughtAfter(0.3));
+  EXPECT_TRUE(isBoughtAfter(0.3));
+  EXPECT_FALSE(isBoughtAfter(0.1));  // a double tap buys once
+  EXPECT_TRUE(isBoughtAfter(0.5));
   world.Step(1);
-  for (const char* name : {"behind", "icon"}) {  // neither covered it
+  for (const char* name : {"behind", "icon"}) {  // neither of them covered the button
     page.Find(name)->SetActive(false);
-    EXPECT_TRUE(buysAfter(0)) << name;
+    EXPECT_TRUE(isBoughtAfter(0)) << name;
     world.Step(1);
   }
   buy.Owner().SetActive(false);
   world.Step(1);
   buy.Owner().SetActive(true);
-  EXPECT_FALSE(buysAfter(0.4));
-  EXPECT_TRUE(buysAfter(0.1));
+  EXPECT_FALSE(isBoughtAfter(0.4));
+  EXPECT_TRUE(isBoughtAfter(0.1));
 
-  buy.cooldown = 1;  // counts only after its own taps
+  buy.cooldown = 1;  // only used after the button's own taps
   world.Step(1);
   for (const float delay : {0.5f, 1.f}) {
     buy.delay = delay;
     buy.Owner().SetActive(false);
     buy.Owner().SetActive(true);
-    EXPECT_FALSE(buysAfter(delay - 0.1f));
-    EXPECT_TRUE(buysAfter(0.1));
-    EXPECT_FALSE(buysAfter(0.9));
+    EXPECT_FALSE(isBoughtAfter(delay - 0.1f));
+    EXPECT_TRUE(isBoughtAfter(0.1));
+    EXPECT_FALSE(isBoughtAfter(0.9));
     world.Step(0.1);
   }
 }
@@ -580,7 +583,7 @@ TEST_F(InputTest, AButtonThatPaysWaitsUntilItWasSeen) {
 TEST_F(InputTest, EscapeIsTheBackKey) {
   int back = 0, other = 0;
   const bool isHeld = true;
-  const Subscription heard = Input::Get().back.Listen([&] { ++back; });
+  const Subscription subscription = Input::Get().back.Listen([&] { ++back; });
   const Subscription keys = Input::Get().key.Listen([&](const KeyEvent&) { ++other; });
   Input::Get().Post(KeyEvent{SDLK_ESCAPE});
   Input::Get().Post(KeyEvent{SDLK_ESCAPE, false, false, isHeld});
@@ -592,10 +595,10 @@ TEST_F(InputTest, EscapeIsTheBackKey) {
 
 // ---- scrolling ----
 
-TEST_F(InputTest, AScrollViewFollowsTheFingerGoesOnAndComesBack) {
+TEST_F(InputTest, AScrollViewFollowsDragsMovesOnAndReturnsFromItsEnd) {
   Object& page = Make(R"({"name": "view", "Box": {"size": [400, 400]}, "Scroll": {"bar": "bar"}, "children": [
       {"name": "content", "Box": {"anchor": [0, 1, 1, 1]}, "Column": {}, "children": [
-        {"name": "a", "Box": {"size": [100, 700]}, "Ear": {}}, {"name": "b", "Box": {"size": [100, 300]}}]}]},
+        {"name": "a", "Box": {"size": [100, 700]}, "Recorder": {}}, {"name": "b", "Box": {"size": [100, 300]}}]}]},
     {"name": "rail", "Box": {"position": [220, 0], "size": [10, 400]}, "children": [
       {"name": "bar", "Box": {"anchor": [0, 0, 1, 1]}}]})");
   Scroll& view = *page.Find<Scroll>("view");
@@ -610,42 +613,42 @@ TEST_F(InputTest, AScrollViewFollowsTheFingerGoesOnAndComesBack) {
   Send(move, {0, 30});
   Send(move, {0, 130});
   EXPECT_EQ(Area(page, "a"), "-50 -400 50 300");
-  EXPECT_THAT(Ear::Heard(), ElementsAre("a Down", "a Cancel"));
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("a Down", "a Cancel"));
   Send(move, {0, 150});
   Send(up, {0, 150});
-  world.time.scale = 0;  // menus move in a pause, too
+  world.time.scale = 0;  // views also scroll while the game is paused
   world.Step(3);
-  EXPECT_LT(view.Position().y, 0.7f);  // it went on
+  EXPECT_LT(view.Position().y, 0.7f);  // the content has moved on
   EXPECT_GE(view.Position().y, 0);
   EXPECT_EQ(begun, 1);
   EXPECT_EQ(ended, 1);
 
-  // A finger on what slides by stops it, and is a tap all the same.
+  // A finger stops the moving content, and this is also a tap on the widget.
   view.SetPosition({0, 1});
   for (const float height : {0.f, 30.f, 80.f, 130.f}) Send(height > 0 ? move : down, {0, height});
   Send(up, {0, 130});
   world.Step(0.05);
-  Ear::Heard();
+  Recorder::TakeEvents();
   Send(down, {0, 0});
   const Vec2 caught = view.Position();
   world.Step(1);
   Send(up, {0, 0});
   world.Step(1);
   EXPECT_EQ(view.Position(), caught);
-  EXPECT_THAT(Ear::Heard(), ElementsAre("a Down", "a Up"));
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("a Down", "a Up"));
 
   view.SetPosition({0, 1});
   Send(down, {0, 100});
   Send(move, {0, 70});
   Send(move, {0, -230});
-  EXPECT_GT(view.Position().y, 1);  // drawn beyond its end, less than the finger's way
+  EXPECT_GT(view.Position().y, 1);  // the content moves less than the finger beyond its end
   EXPECT_LT(view.Position().y, 1.4);
   Send(up, {0, -230});
   world.Step(2);
   EXPECT_EQ(view.Position().y, 1);
 
   view.SetPosition(view.PositionOf(*page.Find<Box>("b"), {0, 1}));
-  EXPECT_EQ(Area(page, "b"), "-50 -200 50 100");  // as near to the top as the end allows
+  EXPECT_EQ(Area(page, "b"), "-50 -200 50 100");  // as near to the top as the end of the content allows
   view.SetEnabled(false);
   Send(down, {0, 0});
   Send(move, {0, -30});
@@ -653,38 +656,38 @@ TEST_F(InputTest, AScrollViewFollowsTheFingerGoesOnAndComesBack) {
   EXPECT_EQ(view.Position().y, 0);
 }
 
-TEST_F(InputTest, TheWheelTurnsTheNearestListThatRunsItsWay) {
+TEST_F(InputTest, TheWheelScrollsTheNearestListOfItsDirection) {
   Object& page = Make(R"({"name": "view", "Box": {"size": [400, 400]}, "Scroll": {}, "children": [
                             {"name": "content", "Box": {"anchor": [0, 1, 1, 1], "pivot": [0.5, 1], "size": [0, 2000]}, "children": [
                               {"name": "row", "Box": {"anchor": [0.5, 1], "position": [0, -100], "size": [300, 200]}, "Scroll": {"horizontal": true, "vertical": false}, "children": [
                                 {"name": "wide", "Box": {"anchor": [0, 0, 0, 1], "pivot": [0, 0.5], "size": [900, 0]}, "Button": {}}]}]}]})");
   Scroll& view = *page.Find<Scroll>("view");
   Scroll& row = *page.Find<Scroll>("row");
-  const auto turn = [&](Vec2 notches, Vec2 place) {
-    Input::Get().Post(WheelEvent{Canvas::ToScreen(place), notches});
+  const auto turnWheel = [&](Vec2 steps, Vec2 position) {
+    Input::Get().Post(WheelEvent{Canvas::ToScreen(position), steps});
     world.Step(1.5);
   };
-  turn({0, -1}, {0, 100});
+  turnWheel({0, -1}, {0, 100});
   EXPECT_LT(view.Position().y, 1);
   EXPECT_EQ(row.Position().x, 0);
-  turn({0, 2}, {0, -100});
+  turnWheel({0, 2}, {0, -100});
   EXPECT_EQ(view.Position().y, 1);
-  turn({1, 0}, {0, 100});
+  turnWheel({1, 0}, {0, 100});
   EXPECT_GT(row.Position().x, 0);
-  turn({0, -1}, {0, 500});  // above it
+  turnWheel({0, -1}, {0, 500});  // above the view
   EXPECT_EQ(view.Position().y, 1);
   Screen::Get().size = {3840, 1920};
-  turn({0, -1}, {-1500, 100});  // beside the column of a wide window
+  turnWheel({0, -1}, {-1500, 100});  // beside the column of a wide window
   EXPECT_LT(view.Position().y, 1);
-  turn({0, 2}, {1500, 100});
+  turnWheel({0, 2}, {1500, 100});
   EXPECT_EQ(view.Position().y, 1);
   Screen::Get().size = {1080, 1920};
   view.SetEnabled(false);
-  turn({0, 9}, {0, 100});  // the only one that is left follows any wheel
+  turnWheel({0, 9}, {0, 100});  // the view is disabled, so a vertical turn scrolls the horizontal row
   EXPECT_EQ(row.Position().x, 0);
 }
 
-TEST_F(InputTest, AListOfTenThousandMakesOnlyTheRowsInView) {
+TEST_F(InputTest, ALongListOnlyCreatesVisibleRows) {
   Object& page = Make(
       R"({"name": "list", "Box": {"size": [400, 1000]}, "List": {"spacing": [0, 10], "margins": [20, 30]}, "children": [
       {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [0, 90]}, "Label": {}}]}]})");
@@ -697,7 +700,7 @@ TEST_F(InputTest, AListOfTenThousandMakesOnlyTheRowsInView) {
   EXPECT_EQ(list.Content()->Area().Size().y, 10000 * 100 - 10 + 50);
 
   list.GlideTo(9999);
-  world.Step(0.1);  // warm
+  world.Step(0.1);  // the first frames may allocate memory
   const size_t before = allocations;
   while (list.RowOf(9999) == nullptr) world.Frame(1 / 60.f);
   EXPECT_EQ(allocations, before);
@@ -715,25 +718,28 @@ TEST_F(InputTest, AListOfTenThousandMakesOnlyTheRowsInView) {
   EXPECT_EQ(list.RowOf(3), nullptr);
 }
 
-TEST_F(InputTest, ARowThatComesIntoViewShowsWhatHoldsNow) {
+TEST_F(InputTest, ARowThatBecomesVisibleShowsPresentValues) {
   Object& page = Make(R"({"name": "list", "Box": {"size": [400, 1000]}, "List": {"columns": 2}, "children": [
       {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [0, 90]}, "Label": {}}]}]})");
   List& list = *page.Find<List>("list");
-  int now = 0;
-  list.Show(200, [&](Object& row, int index) { row.Get<Label>()->SetText(fmt::format("{} {}", now, index)); });
+  int version = 0;
+  list.Show(200, [&](Object& row, int index) { row.Get<Label>()->SetText(fmt::format("{} {}", version, index)); });
   const auto scrollTo = [&](float offset) { list.SetPosition({0, 1 - offset / (100 * 90 - 1000)}); };
-  for (const float away : {95.f, 190.f, 1000.f, 8000.f}) {
-    scrollTo(85);  // parts of thirteen lines are in view, and further on only of twelve: two rows stand by
-    scrollTo(away);
-    ++now;
+  for (const float offset : {95.f, 190.f, 1000.f, 8000.f}) {
+    // Thirteen lines are partly visible at this offset, but only twelve at the next one. So two row objects stay
+    // unused.
+    scrollTo(85);
+    scrollTo(offset);
+    ++version;
     list.Refresh();
     scrollTo(0);
-    list.EachRow(
-        [&](Object& row, int index) { EXPECT_EQ(row.Get<Label>()->text, fmt::format("{} {}", now, index)) << away; });
+    list.EachRow([&](Object& row, int index) {
+      EXPECT_EQ(row.Get<Label>()->text, fmt::format("{} {}", version, index)) << offset;
+    });
   }
 }
 
-TEST_F(InputTest, ListsWithColumnsOwnHeightsAndPages) {
+TEST_F(InputTest, ListsSupportColumnsRowHeightsAndPages) {
   Object& page = Make(R"(
     {"name": "tiles", "Box": {"size": [320, 400]}, "List": {"spacing": [10, 10], "columns": 3}, "children": [
       {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [0, 100]}}]}]},
@@ -741,7 +747,7 @@ TEST_F(InputTest, ListsWithColumnsOwnHeightsAndPages) {
       {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [200, 1]}}]}]},
     {"name": "pages", "Box": {"size": [900, 400]}, "List": {"horizontal": true, "vertical": false, "snaps": true, "spacing": [20, 0]},
       "children": [{"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [500, 0]}}]}]})");
-  page.Find("pages")->SetActive(false);  // filled before it is first seen
+  page.Find("pages")->SetActive(false);  // the list is filled before it is shown for the first time
   const auto area = [](const List& list, int index) {
     const Object* row = list.RowOf(index);
     return Area(row ? Box::Find(*row) : nullptr);
@@ -750,15 +756,15 @@ TEST_F(InputTest, ListsWithColumnsOwnHeightsAndPages) {
   tiles.Show(20, {});
   EXPECT_EQ(area(tiles, 4), "-50 -10 50 90");
 
-  const auto showFor = [&](int subject) {
+  const auto showSubject = [&](int subject) {
     tiles.Show(20, {});
     tiles.ShowsFor(subject);
     return area(tiles, 4);
   };
-  showFor(1);
+  showSubject(1);
   tiles.ScrollTo(3);
-  EXPECT_EQ(showFor(1), "-50 100 50 200");  // they came or went: it stays
-  EXPECT_EQ(showFor(2), "-50 -10 50 90");   // others begin at their start
+  EXPECT_EQ(showSubject(1), "-50 100 50 200");  // the same subject keeps the scroll position
+  EXPECT_EQ(showSubject(2), "-50 -10 50 90");   // another subject starts at the beginning
 
   List& mixed = *page.Find<List>("mixed");
   mixed.Show(1000, {}, [](int index) { return index % 2 ? 300.f : 50.f; });
@@ -772,25 +778,25 @@ TEST_F(InputTest, ListsWithColumnsOwnHeightsAndPages) {
   pages.Show(5, {});
   pages.Owner().SetActive(true);
   EXPECT_EQ(area(pages, 0), "-250 -200 250 200");
-  const auto swipe = [&](float way, int frames) {
+  const auto swipe = [&](float distance, int frames) {
     Send(down, {0, 0});
-    for (int i = 1; i <= frames; ++i) Send(move, {way * i / frames, 0});
+    for (int i = 1; i <= frames; ++i) Send(move, {distance * i / frames, 0});
     EXPECT_EQ(pages.Current(), -1);
-    Send(up, {way, 0});
+    Send(up, {distance, 0});
     world.Step(2);
   };
-  swipe(-100, 3);  // quick and short: one page on
+  swipe(-100, 3);  // fast and short: moves by one page
   EXPECT_EQ(pages.Current(), 1);
   EXPECT_EQ(area(pages, 1), "-250 -200 250 200");
-  swipe(-100, 60);  // slow and short: stays
-  swipe(-900, 60);  // slow and far: the one in the middle
+  swipe(-100, 60);  // slow and short: stays at the page
+  swipe(-900, 60);  // slow and long: stops at the page in the centre
   EXPECT_THAT(settled, ElementsAre(1, 1, 3));
 }
 
 // ---- values and texts ----
 
-TEST_F(InputTest, ASliderFollowsTheFingerUnlessItScrolls) {
-  Object& page = Make(R"({"name": "view", "Box": {"size": [500, 500]}, "Ear": {"answers": "drags"}, "children": [
+TEST_F(InputTest, ASliderFollowsTheFingerUnlessTheFingerScrolls) {
+  Object& page = Make(R"({"name": "view", "Box": {"size": [500, 500]}, "Recorder": {"reaction": "drag"}, "children": [
       {"name": "slider", "Box": {"size": [400, 60]}, "Slider": {"value": 0.5, "steps": 10, "filling": "filling", "knob": "knob"},
        "children": [{"name": "filling", "Box": {"anchor": [0, 0, 1, 1]}, "Image": {"fill": "Right"}},
                     {"name": "knob", "Box": {"size": [20, 20]}}]}]})");
@@ -806,27 +812,27 @@ TEST_F(InputTest, ASliderFollowsTheFingerUnlessItScrolls) {
   Send(down, {0, 0});
   Send(move, {0, 100});
   EXPECT_EQ(slider.Value(), 1);
-  EXPECT_THAT(Ear::Heard(), ElementsAre("view Down", "view Move"));
+  EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("view Down", "view Move"));
 }
 
-TEST_F(InputTest, ATextFieldTakesWholeLetters) {
+TEST_F(InputTest, ATextFieldNeverSplitsCharacters) {
   Object& page = Make(R"({"name": "name", "Box": {"size": [600, 80]}, "Label": {"style": {"align": "Left"}},
                           "TextField": {"maxLength": 8, "hint": "hint"}, "children": [{"name": "hint", "Box": {}}]},
                          {"name": "ok", "Box": {"position": [0, -300], "size": [100, 100]}, "Button": {}})");
   TextField& field = *page.Find<TextField>("name");
   const Label& label = *page.Find<Label>("name");
   Input& input = Input::Get();
-  int changes = 0, ends = 0;
-  field.Listen(field.changed, [&] { ++changes; });
-  field.Listen(field.ended, [&] { ++ends; });
-  const auto press = [&](int key, bool control = false, bool shift = false) {
+  int changeCount = 0, endCount = 0;
+  field.Listen(field.changed, [&] { ++changeCount; });
+  field.Listen(field.ended, [&] { ++endCount; });
+  const auto pressKey = [&](int key, bool control = false, bool shift = false) {
     input.Post(KeyEvent{key, control, shift});
     world.Frame(0.01);
   };
   const auto type = [&](std::string text) { input.PostText(std::move(text)), world.Frame(0.01); };
   const auto compose = [&](std::string text) { input.PostComposition(std::move(text)), world.Frame(0.01); };
 
-  type("nobody listens");
+  type("no focus");
   EXPECT_TRUE(Tap("name"));
   compose("ㅎ");
   compose("하");
@@ -837,51 +843,51 @@ TEST_F(InputTest, ATextFieldTakesWholeLetters) {
   type("한");
   type("글");
   EXPECT_EQ(field.Text(), "한글");
-  press(SDLK_LEFT);
+  pressKey(SDLK_LEFT);
   compose("가");
   EXPECT_EQ(label.text, "한가글");
-  press(SDLK_BACKSPACE);  // the input method's own
+  pressKey(SDLK_BACKSPACE);  // the input method handles this key
   EXPECT_EQ(field.Text(), "한글");
   compose("");
-  press(SDLK_BACKSPACE);
+  pressKey(SDLK_BACKSPACE);
   EXPECT_EQ(field.Text(), "글");
   EXPECT_EQ(field.Caret(), 0);
-  EXPECT_EQ(changes, 3);
+  EXPECT_EQ(changeCount, 3);
 
-  type("ab\ncd🍔🍔x");  // a burger counts as two units
+  type("ab\ncd🍔🍔x");  // the emoji counts as two units
   EXPECT_EQ(field.Text(), "ab cd🍔글");
   EXPECT_EQ(field.Caret(), 7);
-  press(SDLK_LEFT, false, true);
-  press(SDLK_x, true);
+  pressKey(SDLK_LEFT, false, true);
+  pressKey(SDLK_x, true);
   EXPECT_EQ(Input::Clipboard(), "🍔");
-  press(SDLK_HOME);
-  press(SDLK_v, true);
+  pressKey(SDLK_HOME);
+  pressKey(SDLK_v, true);
   EXPECT_EQ(field.Text(), "🍔ab cd글");
 
   world.Step(1);
-  const Vec2 first = {label.Span(4, 5).Center().x, 0};
+  const Vec2 first = {label.GetTextArea(4, 5).Center().x, 0};
   for (int i = 0; i < 2; ++i) Send(down, first), Send(up, first);
-  EXPECT_EQ(field.Selected(), "🍔ab");
+  EXPECT_EQ(field.GetSelectedText(), "🍔ab");
 
-  EXPECT_EQ(ends, 0);
-  std::string found;
+  EXPECT_EQ(endCount, 0);
+  std::string textAtClick;
   page.Find<Button>("ok")->Listen(page.Find<Button>("ok")->clicked,
-                                  [&] { found = fmt::format("{} {}", field.IsTyping(), ends); });
+                                  [&] { textAtClick = fmt::format("{} {}", field.IsTyping(), endCount); });
   EXPECT_TRUE(Tap("ok"));
-  EXPECT_EQ(found, "true 0");  // a button still finds the text as it was typed
-  EXPECT_EQ(ends, 1);
+  EXPECT_EQ(textAtClick, "true 0");  // the button finds the typed text
+  EXPECT_EQ(endCount, 1);
   EXPECT_FALSE(field.IsTyping());
 
-  // An input method sends what it was composing by itself, too, now or when the player types again.
-  const std::string orders[] = {"-+그-", "+그", "-+그",
-                                "+그-",  "",    "-"};  // -: nothing is being composed, +: this was typed
-  for (const std::string& order : orders)
+  // An input method may send the text that it was composing a second time, at once or when the player types again.
+  const std::string eventOrders[] = {"-+그-", "+그", "-+그",
+                                     "+그-",  "",    "-"};  // -: nothing is being composed, +: this was typed
+  for (const std::string& eventOrder : eventOrders)
     for (const bool isLate : {false, true}) {
-      const auto sends = [&] {
-        for (size_t i = 0; i < order.size(); ++i)
-          if (order[i] == '-')
+      const auto postRepeatedEvents = [&] {
+        for (size_t i = 0; i < eventOrder.size(); ++i)
+          if (eventOrder[i] == '-')
             input.PostComposition("");
-          else if (order[i] == '+')
+          else if (eventOrder[i] == '+')
             input.PostText("그");
       };
       field.SetText("");
@@ -891,45 +897,49 @@ TEST_F(InputTest, ATextFieldTakesWholeLetters) {
       compose("그");
       Tap("ok");
       EXPECT_EQ(field.Text(), "한그");
-      if (!isLate) sends();
+      if (!isLate) postRepeatedEvents();
       world.Step(1);
       Tap("name");
-      if (isLate) sends();
+      if (isLate) postRepeatedEvents();
       compose("ㄱ");
       compose("가");
       Tap("ok");
       world.Step(1);
-      EXPECT_EQ(field.Text(), "한그가") << order << isLate;
+      EXPECT_EQ(field.Text(), "한그가") << eventOrder << isLate;
       Tap("name");
       compose("그");
       compose("");
-      type("그");  // this time he means it
-      EXPECT_EQ(field.Text(), "한그가그") << order << isLate;
+      type("그");  // the player types the same text again
+      EXPECT_EQ(field.Text(), "한그가그") << eventOrder << isLate;
       compose("나");
-      field.SetText("");  // as for the next name
+      field.SetText("");  // for example for the next name
       type("나");
       EXPECT_EQ(field.Text(), "");
       Tap("ok");
       world.Step(1);
     }
-  ends = 1;
+  endCount = 1;
 
   field.SetText("김");
   Tap("name");
   compose("치");
-  page.Find<Button>("ok")->Listen(page.Find<Button>("ok")->clicked, [&] { found = field.Text(); });
+  page.Find<Button>("ok")->Listen(page.Find<Button>("ok")->clicked, [&] { textAtClick = field.Text(); });
   Tap("ok");
-  EXPECT_EQ(found, "김치");  // also its last syllable, which could still have grown
+  EXPECT_EQ(textAtClick, "김치");  // includes the last syllable, which was still being composed
   EXPECT_EQ(field.Text(), "김치");
-  --ends;
+  --endCount;
   Tap("name");
-  press(SDLK_RETURN);
-  EXPECT_EQ(ends, 2);
+  pressKey(SDLK_RETURN);
+  EXPECT_EQ(endCount, 2);
+  field.SetText("");
+  Tap("name");
+  type("a\xed\xa0\x80\x62\xc0\x80");  // invalid UTF-8 is removed
+  EXPECT_EQ(field.Text(), "ab");
   field.SetText("");
   EXPECT_TRUE(page.Find("hint")->IsShown());
 }
 
-TEST_F(InputTest, ATextFieldNeedsNoTaps) {
+TEST_F(InputTest, ATextFieldCanBeUsedWithoutTaps) {
   Object& page = Make(R"({"name": "name", "Box": {"size": [600, 80]},
                           "TextField": {"isFocusedWhenShown": true, "confirmButton": "ok"}},
                          {"name": "ok", "Box": {"position": [0, -300], "size": [100, 100]}, "Button": {}})");
@@ -938,7 +948,7 @@ TEST_F(InputTest, ATextFieldNeedsNoTaps) {
   int back = 0;
   const Subscription clicks =
       page.Find<Button>("ok")->clicked.Listen([&] { confirmed += field.Text() + (field.IsTyping() ? "?" : "!"); });
-  const Subscription heard = Input::Get().back.Listen([&] { ++back; });
+  const Subscription subscription = Input::Get().back.Listen([&] { ++back; });
   const auto type = [&](std::string text, int key) {
     Input::Get().PostText(std::move(text));
     Input::Get().Post(KeyEvent{key});
@@ -946,35 +956,35 @@ TEST_F(InputTest, ATextFieldNeedsNoTaps) {
   };
   type("Ann", SDLK_RETURN);
   EXPECT_EQ(confirmed, "Ann!");
-  type("nobody listens", SDLK_RETURN);
+  type("no focus", SDLK_RETURN);
   field.Owner().SetActive(false);
   field.Owner().SetActive(true);
-  type("a", SDLK_ESCAPE);  // the back key is also for the popup of the field
+  type("a", SDLK_ESCAPE);  // the back key also closes the popup of the field
   EXPECT_EQ(back, 1);
   EXPECT_FALSE(field.IsTyping());
   EXPECT_EQ(field.Text(), "Anna");
   EXPECT_EQ(confirmed, "Ann!");
 }
 
-TEST(KeptKeys, WhatAnInputMethodHasNoUseForIsFound) {
-  // Each key in the order of its events. ^: the display tells of it, v: it is heard, =: what is composed now, +: this
-  // is finished text.
+TEST(LostKeys, AreFoundIfTheInputMethodSendsThemBack) {
+  // Each string contains the events of one key press: ^ the display reports the key, v SDL reports it, = the text that
+  // is now being composed, + a finished text.
   struct Case {
-    std::string_view what;
+    std::string_view description;
     std::vector<std::string_view> keys;
-    std::string found;  // < is the key that deletes
+    std::string found;  // "<" is the backspace key
   };
   const Case cases[] = {
       {"without an input method", {"^1 v +1", "^< v", "^? v +a"}, ""},
-      {"a digit after a syllable, which it finishes", {"^? =ㄱ", "^? =가", "^1 = +가 =", "^2 ="}, "12"},
-      {"a syllable is taken apart, and then the one before it goes",
+      {"a digit finishes the syllable before it", {"^? =ㄱ", "^? =가", "^1 = +가 =", "^2 ="}, "12"},
+      {"backspace removes the parts of a syllable, and then the syllable before it",
        {"^? =ㄱ", "^? =가", "^< =ㄱ", "^< =", "^< ="},
        "<"},
-      {"letters and what switches the method", {"^? =", "^? =ㅁ", "^? =ㅁ"}, ""},
+      {"letters, and the key that switches the input method", {"^? =", "^? =ㅁ", "^? =ㅁ"}, ""},
       {"a digit that chooses one of several words", {"^? =ni", "^1 = +你"}, ""},
   };
   for (const Case& c : cases) {
-    LostKeys kept;
+    LostKeys lostKeys;
     std::string found;
     for (const std::string_view events : c.keys) {
       std::istringstream words{std::string(events)};
@@ -982,17 +992,17 @@ TEST(KeptKeys, WhatAnInputMethodHasNoUseForIsFound) {
         SDL_Event event{};
         const std::string text = word.substr(1);
         if (word[0] == '^') {
-          kept.Pressed(text == "<" ? int(SDLK_BACKSPACE) : text == "?" ? 0 : int(text[0]));
+          lostKeys.OnKeyPressed(text == "<" ? int(SDLK_BACKSPACE) : text == "?" ? 0 : int(text[0]));
           continue;
         }
         event.type = word[0] == 'v' ? SDL_KEYDOWN : word[0] == '=' ? SDL_TEXTEDITING : SDL_TEXTINPUT;
         if (event.type == SDL_TEXTEDITING) text.copy(event.edit.text, text.size());
         if (event.type == SDL_TEXTINPUT) text.copy(event.text.text, text.size());
-        kept.OnEvent(event);
+        lostKeys.OnEvent(event);
       }
-      for (const SDL_Event& lost : kept.Take())
+      for (const SDL_Event& lost : lostKeys.TakeLostEvents())
         found += lost.type == SDL_TEXTINPUT ? lost.text.text : lost.key.keysym.sym == SDLK_BACKSPACE ? "<" : "?";
     }
-    EXPECT_EQ(found, c.found) << c.what;
+    EXPECT_EQ(found, c.found) << c.description;
   }
 }

@@ -10,116 +10,116 @@ using testing::HasSubstr;
 
 namespace {
 std::vector<std::string> events;
-std::vector<std::string> Events() { return std::exchange(events, {}); }
+std::vector<std::string> TakeEvents() { return std::exchange(events, {}); }
 
-struct Witness : Component {
-  std::string mark;
-  Ref<Witness> friendOf;
-  std::vector<Ref<Object>> things;
-  FIELDS(mark, friendOf, things)
-  void Note(std::string_view what) { events.push_back(mark + " " + std::string(what)); }
-  void OnCreated() override { Note("created"); }
-  void OnShown() override { Note("shown"); }
-  void OnHidden() override { Note("hidden"); }
-  void OnDestroyed() override { Note("destroyed"); }
-  void Frame(float) override { Note("frame"); }
+struct EventRecorder : Component {
+  std::string label;
+  Ref<EventRecorder> otherRecorder;
+  std::vector<Ref<Object>> objects;
+  FIELDS(label, otherRecorder, objects)
+  void AddEvent(std::string_view what) { events.push_back(label + " " + std::string(what)); }
+  void OnCreated() override { AddEvent("created"); }
+  void OnShown() override { AddEvent("shown"); }
+  void OnHidden() override { AddEvent("hidden"); }
+  void OnDestroyed() override { AddEvent("destroyed"); }
+  void Frame(float) override { AddEvent("frame"); }
 };
-COMPONENT(Witness)
+COMPONENT(EventRecorder)
 
-struct Waiter : Component {
+struct TestRoutines : Component {
   Routine Wait(float seconds) {
     events.push_back("begin");
     co_await Seconds(seconds);
     events.push_back("end");
   }
-  Routine Both(RoutineHandle other) {
+  Routine WaitForBoth(RoutineHandle other) {
     co_await Wait(0.1f);
     co_await EndOf(other);
     events.push_back("both");
   }
-  Routine StopBoth(const RoutineHandle& self) {
+  Routine StopWhileWaiting(const RoutineHandle& self) {
     co_await NextFrame();
     RoutineHandle(self).Stop();
-    co_await Both({});
+    co_await WaitForBoth({});
   }
-  Routine HideItself() {
+  Routine HideOwner() {
     co_await NextFrame();
     Owner().SetActive(false);
     Owner().SetActive(true);
     co_await NextFrame();
     events.push_back("never");
   }
-  Routine Ask(Future<std::string> answer) {
-    const std::string text = co_await answer;
+  Routine WaitForText(Future<std::string> future) {
+    const std::string text = co_await future;
     events.push_back(text);
   }
 };
-COMPONENT(Waiter)
+COMPONENT(TestRoutines)
 
 struct WorldTest : testing::Test {
   WorldTest() { events.clear(); }
   World world;
-  Object& Thing(std::string name) {
+  Object& AddRecorder(std::string name) {
     Object& object = world.Root().AddChild(name);
-    object.Add<Witness>([&](Witness& w) { w.mark = name; });
+    object.Add<EventRecorder>([&](EventRecorder& recorder) { recorder.label = name; });
     return object;
   }
 };
 }  // namespace
 
-TEST_F(WorldTest, AnObjectLivesFromItsMakingToTheEndOfTheFrame) {
-  Object& thing = Thing("a");
-  EXPECT_THAT(Events(), ElementsAre("a created", "a shown"));
-  const Handle<Object> handle = thing;
-  const Handle<Witness> component = thing.Get<Witness>();
-  Signal<> news;
-  thing.Get<Witness>()->Listen(news, [] { events.push_back("heard"); });
+TEST_F(WorldTest, ADestroyedObjectIsFreedAtTheEndOfTheFrame) {
+  Object& object = AddRecorder("a");
+  EXPECT_THAT(TakeEvents(), ElementsAre("a created", "a shown"));
+  const Handle<Object> handle = object;
+  const Handle<EventRecorder> component = object.Get<EventRecorder>();
+  Signal<> signal;
+  object.Get<EventRecorder>()->Listen(signal, [] { events.push_back("heard"); });
   world.Frame(0.1);
-  thing.Destroy();
-  news.Emit();
+  object.Destroy();
+  signal.Emit();
   EXPECT_FALSE(handle);
   EXPECT_FALSE(component);
-  EXPECT_THAT(Events(), ElementsAre("a frame", "a hidden"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("a frame", "a hidden"));
   world.Frame(0.1);
-  EXPECT_THAT(Events(), ElementsAre("a destroyed"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("a destroyed"));
 }
 
-TEST_F(WorldTest, WhatComesDuringAWalkWaitsForTheNext) {
+TEST_F(WorldTest, AComponentThatIsAddedDuringAFrameIsUpdatedFromTheNextOn) {
   struct Parent : Component {
-    bool done = false;
+    bool hasAddedChild = false;
     void Frame(float) override {
-      if (std::exchange(done, true)) return;
-      Owner().AddChild("child").Add<Witness>([](Witness& w) { w.mark = "child"; });
+      if (std::exchange(hasAddedChild, true)) return;
+      Owner().AddChild("child").Add<EventRecorder>([](EventRecorder& recorder) { recorder.label = "child"; });
     }
   };
   COMPONENT(Parent)
   world.Root().AddChild("parent").Add<Parent>();
   world.Frame(0.1);
-  EXPECT_THAT(Events(), ElementsAre("child created", "child shown"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("child created", "child shown"));
   world.Frame(0.1);
-  EXPECT_THAT(Events(), ElementsAre("child frame"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("child frame"));
 }
 
 TEST_F(WorldTest, HiddenObjectsAndDisabledComponentsGetNoFrames) {
   Object& parent = world.Root().AddChild("parent");
-  Object& thing = Thing("a");
-  thing.SetParent(parent);
-  Events();
+  Object& object = AddRecorder("a");
+  object.SetParent(parent);
+  TakeEvents();
   parent.SetActive(false);
-  EXPECT_TRUE(thing.IsActive());
-  EXPECT_FALSE(thing.IsShown());
+  EXPECT_TRUE(object.IsActive());
+  EXPECT_FALSE(object.IsShown());
   world.Frame(0.1);
-  EXPECT_THAT(Events(), ElementsAre("a hidden"));
-  thing.Get<Witness>()->SetEnabled(false);
+  EXPECT_THAT(TakeEvents(), ElementsAre("a hidden"));
+  object.Get<EventRecorder>()->SetEnabled(false);
   parent.SetActive(true);
   world.Frame(0.1);
-  EXPECT_THAT(Events(), ElementsAre("a shown"));
-  thing.Get<Witness>()->SetEnabled(true);
+  EXPECT_THAT(TakeEvents(), ElementsAre("a shown"));
+  object.Get<EventRecorder>()->SetEnabled(true);
   world.Frame(0.1);
-  EXPECT_THAT(Events(), ElementsAre("a frame"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("a frame"));
 }
 
-TEST_F(WorldTest, ReparentingCanKeepThePlaceInTheWorld) {
+TEST_F(WorldTest, ANewParentCanKeepTheWorldTransform) {
   Object& parent = world.Root().AddChild("parent");
   parent.SetPosition({10, 5});
   parent.SetRotation(90);
@@ -133,26 +133,26 @@ TEST_F(WorldTest, ReparentingCanKeepThePlaceInTheWorld) {
   EXPECT_NEAR(child.WorldPosition().x, 2, 1e-4);
 }
 
-TEST_F(WorldTest, PlacementsFollowEveryChangeAbove) {
+TEST_F(WorldTest, WorldTransformsFollowAllChangesOfParents) {
   Random random(3);
-  std::vector<Object*> line{&world.Root()};
-  for (int i = 0; i < 4; ++i) line.push_back(&line.back()->AddChild("link"));
+  std::vector<Object*> chain{&world.Root()};
+  for (int i = 0; i < 4; ++i) chain.push_back(&chain.back()->AddChild("link"));
   for (int i = 0; i < 200; ++i) {
-    Object& changed = *random.Pick(line);
+    Object& changedObject = *random.Pick(chain);
     switch (random.Int(0, 3)) {
-      case 0: changed.SetPosition(random.InCircle(5)); break;
-      case 1: changed.SetRotation(random.Float(0, 360)); break;
-      case 2: changed.SetScale(random.Float(0.5f, 2)); break;
+      case 0: changedObject.SetPosition(random.InCircle(5)); break;
+      case 1: changedObject.SetRotation(random.Float(0, 360)); break;
+      case 2: changedObject.SetScale(random.Float(0.5f, 2)); break;
     }
-    const int read = random.Int(1, 5);
+    const int readIndex = random.Int(1, 5);
     Vec2 expected;
-    for (int k = read; k >= 0; --k)
-      expected = Matrix::Compose(line[k]->Position(), line[k]->Rotation(), line[k]->Scale()).Point(expected);
-    EXPECT_LT((line[read]->WorldPosition() - expected).Length(), 1e-2f);
+    for (int k = readIndex; k >= 0; --k)
+      expected = Matrix::Compose(chain[k]->Position(), chain[k]->Rotation(), chain[k]->Scale()).Point(expected);
+    EXPECT_LT((chain[readIndex]->WorldPosition() - expected).Length(), 1e-2f);
   }
 }
 
-TEST_F(WorldTest, TimeStandsStillInAPauseAndStepsKeepTheirShareOfTheGame) {
+TEST_F(WorldTest, APauseStopsGameTimeAndFixedSteps) {
   struct Counter : Component {
     int steps = 0, frames = 0;
     float game = 0;
@@ -175,202 +175,205 @@ TEST_F(WorldTest, TimeStandsStillInAPauseAndStepsKeepTheirShareOfTheGame) {
   EXPECT_NEAR(world.time.real, 2, 1e-5);
   world.time.scale = 3;
   world.Frame(Time::frameLength);
-  EXPECT_NEAR(counter.steps, steps + 3, 1);  // none is made up for
+  EXPECT_NEAR(counter.steps, steps + 3, 1);  // the steps of the paused time aren't made up for
 
   world.time.step = 0.1f;
-  const int before = counter.steps;
-  for (const float scale : {3, 0, 3}) {  // what has begun of a step goes on after the pause
+  const int previousSteps = counter.steps;
+  for (const float scale : {3, 0, 3}) {  // the time since the last step is kept during a pause
     world.time.scale = scale;
     world.Frame(0.06);
   }
-  EXPECT_EQ(counter.steps, before + 1);
+  EXPECT_EQ(counter.steps, previousSteps + 1);
 }
 
-TEST_F(WorldTest, RoutinesWaitAndEndWithTheirObject) {
-  Waiter& waiter = world.Root().AddChild("waiter").Add<Waiter>();
-  const RoutineHandle first = waiter.Start(waiter.Wait(0.5f));
-  waiter.Start(waiter.Both(first));
-  EXPECT_THAT(Events(), ElementsAre("begin", "begin"));
+TEST_F(WorldTest, ARoutineIsStoppedWhenItsObjectIsHidden) {
+  TestRoutines& routines = world.Root().AddChild("waiter").Add<TestRoutines>();
+  const RoutineHandle firstRoutine = routines.Start(routines.Wait(0.5f));
+  routines.Start(routines.WaitForBoth(firstRoutine));
+  EXPECT_THAT(TakeEvents(), ElementsAre("begin", "begin"));
   world.Step(0.4);
-  EXPECT_THAT(Events(), ElementsAre("end"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("end"));
   world.Step(0.2);
-  EXPECT_THAT(Events(), ElementsAre("end", "both"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("end", "both"));
 
-  RoutineHandle hidden = waiter.Start(waiter.Wait(0.1f));
-  waiter.Owner().SetActive(false);
-  EXPECT_FALSE(hidden.IsRunning());
-  waiter.Owner().SetActive(true);
-  waiter.Start(waiter.HideItself());
+  RoutineHandle hiddenRoutine = routines.Start(routines.Wait(0.1f));
+  routines.Owner().SetActive(false);
+  EXPECT_FALSE(hiddenRoutine.IsRunning());
+  routines.Owner().SetActive(true);
+  routines.Start(routines.HideOwner());
   world.Step(1);
-  EXPECT_THAT(Events(), ElementsAre("begin"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
 
-  waiter.Start(waiter.Wait(0));  // no seconds still mean a later frame
-  EXPECT_THAT(Events(), ElementsAre("begin"));
+  routines.Start(routines.Wait(0));  // also a wait of 0 seconds ends in a later frame
+  EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
   world.Frame(0.01);
-  EXPECT_THAT(Events(), ElementsAre("end"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("end"));
 
-  for (const float seconds : {0.3f, 0.1f, 0.5f}) waiter.Start(waiter.Wait(seconds));
+  for (const float seconds : {0.3f, 0.1f, 0.5f}) routines.Start(routines.Wait(seconds));
   world.Step(0.2);
-  EXPECT_THAT(Events(), ElementsAre("begin", "begin", "begin", "end"));
-  waiter.Owner().SetActive(false);
-  waiter.Owner().SetActive(true);
+  EXPECT_THAT(TakeEvents(), ElementsAre("begin", "begin", "begin", "end"));
+  routines.Owner().SetActive(false);
+  routines.Owner().SetActive(true);
   world.Step(1);
-  EXPECT_THAT(Events(), ElementsAre());
+  EXPECT_THAT(TakeEvents(), ElementsAre());
 
-  Future<std::string> answer;
-  waiter.Start(waiter.Ask(answer));
+  Future<std::string> future;
+  routines.Start(routines.WaitForText(future));
   world.Step(1);
-  answer("here");
-  answer("too late");
+  future("here");
+  future("too late");
   world.Frame(0.01);
-  EXPECT_THAT(Events(), ElementsAre("here"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("here"));
 }
 
-TEST_F(WorldTest, AStoppedRoutineEndsWhatItWaitsFor) {
-  Waiter& waiter = world.Root().AddChild("waiter").Add<Waiter>();
-  RoutineHandle both = waiter.Start(waiter.Both({}));
-  both.Stop();
+TEST_F(WorldTest, AStoppedRoutineAlsoStopsTheInnerOne) {
+  TestRoutines& routines = world.Root().AddChild("waiter").Add<TestRoutines>();
+  RoutineHandle waitingForBoth = routines.Start(routines.WaitForBoth({}));
+  waitingForBoth.Stop();
   world.Step(1);
-  EXPECT_THAT(Events(), ElementsAre("begin"));
-  both = waiter.Start(waiter.StopBoth(both));  // what it waits for begins after that
+  EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
+  // The inner routine starts after the outer one was stopped.
+  waitingForBoth = routines.Start(routines.StopWhileWaiting(waitingForBoth));
   world.Step(1);
-  EXPECT_THAT(Events(), ElementsAre("begin"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
 }
 
-TEST_F(WorldTest, WhoGoesInAHookLeavesTheOthersTheirs) {
-  struct Leaver : Component {
+TEST_F(WorldTest, HooksAreCalledEvenIfAnotherHookDestroysSiblings) {
+  struct SiblingDestroyer : Component {
     void OnHidden() override {
-      for (Object* gone : std::vector(Owner().Parent()->Children()))
-        if (gone->Name() != "other") gone->Destroy();
+      for (Object* sibling : std::vector(Owner().Parent()->Children()))
+        if (sibling->Name() != "other") sibling->Destroy();
     }
   };
-  COMPONENT(Leaver)
+  COMPONENT(SiblingDestroyer)
   Object& parent = world.Root().AddChild("parent");
   for (const char* name : {"first", "second"}) parent.AddChild(name);
-  parent.AddChild("leaver").Add<Leaver>();
-  parent.AddChild("other").Add<Witness>([](Witness& w) { w.mark = "other"; });
-  Events();
+  parent.AddChild("destroyer").Add<SiblingDestroyer>();
+  parent.AddChild("other").Add<EventRecorder>([](EventRecorder& recorder) { recorder.label = "other"; });
+  TakeEvents();
   parent.SetActive(false);
-  EXPECT_THAT(Events(), ElementsAre("other hidden"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("other hidden"));
 }
 
-TEST_F(WorldTest, ADestroyedObjectCantBePutAnywhere) {
-  Object& thing = Thing("thing");
-  thing.Destroy();
-  thing.SetParent(world.Root());
+TEST_F(WorldTest, ADestroyedObjectCantGetANewParent) {
+  Object& object = AddRecorder("object");
+  object.Destroy();
+  object.SetParent(world.Root());
   EXPECT_THAT(world.Root().Children(), ElementsAre());
 }
 
-TEST_F(WorldTest, ADeathMayBringMoreDeaths) {
-  struct Chain : Component {
+TEST_F(WorldTest, AnOnDestroyedHookMayDestroyMoreObjects) {
+  struct NextDestroyer : Component {
     Handle<Object> next;
     void OnDestroyed() override {
       events.push_back(Owner().Name());
       if (next) next->Destroy();
     }
   };
-  COMPONENT(Chain)
+  COMPONENT(NextDestroyer)
   Handle<Object> next;
   for (const char* name : {"c", "b", "a"}) {
     Object& object = world.Root().AddChild(name);
-    Waiter& waiter = object.Add<Waiter>();
-    waiter.Start(waiter.Wait(1));
-    object.Add<Chain>().next = next;
+    TestRoutines& routines = object.Add<TestRoutines>();
+    routines.Start(routines.Wait(1));
+    object.Add<NextDestroyer>().next = next;
     next = object;
   }
-  Events();
+  TakeEvents();
   next->Destroy();
   world.Step(2);
-  EXPECT_THAT(Events(), ElementsAre("a", "b", "c"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("a", "b", "c"));
 }
 
-TEST_F(WorldTest, ASignalToleratesChangesWhileItIsTold) {
+TEST_F(WorldTest, ListenersMayAddAndRemoveListenersDuringEmit) {
   Signal<> signal;
-  std::vector<Subscription> heard;
+  std::vector<Subscription> subscriptions;
   Subscription second;
-  heard.push_back(signal.Listen([&] {
+  subscriptions.push_back(signal.Listen([&] {
     events.push_back("first");
     second.End();
-    heard.push_back(signal.Listen([] { events.push_back("new"); }));
+    subscriptions.push_back(signal.Listen([] { events.push_back("new"); }));
   }));
   second = signal.Listen([] { events.push_back("second"); });
   signal.Emit();
-  EXPECT_THAT(Events(), ElementsAre("first"));
-  heard.resize(1);
+  EXPECT_THAT(TakeEvents(), ElementsAre("first"));
+  subscriptions.resize(1);
   signal.Emit();
-  EXPECT_THAT(Events(), ElementsAre("first"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("first"));
 }
 
-TEST_F(WorldTest, TemplatesMakeTreesWithSettingsAndReferences) {
-  const Template& house = *Template::Parse(R"({
-    "name": "House", "position": [1, 2], "Witness": {"mark": "house", "friendOf": "Door", "things": ["Room", "."]},
+TEST_F(WorldTest, ATemplateCreatesATreeWithSettingsAndReferences) {
+  const Template& houseTemplate = *Template::Parse(R"({
+    "name": "House", "position": [1, 2],
+    "EventRecorder": {"label": "house", "otherRecorder": "Door", "objects": ["Room", "."]},
     "children": [
-      {"name": "Room", "children": [{"name": "Door", "Witness": {"mark": "door", "friendOf": "House"}}]},
-      {"name": "Cellar", "active": false, "Witness": {"mark": "cellar"}}]})",
-                                           "house.json");
-  Object& made = house.Make(world.Root());
-  EXPECT_THAT(Events(), ElementsAre("house created", "door created", "cellar created", "house shown", "door shown"));
-  Witness& witness = *made.Get<Witness>();
-  EXPECT_EQ(witness.friendOf->mark, "door");
-  EXPECT_EQ(witness.friendOf->friendOf.Get(), &witness);
-  EXPECT_EQ(witness.things[1].Get(), &made);
-  EXPECT_EQ(made.Find<Witness>("Room/Door")->mark, "door");
+      {"name": "Room", "children": [{"name": "Door", "EventRecorder": {"label": "door", "otherRecorder": "House"}}]},
+      {"name": "Cellar", "active": false, "EventRecorder": {"label": "cellar"}}]})",
+                                                   "house.json");
+  Object& house = houseTemplate.Make(world.Root());
+  EXPECT_THAT(TakeEvents(),
+              ElementsAre("house created", "door created", "cellar created", "house shown", "door shown"));
+  EventRecorder& recorder = *house.Get<EventRecorder>();
+  EXPECT_EQ(recorder.otherRecorder->label, "door");
+  EXPECT_EQ(recorder.otherRecorder->otherRecorder.Get(), &recorder);
+  EXPECT_EQ(recorder.objects[1].Get(), &house);
+  EXPECT_EQ(house.Find<EventRecorder>("Room/Door")->label, "door");
 
-  witness.mark = "changed";
-  Object& copy = Copy(made, world.Root());
-  EXPECT_EQ(copy.Get<Witness>()->mark, "changed");
-  EXPECT_EQ(copy.Get<Witness>()->friendOf.Get(), copy.Find<Witness>("Door"));
+  recorder.label = "changed";
+  Object& copy = Copy(house, world.Root());
+  EXPECT_EQ(copy.Get<EventRecorder>()->label, "changed");
+  EXPECT_EQ(copy.Get<EventRecorder>()->otherRecorder.Get(), copy.Find<EventRecorder>("Door"));
 }
 
-TEST_F(WorldTest, AReferenceThatLeadsNowhereHasAHiddenStandIn) {
+TEST_F(WorldTest, AMissingObjectOfAReferenceIsReplacedByAHiddenOne) {
   Reports reports;
-  const Template& house =
-      *Template::Parse(R"({"name": "House", "Witness": {"mark": "house", "friendOf": "Hall/Door"}})", "house.json");
-  Witness& witness = *house.Make(world.Root()).Get<Witness>();
+  const Template& houseTemplate = *Template::Parse(
+      R"({"name": "House", "EventRecorder": {"label": "house", "otherRecorder": "Hall/Door"}})", "house.json");
+  EventRecorder& recorder = *houseTemplate.Make(world.Root()).Get<EventRecorder>();
   EXPECT_THAT(reports, ElementsAre("\"House\" refers to \"Hall/Door\", which is not in \"House\""));
-  ASSERT_TRUE(witness.friendOf);
-  EXPECT_FALSE(witness.friendOf->Owner().IsShown());
+  ASSERT_TRUE(recorder.otherRecorder);
+  EXPECT_FALSE(recorder.otherRecorder->Owner().IsShown());
 }
 
-TEST_F(WorldTest, AReferenceMakesUpForALackingComponent) {
+TEST_F(WorldTest, AMissingComponentOfAReferenceIsCreatedWhenItIsUsed) {
   Reports reports;
-  const Template& house =
-      *Template::Parse(R"({"Witness": {"friendOf": "Hall"}, "children": [{"name": "Hall"}]})", "house.json");
-  Witness& witness = *house.Make(world.Root()).Get<Witness>();
-  EXPECT_FALSE(witness.friendOf);  // who asks gets no stand-in
-  witness.friendOf->mark = "made";
-  EXPECT_EQ(witness.friendOf->mark, "made");
-  EXPECT_THAT(reports, ElementsAre("\"Hall\" has no Witness"));
+  const Template& houseTemplate =
+      *Template::Parse(R"({"EventRecorder": {"otherRecorder": "Hall"}, "children": [{"name": "Hall"}]})", "house.json");
+  EventRecorder& recorder = *houseTemplate.Make(world.Root()).Get<EventRecorder>();
+  EXPECT_FALSE(recorder.otherRecorder);  // a check doesn't create the component
+  recorder.otherRecorder->label = "made";
+  EXPECT_EQ(recorder.otherRecorder->label, "made");
+  EXPECT_THAT(reports, ElementsAre("\"Hall\" has no EventRecorder"));
 }
 
-TEST_F(WorldTest, HooksMayChangeWhatATemplateIsStillWaking) {
-  struct Meddler : Component {
-    Object& Part(std::string_view name) { return *Owner().Find(name); }
+TEST_F(WorldTest, HooksMayChangeObjectsThatAreStillBeingCreated) {
+  struct ChildChanger : Component {
+    Object& FindChild(std::string_view name) { return *Owner().Find(name); }
     void OnCreated() override {
-      Part("a").SetActive(true);
-      Part("b").SetActive(false);
-      Owner().Add<Witness>([](Witness& w) { w.mark = "new"; });
+      FindChild("a").SetActive(true);
+      FindChild("b").SetActive(false);
+      Owner().Add<EventRecorder>([](EventRecorder& recorder) { recorder.label = "new"; });
     }
     void OnShown() override {
-      Part("c").SetActive(true);
-      Part("d").SetActive(false);
-      Owner().Add<Witness>([](Witness& w) { w.mark = "newer"; });
+      FindChild("c").SetActive(true);
+      FindChild("d").SetActive(false);
+      Owner().Add<EventRecorder>([](EventRecorder& recorder) { recorder.label = "newer"; });
     }
   };
-  COMPONENT(Meddler)
-  Template::Parse(R"({"Meddler": {}, "children": [
-    {"name": "a", "active": false, "Witness": {"mark": "a"}}, {"name": "b", "Witness": {"mark": "b"}},
-    {"name": "c", "active": false, "Witness": {"mark": "c"}}, {"name": "d", "Witness": {"mark": "d"}}]})",
+  COMPONENT(ChildChanger)
+  Template::Parse(R"({"ChildChanger": {}, "children": [
+    {"name": "a", "active": false, "EventRecorder": {"label": "a"}}, {"name": "b", "EventRecorder": {"label": "b"}},
+    {"name": "c", "active": false, "EventRecorder": {"label": "c"}}, {"name": "d", "EventRecorder": {"label": "d"}}]})",
                   "meddler")
       ->Make(world.Root());
-  EXPECT_THAT(Events(), ElementsAre("new created", "new shown", "a created", "b created", "c created", "d created",
-                                    "c shown", "newer created", "newer shown", "a shown"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("new created", "new shown", "a created", "b created", "c created", "d created",
+                                        "c shown", "newer created", "newer shown", "a shown"));
 }
 
-TEST_F(WorldTest, FaultsOfATemplateAreReportedWithTheirPlace) {
+TEST_F(WorldTest, ErrorsInATemplateAreReportedWithTheirLine) {
   Reports reports;
-  Template::Parse(R"({"name": "A", "Witnes": {},
-    "Witness": {"mark": 3},
+  Template::Parse(R"({"name": "A", "EventRecordr": {},
+    "EventRecorder": {"label": 3},
     "use": "no/such",
     "parts": {"B": {}}})",
                   "a.json")

@@ -1,4 +1,4 @@
-// What a player has earned while he was away reaches him, however he went.
+// Rewards for the time in which the player is away, however he has left the game.
 #include "foundation/runtime/travel.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/quest_data.h"
@@ -14,15 +14,15 @@ namespace {
 constexpr int day = TimeManager::Day, hour = TimeManager::Hour;
 using enum CurrencyType;
 
-struct TimeAway : Program {
-  // One fire burns, and there is more than enough to cook.
-  TimeAway() {
+struct OfflineRewards : Program {
+  // The restaurant has one fire pit, and enough ingredients.
+  OfflineRewards() {
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
-    UserRestaurantData& diner = UserDataManager::UserRestaurantData;
-    diner.OpenFacilityDictionary.clear();
-    diner.AddOpenFacilityList(FacilityType::FirePit, 1, 1);
-    diner.AddOpenFacilityList(FacilityType::Table, 1, 1);
+    UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
+    restaurantData.OpenFacilityDictionary.clear();
+    restaurantData.AddOpenFacilityList(FacilityType::FirePit, 1, 1);
+    restaurantData.AddOpenFacilityList(FacilityType::Table, 1, 1);
     for (const auto& [type, amount] : {std::pair(Food_1001, 1), {Ingd_1001, 1000000}, {EnergyMax, 5000}})
       Owned().AddCurrency(type, amount);
     GameConfigManager::Instance()->EnergyRefillTime = 120;
@@ -30,19 +30,19 @@ struct TimeAway : Program {
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
   }
-  void Kill() {
+  void KillProgram() {
     now += world->time.real;
     world = nullptr;
     Store::Get().Close();
   }
-  // Makes it this time of the next day.
-  void SetClock(int secondOfDay) {
+  // Minimizes the game until the given time of the next day.
+  void LeaveUntil(int secondOfDay) {
     const double today = now + world->time.real;
     Leave(std::floor(today / day) * day + day + secondOfDay - today);
     EXPECT_TRUE(Arrive(GameStep::OutGame));
   }
-  static int Amount(CurrencyType type) { return Owned().GetCurrency(type).ToInt(); }
-  static int SoldToday() {
+  static int GetAmount(CurrencyType type) { return Owned().GetCurrency(type).ToInt(); }
+  static int CountDishesSoldToday() {
     for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest)
       if (row.QuestType == UserEventType::SellDish)
         return UserDataManager::UserDailyQuestData.GetDailyQuestProgress(row.QuestID).ToInt();
@@ -50,22 +50,22 @@ struct TimeAway : Program {
   }
 };
 
-TEST_F(TimeAway, PaysTheSameHoweverThePlayerLeft) {
-  const std::pair<const char*, std::function<void(double)>> ways[] = {
+TEST_F(OfflineRewards, AreTheSameHoweverThePlayerHasLeft) {
+  const std::pair<const char*, std::function<void(double)>> absences[] = {
       {"closed", [&](double seconds) { Close(), now += seconds, Start(); }},
-      {"killed", [&](double seconds) { Kill(), now += seconds, Start(); }},
-      {"minimised", [&](double seconds) { Leave(seconds); }},
-      {"minimised and killed", [&](double seconds) { world->Pause(true), Kill(), now += seconds, Start(); }},
+      {"killed", [&](double seconds) { KillProgram(), now += seconds, Start(); }},
+      {"minimized", [&](double seconds) { Leave(seconds); }},
+      {"minimized and killed", [&](double seconds) { world->Pause(true), KillProgram(), now += seconds, Start(); }},
       {"asleep", [&](double seconds) { now += seconds; }},
       {"asleep and closed", [&](double seconds) { now += seconds, Close(), Start(); }},
   };
   for (const double seconds : {8. * hour, 540.})
-    for (const bool inBattle : {false, true})
-      for (const auto& [name, leave] : ways) {
-        SCOPED_TRACE(fmt::format("{} {} for {} s", name, inBattle ? "in a battle" : "in the diner", seconds));
-        SetClock(day - 200);  // the night's sales belong to the new day
-        if (inBattle) Travel::Get().ToBattle({StageType::Normal, 1, 1});
-        EXPECT_TRUE(Arrive(inBattle ? GameStep::InGame : GameStep::OutGame));
+    for (const bool isInBattle : {false, true})
+      for (const auto& [name, leave] : absences) {
+        SCOPED_TRACE(fmt::format("{} {} for {} s", name, isInBattle ? "in a battle" : "in the restaurant", seconds));
+        LeaveUntil(day - 200);  // the sales of the night count for the quests of the new day
+        if (isInBattle) Travel::Get().ToBattle({StageType::Normal, 1, 1});
+        EXPECT_TRUE(Arrive(isInBattle ? GameStep::InGame : GameStep::OutGame));
         UserShopData& shop = UserDataManager::UserShopData;
         shop.SetSpecialRecruitState(true);
         UserDataManager::SetSpecialRecruitTime(TimeManager::GetCurrentTime(true) + 500);
@@ -74,85 +74,89 @@ TEST_F(TimeAway, PaysTheSameHoweverThePlayerLeft) {
         UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
         attendance.AttendanceDay = 1;
         attendance.Save(false);
-        const int stock = Amount(Ingd_1001), mails = int(UserDataManager::UserMailData.LocalRewardInfoList.size());
-        world->Step(12);  // until all is saved
+        const int previousIngredients = GetAmount(Ingd_1001),
+                  previousMails = int(UserDataManager::UserMailData.LocalRewardInfoList.size());
+        world->Step(12);  // until everything is saved
         leave(seconds);
         world->Step(0.1);
         if (Session::Current().GameStep == GameStep::InGame) Travel::Get().ToRestaurant();
         EXPECT_TRUE(Arrive(GameStep::OutGame));
         world->Step(1.1);
 
-        const int sold = stock - Amount(Ingd_1001);
-        EXPECT_NEAR(sold, seconds / GameConfigManager::Instance()->OfflineSecondsPerDish, 3);
-        EXPECT_GE(OutGameStage::Instance()->OfflineSales, sold - 3);  // a cook tells him
-        EXPECT_GE(SoldToday(), std::min(sold, 50) - 3);
-        EXPECT_NEAR(Amount(Energy), seconds / 120, 1);
-        EXPECT_EQ(Amount(DungeonTicket_Gold), GameConfigManager::Instance()->DungeonTicketRefillMaxCount);
+        const int soldDishes = previousIngredients - GetAmount(Ingd_1001);
+        EXPECT_NEAR(soldDishes, seconds / GameConfigManager::Instance()->OfflineSecondsPerDish, 3);
+        EXPECT_GE(OutGameStage::Instance()->OfflineSales, soldDishes - 3);  // a cook tells the player this number
+        EXPECT_GE(CountDishesSoldToday(), std::min(soldDishes, 50) - 3);
+        EXPECT_NEAR(GetAmount(Energy), seconds / 120, 1);
+        EXPECT_EQ(GetAmount(DungeonTicket_Gold), GameConfigManager::Instance()->DungeonTicketRefillMaxCount);
         EXPECT_EQ(attendance.AttendanceDay, 2);
-        EXPECT_EQ(UserDataManager::UserMailData.LocalRewardInfoList.size(), mails);
+        EXPECT_EQ(UserDataManager::UserMailData.LocalRewardInfoList.size(), previousMails);
         EXPECT_FALSE(shop.IsSpecialRecruitState);
       }
 }
 
-TEST_F(TimeAway, AJourneyChangesNoSales) {
-  const double away = 8 * hour;
-  for (const double flight : {-9. * hour, 9. * hour}) {
-    const int stock = Amount(Ingd_1001);
-    Close(), now += away, zone += flight, Start();
+TEST_F(OfflineRewards, DontChangeWithTheTimeZone) {
+  const double offlineSeconds = 8 * hour;
+  for (const double zoneChange : {-9. * hour, 9. * hour}) {
+    const int previousIngredients = GetAmount(Ingd_1001);
+    Close(), now += offlineSeconds, zone += zoneChange, Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
-    EXPECT_NEAR(stock - Amount(Ingd_1001), away / GameConfigManager::Instance()->OfflineSecondsPerDish, 3) << flight;
+    EXPECT_NEAR(previousIngredients - GetAmount(Ingd_1001),
+                offlineSeconds / GameConfigManager::Instance()->OfflineSecondsPerDish, 3)
+        << zoneChange;
   }
 }
 
-TEST_F(TimeAway, AJourneyBringsNothingButAnotherMidnight) {
+TEST_F(OfflineRewards, OfADayCantBeReceivedTwiceByAJourney) {
   UserShopData& shop = UserDataManager::UserShopData;
-  SetClock(12 * hour);
+  LeaveUntil(12 * hour);
   shop.SetSpecialRecruitState(true);
-  Owned().RemoveCurrency(Energy, Amount(Energy));
-  const int energy = Amount(Energy), end = UserDataManager::SpecialRecruitTime();
+  Owned().RemoveCurrency(Energy, GetAmount(Energy));
+  const int previousEnergy = GetAmount(Energy), recruitTime = UserDataManager::SpecialRecruitTime();
   struct Flight {
     int hours;
-    const char* left;  // of the day
+    const char* remainingTime;  // until the end of the day
   };
-  for (const auto& [hours, left] : {Flight{9, "02:59"}, {-18, "20:59"}, {14, "06:59"}}) {
+  for (const auto& [hours, remainingTime] : {Flight{9, "02:59"}, {-18, "20:59"}, {14, "06:59"}}) {
     SCOPED_TRACE(hours);
     Close(), zone += hours * hour, Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
     world->Step(1.1);
-    EXPECT_LE(Amount(Energy), energy + 1);
+    EXPECT_LE(GetAmount(Energy), previousEnergy + 1);
     EXPECT_TRUE(shop.IsSpecialRecruitState);
-    EXPECT_EQ(UserDataManager::SpecialRecruitTime(), end);
-    UIPopup_QuestList& quests = *UIPopup_QuestList::Open();
+    EXPECT_EQ(UserDataManager::SpecialRecruitTime(), recruitTime);
+    UIPopup_QuestList& questList = *UIPopup_QuestList::Open();
     world->Step(0.5);
-    EXPECT_THAT(quests.Owner().Find("txt_ResetTime")->All<Label>().front()->text, testing::StartsWith(left));
-    quests.Close();
+    EXPECT_THAT(questList.Owner().Find("txt_ResetTime")->All<Label>().front()->text,
+                testing::StartsWith(remainingTime));
+    questList.Close();
   }
   Close(), now += 1200, Start();
   EXPECT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_NEAR(Amount(Energy), energy + 10, 1);
+  EXPECT_NEAR(GetAmount(Energy), previousEnergy + 10, 1);
 }
 
-TEST_F(TimeAway, AWrongClockCostsNoDay) {
+TEST_F(OfflineRewards, OfTheNextDayAreNotLostAfterAWrongClock) {
   using Data = UserDataManager;
-  for (const double trip : {5. * hour, 60. * day, 365. * day}) {
-    SCOPED_TRACE(trip);
-    SetClock(12 * hour);
-    for (const double seconds : {trip, -trip}) {
+  for (const double error : {5. * hour, 60. * day, 365. * day}) {
+    SCOPED_TRACE(error);
+    LeaveUntil(12 * hour);
+    for (const double seconds : {error, -error}) {
       Close(), now += seconds, Start();
       EXPECT_TRUE(Arrive(GameStep::OutGame));
       world->Step(1);
     }
-    UIPopup_QuestList& quests = *UIPopup_QuestList::Open();
+    UIPopup_QuestList& questList = *UIPopup_QuestList::Open();
     world->Step(0.5);
-    EXPECT_THAT(quests.Owner().Find("txt_ResetTime")->All<Label>().front()->text, testing::StartsWith("11:59"));
-    quests.Close();
+    EXPECT_THAT(questList.Owner().Find("txt_ResetTime")->All<Label>().front()->text, testing::StartsWith("11:59"));
+    questList.Close();
 
     Owned().ResetCurrency(DungeonTicket_Gold);
     Data::UserAttendanceData.AttendanceDay = 1;
     Data::UserAttendanceData.Save(false);
     EXPECT_TRUE(Data::UserShopData.SoldOutDailyShopItem(1));
-    SetClock(12 * hour);
-    EXPECT_EQ(Amount(DungeonTicket_Gold), GameConfigManager::Instance()->DungeonTicketRefillMaxCount);
+    LeaveUntil(12 * hour);
+    EXPECT_EQ(GetAmount(DungeonTicket_Gold), GameConfigManager::Instance()->DungeonTicketRefillMaxCount);
     EXPECT_EQ(Data::UserAttendanceData.AttendanceDay, 2);
     EXPECT_FALSE(Data::UserShopData.GetDailyShopInfo(1)->SoldOut);
     EXPECT_EQ(Data::UserDailyQuestData.Day, TimeManager::GetCurrentDay(false));

@@ -1,4 +1,4 @@
-// Each dungeon, from its door to the diner.
+// Each type of battle, from its start to the return to the restaurant.
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
 #include "battle/stage/managers.h"
@@ -14,52 +14,53 @@
 namespace {
 using enum StageType;
 
-// "Closed" is the window, "dead" a program that nobody could tell; asked is whether to rebuild the wall.
-#define ENDS(X)          \
-  X(Won, 0)              \
-  X(Lost, 1)             \
-  X(Left, 2)             \
-  X(Reloaded, 3)         \
-  X(Closed, 4)           \
-  X(AskedThenClosed, 5)  \
-  X(ResultThenClosed, 6) \
-  X(PausedThenDead, 7)   \
-  X(WonThenDead, 8)      \
-  X(PonderedThenDead, 9) \
-  X(BoxThenDead, 10)
+// The ways in which a battle can end. "Closed" means that the player closes the window, and "Killed" that the program
+// gets no chance to react.
+#define ENDS(X)               \
+  X(Won, 0)                   \
+  X(Lost, 1)                  \
+  X(Abandoned, 2)             \
+  X(Reloaded, 3)              \
+  X(Closed, 4)                \
+  X(ReviveOfferThenClosed, 5) \
+  X(ResultThenClosed, 6)      \
+  X(PausedThenKilled, 7)      \
+  X(WonThenKilled, 8)         \
+  X(ExitPopupThenKilled, 9)   \
+  X(BoxThenKilled, 10)
 ENUM(End, int, ENDS)
 
-struct DungeonWays : Program {
-  // What counts as its gain; the rift's is its board's score.
-  static BigInteger Owned(StageType type) {
+struct Dungeons : Program {
+  // Returns the player's amount of the battle's reward; for the rift, his points on the leaderboard.
+  static BigInteger GetRewardAmount(StageType type) {
     if (type == Dungeon_Rift)
       return UserDataManager::UserRiftData.RiftPoint + UserDataManager::UserRiftData.UnsentPoint;
     if (type == Dungeon_Ingredient) {
       BigInteger sum;
-      for (const auto& [kind, count] :
+      for (const auto& [currencyType, count] :
            Table_Dungeon::Instance()->GetTableDungeonData(type, 1)->RewardCurrencyDictionary)
-        sum += Program::Owned().GetRealCurrency(kind);
+        sum += Program::Owned().GetRealCurrency(currencyType);
       return sum;
     }
     return Program::Owned().GetRealCurrency(type == Dungeon_Stone ? CurrencyType::HeroStone_Water : CurrencyType::Gold);
   }
 
-  void Play(StageType type) {
+  void StartBattle(StageType type) {
     Travel::Get().ToBattle({.stageType = type, .stageNo = 1, .stone = CurrencyType::HeroStone_Water});
-    Travel::Get().ToBattle({.stageNo = 1});  // a second finger
+    Travel::Get().ToBattle({.stageNo = 1});  // a second call is ignored
     ASSERT_TRUE(Arrive(GameStep::InGame));
     for (int i = 0; i < 12; ++i) ClosePopup("UIPopup_SkillSelect"), world->Step(0.1);
     ASSERT_EQ(InGameStage::Instance()->Setup.stageType, type);
   }
-  void FellAll() {
+  void KillAllMonsters() {
     InGameStage& stage = *InGameStage::Instance();
     for (const Handle<MonsterController>& monster :
          std::vector(stage.Spawner->GetMonsters().begin(), stage.Spawner->GetMonsters().end()))
       if (monster && (stage.IsResourceDungeon())) monster->HP->TakeDamage({}, 1e9f);
     if (!stage.IsResourceDungeon()) stage.SetStageClear();
   }
-  // Tells what the screen promises from then on.
-  BigInteger Earn(StageType type) {
+  // Earns a part of the reward. Returns the amount that the screen shows.
+  BigInteger EarnPart(StageType type) {
     InGameStage& stage = *InGameStage::Instance();
     if (type == Dungeon_Ingredient) {
       stage.Spawner->GetMonsters()[0]->HP->TakeDamage({}, 1e9f);
@@ -67,13 +68,14 @@ struct DungeonWays : Program {
       HPController& target = *stage.Spawner->GetBosses()[0]->HP;
       target.TakeDamage({}, target.MaxHP * 0.5f);
     } else {
-      constexpr int lying = 3;
-      stage.Drops->GenerateCurrency(type == Dungeon_Rift ? CurrencyType::RiftPoint : CurrencyType::Gold, lying, {0, 0});
-      return lying;
+      constexpr int droppedAmount = 3;
+      stage.Drops->GenerateCurrency(type == Dungeon_Rift ? CurrencyType::RiftPoint : CurrencyType::Gold, droppedAmount,
+                                    {0, 0});
+      return droppedAmount;
     }
     return stage.GetRewardSoFar().second;
   }
-  void Die() {
+  void KillAndRestart() {
     now += world->time.real;
     world = nullptr;
     Store::Get().Close();
@@ -81,42 +83,42 @@ struct DungeonWays : Program {
   }
 };
 
-TEST_F(DungeonWays, PayWhatWasShownHoweverTheyEnd) {
+TEST_F(Dungeons, PayTheShownRewardHoweverTheyEnd) {
   Start();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   for (const StageType type :
        {Normal, Dungeon_Stone, Dungeon_Gold, Dungeon_Ingredient, Dungeon_InfinityTower, Dungeon_Rift})
     for (const End end : members<End>) {
       SCOPED_TRACE(Name(type) + " " + Name(end));
-      const bool isWon = end == End::Won || end == End::WonThenDead, isDungeon = type != Normal;
+      const bool isWon = end == End::Won || end == End::WonThenKilled, isDungeon = type != Normal;
       if (isDungeon) UserDataManager::SetDungeonLv(type, 1);
       UserDataManager::UserInfinityData.ReceivedNormalRewardList.clear();
-      const bool isResource = type == Dungeon_Stone || type == Dungeon_Gold || type == Dungeon_Ingredient;
-      // There nobody attacks the wall, and there are no boxes.
-      if (isResource && (end == End::AskedThenClosed || end == End::BoxThenDead)) continue;
-      const BigInteger before = Owned(type);
-      Play(type);
+      const bool isResourceDungeon = type == Dungeon_Stone || type == Dungeon_Gold || type == Dungeon_Ingredient;
+      // In these dungeons, the wall isn't attacked, and there are no boxes.
+      if (isResourceDungeon && (end == End::ReviveOfferThenClosed || end == End::BoxThenKilled)) continue;
+      const BigInteger previousAmount = GetRewardAmount(type);
+      StartBattle(type);
       InGameStage& stage = *InGameStage::Instance();
-      BigInteger shown = Earn(type);
-      if (isWon) FellAll(), shown = stage.GetRewardSoFar().second;
-      const auto fall = [&] { isResource ? stage.SetStageFail() : stage.Wall->HP().TakeDamage({}, 1e9f); };
-      const auto confirm = [&] { world->Step(5), Tap("Confirm/In"); };
+      BigInteger shownReward = EarnPart(type);
+      if (isWon) KillAllMonsters(), shownReward = stage.GetRewardSoFar().second;
+      const auto loseBattle = [&] { isResourceDungeon ? stage.SetStageFail() : stage.Wall->HP().TakeDamage({}, 1e9f); };
+      const auto confirmResult = [&] { world->Step(5), Tap("Confirm/In"); };
       switch (end) {
-        case End::Won: confirm(); break;
+        case End::Won: confirmResult(); break;
         case End::Lost:
-          fall();
+          loseBattle();
           ClosePopup("UIPopup_UseItem_Revive");
-          confirm();
+          confirmResult();
           break;
-        case End::Left:
+        case End::Abandoned:
           Back();
           world->Step(0.5);
           Tap("Buttons/Leave");
           break;
         case End::Reloaded: Travel::Get().Reload(); break;
         case End::Closed: Close(), Start(); break;
-        case End::AskedThenClosed:
-          fall();
+        case End::ReviveOfferThenClosed:
+          loseBattle();
           EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Revive"));
           Close(), Start();
           break;
@@ -125,73 +127,75 @@ TEST_F(DungeonWays, PayWhatWasShownHoweverTheyEnd) {
           world->Step(5);
           Close(), Start();
           break;
-        case End::PausedThenDead:
+        case End::PausedThenKilled:
           world->Pause(true);
-          Die();
+          KillAndRestart();
           break;
-        case End::WonThenDead:
+        case End::WonThenKilled:
           world->Frame(1 / 60.0);
-          Die();
+          KillAndRestart();
           break;
-        case End::PonderedThenDead:  // whether to leave
-          if (!isResource) stage.Drops->CollectIngredient();
+        case End::ExitPopupThenKilled:  // killed while the popup is open that asks whether to leave the battle
+          if (!isResourceDungeon) stage.Drops->CollectIngredient();
           world->Step(2);
           Back();
-          shown = stage.GetRewardSoFar().second;
-          Die();
+          shownReward = stage.GetRewardSoFar().second;
+          KillAndRestart();
           break;
-        case End::BoxThenDead:
+        case End::BoxThenKilled:
           stage.Drops->CollectIngredient();
           world->Step(2);
           stage.Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
-          shown = stage.GetRewardSoFar().second;
+          shownReward = stage.GetRewardSoFar().second;
           world->Step(1);
-          Die();
+          KillAndRestart();
           break;
       }
       ASSERT_TRUE(Arrive(GameStep::OutGame));
       if (isDungeon) {
         EXPECT_EQ(UserDataManager::GetDungeonLv(type), type != Dungeon_Rift && isWon ? 2 : 1);
       }
-      const BigInteger gained = Owned(type) - before;
-      EXPECT_GT(gained, 0);
+      const BigInteger receivedReward = GetRewardAmount(type) - previousAmount;
+      EXPECT_GT(receivedReward, 0);
       if (type != Dungeon_InfinityTower || !isWon) {
-        EXPECT_EQ(gained, shown);
+        EXPECT_EQ(receivedReward, shownReward);
       }
       world->Step(3);
       Close(), Start();
       ASSERT_TRUE(Arrive(GameStep::OutGame));
-      EXPECT_EQ(Owned(type) - before, gained) << "lost, or paid twice";
+      EXPECT_EQ(GetRewardAmount(type) - previousAmount, receivedReward) << "the reward was lost or paid twice";
     }
   EXPECT_THAT(errors, testing::IsEmpty());
   EXPECT_THAT(warnings, testing::IsEmpty());
 }
 
-// Who fights as the week ends, or while no board answers, hears what becomes of his points.
-TEST_F(DungeonWays, RiftPointsCountOrTheScreenSaysWhyNot) {
+// If the week ends during a battle, or no leaderboard responds, the player is told what happens to his points.
+TEST_F(Dungeons, RiftPointsAreCountedOrTheirLossIsExplained) {
   Start();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   for (int level = 1; level <= 20; ++level) UserDataManager::AddClearStage((level - 1) / 10 + 1, (level - 1) % 10 + 1);
-  RankDataManager& ranks = *RankDataManager::Instance();
+  RankDataManager& rankManager = *RankDataManager::Instance();
   UserRiftData& rift = UserDataManager::UserRiftData;
-  ranks.RequestRiftGetWeekState(0);
+  rankManager.RequestRiftGetWeekState(0);
   world->Step(0.1);
   const int week = rift.WeekNo;
-  Play(Dungeon_Rift);
-  const auto win = [](int points) { InGameStage::Instance()->Drops->AddCurrency(CurrencyType::RiftPoint, points); };
-  const auto notice = [&] {
-    const Object* shown = world->Root().Find("UIPopup_GeneralNotify");
+  StartBattle(Dungeon_Rift);
+  const auto addRiftPoints = [](int points) {
+    InGameStage::Instance()->Drops->AddCurrency(CurrencyType::RiftPoint, points);
+  };
+  const auto getNotificationText = [&] {
+    const Object* notification = world->Root().Find("UIPopup_GeneralNotify");
     std::string text;
-    for (const Label* label : shown ? shown->All<Label>() : std::vector<Label*>()) text += label->text;
+    for (const Label* label : notification ? notification->All<Label>() : std::vector<Label*>()) text += label->text;
     return text;
   };
-  win(83);
-  now += ranks.currentState.GetRemainTime() + 5;
+  addRiftPoints(83);
+  now += rankManager.currentState.GetRemainTime() + 5;
   world->Step(2);
-  win(89);
+  addRiftPoints(89);
   InGameStage::Instance()->SetStageFail();
   world->Step(0.2);
-  EXPECT_THAT(notice(), testing::HasSubstr("172"));
+  EXPECT_THAT(getNotificationText(), testing::HasSubstr("172"));
   EXPECT_EQ(InGameStage::Instance()->GetRewardSoFar().second, 0);
   world->Step(5);
   Tap("Confirm/In");
@@ -200,22 +204,23 @@ TEST_F(DungeonWays, RiftPointsCountOrTheScreenSaysWhyNot) {
   EXPECT_EQ(rift.WeekNo, week + 1);
   EXPECT_EQ(rift.RiftPoint + rift.UnsentPoint, 0);
 
-  // A board that was silent has them as soon as he comes home, or looks at the rift.
-  const auto board =
-      std::exchange(ranks.server, [](auto&&, auto&&, auto&& answered) { answered(ServerResponse("0")); });
-  Play(Dungeon_Rift);
-  win(40);
+  // Points that a leaderboard hasn't received are sent again when the player returns to the restaurant, or opens the
+  // page of the rift.
+  const auto originalServer =
+      std::exchange(rankManager.server, [](auto&&, auto&&, auto&& onResponse) { onResponse(ServerResponse("0")); });
+  StartBattle(Dungeon_Rift);
+  addRiftPoints(40);
   InGameStage::Instance()->Abandon();
   Travel::Get().ToRestaurant();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   world->Step(0.1);
   EXPECT_EQ(rift.UnsentPoint, 40);
-  ranks.server = board;
-  ranks.RefreshRiftRank();
+  rankManager.server = originalServer;
+  rankManager.RefreshRiftRank();
   world->Step(0.1);
   EXPECT_EQ(rift.RiftPoint, 40);
-  Play(Dungeon_Rift);
-  win(2);
+  StartBattle(Dungeon_Rift);
+  addRiftPoints(2);
   Travel::Get().ToRestaurant();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   world->Step(0.1);

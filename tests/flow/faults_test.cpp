@@ -1,4 +1,4 @@
-// The game comes up whatever fails around it, and loses nothing.
+// The game starts and loses nothing if servers, services or files fail.
 #include <fcntl.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
@@ -23,7 +23,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
-// Takes connections, and says nothing.
+// A server that accepts connections, but never responds.
 class SilentServer {
  public:
   SilentServer() {
@@ -41,9 +41,9 @@ class SilentServer {
   int socket_ = socket(AF_INET, SOCK_STREAM, 0);
 };
 
-struct Faults : Program {
-  // Somebody who has 50 gold.
-  Faults() {
+struct FaultTolerance : Program {
+  // The player has 50 gold.
+  FaultTolerance() {
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
     Owned().AddCurrency(CurrencyType::Gold, 50);
@@ -62,29 +62,31 @@ struct Faults : Program {
   static void Damage(const std::string& file) { WriteFile(DataFolder(file), "\x1f damaged"); }
 };
 
-const auto silent = [](const auto&) {};
-// Says once that the save has changed.
-auto OtherSave() {
-  return [asked = false](const auto& answer) mutable {
-    answer(std::exchange(asked, true) ? SaveConflictResult::Done : SaveConflictResult::OtherSave);
+const auto ignoreRequest = [](const auto&) {};
+// Returns a function that reports another save at the first call, and none later.
+auto ReportOtherSaveOnce() {
+  return [wasCalled = false](const auto& callback) mutable {
+    callback(std::exchange(wasCalled, true) ? SaveConflictResult::Done : SaveConflictResult::OtherSave);
   };
 }
 
-TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
+TEST_F(FaultTolerance, TheGameStartsWhateverServiceOrFileFails) {
   const SilentServer server;
-  const auto signIn = [](auto ask) { return [ask] { GooglePlayGame::Instance()->login.request = ask; }; };
-  const auto account = [](auto question, auto ask) {
-    return [=] { (PlatformLoginManager::Instance()->*question).request = ask; };
+  const auto replaceSignIn = [](auto request) {
+    return [request] { GooglePlayGame::Instance()->login.request = request; };
+  };
+  const auto replaceAccountCheck = [](auto check, auto request) {
+    return [=] { (PlatformLoginManager::Instance()->*check).request = request; };
   };
   const struct {
     const char* name;
-    std::function<void()> files;  // before the start
-    std::function<void()> services;
-    const char* report = "";  // what the player's log says; nothing else may be an error
+    std::function<void()> changeFiles;  // called before the start
+    std::function<void()> replaceServices;
+    const char* report = "";  // a part of the expected error or warning; others are not allowed
   } cases[] = {
       {"no network", [] { SetPacks("http://127.0.0.1:1", "http://127.0.0.1:1"); }, {}},
-      {"silent index", [&] { SetPacks(server.address, server.address); }, {}, "LoadAssetBundle Timeout"},
-      {"silent pack",
+      {"index without a response", [&] { SetPacks(server.address, server.address); }, {}, "LoadAssetBundle Timeout"},
+      {"pack without a response",
        [&] {
          PublishPack(AssetBundleManager::MakePack({{"Table_Tips", "{}"}}));
          SetPacks(CacheFolder("host"), server.address);
@@ -101,7 +103,7 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
       {"tables that can't be read",
        [] {
          AssetBundleManager::Files files;
-         for (const TableKind& kind : TableKind::All()) files[std::string(kind.name)] = "{\"Rows\": [}";
+         for (const TableKind& tableKind : TableKind::All()) files[std::string(tableKind.name)] = "{\"Rows\": [}";
          PublishPack(AssetBundleManager::MakePack(files));
          SetPacks(CacheFolder("host"), CacheFolder("host"));
        },
@@ -110,43 +112,50 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
       {"empty tables",
        [] {
          AssetBundleManager::Files files;
-         for (const TableKind& kind : TableKind::All()) files[std::string(kind.name)] = "{}";
+         for (const TableKind& tableKind : TableKind::All()) files[std::string(tableKind.name)] = "{}";
          PublishPack(AssetBundleManager::MakePack(files));
          SetPacks(CacheFolder("host"), CacheFolder("host"));
        },
        {}},
-      {"silent start check", {}, [] { NorvaneService::Instance()->check = [](const auto&) {}; }, "doesn't answer"},
-      {"silent servers",
+      {"start check without a response",
+       {},
+       [] { NorvaneService::Instance()->check = [](const auto&) {}; },
+       "doesn't respond"},
+      {"servers without a response",
        [] {
          WriteFile(DataFolder("settings.json"), "{\"testMode\": true}");
          transport = [](const auto&...) {};
        },
        {},
-       "doesn't answer"},
-      {"start check answers twice",
+       "doesn't respond"},
+      {"start check responds twice",
        {},
        [] {
-         NorvaneService::Instance()->check = [](const auto& answer) {
+         NorvaneService::Instance()->check = [](const auto& callback) {
            const NorvaneInitCheckInfo info{.userState = 1, .needUpdate = -1};
-           answer(&info), answer(nullptr);
+           callback(&info), callback(nullptr);
          };
        }},
-      {"silent sign-in", {}, signIn(silent), "doesn't answer"},
-      {"sign-in answers twice", {}, signIn([](const auto& answer) { answer(false), answer(true); })},
-      {"silent account check", {}, account(&PlatformLoginManager::checkLogin, silent), "doesn't answer"},
-      {"account check answers twice",
+      {"sign-in without a response", {}, replaceSignIn(ignoreRequest), "doesn't respond"},
+      {"sign-in responds twice", {}, replaceSignIn([](const auto& callback) { callback(false), callback(true); })},
+      {"account check without a response",
        {},
-       account(&PlatformLoginManager::checkLogin,
-               [](const auto& answer) { answer(SaveConflictResult::Done), answer(SaveConflictResult::OtherSave); })},
-      {"another account's save", {}, account(&PlatformLoginManager::checkLogin, OtherSave())},
-      {"another device's save", {}, account(&PlatformLoginManager::checkDevice, OtherSave())},
-      {"another save and a silent server",
+       replaceAccountCheck(&PlatformLoginManager::checkLogin, ignoreRequest),
+       "doesn't respond"},
+      {"account check responds twice",
+       {},
+       replaceAccountCheck(
+           &PlatformLoginManager::checkLogin,
+           [](const auto& callback) { callback(SaveConflictResult::Done), callback(SaveConflictResult::OtherSave); })},
+      {"another account's save", {}, replaceAccountCheck(&PlatformLoginManager::checkLogin, ReportOtherSaveOnce())},
+      {"another device's save", {}, replaceAccountCheck(&PlatformLoginManager::checkDevice, ReportOtherSaveOnce())},
+      {"another save and a server without a response",
        {},
        [&] {
-         account(&PlatformLoginManager::checkLogin, OtherSave())();
-         account(&PlatformLoginManager::updateDevice, silent)();
+         replaceAccountCheck(&PlatformLoginManager::checkLogin, ReportOtherSaveOnce())();
+         replaceAccountCheck(&PlatformLoginManager::updateDevice, ignoreRequest)();
        },
-       "doesn't answer"},
+       "doesn't respond"},
       {"damaged store", [] { Damage("store"); }, {}, "store"},
       {"damaged key", [] { Damage("store.key"); }, {}},
       {"damaged settings", [] { Damage("settings.json"); }, {}, "settings.json"},
@@ -154,9 +163,9 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     errors.clear(), warnings.clear();
-    if (c.files) c.files();
+    if (c.changeFiles) c.changeFiles();
     Start();
-    if (c.services) c.services();
+    if (c.replaceServices) c.replaceServices();
     EXPECT_TRUE(Arrive(GameStep::OutGame, 100));
     EXPECT_EQ(Gold(), 50);
     EXPECT_EQ(UserDataManager::UserHeroData.GetDeck(1).size(), 5);
@@ -175,77 +184,77 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
   }
 }
 
-TEST_F(Faults, AnotherSaveCountsHoweverLateItIsTold) {
+TEST_F(FaultTolerance, AnotherSaveIsLoadedEvenIfTheCheckRespondsLate) {
   Start();
-  std::vector<PlatformLoginManager::Callback> asked;
-  PlatformLoginManager::Instance()->checkLogin.request = [&](const auto& answer) {
-    asked.push_back(answer);
-    if (asked.size() > 1) answer(SaveConflictResult::Done);
+  std::vector<PlatformLoginManager::Callback> callbacks;
+  PlatformLoginManager::Instance()->checkLogin.request = [&](const auto& callback) {
+    callbacks.push_back(callback);
+    if (callbacks.size() > 1) callback(SaveConflictResult::Done);
   };
   EXPECT_TRUE(Arrive(GameStep::OutGame, 100));
-  asked.front()(SaveConflictResult::OtherSave);
+  callbacks.front()(SaveConflictResult::OtherSave);
   world->Frame(0.01);
   EXPECT_TRUE(Session::Current().IsLoading);
   EXPECT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_EQ(asked.size(), 2);
+  EXPECT_EQ(callbacks.size(), 2);
 }
 
-// Only the store itself was copied from another device, without the key of its saves.
-TEST_F(Faults, ForeignSavesAreKept) {
+// The player has copied the store from another device, but not the key of its saves.
+TEST_F(FaultTolerance, SavesThatCantBeDecryptedAreKept) {
   Damage("store.key"), Damage("store.key.copy");
   Start();
-  EXPECT_TRUE(Arrive(GameStep::InGame));  // he begins anew
+  EXPECT_TRUE(Arrive(GameStep::InGame));  // starts as a new player
   EXPECT_EQ(Gold(), 0);
-  EXPECT_THAT(errors, Contains(HasSubstr("They will be kept")));
+  EXPECT_THAT(errors, Contains(HasSubstr("The unreadable saves will be kept")));
   EXPECT_TRUE(Store::Get().Has("UserResourceData.kept"));
 }
 
-TEST_F(Faults, OnlyAStoresBuildIsAskedToUpdate) {
-  const auto start = [&](const char* installer, int needUpdate) {
+TEST_F(FaultTolerance, OnlyBuildsFromAnAppStoreShowTheUpdatePopup) {
+  const auto startWithUpdate = [&](const char* installer, int needUpdate) {
     Start();
     GameManager::Instance()->installer = installer;
-    NorvaneService::Instance()->check = [needUpdate](const auto& answer) {
+    NorvaneService::Instance()->check = [needUpdate](const auto& callback) {
       const NorvaneInitCheckInfo info{.userState = 1, .needUpdate = needUpdate};
-      answer(&info);
+      callback(&info);
     };
     return Arrive(GameStep::OutGame) > 0;
   };
-  EXPECT_TRUE(start("", 1));
+  EXPECT_TRUE(startWithUpdate("", 1));
   Close();
-  EXPECT_FALSE(start("com.android.vending", 1));
+  EXPECT_FALSE(startWithUpdate("com.android.vending", 1));
   EXPECT_FALSE(IsShown("buttonPlay"));
   Close();
-  EXPECT_FALSE(start("com.android.vending", 2));
+  EXPECT_FALSE(startWithUpdate("com.android.vending", 2));
   Tap("buttonPlay");
   EXPECT_TRUE(Arrive(GameStep::OutGame));
 }
 
-// What was played must not count as time away.
-TEST_F(Faults, ClosingTheWindowEndsTheTimePlayed) {
-  const auto lastManaged = [] { return *UserDataManager::UserRestaurantData.LastManageTime; };
-  for (const bool isMinimised : {false, true}) {
+// The time in which the game was open must not count as time offline.
+TEST_F(FaultTolerance, ClosingTheWindowSavesTheEndOfThePlayTime) {
+  const auto getLastPlayTime = [] { return *UserDataManager::UserRestaurantData.LastManageTime; };
+  for (const bool isMinimized : {false, true}) {
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
     world->Step(100);
-    const int played = TimeManager::GetCurrentTime(false);
-    if (isMinimised) world->Pause(true), now += 500;
+    const int closeTime = TimeManager::GetCurrentTime(false);
+    if (isMinimized) world->Pause(true), now += 500;
     Close();
     now += 500;
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
-    EXPECT_EQ(lastManaged(), played) << isMinimised;
+    EXPECT_EQ(getLastPlayTime(), closeTime) << isMinimized;
     Close();
   }
-  now -= 30 * TimeManager::Day;  // after a clock that ran ahead
+  now -= 30 * TimeManager::Day;  // the device's clock was ahead before
   Start();
   EXPECT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_LE(lastManaged(), TimeManager::GetCurrentTime(false));
+  EXPECT_LE(getLastPlayTime(), TimeManager::GetCurrentTime(false));
 }
 
-TEST_F(Faults, AFullDiskIsToldOnTheScreen) {
+TEST_F(FaultTolerance, AFullDiskIsReportedToThePlayer) {
   Start();
   EXPECT_TRUE(Arrive(GameStep::OutGame));
-  const auto play = [&] {
+  const auto saveChange = [&] {
     Owned().AddCurrency(CurrencyType::Gold, 1);
     Owned().Save(true);
     world->Frame(0.01);
@@ -255,22 +264,22 @@ TEST_F(Faults, AFullDiskIsToldOnTheScreen) {
   EXPECT_FALSE(UIPopup_GeneralNotify::GetActive());
   std::filesystem::create_directories(DataFolder("store.new/in the way"));
   for (int i = 0; i < 2; ++i) {
-    play();
-    EXPECT_EQ(UIPopup_GeneralNotify::GetActive(), i == 0);  // once
+    saveChange();
+    EXPECT_EQ(UIPopup_GeneralNotify::GetActive(), i == 0);  // the popup is shown only once until saving works again
     world->Step(6);
   }
   std::filesystem::remove_all(DataFolder("store.new"));
-  play();
+  saveChange();
   EXPECT_TRUE(UIPopup_GeneralNotify::GetActive());
 }
 
-// The window is closed after every step of every way. The next start finds what there was.
-TEST_F(Faults, ClosingTheWindowLosesNothing) {
+// The window is closed after each step of starting, switching and reloading. The next start must find the same save.
+TEST_F(FaultTolerance, ClosingTheWindowWhileLoadingLosesNothing) {
   const struct {
     const char* name;
-    std::function<void()> begin;
-    int gain = 0;
-  } ways[] = {
+    std::function<void()> start;
+    int addedGold = 0;
+  } loadings[] = {
       {"start", [] {}},
       {"to the battle",
        [&] {
@@ -295,18 +304,18 @@ TEST_F(Faults, ClosingTheWindowLosesNothing) {
        1},
   };
   BigInteger gold = 50;
-  for (const auto& way : ways) {
-    SCOPED_TRACE(way.name);
-    bool isThere = false;
-    for (int closeAfter = 0; !isThere && !HasFailure(); ++closeAfter) {
+  for (const auto& loading : loadings) {
+    SCOPED_TRACE(loading.name);
+    bool isLoaded = false;
+    for (int closeAfter = 0; !isLoaded && !HasFailure(); ++closeAfter) {
       SCOPED_TRACE(closeAfter);
       Start();
-      way.begin();
+      loading.start();
       for (int step = 0; step < closeAfter; ++step)
-        for (const size_t before = steps.size(); steps.size() == before && Session::Current().IsLoading;)
+        for (const size_t previousSteps = steps.size(); steps.size() == previousSteps && Session::Current().IsLoading;)
           world->Frame(1 / 60.0);
-      isThere = !Session::Current().IsLoading;
-      gold += way.gain;
+      isLoaded = !Session::Current().IsLoading;
+      gold += loading.addedGold;
       Close();
       Start();
       EXPECT_TRUE(Arrive(GameStep::OutGame));

@@ -1,4 +1,4 @@
-// From the start to the main page, into a battle and back, and the full reload.
+// Starting the game, switching between restaurant and battle, and reloading.
 #include "battle/stage/managers.h"
 #include "flow/game_scene_manager.h"
 #include "foundation/runtime/popups.h"
@@ -14,24 +14,24 @@ using testing::Contains;
 using testing::IsEmpty;
 
 namespace {
-struct Halves : Program {
-  Halves() {
+struct SceneSwitches : Program {
+  SceneSwitches() {
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
   }
-  ~Halves() override {
+  ~SceneSwitches() override {
     EXPECT_THAT(errors, IsEmpty());
     EXPECT_THAT(warnings, IsEmpty());
   }
-  void ToBattle() {
+  void StartBattle() {
     world->Step(1);
-    ClosePopup("UIPopup_PackageRecommend");  // what a start brings
+    ClosePopup("UIPopup_PackageRecommend");  // an offer that opens after the start
     Tap("GameStart");
     world->Step(0.6);
     Tap("go_Start");
     EXPECT_TRUE(Arrive(GameStep::InGame));
   }
-  void ToRestaurant() {
+  void LeaveBattle() {
     Back();
     world->Step(0.1);
     Tap("Buttons/Leave");
@@ -39,7 +39,7 @@ struct Halves : Program {
   }
 };
 
-TEST_F(Halves, ANewPlayerStandsInTheRestaurant) {
+TEST_F(SceneSwitches, TheGameStartsInTheRestaurant) {
   EXPECT_TRUE(IsShown("GameStart"));
   EXPECT_FALSE(IsShown("Loading/Screen"));
   EXPECT_FALSE(UserDataManager::IsFirstUser());
@@ -50,7 +50,7 @@ TEST_F(Halves, ANewPlayerStandsInTheRestaurant) {
   EXPECT_EQ(Gold(), 50);
 }
 
-TEST_F(Program, ANewPlayerBeginsInTheBattle) {
+TEST_F(Program, ANewPlayerStartsInABattle) {
   isTaught = false;
   Start();
   EXPECT_TRUE(Arrive(GameStep::InGame));
@@ -58,15 +58,16 @@ TEST_F(Program, ANewPlayerBeginsInTheBattle) {
   EXPECT_EQ(Session::Current().LastStageNo, 0);
 }
 
-// Gold is there before the new level covers its counter, and the level's energy before the new dish does.
-TEST_F(Halves, PopupsWaitForWhatFlies) {
-  ToBattle();
-  UserDataManager::SetExp(Table_Level::Instance()->Level[0].Exp);  // as when a lesson held the level back
+// The gold must reach its counter before the level-up popup covers it. The energy of the new level must arrive before
+// the popup with the new dish opens.
+TEST_F(SceneSwitches, PopupsWaitForRewardsThatFlyToTheirCounters) {
+  StartBattle();
+  UserDataManager::SetExp(Table_Level::Instance()->Level[0].Exp);  // as if a tutorial had delayed the level-up
   Owned().AddInGameRewardCurrency(CurrencyType::Exp, 5);
   Owned().AddInGameRewardCurrency(CurrencyType::Gold, 5000);
   UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
-  ToRestaurant();
-  for (int tenth = 0; tenth < 60 && !IsPopupOpen("UIPopup_LevelUp"); ++tenth) world->Step(0.1);
+  LeaveBattle();
+  for (int step = 0; step < 60 && !IsPopupOpen("UIPopup_LevelUp"); ++step) world->Step(0.1);
   EXPECT_EQ(Owned().GetDelayedCurrency(CurrencyType::Gold), 0);
   world->Step(1.5);
   ClosePopup("UIPopup_LevelUp");
@@ -78,28 +79,28 @@ TEST_F(Halves, PopupsWaitForWhatFlies) {
   EXPECT_TRUE(IsPopupOpen("UIPopup_NewFood"));
 }
 
-TEST_F(Halves, WhoIsAskedWhetherHeLeavesAnswersFirst) {
-  ToBattle();
+TEST_F(SceneSwitches, RewardPopupsWaitWhileTheQuitPopupIsOpen) {
+  StartBattle();
   Owned().AddInGameRewardCurrency(CurrencyType::Exp, Table_Level::Instance()->Level[0].Exp);
   UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
-  ToRestaurant();
-  for (const char* news : {"UIPopup_LevelUp", "UIPopup_NewFood"}) {
+  LeaveBattle();
+  for (const char* popup : {"UIPopup_LevelUp", "UIPopup_NewFood"}) {
     Back();
     ASSERT_TRUE(IsPopupOpen("UIPopup_Quit"));
     world->Step(5);
-    EXPECT_FALSE(IsPopupOpen(news));
+    EXPECT_FALSE(IsPopupOpen(popup));
     ClosePopup("UIPopup_Quit");
     world->Step(0.1);
-    EXPECT_TRUE(IsPopupOpen(news));
-    ClosePopup(news);
+    EXPECT_TRUE(IsPopupOpen(popup));
+    ClosePopup(popup);
   }
 }
 
-TEST_F(Halves, OnlyANewLevelCoversWhatThePlayerHasOpened) {
-  ToBattle();
+TEST_F(SceneSwitches, OnlyTheLevelUpPopupCoversAnOpenPopup) {
+  StartBattle();
   Owned().AddInGameRewardCurrency(CurrencyType::Exp, Table_Level::Instance()->Level[0].Exp);
   UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
-  ToRestaurant();
+  LeaveBattle();
   OpenPopup("UIPopup_QuestList");
   world->Step(5);
   EXPECT_TRUE(IsPopupOpen("UIPopup_LevelUp"));
@@ -111,8 +112,8 @@ TEST_F(Halves, OnlyANewLevelCoversWhatThePlayerHasOpened) {
   EXPECT_TRUE(IsPopupOpen("UIPopup_NewFood"));
 }
 
-TEST_F(Halves, ATapOnBattleWaitsForNoAnimation) {
-  ToBattle();
+TEST_F(SceneSwitches, TheBattleButtonWorksWhileRewardsAreFlying) {
+  StartBattle();
   for (const int chapter : {1, 4})
     for (const char* popup : {"UIPopup_StageSelect", "UIPopup_NewFood", "UIPopup_LevelUp"}) {
       SCOPED_TRACE(testing::Message() << popup << " in chapter " << chapter);
@@ -132,16 +133,16 @@ TEST_F(Halves, ATapOnBattleWaitsForNoAnimation) {
       for (int frame = 0; frame < 3; ++frame) world->Frame(1 / 60.0);
       EXPECT_TRUE(IsPopupOpen(popup));
       world->Step(5);
-      EXPECT_EQ(OpenPopupCount(), 1);  // nothing covers it
+      EXPECT_EQ(OpenPopupCount(), 1);  // no other popup is opened later
       Travel::Get().ToBattle({.chapterNo = chapter, .stageNo = 1});
       ASSERT_TRUE(Arrive(GameStep::InGame));
     }
 }
 
-// The experience of a sweep still flies when the player has closed the stages and opens them again.
-TEST_F(Halves, ALevelComesBeforeTheStagesAlsoAfterASweep) {
-  ToBattle();
-  ToRestaurant();
+// The experience of a sweep is still flying when the player closes the stage popup and opens it again.
+TEST_F(SceneSwitches, TheLevelUpAfterASweepIsShownBeforeTheStagePopup) {
+  StartBattle();
+  LeaveBattle();
   world->Step(5);
   UserDataManager::SetLevel(1);
   UserResourceManager::OnReward(
@@ -153,27 +154,27 @@ TEST_F(Halves, ALevelComesBeforeTheStagesAlsoAfterASweep) {
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageSelect"));
 }
 
-TEST_F(Halves, ABattlePaysOnce) {
-  ToBattle();
+TEST_F(SceneSwitches, TheRewardOfABattleIsAddedOnce) {
+  StartBattle();
   const Session& session = Session::Current();
   EXPECT_EQ(session.PrevGameStep, GameStep::OutGame);
   EXPECT_EQ(session.LastChapterNo, 1);
   Owned().AddInGameRewardCurrency(CurrencyType::Gold, 1000);
-  ToRestaurant();
+  LeaveBattle();
   EXPECT_EQ(session.PrevGameStep, GameStep::InGame);
   EXPECT_EQ(session.LastChapterNo, 1);
-  const BigInteger paid = Gold();
-  EXPECT_GE(paid, 1000);
+  const BigInteger gold = Gold();
+  EXPECT_GE(gold, 1000);
   world->Step(5);
-  EXPECT_EQ(Gold(), paid);
-  EXPECT_EQ(Owned().GetCurrency(CurrencyType::Gold), paid);
+  EXPECT_EQ(Gold(), gold);
+  EXPECT_EQ(Owned().GetCurrency(CurrencyType::Gold), gold);
   Close();
   Start();
   EXPECT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_EQ(Owned().GetCurrency(CurrencyType::Gold), paid);
+  EXPECT_EQ(Owned().GetCurrency(CurrencyType::Gold), gold);
 }
 
-TEST_F(Halves, OnlyOneWayIsTakenAtATime) {
+TEST_F(SceneSwitches, ASwitchDuringAnotherOneIsIgnored) {
   Travel::Get().ToBattle({StageType::Normal, 1, 2});
   Travel::Get().ToBattle({StageType::Normal, 1, 3});
   world->Step(0.3);
@@ -183,11 +184,11 @@ TEST_F(Halves, OnlyOneWayIsTakenAtATime) {
   EXPECT_EQ(Session::Current().GameStep, GameStep::InGame);
   EXPECT_EQ(InGameManager::Instance()->Stage().stageNo, 2);
 
-  // Another save has to be loaded, though, whatever happens.
-  for (const double moment : {0.1, 0.3, 0.5, 0.7, 0.9}) {
-    SCOPED_TRACE(moment);
+  // A reload is never ignored, because another save may have to be loaded.
+  for (const double delay : {0.1, 0.3, 0.5, 0.7, 0.9}) {
+    SCOPED_TRACE(delay);
     Travel::Get().ToBattle({});
-    world->Step(moment);
+    world->Step(delay);
     const Handle<Object> common = GameSceneManager::Instance()->GetScene(SceneType::Common);
     Travel::Get().Reload();
     Travel::Get().Reload();
@@ -200,57 +201,57 @@ TEST_F(Halves, OnlyOneWayIsTakenAtATime) {
   }
 }
 
-TEST_F(Halves, WhoSetsOutForABattleThatIsMissingComesBack) {
+TEST_F(SceneSwitches, AMissingStageLeadsBackToTheRestaurant) {
   Travel::Get().ToBattle({StageType::Normal, 99, 1});
   EXPECT_TRUE(Arrive(GameStep::OutGame));
   EXPECT_TRUE(IsShown("GameStart"));
   EXPECT_THAT(errors, Contains("there is no battle 99-1"));
   errors.clear();
-  ToBattle();
+  StartBattle();
 }
 
-TEST_F(Halves, TheBackKeyAsksBeforeABattleIsLeft) {
-  ToBattle();
+TEST_F(SceneSwitches, TheBackKeyPausesTheBattleAndOpensTheExitPopup) {
+  StartBattle();
   Back();
   EXPECT_TRUE(IsShown("UIPopup_WarningExit"));
-  const double before = world->time.game;
+  const double previousTime = world->time.game;
   world->Step(1);
-  EXPECT_EQ(world->time.game, before);
+  EXPECT_EQ(world->time.game, previousTime);
   Back();
   EXPECT_FALSE(IsShown("UIPopup_WarningExit"));
-  EXPECT_GT(world->time.game, before);
-  ToRestaurant();
+  EXPECT_GT(world->time.game, previousTime);
+  LeaveBattle();
   EXPECT_EQ(world->time.scale, 1);
 }
 
-TEST_F(Halves, AVideoPlaysWhileTheBattleStandsStill) {
-  ToBattle();
+TEST_F(SceneSwitches, AVideoAlsoPlaysWhileTheBattleIsPaused) {
+  StartBattle();
   Back();
-  int answers = 0;
-  AdsManager::Instance()->ShowRewardVideo([&](bool isWatched) { answers += isWatched; });
+  int watchedVideos = 0;
+  AdsManager::Instance()->ShowRewardVideo([&](bool isWatched) { watchedVideos += isWatched; });
   world->Step(AdsManager::Instance()->seconds - 0.5);
-  EXPECT_EQ(answers, 0);
+  EXPECT_EQ(watchedVideos, 0);
   world->Step(1);
-  EXPECT_EQ(answers, 1);
+  EXPECT_EQ(watchedVideos, 1);
 }
 
-TEST_F(Halves, ALongAbsenceLoadsTheRestaurantAnew) {
-  const auto reloads = [&](double seconds) {
+TEST_F(SceneSwitches, ALongAbsenceReloadsTheRestaurant) {
+  const auto isReloadedAfter = [&](double seconds) {
     Leave(seconds);
     world->Frame(1 / 60.0);
     return Session::Current().IsLoading;
   };
-  EXPECT_FALSE(reloads(600));
-  EXPECT_TRUE(reloads(601));
-  EXPECT_FALSE(reloads(601) && Arrive(GameStep::OutGame) && reloads(0));  // nor twice
-  ToBattle();
-  EXPECT_FALSE(reloads(5000));
+  EXPECT_FALSE(isReloadedAfter(600));
+  EXPECT_TRUE(isReloadedAfter(601));
+  EXPECT_FALSE(isReloadedAfter(601) && Arrive(GameStep::OutGame) && isReloadedAfter(0));  // the reload isn't repeated
+  StartBattle();
+  EXPECT_FALSE(isReloadedAfter(5000));
 }
 
-TEST_F(Halves, AReloadKeepsWhatHasJustChanged) {
+TEST_F(SceneSwitches, AReloadKeepsTheLatestChanges) {
   UserDataManager::UserOptionData.SetBGM(false);
   Owned().AddCurrency(CurrencyType::Gold, 20);
-  Owned().AddDelayedCurrency(CurrencyType::Gold, 1, 3);  // still flies to its counter
+  Owned().AddDelayedCurrency(CurrencyType::Gold, 1, 3);  // a reward that is still flying to its counter
   const Handle<Object> common = GameSceneManager::Instance()->GetScene(SceneType::Common);
   Travel::Get().Reload();
   EXPECT_TRUE(Arrive(GameStep::OutGame));
@@ -259,19 +260,19 @@ TEST_F(Halves, AReloadKeepsWhatHasJustChanged) {
   EXPECT_EQ(Owned().GetCurrency(CurrencyType::Gold), 23);
 }
 
-TEST_F(Halves, SpeakTheDevicesLanguage) {
-  const std::string before = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "";
-  for (const auto& [device, language, mainPage] :
+TEST_F(SceneSwitches, TheGameStartsInTheDevicesLanguage) {
+  const std::string originalLocale = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "";
+  for (const auto& [locale, language, menuText] :
        {std::tuple{"ko_KR.UTF-8", "KOR", "식당"}, {"ja_JP.UTF-8", "ENG", "Diner"}}) {
     Close();
-    setenv("LC_ALL", device, 1);
+    setenv("LC_ALL", locale, 1);
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
     EXPECT_EQ(Store::Get().GetText("LanguageType"), language);
     std::vector<std::string> texts;
     for (const Label* label : world->Root().All<Label>()) texts.push_back(label->text);
-    EXPECT_THAT(texts, testing::Contains(mainPage));
+    EXPECT_THAT(texts, testing::Contains(menuText));
   }
-  setenv("LC_ALL", before.c_str(), 1);
+  setenv("LC_ALL", originalLocale.c_str(), 1);
 }
 }  // namespace

@@ -1,4 +1,4 @@
-// What a server sends, from the start of the program to the mailbox.
+// Mails of the server, from the start of the program to the mailbox.
 #include "flow/program.h"
 #include "foundation/runtime/popups.h"
 #include "net/norvane_service_info.h"
@@ -6,16 +6,17 @@
 #include "tables/game_config_manager.h"
 
 namespace {
-TEST_F(Program, AServersMailIsClaimedInTheMailbox) {
+TEST_F(Program, MailsOfTheServerAreClaimedInTheMailbox) {
   ServersInMemory servers;
-  zone = 9 * TimeManager::Hour;  // where the mail's last hour seems to be over
+  zone = 9 * TimeManager::Hour;  // in this time zone, the local time is already later than the mail's end in UTC
   servers.server.database.Run(
       "INSERT INTO mails (title, items, until) VALUES ('Hello', '1 2 7100', 1800003600);"
       "INSERT INTO mails (items, gift, until) VALUES ('1 2 30', 1, 1900000000)");
   Start();
-  Store::Get().SetText("AccountLinkType", "guest");  // else he is welcomed first
+  Store::Get().SetText("AccountLinkType", "guest");  // otherwise the login popup opens
   ASSERT_TRUE(Arrive(GameStep::OutGame));
-  const BigInteger before = Owned().GetRealCurrency(CurrencyType::Gem);  // with the gift
+  // The amount includes the reward that is granted without a mail.
+  const BigInteger previousGems = Owned().GetRealCurrency(CurrencyType::Gem);
   EXPECT_TRUE(NorvaneServiceInfo::IsExistReceiveRewardMail());
   OpenPopup("UIPopup_Mailbox");
   world->Step(1);
@@ -25,9 +26,10 @@ TEST_F(Program, AServersMailIsClaimedInTheMailbox) {
     Store::Get().FlushAndWait();
   }
   int gems = 7100;
-  for (const auto& gift : GameConfigManager::Instance()->InstallMailReward.RewardList)  // the game's own first mail
-    if (gift.RewardNo == int(CurrencyType::Gem)) gems += gift.RewardAmount;
-  EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::Gem) - before, gems);
+  // The first mail, which the game itself creates.
+  for (const auto& reward : GameConfigManager::Instance()->InstallMailReward.RewardList)
+    if (reward.RewardNo == int(CurrencyType::Gem)) gems += reward.RewardAmount;
+  EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::Gem) - previousGems, gems);
   EXPECT_FALSE(NorvaneServiceInfo::IsExistReceiveRewardMail());
   EXPECT_EQ(servers.server.database.Run("SELECT COUNT(*) FROM taken")[0][0], "2");
   Close();

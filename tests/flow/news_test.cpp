@@ -1,4 +1,5 @@
-// Who comes, or comes back, hears what servers have for him and what he has played elsewhere, however slow they are.
+// Mails, rewards and newer saves of the servers reach the player at the start and after an absence, however slowly the
+// servers respond.
 #include "engine/files/cipher.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/travel.h"
@@ -11,100 +12,101 @@
 #include "tests/net/servers_in_memory.h"
 
 namespace {
-struct News : Program {
-  News() { Enter(); }
-  ~News() override { world = nullptr; }  // before the servers
+struct ServerUpdates : Program {
+  ServerUpdates() { StartGame(); }
+  ~ServerUpdates() override { world = nullptr; }  // before `servers`, because the world still uses them
 
-  void Enter() {
+  void StartGame() {
     Start();
-    Store::Get().SetText("AccountLinkType", "guest");  // else he is welcomed first
+    Store::Get().SetText("AccountLinkType", "guest");  // otherwise the login popup opens
     ASSERT_TRUE(Arrive(GameStep::OutGame, 20));
   }
-  void Play(double seconds) {  // the disk keeps up, and he wants no offers
+  void RunFor(double seconds) {  // writes the save after each frame, and closes offers
     for (; seconds > 0; seconds -= 0.1) {
       ClosePopup("UIPopup_PackageRecommend");
       world->Step(0.1);
       Store::Get().FlushAndWait();
     }
   }
-  void Send(const char* items, bool isGift) {
-    servers.server.database.Query("INSERT INTO mails (title, items, gift, until) VALUES ('Hi', ?, ?, ?)", items, isGift,
-                                  int64_t(now + TimeManager::Hour));
+  void SendMail(const char* items, bool isReward) {
+    servers.server.database.Query("INSERT INTO mails (title, items, gift, until) VALUES ('Hi', ?, ?, ?)", items,
+                                  isReward, int64_t(now + TimeManager::Hour));
   }
-  // What he has sent was played on another device.
-  void PlayElsewhere() {
+  // Uploads the save, and pretends that another device has done it.
+  void PretendOtherDeviceHasPlayed() {
     UserDataSaveCloud::Instance()->SaveToServer(0);
-    Play(1);
+    RunFor(1);
     Store::Get().Remove("UserDataServerMarks");
     servers.server.database.Run("UPDATE players SET device = 'another'");
   }
   void TouchAfter(double seconds) {
     world->Step(seconds);
     Input::Get().Tap({1, 1});
-    Play(2);
+    RunFor(2);
   }
-  static BigInteger Gems() { return Owned().GetRealCurrency(CurrencyType::Gem); }
+  static BigInteger GetGems() { return Owned().GetRealCurrency(CurrencyType::Gem); }
   bool HasMail() const { return IsShown("Mail/go_Noti"); }
-  int CountOf(const char* rows) {
-    return std::stoi(servers.server.database.Run("SELECT COUNT(*) FROM " + std::string(rows))[0][0]);
+  int CountRows(const char* table) {
+    return std::stoi(servers.server.database.Run("SELECT COUNT(*) FROM " + std::string(table))[0][0]);
   }
 
   ServersInMemory servers;
 };
 
-TEST_F(News, AreHeededHoweverLateTheyCome) {
+TEST_F(ServerUpdates, AreAppliedEvenIfTheResponsesAreSlow) {
   Owned().AddCurrency(CurrencyType::Gem, 1000);
   OpenPopup("UIPopup_Mailbox");
-  Play(0.5);
-  Tap("go_ClaimAll");  // the game's own first mail
-  Play(2);
+  RunFor(0.5);
+  Tap("go_ClaimAll");  // claims the first mail, which the game itself creates
+  RunFor(2);
   servers.server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
-  int starts = 0;
+  int loginLogs = 0;
   for (const float seconds : {5.f, 8.f}) {
     SCOPED_TRACE(seconds);
-    const BigInteger before = Gems();
-    Send("1 2 30", true), Send("1 2 7100", false);
+    const BigInteger previousGems = GetGems();
+    SendMail("1 2 30", true), SendMail("1 2 7100", false);
     servers.server.database.Query("INSERT INTO orders (player, itemNo, amount) VALUES (?, 2, 7)",
                                   NorvaneService::GetUserIndex());
     Close();
     servers.seconds = seconds;
-    Enter();
-    Play(8 * seconds);
-    EXPECT_EQ(Gems() - before, 30 - 7);
+    StartGame();
+    RunFor(8 * seconds);
+    EXPECT_EQ(GetGems() - previousGems, 30 - 7);
     EXPECT_TRUE(HasMail());
-    EXPECT_EQ(CountOf("orders WHERE done = ''"), 0);
-    EXPECT_EQ(CountOf("Log_LoginInfo"), ++starts);
+    EXPECT_EQ(CountRows("orders WHERE done = ''"), 0);
+    EXPECT_EQ(CountRows("Log_LoginInfo"), ++loginLogs);
   }
   now += TimeManager::Hour;
   ASSERT_TRUE(Arrive(GameStep::OutGame, 20));
-  EXPECT_FALSE(HasMail());  // it has run out
+  EXPECT_FALSE(HasMail());  // the mail has expired
 }
 
-TEST_F(News, OfAnotherDeviceAreHeardAsSoonAsTheNetworkIsThere) {
-  const auto isAsked = [this] { return IsPopupOpen("UIPopup_DeviceChange"); };
-  PlayElsewhere();
+TEST_F(ServerUpdates, OfAnotherDeviceAreOfferedWhenTheServerRespondsAgain) {
+  const auto isSaveOffered = [this] { return IsPopupOpen("UIPopup_DeviceChange"); };
+  PretendOtherDeviceHasPlayed();
   servers.fault = [](const std::string&) { return ServersInMemory::Trouble; };
   now += TimeManager::Hour;  // the computer sleeps
   ASSERT_TRUE(Arrive(GameStep::OutGame, 20));
   Travel::Get().ToBattle({StageType::Normal, 1, 1});
   ASSERT_TRUE(Arrive(GameStep::InGame));
   servers.fault = {};
-  Play(20);
-  EXPECT_FALSE(isAsked());
+  RunFor(20);
+  EXPECT_FALSE(isSaveOffered());
   Travel::Get().ToRestaurant();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   const int playedHere = TimeManager::GetCurrentTime(false) - TimeManager::Hour;
-  Play(3);
-  EXPECT_TRUE(isAsked());
-  EXPECT_NEAR(Session::Current().PlayedUntil, playedHere, 60);  // else it would say that he played here last
+  RunFor(3);
+  EXPECT_TRUE(isSaveOffered());
+  // Otherwise the popup would say that this device was played last.
+  EXPECT_NEAR(Session::Current().PlayedUntil, playedHere, 60);
 }
 
-// They were on their way when he left for a battle.
-TEST_F(News, OfAnotherDeviceWaitForTheEndOfABattle) {
-  const auto isAsked = [] { return IsPopupOpen("UIPopup_DeviceChange"); };
-  PlayElsewhere();
-  servers.fault = [](const std::string& question) {
-    return question == "loadUserData" ? ServersInMemory::HeardLate : ServersInMemory::None;
+// The player starts a battle before the server's response arrives.
+TEST_F(ServerUpdates, OfAnotherDeviceAreOfferedAfterTheBattle) {
+  const auto isSaveOffered = [] { return IsPopupOpen("UIPopup_DeviceChange"); };
+  PretendOtherDeviceHasPlayed();
+  servers.fault = [](const std::string& endpoint) {
+    return endpoint == "loadUserData" ? ServersInMemory::HeardLate : ServersInMemory::None;
   };
   TouchAfter(61);
   Travel::Get().ToBattle({StageType::Normal, 1, 1});
@@ -112,248 +114,251 @@ TEST_F(News, OfAnotherDeviceWaitForTheEndOfABattle) {
   servers.fault = {};
   ASSERT_EQ(servers.late.size(), 1);
   servers.late[0]();
-  Play(5);
-  EXPECT_FALSE(isAsked());
+  RunFor(5);
+  EXPECT_FALSE(isSaveOffered());
   Travel::Get().ToRestaurant();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
-  Play(1);
-  EXPECT_TRUE(isAsked());
+  RunFor(1);
+  EXPECT_TRUE(isSaveOffered());
 }
 
-// Nobody knows yet whether his save gives way, and a gift for one that does would be lost.
-TEST_F(News, BringNoGiftsBeforeSavesAreCompared) {
+// Until the saves are compared, this save may still be replaced, and a reward that it gets would be lost.
+TEST_F(ServerUpdates, GrantNoRewardsBeforeTheSavesAreCompared) {
   for (const ServersInMemory::Fault fault : {ServersInMemory::HeardLate, ServersInMemory::Trouble}) {
     SCOPED_TRACE(fault);
-    const BigInteger before = Gems();
-    PlayElsewhere();
-    Send("1 2 30", true);
+    const BigInteger previousGems = GetGems();
+    PretendOtherDeviceHasPlayed();
+    SendMail("1 2 30", true);
     Close();
-    servers.fault = [fault](const std::string& question) {
-      return question == "loadUserData" ? fault : ServersInMemory::None;
+    servers.fault = [fault](const std::string& endpoint) {
+      return endpoint == "loadUserData" ? fault : ServersInMemory::None;
     };
-    Enter();
-    Play(5);
-    EXPECT_EQ(Gems(), before);
+    StartGame();
+    RunFor(5);
+    EXPECT_EQ(GetGems(), previousGems);
     servers.fault = {};
-    for (const auto& hear : std::exchange(servers.late, {})) hear();
+    for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
     world->Step(61);
-    Input::Get().Tap({1, 1});  // whoever touches the diner after a pause is asked
-    Play(3);
+    Input::Get().Tap({1, 1});  // the first touch after a minute repeats the requests
+    RunFor(3);
     ASSERT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
-    EXPECT_EQ(Gems(), before);
+    EXPECT_EQ(GetGems(), previousGems);
     Tap("UIPopup_DeviceChange/Keep");
-    Play(1);
+    RunFor(1);
     Tap("UIPopup_GeneralConfirm/Yes");
-    Play(10);
-    EXPECT_EQ(Gems() - before, 30);
+    RunFor(10);
+    EXPECT_EQ(GetGems() - previousGems, 30);
   }
 }
 
-// His account leads to another diner, or whoever helps him has sent him there. As long as nobody says so, he may have
-// to give this one up.
-TEST_F(News, BringNoGiftsBeforeItIsKnownWhoseDinerThisIs) {
+// The account may be linked to another player, or the support may have switched the player to another one. Until the
+// server responds, this save may still be replaced.
+TEST_F(ServerUpdates, GrantNoRewardsBeforeTheAccountIsChecked) {
   UserDataSaveCloud::Instance()->SaveToServer(0);
-  Play(1);
-  const BigInteger before = Gems();
-  const std::string player = NorvaneService::GetUserIndex(), other = NorvaneService::GenUserKey();
+  RunFor(1);
+  const BigInteger previousGems = GetGems();
+  const std::string player = NorvaneService::GetUserIndex(), otherPlayer = NorvaneService::GenUserKey();
   servers.server.database.Query(
-      "INSERT INTO players (key, save, came) SELECT ?, save, came FROM players WHERE save <> ''", other);
-  for (const char* question : {"loadUserData", "connectPlatformUser"}) {
-    SCOPED_TRACE(question);
-    const bool isOrder = question == std::string("loadUserData");
-    servers.server.database.Query("UPDATE players SET switchTo = ? WHERE key = ?", isOrder ? other : "", player);
-    Store::Get().SetInt("AccountLink", !isOrder);
-    Store::Get().SetText("AccountLinkType", isOrder ? "guest" : "googleplayg");
+      "INSERT INTO players (key, save, came) SELECT ?, save, came FROM players WHERE save <> ''", otherPlayer);
+  for (const char* failingEndpoint : {"loadUserData", "connectPlatformUser"}) {
+    SCOPED_TRACE(failingEndpoint);
+    const bool isSwitchCommand = failingEndpoint == std::string("loadUserData");
+    servers.server.database.Query("UPDATE players SET switchTo = ? WHERE key = ?", isSwitchCommand ? otherPlayer : "",
+                                  player);
+    Store::Get().SetInt("AccountLink", !isSwitchCommand);
+    Store::Get().SetText("AccountLinkType", isSwitchCommand ? "guest" : "googleplayg");
     Store::Get().Remove("UserDataServerMarks");
-    if (!isOrder)
+    if (!isSwitchCommand)
       servers.server.database.Query(
           "INSERT OR REPLACE INTO accounts (type, id, player) VALUES ('googleplayg', ?, ?)",
-          *NorvaneService::GetEncryptedAccountId(Sha256(SignIn::Of(LoginType::platform).person.id)), other);
-    Send("1 2 30", true);
+          *NorvaneService::GetEncryptedAccountId(Sha256(SignIn::Of(LoginType::platform).person.id)), otherPlayer);
+    SendMail("1 2 30", true);
     Close();
-    servers.fault = [question, wasAsked = false](const std::string& asked) mutable {
-      return asked == question && !std::exchange(wasAsked, true) ? ServersInMemory::Trouble : ServersInMemory::None;
+    servers.fault = [failingEndpoint, hasFailed = false](const std::string& endpoint) mutable {
+      return endpoint == failingEndpoint && !std::exchange(hasFailed, true) ? ServersInMemory::Trouble
+                                                                            : ServersInMemory::None;
     };
     Start();
     ASSERT_TRUE(Arrive(GameStep::OutGame, 20));
-    Play(20);
+    RunFor(20);
     EXPECT_TRUE(IsPopupOpen("UIPopup_GameDataSelect"));
-    EXPECT_EQ(Gems(), before);
+    EXPECT_EQ(GetGems(), previousGems);
   }
 }
 
-// An operator may correct them, or take them back.
-TEST_F(News, ReplaceTheMailsInTheBoxOnceSavesAreCompared) {
-  const auto amounts = [] {
-    std::vector<int> all;
+// The support can correct or delete mails.
+TEST_F(ServerUpdates, ReplaceTheMailsAfterTheSavesAreCompared) {
+  const auto getMailAmounts = [] {
+    std::vector<int> amounts;
     for (const MailRewardInfoData& mail : NorvaneServiceInfo::UnclaimedMails())
-      all.push_back(mail.RewardList[0].RewardAmount);
-    return all;
+      amounts.push_back(mail.RewardList[0].RewardAmount);
+    return amounts;
   };
-  Send("1 2 7100", false), Send("1 2 10", false);
+  SendMail("1 2 7100", false), SendMail("1 2 10", false);
   TouchAfter(61);
-  EXPECT_THAT(amounts(), testing::ElementsAre(7100, 10));
+  EXPECT_THAT(getMailAmounts(), testing::ElementsAre(7100, 10));
   servers.server.database.Run(
       "UPDATE mails SET items = '1 2 71' WHERE items = '1 2 7100'; DELETE FROM mails WHERE items = '1 2 10'");
-  Send("1 2 20", false);
-  servers.fault = [](const std::string& question) {
-    return question == "getGameEnv" ? ServersInMemory::Trouble : ServersInMemory::None;
+  SendMail("1 2 20", false);
+  servers.fault = [](const std::string& endpoint) {
+    return endpoint == "getGameEnv" ? ServersInMemory::Trouble : ServersInMemory::None;
   };
   TouchAfter(61);
-  EXPECT_THAT(amounts(), testing::ElementsAre(7100, 10));
+  EXPECT_THAT(getMailAmounts(), testing::ElementsAre(7100, 10));
   servers.fault = {};
   TouchAfter(61);
-  EXPECT_THAT(amounts(), testing::ElementsAre(71, 20));
+  EXPECT_THAT(getMailAmounts(), testing::ElementsAre(71, 20));
 }
 
-// The rift's boards may answer when another diner has come.
-TEST_F(News, OfBoardsAreForWhoeverAsked) {
-  RankDataManager& ranks = *RankDataManager::Instance();
-  const auto delay = [this](const char* question) {
-    servers.fault = [question](const std::string& asked) {
-      return asked == question ? ServersInMemory::Late : ServersInMemory::None;
+// The leaderboard may respond after another save was loaded.
+TEST_F(ServerUpdates, OfLeaderboardsAreOnlyAppliedToThePlayerWhoRequestedThem) {
+  RankDataManager& rankManager = *RankDataManager::Instance();
+  const auto delayResponses = [this](const char* delayedEndpoint) {
+    servers.fault = [delayedEndpoint](const std::string& endpoint) {
+      return endpoint == delayedEndpoint ? ServersInMemory::Late : ServersInMemory::None;
     };
   };
-  const auto arrive = [this] {
+  const auto deliverResponses = [this] {
     servers.fault = {};
-    for (const auto& hear : std::exchange(servers.late, {})) hear();
+    for (const auto& deliverResponse : std::exchange(servers.late, {})) deliverResponse();
   };
   UserRiftData& rift = UserDataManager::UserRiftData;
-  ranks.RequestRiftGetWeekState(0);
-  Play(1);
+  rankManager.RequestRiftGetWeekState(0);
+  RunFor(1);
   rift.AddUnsentPoint(5000);
-  delay("riftUpdateScore");
-  ranks.SendRiftPoints([](const RankScore&) {});
-  Play(1);
+  delayResponses("riftUpdateScore");
+  rankManager.SendRiftPoints([](const RankScore&) {});
+  RunFor(1);
   ASSERT_EQ(servers.late.size(), 1u);
   NorvaneService::SetUserIndex(NorvaneService::GenUserKey());
   rift.RemoveUnsentPoint(5000);
   Travel::Get().Reload();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
-  arrive();
-  Play(1);
+  deliverResponses();
+  RunFor(1);
   EXPECT_EQ(rift.RiftPoint, 0);
 
-  // Nor does he choose one while a result is on its way to this one.
-  PlayElsewhere();
-  delay("riftCompleteRankReward");
-  ranks.RequestRiftCompleteRankReward(1, [](Outcome) {});
+  // The popup with the choice between saves also waits while a rift's reward is being claimed.
+  PretendOtherDeviceHasPlayed();
+  delayResponses("riftCompleteRankReward");
+  rankManager.RequestRiftCompleteRankReward(1, [](Outcome) {});
   PlatformLoginManager::Instance()->CheckDevice([](SaveConflictResult) {});
-  Play(1);
+  RunFor(1);
   EXPECT_FALSE(IsPopupOpen("UIPopup_DeviceChange"));
-  arrive();
-  Play(1);
+  deliverResponses();
+  RunFor(1);
   EXPECT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
 }
 
-TEST_F(News, AskOnceWhichDeviceGoesOn) {
+TEST_F(ServerUpdates, OfferAnotherSaveOnlyOnce) {
   for (const float seconds : {0.3f, 1.f}) {
-    PlayElsewhere();
+    PretendOtherDeviceHasPlayed();
     OpenPopup("UIPopup_GameData");
     world->Step(61);
     servers.seconds = seconds;
-    Tap("buttonSave");  // which is a touch after a pause as well
-    int answers = 0;
+    Tap("buttonSave");  // this tap is also the first touch after a minute
+    int confirmations = 0;
     for (int i = 0; i < 100; ++i) {
-      Play(0.2);
+      RunFor(0.2);
       if (IsPopupOpen("UIPopup_GeneralConfirm"))
-        answers += Input::Get().Tap(*world, "UIPopup_GeneralConfirm/Yes");
+        confirmations += Input::Get().Tap(*world, "UIPopup_GeneralConfirm/Yes");
       else if (IsPopupOpen("UIPopup_DeviceChange"))
         Input::Get().Tap(*world, "UIPopup_DeviceChange/Keep");
     }
-    EXPECT_EQ(answers, 1) << seconds;
+    EXPECT_EQ(confirmations, 1) << seconds;
     servers.seconds = 0;
   }
 }
 
-TEST_F(News, BringGiftsOnceASilentServerHasComparedSaves) {
-  const BigInteger before = Gems();
-  Send("1 2 30", true);
+TEST_F(ServerUpdates, GrantRewardsWhenTheServerRespondsAgain) {
+  const BigInteger previousGems = GetGems();
+  SendMail("1 2 30", true);
   Close();
-  servers.fault = [asked = 0](const std::string& question) mutable {
-    return question == "getGameEnv" && ++asked < 4 ? ServersInMemory::Trouble : ServersInMemory::None;
+  servers.fault = [requestCount = 0](const std::string& endpoint) mutable {
+    return endpoint == "getGameEnv" && ++requestCount < 4 ? ServersInMemory::Trouble : ServersInMemory::None;
   };
-  Enter();
-  Play(60);
-  EXPECT_EQ(Gems() - before, 30);
+  StartGame();
+  RunFor(60);
+  EXPECT_EQ(GetGems() - previousGems, 30);
 }
 
-// They stay on the server until a copy of his save has them, since he may go on with that one.
-TEST_F(News, BringGiftsWhileOnlyTheServerOfSavesIsSilent) {
-  const BigInteger before = Gems();
-  Send("1 2 30", true), Send("1 2 7100", false);
+// The server keeps the mails as unclaimed until an uploaded save contains their rewards, because the player may
+// continue with that save.
+TEST_F(ServerUpdates, GrantRewardsIfOnlyTheSaveServerDoesntRespond) {
+  const BigInteger previousGems = GetGems();
+  SendMail("1 2 30", true), SendMail("1 2 7100", false);
   Close();
-  servers.fault = [](const std::string& question) {
-    return question.ends_with("UserData") ? ServersInMemory::NotHeard : ServersInMemory::None;
+  servers.fault = [](const std::string& endpoint) {
+    return endpoint.ends_with("UserData") ? ServersInMemory::NotHeard : ServersInMemory::None;
   };
-  Enter();
-  Play(60);
-  EXPECT_EQ(Gems() - before, 30);
+  StartGame();
+  RunFor(60);
+  EXPECT_EQ(GetGems() - previousGems, 30);
   EXPECT_TRUE(HasMail());
-  EXPECT_EQ(CountOf("taken"), 0);
-  for (const bool isSwitchedOn : {false, true}) {
-    servers.server.database.Query("INSERT OR REPLACE INTO switches VALUES ('SaveDataAuto', ?)", isSwitchedOn);
-    Play(120);  // the game has heard of it
+  EXPECT_EQ(CountRows("taken"), 0);
+  for (const bool isUploadEnabled : {false, true}) {
+    servers.server.database.Query("INSERT OR REPLACE INTO switches VALUES ('SaveDataAuto', ?)", isUploadEnabled);
+    RunFor(120);  // until the game has received the feature flag
     servers.fault = {};
     TouchAfter(90);
-    Play(5);
-    EXPECT_EQ(Gems() - before, 30);
-    EXPECT_EQ(CountOf("taken"), isSwitchedOn);
+    RunFor(5);
+    EXPECT_EQ(GetGems() - previousGems, 30);
+    EXPECT_EQ(CountRows("taken"), isUploadEnabled);
   }
 }
 
-TEST_F(News, AreAskedForByTheFirstTouchAfterAPause) {
-  Send("1 2 7100", false);
+TEST_F(ServerUpdates, AreRequestedByTheFirstTouchAfterAMinute) {
+  SendMail("1 2 7100", false);
   TouchAfter(50);
   EXPECT_FALSE(NorvaneServiceInfo::IsExistReceiveRewardMail());
   TouchAfter(61);
   EXPECT_TRUE(NorvaneServiceInfo::IsExistReceiveRewardMail());
-  PlayElsewhere();
+  PretendOtherDeviceHasPlayed();
   TouchAfter(61);
   EXPECT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
 }
 
-// Pauses of a minute are many: whoever has put a question off, or knows that a server is silent, plays on in peace.
-TEST_F(News, DisturbNobodyTwiceAfterPauses) {
-  const auto isToldAfterPause = [this](const char* popup) {
+// Pauses of a minute are frequent. So a popup that the player has closed isn't opened again after each of them.
+TEST_F(ServerUpdates, OpenAPopupOnlyOnceAfterSeveralPauses) {
+  const auto isPopupOpenedAfterPause = [this](const char* popup) {
     world->Step(61);
     Input::Get().Tap({1, 1});
-    Play(3);
-    const bool isTold = IsPopupOpen(popup);
+    RunFor(3);
+    const bool wasOpen = IsPopupOpen(popup);
     ClosePopup(popup);
-    Play(1);
-    return isTold;
+    RunFor(1);
+    return wasOpen;
   };
   UserDataSaveCloud::Instance()->SaveToServer(0);
-  Play(1);
+  RunFor(1);
   servers.server.database.Run(
       "INSERT INTO players (key, save, came) SELECT 'other', save, came FROM players WHERE save <> ''");
   servers.server.database.Run("UPDATE players SET switchTo = 'other' WHERE key <> 'other'");
-  EXPECT_TRUE(isToldAfterPause("UIPopup_GameDataSelect"));
-  EXPECT_FALSE(isToldAfterPause("UIPopup_GameDataSelect"));
+  EXPECT_TRUE(isPopupOpenedAfterPause("UIPopup_GameDataSelect"));
+  EXPECT_FALSE(isPopupOpenedAfterPause("UIPopup_GameDataSelect"));
   servers.server.database.Run("UPDATE players SET switchTo = ''");
 
-  PlayElsewhere();
-  servers.fault = [](const std::string& question) {
-    return question == "loadUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
+  PretendOtherDeviceHasPlayed();
+  servers.fault = [](const std::string& endpoint) {
+    return endpoint == "loadUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
   };
-  EXPECT_TRUE(isToldAfterPause("UIPopup_GeneralNotify"));
-  EXPECT_FALSE(isToldAfterPause("UIPopup_GeneralNotify"));
+  EXPECT_TRUE(isPopupOpenedAfterPause("UIPopup_GeneralNotify"));
+  EXPECT_FALSE(isPopupOpenedAfterPause("UIPopup_GeneralNotify"));
   servers.fault = {};
-  EXPECT_TRUE(isToldAfterPause("UIPopup_DeviceChange"));
-  EXPECT_FALSE(isToldAfterPause("UIPopup_DeviceChange"));
+  EXPECT_TRUE(isPopupOpenedAfterPause("UIPopup_DeviceChange"));
+  EXPECT_FALSE(isPopupOpenedAfterPause("UIPopup_DeviceChange"));
 }
 
-TEST_F(News, OfTheRiftsWeekComeAMinuteLater) {
-  RankDataManager& ranks = *RankDataManager::Instance();
+TEST_F(ServerUpdates, OfTheRiftsWeekAreRequestedAgainAfterAMinute) {
+  RankDataManager& rankManager = *RankDataManager::Instance();
   for (const bool isKnown : {false, true}) {
     servers.fault = [](const std::string&) { return ServersInMemory::Trouble; };
-    ranks.RequestRiftGetWeekState(0);
-    Play(1);
-    EXPECT_EQ(ranks.currentState.IsOpen(), isKnown);
+    rankManager.RequestRiftGetWeekState(0);
+    RunFor(1);
+    EXPECT_EQ(rankManager.currentState.IsOpen(), isKnown);
     servers.fault = {};
     world->Step(TimeManager::Minute + 2);
-    EXPECT_TRUE(ranks.currentState.IsOpen());
+    EXPECT_TRUE(rankManager.currentState.IsOpen());
   }
 }
 }  // namespace

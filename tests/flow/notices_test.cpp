@@ -1,4 +1,4 @@
-// What a player who leaves will be told, and when.
+// The notifications that are scheduled when the player leaves the game.
 #include <algorithm>
 
 #include "foundation/runtime/travel.h"
@@ -12,108 +12,111 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Not;
 using testing::Pair;
-using Notices = std::vector<std::pair<std::string, int>>;
+using TimedNames = std::vector<std::pair<std::string, int>>;
 
 namespace {
 constexpr int minute = 60, hour = 60 * minute, day = 24 * hour;
 
-struct Away : Program {
-  Away() {
+struct Notifications : Program {
+  Notifications() {
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
   }
-  ~Away() override { DeviceNotifications::Get() = {}; }
+  ~Notifications() override { DeviceNotifications::Get() = {}; }
 
   void SetClock(int secondOfDay) {
     const double today = now + world->time.real;
     now += std::floor(today / day) * day + day + secondOfDay - today;
   }
-  // Each with the seconds until it comes. Nothing is left of them when the player is back.
-  Notices Planned() {
+  // Minimizes the game. Returns the names of the scheduled notifications, each with the seconds until it is shown.
+  TimedNames GetScheduled() {
     world->Pause(true);
-    Notices notices;
-    for (const ScheduledNotification& notice : Manager().Planned())
-      notices.emplace_back(notice.name,
-                           int(std::lround(double(notice.time.milliseconds) / 1000 - now - world->time.real)));
-    EXPECT_TRUE(std::ranges::is_sorted(notices, {}, &Notices::value_type::second));
+    TimedNames scheduled;
+    for (const ScheduledNotification& notification : Manager().GetScheduled())
+      scheduled.emplace_back(notification.name,
+                             int(std::lround(double(notification.time.milliseconds) / 1000 - now - world->time.real)));
+    EXPECT_TRUE(std::ranges::is_sorted(scheduled, {}, &TimedNames::value_type::second));
     world->Pause(false);
-    EXPECT_THAT(Manager().Planned(), IsEmpty());
-    return notices;
+    EXPECT_THAT(Manager().GetScheduled(), IsEmpty());
+    return scheduled;
   }
   static NotificationManager& Manager() { return *NotificationManager::Instance(); }
 };
 
-TEST_F(Away, IsToldWhenItIsWorthComingBack) {
+TEST_F(Notifications, AreScheduledForEnergyStonesAndMails) {
   using enum CurrencyType;
-  const auto time = [] { return TimeManager::GetCurrentTime(true); };
+  const auto getTime = [] { return TimeManager::GetCurrentTime(true); };
   SetClock(8 * hour);
   GameConfigManager::Instance()->EnergyRefillTime = 300;
-  UserDataManager::SetEnergyRefillTime(time() - 100);
+  UserDataManager::SetEnergyRefillTime(getTime() - 100);
   Owned().ResetCurrency(Energy);
   Owned().AddCurrency(Energy, Owned().GetRealCurrency(EnergyMax) - 3);
-  EXPECT_THAT(Planned(), Contains(Pair("EnergyRefill_0", 800)));
+  EXPECT_THAT(GetScheduled(), Contains(Pair("EnergyRefill_0", 800)));
   Owned().AddCurrency(Energy, 3);
-  EXPECT_THAT(Planned(), Not(Contains(Pair("EnergyRefill_0", testing::_))));
+  EXPECT_THAT(GetScheduled(), Not(Contains(Pair("EnergyRefill_0", testing::_))));
 
-  // Stones, if their switches are on and it isn't their turn.
+  // Notifications about the stone dungeon are shown for the elements that the player has selected, except the current
+  // one.
   for (int chapter = 1; chapter <= 3; ++chapter)
     for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(chapter, stage);
   UserDataManager::SetLevel(30);
   Owned().CurrentStoneType = HeroStone_Water;
-  UserDataManager::SetHeroStoneChangeTime(time() + 10 * minute);
+  UserDataManager::SetHeroStoneChangeTime(getTime() + 10 * minute);
   for (const AttributeType type : {AttributeType::Normal, AttributeType::Water})
     UserDataManager::UserOptionData.SetAttributeNoti(type, true);
-  Notices stones = Planned();
-  std::erase_if(stones, [](const auto& notice) { return !notice.first.starts_with("DungeonStoneChange"); });
+  TimedNames stones = GetScheduled();
+  std::erase_if(stones, [](const auto& notification) { return !notification.first.starts_with("DungeonStoneChange"); });
   EXPECT_THAT(stones, ElementsAre(Pair("DungeonStoneChange_30", 10 * minute + 2 * hour)));
 
-  // Free energy at noon, for three days; the guests miss him later.
-  for (const auto& [left, first] :
+  // A mail with energy arrives at noon. It is announced on three days. Two days later, the game reminds the player to
+  // come back.
+  for (const auto& [leaveTime, firstDelay] :
        {std::pair(11 * hour + 40 * minute, 20 * minute), {11 * hour + 55 * minute, day + 5 * minute}}) {
-    SetClock(left);
-    Notices mails = Planned();
-    std::erase_if(mails, [](const auto& notice) { return notice.first != "EnergyMail_0"; });
-    EXPECT_THAT(mails, ElementsAre(Pair("EnergyMail_0", first), Pair("EnergyMail_0", first + day),
-                                   Pair("EnergyMail_0", first + 2 * day)));
+    SetClock(leaveTime);
+    TimedNames mails = GetScheduled();
+    std::erase_if(mails, [](const auto& notification) { return notification.first != "EnergyMail_0"; });
+    EXPECT_THAT(mails, ElementsAre(Pair("EnergyMail_0", firstDelay), Pair("EnergyMail_0", firstDelay + day),
+                                   Pair("EnergyMail_0", firstDelay + 2 * day)));
   }
   SetClock(18 * hour);
-  EXPECT_THAT(Planned(), Contains(Pair("None_1", 2 * day + 30 * minute)));
+  EXPECT_THAT(GetScheduled(), Contains(Pair("None_1", 2 * day + 30 * minute)));
 }
 
-TEST_F(Away, IsToldNothingAgainstHisWill) {
+TEST_F(Notifications, AreNotScheduledWithoutPermission) {
   UserOptionData& options = UserDataManager::UserOptionData;
-  EXPECT_THAT(Planned(), Not(IsEmpty()));
+  EXPECT_THAT(GetScheduled(), Not(IsEmpty()));
   world->Pause(true);
   options.SetNoti(false);
-  EXPECT_THAT(Manager().Planned(), IsEmpty());
+  EXPECT_THAT(Manager().GetScheduled(), IsEmpty());
   world->Pause(false);
-  EXPECT_THAT(Planned(), IsEmpty());
+  EXPECT_THAT(GetScheduled(), IsEmpty());
   options.SetNoti(true);
 
-  DeviceNotifications::Get().isAllowed = [] { return false; };  // he forbids them in the device's settings
+  // The player forbids notifications in the device's settings.
+  DeviceNotifications::Get().isAllowed = [] { return false; };
   Leave(1);
   EXPECT_FALSE(options.NotiPermission);
-  EXPECT_THAT(Planned(), IsEmpty());
+  EXPECT_THAT(GetScheduled(), IsEmpty());
   options.Save(false);
   Close();
-  DeviceNotifications::Get().isAllowed = {};  // and allows them again before the next start
+  DeviceNotifications::Get().isAllowed = {};  // the player allows them again before the next start
   Start();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_THAT(Planned(), Not(IsEmpty()));
+  EXPECT_THAT(GetScheduled(), Not(IsEmpty()));
 
   Travel::Get().Reload();
   world->Step(0.5);
-  EXPECT_THAT(Planned(), IsEmpty());  // his data isn't there yet
+  EXPECT_THAT(GetScheduled(), IsEmpty());  // the player's data isn't loaded yet
 }
 
-TEST_F(Away, ComesBackByANotice) {
+TEST_F(Notifications, AreLoggedIfThePlayerOpensTheGameByOne) {
   Close();
-  std::vector<std::string> heard;
-  AnalyticsService::events.send = [&](const AnalyticsEvent& event) { heard.push_back(event.Text()); };
+  std::vector<std::string> sentEvents;
+  AnalyticsService::events.send = [&](const AnalyticsEvent& event) { sentEvents.push_back(event.Text()); };
   DeviceNotifications::Get().openedBy = "EnergyRefill_0";
   Start();
   EXPECT_TRUE(Arrive(GameStep::OutGame));
   AnalyticsService::events = {};
-  EXPECT_THAT(heard, Contains("design AppOpenNoti:EnergyRefill_0"));
+  EXPECT_THAT(sentEvents, Contains("design AppOpenNoti:EnergyRefill_0"));
 }
 }  // namespace

@@ -1,5 +1,5 @@
-// A fixture: the whole program without a window, started and closed as often as one likes. Its files are in a folder of
-// their own, and its clock follows the world.
+// A fixture that starts and closes the whole program, without a window. The program's files are in a temporary folder,
+// and its clock follows the world.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -40,7 +40,7 @@ struct Program : testing::Test {
     const auto seconds = [this] { return now + world->time.real; };
     TimeManager::Instance()->clock = {seconds, [this] { return zone; }, seconds};
   }
-  // As the window does it.
+  // Closes the program, as a click on the window's close button does.
   void Close() {
     world->Quit();
     now += world->time.real;
@@ -48,13 +48,15 @@ struct Program : testing::Test {
     EXPECT_TRUE(Store::Get().FlushAndWait());
     Store::Get().Close();
   }
+  // Minimizes the window for `seconds`.
   void Leave(double seconds) {
     world->Pause(true);
     now += seconds;
     world->Pause(false);
   }
 
-  // Plays on until a half stands: how many frames that took, or 0 if it doesn't come.
+  // Runs frames until the given scene is loaded. Returns the number of frames, or 0 if another scene or none was loaded
+  // in time.
   int Arrive(GameStep step, double seconds = 10) {
     for (int frame = 1; frame <= seconds * 60; ++frame) {
       world->Frame(1 / 60.0);
@@ -68,18 +70,19 @@ struct Program : testing::Test {
     world->Step(0.5);
   }
   bool IsShown(std::string_view widget) const {
-    const Object* found = world->Root().Find(widget);
-    return found && found->IsShown();
+    const Object* object = world->Root().Find(widget);
+    return object && object->IsShown();
   }
 
   static UserResourceData& Owned() { return UserDataManager::UserResourceData; }
   static BigInteger Gold() { return Owned().GetRealCurrency(CurrencyType::Gold); }
 
-  bool isTaught = true;            // a new player has had all lessons
-  std::vector<TutorialType> left;  // but these
-  Reports errors{LogLevel::Error}, warnings{LogLevel::Warning}, steps{LogLevel::Log};  // steps of its way
+  bool isTaught = true;            // whether a new player has done all tutorials
+  std::vector<TutorialType> left;  // exceptions from `isTaught`
+  // `steps` are the log lines that loading writes.
+  Reports errors{LogLevel::Error}, warnings{LogLevel::Warning}, steps{LogLevel::Log};
   TemporaryFolders folders;
-  double now = 1800000000;  // seconds since 1970, when the program started
-  double zone = 0;          // so many are the clocks ahead of UTC
+  double now = 1800000000;  // seconds since 1970 at the program's last start
+  double zone = 0;          // offset of the device's time zone from UTC, in seconds
   std::unique_ptr<World> world;
 };

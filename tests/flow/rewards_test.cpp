@@ -1,4 +1,4 @@
-// Gifts, mails, orders and the rift's results of one player who plays on two devices in turns, with the whole program.
+// Rewards of mails, server commands and the rift, for a player who uses two devices in turns, with the whole program.
 #include <fmt/ranges.h>
 #include <unistd.h>
 
@@ -22,117 +22,123 @@
 #include "tests/net/servers_in_memory.h"
 
 namespace {
-// Each kind of reward has a currency, and each reward a digit of its amount, to base 4: so one sees what a save has
-// had, and how often. Orders take their digits from a gift that comes first.
-enum Kind { Gift, Mail, Week, Order, kinds };
+// Each type of reward has its own currency, and the n-th reward adds 4^n of it. So the amount shows which rewards a
+// save has received, and how often. Server commands remove an amount instead, which the player gets before the first
+// one.
+enum RewardType { DirectReward, Mail, RiftWeek, Removal, typeCount };
 constexpr CurrencyType currencies[] = {CurrencyType::HeroSoulStone_Rare, CurrencyType::HeroSoulStone_Epic,
                                        CurrencyType::HeroSoulStone_Legend, CurrencyType::HeroSoulStone_Normal};
-constexpr int most = 12, lent = 1 << 2 * (most + 1);
-constexpr int Digit(int number) { return 1 << 2 * number; }
-using Things = std::set<std::string>;
-std::string NameOf(Kind kind, int number) { return "gmwo"[kind] + std::to_string(number); }
+constexpr int maxRewards = 12, amountForRemovals = 1 << 2 * (maxRewards + 1);
+constexpr int AmountOf(int number) { return 1 << 2 * number; }
+using RewardNames = std::set<std::string>;
+std::string GetName(RewardType type, int number) { return "dmwr"[type] + std::to_string(number); }
 
-struct Rewards : Program {
-  Rewards() {
-    servers.server.clock = [this] { return Time(); };
+struct RewardsOnTwoDevices : Program {
+  RewardsOnTwoDevices() {
+    servers.server.clock = [this] { return GetTime(); };
     servers.server.newPlayersAMinute = 1'000'000;
     Popups::Get().open = [this](std::string_view name, PopupArguments arguments) {
       if (name == "UIPopup_GameLogin") {
-        constexpr int withAccount = 0, asGuest = 4;
-        std::any_cast<std::function<void(int)>>(arguments[1])(random.Chance(0.1f) ? asGuest : withAccount);
+        constexpr int loginWithAccount = 0, playAsGuest = 4;
+        std::any_cast<std::function<void(int)>>(arguments[1])(random.Chance(0.1f) ? playAsGuest : loginWithAccount);
       } else if (name == "UIPopup_DeviceChange" || name == "UIPopup_GameDataSelect") {
-        Choose(*std::any_cast<SaveChoice>(&arguments[0]));
+        ChooseSave(*std::any_cast<SaveChoice>(&arguments[0]));
       } else {
-        open(name, std::move(arguments));
+        originalOpen(name, std::move(arguments));
       }
     };
   }
-  ~Rewards() override {
-    Popups::Get().open = open;
-    world = nullptr;  // before the servers
+  ~RewardsOnTwoDevices() override {
+    Popups::Get().open = originalOpen;
+    world = nullptr;  // before `servers`, because the world still uses them
   }
 
-  void Choose(const SaveChoice& choice) {
-    const bool isTaken = random.Chance(0.5f);
-    const Things here = Here(), other = Of(choice.other);
-    Things mine;  // without what came before he was asked: nobody gives that up
-    std::ranges::copy_if(here, std::inserter(mine, mine.end()),
-                         [this](const std::string& thing) { return thing[0] == 'w' || atStart.contains(thing); });
+  void ChooseSave(const SaveChoice& choice) {
+    const bool isOtherChosen = random.Chance(0.5f);
+    const RewardNames localRewards = GetLocalRewards(), otherRewards = GetRewards(choice.other);
+    RewardNames rejectable;  // rewards that arrived after the loading can't be lost by the choice, so they are left out
+    std::ranges::copy_if(localRewards, std::inserter(rejectable, rejectable.end()), [this](const std::string& reward) {
+      return reward[0] == 'w' || rewardsAtStart.contains(reward);
+    });
     const std::string player = NorvaneService::GetUserIndex();
-    story += fmt::format(" {} mine {} other {}", isTaken ? "takes" : "keeps", here, other);
+    trace += fmt::format(" {} mine {} other {}", isOtherChosen ? "loads other" : "keeps", localRewards, otherRewards);
     if (player == choice.other.userkey)
-      GiveUp(player, isTaken ? mine : other, isTaken ? other : mine);
-    else if (isTaken)
-      GiveUp(player, mine, OnServer(player));
-    choice.chosen(isTaken);
+      AddRejected(player, isOtherChosen ? rejectable : otherRewards, isOtherChosen ? otherRewards : rejectable);
+    else if (isOtherChosen)
+      AddRejected(player, rejectable, GetServerRewards(player));
+    choice.chosen(isOtherChosen);
   }
-  void GiveUp(const std::string& player, const Things& lost, const Things& kept) {
-    std::ranges::set_difference(lost, kept, std::inserter(givenUp[player], givenUp[player].end()));
+  void AddRejected(const std::string& player, const RewardNames& oldSave, const RewardNames& newSave) {
+    std::ranges::set_difference(oldSave, newSave,
+                                std::inserter(rejectedRewards[player], rejectedRewards[player].end()));
   }
 
-  // ---- what a save has had, or waits in it ----
-  static Things Had(const UserResourceData& owned, const UserMailData& box, const UserRiftData& rift) {
-    Things things;
-    for (const RiftClaim& claim : rift.ClaimList) things.insert(NameOf(Week, (claim.Rank - 1) / 3));
-    for (const Kind kind : {Gift, Mail, Week, Order}) {
-      BigInteger amount = owned.GetRealCurrency(currencies[kind]);
-      for (const auto* mails : {&box.LocalRewardInfoList, &box.ExpiredRewardInfoList})
+  // ---- received and waiting rewards of a save ----
+  static RewardNames FindRewards(const UserResourceData& resourceData, const UserMailData& mailData,
+                                 const UserRiftData& rift) {
+    RewardNames rewards;
+    for (const RiftClaim& claim : rift.ClaimList) rewards.insert(GetName(RiftWeek, (claim.Rank - 1) / 3));
+    for (const RewardType type : {DirectReward, Mail, RiftWeek, Removal}) {
+      BigInteger amount = resourceData.GetRealCurrency(currencies[type]);
+      for (const auto* mails : {&mailData.LocalRewardInfoList, &mailData.ExpiredRewardInfoList})
         for (const MailRewardInfoData& mail : *mails)
           for (const MailRewardItemInfo& item : mail.RewardList)
-            if (item.RewardNo == int(currencies[kind])) amount += item.RewardAmount;
-      int rest = amount.ToInt();
-      if (kind == Order && rest > 0) rest = lent - rest;
-      for (int number = 0; rest > 0; ++number, rest /= 4) {
-        if (rest % 4 > 0) things.insert(NameOf(kind, number));
-        EXPECT_LE(rest % 4, 1) << NameOf(kind, number) << " came more than once";
+            if (item.RewardNo == int(currencies[type])) amount += item.RewardAmount;
+      int remainder = amount.ToInt();
+      if (type == Removal && remainder > 0) remainder = amountForRemovals - remainder;
+      for (int number = 0; remainder > 0; ++number, remainder /= 4) {
+        if (remainder % 4 > 0) rewards.insert(GetName(type, number));
+        EXPECT_LE(remainder % 4, 1) << GetName(type, number) << " came more than once";
       }
     }
-    return things;
+    return rewards;
   }
-  static Things Here() { return Had(Owned(), UserDataManager::UserMailData, UserDataManager::UserRiftData); }
-  static Things Of(const UserDataServer& save) {
-    UserResourceData owned;
-    UserMailData box;
+  static RewardNames GetLocalRewards() {
+    return FindRewards(Owned(), UserDataManager::UserMailData, UserDataManager::UserRiftData);
+  }
+  static RewardNames GetRewards(const UserDataServer& save) {
+    UserResourceData resourceData;
+    UserMailData mailData;
     UserRiftData rift;
     for (const UserDataServerInfo& part : save.dataList) {
-      const auto read = [&part](const char* name, auto& into) {
+      const auto readPart = [&part](const char* name, auto& data) {
         if (part.type != name) return;
         const std::string json = AES256Cipher::AES_decrypt(part.data, std::string(32, 'k')).value_or("");
-        ::Read(into, *DataFile::Parse(json, "a copy", DataStyle::Save)->Root(), DataStyle::Save);
+        ::Read(data, *DataFile::Parse(json, "a snapshot", DataStyle::Save)->Root(), DataStyle::Save);
       };
-      read("UserResourceData", owned), read("UserMailData", box), read("UserRiftData", rift);
+      readPart("UserResourceData", resourceData), readPart("UserMailData", mailData), readPart("UserRiftData", rift);
     }
-    return Had(owned, box, rift);
+    return FindRewards(resourceData, mailData, rift);
   }
-  Things OnServer(const std::string& player) {
+  RewardNames GetServerRewards(const std::string& player) {
     const auto rows = servers.server.database.Query("SELECT save FROM players WHERE key = ? AND save <> ''", player);
     UserDataServer save;
     if (!rows.empty())
-      ::Read(save, *DataFile::Parse(*Ungzip(rows[0][0]), "a copy", DataStyle::Save)->Root(), DataStyle::Save);
-    return Of(save);
+      ::Read(save, *DataFile::Parse(*Ungzip(rows[0][0]), "a snapshot", DataStyle::Save)->Root(), DataStyle::Save);
+    return GetRewards(save);
   }
 
   // ---- playing ----
-  double Time() const { return now + (world ? world->time.real : 0); }
-  static int WeekAt(double time) { return int((time - begin) / TimeManager::Week); }
-  void Play(double seconds) {
-    for (const double end = Time() + seconds; Time() < end;) {
+  double GetTime() const { return now + (world ? world->time.real : 0); }
+  static int GetWeekIndex(double time) { return int((time - firstWeek) / TimeManager::Week); }
+  void RunFor(double seconds) {
+    for (const double end = GetTime() + seconds; GetTime() < end;) {
       ClosePopup("UIPopup_PackageRecommend");
       world->Frame(0.1);
-      if (Table_Dungeon::Instance()) SetRewards();
-      if (!Session::Current().IsInitialize) atStart = Here();
+      if (Table_Dungeon::Instance()) SetRiftRewards();
+      if (!Session::Current().IsInitialize) rewardsAtStart = GetLocalRewards();
       if (random.Chance(0.7f)) Store::Get().FlushAndWait();
     }
   }
-  void Enter() {
+  void StartGame() {
     Start();
-    for (int i = 0; i < 500 && (Session::Current().IsLoading || !Session::Current().IsInitialize); ++i) Play(0.1);
+    for (int i = 0; i < 500 && (Session::Current().IsLoading || !Session::Current().IsInitialize); ++i) RunFor(0.1);
     ASSERT_EQ(Session::Current().GameStep, GameStep::OutGame);
     RankDataManager::Instance()->RequestRiftGetWeekState(0);
-    Play(random.Int(1, 40) / 10.0);
+    RunFor(random.Int(1, 40) / 10.0);
   }
-  // To the other device, or back to this one.
-  void Move(int next, bool isKilled) {
+  // Ends the game, and exchanges the data folder for that of the device `next`.
+  void SwitchDevice(int next, bool isKilled) {
     if (isKilled) {
       now += world->time.real;
       world = nullptr;
@@ -140,165 +146,170 @@ struct Rewards : Program {
     } else {
       Close();
     }
-    Use(next);
+    ExchangeDataFolder(next);
   }
-  void Use(int next) {
-    const std::string root = std::filesystem::path(DataFolder()).parent_path(), here = DataFolder();
-    std::filesystem::rename(here, root + "/device" + std::to_string(device));
-    const std::string there = root + "/device" + std::to_string(device = next);
-    if (std::filesystem::exists(there)) std::filesystem::rename(there, here);
+  void ExchangeDataFolder(int next) {
+    const std::string root = std::filesystem::path(DataFolder()).parent_path(), dataFolder = DataFolder();
+    std::filesystem::rename(dataFolder, root + "/device" + std::to_string(currentDevice));
+    const std::string newFolder = root + "/device" + std::to_string(currentDevice = next);
+    if (std::filesystem::exists(newFolder)) std::filesystem::rename(newFolder, dataFolder);
     WriteFile(DataFolder("settings.json"), settings);
   }
 
-  // The week's number decides the rank: there are three more rivals each time.
-  void SetRewards() {
-    auto& bands = Table_Dungeon::Instance()->DungeonData_RiftRankReward;
-    if (bands.empty() || bands[0].RankMax == 3) return;
-    bands.clear();
-    for (int week = 0; week < most; ++week)
-      bands.push_back({.RankMin = 3 * week + 1, .RankMax = 3 * week + 3}),
-          bands.back().RewardDictionary[currencies[Week]] = Digit(week);
+  // The player's rank in the rift depends on the week, because each week has three more rivals. So each week has its
+  // own reward.
+  void SetRiftRewards() {
+    auto& rankRewards = Table_Dungeon::Instance()->DungeonData_RiftRankReward;
+    if (rankRewards.empty() || rankRewards[0].RankMax == 3) return;
+    rankRewards.clear();
+    for (int week = 0; week < maxRewards; ++week)
+      rankRewards.push_back({.RankMin = 3 * week + 1, .RankMax = 3 * week + 3}),
+          rankRewards.back().RewardDictionary[currencies[RiftWeek]] = AmountOf(week);
   }
-  void LetAWeekPass() {
+  void AddWeek() {
     now += TimeManager::Week;
-    for (int i = 0; i < 3 * WeekAt(Time()); ++i)
-      servers.server.database.Query("INSERT INTO scores VALUES ('rift', ?, ?, 1000000000, 0)", WeekAt(Time()) + 1,
-                                    "rival" + std::to_string(i));
+    for (int i = 0; i < 3 * GetWeekIndex(GetTime()); ++i)
+      servers.server.database.Query("INSERT INTO scores VALUES ('rift', ?, ?, 1000000000, 0)",
+                                    GetWeekIndex(GetTime()) + 1, "rival" + std::to_string(i));
   }
-  void Send(Kind kind, int amount) {
+  void SendMail(RewardType type, int amount) {
     servers.server.database.Query("INSERT INTO mails (items, gift, until) VALUES (?, ?, 4000000000)",
-                                  fmt::format("1 {} {}", int(currencies[kind]), amount), kind != Mail);
+                                  fmt::format("1 {} {}", int(currencies[type]), amount), type != Mail);
   }
   static void ClaimMails() {
     std::vector<MailRewardInfoData> mails = NorvaneServiceInfo::UnclaimedMails();
-    const UserMailData& box = UserDataManager::UserMailData;
-    mails.insert(mails.end(), box.LocalRewardInfoList.begin(), box.LocalRewardInfoList.end());
+    const UserMailData& mailData = UserDataManager::UserMailData;
+    mails.insert(mails.end(), mailData.LocalRewardInfoList.begin(), mailData.LocalRewardInfoList.end());
     NorvaneServiceInfo::ReceiveRewardMail(mails);
   }
-  void ClaimWeek() {
-    RankDataManager& ranks = *RankDataManager::Instance();
-    const RiftRankState week = ranks.currentState;
-    if (week.prevWeekNo < 1 || ranks.IsClaiming()) return;
-    ranks.RequestRiftCompleteRankReward(week.prevWeekNo, [this, week, &ranks](Outcome how) {
-      if (how == Outcome::Done)
-        RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, random.Chance(0.5f));
+  void ClaimRiftReward() {
+    RankDataManager& rankManager = *RankDataManager::Instance();
+    const RiftRankState state = rankManager.currentState;
+    if (state.prevWeekNo < 1 || rankManager.IsClaiming()) return;
+    rankManager.RequestRiftCompleteRankReward(state.prevWeekNo, [this, state, &rankManager](Outcome outcome) {
+      if (outcome == Outcome::Done)
+        RiftResult::Claim(state.prevWeekNo, state.prevWeekRank, state.prevWeekScore, state.weekNo, random.Chance(0.5f));
       else
-        ranks.RequestRiftGetWeekState(week.prevWeekNo);
+        rankManager.RequestRiftGetWeekState(state.prevWeekNo);
     });
   }
-  void Fight() {
-    RankDataManager& ranks = *RankDataManager::Instance();
-    if (!ranks.currentState.IsOpen()) return;
+  void AddRiftPoints() {
+    RankDataManager& rankManager = *RankDataManager::Instance();
+    if (!rankManager.currentState.IsOpen()) return;
     UserDataManager::UserRiftData.AddUnsentPoint(100);
-    ranks.SendRiftPoints([](const RankScore&) {});
+    rankManager.SendRiftPoints([](const RankScore&) {});
   }
 
-  static constexpr double begin = 1'767'571'200;  // of the rift's first week
-  struct QuickFolders {                           // the game waits for its disk often
+  static constexpr double firstWeek = 1'767'571'200;  // the time at which the rift's first week begins
+  struct QuickFolders {  // uses a folder in memory, because the game often waits for the disk
     QuickFolders() { access("/dev/shm", W_OK) == 0 && setenv("TMPDIR", "/dev/shm", 0); }
   } quickFolders;
-  const std::function<void(std::string_view, PopupArguments)> open = Popups::Get().open;
+  const std::function<void(std::string_view, PopupArguments)> originalOpen = Popups::Get().open;
   ServersInMemory servers;
   const std::string settings = ReadFile(DataFolder("settings.json")).value_or("");
-  std::string story;
+  std::string trace;
   Random random{1};
-  int device = 0;
-  Things atStart;                         // what the save had when it was loaded
-  std::map<std::string, Things> givenUp;  // by player
+  int currentDevice = 0;
+  RewardNames rewardsAtStart;  // the rewards of the save when it was loaded
+  // Rewards that are only in saves which the player has rejected, by player.
+  std::map<std::string, RewardNames> rejectedRewards;
 };
 
-// Whatever a server has called taken is in his save, unless he has given it up for another one.
-TEST_F(Rewards, ComeOnceWhateverHappens) {
+// Each reward that the server has marked as received must be in the player's save, unless he has rejected the save that
+// had it.
+TEST_F(RewardsOnTwoDevices, AreReceivedOnceWhateverHappens) {
   using enum ServersInMemory::Fault;
-  const int lives = std::atoi(std::getenv("ORDERS") ? std::getenv("ORDERS") : "10");  // for whoever changes the rules
-  const int first = std::atoi(std::getenv("FIRST") ? std::getenv("FIRST") : "0");
-  for (int life = first; life < first + lives && !HasFailure(); ++life) {
-    random = Random(uint64_t(life) + 1);
-    story = fmt::format("life {}:", life);
+  const int runCount = std::atoi(std::getenv("RANDOM_RUNS") ? std::getenv("RANDOM_RUNS") : "10");
+  const int firstRun = std::atoi(std::getenv("FIRST_RUN") ? std::getenv("FIRST_RUN") : "0");
+  for (int run = firstRun; run < firstRun + runCount && !HasFailure(); ++run) {
+    random = Random(uint64_t(run) + 1);
+    trace = fmt::format("run {}:", run);
     bool hasFaults = false;
-    std::string silent;  // a question that nobody answers for a while
+    std::string failingEndpoint;  // an endpoint that always fails during this step
     for (const char* table : {"players", "accounts", "mails", "taken", "orders", "scores", "gains", "claims"})
       servers.server.database.Run(fmt::format("DELETE FROM {}", table));
     servers.late.clear();
-    givenUp.clear();
-    now = begin + TimeManager::Hour;
-    for (const int number : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), Use(number);
-    servers.fault = [&](const std::string& question) {
+    rejectedRewards.clear();
+    now = firstWeek + TimeManager::Hour;
+    for (const int device : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), ExchangeDataFolder(device);
+    servers.fault = [&](const std::string& endpoint) {
       constexpr ServersInMemory::Fault faults[] = {NotHeard, AnswerLost, Cut, Twice, Late, Trouble, HeardLate};
-      if (question == silent) return Trouble;
-      if (!hasFaults || question == "sendLog" || !random.Chance(0.3f)) return None;
+      if (endpoint == failingEndpoint) return Trouble;
+      if (!hasFaults || endpoint == "sendLog" || !random.Chance(0.3f)) return None;
       const auto fault = faults[random.Int(0, 7)];
-      story += fmt::format(" {}!{}", question, int(fault));
+      trace += fmt::format(" {}!{}", endpoint, int(fault));
       return fault;
     };
-    const auto arrive = [this] {
-      for (const auto& hear : std::exchange(servers.late, {})) hear();
+    const auto sendLateRequests = [this] {
+      for (const auto& sendRequest : std::exchange(servers.late, {})) sendRequest();
     };
-    Send(Order, lent);
-    int sent[kinds] = {};
-    Enter();
+    SendMail(Removal, amountForRemovals);
+    int sentCounts[typeCount] = {};
+    StartGame();
     for (int step = 0; step < 25 && !HasFailure(); ++step) {
-      constexpr const char* silences[] = {"", "", "getGameEnv", "loadUserData", "connectPlatformUser"};
+      constexpr const char* failingEndpoints[] = {"", "", "getGameEnv", "loadUserData", "connectPlatformUser"};
       hasFaults = random.Chance(0.3f);
-      silent = silences[random.Int(0, 5)];
-      if (random.Chance(0.4f)) arrive();
-      const int deed = random.Int(0, 14);
-      const Kind kind = Kind(random.Int(0, 2));
-      story += fmt::format("\n  {}{} on {}: {};", hasFaults ? "faulty " : silent, deed, device, Here());
-      if (deed < 3 && sent[kind] < most) {
-        Send(kind, Digit(sent[kind]++));
-      } else if (deed == 3 && sent[Order] < most) {
+      failingEndpoint = failingEndpoints[random.Int(0, 5)];
+      if (random.Chance(0.4f)) sendLateRequests();
+      const int action = random.Int(0, 14);
+      const RewardType type = RewardType(random.Int(0, 2));
+      trace += fmt::format("\n  {}{} on {}: {};", hasFaults ? "faulty " : failingEndpoint, action, currentDevice,
+                           GetLocalRewards());
+      if (action < 3 && sentCounts[type] < maxRewards) {
+        SendMail(type, AmountOf(sentCounts[type]++));
+      } else if (action == 3 && sentCounts[Removal] < maxRewards) {
         servers.server.database.Query("INSERT INTO orders (player, itemNo, amount) VALUES (?, ?, ?)",
-                                      NorvaneService::GetUserIndex(), int(currencies[Order]), Digit(sent[Order]++));
-      } else if (deed < 6) {
+                                      NorvaneService::GetUserIndex(), int(currencies[Removal]),
+                                      AmountOf(sentCounts[Removal]++));
+      } else if (action < 6) {
         ClaimMails();
-      } else if (deed < 8) {
-        Fight();
-      } else if (deed < 10) {
-        ClaimWeek();
-      } else if (deed == 10) {  // comes back to a window that stood open
-        Play(61);
+      } else if (action < 8) {
+        AddRiftPoints();
+      } else if (action < 10) {
+        ClaimRiftReward();
+      } else if (action == 10) {  // touches a window that wasn't used for a minute
+        RunFor(61);
         Input::Get().Tap({1, 1});
-        Play(20);
+        RunFor(20);
       } else {
         const bool isKilled = random.Chance(0.4f);
-        Move(random.Int(0, 2), isKilled);
-        if (random.Chance(0.3f) && WeekAt(now) + 2 < most) LetAWeekPass(), story += " a week later";
-        Enter();
-        silent.clear();
+        SwitchDevice(random.Int(0, 2), isKilled);
+        if (random.Chance(0.3f) && GetWeekIndex(now) + 2 < maxRewards) AddWeek(), trace += " a week later";
+        StartGame();
+        failingEndpoint.clear();
       }
-      Play(random.Int(0, 120) / 10.0);
+      RunFor(random.Int(0, 120) / 10.0);
     }
 
     hasFaults = false;
-    silent.clear();
-    LetAWeekPass();
-    arrive();
-    for (const int next : {0, 1, 0}) {  // until all that was played apart has come together
-      story += fmt::format("\n  at last on {}: {};", next, Here());
-      Move(next, false);
-      Enter();
-      Play(30);
-      for (int week = 0; week < most; ++week) {
-        RankDataManager::Instance()->RequestRiftGetWeekState(0), Play(1);
-        ClaimWeek(), Play(2);
+    failingEndpoint.clear();
+    AddWeek();
+    sendLateRequests();
+    for (const int next : {0, 1, 0}) {  // until all rewards of both devices are in the same save
+      trace += fmt::format("\n  finally on {}: {};", next, GetLocalRewards());
+      SwitchDevice(next, false);
+      StartGame();
+      RunFor(30);
+      for (int week = 0; week < maxRewards; ++week) {
+        RankDataManager::Instance()->RequestRiftGetWeekState(0), RunFor(1);
+        ClaimRiftReward(), RunFor(2);
       }
       ClaimMails();
-      Play(3);
+      RunFor(3);
     }
     const std::string player = NorvaneService::GetUserIndex();
-    Things due;
-    for (const Kind kind : {Gift, Mail})
-      for (int number = 0; number < sent[kind]; ++number) due.insert(NameOf(kind, number));
+    RewardNames missingRewards;
+    for (const RewardType type : {DirectReward, Mail})
+      for (int number = 0; number < sentCounts[type]; ++number) missingRewards.insert(GetName(type, number));
     for (const auto& row : servers.server.database.Query("SELECT week FROM scores WHERE player = ? AND week <= ?",
-                                                         player, WeekAt(Time())))
-      due.insert(NameOf(Week, std::stoi(row[0]) - 1));
-    const Things here = Here();
-    for (const Things& found : {here, givenUp[player]})
-      for (const std::string& thing : found) due.erase(thing);
-    EXPECT_THAT(due, testing::IsEmpty()) << "are lost to " << player << ", who has " << fmt::format("{}", here)
-                                         << story;
-    Move(0, true);
+                                                         player, GetWeekIndex(GetTime())))
+      missingRewards.insert(GetName(RiftWeek, std::stoi(row[0]) - 1));
+    const RewardNames localRewards = GetLocalRewards();
+    for (const RewardNames& receivedRewards : {localRewards, rejectedRewards[player]})
+      for (const std::string& reward : receivedRewards) missingRewards.erase(reward);
+    EXPECT_THAT(missingRewards, testing::IsEmpty())
+        << "were lost by " << player << ", who has " << fmt::format("{}", localRewards) << trace;
+    SwitchDevice(0, true);
   }
 }
 }  // namespace

@@ -1,5 +1,5 @@
-// Somebody who taps anywhere at any moment, leaves the program and comes back, while a battle asks him everything that
-// it can ask. Nothing that he earned gets lost, and no pause stays behind.
+// Random taps, while all popups and events of a battle happen, and the player sometimes leaves the game. No reward may
+// be lost, and the battle must never stay paused.
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
 #include "battle/board/passives.h"
@@ -15,26 +15,26 @@
 using testing::IsEmpty;
 
 namespace {
-struct Tapper : Program, testing::WithParamInterface<int> {
-  Tapper() {
+struct RandomTaps : Program, testing::WithParamInterface<int> {
+  RandomTaps() {
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
   }
   InGameStage& Stage() { return *InGameStage::Instance(); }
   bool IsInBattle() { return Session::Current().GameStep == GameStep::InGame && !Session::Current().IsLoading; }
 
-  bool Plays() {
-    const double before = world->time.game;
+  bool IsRunning() {
+    const double previousTime = world->time.game;
     world->Step(0.1);
-    return world->time.game > before || OpenPopupCount() > 0;  // another question may have come
+    return world->time.game > previousTime || OpenPopupCount() > 0;  // another popup may have opened
   }
 
-  // What a long battle brings, at once.
-  void Happen() {
+  // Triggers a random event of a battle.
+  void TriggerRandomEvent() {
     if (Stage().IsOver) return;
     const char* const boxes[] = {"Box_102", "Box_103", "Box_201"};
-    switch (chance.Int(0, 13)) {
-      case 0: return Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData(boxes[chance.Int(0, 3)]));
+    switch (random.Int(0, 13)) {
+      case 0: return Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData(boxes[random.Int(0, 3)]));
       case 1: return Stage().Events.bossHour.Emit(MonsterType::Boss_Carrot);
       case 2: return Stage().Events.rushHour.Emit();
       case 3: return Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
@@ -43,29 +43,29 @@ struct Tapper : Program, testing::WithParamInterface<int> {
       case 6: return Owned().AddCurrency(CurrencyType::InGameItem_Heal, 1);
       case 7: Stage().Skill->AbilityRetryCount = 2; return;
       case 8: return Stage().Drops->AddCurrency(CurrencyType::HeroStone_Fire, 1), void(++stones);
-      case 9: return chance.Chance(0.2f) ? Stage().SetStageClear() : void();
+      case 9: return random.Chance(0.2f) ? Stage().SetStageClear() : void();
       default: Stage().Exp->CurrentExp += 3; return Stage().Exp->CheckLevelUp();
     }
   }
-  void Touch() {
+  void TapAnywhere() {
     const std::vector<Button*> buttons = world->Root().All<Button>();
-    const Vec2 place = chance.Chance(0.5f) && !buttons.empty()
-                           ? Canvas::ToScreen(chance.Pick(buttons)->GetBox().CanvasArea().Center())
-                           : Screen::Get().size.Times({chance.Float(), chance.Float()});
+    const Vec2 position = random.Chance(0.5f) && !buttons.empty()
+                              ? Canvas::ToScreen(random.Pick(buttons)->GetBox().CanvasArea().Center())
+                              : Screen::Get().size.Times({random.Float(), random.Float()});
     Input& input = Input::Get();
-    input.Post(PointerEvent{PointerPhase::Down, place});
+    input.Post(PointerEvent{PointerPhase::Down, position});
     world->Frame(1 / 60.0);
-    if (chance.Chance(0.2f))
-      input.Post(PointerEvent{PointerPhase::Move, place + Vec2{chance.Float(-300, 300), chance.Float(-300, 300)}});
-    input.Post(PointerEvent{PointerPhase::Up, place});
+    if (random.Chance(0.2f))
+      input.Post(PointerEvent{PointerPhase::Move, position + Vec2{random.Float(-300, 300), random.Float(-300, 300)}});
+    input.Post(PointerEvent{PointerPhase::Up, position});
   }
 
-  Random chance{uint64_t(GetParam())};
+  Random random{uint64_t(GetParam())};
   int stones = 0;
 };
 
-TEST_P(Tapper, LosesNothingAndHoldsNothingUp) {
-  const BigInteger before = Owned().GetRealCurrency(CurrencyType::HeroStone_Fire);
+TEST_P(RandomTaps, NeitherLoseRewardsNorLeaveTheBattlePaused) {
+  const BigInteger previousStones = Owned().GetRealCurrency(CurrencyType::HeroStone_Fire);
   int battles = 0;
   for (int round = 0; round < 1500; ++round) {
     if (!IsInBattle()) {
@@ -74,31 +74,31 @@ TEST_P(Tapper, LosesNothingAndHoldsNothingUp) {
       world->Step(0.5);
       continue;
     }
-    if (chance.Chance(0.15f) && OpenPopupCount() == 0) Happen();
-    Touch();
-    if (chance.Chance(0.05f)) Back();
-    if (chance.Chance(0.01f)) Leave(chance.Float(1, 100));
-    world->Step(chance.Float(0, 0.4f));
-    ASSERT_TRUE(!IsInBattle() || Stage().IsOver || OpenPopupCount() > 0 || Plays()) << "round " << round;
+    if (random.Chance(0.15f) && OpenPopupCount() == 0) TriggerRandomEvent();
+    TapAnywhere();
+    if (random.Chance(0.05f)) Back();
+    if (random.Chance(0.01f)) Leave(random.Float(1, 100));
+    world->Step(random.Float(0, 0.4f));
+    ASSERT_TRUE(!IsInBattle() || Stage().IsOver || OpenPopupCount() > 0 || IsRunning()) << "round " << round;
   }
   EXPECT_GT(battles, 1);
   while (Session::Current().IsLoading) world->Step(0.5);
 
   for (int i = 0; i < 100 && OpenPopupCount() > 0; ++i) UIPopupManager::Instance()->Clear();
-  EXPECT_TRUE(!IsInBattle() || Stage().IsOver || Plays());
+  EXPECT_TRUE(!IsInBattle() || Stage().IsOver || IsRunning());
   Close();
   Start();
   EXPECT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_GE(Owned().GetRealCurrency(CurrencyType::HeroStone_Fire), before + stones);
+  EXPECT_GE(Owned().GetRealCurrency(CurrencyType::HeroStone_Fire), previousStones + stones);
   EXPECT_THAT(errors, IsEmpty());
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, Tapper, testing::Range(1, 7));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomTaps, testing::Range(1, 7));
 
-// The program dies while the result appears.
-TEST_F(Program, WhatABattleEarnedIsSavedWithItsEnd) {
+// The program is killed while the result of the battle is being shown.
+TEST_F(Program, TheRewardOfABattleIsSavedAtItsEnd) {
   Start();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
-  const BigInteger before = Owned().GetRealCurrency(CurrencyType::HeroStone_Fire);
+  const BigInteger previousStones = Owned().GetRealCurrency(CurrencyType::HeroStone_Fire);
   Travel::Get().ToBattle({});
   ASSERT_TRUE(Arrive(GameStep::InGame));
   world->Step(5);
@@ -110,6 +110,6 @@ TEST_F(Program, WhatABattleEarnedIsSavedWithItsEnd) {
   Store::Get().Close();
   Start();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::HeroStone_Fire), before + 5);
+  EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::HeroStone_Fire), previousStones + 5);
 }
 }  // namespace

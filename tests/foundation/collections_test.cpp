@@ -1,4 +1,4 @@
-// Pools, event channels, maps in order.
+// Tests of object pools, DelegateSet, OrderedMap, and the stored form of records.
 #include <gmock/gmock.h>
 
 #include "engine/base/data.h"
@@ -18,39 +18,40 @@ class Plate : public PoolItem {
   void Generate(int dish) { log += std::to_string(dish); }
   void Clear() override {
     log += Owner().IsActive() ? '?' : 'C';
-    if (cleared) cleared();
+    if (onCleared) onCleared();
   }
-  std::function<void()> cleared;
-  std::string log, look;
-  FIELDS(look)
+  std::function<void()> onCleared;
+  std::string log, material;
+  FIELDS(material)
 };
 COMPONENT(Plate)
 
-struct Twin {
+// A key whose values all have the same hash.
+struct SameHashKey {
   int number;
-  bool operator==(const Twin&) const = default;
+  bool operator==(const SameHashKey&) const = default;
 };
 template <>
-struct std::hash<Twin> {
-  size_t operator()(Twin) const { return 1; }
+struct std::hash<SameHashKey> {
+  size_t operator()(SameHashKey) const { return 1; }
 };
 
 namespace {
 
-class Pools : public testing::Test {
+class PoolTest : public testing::Test {
  protected:
-  Pools() {
-    plates.SetParent(shelf);
-    plates.Add(Tier::Normal, Template::Parse(R"({"Plate": {"look": "tin"}})", "tin"));
-    plates.Add(Tier::Epic, Template::Parse(R"({"Plate": {"look": "gold"}})", "gold"));
-    plates.Add(Tier::Epic, Template::Parse(R"({"Plate": {"look": "silver"}})", "silver"));
+  PoolTest() {
+    plates.SetParent(poolParent);
+    plates.Add(Tier::Normal, Template::Parse(R"({"Plate": {"material": "tin"}})", "tin"));
+    plates.Add(Tier::Epic, Template::Parse(R"({"Plate": {"material": "gold"}})", "gold"));
+    plates.Add(Tier::Epic, Template::Parse(R"({"Plate": {"material": "silver"}})", "silver"));
   }
   World world;
-  Object& shelf = world.Root().AddChild("Shelf");
+  Object& poolParent = world.Root().AddChild("PoolParent");
   PoolDictionary<Tier, Plate> plates;
 };
 
-TEST_F(Pools, HandOutWhatCameBackLast) {
+TEST_F(PoolTest, ReusesTheObjectThatWasReturnedLast) {
   Plate* a = plates.Generate(Tier::Normal, 1);
   Plate* b = plates.Generate(Tier::Normal, 2);
   ASSERT_NE(a, b);
@@ -59,8 +60,8 @@ TEST_F(Pools, HandOutWhatCameBackLast) {
   b->Owner().SetParent(table);
   plates.Return(*a);
   plates.Return(*b);
-  plates.Return(*b);  // is idle already
-  EXPECT_EQ(b->Owner().Parent(), &shelf);
+  plates.Return(*b);  // was already returned
+  EXPECT_EQ(b->Owner().Parent(), &poolParent);
   EXPECT_EQ(b->Owner().WorldPosition(), Vec2(3, 4));
   EXPECT_EQ(plates.Generate(Tier::Normal, 3), b);
   EXPECT_EQ(plates.Generate(Tier::Normal, 4), a);
@@ -69,56 +70,56 @@ TEST_F(Pools, HandOutWhatCameBackLast) {
   EXPECT_TRUE(b->Owner().IsShown());
 }
 
-TEST_F(Pools, TakeEverythingBack) {
+TEST_F(PoolTest, ClearReturnsAllUsedObjects) {
   std::vector<Plate*> normal;
   for (int i = 0; i < 4; ++i) normal.push_back(plates.Generate(Tier::Normal, i));
   Plate* epic = plates.Generate(Tier::Epic, 9);
   plates.Return(*normal[1]);
   EXPECT_EQ(plates.GetUseObjects(Tier::Normal).size(), 3u);
   EXPECT_EQ(plates.GetUseObjects(Tier::Epic), std::vector{epic});
-  normal[2]->Owner().Destroy();  // with whatever it stood on
+  normal[2]->Owner().Destroy();  // destroyed by other code
   plates.Clear();
   EXPECT_TRUE(plates.GetUseObjects(Tier::Normal).empty());
   world.Step(0.1);
-  std::set<Plate*> again;
-  for (int i = 0; i < 3; ++i) again.insert(plates.Generate(Tier::Normal, i));
-  EXPECT_EQ(again, (std::set{normal[0], normal[1], normal[3]}));
+  std::set<Plate*> reused;
+  for (int i = 0; i < 3; ++i) reused.insert(plates.Generate(Tier::Normal, i));
+  EXPECT_EQ(reused, (std::set{normal[0], normal[1], normal[3]}));
 }
 
-TEST_F(Pools, LetItemsReturnEachOther) {
-  std::vector<Plate*> pile;
-  for (int i = 0; i < 5; ++i) pile.push_back(plates.Generate(Tier::Normal, i));
-  for (int i = 0; i < 5; ++i) pile[i]->cleared = [&, i] { plates.Return(*pile[(i + 2) % 5]); };
+TEST_F(PoolTest, ItemsCanReturnEachOtherWhileBeingCleared) {
+  std::vector<Plate*> usedPlates;
+  for (int i = 0; i < 5; ++i) usedPlates.push_back(plates.Generate(Tier::Normal, i));
+  for (int i = 0; i < 5; ++i) usedPlates[i]->onCleared = [&, i] { plates.Return(*usedPlates[(i + 2) % 5]); };
   plates.Clear();
   EXPECT_TRUE(plates.GetUseObjects(Tier::Normal).empty());
-  for (int i = 0; i < 5; ++i) EXPECT_EQ(pile[i]->log, "I" + std::to_string(i) + "C");
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(usedPlates[i]->log, "I" + std::to_string(i) + "C");
 }
 
-TEST_F(Pools, ChooseAmongTemplatesByChance) {
-  std::set<std::string> looks;
-  for (int i = 0; i < 30; ++i) looks.insert(plates.Generate(Tier::Epic, i)->look);
-  EXPECT_EQ(looks, (std::set<std::string>{"gold", "silver"}));
+TEST_F(PoolTest, ChoosesARandomTemplate) {
+  std::set<std::string> materials;
+  for (int i = 0; i < 30; ++i) materials.insert(plates.Generate(Tier::Epic, i)->material);
+  EXPECT_EQ(materials, (std::set<std::string>{"gold", "silver"}));
 }
 
-TEST_F(Pools, ReportWhatTheyLack) {
+TEST_F(PoolTest, ReportsAMissingTemplate) {
   Reports reports;
   EXPECT_EQ(plates.Generate(Tier::Legend, 1), nullptr);
   EXPECT_THAT(reports, testing::ElementsAre("the pool of Plate has no template for Legend"));
 }
 
-TEST(DelegateSet, TellsTheCurrentValues) {
+TEST(DelegateSet, SendsTheCurrentValues) {
   std::string log;
   int gold = 5;
-  const auto produce = [&](auto& tell) { tell.Emit(gold); };
+  const auto sendGold = [&](auto& signal) { signal.Emit(gold); };
   const auto listener = [&](char name) { return [&log, name](int value) { log += name + std::to_string(value); }; };
   DelegateSet<int> set;
   Subscription a, b;
   set.Execute();
   set.AddDelegate(a, listener('a'), true);
   EXPECT_EQ(log, "");
-  set.Initialize(produce);
+  set.Initialize(sendGold);
   set.AddDelegate(b, listener('b'), true);
-  set.AddDelegate(a, listener('a'), false);  // again: once, at the end
+  set.AddDelegate(a, listener('a'), false);  // replaces the first subscription, and is called last
   gold = 6;
   set.Execute();
   EXPECT_EQ(log, "a5a5b5b6a6");
@@ -127,24 +128,24 @@ TEST(DelegateSet, TellsTheCurrentValues) {
   set.Execute();
   set.ResetDelegate();
   set.Execute();
-  set.Initialize(produce);
+  set.Initialize(sendGold);
   EXPECT_EQ(log, "a6");
 }
 
-TEST(DelegateSet, MayBeResetByAListener) {
+TEST(DelegateSet, CanBeResetByAListener) {
   DelegateSet<int> set;
   Subscription a, b;
-  int heard = 0;
+  int callCount = 0;
   set.AddDelegate(
-      a, [&](int) { set.ResetDelegate(), ++heard; }, false);
+      a, [&](int) { set.ResetDelegate(), ++callCount; }, false);
   set.AddDelegate(
-      b, [&](int) { ++heard; }, false);
-  set.Initialize([](auto& tell) { tell.Emit(1); });
+      b, [&](int) { ++callCount; }, false);
+  set.Initialize([](auto& signal) { signal.Emit(1); });
   set.Execute();
-  EXPECT_EQ(heard, 2);
+  EXPECT_EQ(callCount, 2);
 }
 
-TEST(OrderedMap, KeepsTheOrderAndFindsQuickly) {
+TEST(OrderedMap, KeepsTheOrderOfAdding) {
   OrderedMap<StageType, int> levels{{StageType::Dungeon_Rift, 3}, {StageType::Normal, 1}};
   int& rift = levels[StageType::Dungeon_Rift];
   for (int i = 1; i < 100; ++i) levels[StageType(i)] = i;
@@ -163,22 +164,22 @@ TEST(OrderedMap, KeepsTheOrderAndFindsQuickly) {
   EXPECT_EQ(levels, copy);
 }
 
-TEST(OrderedMap, TellsKeysApartThatHashAlike) {
-  OrderedMap<Twin, std::string> twins;
-  for (int i = 0; i < 30; ++i) twins[{i}] = std::to_string(i);
-  OrderedMap<Twin, std::string> moved = std::move(twins);
-  EXPECT_TRUE(twins.empty());
+TEST(OrderedMap, SupportsKeysWithTheSameHash) {
+  OrderedMap<SameHashKey, std::string> map;
+  for (int i = 0; i < 30; ++i) map[{i}] = std::to_string(i);
+  OrderedMap<SameHashKey, std::string> moved = std::move(map);
+  EXPECT_TRUE(map.empty());
   for (auto entry = moved.begin(); entry != moved.end();)
     entry = entry->first.number % 7 ? moved.erase(entry) : ++entry;
-  twins[{7}] = "later";
-  twins.swap(moved);
-  EXPECT_EQ(twins.Keys(), (std::vector<Twin>{{0}, {7}, {14}, {21}, {28}}));
-  for (const Twin& twin : twins.Keys()) EXPECT_EQ(*twins.Find(twin), std::to_string(twin.number));
-  EXPECT_EQ(twins.Find({8}), nullptr);
+  map[{7}] = "later";
+  map.swap(moved);
+  EXPECT_EQ(map.Keys(), (std::vector<SameHashKey>{{0}, {7}, {14}, {21}, {28}}));
+  for (const SameHashKey& key : map.Keys()) EXPECT_EQ(*map.Find(key), std::to_string(key.number));
+  EXPECT_EQ(map.Find({8}), nullptr);
   EXPECT_EQ(*moved.Find({7}), "later");
 }
 
-TEST(Records, StoredForm) {
+TEST(Records, HaveTheFormOfExistingSaves) {
   MailRewardInfoData mail;
   mail.RewardList = {{MailItemType::Rift, 2, 3}};
   EXPECT_EQ(WriteText(mail), R"({"RewardType":0,"RewardIndex":0,"Title":"","Desc":"","EndTime":"0001-01-01T00:00:00",)"

@@ -1,4 +1,4 @@
-// Ids, times, curves, loading lists.
+// Tests of conversions between ids, player names, reward effects, times and curves.
 #include <gtest/gtest.h>
 
 #include "foundation/ids/currency_kinds.h"
@@ -11,7 +11,7 @@ namespace {
 
 using namespace Function;
 
-TEST(Function, ConvertsIds) {
+TEST(Function, ConvertsBetweenRelatedIds) {
   EXPECT_EQ(GetFood(CurrencyType::Ingd_5008), CurrencyType::Food_5008);
   EXPECT_EQ(GetIngredient(CurrencyType::Food_1001), CurrencyType::Ingd_1001);
   for (const auto marker : {CurrencyType::Ingd_Start, CurrencyType::Ingd_End, CurrencyType::Food_1001})
@@ -27,17 +27,18 @@ TEST(Function, ConvertsIds) {
   EXPECT_EQ(GetStoneType(CurrencyType::HeroStone_Unknown), AttributeType::Normal);
 }
 
-TEST(PlayerNames, HoldOnlyWholeLetters) {
+TEST(PlayerNames, ContainOnlyAllowedCharacters) {
   const std::pair<const char*, const char*> cases[] = {{"Ann 7!", "Ann7"},
                                                        {"\uac00\u314f\u0667", "\uac00\u0667"},
-                                                       {"G\xe0\x81\x81\xc1\x81Z", "GZ"},  // long ways to write an A
+                                                       // Invalid UTF-8, which would decode to A.
+                                                       {"G\xe0\x81\x81\xc1\x81Z", "GZ"},
                                                        {"G\xea\xb0", "G"},
                                                        {"\xb0\x80G", "G"}};
   for (const auto& [typed, clean] : cases) EXPECT_EQ(CleanPlayerName(typed), clean) << typed;
   EXPECT_FALSE(IsPlayerName("G\xe0\x81\x81"));
 }
 
-TEST(Function, FlyingPickups) {
+TEST(Function, EffectCountGrowsWithTheReward) {
   const struct {
     CurrencyType type;
     int64_t amount;
@@ -49,7 +50,7 @@ TEST(Function, FlyingPickups) {
   for (const auto& c : cases) EXPECT_EQ(GetResourceEffectCount(c.type, c.amount), c.count) << c.amount;
 }
 
-TEST(Function, SplitsTimes) {
+TEST(Function, SplitsTimesIntoTheirParts) {
   int day, hour, min, sec;
   GetTime(90061, day, hour, min, sec);
   EXPECT_EQ(std::vector({day, hour, min, sec}), std::vector({1, 1, 1, 1}));
@@ -62,7 +63,7 @@ TEST(Function, SplitsTimes) {
   EXPECT_EQ(GetTimeString(172800) + GetTimeString(3599) + GetTimeString(3600), "2D 0H59M 59S1H 0M");
 }
 
-TEST(Function, Curves) {
+TEST(Function, CalculatesCurvesAndIntersections) {
   const Vec2 a{0, 0}, b{0, 4}, c{4, 4}, d{4, 0}, e{8, 0};
   const auto expectNear = [](Vec2 p, Vec2 q) { EXPECT_LT((p - q).Length(), 1e-5f) << p.x << " " << p.y; };
   expectNear(GetBezier(a, b, c, 0.5f), {1, 3});
@@ -73,7 +74,7 @@ TEST(Function, Curves) {
   EXPECT_TRUE(GetIntersectPoint(a, c, b, d, point));
   expectNear(point, {2, 2});
   EXPECT_FALSE(GetIntersectPoint(a, d, a, e, point));       // on one line
-  EXPECT_FALSE(GetIntersectPoint(a, {1, 1}, b, d, point));  // too short to meet
+  EXPECT_FALSE(GetIntersectPoint(a, {1, 1}, b, d, point));  // too short to intersect
   expectNear(RotateTarget({3, 0}, {1, 0}, 90, 5), {1, 5});
 }
 

@@ -1,4 +1,4 @@
-// Managers, the clock, the language, the log.
+// Tests of managers, the game clock, the language and the log.
 #include <gmock/gmock.h>
 
 #include <climits>
@@ -14,39 +14,39 @@
 #include "foundation/runtime/time_manager.h"
 #include "reports.h"
 
-// Two managers that need each other while their template is being made.
+// Two managers. The first one uses the second while both are created from the same template.
 class SecondManager : public SceneSingleton<SecondManager> {
  public:
-  void Initialize() override { ++initialized; }
-  int initialized = 0;
+  void Initialize() override { ++initializeCount; }
+  int initializeCount = 0;
 };
 COMPONENT(SecondManager)
 
 class FirstManager : public SceneSingleton<FirstManager> {
  public:
-  void Initialize() override { met = SecondManager::Instance(); }
-  Handle<SecondManager> met;
+  void Initialize() override { second = SecondManager::Instance(); }
+  Handle<SecondManager> second;
 };
 COMPONENT(FirstManager)
 
 class SlowManager : public SceneSingleton<SlowManager> {
  public:
-  void Load() override { isAsked = true; }
+  void Load() override { isLoadStarted = true; }
   bool IsLoaded() const override { return isReady; }
-  bool isAsked = false, isReady = true;
+  bool isLoadStarted = false, isReady = true;
 };
 COMPONENT(SlowManager)
 
 namespace {
 
-TEST(Managers, MeetWhileTheirTemplateIsMade) {
+TEST(Managers, CanUseEachOtherWhileTheyAreCreated) {
   World world;
   Template::Parse(R"({"FirstManager": {}, "SecondManager": {}})", "managers")->Make(world.Root());
-  ASSERT_TRUE(FirstManager::Instance()->met);
-  EXPECT_EQ(SecondManager::Instance()->initialized, 1);
+  ASSERT_TRUE(FirstManager::Instance()->second);
+  EXPECT_EQ(SecondManager::Instance()->initializeCount, 1);
 }
 
-TEST(Managers, AreGoneWithTheirScene) {
+TEST(Managers, AreDestroyedWithTheirScene) {
   Reports reports;
   World world;
   EXPECT_EQ(SecondManager::Instance(), nullptr);
@@ -60,7 +60,7 @@ TEST(Managers, AreGoneWithTheirScene) {
   EXPECT_FALSE(SecondManager::IsInstance());
   EXPECT_EQ(SecondManager::Instance(), &second);
   EXPECT_TRUE(SecondManager::IsInstance());
-  EXPECT_EQ(second.initialized, 1);
+  EXPECT_EQ(second.initializeCount, 1);
 }
 
 TEST(Managers, LoadOneAfterAnother) {
@@ -69,19 +69,19 @@ TEST(Managers, LoadOneAfterAnother) {
   for (SlowManager*& manager : managers) manager = &world.Root().AddChild("Scene").Add<SlowManager>();
   managers[1]->isReady = false;
   std::vector<float> progress;
-  const auto gauge = [&](float value) { progress.push_back(value); };
+  const auto onProgress = [&](float value) { progress.push_back(value); };
   const RoutineHandle loading =
-      managers[0]->Start(Function::ExecuteLoadList({std::begin(managers), std::end(managers)}, gauge));
+      managers[0]->Start(Function::ExecuteLoadList({std::begin(managers), std::end(managers)}, onProgress));
   world.Step(1);
-  EXPECT_TRUE(managers[1]->isAsked);
-  EXPECT_FALSE(managers[2]->isAsked);
+  EXPECT_TRUE(managers[1]->isLoadStarted);
+  EXPECT_FALSE(managers[2]->isLoadStarted);
   managers[1]->isReady = true;
   world.Frame(1 / 60.0);
   EXPECT_FALSE(loading.IsRunning());
   EXPECT_EQ(progress, std::vector({0.f, 0.25f, 0.5f, 0.75f}));
 }
 
-TEST(Session, BeginsAnewWithEveryWorld) {
+TEST(Session, IsNewInEachWorld) {
   {
     World world;
     Session::Current().GameStep = GameStep::InGame;
@@ -91,16 +91,16 @@ TEST(Session, BeginsAnewWithEveryWorld) {
   EXPECT_EQ(Session::Current().GameStep, GameStep::None);
 }
 
-// A clock that stands on 2026-03-01 09:30:00 UTC, a Sunday, in a zone nine hours ahead.
-class Clock : public testing::Test {
+// The game clock at 2026-03-01 09:30:00 UTC, a Sunday, in a time zone that is nine hours ahead.
+class ClockTest : public testing::Test {
  protected:
-  Clock() {
+  ClockTest() {
     Store::Get().Clear();
     time.clock = {[this] { return utc; }, [] { return 9 * 3600.; }, [this] { return running; }};
     time.Load();
   }
-  void Pass(double seconds) { utc += seconds, running += seconds; }
-  void Expect(const char* date, bool isUtc) {
+  void AddTime(double seconds) { utc += seconds, running += seconds; }
+  void ExpectTime(const char* date, bool isUtc) {
     EXPECT_EQ(TimeManager::GetTimeToDateTime(TimeManager::GetCurrentTime(isUtc)).ToText(), date);
   }
 
@@ -109,71 +109,72 @@ class Clock : public testing::Test {
   TimeManager& time = world.Root().Add<TimeManager>();
 };
 
-TEST_F(Clock, CountsLocalTimeAndUtc) {
-  Expect("2026-03-01T09:30:00", true);
-  Expect("2026-03-01T18:30:00", false);
+TEST_F(ClockTest, ShowsLocalTimeAndUtc) {
+  ExpectTime("2026-03-01T09:30:00", true);
+  ExpectTime("2026-03-01T18:30:00", false);
   EXPECT_EQ(TimeManager::GetTimeUntilNextDay(false), 5.5 * TimeManager::Hour);
-  Pass(5.5 * TimeManager::Hour);
+  AddTime(5.5 * TimeManager::Hour);
   EXPECT_EQ(TimeManager::GetTimeUntilNextDay(false), TimeManager::Day);
   const int now = TimeManager::GetCurrentTime(false);
   EXPECT_EQ(TimeManager::GetTimeFromDateTime(TimeManager::GetTimeToDateTime(now)), now);
 }
 
-TEST(WallClock, FollowsTheDeviceElsewhere) {
-  const std::string before = getenv("TZ") ? getenv("TZ") : "";
+TEST(WallClock, UsesTheTimeZoneOfTheDevice) {
+  const std::string previousZone = getenv("TZ") ? getenv("TZ") : "";
   for (const auto& [zone, hours] : {std::pair("UTC-9", 9), {"UTC+5", -5}}) {
     setenv("TZ", zone, 1);
     EXPECT_EQ(WallClock::OfDevice().zone(), hours * 3600);
   }
-  before.empty() ? unsetenv("TZ") : setenv("TZ", before.c_str(), 1);
+  previousZone.empty() ? unsetenv("TZ") : setenv("TZ", previousZone.c_str(), 1);
 }
 
-TEST_F(Clock, FindsTheNextStartOfAWeekday) {
+TEST_F(ClockTest, FindsTheNextStartOfAWeekday) {
   const std::pair<int, const char*> cases[] = {
       {0, "2026-03-08T00:00:00"}, {1, "2026-03-02T00:00:00"}, {6, "2026-03-07T00:00:00"}};
-  time.SetServerTime((utc - 5) * 1000);  // a device that runs a little ahead changes nothing
+  time.SetServerTime((utc - 5) * 1000);  // a small difference to the server's time has no influence
   for (const auto& [weekday, date] : cases)
     EXPECT_EQ(TimeManager::GetTimeToDateTime(TimeManager::GetNextDayofWeek(weekday, true)).ToText(), date);
 }
 
-TEST_F(Clock, FollowsTheServer) {
+TEST_F(ClockTest, UsesTheServersTime) {
   time.SetServerTime((utc + 3600) * 1000);
-  Expect("2026-03-01T10:30:00", true);
-  Expect("2026-03-01T19:30:00", false);
+  ExpectTime("2026-03-01T10:30:00", true);
+  ExpectTime("2026-03-01T19:30:00", false);
 
-  // The device's clock is set a year ahead while the game is away for two hours.
+  // The game is paused for two hours. Meanwhile the user sets the device's clock a year ahead.
   world.Pause(true);
-  Pass(7200);
+  AddTime(7200);
   utc += 365 * 86400.;
   world.Pause(false);
-  Expect("2027-03-01T12:30:00", true);  // until the next frame
+  ExpectTime("2027-03-01T12:30:00", true);  // the offset is corrected in the next frame
   world.Frame(0.01);
-  Expect("2026-03-01T12:30:00", true);
+  ExpectTime("2026-03-01T12:30:00", true);
 }
 
-TEST_F(Clock, RefusesTimesThatCannotBe) {
+TEST_F(ClockTest, IgnoresImpossibleServerTimes) {
   Reports reports;
-  for (const double wrong : {0., -1e12, utc, 1e300, std::nan("")}) time.SetServerTime(wrong);  // utc: in seconds
+  // `utc` is wrong because it is in seconds, not in milliseconds.
+  for (const double wrong : {0., -1e12, utc, 1e300, std::nan("")}) time.SetServerTime(wrong);
   EXPECT_EQ(reports.size(), 5);
   EXPECT_FALSE(time.EnableServerTime());
-  Expect("2026-03-01T09:30:00", true);
+  ExpectTime("2026-03-01T09:30:00", true);
 
-  // The device's own can be anything.
+  // The device's clock can show any time.
   utc = 0;
   EXPECT_EQ(TimeManager::GetCurrentTime(true), 0);
-  utc = 5e9;  // in 2128
+  utc = 5e9;  // in the year 2128
   EXPECT_LE(int64_t(TimeManager::GetCurrentTime(true)) + 365 * TimeManager::Day, INT_MAX);
 }
 
-TEST_F(Clock, KeepsItsShift) {
+TEST_F(ClockTest, SavesTheShiftOfTesters) {
   time.SetAddTime(86400);
-  Expect("2026-03-02T09:30:00", true);
+  ExpectTime("2026-03-02T09:30:00", true);
   EXPECT_EQ(Store::Get().GetInt("AddTime"), 86400);
   time.Load();
-  Expect("2026-03-02T09:30:00", true);
+  ExpectTime("2026-03-02T09:30:00", true);
 }
 
-TEST_F(Clock, DelaysActions) {
+TEST_F(ClockTest, CallsDelayedActionsInGameTime) {
   std::string log;
   Object& owner = world.Root().AddChild("Owner");
   time.DelayAction(1, [&] { log += 'a'; });
@@ -188,7 +189,7 @@ TEST_F(Clock, DelaysActions) {
   EXPECT_EQ(log, "a");
 }
 
-TEST(DateTime, Texts) {
+TEST(DateTime, ReadsAndWritesIsoTexts) {
   for (const char* text : {"2026-03-01T09:30:00Z", "0001-01-01T00:00:00", "1969-12-31T23:59:59.25Z"})
     EXPECT_EQ(DateTime::Parse(text).value().ToText(), text);
   EXPECT_EQ(DateTime::Parse("2026-03-01T09:30:00.1234567+09:00").value().ToText(), "2026-03-01T00:30:00.123Z");
@@ -197,7 +198,7 @@ TEST(DateTime, Texts) {
     EXPECT_FALSE(DateTime::Parse(wrong)) << wrong;
 }
 
-class Language : public testing::Test {
+class LanguageTest : public testing::Test {
  protected:
   LocalizeManager& Start(const char* systemLanguage) {
     setenv("LC_ALL", systemLanguage, true);
@@ -205,24 +206,25 @@ class Language : public testing::Test {
     manager.Load();
     return manager;
   }
-  ~Language() { unsetenv("LC_ALL"); }
+  ~LanguageTest() { unsetenv("LC_ALL"); }
   World world;
 };
 
-TEST_F(Language, FollowsTheDeviceAndTellsListeners) {
+TEST_F(LanguageTest, IsThatOfTheDeviceAndCallsListeners) {
   EXPECT_EQ(LocalizeManager::CurrentLanguage(), LanguageType::ENG);
   LocalizeManager& manager = Start("ko_KR.UTF-8");
   EXPECT_EQ(Store::Get().GetText("LanguageType"), "KOR");
-  std::vector<LanguageType> heard;
+  std::vector<LanguageType> languages;
   Subscription subscription;
-  for (int i = 0; i < 2; ++i) manager.RegistLocalize(subscription, [&](LanguageType type) { heard.push_back(type); });
+  for (int i = 0; i < 2; ++i)
+    manager.RegistLocalize(subscription, [&](LanguageType type) { languages.push_back(type); });
   manager.ChangeLanguage(LanguageType::KOR);
   manager.ChangeLanguage(LanguageType::ENG);
-  EXPECT_EQ(heard, std::vector({LanguageType::KOR, LanguageType::KOR, LanguageType::ENG}));
+  EXPECT_EQ(languages, std::vector({LanguageType::KOR, LanguageType::KOR, LanguageType::ENG}));
   EXPECT_EQ(Store::Get().GetText("LanguageType"), "ENG");
 }
 
-TEST_F(Language, IsKoreanOnlyWhereThatIsSpoken) {
+TEST_F(LanguageTest, IsKoreanOnlyForKoreanLocales) {
   for (const auto& [locale, language] : {std::pair("ko", LanguageType::KOR),
                                          {"ko.UTF-8", LanguageType::KOR},
                                          {"kok_IN", LanguageType::ENG},
@@ -232,7 +234,7 @@ TEST_F(Language, IsKoreanOnlyWhereThatIsSpoken) {
   }
 }
 
-TEST_F(Language, HidesRudeWords) {
+TEST_F(LanguageTest, MasksRudeWords) {
   const LocalizeManager& manager = Start("ja_JP");
   EXPECT_EQ(LocalizeManager::CurrentLanguage(), LanguageType::ENG);
   EXPECT_EQ(manager.GetFilterString("xBITCHx 병신 셰프"), "x*****x ** 셰프");
@@ -242,7 +244,7 @@ TEST_F(Language, HidesRudeWords) {
     EXPECT_EQ(manager.GetFilterString(harmless), harmless);
 }
 
-TEST(LogManager, KeepsTheLatestOfEachLevelOnce) {
+TEST(LogManager, KeepsTheLatestMessagesOfEachLevel) {
   Reports quiet;
   World world;
   LogManager& manager = world.Root().Add<LogManager>();

@@ -1,4 +1,4 @@
-// Amounts, masked numbers, and numbers as texts.
+// Tests of amounts, masked numbers, and numbers as texts.
 #include "foundation/values/numbers.h"
 
 #include <gtest/gtest.h>
@@ -19,57 +19,58 @@ namespace {
 using namespace Function;
 using namespace Function::MoneyFormatter;
 
-BigInteger Big(std::string_view digits) { return BigInteger::Parse(digits).value(); }
+BigInteger ParseBig(std::string_view digits) { return BigInteger::Parse(digits).value(); }
 
 template <class T>
-T ReadText(std::string_view json, bool* good = nullptr) {
+T ReadText(std::string_view json, bool* isValid = nullptr) {
   T value{};
   const auto file = DataFile::Parse(std::string(json), "test", DataStyle::Save);
-  const bool read = file->Root() && Read(value, *file->Root(), DataStyle::Save);
-  if (good) *good = read;
+  const bool isRead = file->Root() && Read(value, *file->Root(), DataStyle::Save);
+  if (isValid) *isValid = isRead;
   return value;
 }
 
-TEST(BigInteger, GoesBeyond64BitsAndBack) {
-  const BigInteger most = std::numeric_limits<int64_t>::max(), least = std::numeric_limits<int64_t>::min();
+TEST(BigInteger, CalculatesWithMoreThan64Bits) {
+  const BigInteger max64 = std::numeric_limits<int64_t>::max(), min64 = std::numeric_limits<int64_t>::min();
   const std::pair<BigInteger, const char*> cases[] = {
-      {most + 1, "9223372036854775808"},
-      {least - 1, "-9223372036854775809"},
-      {most * most, "85070591730234615847396907784232501249"},
-      {least / -1, "9223372036854775808"},
-      {-least, "9223372036854775808"},
-      {most + 1 - 2, "9223372036854775806"},
+      {max64 + 1, "9223372036854775808"},
+      {min64 - 1, "-9223372036854775809"},
+      {max64 * max64, "85070591730234615847396907784232501249"},
+      {min64 / -1, "9223372036854775808"},
+      {-min64, "9223372036854775808"},
+      {max64 + 1 - 2, "9223372036854775806"},
       {BigInteger(-7) / 2, "-3"},
       {BigInteger(-7) % 2, "-1"},
-      {Big("-340282366920938463463374607431768211456") / Big("18446744073709551616"), "-18446744073709551616"},
+      {ParseBig("-340282366920938463463374607431768211456") / ParseBig("18446744073709551616"),
+       "-18446744073709551616"},
       {BigInteger::FromDouble(-2.9), "-2"},
       {BigInteger::FromDouble(1e20), "100000000000000000000"},
       {BigInteger::FromDouble(NAN), "0"},
-      {Big(" +0012 "), "12"}};
+      {ParseBig(" +0012 "), "12"}};
   for (const auto& [value, text] : cases) EXPECT_EQ(value.ToString(), text);
-  EXPECT_EQ(most + 1 - 1, most);
-  EXPECT_LT(least - 1, least);
-  EXPECT_GT(most * most, most);
-  EXPECT_EQ((most * -most).ToInt(), std::numeric_limits<int>::min());
+  EXPECT_EQ(max64 + 1 - 1, max64);
+  EXPECT_LT(min64 - 1, min64);
+  EXPECT_GT(max64 * max64, max64);
+  EXPECT_EQ((max64 * -max64).ToInt(), std::numeric_limits<int>::min());
   for (const char* wrong : {"", "-", "1x", "0x10", "1 2", "--1"}) EXPECT_FALSE(BigInteger::Parse(wrong)) << wrong;
 }
 
-TEST(BigInteger, DividingByZeroIsReported) {
+TEST(BigInteger, ReportsADivisionByZero) {
   Reports reports;
   EXPECT_EQ(BigInteger(5) / 0, 0);
   EXPECT_EQ(reports.size(), 1);
 }
 
-TEST(BigInteger, IsSavedAsABareNumber) {
+TEST(BigInteger, IsSavedAsANumber) {
   const std::string digits = "-123456789012345678901234567890";
-  EXPECT_EQ(WriteText(Big(digits)), digits);
-  EXPECT_EQ(ReadText<BigInteger>(digits), Big(digits));
-  bool good = true;
-  ReadText<BigInteger>("\"250k\"", &good);
-  EXPECT_FALSE(good);
+  EXPECT_EQ(WriteText(ParseBig(digits)), digits);
+  EXPECT_EQ(ReadText<BigInteger>(digits), ParseBig(digits));
+  bool isValid = true;
+  ReadText<BigInteger>("\"250k\"", &isValid);
+  EXPECT_FALSE(isValid);
 }
 
-TEST(Money, IsShortenedByCutting) {
+TEST(Money, IsShortenedWithoutRounding) {
   const struct {
     const char* money;
     CurrencyType type;
@@ -95,14 +96,14 @@ TEST(Money, IsShortenedByCutting) {
                {"10000", CurrencyType::Energy, "9999+"},
                {"1000", CurrencyType::DungeonTicket_Rift, "999+"},
                {"1234567", CurrencyType::CrystalJar, "1234567"}};
-  for (const auto& c : cases) EXPECT_EQ(MoneyFormatter::GetMoneyString(Big(c.money), c.type), c.text) << c.money;
+  for (const auto& c : cases) EXPECT_EQ(MoneyFormatter::GetMoneyString(ParseBig(c.money), c.type), c.text) << c.money;
   const std::pair<int, const char*> units[] = {{30, "1z"}, {31, "1aa"}, {57, "1ba"}, {706, "1zz"}, {707, ">zz"}};
   for (const auto& [power, text] : units)
     EXPECT_EQ(MoneyFormatter::GetMoneyString(BigInteger::Power(1000, power), CurrencyType::Gold), text);
   EXPECT_EQ(GetMoneyString(1500) + GetMoneyString(2000000) + GetMoneyString(int64_t(1e15)), "1.5k2M>T");
 }
 
-TEST(Money, IsReadFromTables) {
+TEST(Money, IsParsedFromTheTextsOfTables) {
   const struct {
     const char* text;
     const char* money;
@@ -122,12 +123,12 @@ TEST(Money, IsReadFromTables) {
     Reports reports;
     BigInteger money = 77;
     EXPECT_EQ(TryParse(c.text, money), *c.error == 0) << c.text;
-    EXPECT_EQ(money, Big(c.money)) << c.text;
+    EXPECT_EQ(money, ParseBig(c.money)) << c.text;
     EXPECT_EQ(fmt::format("{}", fmt::join(reports, " ")), c.error);
   }
 }
 
-TEST(Money, SharesOfAmounts) {
+TEST(Money, CalculatesPartsOfAmounts) {
   EXPECT_EQ(MoneyFormatter::Lerp(100, 200, 50), 150);
   EXPECT_EQ(MoneyFormatter::Lerp(100, 200, 100), 200);
   EXPECT_EQ(MoneyFormatter::Lerp(100, 200, -1), 100);
@@ -137,19 +138,19 @@ TEST(Money, SharesOfAmounts) {
   EXPECT_EQ(NormalizeBigInteger(-1, 5), 0);
   EXPECT_EQ(ScaleToBigInteger(1000, 0.5f), 500);
   EXPECT_EQ(ScaleToBigInteger(-7, 1.f), -7);
-  EXPECT_EQ(ScaleToBigInteger(BigInteger::Power(10, 40), 1.5f), Big("15" + std::string(39, '0')));
+  EXPECT_EQ(ScaleToBigInteger(BigInteger::Power(10, 40), 1.5f), ParseBig("15" + std::string(39, '0')));
   EXPECT_EQ(ClampBigInt(5, 8, 2), 8);
 }
 
-TEST(Masked, DrawsANewKeyEachTime) {
-  ObscuredBigInteger amount(Big("-123456789012345678901234567890"));
+TEST(Masked, HasANewKeyAfterEachAssignment) {
+  ObscuredBigInteger amount(ParseBig("-123456789012345678901234567890"));
   const std::string first = WriteText(amount);
   amount.SetValue(amount);
   EXPECT_NE(WriteText(amount), first);
-  EXPECT_EQ(amount.Value(), Big("-123456789012345678901234567890"));
+  EXPECT_EQ(amount.Value(), ParseBig("-123456789012345678901234567890"));
 }
 
-TEST(Masked, KeepsEveryValue) {
+TEST(Masked, ReturnsTheSameValue) {
   for (const int64_t value : {0ll, -1ll, 5ll, -9223372036854775807ll - 1}) {
     EXPECT_EQ(ObscuredBigInteger(value).Value(), value);
     EXPECT_EQ(ObscuredInteger(int(value)).Value(), int(value));
@@ -161,11 +162,11 @@ TEST(Masked, KeepsEveryValue) {
   EXPECT_EQ(level, 10);
 }
 
-TEST(Masked, StoredForm) {
+TEST(Masked, HasTheFormOfExistingSaves) {
   EXPECT_EQ(WriteText(ObscuredInteger(7)), R"({"Value":7})");
   EXPECT_EQ(WriteText(ObscuredFloat(0)), R"({"Value":0.0})");
   EXPECT_EQ(ReadText<ObscuredInteger>(R"({"Value":7})"), 7);
-  // The masked form counts, not the plain value beside it.
+  // The encrypted value is used, not the plain one beside it.
   const std::string stored = R"({"EncryptedValue":12,"EncryptionKey":9,"FakeValue":5,"Value":99})";
   const auto amount = ReadText<ObscuredBigInteger>(stored);
   EXPECT_EQ(amount.Value(), 5);
@@ -175,14 +176,14 @@ TEST(Masked, StoredForm) {
 TEST(TextFormat, FillsPlaceholders) {
   EXPECT_EQ(FormatText("Lv {0:D2} {1}", 7, "x"), "Lv 07 x");
   EXPECT_EQ(FormatText("{0:D3}|{1:F1}|{1:F0}|{1:F2}|{1}", -5, 2.25f), "-005|2.3|2|2.25|2.25");
-  EXPECT_EQ(FormatText("{1}{0}", Tier::Epic, Big("123456789012345678901")), "123456789012345678901Epic");
+  EXPECT_EQ(FormatText("{1}{0}", Tier::Epic, ParseBig("123456789012345678901")), "123456789012345678901Epic");
   EXPECT_EQ(FormatText("{0} {1} {2}", 0.1f + 0.2f, 12345678.f, 0.00001f), "0.3 12345678 0.00001");
-  // Faults of the text stay visible, and harm nothing.
+  // Mistakes in the text stay visible and do no harm.
   EXPECT_EQ(FormatText("{0} {1} {x} {0:Q} {0:F-1} {0:D-1} {", 5), "5 {1} {x} {0:Q} {0:F-1} {0:D-1} {");
   EXPECT_EQ(FormatText("{{0}} {0:D999999999}", 5).size(), 4u + 99);
 }
 
-TEST(Numbers, ToWholeOnes) {
+TEST(Numbers, AreRoundedToIntegers) {
   EXPECT_EQ(RoundToInt(0.5), 0);
   EXPECT_EQ(RoundToInt(1.5), 2);
   EXPECT_EQ(RoundToInt(-1.5), -2);
@@ -190,7 +191,7 @@ TEST(Numbers, ToWholeOnes) {
   for (const double wrong : {3e9, -3e9, double(NAN)}) EXPECT_EQ(ToInt(wrong), std::numeric_limits<int>::min());
 }
 
-TEST(Numbers, AsShortTexts) {
+TEST(Numbers, AreFormattedAsShortTexts) {
   const std::pair<float, const char*> cases[] = {{3.456f, "3.46"}, {3.5f, "3.5"},   {3, "3"},          {12.34f, "12.3"},
                                                  {99.96f, "100"},  {123.9f, "123"}, {0.05f, "0.05"},   {0, "0"},
                                                  {-0.001f, "0"},   {1000, "1000"},  {-12.34f, "-12.3"}};

@@ -1,4 +1,4 @@
-// The ids that saves and tables hold.
+// Tests of the enumerations whose names and values are stored in saves and tables.
 #include "foundation/ids/types.h"
 
 #include <gtest/gtest.h>
@@ -17,7 +17,7 @@
 namespace {
 
 template <class... E>
-void ExpectNoSharedValues() {
+void ExpectUniqueValues() {
   (
       [] {
         std::set<int64_t> values;
@@ -26,17 +26,17 @@ void ExpectNoSharedValues() {
       ...);
 }
 
-TEST(Types, EveryIdHasAValueOfItsOwn) {
-  ExpectNoSharedValues<CurrencyType, CharacterType, MonsterType, UserEventType, SoundType, EffectType, TutorialType,
-                       UpgradeAbilityType>();
+TEST(Types, HaveUniqueValues) {
+  ExpectUniqueValues<CurrencyType, CharacterType, MonsterType, UserEventType, SoundType, EffectType, TutorialType,
+                     UpgradeAbilityType>();
 }
 
 #define SEASONS(X) X(Spring, 0) X(Summer, 1) X(Winter, 2)
 ENUM(Season, uint8_t, SEASONS)
 
-TEST(Types, EnumerationsKnowTheirMembers) {
+TEST(Types, CanBeUsedInLoopsAndAsKeys) {
   static_assert(members<Season>.size() == 3 && members<Season>[2] == Season::Winter);
-  static_assert(members<StageType>[0] == StageType::All);  // numbers with gaps, too
+  static_assert(members<StageType>[0] == StageType::All);  // also if the numbers have gaps
   constexpr PerMember<Season, const char*> names({"blossom", "sun", "snow"});
   PerMember<Season, int> days(90);
   days[Season::Summer] += 3;
@@ -49,14 +49,14 @@ TEST(Types, EnumerationsKnowTheirMembers) {
   EXPECT_EQ((PerMember<Season, int>()[Season::Winter]), 0);
 }
 
-TEST(Types, DishesAreFormedByRule) {
+TEST(Types, DishesHaveTheNumberOfTheirIngredient) {
   EXPECT_EQ(Name(CurrencyType(10005008)), "Ingd_5008");
   EXPECT_EQ(int(CurrencyType::Food_2003), 20002003);
   EXPECT_EQ(Parse<CurrencyType>("Recipe_1001"), CurrencyType(30001001));
   EXPECT_EQ(int(CurrencyType::Recipe_End), int(CurrencyType::Recipe_5008) + 1);
 }
 
-TEST(Types, HeroSoundsBelongToTheirHero) {
+TEST(Types, HeroSoundsHaveTheNumberOfTheirHero) {
   for (const auto& sound : NamesOf(SoundType{}).Entries()) {
     if (sound.value <= 100000) continue;
     const std::string hero = Name(CharacterType(sound.value / 10));

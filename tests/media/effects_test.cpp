@@ -1,4 +1,4 @@
-// Pooled effects: when they come and go, and what arrives with them.
+// Pooled effects: how long they are shown, and the merges and rewards that depend on them.
 #include <gtest/gtest.h>
 
 #include "engine/files/assets.h"
@@ -17,14 +17,14 @@ struct Effects : testing::Test {
   EffectManager& manager = world.Root().Add<EffectManager>();
 };
 
-TEST_F(Effects, GoBackAfterTheirTimeAndAreUsedAgain) {
+TEST_F(Effects, ReturnToThePoolAfterTheirTimeAndAreReused) {
   constexpr EffectType hit = EffectType::HitEffect_NormalHit;
   Effect* effect = EffectManager::Generate(hit, {1, 2});
   ASSERT_TRUE(effect);
   const float time = effect->time;
   EXPECT_EQ(effect->Owner().WorldPosition(), (Vec2{1, 2}));
 
-  // Given back early and used again at once: the wait of its first use doesn't end the second.
+  // After an early return and a new use, the timer of the first use must not end the second use.
   world.Step(time / 2);
   EffectManager::Return(*effect);
   EffectManager::Return(*effect);
@@ -35,16 +35,17 @@ TEST_F(Effects, GoBackAfterTheirTimeAndAreUsedAgain) {
   world.Step(time * 0.5);
   EXPECT_FALSE(EffectManager::GetUseEffect(hit));
 
-  Effect* first = EffectManager::Generate(hit);
-  Effect* second = EffectManager::Generate(hit);
-  EffectManager::Return(*first);
-  EXPECT_EQ(EffectManager::Generate(hit), first);
-  EXPECT_EQ(EffectManager::GetUseEffect(hit), second);  // it is out longer
+  Effect* older = EffectManager::Generate(hit);
+  Effect* newer = EffectManager::Generate(hit);
+  EffectManager::Return(*older);
+  EXPECT_EQ(EffectManager::Generate(hit), older);
+  // `older` was generated again, so `newer` is now the oldest in use.
+  EXPECT_EQ(EffectManager::GetUseEffect(hit), newer);
   manager.Clear();
   EXPECT_FALSE(EffectManager::GetUseEffect(hit));
 }
 
-TEST_F(Effects, OnlyThoseOfTheInterfaceEndInAPause) {
+TEST_F(Effects, OfTheInterfaceUseRealTimeAndOthersGameTime) {
   EffectManager::Generate(EffectType::HitEffect_NormalHit);
   EffectManager::Generate(EffectType::TouchEffect);
   world.time.scale = 0;
@@ -53,7 +54,7 @@ TEST_F(Effects, OnlyThoseOfTheInterfaceEndInAPause) {
   EXPECT_FALSE(EffectManager::GetUseEffect(EffectType::TouchEffect));
 }
 
-TEST_F(Effects, LeaveWithWhomTheyFollow) {
+TEST_F(Effects, FollowAnObjectAndEndWhenItIsHidden) {
   Object& monster = world.Root().AddChild("Monster");
   Effect* aura = EffectManager::Generate(EffectType::DungeonEffect_Red);
   aura->Follow(monster, {0, 1});
@@ -65,7 +66,7 @@ TEST_F(Effects, LeaveWithWhomTheyFollow) {
   EXPECT_FALSE(EffectManager::GetUseEffect(EffectType::DungeonEffect_Red));
 }
 
-TEST_F(Effects, EveryTemplateBelongsToATypeAndCanBeShown) {
+TEST_F(Effects, HaveATypeForEachTemplate) {
   for (const std::string& name : AssetNames("templates/effects")) {
     const auto type = Parse<EffectType>(name);
     ASSERT_TRUE(type) << name;
@@ -73,129 +74,134 @@ TEST_F(Effects, EveryTemplateBelongsToATypeAndCanBeShown) {
   }
 }
 
-TEST_F(Effects, DamageStandsInItsColourAndCriticalInFront) {
-  const auto show = [](float damage, DamageType type, bool critical, bool death) {
-    auto* text = EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, {}, damage, type, critical, death);
+TEST_F(Effects, ShowDamageWithTheColorOfItsTypeAndCriticalDamageInFront) {
+  const auto generate = [](float damage, DamageType type, bool isCritical, bool isInstantDeath) {
+    auto* text = EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, {}, damage, type, isCritical,
+                                                            isInstantDeath);
     return std::tuple(text, text->damageText->text, text->damageText->style.color, text->damageText->order);
   };
-  const auto [first, text, white, order] = show(12, DamageType::Normal, false, false);
-  EXPECT_EQ(text, "12.0");
-  const auto [second, death, red, front] = show(99.96f, DamageType::Fire, true, true);
-  EXPECT_EQ(death, "Death");
-  EXPECT_NE(red, white);
-  EXPECT_GT(front, order);
+  const auto [normalText, normalString, normalColor, normalOrder] = generate(12, DamageType::Normal, false, false);
+  EXPECT_EQ(normalString, "12.0");
+  const auto [fireText, fireString, fireColor, criticalOrder] = generate(99.96f, DamageType::Fire, true, true);
+  EXPECT_EQ(fireString, "Death");
+  EXPECT_NE(fireColor, normalColor);
+  EXPECT_GT(criticalOrder, normalOrder);
   manager.Clear();
-  const auto [again, digits, color, back] = show(0.25f, DamageType::None, false, false);  // has no colour of its own
-  EXPECT_TRUE(again == first || again == second);
-  EXPECT_EQ(color, white);
-  EXPECT_EQ(back, order);
+  // None has no color in the template.
+  const auto [reusedText, reusedString, defaultColor, reusedOrder] = generate(0.25f, DamageType::None, false, false);
+  EXPECT_TRUE(reusedText == normalText || reusedText == fireText);
+  EXPECT_EQ(defaultColor, normalColor);
+  EXPECT_EQ(reusedOrder, normalOrder);
 }
 
-// All rise, and the older one slows down first.
-TEST_F(Effects, ANumberNeverCatchesUpWithAnotherOne) {
-  const auto show = [] {
+// All numbers rise, and slow down after a while. So the newer one could reach the older one.
+TEST_F(Effects, KeepDamageNumbersApartWhileTheyRise) {
+  const auto generate = [] {
     constexpr DamageType type = DamageType::Normal;
     return &*EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, {}, 12, type, false, false)->damageText;
   };
-  const TextVisual* older = show();
+  const TextVisual* older = generate();
   world.Step(0.2);
-  const TextVisual* newer = show();
+  const TextVisual* newer = generate();
   world.Step(0.2);
-  const float apart = newer->Owner().WorldPosition().y - older->Owner().WorldPosition().y;
-  EXPECT_GT(apart, older->style.size * Visual::artUnit);
+  const float distance = newer->Owner().WorldPosition().y - older->Owner().WorldPosition().y;
+  EXPECT_GT(distance, older->style.size * Visual::artUnit);
 }
 
 // ---- merges ----
 
-struct Merges : Effects {
+struct MergeEffects : Effects {
   Object* hero = &world.Root().AddChild("Hero");
-  int merged = 0;
+  int mergeCount = 0;
 
-  Effect_MergeTarget& Mark(int step, std::function<void()> merge, bool isQuick = false) {
-    MergeSlot place{[this] { return hero; }, std::move(merge), [isQuick] { return isQuick; }};
-    return *EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, {4, -6}, std::move(place),
+  Effect_MergeTarget& GenerateMarker(int step, std::function<void()> merge, bool isQuick = false) {
+    MergeSlot slot{[this] { return hero; }, std::move(merge), [isQuick] { return isQuick; }};
+    return *EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, {4, -6}, std::move(slot),
                                                         step);
   }
-  Effect_MergeTarget& Merge(int step = 1, bool isQuick = false) {
-    Effect_MergeTarget& marker = Mark(
-        step, [this] { ++merged; }, isQuick);
-    for (const Vec2 from : {Vec2{-4, -10}, Vec2{2, -6}})
-      EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, from, from, Vec2{4, -5}, &marker);
+  Effect_MergeTarget& StartMerge(int step = 1, bool isQuick = false) {
+    Effect_MergeTarget& marker = GenerateMarker(
+        step, [this] { ++mergeCount; }, isQuick);
+    for (const Vec2 start : {Vec2{-4, -10}, Vec2{2, -6}})
+      EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, start, start, Vec2{4, -5}, &marker);
     return marker;
   }
-  static bool IsOut(EffectType type) { return EffectManager::GetUseEffect(type); }
-  // Seconds of the game, or of a pause, until it is so.
-  double Until(const std::function<bool()>& isSo) {
+  static bool IsInUse(EffectType type) { return EffectManager::GetUseEffect(type); }
+  // Runs frames until `condition` is true. Returns the time in game seconds, or in real seconds if the game is paused.
+  double RunUntil(const std::function<bool()>& condition) {
     double seconds = 0;
-    for (; !isSo() && seconds<10; seconds += world.time.scale> 0 ? world.time.frame : world.time.realFrame)
+    for (; !condition() && seconds<10; seconds += world.time.scale> 0 ? world.time.frame : world.time.realFrame)
       world.Frame(1 / 60.);
     return seconds;
   }
 };
 
-TEST_F(Merges, SparksPointWhereTheyFlyFromTheFirstPictureOn) {
-  Merge();
-  Until([] { return !IsOut(EffectType::CharacterMerge); });  // the next ones have flown before, and came down
-  Merge();
+TEST_F(MergeEffects, RotateTheSparksSmoothlyFromTheFirstFrame) {
+  StartMerge();
+  // The sparks are reused, and still have the rotation from the end of their first flight.
+  RunUntil([] { return !IsInUse(EffectType::CharacterMerge); });
+  StartMerge();
   const Effect& spark = *EffectManager::GetUseEffect(EffectType::CharacterMerge);
-  for (float last = spark.Owner().Rotation(); IsOut(EffectType::CharacterMerge); last = spark.Owner().Rotation()) {
+  for (float previousRotation = spark.Owner().Rotation(); IsInUse(EffectType::CharacterMerge);
+       previousRotation = spark.Owner().Rotation()) {
     world.Frame(1 / 60.);
-    EXPECT_LT(std::abs(std::remainder(spark.Owner().Rotation() - last, 360.f)), 45);
+    EXPECT_LT(std::abs(std::remainder(spark.Owner().Rotation() - previousRotation, 360.f)), 45);
   }
 }
 
-TEST_F(Merges, TakeAsLongAtAnySpeedAndInAPause) {
-  double first = 0;
+TEST_F(MergeEffects, TakeTheSameTimeAtAnyGameSpeedAndInAPause) {
+  double expectedSeconds = 0;
   for (const float scale : {1.f, 2.f, 0.f}) {
     SCOPED_TRACE(scale);
     world.time.scale = scale;
-    merged = 0;
-    Merge();
-    const double arrival = Until([] { return !IsOut(EffectType::CharacterMerge); });
-    EXPECT_EQ(merged, 0);  // it waits for both, then for its clip
-    const double seconds = arrival + Until([&] { return merged > 0; });
+    mergeCount = 0;
+    StartMerge();
+    const double arrival = RunUntil([] { return !IsInUse(EffectType::CharacterMerge); });
+    // The hero changes after both sparks have arrived and the marker's clip has reached its event.
+    EXPECT_EQ(mergeCount, 0);
+    const double seconds = arrival + RunUntil([&] { return mergeCount > 0; });
     EXPECT_GT(seconds, arrival);
-    if (first == 0) first = seconds;
-    EXPECT_NEAR(seconds, first, 0.07);
-    Until([] { return !IsOut(EffectType::CharacterMergeTarget); });
-    EXPECT_EQ(merged, 1);
+    if (expectedSeconds == 0) expectedSeconds = seconds;
+    EXPECT_NEAR(seconds, expectedSeconds, 0.07);
+    RunUntil([] { return !IsInUse(EffectType::CharacterMergeTarget); });
+    EXPECT_EQ(mergeCount, 1);
   }
-  EXPECT_LT(first, 1.2);
+  EXPECT_LT(expectedSeconds, 1.2);
 }
 
-TEST_F(Merges, HappenAtOnceWhereTheBoardIsInAHurry) {
-  Merge(1, true);
-  Until([] { return !IsOut(EffectType::CharacterMerge); });
-  EXPECT_EQ(merged, 1);
-  EXPECT_FALSE(IsOut(EffectType::CharacterMergeTarget));
+TEST_F(MergeEffects, ChangeTheHeroWithoutAClipIfTheSlotIsQuick) {
+  StartMerge(1, true);
+  RunUntil([] { return !IsInUse(EffectType::CharacterMerge); });
+  EXPECT_EQ(mergeCount, 1);
+  EXPECT_FALSE(IsInUse(EffectType::CharacterMergeTarget));
 }
 
-TEST_F(Merges, AreGivenUpWhenTheHeroLeaves) {
-  Merge();
-  Until([] { return !IsOut(EffectType::CharacterMerge); });
+TEST_F(MergeEffects, EndWithoutAMergeWhenTheHeroDisappears) {
+  StartMerge();
+  RunUntil([] { return !IsInUse(EffectType::CharacterMerge); });
   hero = nullptr;
   world.Step(3);
-  EXPECT_EQ(merged, 0);
-  EXPECT_FALSE(IsOut(EffectType::CharacterMergeTarget));
+  EXPECT_EQ(mergeCount, 0);
+  EXPECT_FALSE(IsInUse(EffectType::CharacterMergeTarget));
 }
 
-TEST_F(Merges, ShowTheStepThatComes) {
-  // Only stars that he has, around the middle.
-  const auto shown = [](const Effect_MergeTarget& marker) {
+TEST_F(MergeEffects, ShowOneStarForEachStepAfterTheMerge) {
+  // Counts the visible stars, and checks that they are centered.
+  const auto countStars = [](const Effect_MergeTarget& marker) {
     int count = 0;
-    float sum = 0;
+    float sumX = 0;
     for (const auto& star : marker.stars)
-      if (star->IsActive()) ++count, sum += star->Position().x;
-    EXPECT_NEAR(sum, 0, 1e-5f);
+      if (star->IsActive()) ++count, sumX += star->Position().x;
+    EXPECT_NEAR(sumX, 0, 1e-5f);
     return count;
   };
   for (const int step : {1, 2}) {
-    EXPECT_EQ(shown(Mark(step, {})), step);
-    EXPECT_EQ(shown(Merge(step)), step + 1);
+    EXPECT_EQ(countStars(GenerateMarker(step, {})), step);
+    EXPECT_EQ(countStars(StartMerge(step)), step + 1);
   }
 }
 
-TEST(Gains, LandOnTheScreen) {
+TEST(RewardIcons, LandOnTheScreen) {
   const Rect view{{0, 0}, {10, 20}};
   const struct {
     Vec2 start, landing, expected;
@@ -207,84 +213,84 @@ TEST(Gains, LandOnTheScreen) {
   for (const auto& c : cases) EXPECT_EQ(Effect_Resource_Spread::KeepInside(c.start, c.landing, view), c.expected);
 }
 
-// Three icons of one gain fly to a counter at the upper left.
-struct Flying : testing::Test {
-  Flying() {
+// Three icons, each with 100 gold, fly to a counter at the upper left.
+struct FlyingRewards : testing::Test {
+  FlyingRewards() {
     game.Start();
-    before = gold.GetCurrency(CurrencyType::Gold);
+    initialGold = gold.GetCurrency(CurrencyType::Gold);
     game.world->Root().Add<EffectManager>();
     counter = &game.world->Root().AddChild("Screen");
     counter->Add<Canvas>();
     counter->AddChild("Gold").Add<Box>([](Box& box) { box.anchor = {{0, 1}, {0, 1}}, box.position = {100, -60}; });
     Hooks::Get().GetCurrencyTarget = [this](CurrencyType) { return counter->Find("Gold"); };
-    for (int share = 1; share <= 3; ++share) {
-      gold.AddDelayedCurrency(CurrencyType::Gold, share, 100);
-      EXPECT_TRUE(Effect_Resource_SpreadFly::FlyToCounter(CurrencyType::Gold, share, {}));
+    for (int id = 1; id <= 3; ++id) {
+      gold.AddDelayedCurrency(CurrencyType::Gold, id, 100);
+      EXPECT_TRUE(Effect_Resource_SpreadFly::FlyToCounter(CurrencyType::Gold, id, {}));
     }
     game.hooks.calls.clear();
   }
-  BigInteger Shown() const { return gold.GetCurrency(CurrencyType::Gold) - before; }
+  BigInteger GetReceivedGold() const { return gold.GetCurrency(CurrencyType::Gold) - initialGold; }
   Game game;
   Object* counter = nullptr;
   UserResourceData& gold = UserDataManager::UserResourceData;
-  BigInteger before;
+  BigInteger initialGold;
 };
 
-TEST_F(Flying, SharesAreCreditedWhereTheyArriveAlsoInAPause) {
+TEST_F(FlyingRewards, AreAddedWhenTheIconsArriveAlsoInAPause) {
   game.world->time.scale = 0;
   game.world->Step(0.3);
-  EXPECT_EQ(Shown(), 0);
+  EXPECT_EQ(GetReceivedGold(), 0);
   game.world->Step(2);
-  EXPECT_EQ(Shown(), 300);
+  EXPECT_EQ(GetReceivedGold(), 300);
   EXPECT_EQ(std::count(game.hooks.calls.begin(), game.hooks.calls.end(), "ActiveParticle(Gold)"), 3);
 }
 
-// Gains shrink away where they rest, if their counter can't be seen. They count all the same.
-TEST_F(Flying, ReachOnlyACounterThatIsSeen) {
+// If the counter isn't visible, the icons shrink without a flight, but their rewards are added.
+TEST_F(FlyingRewards, OnlyFlyToAVisibleCounter) {
   Object& front = game.world->Root().AddChild("Page");
   front.Add<Canvas>([](Canvas& canvas) { canvas.order = 1; });
-  Image& page = front.AddChild("Ground").Add<Image>();
+  Image& coveringImage = front.AddChild("Ground").Add<Image>();
   const struct {
-    const char* what;
-    Color page;
-    bool isShown, isSeen;
-  } cases[] = {{"a thin shade", {0, 0, 0, 160}, true, true},
+    const char* name;
+    Color coverColor;
+    bool isCounterActive, canFly;
+  } cases[] = {{"a transparent overlay", {0, 0, 0, 160}, true, true},
                {"a page", {255, 255, 255, 255}, true, false},
-               {"no counter here", {0, 0, 0, 0}, false, false}};
+               {"no counter on this screen", {0, 0, 0, 0}, false, false}};
   game.world->Step(3);
-  for (const auto& [what, tint, isShown, isSeen] : cases) {
-    SCOPED_TRACE(what);
-    page.tint = tint;
-    counter->Find("Gold")->SetActive(isShown);
-    const BigInteger owned = gold.GetCurrency(CurrencyType::Gold);
+  for (const auto& [name, coverColor, isCounterActive, canFly] : cases) {
+    SCOPED_TRACE(name);
+    coveringImage.tint = coverColor;
+    counter->Find("Gold")->SetActive(isCounterActive);
+    const BigInteger previousGold = gold.GetCurrency(CurrencyType::Gold);
     game.hooks.calls.clear();
     gold.AddDelayedCurrency(CurrencyType::Gold, 4, 100);
     EXPECT_TRUE(Effect_Resource_SpreadFly::FlyToCounter(CurrencyType::Gold, 4, {}));
     const Object& icon = EffectManager::GetUseEffect(EffectType::Resource_SpreadFly)->Owner();
-    float furthest = 0;
+    float maxDistance = 0;
     for (int frame = 0; frame < 180; ++frame) {
       game.world->Frame(1 / 60.);
-      if (icon.IsShown()) furthest = std::max(furthest, icon.Position().Length());
+      if (icon.IsShown()) maxDistance = std::max(maxDistance, icon.Position().Length());
     }
-    EXPECT_EQ(furthest > 600, isSeen);
-    EXPECT_EQ(gold.GetCurrency(CurrencyType::Gold) - owned, 100);
-    EXPECT_EQ(std::count(game.hooks.calls.begin(), game.hooks.calls.end(), "ActiveParticle(Gold)"), int(isSeen));
+    EXPECT_EQ(maxDistance > 600, canFly);
+    EXPECT_EQ(gold.GetCurrency(CurrencyType::Gold) - previousGold, 100);
+    EXPECT_EQ(std::count(game.hooks.calls.begin(), game.hooks.calls.end(), "ActiveParticle(Gold)"), int(canFly));
   }
 }
 
-TEST_F(Flying, LeaveTheScreenWhenTheirSharesHaveArrivedEarlier) {
+TEST_F(FlyingRewards, DisappearIfTheyWereAddedEarlier) {
   game.world->Step(0.1);
   gold.SyncDelayedCurrency();
   game.world->Step(0.3);
   EXPECT_FALSE(EffectManager::GetUseEffect(EffectType::Resource_SpreadFly));
-  EXPECT_EQ(Shown(), 300);
+  EXPECT_EQ(GetReceivedGold(), 300);
 }
 
-TEST_F(Flying, SharesAreNotLostWhenAHalfIsLeft) {
+TEST_F(FlyingRewards, AreAddedWhenThePlayerLeavesTheScene) {
   game.world->Step(0.3);
   EffectManager::Instance()->Clear();
-  EXPECT_EQ(Shown(), 300);
+  EXPECT_EQ(GetReceivedGold(), 300);
   game.world->Step(2);
-  EXPECT_EQ(Shown(), 300);
+  EXPECT_EQ(GetReceivedGold(), 300);
 }
 }  // namespace

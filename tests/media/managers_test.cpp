@@ -1,4 +1,4 @@
-// Sound, touch, scenes, shaking and the small parts of templates.
+// The managers for sound, touch, scenes and shakes, and the components for templates.
 #include <gmock/gmock.h>
 
 #include <algorithm>
@@ -34,7 +34,7 @@ struct Sounds : testing::Test {
   SoundManager* manager;
 };
 
-TEST_F(Sounds, EqualOnesKeepApart) {
+TEST_F(Sounds, OfTheSameTypeHaveAMinimumTimeBetweenStarts) {
   SoundManager::ActiveSound(SoundType::UI_Touch);
   SoundManager::ActiveSound(SoundType::UI_Touch);
   EXPECT_EQ(manager->Playing(SoundType::UI_Touch), 1);
@@ -42,12 +42,12 @@ TEST_F(Sounds, EqualOnesKeepApart) {
   SoundManager::ActiveSound(SoundType::UI_Touch);
   EXPECT_EQ(manager->Playing(SoundType::UI_Touch), 2);
   for (int i = 0; i < 2; ++i, game.world->Step(0.05)) SoundManager::ActiveSound(SoundType::OutGame_TADA);
-  EXPECT_EQ(manager->Playing(SoundType::OutGame_TADA), 1);  // tunes begin anew
+  EXPECT_EQ(manager->Playing(SoundType::OutGame_TADA), 1);  // a tune that is still playing starts again
 }
 
-TEST_F(Sounds, EndByGameTimeOnlyWhereATimeIsGiven) {
+TEST_F(Sounds, EndByGameTimeIfATimeIsGivenAndOtherwiseByRealTime) {
   game.world->time.scale = 3;
-  SoundManager::ActiveSound(SoundType::OutGame_TADA, true, 0.5f);  // three times
+  SoundManager::ActiveSound(SoundType::OutGame_TADA, true, 0.5f);  // is played three times
   game.world->Step(0.45);
   EXPECT_EQ(manager->Playing(SoundType::OutGame_TADA), 1);
   game.world->Step(0.1);
@@ -61,9 +61,9 @@ TEST_F(Sounds, EndByGameTimeOnlyWhereATimeIsGiven) {
   EXPECT_EQ(manager->Playing(SoundType::OutGame_DungeonEnter), 0);
 }
 
-TEST_F(Sounds, AreRefusedWhileTheyDontFit) {
+TEST_F(Sounds, ArePlayedOnlyIfTheyAreLoadedAndSwitchedOn) {
   Reports reports;
-  SoundManager::ActiveSound(SoundType::InGame_Hit_01);  // of the other half
+  SoundManager::ActiveSound(SoundType::InGame_Hit_01);  // belongs to the battle
   EXPECT_EQ(manager->Playing(SoundType::InGame_Hit_01), 0);
   EXPECT_EQ(reports.size(), 1);
   UserDataManager::UserOptionData.SFX = false;
@@ -71,7 +71,7 @@ TEST_F(Sounds, AreRefusedWhileTheyDontFit) {
   UserDataManager::UserOptionData.SFX = true;
   EXPECT_EQ(manager->Playing(SoundType::UI_Touch), 0);
   SoundManager::ActiveSound(SoundType::OutGame_TADA, true, 10);
-  UserDataManager::UserOptionData.SFX = false;  // the player wants silence now
+  UserDataManager::UserOptionData.SFX = false;  // the player switches sounds off while one is playing
   game.world->Step(0.1);
   EXPECT_EQ(manager->Playing(SoundType::OutGame_TADA), 0);
   UserDataManager::UserOptionData.SFX = true;
@@ -80,7 +80,8 @@ TEST_F(Sounds, AreRefusedWhileTheyDontFit) {
   SoundManager::ActiveSound(SoundType::OutGame_DungeonEnter, false);
   manager->LoadAudio(GameStep::InGame, {});
   EXPECT_EQ(manager->Playing(SoundType::UI_Touch), 0);
-  EXPECT_EQ(manager->Playing(SoundType::OutGame_DungeonEnter), 1);  // outlives the switch
+  // Continues after the switch, because clearOnLoadScene is false.
+  EXPECT_EQ(manager->Playing(SoundType::OutGame_DungeonEnter), 1);
 
   manager->StopSFX(true);
   SoundManager::ActiveSound(SoundType::InGame_Hit_01);
@@ -89,28 +90,28 @@ TEST_F(Sounds, AreRefusedWhileTheyDontFit) {
   EXPECT_EQ(manager->Playing(SoundType::InGame_StageClear), 1);
 }
 
-// A fanfare that still plays when the player goes home isn't cut off.
-TEST_F(Sounds, FadeWithTheHalfThatIsLeft) {
+// A jingle that is still playing when the player returns to the restaurant must not end abruptly.
+TEST_F(Sounds, FadeOutWhenTheSceneChanges) {
   OpenRecorder();
   manager->Clear();
-  manager->LoadAudio(GameStep::OutGame, {});  // now to be heard
-  const auto loudest = [](float seconds) {
+  manager->LoadAudio(GameStep::OutGame, {});  // loads the sounds again, now with a recorder
+  const auto recordMaxVolume = [](float seconds) {
     const int frames = int(seconds * soundRate);
-    std::vector<float> all(size_t(frames) * 2), music(all.size());
-    Record(all.data(), music.data(), frames);
-    return *std::ranges::max_element(all);
+    std::vector<float> samples(size_t(frames) * 2), music(samples.size());
+    Record(samples.data(), music.data(), frames);
+    return *std::ranges::max_element(samples);
   };
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
-  loudest(0.1f);
+  recordMaxVolume(0.1f);
   manager->LoadAudio(GameStep::InGame, {});
-  loudest(0.1f);
-  EXPECT_GT(loudest(0.1f), 0);
-  loudest(0.3f);
-  EXPECT_EQ(loudest(0.1f), 0);
+  recordMaxVolume(0.1f);
+  EXPECT_GT(recordMaxVolume(0.1f), 0);
+  recordMaxVolume(0.3f);
+  EXPECT_EQ(recordMaxVolume(0.1f), 0);
   CloseSpeakers();
 }
 
-TEST(Touches, ReachTheWorldOnlyBesideTheInterface) {
+TEST(Touches, AreSentToTheWorldOnlyOutsideOfWidgets) {
   World world;
   Session::Current().IsLoading = false;
   world.Root().Add<EffectManager>();
@@ -122,35 +123,38 @@ TEST(Touches, ReachTheWorldOnlyBesideTheInterface) {
   button.Add<Button>();
   world.Step(0.1);
 
-  std::vector<std::string> heard;
-  const Subscription ears[] = {
-      input.AddListener(InputManager::Touch::M1_Down, [&](Vec2 at) { heard.push_back(fmt::format("down {}", at.x)); }),
-      input.AddListener(InputManager::Touch::M1_Press, [&](Vec2 at) { heard.push_back(fmt::format("held {}", at.x)); }),
-      input.AddListener(InputManager::Touch::M1_Up, [&](Vec2 at) { heard.push_back(fmt::format("up {}", at.x)); })};
-  const auto play = [&](PointerPhase phase, Vec2 place, int finger = 0) {
-    Input::Get().Post(PointerEvent{phase, place, finger});
+  std::vector<std::string> touches;
+  const Subscription subscriptions[] = {
+      input.AddListener(InputManager::Touch::M1_Down,
+                        [&](Vec2 pixel) { touches.push_back(fmt::format("down {}", pixel.x)); }),
+      input.AddListener(InputManager::Touch::M1_Press,
+                        [&](Vec2 pixel) { touches.push_back(fmt::format("held {}", pixel.x)); }),
+      input.AddListener(InputManager::Touch::M1_Up,
+                        [&](Vec2 pixel) { touches.push_back(fmt::format("up {}", pixel.x)); })};
+  const auto sendTouch = [&](PointerPhase phase, Vec2 position, int finger = 0) {
+    Input::Get().Post(PointerEvent{phase, position, finger});
     world.Frame(1 / 60.0);
   };
-  const auto ripples = [] { return EffectManager::GetUseEffect(EffectType::TouchEffect) != nullptr; };
+  const auto isRippleShown = [] { return EffectManager::GetUseEffect(EffectType::TouchEffect) != nullptr; };
 
-  const Vec2 middle = Screen::Get().size / 2;
-  play(PointerPhase::Down, middle);
-  play(PointerPhase::Up, middle);
-  EXPECT_THAT(heard, ElementsAre());
-  EXPECT_TRUE(ripples());
+  const Vec2 center = Screen::Get().size / 2;
+  sendTouch(PointerPhase::Down, center);
+  sendTouch(PointerPhase::Up, center);
+  EXPECT_THAT(touches, ElementsAre());
+  EXPECT_TRUE(isRippleShown());
 
   world.Step(1);
   Session::Current().IsLoading = true;
-  play(PointerPhase::Down, {10, 10});
-  EXPECT_FALSE(ripples());
-  play(PointerPhase::Down, {90, 90}, 1);
-  play(PointerPhase::Move, {20, 10});
-  play(PointerPhase::Up, {20, 10});
+  sendTouch(PointerPhase::Down, {10, 10});
+  EXPECT_FALSE(isRippleShown());
+  sendTouch(PointerPhase::Down, {90, 90}, 1);
+  sendTouch(PointerPhase::Move, {20, 10});
+  sendTouch(PointerPhase::Up, {20, 10});
   world.Frame(1 / 60.0);
-  EXPECT_THAT(heard, ElementsAre("down 10", "held 10", "held 20", "up 20"));
+  EXPECT_THAT(touches, ElementsAre("down 10", "held 10", "held 20", "up 20"));
 }
 
-TEST(Scenes, ComeAndGoOneAfterAnother) {
+TEST(Scenes, AreLoadedAndUnloadedWithProgress) {
   World world;
   std::vector<std::string> steps;
   for (SceneType type : {SceneType::Common, SceneType::InGame})
@@ -162,15 +166,16 @@ TEST(Scenes, ComeAndGoOneAfterAnother) {
   EXPECT_FALSE(scenes.IsSceneLoaded(SceneType::InGame));
   world.Step(0.1);
   EXPECT_TRUE(scenes.IsSceneLoaded(SceneType::InGame));
-  EXPECT_TRUE(loading.IsRunning());  // it settles
+  EXPECT_TRUE(loading.IsRunning());  // it waits until the new objects have had their first frames
   world.Step(0.4);
   EXPECT_FALSE(loading.IsRunning());
   EXPECT_THAT(steps, ElementsAre("0", "build InGame", "1", "1"));
 
   steps.clear();
-  const RoutineHandle ended[] = {scenes.Start(scenes.LoadGameScene(SceneType::InGame, progress)),      // it is there
-                                 scenes.Start(scenes.UnloadGameScene(SceneType::OutGame, progress))};  // it isn't
-  EXPECT_FALSE(ended[0].IsRunning() || ended[1].IsRunning());
+  // The battle is already loaded, and the restaurant isn't loaded. So both routines end at once.
+  const RoutineHandle unneededChanges[] = {scenes.Start(scenes.LoadGameScene(SceneType::InGame, progress)),
+                                           scenes.Start(scenes.UnloadGameScene(SceneType::OutGame, progress))};
+  EXPECT_FALSE(unneededChanges[0].IsRunning() || unneededChanges[1].IsRunning());
   EXPECT_THAT(steps, ElementsAre("1", "1"));
 
   scenes.Start(scenes.LoadGameScene(SceneType::Common, {}));
@@ -184,17 +189,17 @@ TEST(Scenes, ComeAndGoOneAfterAnother) {
   EXPECT_FALSE(reload.IsRunning());
 }
 
-TEST(Shakes, EndWhereTheyBegan) {
+TEST(Shakes, EndAtTheOriginalPosition) {
   World world;
   ShakeManager& shakes = world.Root().Add<ShakeManager>();
   Object& panel = world.Root().AddChild("Panel");
-  Object& gone = world.Root().AddChild("Gone");
+  Object& destroyed = world.Root().AddChild("Destroyed");
   panel.SetPosition({5, 6});
   shakes.RegistShake(panel, 0.5f, 1, true);
-  shakes.RegistShake(gone, 1, 1, false);
+  shakes.RegistShake(destroyed, 1, 1, false);
   world.Step(0.5);
-  shakes.RegistShake(panel, 9, 9, true);  // changes nothing
-  gone.Destroy();
+  shakes.RegistShake(panel, 9, 9, true);  // is ignored, because the panel is already shaking
+  destroyed.Destroy();
   bool hasMoved = false;
   for (int i = 0; i < 20; ++i) {
     world.Frame(1 / 60.0);
@@ -212,20 +217,20 @@ TEST(Depth, FollowsHeight) {
   Object& field = world.Root().AddChild("Field");
   field.SetPosition({0, 1});
   field.SetDepth(7);
-  Object& once = field.AddChild("Once");
-  once.SetPosition({0, 2.5f});
-  once.Add<AlignDepthPosition>([](AlignDepthPosition& align) { align.onlyOne = true; });
-  Object& always = field.AddChild("Always");
-  always.Add<AlignDepthPosition>();
-  once.SetPosition({0, 5});
-  always.SetPosition({0, 5});
+  Object& alignedOnce = field.AddChild("Once");
+  alignedOnce.SetPosition({0, 2.5f});
+  alignedOnce.Add<AlignDepthPosition>([](AlignDepthPosition& align) { align.onlyOne = true; });
+  Object& alwaysAligned = field.AddChild("Always");
+  alwaysAligned.Add<AlignDepthPosition>();
+  alignedOnce.SetPosition({0, 5});
+  alwaysAligned.SetPosition({0, 5});
   world.Step(0.1);
-  EXPECT_FLOAT_EQ(once.WorldDepth(), 3.5f);
-  EXPECT_FLOAT_EQ(always.WorldDepth(), 6);
+  EXPECT_FLOAT_EQ(alignedOnce.WorldDepth(), 3.5f);
+  EXPECT_FLOAT_EQ(alwaysAligned.WorldDepth(), 6);
 }
 
-// Otherwise two people at the same height would be drawn in front by turns.
-TEST(Depth, SettlesAtEveryHeight) {
+// Otherwise rounding errors would change which of two people at the same height is in front.
+TEST(Depth, StaysTheSameIfTheHeightDoesntChange) {
   World world;
   Object& field = world.Root().AddChild("Field");
   Object& person = field.AddChild("Person");
@@ -235,9 +240,9 @@ TEST(Depth, SettlesAtEveryHeight) {
     person.SetPosition({0, float(i) * 0.0137f});
     world.Frame(0.02);
     for (int frame = 0; frame < 5; ++frame) {
-      const float before = person.WorldDepth();
+      const float previousDepth = person.WorldDepth();
       world.Frame(0.02);
-      changes += person.WorldDepth() != before;
+      changes += person.WorldDepth() != previousDepth;
     }
     ASSERT_NEAR(person.WorldDepth(), person.Position().y, 0.0002);
   }

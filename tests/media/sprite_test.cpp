@@ -1,4 +1,4 @@
-// Which picture belongs to what.
+// The pictures that SpriteManager returns for heroes, items and profiles.
 #include <gtest/gtest.h>
 
 #include "engine/draw/picture.h"
@@ -9,19 +9,19 @@
 #include "tables/profile.h"
 
 namespace {
-TEST(Sprites, AreFoundForEverythingThatScreensShow) {
-  const auto drawn = [](const std::string& name) { EXPECT_TRUE(FindArt(name)) << name; };
+TEST(Sprites, ExistForAllHeroesMonstersAndSkills) {
+  const auto expectPicture = [](const std::string& name) { EXPECT_TRUE(FindArt(name)) << name; };
   for (const auto& [name, value] : NamesOf(CharacterType{}).Entries())
     for (int step : {1, 2, 3, -1, -2, -3, -4})
-      if (value > 0) drawn(SpriteManager::GetCharacterSprite(CharacterType(value), step));
+      if (value > 0) expectPicture(SpriteManager::GetCharacterSprite(CharacterType(value), step));
   for (const auto& [name, value] : NamesOf(MonsterType{}).Entries())
-    if (value > 0) drawn(SpriteManager::GetPortraitSprite(MonsterType(value), CurrencyType::HeroStone_Fire));
+    if (value > 0) expectPicture(SpriteManager::GetPortraitSprite(MonsterType(value), CurrencyType::HeroStone_Fire));
   for (const auto& [name, value] : NamesOf(DebuffType{}).Entries())
-    if (value > 0) drawn(SpriteManager::GetDebuffSprite(DebuffType(value)));
+    if (value > 0) expectPicture(SpriteManager::GetDebuffSprite(DebuffType(value)));
   for (const auto& [name, value] : NamesOf(PassiveSkillType{}).Entries())
-    if (value >= 0) drawn(SpriteManager::GetSkillSprite(PassiveSkillType(value)));
-  drawn(SpriteManager::GetSprite(CurrencyType::Food_1001));
-  drawn(SpriteManager::GetSprite(CurrencyType::AdsCooltime));
+    if (value >= 0) expectPicture(SpriteManager::GetSkillSprite(PassiveSkillType(value)));
+  expectPicture(SpriteManager::GetSprite(CurrencyType::Food_1001));
+  expectPicture(SpriteManager::GetSprite(CurrencyType::AdsCooltime));
   EXPECT_EQ(SpriteManager::GetSprite(CurrencyType::Food_End), "icon/ETC");
   EXPECT_EQ(SpriteManager::GetCharacterSprite(CharacterType::None, 1), "");
   EXPECT_EQ(SpriteManager::GetRankTrophyIcon(3), "icon/Trophy_3");
@@ -45,7 +45,7 @@ struct Profile : testing::Test {
   Image* picture;
 };
 
-TEST_F(Profile, LegendsAreAliveAndOthersPictures) {
+TEST_F(Profile, ShowsLegendsAsAnimatedFiguresAndOthersAsPictures) {
   SpriteManager::GetProfileSprite("Hero_13003", *picture);
   ASSERT_EQ(object->All<FigureImage>().size(), 1u);
   const FigureImage* rose = object->All<FigureImage>()[0];
@@ -67,7 +67,7 @@ TEST_F(Profile, LegendsAreAliveAndOthersPictures) {
   }
 }
 
-TEST_F(Profile, FramesAndNameEffectsGoWithUnknownIds) {
+TEST_F(Profile, RemovesFramesAndNameEffectsForUnknownIds) {
   SpriteManager::GetProfileFrame("Frame_1", *picture);
   EXPECT_TRUE(picture->IsEnabled());
   EXPECT_EQ(picture->picture, "icon/Frame_1");

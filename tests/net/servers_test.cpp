@@ -1,4 +1,4 @@
-// Questions to the game's servers, whatever happens to them on the way, and what the first one of a start brings.
+// Tests of requests to the game's servers, also if they fail in any way, and of the start check.
 #include "net/servers.h"
 
 #include <gmock/gmock.h>
@@ -21,57 +21,57 @@ using testing::IsEmpty;
 namespace {
 using Fault = ServersInMemory::Fault;
 
-struct Servers : testing::Test, Game {
-  Servers() { Begin(); }
+struct ServersTest : testing::Test, Game {
+  ServersTest() { StartServices(); }
 
-  void Begin() {  // the program starts
+  void StartServices() {  // after each start of the program
     Start();
     world->Root().Add<NorvaneServiceInfo>();
     service = &world->Root().Add<NorvaneService>();
   }
 
-  void Check() {
+  void SendStartCheck() {
     service->RequestInitGameInfo(
         false,
         [this](const NorvaneInitCheckInfo* info) {
-          ++checks;
-          checked = info ? std::optional(*info) : std::nullopt;
+          ++checkCount;
+          checkResult = info ? std::optional(*info) : std::nullopt;
         },
         0);
   }
-  // What the game makes of a start check that is answered like this.
-  std::optional<NorvaneInitCheckInfo> CheckWith(const std::string& text) {
-    checks = 0;
-    transport = [text](const ServerRequest&, auto answered) { answered({.text = text}); };
-    Check();
+  // Sends a start check to which the server responds with this text. Returns the result that the game gets.
+  std::optional<NorvaneInitCheckInfo> GetCheckResult(const std::string& text) {
+    checkCount = 0;
+    transport = [text](const ServerRequest&, auto onResponse) { onResponse({.text = text}); };
+    SendStartCheck();
     world->Step(0.2);
-    EXPECT_EQ(checks, 1) << text;
-    return checked;
+    EXPECT_EQ(checkCount, 1) << text;
+    return checkResult;
   }
-  int CountCalls(const std::string& call) const { return int(std::ranges::count(hooks.calls, call)); }
+  int CountHookCalls(const std::string& call) const { return int(std::ranges::count(hooks.calls, call)); }
 
   ServersInMemory servers;
   NorvaneService* service = nullptr;
-  std::optional<NorvaneInitCheckInfo> checked;
-  int checks = 0;
+  std::optional<NorvaneInitCheckInfo> checkResult;
+  int checkCount = 0;
 };
 
-TEST(Reply, ReadsFieldsUntilOneIsMissing) {
-  ServerResponse reply("1&&x&37&99999999999.5&");
-  EXPECT_TRUE(reply.IsGood());
-  EXPECT_EQ(reply.Text(), "");
-  EXPECT_EQ(reply.Text(), "x");
-  EXPECT_EQ(reply.Int(), 37);
-  EXPECT_EQ(reply.Time().milliseconds, 99999999999);
-  EXPECT_EQ(reply.Time(), DateTime());
-  EXPECT_TRUE(reply.IsWhole());
-  EXPECT_EQ(reply.Text(), "");
-  EXPECT_FALSE(reply.IsWhole());
+TEST(ServerResponseTest, IsInvalidIfAFieldIsMissingOrWrong) {
+  ServerResponse response("1&&x&37&99999999999.5&");
+  EXPECT_TRUE(response.IsGood());
+  EXPECT_EQ(response.Text(), "");
+  EXPECT_EQ(response.Text(), "x");
+  EXPECT_EQ(response.Int(), 37);
+  EXPECT_EQ(response.Time().milliseconds, 99999999999);
+  EXPECT_EQ(response.Time(), DateTime());
+  EXPECT_TRUE(response.IsWhole());
+  EXPECT_EQ(response.Text(), "");
+  EXPECT_FALSE(response.IsWhole());
 
   const struct {
     std::string text;
     int code;
-    bool isWhole;
+    bool isValid;
   } cases[] = {{"1", 1, true},
                {"-1", -1, true},
                {"", 0, false},
@@ -81,51 +81,51 @@ TEST(Reply, ReadsFieldsUntilOneIsMissing) {
                {"1&" + std::string(11 << 20, '9'), 0, false}};
   for (const auto& c : cases) {
     EXPECT_EQ(ServerResponse(c.text).Code(), c.code) << c.text.substr(0, 70);
-    EXPECT_EQ(ServerResponse(c.text).IsWhole(), c.isWhole) << c.text.substr(0, 70);
+    EXPECT_EQ(ServerResponse(c.text).IsWhole(), c.isValid) << c.text.substr(0, 70);
   }
 }
 
-TEST_F(Servers, AnswerOnceInALaterFrameWhateverHappens) {
+TEST_F(ServersTest, CallTheCallbackOnceInALaterFrameWhateverFails) {
   for (int kind = 0; kind < Fault::faultCount; ++kind) {
     SCOPED_TRACE(kind);
     servers.fault = [kind](const auto&) { return Fault(kind); };
-    int answers = 0;
+    int callCount = 0;
     bool isGood = false;
     SendRequest("getMyRank", {{"userID", NorvaneService::GetEncodedUserKey()}, {"rankBoard", "infinityTower"}},
-                [&](ServerResponse reply) {
-                  ++answers;
-                  reply.Int(), reply.Int();
-                  isGood = reply.IsGood();
+                [&](ServerResponse response) {
+                  ++callCount;
+                  response.Int(), response.Int();
+                  isGood = response.IsGood();
                 });
-    EXPECT_EQ(answers, 0);
+    EXPECT_EQ(callCount, 0);
     world->Step(9.9);
-    const bool isSilent =
+    const bool hasNoResponse =
         kind == Fault::NotHeard || kind == Fault::AnswerLost || kind == Fault::Late || kind == Fault::HeardLate;
-    EXPECT_EQ(answers, !isSilent);
+    EXPECT_EQ(callCount, !hasNoResponse);
     world->Step(0.2);
-    for (const auto& arrive : std::exchange(servers.late, {})) arrive();
+    for (const auto& deliver : std::exchange(servers.late, {})) deliver();
     world->Step(20);
-    EXPECT_EQ(answers, 1);
-    if (kind == Fault::Damaged) continue;  // another digit can't be seen in it
+    EXPECT_EQ(callCount, 1);
+    if (kind == Fault::Damaged) continue;  // the game can't notice that a digit has changed
     EXPECT_EQ(isGood, kind == Fault::None || kind == Fault::Twice);
   }
 }
 
-TEST_F(Servers, DontAnswerAfterTheEndOfTheWorld) {
+TEST_F(ServersTest, DontCallTheCallbackAfterTheEndOfTheWorld) {
   servers.fault = [](const auto&) { return Fault::Late; };
-  int answers = 0;
-  SendRequest("sendLog", {}, [&](ServerResponse) { ++answers; });
+  int callCount = 0;
+  SendRequest("sendLog", {}, [&](ServerResponse) { ++callCount; });
   Stop();
-  for (const auto& arrive : servers.late) arrive();
-  Begin();
+  for (const auto& deliver : servers.late) deliver();
+  StartServices();
   world->Step(20);
-  EXPECT_EQ(answers, 0);
+  EXPECT_EQ(callCount, 0);
 }
 
-TEST_F(Servers, AreAskedOnlyWhereSettingsSaySo) {
+TEST_F(ServersTest, GetRequestsOnlyAtTheAddressesOfTheSettings) {
   const struct {
     const char* address;
-    const char* asked;
+    const char* expectedUrl;
   } cases[] = {{"https://game.example/", "https://game.example/sendLog"},
                {"https://game.example/a", "https://game.example/a/sendLog"},
                {"http://127.0.0.1:80/", "http://127.0.0.1:80/sendLog"},
@@ -136,33 +136,33 @@ TEST_F(Servers, AreAskedOnlyWhereSettingsSaySo) {
   for (const auto& c : cases) {
     WriteFile(DataFolder("other.json"), "{\"address\": \"" + std::string(c.address) + "\"}");
     Settings::Get().Open(DataFolder("other.json"));
-    std::string asked;
-    transport = [&](const ServerRequest& letter, const auto&) { asked = letter.address; };
+    std::string usedUrl;
+    transport = [&](const ServerRequest& request, const auto&) { usedUrl = request.address; };
     SendRequest("sendLog", {});
-    EXPECT_EQ(asked, c.asked) << c.address;
-    EXPECT_EQ(HasServer(Server::Game), *c.asked != 0);
+    EXPECT_EQ(usedUrl, c.expectedUrl) << c.address;
+    EXPECT_EQ(HasServer(Server::Game), *c.expectedUrl != 0);
     EXPECT_FALSE(HasServer(Server::Save));
   }
   for (const std::string& report : reports) EXPECT_THAT(report, testing::Not(HasSubstr("example")));
 }
 
-// Else a new question would be missed only when the game asks it.
-TEST_F(Servers, KnowAllThatTheGameMayAsk) {
-#define NAME(question) #question,
-  const std::set<std::string_view> known{SERVER_QUESTIONS(NAME)};
+// Finds endpoints that were added to the game but not to the servers, or not to the local leaderboards.
+TEST_F(ServersTest, HandleAllEndpointsOfTheGame) {
+#define NAME(name) #name,
+  const std::set<std::string_view> serverEndpoints{SERVER_ENDPOINTS(NAME)};
 #undef NAME
-  for (const Endpoint& question : Endpoints()) {
-    EXPECT_TRUE(known.contains(question.name)) << question.name;
-    const bool isOfBoards = question.server == Server::Rift || question.server == Server::Board;
-    // Whoever plays alone answers himself, and needn't be told who he is.
-    if (isOfBoards && question.name != "updateuserinfo") localLeaderboards(question.name, {});
+  for (const Endpoint& endpoint : Endpoints()) {
+    EXPECT_TRUE(serverEndpoints.contains(endpoint.name)) << endpoint.name;
+    const bool isOfLeaderboards = endpoint.server == Server::Rift || endpoint.server == Server::Board;
+    // Without a server, the game sends no profile.
+    if (isOfLeaderboards && endpoint.name != "updateuserinfo") localLeaderboards(endpoint.name, {});
   }
-  EXPECT_EQ(known.size(), Endpoints().size());
+  EXPECT_EQ(serverEndpoints.size(), Endpoints().size());
   EXPECT_THAT(reports, IsEmpty());
 }
 
-// Nobody signs in then, and who wonders why finds the reason in the log.
-TEST_F(Servers, AreAnnouncedWithWhatTheirSettingsLack) {
+// Players can't sign in if these settings are missing, so the log must tell the reason.
+TEST_F(ServersTest, WarnOfMissingAndUnknownSettings) {
   const struct {
     const char* settings;
     std::vector<const char*> warnings;
@@ -183,11 +183,11 @@ TEST_F(Servers, AreAnnouncedWithWhatTheirSettingsLack) {
   }
 }
 
-TEST_F(Servers, AreReachedThroughTheWeb) {
-  const HttpServer door(servers.server, 0);
+TEST_F(ServersTest, GetRequestsByHttp) {
+  const HttpServer httpServer(servers.server, 0);
   transport = {};
   WriteFile(DataFolder("other.json"),
-            "{\"addressData\": \"" + door.Address() + "\", \"serverAddress\": \"" + door.Address() + "\"}");
+            "{\"addressData\": \"" + httpServer.Address() + "\", \"serverAddress\": \"" + httpServer.Address() + "\"}");
   Settings::Get().Open(DataFolder("other.json"));
   const std::string save("a\0b&\r\n\xff", 7), key = NorvaneService::GetEncodedUserKey();
   std::string loaded;
@@ -195,137 +195,140 @@ TEST_F(Servers, AreReachedThroughTheWeb) {
                         {"saveOption", "0"},
                         {"fileLength", std::to_string(save.size())},
                         {"crc", std::to_string(Crc16(save))}};
-  const auto load = [&](ServerResponse reply) {
-    EXPECT_TRUE(reply.IsGood());
-    SendRequest("loadUserData", {{"userKey", key}}, [&](ServerResponse reply) { loaded = reply.Text(); });
+  const auto loadSave = [&](ServerResponse response) {
+    EXPECT_TRUE(response.IsGood());
+    SendRequest("loadUserData", {{"userKey", key}}, [&](ServerResponse response) { loaded = response.Text(); });
   };
-  SendRequest("saveUserData", form, load, HttpFile{"saveFile2", key, save});
+  SendRequest("saveUserData", form, loadSave, HttpFile{"saveFile2", key, save});
   for (int i = 0; i < 100'000 && loaded.empty(); ++i) world->Frame(0.0001);
   EXPECT_EQ(FromBase64(loaded), save);
 
   servers.server.database.Run("UPDATE players SET changed = 2");
-  int code = -1;  // the header also goes with a file, and tells that it comes late
-  Http::Form late = form;
-  late.emplace_back("Turn:", "1");
+  int code = -1;  // the header "Turn" is also sent with a file, and the server refuses this late request
+  Http::Form lateForm = form;
+  lateForm.emplace_back("Turn:", "1");
   SendRequest(
-      "saveUserData", late, [&](ServerResponse reply) { code = reply.Code(); }, HttpFile{"saveFile2", key, save});
+      "saveUserData", lateForm, [&](ServerResponse response) { code = response.Code(); },
+      HttpFile{"saveFile2", key, save});
   for (int i = 0; i < 100'000 && code < 0; ++i) world->Frame(0.0001);
   EXPECT_EQ(code, 0);
 
   servers.server.clock = [now = 1.8e9]() mutable { return now += 10; };
-  std::string scores;  // the header tells the server what it has counted before
+  std::string scores;  // the header "Won" tells the server which points it has counted already
   for (const char* won : {"0 7 40", "0 7 40", "0 7 45 8 5"}) {
-    const size_t before = scores.size();
+    const size_t lengthBefore = scores.size();
     SendRequest("riftUpdateScore", {{"userID", key}, {"weekNo", "0"}, {"score", "40"}, {"Won:", won}},
-                [&](ServerResponse reply) { reply.Int(), scores += reply.Text() + " "; });
-    for (int i = 0; i < 100'000 && scores.size() == before; ++i) world->Frame(0.0001);
+                [&](ServerResponse response) { response.Int(), scores += response.Text() + " "; });
+    for (int i = 0; i < 100'000 && scores.size() == lengthBefore; ++i) world->Frame(0.0001);
   }
   EXPECT_EQ(scores, "40 40 50 ");
 }
 
 // ---- the start check ----
 
-TEST_F(Servers, StartCheckBringsWhatTheServerKnows) {
-  const std::string me = NorvaneService::GetUserIndex();
+TEST_F(ServersTest, StartCheckDeliversTheDataOfTheServer) {
+  const std::string playerKey = NorvaneService::GetUserIndex();
   servers.server.clock = [] { return 1'800'000'000.0; };
   servers.server.database.Run(
       "INSERT INTO mails (id, title, items, until) VALUES (1, 'You & me', '1 2 100, 2 10001 3', 1900000000);"
       "INSERT INTO mails (id, player, items, gift, until) VALUES (2, '" +
-      me +
+      playerKey +
       "', '1 2 5', 1, 1900000000);"
       "INSERT INTO mails (player, until) VALUES ('somebody else', 1900000000);"
       "INSERT INTO mails (title, until) VALUES ('too old', 1700000000);"
       "INSERT INTO orders (id, player, itemNo, amount) VALUES (1, '" +
-      me +
+      playerKey +
       "', 2, 7);"
       "INSERT INTO switches VALUES ('BigQLog', 30), ('SaveData', 0), ('Unknown', 1);"
       "INSERT INTO versions VALUES ('" +
       std::string(appVersion) + "', 2)");
-  Check();
+  SendStartCheck();
   world->Step(0.1);
-  ASSERT_TRUE(checked);
-  EXPECT_EQ(checked->needUpdate, 2);
+  ASSERT_TRUE(checkResult);
+  EXPECT_EQ(checkResult->needUpdate, 2);
   EXPECT_TRUE(TimeManager::Instance()->EnableServerTime());
-  NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  NorvaneServiceInfo::Mails mails = news.arrivedMails.value();
+  NorvaneServiceInfo& serverData = *NorvaneServiceInfo::Instance();
+  NorvaneServiceInfo::Mails mails = serverData.newMails.value();
   ASSERT_EQ(mails[MailRewardType::Common].size(), 1);
   const MailRewardInfoData mail = mails[MailRewardType::Common][1];
   EXPECT_EQ(mail.Title, "You ＆ me");
   EXPECT_EQ(mail.EndTime.milliseconds, 1'900'000'000'000);
   ASSERT_EQ(mail.RewardList.size(), 2);
   EXPECT_EQ(mail.RewardList[1].RewardNo, 10001);
-  EXPECT_EQ(news.DirectRewardDictionary[2].RewardAmount, 5);
-  EXPECT_EQ(news.RemoveDataDictionary[1].Amount, 7);
-  EXPECT_EQ(news.UseBigQueryLog, 30);
-  EXPECT_FALSE(news.GameDataSaveServer);
-  EXPECT_TRUE(news.GameDataSaveAuto);
+  EXPECT_EQ(serverData.DirectRewardDictionary[2].RewardAmount, 5);
+  EXPECT_EQ(serverData.RemoveDataDictionary[1].Amount, 7);
+  EXPECT_EQ(serverData.UseBigQueryLog, 30);
+  EXPECT_FALSE(serverData.GameDataSaveServer);
+  EXPECT_TRUE(serverData.GameDataSaveAuto);
   EXPECT_THAT(reports, IsEmpty());
 }
 
-TEST_F(Servers, StartCheckIsWholeOrNothing) {
+TEST_F(ServersTest, IncompleteStartCheckChangesNothing) {
   const std::string time = "1800000000000";
-  const std::string whole = "1&0&KR&" + time + "&1&SaveData&abc&2&0&7&A&B&&1&1&2&100&0&7&C&D&&0&0&1&OTHER&0";
-  for (size_t length = 0; length < whole.size() - 1; ++length) CheckWith(whole.substr(0, length));
-  NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  EXPECT_FALSE(news.arrivedMails);
+  const std::string completeText = "1&0&KR&" + time + "&1&SaveData&abc&2&0&7&A&B&&1&1&2&100&0&7&C&D&&0&0&1&OTHER&0";
+  for (size_t length = 0; length < completeText.size() - 1; ++length) GetCheckResult(completeText.substr(0, length));
+  NorvaneServiceInfo& serverData = *NorvaneServiceInfo::Instance();
+  EXPECT_FALSE(serverData.newMails);
   EXPECT_EQ(NorvaneService::GetCountryInfo(), "");
-  EXPECT_EQ(CheckWith("2")->userState, 2);
-  EXPECT_EQ(CheckWith(whole)->country, "KR");
-  EXPECT_EQ(news.arrivedMails.value()[MailRewardType::Common][7].Title, "A");  // the first stays
-  EXPECT_EQ(news.changeUserID, "OTHER");
-  EXPECT_TRUE(news.GameDataSaveServer);
+  EXPECT_EQ(GetCheckResult("2")->userState, 2);
+  EXPECT_EQ(GetCheckResult(completeText)->country, "KR");
+  // If two mails have the same number, the first one is kept.
+  EXPECT_EQ(serverData.newMails.value()[MailRewardType::Common][7].Title, "A");
+  EXPECT_EQ(serverData.changeUserID, "OTHER");
+  EXPECT_TRUE(serverData.GameDataSaveServer);
 }
 
-TEST_F(Servers, DamagedStartChecksDoNoHarm) {
-  const std::string whole = "1&0&KR&1800000000000&1&SaveData&1&1&0&7&A&B&&2&1&2&100&1&2&100&1&4&1&2&9&0&1&5&1&2&5";
+TEST_F(ServersTest, DamagedStartCheckDoesNoHarm) {
+  const std::string completeText =
+      "1&0&KR&1800000000000&1&SaveData&1&1&0&7&A&B&&2&1&2&100&1&2&100&1&4&1&2&9&0&1&5&1&2&5";
   for (int i = 0; i < 20'000; ++i) {
-    std::string text = whole;
+    std::string text = completeText;
     for (int bytes = world->random.Int(1, 4); bytes > 0; --bytes)
       text[size_t(world->random.Int(0, int(text.size())))] = "&0123456789-x\0\xff"[world->random.Int(0, 15)];
-    checks = 0;
-    transport = [&](const ServerRequest&, auto answered) { answered({.text = text}); };
-    Check();
+    checkCount = 0;
+    transport = [&](const ServerRequest&, auto onResponse) { onResponse({.text = text}); };
+    SendStartCheck();
     for (int frame = 0; frame < 6; ++frame) world->Frame(0.1);
-    ASSERT_EQ(checks, 1) << text;
+    ASSERT_EQ(checkCount, 1) << text;
   }
 }
 
-TEST_F(Servers, SilentOnesAreAskedFourTimes) {
+TEST_F(ServersTest, GetTheStartCheckFourTimesIfTheyDontRespond) {
   servers.fault = [](const auto&) { return Fault::Late; };
-  Check();
-  std::vector<size_t> asked;
+  SendStartCheck();
+  std::vector<size_t> requestCounts;
   for (int second = 0; second < 25; second += 5) {
-    asked.push_back(servers.asked.size());
-    EXPECT_EQ(checks, 0);
+    requestCounts.push_back(servers.asked.size());
+    EXPECT_EQ(checkCount, 0);
     world->Step(5.05);
   }
-  EXPECT_THAT(asked, ElementsAre(1, 1, 2, 3, 4));
-  EXPECT_EQ(checks, 1);
-  EXPECT_FALSE(checked);
-  EXPECT_EQ(CountCalls("LogDesignEvent(InitCheckTimeout, 0.0)"), 4);
-  for (const auto& arrive : servers.late) arrive();
+  EXPECT_THAT(requestCounts, ElementsAre(1, 1, 2, 3, 4));
+  EXPECT_EQ(checkCount, 1);
+  EXPECT_FALSE(checkResult);
+  EXPECT_EQ(CountHookCalls("LogDesignEvent(InitCheckTimeout, 0.0)"), 4);
+  for (const auto& deliver : servers.late) deliver();
   world->Step(20);
-  EXPECT_EQ(checks, 1);
+  EXPECT_EQ(checkCount, 1);
 }
 
-TEST_F(Servers, ThatAreMissingCostNoTime) {
+TEST_F(ServersTest, CauseNoDelayIfTheyAreMissing) {
   servers.fault = [](const auto&) { return Fault::Trouble; };
-  Check();
+  SendStartCheck();
   world->Step(0.2);
-  EXPECT_EQ(checks, 1);
-  EXPECT_EQ(CountCalls("LogDesignEvent(InitCheckError, 0.0)"), 4);
+  EXPECT_EQ(checkCount, 1);
+  EXPECT_EQ(CountHookCalls("LogDesignEvent(InitCheckError, 0.0)"), 4);
   servers.asked.clear();
-  Settings::Get().Open("");  // none at all
-  Check();
-  EXPECT_EQ(checks, 1);
+  Settings::Get().Open("");  // no servers
+  SendStartCheck();
+  EXPECT_EQ(checkCount, 1);
   world->Step(0.1);
-  EXPECT_EQ(checks, 2);
+  EXPECT_EQ(checkCount, 2);
   EXPECT_THAT(servers.asked, IsEmpty());
 }
 
 // ---- the player ----
 
-TEST_F(Servers, KnowThePlayerByAKeyThatStays) {
+TEST_F(ServersTest, RecognizeThePlayerByAPermanentKey) {
   const std::string key = NorvaneService::GetUserIndex();
   EXPECT_EQ(key.size(), 22);
   service->SetCountryInfo("KR");
@@ -333,13 +336,13 @@ TEST_F(Servers, KnowThePlayerByAKeyThatStays) {
   EXPECT_EQ(NorvaneService::GetCountryInfo(), "US");
   NorvaneService::SetUserIndex("");
   Stop();
-  Begin();
+  StartServices();
   EXPECT_EQ(NorvaneService::GetUserIndex(), key);
   EXPECT_EQ(NorvaneService::GetCountryInfo(), "KR");
   NorvaneService::ClearUserIndex();
   EXPECT_NE(NorvaneService::GetUserIndex(), key);
   EXPECT_NE(NorvaneService::GetEncryptedAccountId("one"), NorvaneService::GetEncryptedAccountId("other"));
   Settings::Get().Open("");
-  EXPECT_FALSE(NorvaneService::GetEncryptedAccountId("one"));  // there is no key to hide it with
+  EXPECT_FALSE(NorvaneService::GetEncryptedAccountId("one"));  // the setting "encryptKey" is missing
 }
 }  // namespace

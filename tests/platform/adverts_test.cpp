@@ -1,4 +1,4 @@
-// Whoever asks for a video is answered once, whatever an advertising network does, and it is told what it earned.
+// Rewarded videos: each request gets one result, whatever the advertising network does, and the revenue is logged.
 #include <gmock/gmock.h>
 
 #include "net/network.h"
@@ -14,61 +14,61 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
-struct Adverts : testing::Test {
-  Adverts() {
-    AdNetwork::Get().show = [this](auto tell) { videos.push_back(std::move(tell)); };
+struct RewardedVideos : testing::Test {
+  RewardedVideos() {
+    AdNetwork::Get().show = [this](auto onEvent) { videos.push_back(std::move(onEvent)); };
     game.Start();
     game.world->Root().Add<Analytics>().Load();
   }
-  ~Adverts() override { AdNetwork::Get() = {}, Network::isConnected = true; }
-  AdsManager& Add() { return game.world->Root().Add<AdsManager>(); }
-  void Ask(std::string name) {
+  ~RewardedVideos() override { AdNetwork::Get() = {}, Network::isConnected = true; }
+  AdsManager& AddManager() { return game.world->Root().Add<AdsManager>(); }
+  void ShowVideo(std::string name) {
     AdsManager::Instance()->ShowRewardVideo(
-        [this, name](bool isEarned) { answers.push_back(name + (isEarned ? " earned" : " nothing")); });
+        [this, name](bool isEarned) { results.push_back(name + (isEarned ? " earned" : " nothing")); });
   }
 
   Game game;
   std::vector<std::function<void(const AdEvent&)>> videos;
-  std::vector<std::string> answers;
+  std::vector<std::string> results;
 };
 
-TEST_F(Adverts, AreAnsweredOnce) {
-  Add();
-  AdsManager::Instance()->ShowRewardVideo([this](bool) { Ask("next"); });
-  Ask("meanwhile");
+TEST_F(RewardedVideos, GetOneResultForEachRequest) {
+  AddManager();
+  AdsManager::Instance()->ShowRewardVideo([this](bool) { ShowVideo("next"); });
+  ShowVideo("meanwhile");
   videos[0]({AdEvent::Displayed});
-  videos[0]({AdEvent::Rewarded});  // which leads to the next one,
-  videos[0]({AdEvent::Hidden});    // and this is still about the first
-  EXPECT_THAT(answers, ElementsAre("meanwhile nothing"));
+  videos[0]({AdEvent::Rewarded});  // starts the next video in its callback
+  videos[0]({AdEvent::Hidden});    // still belongs to the first video
+  EXPECT_THAT(results, ElementsAre("meanwhile nothing"));
   videos[1]({AdEvent::Hidden});
   videos[1]({AdEvent::Rewarded});
 
-  Ask("broken");
+  ShowVideo("failed");
   videos[2]({AdEvent::DisplayFailed});
-  Ask("silent");
+  ShowVideo("no response");
   game.world->Step(31);
   videos[3]({AdEvent::Rewarded});
-  Ask("endless");
+  ShowVideo("endless");
   videos[4]({AdEvent::Displayed});
   game.world->Step(331);
   Network::isConnected = false;
-  Ask("offline");
-  EXPECT_THAT(answers, ElementsAre("meanwhile nothing", "next nothing", "broken nothing", "silent nothing",
+  ShowVideo("offline");
+  EXPECT_THAT(results, ElementsAre("meanwhile nothing", "next nothing", "failed nothing", "no response nothing",
                                    "endless nothing", "offline nothing"));
   EXPECT_THAT(game.hooks.calls, Contains("OpenPopup(UIPopup_GeneralNotify)"));
   EXPECT_EQ(UserDataManager::UserShopData.ViewAdsCount, 1);
   EXPECT_EQ(UserDataManager::UserStatData.showRVCount, 1);
 
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
-  Ask("owner");
-  EXPECT_EQ(answers.back(), "owner earned");
+  ShowVideo("owner");
+  EXPECT_EQ(results.back(), "owner earned");
   EXPECT_EQ(UserDataManager::UserShopData.ViewAdsCount, 1);
 }
 
-// Or whoever doesn't like what was drawn for one ends the program, and draws again.
-TEST_F(Adverts, WhatTheyPayIsKeptAtOnce) {
+// Otherwise the player could close the game after a bad random reward, and repeat it.
+TEST_F(RewardedVideos, SaveTheirRewardAtOnce) {
   for (const bool isOwner : {false, true}) {
-    Add();
+    AddManager();
     if (isOwner) UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
     AdsManager::Instance()->ShowRewardVideo([](bool) { UserDataManager::SetLevel(UserDataManager::Level() + 1); });
     if (!isOwner) videos.back()({AdEvent::Rewarded});
@@ -80,42 +80,44 @@ TEST_F(Adverts, WhatTheyPayIsKeptAtOnce) {
   }
 }
 
-TEST_F(Adverts, AreFetchedAgainEverLater) {
-  std::vector<double> times;
-  std::function<void(const std::string&)> answer;
+TEST_F(RewardedVideos, AreLoadedAgainWithGrowingDelays) {
+  std::vector<double> requestTimes;
+  std::function<void(const std::string&)> onLoaded;
   AdNetwork::Get().unit = "u1";
-  AdNetwork::Get().load = [&](auto loaded) { times.push_back(game.world->time.real), answer = std::move(loaded); };
-  AdsManager& ads = Add();
+  AdNetwork::Get().load = [&](auto callback) {
+    requestTimes.push_back(game.world->time.real), onLoaded = std::move(callback);
+  };
+  AdsManager& ads = AddManager();
   EXPECT_FALSE(ads.ReadyRewardedAdVideo);
   ads.LoadComplete();
-  Ask("early");
-  EXPECT_EQ(answers.back(), "early nothing");
-  times = {game.world->time.real};
-  std::vector<int> waits;
+  ShowVideo("early");
+  EXPECT_EQ(results.back(), "early nothing");
+  requestTimes = {game.world->time.real};
+  std::vector<int> delays;
   for (int failure = 0; failure < 7; ++failure) {
-    answer("NoFill - nobody pays for this player");
-    while (times.size() == size_t(failure + 1)) game.world->Frame(0.1);
-    waits.push_back(int(std::lround(times[size_t(failure + 1)] - times[size_t(failure)])));
+    onLoaded("NoFill - nobody pays for this player");
+    while (requestTimes.size() == size_t(failure + 1)) game.world->Frame(0.1);
+    delays.push_back(int(std::lround(requestTimes[size_t(failure + 1)] - requestTimes[size_t(failure)])));
   }
-  EXPECT_THAT(waits, ElementsAre(2, 4, 8, 16, 32, 64, 64));
+  EXPECT_THAT(delays, ElementsAre(2, 4, 8, 16, 32, 64, 64));
   EXPECT_EQ(game.reports.size(), 7u);
   EXPECT_THAT(Analytics::Instance()->Events(), Contains(HasSubstr("no_network u1")));
-  answer("");
+  onLoaded("");
   EXPECT_TRUE(ads.ReadyRewardedAdVideo);
-  Ask("late");
-  EXPECT_FALSE(ads.IsRewardedAdReady());  // each is shown once
+  ShowVideo("late");
+  EXPECT_FALSE(ads.IsRewardedAdReady());  // a video can be shown only once
   videos[0]({AdEvent::Hidden});
-  EXPECT_EQ(times.size(), 9u);
-  answer("");
-  Ask("silent");
+  EXPECT_EQ(requestTimes.size(), 9u);
+  onLoaded("");
+  ShowVideo("silent");
   game.world->Step(31);
-  EXPECT_EQ(times.size(), 10u);
+  EXPECT_EQ(requestTimes.size(), 10u);
 }
 
-TEST_F(Adverts, TellWhatTheyEarned) {
+TEST_F(RewardedVideos, LogTheirRevenue) {
   AdNetwork::Get().platform = "Market";
-  Add();
-  Ask("");
+  AddManager();
+  ShowVideo("");
   const auto& events = Analytics::Instance()->Events();
   videos[0]({AdEvent::Paid, "Soup Ltd", "u1", "Rewarded", 0});
   EXPECT_THAT(events, ElementsAre("app ad_impression Market Soup Ltd u1 Rewarded 0 USD"));

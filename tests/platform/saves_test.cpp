@@ -1,4 +1,4 @@
-// Saves that travel between two devices of one player, by way of the real server.
+// Saves of one player on two devices, which are exchanged over the real server.
 #include <fmt/ranges.h>
 #include <gmock/gmock.h>
 #include <unistd.h>
@@ -29,79 +29,84 @@ using testing::IsEmpty;
 using Player = UserDataManager;
 
 namespace {
-// The start and end of the game as far as saves are concerned. What was played has a number, which is the player's name
-// from then on, so that one sees what a save holds.
-struct Devices : testing::Test {
-  using Played = std::set<std::string>;
-  enum Answer { Keep, Take, Never, Guest };
+// Starts and ends the game on several devices, without scenes and menus. Each call of Play makes a new play session
+// with a number, and names the player after it. So the player's name shows which sessions a save contains.
+struct TwoDevices : testing::Test {
+  using PlaySessions = std::set<std::string>;
+  enum Choice { KeepSave, LoadOtherSave, ClosePopup, PlayAsGuest };
 
-  Devices() {
+  TwoDevices() {
     Popups::Get().open = [this](std::string_view name, PopupArguments arguments) {
       if (name == "UIPopup_GeneralNotify" || name == "UIPopup_NormalLoading") return;
-      popup = name;
-      asked.push_back(popup);
-      const auto* choice = std::any_cast<SaveChoice>(&arguments[0]);
-      mayClose = choice && choice->mayClose;
-      if (choice && choice->mine) isOtherNewer = choice->mine->GetTimestamp() < choice->other.GetTimestamp();
-      const Answer answer = answers(popup);
-      if (answer == Never) {
-        popup.clear();
-      } else if (!choice) {
-        std::any_cast<std::function<void(int)>>(arguments[1])(answer == Guest ? 4 : 0);
+      openPopup = name;
+      openedPopups.push_back(openPopup);
+      const auto* saves = std::any_cast<SaveChoice>(&arguments[0]);
+      canClose = saves && saves->mayClose;
+      if (saves && saves->mine) isOtherNewer = saves->mine->GetTimestamp() < saves->other.GetTimestamp();
+      const Choice choice = choose(openPopup);
+      if (choice == ClosePopup) {
+        openPopup.clear();
+      } else if (!saves) {
+        std::any_cast<std::function<void(int)>>(arguments[1])(choice == PlayAsGuest ? 4 : 0);
       } else {
-        const Played mine = history[Player::Name()], other = history[choice->other.name];
-        GiveUpGifts(answer == Take ? Crystals() : choice->other.crystal,
-                    answer == Take ? choice->other.crystal : Crystals());
-        GiveUp(answer == Take ? mine : other, answer == Take ? other : mine);
-        choice->chosen(answer == Take);
+        const PlaySessions localSessions = history[Player::Name()], otherSessions = history[saves->other.name];
+        if (choice == LoadOtherSave) {
+          AddAbandonedRewards(GetCrystals(), saves->other.crystal);
+          AddAbandonedSessions(localSessions, otherSessions);
+        } else {
+          AddAbandonedRewards(saves->other.crystal, GetCrystals());
+          AddAbandonedSessions(otherSessions, localSessions);
+        }
+        saves->chosen(choice == LoadOtherSave);
       }
     };
     servers.server.newPlayersAMinute = 1'000'000;
-    Popups::Get().close = [this](std::string_view name) { popup = popup == name ? "" : popup; };
-    Popups::Get().isOpen = [this](std::string_view name) { return popup == name; };
+    Popups::Get().close = [this](std::string_view name) { openPopup = openPopup == name ? "" : openPopup; };
+    Popups::Get().isOpen = [this](std::string_view name) { return openPopup == name; };
   }
-  ~Devices() override { game.world = nullptr; }  // before the servers
+  ~TwoDevices() override { game.world = nullptr; }  // before `servers`, because the world still uses them
 
-  void GiveUp(const Played& lost, const Played& kept) {
-    for (const std::string& number : lost)
-      if (!kept.contains(number)) givenUp.insert(number);
+  void AddAbandonedSessions(const PlaySessions& oldSessions, const PlaySessions& newSessions) {
+    for (const std::string& session : oldSessions)
+      if (!newSessions.contains(session)) abandonedSessions.insert(session);
   }
 
-  // Each gift is a digit of the crystals, which shows how often it came.
-  static BigInteger Crystals() { return Player::UserResourceData.GetRealCurrency(CurrencyType::Crystal); }
-  static int TimesOf(int gift, const BigInteger& crystals) { return crystals.ToInt() >> 2 * gift & 3; }
-  void SendGift() {
+  // The n-th reward adds 4^n crystals. So the number of crystals shows how often each reward was received.
+  static BigInteger GetCrystals() { return Player::UserResourceData.GetRealCurrency(CurrencyType::Crystal); }
+  static int CountReward(int reward, const BigInteger& crystals) { return crystals.ToInt() >> 2 * reward & 3; }
+  void SendMailReward() {
     servers.server.database.Query("INSERT INTO mails (items, gift, until) VALUES (?, 1, 4000000000)",
-                                  fmt::format("1 {} {}", int(CurrencyType::Crystal), 1 << 2 * gifts++));
+                                  fmt::format("1 {} {}", int(CurrencyType::Crystal), 1 << 2 * rewardCount++));
   }
-  void GiveUpGifts(const BigInteger& lost, const BigInteger& kept) {
-    for (int gift = 0; gift < gifts; ++gift)
-      if (TimesOf(gift, lost) > TimesOf(gift, kept)) givenUpGifts.insert(gift);
+  void AddAbandonedRewards(const BigInteger& oldCrystals, const BigInteger& newCrystals) {
+    for (int reward = 0; reward < rewardCount; ++reward)
+      if (CountReward(reward, oldCrystals) > CountReward(reward, newCrystals)) abandonedRewards.insert(reward);
   }
-  void Rest(int frames) {  // the disk keeps up
+  void RunFrames(int frames) {  // and writes the save after each
     for (; frames > 0; --frames) game.world->Step(0.1), Store::Get().FlushAndWait();
   }
 
-  // ---- one device after the other ----
-  void Use(int number) {
-    const std::string root = std::filesystem::path(DataFolder()).parent_path(), here = DataFolder();
-    std::filesystem::rename(here, root + "/device" + std::to_string(device));
-    const std::string next = root + "/device" + std::to_string(device = number);
-    if (std::filesystem::exists(next)) std::filesystem::rename(next, here);
+  // ---- switching between the devices ----
+  // Exchanges the data folder for that of another device.
+  void SwitchToDevice(int newDevice) {
+    const std::string root = std::filesystem::path(DataFolder()).parent_path(), dataFolder = DataFolder();
+    std::filesystem::rename(dataFolder, root + "/device" + std::to_string(currentDevice));
+    const std::string newFolder = root + "/device" + std::to_string(currentDevice = newDevice);
+    if (std::filesystem::exists(newFolder)) std::filesystem::rename(newFolder, dataFolder);
   }
 
-  template <class T = SaveConflictResult, class Question>
-  T Wait(const Question& question) {
-    ::Future<T> answer;
-    question(answer);
-    for (int i = 0; i < 1000 && !answer.HasValue(); ++i) {
+  template <class T = SaveConflictResult, class Request>
+  T WaitForResult(const Request& request) {
+    ::Future<T> result;
+    request(result);
+    for (int i = 0; i < 1000 && !result.HasValue(); ++i) {
       if (!transport) std::this_thread::sleep_for(std::chrono::milliseconds(2));
       game.world->Step(0.1);
     }
-    EXPECT_TRUE(answer.HasValue());
-    return answer.HasValue() ? answer.Get() : T();
+    EXPECT_TRUE(result.HasValue());
+    return result.HasValue() ? result.Get() : T();
   }
-  static PlatformLoginManager& Account() { return *PlatformLoginManager::Instance(); }
+  static PlatformLoginManager& LoginManager() { return *PlatformLoginManager::Instance(); }
   static UserDataSaveCloud& Cloud() { return *UserDataSaveCloud::Instance(); }
 
   void Start() {
@@ -109,19 +114,21 @@ struct Devices : testing::Test {
     Object& managers = game.world->Root().AddChild("Managers");
     managers.Add<NorvaneService>(), managers.Add<NorvaneServiceInfo>(), managers.Add<GooglePlayGame>();
     managers.Add<PlatformLoginManager>(), managers.Add<UserDataSaveCloud>();
-    Wait<bool>([](auto answer) { GooglePlayGame::Instance()->Login(answer); });
-    Wait<bool>([](auto answer) {
+    WaitForResult<bool>([](auto result) { GooglePlayGame::Instance()->Login(result); });
+    WaitForResult<bool>([](auto result) {
       NorvaneService::Instance()->RequestInitGameInfo(
-          false, [answer](const auto* info) { answer(info != nullptr); }, 0);
+          false, [result](const auto* info) { result(info != nullptr); }, 0);
     });
-    Arrive();
+    CheckSavesAndFinishStart();
   }
-  void Arrive() {
+  // Checks the accounts and devices as the game does at its start, and completes the loading.
+  void CheckSavesAndFinishStart() {
     Session::Current().IsLoading = true;
-    if (Player::Name().starts_with("Chef")) Play();  // he is new, and gets a number
-    while (Wait([](auto answer) { Account().CheckPlatformLogin(answer); }) == SaveConflictResult::OtherSave ||
-           Wait([](auto answer) { Account().CheckDevice(answer); }) == SaveConflictResult::OtherSave) {
-      Wait<Outcome>([](auto answer) { Account().UpdateDevice(answer); });
+    if (Player::Name().starts_with("Chef")) Play();  // names a new player after his first session
+    while (WaitForResult([](auto result) { LoginManager().CheckPlatformLogin(result); }) ==
+               SaveConflictResult::OtherSave ||
+           WaitForResult([](auto result) { LoginManager().CheckDevice(result); }) == SaveConflictResult::OtherSave) {
+      WaitForResult<Outcome>([](auto result) { LoginManager().UpdateDevice(result); });
       Player::Instance()->Load();
     }
     Session::Current().IsLoading = false;
@@ -131,26 +138,26 @@ struct Devices : testing::Test {
     Cloud().CheckSaveInterval(false, false);
   }
   void Play() {
-    Played played = history[Player::Name()];
-    const std::string number = std::to_string(++last);
-    played.insert(number);
-    history[number] = std::move(played);
-    Player::SetName(number);
+    PlaySessions sessions = history[Player::Name()];
+    const std::string session = std::to_string(++lastSession);
+    sessions.insert(session);
+    history[session] = std::move(sessions);
+    Player::SetName(session);
     Player::SetLastTouchTime(TimeManager::GetCurrentTime(true));
     Player::Instance()->SaveAll();
     Store::Get().Flush();
   }
-  void Leave() { game.Stop(); }
-  void Visit(int number) { Use(number), Start(); }
-  // Another line in the settings of the device that is used now.
-  void Change(const std::string& from, const std::string& to) {
+  void QuitGame() { game.Stop(); }
+  void StartOnDevice(int newDevice) { SwitchToDevice(newDevice), Start(); }
+  // Changes a text in the settings of the current device.
+  void ChangeSetting(const std::string& from, const std::string& to) {
     std::string text = settings;
     WriteFile(DataFolder("settings.json"), text.replace(text.find(from), from.size(), to));
     Settings::Get().Open(DataFolder("settings.json"));
   }
 
-  // What the server has for its players, by their keys.
-  std::map<std::string, std::string> Saves() {
+  // Returns the names of the saves on the server, by the keys of their players.
+  std::map<std::string, std::string> GetServerSaves() {
     std::map<std::string, std::string> saves;
     for (const auto& row : servers.server.database.Run("SELECT key, save FROM players WHERE length(save) > 0")) {
       const std::string text = Ungzip(row[1]).value_or("");
@@ -158,535 +165,549 @@ struct Devices : testing::Test {
     }
     return saves;
   }
-  std::string Offered() {  // to whoever signs in by the account
+  std::string GetSaveOfAccount() {  // of the account of both devices' games service
     const auto owner = servers.server.database.Run("SELECT player FROM accounts");
-    return owner.empty() ? "" : Saves()[owner[0][0]];
+    return owner.empty() ? "" : GetServerSaves()[owner[0][0]];
   }
 
-  struct QuickFolders {  // the game waits for its disk often, and other programs use that, too
+  struct QuickFolders {  // uses a folder in memory, because the game often waits for the disk
     QuickFolders() { ::access("/dev/shm", W_OK) == 0 && setenv("TMPDIR", "/dev/shm", 0); }
   } quickFolders;
   Game game;
   ServersInMemory servers;
   const std::string settings = ReadFile(DataFolder("settings.json")).value_or("");
-  // For whoever changes the rules.
-  const int orders = std::atoi(std::getenv("ORDERS") ? std::getenv("ORDERS") : "60");
-  int device = 0, last = 0;
-  std::string popup;
-  bool mayClose = false, isOtherNewer = false;  // the last choice
-  std::vector<std::string> asked;
-  std::function<Answer(const std::string& popup)> answers = [](const std::string&) { return Take; };
-  std::map<std::string, Played> history;  // what a save holds, by its name
-  Played givenUp;
-  std::set<int> givenUpGifts;
-  int gifts = 0;
+  // The number of random runs. The environment variable RANDOM_RUNS sets it, for tests with more runs after a change of
+  // the rules.
+  const int randomRuns = std::atoi(std::getenv("RANDOM_RUNS") ? std::getenv("RANDOM_RUNS") : "60");
+  int currentDevice = 0, lastSession = 0;
+  std::string openPopup;
+  bool canClose = false, isOtherNewer = false;  // of the last popup with a choice between two saves
+  std::vector<std::string> openedPopups;
+  std::function<Choice(const std::string& popup)> choose = [](const std::string&) { return LoadOtherSave; };
+  std::map<std::string, PlaySessions> history;  // the sessions that a save contains, by its name
+  PlaySessions abandonedSessions;               // sessions that are only in saves which the player has rejected
+  std::set<int> abandonedRewards;
+  int rewardCount = 0;
 };
 
-TEST_F(Devices, AnAccountLeadsToTheSameDiner) {
+TEST_F(TwoDevices, WithTheSameAccountPlayTheSameSave) {
   Start();
   Play();
   const std::string player = NorvaneService::GetUserIndex();
-  Leave();
-  EXPECT_EQ(Offered(), "2");
-  Visit(1);
+  QuitGame();
+  EXPECT_EQ(GetSaveOfAccount(), "2");
+  StartOnDevice(1);
   EXPECT_EQ(Player::Name(), "2");
   EXPECT_EQ(NorvaneService::GetUserIndex(), player);
-  EXPECT_THAT(asked, ElementsAre("UIPopup_GameLogin", "UIPopup_GameLogin", "UIPopup_GameDataSelect"));
+  EXPECT_THAT(openedPopups, ElementsAre("UIPopup_GameLogin", "UIPopup_GameLogin", "UIPopup_GameDataSelect"));
   Play();
-  const std::string latest = Player::Name();
-  Leave();
-  asked.clear();
-  Visit(0);
-  EXPECT_EQ(Player::Name(), latest);
-  EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
+  const std::string latestSession = Player::Name();
+  QuitGame();
+  openedPopups.clear();
+  StartOnDevice(0);
+  EXPECT_EQ(Player::Name(), latestSession);
+  EXPECT_THAT(openedPopups, ElementsAre("UIPopup_DeviceChange"));
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-// A diner in New York and one in Seoul, whose clocks tell another day.
-TEST_F(Devices, WhatWasPlayedLastIsTheNewestWhateverTheClocksSay) {
+// One device is in New York and one in Seoul, where the date can be different.
+TEST_F(TwoDevices, CompareTheTimesOfSavesFromDifferentTimeZones) {
   const double zones[] = {9 * TimeManager::Hour, -5 * TimeManager::Hour};
-  for (int visit = 0; visit < 4; ++visit) {
-    game.zone = zones[visit % 2];
-    asked.clear();
-    Visit(visit % 2);
-    if (visit > 1) {
-      EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
+  for (int run = 0; run < 4; ++run) {
+    game.zone = zones[run % 2];
+    openedPopups.clear();
+    StartOnDevice(run % 2);
+    if (run > 1) {
+      EXPECT_THAT(openedPopups, ElementsAre("UIPopup_DeviceChange"));
       EXPECT_TRUE(isOtherNewer);
     }
     Play();
-    Leave();
+    QuitGame();
     game.now += TimeManager::Hour;
   }
-  for (const bool isCut : {true, false}) {  // or his window was left open
+  // The last play is a day before the game is killed or quit.
+  for (const bool isKilled : {true, false}) {
     Start();
     game.now += 3 * TimeManager::Day;
     Play();
-    const int played = TimeManager::GetCurrentTime(true);
+    const int playTime = TimeManager::GetCurrentTime(true);
     Store::Get().FlushAndWait();
     game.now += TimeManager::Day;
-    isCut ? game.Kill() : Leave();
+    isKilled ? game.Kill() : QuitGame();
     game.now += TimeManager::Day;
     game.Start();
-    EXPECT_NEAR(UserDataServer::OfThisDevice().GetTimestamp(), played, 10) << isCut;
+    EXPECT_NEAR(UserDataServer::OfThisDevice().GetTimestamp(), playTime, 10) << isKilled;
     game.Kill();
   }
 }
 
-TEST_F(Devices, ASaveThatFailedLeavesNoTime) {
+TEST_F(TwoDevices, StoreTheSaveTimeOnlyAfterASuccess) {
   Start();
-  servers.fault = [](const std::string& asked) {
-    return asked == "saveUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
+  servers.fault = [](const std::string& endpoint) {
+    return endpoint == "saveUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
   };
-  const auto save = [](auto answer) { Cloud().SaveData(answer); };
-  EXPECT_EQ(Wait<Outcome>(save), Outcome::NoResponse);
+  const auto save = [](auto result) { Cloud().SaveData(result); };
+  EXPECT_EQ(WaitForResult<Outcome>(save), Outcome::NoResponse);
   EXPECT_EQ(Cloud().GetLastSaveTime(), "");
   servers.fault = {};
-  EXPECT_EQ(Wait<Outcome>(save), Outcome::Done);
+  EXPECT_EQ(WaitForResult<Outcome>(save), Outcome::Done);
   EXPECT_NE(Cloud().GetLastSaveTime(), "");
 }
 
-TEST_F(Devices, AnOpenWindowReplacesNothingThatWasPlayedElsewhere) {
+TEST_F(TwoDevices, UploadNothingWhileAnotherDeviceIsActive) {
   Start();
   Play();
-  Wait<Outcome>([](auto answer) { Cloud().SaveData(answer); });
-  const std::string sent = Player::Name();
-  servers.server.database.Run("UPDATE players SET device = 'another'");  // on which he has gone on
+  WaitForResult<Outcome>([](auto result) { Cloud().SaveData(result); });
+  const std::string uploadedSave = Player::Name();
+  // Another device becomes active.
+  servers.server.database.Run("UPDATE players SET device = 'another'");
   Play();
   Cloud().SaveToServer(0);
   game.world->Step(1);
-  EXPECT_EQ(Offered(), sent);
-  Leave();
-  EXPECT_EQ(Offered(), sent);
+  EXPECT_EQ(GetSaveOfAccount(), uploadedSave);
+  QuitGame();
+  EXPECT_EQ(GetSaveOfAccount(), uploadedSave);
 }
 
-// Some servers only say whose an account is.
-TEST_F(Devices, AnAccountThatIsHisAlreadyIsLinked) {
-  answers = [](const std::string&) { return Guest; };
+// Some servers don't link a new account themselves, but only return its owner.
+TEST_F(TwoDevices, LinkAnAccountThatAlreadyBelongsToThePlayer) {
+  choose = [](const std::string&) { return PlayAsGuest; };
   Start();
-  transport = [before = transport](const ServerRequest& letter, auto answered) {
-    if (letter.question.name != "connectPlatformUser") return before(letter, answered);
-    answered({.text = "1&2&googleplayg&" + NorvaneService::GetUserIndex() + "&0", .status = 200});
+  transport = [originalTransport = transport](const ServerRequest& request, auto onResponse) {
+    if (request.question.name != "connectPlatformUser") return originalTransport(request, onResponse);
+    onResponse({.text = "1&2&googleplayg&" + NorvaneService::GetUserIndex() + "&0", .status = 200});
   };
-  EXPECT_EQ(Wait([](auto answer) { Account().CheckAccountLogin(LoginType::platform, answer); }),
+  EXPECT_EQ(WaitForResult([](auto result) { LoginManager().CheckAccountLogin(LoginType::platform, result); }),
             SaveConflictResult::Done);
   EXPECT_TRUE(PlatformLoginManager::LinkedAccount());
 }
 
-TEST_F(Devices, ACopiedFolderIsAnotherDevice) {
+TEST_F(TwoDevices, HaveDifferentKeysIfTheFolderIsCopied) {
   Start();
-  Leave();
-  const std::string here = DataFolder();
+  QuitGame();
+  const std::string dataFolder = DataFolder();
   {
-    const TemporaryFolders elsewhere;
-    std::filesystem::copy(here, DataFolder(), std::filesystem::copy_options::recursive);
+    const TemporaryFolders copiedFolders;
+    std::filesystem::copy(dataFolder, DataFolder(), std::filesystem::copy_options::recursive);
     Start();
     Play();
-    Leave();
+    QuitGame();
   }
-  asked.clear();
+  openedPopups.clear();
   Start();
-  EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
-  EXPECT_EQ(Player::Name(), std::to_string(last));
+  EXPECT_THAT(openedPopups, ElementsAre("UIPopup_DeviceChange"));
+  EXPECT_EQ(Player::Name(), std::to_string(lastSession));
 }
 
-// It comes back, or the disk was full when he played here last.
-TEST_F(Devices, AnOldFolderIsAnotherDevice) {
+// The player restores an old folder, or the disk was full during the last session.
+TEST_F(TwoDevices, OfferTheServersSaveIfTheFolderIsOutdated) {
   Start();
-  Leave();
-  const auto copy = std::filesystem::copy_options::recursive;
-  std::filesystem::copy(DataFolder(), CacheFolder("old"), copy);
+  QuitGame();
+  const auto copyOptions = std::filesystem::copy_options::recursive;
+  std::filesystem::copy(DataFolder(), CacheFolder("old"), copyOptions);
   Start();
   Play();
-  Leave();
+  QuitGame();
   std::filesystem::remove_all(DataFolder());
-  std::filesystem::copy(CacheFolder("old"), DataFolder(), copy);
-  asked.clear();
+  std::filesystem::copy(CacheFolder("old"), DataFolder(), copyOptions);
+  openedPopups.clear();
   Start();
-  EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
-  EXPECT_EQ(Player::Name(), std::to_string(last));
-  Leave();
-  asked.clear();
+  EXPECT_THAT(openedPopups, ElementsAre("UIPopup_DeviceChange"));
+  EXPECT_EQ(Player::Name(), std::to_string(lastSession));
+  QuitGame();
+  openedPopups.clear();
   Start();
-  EXPECT_THAT(asked, IsEmpty());
+  EXPECT_THAT(openedPopups, IsEmpty());
 }
 
-TEST_F(Devices, HalfAnAnswerDoesNotMeanThatThereIsNoSave) {
+TEST_F(TwoDevices, KeepTheServersSaveIfAResponseIsIncomplete) {
   Start();
   Play();
-  Leave();
-  const std::string offered = Offered();
-  transport = [before = transport](const ServerRequest& letter, auto answered) {
-    if (letter.question.name != "loadUserData") return before(letter, answered);
-    answered({.text = "1", .status = 200});
+  QuitGame();
+  const std::string previousSave = GetSaveOfAccount();
+  transport = [originalTransport = transport](const ServerRequest& request, auto onResponse) {
+    if (request.question.name != "loadUserData") return originalTransport(request, onResponse);
+    onResponse({.text = "1", .status = 200});
   };
-  Visit(1);
+  StartOnDevice(1);
   Play();
-  Leave();
-  EXPECT_EQ(Offered(), offered);
+  QuitGame();
+  EXPECT_EQ(GetSaveOfAccount(), previousSave);
 }
 
-// No frame follows the last one, so the program itself has to wait for the web.
-TEST_F(Devices, WhatWasPlayedLastStillGoesOut) {
+// No frame follows the upload at the game's end. So the program itself has to wait for the server.
+TEST_F(TwoDevices, UploadTheSaveWhenTheGameEndsOrIsMinimized) {
   transport = {};
-  const HttpServer door(servers.server, 0);
-  Change("\"testMode\": true", "\"address\": \"" + door.Address() + "\", \"addressData\": \"" + door.Address() + "\"");
+  const HttpServer httpServer(servers.server, 0);
+  ChangeSetting("\"testMode\": true",
+                "\"address\": \"" + httpServer.Address() + "\", \"addressData\": \"" + httpServer.Address() + "\"");
   Start();
   for (const bool isClosed : {false, true}) {
     Play();
-    isClosed ? Leave() : game.world->Pause(true);
-    EXPECT_EQ(Offered(), std::to_string(last));
+    isClosed ? QuitGame() : game.world->Pause(true);
+    EXPECT_EQ(GetSaveOfAccount(), std::to_string(lastSession));
     if (!isClosed) game.world->Pause(false);
   }
 }
 
-TEST_F(Devices, ACopyInAFileIsEnoughWithoutAccounts) {
+TEST_F(TwoDevices, SaveOnlyToAFileWithoutAccounts) {
   for (const char* key : {"encryptKey", "saveServerKey"}) {
-    Change(key, "forgotten");
+    ChangeSetting(key, "forgotten");
     Start();
-    EXPECT_EQ(Wait<Outcome>([](auto answer) { Cloud().SaveData(answer); }), Outcome::Done) << key;
-    const SaveFound found = Cloud().LoadData();
-    EXPECT_TRUE(found.save && Player::CanDecrypt(found.save->dataList)) << key;
+    EXPECT_EQ(WaitForResult<Outcome>([](auto result) { Cloud().SaveData(result); }), Outcome::Done) << key;
+    const SaveFound loadedSave = Cloud().LoadData();
+    EXPECT_TRUE(loadedSave.save && Player::CanDecrypt(loadedSave.save->dataList)) << key;
     Settings::Get().Add(key, std::string(32, 'l'));
-    EXPECT_TRUE(Player::CanDecrypt(found.save->dataList)) << key;  // also when he gets it later
-    Leave();
+    EXPECT_TRUE(Player::CanDecrypt(loadedSave.save->dataList)) << key;  // also if the key is added later
+    QuitGame();
   }
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-// The other device's saves are closed with another key. He can't take them, so he can't give them up either.
-TEST_F(Devices, WhatCantBeTakenIsNotGivenAway) {
+// The saves of the other device are encrypted with another key. This device can't load them, so it must not replace
+// them.
+TEST_F(TwoDevices, NeverReplaceASaveThatCantBeDecrypted) {
   Start();
   Play();
-  Leave();
-  const std::string offered = Offered();
-  const auto spoil = [this] { Change("\"saveServerKey\": \"k", "\"saveServerKey\": \"x"); };
-  Use(1);
-  spoil();
+  QuitGame();
+  const std::string previousSave = GetSaveOfAccount();
+  const auto changeSaveKey = [this] { ChangeSetting("\"saveServerKey\": \"k", "\"saveServerKey\": \"x"); };
+  SwitchToDevice(1);
+  changeSaveKey();
   Start();
-  EXPECT_THAT(asked, ElementsAre("UIPopup_GameLogin", "UIPopup_GameLogin"));  // there is nothing to choose
+  EXPECT_THAT(openedPopups, ElementsAre("UIPopup_GameLogin", "UIPopup_GameLogin"));  // no choice between saves
   EXPECT_FALSE(PlatformLoginManager::GetAccountLink());
-  EXPECT_EQ(Offered(), offered);
-  Leave();
+  EXPECT_EQ(GetSaveOfAccount(), previousSave);
+  QuitGame();
 
-  Change("", "");
-  asked.clear();
-  answers = [&](const std::string& name) {  // it fails when he has been asked already
-    if (name != "UIPopup_GameDataSelect") return Keep;
-    const bool isFirst = std::ranges::count(asked, name) == 1;
-    EXPECT_EQ(mayClose, !isFirst);
-    if (isFirst) spoil();
-    return isFirst ? Take : Keep;
+  ChangeSetting("", "");
+  openedPopups.clear();
+  choose = [&](const std::string& name) {  // loading fails after the player has chosen the other save
+    if (name != "UIPopup_GameDataSelect") return KeepSave;
+    const bool isFirstChoice = std::ranges::count(openedPopups, name) == 1;
+    EXPECT_EQ(canClose, !isFirstChoice);
+    if (isFirstChoice) changeSaveKey();
+    return isFirstChoice ? LoadOtherSave : KeepSave;
   };
   Start();
-  EXPECT_THAT(asked, ElementsAre("UIPopup_GameLogin", "UIPopup_GameDataSelect", "UIPopup_GameDataSelect"));
+  EXPECT_THAT(openedPopups, ElementsAre("UIPopup_GameLogin", "UIPopup_GameDataSelect", "UIPopup_GameDataSelect"));
   EXPECT_FALSE(PlatformLoginManager::GetAccountLink());
-  EXPECT_EQ(Offered(), offered);
+  EXPECT_EQ(GetSaveOfAccount(), previousSave);
 }
 
-// Whoever helps players sends one to another diner. The account of this computer follows only if it was his.
-TEST_F(Devices, AnOrderMovesNobodyElsesAccount) {
+// The support switches players 1 and 0 to player 2. The account of this computer belongs to player 0, and must only be
+// linked to player 2 when player 0 switches.
+TEST_F(TwoDevices, RelinkAccountsOnlyIfTheyBelongToTheSwitchedPlayer) {
   std::string players[3], names[3];
-  for (const int number : {0, 1, 2}) {
-    answers = [number](const std::string&) { return number == 0 ? Keep : Guest; };
-    Visit(number);
-    players[number] = NorvaneService::GetUserIndex();
-    names[number] = Player::Name();
-    Wait<Outcome>([](auto answer) { Cloud().Replace(answer); });
-    Leave();
+  for (const int player : {0, 1, 2}) {
+    choose = [player](const std::string&) { return player == 0 ? KeepSave : PlayAsGuest; };
+    StartOnDevice(player);
+    players[player] = NorvaneService::GetUserIndex();
+    names[player] = Player::Name();
+    WaitForResult<Outcome>([](auto result) { Cloud().ReplaceServerSave(result); });
+    QuitGame();
   }
-  answers = [](const std::string&) { return Take; };
-  for (const int number : {1, 0}) {
-    servers.server.database.Query("UPDATE players SET switchTo = ? WHERE key = ?", players[2], players[number]);
-    Visit(number);
+  choose = [](const std::string&) { return LoadOtherSave; };
+  for (const int player : {1, 0}) {
+    servers.server.database.Query("UPDATE players SET switchTo = ? WHERE key = ?", players[2], players[player]);
+    StartOnDevice(player);
     EXPECT_EQ(NorvaneService::GetUserIndex(), players[2]);
-    EXPECT_EQ(Offered(), number == 1 ? names[0] : names[2]);
-    Leave();
+    EXPECT_EQ(GetSaveOfAccount(), player == 1 ? names[0] : names[2]);
+    QuitGame();
   }
 }
 
-TEST_F(Devices, ADamagedSaveGivesWayToTheNextOne) {
+TEST_F(TwoDevices, ReplaceADamagedSave) {
   Start();
-  Leave();
+  QuitGame();
   servers.server.database.Run("UPDATE players SET device = 'another', save = 'damaged'");
   Start();
   Play();
-  Leave();
-  EXPECT_EQ(Offered(), std::to_string(last));
+  QuitGame();
+  EXPECT_EQ(GetSaveOfAccount(), std::to_string(lastSession));
 }
 
-// A server hears of a save or a device when nobody waits for it any more.
-TEST_F(Devices, WhatWasGivenUpReplacesNothingNewer) {
+// The server handles an upload or a change of the active device after the game's timeout.
+TEST_F(TwoDevices, LoseNothingIfTheServerHandlesOldRequestsLater) {
   Start();
-  for (const char* question : {"saveUserData", "updateGameEnv"}) {
-    servers.fault = [question](const std::string& asked) {
-      return asked == question ? ServersInMemory::HeardLate : ServersInMemory::None;
+  for (const char* endpoint : {"saveUserData", "updateGameEnv"}) {
+    servers.fault = [endpoint](const std::string& requestedEndpoint) {
+      return requestedEndpoint == endpoint ? ServersInMemory::HeardLate : ServersInMemory::None;
     };
     Play();
-    Account().UpdateDevice([](Outcome) {});
+    LoginManager().UpdateDevice([](Outcome) {});
     Cloud().SaveToServer(0);
     game.world->Step(40);
     EXPECT_EQ(servers.late.size(), 1u);
     servers.fault = {};
-    Leave();
-    Visit(1 - device);  // he goes on elsewhere
+    QuitGame();
+    StartOnDevice(1 - currentDevice);  // the player continues on the other device
     Play();
-    const std::string latest = Player::Name();
-    Leave();
-    for (const auto& arrive : std::exchange(servers.late, {})) arrive();
-    EXPECT_EQ(Offered(), latest) << question;
+    const std::string latestSession = Player::Name();
+    QuitGame();
+    for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
+    EXPECT_EQ(GetSaveOfAccount(), latestSession) << endpoint;
     Start();
-    asked.clear();
-    EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), SaveConflictResult::Done);
-    EXPECT_THAT(asked, IsEmpty()) << question;  // it is still this device's
+    openedPopups.clear();
+    EXPECT_EQ(WaitForResult([](auto result) { LoginManager().CheckDevice(result); }), SaveConflictResult::Done);
+    EXPECT_THAT(openedPopups, IsEmpty()) << endpoint;  // this device is still active
   }
 }
 
-// He was told that it didn't work, and plays on.
-TEST_F(Devices, ADeletionThatWasGivenUpComesTooLate) {
+// The player was told that the deletion has failed, and continues to play.
+TEST_F(TwoDevices, IgnoreADeletionThatArrivesAfterItsTimeout) {
   Start();
-  servers.fault = [](const std::string& asked) {
-    return asked == "deletePlatformUserID" ? ServersInMemory::HeardLate : ServersInMemory::None;
+  servers.fault = [](const std::string& endpoint) {
+    return endpoint == "deletePlatformUserID" ? ServersInMemory::HeardLate : ServersInMemory::None;
   };
-  const auto erase = [](auto answer) { Account().DeleteAccount(answer); };
-  EXPECT_EQ(Wait<Outcome>(erase), Outcome::NoResponse);
+  const auto deletePlayer = [](auto result) { LoginManager().DeleteAccount(result); };
+  EXPECT_EQ(WaitForResult<Outcome>(deletePlayer), Outcome::NoResponse);
   servers.fault = {};
   Play();
-  Leave();
-  for (const auto& arrive : std::exchange(servers.late, {})) arrive();
-  EXPECT_EQ(Offered(), std::to_string(last));
+  QuitGame();
+  for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
+  EXPECT_EQ(GetSaveOfAccount(), std::to_string(lastSession));
   Start();
-  servers.server.HandleRequest("deletePlatformUserID",
-                               {{"userID", NorvaneService::GetEncodedUserKey()}});  // another device was first
-  EXPECT_EQ(Wait<Outcome>(erase), Outcome::Done);
-  EXPECT_EQ(Offered(), "");
+  // The player was already deleted on another device.
+  servers.server.HandleRequest("deletePlatformUserID", {{"userID", NorvaneService::GetEncodedUserKey()}});
+  EXPECT_EQ(WaitForResult<Outcome>(deletePlayer), Outcome::Done);
+  EXPECT_EQ(GetSaveOfAccount(), "");
 }
 
-// Each step of signing in, broken off or answered for somebody else, changes nothing; the next start asks again.
-TEST_F(Devices, WhoeverIsNotAnsweredStaysWhoHeIs) {
+// If a request of the login fails, or gets the response to another request, nothing changes, and the next start asks
+// again.
+TEST_F(TwoDevices, KeepTheirPlayersIfALoginRequestFails) {
   Start();
-  Leave();
-  const std::string owned = Offered();
-  for (const char* question : {"connectPlatformUser", "getGameEnv", "loadUserData", "updateGameEnv", "saveUserData"})
+  QuitGame();
+  const std::string accountSave = GetSaveOfAccount();
+  for (const char* endpoint : {"connectPlatformUser", "getGameEnv", "loadUserData", "updateGameEnv", "saveUserData"})
     for (const auto fault : {ServersInMemory::NotHeard, ServersInMemory::Cut, ServersInMemory::Trouble}) {
-      SCOPED_TRACE(fmt::format("{} {}", question, int(fault)));
-      servers.fault = [&](const std::string& asked) { return asked == question ? fault : ServersInMemory::None; };
-      answers = [](const std::string&) { return Keep; };
+      SCOPED_TRACE(fmt::format("{} {}", endpoint, int(fault)));
+      servers.fault = [&](const std::string& requestedEndpoint) {
+        return requestedEndpoint == endpoint ? fault : ServersInMemory::None;
+      };
+      choose = [](const std::string&) { return KeepSave; };
       std::filesystem::remove_all(DataFolder());
       Start();
-      EXPECT_NE(Player::Name(), owned);
+      EXPECT_NE(Player::Name(), accountSave);
       EXPECT_FALSE(PlatformLoginManager::GetAccountLink());
-      EXPECT_EQ(Offered(), owned);
+      EXPECT_EQ(GetSaveOfAccount(), accountSave);
       game.Kill();
     }
   servers.fault = {};
-  answers = [](const std::string&) { return Take; };
+  choose = [](const std::string&) { return LoadOtherSave; };
   Start();
-  EXPECT_EQ(Player::Name(), owned);
+  EXPECT_EQ(Player::Name(), accountSave);
 
-  // Whoever helps players has put another one's copy under his name.
+  // The support has stored the save of another player for this player's key.
   const std::string player = NorvaneService::GetUserIndex();
-  asked.clear();
+  openedPopups.clear();
   servers.server.database.Run("UPDATE players SET device = 'another'");
   servers.server.database.Run("UPDATE players SET save = (SELECT save FROM players WHERE key <> '" +
                               NorvaneService::GetUserIndex() + "' AND length(save) > 0 LIMIT 1)");
-  EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), SaveConflictResult::OtherSave);
-  EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
+  EXPECT_EQ(WaitForResult([](auto result) { LoginManager().CheckDevice(result); }), SaveConflictResult::OtherSave);
+  EXPECT_THAT(openedPopups, ElementsAre("UIPopup_DeviceChange"));
   EXPECT_EQ(NorvaneService::GetUserIndex(), player);
 }
 
-// Two devices, each of which may be lost and bought anew, live through whatever comes. Nothing that the server has
-// disappears there, nor from the account's reach, unless the player has given it up; and what he left last is there.
-// Each gift has come once, however long the server of saves was silent.
-TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
+// Random actions and faults on two devices, which may also be lost and replaced. Nothing that the server has may
+// disappear or become unreachable for the account, unless the player has rejected it. At the end, the other device must
+// be offered the latest session, and each reward must have been received once, however long the save server didn't
+// respond.
+TEST_F(TwoDevices, NeverLoseProgressThatThePlayerHasNotRejected) {
   using enum ServersInMemory::Fault;
-  for (int order = 0; order < orders; ++order) {
-    Random random(uint64_t(order) + 1);
-    std::string story = "order " + std::to_string(order) + ":";
-    bool hasFaults = false, hasSaves = true;
+  for (int run = 0; run < randomRuns; ++run) {
+    Random random(uint64_t(run) + 1);
+    std::string trace = "run " + std::to_string(run) + ":";
+    bool hasFaults = false, isSaveServerRunning = true;
     servers.server.database.Run(
         "DELETE FROM players; DELETE FROM accounts; DELETE FROM logs; DELETE FROM mails; DELETE FROM taken");
-    gifts = 0;
-    givenUpGifts.clear();
+    rewardCount = 0;
+    abandonedRewards.clear();
     servers.late.clear();
-    for (const int number : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), Use(number);
+    for (const int newDevice : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), SwitchToDevice(newDevice);
     for (const char* backup : {"backup0", "backup1"}) std::filesystem::remove_all(CacheFolder(backup));
-    Played damaged;  // no two answers are damaged alike
-    servers.fault = [&](const std::string& question) {
-      if (!hasSaves && question.ends_with("UserData")) return NotHeard;
+    // Each response is damaged only once, because two equal damaged saves count as no save.
+    std::set<std::string> damagedEndpoints;
+    servers.fault = [&](const std::string& endpoint) {
+      if (!isSaveServerRunning && endpoint.ends_with("UserData")) return NotHeard;
       if (!hasFaults || !random.Chance(0.3f)) return None;
       auto fault = ServersInMemory::Fault(random.Int(1, Twice + 2));
-      if (fault > Twice) fault = question == "deletePlatformUserID" ? Twice : HeardLate;
-      story += fmt::format(" {}!{}", question, int(fault));
-      const bool isOtherGift = question == "initGameCheck";  // if a number in it is damaged
-      return fault == Damaged && (isOtherGift || !damaged.insert(question).second) ? Cut : fault;
+      if (fault > Twice) fault = endpoint == "deletePlatformUserID" ? Twice : HeardLate;
+      trace += fmt::format(" {}!{}", endpoint, int(fault));
+      const bool wouldChangeReward = endpoint == "initGameCheck";  // a damaged number could change the reward
+      return fault == Damaged && (wouldChangeReward || !damagedEndpoints.insert(endpoint).second) ? Cut : fault;
     };
-    answers = [&](const std::string& name) {
-      const Answer answer =
-          name == "UIPopup_GameLogin" ? (random.Chance(0.15f) ? Guest : Keep) : Answer(random.Int(0, 3));
-      story += " " + name.substr(8) + "=" + std::to_string(answer);
-      return answer;
+    choose = [&](const std::string& name) {
+      const Choice choice =
+          name == "UIPopup_GameLogin" ? (random.Chance(0.15f) ? PlayAsGuest : KeepSave) : Choice(random.Int(0, 3));
+      trace += " " + name.substr(8) + "=" + std::to_string(choice);
+      return choice;
     };
     Start();
     for (int step = 0; step < 25 && !HasFailure(); ++step) {
-      const auto before = Saves();
-      const std::string offered = Offered(), here = Player::Name();
+      const auto savesBefore = GetServerSaves();
+      const std::string accountSaveBefore = GetSaveOfAccount(), playerName = Player::Name();
       bool isDeleted = false;
       hasFaults = random.Chance(0.4f);
-      hasSaves = random.Chance(0.8f);
-      damaged.clear();
-      if (gifts < 15 && random.Chance(0.4f)) SendGift();
-      Rest(random.Int(0, 8));
+      isSaveServerRunning = random.Chance(0.8f);
+      damagedEndpoints.clear();
+      if (rewardCount < 15 && random.Chance(0.4f)) SendMailReward();
+      RunFrames(random.Int(0, 8));
       if (random.Chance(0.3f))
-        for (const auto& arrive : std::exchange(servers.late, {})) arrive();
-      const int deed = random.Int(0, 12);
-      story += fmt::format("\n  {}{}{} {} has {} and {:x}, server {}, offered {};", hasFaults ? "faulty " : "",
-                           hasSaves ? "" : "silent ", deed, device, here, Crystals().ToInt(),
-                           fmt::join(before | std::views::values, ","), offered);
-      if (deed < 4) {
+        for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
+      const int action = random.Int(0, 12);
+      trace += fmt::format("\n  {}{}{} {} has {} and {:x}, server {}, account {};", hasFaults ? "faulty " : "",
+                           isSaveServerRunning ? "" : "no save server ", action, currentDevice, playerName,
+                           GetCrystals().ToInt(), fmt::join(savesBefore | std::views::values, ","), accountSaveBefore);
+      if (action < 4) {
         Play();
-      } else if (deed < 8) {  // to the other device, or back to this one
+      } else if (action < 8) {  // continues on the other device, or restarts on this one
         const bool isKilled = random.Chance(0.3f);
-        isKilled ? game.Kill() : Leave();
-        const std::string here = DataFolder(), backup = CacheFolder("backup" + std::to_string(device));
-        const auto copy = std::filesystem::copy_options::recursive;
-        if (random.Chance(0.1f)) {  // which falls into the sea
-          std::filesystem::remove_all(here);
+        isKilled ? game.Kill() : QuitGame();
+        const std::string dataFolder = DataFolder(), backup = CacheFolder("backup" + std::to_string(currentDevice));
+        const auto copyOptions = std::filesystem::copy_options::recursive;
+        if (random.Chance(0.1f)) {  // the device is lost
+          std::filesystem::remove_all(dataFolder);
         } else if (random.Chance(0.2f)) {
           std::filesystem::remove_all(backup);
-          std::filesystem::copy(here, backup, copy);
-        } else if (random.Chance(0.2f) && std::filesystem::exists(backup)) {  // an old folder comes back
-          std::filesystem::remove_all(here);
-          std::filesystem::copy(backup, here, copy);
-          story += " old folder";
+          std::filesystem::copy(dataFolder, backup, copyOptions);
+        } else if (random.Chance(0.2f) && std::filesystem::exists(backup)) {  // the player restores an old folder
+          std::filesystem::remove_all(dataFolder);
+          std::filesystem::copy(backup, dataFolder, copyOptions);
+          trace += " old folder";
         }
         DataFolder();
-        Visit(random.Int(0, 2));
-      } else if (deed < 10) {  // by hand
-        if (Wait([](auto answer) { Account().CheckDevice(answer); }) == SaveConflictResult::OtherSave)
-          Player::Instance()->Load(), Arrive();
+        StartOnDevice(random.Int(0, 2));
+      } else if (action < 10) {  // saves in the popup
+        if (WaitForResult([](auto result) { LoginManager().CheckDevice(result); }) == SaveConflictResult::OtherSave)
+          Player::Instance()->Load(), CheckSavesAndFinishStart();
         else
-          Wait<Outcome>([](auto answer) { Cloud().SaveData(answer); });
-      } else if (deed == 10) {
-        SaveFound kept = Cloud().LoadData();
-        if (kept.save) {
-          if (PlatformLoginManager::LinkedAccount()) kept.save->userkey.clear();
-          GiveUp(history[here], history[kept.save->name]);
-          GiveUpGifts(Crystals(), kept.save->crystal);
-          ASSERT_TRUE(UserDataSaveCloud::ApplySave(kept));
+          WaitForResult<Outcome>([](auto result) { Cloud().SaveData(result); });
+      } else if (action == 10) {
+        SaveFound fileSave = Cloud().LoadData();
+        if (fileSave.save) {
+          if (PlatformLoginManager::LinkedAccount()) fileSave.save->userkey.clear();
+          AddAbandonedSessions(history[playerName], history[fileSave.save->name]);
+          AddAbandonedRewards(GetCrystals(), fileSave.save->crystal);
+          ASSERT_TRUE(UserDataSaveCloud::ApplySave(fileSave));
           Player::Instance()->Load();
-          Arrive();
+          CheckSavesAndFinishStart();
         }
       } else if (random.Chance(0.2f)) {
-        isDeleted = true;  // on the server, also if nobody hears of it
-        if (Wait<Outcome>([](auto answer) { Account().DeleteAccount(answer); }) == Outcome::Done) {
-          GiveUp(history[here], {});
+        isDeleted = true;  // on the server, even if the game gets no response
+        if (WaitForResult<Outcome>([](auto result) { LoginManager().DeleteAccount(result); }) == Outcome::Done) {
+          AddAbandonedSessions(history[playerName], {});
           Player::Instance()->Load();
-          Arrive();
+          CheckSavesAndFinishStart();
         }
       }
 
-      for (const std::string& report : game.reports) story += " [" + report + "]";
+      for (const std::string& report : game.reports) trace += " [" + report + "]";
       game.reports.clear();
-      const auto after = Saves();
-      const auto lost = [&](const std::string& older, const std::string& newer) {
-        Played missing;
-        for (const std::string& number : history[older])
-          if (!history[newer].contains(number) && !givenUp.contains(number)) missing.insert(number);
-        return missing;
+      const auto savesAfter = GetServerSaves();
+      const auto findLostSessions = [&](const std::string& oldSave, const std::string& newSave) {
+        PlaySessions lostSessions;
+        for (const std::string& session : history[oldSave])
+          if (!history[newSave].contains(session) && !abandonedSessions.contains(session)) lostSessions.insert(session);
+        return lostSessions;
       };
-      SCOPED_TRACE(story);
+      SCOPED_TRACE(trace);
       if (isDeleted) continue;
-      for (const auto& [player, save] : before)
-        EXPECT_THAT(lost(save, after.contains(player) ? after.at(player) : ""), IsEmpty())
-            << player << " has " << fmt::format("{} {}", after, Player::Name());
-      EXPECT_THAT(lost(offered, Offered()), IsEmpty()) << "the account was led elsewhere";
+      for (const auto& [player, save] : savesBefore)
+        EXPECT_THAT(findLostSessions(save, savesAfter.contains(player) ? savesAfter.at(player) : ""), IsEmpty())
+            << player << " has " << fmt::format("{} {}", savesAfter, Player::Name());
+      EXPECT_THAT(findLostSessions(accountSaveBefore, GetSaveOfAccount()), IsEmpty())
+          << "the account was linked to another player";
     }
     if (HasFailure()) break;
 
-    // In calm times the question is settled by one answer, and what was left last is what the other device is offered.
-    hasFaults = false, hasSaves = true;
-    answers = [](const std::string&) { return Keep; };
+    // Without faults, one choice resolves the conflict, and the other device is offered the latest session.
+    hasFaults = false, isSaveServerRunning = true;
+    choose = [](const std::string&) { return KeepSave; };
     game.Kill();
     Start();
-    asked.clear();
+    openedPopups.clear();
     Play();
-    const std::string latest = Player::Name(), player = NorvaneService::GetUserIndex();
-    Leave();
-    SCOPED_TRACE(story);
-    EXPECT_EQ(Saves()[player], latest);
+    const std::string latestSession = Player::Name(), player = NorvaneService::GetUserIndex();
+    QuitGame();
+    SCOPED_TRACE(trace);
+    EXPECT_EQ(GetServerSaves()[player], latestSession);
     Start();
-    EXPECT_THAT(asked, IsEmpty());
-    for (int gift = 0; gift < gifts; ++gift)
-      EXPECT_TRUE(TimesOf(gift, Crystals()) == 1 || (TimesOf(gift, Crystals()) == 0 && givenUpGifts.contains(gift)))
-          << fmt::format("gift {} of {:x}", gift, Crystals().ToInt());
+    EXPECT_THAT(openedPopups, IsEmpty());
+    for (int reward = 0; reward < rewardCount; ++reward)
+      EXPECT_TRUE(CountReward(reward, GetCrystals()) == 1 ||
+                  (CountReward(reward, GetCrystals()) == 0 && abandonedRewards.contains(reward)))
+          << fmt::format("reward {} of {:x}", reward, GetCrystals().ToInt());
     game.Kill();
   }
 }
 
-// The rift's points of one player, won on two devices that have each other's saves. A digit for each battle shows how
-// often the board has counted it.
-TEST_F(Devices, PointsOfTheRiftCountOnceWhoeverSendsThem) {
-  constexpr int battles = 9;
+// Rift points of one player, received on two devices that load each other's saves. The n-th battle gives 4^n points. So
+// the score shows how often the leaderboard has counted each battle.
+TEST_F(TwoDevices, SendTheRiftPointsOfEachBattleOnce) {
+  constexpr int battleCount = 9;
   double now = 0;
-  servers.server.clock = [&now] { return now += 50; };  // nobody fights faster than battles last
-  answers = [](const std::string& name) {
-    return name == "UIPopup_GameLogin" || UserDataManager::UserRiftData.UnsentPoint > 0 ? Keep : Take;
+  // Each request is 50 seconds later, because the server rejects points that arrive faster than battles can be won.
+  servers.server.clock = [&now] { return now += 50; };
+  choose = [](const std::string& name) {
+    return name == "UIPopup_GameLogin" || UserDataManager::UserRiftData.UnsentPoint > 0 ? KeepSave : LoadOtherSave;
   };
-  for (int order = 0; order < orders && !HasFailure(); ++order) {
-    Random random(uint64_t(order) + 1);
-    std::string story = "order " + std::to_string(order) + ":";
+  for (int run = 0; run < randomRuns && !HasFailure(); ++run) {
+    Random random(uint64_t(run) + 1);
+    std::string trace = "run " + std::to_string(run) + ":";
     servers.fault = {};
     servers.late.clear();
-    now = 1'767'571'200;  // a week begins
+    now = 1'767'571'200;  // the beginning of a week
     for (const char* table : {"players", "accounts", "scores", "gains"})
       servers.server.database.Run("DELETE FROM " + std::string(table));
-    for (const int number : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), Use(number);
-    const auto play = [&](int frames) {
+    for (const int newDevice : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), SwitchToDevice(newDevice);
+    const auto runFrames = [&](int frames) {
       for (; frames > 0; --frames) game.world->Frame(0.05), Store::Get().FlushAndWait();
     };
-    const auto visit = [&](int number, bool isKilled) {
-      isKilled ? game.Kill() : Leave();
-      Visit(number);
+    const auto startOnDevice = [&](int newDevice, bool isKilled) {
+      isKilled ? game.Kill() : QuitGame();
+      StartOnDevice(newDevice);
       game.world->Root().Add<RankDataManager>().RequestRiftGetWeekState(0);
-      play(20);
+      runFrames(20);
     };
     Start();
-    visit(0, false);
-    for (int digit = 1, won = 0; won < battles;) {
-      servers.fault = [&](const std::string& question) {
+    startOnDevice(0, false);
+    for (int points = 1, wonBattles = 0; wonBattles < battleCount;) {
+      servers.fault = [&](const std::string& endpoint) {
         using enum ServersInMemory::Fault;
         constexpr ServersInMemory::Fault faults[] = {NotHeard, AnswerLost, Trouble, Twice, HeardLate};
-        if (!question.starts_with("rift") || !random.Chance(0.5f)) return None;
+        if (!endpoint.starts_with("rift") || !random.Chance(0.5f)) return None;
         const auto fault = faults[random.Int(0, 5)];
-        story += fmt::format(" {}!{}", question, int(fault));
+        trace += fmt::format(" {}!{}", endpoint, int(fault));
         return fault;
       };
-      const int deed = random.Int(0, 5);
-      story += fmt::format("\n  {} on {}, {} unsent;", deed, device,
+      const int action = random.Int(0, 5);
+      trace += fmt::format("\n  {} on {}, {} unsent;", action, currentDevice,
                            BigInteger(UserDataManager::UserRiftData.UnsentPoint).ToString());
-      if (deed < 2) {
+      if (action < 2) {
         if (!RankDataManager::Instance()->currentState.IsOpen()) continue;
-        UserDataManager::UserRiftData.AddUnsentPoint(digit);
-        ++won, digit *= 4;
-        play(2);
+        UserDataManager::UserRiftData.AddUnsentPoint(points);
+        ++wonBattles, points *= 4;
+        runFrames(2);
         RankDataManager::Instance()->SendRiftPoints([](const RankScore&) {});
-        play(random.Int(0, 8));
-      } else if (deed == 2) {
+        runFrames(random.Int(0, 8));
+      } else if (action == 2) {
         Cloud().SaveToServer(0);
-        play(8);
-      } else if (deed == 3) {
-        visit(random.Int(0, 2), random.Chance(0.5f));
+        runFrames(8);
+      } else if (action == 3) {
+        startOnDevice(random.Int(0, 2), random.Chance(0.5f));
       } else {
-        game.world->Step(11);  // whoever waits gives up
+        game.world->Step(11);  // all pending requests time out
         servers.fault = {};
-        for (const auto& arrive : std::exchange(servers.late, {})) arrive();
+        for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
       }
     }
     servers.fault = {};
-    for (const int number : {0, 1, 0}) visit(number, false);
-    for (const auto& arrive : std::exchange(servers.late, {})) arrive();
-    constexpr int once = ((1 << 2 * battles) - 1) / 3;
-    EXPECT_EQ(servers.server.database.Run("SELECT score FROM scores")[0][0], std::to_string(once)) << story;
+    for (const int newDevice : {0, 1, 0}) startOnDevice(newDevice, false);
+    for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
+    constexpr int expectedScore = ((1 << 2 * battleCount) - 1) / 3;
+    EXPECT_EQ(servers.server.database.Run("SELECT score FROM scores")[0][0], std::to_string(expectedScore)) << trace;
     game.Kill();
   }
 }

@@ -1,4 +1,4 @@
-// What the player can claim, and what his stages give.
+// Tests what the player can claim, and the rewards of stages.
 #include "playerdata/rules/claims.h"
 
 #include <gmock/gmock.h>
@@ -66,14 +66,14 @@ struct ClaimsTest : testing::Test {
     QuestManager::Instance()->ResetChapterAchievement();
     game.LoadComplete();
   }
-  static BigInteger Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
+  static BigInteger GetAmount(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
 
   Game game;
 };
 }  // namespace
 
-// However often and in whatever order they are tapped, and wherever the game is killed in between.
-TEST_F(ClaimsTest, GiveEachRewardOnce) {
+// Claims all rewards in random order, repeatedly, and kills the program in between.
+TEST_F(ClaimsTest, EachRewardIsGrantedOnce) {
   for (const CurrencyType pass : {LevelUpPass01, InfinityTowerPass01}) Player::UserResourceData.AddCurrency(pass, 1);
   Player::SetLevel(3);
   Player::SetDungeonLv(StageType::Dungeon_InfinityTower, 3);
@@ -86,7 +86,7 @@ TEST_F(ClaimsTest, GiveEachRewardOnce) {
   for (int mail = 0; mail < 2; ++mail)
     Player::UserMailData.AddLocalRewardInfo({.RewardList = {{MailItemType::Currency, int(HeroTicket_Gold), 3}}},
                                             TimeManager::GetCurrentTime(false) + TimeManager::Month);
-  const BigInteger gems = Owned(Gem), crystals = Owned(Crystal), tickets = Owned(HeroTicket_Gold);
+  const BigInteger gems = GetAmount(Gem), crystals = GetAmount(Crystal), tickets = GetAmount(HeroTicket_Gold);
   game.world->Step(0.1);
 
   std::vector<std::function<bool()>> claims{
@@ -106,19 +106,19 @@ TEST_F(ClaimsTest, GiveEachRewardOnce) {
       for (const RewardTrack* track : {&RewardTrack::Level(), &RewardTrack::Tower()})
         claims.push_back([=] { return track->Claim(step, no); });
   }
-  Random chance(7);
+  Random random(7);
   for (int tap = 0; tap < 3000; ++tap) {
-    chance.Pick(claims)();
-    if (chance.Chance(0.1f)) game.world->Step(0.05);
-    if (!chance.Chance(0.01f)) continue;
+    random.Pick(claims)();
+    if (random.Chance(0.1f)) game.world->Step(0.05);
+    if (!random.Chance(0.01f)) continue;
     game.Kill();
     Start();
   }
-  for (int round = 0; round < 3; ++round)  // what the last kill has taken back
+  for (int round = 0; round < 3; ++round)  // claims again what the last killed program had not saved
     for (const auto& claim : claims) claim();
-  EXPECT_EQ(Owned(Gem) - gems, 11111111);
-  EXPECT_EQ(Owned(Crystal) - crystals, 1111111111);
-  EXPECT_EQ(Owned(HeroTicket_Gold) - tickets, 6);
+  EXPECT_EQ(GetAmount(Gem) - gems, 11111111);
+  EXPECT_EQ(GetAmount(Crystal) - crystals, 1111111111);
+  EXPECT_EQ(GetAmount(HeroTicket_Gold) - tickets, 6);
   EXPECT_THAT(Player::UserMailData.LocalRewardInfoList, IsEmpty());
   EXPECT_FALSE(Claims::HasChapterReward(1));
   EXPECT_FALSE(QuestManager::IsExistDailyQuestPendingReward());
@@ -126,8 +126,8 @@ TEST_F(ClaimsTest, GiveEachRewardOnce) {
   EXPECT_FALSE(RewardTrack::Tower().HasClaim());
 }
 
-// The work for a card, a mail or a notice is done once for all that are claimed together.
-TEST_F(ClaimsTest, ManyMailsAreHandledAtOnce) {
+// Signals and the popup come once for all mails that are claimed together.
+TEST_F(ClaimsTest, ManyMailsAreClaimedTogether) {
   game.Fill<Table_Character>(R"({"CharacterData": [{"CharacterType": "Knight"}, {"CharacterType": "Chef"}]})");
   const int knight = int(CharacterType::Knight), chef = int(CharacterType::Chef);
   std::vector<MailRewardInfoData> mails;
@@ -139,50 +139,50 @@ TEST_F(ClaimsTest, ManyMailsAreHandledAtOnce) {
   game.Fill<Table_Dungeon>(R"({"DungeonData_RiftRankReward": [
     {"RankMin": 1, "RankMax": 10, "RewardType01": "Crystal", "RewardCount01": "2"}]})");
   const int before = Player::UserHeroData.GetHeroCardCount(CharacterType::Knight);
-  const BigInteger crystals = Owned(Crystal);
-  int heroNews = 0, mailNews = 0;
-  const Subscription heroes = Changed(PlayerTopic::Heroes).Listen([&] { ++heroNews; }),
-                     box = Changed(PlayerTopic::Mail).Listen([&] { ++mailNews; });
+  const BigInteger crystals = GetAmount(Crystal);
+  int heroSignals = 0, mailSignals = 0;
+  const Subscription heroSubscription = Changed(PlayerTopic::Heroes).Listen([&] { ++heroSignals; }),
+                     mailSubscription = Changed(PlayerTopic::Mail).Listen([&] { ++mailSignals; });
   game.hooks.calls.clear();
   EXPECT_TRUE(Claims::Mails(mails));
   EXPECT_FALSE(Claims::Mails(mails));
   EXPECT_EQ(Player::UserHeroData.GetHeroCardCount(CharacterType::Knight) - before, 30000);
-  EXPECT_EQ(Owned(Crystal) - crystals, 600);
-  EXPECT_EQ(heroNews, 2);
-  EXPECT_EQ(mailNews, 1);
-  const auto isNotice = [](const std::string& call) { return call.starts_with("ShowRewards("); };
-  EXPECT_EQ(std::ranges::count_if(game.hooks.calls, isNotice), 1);
+  EXPECT_EQ(GetAmount(Crystal) - crystals, 600);
+  EXPECT_EQ(heroSignals, 2);
+  EXPECT_EQ(mailSignals, 1);
+  const auto isRewardPopup = [](const std::string& call) { return call.starts_with("ShowRewards("); };
+  EXPECT_EQ(std::ranges::count_if(game.hooks.calls, isRewardPopup), 1);
 }
 
-TEST_F(ClaimsTest, AWallIsRememberedAfterItsChestsAreOpened) {
-  const auto play = [](int wall, UserEventType kind) {
-    Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 3, kind, wall);
+TEST_F(ClaimsTest, ClearProgressStaysAfterItsRewardsAreClaimed) {
+  const auto clearStage = [](int remainingWall, UserEventType kind) {
+    Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 3, kind, remainingWall);
   };
   const auto claim = [](UserEventType kind) { Claims::Achievement(QuestType::Stage, 3, kind); };
   std::vector<int> progress;
-  const auto look = [&] { progress.push_back(StageRewards::ClearProgress(1, 3)); };
-  look();
-  play(50, UserEventType::RemainHP50), play(50, UserEventType::RemainHP100), look();
-  claim(UserEventType::RemainHP50), look();
-  play(20, UserEventType::RemainHP100), look();
-  play(30, UserEventType::RemainHP100), look();
-  claim(UserEventType::RemainHP100), look();
+  const auto addProgress = [&] { progress.push_back(StageRewards::ClearProgress(1, 3)); };
+  addProgress();
+  clearStage(50, UserEventType::RemainHP50), clearStage(50, UserEventType::RemainHP100), addProgress();
+  claim(UserEventType::RemainHP50), addProgress();
+  clearStage(20, UserEventType::RemainHP100), addProgress();
+  clearStage(30, UserEventType::RemainHP100), addProgress();
+  claim(UserEventType::RemainHP100), addProgress();
   EXPECT_THAT(progress, ElementsAre(0, 50, 50, 70, 100, 100));
 }
 
-TEST_F(ClaimsTest, AChapterIsEnteredWhereItWasLeft) {
+TEST_F(ClaimsTest, SelectedChapterContinuesAtItsNextStage) {
   game.Fill<Table_InGameStage>(R"({"StageInfo": [
     {"Chapter": 1, "StageNo": 10}, {"Chapter": 2, "StageNo": 10}, {"Chapter": 3, "StageNo": 10}, {"Chapter": 4, "StageNo": 10}]})");
   using enum Chapters::State;
-  const auto states = [] {
-    std::vector<Chapters::State> all;
-    for (int chapter = 1; chapter <= 5; ++chapter) all.push_back(Chapters::StateOf(chapter));
-    return all;
+  const auto getStates = [] {
+    std::vector<Chapters::State> states;
+    for (int chapter = 1; chapter <= 5; ++chapter) states.push_back(Chapters::StateOf(chapter));
+    return states;
   };
   Player::SetSelectedChapterNo(1);
   for (int stage = 1; stage <= 10; ++stage) Player::AddClearStage(1, stage);
   for (int stage = 1; stage <= 4; ++stage) Player::AddClearStage(2, stage);
-  EXPECT_THAT(states(), ElementsAre(Open, Open, Next, Hidden, Hidden));
+  EXPECT_THAT(getStates(), ElementsAre(Open, Open, Next, Hidden, Hidden));
   for (const int closed : {1, 3, 4, 5, 0}) EXPECT_FALSE(Chapters::Select(closed)) << closed;
   EXPECT_TRUE(Chapters::Select(2));
   EXPECT_EQ(Player::SelectedStageNo(), 5);
@@ -190,12 +190,13 @@ TEST_F(ClaimsTest, AChapterIsEnteredWhereItWasLeft) {
   EXPECT_EQ(Player::SelectedStageNo(), 10);
 
   for (int chapter = 2; chapter <= 4; ++chapter) Player::AddClearStage(chapter, 10);
-  EXPECT_THAT(states(), ElementsAre(Open, Open, Open, Open, Next));  // a fifth is awaited
+  // The fifth chapter doesn't exist yet, but is announced.
+  EXPECT_THAT(getStates(), ElementsAre(Open, Open, Open, Open, Next));
   EXPECT_FALSE(Chapters::Select(5));
 }
 
 namespace {
-std::string Write(const RewardLists& rewards) {
+std::string ToText(const RewardLists& rewards) {
   std::string text;
   for (const auto& [type, entries] : rewards)
     for (const BigInteger& entry : entries) text += (text.empty() ? "" : " ") + Name(type) + ":" + entry.ToString();
@@ -203,7 +204,7 @@ std::string Write(const RewardLists& rewards) {
 }
 }  // namespace
 
-TEST_F(ClaimsTest, ASweepGivesWhatTheStageHas) {
+TEST_F(ClaimsTest, SweepGivesTheRewardsOfItsStage) {
   game.Fill<Table_InGameStage>(R"({
     "StageInfo": [{"Chapter": 1, "StageNo": 1, "Exp": 12, "MidBoss_Type": "Gold", "MidBoss_Min": "5"},
                   {"Chapter": 1, "StageNo": 2, "SpawnInfoIndex": 1, "Goblin_Type": "Gem", "Goblin_Min": "3", "MidBoss_Type": "Gold", "MidBoss_Min": "5",
@@ -219,26 +220,26 @@ TEST_F(ClaimsTest, ASweepGivesWhatTheStageHas) {
   game.Fill<Table_EarningGold>(R"({"InGameBattle_Gold": [
     {"Level": 1, "ChapterNo": 1, "StageNo": 1, "RewardType01": "Gold", "RewardCount01": "2"},
     {"Level": 2, "ChapterNo": 1, "StageNo": 2, "RewardType01": "Gold", "RewardCount01": "3"}]})");
-  EXPECT_EQ(Write(StageRewards::RollSweep(1, 1)), "Exp:12 Ingd_1001:3 Food_1001:1 Gold:40");
+  EXPECT_EQ(ToText(StageRewards::RollSweep(1, 1)), "Exp:12 Ingd_1001:3 Food_1001:1 Gold:40");
   Player::UserResourceData.AddCurrency(Food_1001, 1);
-  EXPECT_EQ(Write(StageRewards::RollSweep(1, 1)), "Exp:12 Ingd_1001:3 Gold:40");
+  EXPECT_EQ(ToText(StageRewards::RollSweep(1, 1)), "Exp:12 Ingd_1001:3 Gold:40");
 
-  RewardLists second = StageRewards::RollSweep(1, 2);
+  RewardLists rewards = StageRewards::RollSweep(1, 2);
   BigInteger stones = 0;
-  for (const CurrencyType stone : second.Keys())
-    if (Function::IsStone(stone)) stones += second[stone].front(), second.erase(stone);
+  for (const CurrencyType stone : rewards.Keys())
+    if (Function::IsStone(stone)) stones += rewards[stone].front(), rewards.erase(stone);
   EXPECT_EQ(stones, 2);
-  EXPECT_EQ(Write(second), "Ingd_1002:4 Food_1002:1 Ingd_1001:3 Gem:6 Gold:190 Crystal:4");
+  EXPECT_EQ(ToText(rewards), "Ingd_1002:4 Food_1002:1 Ingd_1001:3 Gem:6 Gold:190 Crystal:4");
 
   std::string preview;
-  for (const StageRewards::Find& find : StageRewards::Preview(1, 2))
-    preview += Name(find.type) + ":" + (find.text.empty() ? find.amount.ToString() : find.text) + " ";
+  for (const StageRewards::Find& item : StageRewards::Preview(1, 2))
+    preview += Name(item.type) + ":" + (item.text.empty() ? item.amount.ToString() : item.text) + " ";
   EXPECT_EQ(preview, "Ingd_1002:4 Ingd_1001:3 HeroStone_Unknown:2+ Gem:6 Crystal:2 Gold:185 ");
 
-  const BigInteger gold = Owned(Gold);
+  const BigInteger gold = GetAmount(Gold);
   Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 2, UserEventType::RemainHP100, 100);
   EXPECT_TRUE(StageRewards::Sweep(1, 2));
-  EXPECT_EQ(Owned(Gold) - gold, 190);
+  EXPECT_EQ(GetAmount(Gold) - gold, 190);
   EXPECT_FALSE(Player::IsClearStage(1, 2));
   EXPECT_EQ(Player::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::Sweep), 1);
   EXPECT_THAT(StageRewards::RollSweep(9, 1), IsEmpty());

@@ -30,30 +30,32 @@ class CurrencyTest : public testing::Test {
     game.world->Root().Add<UserResourceManager>().LoadComplete();
     game.hooks.calls.clear();
   }
-  // The amounts of the shares on their way, or of what the battle has earned.
-  static std::vector<int> Shares(CurrencyType type) {
+  // The delayed rewards or battle rewards of this type, one amount for each entry.
+  static std::vector<int> GetDelayedAmounts(CurrencyType type) {
     std::vector<int> amounts;
-    for (const auto& [id, amount] : Mine().DelayedCurrencyDictionary2[type]) amounts.push_back(amount.Value().ToInt());
+    for (const auto& [id, amount] : PlayerResources().DelayedCurrencyDictionary2[type])
+      amounts.push_back(amount.Value().ToInt());
     return amounts;
   }
-  static std::vector<int> Earned(CurrencyType type) {
+  static std::vector<int> GetBattleAmounts(CurrencyType type) {
     std::vector<int> amounts;
-    for (const auto& amount : Mine().InGameRewardListDictionary2[type]) amounts.push_back(amount.Value().ToInt());
+    for (const auto& amount : PlayerResources().InGameRewardListDictionary2[type])
+      amounts.push_back(amount.Value().ToInt());
     return amounts;
   }
-  static UserResourceData& Mine() { return Manager::UserResourceData; }
+  static UserResourceData& PlayerResources() { return Manager::UserResourceData; }
 
   Game game;
 };
 }  // namespace
 
-TEST_F(CurrencyTest, PaysFromAllPools) {
+TEST_F(CurrencyTest, PaymentsUseAllPools) {
   struct Case {
-    int main;
-    std::vector<int> shares, earned;
+    int mainAmount;
+    std::vector<int> delayedAmounts, battleAmounts;
     int price;
-    int mainLeft;
-    std::vector<int> delayedRewardsLeft, earnedLeft;
+    int mainAmountLeft;
+    std::vector<int> delayedAmountsLeft, battleAmountsLeft;
   };
   for (const Case& c : std::initializer_list<Case>{
            {60, {30, 10}, {}, 80, 0, {10, 10}, {}},
@@ -64,126 +66,126 @@ TEST_F(CurrencyTest, PaysFromAllPools) {
            {60, {30}, {5}, 0, 60, {30}, {5}},
            {60, {30}, {5}, -7, 60, {30}, {5}},
        }) {
-    Mine() = {};
-    Mine().AddCurrency(Gem, c.main);
-    int share = 0;
-    for (const int amount : c.shares) Mine().AddDelayedCurrency(Gem, ++share, amount);
-    for (const int amount : c.earned) Mine().AddInGameRewardCurrency(Gem, amount);
-    const BigInteger before = Mine().GetRealCurrency(Gem);
+    PlayerResources() = {};
+    PlayerResources().AddCurrency(Gem, c.mainAmount);
+    int delayedRewardID = 0;
+    for (const int amount : c.delayedAmounts) PlayerResources().AddDelayedCurrency(Gem, ++delayedRewardID, amount);
+    for (const int amount : c.battleAmounts) PlayerResources().AddInGameRewardCurrency(Gem, amount);
+    const BigInteger before = PlayerResources().GetRealCurrency(Gem);
     game.hooks.calls.clear();
-    std::vector<bool> answers;
-    Mine().UseCurrency(Gem, c.price, "S_Day_Reset", [&](bool isPaid) { answers.push_back(isPaid); });
-    EXPECT_THAT(answers, ElementsAre(true));
-    EXPECT_EQ(Mine().GetCurrency(Gem), c.mainLeft);
-    EXPECT_EQ(Shares(Gem), c.delayedRewardsLeft);
-    EXPECT_EQ(Earned(Gem), c.earnedLeft);
+    std::vector<bool> results;
+    PlayerResources().UseCurrency(Gem, c.price, "S_Day_Reset", [&](bool isPaid) { results.push_back(isPaid); });
+    EXPECT_THAT(results, ElementsAre(true));
+    EXPECT_EQ(PlayerResources().GetCurrency(Gem), c.mainAmountLeft);
+    EXPECT_EQ(GetDelayedAmounts(Gem), c.delayedAmountsLeft);
+    EXPECT_EQ(GetBattleAmounts(Gem), c.battleAmountsLeft);
     const std::string log =
         "SendResLog(Gem, S_Day_Reset, " + before.ToString() + ", " + (before - c.price).ToString() + ")";
     EXPECT_EQ(game.hooks.calls, std::vector<std::string>(c.price > 0 ? 1 : 0, log));
   }
 }
 
-TEST_F(CurrencyTest, OffersWhatIsMissing) {
+TEST_F(CurrencyTest, MissingCurrenciesAreOffered) {
   for (const auto& [type, popup] : {std::pair{Gem, "UIPopup_PurchaseSmallShop_Gem"},
                                     {Energy, "UIPopup_PurchaseSmallShop_Energy"},
                                     {Crystal, "UIPopup_PurchaseSmallShop_Crystal"},
                                     {HeroTicket_Gold, "UIPopup_PurchaseSmallShop_Bell"},
                                     {Gold, "UIPopup_PurchaseFail"}}) {
-    const BigInteger price = Mine().GetRealCurrency(type) + 1;
-    EXPECT_FALSE(Mine().CheckCurrencyBalance(type, price));
+    const BigInteger price = PlayerResources().GetRealCurrency(type) + 1;
+    EXPECT_FALSE(PlayerResources().CheckCurrencyBalance(type, price));
     game.hooks.calls.clear();
-    std::vector<bool> answers;
-    Mine().UseCurrency(type, price, "", [&](bool isPaid) { answers.push_back(isPaid); });
-    EXPECT_THAT(answers, ElementsAre(false));
-    EXPECT_EQ(Mine().GetRealCurrency(type), price - 1);
+    std::vector<bool> results;
+    PlayerResources().UseCurrency(type, price, "", [&](bool isPaid) { results.push_back(isPaid); });
+    EXPECT_THAT(results, ElementsAre(false));
+    EXPECT_EQ(PlayerResources().GetRealCurrency(type), price - 1);
     EXPECT_THAT(game.hooks.calls, ElementsAre("OpenPopup(" + std::string(popup) + ")"));
   }
 }
 
-TEST_F(CurrencyTest, RefillsEnergyFromTheMomentItFellBelowItsCap) {
-  const auto use = [](int amount) { Mine().UseCurrency(Energy, amount, "G_Start", {}); };
-  Mine().AddCurrency(Energy, 5);
-  use(5);
+TEST_F(CurrencyTest, EnergyRefillStartsWhenEnergyFallsBelowTheMaximum) {
+  const auto useEnergy = [](int amount) { PlayerResources().UseCurrency(Energy, amount, "G_Start", {}); };
+  PlayerResources().AddCurrency(Energy, 5);
+  useEnergy(5);
   EXPECT_FALSE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
   game.world->Step(10);
-  const int fell = TimeManager::GetCurrentTime(true);
-  use(20);
+  const int fallTime = TimeManager::GetCurrentTime(true);
+  useEnergy(20);
   EXPECT_TRUE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
   game.world->Step(10);
-  use(20);
-  EXPECT_EQ(Manager::EnergyRefillTime(), fell);
+  useEnergy(20);
+  EXPECT_EQ(Manager::EnergyRefillTime(), fallTime);
   EXPECT_EQ(Manager::UserStatData.GetUseCurrency(Energy), 45);
 
-  // What still flies to its counter does not keep the clock from starting there.
-  Mine().AddCurrency(Energy, 40);
+  // Delayed rewards that still fly to their counter don't stop the refill from starting.
+  PlayerResources().AddCurrency(Energy, 40);
   game.world->Step(600);
-  Mine().AddDelayedCurrency(Energy, 1, 10);
-  Mine().AddDelayedCurrency(Energy, 2, 20);
-  use(20);
-  Mine().SyncDelayedCurrency();
-  EXPECT_EQ(Mine().GetCurrency(Energy), 110);
+  PlayerResources().AddDelayedCurrency(Energy, 1, 10);
+  PlayerResources().AddDelayedCurrency(Energy, 2, 20);
+  useEnergy(20);
+  PlayerResources().SyncDelayedCurrency();
+  EXPECT_EQ(PlayerResources().GetCurrency(Energy), 110);
 
-  // A cap that rises starts it, too.
+  // A higher maximum also starts the refill.
   game.world->Step(600);
   EXPECT_FALSE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
-  Mine().AddCurrency(EnergyMax, 20);
+  PlayerResources().AddCurrency(EnergyMax, 20);
   EXPECT_TRUE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
-  EXPECT_EQ(Mine().GetCurrency(Energy), 110);
+  EXPECT_EQ(PlayerResources().GetCurrency(Energy), 110);
 }
 
-TEST_F(CurrencyTest, TellsWhoShowsIt) {
-  std::vector<std::string> heard;
-  Subscription all = Resources::OnRefreshResource(None).Listen([&] { heard.push_back("all"); });
-  Subscription gold = Resources::OnRefreshResource(Gold).Listen([&] { heard.push_back("gold"); });
-  Mine().AddCurrency(Gold, 5);
-  Mine().AddCurrency(Gem, 5);
-  Mine().UseCurrency(Gold, 5, "", {});
-  Mine().AddCurrency(Gold, 0);
-  EXPECT_THAT(heard, ElementsAre("all", "gold", "all", "all", "gold"));
+TEST_F(CurrencyTest, ChangesAreSignalled) {
+  std::vector<std::string> signals;
+  Subscription all = Resources::OnRefreshResource(None).Listen([&] { signals.push_back("all"); });
+  Subscription gold = Resources::OnRefreshResource(Gold).Listen([&] { signals.push_back("gold"); });
+  PlayerResources().AddCurrency(Gold, 5);
+  PlayerResources().AddCurrency(Gem, 5);
+  PlayerResources().UseCurrency(Gold, 5, "", {});
+  PlayerResources().AddCurrency(Gold, 0);
+  EXPECT_THAT(signals, ElementsAre("all", "gold", "all", "all", "gold"));
 }
 
-TEST_F(CurrencyTest, TurnsSomeGainsIntoOtherThings) {
-  int news = 0;
-  Subscription profile = Changed(PlayerTopic::ProfileNoti).Listen([&] { ++news; });
+TEST_F(CurrencyTest, SomeCurrenciesChangeOtherData) {
+  int signalCount = 0;
+  Subscription profile = Changed(PlayerTopic::ProfileNoti).Listen([&] { ++signalCount; });
   Manager::SetExp(10.5f);
-  Mine().AddCurrency(Exp, 250);
+  PlayerResources().AddCurrency(Exp, 250);
   EXPECT_FLOAT_EQ(Manager::Exp(), 260.5f);
-  EXPECT_EQ(Mine().GetCurrency(Exp), 0);
-  for (const CurrencyType type : {ProfileFrame, RiftPoint, RiftStone}) Mine().AddCurrency(type, 4);
-  EXPECT_EQ(news, 1);
-  EXPECT_THAT(Mine().GetCurrencyTypeList(), ElementsAre(Gold, Gem, Energy, EnergyMax, Exp));
-  Mine().AddCurrency(RemoveAds, 1);
+  EXPECT_EQ(PlayerResources().GetCurrency(Exp), 0);
+  for (const CurrencyType type : {ProfileFrame, RiftPoint, RiftStone}) PlayerResources().AddCurrency(type, 4);
+  EXPECT_EQ(signalCount, 1);
+  EXPECT_THAT(PlayerResources().GetCurrencyTypeList(), ElementsAre(Gold, Gem, Energy, EnergyMax, Exp));
+  PlayerResources().AddCurrency(RemoveAds, 1);
   EXPECT_THAT(game.hooks.calls, Contains("ReadyRewardedAd(true)"));
 
-  // Whoever has ever had a thing has "obtained" it.
-  Mine().UseCurrency(RemoveAds, 1, "", {});
-  EXPECT_TRUE(Mine().IsObtainCurrency(RemoveAds));
-  Mine().ResetCurrency(RemoveAds);
-  EXPECT_FALSE(Mine().IsObtainCurrency(RemoveAds));
+  // IsObtainCurrency stays true when the amount is used up.
+  PlayerResources().UseCurrency(RemoveAds, 1, "", {});
+  EXPECT_TRUE(PlayerResources().IsObtainCurrency(RemoveAds));
+  PlayerResources().ResetCurrency(RemoveAds);
+  EXPECT_FALSE(PlayerResources().IsObtainCurrency(RemoveAds));
 }
 
-// However a gain reaches the player, each kind becomes the same.
-TEST_F(CurrencyTest, GrantsEveryKindOnEveryWay) {
-  const RewardLists rewards = {{Gold, {100, 50}},      {Hero_Card_Epic, {12002, 12002, 99}},  // there is no hero 99
+// A reward is granted in the same way, whichever function brings it to the player.
+TEST_F(CurrencyTest, AllTypesAreGrantedByAllFunctions) {
+  const RewardLists rewards = {{Gold, {100, 50}},      {Hero_Card_Epic, {12002, 12002, 99}},  // hero 99 doesn't exist
                                {HeroStone, {200}},     {RiftStone, {3, 5}},
                                {Hero_Card_Count, {7}}, {ProfileFrame, {4, 9}},
                                {Crystal, {7}}};
-  const auto battle = [&] {
+  const auto collectInBattle = [&] {
     Session::Current().GameStep = GameStep::InGame;
     for (const auto& [type, entries] : rewards)
-      for (const BigInteger& entry : entries) Mine().AddInGameRewardCurrency(type, entry);
-    EXPECT_EQ(Mine().GetRealCurrency(Gold), 150);
-    EXPECT_EQ(Mine().GetCurrency(Gold), 0);
+      for (const BigInteger& entry : entries) PlayerResources().AddInGameRewardCurrency(type, entry);
+    EXPECT_EQ(PlayerResources().GetRealCurrency(Gold), 150);
+    EXPECT_EQ(PlayerResources().GetCurrency(Gold), 0);
   };
-  const std::pair<const char*, std::function<void()>> ways[] = {
+  const std::pair<const char*, std::function<void()>> grantFunctions[] = {
       {"SendCrystalLog(Mail_All, 0, 7)", [&] { Resources::SetRewardReceivedPopup(rewards, "Mail_All", {}, true); }},
       {"SendCrystalLog(R_Ig_13, 0, 7)",
        [&] {
-         battle();
+         collectInBattle();
          Session::Current().LastChapterNo = 2;
          Session::Current().LastStageNo = 3;
          Session::Current().GameStep = GameStep::OutGame;
-         Mine().OnRewardInGameCurrency();
+         PlayerResources().OnRewardInGameCurrency();
        }},
       {"SendCrystalLog(ProfileFrame_Monster, 0, 7)",
        [&] {
@@ -191,39 +193,39 @@ TEST_F(CurrencyTest, GrantsEveryKindOnEveryWay) {
          Resources::SetRewardReceivedPopup(
              rewards, "ProfileFrame_Monster", [] { ADD_FAILURE(); }, true);
        }},
-      {"",  // the program ended in the battle
+      {"",  // the program ends during the battle
        [&] {
-         battle();
+         collectInBattle();
          game.Stop();
          Start();
        }},
   };
-  for (const auto& [log, way] : ways) {
+  for (const auto& [log, grant] : grantFunctions) {
     Store::Get().Clear();
     Start();
-    Mine().CurrentStoneType = HeroStone_Water;
+    PlayerResources().CurrentStoneType = HeroStone_Water;
     game.reports.clear();
-    way();
+    grant();
     SCOPED_TRACE(log);
-    EXPECT_EQ(Mine().GetCurrency(Gold), 150);
-    EXPECT_EQ(Mine().GetCurrency(Crystal), 7);
-    EXPECT_EQ(Mine().GetCurrency(HeroStone_Water), 200);
+    EXPECT_EQ(PlayerResources().GetCurrency(Gold), 150);
+    EXPECT_EQ(PlayerResources().GetCurrency(Crystal), 7);
+    EXPECT_EQ(PlayerResources().GetCurrency(HeroStone_Water), 200);
     EXPECT_EQ(Manager::UserHeroData.GetHeroCardCount(CharacterType::Monk), 2);
     EXPECT_EQ(Manager::UserHeroData.GetHeroCardLevel(CharacterType(99)), 0);
     EXPECT_THAT(Manager::UserRiftData.RiftStoneDataDictionary.Keys(), ElementsAre(3, 5));
     EXPECT_THAT(game.reports, Contains(HasSubstr("hero 99")));
     EXPECT_THAT(game.hooks.calls, Contains(HasSubstr("SendCrystalLog")).Times(*log ? 1 : 0));
     EXPECT_THAT(game.hooks.calls, Contains(log).Times(*log ? 1 : 0));
-    EXPECT_THAT(Shares(Gold), IsEmpty());
-    EXPECT_THAT(Earned(Gold), IsEmpty());
+    EXPECT_THAT(GetDelayedAmounts(Gold), IsEmpty());
+    EXPECT_THAT(GetBattleAmounts(Gold), IsEmpty());
   }
 }
 
-TEST_F(CurrencyTest, LetsSharesFlyWhenTheNoticeIsConfirmed) {
+TEST_F(CurrencyTest, IconsFlyWhenTheRewardPopupIsClosed) {
   std::vector<std::pair<CurrencyType, int>> flying;
   std::function<void()> confirm;
-  Hooks::Get().FlyToCounter = [&](CurrencyType type, int share, Vec2) {
-    return flying.emplace_back(type, share), true;
+  Hooks::Get().FlyToCounter = [&](CurrencyType type, int delayedRewardID, Vec2) {
+    return flying.emplace_back(type, delayedRewardID), true;
   };
   Hooks::Get().ShowRewards = [&](const RewardLists&, const std::string&, std::function<void()> end) {
     return confirm = std::move(end), true;
@@ -231,83 +233,84 @@ TEST_F(CurrencyTest, LetsSharesFlyWhenTheNoticeIsConfirmed) {
   bool hasEnded = false;
   Resources::SetRewardReceivedPopup(
       Rewards{{Gold, 2345}, {Crystal, 7}}, "", [&] { hasEnded = flying.empty(); }, true);
-  EXPECT_THAT(Shares(Gold), ElementsAre(213, 213, 213, 213, 213, 213, 213, 213, 213, 213, 215));
-  EXPECT_THAT(Shares(Crystal), ElementsAre(1, 1, 1, 1, 3));
-  EXPECT_EQ(Mine().GetCurrency(Gold), 0);
-  EXPECT_EQ(Mine().GetRealCurrency(Gold), 2345);
+  EXPECT_THAT(GetDelayedAmounts(Gold), ElementsAre(213, 213, 213, 213, 213, 213, 213, 213, 213, 213, 215));
+  EXPECT_THAT(GetDelayedAmounts(Crystal), ElementsAre(1, 1, 1, 1, 3));
+  EXPECT_EQ(PlayerResources().GetCurrency(Gold), 0);
+  EXPECT_EQ(PlayerResources().GetRealCurrency(Gold), 2345);
   EXPECT_THAT(flying, IsEmpty());
   confirm();
   EXPECT_TRUE(hasEnded);
   ASSERT_EQ(flying.size(), 16u);
 
-  // What is spent on the way does not arrive; what has arrived does not come twice.
-  Mine().UseCurrency(Gold, 300, "", {});
-  for (const auto& [type, share] : flying)
-    if (type == Gold) Mine().RemoveDelayedCurrency(type, share);
-  for (const auto& [type, share] : flying)
-    if (type == Gold) Mine().RemoveDelayedCurrency(type, share);
-  EXPECT_EQ(Mine().GetCurrency(Gold), 2045);
+  // An amount that was spent while its icon was flying doesn't arrive, and no amount arrives twice.
+  PlayerResources().UseCurrency(Gold, 300, "", {});
+  for (const auto& [type, delayedRewardID] : flying)
+    if (type == Gold) PlayerResources().RemoveDelayedCurrency(type, delayedRewardID);
+  for (const auto& [type, delayedRewardID] : flying)
+    if (type == Gold) PlayerResources().RemoveDelayedCurrency(type, delayedRewardID);
+  EXPECT_EQ(PlayerResources().GetCurrency(Gold), 2045);
   EXPECT_EQ(Manager::UserStatData.GetGetCurrency(Gold), 2045);
 
-  // What still flew when the program ended has arrived at the next start.
+  // Icons that were flying when the program ended have arrived at the next start.
   game.Stop();
   Start();
-  EXPECT_EQ(Mine().GetCurrency(Crystal), 7);
-  EXPECT_THAT(Shares(Crystal), IsEmpty());
+  EXPECT_EQ(PlayerResources().GetCurrency(Crystal), 7);
+  EXPECT_THAT(GetDelayedAmounts(Crystal), IsEmpty());
 
   Hooks::Get().FlyToCounter = nullptr;
 
-  // Only what a kitchen or a stone dungeon gives can be doubled.
+  // Only the rewards of the ingredient and stone dungeons can be doubled.
   Resources::OnRewardEffect(Resources::OnIngredientDoubleReward(
                                 {{Ingd_1003, {10, 5}}, {HeroStone_Fire, {3}}, {HeroStone, {4}}, {Gold, {9}}}, ""),
                             {});
-  EXPECT_EQ(Mine().GetCurrency(Ingd_1003), 15);
-  EXPECT_EQ(Mine().GetCurrency(HeroStone_Fire), 3);
-  EXPECT_EQ(Mine().GetCurrency(Gold), 2045);
+  EXPECT_EQ(PlayerResources().GetCurrency(Ingd_1003), 15);
+  EXPECT_EQ(PlayerResources().GetCurrency(HeroStone_Fire), 3);
+  EXPECT_EQ(PlayerResources().GetCurrency(Gold), 2045);
 }
 
-TEST_F(CurrencyTest, TakesWhatTheServerOrders) {
-  Mine().AddCurrency(Gold, 10);
-  Mine().AddDelayedCurrency(Gold, 1, 20);
-  Mine().AddInGameRewardCurrency(Gold, 5);
-  Mine().RemoveCurrency(Gold, 15);
-  EXPECT_EQ(Mine().GetCurrency(Gold), 0);
-  EXPECT_THAT(Shares(Gold), ElementsAre(15));
-  Mine().RemoveCurrency(Gold, 1000);
-  EXPECT_EQ(Mine().GetRealCurrency(Gold), 5);
-  Mine().AddInGameRewardCurrency(None, 5);
+TEST_F(CurrencyTest, ServerCanRemoveCurrency) {
+  PlayerResources().AddCurrency(Gold, 10);
+  PlayerResources().AddDelayedCurrency(Gold, 1, 20);
+  PlayerResources().AddInGameRewardCurrency(Gold, 5);
+  PlayerResources().RemoveCurrency(Gold, 15);
+  EXPECT_EQ(PlayerResources().GetCurrency(Gold), 0);
+  EXPECT_THAT(GetDelayedAmounts(Gold), ElementsAre(15));
+  PlayerResources().RemoveCurrency(Gold, 1000);
+  EXPECT_EQ(PlayerResources().GetRealCurrency(Gold), 5);
+  PlayerResources().AddInGameRewardCurrency(None, 5);
   EXPECT_THAT(game.reports, Contains(HasSubstr("Type is null")));
 }
 
-TEST_F(CurrencyTest, ChangesTheFeaturedStoneHourByHour) {
+TEST_F(CurrencyTest, FeaturedStoneChangesEachHour) {
   const int now = TimeManager::GetCurrentTime(true), hour = 3600;
-  for (const auto& [late, steps, stone] : {std::tuple{5 * hour / 2, 3, HeroStone_Fire},
-                                           {21 * hour / 5, 5, HeroStone_Normal},
-                                           {1, 1, HeroStone_Electric}}) {
-    Mine().CurrentStoneType = HeroStone_Normal;
-    Manager::SetHeroStoneChangeTime(now - late);
-    Mine().ChangeStoneType();
-    EXPECT_EQ(Mine().CurrentStoneType, stone);
-    EXPECT_EQ(Manager::HeroStoneChangeTime(), now - late + steps * hour);
+  for (const auto& [secondsLate, steps, stone] : {std::tuple{5 * hour / 2, 3, HeroStone_Fire},
+                                                  {21 * hour / 5, 5, HeroStone_Normal},
+                                                  {1, 1, HeroStone_Electric}}) {
+    PlayerResources().CurrentStoneType = HeroStone_Normal;
+    Manager::SetHeroStoneChangeTime(now - secondsLate);
+    PlayerResources().ChangeStoneType();
+    EXPECT_EQ(PlayerResources().CurrentStoneType, stone);
+    EXPECT_EQ(Manager::HeroStoneChangeTime(), now - secondsLate + steps * hour);
   }
-  Mine().CurrentStoneType = HeroStone_Grass;
-  Mine().ChangeResetStoneType();
-  EXPECT_EQ(Mine().CurrentStoneType, HeroStone_Normal);
+  PlayerResources().CurrentStoneType = HeroStone_Grass;
+  PlayerResources().ChangeResetStoneType();
+  EXPECT_EQ(PlayerResources().CurrentStoneType, HeroStone_Normal);
   EXPECT_EQ(Manager::HeroStoneChangeTime(), now + hour);
 }
 
-// A year of play on every way that amounts can take, with starts and crashes: not a coin is lost or made.
-TEST_F(CurrencyTest, AlwaysAddsUp) {
+// Simulates a year in which amounts are added and spent in all ways, with restarts and killed programs. No amount may
+// be lost or created.
+TEST_F(CurrencyTest, AmountsAlwaysAddUp) {
   const std::vector types = {Gold, Gem, Crystal, HeroTicket_Gold, Ingd_2001};
   OrderedMap<CurrencyType, BigInteger> owned;
   std::vector<std::pair<CurrencyType, int>> flying;
-  const auto play = [&] {
-    Hooks::Get().FlyToCounter = [&](CurrencyType type, int share, Vec2) {
-      if (share % 3) flying.emplace_back(type, share);
-      return share % 3 != 0;
+  const auto setFlyFunction = [&] {
+    Hooks::Get().FlyToCounter = [&](CurrencyType type, int delayedRewardID, Vec2) {
+      if (delayedRewardID % 3) flying.emplace_back(type, delayedRewardID);
+      return delayedRewardID % 3 != 0;
     };
   };
-  play();
+  setFlyFunction();
   Random random(7);
   for (int day = 1; day <= 365; ++day) {
     for (int i = 0; i < 40; ++i) {
@@ -316,30 +319,31 @@ TEST_F(CurrencyTest, AlwaysAddsUp) {
       const int action = random.Int(0, 6);
       if (action < 4) owned[type] += amount;
       switch (action) {
-        case 0: Mine().AddCurrency(type, amount); break;
-        case 1: Mine().AddInGameRewardCurrency(type, amount); break;
+        case 0: PlayerResources().AddCurrency(type, amount); break;
+        case 1: PlayerResources().AddInGameRewardCurrency(type, amount); break;
         case 2: Resources::SetRewardReceivedPopup(type, amount, "", {}, true); break;
         case 3: Resources::InGameDirectAddCurrency({{type, {amount / 2, amount - amount / 2}}}, ""); break;
         case 4: {
-          const bool canPay = Mine().CheckCurrencyBalance(type, amount);
+          const bool canPay = PlayerResources().CheckCurrencyBalance(type, amount);
           EXPECT_EQ(canPay, owned[type] >= amount);
           if (canPay) owned[type] -= amount;
-          Mine().UseCurrency(type, amount, "", [&](bool isPaid) { EXPECT_EQ(isPaid, canPay); });
+          PlayerResources().UseCurrency(type, amount, "", [&](bool isPaid) { EXPECT_EQ(isPaid, canPay); });
           break;
         }
         case 5:
-          for (const auto& [landing, share] : std::exchange(flying, {})) Mine().RemoveDelayedCurrency(landing, share);
-          Mine().OnRewardInGameCurrency();
+          for (const auto& [flyingType, id] : std::exchange(flying, {}))
+            PlayerResources().RemoveDelayedCurrency(flyingType, id);
+          PlayerResources().OnRewardInGameCurrency();
       }
-      ASSERT_EQ(Mine().GetRealCurrency(type), owned[type]) << Name(type) << " on day " << day;
+      ASSERT_EQ(PlayerResources().GetRealCurrency(type), owned[type]) << Name(type) << " on day " << day;
     }
     game.hooks.calls.clear();
     if (day % 30) continue;
-    Mine().Save(true);
+    PlayerResources().Save(true);
     game.world->Step(0.1);
     day % 60 ? game.Stop() : game.Kill();
     Start();
     flying.clear();
-    for (const CurrencyType type : types) ASSERT_EQ(Mine().GetCurrency(type), owned[type]) << Name(type);
+    for (const CurrencyType type : types) ASSERT_EQ(PlayerResources().GetCurrency(type), owned[type]) << Name(type);
   }
 }

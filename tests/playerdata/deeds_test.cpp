@@ -1,4 +1,4 @@
-// Whatever the player does is saved: after each deed, the next start would read what the game holds.
+// Checks that each action of the player is saved: after it, the store has the same data as the game.
 #include <gmock/gmock.h>
 
 #include <algorithm>
@@ -31,17 +31,17 @@ using enum CharacterType;
 
 namespace {
 template <class Call>
-struct Deed {
-  Deed(const char* text, bool isPaid, Call call) : text(text), isPaid(isPaid), call(std::move(call)) {}
+struct Action {
+  Action(const char* text, bool isDirect, Call call) : text(text), isDirect(isDirect), call(std::move(call)) {}
   const char* text;
-  bool isPaid;  // what was paid, won or drawn is saved with its frame
+  bool isDirect;  // whether the action must be saved in its frame, because the player has paid, won or rolled something
   Call call;
 };
-#define DEED(...) Deed(#__VA_ARGS__, false, [&] { __VA_ARGS__; })
-#define PAID(...) Deed(#__VA_ARGS__, true, [&] { __VA_ARGS__; })
+#define ACTION(...) Action(#__VA_ARGS__, false, [&] { __VA_ARGS__; })
+#define DIRECT_ACTION(...) Action(#__VA_ARGS__, true, [&] { __VA_ARGS__; })
 
-struct DeedsTest : testing::Test {
-  DeedsTest() {
+struct ActionsTest : testing::Test {
+  ActionsTest() {
     game.Fill<Table_Character>(R"({
       "CharacterData": [{"CharacterType": "Knight"}, {"CharacterType": "Monk"}, {"CharacterType": "Rose"}],
       "CharacterAwakeData": [{"Tier": "Normal", "Level": 0, "NeedCardCount": 2}]})");
@@ -72,72 +72,75 @@ struct DeedsTest : testing::Test {
     GameConfigManager::Instance()->DailyEnergyMailRewards = {{.Title = "noon", .Time = 43200}};
   }
 
-  // The parts that have changed since the last call, and those of them that a start would read as they were before.
+  // The parts that have changed since the last call, and those of them whose changes weren't saved.
   struct Changes {
-    std::vector<std::string_view> all, lost;
+    std::vector<std::string_view> all, unsaved;
   };
-  Changes TakeChanges(bool isPaid = false) {
+  Changes TakeChanges(bool isDirect = false) {
     const std::string key = Game::Key();
     Changes changes;
-    isPaid ? game.world->Frame(0.001) : Manager::Instance()->SaveAll();
+    isDirect ? game.world->Frame(0.001) : Manager::Instance()->SaveAll();
     for (const SaveInfo& part : Manager::Parts()) {
-      const std::string held = WritePart(part);
-      if (held == std::exchange(known[part.name], held)) continue;
+      const std::string json = WritePart(part);
+      if (json == std::exchange(lastJson[part.name], json)) continue;
       changes.all.push_back(part.name);
-      if (AES256Cipher::AES_decrypt(Store::Get().GetText(part.name), key) == held) continue;
-      changes.lost.push_back(part.name);
+      if (AES256Cipher::AES_decrypt(Store::Get().GetText(part.name), key) == json) continue;
+      changes.unsaved.push_back(part.name);
       part.UserSaveData.Save(false);
     }
-    Manager::Instance()->SaveAll();  // the next deed is not to blame
+    Manager::Instance()->SaveAll();  // so that the next action isn't blamed for this change
     return changes;
   }
 
   template <class... Calls>
-  void Play(const Deed<Calls>&... deeds) {
-    (Try(deeds), ...);
+  void CheckActions(const Action<Calls>&... actions) {
+    (CheckAction(actions), ...);
   }
   template <class Call>
-  void Try(const Deed<Call>& deed) {
-    game.world->Frame(0.001);  // what the last one has begun to save
-    deed.call();
-    const Changes changes = TakeChanges(deed.isPaid);
-    EXPECT_THAT(changes.all, Not(IsEmpty())) << deed.text << " did nothing, which shows nothing";
-    EXPECT_THAT(changes.lost, IsEmpty()) << deed.text << " changed this without its Save("
-                                         << (deed.isPaid ? "true)" : "...)");
-    played += deed.text;
+  void CheckAction(const Action<Call>& action) {
+    game.world->Frame(0.001);  // finishes saving the last action
+    action.call();
+    const Changes changes = TakeChanges(action.isDirect);
+    EXPECT_THAT(changes.all, Not(IsEmpty())) << action.text << " changed nothing, so it tests nothing";
+    EXPECT_THAT(changes.unsaved, IsEmpty())
+        << action.text << " changed these parts without calling Save(" << (action.isDirect ? "true)" : "...)");
+    calledActions += action.text;
   }
 
   Game game;
-  std::map<std::string_view, std::string> known;
-  std::string played;
+  std::map<std::string_view, std::string> lastJson;
+  std::string calledActions;
 };
-// The functions of the player's data that can change it, as their headers tell.
-std::vector<std::string> Changers() {
-  // These change nothing, or leave it to their callers to save it.
-  const std::vector<std::string> others = {"GetLastClearStageNo", "Initialize", "AfterLoad", "AddHero", "AddData",
-                                           "CheckLevelUp"};
-  const std::regex part(R"(struct \w+ : SaveData \{|class PlayerRecord \{)"), end(R"(\};| private:| protected:)"),
-      changer(R"(  (?:static void|(?!static )\w[\w:<>,&* ]*) (\w+)\(.*)");
-  std::vector<std::string> found;
+// The functions in the headers of the player's data that can change it.
+std::vector<std::string> GetChangingFunctions() {
+  // These functions change nothing, or their callers save the change.
+  const std::vector<std::string> ignoredFunctions = {
+      "GetLastClearStageNo", "Initialize", "AfterLoad", "AddHero", "AddData", "CheckLevelUp"};
+  const std::regex partStart(R"(struct \w+ : SaveData \{|class PlayerRecord \{)"),
+      partEnd(R"(\};| private:| protected:)"),
+      changingFunction(R"(  (?:static void|(?!static )\w[\w:<>,&* ]*) (\w+)\(.*)");
+  std::vector<std::string> functions;
   for (const auto& entry : std::filesystem::directory_iterator("src/playerdata/owned")) {
-    // The parts of player_data.h are changed by PlayerRecord alone.
+    // Only PlayerRecord changes the parts of player_data.h.
     if (entry.path().extension() != ".h" || entry.path().filename() == "player_data.h") continue;
     std::ifstream file(entry.path());
     bool isInPart = false;
     std::smatch match;
-    for (std::string line, more; std::getline(file, line);) {
-      while (std::ranges::count(line, '(') > std::ranges::count(line, ')') && std::getline(file, more)) line += more;
-      if (std::regex_match(line, part)) isInPart = true;
-      if (std::regex_match(line, end)) isInPart = false;
-      if (!isInPart || !std::regex_match(line, match, changer) || line.find(") const") != std::string::npos) continue;
-      if (!std::ranges::count(others, match[1].str())) found.push_back(match[1]);
+    for (std::string line, nextLine; std::getline(file, line);) {
+      while (std::ranges::count(line, '(') > std::ranges::count(line, ')') && std::getline(file, nextLine))
+        line += nextLine;
+      if (std::regex_match(line, partStart)) isInPart = true;
+      if (std::regex_match(line, partEnd)) isInPart = false;
+      if (!isInPart || !std::regex_match(line, match, changingFunction) || line.find(") const") != std::string::npos)
+        continue;
+      if (!std::ranges::count(ignoredFunctions, match[1].str())) functions.push_back(match[1]);
     }
   }
-  return found;
+  return functions;
 }
 }  // namespace
 
-TEST_F(DeedsTest, EachIsSaved) {
+TEST_F(ActionsTest, EveryChangeIsSaved) {
   using enum StageType;
   using enum QuestType;
   using enum UserEventType;
@@ -148,10 +151,10 @@ TEST_F(DeedsTest, EachIsSaved) {
   auto& resources = Manager::UserResourceData;
   auto& heroes = Manager::UserHeroData;
   auto& relics = Manager::UserRelicData;
-  auto& diner = Manager::UserRestaurantData;
+  auto& restaurant = Manager::UserRestaurantData;
   auto& daily = Manager::UserDailyQuestData;
-  auto& goals = Manager::UserAchievementData;
-  auto& calendar = Manager::UserAttendanceData;
+  auto& achievements = Manager::UserAchievementData;
+  auto& attendance = Manager::UserAttendanceData;
   auto& mails = Manager::UserMailData;
   auto& stats = Manager::UserStatData;
   auto& rift = Manager::UserRiftData;
@@ -162,97 +165,111 @@ TEST_F(DeedsTest, EachIsSaved) {
   const MailRewardInfoData mail{.RewardType = MailRewardType::User, .RewardIndex = 7};
 
   TakeChanges();
-  Play(DEED(Manager::SetIsCheater(2)), DEED(Manager::SetReview(true)), DEED(Manager::SetAutoCollect(true)),
-       DEED(Manager::SetBattleSpeedStep(2)), DEED(Manager::SetName("A")), DEED(Manager::SetFreeChangeName(true)),
-       DEED(Manager::SetProfileImageID("A")), DEED(Manager::SetProfileFrameID("A")),
-       DEED(Manager::SetProfileNameID("A")), DEED(Manager::SetLevel(4)), DEED(Manager::SetExp(5)),
-       DEED(Manager::SetSelectedChapterNo(2)), DEED(Manager::SetSelectedStageNo(3)),
-       DEED(Manager::SetLastStagePlayCount(1)), DEED(Manager::AddClearStage(1, 1)), DEED(Manager::AddNewOpenChapter(2)),
-       DEED(Manager::ClearNewOpenChapter()), DEED(Manager::SetDungeonLv(Dungeon_InfinityTower, 2)),
-       DEED(Manager::AddDungeonLv(Dungeon_InfinityTower, 1)), PAID(Manager::UseDungeonAdsCount(Dungeon_Gold)),
-       DEED(Manager::SetEnergyRefillTime(9)), DEED(Manager::SetLastOfflineTime(9)), DEED(Manager::SetLastTouchTime(9)),
-       DEED(Manager::SetRestaurantSpeedUpEndTime(9)), DEED(Manager::SetSpecialRecruitTime(9)),
-       DEED(Manager::SetHeroStoneChangeTime(9)), DEED(Manager::SetCrystalJarTime(9)),
-       DEED(Manager::StartCrystalJarCooldown(9)), DEED(Manager::SetShopRefillTime("A", later)),
-       DEED(Manager::SetShopRefillDays("A", 2)), DEED(Manager::StartShopCooldown("B", 5000)),
-       DEED(Manager::RemoveShopRefillTime("A")), DEED(Manager::AddClearTutorial(TutorialType::Tutorial_Talent)),
-       DEED(Manager::AddTalentLv(TalentUpgradeType::Damage, 1)));
-  Play(DEED(options.SetNoti(false)), DEED(options.SetNotiPermission(false)), DEED(options.SetHaptic(false)),
-       DEED(options.SetSFX(false)), DEED(options.SetBGM(false)),
-       DEED(options.SetAttributeNoti(AttributeType::Fire, true)));
-  Play(DEED(heroes.AddHeroCard(Monk, 9)), DEED(heroes.RemoveHeroCard(Monk, 1)), PAID(heroes.UpgradeAwakeHeroCard(Monk)),
-       PAID(heroes.UpgradeLevelHeroCard(Monk)), DEED(heroes.UpgradeInfusionLevel(Monk)),
-       DEED(heroes.ClearNewHero(Monk)), DEED(heroes.AddHeroCard(Rose, 1)), DEED(heroes.ClearNewHero()),
-       DEED(heroes.SetDeckName("A")), DEED(heroes.SwapDeck(1, 1, Monk)), DEED(heroes.AddStageClearHeroInfo()),
-       DEED(heroes.SetCurrenctDeckNo(2)));
-  Play(DEED(relics.AddNewRelic(2001, Tier::Normal, true, 1, 0)), DEED(relics.AddRelicCount(1002001, 5)),
-       DEED(relics.ClearNewRelic(relic(0))), DEED(relics.ClearNewRelic()), DEED(relics.SwapDeck(2, 1, relic(0))),
-       DEED(relics.AddStageClearRelicInfo()), DEED(relics.UnequipRelic(relic(0))),
-       DEED(relics.SwapDeck(3, 1, relic(0))), DEED(relics.UnequipRelicAll(relic(0))),
-       PAID(relics.UpgradeRelic(relic(0), {relic(1)})), PAID(relics.EvolveRelic(relic(0), {relic(1), relic(2)})),
-       DEED(relics.RemoveRelicCount(1002001, 1)));
-  Play(DEED(diner.GetOpenFacilityList(5)), DEED(diner.AddOpenFacilityList(FacilityType::Table, 1, 1)),
-       DEED(diner.AddTableGold(1, 5)), DEED(diner.CollectTableGold(1)), DEED(game.now += 9, diner.SetLastManageTime()),
-       DEED(diner.AddRestaurantTime(9)), DEED(diner.LogRestaurantTime()),
-       DEED(diner.OpenRestaurantFood(CurrencyType::Food_1001)), DEED(diner.ClearNewFoodList()),
-       DEED(diner.ClearNewFoodListPopup()));
-  Play(PAID(daily.ResetDailyQuest({11})), DEED(daily.AddDailyQuestProgress(11, 3)),
-       DEED(daily.AddClaimedDailyQuestPoint(11)), DEED(daily.AddReceiveDailyQuestReward(20)),
-       DEED(calendar.AddAttendanceDay()), DEED(calendar.AddReceivedDay(1)),
-       DEED(goals.GetAchievementStep(Common, 0, UseGem)), DEED(goals.GetAchievementCount(Chapter, 1, FoodRecipe)),
-       DEED(goals.GetTotalCount(Common, 0, MonsterKill)), DEED(goals.AddAchievementCount(Common, 0, UseGold, 9)),
-       DEED(goals.ReceiveAchievementReward(Common, 0, UseGold, 5)), DEED(goals.GetAchievementStep(Chapter, 2, Table)),
-       DEED(goals.CheckClaimableAchievement(Chapter, 2, Table)), DEED(goals.AddPendingChapterReward(1, 1)),
-       DEED(goals.AddReceivedChapterReward(1, 1)));
-  Play(DEED(mails.AddLocalRewardInfo({}, later)), DEED(mails.RemoveLocalRewardInfo(mails.LocalRewardInfoList[0])),
-       DEED(mails.AddReceivedRewardMailInfo(mail)), DEED(mails.AddReceivedRewardMail(MailRewardType::User, 8)),
-       DEED(mails.ReceiveMails({mail})), DEED(mails.SetLastRewardMailTime(later)),
-       DEED(game.now += 2 * TimeManager::Day, mails.AddDailyEnergyMails()), DEED(mails.RemoveDailyMailsAfter(0)),
-       DEED(mails.RefreshReceivedRewardMailInfoList()));
-  Play(DEED(resources.AddCurrency(Gold, 99)), PAID(resources.UseCurrency(Gold, 9, "")),
-       DEED(resources.RemoveCurrency(Gold, 1)), DEED(resources.ResetCurrency(Gold)),
-       DEED(resources.AddDelayedCurrency(Gold, 7, 5)), DEED(resources.RemoveDelayedCurrency(Gold, 7)),
-       DEED(resources.AddInGameRewardCurrency(Gold, 5)), DEED(resources.ResetInGameCurrency(Gold)),
-       DEED(resources.AddInGameRewardCurrency(Gold, 5)), DEED(resources.OnRewardInGameCurrency()),
-       DEED(resources.AddDelayedCurrency(Gold, 7, 5)), DEED(resources.SyncDelayedCurrency()),
-       DEED(resources.ChangeStoneType()), DEED(resources.ChangeResetStoneType()));
-  Play(DEED(stats.AddUseCurrency(Gold, 1)), DEED(stats.AddGetCurrency(Gold, 1)), DEED(stats.AdddPlayDay()),
-       DEED(stats.AddShowRVCount()), DEED(stats.SetBuyInApp()));
-  Play(DEED(rift.AddRiftStone(1)), DEED(rift.UseRiftStone({1})), DEED(rift.AddRiftStone(1)), DEED(rift.AddRiftStone(1)),
-       PAID(rift.CombineRiftStone({1})), DEED(rift.AddRiftStone(2)), PAID(rift.CombineAllRiftStone()),
-       DEED(rift.RemoveRiftStone(3)), DEED(rift.ResetWeekInfo(3)), DEED(rift.SetRiftRank(9)),
-       DEED(rift.SetRiftRankRecordFromServer(8, 50)), DEED(rift.SetRiftPoint(60)), DEED(rift.RemoveRiftPoint(1)),
-       DEED(rift.SetTopRiftRank(8)), DEED(rift.SetRiftLevel(3)), PAID(rift.AddUnsentPoint(5)),
-       PAID(rift.AddRiftPoint(4)), PAID(rift.SetSentPoint(2)), PAID(rift.RemoveUnsentPoint(1)),
-       PAID(rift.AddLocalPoint(6)), PAID(rift.MoveLocalPointToUnsent(4, 9)), PAID(rift.AddClaim({3, 1, 5})),
-       PAID(rift.RemoveClaim(3)), PAID(rift.EndWeek()), DEED(rift.ReopenWeeks(2)), DEED(rift.MoveWeek(7)));
-  Play(DEED(tower.SetInfinityTowerRank(3)), DEED(tower.SetOnServer()), DEED(tower.SetClearCharacterList({Monk})),
-       DEED(tower.ReceiveNormalReward(1)), DEED(tower.ReceiveNormalReward()),
-       DEED(resources.AddCurrency(CurrencyType::InfinityTowerPass01, 1)), DEED(tower.ReceivePassReward(1, 1)),
-       DEED(tower.ReceivePassRewardAll({})), DEED(tower.ResetReceivedPassReward()));
-  Play(DEED(profile.CheckProfileReward(ProfileConditionType::Rift)), DEED(profile.AddAvatar(Oni)),
-       DEED(profile.AddFrame("A")), DEED(profile.AddName("A")), DEED(profile.ClearNewProfileAvatar()),
-       DEED(profile.ClearNewProfileFrame()), DEED(profile.ClearNewProfileName()), DEED(profile.RemoveFrame("A")),
-       DEED(profile.RemoveName("A")));
-  Play(PAID(shop.RerollSpecialRecruit()), PAID(shop.SetHeroSpecialRecruitSelected(1, 1, 5)),
-       DEED(shop.SetSpecialRecruitState(false)), DEED(shop.AddSpecialRecruitExp(5)),
-       DEED(shop.AddSpecialRecruitGoldCount()), DEED(shop.UseSpecialRecruitPityCount({})),
-       DEED(shop.AddGotchaCount(Bell, 1)), DEED(shop.ResetGotchaCount(Bell)),
-       DEED(shop.SetOpenDungeonPackagePopup(Dungeon_Gold)), DEED(shop.ResetDungeonPackagePopup()),
-       DEED(shop.AddAdsCount()), DEED(shop.ClearAdsCount()),
-       DEED(shop.AddHeroGrowthPackage(Shop_Package_HeroGrowth_01)), DEED(shop.GetRemainPackageCount("items")),
-       DEED(shop.BuyPackage("items")), DEED(shop.RefillPackageCount("items")), DEED(shop.ClearPackage("items")),
-       DEED(shop.ResetRemainPackageCount("items")), DEED(shop.ResetBuyPackageCount("items")),
-       PAID(shop.AddInAppPurchase(Shop_Package_Item_01, 2, true)),
-       PAID(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1)), DEED(shop.SetActiveCrystalJar(true)),
-       DEED(shop.SetCrstalJarStep(1)), DEED(shop.SetTimeLimitCrystalJar()), DEED(shop.SetTimeOverCrystalJar()),
-       DEED(shop.SoldOutDailyShopItem(1)), DEED(shop.ResetDailyShopInfo()), DEED(shop.UseResetCount(true)),
-       DEED(shop.ResetDailyShopCount()), PAID(shop.DailyShopInfoDIctionary.clear(), shop.GetDailyShopInfo(1)),
-       DEED(shop.AddLevelPassReceivedReward(1, 1)), DEED(shop.ResetLevelPassReceivedReward()));
-  Play(PAID(game.now += 9 * TimeManager::Day, Manager::DailyReset()));
-  const std::vector<std::string> changers = Changers();
-  EXPECT_GT(changers.size(), 100u);
-  for (const std::string& function : changers)
-    EXPECT_TRUE(std::regex_search(played, std::regex("\\b" + function + "\\(")))
-        << function << " isn't const, so it can change the player's data. Add it to these deeds";
+  CheckActions(
+      ACTION(Manager::SetIsCheater(2)), ACTION(Manager::SetReview(true)), ACTION(Manager::SetAutoCollect(true)),
+      ACTION(Manager::SetBattleSpeedStep(2)), ACTION(Manager::SetName("A")), ACTION(Manager::SetFreeChangeName(true)),
+      ACTION(Manager::SetProfileImageID("A")), ACTION(Manager::SetProfileFrameID("A")),
+      ACTION(Manager::SetProfileNameID("A")), ACTION(Manager::SetLevel(4)), ACTION(Manager::SetExp(5)),
+      ACTION(Manager::SetSelectedChapterNo(2)), ACTION(Manager::SetSelectedStageNo(3)),
+      ACTION(Manager::SetLastStagePlayCount(1)), ACTION(Manager::AddClearStage(1, 1)),
+      ACTION(Manager::AddNewOpenChapter(2)), ACTION(Manager::ClearNewOpenChapter()),
+      ACTION(Manager::SetDungeonLv(Dungeon_InfinityTower, 2)), ACTION(Manager::AddDungeonLv(Dungeon_InfinityTower, 1)),
+      DIRECT_ACTION(Manager::UseDungeonAdsCount(Dungeon_Gold)), ACTION(Manager::SetEnergyRefillTime(9)),
+      ACTION(Manager::SetLastOfflineTime(9)), ACTION(Manager::SetLastTouchTime(9)),
+      ACTION(Manager::SetRestaurantSpeedUpEndTime(9)), ACTION(Manager::SetSpecialRecruitTime(9)),
+      ACTION(Manager::SetHeroStoneChangeTime(9)), ACTION(Manager::SetCrystalJarTime(9)),
+      ACTION(Manager::StartCrystalJarCooldown(9)), ACTION(Manager::SetShopRefillTime("A", later)),
+      ACTION(Manager::SetShopRefillDays("A", 2)), ACTION(Manager::StartShopCooldown("B", 5000)),
+      ACTION(Manager::RemoveShopRefillTime("A")), ACTION(Manager::AddClearTutorial(TutorialType::Tutorial_Talent)),
+      ACTION(Manager::AddTalentLv(TalentUpgradeType::Damage, 1)));
+  CheckActions(ACTION(options.SetNoti(false)), ACTION(options.SetNotiPermission(false)),
+               ACTION(options.SetHaptic(false)), ACTION(options.SetSFX(false)), ACTION(options.SetBGM(false)),
+               ACTION(options.SetAttributeNoti(AttributeType::Fire, true)));
+  CheckActions(ACTION(heroes.AddHeroCard(Monk, 9)), ACTION(heroes.RemoveHeroCard(Monk, 1)),
+               DIRECT_ACTION(heroes.UpgradeAwakeHeroCard(Monk)), DIRECT_ACTION(heroes.UpgradeLevelHeroCard(Monk)),
+               ACTION(heroes.UpgradeInfusionLevel(Monk)), ACTION(heroes.ClearNewHero(Monk)),
+               ACTION(heroes.AddHeroCard(Rose, 1)), ACTION(heroes.ClearNewHero()), ACTION(heroes.SetDeckName("A")),
+               ACTION(heroes.SwapDeck(1, 1, Monk)), ACTION(heroes.AddStageClearHeroInfo()),
+               ACTION(heroes.SetCurrenctDeckNo(2)));
+  CheckActions(ACTION(relics.AddNewRelic(2001, Tier::Normal, true, 1, 0)), ACTION(relics.AddRelicCount(1002001, 5)),
+               ACTION(relics.ClearNewRelic(relic(0))), ACTION(relics.ClearNewRelic()),
+               ACTION(relics.SwapDeck(2, 1, relic(0))), ACTION(relics.AddStageClearRelicInfo()),
+               ACTION(relics.UnequipRelic(relic(0))), ACTION(relics.SwapDeck(3, 1, relic(0))),
+               ACTION(relics.UnequipRelicAll(relic(0))), DIRECT_ACTION(relics.UpgradeRelic(relic(0), {relic(1)})),
+               DIRECT_ACTION(relics.EvolveRelic(relic(0), {relic(1), relic(2)})),
+               ACTION(relics.RemoveRelicCount(1002001, 1)));
+  CheckActions(ACTION(restaurant.GetOpenFacilityList(5)),
+               ACTION(restaurant.AddOpenFacilityList(FacilityType::Table, 1, 1)), ACTION(restaurant.AddTableGold(1, 5)),
+               ACTION(restaurant.CollectTableGold(1)), ACTION(game.now += 9, restaurant.SetLastManageTime()),
+               ACTION(restaurant.AddRestaurantTime(9)), ACTION(restaurant.LogRestaurantTime()),
+               ACTION(restaurant.OpenRestaurantFood(CurrencyType::Food_1001)), ACTION(restaurant.ClearNewFoodList()),
+               ACTION(restaurant.ClearNewFoodListPopup()));
+  CheckActions(DIRECT_ACTION(daily.ResetDailyQuest({11})), ACTION(daily.AddDailyQuestProgress(11, 3)),
+               ACTION(daily.AddClaimedDailyQuestPoint(11)), ACTION(daily.AddReceiveDailyQuestReward(20)),
+               ACTION(attendance.AddAttendanceDay()), ACTION(attendance.AddReceivedDay(1)),
+               ACTION(achievements.GetAchievementStep(Common, 0, UseGem)),
+               ACTION(achievements.GetAchievementCount(Chapter, 1, FoodRecipe)),
+               ACTION(achievements.GetTotalCount(Common, 0, MonsterKill)),
+               ACTION(achievements.AddAchievementCount(Common, 0, UseGold, 9)),
+               ACTION(achievements.ReceiveAchievementReward(Common, 0, UseGold, 5)),
+               ACTION(achievements.GetAchievementStep(Chapter, 2, Table)),
+               ACTION(achievements.CheckClaimableAchievement(Chapter, 2, Table)),
+               ACTION(achievements.AddPendingChapterReward(1, 1)), ACTION(achievements.AddReceivedChapterReward(1, 1)));
+  CheckActions(
+      ACTION(mails.AddLocalRewardInfo({}, later)), ACTION(mails.RemoveLocalRewardInfo(mails.LocalRewardInfoList[0])),
+      ACTION(mails.AddReceivedRewardMailInfo(mail)), ACTION(mails.AddReceivedRewardMail(MailRewardType::User, 8)),
+      ACTION(mails.ReceiveMails({mail})), ACTION(mails.SetLastRewardMailTime(later)),
+      ACTION(game.now += 2 * TimeManager::Day, mails.AddDailyEnergyMails()), ACTION(mails.RemoveDailyMailsAfter(0)),
+      ACTION(mails.RefreshReceivedRewardMailInfoList()));
+  CheckActions(ACTION(resources.AddCurrency(Gold, 99)), DIRECT_ACTION(resources.UseCurrency(Gold, 9, "")),
+               ACTION(resources.RemoveCurrency(Gold, 1)), ACTION(resources.ResetCurrency(Gold)),
+               ACTION(resources.AddDelayedCurrency(Gold, 7, 5)), ACTION(resources.RemoveDelayedCurrency(Gold, 7)),
+               ACTION(resources.AddInGameRewardCurrency(Gold, 5)), ACTION(resources.ResetInGameCurrency(Gold)),
+               ACTION(resources.AddInGameRewardCurrency(Gold, 5)), ACTION(resources.OnRewardInGameCurrency()),
+               ACTION(resources.AddDelayedCurrency(Gold, 7, 5)), ACTION(resources.SyncDelayedCurrency()),
+               ACTION(resources.ChangeStoneType()), ACTION(resources.ChangeResetStoneType()));
+  CheckActions(ACTION(stats.AddUseCurrency(Gold, 1)), ACTION(stats.AddGetCurrency(Gold, 1)),
+               ACTION(stats.AdddPlayDay()), ACTION(stats.AddShowRVCount()), ACTION(stats.SetBuyInApp()));
+  CheckActions(ACTION(rift.AddRiftStone(1)), ACTION(rift.UseRiftStone({1})), ACTION(rift.AddRiftStone(1)),
+               ACTION(rift.AddRiftStone(1)), DIRECT_ACTION(rift.CombineRiftStone({1})), ACTION(rift.AddRiftStone(2)),
+               DIRECT_ACTION(rift.CombineAllRiftStone()), ACTION(rift.RemoveRiftStone(3)),
+               ACTION(rift.ResetWeekInfo(3)), ACTION(rift.SetRiftRank(9)),
+               ACTION(rift.SetRiftRankRecordFromServer(8, 50)), ACTION(rift.SetRiftPoint(60)),
+               ACTION(rift.RemoveRiftPoint(1)), ACTION(rift.SetTopRiftRank(8)), ACTION(rift.SetRiftLevel(3)),
+               DIRECT_ACTION(rift.AddUnsentPoint(5)), DIRECT_ACTION(rift.AddRiftPoint(4)),
+               DIRECT_ACTION(rift.SetSentPoint(2)), DIRECT_ACTION(rift.RemoveUnsentPoint(1)),
+               DIRECT_ACTION(rift.AddLocalPoint(6)), DIRECT_ACTION(rift.MoveLocalPointToUnsent(4, 9)),
+               DIRECT_ACTION(rift.AddClaim({3, 1, 5})), DIRECT_ACTION(rift.RemoveClaim(3)),
+               DIRECT_ACTION(rift.EndWeek()), ACTION(rift.ReopenWeeks(2)), ACTION(rift.MoveWeek(7)));
+  CheckActions(ACTION(tower.SetInfinityTowerRank(3)), ACTION(tower.SetOnServer()),
+               ACTION(tower.SetClearCharacterList({Monk})), ACTION(tower.ReceiveNormalReward(1)),
+               ACTION(tower.ReceiveNormalReward()), ACTION(resources.AddCurrency(CurrencyType::InfinityTowerPass01, 1)),
+               ACTION(tower.ReceivePassReward(1, 1)), ACTION(tower.ReceivePassRewardAll({})),
+               ACTION(tower.ResetReceivedPassReward()));
+  CheckActions(ACTION(profile.CheckProfileReward(ProfileConditionType::Rift)), ACTION(profile.AddAvatar(Oni)),
+               ACTION(profile.AddFrame("A")), ACTION(profile.AddName("A")), ACTION(profile.ClearNewProfileAvatar()),
+               ACTION(profile.ClearNewProfileFrame()), ACTION(profile.ClearNewProfileName()),
+               ACTION(profile.RemoveFrame("A")), ACTION(profile.RemoveName("A")));
+  CheckActions(
+      DIRECT_ACTION(shop.RerollSpecialRecruit()), DIRECT_ACTION(shop.SetHeroSpecialRecruitSelected(1, 1, 5)),
+      ACTION(shop.SetSpecialRecruitState(false)), ACTION(shop.AddSpecialRecruitExp(5)),
+      ACTION(shop.AddSpecialRecruitGoldCount()), ACTION(shop.UseSpecialRecruitPityCount({})),
+      ACTION(shop.AddGotchaCount(Bell, 1)), ACTION(shop.ResetGotchaCount(Bell)),
+      ACTION(shop.SetOpenDungeonPackagePopup(Dungeon_Gold)), ACTION(shop.ResetDungeonPackagePopup()),
+      ACTION(shop.AddAdsCount()), ACTION(shop.ClearAdsCount()),
+      ACTION(shop.AddHeroGrowthPackage(Shop_Package_HeroGrowth_01)), ACTION(shop.GetRemainPackageCount("items")),
+      ACTION(shop.BuyPackage("items")), ACTION(shop.RefillPackageCount("items")), ACTION(shop.ClearPackage("items")),
+      ACTION(shop.ResetRemainPackageCount("items")), ACTION(shop.ResetBuyPackageCount("items")),
+      DIRECT_ACTION(shop.AddInAppPurchase(Shop_Package_Item_01, 2, true)),
+      DIRECT_ACTION(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1)), ACTION(shop.SetActiveCrystalJar(true)),
+      ACTION(shop.SetCrstalJarStep(1)), ACTION(shop.SetTimeLimitCrystalJar()), ACTION(shop.SetTimeOverCrystalJar()),
+      ACTION(shop.SoldOutDailyShopItem(1)), ACTION(shop.ResetDailyShopInfo()), ACTION(shop.UseResetCount(true)),
+      ACTION(shop.ResetDailyShopCount()), DIRECT_ACTION(shop.DailyShopInfoDIctionary.clear(), shop.GetDailyShopInfo(1)),
+      ACTION(shop.AddLevelPassReceivedReward(1, 1)), ACTION(shop.ResetLevelPassReceivedReward()));
+  CheckActions(DIRECT_ACTION(game.now += 9 * TimeManager::Day, Manager::DailyReset()));
+  const std::vector<std::string> changingFunctions = GetChangingFunctions();
+  EXPECT_GT(changingFunctions.size(), 100u);
+  for (const std::string& function : changingFunctions)
+    EXPECT_TRUE(std::regex_search(calledActions, std::regex("\\b" + function + "\\(")))
+        << function << " isn't const, so it can change the player's data. Add it to these actions";
 }

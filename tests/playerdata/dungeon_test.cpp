@@ -42,29 +42,29 @@ class DungeonTest : public testing::Test {
 };
 }  // namespace
 
-TEST_F(DungeonTest, FloorsGiveTheirRewardsOnce) {
+TEST_F(DungeonTest, FloorRewardsAreGrantedOnce) {
   EXPECT_FALSE(tower.IsExistNormalReward());
-  SetFloor(5);  // the fourth is cleared; the third gives nothing
+  SetFloor(5);  // the fourth floor is cleared. The third one has no rewards
   EXPECT_TRUE(tower.ReceiveNormalReward(1));
   EXPECT_FALSE(tower.ReceiveNormalReward(1));
   for (int i = 0; i < 2; ++i) tower.ReceiveNormalReward();
   EXPECT_EQ(Get(Gem), 6);
-  EXPECT_EQ(rift.GetRiftStoneCount(3), 1);  // two stones, and not one of level 8
+  EXPECT_EQ(rift.GetRiftStoneCount(3), 1);  // there are two stones now, and not one of level 8
   EXPECT_EQ(rift.GetRiftStoneCount(5), 1);
   EXPECT_FALSE(tower.IsExistNormalReward());
   EXPECT_THAT(Manager::UserProfileData.ProfileFrameList, ElementsAre("Frame_Default", "Frame_1", "Frame_2"));
-  SetFloor(2000000000);  // a ranking board may say anything
+  SetFloor(2000000000);  // a leaderboard's server may send any number
   EXPECT_FALSE(tower.IsExistNormalReward());
 }
 
-TEST_F(DungeonTest, ThePassCountsEachRewardOnce) {
+TEST_F(DungeonTest, PassRewardsAreClaimedOnce) {
   SetFloor(3);
   EXPECT_FALSE(tower.ReceivePassReward(1, 1));
   Manager::UserResourceData.AddCurrency(InfinityTowerPass01, 1);
-  EXPECT_TRUE(tower.ReceivePassReward(1, 2));  // the empty one
+  EXPECT_TRUE(tower.ReceivePassReward(1, 2));  // the reward without a type
   EXPECT_TRUE(tower.ReceivePassReward(1, 1));
   EXPECT_FALSE(tower.ReceivePassReward(1, 1));
-  EXPECT_FALSE(tower.ReceivePassReward(3, 1));  // not cleared yet
+  EXPECT_FALSE(tower.ReceivePassReward(3, 1));  // this floor isn't cleared yet
   EXPECT_TRUE(tower.IsExistReceivedPassReward());
   for (int i = 0; i < 2; ++i) tower.ReceivePassRewardAll({});
   EXPECT_EQ(Get(Gold), 20);
@@ -73,7 +73,7 @@ TEST_F(DungeonTest, ThePassCountsEachRewardOnce) {
   EXPECT_EQ(tower.ReceivedPassRewardCount, 4);
 }
 
-TEST_F(DungeonTest, TwoStonesMakeOneOfTheNextLevel) {
+TEST_F(DungeonTest, TwoRiftStonesCombineToTheNextLevel) {
   for (const int level : {2, 1, 1, 1}) rift.AddRiftStone(level);
   EXPECT_THAT(rift.CombineAllRiftStone(), ElementsAre(2, 3));
   EXPECT_THAT(rift.RiftStoneDataDictionary.Keys(), testing::UnorderedElementsAre(1, 3));
@@ -85,7 +85,7 @@ TEST_F(DungeonTest, TwoStonesMakeOneOfTheNextLevel) {
   EXPECT_EQ(rift.GetRiftStoneCount(3), 0);
 }
 
-TEST_F(DungeonTest, TheBestOfAllWeeksStays) {
+TEST_F(DungeonTest, BestRiftResultsAreKept) {
   rift.SetRiftRankRecordFromServer(7, 500);
   rift.SetRiftLevel(4);
   rift.RemoveRiftPoint(900);
@@ -94,7 +94,7 @@ TEST_F(DungeonTest, TheBestOfAllWeeksStays) {
   rift.SetRiftPoint(30);
   rift.AddRiftPoint(5);
   EXPECT_EQ(rift.RiftPoint, 30);
-  EXPECT_EQ(rift.UnsentPoint, 5);  // what is won counts once the board has it
+  EXPECT_EQ(rift.UnsentPoint, 5);  // won points only count when the leaderboard has confirmed them
   EXPECT_EQ(rift.RiftRank, -1);
   EXPECT_EQ(rift.TopRiftPoint, 500);
   EXPECT_EQ(rift.TopRiftLevel, 4);
@@ -108,7 +108,7 @@ TEST_F(DungeonTest, TheBestOfAllWeeksStays) {
   EXPECT_THAT(profile.CheckProfileReward(ProfileConditionType::Rift), IsEmpty());
 }
 
-TEST_F(DungeonTest, DecorationsOfAPassLeaveWithIt) {
+TEST_F(DungeonTest, ProfileItemsOfALostPassAreRemoved) {
   UserProfileData& profile = Manager::UserProfileData;
   Manager::UserResourceData.AddCurrency(LevelUpPass01, 1);
   EXPECT_THAT(profile.NewProfileFrameList, ElementsAre("Frame_5"));
@@ -118,7 +118,7 @@ TEST_F(DungeonTest, DecorationsOfAPassLeaveWithIt) {
   EXPECT_EQ(Manager::ProfileFrameID(), "Frame_Default");
   EXPECT_THAT(profile.NewProfileFrameList, IsEmpty());
 
-  // Those of a pass that only the table knows come by mail, and stay.
+  // Profile items of a pass that this build doesn't know come by mail, and aren't removed.
   profile.AddFrame("Frame_6");
   profile.CheckProfileReward();
   EXPECT_THAT(profile.NewProfileFrameList, ElementsAre("Frame_6"));

@@ -1,5 +1,5 @@
-// A fixture: the game without screens, with a clock that the test sets, tables that it fills, and saves in a folder of
-// their own. Start and Stop play the program's start and end as often as one likes.
+// A fixture for tests: the game without screens, with a clock that the test sets, tables that it fills, and saves in a
+// folder of its own. Start and Stop simulate the start and the end of the program, as often as needed.
 #pragma once
 
 #include <memory>
@@ -27,7 +27,7 @@ struct Game {
     Store::Get().Close();
   }
 
-  // Rows in the form of the table's file.
+  // Fills a table from JSON in the form of its file.
   template <class Table>
   void Fill(const std::string& json) {
     Read(*Table::Instance(), *DataFile::Parse(json, "table")->Root());
@@ -53,13 +53,13 @@ struct Game {
     world->Quit();
     Kill();
   }
-  void Kill() {  // what was not on its way to the disk is lost
+  void Kill() {  // simulates a killed program: everything that wasn't written to the disk is lost
     now += world->time.real;
     world = nullptr;
     Store::Get().Close();
   }
 
-  // Between a stop and a start: what a save holds, and what another build may have saved.
+  // These functions read and write saved parts while the game is stopped, for example like another build of the game.
   static std::string Key() { return ReadFile(DataFolder("store.key")).value_or("").substr(0, 32); }
   static std::string Saved(const std::string& part) {
     Store store;
@@ -76,9 +76,10 @@ struct Game {
   Reports reports;
   HookRecorder hooks;
   TemporaryFolders folders;
-  double now = 100 * TimeManager::Day + 0.5;  // the game clock at the start, by UTC; it then follows the world
-  double zone = -5 * TimeManager::Hour;       // so many seconds are the clocks ahead of it; never 0, or nobody would
-                                              // see where the game takes one time for the other
+  // The time in UTC at the start, in seconds; afterwards the clock follows the world's time.
+  double now = 100 * TimeManager::Day + 0.5;
+  // The time zone in seconds ahead of UTC; never 0, so that tests notice if the game confuses the two times.
+  double zone = -5 * TimeManager::Hour;
   std::vector<std::unique_ptr<ITable>> tables;
   std::unique_ptr<World> world;
 };

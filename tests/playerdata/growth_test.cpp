@@ -1,4 +1,4 @@
-// What makes the player stronger for a price: heroes and talents.
+// Upgrades that the player pays for: heroes and talents.
 #include <gmock/gmock.h>
 
 #include "playerdata/game.h"
@@ -18,8 +18,8 @@ using enum CharacterType;
 using Manager = UserDataManager;
 
 namespace {
-struct Growth : testing::Test {
-  Growth() {
+struct UpgradeTest : testing::Test {
+  UpgradeTest() {
     game.Fill<Table_Character>(R"({
       "CharacterData": [{"CharacterType": "Knight", "Type": "Fire", "Rating": 100, "Support": 2},
                         {"CharacterType": "Monk", "Type": "Water", "Rating": 50, "Support": 3}],
@@ -43,148 +43,148 @@ struct Growth : testing::Test {
     game.Start();
     game.LoadComplete();
     for (const CurrencyType type : {CurrencyType::Gold, CurrencyType::Gem, CurrencyType::HeroStone_Fire})
-      Owned().ResetCurrency(type);
+      Resources().ResetCurrency(type);
     Manager::AddClearTutorial(TutorialType::Tutorial_UpgradeHero);
     Manager::AddClearTutorial(TutorialType::Tutorial_Talent);
     game.hooks.calls.clear();
   }
-  static UserResourceData& Owned() { return Manager::UserResourceData; }
+  static UserResourceData& Resources() { return Manager::UserResourceData; }
   static UserHeroData& Heroes() { return Manager::UserHeroData; }
-  static int Amount(CurrencyType type) { return Owned().GetRealCurrency(type).ToInt(); }
+  static int Amount(CurrencyType type) { return Resources().GetRealCurrency(type).ToInt(); }
   Game game;
 };
 }  // namespace
 
-TEST_F(Growth, TrainingTakesItsWholePriceOrNothing) {
+TEST_F(UpgradeTest, HeroUpgradesTakeTheirWholePriceOrNothing) {
   Heroes().HeroCardLevelDictionary[Knight] = 9;
   int offers = 0;
-  const Subscription missing = StonesMissing().Listen([&] { ++offers; });
-  EXPECT_FALSE(UpgradeHero(Monk));  // not owned
-  Owned().AddCurrency(CurrencyType::Gem, 120);
-  Owned().AddCurrency(CurrencyType::Gold, 220);
+  const Subscription subscription = StonesMissing().Listen([&] { ++offers; });
+  EXPECT_FALSE(UpgradeHero(Monk));  // the player doesn't own him
+  Resources().AddCurrency(CurrencyType::Gem, 120);
+  Resources().AddCurrency(CurrencyType::Gold, 220);
   EXPECT_FALSE(UpgradeHero(Knight));
   EXPECT_EQ(offers, 1);
   EXPECT_EQ(Amount(CurrencyType::Gem), 120);
-  Owned().AddCurrency(CurrencyType::HeroStone_Fire, 3);
+  Resources().AddCurrency(CurrencyType::HeroStone_Fire, 3);
   EXPECT_TRUE(UpgradeHero(Knight));
   EXPECT_EQ(Amount(CurrencyType::HeroStone_Fire), 0);
   EXPECT_THAT(game.hooks.calls, Contains("SendResLog(Gem, U_Hero_Knight_09, 120, 20)"));
   EXPECT_THAT(game.hooks.calls, Contains("LogDesignEvent(HeroUpgrade:Knight:010, 0.0)"));
 
-  EXPECT_FALSE(UpgradeHero(Knight));  // at its cap
+  EXPECT_FALSE(UpgradeHero(Knight));  // has the highest level of his awakening
   EXPECT_EQ(Amount(CurrencyType::Gold), 220);
   Heroes().HeroCardAwakeDictionary[Knight] = 4;
-  EXPECT_TRUE(UpgradeHero(Knight));   // needs no stones
-  EXPECT_FALSE(UpgradeHero(Knight));  // 20 of 300
+  EXPECT_TRUE(UpgradeHero(Knight));   // this level needs no stones
+  EXPECT_FALSE(UpgradeHero(Knight));  // the player has 20 of 300 gold
   EXPECT_EQ(Heroes().GetHeroCardLevel(Knight), 11);
   EXPECT_EQ(Amount(CurrencyType::Gold), 20);
   EXPECT_EQ(offers, 1);
-  Owned().AddCurrency(CurrencyType::Gold, 280);
+  Resources().AddCurrency(CurrencyType::Gold, 280);
   EXPECT_TRUE(UpgradeHero(Knight));
 }
 
-TEST_F(Growth, AKillLeavesPriceAndGoodsTogether) {
+TEST_F(UpgradeTest, PriceAndUpgradeAreSavedTogether) {
   Heroes().HeroCardLevelDictionary[Knight] = 9;
-  Owned().AddCurrency(CurrencyType::Gem, 100);
-  Owned().AddCurrency(CurrencyType::HeroStone_Fire, 3);
+  Resources().AddCurrency(CurrencyType::Gem, 100);
+  Resources().AddCurrency(CurrencyType::HeroStone_Fire, 3);
   game.world->Step(1);
   EXPECT_TRUE(UpgradeHero(Knight));
-  game.world->Frame(1 / 60.0);  // the one in which he paid
+  game.world->Frame(1 / 60.0);  // the frame of the payment
   game.Kill();
   game.Start();
   EXPECT_EQ(Heroes().GetHeroCardLevel(Knight), 10);
   EXPECT_EQ(Amount(CurrencyType::Gem), 0);
 }
 
-TEST_F(Growth, AKillTakesNothingBackThatCostNoMoney) {
+TEST_F(UpgradeTest, UpgradesWithoutAPriceAreSavedAtOnce) {
   UserRiftData& rift = Manager::UserRiftData;
-  const std::pair<std::function<void()>, std::function<int()>> deeds[] = {
+  const std::pair<std::function<void()>, std::function<int()>> upgrades[] = {
       {[] { AwakenHero(Knight); }, [] { return Heroes().GetHeroCardAwakeLevel(Knight); }},
       {[&] { rift.CombineRiftStone({1}); }, [&] { return rift.GetRiftStoneCount(2); }}};
   Heroes().HeroCardLevelDictionary[Knight] = 1;
   Heroes().HeroCardCountDictionary[Knight] = 2;
   Heroes().Save(true);
   for (int i = 0; i < 2; ++i) rift.AddRiftStone(1);
-  for (const auto& [act, done] : deeds) {
+  for (const auto& [upgrade, getCount] : upgrades) {
     game.world->Frame(1 / 60.0);
-    act();
+    upgrade();
     game.world->Frame(1 / 60.0);
     game.Kill();
     game.Start();
-    EXPECT_EQ(done(), 1);
+    EXPECT_EQ(getCount(), 1);
   }
 }
 
-TEST_F(Growth, TheFirstTrainingIsTheLessons) {
-  const auto train = [&] {
+TEST_F(UpgradeTest, FirstHeroUpgradeIsFreeInTheTutorial) {
+  const auto upgradeFromLevel1 = [&] {
     Heroes().HeroCardLevelDictionary[Knight] = 1;
     return UpgradeHero(Knight);
   };
-  EXPECT_FALSE(train());
+  EXPECT_FALSE(upgradeFromLevel1());
   game.Stop();
   game.Plant("UserTutorialData", R"({"ClearTutorialList":[]})");
   game.Start();
-  EXPECT_TRUE(train());
+  EXPECT_TRUE(upgradeFromLevel1());
   EXPECT_FALSE(UpgradeHero(Knight));
 }
 
-TEST_F(Growth, CardsAwakenAndSoulStonesInfuse) {
+TEST_F(UpgradeTest, CardsPayForAwakeningsAndSoulStonesForInfusions) {
   Heroes().HeroCardAwakeDictionary[Knight] = 3;
   Heroes().HeroCardCountDictionary[Knight] = 1;
   EXPECT_FALSE(AwakenHero(Knight));
   Heroes().HeroCardCountDictionary[Knight] = 7;
   EXPECT_TRUE(AwakenHero(Knight));
   EXPECT_EQ(Heroes().GetHeroCardCount(Knight), 0);
-  EXPECT_EQ(Amount(CurrencyType::HeroSoulStone_Normal), 5);  // what it needs no more
+  EXPECT_EQ(Amount(CurrencyType::HeroSoulStone_Normal), 5);  // the remaining cards become soul stones
   EXPECT_FALSE(AwakenHero(Knight));
 
-  EXPECT_FALSE(InfuseHero(Knight));  // below its cap
+  EXPECT_FALSE(InfuseHero(Knight));  // below the highest level
   Heroes().HeroCardLevelDictionary[Knight] = 12;
   EXPECT_FALSE(InfuseHero(Knight));
   EXPECT_THAT(game.hooks.calls, Contains("OpenPopup(UIPopup_PurchaseFail)"));
-  Owned().AddCurrency(CurrencyType::HeroSoulStone_Normal, 2);
-  EXPECT_TRUE(InfuseHero(Knight));  // the first one is cheaper than what the table begins with
+  Resources().AddCurrency(CurrencyType::HeroSoulStone_Normal, 2);
+  EXPECT_TRUE(InfuseHero(Knight));  // the first infusion is cheaper than the price in the table
   EXPECT_EQ(Amount(CurrencyType::HeroSoulStone_Normal), 1);
   EXPECT_EQ(HeroLevels::Of(Knight).Cap(), 14);
   EXPECT_THAT(game.hooks.calls, Contains("LogDesignEvent(HeroInfusion:Knight:001, 0.0)"));
 }
 
-TEST_F(Growth, ARatingCountsWhomItMeans) {
-  EXPECT_EQ(PartyRating(), 100);  // of the starters only the Knight has a row here
+TEST_F(UpgradeTest, PartyRatingOnlyCountsTheDeck) {
+  EXPECT_EQ(PartyRating(), 100);  // the other heroes in the deck have no table row here
   EXPECT_EQ(SupportRating(), 2);
   Heroes().AddHero(Monk, 1);
   EXPECT_EQ(PartyRating(), 100);
-  EXPECT_EQ(SupportRating(), 5);  // who stays at home cheers, too
+  EXPECT_EQ(SupportRating(), 5);  // also counts heroes that aren't in the deck
 }
 
-TEST_F(Growth, ThreeTalentsOpenAChestTogether) {
+TEST_F(UpgradeTest, MilestonesNeedAllThreeTalents) {
   using enum TalentUpgradeType;
   EXPECT_FALSE(UpgradeTalent(Damage).isRaised);
-  EXPECT_THAT(game.hooks.calls, Contains(testing::HasSubstr("OpenPopup(")));  // more money is offered
-  Owned().AddCurrency(CurrencyType::Gold, 1000);
+  EXPECT_THAT(game.hooks.calls, Contains(testing::HasSubstr("OpenPopup(")));  // a popup offers more gold
+  Resources().AddCurrency(CurrencyType::Gold, 1000);
   EXPECT_TRUE(UpgradeTalent(Damage).isRaised);
   EXPECT_EQ(Amount(CurrencyType::Gold), 950);
 
   Manager::AddTalentLv(Damage, 9);
   Manager::AddTalentLv(HP, 10);
   Manager::AddTalentLv(FoodPrice, 9);
-  EXPECT_FALSE(UpgradeTalent(Damage).isRaised);  // waits for the last one
+  EXPECT_FALSE(UpgradeTalent(Damage).isRaised);  // the third talent hasn't reached the milestone yet
   EXPECT_FLOAT_EQ(TalentMilestoneProgress(), 29 / 30.f);
-  const TalentUpgradeResult raise = UpgradeTalent(FoodPrice);
-  EXPECT_EQ(raise.milestone, 1);
-  EXPECT_EQ(raise.eventName, "R_TalentLv_1");
-  EXPECT_EQ(Amount(CurrencyType::Gem), 35);  // before anybody shows it
+  const TalentUpgradeResult result = UpgradeTalent(FoodPrice);
+  EXPECT_EQ(result.milestone, 1);
+  EXPECT_EQ(result.eventName, "R_TalentLv_1");
+  EXPECT_EQ(Amount(CurrencyType::Gem), 35);  // the player has the reward before a popup shows it
   EXPECT_EQ(TalentMilestoneProgress(), 0);
 
-  // Where the player's level holds them at 15, nothing opens.
+  // The player's level limits the talents to 15. There is no milestone at 15.
   EXPECT_EQ(UpgradeTalent(HP).milestone, 0);
   Manager::AddTalentLv(HP, 3);
-  EXPECT_FALSE(UpgradeTalent(HP).isRaised);  // its level has no row
+  EXPECT_FALSE(UpgradeTalent(HP).isRaised);  // the table has no row for this level
   Manager::AddTalentLv(HP, 1);
   EXPECT_FALSE(UpgradeTalent(HP).isRaised);
   EXPECT_EQ(Amount(CurrencyType::Gem), 35);
 
   for (const TalentUpgradeType type : {Damage, HP, FoodPrice})
     Manager::AddTalentLv(type, 20 - Manager::GetTalentLv(type));
-  EXPECT_EQ(TalentMilestoneProgress(), 1);  // no chest is left
+  EXPECT_EQ(TalentMilestoneProgress(), 1);  // there is no further milestone
 }

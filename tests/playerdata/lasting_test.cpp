@@ -1,4 +1,4 @@
-// What the player has done is still there when the program was killed, or could not save for a while.
+// Tests that nothing is lost when the program is killed, or when it can't save for a while.
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -10,7 +10,7 @@
 namespace {
 BigInteger Gold() { return UserDataManager::UserResourceData.GetCurrency(CurrencyType::Gold); }
 
-TEST(Lasting, WhatWasPaidIsSavedWithItsFrame) {
+TEST(KilledProgramTest, SavesAPurchaseInTheSameFrame) {
   Game game;
   game.Start();
   game.LoadComplete();
@@ -24,7 +24,7 @@ TEST(Lasting, WhatWasPaidIsSavedWithItsFrame) {
   EXPECT_EQ(Gold(), before - 30);
 }
 
-TEST(Lasting, TipsAreCollectedOnce) {
+TEST(KilledProgramTest, DoesNotPayTipsTwice) {
   Game game;
   game.Start();
   game.LoadComplete();
@@ -37,16 +37,17 @@ TEST(Lasting, TipsAreCollectedOnce) {
   EXPECT_EQ(UserDataManager::UserRestaurantData.GetTableGold(1), 0);
 }
 
-TEST(Lasting, WhatCouldNotBeSavedIsSavedLater) {
+TEST(KilledProgramTest, SavesOldChangesOnceSavingWorks) {
   Game game;
   const std::string keys[] = {DataFolder("store.key"), DataFolder("store.key.copy")};
-  for (const std::string& key : keys) MakeFolder(key);  // without them nothing can be saved
+  // Nothing can be saved, because these folders have the names of the key files.
+  for (const std::string& key : keys) MakeFolder(key);
   game.Start();
   game.LoadComplete();
   UserDataManager::SetName("A");
   game.world->Step(20);
   for (const std::string& key : keys) std::filesystem::remove(key);
-  game.world->Step(20);  // and nothing changes meanwhile
+  game.world->Step(20);  // nothing else changes in the meantime
   game.Kill();
   game.Start();
   EXPECT_EQ(UserDataManager::Name(), "A");

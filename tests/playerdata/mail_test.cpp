@@ -21,12 +21,12 @@ class MailTest : public testing::Test {
     GameConfigManager& config = *GameConfigManager::Instance();
     config.DailyEnergyMailRewards = {{.Title = "noon", .Time = 43200}, {.Title = "evening", .Time = 64800}};
     config.UpdateMailRewards = updates;
-    Manager::Instance()->Load();  // with this record
+    Manager::Instance()->Load();  // loads the save again, now with these mails
     Manager::Instance()->LoadComplete();
   }
-  // As the player reads it, nine hours east of Greenwich.
+  // Sets the clock by local time, nine hours ahead of UTC.
   void SetClock(double time) { game.now = time - (game.zone = 9 * TimeManager::Hour); }
-  // The titles, and in how many days each one vanishes.
+  // The titles of all mails, and in how many days each of them expires.
   std::vector<std::string> Mails() {
     std::vector<std::string> found;
     const DateTime now = TimeManager::GetTimeToDateTime(TimeManager::GetCurrentTime(true));
@@ -42,7 +42,7 @@ class MailTest : public testing::Test {
 };
 }  // namespace
 
-TEST_F(MailTest, DailyMailsCatchUpOnceAndForTwoWeeks) {
+TEST_F(MailTest, MissedDailyMailsAreCreatedForTwoWeeks) {
   SetClock(100 * day + 36000);
   Start();
   EXPECT_THAT(Mails(), ElementsAre(" 28"));
@@ -62,7 +62,7 @@ TEST_F(MailTest, DailyMailsCatchUpOnceAndForTwoWeeks) {
   mails.AddDailyEnergyMails();
   EXPECT_EQ(Mails().size(), 6);
 
-  // All that haven't run out meanwhile, also those of today.
+  // All mails that haven't expired in the meantime, including those of the last day.
   game.Stop();
   game.now += 30 * day;
   Start();
@@ -71,7 +71,7 @@ TEST_F(MailTest, DailyMailsCatchUpOnceAndForTwoWeeks) {
   EXPECT_EQ(Mails().back(), "evening 13");
 }
 
-TEST_F(MailTest, TwoOfAMomentBothCome) {
+TEST_F(MailTest, MailsWithTheSameTimeAreAllCreated) {
   SetClock(100 * day + 36000);
   Start();
   GameConfigManager::Instance()->DailyEnergyMailRewards = {
@@ -86,60 +86,60 @@ TEST_F(MailTest, TwoOfAMomentBothCome) {
   EXPECT_EQ(Mails().size(), 10);
 }
 
-TEST_F(MailTest, AWrongClockTakesAndBringsNothing) {
+TEST_F(MailTest, WrongClockNeitherAddsNorRemovesMails) {
   SetClock(100 * day + 43200);
   Start();
   game.now += 1;
   mails.LastRewardMailTime -= 2;
   mails.AddDailyEnergyMails();
-  const auto present = ElementsAre(" 27", "noon 13");
-  EXPECT_THAT(Mails(), present);
+  const auto expectedMails = ElementsAre(" 27", "noon 13");
+  EXPECT_THAT(Mails(), expectedMails);
   game.now -= 3600;  // summer time ends
   mails.AddDailyEnergyMails();
   game.now += 3600;
   mails.AddDailyEnergyMails();
-  EXPECT_THAT(Mails(), present);
+  EXPECT_THAT(Mails(), expectedMails);
 
-  for (const bool isRunning : {false, true}) {  // while the clock is set
-    const auto set = [&](int days) {
+  for (const bool isRunning : {false, true}) {  // whether the clock changes while the game is running
+    const auto moveClock = [&](int days) {
       if (!isRunning) game.Stop();
       game.now += double(days) * day;
       if (!isRunning) Start();
       mails.AddDailyEnergyMails();
       mails.RefreshReceivedRewardMailInfoList();
     };
-    set(365);
+    moveClock(365);
     EXPECT_THAT(Mails(), Not(Contains(StartsWith(" "))));
-    set(-365);
-    EXPECT_THAT(Mails(), present) << isRunning;
-    set(-4000);  // it isn't set at all
-    set(4000);
-    EXPECT_THAT(Mails(), present) << isRunning;
+    moveClock(-365);
+    EXPECT_THAT(Mails(), expectedMails) << isRunning;
+    moveClock(-4000);  // the clock isn't set at all
+    moveClock(4000);
+    EXPECT_THAT(Mails(), expectedMails) << isRunning;
   }
   game.now += 21600;
   mails.AddDailyEnergyMails();
   EXPECT_THAT(Mails(), ElementsAre(" 27", "noon 13", "evening 13"));
 }
 
-// The clock goes two days ahead and back. What was claimed there doesn't come again when those days do.
-TEST_F(MailTest, ADayAheadIsMailedOnce) {
+// The clock is set two days ahead and back. A mail that was claimed there doesn't come again when that day begins.
+TEST_F(MailTest, MailsAreCreatedOnceIfTheClockWasAhead) {
   SetClock(100 * day + 36000);
   Start();
-  const auto go = [&](int days) {
+  const auto moveClock = [&](int days) {
     game.now += double(days) * day;
     mails.AddDailyEnergyMails();
     return Mails();
   };
-  EXPECT_THAT(go(2), ElementsAre(" 26", "noon 12", "evening 12", "noon 13", "evening 13"));
+  EXPECT_THAT(moveClock(2), ElementsAre(" 26", "noon 12", "evening 12", "noon 13", "evening 13"));
   mails.RemoveLocalRewardInfo(MailRewardInfoData(mails.LocalRewardInfoList[1]));
-  EXPECT_THAT(go(-2), ElementsAre(" 28"));
-  EXPECT_THAT(go(2), ElementsAre(" 26", "evening 12", "noon 13", "evening 13"));
-  EXPECT_THAT(go(-2), ElementsAre(" 28"));
-  EXPECT_THAT(go(1), ElementsAre(" 27", "evening 13"));
+  EXPECT_THAT(moveClock(-2), ElementsAre(" 28"));
+  EXPECT_THAT(moveClock(2), ElementsAre(" 26", "evening 12", "noon 13", "evening 13"));
+  EXPECT_THAT(moveClock(-2), ElementsAre(" 28"));
+  EXPECT_THAT(moveClock(1), ElementsAre(" 27", "evening 13"));
 }
 
-// The first start comes before the device's clock is set.
-TEST_F(MailTest, ANewPlayerKeepsTheFirstMailWithoutAClock) {
+// The first start happens before the device's clock is set.
+TEST_F(MailTest, FirstMailDoesNotExpireWithoutAClock) {
   SetClock(-1000);
   Start();
   SetClock(4000 * day + 36000);
@@ -151,7 +151,7 @@ TEST_F(MailTest, ANewPlayerKeepsTheFirstMailWithoutAClock) {
   EXPECT_EQ(Mails().size(), 2);
 }
 
-TEST_F(MailTest, UpdatesAreMailedToThoseWhoPlayedBefore) {
+TEST_F(MailTest, UpdateMailsOnlyReachExistingPlayers) {
   updates = {{{.Title = "first"}, 1}};
   Start();
   EXPECT_THAT(Mails(), ElementsAre(" 28"));
@@ -163,7 +163,7 @@ TEST_F(MailTest, UpdatesAreMailedToThoseWhoPlayedBefore) {
   }
 }
 
-TEST_F(MailTest, ClaimOnceAndShowItForADay) {
+TEST_F(MailTest, ClaimedMailsAreShownForADay) {
   Start();
   const MailRewardInfoData mail{.RewardType = MailRewardType::User, .RewardIndex = 7, .Title = "sorry"};
   EXPECT_FALSE(mails.IsReceivedMail(mail));
@@ -182,14 +182,15 @@ TEST_F(MailTest, ClaimOnceAndShowItForADay) {
   mails.RemoveLocalRewardInfo(mails.LocalRewardInfoList[0]);
   EXPECT_THAT(Mails(), IsEmpty());
 
-  // The mailbox's mark goes out with the last mail, also with one that nobody claimed.
+  // The mailbox's badge disappears with the last mail, even if the mail has expired.
   mails.AddLocalRewardInfo({}, TimeManager::GetCurrentTime(false) + 1);
   bool isEmpty = false;
-  Subscription mark = Changed(PlayerTopic::Mail).Listen([&] { isEmpty = mails.LocalRewardInfoList.empty(); });
+  Subscription subscription = Changed(PlayerTopic::Mail).Listen([&] { isEmpty = mails.LocalRewardInfoList.empty(); });
   game.now += 10;
   mails.RefreshReceivedRewardMailInfoList();
   EXPECT_TRUE(isEmpty);
-  mails.RemoveLocalRewardInfo(mails.ExpiredRewardInfoList.back());  // claimed while it was read
+  // The player claims a mail that has expired while he was reading it.
+  mails.RemoveLocalRewardInfo(mails.ExpiredRewardInfoList.back());
   game.now -= 10;
   mails.RefreshReceivedRewardMailInfoList();
   EXPECT_THAT(Mails(), IsEmpty());

@@ -39,8 +39,8 @@ class OwnedTest : public testing::Test {
   static UserHeroData& Heroes() { return Manager::UserHeroData; }
   static UserRestaurantData& Restaurant() { return Manager::UserRestaurantData; }
   static int Amount(CurrencyType type) { return Manager::UserResourceData.GetCurrency(type).ToInt(); }
-  // Starts with this as what was saved.
-  void StartWith(const std::string& part, const std::string& json) {
+  // Restarts the game with this part in the save.
+  void RestartWith(const std::string& part, const std::string& json) {
     Manager::Instance()->LoadComplete();
     game.Stop();
     game.Plant(part, json);
@@ -51,7 +51,7 @@ class OwnedTest : public testing::Test {
 };
 }  // namespace
 
-TEST_F(OwnedTest, HeroesGrowFromTheirCards) {
+TEST_F(OwnedTest, CardsAwakenHeroes) {
   EXPECT_EQ(Heroes().HeroCardLevelDictionary.Keys(), std::vector({Knight, Chef, IceMage, Thief, Archer}));
   Heroes().AddHeroCard(Monk, 3);
   Heroes().AddHeroCard(Monk, 1);
@@ -61,19 +61,19 @@ TEST_F(OwnedTest, HeroesGrowFromTheirCards) {
   Heroes().RemoveHeroCard(Monk, 10);
   EXPECT_EQ(Heroes().GetHeroCardCount(Monk), 0);
 
-  // Each step takes two; the last turns what is left, and all later cards, into soul stones.
+  // Each awakening takes two cards. The last one turns the remaining cards and all later ones into soul stones.
   Heroes().AddHeroCard(Knight, 9);
-  for (int awake = 1; awake <= 4; ++awake) {
+  for (int awakening = 1; awakening <= 4; ++awakening) {
     EXPECT_TRUE(Heroes().CheckAwakeHeroCard(Knight));
     Heroes().UpgradeAwakeHeroCard(Knight);
-    EXPECT_EQ(Heroes().GetHeroCardAwakeLevel(Knight), awake);
-    EXPECT_EQ(Heroes().GetHeroCardCount(Knight), awake < 4 ? 10 - 2 * awake : 0);
+    EXPECT_EQ(Heroes().GetHeroCardAwakeLevel(Knight), awakening);
+    EXPECT_EQ(Heroes().GetHeroCardCount(Knight), awakening < 4 ? 10 - 2 * awakening : 0);
   }
   EXPECT_EQ(Amount(CurrencyType::HeroSoulStone_Normal), 2);
   Heroes().AddHeroCard(Knight, 5);
   EXPECT_EQ(Heroes().GetHeroCardCount(Knight), 0);
   EXPECT_EQ(Amount(CurrencyType::HeroSoulStone_Normal), 7);
-  for (const CharacterType type : {Knight, Chef, Rose}) {  // at the end, without cards, not owned
+  for (const CharacterType type : {Knight, Chef, Rose}) {  // fully awake; without cards; not owned
     Heroes().UpgradeAwakeHeroCard(type);
     Heroes().UpgradeLevelHeroCard(type);
   }
@@ -83,14 +83,14 @@ TEST_F(OwnedTest, HeroesGrowFromTheirCards) {
   EXPECT_EQ(Heroes().GetHeroCardLevel(Rose), 0);
 }
 
-TEST_F(OwnedTest, AHeroStandsOnceInADeck) {
+TEST_F(OwnedTest, HeroIsOnlyOnceInADeck) {
   const auto deck = [](int no) {
     std::vector<CharacterType> heroes;
     for (int slot = 1; slot <= 5; ++slot) heroes.push_back(Heroes().GetDeck(no, slot));
     return heroes;
   };
   int changes = 0;
-  Subscription heard = Changed(PlayerTopic::Deck).Listen([&] { ++changes; });
+  Subscription subscription = Changed(PlayerTopic::Deck).Listen([&] { ++changes; });
   Heroes().SwapDeck(1, 4, Chef);
   EXPECT_THAT(deck(1), ElementsAre(Knight, Thief, IceMage, Chef, Archer));
   Heroes().SwapDeck(1, 4, Monk);
@@ -106,9 +106,9 @@ TEST_F(OwnedTest, AHeroStandsOnceInADeck) {
   EXPECT_EQ(Heroes().GetDeckName(1), "1");
 }
 
-TEST_F(OwnedTest, RepairsSavedHeroes) {
-  // From before awakenings; one hero no longer exists, and a deck is incomplete.
-  StartWith("UserHeroData", R"({"CurrentDeckNo": 9, "HeroDeckDictionary": {"2": {"1": 12002, "2": 10001}},
+TEST_F(OwnedTest, OldHeroDataIsRepaired) {
+  // The save is from before the awakenings. One hero no longer exists, and a deck is incomplete.
+  RestartWith("UserHeroData", R"({"CurrentDeckNo": 9, "HeroDeckDictionary": {"2": {"1": 12002, "2": 10001}},
       "HeroCardCountDictionary": {"Knight": {"Value": 3}, "Chef": {"Value": 1}, "Rose": {"Value": 1}},
       "HeroCardLevelDictionary": {"Knight": {"Value": 25}, "Chef": {"Value": 1}, "Rose": {"Value": 50}}})");
   EXPECT_EQ(Heroes().GetHeroCardAwakeLevel(Knight), 2);
@@ -121,12 +121,12 @@ TEST_F(OwnedTest, RepairsSavedHeroes) {
   EXPECT_EQ(Heroes().StageClearHeroList.size(), 5u);
   EXPECT_EQ(Heroes().ConvertHero, 1);
 
-  StartWith("UserHeroData", R"({"HeroCardCountDictionary": {"Knight": {"Value": 3}},
+  RestartWith("UserHeroData", R"({"HeroCardCountDictionary": {"Knight": {"Value": 3}},
       "HeroCardLevelDictionary": {"Knight": {"Value": 5}}, "HeroCardAwakeDictionary": {"Knight": {"Value": 4}}})");
   EXPECT_EQ(Heroes().ConvertHero, 2);
 }
 
-TEST_F(OwnedTest, RestaurantsBelongToTheirChapters) {
+TEST_F(OwnedTest, RestaurantDataBelongsToItsChapter) {
   Restaurant().AddOpenFacilityList(FacilityType::Table, -1, 1);
   EXPECT_THAT(Restaurant().GetOpenFacilityList(1), IsEmpty());
   Manager::SetSelectedChapterNo(4);
@@ -154,13 +154,13 @@ TEST_F(OwnedTest, RestaurantsBelongToTheirChapters) {
   EXPECT_EQ(Restaurant().RestaurantTime, 0);
 }
 
-TEST_F(OwnedTest, AnnouncesNewDishesOnce) {
-  int customers = 0;
-  Subscription heard = Changed(PlayerTopic::Food).Listen([&] { ++customers; });
+TEST_F(OwnedTest, NewDishesAreAnnouncedOnce) {
+  int signals = 0;
+  Subscription subscription = Changed(PlayerTopic::Food).Listen([&] { ++signals; });
   for (int i = 0; i < 2; ++i) Restaurant().OpenRestaurantFood(CurrencyType::Food_1001);
   Manager::UserResourceData.AddCurrency(CurrencyType::Food_1001, 1);
   Manager::UserResourceData.AddCurrency(CurrencyType::Ingd_1001, 1);
-  EXPECT_EQ(customers, 1);
+  EXPECT_EQ(signals, 1);
   EXPECT_THAT(Restaurant().GetNewFoodList(), ElementsAre(CurrencyType::Food_1001));
   Restaurant().ClearNewFoodList();
   Restaurant().OpenRestaurantFood(CurrencyType::Food_1001);
@@ -168,8 +168,8 @@ TEST_F(OwnedTest, AnnouncesNewDishesOnce) {
   EXPECT_TRUE(Restaurant().IsNewFoodPopup());
 }
 
-TEST_F(OwnedTest, CarriesOverOldRestaurants) {
-  StartWith("UserRestaurantData", R"({"LastManageTimeDictionary": {"1": 500, "2": 300},
+TEST_F(OwnedTest, OldRestaurantDataIsConverted) {
+  RestartWith("UserRestaurantData", R"({"LastManageTimeDictionary": {"1": 500, "2": 300},
       "IngredientDictionary": {"Ingd_1001": {"Value": 7}, "Gold": {"Value": 5}},
       "FoodLevelDictionary": {"1": {"Food_1002": {"Value": 9}, "Lunch": {"Value": 1}},
                               "3": {"Food_2003": {"Value": 4}, "Food_2004": {"Value": 1}, "Food_3004": {"Value": 2}}}})");
@@ -181,7 +181,7 @@ TEST_F(OwnedTest, CarriesOverOldRestaurants) {
   EXPECT_EQ(Amount(CurrencyType::Food_2003), 0);
   EXPECT_EQ(*Restaurant().LastManageTime, 300);
 
-  // The old times count once.
+  // The old times are only used once.
   Restaurant().SetLastManageTime();
   const int now = *Restaurant().LastManageTime;
   Manager::Instance()->LoadComplete();
@@ -191,12 +191,12 @@ TEST_F(OwnedTest, CarriesOverOldRestaurants) {
   EXPECT_EQ(Amount(CurrencyType::Ingd_1001), 7);
 }
 
-TEST_F(OwnedTest, TablesKnowWhatThePlayerHas) {
+TEST_F(OwnedTest, TablesUseThePlayersData) {
   const Table_Character& heroes = *Table_Character::Instance();
   const CharacterData& knight = *heroes.GetCharacterData(Knight);
-  for (const auto& [awake, level, infusion, rating] :
+  for (const auto& [awakening, level, infusion, rating] :
        {std::tuple{4, 1, 0, 25.f}, {2, 1, 0, 18.f}, {9, 1, 0, 25.f}, {0, 11, 0, 20.f}, {0, 1, 1, 15.f}}) {
-    Heroes().HeroCardAwakeDictionary[Knight] = awake;
+    Heroes().HeroCardAwakeDictionary[Knight] = awakening;
     Heroes().HeroCardLevelDictionary[Knight] = level;
     Heroes().HeroCardInfusionDictionary[Knight] = infusion;
     EXPECT_FLOAT_EQ(knight.GetRating(), rating);
@@ -215,11 +215,11 @@ TEST_F(OwnedTest, TablesKnowWhatThePlayerHas) {
   EXPECT_TRUE(foods.IsOpenRestaurantFood());
 }
 
-TEST_F(OwnedTest, RelicsAreWorthWhatTheyDoForTheDeck) {
+TEST_F(OwnedTest, RelicRatingDependsOnTheDeck) {
   game.Fill<Table_Skill>(
       R"({"SkillData": [{"CharacterType": "Knight", "Step": 1, "CoolTime": 6, "Value02": 2, "Value10": 4},
                                            {"CharacterType": "Knight", "Step": 3, "CoolTime": 6, "Value02": 2}]})");
-  // The deck: Knight 10 (Fire), Chef 20 (Water), and three without a row.
+  // The deck has the Knight (rating 10, Fire), the Chef (rating 20, Water), and three heroes without a table row.
   struct Case {
     const char *ability, *target01, *target02;
     float amount, rating;
@@ -245,7 +245,7 @@ TEST_F(OwnedTest, RelicsAreWorthWhatTheyDoForTheDeck) {
     TableRelicItemData().AddRating(*Parse<UpgradeAbilityType>(c.ability), c.target01, c.target02, c.amount, rating);
     EXPECT_FLOAT_EQ(rating, c.rating) << c.ability << " " << c.amount;
   }
-  // The default grows with the level; every tier up to its own adds its bonus.
+  // The default ability grows with the level. Each tier up to the relic's own adds its bonus.
   game.Fill<Table_Relic>(R"({"RelicInfo": [
       {"ID": 1000005, "RealID": 5, "DefaultAbility": "IG_Wall_Miss", "DefaultRate": 9, "Ability": "IG_Wall_Miss", "Rate": 100},
       {"ID": 2000005, "RealID": 5, "DefaultAbility": "IG_Wall_Miss", "DefaultRate": 2, "Ability": "IG_Wall_Miss", "Rate": 10}]})");

@@ -1,4 +1,5 @@
-// What is checked, paid and granted in one call: ways into battles, sweeps, another stone, another name.
+// Functions that check, take a price and grant something in one call: battle entries, sweeps, and changes of the
+// featured stone and of the player's name.
 #include <gmock/gmock.h>
 
 #include "playerdata/game.h"
@@ -17,8 +18,8 @@ using enum StageType;
 using Player = UserDataManager;
 
 namespace {
-struct Payments : testing::Test {
-  Payments() {
+struct PaymentTest : testing::Test {
+  PaymentTest() {
     game.Fill<Table_Dungeon>(R"({
       "DungeonData_Gold": [{"Level": 1, "RewardType01": "Gold", "RewardCount01": "100"}, {"Level": 2}, {"Level": 3}],
       "DungeonData_Rift": [{"Level": 1}], "DungeonData_InfinityTower": [{"Level": 1}, {"Level": 2}]})");
@@ -27,12 +28,12 @@ struct Payments : testing::Test {
     Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 1, UserEventType::RemainHP100, 100);
     Player::SetDungeonLv(Dungeon_Gold, 2);
     Player::UserRiftData.AddRiftStone(4);
-    for (const CurrencyType type : {Energy, EnergyMax, Crystal, Gold, Gem}) Own(type, 0);
+    for (const CurrencyType type : {Energy, EnergyMax, Crystal, Gold, Gem}) SetAmount(type, 0);
   }
-  static void Own(CurrencyType type, int amount) {
+  static void SetAmount(CurrencyType type, int amount) {
     Player::UserResourceData.CurrencyDictionary[type] = BigInteger(amount);
   }
-  static int Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type).ToInt(); }
+  static int GetAmount(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type).ToInt(); }
   static void UseUpAdverts() {
     for (const StageType dungeon : {Dungeon_Gold, Dungeon_Rift})
       while (Player::GetDungeonAdsCount(dungeon) > 0) Player::UseDungeonAdsCount(dungeon);
@@ -40,7 +41,7 @@ struct Payments : testing::Test {
   Game game;
 };
 
-TEST_F(Payments, AnEntryCostsItsWholePriceOnce) {
+TEST_F(PaymentTest, EntriesTakeTheirWholePriceOnce) {
   UseUpAdverts();
   const std::tuple<Entry, CurrencyType, int> cases[] = {
       {{{.stageNo = 2}}, Energy, 20},
@@ -53,48 +54,48 @@ TEST_F(Payments, AnEntryCostsItsWholePriceOnce) {
   for (const auto& [entry, price, amount] : cases) {
     SCOPED_TRACE(Name(entry.battle.stageType) + " for " + Name(price));
     EXPECT_EQ(entry.price, price);
-    Own(price, amount - 1);
+    SetAmount(price, amount - 1);
     game.hooks.calls.clear();
     EXPECT_FALSE(entry.Pay());
-    EXPECT_EQ(Owned(price), amount - 1);
+    EXPECT_EQ(GetAmount(price), amount - 1);
     EXPECT_THAT(game.hooks.calls, Contains(StartsWith("OpenPopup(UIPopup_Purchase")));
-    Own(price, amount);
+    SetAmount(price, amount);
     EXPECT_TRUE(CanPayEntry(entry.battle.stageType));
     EXPECT_TRUE(entry.Pay());
-    EXPECT_EQ(Owned(price), 0);
+    EXPECT_EQ(GetAmount(price), 0);
     EXPECT_FALSE(entry.Pay());
   }
   EXPECT_EQ(Player::UserRiftData.GetRiftStoneCount(4), 0);
 }
 
-TEST_F(Payments, WhatIsClosedTakesNothing) {
-  for (const CurrencyType type : {Energy, DungeonTicket_Gold, DungeonTicket_Rift}) Own(type, 100);
+TEST_F(PaymentTest, LockedEntriesTakeNothing) {
+  for (const CurrencyType type : {Energy, DungeonTicket_Gold, DungeonTicket_Rift}) SetAmount(type, 100);
   for (const Entry& entry : std::vector<Entry>{{{.stageNo = 3}},
-                                               {{.stageNo = 2}, true},  // not won with a whole wall
+                                               {{.stageNo = 2}, true},  // wasn't cleared with an undamaged wall
                                                {{Dungeon_Gold, 902, 3}},
                                                {{Dungeon_Gold, 902, 2}, true},
                                                {{Dungeon_InfinityTower, 960, 2}},
-                                               {{Dungeon_Rift, 950, 3}}})  // there is no such stone
+                                               {{Dungeon_Rift, 950, 3}}})  // the player has no stone of this level
     EXPECT_FALSE(entry.Pay()) << Name(entry.battle.stageType) << entry.battle.stageNo;
-  for (const CurrencyType type : {Energy, DungeonTicket_Gold, DungeonTicket_Rift}) EXPECT_EQ(Owned(type), 100);
+  for (const CurrencyType type : {Energy, DungeonTicket_Gold, DungeonTicket_Rift}) EXPECT_EQ(GetAmount(type), 100);
 }
 
-TEST_F(Payments, AnAdvertPaysWhereTicketsAreUsedUp) {
-  Own(DungeonTicket_Gold, 0);
+TEST_F(PaymentTest, AdvertsReplaceMissingTickets) {
+  SetAmount(DungeonTicket_Gold, 0);
   const int adverts = Player::GetDungeonAdsCount(Dungeon_Gold);
   ASSERT_GT(adverts, 0);
   const Entry entry{{Dungeon_Gold, 902, 1}, true};
-  Own(DungeonTicket_Gold, 3);  // a new day began while it was watched
+  SetAmount(DungeonTicket_Gold, 3);  // a new day begins while the player watches the advert
   EXPECT_TRUE(DungeonRewards::Sweep(entry));
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Gold), adverts - 1);
-  EXPECT_EQ(Owned(DungeonTicket_Gold), 3);
-  EXPECT_EQ(Owned(Gold), 100);
+  EXPECT_EQ(GetAmount(DungeonTicket_Gold), 3);
+  EXPECT_EQ(GetAmount(Gold), 100);
   UseUpAdverts();
   EXPECT_FALSE(DungeonRewards::Sweep(entry));
-  EXPECT_EQ(Owned(Gold), 100);
+  EXPECT_EQ(GetAmount(Gold), 100);
 }
 
-TEST_F(Payments, WhatALessonGivesStaysFree) {
+TEST_F(PaymentTest, EntriesOfATutorialStayFree) {
   Session::Current().CurrentTutorial = TutorialType::Tutorial_InfinityTower;
   const Entry tower{{Dungeon_InfinityTower, 960, 1}};
   Session::Current().CurrentTutorial = TutorialType::Tutorial_StageSweep;
@@ -105,29 +106,30 @@ TEST_F(Payments, WhatALessonGivesStaysFree) {
   EXPECT_FALSE(StageRewards::Sweep(1, 1));
 }
 
-TEST_F(Payments, AnotherStoneComesForItsPrice) {
+TEST_F(PaymentTest, FeaturedStoneCanBeChangedForAPrice) {
   GameConfigManager::Instance()->HeroStoneInfo = {Gem, 10};
   const CurrencyType& stone = Player::UserResourceData.CurrentStoneType;
-  int told = 0;
-  const Subscription heard = UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Listen([&] { ++told; });
+  int changes = 0;
+  const Subscription subscription =
+      UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Listen([&] { ++changes; });
   EXPECT_FALSE(DungeonRewards::ChangeStone());
   EXPECT_EQ(stone, HeroStone_Normal);
-  Own(Gem, 19);
+  SetAmount(Gem, 19);
   EXPECT_TRUE(DungeonRewards::ChangeStone());
   EXPECT_FALSE(DungeonRewards::ChangeStone());
   EXPECT_EQ(stone, HeroStone_Electric);
-  EXPECT_EQ(told, 1);
+  EXPECT_EQ(changes, 1);
 }
 
-TEST_F(Payments, OnlyTheFirstNameIsFree) {
-  const auto call = [](const char* name) { return Rename(name) ? Player::Name() : "refused"; };
-  for (const char* fault : {"", "Mi na", "Minaminam"}) EXPECT_EQ(call(fault), "refused");
+TEST_F(PaymentTest, OnlyTheFirstNameChangeIsFree) {
+  const auto rename = [](const char* name) { return Rename(name) ? Player::Name() : "refused"; };
+  for (const char* invalidName : {"", "Mi na", "Minaminam"}) EXPECT_EQ(rename(invalidName), "refused");
   EXPECT_EQ(RenamingPrice(), 0);
-  EXPECT_EQ(call("미나미나미나미나"), "미나미나미나미나");
-  Own(Crystal, 49);
-  EXPECT_EQ(call("Ann"), "refused");
-  Own(Crystal, 60);
-  EXPECT_EQ(call("Ann"), "Ann");
-  EXPECT_EQ(Owned(Crystal), 10);
+  EXPECT_EQ(rename("미나미나미나미나"), "미나미나미나미나");
+  SetAmount(Crystal, 49);
+  EXPECT_EQ(rename("Ann"), "refused");
+  SetAmount(Crystal, 60);
+  EXPECT_EQ(rename("Ann"), "Ann");
+  EXPECT_EQ(GetAmount(Crystal), 10);
 }
 }  // namespace

@@ -53,9 +53,9 @@ class QuestTest : public testing::Test {
 };
 }  // namespace
 
-TEST_F(QuestTest, ClaimAchievementsOnceAndKeepTheRest) {
+TEST_F(QuestTest, AchievementsKeepTheCountBeyondTheirGoal) {
   int refreshes = 0;
-  Subscription heard = QuestManager::OnQuestRefresh(QuestType::Common).Listen([&] { ++refreshes; });
+  Subscription subscription = QuestManager::OnQuestRefresh(QuestType::Common).Listen([&] { ++refreshes; });
   QuestManager::SendUserEventAction(UseGold, 4);
   EXPECT_FALSE(achievements.ReceiveAchievementReward(QuestType::Common, 0, UseGold, 5));
   EXPECT_FALSE(QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0));
@@ -64,25 +64,25 @@ TEST_F(QuestTest, ClaimAchievementsOnceAndKeepTheRest) {
 
   EXPECT_TRUE(achievements.ReceiveAchievementReward(QuestType::Common, 0, UseGold, 5));
   EXPECT_EQ(achievements.GetAchievementCount(QuestType::Common, 0, UseGold), 8);
-  EXPECT_FALSE(achievements.ReceiveAchievementReward(QuestType::Common, 0, UseGold, 5));  // tapped twice
+  EXPECT_FALSE(achievements.ReceiveAchievementReward(QuestType::Common, 0, UseGold, 5));  // like a second tap
   EXPECT_TRUE(achievements.ReceiveAchievementReward(QuestType::Common, 0, UseGold, 8));
   EXPECT_EQ(refreshes, 4);
 
-  // A finished line counts on, but has nothing more to give.
+  // A finished achievement still counts, but has no more rewards.
   QuestManager::SendUserEventAction(UseGold, 100);
   EXPECT_THAT(achievements.GetPendingRewardList(QuestType::Common, 0), IsEmpty());
   EXPECT_FALSE(achievements.ReceiveAchievementReward(QuestType::Common, 0, UseGold, 8));
-  QuestManager::SendUserEventAction(HeroSpawn, 3);  // one that no achievement asks for
+  QuestManager::SendUserEventAction(HeroSpawn, 3);  // no achievement counts this event
   EXPECT_EQ(achievements.GetAchievementCount(QuestType::Common, 0, HeroSpawn), 3);
 
   QuestManager::SendUserEventAction(MonsterKill, 1);
   EXPECT_TRUE(QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0));
-  game.Fill<Table_Achievement>(R"({"Common": []})");  // an update took the line away before it was claimed
+  game.Fill<Table_Achievement>(R"({"Common": []})");  // an update removes the achievement before it was claimed
   achievements.AfterLoad();
   EXPECT_FALSE(QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0));
 }
 
-TEST_F(QuestTest, ChaptersCountTheirOwnDishesAndWhatIsBuilt) {
+TEST_F(QuestTest, ChaptersCountTheirOwnEventsAndFacilities) {
   QuestManager::SendUserEventAction(SellDish, 1);
   QuestManager::SendUserEventAction(SellDish, 2, 2);
   EXPECT_EQ(achievements.GetAchievementCount(QuestType::Chapter, 1, SellDish), 1);
@@ -94,21 +94,21 @@ TEST_F(QuestTest, ChaptersCountTheirOwnDishesAndWhatIsBuilt) {
   EXPECT_TRUE(achievements.ReceiveAchievementReward(QuestType::Chapter, 1, Firepit, 2));
   EXPECT_EQ(achievements.GetAchievementCount(QuestType::Chapter, 1, Firepit), 2);
 
-  // A dish that was learnt can be claimed at once, the next step only with its own dish.
+  // The step for a dish can be claimed as soon as the dish is learnt. The next step needs its own dish.
   Manager::UserResourceData.AddCurrency(CurrencyType::Food_1001, 1);
   EXPECT_THAT(achievements.GetPendingRewardList(QuestType::Chapter, 1), ElementsAre(FoodRecipe));
   EXPECT_TRUE(achievements.ReceiveAchievementReward(QuestType::Chapter, 1, FoodRecipe, 1));
   EXPECT_FALSE(achievements.ReceiveAchievementReward(QuestType::Chapter, 1, FoodRecipe, 1));
   EXPECT_EQ(achievements.GetAchievementCount(QuestType::Chapter, 1), 2);
 
-  // Where the selected chapter has no such line, other chapters' dishes don't count either.
+  // If the selected chapter has no such achievement, events for other chapters don't count.
   Manager::SetSelectedChapterNo(3);
   quests->ResetChapterAchievement();
   QuestManager::SendUserEventAction(SellDish, 5, 2);
   EXPECT_EQ(achievements.GetAchievementCount(QuestType::Chapter, 2, SellDish), 2);
 }
 
-TEST_F(QuestTest, DailyQuestsBeginWithTheDay) {
+TEST_F(QuestTest, DailyQuestsStartWithTheDay) {
   QuestManager::SendUserEventAction(UseGold, 1);
   EXPECT_EQ(daily.GetDailyQuestProgress(11), 0);
   game.LoadComplete();
@@ -122,11 +122,11 @@ TEST_F(QuestTest, DailyQuestsBeginWithTheDay) {
   EXPECT_FALSE(daily.AddClaimedDailyQuestPoint(11));
   Manager::UserResourceData.AddCurrency(CurrencyType::DailyQuestPoint, 40);
   EXPECT_TRUE(daily.AddReceiveDailyQuestReward(40));
-  EXPECT_TRUE(QuestManager::IsExistDailyQuestPendingReward());  // the lower one is still open
+  EXPECT_TRUE(QuestManager::IsExistDailyQuestPendingReward());  // the chest for 20 points isn't claimed yet
   EXPECT_TRUE(daily.AddReceiveDailyQuestReward(20));
   EXPECT_FALSE(QuestManager::IsExistDailyQuestPendingReward());
 
-  // An open list keeps yesterday's quests until it closes.
+  // While the quest list is open, it keeps the quests of the previous day.
   bool isOpen = true;
   Popups::Get().isOpen = [&](std::string_view popup) { return isOpen && popup == "UIPopup_QuestList"; };
   game.now += TimeManager::Day;
@@ -140,7 +140,7 @@ TEST_F(QuestTest, DailyQuestsBeginWithTheDay) {
   EXPECT_TRUE(daily.IsClearDailyQuest(13));
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::DailyQuestPoint), 0);
 
-  // If the game ends before the list closes, the next start begins the day.
+  // If the game ends while the list is open, the next start begins the new day.
   isOpen = true;
   game.now += TimeManager::Day;
   game.world->Step(1.1);
@@ -150,9 +150,9 @@ TEST_F(QuestTest, DailyQuestsBeginWithTheDay) {
   QuestManager::SendUserEventAction(UseGold, 7);
   EXPECT_EQ(daily.GetDailyQuestProgress(12), 7);
   EXPECT_TRUE(daily.IsClearDailyQuest(13));
-  EXPECT_EQ(achievements.GetAchievementCount(QuestType::Common, 0, UserEventType::Login), 3);  // one a day
+  EXPECT_EQ(achievements.GetAchievementCount(QuestType::Common, 0, UserEventType::Login), 3);  // one for each day
 
-  // Newer tables change the quests of a day that has begun.
+  // New tables change the quests of the present day.
   EXPECT_TRUE(daily.AddClaimedDailyQuestPoint(13));
   game.Stop();
   game.Fill<Table_Quest>(R"({
@@ -160,12 +160,12 @@ TEST_F(QuestTest, DailyQuestsBeginWithTheDay) {
                    {"QuestID": 14, "QuestType": "UseGold", "GoalCount": "9", "RewardCount": 20},
                    {"QuestID": 15, "QuestType": "Login", "GoalCount": "1", "RewardCount": 10}]})");
   Start();
-  EXPECT_THAT(daily.QuestClearList, ElementsAre(13, 12, 15));  // 11 was reached, too, but is gone
+  EXPECT_THAT(daily.QuestClearList, ElementsAre(13, 12, 15));  // quest 11 was also reached, but no longer exists
   QuestManager::SendUserEventAction(UseGold, 7);
   EXPECT_EQ(daily.GetDailyQuestProgress(14), 7);
 }
 
-TEST_F(QuestTest, AttendanceWaitsForTheWeeksClaims) {
+TEST_F(QuestTest, AttendanceWaitsUntilTheWeekIsClaimed) {
   UserAttendanceData& attendance = Manager::UserAttendanceData;
   EXPECT_EQ(attendance.CurrentAttendanceDay(), 0);
   for (int day = 1; day <= 9; ++day) attendance.AddAttendanceDay();
@@ -181,20 +181,20 @@ TEST_F(QuestTest, AttendanceWaitsForTheWeeksClaims) {
   EXPECT_TRUE(attendance.IsRewardAvailable());
   game.Fill<Table_Quest>(R"({"DailyAttendance": []})");
   EXPECT_EQ(attendance.CurrentAttendanceDay(), 0);
-  EXPECT_FALSE(attendance.IsRewardAvailable());  // nobody could claim what an update has left out
+  EXPECT_FALSE(attendance.IsRewardAvailable());  // rewards that an update has removed can't be claimed
 }
 
-TEST_F(QuestTest, KillsUnlockFrames) {
+TEST_F(QuestTest, DefeatedMonstersUnlockFrames) {
   Session::Current().GameStep = GameStep::InGame;
   QuestManager::SendUserEventAction(MonsterKill, 1);
-  EXPECT_TRUE(achievements.ReceiveAchievementReward(QuestType::Common, 0, MonsterKill, 1));  // which uses up the count
+  EXPECT_TRUE(achievements.ReceiveAchievementReward(QuestType::Common, 0, MonsterKill, 1));  // this uses up the count
   for (int i = 0; i < 2; ++i) {
     QuestManager::SendUserEventAction(MonsterKill, 1);
     EXPECT_EQ(Manager::UserResourceData.GetInGameRewardCurrency(CurrencyType::ProfileFrame), 1);
   }
 }
 
-TEST_F(QuestTest, OldChapterRewardsAreMadeUpForOnce) {
+TEST_F(QuestTest, IncreasedChapterRewardIsPaidOnce) {
   game.Stop();
   Game::Plant("UserAchievementData", R"({"ChapterAchievementReceivedRewardList": {"1": [1, 4], "2": [3], "3": [4]}})");
   const size_t mails = Manager::UserMailData.LocalRewardInfoList.size();

@@ -33,9 +33,9 @@ class RecordTest : public testing::Test {
 };
 }  // namespace
 
-TEST_F(RecordTest, FollowsTheClearedStages) {
+TEST_F(RecordTest, ChapterAndStageFollowFromTheClearedStages) {
   struct Case {
-    std::vector<std::pair<int, int>> cleared;  // chapter, stages up to this one
+    std::vector<std::pair<int, int>> cleared;  // a chapter, and its last cleared stage
     int highestChapter, chapter, stageNo, highestStageNo;
   };
   for (const Case& c : std::initializer_list<Case>{
@@ -52,15 +52,15 @@ TEST_F(RecordTest, FollowsTheClearedStages) {
   }
 }
 
-TEST_F(RecordTest, TurnsExperienceIntoLevels) {
-  // One popup after the other, each when the rewards of the last one have arrived.
+TEST_F(RecordTest, ExperienceLeadsToLevels) {
+  // The popups open one after another, each when the rewards of the previous level have arrived.
   bool isOpen = false;
-  std::function<void()> confirm;
-  std::vector<int> shown;
+  std::function<void()> closePopup;
+  std::vector<int> shownLevels;
   Popups::Get().isOpen = [&](std::string_view) { return isOpen; };
   Hooks::Get().ShowLevelUp = [&](int level, const auto& onConfirm) {
-    shown.push_back(level);
-    confirm = onConfirm;
+    shownLevels.push_back(level);
+    closePopup = onConfirm;
     return isOpen = true;
   };
   Session::Current().CurrentTutorial = TutorialType::Tutorial_Talent;
@@ -70,28 +70,28 @@ TEST_F(RecordTest, TurnsExperienceIntoLevels) {
   EXPECT_EQ(Manager::Level(), 1);
   Session::Current().CurrentTutorial = TutorialType::None;
   game.world->Step(1);
-  EXPECT_THAT(shown, ElementsAre(2));
+  EXPECT_THAT(shownLevels, ElementsAre(2));
   EXPECT_FLOAT_EQ(Manager::Exp(), 25);
   isOpen = false;
   game.world->Step(1);
-  EXPECT_THAT(shown, ElementsAre(2));
+  EXPECT_THAT(shownLevels, ElementsAre(2));
   for (int popup = 0; popup < 2; ++popup) {
     isOpen = false;
-    confirm();
+    closePopup();
     game.world->Step(1);
   }
-  EXPECT_THAT(shown, ElementsAre(2, 3));
+  EXPECT_THAT(shownLevels, ElementsAre(2, 3));
   EXPECT_FLOAT_EQ(Manager::Exp(), 5);
   EXPECT_THAT(game.hooks.calls, Contains("SendEvent(cf_user_lv_3)"));
 
-  // Where nobody shows them, the levels come at once; the last one has no next.
+  // Without a popup, all levels are granted at once. The last level stays.
   Hooks::Get().ShowLevelUp = nullptr;
   Manager::SetExp(1000);
   EXPECT_EQ(Manager::Level(), 4);
   EXPECT_FLOAT_EQ(Manager::Exp(), 960);
 }
 
-TEST_F(RecordTest, RepairsWhatWasSaved) {
+TEST_F(RecordTest, OldSavesAreRepaired) {
   game.Stop();
   game.Plant("UserData", R"({"InstallVersion":null,"Level":{"Value":5},"SelectedStageNo":{"Value":0},
       "AdsRemove":true,"Exp":1.5,"ProfileFrameID":"Frame_7","DungeonLvDictionary":{"Dungeon_Rift":{"Value":8}}})");
@@ -108,30 +108,30 @@ TEST_F(RecordTest, RepairsWhatWasSaved) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-// He plays on here until this computer is updated, too.
-TEST_F(RecordTest, TakesNoLevelsOfANewerBuildAway) {
+// The player continues with this build until this computer is updated.
+TEST_F(RecordTest, LevelsOfNewerBuildsAreKept) {
   game.Fill<Table_InGameStage>(R"({"StageInfo": [{"Chapter": 1, "StageNo": 1}]})");
   game.Stop();
   game.Plant("UserData", R"({"Level":{"Value":9},"SelectedChapterNo":{"Value":7}})");
   game.Start();
   EXPECT_EQ(Manager::Level(), 9);
-  EXPECT_EQ(Manager::SelectedChapterNo(), 1);  // that one has no diner here yet
+  EXPECT_EQ(Manager::SelectedChapterNo(), 1);  // this build doesn't have the seventh chapter yet
 }
 
-TEST_F(RecordTest, CapsTalentsByTheLowest) {
-  for (const auto& [damage, hp, food, cap] :
+TEST_F(RecordTest, LowestTalentLimitsTheOthers) {
+  for (const auto& [damage, hp, food, expectedMax] :
        {std::array{0, 0, 0, 10}, {12, 10, 9, 10}, {10, 10, 10, 20}, {19, 10, 10, 20}, {20, 19, 19, 20}}) {
     game.Start();
     Manager::AddTalentLv(TalentUpgradeType::Damage, damage);
     Manager::AddTalentLv(TalentUpgradeType::HP, hp);
     Manager::AddTalentLv(TalentUpgradeType::FoodPrice, food);
-    EXPECT_EQ(Manager::GetTalentMaxLv_OnlyTalent(), cap);
+    EXPECT_EQ(Manager::GetTalentMaxLv_OnlyTalent(), expectedMax);
   }
   Manager::AddTalentLv(TalentUpgradeType(7), 5);
   EXPECT_EQ(Manager::GetTalentLv(TalentUpgradeType(7)), 0);
 }
 
-TEST_F(RecordTest, AnswersForTheTables) {
+TEST_F(RecordTest, TablesUseThePlayersData) {
   game.Fill<Table_Dungeon>(R"({"DungeonData_Gold": [{"Level": 1, "UnlockChapterNo": 1, "UnlockStageNo": 5},
                                                     {"Level": 2, "UnlockChapterNo": 1, "UnlockStageNo": 5},
                                                     {"Level": 3, "UnlockChapterNo": 2, "UnlockStageNo": 9}]})");
@@ -144,7 +144,7 @@ TEST_F(RecordTest, AnswersForTheTables) {
   EXPECT_TRUE(dungeons.IsOpenDungeonCondition(gold, 2));
   EXPECT_FALSE(dungeons.IsOpenDungen(gold, 2));
   Manager::AddDungeonLv(gold, 9);
-  EXPECT_EQ(Manager::GetDungeonLv(gold), 4);  // all are cleared
+  EXPECT_EQ(Manager::GetDungeonLv(gold), 4);  // all levels are cleared
   EXPECT_TRUE(dungeons.IsOpenDungen(gold, 2));
   EXPECT_FALSE(dungeons.IsOpenDungen(gold, 3));
 
@@ -169,7 +169,7 @@ TEST_F(RecordTest, AnswersForTheTables) {
   EXPECT_EQ(restaurant.GetFacilityMaxLevel(FacilityType::Table, 1), 0);
 }
 
-TEST_F(RecordTest, TellsWhereNoticesAreForbidden) {
+TEST_F(RecordTest, PlayerIsToldIfNotificationsAreForbidden) {
   UserOptionData& options = Manager::UserOptionData;
   Hooks::Get().CheckNotificationPermissionStatus = [](const std::function<void(bool)>& answer) { answer(false); };
   options.SetNoti(true);
@@ -180,23 +180,23 @@ TEST_F(RecordTest, TellsWhereNoticesAreForbidden) {
   EXPECT_FALSE(options.GetAttributeNoti(AttributeType::Fire));
 }
 
-// Who played before there were lessons is taught nothing that lies behind him.
-TEST_F(RecordTest, OldSavesNeedNoLessons) {
+// A player from the time before the tutorials doesn't get those for features that he already uses.
+TEST_F(RecordTest, OldSavesNeedNoTutorialsForUsedFeatures) {
   using enum TutorialType;
-  const auto comeBack = [&](int level, int stages, const char* marks) {
+  const auto restartWith = [&](int level, int stages, const char* tutorials) {
     game.LoadComplete();
     Manager::SetLevel(level);
     for (int stage = 1; stage <= stages; ++stage) Manager::AddClearStage(1, stage);
     game.Stop();
-    game.Plant("UserTutorialData", marks);
+    game.Plant("UserTutorialData", tutorials);
     game.Start();
   };
-  comeBack(1, 0, R"({"ClearTutorialList":[2]})");  // was only interrupted
+  restartWith(1, 0, R"({"ClearTutorialList":[2]})");  // the first tutorial was only interrupted
   EXPECT_FALSE(Manager::IsClearTutorial(Tutorial_FirstStage_Direct));
-  comeBack(3, 4, R"({"ClearTutorialList":[1,7]})");
-  for (const TutorialType lesson : {Tutorial_FirstStage_Direct, Tutorial_Evolution, Tutorial_Restaurant_Welcome,
-                                    Tutorial_HeroEquip, Tutorial_Talent, Tutorial_StageSweep})
-    EXPECT_TRUE(Manager::IsClearTutorial(lesson)) << Name(lesson);
-  for (const TutorialType lesson : {Tutorial_Attendance, Tutorial_Dungeon, Tutorial_ChapterOpen})
-    EXPECT_FALSE(Manager::IsClearTutorial(lesson)) << Name(lesson);
+  restartWith(3, 4, R"({"ClearTutorialList":[1,7]})");
+  for (const TutorialType tutorial : {Tutorial_FirstStage_Direct, Tutorial_Evolution, Tutorial_Restaurant_Welcome,
+                                      Tutorial_HeroEquip, Tutorial_Talent, Tutorial_StageSweep})
+    EXPECT_TRUE(Manager::IsClearTutorial(tutorial)) << Name(tutorial);
+  for (const TutorialType tutorial : {Tutorial_Attendance, Tutorial_Dungeon, Tutorial_ChapterOpen})
+    EXPECT_FALSE(Manager::IsClearTutorial(tutorial)) << Name(tutorial);
 }

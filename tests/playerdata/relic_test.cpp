@@ -47,155 +47,156 @@ class RelicTest : public testing::Test {
     relics.AddNewRelic(realID, tier, false, lv, exp);
     return relics.UserRelicInfoDictionary.Keys().back();
   }
-  static float Wall() { return RelicManager::GetRelicAbility(IG_Wall_HP); }
+  static float GetWallBonus() { return RelicManager::GetRelicAbility(IG_Wall_HP); }
 
   Game game;
   UserRelicData& relics = Manager::UserRelicData;
 };
 }  // namespace
 
-TEST_F(RelicTest, SumUpWhatIsEquipped) {
-  std::vector<float> heard;
-  Subscription listening =
-      RelicManager::OnRefreshRelicAbility(IG_Wall_HP).Listen([&](float sum) { heard.push_back(sum); });
+TEST_F(RelicTest, BonusesOfEquippedRelicsAreAddedUp) {
+  std::vector<float> sums;
+  Subscription subscription =
+      RelicManager::OnRefreshRelicAbility(IG_Wall_HP).Listen([&](float sum) { sums.push_back(sum); });
   const int normal = Add(Ring, Tier::Normal, 5), epic = Add(Ring, Tier::Epic, 3), hat = Add(Hat, Tier::Normal, 9);
   relics.SwapDeck(1, 1, normal);
   EXPECT_EQ(RelicManager::GetRelicAbility(IG_Type_Dmg, "Fire"), 10);
   EXPECT_EQ(RelicManager::GetRelicAbility(IG_Type_Dmg, "Water"), 10);
   EXPECT_EQ(RelicManager::GetRelicAbility(IG_Type_Dmg), 0);
-  EXPECT_EQ(Wall(), 7);
+  EXPECT_EQ(GetWallBonus(), 7);
 
-  // Each tier up to its own adds its bonus; one for an element also for the second element.
+  // Each tier up to the relic's own adds its bonus. A bonus for an element also applies to the second element.
   relics.SwapDeck(1, 2, epic);
   EXPECT_EQ(RelicManager::GetRelicAbility(IG_Type_Dmg, "Fire"), 10 + 15);
   EXPECT_EQ(RelicManager::GetRelicAbility(IG_Type_AS, "Fire"), 4);
   EXPECT_EQ(RelicManager::GetRelicAbility(IG_Type_AS, "Water"), 4);
-  EXPECT_EQ(Wall(), 14);
+  EXPECT_EQ(GetWallBonus(), 14);
   const auto skills = RelicManager::GetRelicAbility(CharacterType::Knight);
   ASSERT_EQ(skills.size(), 1);
   EXPECT_EQ(skills[0].Value01, 2);
   EXPECT_EQ(skills[0].Value02, 20);
   EXPECT_THAT(RelicManager::GetRelicAbility(CharacterType::Chef), IsEmpty());
 
-  // In a locked slot it waits.
+  // A relic in a locked slot has no effect.
   relics.SwapDeck(1, 3, hat);
-  EXPECT_EQ(Wall(), 14);
+  EXPECT_EQ(GetWallBonus(), 14);
   EXPECT_FALSE(relics.IsEquip(hat));
-  relics.SwapDeck(1, 1, hat);  // changes places with the first
+  relics.SwapDeck(1, 1, hat);  // swaps the slots of the two relics
   EXPECT_EQ(relics.GetDeck(1, 3), normal);
-  EXPECT_EQ(Wall(), 16);
+  EXPECT_EQ(GetWallBonus(), 16);
 
   Manager::UserHeroData.SetCurrenctDeckNo(2);
-  EXPECT_EQ(Wall(), 0);
-  EXPECT_THAT(heard, ElementsAre(7, 14, 14, 16, 0));
+  EXPECT_EQ(GetWallBonus(), 0);
+  EXPECT_THAT(sums, ElementsAre(7, 14, 14, 16, 0));
 }
 
-TEST_F(RelicTest, GrowByFeeding) {
+TEST_F(RelicTest, UpgradesUseUpTheirIngredients) {
   const int relic = Add(Ring);
-  const auto grown = [&] {
+  const auto getLevelAndExp = [&] {
     return fmt::format("{} {}", relics.GetUserRelicInfo(relic)->Lv, relics.GetUserRelicInfo(relic)->Exp);
   };
-  // They give what they gathered and the first level of their own tier, and leave all decks.
+  // Ingredients give their own experience and that of the first level of their tier. They are removed from all decks.
   for (const auto& [ingredients, result] :
        {std::pair(std::vector{Add(Hat), Add(Hat)}, "2 20"), {{Add(Ring, Tier::Rare, 1, 5)}, "3 75"}}) {
     relics.SwapDeck(3, 2, ingredients[0]);
     EXPECT_TRUE(relics.UpgradeRelic(relic, ingredients));
-    EXPECT_EQ(grown(), result);
+    EXPECT_EQ(getLevelAndExp(), result);
     EXPECT_EQ(relics.GetDeck(3, 2), -1);
-    EXPECT_FALSE(relics.UpgradeRelic(relic, ingredients));  // they are gone
-    EXPECT_EQ(grown(), result);
+    EXPECT_FALSE(relics.UpgradeRelic(relic, ingredients));  // the ingredients don't exist any more
+    EXPECT_EQ(getLevelAndExp(), result);
   }
   EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 1);
   EXPECT_EQ(Manager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::RelicUpgrade), 3);
 
-  // Nothing is used up in vain, twice, or while the team needs it.
-  const int spare = Add(Hat), fresh = Add(Hat), worn = Add(Hat);
-  relics.SwapDeck(1, 1, worn);
-  EXPECT_FALSE(relics.UpgradeRelic(relic, {spare}));  // has its highest level
-  for (const std::vector<int>& wrong : {std::vector<int>{}, {fresh}, {spare, spare}, {worn}, {spare, worn}, {12345}})
-    EXPECT_FALSE(relics.UpgradeRelic(fresh, wrong));
+  // No relic is used up without effect, twice, or while the team needs it.
+  const int spare = Add(Hat), newRelic = Add(Hat), equipped = Add(Hat);
+  relics.SwapDeck(1, 1, equipped);
+  EXPECT_FALSE(relics.UpgradeRelic(relic, {spare}));  // already has the highest level
+  for (const std::vector<int>& unusableKeys :
+       {std::vector<int>{}, {newRelic}, {spare, spare}, {equipped}, {spare, equipped}, {12345}})
+    EXPECT_FALSE(relics.UpgradeRelic(newRelic, unusableKeys));
   EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 4);
 }
 
-TEST_F(RelicTest, ChooseWhatIsFed) {
+TEST_F(RelicTest, OnlyUsableRelicsCanBeSelected) {
   const int relic = Add(Ring, Tier::Normal, 1, 4), rare = Add(Ring, Tier::Rare), epic = Add(Ring, Tier::Epic),
-            worn = Add(Hat), hat = Add(Hat), small = Add(Hat), last = Add(Hat, Tier::Normal, 1, 9);
-  relics.SwapDeck(1, 2, worn);
-  relics.SwapDeck(1, 3, small);  // that slot is locked
-  RelicUpgradeSelection feeding(relic);
-  EXPECT_THAT(feeding.Ingredients(), ElementsAre(rare, hat, small, last));
-  feeding.SelectUpgradeItem(epic);  // its tier is switched off at first
-  feeding.SelectUpgradeItem(worn);
-  EXPECT_FALSE(feeding.IsReady());
-  feeding.SelectUpgradeItem(hat);
-  EXPECT_EQ(feeding.Next().Lv, 2);
-  feeding.SelectUpgradeItem(hat);
-  EXPECT_EQ(feeding.Next().Lv, 1);
+            equipped = Add(Hat), hat = Add(Hat), small = Add(Hat), last = Add(Hat, Tier::Normal, 1, 9);
+  relics.SwapDeck(1, 2, equipped);
+  relics.SwapDeck(1, 3, small);  // this slot is locked
+  RelicUpgradeSelection selection(relic);
+  EXPECT_THAT(selection.Ingredients(), ElementsAre(rare, hat, small, last));
+  selection.SelectUpgradeItem(epic);  // its tier is disabled at first
+  selection.SelectUpgradeItem(equipped);
+  EXPECT_FALSE(selection.IsReady());
+  selection.SelectUpgradeItem(hat);
+  EXPECT_EQ(selection.Next().Lv, 2);
+  selection.SelectUpgradeItem(hat);
+  EXPECT_EQ(selection.Next().Lv, 1);
 
-  feeding.ChooseEnough();  // the first one suffices
-  EXPECT_TRUE(feeding.IsSelectItem(rare));
-  feeding.SelectUpgradeItem(hat);
-  EXPECT_FALSE(feeding.IsSelectItem(hat));
-  feeding.Switch(Tier::Rare);
-  EXPECT_FALSE(feeding.IsReady());
-  EXPECT_THAT(feeding.Ingredients(), ElementsAre(hat, small, last));
-  feeding.ChooseEnough();
-  EXPECT_TRUE(feeding.IsSelectItem(last));
-  relics.RemoveRelicCount(1002002, 1);  // the worn one, which came first
+  selection.ChooseEnough();  // the first relic is enough for the highest level
+  EXPECT_TRUE(selection.IsSelectItem(rare));
+  selection.SelectUpgradeItem(hat);
+  EXPECT_FALSE(selection.IsSelectItem(hat));
+  selection.Switch(Tier::Rare);
+  EXPECT_FALSE(selection.IsReady());
+  EXPECT_THAT(selection.Ingredients(), ElementsAre(hat, small, last));
+  selection.ChooseEnough();
+  EXPECT_TRUE(selection.IsSelectItem(last));
+  relics.RemoveRelicCount(1002002, 1);  // removes the equipped relic, which the player got first
   relics.SwapDeck(1, 1, hat);
-  feeding.Check();
-  const UserRelicInfo next = feeding.Next();
+  selection.Check();
+  const UserRelicInfo next = selection.Next();
   EXPECT_EQ(next.Exp, 4 + 10 + 10 + 9);
-  EXPECT_TRUE(feeding.Feed());
+  EXPECT_TRUE(selection.Feed());
   EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(relic)), WriteText(next));
-  EXPECT_FALSE(feeding.IsReady());
+  EXPECT_FALSE(selection.IsReady());
   EXPECT_THAT(relics.UserRelicInfoDictionary.Keys(), ElementsAre(relic, rare, epic, hat));
 }
 
-// A newer build of the game has brought one, and goes on with it later.
-TEST_F(RelicTest, OneThatOnlyNewerBuildsKnowIsKept) {
+// A newer build of the game has added the relic, and the player may continue with that build later.
+TEST_F(RelicTest, RelicsOfNewerBuildsAreKept) {
   const int relic = Add(Ring), unknown = Add(9999, Tier::Normal, 7, 55);
   relics.SwapDeck(1, 1, unknown);
   EXPECT_FALSE(relics.GetUserRelicInfo(unknown));
   relics.SwapDeck(1, 1, relic);
-  RelicUpgradeSelection feeding(relic);
-  feeding.ChooseEnough();
-  EXPECT_FALSE(feeding.IsReady());
+  RelicUpgradeSelection selection(relic);
+  selection.ChooseEnough();
+  EXPECT_FALSE(selection.IsReady());
   EXPECT_FALSE(relics.UpgradeRelic(relic, {unknown}));
   EXPECT_FALSE(relics.UpgradeRelic(unknown, {relic}));
   relics.RemoveRelicCount(1002001, 1);
   EXPECT_THAT(relics.UserRelicInfoDictionary.Keys(), ElementsAre(unknown));
 }
 
-TEST_F(RelicTest, AFullBagIsFedAtOnce) {
+TEST_F(RelicTest, HundredsOfRelicsCanBeUsedAtOnce) {
   game.Fill<Table_Relic>(
       R"({"RelicUpgrade": [{"Tier": "Epic", "Lv": 1, "Exp": 10}, {"Tier": "Epic", "Lv": 2, "Exp": 9000}]})");
   const int relic = Add(Ring, Tier::Epic);
   for (int i = 1; i < 500; ++i) Add(Hat);
-  RelicUpgradeSelection feeding(relic);
-  feeding.ChooseEnough();
-  EXPECT_TRUE(feeding.Feed());
+  RelicUpgradeSelection selection(relic);
+  selection.ChooseEnough();
+  EXPECT_TRUE(selection.Feed());
   EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 1);
 }
 
-TEST_F(RelicTest, EvolveWithTwoEquals) {
+TEST_F(RelicTest, EvolutionsNeedTwoEqualRelics) {
   const int relic = Add(Ring, Tier::Normal, 3, 35), first = Add(Ring, Tier::Normal, 2, 15), second = Add(Ring),
             third = Add(Ring), hat = Add(Hat), rare = Add(Ring, Tier::Rare);
-  for (const std::vector<int>& wrong :
+  for (const std::vector<int>& unusableKeys :
        {std::vector<int>{}, {first}, {first, first}, {first, hat}, {first, relic}, {rare}, {first, second, third}})
-    EXPECT_FALSE(relics.EvolveRelic(relic, wrong));
+    EXPECT_FALSE(relics.EvolveRelic(relic, unusableKeys));
   EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 6);
 
   relics.SwapDeck(1, 1, second);
-  EXPECT_TRUE(relics.EvolveRelic(relic, {first, second}));  // also what is worn
+  EXPECT_TRUE(relics.EvolveRelic(relic, {first, second}));  // equipped relics can be used, too
   EXPECT_EQ(relics.GetDeck(1, 1), -1);
-  // It begins anew with what all have gathered.
+  // The relic gets a new level from the experience of all three.
   EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(relic)),
             fmt::format(R"({{"Key":{},"RealID":2001,"Tier":1,"Lv":2,"Exp":50.0,"ID":2002001}})", relic));
-  EXPECT_FALSE(relics.EvolveRelic(hat, {Add(Hat), Add(Hat)}));  // has no higher tier
+  EXPECT_FALSE(relics.EvolveRelic(hat, {Add(Hat), Add(Hat)}));  // there is no higher tier
 }
 
-TEST_F(RelicTest, LowerOnesFillAPlaceTogether) {
+TEST_F(RelicTest, LowerRelicsFillASlotTogether) {
   game.Fill<Table_Relic>(R"({"RelicInfo": [{"ID": 1002001, "RealID": 2001}, {"ID": 2002001, "RealID": 2001},
                                            {"ID": 3002001, "RealID": 2001}, {"ID": 4002001, "RealID": 2001}]})");
   using enum Tier;
@@ -210,7 +211,7 @@ TEST_F(RelicTest, LowerOnesFillAPlaceTogether) {
   EXPECT_EQ(evolution.Ingredients()[0], epic);
   EXPECT_EQ(evolution.Ingredients()[1], rares[0]);
 
-  // Two rare and three normal ones are worth an epic; the third rare one pushes the normal ones out.
+  // Two rare and three normal relics are worth one epic relic. The third rare relic replaces the normal ones.
   evolution.SelectEvolveItem(epic);
   for (const int key : {rares[0], rares[1], normals[0], normals[1], normals[2]}) evolution.SelectEvolveItem(key);
   EXPECT_TRUE(evolution.GetEnableEvolve());
@@ -222,7 +223,7 @@ TEST_F(RelicTest, LowerOnesFillAPlaceTogether) {
   EXPECT_EQ(evolution.At(0)->Key, epic);
   EXPECT_TRUE(evolution.IsMade(1));
 
-  evolution.SelectEvolveItem(epic);  // what is left moves to the first place
+  evolution.SelectEvolveItem(epic);  // the remaining relics move to the first slot
   EXPECT_TRUE(evolution.IsMade(0));
   EXPECT_FALSE(evolution.At(1));
   EXPECT_FALSE(evolution.IsDim(Epic));
@@ -234,19 +235,19 @@ TEST_F(RelicTest, LowerOnesFillAPlaceTogether) {
   EXPECT_TRUE(evolution.IsDim(Normal));
 
   const UserRelicInfo next = evolution.Next();
-  const std::vector<UserRelicInfo> used = evolution.Evolve();
-  ASSERT_EQ(used.size(), 3);
-  EXPECT_EQ(fmt::format("{} {} {}", used[0].Exp, used[1].Exp, used[2].Exp), "7 9 1");
-  EXPECT_EQ(used[1].ID(), 3002001);
+  const std::vector<UserRelicInfo> mergedRelics = evolution.Evolve();
+  ASSERT_EQ(mergedRelics.size(), 3);
+  EXPECT_EQ(fmt::format("{} {} {}", mergedRelics[0].Exp, mergedRelics[1].Exp, mergedRelics[2].Exp), "7 9 1");
+  EXPECT_EQ(mergedRelics[1].ID(), 3002001);
   EXPECT_EQ(relics.GetUserRelicInfo(relic)->Exp, 7 + 9 + 1);
   EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(relic)), WriteText(next));
   EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 4);
-  // Four times three normal and rare ones became one, then these three.
+  // Counts five merges: three of normal relics, one of rare relics, and one of the three epic relics.
   EXPECT_EQ(Manager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::RelicUpgrade), 5);
-  EXPECT_TRUE(evolution.Evolve().empty());  // a legend
+  EXPECT_TRUE(evolution.Evolve().empty());  // a legendary relic has no higher tier
 }
 
-TEST_F(RelicTest, ComeAndGoByTableID) {
+TEST_F(RelicTest, RelicsAreAddedAndRemovedByTableID) {
   relics.AddRelicCount(1002001, 3);
   relics.AddRelicCount(2002001, 1);
   relics.AddRelicCount(9999999, 1);
@@ -258,14 +259,14 @@ TEST_F(RelicTest, ComeAndGoByTableID) {
   EXPECT_EQ(relics.StageClearRelicList[0].id, 1002001);
   EXPECT_EQ(relics.StageClearRelicList[4].id, -1);
   relics.RemoveRelicCount(1002001, 0);
-  EXPECT_EQ(Wall(), 7);
+  EXPECT_EQ(GetWallBonus(), 7);
   relics.RemoveRelicCount(1002001, 2);
-  EXPECT_EQ(Wall(), 0);
+  EXPECT_EQ(GetWallBonus(), 0);
   EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 2);
   EXPECT_EQ(relics.NewRelicList.size(), 2);
 }
 
-TEST_F(RelicTest, TakeUpOldSaves) {
+TEST_F(RelicTest, OldSavesAreConverted) {
   game.Stop();
   Game::Plant("UserRelicData", R"({
     "RelicLevelDictionary": {"7": {"Value": 2}, "8": {"Value": 1}, "9": {"Value": 3}},

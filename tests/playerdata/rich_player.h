@@ -1,4 +1,4 @@
-// A player who has reached the end of the game: every part is as large as it gets.
+// Fills the player's data as at the end of the game, when every part has its largest size.
 #pragma once
 
 #include "playerdata/owned/dungeon_data.h"
@@ -86,7 +86,7 @@ inline void MakeRichPlayer() {
   for (int level = 1; level <= 100; ++level) shop.LevelPassReceivedRewardDictionary[level] = {1, 2};
 }
 
-// Notes a change of every part that others can reach.
+// Marks all parts as changed, except those that only UserDataManager can access.
 inline void SaveEveryPart() {
   using Manager = UserDataManager;
   Manager::SetLevel(Manager::Level());

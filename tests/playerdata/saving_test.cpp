@@ -27,7 +27,7 @@ using Manager = UserDataManager;
 namespace {
 class SavingTest : public testing::Test {
  protected:
-  // Four parts that always tell the same number, if they belong together.
+  // Writes the same number into four parts. GetState reads it, and notices if the parts don't match.
   static void SetState(int state) {
     Manager::SetName(std::to_string(state));
     Manager::SetLastOfflineTime(state);
@@ -36,25 +36,25 @@ class SavingTest : public testing::Test {
     Manager::UserOptionData.TypeNotiDictionary = {{AttributeType(state), true}};
     Manager::UserOptionData.Save(false);
   }
-  static int GetState() {  // -1 for a mixture
+  static int GetState() {  // -1 if the parts don't match
     const int state = Manager::UserStatData.playDay;
     if (state == 0) return Manager::LastOfflineTime() == 100 * TimeManager::Day ? 0 : -1;
-    const bool isWhole = Manager::Name() == std::to_string(state) && Manager::LastOfflineTime() == state &&
-                         Manager::UserOptionData.GetAttributeNoti(AttributeType(state));
-    return isWhole ? state : -1;
+    const bool areAllEqual = Manager::Name() == std::to_string(state) && Manager::LastOfflineTime() == state &&
+                             Manager::UserOptionData.GetAttributeNoti(AttributeType(state));
+    return areAllEqual ? state : -1;
   }
   static void SaveNow() {
     Manager::UserStatData.Save(true);
     World::Current().Frame(0.01);
     Store::Get().FlushAndWait();
   }
-  // In place, since a file that is emptied first waits for the disk.
+  // Overwrites the file in place, because emptying it first would wait for the disk.
   static void Overwrite(const std::string& path, const std::string& bytes) {
     if (!std::filesystem::exists(path)) std::ofstream(path).close();
     std::fstream(path, std::ios::in | std::ios::out | std::ios::binary) << bytes;
     std::filesystem::resize_file(path, bytes.size());
   }
-  // What the game finds after the store's file was damaged in a certain way.
+  // Returns the state that the game loads after the store's file was replaced by `damagedFile`.
   int StateAfter(const std::string& damagedFile) {
     Store& store = Store::Get();
     store.Close();
@@ -68,35 +68,35 @@ class SavingTest : public testing::Test {
   const std::string path = DataFolder("store");
 };
 
-// How many values can stand between the braces that make a T: one for each member, and for the base.
-struct Anything {
+// The number of values with which a T can be initialised: one for each member, and one for the base class.
+struct AnyValue {
   template <class T>
   operator T() const;
 };
 template <class T, class... Values>
 constexpr size_t CountMembers() {
-  if constexpr (requires { T{Values()..., Anything()}; })
-    return CountMembers<T, Values..., Anything>();
+  if constexpr (requires { T{Values()..., AnyValue()}; })
+    return CountMembers<T, Values..., AnyValue>();
   else
     return sizeof...(Values);
 }
 
-// Also looks into the records that T's members hold.
+// Checks T and all records in its members.
 template <class T>
-void ExpectWholeRecord() {
+void ExpectAllMembersInFields() {
   if constexpr (fields::HasCodec<T> || std::is_same_v<T, std::string>) {
     return;
   } else if constexpr (fields::IsMap<T>) {
-    ExpectWholeRecord<typename T::mapped_type>();
+    ExpectAllMembersInFields<typename T::mapped_type>();
   } else if constexpr (fields::IsList<T>) {
-    ExpectWholeRecord<typename T::value_type>();
+    ExpectAllMembersInFields<typename T::value_type>();
   } else if constexpr (fields::HasFields<T>) {
-    size_t listed = std::is_base_of_v<SaveData, T>;
+    size_t fieldCount = std::is_base_of_v<SaveData, T>;
     T().EachField([&]<class Field>(std::string_view, Field&) {
-      ++listed;
-      ExpectWholeRecord<Field>();
+      ++fieldCount;
+      ExpectAllMembersInFields<Field>();
     });
-    EXPECT_EQ(listed, CountMembers<T>()) << TypeName<T>() << " has members that its FIELDS lack";
+    EXPECT_EQ(fieldCount, CountMembers<T>()) << TypeName<T>() << " has members that its FIELDS lack";
   }
 }
 
@@ -107,16 +107,16 @@ std::string ReadAndWrite(const std::string& json) {
   return Read(part, *file->Root(), DataStyle::Save) ? WriteText(part) : "unreadable";
 }
 
-// Reports, by its line, whatever the game would leave behind when it loads this.
+// Reports each entry of the save that the game can't load, with its line.
 template <class Part>
 void ReadStrictly(const DataNode& saved) {
   Part part;
   Read(part, saved, DataStyle::Asset);
-  // Assets may be written more freely than saves, so that a changed type can escape them.
+  // Assets allow more forms than saves. So this also reads each field like a save, to notice a changed type.
   part.EachField([&](std::string_view name, auto& field) {
     const DataNode* node = saved.Find(name);
     if (!node)
-      return saved.ReportError("\"" + std::string(name) + "\" is new: give it a line here, or nothing guards its name");
+      return saved.ReportError("\"" + std::string(name) + "\" is new: add it to this file, so that its name is tested");
     if (!Read(field, *node, DataStyle::Save)) node->ReportError("\"" + std::string(name) + "\" can't be loaded");
   });
 }
@@ -124,10 +124,10 @@ void ReadStrictly(const DataNode& saved) {
 template <class... Parts>
 struct PartList {
   static constexpr std::string_view names[] = {TypeName<Parts>()...};
-  static void ExpectWhole() { (ExpectWholeRecord<Parts>(), ...); }
+  static void ExpectAllInFields() { (ExpectAllMembersInFields<Parts>(), ...); }
   static void ReadStrictly(const DataNode& saved) {
-    const bool isKnown = ((saved.key == TypeName<Parts>() && (::ReadStrictly<Parts>(saved), true)) || ...);
-    if (!isKnown) saved.ReportError("unknown part \"" + std::string(saved.key) + "\"");
+    const bool isKnownPart = ((saved.key == TypeName<Parts>() && (::ReadStrictly<Parts>(saved), true)) || ...);
+    if (!isKnownPart) saved.ReportError("unknown part \"" + std::string(saved.key) + "\"");
   }
 };
 using AllParts =
@@ -136,25 +136,26 @@ using AllParts =
              UserAttendanceData, UserMailData, UserStatData, UserRiftData, UserInfinityData, UserProfileData>;
 }  // namespace
 
-// Or else it is lost at the next start.
-TEST(SavedParts, ListEveryMemberInFields) { AllParts::ExpectWhole(); }
+// Members that FIELDS doesn't contain are lost at the next start.
+TEST(SavedParts, ListAllMembersInFields) { AllParts::ExpectAllInFields(); }
 
-// Names are how saves find their way back: what is renamed begins anew for every player.
-TEST_F(SavingTest, TakesUpAllThatPlayersHave) {
+// Saves contain the names of fields. If a field is renamed, every player loses its value.
+TEST_F(SavingTest, LoadsAllFieldsOfExistingSaves) {
   const auto file = DataFile::Load("tests/playerdata/player.json");
   ASSERT_TRUE(file && file->Root() && file->Root()->Count() > 0);
   for (const DataNode& part : *file->Root()) AllParts::ReadStrictly(part);
-  std::string lost;
-  for (const std::string& report : game.reports) lost += report + "\n";
-  EXPECT_TRUE(lost.empty())
-      << lost
-      << "What players' saves hold already, the game would drop. Leave that line of player.json as it is, and "
-         "give the field, struct or value its old name and type back. What has to change becomes "
-         "a new field, a std::optional that AfterLoad fills from the old one while it is empty: it runs at each start.";
+  std::string errors;
+  for (const std::string& report : game.reports) errors += report + "\n";
+  EXPECT_TRUE(errors.empty())
+      << errors
+      << "The game can't load these entries of existing saves. Leave their lines in player.json unchanged, and "
+         "restore the old name and type of the field, struct or value. If it must change, add "
+         "a new std::optional field, which AfterLoad fills from the old one while it is empty. AfterLoad runs at each "
+         "start.";
 }
 
-// These texts are what players have on their disks and on servers.
-TEST_F(SavingTest, KeepsTheStoredForm) {
+// Players and servers have texts in exactly this form.
+TEST_F(SavingTest, WritesTheSameTextAsItReads) {
   const std::string user =
       R"({"IsCheater":null,"InstallVersion":"1.2","InstallTime":"2026-01-02 03:04:05 UTC","Review":true,)"
       R"("AdsRemove":false,"AutoCollect":true,"BattleSpeedStep":2,"FreeChangeName":false,"Name":"가\"b",)"
@@ -172,8 +173,8 @@ TEST_F(SavingTest, KeepsTheStoredForm) {
   EXPECT_EQ(ReadAndWrite<UserResourceData>(resources), resources);
 }
 
-// Fields that are missing or new, names and numbers that this build's tables don't hold.
-TEST_F(SavingTest, ReadsWhatOtherBuildsSaved) {
+// Reads saves with missing and unknown fields, and with names and numbers that this build's tables don't contain.
+TEST_F(SavingTest, LoadsSavesOfOtherBuilds) {
   game.Start();
   game.Stop();
   game.Plant("UserResourceData", R"({"currencydictionary":{"Gold":{"Value":70},"Moonstone":{"Value":1},"Gem":null},
@@ -199,9 +200,9 @@ TEST_F(SavingTest, ReadsWhatOtherBuildsSaved) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-// On another computer, where the game has been updated already. Here he plays on, and what this build can't name is
-// still there when he returns.
-TEST_F(SavingTest, KeepsWhatANewerBuildAdded) {
+// The player has used a newer build of the game on another computer, then this build, and the newer one again. Data
+// that this build doesn't know must still be there.
+TEST_F(SavingTest, KeepsDataOfNewerBuilds) {
   game.Start();
   game.Stop();
   game.Plant("UserHeroData", R"({"HeroCardLevelDictionary":{"Knight":{"Value":2},"Moonmaid":{"Value":5}},
@@ -213,29 +214,29 @@ TEST_F(SavingTest, KeepsWhatANewerBuildAdded) {
   game.Plant("UserTimeData", R"({"CurrentDay":99,"ShopRefillTime":{"Gone":5}})");
   Settings::Get().Open(DataFolder("settings"));
   Settings::Get().Add("saveServerKey", "0123456789abcdef0123456789ABCDEF");
-  for (const bool isByServer : {false, true}) {
+  for (const bool withSnapshot : {false, true}) {
     game.Start();
     game.LoadComplete();
     Manager::UserHeroData.SetDeckName("A");
     Manager::SetBattleSpeedStep(2);
     Manager::UserResourceData.AddCurrency(CurrencyType::Gold, 1);
-    EXPECT_TRUE(!isByServer || Manager::Instance()->SetAllData(Manager::GetAllData()));
+    EXPECT_TRUE(!withSnapshot || Manager::Instance()->SetAllData(Manager::GetAllData()));
     game.world->Step(20);
     game.Stop();
-    for (const auto& [part, kept] : {std::pair("UserHeroData", R"("Moonmaid":{"Value":5}})"),
-                                     {"UserHeroData", R"("1":{"1":10099,)"},
-                                     {"UserData", R"("Dungeon_Moon":{"Value":3}})"},
-                                     {"UserData", R"("MoonName":"a\"b"})"},
-                                     {"UserResourceData", R"("Moonstone":{"Value":12345678901234567890}})"},
-                                     {"UserResourceData", R"("Moonstone":{"4":{"Value":1}}})"}})
-      EXPECT_THAT(game.Saved(part), HasSubstr(kept)) << isByServer;
-    EXPECT_THAT(game.Saved("UserTimeData"), Not(HasSubstr("Gone")));  // which this build has taken away
+    for (const auto& [part, expectedText] : {std::pair("UserHeroData", R"("Moonmaid":{"Value":5}})"),
+                                             {"UserHeroData", R"("1":{"1":10099,)"},
+                                             {"UserData", R"("Dungeon_Moon":{"Value":3}})"},
+                                             {"UserData", R"("MoonName":"a\"b"})"},
+                                             {"UserResourceData", R"("Moonstone":{"Value":12345678901234567890}})"},
+                                             {"UserResourceData", R"("Moonstone":{"4":{"Value":1}}})"}})
+      EXPECT_THAT(game.Saved(part), HasSubstr(expectedText)) << withSnapshot;
+    EXPECT_THAT(game.Saved("UserTimeData"), Not(HasSubstr("Gone")));  // this build has removed the entry
   }
   Settings::Get().Open("");
 }
 
-// A name with a broken letter costs nobody his level.
-TEST_F(SavingTest, ReadsPastBrokenLetters) {
+// A name with invalid UTF-8 doesn't make the save unreadable.
+TEST_F(SavingTest, LoadsNamesWithInvalidUtf8) {
   game.Start();
   game.Stop();
   Game::Plant("UserData", "{\"Name\":\"A\xe0\x81\x81\",\"Level\":{\"Value\":7}}");
@@ -248,13 +249,13 @@ TEST_F(SavingTest, ReadsPastBrokenLetters) {
   }
 }
 
-TEST_F(SavingTest, WritesOnItsClocks) {
+TEST_F(SavingTest, WritesAfterEachSaveInterval) {
   game.Start();
   const auto isSaved = [](const char* part) { return Store::Get().Has(part); };
   Manager::UserOptionData.SetSFX(false);
   Manager::SetName("A");
   game.world->Step(20);
-  EXPECT_FALSE(isSaved("UserData"));  // the game still loads
+  EXPECT_FALSE(isSaved("UserData"));  // the game is still loading
   Manager::UserStatData.Save(true);
   game.world->Frame(0.01);
   for (const char* part : {"UserStatData", "UserData", "UserOptionData"}) EXPECT_TRUE(isSaved(part)) << part;
@@ -270,18 +271,18 @@ TEST_F(SavingTest, WritesOnItsClocks) {
   EXPECT_FALSE(isSaved("UserOptionData"));
   game.world->Step(10);
   EXPECT_TRUE(isSaved("UserOptionData"));
-  EXPECT_FALSE(isSaved("UserTalentData"));  // never changed
+  EXPECT_FALSE(isSaved("UserTalentData"));  // was never changed
 
-  // A battle waits for as long as the player ponders, and its popups pay, too.
-  for (const bool isMeanwhile : {false, true}) {
+  // The player may choose and pay in popups while the battle and its time are stopped.
+  for (const bool isChangedWhileStopped : {false, true}) {
     Manager::SetName("Before");
     game.world->time.scale = 0;
     game.world->Step(0.1);
-    if (isMeanwhile) Manager::SetName("Meanwhile"), game.world->Step(11);
+    if (isChangedWhileStopped) Manager::SetName("Meanwhile"), game.world->Step(11);
     game.Kill();
     game.Start();
     game.LoadComplete();
-    EXPECT_EQ(Manager::Name(), isMeanwhile ? "Meanwhile" : "Before");
+    EXPECT_EQ(Manager::Name(), isChangedWhileStopped ? "Meanwhile" : "Before");
   }
 
   Manager::SetName("C");
@@ -291,7 +292,7 @@ TEST_F(SavingTest, WritesOnItsClocks) {
   EXPECT_EQ(Manager::Name(), "C");
   EXPECT_EQ(Manager::LastOfflineTime(), int(game.now + game.zone));
 
-  // What is not loaded yet can't take the place of what was saved.
+  // Data that isn't loaded yet doesn't overwrite the save.
   game.world = nullptr;
   game.world = std::make_unique<World>();
   game.world->Root().Add<Manager>();
@@ -304,89 +305,90 @@ TEST_F(SavingTest, WritesOnItsClocks) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-TEST_F(SavingTest, SurvivesBeingKilled) {
-  int reached = 0;
+TEST_F(SavingTest, LosesNothingWhenKilled) {
+  int lastState = 0;
   for (int round = 0; round < 200; ++round) {
-    int news[2];
-    ASSERT_EQ(pipe(news), 0);
+    int statePipe[2];
+    ASSERT_EQ(pipe(statePipe), 0);
     const pid_t child = fork();
     if (child == 0) {
       game.Start();
       game.LoadComplete();
       Random random(uint64_t(round) + 1);
-      for (int state = reached + 1;; ++state) {
+      for (int state = lastState + 1;; ++state) {
         SetState(state);
         const bool isDirect = random.Chance(0.3f);
         if (isDirect) Manager::UserStatData.Save(true);
         game.world->Frame(random.Float(0, 0.1f));
-        if (!isDirect || random.Chance(0.7f)) continue;  // the game plays on while the disk works
-        if (!Store::Get().FlushAndWait() || write(news[1], &state, sizeof state) < 0) _exit(1);
+        if (!isDirect || random.Chance(0.7f)) continue;  // the game continues while the disk is writing
+        if (!Store::Get().FlushAndWait() || write(statePipe[1], &state, sizeof state) < 0) _exit(1);
       }
     }
-    close(news[1]);
-    int done = 0;
-    ASSERT_EQ(read(news[0], &done, sizeof done), ssize_t(sizeof done));
+    close(statePipe[1]);
+    int savedState = 0;
+    ASSERT_EQ(read(statePipe[0], &savedState, sizeof savedState), ssize_t(sizeof savedState));
     usleep(round * 7919 % 8000);
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
-    while (read(news[0], &done, sizeof done) > 0) {
+    while (read(statePipe[0], &savedState, sizeof savedState) > 0) {
     }
-    close(news[0]);
+    close(statePipe[0]);
 
     game.Start();
-    reached = GetState();
-    ASSERT_GE(reached, done);
+    lastState = GetState();
+    ASSERT_GE(lastState, savedState);
     game.Kill();
   }
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-TEST_F(SavingTest, AnswersDamageWithTheStateBefore) {
+TEST_F(SavingTest, LoadsThePreviousStateIfTheFileIsDamaged) {
   game.Start();
   for (const int state : {1, 2}) SetState(state), SaveNow();
-  const std::string small = ReadFile(path).value();
-  for (size_t i = 0; i < small.size(); ++i) {
-    std::string damaged = small;
+  const std::string smallFile = ReadFile(path).value();
+  for (size_t i = 0; i < smallFile.size(); ++i) {
+    std::string damaged = smallFile;
     damaged[i] ^= char(1 << i % 7);
     ASSERT_EQ(StateAfter(damaged), 1) << i;
-    ASSERT_EQ(StateAfter(small.substr(0, i)), i + 1 < small.size() ? 1 : 2) << i;  // the last is a line break
+    // Only the line break at the end is missing.
+    ASSERT_EQ(StateAfter(smallFile.substr(0, i)), i + 1 < smallFile.size() ? 1 : 2) << i;
   }
 
-  ASSERT_EQ(StateAfter(small), 2);
+  ASSERT_EQ(StateAfter(smallFile), 2);
   MakeRichPlayer();
   SaveEveryPart();
   for (const int state : {3, 4}) SetState(state), SaveNow();
-  const std::string full = ReadFile(path).value();
+  const std::string fullFile = ReadFile(path).value();
   Random random(5);
   for (int i = 0; i < 500; ++i) {
-    std::string damaged = full;
-    const int at = random.Int(0, int(full.size()));
+    std::string damaged = fullFile;
+    const int at = random.Int(0, int(fullFile.size()));
     damaged[size_t(at)] ^= char(random.Int(1, 256));
-    ASSERT_EQ(StateAfter(i % 5 ? damaged : full.substr(0, size_t(at))), 3) << at;
+    ASSERT_EQ(StateAfter(i % 5 ? damaged : fullFile.substr(0, size_t(at))), 3) << at;
     ASSERT_EQ(Manager::UserRelicData.UserRelicInfoDictionary.size(), 500u);
   }
 }
 
-TEST_F(SavingTest, KeepsSavesThatItCannotRead) {
+TEST_F(SavingTest, KeepsUnreadableSaves) {
   game.Start();
   SetState(1);
   SaveNow();
   game.Stop();
 
-  // One copy of the key is enough, and brings back the other.
+  // One of the two key files is enough, and restores the other.
   const std::string key = path + ".key", copy = path + ".key.copy", line = ReadFile(key).value();
-  for (const std::string& lost : {key, copy}) {
-    Overwrite(lost, line.substr(1));
+  for (const std::string& damagedKey : {key, copy}) {
+    Overwrite(damagedKey, line.substr(1));
     game.Start();
     EXPECT_EQ(GetState(), 1);
     game.Kill();
-    EXPECT_EQ(ReadFile(lost), line);
+    EXPECT_EQ(ReadFile(damagedKey), line);
   }
   EXPECT_THAT(game.reports, IsEmpty());
 
-  // A key that is there but can't be read: nothing may take the place of the saves.
-  const auto block = [](const std::string& file) { std::filesystem::remove(file), MakeFolder(file); };
-  block(key), block(copy);
+  // If a key file exists but can't be read, the saves must not be overwritten.
+  const auto replaceByFolder = [](const std::string& file) { std::filesystem::remove(file), MakeFolder(file); };
+  replaceByFolder(key), replaceByFolder(copy);
   game.Start();
   game.LoadComplete();
   SetState(2);
@@ -398,7 +400,7 @@ TEST_F(SavingTest, KeepsSavesThatItCannotRead) {
   EXPECT_EQ(GetState(), 1);
   game.Kill();
 
-  // Without any key a new player begins, and the old saves stay beside the new ones.
+  // Without a key, a new player starts, and the old saves are kept as unreadable entries.
   const std::string saved = game.Saved("UserData");
   for (const std::string& file : {key, copy}) std::filesystem::remove(file);
   game.reports.clear();
@@ -413,7 +415,7 @@ TEST_F(SavingTest, KeepsSavesThatItCannotRead) {
   Overwrite(key, line);
   EXPECT_EQ(game.Saved("UserData.kept"), saved);
 
-  // The key has returned, and with it the old saves; now those of the new player are kept.
+  // When the key has returned, the old saves are loaded, and those of the new player are kept.
   game.Start();
   EXPECT_EQ(GetState(), 1);
   game.Stop();
@@ -422,38 +424,38 @@ TEST_F(SavingTest, KeepsSavesThatItCannotRead) {
   EXPECT_TRUE(Store::Get().Has("UserData.kept"));
 }
 
-TEST_F(SavingTest, TellsThePlayerThatSavesAreLost) {
+TEST_F(SavingTest, TellsThePlayerOnceThatSavesAreLost) {
   game.Fill<Table_Language>(R"({"UI": [{"Key": "Desc_SaveLost", "ENG": "lost"}]})");
-  std::vector<std::string> notices;
+  std::vector<std::string> toasts;
   Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
-    notices.push_back(std::any_cast<std::string>(arguments.at(0)));
+    toasts.push_back(std::any_cast<std::string>(arguments.at(0)));
   };
   const auto damage = [&](std::initializer_list<const char*> endings) {
     for (const char* ending : endings) Overwrite(path + ending, "damaged");
   };
   const struct {
     std::initializer_list<const char*> damaged;
-    size_t notices;
+    size_t toasts;
   } cases[] = {{{}, 0}, {{""}, 0}, {{".key"}, 0}, {{"", ".previous"}, 1}, {{".key", ".key.copy"}, 1}};
   for (const auto& c : cases) {
     game.Start();
     for (const int state : {1, 2}) SetState(state), SaveNow();
     game.Kill();
-    notices.clear();
+    toasts.clear();
     damage(c.damaged);
-    for (int start = 0; start < 2; ++start) {  // told once
+    for (int start = 0; start < 2; ++start) {  // the player is only told once
       game.Start();
       game.LoadComplete();
       game.world->Step(1);
       SaveNow();
       game.Kill();
     }
-    EXPECT_EQ(notices.size(), c.notices) << testing::PrintToString(
+    EXPECT_EQ(toasts.size(), c.toasts) << testing::PrintToString(
         std::vector<std::string>(c.damaged.begin(), c.damaged.end()));
   }
 }
 
-TEST_F(SavingTest, FallsBackToTheCopyOfAPart) {
+TEST_F(SavingTest, LoadsTheBackupOfADamagedPart) {
   game.Start();
   game.LoadComplete();
   Manager::SetName("A");
@@ -475,44 +477,44 @@ TEST_F(SavingTest, FallsBackToTheCopyOfAPart) {
   EXPECT_EQ(Manager::Level(), 1);
 }
 
-TEST_F(SavingTest, GoesOnWithAFullDisk) {
+TEST_F(SavingTest, SavesAgainAfterTheDiskWasFull) {
   game.Fill<Table_Language>(
       R"({"UI": [{"Key": "Desc_SaveFail", "ENG": "full"}, {"Key": "Desc_SaveAgain", "ENG": "again"},
                  {"Key": "Desc_SaveDenied", "ENG": "{0}"}]})");
-  std::vector<std::string> notices;
+  std::vector<std::string> toasts;
   Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
-    notices.push_back(std::any_cast<std::string>(arguments.at(0)));
+    toasts.push_back(std::any_cast<std::string>(arguments.at(0)));
   };
   signal(SIGXFSZ, SIG_IGN);
   rlimit limit;
   getrlimit(RLIMIT_FSIZE, &limit);
-  const auto allow = [&](rlim_t bytes) {
-    const rlimit small{bytes, limit.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
+  const auto setMaxFileSize = [&](rlim_t bytes) {
+    const rlimit newLimit{bytes, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &newLimit);
   };
-  allow(10);  // not even the key
+  setMaxFileSize(10);  // not even the key can be written
   game.Start();
   game.LoadComplete();
   SetState(1);
   game.world->Step(3);
   EXPECT_FALSE(Store::Get().Has("UserData"));
-  allow(1000);
+  setMaxFileSize(1000);
   SetState(2);
   game.world->Step(3);
   SaveNow();
-  allow(limit.rlim_cur);
+  setMaxFileSize(limit.rlim_cur);
   EXPECT_TRUE(Store::Get().FlushFailed());
   game.world->Step(3);
   SetState(3);
   game.world->Step(11);
   Store::Get().FlushAndWait();
   game.world->Step(3);
-  EXPECT_THAT(notices, ElementsAre("full", "again", "full", "again"));  // the key found room before the saves did
-  // Something else is wrong.
+  EXPECT_THAT(toasts, ElementsAre("full", "again", "full", "again"));  // the key could be written before the saves
+  // Another error than a full disk.
   MakeFolder(path + ".new");
   SetState(4), SaveNow();
   game.world->Step(1);
-  EXPECT_EQ(notices.back(), DataFolder() + ": Is a directory");
+  EXPECT_EQ(toasts.back(), DataFolder() + ": Is a directory");
   std::filesystem::remove(path + ".new");
   SetState(3), SaveNow();
   game.Kill();
@@ -520,36 +522,36 @@ TEST_F(SavingTest, GoesOnWithAFullDisk) {
   EXPECT_EQ(GetState(), 3);
 }
 
-// A first start whose folder can't be made, as in a home folder that is read-only.
-TEST_F(SavingTest, TellsOnceWhyThereIsNoFolder) {
+// The folder can't be created at the first start, for example in a read-only home folder.
+TEST_F(SavingTest, TellsOnceWhyTheFolderIsMissing) {
   game.Fill<Table_Language>(
       R"({"UI": [{"Key": "Desc_SaveDenied", "ENG": "{0}"}, {"Key": "Desc_SaveAgain", "ENG": "again"},
                  {"Key": "Desc_SaveLost", "ENG": "lost"}]})");
-  std::vector<std::string> notices;
+  std::vector<std::string> toasts;
   Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
-    notices.push_back(std::any_cast<std::string>(arguments.at(0)));
+    toasts.push_back(std::any_cast<std::string>(arguments.at(0)));
   };
   const std::string folder = DataFolder();
   std::filesystem::remove(folder);
-  std::filesystem::create_symlink("missing", folder);  // also stops an administrator
+  std::filesystem::create_symlink("missing", folder);  // also fails for the root user
   game.Start();
   game.LoadComplete();
   for (int state = 1; state <= 3; ++state) SetState(state), SaveNow(), game.world->Step(11);
   EXPECT_THAT(game.reports, ElementsAre(path + ": can't be written: File exists"));
-  EXPECT_THAT(notices, ElementsAre(folder + ": File exists"));
+  EXPECT_THAT(toasts, ElementsAre(folder + ": File exists"));
 
   std::filesystem::remove(folder);
   for (int i = 0; i < 2; ++i) SaveNow(), game.world->Step(11);
-  EXPECT_EQ(notices.back(), "again");
+  EXPECT_EQ(toasts.back(), "again");
   game.Kill();
   game.Start();
   EXPECT_EQ(GetState(), 3);
 }
 
-TEST_F(SavingTest, RestoresFromTheServer) {
+TEST_F(SavingTest, RestoresASnapshot) {
   Settings::Get().Open(DataFolder("settings"));
   game.Start();
-  EXPECT_THAT(Manager::GetAllData(), IsEmpty());  // without the server's key
+  EXPECT_THAT(Manager::GetAllData(), IsEmpty());  // the server's key isn't set
   Settings::Get().Add("saveServerKey", "0123456789abcdef0123456789ABCDEF");
   SetState(1);
   std::vector<UserDataServerInfo> items = Manager::GetAllData();
@@ -560,7 +562,7 @@ TEST_F(SavingTest, RestoresFromTheServer) {
   SaveNow();
 
   auto broken = items;
-  broken.back().data = *AES256Cipher::AES_encrypt("{}", game.Key());  // of another key
+  broken.back().data = *AES256Cipher::AES_encrypt("{}", game.Key());  // encrypted with another key
   Manager& manager = *Manager::Instance();
   EXPECT_FALSE(manager.SetAllData(broken));
   EXPECT_FALSE(manager.SetAllData({{"std::string", items[0].data}}));
@@ -569,16 +571,16 @@ TEST_F(SavingTest, RestoresFromTheServer) {
   game.Start();
   EXPECT_EQ(GetState(), 2);
 
-  items.push_back({"UserMoonData", "?"});  // a newer build's
+  items.push_back({"UserMoonData", "?"});  // a part of a newer build
   EXPECT_TRUE(Manager::Instance()->SetAllData(items));
   game.LoadComplete();
-  SetState(2);  // by what still runs until the reload
+  SetState(2);  // changes by code that runs until the reload
   game.world->Step(20);
   game.Stop();
   game.Start();
   EXPECT_EQ(GetState(), 1);
 
-  // An older build had fewer parts. Nothing of the diner here takes their place.
+  // A snapshot of an older build has fewer parts. The other parts must not keep the data of this computer.
   EXPECT_TRUE(Manager::Instance()->SetAllData({items[1]}));
   game.Stop();
   game.Start();

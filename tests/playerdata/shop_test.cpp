@@ -30,7 +30,8 @@ class ShopTest : public testing::Test {
       {"CharacterType": "Pirate", "Tier": "Epic"}, {"CharacterType": "Oni", "Tier": "Epic"},
       {"CharacterType": "Lucifer", "Tier": "Legend"}, {"CharacterType": "GothLoli", "Tier": "Legend"}]})");
     game.Fill<Table_EarningGold>(R"({"InGameBattle_Gold": [{"ChapterNo": 1, "StageNo": 1, "RewardCount01": "30"}]})");
-    game.zone = 9 * TimeManager::Hour;  // what reads the wrong clock here comes too late, and in the west too early
+    // UTC and local time differ, so that tests notice if the shop uses the wrong one.
+    game.zone = 9 * TimeManager::Hour;
     game.Start();
     Manager::Instance()->LoadComplete();
   }
@@ -42,10 +43,10 @@ class ShopTest : public testing::Test {
 };
 }  // namespace
 
-TEST_F(ShopTest, DailyOffersCostLessInNumbers) {
+TEST_F(ShopTest, LargeDailyOffersHaveADiscount) {
   struct Case {
     const char* reward;
-    int amount, price;  // of one
+    int amount, price;  // the price of one
     int allPrice, allReward;
   };
   Manager::UserRiftData.SetRiftLevel(9);
@@ -65,7 +66,7 @@ TEST_F(ShopTest, DailyOffersCostLessInNumbers) {
   }
 }
 
-TEST_F(ShopTest, DailyOffersDifferAndFitThePlayer) {
+TEST_F(ShopTest, DailyOffersAreDifferentAndUsable) {
   std::string rows;
   for (int no = 1; no <= 3; ++no)
     rows += fmt::format(
@@ -76,13 +77,13 @@ TEST_F(ShopTest, DailyOffersDifferAndFitThePlayer) {
         no);
   SetDailyShop(rows);
   shop.ResetDailyShopInfo();
-  // There are two legends, and the rift isn't open.
+  // There are only two legendary heroes, and the rift isn't open.
   std::vector<int> cards;
   for (int no = 1; no <= 3; ++no) cards.push_back(shop.GetDailyShopInfo(no)->SubRewardID);
   EXPECT_THAT(cards, UnorderedElementsAre(int(CharacterType::Lucifer), int(CharacterType::GothLoli), 0));
   EXPECT_FALSE(shop.GetDailyShopInfo(4));
 
-  // Where a row now sells something else, its slot is drawn anew, and no other.
+  // If the row of an offer now sells something else, only this offer is rolled again.
   EXPECT_TRUE(shop.SoldOutDailyShopItem(1));
   EXPECT_FALSE(shop.SoldOutDailyShopItem(1));
   shop.DailyShopInfoDIctionary[2].SubRewardType = Gem;
@@ -90,8 +91,8 @@ TEST_F(ShopTest, DailyOffersDifferAndFitThePlayer) {
   EXPECT_NE(shop.GetDailyShopInfo(2)->SubRewardType, Gem);
 }
 
-// Also for whoever saw it before the table was changed.
-TEST_F(ShopTest, ADailyOfferCostsWhatItsRowSays) {
+// Also if the offer was rolled before the table was changed.
+TEST_F(ShopTest, DailyOffersHaveThePriceOfTheTable) {
   const auto sell = [this](const char* price) {
     SetDailyShop(fmt::format(R"({{"No": 1, "ItemNo": 1, "Ratio": 1, "PriceType": "Gem", "PriceValue": {},
                                   "RewardType": "Energy", "RewardValue_Min": 5, "RewardValue_Max": 5}})",
@@ -110,10 +111,10 @@ TEST_F(ShopTest, ADailyOfferCostsWhatItsRowSays) {
   }
 }
 
-TEST_F(ShopTest, SpecialRecruitOffersThree) {
+TEST_F(ShopTest, SpecialRecruitHasThreeOffers) {
   struct Case {
-    const char* chances;
-    std::vector<int> tiers;  // how many there are of each
+    const char* tierChances;
+    std::vector<int> tiers;  // how many offers there are of each tier
   };
   for (const Case& c : {Case{R"("Tier_Legend": 100, "Legend2": 2)", {0, 0, 1, 2}},
                         Case{R"("Tier_Legend": 100, "Legend2": -1)", {0, 0, 0, 3}},
@@ -121,7 +122,7 @@ TEST_F(ShopTest, SpecialRecruitOffersThree) {
                         Case{R"("Tier_Rare": 100, "Rare2": 2)", {1, 2, 0, 0}}, Case{R"("Rare2": 2)", {3, 0, 0, 0}}}) {
     game.Fill<Table_Shop>(fmt::format(R"({{"GotchaRatio_Special": [{{"Level": 1, {}}}],
       "GotchaCardCount_Special": [{{"Level": 1, "Normal_Min": 2, "Normal_Max": 2}}]}})",
-                                      c.chances));
+                                      c.tierChances));
     shop.RerollSpecialRecruit();
     std::vector<int> tiers(4);
     std::set<CharacterType> heroes;
@@ -131,15 +132,15 @@ TEST_F(ShopTest, SpecialRecruitOffersThree) {
       heroes.insert(offer.CharacterType);
       EXPECT_EQ(offer.Count, tier == Tier::Normal ? 2 : 1);
     }
-    EXPECT_EQ(tiers, c.tiers) << c.chances;
-    EXPECT_EQ(heroes.size(), c.tiers[3] == 3 ? 2 : 3);  // only two legends exist
+    EXPECT_EQ(tiers, c.tiers) << c.tierChances;
+    EXPECT_EQ(heroes.size(), c.tiers[3] == 3 ? 2 : 3);  // there are only two legendary heroes
   }
   EXPECT_TRUE(shop.IsSpecialRecruitState);
   game.world->Step(3602);
   EXPECT_FALSE(shop.IsSpecialRecruitState);
 }
 
-TEST_F(ShopTest, SpecialRecruitGrowsAndRewardsPatience) {
+TEST_F(ShopTest, SpecialRecruitHasLevelsAndAPityReward) {
   game.Fill<Table_Shop>(R"({
     "GotchaRatio_Special": [{"Level": 1, "Exp": 2}, {"Level": 2, "Exp": 1}],
     "ShopPriceData": [{"ShopID": "Hero_Special_01", "PriceType": "Gem", "PriceValue": "10"},
@@ -148,7 +149,7 @@ TEST_F(ShopTest, SpecialRecruitGrowsAndRewardsPatience) {
   Manager::UserResourceData.AddCurrency(Gem, 15);
   shop.HeroSpecialRecruitDataDictionary = {{1, {CharacterType::Monk, 3}}, {2, {CharacterType::Lucifer, 2}}};
   EXPECT_TRUE(shop.EnableSpecialRecruit());
-  for (int i = 0; i < 2; ++i) shop.SetHeroSpecialRecruitSelected(1, 2, 10);  // the second tap comes too late
+  for (int i = 0; i < 2; ++i) shop.SetHeroSpecialRecruitSelected(1, 2, 10);  // the second tap has no effect
   EXPECT_FALSE(shop.EnableSpecialRecruit());
   EXPECT_EQ(Manager::UserHeroData.GetHeroCardCount(CharacterType::Monk), 6);
   EXPECT_FALSE(shop.UseSpecialRecruitPityCount({}));
@@ -157,7 +158,7 @@ TEST_F(ShopTest, SpecialRecruitGrowsAndRewardsPatience) {
   EXPECT_EQ(shop.SpecialRecruitLevel, 2);
   EXPECT_EQ(shop.SpecialRecruitExp, 0);
   shop.AddSpecialRecruitExp(0);
-  EXPECT_EQ(shop.SpecialRecruitLevel, 2);  // the last one
+  EXPECT_EQ(shop.SpecialRecruitLevel, 2);  // the highest level
 
   bool isShown = false;
   EXPECT_TRUE(shop.UseSpecialRecruitPityCount([&] { isShown = true; }));
@@ -166,7 +167,7 @@ TEST_F(ShopTest, SpecialRecruitGrowsAndRewardsPatience) {
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(Gold), 3);
 }
 
-TEST_F(ShopTest, PackagesComeBackAndProductsWait) {
+TEST_F(ShopTest, PackagesAreRefilledAndProductsWaitForDelivery) {
   game.Fill<Table_Shop>(R"({
     "ShopKeyData": [{"Key": "Shop_Package_Item_01", "ShopID": "items"}],
     "ShopPackageData": [{"ShopID": "items", "BuyCount": 3, "Refill": true, "Cooltime": 100},
@@ -183,7 +184,7 @@ TEST_F(ShopTest, PackagesComeBackAndProductsWait) {
   EXPECT_EQ(shop.GetRemainPackageCount("items"), 3);
   EXPECT_EQ(shop.GetRemainPackageCount("once"), 0);
 
-  // Also while the game is closed.
+  // Packages are also refilled while the game is closed.
   shop.BuyPackage("items");
   game.Stop();
   game.now += 200;
@@ -199,7 +200,7 @@ TEST_F(ShopTest, PackagesComeBackAndProductsWait) {
   EXPECT_TRUE(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1));
   EXPECT_FALSE(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1));
 
-  // Of hero packages, the one comes whose turn is longest ago.
+  // The hero package that wasn't shown for the longest time comes next.
   const std::vector products = {Shop_Package_HeroGrowth_01, Shop_Package_HeroGrowth_02, Shop_Package_HeroGrowth_03};
   for (const int expected : {0, 1, 2, 0, 1}) {
     EXPECT_EQ(shop.GetCurrentShowHeroGrowthPackage(products), products[size_t(expected)]);
@@ -208,53 +209,55 @@ TEST_F(ShopTest, PackagesComeBackAndProductsWait) {
   EXPECT_EQ(shop.GetCurrentShowHeroGrowthPackage({}), None);
 }
 
-// A bundle's row changes between two starts. What a pause or a purchase holds keeps its number until that is over.
-TEST_F(ShopTest, PackagesFollowTheirRows) {
+// The package's table row changes between two starts. During a cooldown or an undelivered purchase, the package keeps
+// its old count.
+TEST_F(ShopTest, PackageCountsFollowAChangedTable) {
   const auto buy = [this] { shop.BuyPackage("bundle"); };
-  const std::string pause = R"(, "Refill": true, "Cooltime": 100)";
+  const std::string refill = R"(, "Refill": true, "Cooltime": 100)";
   struct Case {
-    const char* what;
-    std::string before;
-    std::function<void()> deed;
-    std::string after;
-    int left, later;
+    const char* description;
+    std::string oldRow;
+    std::function<void()> action;
+    std::string newRow;
+    int remaining, remainingAfterRefill;
   };
   for (const Case& c : std::initializer_list<Case>{
-           {"more", "1" + pause, {}, "3" + pause, 3, 3},
-           {"fewer", "3" + pause, {}, "1" + pause, 1, 1},
-           {"more, in a pause", "3" + pause, buy, "5" + pause, 2, 5},
-           {"more, and one is on its way", "3" + pause,
-            [this] { shop.AddInAppPurchase(InAppProduct::Shop_Package_Item_01, 1, false); }, "5" + pause, 3, 3},
-           {"no longer sold once", "1", [&] { shop.RefillPackageCount("bundle"), buy(); }, "1" + pause, 1, 1},
-           {"more of what is sold once", "1", [this] { shop.RefillPackageCount("bundle"); }, "2", 2, 2},
-           {"more of what is sold out", "1", [&] { shop.RefillPackageCount("bundle"), buy(); }, "2", 0, 0}}) {
-    SCOPED_TRACE(c.what);
+           {"more", "1" + refill, {}, "3" + refill, 3, 3},
+           {"fewer", "3" + refill, {}, "1" + refill, 1, 1},
+           {"more, during the cooldown", "3" + refill, buy, "5" + refill, 2, 5},
+           {"more, with an undelivered purchase", "3" + refill,
+            [this] { shop.AddInAppPurchase(InAppProduct::Shop_Package_Item_01, 1, false); }, "5" + refill, 3, 3},
+           {"now refilled", "1", [&] { shop.RefillPackageCount("bundle"), buy(); }, "1" + refill, 1, 1},
+           {"more, without a refill", "1", [this] { shop.RefillPackageCount("bundle"); }, "2", 2, 2},
+           {"more, without a refill and sold out", "1", [&] { shop.RefillPackageCount("bundle"), buy(); }, "2", 0,
+            0}}) {
+    SCOPED_TRACE(c.description);
     const auto sell = [this](const std::string& row) {
       game.Fill<Table_Shop>(R"({"ShopKeyData": [{"Key": "Shop_Package_Item_01", "ShopID": "bundle"}],
                                 "ShopPackageData": [{"ShopID": "bundle", "BuyCount": )" +
                             row + "}]}");
     };
-    sell(c.before);
+    sell(c.oldRow);
     shop.PackageRemainCountDictionary.clear();
     shop.BuyInAppProductList.clear();
     shop.InAppPurchaseDictionary.clear();
     shop.GetRemainPackageCount("bundle");
-    if (c.deed) c.deed();
+    if (c.action) c.action();
     game.Stop();
-    sell(c.after);
+    sell(c.newRow);
     game.Start();
     game.LoadComplete();
-    EXPECT_EQ(shop.GetRemainPackageCount("bundle"), c.left);
+    EXPECT_EQ(shop.GetRemainPackageCount("bundle"), c.remaining);
     game.world->Step(102);
-    EXPECT_EQ(shop.GetRemainPackageCount("bundle"), c.later);
+    EXPECT_EQ(shop.GetRemainPackageCount("bundle"), c.remainingAfterRefill);
   }
 }
 
-TEST_F(ShopTest, TheCrystalJarFillsEndsAndComesBack) {
+TEST_F(ShopTest, CrystalJarIsFilledSoldAndStartedAgain) {
   game.Fill<Table_Shop>(
       R"({"ShopPriceData": [{"ShopID": "zimo_aos_shop_crystaljar_02", "PriceType": "InApp", "RewardValue": "50"}]})");
   shop.SetActiveCrystalJar(true);
-  EXPECT_EQ(shop.ActiveCrystalJarState, 0);  // from the third level on
+  EXPECT_EQ(shop.ActiveCrystalJarState, 0);  // only possible from the third level on
   Manager::SetLevel(3);
   game.LoadComplete();
   EXPECT_EQ(shop.ActiveCrystalJarState, 1);
@@ -272,15 +275,15 @@ TEST_F(ShopTest, TheCrystalJarFillsEndsAndComesBack) {
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CrystalJar), 0);
 }
 
-TEST_F(ShopTest, OldTicketsCountForPatience) {
-  for (const auto& [pity, after, mails] : {std::tuple(25, 40, 1), {40, 40, 0}}) {
+TEST_F(ShopTest, OldTicketsCountForThePityReward) {
+  for (const auto& [pity, expectedPity, mails] : {std::tuple(25, 40, 1), {40, 40, 0}}) {
     game.Stop();
     Game::Plant("UserStatData", R"({"totalGetAmount": {"HeroTicket_Crystal": 40}})");
     ObscuredBigInteger count = BigInteger(pity);
     Game::Plant("UserShopData", R"({"SpecialRecruitPityCount": )" + WriteText(count) + "}");
     Game::Plant("UserMailData", "{}");
     game.Start();
-    EXPECT_EQ(shop.SpecialRecruitPityCount, after);
+    EXPECT_EQ(shop.SpecialRecruitPityCount, expectedPity);
     EXPECT_EQ(Manager::UserMailData.LocalRewardInfoList.size(), mails);
     EXPECT_EQ(shop.Version, 1);
   }

@@ -34,10 +34,10 @@ class TimersTest : public testing::Test {
 };
 }  // namespace
 
-TEST_F(TimersTest, RefillEnergyByWholePeriods) {
+TEST_F(TimersTest, EnergyIsRefilledInWholePeriods) {
   struct Case {
     int energy, elapsed;
-    int after, rest;  // seconds that count towards the next point
+    int after, secondsOfNextPoint;  // seconds that already count for the next point
     bool isRunning;
   };
   for (const Case& c : {Case{95, 600, 100, 0, false}, Case{10, 250, 12, 10, true}, Case{99, 9999, 100, 9879, false},
@@ -47,18 +47,19 @@ TEST_F(TimersTest, RefillEnergyByWholePeriods) {
     Manager::SetEnergyRefillTime(start - c.elapsed);
     Timers::ActiveEnergyRefillTimer();
     EXPECT_EQ(Get(CurrencyType::Energy), c.after);
-    EXPECT_EQ(start - Manager::EnergyRefillTime(), c.rest);
+    EXPECT_EQ(start - Manager::EnergyRefillTime(), c.secondsOfNextPoint);
     EXPECT_EQ(Timers::IsActiveRoutine(EnergyRefill), c.isRunning);
   }
 }
 
-TEST_F(TimersTest, TickOnceAGameSecondUntilTheEnd) {
+TEST_F(TimersTest, TimersTickOnceAGameSecondUntilTheirEnd) {
   std::vector<int> ticks;
   std::vector<bool> states;
   int ends = 0;
-  Subscription heard[] = {Timers::Get(SpecialRecruit).TimerInt.Listen([&](int left) { ticks.push_back(left); }),
-                          Timers::Get(SpecialRecruit).TimerActivator.Listen([&](bool on) { states.push_back(on); }),
-                          Timers::Get(SpecialRecruit).TimerEnd.Listen([&] { ++ends; })};
+  Subscription subscriptions[] = {
+      Timers::Get(SpecialRecruit).TimerInt.Listen([&](int remaining) { ticks.push_back(remaining); }),
+      Timers::Get(SpecialRecruit).TimerActivator.Listen([&](bool on) { states.push_back(on); }),
+      Timers::Get(SpecialRecruit).TimerEnd.Listen([&] { ++ends; })};
   Manager::UserShopData.IsSpecialRecruitState = true;
   Manager::SetSpecialRecruitTime(start + 7);
   Timers::ActiveSpecialRecruit();
@@ -71,7 +72,7 @@ TEST_F(TimersTest, TickOnceAGameSecondUntilTheEnd) {
   EXPECT_THAT(states, ElementsAre(false, true, false));
   EXPECT_EQ(ends, 1);
 
-  // One that is stopped by who hears its first tick stays so.
+  // A listener stops the timer at its first tick, and the timer doesn't start again.
   Subscription stopper = Timers::Get(ShopRefill).TimerAdsRefill.Listen([&](const std::string& id, int) {
     Manager::RemoveShopRefillTime(id);
     Timers::ActiveShopRefillTimer();
@@ -80,7 +81,7 @@ TEST_F(TimersTest, TickOnceAGameSecondUntilTheEnd) {
   EXPECT_FALSE(Timers::IsActiveRoutine(ShopRefill));
 }
 
-TEST_F(TimersTest, BeginNewDaysOnce) {
+TEST_F(TimersTest, EachDayBeginsOnlyOnce) {
   Set(CurrencyType::DungeonTicket_Gold, 5);
   Set(CurrencyType::DungeonTicket_Stone, 1);
   Set(CurrencyType::DungeonTicket_InfinityTower, 4);
@@ -94,15 +95,15 @@ TEST_F(TimersTest, BeginNewDaysOnce) {
   };
   EXPECT_THAT(tickets(), ElementsAre(5, 3, 9, 2));
 
-  // A clock that is set back gives nothing: for an hour after midnight, when summer time ends; because it isn't set at
-  // all, and then is; for days.
+  // Setting the clock back gives nothing: not by an hour after midnight, when summer time ends; not if the clock was
+  // unset and is set again; and not by some days.
   game.world->Step(2.1);
   for (const int hours : {-1, 1, -100000, 100000, -72}) {
     game.now += double(hours) * TimeManager::Hour;
     game.world->Step(2.1);
     EXPECT_THAT(tickets(), ElementsAre(5, 3, 9, 2)) << hours;
   }
-  // No day pays twice, however often the clock goes there and back.
+  // No day gives its rewards twice, however often the clock is set forward and back.
   struct Move {
     int days, towerTickets;
   };
@@ -114,63 +115,64 @@ TEST_F(TimersTest, BeginNewDaysOnce) {
   }
 }
 
-// He lives west of Greenwich, where the day is still the old one at UTC's midnight.
-TEST_F(TimersTest, WhatIsDailyComesAtThePlayersMidnight) {
+// The player lives west of Greenwich, where the new day begins later than in UTC.
+TEST_F(TimersTest, DailyResetRunsAtLocalMidnight) {
   UserShopData& shop = Manager::UserShopData;
-  constexpr StageType mine = StageType::Dungeon_Gold;
+  constexpr StageType dungeon = StageType::Dungeon_Gold;
   game.LoadComplete();
-  const auto left = [&] {
-    return std::array{Get(CurrencyType::DungeonTicket_Gold), Manager::GetDungeonAdsCount(mine), shop.ResetCount_Ads,
-                      shop.ResetCount_Currency, int(!shop.IsOpenDungeonPackagePopup(mine))};
+  const auto remaining = [&] {
+    return std::array{Get(CurrencyType::DungeonTicket_Gold), Manager::GetDungeonAdsCount(dungeon), shop.ResetCount_Ads,
+                      shop.ResetCount_Currency, int(!shop.IsOpenDungeonPackagePopup(dungeon))};
   };
-  const auto all = left();
+  const auto fullAmounts = remaining();
   for (int day = 1; day <= 2; ++day) {
     Manager::UserResourceData.UseCurrency(CurrencyType::DungeonTicket_Gold, 1, "");
-    Manager::UseDungeonAdsCount(mine);
+    Manager::UseDungeonAdsCount(dungeon);
     for (const bool isAdvert : {true, false}) shop.UseResetCount(isAdvert);
-    shop.SetOpenDungeonPackagePopup(mine);
-    const auto used = left();
+    shop.SetOpenDungeonPackagePopup(dungeon);
+    const auto usedAmounts = remaining();
     game.now += TimeManager::GetTimeUntilNextDay(false) - 5;
     game.world->Step(2);
-    EXPECT_EQ(left(), used) << day;
+    EXPECT_EQ(remaining(), usedAmounts) << day;
     game.world->Step(5);
-    EXPECT_EQ(left(), all) << day;
+    EXPECT_EQ(remaining(), fullAmounts) << day;
   }
 }
 
-// Once the clock is right again, each day brings what it should, from the next one on.
-TEST_F(TimersTest, FarTripsOfTheClockCostNoDay) {
+// When the clock is right again, each following day gives its rewards.
+TEST_F(TimersTest, NoDayIsLostAfterTheClockWasFarOff) {
   Set(CurrencyType::InfinityTowerPass01, 1);
   game.LoadComplete();
-  const auto pays = [&](int days) {
+  const auto givesTickets = [&](int days) {
     Set(CurrencyType::DungeonTicket_InfinityTower, 0);
     game.now += double(days) * TimeManager::Day;
     game.world->Step(1.1);
     return Get(CurrencyType::DungeonTicket_InfinityTower) > 0;
   };
-  struct Trip {
-    int days, played;  // how far, and for how long
+  struct ClockChange {
+    int days, daysPlayed;  // how far the clock is set ahead, and for how many days the player plays then
   };
-  for (const auto& [days, played] : {Trip{60, 0}, {60, 3}, {60, 90}, {9, 20}, {365, 1}, {-60, 0}, {-60, 2}}) {
-    SCOPED_TRACE(testing::Message() << days << " days for " << played);
-    EXPECT_EQ(pays(days), days > 0);
-    for (int day = 0; day < played; ++day) EXPECT_TRUE(pays(1));
-    pays(-days);
-    for (int i = 0; i < 2; ++i) {  // there and back
-      EXPECT_FALSE(pays(days));
-      EXPECT_FALSE(pays(-days));
+  for (const auto& [days, daysPlayed] :
+       {ClockChange{60, 0}, {60, 3}, {60, 90}, {9, 20}, {365, 1}, {-60, 0}, {-60, 2}}) {
+    SCOPED_TRACE(testing::Message() << days << " days for " << daysPlayed);
+    EXPECT_EQ(givesTickets(days), days > 0);
+    for (int day = 0; day < daysPlayed; ++day) EXPECT_TRUE(givesTickets(1));
+    givesTickets(-days);
+    for (int i = 0; i < 2; ++i) {  // sets the clock ahead and back again
+      EXPECT_FALSE(givesTickets(days));
+      EXPECT_FALSE(givesTickets(-days));
     }
-    for (int day = 1; day <= 100; ++day) EXPECT_TRUE(pays(1)) << day;
+    for (int day = 1; day <= 100; ++day) EXPECT_TRUE(givesTickets(1)) << day;
   }
 }
 
-// Older builds kept these moments in local time: of the zone in which the game was last played.
-TEST_F(TimersTest, OldMomentsComeWhenTheyWereToCome) {
+// Older builds saved these timestamps in the local time of the time zone in which the game was last played.
+TEST_F(TimersTest, OldLocalTimestampsAreConvertedToUtc) {
   for (const int zone : {-8 * TimeManager::Hour, 0, 9 * TimeManager::Hour})
-    for (const int flight : {0, 5 * TimeManager::Hour}) {
-      SCOPED_TRACE(testing::Message() << zone << " " << flight);
+    for (const int zoneChange : {0, 5 * TimeManager::Hour}) {
+      SCOPED_TRACE(testing::Message() << zone << " " << zoneChange);
       game.Stop();
-      const int now = int(game.now), left = 1000, local = now + zone + left;
+      const int now = int(game.now), remaining = 1000, local = now + zone + remaining;
       Game::Plant("UserRestaurantData",
                   fmt::format(R"({{"LastManageTime": {{"Value": {}}}, "LastManageZone": {}}})", local, zone));
       Game::Plant("UserTimeData",
@@ -178,21 +180,22 @@ TEST_F(TimersTest, OldMomentsComeWhenTheyWereToCome) {
                       "SpecialRecruitTime": {0}, "HeroStoneChangeTime": {0}, "CrystalJarTime": {0},
                       "ShopRefillTime": {{"Bells": {0}}}}})",
                               local));
-      game.zone = zone + flight;
-      for (const bool isAgain : {false, true}) {
+      game.zone = zone + zoneChange;
+      for (const bool isSecondStart : {false, true}) {
         game.Start();
         EXPECT_THAT((std::array{Manager::EnergyRefillTime(), Manager::RestaurantSpeedUpEndTime(),
                                 Manager::SpecialRecruitTime(), Manager::HeroStoneChangeTime(),
                                 Manager::CrystalJarTime(), Manager::GetShopRefillTime("Bells")}),
-                    testing::Each(now + left))
-            << isAgain;
-        if (!isAgain) game.world->Step(0.1), game.Stop();
+                    testing::Each(now + remaining))
+            << isSecondStart;
+        if (!isSecondStart) game.world->Step(0.1), game.Stop();
       }
     }
 }
 
-// By an hour, or by years, if it ran ahead. What runs begins anew.
-TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
+// The clock is set back by an hour, or by years if it was wrong before. Running timers then start again with their full
+// time.
+TEST_F(TimersTest, TimersContinueWhenTheClockIsSetBack) {
   const std::string package = "Growth";
   game.Fill<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 172800}]})");
   const GameConfigManager& config = *GameConfigManager::Instance();
@@ -200,9 +203,9 @@ TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
   Manager::SetLevel(config.CrystalJarOpenLevel);
   Set(CurrencyType::EnergyMax, 100);
   game.LoadComplete();
-  for (const int back : {TimeManager::Hour, 5 * 365 * TimeManager::Day}) {
-    SCOPED_TRACE(back);
-    game.now += back;
+  for (const int setBackSeconds : {TimeManager::Hour, 5 * 365 * TimeManager::Day}) {
+    SCOPED_TRACE(setBackSeconds);
+    game.now += setBackSeconds;
     Set(CurrencyType::Energy, 10);
     Manager::SetEnergyRefillTime(Now());
     Manager::SetHeroStoneChangeTime(Now() + config.StoneChangeTime);
@@ -213,14 +216,14 @@ TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
     Manager::SetShopRefillTime(package, Now() + 2 * TimeManager::Day);
     SpeedUpRestaurant();
     EXPECT_TRUE(Timers::IsActiveRoutine(RestaurantSpeedUp));
-    game.now -= back;
+    game.now -= setBackSeconds;
     game.world->Step(2.1);
-    const auto left = [](int moment) { return double(moment - Now()); };
-    EXPECT_NEAR(left(Manager::HeroStoneChangeTime()), config.StoneChangeTime, 2);
-    EXPECT_NEAR(left(Manager::SpecialRecruitTime()), config.SpecialRecruit_Time, 2);
-    EXPECT_NEAR(left(Manager::CrystalJarTime()), config.CrystalJarActiveTime, 2);
-    EXPECT_NEAR(left(Manager::GetShopRefillTime(package)), 2 * TimeManager::Day, 2);
-    EXPECT_NEAR(left(Manager::RestaurantSpeedUpEndTime()), config.RestaurantSpeedUpTime, 2);
+    const auto remaining = [](int timestamp) { return double(timestamp - Now()); };
+    EXPECT_NEAR(remaining(Manager::HeroStoneChangeTime()), config.StoneChangeTime, 2);
+    EXPECT_NEAR(remaining(Manager::SpecialRecruitTime()), config.SpecialRecruit_Time, 2);
+    EXPECT_NEAR(remaining(Manager::CrystalJarTime()), config.CrystalJarActiveTime, 2);
+    EXPECT_NEAR(remaining(Manager::GetShopRefillTime(package)), 2 * TimeManager::Day, 2);
+    EXPECT_NEAR(remaining(Manager::RestaurantSpeedUpEndTime()), config.RestaurantSpeedUpTime, 2);
     EXPECT_TRUE(shop.IsSpecialRecruitState);
     EXPECT_EQ(shop.ActiveCrystalJarState, 2);
     EXPECT_EQ(shop.GetRemainPackageCount(package), 1);
@@ -229,10 +232,10 @@ TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
   }
 }
 
-TEST_F(TimersTest, WhatHasEndedStaysSoWhenTheClockIsSetBack) {
+TEST_F(TimersTest, EndedTimersStayEndedWhenTheClockIsSetBack) {
   game.zone = 9 * TimeManager::Hour;
   game.LoadComplete();
-  for (const bool isClosed : {false, true}) {  // while it ends
+  for (const bool isClosed : {false, true}) {  // whether the game is closed while the timers end
     SpeedUpRestaurant();
     EXPECT_TRUE(Manager::UserRestaurantData.IsRestaurantSpeedUp());
     Manager::UserShopData.SetSpecialRecruitState(true);
@@ -247,32 +250,35 @@ TEST_F(TimersTest, WhatHasEndedStaysSoWhenTheClockIsSetBack) {
   }
 }
 
-TEST_F(TimersTest, AnOfferIsAwaitedAsLongAsItLasts) {
+TEST_F(TimersTest, QueuedOffersAreKeptUntilTheirSaleEnds) {
   game.Fill<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 259200}]})");
   game.LoadComplete();
-  const std::string awaited = std::string(queuedOfferPrefix) + "Growth";
+  const std::string offerKey = std::string(queuedOfferPrefix) + "Growth";
   const int end = Now() + 3 * TimeManager::Day;
-  Manager::SetShopRefillTime(awaited, end);
+  Manager::SetShopRefillTime(offerKey, end);
   game.world->Step(2.1);
-  EXPECT_EQ(Manager::GetShopRefillTime(awaited), end);
+  EXPECT_EQ(Manager::GetShopRefillTime(offerKey), end);
 }
 
-// The clock went back while a package had to wait, so new days count; and by the next start the shop may allow less.
-TEST_F(TimersTest, CountedDaysEndWhateverTheShopAllowsByThen) {
+// The clock was set back during a cooldown, so the package waits for new days. Before the next start, the table gets a
+// shorter cooldown or loses the package.
+TEST_F(TimersTest, CooldownsInDaysFollowAChangedTable) {
   const auto sell = [this](const std::string& rows) {
     game.Fill<Table_Shop>(R"({"ShopPackageData": [)" + rows + "]}");
   };
-  const auto isIn = [this](int days) {  // at the player's midnight
+  const auto timeInDays = [this](int days) {  // at local midnight
     return (TimeManager::GetCurrentDay(false) + days) * TimeManager::Day - int(game.zone);
   };
-  const std::string longer = R"({"ShopID": "Set", "BuyCount": 1, "Refill": true, "Cooltime": 2592000})",
-                    odd = R"({"ShopID": "Set", "BuyCount": 1, "Refill": true, "Cooltime": 129600})";
+  const std::string longCooldown = R"({"ShopID": "Set", "BuyCount": 1, "Refill": true, "Cooltime": 2592000})",
+                    shortCooldown = R"({"ShopID": "Set", "BuyCount": 1, "Refill": true, "Cooltime": 129600})";
   struct Case {
-    std::string then, now;
-    int left;  // until its count is full again
+    std::string oldRow, newRow;
+    int remaining;  // the expected time until the package can be bought again
   };
-  for (const Case& c : {Case{odd, odd, isIn(2)}, {longer, odd, isIn(2)}, {longer, "", Now() + TimeManager::Day}}) {
-    sell(c.then);
+  for (const Case& c : {Case{shortCooldown, shortCooldown, timeInDays(2)},
+                        {longCooldown, shortCooldown, timeInDays(2)},
+                        {longCooldown, "", Now() + TimeManager::Day}}) {
+    sell(c.oldRow);
     game.LoadComplete();
     game.now += 40 * TimeManager::Day;
     game.world->Step(1.1);
@@ -280,10 +286,10 @@ TEST_F(TimersTest, CountedDaysEndWhateverTheShopAllowsByThen) {
     game.now -= 40 * TimeManager::Day;
     game.world->Step(1.1);
     game.Stop();
-    sell(c.now);
+    sell(c.newRow);
     game.Start();
     game.LoadComplete();
-    EXPECT_NEAR(Manager::GetShopRefillTime("Set"), c.left, 60) << c.now;
+    EXPECT_NEAR(Manager::GetShopRefillTime("Set"), c.remaining, 60) << c.newRow;
     Manager::SetShopRefillTime("Set", Now() + 3);
     game.world->Step(4);
     EXPECT_EQ(Manager::GetShopRefillTime("Set"), 0);

@@ -1,5 +1,5 @@
-// A player who comes back nearly every day for a year, with the real tables: whatever happens, nothing may be given
-// twice, get lost, or fall below nothing.
+// Simulates a player who plays nearly every day for a year, with the real tables. No reward may be granted twice or get
+// lost, and no amount may become negative.
 #include <gmock/gmock.h>
 
 #include <set>
@@ -54,37 +54,38 @@ class YearTest : public testing::Test {
     resources.LoadComplete();
   }
 
-  // ---- the books: what the player must have ----
+  // ---- the amounts that the player must have ----
 
-  void Give(const Rewards& rewards) {
+  void GrantAndExpect(const Rewards& rewards) {
     for (const auto& [type, amount] : rewards) expected[type] += amount;
     UserResourceManager::SetRewardReceivedPopup(rewards, "Year", {}, true);
   }
   bool Pay(CurrencyType type, const BigInteger& amount) {
     bool isPaid = false;
-    mine.UseCurrency(type, amount, "Year", [&](bool answer) { isPaid = answer; });
+    playerResources.UseCurrency(type, amount, "Year", [&](bool answer) { isPaid = answer; });
     if (isPaid) expected[type] -= amount;
     return isPaid;
   }
-  // A claim that works must not work again.
+  // Checks that a reward can be claimed only once, and grants it.
   template <class Claim>
   void ClaimOnce(Claim claim, const Rewards& rewards) {
     if (!claim()) return;
     EXPECT_FALSE(claim());
-    Give(rewards);
+    GrantAndExpect(rewards);
     ++claims;
   }
 
-  void CheckBooks() {
+  void CheckAmounts() {
     for (; level < Manager::Level(); ++level) {
       const TableLevelRewardData* row = Table_Level::Instance()->GetTableLevelRewardData(level + 1);
       for (const int no : {1, 2}) expected[row->GetRewardType(no, false)] += row->GetRewardAmount(no, false);
     }
     for (const CurrencyType type : {Gold, Gem, Crystal, HeroTicket_Silver, HeroTicket_Gold, HeroTicket_Crystal,
                                     RelicTicket_Silver, RelicTicket_Gold, HeroPiece_Legend})
-      ASSERT_EQ(mine.GetCurrency(type), expected[type]) << Name(type);
-    for (const auto& [type, amount] : mine.CurrencyDictionary) ASSERT_GE(amount.Value(), 0) << Name(type);
-    for (const auto& [type, shares] : mine.DelayedCurrencyDictionary2) ASSERT_THAT(shares, IsEmpty()) << Name(type);
+      ASSERT_EQ(playerResources.GetCurrency(type), expected[type]) << Name(type);
+    for (const auto& [type, amount] : playerResources.CurrencyDictionary) ASSERT_GE(amount.Value(), 0) << Name(type);
+    for (const auto& [type, shares] : playerResources.DelayedCurrencyDictionary2)
+      ASSERT_THAT(shares, IsEmpty()) << Name(type);
   }
 
   // ---- a day ----
@@ -97,12 +98,12 @@ class YearTest : public testing::Test {
                                        {UserEventType::Sweep, 2},
                                        {UserEventType::StageClear, 2}})
       QuestManager::SendUserEventAction(event, count);
-    Give({{Gold, 2000 * Manager::Level()}, {Exp, 40 * Manager::Level()}});
+    GrantAndExpect({{Gold, 2000 * Manager::Level()}, {Exp, 40 * Manager::Level()}});
     const int stages = Manager::HighestStageNo() + 10 * (Manager::HighestChapter() - 1);
     if (stages < 50) Manager::AddClearStage(stages / 10 + 1, stages % 10 + 1);
-    const CurrencyType dish = CurrencyType(int(Food_Start) + 1000 * chance.Int(1, 6) + chance.Int(1, 9));
-    Give({{dish, 1}});
-    Manager::UserRestaurantData.AddOpenFacilityList(FacilityType::Table, chance.Int(0, 8), 1);
+    const CurrencyType dish = CurrencyType(int(Food_Start) + 1000 * random.Int(1, 6) + random.Int(1, 9));
+    GrantAndExpect({{dish, 1}});
+    Manager::UserRestaurantData.AddOpenFacilityList(FacilityType::Table, random.Int(0, 8), 1);
     Manager::AddDungeonLv(StageType::Dungeon_InfinityTower, 1);
   }
 
@@ -116,7 +117,7 @@ class YearTest : public testing::Test {
               table.GetTableAchievementData(group, no, type, achievements.GetAchievementStep(group, no, type));
           ASSERT_TRUE(row);
           ASSERT_TRUE(achievements.ReceiveAchievementReward(group, no, type, row->Goal)) << Name(type);
-          Give(row->RewardDictionary);
+          GrantAndExpect(row->RewardDictionary);
           ++claims;
         }
 
@@ -126,7 +127,7 @@ class YearTest : public testing::Test {
                 {{DailyQuestPoint, Table_Quest::Instance()->GetTableDailyQuestData(id)->RewardCount}});
     EXPECT_FALSE(daily.IsExistPendingReward());
     for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
-      if (row.PointCount <= mine.GetCurrency(DailyQuestPoint))
+      if (row.PointCount <= playerResources.GetCurrency(DailyQuestPoint))
         ClaimOnce([&] { return daily.AddReceiveDailyQuestReward(row.PointCount); }, row.GetRewardDictionary());
     EXPECT_FALSE(QuestManager::IsExistDailyQuestPendingReward());
 
@@ -141,7 +142,8 @@ class YearTest : public testing::Test {
     for (const MailRewardInfoData& mail : std::vector(mails.LocalRewardInfoList)) {
       EXPECT_TRUE(mails.AddReceivedRewardMail(mail.RewardType, mail.RewardIndex)) << mail.RewardIndex;
       mails.RemoveLocalRewardInfo(mail);
-      for (const MailRewardItemInfo& item : mail.RewardList) Give({{CurrencyType(item.RewardNo), item.RewardAmount}});
+      for (const MailRewardItemInfo& item : mail.RewardList)
+        GrantAndExpect({{CurrencyType(item.RewardNo), item.RewardAmount}});
     }
     EXPECT_THAT(mails.LocalRewardInfoList, IsEmpty());
   }
@@ -151,7 +153,7 @@ class YearTest : public testing::Test {
     for (int no = 1; no <= 6; ++no) {
       const DailyShopData offer = *shop.GetDailyShopInfo(no);
       EXPECT_GE(offer.RewardValue, 1);
-      EXPECT_FALSE(offer.SoldOut) << "the shop is not today's";
+      EXPECT_FALSE(offer.SoldOut) << "the offers are not from the present day";
       const CurrencyType price = Table_Shop::Instance()->GetTableDailyShopData(no, offer.ItemNo)->PriceType;
       if (!Pay(price, offer.PriceValue)) continue;
       EXPECT_TRUE(shop.SoldOutDailyShopItem(no));
@@ -161,29 +163,29 @@ class YearTest : public testing::Test {
       else if (offer.SubRewardType == Relic)
         Manager::UserRelicData.AddRelicCount(offer.SubRewardID, amount);
       else
-        Give({{offer.SubRewardType, offer.RewardValue.Value()}});
+        GrantAndExpect({{offer.SubRewardType, offer.RewardValue.Value()}});
     }
 
     if (!shop.IsSpecialRecruitState) shop.RerollSpecialRecruit();
     EXPECT_THAT(shop.HeroSpecialRecruitDataDictionary, SizeIs(3));
     for (const auto& [no, offer] : shop.HeroSpecialRecruitDataDictionary) {
       if (offer.IsRecruit || !shop.EnableSpecialRecruit() || !Pay(HeroTicket_Crystal, 1)) continue;
-      const BigInteger pieces = mine.GetCurrency(HeroPiece_Legend);
+      const BigInteger pieces = playerResources.GetCurrency(HeroPiece_Legend);
       shop.SetHeroSpecialRecruitSelected(no, 1, 1);
-      expected[HeroPiece_Legend] += mine.GetCurrency(HeroPiece_Legend) - pieces;
+      expected[HeroPiece_Legend] += playerResources.GetCurrency(HeroPiece_Legend) - pieces;
       ++recruits;
     }
   }
 
-  void GrowRelics() {
+  void UpgradeRelics() {
     UserRelicData& relics = Manager::UserRelicData;
     const std::vector<int> ids = Table_Relic::Instance()->GetRelicRealKeyList(Tier::Normal);
-    relics.AddRelicCount(chance.Pick(ids), 2);
+    relics.AddRelicCount(random.Pick(ids), 2);
     const std::vector<int> keys = relics.UserRelicInfoDictionary.Keys();
     const int best = keys[0];
-    relics.SwapDeck(1, chance.Int(1, 6), best);
+    relics.SwapDeck(1, random.Int(1, 6), best);
     if (keys.size() < 8) return;
-    const std::vector<int> food(keys.end() - 4, keys.end());
+    const std::vector<int> ingredients(keys.end() - 4, keys.end());
     const UserRelicInfo before = *relics.GetUserRelicInfo(best);
     if (Table_Relic::Instance()->IsRelicMaxLevel(before.Tier, before.Lv) && before.Tier != Tier::Legend) {
       relics.AddRelicCount(before.ID(), 2);
@@ -192,13 +194,13 @@ class YearTest : public testing::Test {
       EXPECT_EQ(int(relics.GetUserRelicInfo(best)->Tier), int(before.Tier) + 1);
       EXPECT_THAT(relics.UserRelicInfoDictionary, SizeIs(keys.size()));
     } else {
-      EXPECT_TRUE(relics.UpgradeRelic(best, food));
+      EXPECT_TRUE(relics.UpgradeRelic(best, ingredients));
       EXPECT_GT(relics.GetUserRelicInfo(best)->Exp, before.Exp);
       EXPECT_THAT(relics.UserRelicInfoDictionary, SizeIs(keys.size() - 4));
     }
   }
 
-  void ClimbAndRift(int week) {
+  void PlayTowerAndRift(int week) {
     UserInfinityData& tower = Manager::UserInfinityData;
     for (int floor = Manager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1; floor > 0; --floor)
       ClaimOnce([&] { return tower.ReceiveNormalReward(floor); },
@@ -214,37 +216,37 @@ class YearTest : public testing::Test {
     rift.CombineAllRiftStone();
     for (const auto& [stoneLevel, stones] : rift.RiftStoneDataDictionary) EXPECT_THAT(stones, SizeIs(1));
     if (rift.UseRiftStone({1})) rift.SetRiftLevel(rift.RiftLevel + 1);
-    rift.SetRiftRankRecordFromServer(chance.Int(1, 500), rift.RiftPoint + 100);
+    rift.SetRiftRankRecordFromServer(random.Int(1, 500), rift.RiftPoint + 100);
   }
 
   Game game;
   QuestManager* quests;
-  Random chance{7};
-  UserResourceData& mine = Manager::UserResourceData;
+  Random random{7};
+  UserResourceData& playerResources = Manager::UserResourceData;
   OrderedMap<CurrencyType, BigInteger> expected;
   int level = 1, claims = 0, recruits = 0;
 };
 }  // namespace
 
-TEST_F(YearTest, NothingIsGivenTwiceOrLost) {
+TEST_F(YearTest, RewardsAreNeitherLostNorGrantedTwice) {
   constexpr int day = TimeManager::Day;
   const int first = TimeManager::GetCurrentDay(false);
-  int days = 1;  // the first one has begun with the start
-  for (int today = first; today < first + 365; today += chance.Chance(0.02f) ? chance.Int(2, 20) : 1, ++days) {
-    game.now = today * day + chance.Int(0, day / 2) - game.zone - game.world->time.real;
-    for (const int hours : {0, 3, 8}) {  // comes three times
+  int days = 1;  // the start has begun the first day
+  for (int today = first; today < first + 365; today += random.Chance(0.02f) ? random.Int(2, 20) : 1, ++days) {
+    game.now = today * day + random.Int(0, day / 2) - game.zone - game.world->time.real;
+    for (const int hours : {0, 3, 8}) {  // the player plays three times a day
       game.now += hours * TimeManager::Hour;
       game.world->Frame(1.1);
       if (hours == 0) {
         Buy();
-        GrowRelics();
+        UpgradeRelics();
       }
       Play();
       game.world->Frame(1.1);
       ClaimQuests();
       ClaimMails();
-      ClimbAndRift(today / 7);
-      CheckBooks();
+      PlayTowerAndRift(today / 7);
+      CheckAmounts();
       if (HasFatalFailure()) return;
     }
     ASSERT_EQ(Manager::UserStatData.playDay, days);
@@ -252,13 +254,13 @@ TEST_F(YearTest, NothingIsGivenTwiceOrLost) {
     if (today % 28 == 0) {
       game.Stop();
       Start();
-      CheckBooks();
+      CheckAmounts();
     }
   }
   EXPECT_THAT(game.reports, IsEmpty());
   EXPECT_EQ(Manager::UserAttendanceData.AttendanceDay, Table_Quest::Instance()->MaxAttendanceDay);
 
-  // It was a full year.
+  // Checks that the player has really played for a year.
   EXPECT_GT(days, 300);
   EXPECT_GT(claims, 4000);
   EXPECT_GT(recruits, 300);

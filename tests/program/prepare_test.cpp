@@ -1,4 +1,4 @@
-// What ./play does before the game starts, tried with a very small game.
+// Tests the script ./play, which builds the game if necessary, with a very small game.
 #include <gmock/gmock.h>
 #include <sys/wait.h>
 
@@ -9,25 +9,27 @@
 
 namespace files = std::filesystem;
 
-// Building the real one takes minutes, and a change that isn't built is worse.
-TEST(PrepareTest, BuildsWhatHasChangedAndNothingElse) {
+// The script must not build without a change, because this takes minutes. And it must never start an outdated build.
+TEST(PrepareTest, BuildsTheGameOnlyAfterAChange) {
   const TemporaryFolders folders;
-  const std::string tools = CacheFolder("tools"), games = CacheFolder("games"), game = games + "/Tom's & Ann's";
-  files::create_directories(tools);
+  const std::string fakeTools = CacheFolder("tools"), gamesFolder = CacheFolder("games"),
+                    gameFolder = gamesFolder + "/Tom's & Ann's";
+  files::create_directories(fakeTools);
   for (const char* folder : {"src", "players", "samples", "tests", "tools", "benchmarks"})
-    files::create_directories(game + "/" + folder);
-  for (const char* program : {"play", "tools/prepare"}) files::copy(program, game + "/" + program);
-  WriteFile(game + "/CMakeLists.txt",
+    files::create_directories(gameFolder + "/" + folder);
+  for (const char* program : {"play", "tools/prepare"}) files::copy(program, gameFolder + "/" + program);
+  WriteFile(gameFolder + "/CMakeLists.txt",
             "cmake_minimum_required(VERSION 3.25)\nproject(game LANGUAGES CXX)\nadd_executable(hearth src/main.cpp)\n");
-  WriteFile(game + "/src/main.cpp", "#include <cstdio>\n#include \"word.h\"\nint main() { std::puts(WORD); }\n");
-  // All is installed, and who compiles is heard.
-  WriteFile(tools + "/dpkg-query", "#!/bin/sh\nprintf '%s=installed ' \"$@\"\n");
-  WriteFile(tools + "/cmake", "#!/bin/sh\necho building >&3\nPATH=${PATH#*:} exec cmake \"$@\"\n");
-  for (const char* program : {"/dpkg-query", "/cmake"}) files::permissions(tools + program, files::perms::owner_all);
+  WriteFile(gameFolder + "/src/main.cpp", "#include <cstdio>\n#include \"word.h\"\nint main() { std::puts(WORD); }\n");
+  // All required packages count as installed, and each call of cmake is printed.
+  WriteFile(fakeTools + "/dpkg-query", "#!/bin/sh\nprintf '%s=installed ' \"$@\"\n");
+  WriteFile(fakeTools + "/cmake", "#!/bin/sh\necho building >&3\nPATH=${PATH#*:} exec cmake \"$@\"\n");
+  for (const char* program : {"/dpkg-query", "/cmake"})
+    files::permissions(fakeTools + program, files::perms::owner_all);
 
   constexpr struct {
-    const char *change, *says;
-    bool isBuilt;
+    const char *change, *expectedOutput;
+    bool isBuildExpected;
   } starts[] = {{"echo '#define WORD \"new\"' > src/word.h", "new", true},
                 {"", "new", false},
                 {"mv \"$PWD\" ../moved; cd ../moved", "new", false},
@@ -38,14 +40,14 @@ TEST(PrepareTest, BuildsWhatHasChangedAndNothingElse) {
                 {"echo '#define WORD \"now\"' > src/word.h", "now", true},
                 {"echo '#define WORD wrong' > src/word.h", "wrong", true},
                 {"", "wrong", true}};
-  for (const auto& [change, says, isBuilt] : starts) {
+  for (const auto& [change, expectedOutput, isBuildExpected] : starts) {
     const std::string command =
-        "exec 3>&1; cd '" + games + "'/*; " + change + "\nPATH='" + tools + "':$PATH ./play 2>&1";
+        "exec 3>&1; cd '" + gamesFolder + "'/*; " + change + "\nPATH='" + fakeTools + "':$PATH ./play 2>&1";
     FILE* output = popen(command.c_str(), "r");
-    std::string said;
-    for (int letter; (letter = std::fgetc(output)) != EOF;) said += char(letter);
-    EXPECT_EQ(WEXITSTATUS(pclose(output)) != 0, std::string_view(says) == "wrong") << change;
-    EXPECT_THAT(said, testing::HasSubstr(says)) << change;
-    EXPECT_EQ(said.find("building") != said.npos, isBuilt) << change << said;
+    std::string printedText;
+    for (int letter; (letter = std::fgetc(output)) != EOF;) printedText += char(letter);
+    EXPECT_EQ(WEXITSTATUS(pclose(output)) != 0, std::string_view(expectedOutput) == "wrong") << change;
+    EXPECT_THAT(printedText, testing::HasSubstr(expectedOutput)) << change;
+    EXPECT_EQ(printedText.find("building") != printedText.npos, isBuildExpected) << change << printedText;
   }
 }

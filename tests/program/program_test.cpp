@@ -1,4 +1,4 @@
-// The built program as players start it, only without a display.
+// Starts the built program like a player, but without a display.
 #include "flow/program.h"
 
 #include <gmock/gmock.h>
@@ -19,48 +19,51 @@ namespace files = std::filesystem;
 using namespace std::chrono_literals;
 
 namespace {
-// One start of it in a terminal, from a folder with assets of another program. Whatever happens, it ends with this.
-class Started {
+// Runs the program in a terminal, from a folder that contains the assets of another program. The destructor ends the
+// program.
+class RunningProgram {
  public:
-  // With the save of this test, unless a home of its own is given.
-  explicit Started(const std::string& home = CacheFolder()) {
-    const std::string program = files::absolute("build/hearth"), elsewhere = home + "/elsewhere";
-    files::create_directories(elsewhere + "/assets");
+  // Uses the save of this test, unless another `home` is given.
+  explicit RunningProgram(const std::string& home = CacheFolder()) {
+    const std::string programFile = files::absolute("build/hearth"), otherFolder = home + "/elsewhere";
+    files::create_directories(otherFolder + "/assets");
     if (home == CacheFolder() && !files::exists(home + "/hearth-and-horde"))
       files::create_symlink(DataFolder(), home + "/hearth-and-horde");
     process_ = forkpty(&terminal_, nullptr, nullptr, nullptr);
     if (process_ != 0) return;
     for (const char* name : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(name, home.c_str(), 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    if (chdir(elsewhere.c_str()) == 0) execl(program.c_str(), program.c_str(), nullptr);
+    if (chdir(otherFolder.c_str()) == 0) execl(programFile.c_str(), programFile.c_str(), nullptr);
     _exit(127);
   }
-  ~Started() {
-    if (process_ > 0) kill(process_, SIGKILL), Answer();
+  ~RunningProgram() {
+    if (process_ > 0) kill(process_, SIGKILL), WaitForExitCode();
     CloseTerminal();
   }
-  Started(const Started&) = delete;
+  RunningProgram(const RunningProgram&) = delete;
 
-  // What it has said until it says this, or ends, or stays silent for too long.
-  const std::string& HearUntil(std::string_view text) {
-    char part[4096];
-    for (pollfd news{terminal_, POLLIN, 0}; said_.find(text) == said_.npos && poll(&news, 1, 30000) > 0;) {
-      const ssize_t length = read(terminal_, part, sizeof part);
+  // Returns everything that the program has printed until `text` appears, the program ends, or it prints nothing for 30
+  // seconds.
+  const std::string& ReadUntil(std::string_view text) {
+    char buffer[4096];
+    for (pollfd terminalEvent{terminal_, POLLIN, 0};
+         output_.find(text) == output_.npos && poll(&terminalEvent, 1, 30000) > 0;) {
+      const ssize_t length = read(terminal_, buffer, sizeof buffer);
       if (length <= 0) break;
-      said_.append(part, size_t(length));
+      output_.append(buffer, size_t(length));
     }
-    return said_;
+    return output_;
   }
 
-  bool HasBegun() const { return process_ > 0; }
+  bool HasStarted() const { return process_ > 0; }
   void CloseTerminal() {
     if (terminal_ >= 0) close(std::exchange(terminal_, -1));
   }
   void PressControlC() { EXPECT_EQ(write(terminal_, "\3", 1), 1); }
   void Terminate() { kill(process_, SIGTERM); }
 
-  // What it leaves to whoever started it; -1 if it had to be killed.
-  int Answer() {
+  // Returns the exit code of the program, or -1 if the program had to be killed.
+  int WaitForExitCode() {
     int status = 0;
     for (int tries = 0; waitpid(process_, &status, WNOHANG) == 0; ++tries) {
       if (tries == 1000) kill(process_, SIGKILL);
@@ -73,55 +76,56 @@ class Started {
  private:
   pid_t process_ = -1;
   int terminal_ = -1;
-  std::string said_;
+  std::string output_;
 };
 }  // namespace
 
-// What every other test hands in itself.
-TEST_F(Program, EachPlayerHasWhatNobodyElseHas) {
+// The program creates these values. Other tests set them themselves.
+TEST_F(Program, CreatesDifferentKeysNamesAndOffersForEachPlayer) {
   const std::string homes[] = {CacheFolder("one"), CacheFolder("two")};
-  Started programs[] = {Started(homes[0]), Started(homes[1])};
-  std::vector<std::string> names, accounts, keys, markets;
+  RunningProgram programs[] = {RunningProgram(homes[0]), RunningProgram(homes[1])};
+  std::vector<std::string> names, accounts, keys, dailyOffers;
   for (size_t i = 0; i < std::size(homes); ++i) {
-    if (!programs[i].HasBegun()) GTEST_SKIP() << "no terminal can be opened here: is /dev/pts mounted?";
-    const std::string begun = "RankDataManager LoadComplete", save = homes[i] + "/hearth-and-horde/store";
-    ASSERT_THAT(programs[i].HearUntil(begun), testing::HasSubstr(begun));
+    if (!programs[i].HasStarted()) GTEST_SKIP() << "no terminal can be opened here: is /dev/pts mounted?";
+    const std::string lastStartupLog = "RankDataManager LoadComplete", storeFile = homes[i] + "/hearth-and-horde/store";
+    ASSERT_THAT(programs[i].ReadUntil(lastStartupLog), testing::HasSubstr(lastStartupLog));
     programs[i].Terminate();
-    ASSERT_EQ(programs[i].Answer(), 0);
+    ASSERT_EQ(programs[i].WaitForExitCode(), 0);
     Store store;
-    ASSERT_TRUE(store.Open(save));
-    keys.push_back(ReadFile(save + ".key").value_or("").substr(0, 32));
+    ASSERT_TRUE(store.Open(storeFile));
+    keys.push_back(ReadFile(storeFile + ".key").value_or("").substr(0, 32));
     accounts.push_back(store.GetText("NorvaneUserKey"));
-    const auto read = [&](const char* part) {
+    const auto readPart = [&](const char* part) {
       return AES256Cipher::AES_decrypt(store.GetText(part), keys.back()).value_or("");
     };
-    const std::string player = read("UserData"), shop = read("UserShopData");
+    const std::string player = readPart("UserData"), shop = readPart("UserShopData");
     names.push_back(player.substr(player.find("Chef"), 12));
-    markets.push_back(shop.substr(shop.find("DailyShopInfoDIctionary")));
+    dailyOffers.push_back(shop.substr(shop.find("DailyShopInfoDIctionary")));
   }
-  for (const auto& found : {names, accounts, keys, markets}) {
-    EXPECT_GE(found[0].size(), 12u);
-    EXPECT_NE(found[0], found[1]);
+  for (const auto& values : {names, accounts, keys, dailyOffers}) {
+    EXPECT_GE(values[0].size(), 12u);
+    EXPECT_NE(values[0], values[1]);
   }
 }
 
-// Each time the game knows until when it was played, and the next start goes on from there.
-TEST_F(Program, KeepsWhatWasPlayedWhateverEndsIt) {
-  for (const auto end : {&Started::CloseTerminal, &Started::PressControlC, &Started::Terminate}) {
-    Started program;
-    if (!program.HasBegun()) GTEST_SKIP() << "no terminal can be opened here: is /dev/pts mounted?";
-    const std::string begun = "RankDataManager LoadComplete";
-    ASSERT_THAT(program.HearUntil(begun), testing::HasSubstr(begun));
-    EXPECT_THAT(program.HearUntil(begun), testing::Not(testing::HasSubstr("error")));
-    std::this_thread::sleep_for(1100ms);  // it counts in seconds
+// The save must contain the time at which the game ended, because the next start uses it.
+TEST_F(Program, SavesTheEndOfThePlayTimeHoweverItIsEnded) {
+  for (const auto endProgram :
+       {&RunningProgram::CloseTerminal, &RunningProgram::PressControlC, &RunningProgram::Terminate}) {
+    RunningProgram program;
+    if (!program.HasStarted()) GTEST_SKIP() << "no terminal can be opened here: is /dev/pts mounted?";
+    const std::string lastStartupLog = "RankDataManager LoadComplete";
+    ASSERT_THAT(program.ReadUntil(lastStartupLog), testing::HasSubstr(lastStartupLog));
+    EXPECT_THAT(program.ReadUntil(lastStartupLog), testing::Not(testing::HasSubstr("error")));
+    std::this_thread::sleep_for(1100ms);  // the saved times are in whole seconds
     now = double(std::time(nullptr));
-    (program.*end)();
-    EXPECT_EQ(program.Answer(), 0);
+    (program.*endProgram)();
+    EXPECT_EQ(program.WaitForExitCode(), 0);
 
     Start();
-    const int ended = TimeManager::GetCurrentTime(false);
+    const int endTime = TimeManager::GetCurrentTime(false);
     ASSERT_GT(Arrive(GameStep::OutGame), 0);
-    EXPECT_GE(UserDataManager::LastOfflineTime(), ended);
+    EXPECT_GE(UserDataManager::LastOfflineTime(), endTime);
     world = nullptr;
     Store::Get().Close();
   }

@@ -1,4 +1,4 @@
-// The built program in a real window, on a display of its own that nobody sees.
+// Starts the built program in a real window, on a virtual display.
 #include <dlfcn.h>
 #include <gmock/gmock.h>
 #include <sys/wait.h>
@@ -11,7 +11,7 @@
 
 #include "engine/files/folders.h"
 
-// clang-format off: the display's names come last, as they give some words of others new meanings
+// clang-format off: X11 must be included last, because its macros would change other headers
 #include <X11/Xutil.h>
 #include <X11/extensions/scrnsaver.h>
 // clang-format on
@@ -19,23 +19,23 @@
 using namespace std::chrono_literals;
 
 namespace {
-// Another program, which ends with this at the latest.
-class Started {
+// Another program, which the destructor kills if it is still running.
+class ChildProcess {
  public:
-  explicit Started(const std::function<void()>& become) : process_(fork()) {
+  explicit ChildProcess(const std::function<void()>& runProgram) : process_(fork()) {
     if (process_ != 0) return;
-    become();
+    runProgram();
     _exit(127);
   }
-  ~Started() {
+  ~ChildProcess() {
     if (process_ > 0) kill(process_, SIGKILL), waitpid(process_, nullptr, 0);
   }
-  Started(const Started&) = delete;
+  ChildProcess(const ChildProcess&) = delete;
 
-  // Whether it ends by itself, and well.
-  bool Ends(std::chrono::seconds patience) {
+  // Waits for the end of the program. Returns false if it fails, or is still running after `timeout`.
+  bool EndsSuccessfully(std::chrono::seconds timeout) {
     int status = 0;
-    for (const auto end = std::chrono::steady_clock::now() + patience; waitpid(process_, &status, WNOHANG) == 0;) {
+    for (const auto end = std::chrono::steady_clock::now() + timeout; waitpid(process_, &status, WNOHANG) == 0;) {
       if (std::chrono::steady_clock::now() > end) return false;
       std::this_thread::sleep_for(20ms);
     }
@@ -47,85 +47,88 @@ class Started {
   pid_t process_;
 };
 
-// The window library has brought these along.
+// Calls a function of the X11 library, which SDL has loaded.
 #define CALL(function) reinterpret_cast<decltype(&function)>(dlsym(RTLD_DEFAULT, #function))
 
 template <class Condition>
-bool Comes(Condition condition, std::chrono::seconds patience) {
-  for (const auto end = std::chrono::steady_clock::now() + patience; !condition(); std::this_thread::sleep_for(50ms))
+bool BecomesTrue(Condition condition, std::chrono::seconds timeout) {
+  for (const auto end = std::chrono::steady_clock::now() + timeout; !condition(); std::this_thread::sleep_for(50ms))
     if (std::chrono::steady_clock::now() > end) return false;
   return true;
 }
 }  // namespace
 
-TEST(WindowTest, TakesTheFirstClickAndLeavesTheDesktopAlone) {
-  int line[2];
-  ASSERT_EQ(pipe(line), 0);
-  const Started server([&] {
-    dup2(line[1], 1);
+TEST(WindowTest, AcceptsTheFirstClickAndDoesntChangeTheDesktop) {
+  int pipeEnds[2];
+  ASSERT_EQ(pipe(pipeEnds), 0);
+  const ChildProcess server([&] {
+    dup2(pipeEnds[1], 1);
     execlp("Xvfb", "Xvfb", "-displayfd", "1", "-screen", "0", "800x800x24", "-nolisten", "tcp", nullptr);
   });
-  close(line[1]);
-  char name[16] = "";
-  FILE* answer = fdopen(line[0], "r");
-  const bool isThere = std::fscanf(answer, "%14s", name + 1) == 1;
-  std::fclose(answer);
-  if (!isThere) GTEST_SKIP() << "there is no Xvfb here";
-  *name = ':';
+  close(pipeEnds[1]);
+  char displayName[16] = "";
+  FILE* output = fdopen(pipeEnds[0], "r");
+  const bool hasDisplay = std::fscanf(output, "%14s", displayName + 1) == 1;
+  std::fclose(output);
+  if (!hasDisplay) GTEST_SKIP() << "there is no Xvfb here";
+  *displayName = ':';
 
   const TemporaryFolders folders;
-  Started program([&] {
+  ChildProcess program([&] {
     for (const char* home : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(home, CacheFolder().c_str(), 1);
-    setenv("DISPLAY", name, 1);
+    setenv("DISPLAY", displayName, 1);
     setenv("SDL_VIDEODRIVER", "x11", 1);
     setenv("SDL_AUDIODRIVER", "dummy", 1);
-    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // the desktop of whoever tests hears nothing of this
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // so that the test doesn't affect the developer's desktop
     execl("build/hearth", "build/hearth", "--sample", "Quit", nullptr);
   });
-  Display* display = CALL(XOpenDisplay)(name);
+  Display* display = CALL(XOpenDisplay)(displayName);
   ASSERT_TRUE(display);
   const Window root = DefaultRootWindow(display);
 
-  // A card may have been tried in a window that is gone again: only the one that stays has a smallest size.
+  // SDL may have opened and closed another window to test the graphics card. Only the game's final window has a minimum
+  // size.
   CALL(XSetErrorHandler)([](Display*, XErrorEvent*) { return 0; });
   Window window = 0;
   const auto isOpen = [&] {
-    Window parent, above, *all = nullptr;
+    Window parent, parentOfRoot, *windows = nullptr;
     unsigned count = 0;
-    CALL(XQueryTree)(display, root, &parent, &above, &all, &count);
+    CALL(XQueryTree)(display, root, &parent, &parentOfRoot, &windows, &count);
     for (unsigned i = 0; i < count && !window; ++i) {
       XSizeHints sizes{};
-      long given = 0;
-      if (CALL(XGetWMNormalHints)(display, all[i], &sizes, &given) && sizes.flags & PMinSize) window = all[i];
+      long suppliedHints = 0;
+      if (CALL(XGetWMNormalHints)(display, windows[i], &sizes, &suppliedHints) && sizes.flags & PMinSize)
+        window = windows[i];
     }
-    if (all) CALL(XFree)(all);
+    if (windows) CALL(XFree)(windows);
     return window != 0;
   };
-  ASSERT_TRUE(Comes(isOpen, 30s));
-  XWindowAttributes looks{};
-  CALL(XGetWindowAttributes)(display, window, &looks);
+  ASSERT_TRUE(BecomesTrue(isOpen, 30s));
+  XWindowAttributes attributes{};
+  CALL(XGetWindowAttributes)(display, window, &attributes);
 
-  const Atom bypasses = CALL(XInternAtom)(display, "_NET_WM_BYPASS_COMPOSITOR", False);
+  const Atom bypassCompositor = CALL(XInternAtom)(display, "_NET_WM_BYPASS_COMPOSITOR", False);
   int count = 0;
   Atom* properties = CALL(XListProperties)(display, window, &count);
-  EXPECT_THAT(std::vector<Atom>(properties, properties + count), testing::Not(testing::Contains(bypasses)));
+  EXPECT_THAT(std::vector<Atom>(properties, properties + count), testing::Not(testing::Contains(bypassCompositor)));
 
-  CALL(XSetScreenSaver)(display, 1, 0, DefaultBlanking, DefaultExposures);  // after a second
+  CALL(XSetScreenSaver)(display, 1, 0, DefaultBlanking, DefaultExposures);  // the screen saver starts after one second
   XScreenSaverInfo* saver = CALL(XScreenSaverAllocInfo)();
-  const auto isDark = [&] {
+  const auto isScreenSaverOn = [&] {
     return CALL(XScreenSaverQueryInfo)(display, root, saver) && saver->state == ScreenSaverOn;
   };
-  const auto staysBright = [&] {
+  const auto isScreenSaverPrevented = [&] {
     CALL(XForceScreenSaver)(display, ScreenSaverReset);
-    return !Comes(isDark, 2s);
+    return !BecomesTrue(isScreenSaverOn, 2s);
   };
-  EXPECT_TRUE(Comes(staysBright, 30s)) << "once the game is seen";
+  EXPECT_TRUE(BecomesTrue(isScreenSaverPrevented, 30s)) << "while the game is visible";
   CALL(XUnmapWindow)(display, window);
-  EXPECT_TRUE(Comes(isDark, 30s)) << "while it is minimised";
+  EXPECT_TRUE(BecomesTrue(isScreenSaverOn, 30s)) << "while the game is minimized";
 
-  // Whoever clicks on a window that another one had covered gives it the focus, and the click, in the same moment.
+  // If the player clicks on the window while another one has the focus, the window gets the focus and the click at the
+  // same time.
   CALL(XMapWindow)(display, window);
-  CALL(XWarpPointer)(display, 0, window, 0, 0, 0, 0, looks.width * 28 / 100, looks.height * 73 / 100);
+  CALL(XWarpPointer)(display, 0, window, 0, 0, 0, 0, attributes.width * 28 / 100, attributes.height * 73 / 100);
   CALL(XSync)(display, False);
   std::this_thread::sleep_for(1s);
   CALL(XSetInputFocus)(display, window, RevertToParent, CurrentTime);
@@ -139,6 +142,6 @@ TEST(WindowTest, TakesTheFirstClickAndLeavesTheDesktopAlone) {
     CALL(XSync)(display, False);
     std::this_thread::sleep_for(100ms);
   }
-  EXPECT_TRUE(program.Ends(30s)) << "the first click is on \"Quit\"";
+  EXPECT_TRUE(program.EndsSuccessfully(30s)) << "the first click is on \"Quit\"";
   CALL(XCloseDisplay)(display);
 }

@@ -1,4 +1,4 @@
-// A restaurant to play with: its clock follows the world, and what the player owns can be summed up.
+// A fixture with a restaurant whose clock follows the world.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -21,37 +21,38 @@
 #include "tables/restaurant.h"
 #include "tables/table_data_manager.h"
 
-struct Diner : testing::Test {
-  ~Diner() override { Close(); }
+struct RestaurantTest : testing::Test {
+  ~RestaurantTest() override { CloseProgram(); }
 
-  // For somebody who has never played before.
+  // Starts a new game with the given restaurant.
   void Open(const DinerPlayer& player) {
-    Start();
+    StartProgram();
     BuildDiner(world, player);
   }
-  // The player leaves the room for some time, which may be negative: his clock was changed.
-  void ComeBack(double seconds) {
+  // Closes the restaurant, and opens it again after `seconds`. They may be negative, as if the player had changed his
+  // clock.
+  void Reopen(double seconds) {
     Stage().Clear();
     Stage().Owner().Destroy();
     world.Frame(0.01);
-    away += seconds;
-    Enter();
+    offlineTime += seconds;
+    OpenRestaurant();
   }
-  // The program is killed: what was not on its way to the disk is lost.
-  void Kill(double seconds) {
-    away += world.time.game + seconds;
-    Close();
-    holder.emplace();
-    world.random.Seed(++kills);  // or each life would begin like the others
-    Start();
-    Enter();
+  // Kills the program, and starts it again after `seconds`. Data that wasn't written yet is lost.
+  void KillAndRestart(double seconds) {
+    offlineTime += world.time.game + seconds;
+    CloseProgram();
+    worldHolder.emplace();
+    world.random.Seed(++killCount);  // otherwise each restart would begin with the same random results
+    StartProgram();
+    OpenRestaurant();
   }
 
   void SetClock(TimeManager& time) {
-    time.clock.utc = [this] { return 1800000000 + away + world.time.game; };
+    time.clock.utc = [this] { return 1800000000 + offlineTime + world.time.game; };
     time.clock.zone = [] { return 0.0; };
   }
-  void Start() {
+  void StartProgram() {
     Store::Get().Open(DataFolder("store"));
     world.Root().Add<TableDataManager>().Load();
     world.Root().Add<GameConfigManager>().Load();
@@ -59,36 +60,37 @@ struct Diner : testing::Test {
     SetClock(world.Root().Add<TimeManager>());
     world.Root().Add<UserDataManager>().Load();
   }
-  void Close() {
-    holder.reset();
+  void CloseProgram() {
+    worldHolder.reset();
     Store::Get().Close();
   }
-  void Enter() {
+  void OpenRestaurant() {
     const int chapter = UserDataManager::SelectedChapterNo();
     Make("templates/restaurants/diner" + std::to_string(chapter), world.Root());
     Stage().Begin(chapter);
   }
 
   static OutGameStage& Stage() { return *OutGameStage::Instance(); }
-  static UserResourceData& Owned() { return UserDataManager::UserResourceData; }
-  static UserRestaurantData& Saved() { return UserDataManager::UserRestaurantData; }
-  static int Ingredients() {
+  static UserResourceData& ResourceData() { return UserDataManager::UserResourceData; }
+  static UserRestaurantData& RestaurantData() { return UserDataManager::UserRestaurantData; }
+  static int CountIngredients() {
     int sum = 0;
     for (const CurrencyType type : Table_Food::Instance()->GetIngredientIDList())
-      sum += Owned().GetCurrency(type).ToInt();
+      sum += ResourceData().GetCurrency(type).ToInt();
     return sum;
   }
-  static BigInteger OnTables() {
+  static BigInteger GetGoldOnTables() {
     BigInteger sum;
     for (const FacilityObject* table : Stage().Facility.GetOpenFacilityObject(FacilityType::Table))
-      sum += Saved().GetTableGold(table->facilityNo);
+      sum += RestaurantData().GetTableGold(table->facilityNo);
     return sum;
   }
-  // Money, and what the ingredients will bring: selling a dish must not change it.
-  static BigInteger Wealth() {
-    BigInteger sum = Owned().GetRealCurrency(CurrencyType::Gold) + OnTables();
+  // Returns the player's gold, the gold on the tables, and the price of the dishes that can be made from his
+  // ingredients. Selling a dish must not change this sum.
+  static BigInteger GetTotalValue() {
+    BigInteger sum = ResourceData().GetRealCurrency(CurrencyType::Gold) + GetGoldOnTables();
     for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList())
-      sum += Table_Food::Instance()->GetFoodPriceData(food) * Owned().GetCurrency(Function::GetIngredient(food));
+      sum += Table_Food::Instance()->GetFoodPriceData(food) * ResourceData().GetCurrency(Function::GetIngredient(food));
     return sum;
   }
   template <class Condition>
@@ -102,8 +104,8 @@ struct Diner : testing::Test {
 
   Reports reports;
   TemporaryFolders folders;
-  std::optional<World> holder{std::in_place};
-  World& world = *holder;  // also after another one has taken its place
-  double away = 0;
-  uint64_t kills = 0;
+  std::optional<World> worldHolder{std::in_place};
+  World& world = *worldHolder;  // the reference stays valid when a new World replaces the old one
+  double offlineTime = 0;
+  uint64_t killCount = 0;
 };

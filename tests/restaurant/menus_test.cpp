@@ -1,4 +1,4 @@
-// The room with the game's menus over it, and the popups that belong to it.
+// The restaurant with the game's menus, and the popups that belong to it.
 #include "engine/files/store.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/session.h"
@@ -22,25 +22,25 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-struct MenusTest : Diner {
+struct RestaurantMenusTest : RestaurantTest {
   void TearDown() override { EXPECT_THAT(reports, IsEmpty()); }
-  static std::string Text(const Component& screen, const char* label) {
+  static std::string GetText(const Component& screen, const char* label) {
     return screen.Owner().Find<Label>(label)->text;
   }
-  static bool IsShown(const Component& screen, const char* part) { return screen.Owner().Find(part)->IsActive(); }
+  static bool IsShown(const Component& screen, const char* child) { return screen.Owner().Find(child)->IsActive(); }
   void Click(const Component& screen, const char* button) {
     screen.Owner().Find<Button>(button)->Click();
     world.Frame(0.02);
   }
   void TapFacility(FacilityType type, int no) {
-    const FacilityObject& place = *Stage().Facility.GetFacilityObject(type, no);
-    Stage().Tap(place.Owner().WorldPosition() + Vec2{0, 0.3f});
+    const FacilityObject& facility = *Stage().Facility.GetFacilityObject(type, no);
+    Stage().Tap(facility.Owner().WorldPosition() + Vec2{0, 0.3f});
     world.Frame(0.02);
   }
 };
 }  // namespace
 
-TEST_F(MenusTest, ThePlayerBuildsWhatHeTaps) {
+TEST_F(RestaurantMenusTest, ATapOnAFacilityOpensTheKitchenPopup) {
   BuildDinerGame(world, {3, 4, 1, 2, 50});
   TapFacility(FacilityType::Table, 3);
   UIPopup_Kitchen* kitchen = UIPopup_Kitchen::Instance();
@@ -48,18 +48,18 @@ TEST_F(MenusTest, ThePlayerBuildsWhatHeTaps) {
   EXPECT_TRUE(IsShown(*kitchen, "go_ButtonAvailable"));
   Click(*kitchen, "go_ButtonAvailable");
   EXPECT_EQ(Stage().Customer.CustomerCount(), 6);
-  EXPECT_TRUE(IsShown(*kitchen, "go_ButtonUnavailable"));  // a cloth has to wait
+  EXPECT_TRUE(IsShown(*kitchen, "go_ButtonUnavailable"));  // the next level isn't available yet
   EXPECT_FALSE(IsShown(*kitchen, "go_ButtonAvailable"));
 
   TapFacility(FacilityType::Table, 4);
   kitchen = UIPopup_Kitchen::Instance();
   EXPECT_TRUE(IsShown(*kitchen, "go_ButtonUnavailable"));
-  EXPECT_EQ(Text(*kitchen, "txt_Lock"), "Clear 3-5 first");
+  EXPECT_EQ(GetText(*kitchen, "txt_Lock"), "Clear 3-5 first");
   const Rect body = kitchen->Owner().Find<Box>("Body")->CanvasArea();
   EXPECT_GT(body.min.x, -540);
   EXPECT_LT(body.max.x, 540);
 
-  // It goes with a tap elsewhere, with other popups, and with the page.
+  // The popup is closed by a tap elsewhere, by another popup, and by another page.
   Stage().Tap({0, -5});
   EXPECT_FALSE(UIPopup_Kitchen::GetActive());
   TapFacility(FacilityType::Table, 4);
@@ -68,19 +68,19 @@ TEST_F(MenusTest, ThePlayerBuildsWhatHeTaps) {
   EXPECT_FALSE(UIPopup_Kitchen::GetActive());
   UIPopup_FoodList::CloseIfOpen();
   UIOutGame::Instance()->SetMenu(MenuType::Shop);
-  if (UIOutGame_NavigatorController::Instance()->CurrentMenuType() != MenuType::Shop) return;  // it isn't there yet
+  ASSERT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), MenuType::Shop);
   TapFacility(FacilityType::Table, 4);
   EXPECT_FALSE(UIPopup_Kitchen::GetActive());
 }
 
-TEST_F(MenusTest, TheBubbleHidesNeitherTheFiresNorWhatWasBuilt) {
+TEST_F(RestaurantMenusTest, TheKitchenPopupCoversNeitherFirePitsNorTheNewTable) {
   BuildDinerGame(world, {1, 10, 1, 1, 50});
-  Saved().OpenFacilityDictionary = {};
+  RestaurantData().OpenFacilityDictionary = {};
   OutGameManager::Instance()->LoadProcessComplete();
-  const auto height = [&](const FacilityObject& place, float above) {
-    return Function::WorldToUISpace(*Camera::All(world).front(), place.Owner().WorldPosition() + Vec2{0, above}).y;
+  const auto getCanvasHeight = [&](const FacilityObject& facility, float offset) {
+    return Function::WorldToUISpace(*Camera::All(world).front(), facility.Owner().WorldPosition() + Vec2{0, offset}).y;
   };
-  const float fires = height(*Stage().Facility.GetFacilityObject(FacilityType::FirePit, 1), 0);
+  const float firePitHeight = getCanvasHeight(*Stage().Facility.GetFacilityObject(FacilityType::FirePit, 1), 0);
   for (int no = 1; no <= 6; ++no) {
     SCOPED_TRACE(no);
     FacilityObject& table = *Stage().Facility.GetFacilityObject(FacilityType::Table, no);
@@ -88,17 +88,17 @@ TEST_F(MenusTest, TheBubbleHidesNeitherTheFiresNorWhatWasBuilt) {
     world.Step(0.3);
     Click(kitchen, "go_ButtonAvailable");
     EXPECT_EQ(table.Lv, 1);
-    const Object& bubble = *kitchen.Owner().Find("go_Bubble");
-    EXPECT_FALSE(bubble.IsShown());
+    const Object& popupBody = *kitchen.Owner().Find("go_Bubble");
+    EXPECT_FALSE(popupBody.IsShown());
     world.Step(1.5);
-    EXPECT_TRUE(bubble.IsShown());
-    const Rect body = kitchen.Owner().Find<Box>("Body")->CanvasArea();
-    EXPECT_LT(body.max.y, fires);
-    EXPECT_TRUE(body.min.y > height(table, 0.8f) || body.max.y < height(table, 0));
+    EXPECT_TRUE(popupBody.IsShown());
+    const Rect area = kitchen.Owner().Find<Box>("Body")->CanvasArea();
+    EXPECT_LT(area.max.y, firePitHeight);
+    EXPECT_TRUE(area.min.y > getCanvasHeight(table, 0.8f) || area.max.y < getCanvasHeight(table, 0));
     kitchen.Close();
     world.Step(0.3);
   }
-  // A fire pit can't become better: nothing comes back.
+  // A fire pit has only one level, so the popup isn't shown again after the upgrade.
   UIPopup_Kitchen& kitchen =
       *UIPopup_Kitchen::Open(Handle<FacilityObject>(*Stage().Facility.GetFacilityObject(FacilityType::FirePit, 1)));
   world.Step(0.3);
@@ -107,72 +107,74 @@ TEST_F(MenusTest, TheBubbleHidesNeitherTheFiresNorWhatWasBuilt) {
   EXPECT_FALSE(UIPopup_Kitchen::GetActive());
 }
 
-TEST_F(MenusTest, TheMenuShowsWhatCanBeCooked) {
+TEST_F(RestaurantMenusTest, TheFoodListShowsWhichDishesCanBeCooked) {
   using enum CurrencyType;
   BuildDinerGame(world, {2, 4, 1, 2, 50});
-  Owned().ResetCurrency(Food_2002);
-  Saved().NewOpenFoodRecipeList = {Food_5001};
-  EXPECT_TRUE(UIPopup_FoodList::Open()->GetItem(Food_5001));  // it begins where the only new one is
+  ResourceData().ResetCurrency(Food_2002);
+  RestaurantData().NewOpenFoodRecipeList = {Food_5001};
+  EXPECT_TRUE(UIPopup_FoodList::Open()->GetItem(Food_5001));  // opens the chapter of the only new dish
   UIPopup_FoodList::CloseIfOpen();
-  Saved().NewOpenFoodRecipeList = {Food_2001, Food_5001};
-  UIPopup_FoodList& menu = *UIPopup_FoodList::Open();
-  const UIPopup_FoodList_InfiniteItem& known = *menu.GetItem(Food_2001);
-  const UIPopup_FoodList_InfiniteItem& unknown = *menu.GetItem(Food_2002);
-  EXPECT_EQ(menu.GetItem(Food_1001), nullptr);
-  EXPECT_TRUE(IsShown(known, "go_Available") && IsShown(known, "go_NotiNew"));
-  EXPECT_FALSE(IsShown(unknown, "go_Available"));
-  EXPECT_TRUE(IsShown(unknown, "go_Undiscovered"));
+  RestaurantData().NewOpenFoodRecipeList = {Food_2001, Food_5001};
+  UIPopup_FoodList& foodList = *UIPopup_FoodList::Open();
+  const UIPopup_FoodList_InfiniteItem& knownDish = *foodList.GetItem(Food_2001);
+  const UIPopup_FoodList_InfiniteItem& unknownDish = *foodList.GetItem(Food_2002);
+  EXPECT_EQ(foodList.GetItem(Food_1001), nullptr);
+  EXPECT_TRUE(IsShown(knownDish, "go_Available") && IsShown(knownDish, "go_NotiNew"));
+  EXPECT_FALSE(IsShown(unknownDish, "go_Available"));
+  EXPECT_TRUE(IsShown(unknownDish, "go_Undiscovered"));
 
-  // All chapters can be read, but none beyond.
-  while (IsShown(menu, "go_Prev")) Click(menu, "go_Prev");
+  // The list has a page for each chapter.
+  while (IsShown(foodList, "go_Prev")) Click(foodList, "go_Prev");
   int chapter = 1;
-  for (; IsShown(menu, "go_Next"); Click(menu, "go_Next"), ++chapter)
-    EXPECT_EQ(Text(menu, "txt_Title"), fmt::format("Branch {} menu", chapter));
+  for (; IsShown(foodList, "go_Next"); Click(foodList, "go_Next"), ++chapter)
+    EXPECT_EQ(GetText(foodList, "txt_Title"), fmt::format("Branch {} menu", chapter));
   EXPECT_EQ(chapter, Table_InGameStage::Instance()->MaxChapter);
-  EXPECT_TRUE(IsShown(menu, "go_Prev"));
+  EXPECT_TRUE(IsShown(foodList, "go_Prev"));
 
-  // What is in store stays in front of it, and goes back to its place.
-  const Object& store = UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner();
-  EXPECT_GT(store.Get<Canvas>()->order, UIPopupManager::Instance()->GetCanvas(PopupOrder::PriorityLow).order);
-  const UIItem_Main_IngredientList_BubbleItem& cell = *store.All<UIItem_Main_IngredientList_BubbleItem>(true).front();
-  store.Find("go_IngredientBubble")->SetActive(true);
-  cell.Owner().Get<Button>()->Click();
+  // The list of ingredients is in front of the food list while that is open.
+  const Object& ingredientList = UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner();
+  EXPECT_GT(ingredientList.Get<Canvas>()->order, UIPopupManager::Instance()->GetCanvas(PopupOrder::PriorityLow).order);
+  const UIItem_Main_IngredientList_BubbleItem& ingredient =
+      *ingredientList.All<UIItem_Main_IngredientList_BubbleItem>(true).front();
+  ingredientList.Find("go_IngredientBubble")->SetActive(true);
+  ingredient.Owner().Get<Button>()->Click();
   world.Frame(0.02);
-  const UIPopup_CurrencyBubbleDesc* about = UIPopup_CurrencyBubbleDesc::Instance();
-  ASSERT_TRUE(about);
-  EXPECT_TRUE(Box::Find(about->Owner())->IsInFrontOf(*Box::Find(cell.Owner())));
-  menu.Close();
-  EXPECT_FALSE(store.Get<Canvas>()->IsEnabled());
-  EXPECT_FALSE(Saved().IsNewFood());
+  const UIPopup_CurrencyBubbleDesc* description = UIPopup_CurrencyBubbleDesc::Instance();
+  ASSERT_TRUE(description);
+  EXPECT_TRUE(Box::Find(description->Owner())->IsInFrontOf(*Box::Find(ingredient.Owner())));
+  foodList.Close();
+  EXPECT_FALSE(ingredientList.Get<Canvas>()->IsEnabled());
+  EXPECT_FALSE(RestaurantData().IsNewFood());
 }
 
-TEST_F(MenusTest, TheBellTellsWhetherThereIsSomethingToCook) {
+TEST_F(RestaurantMenusTest, TheEventButtonTellsWhetherADishCanBeCooked) {
   using enum CurrencyType;
   BuildDinerGame(world, {1, 4, 1, 2, 0});
-  Owned().ResetCurrency(Food_1002);
+  ResourceData().ResetCurrency(Food_1002);
   const UIOutGame_MenuPage_Main& page = *UIOutGame_MenuPage_Main::Instance();
   UIOutGame::Instance()->SetMenu(MenuType::Shop);
   EXPECT_FALSE(page.Owner().Find("go_RestaurantEvent")->IsShown());
   UIOutGame::Instance()->SetMenu(MenuType::Main);
   ASSERT_TRUE(page.Owner().Find("go_RestaurantEvent")->IsShown());
-  // Nobody knows a dish for the first one.
-  for (const auto& [ingredient, says] : {std::pair(Ingd_1002, "nothing to cook"), {Ingd_1001, "food to cook"}}) {
-    Owned().AddCurrency(ingredient, 42);
+  // The player has no recipe for the first ingredient.
+  for (const auto& [ingredient, expectedText] :
+       {std::pair(Ingd_1002, "nothing to cook"), {Ingd_1001, "food to cook"}}) {
+    ResourceData().AddCurrency(ingredient, 42);
     Click(page, "go_RestaurantEvent");
-    EXPECT_THAT(Text(*UIPopup_CurrencyBubbleDesc::Instance(), "txt_Desc"), testing::HasSubstr(says));
+    EXPECT_THAT(GetText(*UIPopup_CurrencyBubbleDesc::Instance(), "txt_Desc"), testing::HasSubstr(expectedText));
     UIPopup_CurrencyBubbleDesc::Instance()->Close();
   }
 }
 
-TEST_F(MenusTest, TheBellPromisesNothingWhereNobodyCanCook) {
+TEST_F(RestaurantMenusTest, TheEventButtonMentionsAMissingFirePit) {
   BuildDinerGame(world, {1, 4, 0, 2, 50});
   Click(*UIOutGame_MenuPage_Main::Instance(), "go_RestaurantEvent");
-  EXPECT_THAT(Text(*UIPopup_CurrencyBubbleDesc::Instance(), "txt_Desc"), testing::HasSubstr("need a fire pit"));
+  EXPECT_THAT(GetText(*UIPopup_CurrencyBubbleDesc::Instance(), "txt_Desc"), testing::HasSubstr("need a fire pit"));
 }
 
-TEST_F(MenusTest, WhoComesInSeesHisNewDishes) {
+TEST_F(RestaurantMenusTest, NewDishesAreShownWhenThePlayerEnters) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
-  Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  RestaurantData().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   Travel::Get().ToRestaurant();
   EXPECT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
   EXPECT_TRUE(OutGameManager::Instance()->OpenSequence());
@@ -181,49 +183,50 @@ TEST_F(MenusTest, WhoComesInSeesHisNewDishes) {
   EXPECT_FALSE(OutGameManager::Instance()->OpenSequence());
 }
 
-TEST_F(MenusTest, ANewBranchShowsItself) {
+TEST_F(RestaurantMenusTest, ANewChapterIsShownAfterTheNewDishes) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   UserDataManager::AddNewOpenChapter(3);
-  Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  RestaurantData().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   Travel::Get().ToRestaurant();
   ASSERT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
-  EXPECT_FALSE(IsPopupOpen("UIPopup_ChapterSelect"));  // one after another
+  EXPECT_FALSE(IsPopupOpen("UIPopup_ChapterSelect"));  // not before the other popup is closed
   UIPopup_NewFood::Instance()->Close();
   EXPECT_TRUE(StepUntil([] { return IsPopupOpen("UIPopup_ChapterSelect"); }, 1));
 }
 
-TEST_F(MenusTest, ALockedPageSaysWhenItOpens) {
+TEST_F(RestaurantMenusTest, ALockedPageTellsAtWhichLevelItOpens) {
   using enum TutorialType;
   Store::Get().Clear();
   SetTutorialsOfNewPlayerDone({Tutorial_RecruitHero, Tutorial_RecruitHero_Special, Tutorial_Talent});
   GameManager::OnGameStart(world);
   ASSERT_TRUE(StepUntil([] { return !Session::Current().IsLoading; }, 20));
-  for (const auto& [menu, says] :
+  for (const auto& [menu, expectedText] :
        {std::pair(MenuType::Talent, "Opens at level 3"), {MenuType::Shop, "Opens at level 2"}}) {
     UIOutGame_MenuButton& button = *UIOutGame_NavigatorController::Instance()->GetMenuButton(menu);
     button.RefreshLock();
     Click(button, "go_Lock");
     ASSERT_TRUE(UIPopup_GeneralNotify::GetActive());
-    EXPECT_EQ(Text(*UIPopup_GeneralNotify::Instance(), "text_Notify"), says);
+    EXPECT_EQ(GetText(*UIPopup_GeneralNotify::Instance(), "text_Notify"), expectedText);
     EXPECT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), MenuType::Main);
   }
 }
 
-TEST_F(MenusTest, TheExchangeCallsWhoCanPay) {
+TEST_F(RestaurantMenusTest, TheExchangeButtonHasABadgeIfThePlayerCanPay) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
-  const Object& dot = *UIOutGame_MenuPage_Main::Instance()->Owner().Find("Exchange/go_Noti");
+  const Object& badge = *UIOutGame_MenuPage_Main::Instance()->Owner().Find("Exchange/go_Noti");
   for (const int stones : {0, 1000}) {
-    for (const CurrencyType type : {CurrencyType::Gem, CurrencyType::HeroSoulStone_Normal}) Owned().ResetCurrency(type);
-    Owned().AddCurrency(CurrencyType::HeroSoulStone_Normal, stones);
-    EXPECT_EQ(dot.IsActive(), stones > 0);
+    for (const CurrencyType type : {CurrencyType::Gem, CurrencyType::HeroSoulStone_Normal})
+      ResourceData().ResetCurrency(type);
+    ResourceData().AddCurrency(CurrencyType::HeroSoulStone_Normal, stones);
+    EXPECT_EQ(badge.IsActive(), stones > 0);
   }
 }
 
-TEST_F(MenusTest, LevelsComeBeforeDishes) {
+TEST_F(RestaurantMenusTest, ALevelUpIsShownBeforeNewDishes) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   Session::Current().PrevGameStep = GameStep::InGame;
-  Owned().AddInGameRewardCurrency(CurrencyType::Exp, Table_Level::Instance()->Level[0].Exp);
-  Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  ResourceData().AddInGameRewardCurrency(CurrencyType::Exp, Table_Level::Instance()->Level[0].Exp);
+  RestaurantData().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   OutGameManager::Instance()->LoadProcessComplete();
   ASSERT_TRUE(StepUntil([] { return UIPopup_LevelUp::GetActive(); }, 10));
   world.Step(1);
@@ -232,51 +235,51 @@ TEST_F(MenusTest, LevelsComeBeforeDishes) {
   EXPECT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
 }
 
-// The battle was paid while the restaurant loaded, as after a start.
-TEST_F(MenusTest, LevelsThatWaitedComeBeforeDishes) {
+// The experience of the battle was added while the restaurant was loading, as it happens after a restart.
+TEST_F(RestaurantMenusTest, ADelayedLevelUpIsShownBeforeNewDishes) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   Session::Current().GameStep = GameStep::None;
   UserDataManager::SetExp(Table_Level::Instance()->Level[0].Exp);
   world.Step(0.1);
   Session::Current().GameStep = GameStep::OutGame;
-  Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  RestaurantData().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   OutGameManager::Instance()->LoadProcessComplete();
   ASSERT_TRUE(StepUntil([] { return UIPopup_LevelUp::GetActive(); }, 10));
   world.Step(1);
   EXPECT_FALSE(UIPopup_NewFood::GetActive());
 }
 
-TEST_F(MenusTest, NewsCoverThePantryOverTheOpenMenu) {
+TEST_F(RestaurantMenusTest, PopupsAreInFrontOfTheIngredientList) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
-  const Object& store = *world.Root().Find("Store");
-  const auto order = [](const Object& object) { return Box::Find(object)->GetCanvas()->order; };
-  const int menu = order(UIPopup_FoodList::Open()->Owner());
-  EXPECT_GT(order(store), menu);
-  Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
-  EXPECT_GT(order(UIPopup_NewFood::Open()->Owner()), order(store));
+  const Object& ingredientList = *world.Root().Find("Store");
+  const auto getOrder = [](const Object& object) { return Box::Find(object)->GetCanvas()->order; };
+  const int foodListOrder = getOrder(UIPopup_FoodList::Open()->Owner());
+  EXPECT_GT(getOrder(ingredientList), foodListOrder);
+  RestaurantData().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  EXPECT_GT(getOrder(UIPopup_NewFood::Open()->Owner()), getOrder(ingredientList));
   UIPopup_NewFood::CloseIfOpen();
-  EXPECT_GT(order(UIPopup_LevelUp::Open(2)->Owner()), order(store));
+  EXPECT_GT(getOrder(UIPopup_LevelUp::Open(2)->Owner()), getOrder(ingredientList));
   UIPopup_LevelUp::CloseIfOpen();
 }
 
-TEST_F(MenusTest, NewDishesArePiledUp) {
+TEST_F(RestaurantMenusTest, NewDishesAreShownOneAfterAnother) {
   using enum CurrencyType;
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   for (const std::vector<CurrencyType>& dishes :
        {std::vector{Food_1007}, {Food_1001, Food_1002, Food_1003, Food_1004}}) {
-    Saved().NewOpenFoodRecipePopupList = dishes;
+    RestaurantData().NewOpenFoodRecipePopupList = dishes;
     UIPopup_NewFood& popup = *UIPopup_NewFood::Open();
-    EXPECT_FALSE(Saved().IsNewFoodPopup());
-    std::vector<CurrencyType> seen;
-    const auto top = [&] { return popup.Owner().All<UIPopup_NewFood_Item>().back(); };
+    EXPECT_FALSE(RestaurantData().IsNewFoodPopup());
+    std::vector<CurrencyType> shownDishes;
+    const auto getTopItem = [&] { return popup.Owner().All<UIPopup_NewFood_Item>().back(); };
     for (; IsShown(popup, "go_Next"); Click(popup, "go_Next")) {
-      seen.push_back(top()->Data->FoodID);
-      EXPECT_FALSE(IsShown(*top(), "go_Dim"));
+      shownDishes.push_back(getTopItem()->Data->FoodID);
+      EXPECT_FALSE(IsShown(*getTopItem(), "go_Dim"));
     }
     world.Step(0.5);
-    seen.push_back(top()->Data->FoodID);
-    EXPECT_EQ(seen, dishes);
-    EXPECT_EQ(top()->Owner().Scale(), Vec2(1, 1));
+    shownDishes.push_back(getTopItem()->Data->FoodID);
+    EXPECT_EQ(shownDishes, dishes);
+    EXPECT_EQ(getTopItem()->Owner().Scale(), Vec2(1, 1));
     Click(popup, "go_Close");
     EXPECT_FALSE(UIPopup_NewFood::GetActive());
   }

@@ -1,4 +1,4 @@
-// Guests, cooks and what they do with each other.
+// The guests and cooks of the restaurant, its facilities, and sales while the player is away.
 #include <map>
 #include <set>
 
@@ -25,24 +25,24 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
-struct RoomTest : Diner {
+struct RestaurantRoomTest : RestaurantTest {
   void TearDown() override { EXPECT_THAT(reports, IsEmpty()); }
-  static FacilityObject& TableNo(int no) { return *Stage().Facility.GetFacilityObject(FacilityType::Table, no); }
-  static FacilityObject& FirePitNo(int no) { return *Stage().Facility.GetFacilityObject(FacilityType::FirePit, no); }
-  CustomerController* Guest(CustomerState state) {
+  static FacilityObject& GetTable(int no) { return *Stage().Facility.GetFacilityObject(FacilityType::Table, no); }
+  static FacilityObject& GetFirePit(int no) { return *Stage().Facility.GetFacilityObject(FacilityType::FirePit, no); }
+  CustomerController* FindGuest(CustomerState state) {
     for (CustomerController* guest : Stage().Customer.Customers())
       if (guest->State == state) return guest;
     return nullptr;
   }
-  StaffController* Cook(StaffState state) {
+  StaffController* FindCook(StaffState state) {
     for (const auto& [slot, cook] : Stage().Staff.Staff())
       if (cook->State == state) return cook;
     return nullptr;
   }
-  // The only relic.
-  void Wear(UpgradeAbilityType ability, float percent, const std::string& target = "") {
+  // Gives the player one relic with this ability.
+  void EquipRelic(UpgradeAbilityType ability, float percent, const std::string& target = "") {
     if (!RelicManager::IsInstance()) world.Root().Add<RelicManager>();
-    UserDataManager::SetLevel(2);  // which opens a place for it
+    UserDataManager::SetLevel(2);  // opens the first slot for a relic
     TableRelicItemData& relic = Table_Relic::Instance()->RelicInfo.front();
     relic.DefaultAbility = ability;
     relic.DefaultRate = percent;
@@ -52,438 +52,440 @@ struct RoomTest : Diner {
     relics.SwapDeck(UserDataManager::UserHeroData.CurrentDeckNo, 1, 1);
     RelicManager::RefreshRelicAbility();
   }
-  static int Sold() {
+  static int CountSoldDishes() {
     return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::SellDish)
         .ToInt();
   }
-  static bool IsLine(const std::string& said, const std::string& family) {
+  static bool IsLineOf(const std::string& text, const std::string& keyPrefix) {
     for (int no = 1; no <= 50; ++no)
-      if (said == Translate(fmt::format("{}_{:03}", family, no))) return true;
+      if (text == Translate(fmt::format("{}_{:03}", keyPrefix, no))) return true;
     return false;
   }
 };
 }  // namespace
 
-// ---- on their way ----
+// ---- walking ----
 
-TEST_F(RoomTest, GuestsGoOnWhenItOpens) {
+TEST_F(RestaurantRoomTest, GuestsContinueTheirWayWhenItOpens) {
   Open({1, 10, 5, 6, 800});
-  int walkers = 0;
-  for (int visit = 0; visit < 20; ++visit) {
-    ComeBack(60);
+  int walkingGuests = 0;
+  for (int run = 0; run < 20; ++run) {
+    Reopen(60);
     PathGrid& grid = *Stage().Owner().Get<PathGrid>();
-    std::map<const CustomerController*, float> left;
-    const auto measure = [&](const CustomerController& guest) {
-      Vec2 from = guest.Owner().WorldPosition();
-      float sum = 0;
-      for (const Vec2 corner : grid.FindPath(from, guest.Owner().Get<PathAgent>()->Path().back()))
-        sum += (corner - from).Length(), from = corner;
-      return sum;
+    std::map<const CustomerController*, float> remainingDistances;
+    const auto measureRemainingDistance = [&](const CustomerController& guest) {
+      Vec2 position = guest.Owner().WorldPosition();
+      float distance = 0;
+      for (const Vec2 corner : grid.FindPath(position, guest.Owner().Get<PathAgent>()->Path().back()))
+        distance += (corner - position).Length(), position = corner;
+      return distance;
     };
     for (const CustomerController* guest : Stage().Customer.Customers())
       if (guest->State == CustomerState::MoveToTable || guest->State == CustomerState::MoveToEntrance)
-        left[guest] = measure(*guest), ++walkers;
+        remainingDistances[guest] = measureRemainingDistance(*guest), ++walkingGuests;
     world.Frame(0.2);
-    for (const auto& [guest, before] : left)
+    for (const auto& [guest, previousDistance] : remainingDistances)
       if (!guest->Owner().Get<PathAgent>()->HasArrived()) {
-        EXPECT_LT(measure(*guest), before);
+        EXPECT_LT(measureRemainingDistance(*guest), previousDistance);
       }
   }
-  EXPECT_GT(walkers, 20);
+  EXPECT_GT(walkingGuests, 20);
 }
 
-// In wide windows the door is in sight.
-TEST_F(RoomTest, NobodyTurnsIntoTheNextGuest) {
+// The door is visible in wide windows.
+TEST_F(RestaurantRoomTest, AGuestIsOnlyReplacedWhileHeIsTransparent) {
   Open({1, 10, 5, 6, 800});
-  std::map<const CustomerController*, std::pair<int, int>> seen;  // who it was, and how well he was seen
-  int others = 0;
+  std::map<const CustomerController*, std::pair<int, int>> lastStates;  // number and opacity of each guest
+  int replacements = 0;
   for (int frame = 0; frame < 60 * 60; ++frame) {
     world.Frame(1 / 60.);
     for (const CustomerController* guest : Stage().Customer.Customers()) {
-      const std::pair now{guest->CustomerNo, int(guest->Owner().Get<Figure>()->tint.a)};
-      const auto [before, isNew] = seen.try_emplace(guest, now);
-      if (!isNew && before->second.first != now.first) {
-        ++others;
-        EXPECT_LT(before->second.second, 64);
-        EXPECT_LT(now.second, 64);
+      const std::pair state{guest->CustomerNo, int(guest->Owner().Get<Figure>()->tint.a)};
+      const auto [entry, isNew] = lastStates.try_emplace(guest, state);
+      if (!isNew && entry->second.first != state.first) {
+        ++replacements;
+        EXPECT_LT(entry->second.second, 64);
+        EXPECT_LT(state.second, 64);
       }
-      before->second = now;
+      entry->second = state;
     }
   }
-  EXPECT_GT(others, 5);
+  EXPECT_GT(replacements, 5);
 }
 
 // ---- while the player was away ----
 
-TEST_F(RoomTest, SellsOnceWhatWasCookedMeanwhile) {
+TEST_F(RestaurantRoomTest, DishesAreSoldOnceForTheTimeOffline) {
   const struct {
-    double away;
-    int pits, tables, stock, sold;
+    double offlineSeconds;
+    int firePits, tables, stock, soldDishes;
     float secondsPerDish = 40;
   } cases[] = {
       {80, 2, 2, 100, 4}, {80, 2, 2, 100, 8, 20},  {10000, 2, 2, 2, 2},
       {0, 5, 6, 100, 0},  {-100000, 5, 6, 100, 0}, {365 * 86400., 5, 6, 5000, 5000},
   };
-  for (const auto& [seconds, pits, tables, stock, sold, secondsPerDish] : cases) {
-    SCOPED_TRACE(seconds);
+  for (const auto& [offlineSeconds, firePits, tables, stock, soldDishes, secondsPerDish] : cases) {
+    SCOPED_TRACE(offlineSeconds);
     if (OutGameStage::IsInstance()) {
       Stage().Clear();
       Stage().Owner().Destroy();
       world.Frame(0.01);
-      BuildDiner(world, {1, 10, pits, tables, stock});
+      BuildDiner(world, {1, 10, firePits, tables, stock});
     } else {
-      Open({1, 10, pits, tables, stock});
+      Open({1, 10, firePits, tables, stock});
     }
     GameConfigManager::Instance()->OfflineSecondsPerDish = secondsPerDish;
-    const BigInteger before = Wealth();
-    const BigInteger counted =
+    const BigInteger previousValue = GetTotalValue();
+    const BigInteger previousSales =
         UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::SellDish);
-    ComeBack(seconds);
-    EXPECT_EQ(Ingredients(), stock - sold);
-    EXPECT_EQ(Wealth(), before);
-    EXPECT_EQ(OnTables() > 0, sold > 0);
+    Reopen(offlineSeconds);
+    EXPECT_EQ(CountIngredients(), stock - soldDishes);
+    EXPECT_EQ(GetTotalValue(), previousValue);
+    EXPECT_EQ(GetGoldOnTables() > 0, soldDishes > 0);
     EXPECT_EQ(UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::SellDish),
-              counted + sold);
-    ComeBack(0);
-    EXPECT_EQ(Ingredients(), stock - sold);
+              previousSales + soldDishes);
+    Reopen(0);
+    EXPECT_EQ(CountIngredients(), stock - soldDishes);
     for (const FacilityObject* table : Stage().Facility.GetOpenFacilityObject(FacilityType::Table))
-      EXPECT_EQ(table->Tip() != nullptr, Saved().GetTableGold(table->facilityNo) > 0) << "it can't be taken";
+      EXPECT_EQ(table->Tip() != nullptr, RestaurantData().GetTableGold(table->facilityNo) > 0)
+          << "the gold can't be collected";
   }
 }
 
-TEST_F(RoomTest, SellsWhileTheComputerSleeps) {
+TEST_F(RestaurantRoomTest, DishesAreSoldWhileTheComputerSleeps) {
   Open({1, 10, 2, 2, 100});
   world.Frame(0.01);
-  const BigInteger before = Wealth();
-  away += 10 * GameConfigManager::Instance()->OfflineSecondsPerDish;  // at two fires
+  const BigInteger previousValue = GetTotalValue();
+  offlineTime += 10 * GameConfigManager::Instance()->OfflineSecondsPerDish;  // with two fire pits, 20 dishes are sold
   world.Frame(0.01);
-  EXPECT_EQ(Ingredients(), 80);
-  EXPECT_EQ(Wealth(), before);
+  EXPECT_EQ(CountIngredients(), 80);
+  EXPECT_EQ(GetTotalValue(), previousValue);
 }
 
-TEST_F(RoomTest, LosesAndDoublesNothingWhenItIsKilled) {
+TEST_F(RestaurantRoomTest, NothingIsLostOrDoubledWhenTheProgramIsKilled) {
   Open({1, 10, 3, 4, 300});
-  const BigInteger before = Wealth();
-  world.Step(11);  // until all is saved for the first time
-  Random chance(5);
-  while (kills < 25) {
-    world.Step(chance.Float(0, 10));
-    if (chance.Chance(0.4f) && TableNo(1).Tip()) TableNo(1).Tip()->GetMoney();
-    world.Step(chance.Float(0, 20));
-    Kill(chance.Float(-200, 300));
-    ASSERT_EQ(Wealth(), before) << kills;
+  const BigInteger previousValue = GetTotalValue();
+  world.Step(11);  // until the first save is written
+  Random random(5);
+  while (killCount < 25) {
+    world.Step(random.Float(0, 10));
+    if (random.Chance(0.4f) && GetTable(1).Tip()) GetTable(1).Tip()->GetMoney();
+    world.Step(random.Float(0, 20));
+    KillAndRestart(random.Float(-200, 300));
+    ASSERT_EQ(GetTotalValue(), previousValue) << killCount;
   }
-  EXPECT_GT(Owned().GetRealCurrency(CurrencyType::Gold), 0);
-  EXPECT_LT(Ingredients(), 250);
+  EXPECT_GT(ResourceData().GetRealCurrency(CurrencyType::Gold), 0);
+  EXPECT_LT(CountIngredients(), 250);
 }
 
-TEST_F(RoomTest, IsBusyWhenThePlayerComesBack) {
+TEST_F(RestaurantRoomTest, ItIsBusyWhenThePlayerReturns) {
   for (int seed = 1; seed <= 30; ++seed) {
     world.random.Seed(uint64_t(seed));
     if (seed == 1)
       Open({1, 10, 1, 6, 500});
     else
-      ComeBack(0);
-    // Who waits for a dish has a cook.
+      Reopen(0);
+    // Each guest who waits for a dish has a cook.
     int waiting = 0, cooking = 0;
     for (const CustomerController* guest : Stage().Customer.Customers())
       waiting += guest->State == CustomerState::WaitFood;
     for (const auto& [slot, cook] : Stage().Staff.Staff()) cooking += cook->State == StaffState::MoveToCook;
     EXPECT_EQ(waiting, cooking);
   }
-  // An empty pantry doesn't keep people from the tables.
-  for (const CurrencyType type : Table_Food::Instance()->GetIngredientIDList()) Owned().ResetCurrency(type);
+  // Without ingredients, guests still sit at the tables.
+  for (const CurrencyType type : Table_Food::Instance()->GetIngredientIDList()) ResourceData().ResetCurrency(type);
   for (int seed = 1; seed <= 10; ++seed) {
     world.random.Seed(uint64_t(seed));
-    ComeBack(0);
+    Reopen(0);
     EXPECT_LE(std::ranges::count(Stage().Customer.Customers(), CustomerState::Entrance, &CustomerController::State), 3);
   }
 }
 
 // ---- orders ----
 
-TEST_F(RoomTest, CooksEachDishOnceAndPaysForIt) {
+TEST_F(RestaurantRoomTest, EachDishIsCookedAndPaidOnce) {
   Open({1, 10, 2, 2, 9});
-  const BigInteger before = Wealth();
-  ASSERT_TRUE(StepUntil([&] { return Ingredients() == 0; }, 600));
+  const BigInteger previousValue = GetTotalValue();
+  ASSERT_TRUE(StepUntil([&] { return CountIngredients() == 0; }, 600));
   world.Step(120);
-  EXPECT_EQ(Wealth(), before);
-  EXPECT_EQ(OnTables(), before);
-  EXPECT_EQ(Cook(StaffState::Cook), nullptr);
-  for (const UserEventType deed : {UserEventType::CustomerVisit, UserEventType::FoodRevenue})
-    EXPECT_GT(UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, deed), 0) << Name(deed);
-  for (const char* dish : {"Dish1", "Dish2"}) EXPECT_FALSE(TableNo(1).Owner().Find(dish)->IsActive()) << dish;
-  // Nobody is served any more: guests complain, leave and are followed by others.
+  EXPECT_EQ(GetTotalValue(), previousValue);
+  EXPECT_EQ(GetGoldOnTables(), previousValue);
+  EXPECT_EQ(FindCook(StaffState::Cook), nullptr);
+  for (const UserEventType event : {UserEventType::CustomerVisit, UserEventType::FoodRevenue})
+    EXPECT_GT(UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, event), 0) << Name(event);
+  for (const char* dish : {"Dish1", "Dish2"}) EXPECT_FALSE(GetTable(1).Owner().Find(dish)->IsActive()) << dish;
+  // Without ingredients, guests lose patience and leave, and others come.
   EXPECT_TRUE(Stage().Ingredient.IsSoldOut());
-  std::set<int> looks;
+  std::set<int> customerNumbers;
   for (int i = 0; i < 60; ++i, world.Step(10))
-    for (const CustomerController* guest : Stage().Customer.Customers()) looks.insert(guest->CustomerNo);
-  EXPECT_GT(looks.size(), 4u);
+    for (const CustomerController* guest : Stage().Customer.Customers()) customerNumbers.insert(guest->CustomerNo);
+  EXPECT_GT(customerNumbers.size(), 4u);
   EXPECT_EQ(Stage().Customer.CustomerCount(), 4);
-  EXPECT_EQ(OnTables(), before);
+  EXPECT_EQ(GetGoldOnTables(), previousValue);
 }
 
-TEST_F(RoomTest, WorksTwiceAsFastWithTheSpeedUp) {
+TEST_F(RestaurantRoomTest, WorkIsTwiceAsFastDuringASpeedUp) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::OutGame, {});
   Open({1, 10, 1, 1, 50});
-  ASSERT_TRUE(StepUntil([&] { return Cook(StaffState::Cook); }, 60));
-  const StaffController& cook = *Cook(StaffState::Cook);
-  const auto progress = [&] {
-    const float before = cook.WorkRatio();
+  ASSERT_TRUE(StepUntil([&] { return FindCook(StaffState::Cook); }, 60));
+  const StaffController& cook = *FindCook(StaffState::Cook);
+  const auto measureProgress = [&] {
+    const float previousRatio = cook.WorkRatio();
     world.Step(0.5);
-    return cook.WorkRatio() - before;
+    return cook.WorkRatio() - previousRatio;
   };
-  const float slow = progress();
+  const float normalProgress = measureProgress();
   UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(true) + 60);
   world.Frame(0.01);
-  EXPECT_NEAR(progress(), slow * 2, 0.01);
+  EXPECT_NEAR(measureProgress(), normalProgress * 2, 0.01);
 
-  // The pan sizzles as long as it stands on the fire, also when the cook hurries from now on.
+  // The cooking sound ends with the work, also if the speed has changed.
   EXPECT_EQ(sounds.Playing(SoundType::OutGame_Cooking), 1);
-  ASSERT_TRUE(StepUntil([&] { return !Cook(StaffState::Cook); }, 60));
+  ASSERT_TRUE(StepUntil([&] { return !FindCook(StaffState::Cook); }, 60));
   EXPECT_EQ(sounds.Playing(SoundType::OutGame_Cooking), 0);
 }
 
-TEST_F(RoomTest, SurvivesIngredientsThatVanish) {
+TEST_F(RestaurantRoomTest, OrderedDishesAreServedIfTheIngredientsDisappear) {
   Open({1, 10, 1, 1, 20});
-  ASSERT_TRUE(StepUntil([&] { return Cook(StaffState::Cook); }, 60));
-  for (const CurrencyType type : Table_Food::Instance()->GetIngredientIDList()) Owned().ResetCurrency(type);
-  world.Step(120);  // what was ordered is served
-  const BigInteger paid = OnTables();
-  EXPECT_GT(paid, 0);
+  ASSERT_TRUE(StepUntil([&] { return FindCook(StaffState::Cook); }, 60));
+  for (const CurrencyType type : Table_Food::Instance()->GetIngredientIDList()) ResourceData().ResetCurrency(type);
+  world.Step(120);  // the dishes that were already ordered are served
+  const BigInteger paidGold = GetGoldOnTables();
+  EXPECT_GT(paidGold, 0);
   world.Step(300);
-  EXPECT_EQ(OnTables(), paid);
-  EXPECT_TRUE(StepUntil([&] { return Cook(StaffState::Wait); }, 20));
+  EXPECT_EQ(GetGoldOnTables(), paidGold);
+  EXPECT_TRUE(StepUntil([&] { return FindCook(StaffState::Wait); }, 20));
 }
 
-TEST_F(RoomTest, RelicsHelp) {
+TEST_F(RestaurantRoomTest, RelicsImproveSpeedPaymentAndIngredients) {
   Open({1, 10, 2, 2, 100});
-  // A walking guest hurries at once.
-  ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::MoveToTable); }, 60));
+  // The speed of a walking guest changes at once.
+  ASSERT_TRUE(StepUntil([&] { return FindGuest(CustomerState::MoveToTable); }, 60));
   world.Frame(0.01);
-  const PathAgent& legs = *Guest(CustomerState::MoveToTable)->Owner().Get<PathAgent>();
-  const float speed = legs.speed;
-  Wear(UpgradeAbilityType::OG_Customer_MoveSpeed, 50);
+  const PathAgent& pathAgent = *FindGuest(CustomerState::MoveToTable)->Owner().Get<PathAgent>();
+  const float speed = pathAgent.speed;
+  EquipRelic(UpgradeAbilityType::OG_Customer_MoveSpeed, 50);
   world.Frame(0.01);
-  EXPECT_NEAR(legs.speed, speed * 1.5f, 0.01);
+  EXPECT_NEAR(pathAgent.speed, speed * 1.5f, 0.01);
 
-  BigInteger before = Wealth();
-  const BigInteger tips = OnTables();
-  const int stock = Ingredients(), served = Sold();
-  const auto revenue = [] {
+  BigInteger previousValue = GetTotalValue();
+  const BigInteger previousTips = GetGoldOnTables();
+  const int previousIngredients = CountIngredients(), previousSales = CountSoldDishes();
+  const auto getRevenue = [] {
     return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0,
                                                                     UserEventType::RestaurantRevenue);
   };
-  Wear(UpgradeAbilityType::OG_Customer_DoublePay, 100);
-  ComeBack(10 * GameConfigManager::Instance()->OfflineSecondsPerDish);  // at two fires
-  EXPECT_EQ(Ingredients(), stock - 20);
-  EXPECT_EQ(Sold(), served + 20);
-  EXPECT_EQ(Wealth(), before + (OnTables() - tips) / 2);
-  const BigInteger earned = revenue();
-  TableNo(1).Tip()->GetMoney();
-  EXPECT_EQ(revenue(), earned);  // it counted when it was paid
+  EquipRelic(UpgradeAbilityType::OG_Customer_DoublePay, 100);
+  Reopen(10 * GameConfigManager::Instance()->OfflineSecondsPerDish);  // with two fire pits, 20 dishes are sold
+  EXPECT_EQ(CountIngredients(), previousIngredients - 20);
+  EXPECT_EQ(CountSoldDishes(), previousSales + 20);
+  EXPECT_EQ(GetTotalValue(), previousValue + (GetGoldOnTables() - previousTips) / 2);
+  const BigInteger previousRevenue = getRevenue();
+  GetTable(1).Tip()->GetMoney();
+  EXPECT_EQ(getRevenue(), previousRevenue);  // the revenue was already counted at the payment
 
-  // Even if no dish needs an ingredient, they come to an end.
-  before = Wealth();
-  Wear(UpgradeAbilityType::OG_Staff_IngdFree, 100);
-  ComeBack(TimeManager::Day);
-  EXPECT_EQ(Ingredients(), 0);
-  EXPECT_GT(Sold(), 300);
-  EXPECT_GT(Wealth(), before);
+  // With 100 %, no dish would use an ingredient. But the ratio is limited, so that the sales end.
+  previousValue = GetTotalValue();
+  EquipRelic(UpgradeAbilityType::OG_Staff_IngdFree, 100);
+  Reopen(TimeManager::Day);
+  EXPECT_EQ(CountIngredients(), 0);
+  EXPECT_GT(CountSoldDishes(), 300);
+  EXPECT_GT(GetTotalValue(), previousValue);
 }
 
-TEST_F(RoomTest, RelicsHelpWhoIsAtWork) {
+TEST_F(RestaurantRoomTest, RelicsImproveTheWorkOfGuestsAndCooks) {
   using enum UpgradeAbilityType;
   Open({1, 10, 2, 2, 100});
   const GameConfigManager& config = *GameConfigManager::Instance();
   for (const bool isForCooks : {false, true}) {
-    Wear(isForCooks ? OG_Staff_MoveSpeed : OG_Customer_MoveSpeed, 50);
-    ComeBack(0);  // it is also for those who come later
+    EquipRelic(isForCooks ? OG_Staff_MoveSpeed : OG_Customer_MoveSpeed, 50);
+    Reopen(0);  // the ability also applies to guests and cooks who come later
     world.Frame(0.01);
-    const auto speed = [](const NPCController* who) { return who->Owner().Get<PathAgent>()->speed; };
-    EXPECT_FLOAT_EQ(speed(Stage().Customer.GetRandomCustomer()), config.DefaultCustomerSpeed * (isForCooks ? 1 : 1.5f));
-    EXPECT_FLOAT_EQ(speed(Stage().Staff.GetRandomStaff()), config.DefaultStaffSpeed * (isForCooks ? 1.5f : 1));
+    const auto getSpeed = [](const NPCController* npc) { return npc->Owner().Get<PathAgent>()->speed; };
+    EXPECT_FLOAT_EQ(getSpeed(Stage().Customer.GetRandomCustomer()),
+                    config.DefaultCustomerSpeed * (isForCooks ? 1 : 1.5f));
+    EXPECT_FLOAT_EQ(getSpeed(Stage().Staff.GetRandomStaff()), config.DefaultStaffSpeed * (isForCooks ? 1.5f : 1));
   }
-  Wear(OG_Staff_CookSpeed, 50);
-  ComeBack(0);
-  ASSERT_TRUE(StepUntil([&] { return Cook(StaffState::Cook); }, 60));
-  EXPECT_FLOAT_EQ(Cook(StaffState::Cook)->WorkTime(), config.DefaultCookTime / 2);
-  Wear(OG_Customer_EatSpeed, 50);
-  ComeBack(0);
-  ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::EatFood); }, 60));
-  EXPECT_FLOAT_EQ(Guest(CustomerState::EatFood)->WorkTime(), config.DefaultEatTime / 2);
+  EquipRelic(OG_Staff_CookSpeed, 50);
+  Reopen(0);
+  ASSERT_TRUE(StepUntil([&] { return FindCook(StaffState::Cook); }, 60));
+  EXPECT_FLOAT_EQ(FindCook(StaffState::Cook)->WorkTime(), config.DefaultCookTime / 2);
+  EquipRelic(OG_Customer_EatSpeed, 50);
+  Reopen(0);
+  ASSERT_TRUE(StepUntil([&] { return FindGuest(CustomerState::EatFood); }, 60));
+  EXPECT_FLOAT_EQ(FindGuest(CustomerState::EatFood)->WorkTime(), config.DefaultEatTime / 2);
 
-  const auto sell = [&](int dishes) {
-    const int before = Sold();
-    ASSERT_TRUE(StepUntil([&] { return Sold() >= before + dishes; }, 300));
+  const auto waitForSales = [&](int dishes) {
+    const int previousSales = CountSoldDishes();
+    ASSERT_TRUE(StepUntil([&] { return CountSoldDishes() >= previousSales + dishes; }, 300));
   };
-  Wear(OG_Customer_DoublePay, 100);
-  const BigInteger wealth = Wealth(), paid = OnTables();
-  sell(3);
-  EXPECT_EQ((Wealth() - wealth) * 2, OnTables() - paid);
-  Wear(OG_Staff_IngdFree, 100);
-  const int ingredients = Ingredients();
-  sell(3);
-  EXPECT_EQ(Ingredients(), ingredients);
+  EquipRelic(OG_Customer_DoublePay, 100);
+  const BigInteger previousValue = GetTotalValue(), previousGold = GetGoldOnTables();
+  waitForSales(3);
+  EXPECT_EQ((GetTotalValue() - previousValue) * 2, GetGoldOnTables() - previousGold);
+  EquipRelic(OG_Staff_IngdFree, 100);
+  const int previousIngredients = CountIngredients();
+  waitForSales(3);
+  EXPECT_EQ(CountIngredients(), previousIngredients);
 }
 
-TEST_F(RoomTest, RelicsMakeDishesDearer) {
+TEST_F(RestaurantRoomTest, RelicsRaiseThePricesOfDishes) {
   using enum UpgradeAbilityType;
   Open({1, 10, 2, 2, 0});
   const Table_Food& table = *Table_Food::Instance();
   for (const TableFoodData& food : table.FoodData) {
     const Tier tier = table.GetIngredientData(food.ReqType)->Tier;
-    Wear(OG_FoodPrice_All, 100);
+    EquipRelic(OG_FoodPrice_All, 100);
     EXPECT_EQ(table.GetFoodPriceData(food.FoodID), food.Price * 2);
-    Wear(OG_FoodPrice_Grade, 100, Name(tier));
+    EquipRelic(OG_FoodPrice_Grade, 100, Name(tier));
     EXPECT_EQ(table.GetFoodPriceData(food.FoodID), food.Price * 2) << Name(food.FoodID) << " is " << Name(tier);
     if (tier == Tier::Legend) continue;
-    Wear(OG_FoodPrice_Grade, 100, Name(Tier(int(tier) + 1)));
+    EquipRelic(OG_FoodPrice_Grade, 100, Name(Tier(int(tier) + 1)));
     EXPECT_EQ(table.GetFoodPriceData(food.FoodID), food.Price) << Name(food.FoodID);
   }
 }
 
-// ---- what the player does ----
+// ---- upgrades and taps ----
 
-TEST_F(RoomTest, GrowsWithItsPlaces) {
+TEST_F(RestaurantRoomTest, AnUpgradeBringsGuestsAndCooks) {
   Open({1, 2, 1, 1, 50});
   EXPECT_EQ(Stage().Customer.CustomerCount(), 2);
-  EXPECT_TRUE(TableNo(2).HasUpgrade());
-  EXPECT_FALSE(TableNo(3).OpenArea);
+  EXPECT_TRUE(GetTable(2).HasUpgrade());
+  EXPECT_FALSE(GetTable(3).OpenArea);
   EXPECT_FALSE(Stage().Owner().Find("Light2")->IsShown());
-  Stage().Facility.UpgradeFacility(TableNo(2));
-  Stage().Facility.UpgradeFacility(FirePitNo(2));
+  Stage().Facility.UpgradeFacility(GetTable(2));
+  Stage().Facility.UpgradeFacility(GetFirePit(2));
   EXPECT_EQ(Stage().Customer.CustomerCount(), 4);
   EXPECT_EQ(Stage().Staff.StaffCount(), 2);
-  EXPECT_EQ(Saved().GetOpenFacilityLevel(FacilityType::Table, 2), 1);
-  // Its lamp burns with it.
+  EXPECT_EQ(RestaurantData().GetOpenFacilityLevel(FacilityType::Table, 2), 1);
+  // The lamp above the table is a connected object.
   EXPECT_TRUE(Stage().Owner().Find("Light2")->IsShown());
-  // The next one can be seen, but its stage is not cleared; the first ones are as good as they get for now.
-  EXPECT_TRUE(TableNo(3).OpenArea);
-  for (FacilityObject* refused : {&TableNo(3), &TableNo(4), &TableNo(1), &FirePitNo(1)}) {
-    EXPECT_FALSE(refused->HasUpgrade());
-    const int level = refused->Lv;
-    Stage().Facility.UpgradeFacility(*refused);
-    EXPECT_EQ(refused->Lv, level);
+  // The next table may be built, but its stage isn't cleared. The others have reached the highest available level.
+  EXPECT_TRUE(GetTable(3).OpenArea);
+  for (FacilityObject* facility : {&GetTable(3), &GetTable(4), &GetTable(1), &GetFirePit(1)}) {
+    EXPECT_FALSE(facility->HasUpgrade());
+    const int level = facility->Lv;
+    Stage().Facility.UpgradeFacility(*facility);
+    EXPECT_EQ(facility->Lv, level);
   }
   EXPECT_EQ(Stage().Staff.StaffCount(), 2);
-  // Only what can be had asks for a tap.
-  Saved().OpenFacilityDictionary = {};
-  ComeBack(0);
-  int notices = 0;
-  for (const FacilityObject* place : Stage().Facility.FacilityObjects())
-    if (const Object* notice = place->Owner().Find("Notice")) {
-      EXPECT_EQ(notice->IsActive(), place->HasUpgrade()) << place->Owner().Name();
-      notices += notice->IsActive();
+  // Only facilities with an available upgrade show their "Notice" object.
+  RestaurantData().OpenFacilityDictionary = {};
+  Reopen(0);
+  int noticeCount = 0;
+  for (const FacilityObject* facility : Stage().Facility.FacilityObjects())
+    if (const Object* notice = facility->Owner().Find("Notice")) {
+      EXPECT_EQ(notice->IsActive(), facility->HasUpgrade()) << facility->Owner().Name();
+      noticeCount += notice->IsActive();
     }
-  EXPECT_EQ(notices, 2);
+  EXPECT_EQ(noticeCount, 2);
 }
 
-// Newer tables may ask for more before a place can be built.
-TEST_F(RoomTest, WhatStandsGoesOnGrowing) {
+// Later versions of the table may have stricter conditions for the first level.
+TEST_F(RestaurantRoomTest, ABuiltFacilityCanBeUpgradedWhateverItsCondition) {
   Open({1, 10, 1, 1, 0});
   Table_Restaurant& table = *Table_Restaurant::Instance();
   for (TableRestaurantFacilityData& row : table.Restaurant_Table) row.ConditionNo = 6, row.ConditionLv = 1;
   table.Initialize();
-  Saved().OpenFacilityDictionary = {};
-  Saved().AddOpenFacilityList(FacilityType::Table, 1, 1);
-  ComeBack(0);
-  EXPECT_FALSE(TableNo(2).OpenArea);
-  ASSERT_TRUE(TableNo(1).HasUpgrade());
-  Stage().Facility.UpgradeFacility(TableNo(1));
-  EXPECT_EQ(TableNo(1).Lv, 2);
+  RestaurantData().OpenFacilityDictionary = {};
+  RestaurantData().AddOpenFacilityList(FacilityType::Table, 1, 1);
+  Reopen(0);
+  EXPECT_FALSE(GetTable(2).OpenArea);
+  ASSERT_TRUE(GetTable(1).HasUpgrade());
+  Stage().Facility.UpgradeFacility(GetTable(1));
+  EXPECT_EQ(GetTable(1).Lv, 2);
 }
 
-TEST_F(RoomTest, FollowsTheDeck) {
+TEST_F(RestaurantRoomTest, TheCooksChangeWithTheDeck) {
   Open({1, 10, 5, 6, 100});
   UserHeroData& heroes = UserDataManager::UserHeroData;
   for (const int slot : {2, 4}) heroes.HeroDeckDictionary[heroes.CurrentDeckNo][slot] = CharacterType::None;
-  ComeBack(0);
+  Reopen(0);
   EXPECT_EQ(Stage().Staff.StaffCount(), 3);
   world.Step(30);
-  const StaffController& first = *Stage().Staff.Staff().at(1);
-  const StaffState state = first.State;
+  const StaffController& firstCook = *Stage().Staff.Staff().at(1);
+  const StaffState state = firstCook.State;
   heroes.SwapDeck(heroes.CurrentDeckNo, 1, CharacterType::Pirate);
   heroes.SwapDeck(heroes.CurrentDeckNo, 4, CharacterType::Monk);
-  EXPECT_EQ(first.CharacterType, CharacterType::Pirate);
-  EXPECT_EQ(first.State, state);
+  EXPECT_EQ(firstCook.CharacterType, CharacterType::Pirate);
+  EXPECT_EQ(firstCook.State, state);
   EXPECT_EQ(Stage().Staff.StaffCount(), 4);
 }
 
-TEST_F(RoomTest, KnowsWhatATapMeans) {
+TEST_F(RestaurantRoomTest, ATapCollectsGoldBeforeItSelectsAFacility) {
   Open({1, 10, 5, 6, 200});
-  FacilityObject& table = TableNo(1);
-  int places = 0, others = 0;
-  const Subscription heard[] = {Stage().Events.facilityTapped.Listen([&](FacilityObject&) { ++places; }),
-                                Stage().Events.elsewhereTapped.Listen([&] { ++others; })};
-  const Vec2 middle = table.Owner().WorldPosition() + Vec2{0, 0.8f};
-  Stage().Tap(middle);
-  EXPECT_EQ(places, 1);
-  // Money lies over the table: it is taken first, once.
-  Saved().AddTableGold(1, 70);
+  FacilityObject& table = GetTable(1);
+  int facilityTaps = 0, otherTaps = 0;
+  const Subscription subscriptions[] = {Stage().Events.facilityTapped.Listen([&](FacilityObject&) { ++facilityTaps; }),
+                                        Stage().Events.elsewhereTapped.Listen([&] { ++otherTaps; })};
+  const Vec2 tablePosition = table.Owner().WorldPosition() + Vec2{0, 0.8f};
+  Stage().Tap(tablePosition);
+  EXPECT_EQ(facilityTaps, 1);
+  // The gold is in front of the table. So the first tap collects it, and doesn't select the table.
+  RestaurantData().AddTableGold(1, 70);
   table.AddTip();
-  const Vec2 tip = table.Tip()->Owner().WorldPosition() + Vec2{0, 0.2f};
-  for (int i = 0; i < 2; ++i) Stage().Tap(tip);
-  EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::Gold), 70);
+  const Vec2 goldPosition = table.Tip()->Owner().WorldPosition() + Vec2{0, 0.2f};
+  for (int i = 0; i < 2; ++i) Stage().Tap(goldPosition);
+  EXPECT_EQ(ResourceData().GetRealCurrency(CurrencyType::Gold), 70);
   EXPECT_EQ(table.Tip(), nullptr);
-  EXPECT_EQ(places + others, 3);
+  EXPECT_EQ(facilityTaps + otherTaps, 3);
   Stage().Events.isForRoom = [] { return false; };
-  Stage().Tap(middle);
-  EXPECT_EQ(places + others, 4);
+  Stage().Tap(tablePosition);
+  EXPECT_EQ(facilityTaps + otherTaps, 4);
 }
 
-TEST_F(RoomTest, WhatIsLeftDuringALessonIsSeenAfterIt) {
-  Start();  // he has yet to learn it
-  Saved().AddOpenFacilityList(FacilityType::Table, 1, 1);
-  Enter();
+TEST_F(RestaurantRoomTest, GoldIsShownAfterATutorialHasEnded) {
+  StartProgram();  // a new player, who hasn't done the tutorial about tips
+  RestaurantData().AddOpenFacilityList(FacilityType::Table, 1, 1);
+  OpenRestaurant();
   Session::Current().CurrentTutorial = TutorialType::Tutorial_Talent;
-  Saved().AddTableGold(1, 70);
-  TableNo(1).AddTip();
+  RestaurantData().AddTableGold(1, 70);
+  GetTable(1).AddTip();
   world.Step(2);
-  EXPECT_EQ(TableNo(1).Tip(), nullptr);  // he couldn't take it yet
+  EXPECT_EQ(GetTable(1).Tip(), nullptr);  // the player can't collect it during another tutorial
   Session::Current().CurrentTutorial = TutorialType::None;
   world.Step(2);
-  EXPECT_NE(TableNo(1).Tip(), nullptr);
+  EXPECT_NE(GetTable(1).Tip(), nullptr);
 }
 
-TEST_F(RoomTest, ALongSumMovesItsBubbleAside) {
+TEST_F(RestaurantRoomTest, ALongAmountMovesItsPictureToTheLeft) {
   Open({1, 10, 5, 6, 200});
-  FacilityObject& table = TableNo(1);
-  const auto side = [&](int gold) {
-    Saved().AddTableGold(1, gold);
+  FacilityObject& table = GetTable(1);
+  const auto addGoldAndGetX = [&](int gold) {
+    RestaurantData().AddTableGold(1, gold);
     table.AddTip();
     return table.Tip()->Owner().Find("Picture")->Position().x;
   };
-  EXPECT_EQ(side(7), 0);
-  const float two = side(30), five = side(4000);  // "37", "4.04k"
-  EXPECT_LT(two, 0);
-  EXPECT_FLOAT_EQ(five, two * 4);
+  EXPECT_EQ(addGoldAndGetX(7), 0);
+  const float twoDigitsX = addGoldAndGetX(30), fiveLettersX = addGoldAndGetX(4000);  // the texts are "37" and "4.04k"
+  EXPECT_LT(twoDigitsX, 0);
+  EXPECT_FLOAT_EQ(fiveLettersX, twoDigitsX * 4);
   table.Tip()->GetMoney();
-  EXPECT_EQ(side(7), 0);
+  EXPECT_EQ(addGoldAndGetX(7), 0);
 }
 
-TEST_F(RoomTest, GuestsLoseTheirTemperWhenPoked) {
+TEST_F(RestaurantRoomTest, AGuestGetsAngryAfterSeveralTaps) {
   Open({1, 10, 1, 1, 0});
-  ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::Order); }, 60));
-  CustomerController& guest = *Guest(CustomerState::Order);
-  const auto poke = [&] { return guest.SetSpeech(true, SpeechType::None), guest.Speech(); };
+  ASSERT_TRUE(StepUntil([&] { return FindGuest(CustomerState::Order); }, 60));
+  CustomerController& guest = *FindGuest(CustomerState::Order);
+  const auto tapAndGetSpeech = [&] { return guest.SetSpeech(true, SpeechType::None), guest.Speech(); };
   world.Step(6);
-  for (int i = 0; i < 3; ++i) EXPECT_TRUE(IsLine(poke(), "Speech_SoldOut_Customer"));
-  EXPECT_TRUE(IsLine(poke(), "Speech_Angry"));
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(IsLineOf(tapAndGetSpeech(), "Speech_SoldOut_Customer"));
+  EXPECT_TRUE(IsLineOf(tapAndGetSpeech(), "Speech_Angry"));
   EXPECT_FALSE(guest.SetSpeech(false, SpeechType::None));
   world.Step(5.1);
   EXPECT_TRUE(guest.Speech().empty());
-  EXPECT_TRUE(IsLine(poke(), "Speech_SoldOut_Customer"));
+  EXPECT_TRUE(IsLineOf(tapAndGetSpeech(), "Speech_SoldOut_Customer"));
 }
 
-TEST_F(RoomTest, NobodyTalksOverOrAfterAnother) {
+TEST_F(RestaurantRoomTest, SpeechBubblesNeitherOverlapNorRepeatEachOther) {
   Open({1, 10, 1, 1, 0});
   CustomerController &first = *Stage().Customer.Customers().at(0), &second = *Stage().Customer.Customers().at(1);
-  for (const Vec2 way : {Vec2{2, 0}, {0, 2.35f}}) {  // in his row, and in the next one
-    second.Owner().SetWorldPosition(first.Owner().WorldPosition() + way);
+  for (const Vec2 offset : {Vec2{2, 0}, {0, 2.35f}}) {  // in the same row, and in the next one
+    second.Owner().SetWorldPosition(first.Owner().WorldPosition() + offset);
     first.Say("Hm.");
-    EXPECT_EQ(second.SetSpeech(false, SpeechType::Eat), way.y > 0);
+    EXPECT_EQ(second.SetSpeech(false, SpeechType::Eat), offset.y > 0);
   }
   for (int i = 0; i < 200; ++i) {
     first.SetSpeech(true, SpeechType::None), second.SetSpeech(true, SpeechType::None);
@@ -491,84 +493,84 @@ TEST_F(RoomTest, NobodyTalksOverOrAfterAnother) {
   }
 }
 
-TEST_F(RoomTest, NobodySpeaksFromBeyondTheEdge) {
+TEST_F(RestaurantRoomTest, NobodySpeaksOutsideOfTheScreen) {
   Open({1, 10, 5, 6, 100});
-  const float edge = Camera::All(world).front()->VisibleArea().max.x;
-  int walking = 0;
+  const float rightEdge = Camera::All(world).front()->VisibleArea().max.x;
+  int speechesWhileWalking = 0;
   for (int frame = 0; frame < 6000; ++frame) {
     world.Frame(0.1);
     if (frame % 10 == 0) Stage().SetSpeech();
     for (const CustomerController* guest : Stage().Customer.Customers()) {
       if (guest->Speech().empty()) continue;
-      walking += !guest->IsSitting();
-      EXPECT_LT(guest->Owner().WorldPosition().x, edge + 0.5f);
+      speechesWhileWalking += !guest->IsSitting();
+      EXPECT_LT(guest->Owner().WorldPosition().x, rightEdge + 0.5f);
     }
   }
-  EXPECT_GT(walking, 50);
+  EXPECT_GT(speechesWhileWalking, 50);
 }
 
-TEST_F(RoomTest, PeopleSayAnyLineThatTheTextsHold) {
-  Table_Language* const texts = Table_Language::Instance();
-  Table_Language few;
-  few.Speech = {{"Hm_001"}, {"Hm_002"}, {"Hm_003"}, {"Hm_005"}};
-  few.Initialize();
-  std::set<std::string> said;
-  for (int i = 0; i < 200; ++i) said.insert(PickLine("Hm_"));
-  EXPECT_EQ(said, (std::set<std::string>{"Hm_001", "Hm_002", "Hm_003"}));
-  if (texts) texts->Initialize();
+TEST_F(RestaurantRoomTest, APersonSaysARandomLineOfTheTable) {
+  Table_Language* const originalTexts = Table_Language::Instance();
+  Table_Language fewTexts;
+  fewTexts.Speech = {{"Hm_001"}, {"Hm_002"}, {"Hm_003"}, {"Hm_005"}};
+  fewTexts.Initialize();
+  std::set<std::string> pickedKeys;
+  for (int i = 0; i < 200; ++i) pickedKeys.insert(PickLine("Hm_"));
+  EXPECT_EQ(pickedKeys, (std::set<std::string>{"Hm_001", "Hm_002", "Hm_003"}));
+  if (originalTexts) originalTexts->Initialize();
 }
 
-// ---- rooms and data with faults ----
+// ---- incomplete rooms and data ----
 
-struct FaultyRoomTest : RoomTest, testing::WithParamInterface<const char*> {};
+struct IncompleteRoomTest : RestaurantRoomTest, testing::WithParamInterface<const char*> {};
 
-TEST_P(FaultyRoomTest, GoesOnWithWhatIsThere) {
-  const std::string missing = GetParam();
+TEST_P(IncompleteRoomTest, StillWorksWithItsOtherFacilities) {
+  const std::string missingType = GetParam();
   Open({1, 10, 3, 3, 30});
   Stage().Clear();
   Stage().Owner().Destroy();
   world.Frame(0.01);
-  for (FacilityObject* place : Make("templates/restaurants/diner1", world.Root()).All<FacilityObject>(true))
-    if (Name(place->facilityType) == missing)
-      for (InteractObject* spot : place->Owner().All<InteractObject>(true)) spot->Owner().Destroy();
+  for (FacilityObject* facility : Make("templates/restaurants/diner1", world.Root()).All<FacilityObject>(true))
+    if (Name(facility->facilityType) == missingType)
+      for (InteractObject* spot : facility->Owner().All<InteractObject>(true)) spot->Owner().Destroy();
   world.Frame(0.01);
-  const BigInteger before = Wealth();
+  const BigInteger previousValue = GetTotalValue();
   Stage().Begin(1);
-  EXPECT_THAT(reports, Contains(HasSubstr("no place of the kind " + missing)));
+  EXPECT_THAT(reports, Contains(HasSubstr("no facility of the type " + missingType)));
   reports.clear();
   world.Step(300);
-  EXPECT_EQ(Wealth(), before);
-  EXPECT_EQ(OnTables() > 0, missing == "StaffWait");  // cooks need no corner
+  EXPECT_EQ(GetTotalValue(), previousValue);
+  EXPECT_EQ(GetGoldOnTables() > 0, missingType == "StaffWait");  // cooks can work without a waiting area
 }
-INSTANTIATE_TEST_SUITE_P(Places, FaultyRoomTest, testing::Values("Entrance", "Table", "FirePit", "StaffWait"),
-                         [](const auto& place) { return place.param; });
+INSTANTIATE_TEST_SUITE_P(Places, IncompleteRoomTest, testing::Values("Entrance", "Table", "FirePit", "StaffWait"),
+                         [](const auto& facility) { return facility.param; });
 
-TEST_F(RoomTest, GivesAwayWhatHasNoPrice) {
+TEST_F(RestaurantRoomTest, ADishWithoutAPriceIsFreeAndReported) {
   Open({1, 10, 3, 3, 30});
   for (TableFoodData& food : Table_Food::Instance()->FoodData) food.Price = 0;
-  ComeBack(0);
-  EXPECT_THAT(reports, Contains("Food_1001 has no price: guests eat it for nothing"));
+  Reopen(0);
+  EXPECT_THAT(reports, Contains("The dish Food_1001 has no price, so guests don't pay for it"));
   reports.clear();
-  EXPECT_TRUE(StepUntil([&] { return Ingredients() < 20; }, 300));
-  EXPECT_EQ(TableNo(1).Tip(), nullptr);
+  EXPECT_TRUE(StepUntil([&] { return CountIngredients() < 20; }, 300));
+  EXPECT_EQ(GetTable(1).Tip(), nullptr);
 }
 
-TEST_F(RoomTest, AFewPercentMoreCountForCheapDishes) {
+TEST_F(RestaurantRoomTest, ASmallBonusAlsoRaisesThePaymentForCheapDishes) {
   Open({1, 10, 3, 3, 0});
   for (TableFoodData& food : Table_Food::Instance()->FoodData) food.Price = 3;
   EXPECT_EQ(OutGameCustomerController::RollPayment(CurrencyType::Food_1001, 5), 15);
   UserDataManager::AddTalentLv(TalentUpgradeType::FoodPrice, 10);
-  BigInteger paid;
-  for (int i = 0; i < 1000; ++i) paid += OutGameCustomerController::RollPayment(CurrencyType::Food_1001, 1);
-  const float more = paid.ToFloat() / 3000,
-              promised = float(Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::FoodPrice, 10)) / 100;
-  EXPECT_GT(promised, 1);
-  EXPECT_NEAR(more, promised, 0.02);
+  BigInteger payment;
+  for (int i = 0; i < 1000; ++i) payment += OutGameCustomerController::RollPayment(CurrencyType::Food_1001, 1);
+  const float actualFactor = payment.ToFloat() / 3000,
+              expectedFactor = float(Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::FoodPrice, 10)) / 100;
+  EXPECT_GT(expectedFactor, 1);
+  EXPECT_NEAR(actualFactor, expectedFactor, 0.02);
 }
 
-// ---- what is seen ----
+// ---- positions, speech bubbles and camera ----
 
-TEST_F(RoomTest, EveryPlaceCanBeWalkedTo) {
+TEST_F(RestaurantRoomTest, EverySpotCanBeReached) {
   Open({1, 10, 5, 6, 0});
   for (const int chapter : {1, 2, 3, 4, 5}) {
     if (chapter > 1) {
@@ -580,67 +582,68 @@ TEST_F(RoomTest, EveryPlaceCanBeWalkedTo) {
     world.Frame(0.01);
     PathGrid& grid = *Stage().Owner().Get<PathGrid>();
     const NPCController* people[] = {Stage().Customer.GetRandomCustomer(), Stage().Staff.GetRandomStaff()};
-    for (const FacilityObject* place : Stage().Facility.FacilityObjects())
-      for (const InteractObject* spot : place->Spots())
-        for (const NPCController* who : people) {
-          if (who->AsCustomer() && place->facilityType != FacilityType::Table) continue;
-          const Vec2 wanted = spot->GetNPCPosition(*who);
-          const std::vector<Vec2> way = grid.FindPath({7.6f, -5.3f}, wanted);
-          ASSERT_FALSE(way.empty());
-          EXPECT_LT((way.back() - wanted).Length(), 0.01)
-              << chapter << place->Owner().Name() << spot->No << (who->AsCustomer() ? " guest" : " cook");
+    for (const FacilityObject* facility : Stage().Facility.FacilityObjects())
+      for (const InteractObject* spot : facility->Spots())
+        for (const NPCController* npc : people) {
+          if (npc->AsCustomer() && facility->facilityType != FacilityType::Table) continue;
+          const Vec2 spotPosition = spot->GetNPCPosition(*npc);
+          const std::vector<Vec2> path = grid.FindPath({7.6f, -5.3f}, spotPosition);
+          ASSERT_FALSE(path.empty());
+          EXPECT_LT((path.back() - spotPosition).Length(), 0.01)
+              << chapter << facility->Owner().Name() << spot->No << (npc->AsCustomer() ? " guest" : " cook");
         }
   }
 }
 
-TEST_F(RoomTest, NobodyJumps) {
+TEST_F(RestaurantRoomTest, NobodyMovesSuddenly) {
   Open({1, 10, 5, 6, 200});
-  std::map<const NPCController*, Vec2> before;
-  float farthest = 0;
-  const auto look = [&](const NPCController& who) {
-    const Vec2 now = who.Owner().WorldPosition();
-    const auto [last, isNew] = before.try_emplace(&who, now);
-    if (last->second.x < 6) farthest = std::max(farthest, (now - last->second).Length());  // the door can't be seen
-    last->second = now;
+  std::map<const NPCController*, Vec2> lastPositions;
+  float maxStep = 0;
+  const auto checkStep = [&](const NPCController& npc) {
+    const Vec2 position = npc.Owner().WorldPosition();
+    const auto [entry, isNew] = lastPositions.try_emplace(&npc, position);
+    // The door is outside of the screen.
+    if (entry->second.x < 6) maxStep = std::max(maxStep, (position - entry->second).Length());
+    entry->second = position;
   };
   for (int frame = 0; frame < 10000; ++frame) {
     world.Frame(0.02);
-    for (const CustomerController* guest : Stage().Customer.Customers()) look(*guest);
-    for (const auto& [slot, cook] : Stage().Staff.Staff()) look(*cook);
+    for (const CustomerController* guest : Stage().Customer.Customers()) checkStep(*guest);
+    for (const auto& [slot, cook] : Stage().Staff.Staff()) checkStep(*cook);
   }
-  EXPECT_LT(farthest, 0.2);
+  EXPECT_LT(maxStep, 0.2);
 }
 
-TEST_F(RoomTest, SpeechStaysOnTheScreenAndOffFaces) {
+TEST_F(RestaurantRoomTest, ASpeechBubbleStaysOnTheScreenAndCoversNoFaces) {
   Open({1, 10, 1, 6, 0});
-  ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::Order); }, 60));
-  struct Bodies : Notebook {
-    void DrawStretched(const Picture&, const Rect& area, const Matrix& place, const PaintStyle&) override {
-      drawn.push_back({place.Point(area.min), place.Point(area.max)});
+  ASSERT_TRUE(StepUntil([&] { return FindGuest(CustomerState::Order); }, 60));
+  struct BubblePainter : Notebook {
+    void DrawStretched(const Picture&, const Rect& area, const Matrix& transform, const PaintStyle&) override {
+      areas.push_back({transform.Point(area.min), transform.Point(area.max)});
     }
-    std::vector<Rect> drawn;  // the body, then its tail
+    std::vector<Rect> areas;  // first the area of the bubble, then that of its tail
   };
-  CustomerController& guest = *Guest(CustomerState::Order);
-  const Rect seen = Camera::All(world).front()->VisibleArea();
-  constexpr float row = 2.35f, chin = 1, hair = 1.9f;  // above somebody's feet
-  for (const Vec2 place : {Vec2{seen.min.x + 0.3f, 0}, {0, 4}, {seen.max.x - 0.3f, 0}}) {
-    guest.Owner().SetWorldPosition(place);
+  CustomerController& guest = *FindGuest(CustomerState::Order);
+  const Rect visibleArea = Camera::All(world).front()->VisibleArea();
+  constexpr float rowDistance = 2.35f, chinHeight = 1, headHeight = 1.9f;  // above a person's position
+  for (const Vec2 position : {Vec2{visibleArea.min.x + 0.3f, 0}, {0, 4}, {visibleArea.max.x - 0.3f, 0}}) {
+    guest.Owner().SetWorldPosition(position);
     guest.SetSpeech(true, SpeechType::Normal);
     world.Frame(0.25);
-    Bodies painter;
+    BubblePainter painter;
     guest.Owner().All<UIItem_Main_SpeechBubble>().front()->Draw(painter);
-    ASSERT_EQ(painter.drawn.size(), 2u);
-    EXPECT_GT(painter.drawn[0].min.x, seen.min.x);
-    EXPECT_LT(painter.drawn[0].max.x, seen.max.x);
-    EXPECT_NEAR(painter.drawn[1].Center().x, place.x, 0.01);
-    const bool isAtTheWall = place.y == 4;  // above him are buttons
-    EXPECT_LT(painter.drawn[0].max.y, place.y + chin + (isAtTheWall ? 0 : row));
-    EXPECT_GT(painter.drawn[0].min.y, place.y + hair - (isAtTheWall ? row : 0));
+    ASSERT_EQ(painter.areas.size(), 2u);
+    EXPECT_GT(painter.areas[0].min.x, visibleArea.min.x);
+    EXPECT_LT(painter.areas[0].max.x, visibleArea.max.x);
+    EXPECT_NEAR(painter.areas[1].Center().x, position.x, 0.01);
+    const bool isBelowButtons = position.y == 4;  // the menu's buttons are above him
+    EXPECT_LT(painter.areas[0].max.y, position.y + chinHeight + (isBelowButtons ? 0 : rowDistance));
+    EXPECT_GT(painter.areas[0].min.y, position.y + headHeight - (isBelowButtons ? rowDistance : 0));
   }
 }
 
-// Each bubble moves back as it gets older. Two of them never take turns in front.
-TEST_F(RoomTest, TheLatestSpeechStaysInFront) {
+// The order of bubbles changes with their age. Their relative order must stay the same.
+TEST_F(RestaurantRoomTest, TheNewestSpeechBubbleStaysInFront) {
   Open({1, 10, 2, 6, 0});
   ASSERT_TRUE(StepUntil([&] { return Stage().Customer.Customers().size() >= 2; }, 60));
   UIItem_Main_SpeechBubble* bubbles[2];
@@ -651,23 +654,23 @@ TEST_F(RoomTest, TheLatestSpeechStaysInFront) {
     bubbles[i] = guest.Owner().All<UIItem_Main_SpeechBubble>().front();
     world.Frame(0.15);
   }
-  const int ahead = bubbles[1]->order - bubbles[0]->order;
-  EXPECT_GE(ahead, 0);
+  const int orderDifference = bubbles[1]->order - bubbles[0]->order;
+  EXPECT_GE(orderDifference, 0);
   for (int frame = 0; frame < 100; ++frame) {
     world.Frame(0.02);
-    ASSERT_EQ(bubbles[1]->order - bubbles[0]->order, ahead) << frame;
+    ASSERT_EQ(bubbles[1]->order - bubbles[0]->order, orderDifference) << frame;
   }
 }
 
-TEST_F(RoomTest, FitsBetweenTheMenus) {
+TEST_F(RestaurantRoomTest, TheCameraShowsTheRoomBetweenTheMenus) {
   Open({1, 10, 1, 1, 0});
   const Camera& camera = *Camera::All(world).front();
-  const Rect before = camera.VisibleArea();
-  Stage().field = {before.min.y, before.max.y};
+  const Rect originalArea = camera.VisibleArea();
+  Stage().field = {originalArea.min.y, originalArea.max.y};
   Stage().FitCamera(960, -960);
-  EXPECT_EQ(camera.VisibleArea(), before);
-  // What the menus cover is added; fitting again changes nothing.
+  EXPECT_EQ(camera.VisibleArea(), originalArea);
+  // The visible area grows by as much as the menus cover. A second call changes nothing.
   for (int i = 0; i < 2; ++i) Stage().FitCamera(860, -910);
-  EXPECT_NEAR(camera.VisibleArea().max.y, before.max.y + 1, 0.01);
-  EXPECT_NEAR(camera.VisibleArea().min.y, before.min.y - 0.5, 0.01);
+  EXPECT_NEAR(camera.VisibleArea().max.y, originalArea.max.y + 1, 0.01);
+  EXPECT_NEAR(camera.VisibleArea().min.y, originalArea.min.y - 0.5, 0.01);
 }

@@ -1,6 +1,6 @@
-// Everything that can be open is opened, and the back key pressed until nothing is left: it closes what lies in front,
-// and only that. A popup that still reveals a random result needs a second press. What has to be answered stays, and so
-// does what a lesson is about.
+// In each sample scene, presses the back key until all panels and popups are closed. Each press must close only the
+// frontmost one. A popup that still reveals a random result needs a second press. Popups in which the player must
+// choose stay open, and so do those that belong to a running tutorial.
 #include <SDL2/SDL_keycode.h>
 #include <gmock/gmock.h>
 
@@ -16,8 +16,8 @@
 using Names = std::vector<std::string>;
 
 namespace {
-// The open ones, the uppermost last. Panels lie behind popups in all samples.
-Names WhatIsOpen(World& world) {
+// Returns the names of the open panels and popups, the frontmost last. Panels are behind popups in all samples.
+Names GetOpenNames(World& world) {
   Names open;
   for (const UIOpenPanel* panel : world.Root().All<UIOpenPanel>()) open.push_back(panel->Owner().Name());
   for (const IUIPopup* popup : world.Root().All<IUIPopup>())
@@ -25,10 +25,10 @@ Names WhatIsOpen(World& world) {
   return open;
 }
 
-TEST(BackKey, ClosesOneAfterTheOther) {
-  const std::set<std::string> waitsForAnswer = {"UIPopup_SkillSelect",    "UIPopup_StageClear", "UIPopup_StageFail",
-                                                "UIPopup_GameDataSelect", "UIPopup_GameLogin",  "UIPopup_Advert"};
-  std::set<std::string> closed, revealed;
+TEST(BackKey, ClosesOnlyTheFrontmostPopup) {
+  const std::set<std::string> needsChoice = {"UIPopup_SkillSelect",    "UIPopup_StageClear", "UIPopup_StageFail",
+                                             "UIPopup_GameDataSelect", "UIPopup_GameLogin",  "UIPopup_Advert"};
+  std::set<std::string> closedPopups, revealingPopups;
   for (const Sample& sample : Sample::All()) {
     World world;
     sample.build(world);
@@ -36,45 +36,50 @@ TEST(BackKey, ClosesOneAfterTheOther) {
     Session& session = Session::Current();
     session.IsLoading = false;
     world.Step(2);
-    const auto back = [&] {
+    const auto pressBack = [&] {
       Input::Get().Post(KeyEvent{SDLK_ESCAPE});
       world.Step(0.5);
-      return WhatIsOpen(world);
+      return GetOpenNames(world);
     };
-    const auto isLesson = [&] { return session.CurrentTutorial != TutorialType::None && !session.IsTutorialHidden; };
-    Names open = WhatIsOpen(world);
-    bool isRevealed = false;  // by the last press
-    for (int press = 0; !open.empty() && !isLesson() && !waitsForAnswer.contains(open.back()); ++press) {
+    const auto isTutorialRunning = [&] {
+      return session.CurrentTutorial != TutorialType::None && !session.IsTutorialHidden;
+    };
+    Names openNames = GetOpenNames(world);
+    bool hasJustRevealed = false;  // whether the last key press has revealed a result
+    for (int press = 0; !openNames.empty() && !isTutorialRunning() && !needsChoice.contains(openNames.back());
+         ++press) {
       ASSERT_LT(press, 10) << sample.name;
-      const std::string top = open.back();
-      const Names after = back();
-      if (after == open && !std::exchange(isRevealed, true)) {  // another press closes it
-        revealed.insert(top);
+      const std::string topName = openNames.back();
+      const Names remainingNames = pressBack();
+      if (remainingNames == openNames &&
+          !std::exchange(hasJustRevealed, true)) {  // the next key press closes the popup
+        revealingPopups.insert(topName);
         continue;
       }
-      isRevealed = false;
-      open.pop_back();
-      // Another one may follow it, but those behind it stay.
-      const bool areLeft = after.size() >= open.size() && std::equal(open.begin(), open.end(), after.begin());
-      EXPECT_TRUE(areLeft) << sample.name << ": " << top;
-      if (after.size() > open.size()) {
-        ASSERT_NE(after.back(), top) << sample.name;
+      hasJustRevealed = false;
+      openNames.pop_back();
+      // A new popup may have opened, but the ones behind must stay.
+      const bool areOthersUnchanged = remainingNames.size() >= openNames.size() &&
+                                      std::equal(openNames.begin(), openNames.end(), remainingNames.begin());
+      EXPECT_TRUE(areOthersUnchanged) << sample.name << ": " << topName;
+      if (remainingNames.size() > openNames.size()) {
+        ASSERT_NE(remainingNames.back(), topName) << sample.name;
       }
-      open = after;
-      closed.insert(top);
+      openNames = remainingNames;
+      closedPopups.insert(topName);
     }
-    const bool isLeft = !isLesson();
-    const Names last = back();
-    if (!isLeft || !open.empty()) {
-      EXPECT_EQ(last, open) << sample.name;
+    const bool canCloseGame = !isTutorialRunning();
+    const Names lastNames = pressBack();
+    if (!canCloseGame || !openNames.empty()) {
+      EXPECT_EQ(lastNames, openNames) << sample.name;
     } else if (session.GameStep != GameStep::None) {
-      EXPECT_EQ(last, Names{session.GameStep == GameStep::OutGame ? "UIPopup_Quit" : "UIPopup_WarningExit"})
+      EXPECT_EQ(lastNames, Names{session.GameStep == GameStep::OutGame ? "UIPopup_Quit" : "UIPopup_WarningExit"})
           << sample.name;
     }
   }
-  EXPECT_GT(closed.size(), 70u);
-  EXPECT_THAT(revealed, testing::UnorderedElementsAre("UIPopup_BoxReward_LuckyBox_Reward", "UIPopup_HeroRecruitResult",
-                                                      "UIPopup_NewHeroInfo_Rare", "UIPopup_NewHeroInfo_Epic",
-                                                      "UIPopup_NewHeroInfo_Legend"));
+  EXPECT_GT(closedPopups.size(), 70u);
+  EXPECT_THAT(revealingPopups, testing::UnorderedElementsAre("UIPopup_BoxReward_LuckyBox_Reward",
+                                                             "UIPopup_HeroRecruitResult", "UIPopup_NewHeroInfo_Rare",
+                                                             "UIPopup_NewHeroInfo_Epic", "UIPopup_NewHeroInfo_Legend"));
 }
 }  // namespace

@@ -1,6 +1,6 @@
-// Players tap twice: out of habit, or because nothing seemed to happen. On every page and in every popup each button is
-// tapped once and, in copies of the same moment, twice. What the first tap has opened or uncovered must not hear the
-// second, and nobody pays twice.
+// Players often tap twice by habit, or because nothing seems to happen. In each page and popup, every button is tapped
+// once, and in another copy of the process twice. The second tap must not reach a widget that the first one has opened
+// or uncovered, and the player must never pay twice.
 #include <gmock/gmock.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -29,135 +29,138 @@
 namespace {
 constexpr double frame = 0.05;  // seconds
 
-// Runs something in a copy of this process, which then ends: whatever it changes, this one stays as it is. Copies work
-// side by side until their answer is asked for.
-class Trial {
+// Runs a function in a forked process. So its changes don't affect this process. Several forked processes run at the
+// same time until their results are read.
+class ForkedRun {
  public:
-  explicit Trial(const std::function<std::string()>& run) {
-    int ends[2];
-    if (pipe(ends) != 0) return;
-    process_ = fork();
-    if (process_ == 0) {
-      std::string answer;
+  explicit ForkedRun(const std::function<std::string()>& function) {
+    int pipeEnds[2];
+    if (pipe(pipeEnds) != 0) return;
+    childProcess_ = fork();
+    if (childProcess_ == 0) {
+      std::string result;
       try {
-        answer = run();
+        result = function();
       } catch (const std::exception& error) {
-        answer = error.what();
+        result = error.what();
       }
-      for (size_t sent = 0; sent < answer.size();) {
-        const ssize_t part = write(ends[1], answer.data() + sent, answer.size() - sent);
+      for (size_t sent = 0; sent < result.size();) {
+        const ssize_t part = write(pipeEnds[1], result.data() + sent, result.size() - sent);
         if (part <= 0) break;
         sent += size_t(part);
       }
       _exit(0);
     }
-    close(ends[1]);
-    answer_ = ends[0];
+    close(pipeEnds[1]);
+    resultPipe_ = pipeEnds[0];
   }
-  Trial(const Trial&) = delete;
+  ForkedRun(const ForkedRun&) = delete;
 
-  std::string Answer() {
-    std::string answer;
+  std::string ReadResult() {
+    std::string result;
     char part[1 << 14];
-    for (ssize_t length; (length = read(answer_, part, sizeof part)) > 0;) answer.append(part, size_t(length));
-    close(answer_);
-    if (process_ > 0) waitpid(process_, nullptr, 0);
-    return answer;
+    for (ssize_t length; (length = read(resultPipe_, part, sizeof part)) > 0;) result.append(part, size_t(length));
+    close(resultPipe_);
+    if (childProcess_ > 0) waitpid(childProcess_, nullptr, 0);
+    return result;
   }
 
  private:
-  pid_t process_ = -1;
-  int answer_ = -1;
+  pid_t childProcess_ = -1;
+  int resultPipe_ = -1;
 };
 
-// Amounts are saved behind a mask that is another each time, and plainly beside it.
-std::string WithoutMasks(std::string_view json) {
-  std::string plain;
+// Removes the encrypted forms of amounts. They are different each time that a save is written, but the save also
+// contains the plain values.
+std::string RemoveEncryptedValues(std::string_view json) {
+  std::string remaining;
   while (!json.empty()) {
     const size_t quote = json.find('"');
-    plain += json.substr(0, quote);
+    remaining += json.substr(0, quote);
     if (quote == json.npos) break;
     json.remove_prefix(quote);
-    const bool isMask = json.starts_with("\"Encrypt") || json.starts_with("\"FakeValue");
-    const size_t end = isMask ? json.find_first_of(",}") : json.find('"', 1) + 1;
-    if (!isMask) plain += json.substr(0, end);
+    const bool isEncrypted = json.starts_with("\"Encrypt") || json.starts_with("\"FakeValue");
+    const size_t end = isEncrypted ? json.find_first_of(",}") : json.find('"', 1) + 1;
+    if (!isEncrypted) remaining += json.substr(0, end);
     json.remove_prefix(end);
   }
-  return plain;
+  return remaining;
 }
 
-TouchTarget* Front(Vec2 pixel) {
-  for (TouchTarget* touch : TouchTarget::AllAt(pixel))
-    if (!dynamic_cast<PassThrough*>(touch)) return touch;
+TouchTarget* FindFrontTarget(Vec2 pixel) {
+  for (TouchTarget* target : TouchTarget::AllAt(pixel))
+    if (!dynamic_cast<PassThrough*>(target)) return target;
   return nullptr;
 }
 
-// False if something covers it, or the list in which it can be scrolled into sight.
+// Returns false if another widget covers the button. If the button is in a scroll view, only the view must be
+// uncovered.
 bool IsUncovered(const Button& button) {
-  const Object* whole = &button.Owner();
-  for (const Object* above = whole; above; above = above->Parent())
-    if (above->Get<Scroll>()) whole = above;
-  const Box& box = *Box::Find(*whole);
-  const TouchTarget* front = Front(box.ToScreen(box.Area().Center()));
-  return front && front->Owner().IsBelow(*whole);
+  const Object* widget = &button.Owner();
+  for (const Object* parent = widget; parent; parent = parent->Parent())
+    if (parent->Get<Scroll>()) widget = parent;
+  const Box& box = *Box::Find(*widget);
+  const TouchTarget* frontTarget = FindFrontTarget(box.ToScreen(box.Area().Center()));
+  return frontTarget && frontTarget->Owner().IsBelow(*widget);
 }
 
-// A moment later.
+// The state of the game some frames after the first tap.
 struct Outcome {
-  bool isReached = false;  // the button could be tapped at all
-  bool isSame = false;     // it was still there for the second tap
-  std::string money;       // and the battles that were begun and left
-  std::string all, errors;
-  FIELDS(isReached, isSame, money, all, errors)
+  bool isReached = false;     // whether the button could be tapped
+  bool isSameButton = false;  // whether the button was still there for the second tap
+  std::string purchases;      // the player's resources, and the scenes that were opened
+  std::string state, errors;
+  FIELDS(isReached, isSameButton, purchases, state, errors)
 };
 
 std::string Tap(World& world, Button& button, int secondFrame) {
   Outcome outcome;
   Reports reports;
-  Travel::Get().ToBattle = [&](const BattleSetup&) { outcome.money += "to battle "; };
-  Travel::Get().ToRestaurant = [&] { outcome.money += "home "; };
-  for (Object* above = &button.Owner(); above; above = above->Parent())
-    if (Scroll* scroll = above->Get<Scroll>()) scroll->SetPosition(scroll->PositionOf(button.GetBox()));
-  const Vec2 place = button.GetBox().ToScreen(button.GetBox().Area().Center());
-  outcome.isReached = Front(place) == &button;
+  Travel::Get().ToBattle = [&](const BattleSetup&) { outcome.purchases += "to battle "; };
+  Travel::Get().ToRestaurant = [&] { outcome.purchases += "home "; };
+  for (Object* parent = &button.Owner(); parent; parent = parent->Parent())
+    if (Scroll* scroll = parent->Get<Scroll>()) scroll->SetPosition(scroll->PositionOf(button.GetBox()));
+  const Vec2 position = button.GetBox().ToScreen(button.GetBox().Area().Center());
+  outcome.isReached = FindFrontTarget(position) == &button;
   const Handle<Button> tapped = button;
   for (int i = 0; i < 16 && outcome.isReached; ++i) {
-    world.random.Seed(uint64_t(i));  // a tap's ripple draws, too
-    if (i == secondFrame) outcome.isSame = tapped && Front(place) == tapped.Get();
-    if (i == 0 || i == secondFrame) Input::Get().Tap(place);
+    world.random.Seed(uint64_t(i));  // the effect of a tap also uses random numbers
+    if (i == secondFrame) outcome.isSameButton = tapped && FindFrontTarget(position) == tapped.Get();
+    if (i == 0 || i == secondFrame) Input::Get().Tap(position);
     world.Frame(frame);
   }
-  outcome.all = Name(Session::Current().GameStep);
-  for (const IUIPopup* popup : world.Root().All<IUIPopup>()) outcome.all += " " + popup->Owner().Name();
-  UserDataManager::UserResourceData.SyncDelayedCurrency();  // the second tap may have done it
+  outcome.state = Name(Session::Current().GameStep);
+  for (const IUIPopup* popup : world.Root().All<IUIPopup>()) outcome.state += " " + popup->Owner().Name();
+  UserDataManager::UserResourceData.SyncDelayedCurrency();  // the second tap may already have done this
   for (const SaveInfo& part : UserDataManager::Parts()) {
-    const std::string saved = WithoutMasks(part.write(part.UserSaveData));
-    // The fight goes on between the taps, and each of them has its moment.
-    static const std::regex passing("\"MonsterKill\":\\{[^}]*\\}|\"LastTouchTime\":[0-9]+");
-    outcome.all += "\n" + std::regex_replace(saved, passing, "");
-    if (part.name == "UserResourceData") outcome.money += saved;
+    const std::string saved = RemoveEncryptedValues(part.write(part.UserSaveData));
+    // These values also change without taps, or depend on the time of a tap.
+    static const std::regex changingValues("\"MonsterKill\":\\{[^}]*\\}|\"LastTouchTime\":[0-9]+");
+    outcome.state += "\n" + std::regex_replace(saved, changingValues, "");
+    if (part.name == "UserResourceData") outcome.purchases += saved;
   }
   outcome.errors = fmt::format("{}", fmt::join(reports, " "));
   return WriteText(outcome);
 }
 
-Outcome ReadOutcome(Trial& copy) {
+Outcome ReadOutcome(ForkedRun& forkedRun) {
   Outcome outcome;
-  const std::string told = copy.Answer();
-  const auto file = DataFile::Parse(told, "outcome", DataStyle::Save);
-  if (!file->Root() || !Read(outcome, *file->Root(), DataStyle::Save)) outcome.errors = "it died: " + told;
+  const std::string result = forkedRun.ReadResult();
+  const auto file = DataFile::Parse(result, "outcome", DataStyle::Save);
+  if (!file->Root() || !Read(outcome, *file->Root(), DataStyle::Save))
+    outcome.errors = "the process has crashed: " + result;
   return outcome;
 }
 
-std::string PathOf(const Button& button) {
+std::string GetPath(const Button& button) {
   std::string path = button.click + " " + std::to_string(button.argument);
   for (const Object* object = &button.Owner(); object; object = object->Parent()) path = object->Name() + "/" + path;
   return path;
 }
 }  // namespace
 
-TEST(DoubleTap, IsAsGoodAsOne) {
-  std::set<std::string> tried;
+TEST(DoubleTap, HasTheEffectOfASingleTap) {
+  std::set<std::string> testedButtons;
   for (const Sample& sample : Sample::All()) {
     World world;
     sample.build(world);
@@ -169,29 +172,30 @@ TEST(DoubleTap, IsAsGoodAsOne) {
       UserDataManager::UserResourceData.AddCurrency(price, 9000);
     for (int i = 0; i < 20; ++i) world.Frame(frame);
     for (Button* button : world.Root().All<Button>()) {
-      const std::string path = PathOf(*button);
-      // Rows of a list are all alike, and many samples have the same page.
-      if (tried.contains(path) || !IsUncovered(*button)) continue;
+      const std::string path = GetPath(*button);
+      // The rows of a list are alike, and many samples contain the same page.
+      if (testedButtons.contains(path) || !IsUncovered(*button)) continue;
       const auto tap = [&](int secondFrame) {
-        return std::make_unique<Trial>([&, secondFrame] { return Tap(world, *button, secondFrame); });
+        return std::make_unique<ForkedRun>([&, secondFrame] { return Tap(world, *button, secondFrame); });
       };
-      const Outcome once = ReadOutcome(*tap(-1));
-      EXPECT_EQ(once.errors, "") << sample.name << ": " << path;
-      if (!once.isReached) continue;
-      tried.insert(path);
-      std::map<int, std::unique_ptr<Trial>> copies;
-      for (const int frames : {1, 5, 8}) copies[frames] = tap(frames);
-      for (const auto& [frames, copy] : copies) {
-        const Outcome twice = ReadOutcome(*copy);
-        const int gap = frames * 50;  // milliseconds
-        // A switch is switched back, a bubble is closed again.
-        EXPECT_TRUE(twice.isSame || gap > 300 || twice.all == once.all)
-            << sample.name << " after " << gap << " ms: " << path;
-        // Heroes and talents grow as quickly as one can tap.
-        const bool grows = button->click == "OnClick_Upgrade" && gap > 200;
-        EXPECT_TRUE(grows || twice.money == once.money) << sample.name << " after " << gap << " ms: " << path;
+      const Outcome singleTap = ReadOutcome(*tap(-1));
+      EXPECT_EQ(singleTap.errors, "") << sample.name << ": " << path;
+      if (!singleTap.isReached) continue;
+      testedButtons.insert(path);
+      std::map<int, std::unique_ptr<ForkedRun>> forkedRuns;
+      for (const int frameCount : {1, 5, 8}) forkedRuns[frameCount] = tap(frameCount);
+      for (const auto& [frameCount, forkedRun] : forkedRuns) {
+        const Outcome doubleTap = ReadOutcome(*forkedRun);
+        const int delay = frameCount * 50;  // in milliseconds
+        // A second tap on the same button may change its setting back or close its bubble.
+        EXPECT_TRUE(doubleTap.isSameButton || delay > 300 || doubleTap.state == singleTap.state)
+            << sample.name << " after " << delay << " ms: " << path;
+        // Heroes and talents may be upgraded as fast as the player can tap.
+        const bool isRepeatableUpgrade = button->click == "OnClick_Upgrade" && delay > 200;
+        EXPECT_TRUE(isRepeatableUpgrade || doubleTap.purchases == singleTap.purchases)
+            << sample.name << " after " << delay << " ms: " << path;
       }
     }
   }
-  EXPECT_GT(tried.size(), 300u);
+  EXPECT_GT(testedButtons.size(), 300u);
 }

@@ -1,4 +1,4 @@
-// With a graphics card or without one, the game looks the same.
+// The game must look the same with and without a graphics card.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -10,23 +10,24 @@
 #include "samples/sample.h"
 
 namespace {
-// The share of pixels that clearly differ.
-double Difference(const Pixels& one, const Pixels& other) {
-  size_t far = 0;
+// Returns the ratio of pixels that clearly differ.
+double GetDifference(const Pixels& one, const Pixels& other) {
+  size_t differentPixels = 0;
   for (size_t i = 0; i < one.data.size(); ++i) {
-    int most = 0;
+    int maxDifference = 0;
     for (int shift = 0; shift < 24; shift += 8)
-      most = std::max(most, std::abs(int(one.data[i] >> shift & 255) - int(other.data[i] >> shift & 255)));
-    far += most > 8;
+      maxDifference =
+          std::max(maxDifference, std::abs(int(one.data[i] >> shift & 255) - int(other.data[i] >> shift & 255)));
+    differentPixels += maxDifference > 8;
   }
-  return double(far) / double(one.data.size());
+  return double(differentPixels) / double(one.data.size());
 }
 
-TEST(Drawing, LooksTheSameWithAndWithoutACard) {
+TEST(Drawing, LooksTheSameWithAndWithoutAGraphicsCard) {
   const TemporaryFolders folders;
-  const Vec2 size{540, 960}, before = std::exchange(Screen::Get().size, size);
-  MemoryScreen memory(size), card(size, MemoryScreen::DrawnBy::Gpu);
-  if (!card.Error().empty()) GTEST_SKIP() << "there is no graphics library: " << card.Error();
+  const Vec2 size{540, 960}, previousSize = std::exchange(Screen::Get().size, size);
+  MemoryScreen memoryScreen(size), gpuScreen(size, MemoryScreen::DrawnBy::Gpu);
+  if (!gpuScreen.Error().empty()) GTEST_SKIP() << "there is no graphics library: " << gpuScreen.Error();
   for (const char* name : {"Drawing", "Groups", "Widgets", "Particles", "Effects", "Motion", "Monsters", "BattleRush",
                            "BattleVictory", "DinerPage", "Heroes", "ShopBundles", "Talents", "RelicBoxGold"}) {
     World world;
@@ -34,16 +35,16 @@ TEST(Drawing, LooksTheSameWithAndWithoutACard) {
     if (Camera::All(world).empty()) world.Root().AddChild("Camera").Add<Camera>();
     world.Step(1.5);
     const auto draw = [&](Painter& painter) { DrawWorld(world, painter); };
-    const Pixels one = memory.Draw(draw), other = card.Draw(draw);
-    EXPECT_LT(Difference(one, other), 0.005) << name;
+    const Pixels memoryPixels = memoryScreen.Draw(draw), gpuPixels = gpuScreen.Draw(draw);
+    EXPECT_LT(GetDifference(memoryPixels, gpuPixels), 0.005) << name;
   }
-  Screen::Get().size = before;
+  Screen::Get().size = previousSize;
 }
 
-TEST(Drawing, AFadeGoesOnWithACard) {
+TEST(Drawing, AFadeIsUpdatedOnAGraphicsCard) {
   const TemporaryFolders folders;
-  MemoryScreen card({540, 960}, MemoryScreen::DrawnBy::Gpu);
-  if (!card.Error().empty()) GTEST_SKIP() << "there is no graphics library: " << card.Error();
+  MemoryScreen gpuScreen({540, 960}, MemoryScreen::DrawnBy::Gpu);
+  if (!gpuScreen.Error().empty()) GTEST_SKIP() << "there is no graphics library: " << gpuScreen.Error();
   float alpha = 0.7f;
   const auto draw = [&](Painter& painter) {
     painter.BeginFade(alpha);
@@ -51,9 +52,9 @@ TEST(Drawing, AFadeGoesOnWithACard) {
     painter.FillRect({{200, 200}, {500, 500}}, {}, {0, 0, 255, 255});
     painter.EndFade();
   };
-  EXPECT_TRUE(card.Show(draw));
-  EXPECT_FALSE(card.Show(draw));
+  EXPECT_TRUE(gpuScreen.Show(draw));
+  EXPECT_FALSE(gpuScreen.Show(draw));
   alpha = 0.4f;
-  EXPECT_TRUE(card.Show(draw));
+  EXPECT_TRUE(gpuScreen.Show(draw));
 }
 }  // namespace

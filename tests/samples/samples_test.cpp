@@ -1,4 +1,4 @@
-// Every sample scene is played, and must go on without a report.
+// Plays each sample scene for 20 seconds. No scene may report an error.
 #include <gmock/gmock.h>
 
 #include "reports.h"
@@ -6,7 +6,7 @@
 
 class SampleScenes : public testing::TestWithParam<Sample> {};
 
-TEST_P(SampleScenes, PlayWithoutAReport) {
+TEST_P(SampleScenes, PlayWithoutErrors) {
   Reports reports;
   World world;
   GetParam().build(world);

@@ -1,4 +1,4 @@
-// On the smallest phone every text can be read and stays on what it stands on, in both languages.
+// On the smallest phone, all texts must be large enough to read and fit into their buttons, in both languages.
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
@@ -16,30 +16,30 @@
 #include "ui/kit/amounts/buy_button.h"
 
 namespace {
-constexpr float least = 27.5f;  // 14 pixels on a screen of 540 x 960
+constexpr float minSize = 27.5f;  // in canvas units; 14 pixels on a screen of 540 x 960
 
-// The picture that a text stands on: its own, or the nearest one around it.
-const Object* GroundOf(const Label& label) {
-  const Object* ground = &label.Owner();
-  while (ground && !ground->Get<Image>()) ground = ground->Parent();
-  return ground;
+// Returns the object with the picture behind a text: the label's own object, or the nearest parent with an Image.
+const Object* FindBackground(const Label& label) {
+  const Object* background = &label.Owner();
+  while (background && !background->Get<Image>()) background = background->Parent();
+  return background;
 }
 
-std::string FaultOf(const Label& label) {
+std::string FindError(const Label& label) {
   const Rect area = label.GetBox().CanvasArea();
   const float scale = area.Size().x / std::max(1.f, label.GetBox().Area().Size().x);
-  const float size = label.Span(0, 0).Size().y * scale, wanted = label.style.size * scale;
-  if (wanted > least / 2 && size < least)  // else it is only just coming
-    return fmt::format("is set at {:.0f} of {:.0f}", size, wanted);
-  const Object* ground = GroundOf(label);
-  if (!ground || !ground->Get<Image>()->picture.starts_with("ui/button")) return "";
-  const float out = label.Layout().size.x * size / label.style.size - Box::Find(*ground)->CanvasArea().Size().x;
-  return out > -8 ? fmt::format("sticks out of {} by {:.0f}", ground->Name(), out) : "";
+  const float size = label.GetTextArea(0, 0).Size().y * scale, normalSize = label.style.size * scale;
+  if (normalSize > minSize / 2 && size < minSize)  // The size is much smaller while a popup is still appearing.
+    return fmt::format("has the size {:.0f} instead of {:.0f}", size, normalSize);
+  const Object* background = FindBackground(label);
+  if (!background || !background->Get<Image>()->picture.starts_with("ui/button")) return "";
+  const float excess = label.Layout().size.x * size / label.style.size - Box::Find(*background)->CanvasArea().Size().x;
+  return excess > -8 ? fmt::format("is {1:.0f} too wide for {0}", background->Name(), excess) : "";
 }
 
 TEST(Texts, CanBeReadInBothLanguages) {
-  Reports quiet;
-  std::set<std::string> faults;
+  Reports reports;
+  std::set<std::string> errors;
   for (const LanguageType language : {LanguageType::ENG, LanguageType::KOR})
     for (const Sample& sample : Sample::All()) {
       setenv("LC_ALL", language == LanguageType::KOR ? "ko" : "en", 1);
@@ -51,21 +51,22 @@ TEST(Texts, CanBeReadInBothLanguages) {
       const auto check = [&] {
         for (const Label* label : world.Root().All<Label>())
           if (!label->text.empty() && label->GetBox().GetCanvas())
-            if (const std::string fault = FaultOf(*label); !fault.empty())
-              faults.insert(fmt::format("{} {}: {} \"{}\" {}", sample.name, Name(language), label->Owner().Name(),
-                                        label->text, fault));
+            if (const std::string error = FindError(*label); !error.empty())
+              errors.insert(fmt::format("{} {}: {} \"{}\" {}", sample.name, Name(language), label->Owner().Name(),
+                                        label->text, error));
       };
       check();
-      const std::vector<UIBuyButton*> offers = world.Root().All<UIBuyButton>();
-      for (UIBuyButton* offer : offers) offer->ShowWait(TimeManager::GetCurrentTime(true) + 2 * 3600 + 49 * 60);
-      if (!offers.empty()) check();
+      const std::vector<UIBuyButton*> buyButtons = world.Root().All<UIBuyButton>();
+      for (UIBuyButton* buyButton : buyButtons)
+        buyButton->ShowWait(TimeManager::GetCurrentTime(true) + 2 * 3600 + 49 * 60);
+      if (!buyButtons.empty()) check();
     }
   unsetenv("LC_ALL");
-  EXPECT_THAT(faults, testing::IsEmpty());
+  EXPECT_THAT(errors, testing::IsEmpty());
 }
 
-// A longer one would be set smaller than its neighbours.
-TEST(Texts, DishesFitIntoTheMenu) {
+// A name that is too long would be drawn smaller than its neighbours.
+TEST(Texts, NamesOfDishesFitIntoTheMenu) {
   for (const LanguageType language : {LanguageType::ENG, LanguageType::KOR}) {
     World world;
     world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(language);
@@ -74,7 +75,7 @@ TEST(Texts, DishesFitIntoTheMenu) {
     Label& name = *world.Root().Find<Label>("go_Available/txt_Name");
     for (const CurrencyType dish : Table_Food::Instance()->GetCookableFoodIDList()) {
       name.SetText(Translate("CurrencyName_" + Name(dish)));
-      EXPECT_EQ(name.Span(0, 0).Size().y, name.style.size) << name.text;
+      EXPECT_EQ(name.GetTextArea(0, 0).Size().y, name.style.size) << name.text;
     }
   }
 }

@@ -1,4 +1,4 @@
-// What can't be had, whatever a screen still shows.
+// Limits of purchases and upgrades that must hold even if a screen still offers them.
 #include <gmock/gmock.h>
 
 #include "foundation/ids/currency_kinds.h"
@@ -25,53 +25,53 @@ struct Limits : testing::Test {
     game.world->Root().Add<AdsManager>();
   }
   Game game;
-  UserResourceData& owned = UserDataManager::UserResourceData;
+  UserResourceData& resourceData = UserDataManager::UserResourceData;
 };
 
-TEST_F(Limits, HoldHoweverOftenOneAsks) {
+TEST_F(Limits, HoldHoweverOftenAFunctionIsCalled) {
   UserShopData& shop = UserDataManager::UserShopData;
   UserDataManager::SetLevel(100);
   UserDataManager::DailyReset();
   shop.SetActiveCrystalJar(true);
   for (const CurrencyType type :
        {Gold, Gem, Crystal, CrystalJar, Table_Shop::Instance()->GetTableExchangeData(2, 1)->PriceType})
-    owned.AddCurrency(type, 100000000);
+    resourceData.AddCurrency(type, 100000000);
 
   struct Case {
-    const char* what;
-    std::function<void()> ask;
-    int times;
+    const char* name;
+    std::function<void()> buy;
+    int maxSuccesses;
   };
   for (const Case& c : std::initializer_list<Case>{
            {"a daily offer", [] { BuyDailyOffer(2); }, 1},
-           {"other daily offers for money", [] { ChangeDailyOffers(false); }, shop.ResetCount_Currency},
-           {"other daily offers for an advert", [] { ChangeDailyOffers(true); }, shop.ResetCount_Ads},
-           {"the crystal jar's second half before the first", [] { BuyCrystalJar(2); }, 0},
-           {"the crystal jar's first half", [] { BuyCrystalJar(1); }, 1},
-           {"less than nothing of an exchange", [] { Exchange(2, 1, -1, CharacterType::None); }, 0},
-           {"today's gift", [] { Claims::Attendance(1, {}); }, 1},
-           {"tomorrow's gift", [] { Claims::Attendance(2, {}); }, 0}}) {
-    int times = 0;
+           {"new daily offers for a currency", [] { ChangeDailyOffers(false); }, shop.ResetCount_Currency},
+           {"new daily offers for an advert", [] { ChangeDailyOffers(true); }, shop.ResetCount_Ads},
+           {"the crystal jar's second step before the first", [] { BuyCrystalJar(2); }, 0},
+           {"the crystal jar's first step", [] { BuyCrystalJar(1); }, 1},
+           {"a negative number of exchanges", [] { Exchange(2, 1, -1, CharacterType::None); }, 0},
+           {"today's reward", [] { Claims::Attendance(1, {}); }, 1},
+           {"tomorrow's reward", [] { Claims::Attendance(2, {}); }, 0}}) {
+    int successes = 0;
     for (int i = 0; i < 6; ++i) {
-      const std::string before = WriteText(owned) + WriteText(shop);
-      c.ask();
-      game.world->Step(11);  // as long as an advert takes
-      times += WriteText(owned) + WriteText(shop) != before;
+      const std::string previousData = WriteText(resourceData) + WriteText(shop);
+      c.buy();
+      game.world->Step(11);  // the duration of an advert
+      successes += WriteText(resourceData) + WriteText(shop) != previousData;
     }
-    EXPECT_EQ(times, c.times) << c.what;
+    EXPECT_EQ(successes, c.maxSuccesses) << c.name;
   }
 }
 
-TEST_F(Limits, NoHeroLearnsWithoutMoney) {
+TEST_F(Limits, PreventAHeroUpgradeWithoutGold) {
   constexpr auto knight = CharacterType::Knight;
   UserHeroData& heroes = UserDataManager::UserHeroData;
   heroes.HeroCardLevelDictionary[knight] = 5;
   const CurrencyType stone = Function::GetStoneType(Table_Character::Instance()->GetCharacterData(knight)->Type);
-  owned.AddCurrency(stone, 1000);
-  owned.ResetCurrency(Gold);
+  resourceData.AddCurrency(stone, 1000);
+  resourceData.ResetCurrency(Gold);
   EXPECT_FALSE(UpgradeHero(knight));
-  EXPECT_EQ(owned.GetCurrency(stone), 1000);
-  owned.AddCurrency(Gold, 100000000);
+  EXPECT_EQ(resourceData.GetCurrency(stone), 1000);
+  resourceData.AddCurrency(Gold, 100000000);
   EXPECT_TRUE(UpgradeHero(knight));
   EXPECT_EQ(heroes.GetHeroCardLevel(knight), 6);
 }

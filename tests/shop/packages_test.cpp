@@ -1,4 +1,4 @@
-// What is paid is granted, once: packages, passes, what the phone's store sells, and the daily market.
+// Packages, passes, other in-app products, and the daily market: everything that is paid is delivered once.
 #include "shop/packages.h"
 
 #include <gmock/gmock.h>
@@ -31,138 +31,142 @@ using testing::Pair;
 using enum CurrencyType;
 
 namespace {
-const std::string Package = "zimo_aos_shop_package_";
+const std::string packagePrefix = "zimo_aos_shop_package_";
 
 class Packages : public testing::Test {
  protected:
   Packages() {
-    Popups::Get().isOpen = [this](std::string_view popup) { return isNoticeOpen && popup == "UIPopup_RewardReceived"; };
-    Begin();
+    Popups::Get().isOpen = [this](std::string_view popup) {
+      return isRewardPopupOpen && popup == "UIPopup_RewardReceived";
+    };
+    StartGame();
   }
   ~Packages() { Network::isConnected = true; }
 
-  void Begin() {
+  void StartGame() {
     for (const TableKind& kind : TableKind::All()) tables.emplace_back(kind.create())->Initialize();
     game.Start();
     Object& managers = game.world->Root();
     managers.Add<TableDataManager>().Load();
     for (TableShopPackageData& row : Table_Shop::Instance()->ShopPackageData) {
-      if (row.ShopID != Package + "recruit_01") continue;  // which these tests buy, whatever it costs today
+      if (row.ShopID != packagePrefix + "recruit_01") continue;  // these tests need fixed prices and rewards
       row.Price = 300, row.BuyCount = 2, row.Cooltime = int(7 * TimeManager::Day);
       row.RewardDictionary = {{HeroTicket_Silver, 20}, {HeroTicket_Gold, 2}};
     }
     managers.Add<AdsManager>();
     managers.Add<InAppManager>();
   }
-  static BigInteger Amount(CurrencyType type) { return Owned().GetRealCurrency(type); }
-  static UserResourceData& Owned() { return UserDataManager::UserResourceData; }
-  static UserShopData& Shop() { return UserDataManager::UserShopData; }
+  static BigInteger GetAmount(CurrencyType type) { return ResourceData().GetRealCurrency(type); }
+  static UserResourceData& ResourceData() { return UserDataManager::UserResourceData; }
+  static UserShopData& ShopData() { return UserDataManager::UserShopData; }
   static void SetAmount(CurrencyType type, int amount) {
-    Owned().ResetCurrency(type);
-    Owned().AddCurrency(type, amount);
+    ResourceData().ResetCurrency(type);
+    ResourceData().AddCurrency(type, amount);
   }
 
   Game game;
-  std::vector<std::unique_ptr<ITable>> tables;  // until the files are read
-  bool isNoticeOpen = false;
+  std::vector<std::unique_ptr<ITable>> tables;  // used until TableDataManager has loaded the files
+  bool isRewardPopupOpen = false;
 };
 
-TEST_F(Packages, AreSoldAsOftenAsTheySay) {
-  const std::string bells = Package + "recruit_01";  // two a week for 300 gems each: 20 silver and 2 golden ones
+TEST_F(Packages, CanBeBoughtAsOftenAsTheirRowAllows) {
+  // Up to two a week, each for 300 gems, with 20 silver and 2 gold tickets.
+  const std::string recruitPackage = packagePrefix + "recruit_01";
   SetAmount(Gem, 1000);
   Network::isConnected = false;
-  EXPECT_FALSE(BuyPackage(bells));
+  EXPECT_FALSE(BuyPackage(recruitPackage));
   Network::isConnected = true;
-  EXPECT_TRUE(BuyPackage(bells));
-  EXPECT_EQ(Amount(HeroTicket_Silver), 20);
+  EXPECT_TRUE(BuyPackage(recruitPackage));
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 20);
 
-  // The second waits until the first one's notice is closed. It is paid, so there is no third.
-  isNoticeOpen = true;
-  EXPECT_TRUE(BuyPackage(bells));
-  EXPECT_FALSE(BuyPackage(bells));
+  // The second package is delivered when the reward popup of the first one is closed. It is already paid, so a third
+  // one can't be bought.
+  isRewardPopupOpen = true;
+  EXPECT_TRUE(BuyPackage(recruitPackage));
+  EXPECT_FALSE(BuyPackage(recruitPackage));
   game.world->Step(1);
-  EXPECT_EQ(Amount(HeroTicket_Silver), 20);
-  isNoticeOpen = false;
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 20);
+  isRewardPopupOpen = false;
   game.world->Step(0.1);
-  EXPECT_EQ(Amount(HeroTicket_Silver), 40);
-  EXPECT_EQ(Amount(Gem), 400);
-  EXPECT_EQ(Shop().GetBuyPackageCount(bells), 2);
-  EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 40);
+  EXPECT_EQ(GetAmount(Gem), 400);
+  EXPECT_EQ(ShopData().GetBuyPackageCount(recruitPackage), 2);
+  EXPECT_THAT(ShopData().GetInAppPurchaseKeyList(), IsEmpty());
 
   game.now += 7 * TimeManager::Day;
   game.world->Step(2);
-  EXPECT_EQ(GetRemainingPurchases(bells), 2);
+  EXPECT_EQ(GetRemainingPurchases(recruitPackage), 2);
   SetAmount(Gem, 299);
-  EXPECT_FALSE(BuyPackage(bells));
+  EXPECT_FALSE(BuyPackage(recruitPackage));
   EXPECT_FALSE(BuyPackage("Nothing"));
-  EXPECT_EQ(Amount(Gem), 299);
+  EXPECT_EQ(GetAmount(Gem), 299);
 }
 
-// Whatever else its row allows: what comes by mail doesn't count, and a refill brings no more.
-TEST_F(Packages, EndWithTheLastOneEver) {
-  const std::string bells = Package + "recruit_01";
+// Packages that come by mail don't count for the limit. A restock doesn't exceed it.
+TEST_F(Packages, CanNeverBeBoughtMoreOftenThanTheirTotalLimit) {
+  const std::string recruitPackage = packagePrefix + "recruit_01";
   TableShopPackageData& row =
-      *std::ranges::find(Table_Shop::Instance()->ShopPackageData, bells, &TableShopPackageData::ShopID);
+      *std::ranges::find(Table_Shop::Instance()->ShopPackageData, recruitPackage, &TableShopPackageData::ShopID);
   row.TotalBuyCount = 3;
   SetAmount(Gem, 3000);
-  std::vector<int> bought;
+  std::vector<int> purchasesPerWeek;
   for (int week = 0; week < 4; ++week) {
-    Shop().AddInAppPurchase(InAppProduct::Shop_Package_Recruit_01, 1, true);
+    ShopData().AddInAppPurchase(InAppProduct::Shop_Package_Recruit_01, 1, true);
     game.world->Step(0.1);
-    bought.push_back(0);
-    while (BuyPackage(bells)) ++bought.back(), game.world->Step(0.1);
+    purchasesPerWeek.push_back(0);
+    while (BuyPackage(recruitPackage)) ++purchasesPerWeek.back(), game.world->Step(0.1);
     EXPECT_EQ(IsRestocked(row), week == 0);
     game.now += 7 * TimeManager::Day;
     game.world->Step(2);
   }
-  EXPECT_THAT(bought, ElementsAre(2, 1, 0, 0));
-  EXPECT_EQ(Amount(HeroTicket_Silver), 7 * 20);
+  EXPECT_THAT(purchasesPerWeek, ElementsAre(2, 1, 0, 0));
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 7 * 20);
 }
 
-TEST_F(Packages, AKilledGameStillOwesWhatWasPaid) {
-  const std::string bells = Package + "recruit_01";
+TEST_F(Packages, AreDeliveredAfterTheGameWasKilled) {
+  const std::string recruitPackage = packagePrefix + "recruit_01";
   SetAmount(Gem, 300);
-  isNoticeOpen = true;
-  EXPECT_TRUE(BuyPackage(bells));
+  isRewardPopupOpen = true;
+  EXPECT_TRUE(BuyPackage(recruitPackage));
   BuyProduct("zimo_aos_shop_crystal_01");
   game.world->Step(0.1);
   game.Kill();
-  isNoticeOpen = false;
-  Begin();
-  EXPECT_EQ(Amount(Gem), 0);
-  EXPECT_EQ(Amount(HeroTicket_Silver), 0);
+  isRewardPopupOpen = false;
+  StartGame();
+  EXPECT_EQ(GetAmount(Gem), 0);
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 0);
 
-  // In battle only money comes.
+  // During a battle, currencies are delivered, but packages aren't.
   Session::Current().GameStep = GameStep::InGame;
   InAppManager::PurchaseEndProcess();
-  EXPECT_EQ(Amount(Crystal), 3);
-  EXPECT_EQ(Amount(HeroTicket_Silver), 0);
+  EXPECT_EQ(GetAmount(Crystal), 3);
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 0);
   Session::Current().GameStep = GameStep::OutGame;
   InAppManager::PurchaseEndProcess();
-  EXPECT_EQ(Amount(HeroTicket_Silver), 20);
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 20);
   game.world->Step(0.1);
   game.Kill();
-  Begin();
+  StartGame();
   InAppManager::PurchaseEndProcess();
-  EXPECT_EQ(Amount(HeroTicket_Silver), 20);
-  EXPECT_EQ(Amount(Crystal), 3);
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 20);
+  EXPECT_EQ(GetAmount(Crystal), 3);
 
-  // What the table doesn't know waits for one that does.
-  Shop().AddInAppPurchase(InAppProduct::test, 1, false);
+  // Products that are missing in the table stay pending.
+  ShopData().AddInAppPurchase(InAppProduct::test, 1, false);
   InAppManager::PurchaseEndProcess();
-  EXPECT_TRUE(Shop().IsInAppPurchase(InAppProduct::test));
+  EXPECT_TRUE(ShopData().IsInAppPurchase(InAppProduct::test));
   game.Fill<Table_Shop>(R"({"ShopKeyData": [{"Key": "test", "ShopID": "Lost"}]})");
   const Analytics& analytics = game.world->Root().Add<Analytics>();
   InAppManager::PurchaseEndProcess();
-  EXPECT_TRUE(Shop().IsInAppPurchase(InAppProduct::test));
+  EXPECT_TRUE(ShopData().IsInAppPurchase(InAppProduct::test));
   EXPECT_THAT(analytics.Events(), ElementsAre("error Purchase Process OnReward Shop Error :Lost"));
 }
 
-TEST_F(Packages, ComeByMailAtOnce) {
+TEST_F(Packages, FromMailsAreDeliveredAtOnce) {
   constexpr int count = 50;
-  const std::string bells = Package + "recruit_01";
+  const std::string recruitPackage = packagePrefix + "recruit_01";
   SetAmount(HeroTicket_Silver, 0);
-  const auto claim = [](int index) {
+  const auto claimMail = [](int index) {
     return Claims::Mails(
         {{.RewardType = MailRewardType::User,
           .RewardIndex = index,
@@ -171,41 +175,42 @@ TEST_F(Packages, ComeByMailAtOnce) {
   };
   game.world->Step(1);
   game.hooks.calls.clear();
-  EXPECT_TRUE(claim(1));
+  EXPECT_TRUE(claimMail(1));
   game.world->Step(0.1);
-  EXPECT_EQ(Amount(HeroTicket_Silver), 20 * count);
-  EXPECT_EQ(Shop().GetBuyPackageCount(bells), 0);
-  EXPECT_EQ(GetRemainingPurchases(bells), 2);  // as before
-  EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
-  const auto isNotice = [](const std::string& call) { return call.starts_with("ShowRewards("); };
-  EXPECT_EQ(std::ranges::count_if(game.hooks.calls, isNotice), 2);  // one for each product
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 20 * count);
+  EXPECT_EQ(ShopData().GetBuyPackageCount(recruitPackage), 0);
+  EXPECT_EQ(GetRemainingPurchases(recruitPackage), 2);  // the mail doesn't reduce the limit
+  EXPECT_THAT(ShopData().GetInAppPurchaseKeyList(), IsEmpty());
+  const auto isRewardPopup = [](const std::string& call) { return call.starts_with("ShowRewards("); };
+  EXPECT_EQ(std::ranges::count_if(game.hooks.calls, isRewardPopup), 2);  // one for each product
 
-  // Also if another notice is open, and not before that one is closed.
-  isNoticeOpen = true;
-  EXPECT_TRUE(claim(2));
+  // If another reward popup is open, the delivery waits until it is closed.
+  isRewardPopupOpen = true;
+  EXPECT_TRUE(claimMail(2));
   game.world->Step(1);
-  EXPECT_EQ(Amount(HeroTicket_Silver), 20 * count);
-  isNoticeOpen = false;
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 20 * count);
+  isRewardPopupOpen = false;
   game.world->Step(0.1);
-  EXPECT_EQ(Amount(HeroTicket_Silver), 40 * count);
+  EXPECT_EQ(GetAmount(HeroTicket_Silver), 40 * count);
 }
 
-TEST_F(Packages, WhatCostsNothingIsNoWell) {
+TEST_F(Packages, WithoutAPriceHaveACooldown) {
   for (const TableShopPriceData& row : Table_Shop::Instance()->ShopPriceData) {
-    if (row.PriceType != InApp || row.ShopID.find("jar") != std::string::npos) continue;  // a jar has to fill first
+    // A crystal jar must be filled first.
+    if (row.PriceType != InApp || row.ShopID.find("jar") != std::string::npos) continue;
     SCOPED_TRACE(row.ShopID);
     ASSERT_GT(row.Cooltime, 0);
     SetAmount(Crystal, 0);
     for (int tap = 0; tap < 2; ++tap) BuyProduct(row.ShopID);
-    EXPECT_EQ(Amount(Crystal), row.Reward);
+    EXPECT_EQ(GetAmount(Crystal), row.Reward);
     game.now += row.Cooltime - 10;
     game.world->Step(2);
     BuyProduct(row.ShopID);
-    EXPECT_EQ(Amount(Crystal), row.Reward);
+    EXPECT_EQ(GetAmount(Crystal), row.Reward);
     game.now += 10;
     game.world->Step(2);
     BuyProduct(row.ShopID);
-    EXPECT_EQ(Amount(Crystal), 2 * row.Reward);
+    EXPECT_EQ(GetAmount(Crystal), 2 * row.Reward);
   }
   for (const TableShopPackageData& row : Table_Shop::Instance()->ShopPackageData)
     if (row.PriceType == InApp) {
@@ -213,88 +218,91 @@ TEST_F(Packages, WhatCostsNothingIsNoWell) {
     }
 }
 
-// Neither what is taken there, nor what has come back there and is taken at home.
-TEST_F(Packages, NoTripOfTheClockPaysAgain) {
-  const std::string bundle = Package + "growth_01";  // once a month
-  int jars = 0;
-  const auto go = [&](int days) {
+// The player must get nothing twice by changing the clock: neither what he takes on a later date, nor what is restocked
+// there and bought after his return.
+TEST_F(Packages, CantBeBoughtAgainByChangingTheClock) {
+  const std::string monthlyPackage = packagePrefix + "growth_01";  // once a month
+  int jarCount = 0;
+  const auto changeDate = [&](int days) {
     game.now += double(days) * TimeManager::Day;
     game.world->Step(2.1);
   };
-  const auto take = [&] {
-    BuyPackage(bundle);
-    if (Shop().ActiveCrystalJarState == 1) Owned().AddCurrency(CurrencyType::CrystalJar, 10000);
+  const auto buyAll = [&] {
+    BuyPackage(monthlyPackage);
+    if (ShopData().ActiveCrystalJarState == 1) ResourceData().AddCurrency(CurrencyType::CrystalJar, 10000);
     BuyCrystalJar(1);
-    jars += BuyCrystalJar(2);
+    jarCount += BuyCrystalJar(2);
     game.world->Step(0.1);
-    return std::pair(Shop().GetBuyPackageCount(bundle), jars);
+    return std::pair(ShopData().GetBuyPackageCount(monthlyPackage), jarCount);
   };
   UserDataManager::SetLevel(GameConfigManager::Instance()->CrystalJarOpenLevel);
   game.LoadComplete();
-  auto taken = take();
-  for (const int far : {7, 40, 4000})
-    for (const bool isThere : {true, false}) {
-      SCOPED_TRACE(testing::Message() << far << isThere);
+  auto purchasesBefore = buyAll();
+  for (const int days : {7, 40, 4000})
+    for (const bool buysOnLaterDate : {true, false}) {
+      SCOPED_TRACE(testing::Message() << days << buysOnLaterDate);
       for (int trip = 0; trip < 4; ++trip) {
-        go(far + trip);
-        if (isThere) take();
-        go(-far - trip);
-        const auto now = take();
-        EXPECT_TRUE(trip == 0 || now == taken) << trip;  // the first may have been a long absence
-        taken = now;
+        changeDate(days + trip);
+        if (buysOnLaterDate) buyAll();
+        changeDate(-days - trip);
+        const auto purchases = buyAll();
+        // Before the first change, the player may really have been away.
+        EXPECT_TRUE(trip == 0 || purchases == purchasesBefore) << trip;
+        purchasesBefore = purchases;
       }
-      for (int day = 0; day < 32; ++day) go(1);  // but nothing is withheld for long
-      const auto now = take();
-      EXPECT_GT(now.first, taken.first);
-      EXPECT_GT(now.second, taken.second);
-      taken = now;
+      for (int day = 0; day < 32; ++day) changeDate(1);  // after some weeks, everything can be bought again
+      const auto purchases = buyAll();
+      EXPECT_GT(purchases.first, purchasesBefore.first);
+      EXPECT_GT(purchases.second, purchasesBefore.second);
+      purchasesBefore = purchases;
     }
-  for (int day = 0; day < 4; ++day) {  // nor does one a day
-    const int far = day % 2 ? 7 : 8;
-    go(1), go(far), go(-far);
-    const auto now = take();
-    EXPECT_TRUE(day == 0 || now == taken) << day;
-    taken = now;
+  for (int day = 0; day < 4; ++day) {  // not even with one change on each day
+    const int days = day % 2 ? 7 : 8;
+    changeDate(1), changeDate(days), changeDate(-days);
+    const auto purchases = buyAll();
+    EXPECT_TRUE(day == 0 || purchases == purchasesBefore) << day;
+    purchasesBefore = purchases;
   }
 }
 
-// Be it by a minute or by a year, and also for whoever looks in once a week.
-TEST_F(Packages, ACorrectedClockWithholdsNothing) {
-  const std::string bundle = Package + "growth_01";  // once a month
-  const auto go = [&](double seconds) {
+// The clock was wrong by a minute, some hours or a year. This must not delay a restock, also for players who play once
+// a week.
+TEST_F(Packages, AreRestockedInTimeAfterTheClockWasCorrected) {
+  const std::string monthlyPackage = packagePrefix + "growth_01";  // once a month
+  const auto changeTime = [&](double seconds) {
     game.now += seconds;
     game.world->Step(2.1);
   };
   game.LoadComplete();
-  for (const double ahead : {60., 10. * TimeManager::Hour, 365. * TimeManager::Day})
-    for (const bool isThere : {true, false}) {
-      SCOPED_TRACE(testing::Message() << ahead << isThere);
-      go(ahead);
-      if (isThere) BuyPackage(bundle);
-      go(-ahead);
-      if (!isThere) BuyPackage(bundle);
-      EXPECT_EQ(GetRemainingPurchases(bundle), 0);
-      for (int week = 0; week < 5; ++week) go(TimeManager::Week);
-      EXPECT_EQ(GetRemainingPurchases(bundle), 1);
+  for (const double error : {60., 10. * TimeManager::Hour, 365. * TimeManager::Day})
+    for (const bool buysBeforeCorrection : {true, false}) {
+      SCOPED_TRACE(testing::Message() << error << buysBeforeCorrection);
+      changeTime(error);
+      if (buysBeforeCorrection) BuyPackage(monthlyPackage);
+      changeTime(-error);
+      if (!buysBeforeCorrection) BuyPackage(monthlyPackage);
+      EXPECT_EQ(GetRemainingPurchases(monthlyPackage), 0);
+      for (int week = 0; week < 5; ++week) changeTime(TimeManager::Week);
+      EXPECT_EQ(GetRemainingPurchases(monthlyPackage), 1);
     }
 }
 
-TEST_F(Packages, OffersEnd) {
+TEST_F(Packages, WithAnEndTimeCantBeBoughtLater) {
   const std::string offer = "zimo_aos_shop_growth_12001";
   const TableShopPackageData& row = *Table_Shop::Instance()->GetTableShopPackageData(offer);
   SetAmount(Crystal, 1000);
-  const auto begin = [&] {
-    Shop().RefillPackageCount(offer);
+  const auto startOffer = [&] {
+    ShopData().RefillPackageCount(offer);
     UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(true) + row.Period);
   };
   EXPECT_FALSE(BuyPackage(offer));
-  begin();
-  game.now += row.Period;  // its popup is still open
+  startOffer();
+  game.now += row.Period;  // the popup of the offer may still be open
   EXPECT_FALSE(BuyPackage(offer));
-  EXPECT_EQ(Amount(Crystal), 1000);
+  EXPECT_EQ(GetAmount(Crystal), 1000);
 
-  // A hero's offer holds his cards and the stones of his element, and is over when it was bought.
-  begin();
+  // The package of a hero contains his cards and stones of his element. The offer ends when it is bought.
+  startOffer();
   const int hero = row.RewardDictionary.Find(Hero)->ToInt(),
             cards = row.RewardDictionary.Find(Hero_Card_Count)->ToInt();
   const RewardLists rewards = GetPackageRewards(row);
@@ -305,153 +313,155 @@ TEST_F(Packages, OffersEnd) {
   EXPECT_EQ(UserDataManager::GetShopRefillTime(offer), 0);
   EXPECT_FALSE(BuyPackage(offer));
 
-  // Whoever should not have it gives back both.
+  // If the support takes the package back, the player loses the cards and the stones.
   const CurrencyType stone =
       Function::GetStoneType(Table_Character::Instance()->GetCharacterData(CharacterType(hero))->Type);
-  EXPECT_EQ(Amount(stone), rewards.Find(stone)->front());
+  EXPECT_EQ(GetAmount(stone), rewards.Find(stone)->front());
   const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(offer);
   EXPECT_TRUE(Removal::Execute({1, MailItemType::ShopProduct, int(product), 1}));
-  EXPECT_EQ(Amount(stone), 0);
+  EXPECT_EQ(GetAmount(stone), 0);
   EXPECT_EQ(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType(hero)), 0);
 }
 
-TEST_F(Packages, ByMailTakeNothingAwayThatCouldBeBought) {
-  const auto send = [](const std::string& shopID) {
-    Shop().AddInAppPurchase(Table_Shop::Instance()->GetInAppProduct_ShopID(shopID), 1, true);
+TEST_F(Packages, FromMailsDontChangeWhatCanBeBought) {
+  const auto sendByMail = [](const std::string& shopID) {
+    ShopData().AddInAppPurchase(Table_Shop::Instance()->GetInAppProduct_ShopID(shopID), 1, true);
     InAppManager::PurchaseEndProcess();
-    EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
+    EXPECT_THAT(ShopData().GetInAppPurchaseKeyList(), IsEmpty());
   };
-  const std::string monthly = Package + "growth_01", hero = "zimo_aos_shop_growth_12001",
-                    noAds = Package + "removeads_01";
-  send(monthly);
+  const std::string monthlyPackage = packagePrefix + "growth_01", heroPackage = "zimo_aos_shop_growth_12001",
+                    noAds = packagePrefix + "removeads_01";
+  sendByMail(monthlyPackage);
   EXPECT_FALSE(UserDataManager::UserStatData.buyInApp);
-  EXPECT_TRUE(BuyPackage(monthly));
-  const int due = UserDataManager::GetShopRefillTime(monthly);
+  EXPECT_TRUE(BuyPackage(monthlyPackage));
+  const int restockTime = UserDataManager::GetShopRefillTime(monthlyPackage);
   game.now += 29 * TimeManager::Day;
-  send(monthly);
-  EXPECT_EQ(UserDataManager::GetShopRefillTime(monthly), due);
-  EXPECT_EQ(GetRemainingPurchases(monthly), 0);
+  sendByMail(monthlyPackage);
+  EXPECT_EQ(UserDataManager::GetShopRefillTime(monthlyPackage), restockTime);
+  EXPECT_EQ(GetRemainingPurchases(monthlyPackage), 0);
 
-  // One that was sent by mistake is taken back before he came.
-  const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(monthly);
-  Shop().AddInAppPurchase(product, 2, true);
+  // The support takes two packages back before they are delivered.
+  const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(monthlyPackage);
+  ShopData().AddInAppPurchase(product, 2, true);
   EXPECT_TRUE(Removal::Execute({1, MailItemType::ShopProduct, int(product), 2}));
-  EXPECT_EQ(GetRemainingPurchases(monthly), 0);
+  EXPECT_EQ(GetRemainingPurchases(monthlyPackage), 0);
 
-  Shop().RefillPackageCount(hero);
-  UserDataManager::SetShopRefillTime(hero, TimeManager::GetCurrentTime(true) + TimeManager::Day);
-  send(hero);
-  EXPECT_EQ(GetRemainingPurchases(hero), 1);
-  EXPECT_EQ(Shop().GetBuyPackageCount(hero), 0);  // or it would never be offered again
+  ShopData().RefillPackageCount(heroPackage);
+  UserDataManager::SetShopRefillTime(heroPackage, TimeManager::GetCurrentTime(true) + TimeManager::Day);
+  sendByMail(heroPackage);
+  EXPECT_EQ(GetRemainingPurchases(heroPackage), 1);
+  EXPECT_EQ(ShopData().GetBuyPackageCount(heroPackage), 0);  // otherwise the package would never be offered again
 
-  // Nor does a gift of it that is taken back change what he has bought, or still can. A refund does.
-  const int offer = int(Table_Shop::Instance()->GetInAppProduct_ShopID(hero));
-  int order = 1;
-  const auto takeBack = [&](bool isGift) {
-    if (isGift) Shop().AddInAppPurchase(InAppProduct(offer), 1, true);
-    EXPECT_TRUE(Removal::Execute({++order, MailItemType::ShopProduct, offer, 1}));
-    return std::pair(GetRemainingPurchases(hero), Shop().GetBuyPackageCount(hero));
+  // If the support takes back a package that came by mail, the player's purchases don't change. A refund of a bought
+  // package is subtracted.
+  const int offer = int(Table_Shop::Instance()->GetInAppProduct_ShopID(heroPackage));
+  int commandId = 1;
+  const auto removePackage = [&](bool isFromMail) {
+    if (isFromMail) ShopData().AddInAppPurchase(InAppProduct(offer), 1, true);
+    EXPECT_TRUE(Removal::Execute({++commandId, MailItemType::ShopProduct, offer, 1}));
+    return std::pair(GetRemainingPurchases(heroPackage), ShopData().GetBuyPackageCount(heroPackage));
   };
-  EXPECT_EQ(takeBack(true), std::pair(1, 0));
+  EXPECT_EQ(removePackage(true), std::pair(1, 0));
   SetAmount(Crystal, 1000);
-  EXPECT_TRUE(BuyPackage(hero));
-  EXPECT_EQ(takeBack(true), std::pair(0, 1));
-  EXPECT_EQ(takeBack(false), std::pair(0, 0));
+  EXPECT_TRUE(BuyPackage(heroPackage));
+  EXPECT_EQ(removePackage(true), std::pair(0, 1));
+  EXPECT_EQ(removePackage(false), std::pair(0, 0));
 
-  // A second one that lasts still brings what else is in it.
-  const BigInteger before = Amount(Crystal);
-  for (int i = 0; i < 2; ++i) send(noAds);
-  EXPECT_EQ(Amount(Crystal) - before,
+  // If the player already owns a package with a permanent item, he still gets its other rewards.
+  const BigInteger previousCrystals = GetAmount(Crystal);
+  for (int i = 0; i < 2; ++i) sendByMail(noAds);
+  EXPECT_EQ(GetAmount(Crystal) - previousCrystals,
             *Table_Shop::Instance()->GetTableShopPackageData(noAds)->RewardDictionary.Find(Crystal) * 2);
-  EXPECT_EQ(Amount(RemoveAds), 1);
+  EXPECT_EQ(GetAmount(RemoveAds), 1);
 }
 
-TEST_F(Packages, WhatLastsIsSoldOnce) {
-  const std::string noAds = Package + "removeads_01";
+TEST_F(Packages, WithPermanentItemsCanBeBoughtOnce) {
+  const std::string noAds = packagePrefix + "removeads_01";
   const UserStatData& stats = UserDataManager::UserStatData;
   SetAmount(Gem, 300);
-  EXPECT_TRUE(BuyPackage(Package + "recruit_01"));
-  EXPECT_FALSE(stats.buyInApp);  // for gems
+  EXPECT_TRUE(BuyPackage(packagePrefix + "recruit_01"));
+  EXPECT_FALSE(stats.buyInApp);  // it was paid with gems
   EXPECT_TRUE(BuyPackage(noAds));
   EXPECT_TRUE(stats.buyInApp);
-  EXPECT_TRUE(Owned().IsObtainCurrency(RemoveAds));
-  EXPECT_EQ(Amount(Crystal), *Table_Shop::Instance()->GetTableShopPackageData(noAds)->RewardDictionary.Find(Crystal));
+  EXPECT_TRUE(ResourceData().IsObtainCurrency(RemoveAds));
+  EXPECT_EQ(GetAmount(Crystal),
+            *Table_Shop::Instance()->GetTableShopPackageData(noAds)->RewardDictionary.Find(Crystal));
   EXPECT_FALSE(BuyPackage(noAds));
 
-  // A pass that got lost comes back, and a second one isn't granted again.
+  // A pass that is missing in the save is restored, and isn't granted a second time.
   const std::string pass = "zimo_aos_shop_pass_leveluppass_01";
   EXPECT_TRUE(BuyPackage(pass));
   UserDataManager::UserStatData = {};
-  Owned().ResetCurrency(LevelUpPass01);
-  Shop().AddInAppPurchase(InAppProduct::Shop_Pass_LevelUpPass_01, 1, false);
+  ResourceData().ResetCurrency(LevelUpPass01);
+  ShopData().AddInAppPurchase(InAppProduct::Shop_Pass_LevelUpPass_01, 1, false);
   InAppManager::PurchaseEndProcess();
-  EXPECT_TRUE(Owned().IsObtainCurrency(LevelUpPass01));
-  EXPECT_EQ(Shop().GetBuyPackageCount(pass), 1);
-  EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
+  EXPECT_TRUE(ResourceData().IsObtainCurrency(LevelUpPass01));
+  EXPECT_EQ(ShopData().GetBuyPackageCount(pass), 1);
+  EXPECT_THAT(ShopData().GetInAppPurchaseKeyList(), IsEmpty());
 }
 
-// Or whoever doesn't like what was drawn, or how a battle began, ends the program and tries again.
-TEST_F(Packages, WhatIsDrawnOrUsedUpForNothingIsKeptAtOnce) {
-  const auto state = [] {
-    return WriteText(Shop().DailyShopInfoDIctionary) +
+// Otherwise the player could close the game and repeat a random result, or a battle that has begun badly.
+TEST_F(Packages, SaveTheirRandomOffersAtOnce) {
+  const auto getState = [] {
+    return WriteText(ShopData().DailyShopInfoDIctionary) +
            std::to_string(UserDataManager::GetDungeonAdsCount(StageType::Dungeon_Gold));
   };
-  std::string before = state();
-  const std::function<void()> deeds[] = {[&] { game.now += TimeManager::Day, game.LoadComplete(); },
-                                         [] { UserDataManager::UseDungeonAdsCount(StageType::Dungeon_Gold); }};
-  for (const auto& deed : deeds) {
+  std::string previousState = getState();
+  const std::function<void()> actions[] = {[&] { game.now += TimeManager::Day, game.LoadComplete(); },
+                                           [] { UserDataManager::UseDungeonAdsCount(StageType::Dungeon_Gold); }};
+  for (const auto& action : actions) {
     game.world->random.Seed(7);
-    deed();
+    action();
     game.world->Frame(0.01);
-    const std::string after = state();
-    EXPECT_NE(after, before);
+    const std::string newState = getState();
+    EXPECT_NE(newState, previousState);
     game.Kill();
-    Begin();
-    EXPECT_EQ(before = state(), after);
+    StartGame();
+    EXPECT_EQ(previousState = getState(), newState);
   }
 }
 
-TEST_F(Packages, TheMarketSellsEachOfferOnce) {
+TEST_F(Packages, OfTheDailyMarketCanBeBoughtOnce) {
   game.Fill<Table_Shop>(R"({"DailyShopData": [
     {"No": 1, "ItemNo": 1, "Ratio": 1, "PriceType": "Free", "RewardType": "Energy", "RewardValue_Min": 5, "RewardValue_Max": 5},
     {"No": 2, "ItemNo": 1, "Ratio": 1, "PriceType": "Gem", "PriceValue": 10, "RewardType": "Hero_Card_Normal", "RewardValue_Min": 3, "RewardValue_Max": 3},
     {"No": 3, "ItemNo": 1, "Ratio": 1, "PriceType": "Gem", "PriceValue": 10, "RewardType": "Relic_Card_Normal", "RewardValue_Min": 2, "RewardValue_Max": 2}]})");
-  Shop().ResetDailyShopInfo();
+  ShopData().ResetDailyShopInfo();
   SetAmount(Gem, 50);
-  const BigInteger energy = Amount(Energy);
+  const BigInteger energy = GetAmount(Energy);
   EXPECT_TRUE(BuyDailyOffer(1));
   EXPECT_FALSE(BuyDailyOffer(1));
-  EXPECT_EQ(Amount(Energy) - energy, 5);
-  const CharacterType hero{Shop().GetDailyShopInfo(2)->SubRewardID};
-  const int before = UserDataManager::UserHeroData.GetHeroCardCount(hero);
+  EXPECT_EQ(GetAmount(Energy) - energy, 5);
+  const CharacterType hero{ShopData().GetDailyShopInfo(2)->SubRewardID};
+  const int previousCards = UserDataManager::UserHeroData.GetHeroCardCount(hero);
   EXPECT_TRUE(BuyDailyOffer(2));
-  EXPECT_GE(UserDataManager::UserHeroData.GetHeroCardCount(hero), before + 2);
+  EXPECT_GE(UserDataManager::UserHeroData.GetHeroCardCount(hero), previousCards + 2);
   EXPECT_TRUE(BuyDailyOffer(3));
   EXPECT_EQ(UserDataManager::UserRelicData.UserRelicInfoDictionary.size(), 2);
   EXPECT_FALSE(BuyDailyOffer(6));
 
-  // A newer build of the game has drawn somebody who can't come here.
+  // Offers of a newer version may contain a hero or relic that this version doesn't have. They are replaced.
   for (const int no : {2, 3}) {
-    DailyShopData& offer = Shop().DailyShopInfoDIctionary[no];
+    DailyShopData& offer = ShopData().DailyShopInfoDIctionary[no];
     offer.SubRewardID = 99999, offer.SoldOut = false;
-    EXPECT_NE(Shop().GetDailyShopInfo(no)->SubRewardID, 99999);
+    EXPECT_NE(ShopData().GetDailyShopInfo(no)->SubRewardID, 99999);
   }
 
-  // Others come for an advert or for crystals, twice a day each.
+  // The player can replace the offers for crystals or for an advert, each a few times a day.
   const GameConfigManager& config = *GameConfigManager::Instance();
   SetAmount(Crystal, config.DailyShopResetCount_Currency_Value);
   ChangeDailyOffers(false);
-  EXPECT_FALSE(Shop().GetDailyShopInfo(1)->SoldOut);
-  EXPECT_EQ(Amount(Crystal), 0);
+  EXPECT_FALSE(ShopData().GetDailyShopInfo(1)->SoldOut);
+  EXPECT_EQ(GetAmount(Crystal), 0);
   ChangeDailyOffers(false);
-  EXPECT_EQ(Shop().ResetCount_Currency, config.DailyShopResetCount_Currency - 1);
+  EXPECT_EQ(ShopData().ResetCount_Currency, config.DailyShopResetCount_Currency - 1);
   for (int i = 0; i < 5; ++i) {
     BuyDailyOffer(1);
     ChangeDailyOffers(true);
-    ChangeDailyOffers(true);  // while it runs
+    ChangeDailyOffers(true);  // has no effect while the first advert is playing
     game.world->Step(2);
   }
-  EXPECT_EQ(Shop().ResetCount_Ads, 0);
-  EXPECT_TRUE(Shop().GetDailyShopInfo(1)->SoldOut);
+  EXPECT_EQ(ShopData().ResetCount_Ads, 0);
+  EXPECT_TRUE(ShopData().GetDailyShopInfo(1)->SoldOut);
 }
 }  // namespace

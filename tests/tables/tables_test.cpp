@@ -1,3 +1,4 @@
+// Tests of the classes that read and find design data. tests/assets checks the data itself.
 #include <gmock/gmock.h>
 
 #include "allocations.h"
@@ -27,7 +28,7 @@ using testing::IsEmpty;
 using testing::Pair;
 
 namespace {
-// A table with just these rows. Rows may leave out fields.
+// Creates a table with these rows. Rows may leave out fields.
 template <class T>
 std::unique_ptr<T> Load(std::string text) {
   auto table = std::make_unique<T>();
@@ -37,7 +38,7 @@ std::unique_ptr<T> Load(std::string text) {
 }
 }  // namespace
 
-TEST(Tables, OfARepeatedKeyTheFirstRowCountsAndTheOthersAreReported) {
+TEST(Tables, UseTheFirstRowOfARepeatedKeyAndReportTheOthers) {
   Reports reports;
   const auto quests = Load<Table_Quest>(R"({
     "DailyQuest": [{"QuestID": 1, "GoalCount": "2k"}, {"QuestID": 1, "GoalCount": "9"}],
@@ -58,8 +59,8 @@ TEST(Tables, OfARepeatedKeyTheFirstRowCountsAndTheOthersAreReported) {
                                    HasSubstr("Table_Dungeon Error : Dungeon_Gold_1")));
 }
 
-// Newer tables may say whatever makes sense, and a slip in them holds nobody up.
-TEST(Tables, OnlyWhatTheGameCountsUpToHasLimits) {
+// Downloaded tables may contain any sensible value. But a typing error in them must not freeze the game.
+TEST(Tables, LimitOnlyNumbersThatTheGameLoopsOver) {
   Reports reports;
   const auto shop = Load<Table_Shop>(R"({
     "ShopPackageData": [{"ShopID": "a", "PriceType": "InApp", "Period": 2592000, "RewardType01": "Gold", "RewardValue01": "5z",
@@ -89,42 +90,43 @@ TEST(Tables, OnlyWhatTheGameCountsUpToHasLimits) {
   EXPECT_EQ(reports.size(), 3 + 3);
 }
 
-// What a player owns, has bought or has reached is still there with the next tables.
-TEST(Tables, OthersMayHaveMoreButNotLess) {
-  const auto ours = TableDataManager::ReadFolder(AssetPath("tables")),
-             theirs = TableDataManager::ReadFolder(AssetPath("tables"));
-  const auto without = [&]<class Table, class Row>(std::vector<Row> Table::*rows) {
-    for (const auto& table : theirs)
+// Items that a player owns, has bought or has reached must exist in the next tables, too.
+TEST(Tables, CanAddRowsButNotRemoveThem) {
+  const auto presentTables = TableDataManager::ReadFolder(AssetPath("tables")),
+             newTables = TableDataManager::ReadFolder(AssetPath("tables"));
+  const auto findErrorWithout = [&]<class Table, class Row>(std::vector<Row> Table::*rows) {
+    for (const auto& table : newTables)
       if (auto* found = dynamic_cast<Table*>(table.get())) {
-        const Row last = (found->*rows).back();
+        const Row lastRow = (found->*rows).back();
         (found->*rows).pop_back();
-        const std::string lost = TableDataManager::FindMissingRow(ours, theirs);
-        (found->*rows).push_back(last);
-        return lost;
+        const std::string error = TableDataManager::FindMissingRow(presentTables, newTables);
+        (found->*rows).push_back(lastRow);
+        return error;
       }
     return std::string("no such table");
   };
-  EXPECT_THAT(without(&Table_Character::CharacterData), HasSubstr("Table_Character CharacterData lacks "));
-  EXPECT_THAT(without(&Table_Character::CharacterAwakeAbilityData),
+  EXPECT_THAT(findErrorWithout(&Table_Character::CharacterData), HasSubstr("Table_Character CharacterData lacks "));
+  EXPECT_THAT(findErrorWithout(&Table_Character::CharacterAwakeAbilityData),
               HasSubstr("Table_Character CharacterAwakeAbilityData lacks "));
-  EXPECT_THAT(without(&Table_Skill::SkillData), HasSubstr("Table_Skill SkillData lacks "));
-  EXPECT_THAT(without(&Table_Shop::GotchaRatio), HasSubstr("Table_Shop GotchaRatio lacks "));
-  EXPECT_THAT(without(&Table_Relic::RelicInfo), HasSubstr("Table_Relic RelicInfo lacks "));
-  EXPECT_THAT(without(&Table_Food::FoodData), HasSubstr("Table_Food FoodData lacks FoodID Food_"));
-  EXPECT_THAT(without(&Table_Restaurant::Restaurant_Table), HasSubstr("Table_Restaurant Restaurant_Table lacks "));
-  EXPECT_THAT(without(&Table_Profile::Frame), HasSubstr("Table_Profile Frame lacks ProfileID \"Frame_"));
-  EXPECT_THAT(without(&Table_Profile::Name), HasSubstr("Table_Profile Name lacks ProfileID \"Name_"));
-  EXPECT_THAT(without(&Table_Shop::ShopPackageData), HasSubstr("Table_Shop ShopPackageData lacks "));
-  EXPECT_THAT(without(&Table_Talent::TalentData), HasSubstr("Table_Talent TalentData lacks "));
-  EXPECT_THAT(without(&Table_Quest::DailyAttendance), HasSubstr("Table_Quest DailyAttendance lacks "));
-  EXPECT_THAT(without(&Table_InGameStage::StageInfo), HasSubstr("Table_InGameStage StageInfo lacks "));
-  EXPECT_EQ(without(&Table_Tips::Tips), "");
-  for (const auto& table : theirs)
+  EXPECT_THAT(findErrorWithout(&Table_Skill::SkillData), HasSubstr("Table_Skill SkillData lacks "));
+  EXPECT_THAT(findErrorWithout(&Table_Shop::GotchaRatio), HasSubstr("Table_Shop GotchaRatio lacks "));
+  EXPECT_THAT(findErrorWithout(&Table_Relic::RelicInfo), HasSubstr("Table_Relic RelicInfo lacks "));
+  EXPECT_THAT(findErrorWithout(&Table_Food::FoodData), HasSubstr("Table_Food FoodData lacks FoodID Food_"));
+  EXPECT_THAT(findErrorWithout(&Table_Restaurant::Restaurant_Table),
+              HasSubstr("Table_Restaurant Restaurant_Table lacks "));
+  EXPECT_THAT(findErrorWithout(&Table_Profile::Frame), HasSubstr("Table_Profile Frame lacks ProfileID \"Frame_"));
+  EXPECT_THAT(findErrorWithout(&Table_Profile::Name), HasSubstr("Table_Profile Name lacks ProfileID \"Name_"));
+  EXPECT_THAT(findErrorWithout(&Table_Shop::ShopPackageData), HasSubstr("Table_Shop ShopPackageData lacks "));
+  EXPECT_THAT(findErrorWithout(&Table_Talent::TalentData), HasSubstr("Table_Talent TalentData lacks "));
+  EXPECT_THAT(findErrorWithout(&Table_Quest::DailyAttendance), HasSubstr("Table_Quest DailyAttendance lacks "));
+  EXPECT_THAT(findErrorWithout(&Table_InGameStage::StageInfo), HasSubstr("Table_InGameStage StageInfo lacks "));
+  EXPECT_EQ(findErrorWithout(&Table_Tips::Tips), "");
+  for (const auto& table : newTables)
     if (auto* relics = dynamic_cast<Table_Relic*>(table.get())) relics->RelicInfo.push_back({.ID = 9999999});
-  EXPECT_EQ(TableDataManager::FindMissingRow(ours, theirs), "");
+  EXPECT_EQ(TableDataManager::FindMissingRow(presentTables, newTables), "");
 }
 
-TEST(Tables, Achievements) {
+TEST(Tables, FindAchievementsByCategoryAndStep) {
   const auto table = Load<Table_Achievement>(R"({"Common": [
     {"AchieveCategory": "MonsterKill", "Step": 1, "GoalCount": "100", "RewardType01": "Gem", "RewardCount01": "5"},
     {"AchieveCategory": "MonsterKill", "Step": 2, "GoalCount": "1k"},
@@ -137,7 +139,7 @@ TEST(Tables, Achievements) {
   EXPECT_THAT(table->GetAchievementNoList(QuestType::Stage), IsEmpty());
 }
 
-TEST(Tables, Stages) {
+TEST(Tables, FindStagesAndTheirRewards) {
   const auto table = Load<Table_InGameStage>(R"({
     "StageInfo": [{"Chapter": 3, "StageNo": 1, "Goblin_Min": "100", "Goblin_Max": "2k"}, {"Chapter": 3, "StageNo": 10},
                   {"Chapter": 901, "StageNo": 1, "Type": "Dungeon_Stone"}, {"Chapter": 2147483647, "StageNo": 1}],
@@ -151,14 +153,15 @@ TEST(Tables, Stages) {
   std::string variants;
   for (const int floor : {1, 2, 3, 4, 5, 6, 10}) variants += std::to_string(table->GetInfinityTowerStageIndex(floor));
   EXPECT_EQ(variants, "1212313");
-  EXPECT_EQ(table->GetStageRiftStoneDropInfoData(1)->GetRiftStoneLevel(), 3);  // an empty slot passes its luck on
+  // A row without this level leaves its ratio to the others.
+  EXPECT_EQ(table->GetStageRiftStoneDropInfoData(1)->GetRiftStoneLevel(), 3);
   for (int i = 0; i < 100; ++i) {
     const BigInteger value = table->GetInGameStageInfoData(3, 1)->GetGoblinValue();
     EXPECT_TRUE(value >= 100 && value <= 2000);
   }
 }
 
-TEST(Tables, WavesOfOneSecondStandTogetherInTheOrderOfTheirLists) {
+TEST(Tables, KeepWavesOfTheSameSecondInTheOrderOfTheirLists) {
   const auto table = Load<Table_InGameStage_Wave>(R"({
     "StageSpawnInfo_v1": [{"Index": 7, "Sec": 60, "No": 2}], "StageSpawnInfo_Common": [{"Index": 7, "Min": 1, "No": 1}]})");
   const auto& schedule = table->GetInGameStageSpawnInfoData(7);
@@ -168,7 +171,7 @@ TEST(Tables, WavesOfOneSecondStandTogetherInTheOrderOfTheirLists) {
   EXPECT_TRUE(table->GetInGameStageSpawnInfoData(8).empty());
 }
 
-TEST(Tables, MonstersAreKnownFromTheirFirstStage) {
+TEST(Tables, FindTheFirstStageOfAMonster) {
   const auto table = Load<Table_Monster>(R"({"MonsterData": [
     {"Chapter": 2, "Stage": 3, "No": 1, "MonsterType": "Normal_Bat", "DropItemID01": "Ingd_2001"},
     {"Chapter": 1, "Stage": 8, "No": 199, "MonsterType": "Normal_Bat", "DropItemID01": "Ingd_1001"},
@@ -180,14 +183,14 @@ TEST(Tables, MonstersAreKnownFromTheirFirstStage) {
   EXPECT_EQ(table->GetMonsterDropItem(MonsterType::Normal_Bat), CurrencyType::Ingd_2001);
 }
 
-TEST(Tables, MonstersAreWhoTheirNumberSays) {
+TEST(Tables, GetTheRoleOfAMonsterFromItsNumber) {
   using enum MonsterRole;
   const std::pair<int, MonsterRole> cases[] = {{199, Ordinary}, {200, Goblin}, {499, Goblin},
-                                               {500, Boss},     {599, Boss},   {600, Resident}};
+                                               {500, Boss},     {599, Boss},   {600, StageOnly}};
   for (const auto& [no, role] : cases) EXPECT_EQ(RoleOf(no), role) << no;
 }
 
-TEST(Tables, StagesAreCountedByTheTuningRecord) {
+TEST(Tables, UseTheStageCountOfGameConfigManager) {
   using namespace Function;
   const auto levels = [] {
     return std::vector{GetStageLevel(2, 1), GetChapterNo(10), GetChapterNo(11), GetStageNo(11)};
@@ -199,7 +202,7 @@ TEST(Tables, StagesAreCountedByTheTuningRecord) {
   EXPECT_THAT(levels(), ElementsAre(6, 2, 3, 1));
 }
 
-TEST(Tables, HeroCapsAndPower) {
+TEST(Tables, LimitHeroLevelsByAwakeningAndInfusion) {
   const auto table = Load<Table_Character>(R"({
     "CharacterData": [{"CharacterType": "Knight", "Tier": "Rare", "Support": 5},
                       {"CharacterType": "Chef", "Tier": "Rare", "Hide": true}],
@@ -209,10 +212,11 @@ TEST(Tables, HeroCapsAndPower) {
     "CharacterUpgradeDamageData": [{"Tier": "Rare", "DamageUp": 10}],
     "CharacterAwakeData": [{"Tier": "Rare", "Level": 3, "NeedCardCount": 4}],
     "CharacterInfusionData": [{"Tier": "Rare", "AddLevel": 5, "DamageUp": 20, "NeedStoneCount": 30, "IncreaseStoneCount": 10}]})");
-  const auto cap = [&](int awake, int infusion) {
+  const auto getMaxLevel = [&](int awake, int infusion) {
     return table->GetMaxLevel(CharacterType::Knight, Tier::Rare, awake, infusion);
   };
-  EXPECT_THAT(std::vector<int>({cap(0, 0), cap(3, 2), cap(4, 2), cap(5, 1), cap(-1, 0)}),
+  EXPECT_THAT(std::vector<int>(
+                  {getMaxLevel(0, 0), getMaxLevel(3, 2), getMaxLevel(4, 2), getMaxLevel(5, 1), getMaxLevel(-1, 0)}),
               ElementsAre(10, 20, 50, 45, 0));
   const CharacterData& knight = *table->GetCharacterData(CharacterType::Knight);
   EXPECT_THAT(std::vector<float>({knight.GetSupporting(9), knight.GetSupporting(10), knight.GetSupporting(19)}),
@@ -221,12 +225,12 @@ TEST(Tables, HeroCapsAndPower) {
   EXPECT_EQ(table->GetInfusionAddPower(Tier::Rare, 2), 1.4f);
   EXPECT_EQ(table->GetCharacterUpgradeData(Tier::Rare, 99)->Level, 40);
   EXPECT_EQ(table->GetAwakeNeedCardCount(Tier::Rare, 1), std::numeric_limits<int>::max());
-  EXPECT_TRUE(table->IsCharacterMaxAwakeLevel(Tier::Epic, 0));  // it has no steps
+  EXPECT_TRUE(table->IsCharacterMaxAwakeLevel(Tier::Epic, 0));  // this tier has no awakenings
   EXPECT_THAT(table->GetCharacterList(Tier::Rare), ElementsAre(CharacterType::Knight));
   EXPECT_EQ(table->GetCharacterTypeList().size(), 2);
 }
 
-TEST(Tables, SkillValuesRoundToTheEvenNeighbour) {
+TEST(Tables, RoundHalvesOfSkillValuesToTheEvenNumber) {
   const auto table = Load<Table_Skill>(R"({
     "SkillData": [{"CharacterType": "Knight", "Step": 1, "Value01": 1.5, "Value02": 0.5, "Value03": 2.49, "Value04": -1.5}],
     "PassiveSkillData": [{"SkillName": "Passive_ExpGainUp", "Lv02": 20}],
@@ -240,7 +244,7 @@ TEST(Tables, SkillValuesRoundToTheEvenNeighbour) {
   EXPECT_EQ(table->GetHiddenBoxData("b")->GetCount(), 1);
 }
 
-TEST(Tables, DungeonRewards) {
+TEST(Tables, FindRewardsAndFloorsOfDungeons) {
   const auto table = Load<Table_Dungeon>(R"({
     "DungeonData_Stone": [{"Level": 1, "RewardType01": "Gold", "RewardCount01": "0", "RewardType02": "Gem", "RewardCount02": "5"}],
     "DungeonData_Variable": [{"Variable": "Rift_LevelDropPoint", "Amount": "100"},
@@ -260,7 +264,7 @@ TEST(Tables, DungeonRewards) {
   EXPECT_THAT(table->GetTowerData(1)->GetImmuneTypeList(), ElementsAre(DebuffType::Stun));
 }
 
-TEST(Tables, TalentsAddUp) {
+TEST(Tables, AddUpTheLevelsOfATalent) {
   const auto table = Load<Table_Talent>(R"({"TalentData": [
     {"Step": 1, "Level": 0, "DamageValue": 100, "CurrencyValue": "1"}, {"Step": 1, "Level": 1, "DamageValue": 2, "CurrencyValue": "1"},
     {"Step": 2, "Level": 2, "DamageValue": 2, "CurrencyValue": "1"}, {"Step": 2, "Level": 3, "DamageValue": 3, "CurrencyValue": "1"}]})");
@@ -271,7 +275,7 @@ TEST(Tables, TalentsAddUp) {
   EXPECT_EQ(table->GetTalentMaxLevel(9), 3);
 }
 
-TEST(Tables, FoodsGoldAndFacilities) {
+TEST(Tables, FindDishesGoldAndFacilities) {
   const auto foods = Load<Table_Food>(R"({
     "FoodData": [{"Chapter": 1, "FoodID": "Food_1001", "ReqType": "Ingd_1001", "PriceValue": "10"},
                  {"Chapter": 3, "FoodID": "Food_3001", "ReqType": "Ingd_3001", "PriceValue": "10"}]})");
@@ -288,7 +292,7 @@ TEST(Tables, FoodsGoldAndFacilities) {
   EXPECT_EQ(restaurant->GetFacilityMaxLevel(1, FacilityType::FirePit, 2), 0);
 }
 
-TEST(Tables, ShopWeightsAreLaidOutFromTheTop) {
+TEST(Tables, ConvertARollToATierFromTheTopDown) {
   const auto table = Load<Table_Shop>(R"({
     "GotchaRatio_Special": [{"Level": 1, "Tier_Normal": 70, "Tier_Rare": 20, "Tier_Epic": 9, "Tier_Legend": 1, "Legend2": 1}],
     "GotchaRatio": [{"RewardType": "Hero_Gold", "Tier_Epic": 1}],
@@ -310,7 +314,7 @@ TEST(Tables, ShopWeightsAreLaidOutFromTheTop) {
   EXPECT_FALSE(package.CheckCondition(InAppProduct::Shop_Package_Starter_01, 5));
 }
 
-TEST(Tables, RelicIdsAndLevels) {
+TEST(Tables, ConvertRelicIdsAndExperience) {
   EXPECT_EQ(Table_Relic::ConvertID(2005, Tier::Epic), 3002005);
   EXPECT_EQ(Table_Relic::ConvertID(3002005, Tier::Normal), 1002005);
   EXPECT_EQ(Table_Relic::ConvertTier(3002005), Tier::Epic);
@@ -319,11 +323,11 @@ TEST(Tables, RelicIdsAndLevels) {
     "RelicUpgrade": [{"Tier": "Normal", "Lv": 1, "Exp": 10}, {"Tier": "Normal", "Lv": 2, "Exp": 30},
                      {"Tier": "Normal", "Lv": 3, "Exp": 60}, {"Tier": "Normal", "Lv": 4, "Exp": 100}],
     "RelicSlot": [{"SlotNo": 1, "UnlockLv": 3}]})");
-  for (const auto& [exp, level, rest] :
+  for (const auto& [exp, level, remainder] :
        std::vector<std::tuple<float, int, float>>{{10, 2, 0}, {35, 3, 5}, {100, 4, 40}}) {
     float remain = -1;
     EXPECT_EQ(table->GetRelicLevel(Tier::Normal, 1, exp, remain), level);
-    EXPECT_EQ(remain, rest);
+    EXPECT_EQ(remain, remainder);
   }
   EXPECT_EQ(table->GetRelicExpFillAmount(Tier::Normal, 2, 20), 0.5f);
   EXPECT_EQ(table->GetRelicExpFillAmount(Tier::Rare, 1, 20), 1);
@@ -334,7 +338,7 @@ TEST(Tables, RelicIdsAndLevels) {
   EXPECT_FALSE(table->IsUnlockRelicSlotLevel(4));
 }
 
-TEST(Tables, ProfileDecorationsWithOneIndex) {
+TEST(Tables, ReportDecorationsWithTheSameIndex) {
   Reports reports;
   const auto table = Load<Table_Profile>(R"({"Frame": [
     {"ProfileID": "Frame_1", "Index": 1, "Condition01": "Food"}, {"ProfileID": "Frame_X", "Index": 1, "Condition01": "Food"}]})");
@@ -344,7 +348,7 @@ TEST(Tables, ProfileDecorationsWithOneIndex) {
   EXPECT_EQ(reports.size(), 1);
 }
 
-TEST(Tables, TextChecksNameTheirFault) {
+TEST(Tables, ReportErrorsInTagsAndPlaceholders) {
   const std::vector<std::pair<std::string, std::string>> cases = {
       {"<color=#FF00AA>a</color> <size=20>b</size> <sprite index=3> {0:D2}", ""},
       {"<color = red>", "[color] space"},
@@ -353,17 +357,17 @@ TEST(Tables, TextChecksNameTheirFault) {
       {"{0", "[{~}] space"},
       {"{a}", "[{?}] space"},
       {"<color=nocolour>", "[color] char"}};
-  for (const auto& [text, fault] : cases) {
+  for (const auto& [text, error] : cases) {
     Reports reports;
     LanguageTableCheck::CheckString("id", text, {"<", "{"});
-    if (fault.empty())
+    if (error.empty())
       EXPECT_THAT(reports, IsEmpty()) << text;
     else
-      EXPECT_THAT(reports, testing::Contains(HasSubstr("Localize Table Error - " + fault))) << text;
+      EXPECT_THAT(reports, testing::Contains(HasSubstr("Localize Table Error - " + error))) << text;
   }
 }
 
-TEST(Tables, AbilitiesAreDescribedWithTheirTargets) {
+TEST(Tables, DescribeAbilitiesWithTheirTargets) {
   const auto texts = Load<Table_Language>(R"({"AwakeAbility": [
     {"Key": "Awake_Skill_Damage", "ENG": "{0} +{1}%"}, {"Key": "Awake_IG_Type_Dmg", "ENG": "{0} heroes +{1}%"},
     {"Key": "Awake_OG_FoodPrice_Grade", "ENG": "{0} dishes +{1}%"}, {"Key": "Awake_IG_Star_Dmg", "ENG": "{0} stars +{1}%"},
@@ -389,7 +393,7 @@ TEST(Tables, AbilitiesAreDescribedWithTheirTargets) {
     EXPECT_EQ(Function::GetAbilityValueText(rate * float(level)), text);
 }
 
-TEST(Tables, LookUpsNeedNoMemory) {
+TEST(Tables, FindRowsWithoutAllocatingMemory) {
   const auto texts =
       Load<Table_Language>(R"({"UI": [{"Key": "Desc_OfSomething", "ENG": "a text that is quite long"}]})");
   const auto shop = Load<Table_Shop>(R"({
@@ -405,7 +409,7 @@ TEST(Tables, LookUpsNeedNoMemory) {
                         shop->GetInAppProduct_ProductID("crystal_01_of_the_store") == InAppProduct::Shop_Crystal_01 &&
                         dungeons->GetDungeonVariable("Rift_LevelDropPoint")->GetAmountInt() == 3 &&
                         profiles->GetProfileVaule("Default_0001").size() > 20;
-  const int64_t used = allocations;
+  const int64_t allocationCount = allocations;
   EXPECT_TRUE(areFound);
-  EXPECT_EQ(used, 0);
+  EXPECT_EQ(allocationCount, 0);
 }

@@ -1,5 +1,5 @@
-// Somebody who has never played, from his first tap on: he follows the hand, and otherwise goes home and starts the
-// next stage.
+// Simulates new players from their first tap on. They follow the hand, and without a hand they return to the restaurant
+// and start the next stage.
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
 #include "engine/view/visual.h"
@@ -9,25 +9,25 @@
 using enum TutorialType;
 
 namespace {
-struct FirstHour : NewcomerTest, testing::WithParamInterface<int> {
-  FirstHour() { StartNew(GetParam()); }
+struct NewPlayerTest : NewcomerTest, testing::WithParamInterface<int> {
+  NewPlayerTest() { StartNew(GetParam()); }
 };
 
-TEST_P(FirstHour, NeverStandsStill) {
+TEST_P(NewPlayerTest, DoesNotGetStuckInTheFirstHour) {
   Newcomer player(*world, uint64_t(GetParam()));
   EXPECT_EQ(Play(player, 4000, [this] { return world->time.real > 3600; }), "");
-  for (const TutorialType lesson :
+  for (const TutorialType tutorial :
        {Tutorial_FirstStage_Direct, Tutorial_TouchToGetExp, Tutorial_Evolution, Tutorial_RecipeGet,
         Tutorial_AutoCollect, Tutorial_Restaurant_Welcome, Tutorial_FacilityOpen_FirePit, Tutorial_FacilityOpen_Table,
         Tutorial_RecruitHero, Tutorial_HeroEquip, Tutorial_GetTip, Tutorial_SpeedUp_OutGame, Tutorial_Talent,
         Tutorial_RecruitHero_Special})
-    EXPECT_TRUE(Knows(lesson)) << Name(lesson);
+    EXPECT_TRUE(IsTutorialDone(tutorial)) << Name(tutorial);
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, FirstHour, testing::Range(1, 6));
+INSTANTIATE_TEST_SUITE_P(Seeds, NewPlayerTest, testing::Range(1, 6));
 
-// The first recipe may fall in the frame in which a level opens its cards: those come first.
-struct FirstBattle : NewcomerTest {};
-TEST_F(FirstBattle, LessonsWaitForOpenCards) {
+// The first recipe can drop in the same frame in which a level-up opens its cards. Then the cards come first.
+struct FirstBattleTest : NewcomerTest {};
+TEST_F(FirstBattleTest, TutorialsWaitForOpenCards) {
   StartNew(1);
   EXPECT_TRUE(Arrive(GameStep::InGame));
   UserDataManager::AddClearTutorial(Tutorial_TouchToGetExp);
@@ -39,45 +39,48 @@ TEST_F(FirstBattle, LessonsWaitForOpenCards) {
   ASSERT_TRUE(IsPopupOpen("UIPopup_SkillSelect"));
   stage.Drops->GenerateRecipe(CurrencyType::Food_1001, {0, 0});
   world->Step(2);
-  EXPECT_NE(Lesson(), Tutorial_RecipeGet);
+  EXPECT_NE(GetRunningTutorial(), Tutorial_RecipeGet);
   ClosePopup("UIPopup_SkillSelect");
   Newcomer player(*world, 1);
-  EXPECT_EQ(Play(player, 60, [] { return Knows(Tutorial_RecipeGet); }), "");
+  EXPECT_EQ(Play(player, 60, [] { return IsTutorialDone(Tutorial_RecipeGet); }), "");
 }
 
-// He taps anywhere for some minutes. Whoever follows the hand from there on still gets into a battle.
-struct AnyTap : FirstHour {};
-TEST_P(AnyTap, LocksNobodyIn) {
-  Random chance{uint64_t(GetParam())};
+// The player taps random widgets for some minutes. After that, a player who follows the hand still gets into a battle.
+struct RandomTapTest : NewPlayerTest {};
+TEST_P(RandomTapTest, PlayerCanAlwaysContinue) {
+  Random random{uint64_t(GetParam())};
   for (int tap = 0; tap < 1200; ++tap) {
     std::vector<Button*> buttons = world->Root().All<Button>();
-    const Vec2 place = chance.Chance(0.6f) && !buttons.empty()
-                           ? Canvas::ToScreen(chance.Pick(buttons)->GetBox().CanvasArea().Center())
-                           : Screen::Get().size.Times({chance.Float(), chance.Float()});
-    Input::Get().Tap(place);
-    if (chance.Chance(0.05f)) Back();
-    world->Step(chance.Float(0.05f, 0.8f));
+    const Vec2 position = random.Chance(0.6f) && !buttons.empty()
+                              ? Canvas::ToScreen(random.Pick(buttons)->GetBox().CanvasArea().Center())
+                              : Screen::Get().size.Times({random.Float(), random.Float()});
+    Input::Get().Tap(position);
+    if (random.Chance(0.05f)) Back();
+    world->Step(random.Float(0.05f, 0.8f));
   }
   Newcomer player(*world, uint64_t(GetParam()));
-  const auto isHome = [] { return Session::Current().GameStep == GameStep::OutGame && !Session::Current().IsLoading; };
-  EXPECT_EQ(Play(player, 1500, isHome), "");
+  const auto isInRestaurant = [] {
+    return Session::Current().GameStep == GameStep::OutGame && !Session::Current().IsLoading;
+  };
+  EXPECT_EQ(Play(player, 1500, isInRestaurant), "");
   Owned().AddCurrency(CurrencyType::Energy, 100);
   EXPECT_EQ(Play(player, 300, [] { return Session::Current().GameStep == GameStep::InGame; }), "");
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, AnyTap, testing::Range(1, 9));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomTapTest, testing::Range(1, 9));
 
-// His first visit breaks off somewhere: he closes the program, it dies, he is called away for a while or for long. He
-// goes on from there, and misses nothing.
-struct BrokenOff : FirstHour {};
-TEST_P(BrokenOff, GoesOn) {
-  Random chance{uint64_t(GetParam())};
+// The first visit is interrupted at a random time: the player closes the program, the program is killed, or he is away
+// for a short or a long time. Afterwards he still gets all tutorials.
+struct InterruptedVisitTest : NewPlayerTest {};
+TEST_P(InterruptedVisitTest, AllTutorialsStillRun) {
+  Random random{uint64_t(GetParam())};
   Newcomer player(*world, uint64_t(GetParam()));
-  const int from = chance.Int(0, 2);  // the battle, or the restaurant
-  EXPECT_EQ(Play(player, 1000, [&] { return from == 0 || Session::Current().GameStep == GameStep::OutGame; }), "");
-  const double moment = world->time.real + chance.Float(0, from == 0 ? 60 : 40);
-  EXPECT_EQ(Play(player, 100, [&] { return world->time.real > moment; }), "");
-  world->Step(chance.Float());
-  switch (chance.Int(0, 4)) {
+  const int startScene = random.Int(0, 2);  // 0: during the battle, 1: in the restaurant
+  EXPECT_EQ(Play(player, 1000, [&] { return startScene == 0 || Session::Current().GameStep == GameStep::OutGame; }),
+            "");
+  const double interruptionTime = world->time.real + random.Float(0, startScene == 0 ? 60 : 40);
+  EXPECT_EQ(Play(player, 100, [&] { return world->time.real > interruptionTime; }), "");
+  world->Step(random.Float());
+  switch (random.Int(0, 4)) {
     case 0: Close(), Start(); break;
     case 1:
       now += world->time.real;
@@ -88,14 +91,14 @@ TEST_P(BrokenOff, GoesOn) {
     case 2: Leave(5); break;
     case 3: Leave(700); break;
   }
-  Newcomer later(*world, uint64_t(GetParam()));
-  EXPECT_EQ(
-      Play(later, 3000, [] { return Knows(Tutorial_HeroEquip) && Session::Current().GameStep == GameStep::InGame; }),
-      "");
-  for (const TutorialType lesson :
+  Newcomer returnedPlayer(*world, uint64_t(GetParam()));
+  EXPECT_EQ(Play(returnedPlayer, 3000,
+                 [] { return IsTutorialDone(Tutorial_HeroEquip) && Session::Current().GameStep == GameStep::InGame; }),
+            "");
+  for (const TutorialType tutorial :
        {Tutorial_FirstStage_Direct, Tutorial_RecipeGet, Tutorial_Restaurant_Welcome, Tutorial_FacilityOpen_FirePit,
         Tutorial_FacilityOpen_Table, Tutorial_RecruitHero, Tutorial_HeroEquip})
-    EXPECT_TRUE(Knows(lesson)) << Name(lesson);
+    EXPECT_TRUE(IsTutorialDone(tutorial)) << Name(tutorial);
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, BrokenOff, testing::Range(1, 41));
+INSTANTIATE_TEST_SUITE_P(Seeds, InterruptedVisitTest, testing::Range(1, 41));
 }  // namespace

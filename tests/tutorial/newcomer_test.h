@@ -1,4 +1,4 @@
-// The whole game for somebody who has never played.
+// A fixture that runs the whole game for a simulated new player.
 #pragma once
 
 #include <fmt/format.h>
@@ -16,39 +16,40 @@ struct NewcomerTest : Program {
   void StartNew(int seed) {
     isTaught = false;
     Start();
-    AdsManager::Instance()->seconds = 1;  // a whole film would look as if he got nowhere
+    AdsManager::Instance()->seconds = 1;  // otherwise a whole advert would look as if the player were stuck
     world->random.Seed(uint64_t(seed));
   }
-  static bool Knows(TutorialType lesson) { return UserDataManager::IsClearTutorial(lesson); }
-  static TutorialType Lesson() { return Session::Current().CurrentTutorial; }
+  static bool IsTutorialDone(TutorialType tutorial) { return UserDataManager::IsClearTutorial(tutorial); }
+  static TutorialType GetRunningTutorial() { return Session::Current().CurrentTutorial; }
 
-  // Where he is: while that stays the same, nothing happens for him.
-  std::string Place() const {
+  // Describes where the player is. If it stays the same, he is stuck.
+  std::string DescribeState() const {
     const Session& session = Session::Current();
     return fmt::format("{} {} {}-{} {}", Name(session.GameStep), Name(session.CurrentTutorial), session.LastChapterNo,
                        session.LastStageNo,
                        session.GameStep == GameStep::InGame ? int(world->time.game) : OpenPopupCount());
   }
-  // A finger that points without a hand can't be made out.
-  bool IsHandCut() const {
+  // Whether more than 30 % of the hand are outside of the screen, so that the player can't recognise it.
+  bool IsHandOutsideOfScreen() const {
     const Object* hand = world->Root().Find("go_TutorialHand/Hand");
     if (!hand || !hand->IsShown()) return false;
     const Rect area = Box::Find(*hand)->CanvasArea();
-    const Vec2 edge = Canvas::Size() * 0.5f, whole = area.Size(), seen = area.Intersection({edge * -1, edge}).Size();
-    return seen.x * seen.y < whole.x * whole.y * 0.7f;
+    const Vec2 halfCanvas = Canvas::Size() * 0.5f, fullSize = area.Size(),
+               visibleSize = area.Intersection({halfCanvas * -1, halfCanvas}).Size();
+    return visibleSize.x * visibleSize.y < fullSize.x * fullSize.y * 0.7f;
   }
-  // Plays on until `done`. Tells where he stands if he gets nowhere, or isn't done in time.
-  std::string Play(Newcomer& player, double seconds, const std::function<bool()>& done) {
-    std::string place, tapped;
-    int taps = 0;
+  // Lets the player tap until `isDone` returns true. Returns "", or a description if he is stuck or needs too long.
+  std::string Play(Newcomer& player, double seconds, const std::function<bool()>& isDone) {
+    std::string state, tappedWidget;
+    int tapsWithoutChange = 0;
     for (const double end = world->time.real + seconds; world->time.real < end;) {
-      if (done()) return "";
+      if (isDone()) return "";
       world->Step(1.2);
-      if (IsHandCut()) return "the hand is cut: " + Place();
-      tapped = player.Tap();
-      taps = std::exchange(place, Place()) == place ? taps + 1 : 0;
-      if (taps > 15) break;
+      if (IsHandOutsideOfScreen()) return "the hand is outside of the screen: " + DescribeState();
+      tappedWidget = player.Tap();
+      tapsWithoutChange = std::exchange(state, DescribeState()) == state ? tapsWithoutChange + 1 : 0;
+      if (tapsWithoutChange > 15) break;
     }
-    return fmt::format("after {:.0f} seconds: {} -> {}", world->time.real, place, tapped);
+    return fmt::format("after {:.0f} seconds: {} -> {}", world->time.real, state, tappedWidget);
   }
 };

@@ -1,4 +1,5 @@
-// Packages come at their moment, once, never in a row, and go with one tap. The whole game runs.
+// Tests when packages are offered, that they aren't offered too often, and that one tap closes them. Runs the whole
+// game.
 #include "tutorial/offers.h"
 
 #include "foundation/runtime/travel.h"
@@ -19,17 +20,18 @@ using enum TutorialType;
 namespace {
 using Money = CurrencyType;
 
-struct Offers : NewcomerTest {
-  void Come(int level = 5) {
+struct OfferTest : NewcomerTest {
+  void StartInRestaurant(int level = 5) {
     Start();
     ASSERT_TRUE(Arrive(GameStep::OutGame));
     UserDataManager::SetLevel(level);
   }
-  // So long an offer keeps others away. He stays where he is: a single jump would mean that the computer has slept.
-  void Rest() {
+  // Waits until the cooldown after an offer is over. The clock is moved in two steps, because a single long step would
+  // look as if the computer had slept.
+  void EndCooldown() {
     for (int i = 0; i < 2; ++i) now += 8 * 60, world->Frame(0.01);
   }
-  void ComeBack(StageType battle, int stage, int seconds, bool isWon = false, int minutes = 16) {
+  void ReturnFromBattle(StageType battle, int stage, int seconds, bool isWon = false, int minutes = 16) {
     now += minutes * 60;
     Travel::Get().ToBattle(
         {.stageType = battle, .chapterNo = battle == StageType::Normal ? 1 : int(battle), .stageNo = stage});
@@ -39,32 +41,32 @@ struct Offers : NewcomerTest {
     Travel::Get().ToRestaurant();
     ASSERT_TRUE(Arrive(GameStep::OutGame));
   }
-  // What is offered from now on, one after another. Each goes with one tap.
-  std::vector<std::string> Seen(double seconds = 6) {
-    std::vector<std::string> seen;
+  // Returns all packages that are offered in the next seconds. Closes each offer with one tap.
+  std::vector<std::string> CloseOffers(double seconds = 6) {
+    std::vector<std::string> offers;
     for (const double end = world->time.real + seconds; world->time.real < end; world->Step(0.5)) {
       if (const UIPopup_PackageRecommend* offer = UIPopup_PackageRecommend::Instance()) {
-        seen.push_back(offer->ShopID.substr(offer->ShopID.find("shop_") + 5));
+        offers.push_back(offer->ShopID.substr(offer->ShopID.find("shop_") + 5));
         Tap("UIPopup_PackageRecommend/Later");
         world->Step(0.1);
       } else if (OpenPopupCount() > 0) {
-        UIPopupManager::Instance()->AllPopupClose();  // where he came back to
+        UIPopupManager::Instance()->AllPopupClose();  // popups that open after the return
       }
     }
-    return seen;
+    return offers;
   }
   static UserShopData& Shop() { return UserDataManager::UserShopData; }
   static void Buy(const std::string& product) { EXPECT_TRUE(BuyPackage("zimo_aos_shop_" + product)); }
 };
 
-TEST_F(Offers, AfterAStart) {
-  Come();
-  EXPECT_THAT(Seen(), ElementsAre("package_starter_01"));
+TEST_F(OfferTest, OffersComeAfterAStart) {
+  StartInRestaurant();
+  EXPECT_THAT(CloseOffers(), ElementsAre("package_starter_01"));
   UserDataManager::SetLevel(6);
   Hooks::Get().CheckOnEnterOutGamePage(true);
-  EXPECT_THAT(Seen(), IsEmpty());  // a new level is no new start
+  EXPECT_THAT(CloseOffers(), IsEmpty());  // a level-up must not repeat the offers after a start
   Buy("package_starter_01");
-  Seen();
+  CloseOffers();
   for (int advert = 0; advert < 10; ++advert) Shop().AddAdsCount();
   const std::string growth = "package_growth_01";
   for (const auto& [seconds, offered] : std::initializer_list<std::pair<int, std::vector<std::string>>>{
@@ -73,20 +75,20 @@ TEST_F(Offers, AfterAStart) {
     now += seconds;
     Start();
     ASSERT_TRUE(Arrive(GameStep::OutGame));
-    EXPECT_EQ(Seen(), offered) << seconds;
+    EXPECT_EQ(CloseOffers(), offered) << seconds;
   }
 }
 
-TEST_F(Offers, NobodyIsOfferedAnythingBeforeHeKnowsHisTeam) {
+TEST_F(OfferTest, OffersWaitForTheHeroTutorial) {
   left = {Tutorial_RecruitHero, Tutorial_HeroEquip};
-  Come(1);
-  EXPECT_THAT(Seen(), IsEmpty());
-  EXPECT_FALSE(Knows(Package_Starter));
+  StartInRestaurant(1);
+  EXPECT_THAT(CloseOffers(), IsEmpty());
+  EXPECT_FALSE(IsTutorialDone(Package_Starter));
 }
 
-TEST_F(Offers, AfterALostBattle) {
-  Come();
-  Seen();
+TEST_F(OfferTest, OffersComeAfterALostBattle) {
+  StartInRestaurant();
+  CloseOffers();
   struct Case {
     int stage, seconds;
     bool isWon;
@@ -97,83 +99,86 @@ TEST_F(Offers, AfterALostBattle) {
                                                    {3, 31, true, {}},
                                                    {1, 31, false, {}},
                                                    {3, 31, false, {free}},
-                                                   {4, 90, false, {}},  // the same again
+                                                   {4, 90, false, {}},  // the same package isn't offered twice in a row
                                                    {7, 90, false, {first}},
-                                                   {3, 90, false, {}}}) {  // its pause runs
+                                                   {3, 90, false, {}}}) {  // the package has a cooldown
     SCOPED_TRACE(testing::Message() << c.stage << " " << c.seconds);
-    ComeBack(StageType::Normal, c.stage, c.seconds, c.isWon);
-    EXPECT_EQ(Seen(), c.offered);
+    ReturnFromBattle(StageType::Normal, c.stage, c.seconds, c.isWon);
+    EXPECT_EQ(CloseOffers(), c.offered);
   }
   now += TimeManager::Day + 1;
-  UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(true) + 3600);  // gifts don't wait for it
-  ComeBack(StageType::Normal, 3, 90);
-  EXPECT_THAT(Seen(), ElementsAre(free));
+  // Free packages don't wait for the cooldown.
+  UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(true) + 3600);
+  ReturnFromBattle(StageType::Normal, 3, 90);
+  EXPECT_THAT(CloseOffers(), ElementsAre(free));
 }
 
-TEST_F(Offers, WaitUntilThePlayerHasClosedTheStages) {
-  Come();
-  Seen();
-  ComeBack(StageType::Normal, 3, 31);
+TEST_F(OfferTest, OffersWaitUntilPopupsAreClosed) {
+  StartInRestaurant();
+  CloseOffers();
+  ReturnFromBattle(StageType::Normal, 3, 31);
   Tap("GameStart");
   world->Step(3);
   EXPECT_TRUE(IsPopupOpen("UIPopup_StageSelect"));
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
   ClosePopup("UIPopup_StageSelect");
-  EXPECT_THAT(Seen(), ElementsAre("package_herogrowth_free"));
+  EXPECT_THAT(CloseOffers(), ElementsAre("package_herogrowth_free"));
 }
 
-TEST_F(Offers, AfterADungeonsFirstBattle) {
-  Come();
-  Seen();
+TEST_F(OfferTest, OffersComeAfterTheFirstBattleInADungeon) {
+  StartInRestaurant();
+  CloseOffers();
   for (int battle = 0; battle < 2; ++battle)
     for (const auto& [dungeon, offer] : {std::pair(StageType::Dungeon_Gold, "package_dungeon_gold_01"),
                                          {StageType::Dungeon_Stone, "package_dungeon_stone_01"},
                                          {StageType::Dungeon_Ingredient, "package_dungeon_ingredient_01"}}) {
-      ComeBack(dungeon, 1, 5, battle == 0);
-      EXPECT_EQ(Seen(), battle == 0 ? std::vector<std::string>{offer} : std::vector<std::string>());
+      ReturnFromBattle(dungeon, 1, 5, battle == 0);
+      EXPECT_EQ(CloseOffers(), battle == 0 ? std::vector<std::string>{offer} : std::vector<std::string>());
     }
 }
 
-// What comes too soon after another offer isn't lost: it comes the next time.
-TEST_F(Offers, RestAndComeBack) {
-  Come();
-  const auto forbid = [] { UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(true) + 600); };
-  Seen();
+// An offer that can't be shown because of another offer's cooldown comes the next time.
+TEST_F(OfferTest, OffersDuringACooldownComeLater) {
+  StartInRestaurant();
+  const auto startCooldown = [] {
+    UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(true) + 600);
+  };
+  CloseOffers();
   for (const auto& [battle, stage, offer] : {std::tuple(StageType::Dungeon_Gold, 1, "package_dungeon_gold_01"),
                                              {StageType::Normal, 7, "package_herogrowth_01"}}) {
-    forbid();
-    ComeBack(battle, stage, 90, false, 0);
-    EXPECT_THAT(Seen(), IsEmpty());
-    ComeBack(battle, stage, 90);
-    EXPECT_THAT(Seen(), ElementsAre(offer));
+    startCooldown();
+    ReturnFromBattle(battle, stage, 90, false, 0);
+    EXPECT_THAT(CloseOffers(), IsEmpty());
+    ReturnFromBattle(battle, stage, 90);
+    EXPECT_THAT(CloseOffers(), ElementsAre(offer));
   }
 }
 
-TEST_F(Offers, WhenSomethingIsMissing) {
-  Come();
-  Seen();
+TEST_F(OfferTest, OffersComeWhenSomethingIsMissing) {
+  StartInRestaurant();
+  CloseOffers();
   UserDataManager::UserHeroData.HeroCardLevelDictionary[CharacterType::Knight] = 5;
   Owned().ResetCurrency(Money::HeroStone_Fire);
   EXPECT_FALSE(UpgradeHero(CharacterType::Knight));
-  EXPECT_THAT(Seen(1), ElementsAre("package_stone_01"));
+  EXPECT_THAT(CloseOffers(1), ElementsAre("package_stone_01"));
   UserDataManager::SetLevel(10);
   EXPECT_FALSE(UpgradeHero(CharacterType::Knight));
-  EXPECT_THAT(Seen(1), ElementsAre("package_stone_02"));
+  EXPECT_THAT(CloseOffers(1), ElementsAre("package_stone_02"));
 
   for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(1, stage);
-  const StageType vault = StageType::Dungeon_Gold;
+  const StageType dungeon = StageType::Dungeon_Gold;
   const auto open = [&] {
-    UIPopup_Dungeon::Open(vault, 1);
+    UIPopup_Dungeon::Open(dungeon, 1);
     world->Step(0.6);
   };
   Owned().ResetCurrency(Money::DungeonTicket_Gold);
   open();
-  EXPECT_THAT(Seen(1), IsEmpty());  // there are adverts left
-  while (UserDataManager::GetDungeonAdsCount(vault) > 0) UserDataManager::UseDungeonAdsCount(vault);
+  EXPECT_THAT(CloseOffers(1), IsEmpty());  // adverts remain, so the player can still enter
+  while (UserDataManager::GetDungeonAdsCount(dungeon) > 0) UserDataManager::UseDungeonAdsCount(dungeon);
   open();
-  EXPECT_THAT(Seen(1), ElementsAre("package_dungeon_gold_01"));
+  EXPECT_THAT(CloseOffers(1), ElementsAre("package_dungeon_gold_01"));
   open();
-  EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());  // he was asked today
+  EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());  // was already offered today
   for (const bool isSoldOut : {false, true}) {
     Tap("go_EnableEnter");
     world->Step(0.6);
@@ -186,71 +191,72 @@ TEST_F(Offers, WhenSomethingIsMissing) {
   Shop().ResetDungeonPackagePopup();
   Shop().RefillPackageCount("zimo_aos_shop_package_dungeon_gold_01");
   UserDataManager::AddClearTutorial(Package_DungeonOpen_Gold);
-  ComeBack(vault, 1, 5);
+  ReturnFromBattle(dungeon, 1, 5);
   EXPECT_TRUE(IsPopupOpen("UIPopup_Dungeon"));
-  EXPECT_THAT(Seen(), IsEmpty());  // he didn't open it himself
+  EXPECT_THAT(CloseOffers(), IsEmpty());  // the player didn't open the popup himself
   open();
-  EXPECT_THAT(Seen(1), ElementsAre("package_dungeon_gold_01"));
+  EXPECT_THAT(CloseOffers(1), ElementsAre("package_dungeon_gold_01"));
 }
 
-// Whoever rang his last bell is offered more; a new hero's own package goes first.
-TEST_F(Offers, WhenHeroesCome) {
-  Come();
-  Seen();
+// After the last bell, more bells are offered. A package for a new hero has priority.
+TEST_F(OfferTest, OffersComeForNewHeroes) {
+  StartInRestaurant();
+  CloseOffers();
   for (const Money bell : {Money::HeroTicket_Silver, Money::HeroTicket_Gold}) Owned().ResetCurrency(bell);
-  const auto recruit = [&](std::vector<CharacterType> heroes, bool isRested = true) {
-    if (isRested) Rest();
+  const auto recruit = [&](std::vector<CharacterType> heroes, bool isCooldownOver = true) {
+    if (isCooldownOver) EndCooldown();
     for (const CharacterType hero : heroes) UserDataManager::UserHeroData.AddHeroCard(hero, 1);
     UIPopup_HeroRecruitResult::Open(Money::HeroTicket_Silver, Money::Hero_Silver, heroes, heroes, std::vector<int>());
     UIPopup_HeroRecruitResult::CloseIfOpen();
-    return Seen(1);
+    return CloseOffers(1);
   };
   EXPECT_THAT(recruit({}), ElementsAre("package_recruit_01"));
-  EXPECT_THAT(recruit({}), IsEmpty());  // he was asked today
+  EXPECT_THAT(recruit({}), IsEmpty());  // was already offered today
   EXPECT_THAT(recruit({CharacterType::Pirate, CharacterType::ElectricalScientist}), ElementsAre("growth_12001"));
   EXPECT_THAT(recruit({CharacterType::Aquaman, CharacterType::Sweetie}), ElementsAre("growth_12003"));
   EXPECT_EQ(GetRemainingPurchases("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::ElectricalScientist))),
             1);
   EXPECT_EQ(GetRemainingPurchases("zimo_aos_shop_growth_12001"), 1);
-  EXPECT_THAT(recruit({CharacterType::Gladiator}, false), IsEmpty());  // but it can be had, and he hears of it later
+  // The package can be bought, and is offered later.
+  EXPECT_THAT(recruit({CharacterType::Gladiator}, false), IsEmpty());
   EXPECT_EQ(GetRemainingPurchases("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::Gladiator))), 1);
-  Rest();
+  EndCooldown();
   Hooks::Get().CheckOnEnterOutGamePage(true);
-  EXPECT_THAT(Seen(1), ElementsAre("growth_11006"));
+  EXPECT_THAT(CloseOffers(1), ElementsAre("growth_11006"));
 
-  // During a lesson it only goes on sale.
+  // During a tutorial, the package only goes on sale.
   Session::Current().CurrentTutorial = Tutorial_RecruitHero_Special;
   UserDataManager::UserHeroData.AddHeroCard(CharacterType::Monk, 1);
   CheckPackage_HeroGrowth_NewHero(CharacterType::Monk);
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
   EXPECT_EQ(GetRemainingPurchases("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::Monk))), 1);
   Session::Current().CurrentTutorial = None;
-  // He hears of it after all lessons, and again if the game and not he has closed it.
-  Rest();
+  // The package is offered after all tutorials, and again if the game closed the offer instead of the player.
+  EndCooldown();
   Hooks::Get().CheckOnEnterOutGamePage(true);
   world->Step(0.5);
   ASSERT_TRUE(UIPopup_PackageRecommend::GetActive());
   Travel::Get().Reload();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
-  for (const bool isNews : {true, false}) {
-    Rest();
+  for (const bool isQueued : {true, false}) {
+    EndCooldown();
     Hooks::Get().CheckOnEnterOutGamePage(true);
-    EXPECT_EQ(Seen(1), isNews ? std::vector<std::string>{"growth_12002"} : std::vector<std::string>());
+    EXPECT_EQ(CloseOffers(1), isQueued ? std::vector<std::string>{"growth_12002"} : std::vector<std::string>());
   }
 }
 
-// Whoever is called to see a new branch looks at that first.
-TEST_F(Offers, NewsComeFirst) {
-  Come();
-  Seen();
+// If a new restaurant is announced, the offer waits until the next time.
+TEST_F(OfferTest, NewRestaurantsComeBeforeOffers) {
+  StartInRestaurant();
+  CloseOffers();
   Session::Current().CurrentTutorial = Tutorial_RecruitHero_Special;
   UserDataManager::UserHeroData.AddHeroCard(CharacterType::Monk, 1);
   CheckPackage_HeroGrowth_NewHero(CharacterType::Monk);
   Session::Current().CurrentTutorial = None;
   UserDataManager::AddNewOpenChapter(3);
   for (const bool isNew : {true, false}) {
-    ComeBack(StageType::Normal, 3, 5, true);
-    EXPECT_EQ(Seen(), isNew ? std::vector<std::string>() : std::vector<std::string>{"growth_12002"});
+    ReturnFromBattle(StageType::Normal, 3, 5, true);
+    EXPECT_EQ(CloseOffers(), isNew ? std::vector<std::string>() : std::vector<std::string>{"growth_12002"});
     EXPECT_FALSE(UserDataManager::IsNewOpenChapter());
   }
 }

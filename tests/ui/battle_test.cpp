@@ -1,4 +1,4 @@
-// The screen of a battle and its popups, in a real battle that stands still until the player has chosen.
+// Tests the screen of a battle and its popups, in a real battle.
 #include "players/battle.h"
 
 #include <algorithm>
@@ -53,23 +53,23 @@ struct BattleScreen : ScreenTest {
   }
 };
 
-TEST_F(BattleScreen, TheWallTellsWhatIsLeft) {
-  InGameDelegateController& news = *Stage().Delegate;
+TEST_F(BattleScreen, WallShowsHealthAndShield) {
+  InGameDelegateController& values = *Stage().Delegate;
   const GaugeFillAnimation& gauge = *world.Root().Find<GaugeFillAnimation>("Wall/gaugeAnimation");
   const struct {
-    float now, most, shield;
+    float hp, maxHp, shield;
     const char* text;
     float filled;
     bool isInDanger;
   } cases[] = {{80, 100, 0, "80/100", 0.8f, false},
                {29, 100, 0, "29/100", 0.29f, true},
-               {0.4f, 100, 0, "1/100", 0.004f, true},  // it still stands
-               {31, 100, 0, "31/100", 0.31f, false},   // and is patched up
+               {0.4f, 100, 0, "1/100", 0.004f, true},  // the wall isn't destroyed yet
+               {31, 100, 0, "31/100", 0.31f, false},   // the wall was repaired
                {0.4f, 100, 50, "0<color=#0898E2>(+50)</color>/100", 0.4f / 150, true},
                {100, 100, 100, "100<color=#0898E2>(+100)</color>/100", 0.5f, false},
                {100, 100, 0.4f, "100/100", 1, false}};
   for (const auto& wall : cases) {
-    news.HpInfoChange.Initialize([&](auto& tell) { tell.Emit(wall.now, wall.most, wall.shield); });
+    values.HpInfoChange.Initialize([&](auto& signal) { signal.Emit(wall.hp, wall.maxHp, wall.shield); });
     EXPECT_EQ(Text("gaugeText"), wall.text);
     EXPECT_FLOAT_EQ(gauge.TargetFillAmount, wall.filled);
     EXPECT_EQ(IsShown("go_Danger"), wall.isInDanger) << wall.text;
@@ -77,31 +77,33 @@ TEST_F(BattleScreen, TheWallTellsWhatIsLeft) {
   }
 }
 
-TEST_F(BattleScreen, AGaugeStartsAnewWithEachLevel) {
+TEST_F(BattleScreen, ExperienceGaugeRestartsWithEachLevel) {
   const GaugeFillAnimation& gauge = *world.Root().Find<GaugeFillAnimation>("Level/gaugeAnimation");
-  const auto tell = [&](float now) { Stage().Delegate->ExpInfoChange.Initialize([=](auto& tell) { tell.Emit(now, 100); }); };
-  tell(90);
+  const auto setExp = [&](float exp) {
+    Stage().Delegate->ExpInfoChange.Initialize([=](auto& signal) { signal.Emit(exp, 100); });
+  };
+  setExp(90);
   world.Step(1);
   EXPECT_FLOAT_EQ(gauge.PrevFillAmount, 0.9f);
-  tell(5);
+  setExp(5);
   EXPECT_FLOAT_EQ(gauge.PrevFillAmount, 0);
   world.Step(1);
   EXPECT_FLOAT_EQ(gauge.PrevFillAmount, 0.05f);
 }
 
-// Several orbs arrive in one frame.
-TEST_F(BattleScreen, TheGaugeIsFullWhileOneChooses) {
+// Several experience orbs can arrive in one frame.
+TEST_F(BattleScreen, ExperienceGaugeIsFullDuringAChoice) {
   InGameExpController& exp = *Stage().Exp;
   exp.CurLv = exp.startLv;
-  for (const float share : {1.f, 0.1f}) exp.GenerateExp({0, 0}, exp.MaxExp * share);
+  for (const float ratio : {1.f, 0.1f}) exp.GenerateExp({0, 0}, exp.MaxExp * ratio);
   exp.CollectExp();
   world.Step(2);
   EXPECT_FALSE(exp.Offers().empty());
   EXPECT_FLOAT_EQ(world.Root().Find<GaugeFillAnimation>("Level/gaugeAnimation")->PrevFillAmount, 1);
 }
 
-TEST_F(BattleScreen, ClockAndCounters) {
-  Stage().Delegate->TimeInfoChange.Initialize([](auto& tell) { tell.Emit(3725.9f); });
+TEST_F(BattleScreen, ClockMonstersAndBoxTimerAreShown) {
+  Stage().Delegate->TimeInfoChange.Initialize([](auto& signal) { signal.Emit(3725.9f); });
   EXPECT_EQ(Text("timeText_Mins") + ":" + Text("timeText_Secs"), "62:05");
   Stage().Exp->KillCount = Stage().Spawner->AllMonsterCount - 3;
   Stage().Delegate->KillCountInfoChange.Execute();
@@ -110,14 +112,14 @@ TEST_F(BattleScreen, ClockAndCounters) {
   Stage().Delegate->KillCountInfoChange.Execute();
   EXPECT_EQ(Text("txt_KillCount"), "0");
 
-  Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell.Emit(12.3f); });
+  Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& signal) { signal.Emit(12.3f); });
   EXPECT_TRUE(IsShown("go_BoxTimer"));
   EXPECT_EQ(Text("txt_BoxTimer"), "in 12.30s");
-  Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell.Emit(0); });
+  Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& signal) { signal.Emit(0); });
   EXPECT_FALSE(IsShown("go_BoxTimer"));
 }
 
-TEST_F(BattleScreen, ABossTakesThePlaceOfKills) {
+TEST_F(BattleScreen, BossReplacesTheMonsterCounter) {
   Stage().Events.bossHour.Emit(MonsterType::Boss_Carrot);
   EXPECT_FALSE(IsShown("txt_KillCount"));
   EXPECT_TRUE(IsShown("go_Boss"));
@@ -129,14 +131,14 @@ TEST_F(BattleScreen, ABossTakesThePlaceOfKills) {
   EXPECT_FALSE(IsShown("go_Clock"));
 }
 
-TEST_F(BattleScreen, ItemsAndSpeed) {
-  UserResourceData& owned = UserDataManager::UserResourceData;
-  owned.AddCurrency(CurrencyType::InGameItem_Heal, 9);
+TEST_F(BattleScreen, ItemCountsAndSpeedAreShown) {
+  UserResourceData& resources = UserDataManager::UserResourceData;
+  resources.AddCurrency(CurrencyType::InGameItem_Heal, 9);
   EXPECT_EQ(Text("txt_Item_Recovery"), "9");
-  owned.AddCurrency(CurrencyType::InGameItem_Heal, 1);
+  resources.AddCurrency(CurrencyType::InGameItem_Heal, 1);
   EXPECT_EQ(Text("txt_Item_Recovery"), "9+");
 
-  owned.AddCurrency(CurrencyType::InGameItem_Berserk, 1);
+  resources.AddCurrency(CurrencyType::InGameItem_Berserk, 1);
   Stage().Skill->UseItem(CurrencyType::InGameItem_Berserk);
   world.Step(0.1);
   EXPECT_TRUE(IsShown("go_Fx_DamageBuff"));
@@ -149,20 +151,20 @@ TEST_F(BattleScreen, ItemsAndSpeed) {
   EXPECT_TRUE(UserDataManager::AutoCollect());
 }
 
-TEST_F(BattleScreen, GainsOfAllKindsFlyToThePlayer) {
+TEST_F(BattleScreen, AllRewardsFlyToThePortrait) {
   for (const CurrencyType type : {CurrencyType::Gold, CurrencyType::Crystal, CurrencyType::InGameItem_Heal})
     EXPECT_EQ(Hooks::Get().GetCurrencyTarget(type), world.Root().Find("img_Portrait")) << Name(type);
 }
 
-struct Finishers : BattleScreen {
-  Finishers() : BattleScreen("BattleFinishers") {}
+struct ActiveSkills : BattleScreen {
+  ActiveSkills() : BattleScreen("BattleFinishers") {}
 };
 
-TEST_F(Finishers, EachLegendStrikesOnce) {
+TEST_F(ActiveSkills, EachLegendHasOneUse) {
   InGameCharacterController& board = *Stage().Board;
   const std::vector<CharacterController*> legends = board.GetCharacters();
   for (const CharacterType hero : {CharacterType::Archer, CharacterType::Rose}) board.GenerateCharacter(hero, 1);
-  EXPECT_EQ(world.Root().Find("ActiveSkills")->Children().size(), legends.size());  // none for others
+  EXPECT_EQ(world.Root().Find("ActiveSkills")->Children().size(), legends.size());  // other heroes have no button
   for (const CharacterController* hero : board.GetCharacters()) hero->Attack->SetEnabled(false);
   world.Step(8);
   for (size_t i = 0; i < legends.size(); ++i) {
@@ -174,56 +176,58 @@ TEST_F(Finishers, EachLegendStrikesOnce) {
   for (const CharacterController* legend : legends)
     EXPECT_GT(board.GetCharacterDamage(legend->CharacterType), 0) << Name(legend->CharacterType);
 
-  const Object& last = *world.Root().Find("ActiveSkills")->Children().at(2);
-  EXPECT_GT(Box::Find(last)->CanvasArea().min.y, Box::Find(*world.Root().Find("Wall/ani_Heart"))->CanvasArea().max.y);
+  const Object& lastButton = *world.Root().Find("ActiveSkills")->Children().at(2);
+  EXPECT_GT(Box::Find(lastButton)->CanvasArea().min.y,
+            Box::Find(*world.Root().Find("Wall/ani_Heart"))->CanvasArea().max.y);
 }
 
-// ---- a level ----
+// ---- a new level ----
 
-struct LevelUp : BattleScreen {
-  LevelUp() { LevelUpNow(); }
-  int Heroes() { return Stage().Board->GetCharacterCount(); }
+struct LevelUpChoice : BattleScreen {
+  LevelUpChoice() { LevelUpNow(); }
+  int HeroCount() { return Stage().Board->GetCharacterCount(); }
 };
 
-TEST_F(LevelUp, ACardIsTakenOnceItLiesThere) {
-  const int before = Heroes();
+TEST_F(LevelUpChoice, CardCantBeTappedBeforeItHasAppeared) {
+  const int previousCount = HeroCount();
   EXPECT_EQ(world.time.scale, 0);
   world.Step(0.4);
-  Tap("Cards/Card2/items");  // meant for the field
+  Tap("Cards/Card2/items");  // the player may still have been tapping the battlefield
   EXPECT_TRUE(IsPopupOpen("UIPopup_SkillSelect"));
   world.Step(1);
   Tap("Cards/Card2/items");
   EXPECT_FALSE(IsPopupOpen("UIPopup_SkillSelect"));
-  EXPECT_EQ(Heroes(), before + 1);
+  EXPECT_EQ(HeroCount(), previousCount + 1);
   EXPECT_EQ(world.time.scale, 1);
 }
 
-TEST_F(LevelUp, TheTakenCardLandsWhereItsHeroStands) {
-  for (InGameSlot* slot : Stage().Board->Slots()) slot->EnableMerge = false;  // who comes now stays where he is
+TEST_F(LevelUpChoice, ChosenCardFliesToItsHero) {
+  // The new hero doesn't merge, so it stays in its slot.
+  for (InGameSlot* slot : Stage().Board->Slots()) slot->EnableMerge = false;
   world.Step(1);
-  const Object& layer = *world.Root().Find("PriorityHigh");
+  const Object& getCanvasOrder = *world.Root().Find("PriorityHigh");
   Tap("Cards/Card1/items");
   world.Step(0.13);
   const InGameSlot* newest = nullptr;
   for (const InGameSlot* slot : Stage().Board->Slots())
     if (!slot->IsBlank() && (!newest || slot->since > newest->since)) newest = slot;
-  ASSERT_TRUE(newest && !layer.Children().empty());
-  const Vec2 card = Canvas::ToScreen(Box::Find(*layer.Children().back())->CanvasArea().Center());
+  ASSERT_TRUE(newest && !getCanvasOrder.Children().empty());
+  const Vec2 card = Canvas::ToScreen(Box::Find(*getCanvasOrder.Children().back())->CanvasArea().Center());
   EXPECT_LT((Stage().Camera->ToWorld(card) - newest->GetPosition()).Length(), 1);
   world.Step(0.2);
-  EXPECT_TRUE(layer.Children().empty());
+  EXPECT_TRUE(getCanvasOrder.Children().empty());
 }
 
-TEST_F(LevelUp, HoweverItClosesTheBattleGoesOn) {
-  const int before = Heroes();
+TEST_F(LevelUpChoice, BattleContinuesIfThePopupClosesWithoutAChoice) {
+  const int previousCount = HeroCount();
   ClosePopup("UIPopup_SkillSelect");
   world.Step(0.1);
-  EXPECT_EQ(Heroes(), before + 1);
+  EXPECT_EQ(HeroCount(), previousCount + 1);
   EXPECT_EQ(world.time.scale, 1);
 }
 
-TEST_F(LevelUp, FreeRerollsComeBeforeThoseForAnAdvert) {
-  EXPECT_FALSE(IsShown("go_RetryButton"));  // the first levels have none
+TEST_F(LevelUpChoice, FreeRerollsAreUsedBeforeAdverts) {
+  EXPECT_FALSE(IsShown("go_RetryButton"));  // the first levels have no rerolls
   ClosePopup("UIPopup_SkillSelect");
   InGameSkillController& skill = *Stage().Skill;
   Stage().Exp->CurLv = 9;
@@ -246,52 +250,55 @@ TEST_F(LevelUp, FreeRerollsComeBeforeThoseForAnAdvert) {
 // ---- the other popups ----
 
 struct BattlePopups : BattleScreen {
-  BattlePopups() { Owned().InGameRewardListDictionary2.clear(); }
-  UserResourceData& Owned() { return UserDataManager::UserResourceData; }
-  bool Plays() {
-    const double before = world.time.game;
+  BattlePopups() { Resources().InGameRewardListDictionary2.clear(); }
+  UserResourceData& Resources() { return UserDataManager::UserResourceData; }
+  bool IsBattleRunning() {
+    const double previousTime = world.time.game;
     world.Step(0.2);
-    return world.time.game > before;
+    return world.time.game > previousTime;
   }
 };
 
-TEST_F(BattlePopups, TheBattleRestsUnderWhatAsksAndNotUnderWhatTells) {
+TEST_F(BattlePopups, ChoicesPauseTheBattleAndAnnouncementsDont) {
   for (const char* popup : {"UIPopup_StagePause", "UIPopup_WarningExit"}) {
     OpenPopup(popup);
-    EXPECT_FALSE(Plays()) << popup;
+    EXPECT_FALSE(IsBattleRunning()) << popup;
     ClosePopup(popup);
-    EXPECT_TRUE(Plays()) << popup;
+    EXPECT_TRUE(IsBattleRunning()) << popup;
   }
   Tap("go_PauseButton");
-  Tap("UIPopup_StagePause/Exit");  // the one takes over from the other
-  EXPECT_FALSE(Plays());
+  Tap("UIPopup_StagePause/Exit");  // the popup to leave the battle opens while the pause popup closes
+  EXPECT_FALSE(IsBattleRunning());
   Tap("UIPopup_WarningExit/Stay");
-  EXPECT_TRUE(Plays());
+  EXPECT_TRUE(IsBattleRunning());
 
   Stage().Events.bossHour.Emit(MonsterType::Boss_Carrot);
   Stage().Events.rushHour.Emit();
-  EXPECT_TRUE(Plays());
-  LevelUpNow();  // a choice under an alarm
-  EXPECT_FALSE(Plays());
-  Stage().Events.heroUpgraded.Emit(CharacterType::Archer);  // by a merge that went on meanwhile: it must not hide the cards
-  const auto layer = [&](std::string_view popup) { return world.Root().Find(popup)->Parent()->Get<Canvas>()->order; };
-  EXPECT_LT(layer("UIPopup_StageAlarm_HeroUpgrade"), layer("UIPopup_SkillSelect"));
+  EXPECT_TRUE(IsBattleRunning());
+  LevelUpNow();  // a choice opens during an announcement
+  EXPECT_FALSE(IsBattleRunning());
+  // A merge ends during the choice; its announcement must not cover the cards.
+  Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
+  const auto getCanvasOrder = [&](std::string_view popup) {
+    return world.Root().Find(popup)->Parent()->Get<Canvas>()->order;
+  };
+  EXPECT_LT(getCanvasOrder("UIPopup_StageAlarm_HeroUpgrade"), getCanvasOrder("UIPopup_SkillSelect"));
   ClosePopup("UIPopup_SkillSelect");
-  EXPECT_TRUE(Plays());
+  EXPECT_TRUE(IsBattleRunning());
   world.Step(3);
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_BossHour"));
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_RushHour"));
 }
 
-TEST_F(BattlePopups, GoldCountsWhileABossHoldsTheClock) {
+TEST_F(BattlePopups, GoldIsUpdatedWhileABossStopsTheClock) {
   Stage().Time->TimeFlow = false;
-  const BigInteger before = Owned().GetInGameRewardCurrency(CurrencyType::Gold);
+  const BigInteger previousGold = Resources().GetInGameRewardCurrency(CurrencyType::Gold);
   Stage().Drops->AddCurrency(CurrencyType::Gold, 70);
   world.Step(0.1);
-  EXPECT_EQ(Text("goldText"), (before + 70).ToString());
+  EXPECT_EQ(Text("goldText"), (previousGold + 70).ToString());
 }
 
-TEST_F(BattlePopups, AlarmsAndBoxesAreHeard) {
+TEST_F(BattlePopups, AnnouncementsAndBoxesHaveSounds) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
   Stage().Events.rushHour.Emit();
@@ -302,29 +309,29 @@ TEST_F(BattlePopups, AlarmsAndBoxesAreHeard) {
   EXPECT_EQ(sounds.Playing(SoundType::InGame_DropBox), 1);
 }
 
-TEST_F(BattlePopups, ABossFallsInSilenceButForWhatAsksMeanwhile) {
+TEST_F(BattlePopups, DeathOfABossMutesSoundsExceptInPopups) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
-  const auto isHeard = [&] {
-    world.Step(0.1);  // the least time between two touches
+  const auto hasTouchSound = [&] {
+    world.Step(0.1);  // the minimum time between two sounds of a touch
     sounds.StopSound(SoundType::UI_Touch);
     SoundManager::ActiveSound(SoundType::UI_Touch);
     return sounds.Playing(SoundType::UI_Touch) == 1;
   };
-  EXPECT_TRUE(isHeard());
+  EXPECT_TRUE(hasTouchSound());
   Stage().Time->SetBossEffect(true);
-  EXPECT_FALSE(isHeard());
+  EXPECT_FALSE(hasTouchSound());
   OpenPopup("UIPopup_StagePause");
-  EXPECT_TRUE(isHeard());
-  world.Step(5);  // the boss waits
-  EXPECT_TRUE(isHeard());
+  EXPECT_TRUE(hasTouchSound());
+  world.Step(5);  // the animation of the boss is paused
+  EXPECT_TRUE(hasTouchSound());
   ClosePopup("UIPopup_StagePause");
-  EXPECT_FALSE(isHeard());
+  EXPECT_FALSE(hasTouchSound());
   world.Step(Stage().Time->bossDieTimeScaleAnimationTime);
-  EXPECT_TRUE(isHeard());
+  EXPECT_TRUE(hasTouchSound());
 }
 
-TEST_F(BattlePopups, HeroesAtTheTopComeOneAfterAnother) {
+TEST_F(BattlePopups, HeroesOfTheHighestStepAreAnnouncedOneByOne) {
   Stage().Events.heroUpgraded.Emit(CharacterType::IceMage);
   Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "Ice/Mage");
@@ -334,74 +341,75 @@ TEST_F(BattlePopups, HeroesAtTheTopComeOneAfterAnother) {
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 
   Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
-  Stage().Events.ended.Emit(true, 1);  // its words would stand in his picture
+  Stage().Events.ended.Emit(true, 1);  // the announcement would cover the result
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 }
 
-TEST_F(BattlePopups, ThePauseShowsEachHeroAndSkill) {
+TEST_F(BattlePopups, PauseShowsHeroesSkillsAndRewards) {
   using enum CharacterType;
   for (const auto& [hero, step] : {std::pair{Archer, 1}, {Archer, 1}, {Archer, 3}})
     Stage().Board->GenerateCharacter(hero, step);
   Stage().Skill->SetPassiveSkillLevel(PassiveSkillType::Passive_DamageIncrease, 2);
-  for (const int level : {2, 5, 5}) Owned().AddInGameRewardCurrency(CurrencyType::RiftStone, level);
-  Owned().AddInGameRewardCurrency(CurrencyType::CrystalJar, 7);
+  for (const int level : {2, 5, 5}) Resources().AddInGameRewardCurrency(CurrencyType::RiftStone, level);
+  Resources().AddInGameRewardCurrency(CurrencyType::CrystalJar, 7);
   OpenPopup("UIPopup_StagePause");
   world.Step(0.1);
   EXPECT_EQ(world.Root().Find<List>("heroInfiniteScroll")->Count(), Stage().Board->GetCharacterCount());
   EXPECT_EQ(world.Root().Find<List>("skillInfiniteScroll")->Count(), 1);
   EXPECT_EQ(world.Root().Find<List>("ingredientInfiniteScroll")->Count(), 3);
-  EXPECT_FALSE(world.Root().Find("ingredientInfiniteScroll")->Find("txt_Currency")->IsActive());  // only their levels
+  // Rift stones show only their level.
+  EXPECT_FALSE(world.Root().Find("ingredientInfiniteScroll")->Find("txt_Currency")->IsActive());
 }
 
-TEST_F(BattlePopups, AnItemIsUsedIfThereIsOne) {
-  Owned().ResetCurrency(CurrencyType::InGameItem_Heal);
+TEST_F(BattlePopups, ItemCanBeUsedIfThePlayerOwnsOne) {
+  Resources().ResetCurrency(CurrencyType::InGameItem_Heal);
   HPController_Wall& wall = Stage().Wall->HP();
   wall.TakeDamage({}, wall.MaxHP * 0.1f);
   Tap("Heal/go_Item_Recovery");
   Tap("UIPopup_UseItem_Default/Right");
   EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Default"));
   EXPECT_LT(wall.CurHP, wall.MaxHP);
-  Owned().AddCurrency(CurrencyType::InGameItem_Revive, 1);
+  Resources().AddCurrency(CurrencyType::InGameItem_Revive, 1);
   EXPECT_TRUE(IsPopupOpen("UIPopup_PurchaseSmallShop_Item"));
-  Owned().AddCurrency(CurrencyType::InGameItem_Heal, 1);
-  EXPECT_FALSE(IsPopupOpen("UIPopup_PurchaseSmallShop_Item"));  // he came for that
+  Resources().AddCurrency(CurrencyType::InGameItem_Heal, 1);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_PurchaseSmallShop_Item"));  // the shop was only needed for this item
   world.Step(0.5);
   Tap("UIPopup_UseItem_Default/Right");
   EXPECT_FALSE(IsPopupOpen("UIPopup_UseItem_Default"));
   EXPECT_EQ(wall.CurHP, wall.MaxHP);
-  EXPECT_EQ(Owned().GetCurrency(CurrencyType::InGameItem_Heal), 0);
-  EXPECT_TRUE(Plays());
+  EXPECT_EQ(Resources().GetCurrency(CurrencyType::InGameItem_Heal), 0);
+  EXPECT_TRUE(IsBattleRunning());
 
-  // On a whole wall it says so, and keeps what is left.
+  // The item can't be used on an undamaged wall, and a toast explains this.
   EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralNotify"));
   Tap("Heal/go_Item_Recovery");
   EXPECT_FALSE(IsPopupOpen("UIPopup_UseItem_Default"));
   EXPECT_EQ(Text("text_Notify"), "The wall is whole.");
-  EXPECT_TRUE(Plays());
+  EXPECT_TRUE(IsBattleRunning());
 }
 
-TEST_F(BattlePopups, TheFallenWallIsRebuiltOrTheBattleLost) {
-  Owned().AddCurrency(CurrencyType::InGameItem_Revive, 1);
+TEST_F(BattlePopups, DestroyedWallIsRevivedOrTheBattleIsLost) {
+  Resources().AddCurrency(CurrencyType::InGameItem_Revive, 1);
   Stage().Wall->HP().TakeDamage({}, 10000);
-  EXPECT_FALSE(Plays());
-  EXPECT_EQ(Text("UIPopup_UseItem_Revive/Left"), "Give up");  // there is no later
+  EXPECT_FALSE(IsBattleRunning());
+  EXPECT_EQ(Text("UIPopup_UseItem_Revive/Left"), "Give up");  // the player can't use the item later
   Tap("UIPopup_UseItem_Revive/Right");
-  EXPECT_TRUE(Plays());
+  EXPECT_TRUE(IsBattleRunning());
   EXPECT_FALSE(Stage().IsOver);
 
   Stage().Skill->RemainReviveCount = 1;
   Stage().Wall->HP().TakeDamage({}, 10000);
-  ClosePopup("UIPopup_UseItem_Revive");  // whatever closes it
+  ClosePopup("UIPopup_UseItem_Revive");  // the same as giving up
   EXPECT_TRUE(Stage().IsOver);
   EXPECT_TRUE(IsPopupOpen("UIPopup_StageFail"));
 }
 
-TEST_F(BattlePopups, ABoxIsTakenOnceAndItsGoldDoubledOnce) {
-  Owned().ResetInGameCurrency(CurrencyType::Gold);
+TEST_F(BattlePopups, BoxIsGrantedOnceAndItsGoldDoubledOnce) {
+  Resources().ResetInGameCurrency(CurrencyType::Gold);
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
   BigInteger gold = 0;
   for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
-  EXPECT_FALSE(Plays());
+  EXPECT_FALSE(IsBattleRunning());
   world.Step(0.5);
   Input::Get().Post(KeyEvent{SDLK_ESCAPE});  // opens the box, but doesn't close the popup yet
   world.Step(1);
@@ -412,14 +420,14 @@ TEST_F(BattlePopups, ABoxIsTakenOnceAndItsGoldDoubledOnce) {
                                   [](const Object* cell) { return cell->Find("go_DoubleReward")->IsShown(); }),
             1);
   Tap("UIPopup_BoxReward/Confirm");
-  EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold * 2);
-  EXPECT_TRUE(Plays());
+  EXPECT_EQ(Resources().GetInGameRewardCurrency(CurrencyType::Gold), gold * 2);
+  EXPECT_TRUE(IsBattleRunning());
 }
 
-// Two fingers press two buttons and are lifted together: the first one counts.
-TEST_F(BattlePopups, ABoxIsNotClosedUnderTheFilmThatDoublesIt) {
+// If two fingers tap two buttons at the same time, only the first button reacts.
+TEST_F(BattlePopups, BoxStaysOpenWhileTheAdvertPlays) {
   AdsManager::Instance()->seconds = 3;
-  Owned().ResetInGameCurrency(CurrencyType::Gold);
+  Resources().ResetInGameCurrency(CurrencyType::Gold);
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
   BigInteger gold = 0;
   for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
@@ -434,22 +442,22 @@ TEST_F(BattlePopups, ABoxIsNotClosedUnderTheFilmThatDoublesIt) {
   EXPECT_FALSE(IsPopupOpen("UIPopup_Advert"));
   EXPECT_TRUE(IsPopupOpen("UIPopup_BoxReward"));
   ClosePopup("UIPopup_BoxReward");
-  EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold * 2);
+  EXPECT_EQ(Resources().GetInGameRewardCurrency(CurrencyType::Gold), gold * 2);
 }
 
-TEST_F(BattlePopups, AnItemHasItsOwnPicture) {
+TEST_F(BattlePopups, ReopenedItemPopupShowsOnlyTheNewItem) {
   using enum CurrencyType;
   for (const auto& [first, second] :
        {std::pair{InGameItem_Heal, InGameItem_Berserk}, {InGameItem_Berserk, InGameItem_Heal}}) {
     OpenPopup("UIPopup_UseItem_Default", first);
-    OpenPopup("UIPopup_UseItem_Default", second);  // while the other is still open
+    OpenPopup("UIPopup_UseItem_Default", second);  // while the popup is still open for the first item
     EXPECT_FALSE(IsShown("Scene/" + Name(first)));
     EXPECT_TRUE(IsShown("Scene/" + Name(second)));
   }
 }
 
-// The light may be watched or skipped: all that was in the box is granted.
-TEST_F(BattlePopups, ALuckyBoxGivesAllItHolds) {
+// The player receives all rewards of the box, whether he watches the animation or skips it.
+TEST_F(BattlePopups, LuckyBoxGrantsAllItsRewards) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
   std::vector<std::string> music;
@@ -459,33 +467,34 @@ TEST_F(BattlePopups, ALuckyBoxGivesAllItHolds) {
   for (const bool isSkipped : {false, true}) {
     Session::Current().LastStageType = isSkipped ? StageType::Dungeon_InfinityTower : StageType::Normal;
     music.clear();
-    Owned().ResetInGameCurrency(CurrencyType::Gold);
+    Resources().ResetInGameCurrency(CurrencyType::Gold);
     Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
     BigInteger gold = Stage().Exp->Box().gold;
     for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
     world.Step(0.5);
     EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 1);
     Tap("go_Start");
-    world.Step(0.3);  // else it is a double tap
+    world.Step(0.3);  // two taps within a shorter time would be a double tap
     if (isSkipped)
       Tap("go_Skip");
     else
       for (int second = 0; second < 40 && IsPopupOpen("UIPopup_BoxReward_LuckyBox"); ++second) world.Step(1);
     ASSERT_TRUE(IsPopupOpen("UIPopup_BoxReward_LuckyBox_Reward"));
-    EXPECT_FALSE(Plays());
+    EXPECT_FALSE(IsBattleRunning());
     world.Step(2);
     Tap("UIPopup_BoxReward_LuckyBox_Reward/Confirm");
-    EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold);
+    EXPECT_EQ(Resources().GetInGameRewardCurrency(CurrencyType::Gold), gold);
     EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 0);
-    EXPECT_THAT(music, ElementsAre(isSkipped ? "InGame_Rift_BGM" : "InGame_BGM"));  // and none under the box's own
-    EXPECT_TRUE(Plays());
+    // The music of the battle doesn't play during that of the box.
+    EXPECT_THAT(music, ElementsAre(isSkipped ? "InGame_Rift_BGM" : "InGame_BGM"));
+    EXPECT_TRUE(IsBattleRunning());
   }
   Sound::begins = {};
   Session::Current().LastStageType = StageType::Normal;
 
   UserDataManager::UserOptionData.BGM = false;
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
-  EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 0);  // it is music, too
+  EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 0);  // the music setting also disables the music of the box
   UserDataManager::UserOptionData.BGM = true;
 }
 
@@ -493,21 +502,21 @@ TEST_F(BattlePopups, ALuckyBoxGivesAllItHolds) {
 
 struct BattleEnd : BattlePopups {
   BattleEnd() {
-    Travel::Get().ToRestaurant = [this] { ++wentHome; };
+    Travel::Get().ToRestaurant = [this] { ++returnsToRestaurant; };
   }
   ~BattleEnd() { Travel::Get() = {}; }
-  std::vector<std::string> Counts() {
-    std::vector<std::string> counts;
+  std::vector<std::string> RewardCounts() {
+    std::vector<std::string> texts;
     for (const UICurrency* item : world.Root().Find("itemParent")->All<UICurrency>(true)) {
       const Label& count = *item->Owner().Find<Label>("txt_Currency");
-      counts.push_back(count.Owner().IsActive() ? count.text : "one");
+      texts.push_back(count.Owner().IsActive() ? count.text : "one");
     }
-    return counts;
+    return texts;
   }
-  int wentHome = 0;
+  int returnsToRestaurant = 0;
 };
 
-TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
+TEST_F(BattleEnd, ResultShowsRewardsAndDoublesIngredientsOnce) {
   using enum CurrencyType;
   Stage().Setup.stageNo = 4;
   for (const auto& [type, count] : {std::pair{Gold, 100},
@@ -520,44 +529,45 @@ TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
     Stage().Drops->AddCurrency(type, count);
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
-  sounds.StopSFX(true);  // a boss fell last
+  sounds.StopSFX(true);  // the death of a boss has muted the sounds
   Stage().SetStageClear();
   world.Step(1);
-  EXPECT_FALSE(IsShown("Panel"));  // the field is seen first
+  EXPECT_FALSE(IsShown("Panel"));  // the end of the battle is shown first
   world.Step(0.5);
   EXPECT_EQ(sounds.Playing(SoundType::InGame_StageClear), 1);
   world.Step(3);
-  EXPECT_THAT(Counts(), ElementsAre("x150", "x2", "one", "one", "x3", "x1"));
+  EXPECT_THAT(RewardCounts(), ElementsAre("x150", "x2", "one", "one", "x3", "x1"));
   AdsManager::Instance()->seconds = 3;
   for (const char* button : {"go_DoubleReward/In", "UIPopup_Advert/Leave", "UIPopup_Advert/Go"}) Tap(button);
-  EXPECT_EQ(Owned().GetInGameRewardCurrency(Ingd_1001), 3) << "a film that was left pays";
+  EXPECT_EQ(Resources().GetInGameRewardCurrency(Ingd_1001), 3)
+      << "an advert that was closed early must not give the reward";
   AdsManager::Instance()->seconds = 0;
   Tap("go_DoubleReward/In");
   EXPECT_FALSE(IsShown("go_DoubleReward"));
-  EXPECT_EQ(Owned().GetInGameRewardCurrency(Ingd_1001), 6);
-  EXPECT_EQ(Owned().GetInGameRewardCurrency(HeroStone_Fire), 4);
-  EXPECT_EQ(Owned().GetInGameRewardCurrency(Gold), 150);
+  EXPECT_EQ(Resources().GetInGameRewardCurrency(Ingd_1001), 6);
+  EXPECT_EQ(Resources().GetInGameRewardCurrency(HeroStone_Fire), 4);
+  EXPECT_EQ(Resources().GetInGameRewardCurrency(Gold), 150);
   EXPECT_FALSE(Stage().Drops->DoubleIngredients());
 
   Stage().Time->CurrentTime = 183.9f;
   Tap("Confirm/In");
-  EXPECT_EQ(wentHome, 1);
+  EXPECT_EQ(returnsToRestaurant, 1);
   EXPECT_TRUE(Session::Current().IsLastClearStage);
   EXPECT_EQ(Session::Current().LastStageTime, 183);
 }
 
-TEST_F(BattleEnd, StampsEachHeartOntoItsPlace) {
+TEST_F(BattleEnd, HeartsAreShownAtTheirPositions) {
   Stage().Wall->HP().TakeDamage({}, Stage().Wall->HP().MaxHP * 0.7f);
   Stage().SetStageClear();
   world.Step(4);
   const Box& heart = *world.Root().Find<Box>("go_Hearts");
-  const Vec2 off = heart.CanvasArea().Center() - world.Root().Find<Box>("Heart1")->CanvasArea().Center();
-  EXPECT_LT(off.Length(), 5);
+  const Vec2 offset = heart.CanvasArea().Center() - world.Root().Find<Box>("Heart1")->CanvasArea().Center();
+  EXPECT_LT(offset.Length(), 5);
   EXPECT_EQ(std::ranges::count_if(heart.Owner().Parent()->Children(), &Object::IsShown), 1);
 }
 
-// The wall may fall in the same moment in which something asks.
-TEST_F(BattleEnd, EndsAllQuestionsAndKeepsOnlyTheGoldOfABox) {
+// The wall can be destroyed while the player has to choose something.
+TEST_F(BattleEnd, DefeatClosesAllChoicesAndGrantsOnlyTheGoldOfABox) {
   LevelUpNow();
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
   BigInteger gold = Stage().Exp->Box().gold;
@@ -571,12 +581,12 @@ TEST_F(BattleEnd, EndsAllQuestionsAndKeepsOnlyTheGoldOfABox) {
   EXPECT_EQ(OpenPopupCount(), 1);
   EXPECT_EQ(Stage().Board->GetCharacterCount(), heroes);
   EXPECT_TRUE(Stage().Skill->GetPassiveSkillTypeDictionary().empty());
-  EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold);
+  EXPECT_EQ(Resources().GetInGameRewardCurrency(CurrencyType::Gold), gold);
 }
 
-TEST_F(BattleEnd, ADefeatTellsWhereToTrain) {
-  Owned().AddCurrency(CurrencyType::Gold, 1000);
-  Owned().AddCurrency(CurrencyType::HeroStone_Normal, 10);
+TEST_F(BattleEnd, DefeatAdvisesToUpgradeHeroes) {
+  Resources().AddCurrency(CurrencyType::Gold, 1000);
+  Resources().AddCurrency(CurrencyType::HeroStone_Normal, 10);
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
   Stage().SetStageFail();
@@ -584,7 +594,7 @@ TEST_F(BattleEnd, ADefeatTellsWhereToTrain) {
   EXPECT_THAT(Text("UIPopup_StageFail/Words"), HasSubstr("Heroes"));
 }
 
-TEST_F(BattleEnd, ATapBringsEverythingAtOnce) {
+TEST_F(BattleEnd, TapSkipsTheAnimations) {
   Stage().Drops->AddCurrency(CurrencyType::Ingd_1001, 3);
   Stage().SetStageFail();
   EXPECT_FALSE(IsShown("Ribbon"));
@@ -592,39 +602,39 @@ TEST_F(BattleEnd, ATapBringsEverythingAtOnce) {
   world.Step(0.3);
   EXPECT_TRUE(IsShown("Ribbon"));
   EXPECT_EQ(world.Root().Find("itemParent")->Children().front()->Scale(), Vec2(1, 1));
-  EXPECT_FALSE(IsShown("go_DoubleReward"));  // the first stage only shows
+  EXPECT_FALSE(IsShown("go_DoubleReward"));  // the first stage has no doubled rewards
 }
 
-TEST_F(BattleEnd, ManyGainsAreSeenWithoutScrolling) {
+TEST_F(BattleEnd, ManyRewardsAreVisibleWithoutScrolling) {
   for (int frame = 1; frame <= 16; ++frame) Stage().Drops->AddCurrency(CurrencyType::ProfileFrame, frame);
   Stage().SetStageFail();
   Tap("Sky");
   world.Step(1);
-  const Rect seen = world.Root().Find<Box>("itemLayout")->CanvasArea();
-  for (const Object* gain : world.Root().Find("itemParent")->Children()) {
-    const Rect place = Box::Find(*gain)->CanvasArea();
-    EXPECT_TRUE(seen.Contains(place.min) && seen.Contains(place.max)) << place.min.x << " " << place.min.y;
+  const Rect visibleArea = world.Root().Find<Box>("itemLayout")->CanvasArea();
+  for (const Object* reward : world.Root().Find("itemParent")->Children()) {
+    const Rect area = Box::Find(*reward)->CanvasArea();
+    EXPECT_TRUE(visibleArea.Contains(area.min) && visibleArea.Contains(area.max)) << area.min.x << " " << area.min.y;
   }
 }
 
-TEST_F(BattleEnd, SharesOfTheDamage) {
+TEST_F(BattleEnd, PauseShowsTheDamageOfEachHero) {
   Stage().Board->AddCharacterDamageMeter(CharacterType::Knight, 1, 50);
   Stage().Board->AddCharacterDamageMeter(CharacterType::Archer, 1, 123.4f);
   Stage().Board->AddCharacterDamageMeter(CharacterType::Archer, 2, 826.6f);
   OpenPopup("UIPopup_StagePause");
-  std::vector<std::string> shares;
+  std::vector<std::string> percentages;
   for (const Label* label : world.Root().Find("itemDamageMeter")->All<Label>())
-    if (label->Owner().Name() == "txt_DamageMeter") shares.push_back(label->text);
-  EXPECT_THAT(shares, ElementsAre("[5%]", "[95%]", "[0%]"));
+    if (label->Owner().Name() == "txt_DamageMeter") percentages.push_back(label->text);
+  EXPECT_THAT(percentages, ElementsAre("[5%]", "[95%]", "[0%]"));
 }
 
-TEST_F(BattleEnd, WhoLeavesKeepsWhatLies) {
+TEST_F(BattleEnd, LeavingTheBattleGrantsTheDrops) {
   Stage().Drops->GenerateCurrency(CurrencyType::Gold, 5, {});
   Tap("go_PauseButton");
   Tap("UIPopup_StagePause/Exit");
   Tap("UIPopup_WarningExit/Leave");
-  EXPECT_EQ(wentHome, 1);
+  EXPECT_EQ(returnsToRestaurant, 1);
   EXPECT_FALSE(Session::Current().IsLastClearStage);
-  EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), 5);
+  EXPECT_EQ(Resources().GetInGameRewardCurrency(CurrencyType::Gold), 5);
 }
 }  // namespace

@@ -1,4 +1,5 @@
-// The dungeons' page, popups and boards in the whole running game, up to the door of their battles.
+// Tests the page, the popups and the leaderboards of the dungeons in the whole running game. Battles are only started,
+// not played.
 #include "engine/view/widgets/list.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
@@ -38,59 +39,60 @@ struct Dungeons : ScreenTest {
   Dungeons() {
     BuildSampleGame(world);
     AdsManager::Instance()->seconds = 1;
-    TimeManager::Instance()->clock.utc = [this] { return now + world.time.real; };
+    TimeManager::Instance()->clock.utc = [this] { return startTime + world.time.real; };
     TimeManager::Instance()->clock.zone = [] { return 0.0; };
-    Travel::Get().ToBattle = [this](const BattleSetup& call) {
-      battles.push_back(call);
+    Travel::Get().ToBattle = [this](const BattleSetup& setup) {
+      battles.push_back(setup);
       Session::Current().IsLoading = true;
     };
-    AskWeek();
+    UpdateRiftWeek();
   }
   ~Dungeons() override {
     Travel::Get().ToBattle = [](const BattleSetup&) {};
   }
 
-  void AskWeek() {
+  void UpdateRiftWeek() {
     Ranks().RequestRiftGetWeekState(0);
     world.Step(0.1);
   }
-  void GoHome() {  // from a battle, if there was one
-    if (const std::function<void()> stands = std::exchange(Travel::Get().onBattleLoaded, nullptr)) stands();
+  void FinishBattle() {  // also tells the game that the battle was loaded, so that it is paid
+    if (const std::function<void()> onBattleLoaded = std::exchange(Travel::Get().onBattleLoaded, nullptr))
+      onBattleLoaded();
     Session::Current().IsLoading = false;
   }
   void Open(MenuType page) { UIOutGame::Instance()->SetMenu(page), world.Step(0.5); }
   static RankDataManager& Ranks() { return *RankDataManager::Instance(); }
-  static int Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type).ToInt(); }
+  static int Amount(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type).ToInt(); }
   static void Give(CurrencyType type, int amount) { Player::UserResourceData.AddCurrency(type, amount); }
   static void UseUp(CurrencyType type) { Player::UserResourceData.RemoveCurrency(type, 1000); }
-  void TapStone() {  // of the highest level
+  void SelectHighestStone() {
     UIPopup_SpicyRift::Instance()->Owner().Find<List>("Stones")->RowOf(0)->Get<Button>()->Click();
     world.Step(0.1);
   }
 
-  double now = 1767571200 + 3000;  // Monday, 5 January 2026
+  double startTime = 1767571200 + 3000;  // Monday, 5 January 2026
   std::vector<BattleSetup> battles;
 };
 
-TEST_F(Dungeons, OpenOnesComeFirstAndLeadToTheirLevel) {
-  Player::SetDungeonLv(Dungeon_Gold, 21);  // all are cleared, but only chapters 1 and 2
+TEST_F(Dungeons, OpenDungeonsAreFirstAndOpenTheirHighestLevel) {
+  Player::SetDungeonLv(Dungeon_Gold, 21);  // all levels are cleared, but only chapters 1 and 2
   Player::SetDungeonLv(Dungeon_Ingredient, 3);
   Open(MenuType::Dungeon);
   EXPECT_EQ(Text("Vault/txt_Step"), "Level 8");
   EXPECT_TRUE(IsShown("Vault/go_Noti"));
   const Object& rift = *world.Root().Find("Rift/go_Button");
-  EXPECT_EQ(rift.Get<Image>()->picture, "ui/button");  // there are tickets, but no stone
+  EXPECT_EQ(rift.Get<Image>()->picture, "ui/button");  // the player has tickets, but no stone
   EXPECT_FALSE(rift.Find("go_Noti")->IsShown());
   Give(RiftStone, 1);
   EXPECT_EQ(rift.Get<Image>()->picture, "ui/button-go");
   EXPECT_TRUE(rift.Find("go_Noti")->IsShown());
-  const auto told = [&](std::string_view price) {
+  const auto getBubbleTitle = [&](std::string_view price) {
     Tap(price);
     return UIPopup_CurrencyBubbleDesc::Instance()->Owner().Find<Label>("txt_Title")->text;
   };
-  EXPECT_EQ(told("Vault/Price"), "Vault ticket");
+  EXPECT_EQ(getBubbleTitle("Vault/Price"), "Vault ticket");
   UseUp(DungeonTicket_InfinityTower);
-  EXPECT_EQ(told("Tower/Price"), "Energy");  // opens it without a ticket
+  EXPECT_EQ(getBubbleTitle("Tower/Price"), "Energy");  // energy pays if there is no ticket
   UIPopup_CurrencyBubbleDesc::CloseIfOpen();
   Tap("Vault/go_Button");
   const UIPopup_Dungeon& popup = *UIPopup_Dungeon::Instance();
@@ -106,7 +108,7 @@ TEST_F(Dungeons, OpenOnesComeFirstAndLeadToTheirLevel) {
   EXPECT_FALSE(IsShown("go_Prev"));
 }
 
-TEST_F(Dungeons, OneTicketIsOneBattle) {
+TEST_F(Dungeons, EachBattleCostsOneTicket) {
   Player::SetDungeonLv(Dungeon_Stone, 3);
   Player::UserResourceData.CurrentStoneType = HeroStone_Fire;
   UIPopup_Dungeon::Open(Dungeon_Stone, 3);
@@ -117,63 +119,63 @@ TEST_F(Dungeons, OneTicketIsOneBattle) {
   EXPECT_EQ(battles[0].chapterNo, 901);
   EXPECT_EQ(battles[0].stageNo, 3);
   EXPECT_EQ(battles[0].stone, HeroStone_Fire);
-  GoHome();
-  EXPECT_EQ(Owned(DungeonTicket_Stone), 2);
+  FinishBattle();
+  EXPECT_EQ(Amount(DungeonTicket_Stone), 2);
 
   UseUp(DungeonTicket_Stone);
-  Tap("go_EnableEnter");                // an advert begins
-  Session::Current().IsLoading = true;  // and meanwhile somebody goes elsewhere
+  Tap("go_EnableEnter");                // an advert starts
+  Session::Current().IsLoading = true;  // the player leaves the screen during the advert
   world.Step(2);
-  GoHome();
+  FinishBattle();
   EXPECT_EQ(battles.size(), 1u);
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), 2);
-  for (int i = 0; i < 4; ++i) Input::Get().Tap(world, "go_EnableEnter"), world.Step(2), GoHome();
+  for (int i = 0; i < 4; ++i) Input::Get().Tap(world, "go_EnableEnter"), world.Step(2), FinishBattle();
   EXPECT_EQ(battles.size(), 3u);
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), 0);
-  EXPECT_TRUE(IsPopupOpen("UIPopup_PackageRecommend"));  // none is left today
+  EXPECT_TRUE(IsPopupOpen("UIPopup_PackageRecommend"));  // no tickets or adverts are left today, so an offer opens
 }
 
-TEST_F(Dungeons, ASweepGivesWhatTheLevelGives) {
+TEST_F(Dungeons, SweepGivesTheRewardsOfItsLevel) {
   Player::SetDungeonLv(Dungeon_Ingredient, 3);
   UIPopup_Dungeon::Open(Dungeon_Ingredient, 3);
   world.Step(0.5);
-  EXPECT_FALSE(IsShown("go_EnableSweep"));  // it wasn't won yet
+  EXPECT_FALSE(IsShown("go_EnableSweep"));  // the level isn't cleared yet
   Tap("go_Prev");
-  const DungeonRewards::Amounts gains = DungeonRewards::Of(Dungeon_Ingredient, 2, None);
-  ASSERT_EQ(gains.size(), 4u);
-  std::vector<int> before;
-  for (const auto& [type, amount] : gains) before.push_back(Owned(type));
+  const DungeonRewards::Amounts rewards = DungeonRewards::Of(Dungeon_Ingredient, 2, None);
+  ASSERT_EQ(rewards.size(), 4u);
+  std::vector<int> previousAmounts;
+  for (const auto& [type, amount] : rewards) previousAmounts.push_back(Amount(type));
   Tap("go_EnableSweep");
-  for (size_t i = 0; const auto& [type, amount] : gains) EXPECT_EQ(Owned(type), before[i++] + amount);
-  EXPECT_EQ(Owned(DungeonTicket_Ingredient), 2);
+  for (size_t i = 0; const auto& [type, amount] : rewards) EXPECT_EQ(Amount(type), previousAmounts[i++] + amount);
+  EXPECT_EQ(Amount(DungeonTicket_Ingredient), 2);
   EXPECT_TRUE(IsShown("go_IngredientDouble"));
   UIPopup_RewardReceived::CloseIfOpen();
   UseUp(DungeonTicket_Ingredient);
   EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), "2/2");
-  world.Step(0.5);  // it was covered
+  world.Step(0.5);  // the reward popup was in front, so the button has a tap delay again
   Tap("go_EnableSweep"), world.Step(2);
   EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), "1/2");
   EXPECT_THAT(battles, IsEmpty());
 }
 
-TEST_F(Dungeons, AnotherStoneCostsOncePerTap) {
+TEST_F(Dungeons, DoubleTapChangesTheStoneOnce) {
   Player::UserResourceData.CurrentStoneType = HeroStone_Grass;
   OpenPopup("UIPopup_Dungeon_HeroStone_Info");
   world.Step(0.5);
-  const int gems = Owned(Gem);
+  const int gems = Amount(Gem);
   Input::Get().Tap(world, "Change");
   Input::Get().Tap(world, "Change");
   world.Step(0.5);
   EXPECT_EQ(Player::UserResourceData.CurrentStoneType, HeroStone_Normal);
-  EXPECT_EQ(gems - Owned(Gem), GameConfigManager::Instance()->HeroStoneInfo.currenyValue);
+  EXPECT_EQ(gems - Amount(Gem), GameConfigManager::Instance()->HeroStoneInfo.currenyValue);
   EXPECT_NEAR(Player::HeroStoneChangeTime() - TimeManager::GetCurrentTime(true), TimeManager::Hour, 2);
-  Tap("m_noties");  // the last one
+  Tap("m_noties");  // the stone of the last element
   EXPECT_TRUE(Player::UserOptionData.GetAttributeNoti(AttributeType::Grass));
   Tap("m_noties");
   EXPECT_FALSE(Player::UserOptionData.GetAttributeNoti(AttributeType::Grass));
 }
 
-TEST_F(Dungeons, TheTowerIsPaidBehindItsDoor) {
+TEST_F(Dungeons, TowerIsPaidAfterTheTeamHasEntered) {
   Player::SetDungeonLv(Dungeon_InfinityTower, 4);
   Give(DungeonTicket_InfinityTower, 1);
   UIPopup_InfinityTower& popup = *UIPopup_InfinityTower::Open();
@@ -185,30 +187,30 @@ TEST_F(Dungeons, TheTowerIsPaidBehindItsDoor) {
   Tap("m_go_Enter_Ticket");
   popup.Close();
   EXPECT_TRUE(popup.IsOpen());
-  EXPECT_EQ(Owned(DungeonTicket_InfinityTower), 1);
-  UseUp(DungeonTicket_InfinityTower);  // something came between
+  EXPECT_EQ(Amount(DungeonTicket_InfinityTower), 1);
+  UseUp(DungeonTicket_InfinityTower);  // the ticket is gone before the team has entered
   world.Step(2);
   EXPECT_THAT(battles, IsEmpty());
   EXPECT_FALSE(popup.IsEntering());
   ClosePopup("UIPopup_PurchaseFail");
 
-  const int energy = Owned(Energy);
+  const int energy = Amount(Energy);
   Tap("m_go_Enter_Currency"), Tap("m_go_Enter_Currency");
   world.Step(2);
   ASSERT_EQ(battles.size(), 1u);
   EXPECT_EQ(battles[0].stageNo, 4);
-  GoHome();
-  EXPECT_EQ(energy - Owned(Energy), 8);
+  FinishBattle();
+  EXPECT_EQ(energy - Amount(Energy), 8);
 
   UIPopup_InfinityTower::CloseIfOpen();
   UIPopup_InfinityTower::Open();
   Player::SetDungeonLv(Dungeon_InfinityTower, 1000);
-  Player::UserInfinityData.SetInfinityTowerRank(1);  // so does a board that knows of more floors
+  Player::UserInfinityData.SetInfinityTowerRank(1);  // also emits a change of the tower
   EXPECT_TRUE(IsShown("m_go_AllClear"));
   EXPECT_FALSE(IsShown("m_go_Enter_Currency"));
 }
 
-TEST_F(Dungeons, AFloorTellsForWhichStageItWaits) {
+TEST_F(Dungeons, LockedFloorShowsTheRequiredStage) {
   Player::SetDungeonLv(Dungeon_InfinityTower, 4);
   for (TableDungeonData& floor : Table_Dungeon::Instance()->DungeonData_InfinityTower)
     if (floor.Level == 4) floor.UnlockChapterNo = 5, floor.UnlockStageNo = 10;
@@ -217,16 +219,16 @@ TEST_F(Dungeons, AFloorTellsForWhichStageItWaits) {
   UIPopup_RewardReceived::CloseIfOpen();
   world.Step(0.5);
   Give(DungeonTicket_InfinityTower, 1);
-  for (const char* way : {"m_go_Enter_Ticket", "m_go_Enter_Currency"}) {
-    Tap(way);
-    EXPECT_EQ(Text("UIPopup_GeneralNotify/text_Notify"), "Clear 5-10 first") << way;
+  for (const char* button : {"m_go_Enter_Ticket", "m_go_Enter_Currency"}) {
+    Tap(button);
+    EXPECT_EQ(Text("UIPopup_GeneralNotify/text_Notify"), "Clear 5-10 first") << button;
     EXPECT_FALSE(UIPopup_InfinityTower::Instance()->IsEntering());
     UIPopup_GeneralNotify::CloseIfOpen();
   }
 }
 
-// Tickets and energy are of no use there any more.
-TEST_F(Dungeons, AClearedTowerCallsNobody) {
+// A completely cleared tower has no badge, because tickets and energy are useless there.
+TEST_F(Dungeons, ClearedTowerHasNoBadge) {
   for (const auto& [ticket, dungeon] : {std::pair{DungeonTicket_Gold, Dungeon_Gold},
                                         {DungeonTicket_Ingredient, Dungeon_Ingredient},
                                         {DungeonTicket_Stone, Dungeon_Stone},
@@ -234,16 +236,16 @@ TEST_F(Dungeons, AClearedTowerCallsNobody) {
     while (Player::GetDungeonAdsCount(dungeon) > 0) Player::UseDungeonAdsCount(dungeon);
     UseUp(ticket);
   }
-  const int last = Table_Dungeon::Instance()->GetDungeonMaxLevel(Dungeon_InfinityTower);
-  for (const int floor : {last, last + 1}) {
+  const int highestFloor = Table_Dungeon::Instance()->GetDungeonMaxLevel(Dungeon_InfinityTower);
+  for (const int floor : {highestFloor, highestFloor + 1}) {
     Player::SetDungeonLv(Dungeon_InfinityTower, floor);
     Changed(PlayerTopic::Tower).Emit();
     Open(MenuType::Main);
-    EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), floor == last);
-    EXPECT_EQ(IsShown("InfinityTower/go_Noti"), floor == last);
+    EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), floor == highestFloor);
+    EXPECT_EQ(IsShown("InfinityTower/go_Noti"), floor == highestFloor);
   }
-  // Energy opens it as well as a ticket.
-  Player::SetDungeonLv(Dungeon_InfinityTower, last);
+  // Energy pays for the tower if there are no tickets.
+  Player::SetDungeonLv(Dungeon_InfinityTower, highestFloor);
   UseUp(DungeonTicket_InfinityTower);
   for (const bool hasEnergy : {true, false}) {
     hasEnergy ? Give(Energy, 100) : UseUp(Energy);
@@ -251,7 +253,7 @@ TEST_F(Dungeons, AClearedTowerCallsNobody) {
     EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), hasEnergy);
     EXPECT_EQ(IsShown("InfinityTower/go_Noti"), hasEnergy);
   }
-  // A rift needs a stone, too; without one it is silent, but hushes nobody.
+  // The rift causes no badge without a stone, but other dungeons still do.
   for (const CurrencyType ticket : {DungeonTicket_Rift, DungeonTicket_Gold}) {
     Give(ticket, 1);
     world.Step(0.1);
@@ -259,11 +261,11 @@ TEST_F(Dungeons, AClearedTowerCallsNobody) {
   }
 }
 
-TEST_F(Dungeons, ARiftTakesAStoneWhileItsWeekRuns) {
+TEST_F(Dungeons, RiftBattleUsesUpAStone) {
   UserRiftData& rift = Player::UserRiftData;
   UIPopup_SpicyRift::Open();
   world.Step(0.5);
-  Tap("m_go_ButtonRiftStart_Disbble");  // there is none to pick
+  Tap("m_go_ButtonRiftStart_Disbble");  // the player has no stones
   EXPECT_EQ(Text("text_Notify"), Text("m_go_NoneStone"));
   EXPECT_FALSE(IsShown("m_go_Stone_Unselected"));
   UIPopup_SpicyRift::CloseIfOpen();
@@ -276,25 +278,26 @@ TEST_F(Dungeons, ARiftTakesAStoneWhileItsWeekRuns) {
   EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralNotify"));
   Tap("MergeAllButton");
   EXPECT_THAT(rift.RiftStoneDataDictionary.Keys(), testing::UnorderedElementsAre(2, 3));
-  TapStone();
+  SelectHighestStone();
   EXPECT_EQ(popup.SelectedStone, 3);
-  EXPECT_TRUE(Input::Get().Tap(world, "m_go_ButtonRiftStart_Enable"));  // at once: the stone was picked for it
+  // Without a tap delay, because the player has just selected the stone.
+  EXPECT_TRUE(Input::Get().Tap(world, "m_go_ButtonRiftStart_Enable"));
   world.Step(0.1);
   ASSERT_EQ(battles.size(), 1u);
   EXPECT_EQ(battles[0].stageNo, 3);
-  EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralNotify"));  // the stone is picked
-  GoHome();
+  EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralNotify"));  // the toast about the missing selection is closed
+  FinishBattle();
   EXPECT_EQ(rift.GetRiftStoneCount(3), 0);
-  EXPECT_EQ(Owned(DungeonTicket_Rift), 2);
+  EXPECT_EQ(Amount(DungeonTicket_Rift), 2);
 
   rift.AddUnsentPoint(500);
-  AskWeek();
+  UpdateRiftWeek();
   UseUp(DungeonTicket_Rift);
-  TapStone();
+  SelectHighestStone();
   ShowToast("The disk is full");
-  Tap("m_go_ButtonRiftStart_Enable");  // an advert, during which the week ends
+  Tap("m_go_ButtonRiftStart_Enable");  // the week ends during the advert
   EXPECT_EQ(Text("text_Notify"), "The disk is full");
-  now += TimeManager::Week;
+  startTime += TimeManager::Week;
   world.Step(3);
   EXPECT_EQ(battles.size(), 1u);
   EXPECT_EQ(rift.GetRiftStoneCount(2), 1);
@@ -302,109 +305,109 @@ TEST_F(Dungeons, ARiftTakesAStoneWhileItsWeekRuns) {
   EXPECT_FALSE(UIPopup_SpicyRift::GetActive());
 }
 
-TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
+TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
   Player::UserRiftData.AddUnsentPoint(5000);
-  AskWeek();
+  UpdateRiftWeek();
   Player::UserRiftData.SetRiftLevel(7);
   Open(MenuType::Dungeon);
   EXPECT_EQ(Text("txt_MyRank"), "Rank 401");
-  const auto shown = [&] {
+  const auto getVisibleParts = [&] {
     std::string parts;
     for (const char* part : {"Rift/go_Button", "go_Reward", "txt_StateTime", "go_Loading", "go_LoadingRetry"})
       if (IsShown(part)) parts += std::string(part) + " ";
     return parts;
   };
-  EXPECT_EQ(shown(), "Rift/go_Button ");
+  EXPECT_EQ(getVisibleParts(), "Rift/go_Button ");
   RiftRankState& week = Ranks().currentState;
-  const RiftRankState running = week;
+  const RiftRankState endedWeek = week;
   for (const auto& [state, parts] : {std::pair(2, "txt_StateTime "), {3, "txt_StateTime "}, {-1, "go_Loading "}}) {
     week.weekState = state;
     Ranks().riftStateUpdateNotification.Emit();
-    EXPECT_EQ(shown(), parts);
+    EXPECT_EQ(getVisibleParts(), parts);
   }
   Open(MenuType::Main), Open(MenuType::Dungeon);
   world.Step(11);
-  EXPECT_EQ(shown(), "go_LoadingRetry ");
+  EXPECT_EQ(getVisibleParts(), "go_LoadingRetry ");
   Tap("go_LoadingRetry");
-  EXPECT_EQ(shown(), "Rift/go_Button ");
+  EXPECT_EQ(getVisibleParts(), "Rift/go_Button ");
 
-  now += TimeManager::Week;
+  startTime += TimeManager::Week;
   world.Step(2);
-  EXPECT_EQ(shown(), "go_Reward ");
-  EXPECT_FALSE(running.IsOpen());
+  EXPECT_EQ(getVisibleParts(), "go_Reward ");
+  EXPECT_FALSE(endedWeek.IsOpen());
   UIPopup_SpicyRift::Open();
   EXPECT_FALSE(UIPopup_SpicyRift::GetActive());
-  const int crystals = Owned(Crystal);
+  const int crystals = Amount(Crystal);
 
-  // Nobody answers; the button waits for that, also when the page is left.
-  std::vector<RankDataManager::ResponseCallback> unanswered;
+  // While the server doesn't respond, the panel shows that it is loading, also after a change of the page.
+  std::vector<RankDataManager::ResponseCallback> pendingCallbacks;
   const auto server = Ranks().server;
-  Ranks().server = [&](const auto& question, const auto& form, const auto& answered) {
-    if (question != "riftCompleteRankReward") return server(question, form, answered);
-    unanswered.push_back(answered);
+  Ranks().server = [&](const auto& endpoint, const auto& form, const auto& onResponse) {
+    if (endpoint != "riftCompleteRankReward") return server(endpoint, form, onResponse);
+    pendingCallbacks.push_back(onResponse);
   };
   Tap("go_Reward");
   Open(MenuType::Main), Open(MenuType::Dungeon);
-  EXPECT_EQ(shown(), "go_Loading ");
-  ASSERT_EQ(unanswered.size(), 1u);
-  unanswered[0](ServerResponse("0"));
+  EXPECT_EQ(getVisibleParts(), "go_Loading ");
+  ASSERT_EQ(pendingCallbacks.size(), 1u);
+  pendingCallbacks[0](ServerResponse("0"));
   world.Step(0.5);
-  EXPECT_EQ(shown(), "go_Reward ");
+  EXPECT_EQ(getVisibleParts(), "go_Reward ");
   Ranks().server = server;
 
-  world.Step(3);  // the notice goes
+  world.Step(3);  // until the toast has closed
   Tap("go_Reward");
   ASSERT_TRUE(UIPopup_RiftWorldRankResult::GetActive());
   EXPECT_EQ(Text("m_txt_RiftLevel"), "7");
-  EXPECT_EQ(Owned(Crystal) - crystals, 250);
+  EXPECT_EQ(Amount(Crystal) - crystals, 250);
   world.Step(3);
   Tap("m_tween_Button");
   EXPECT_TRUE(UIPopup_SpicyRift::GetActive());
-  EXPECT_EQ(Owned(Crystal) - crystals, 250);
+  EXPECT_EQ(Amount(Crystal) - crystals, 250);
 
-  // Who isn't there gets a letter, which tells of new frames, too.
+  // If the player has left the page, the rewards are sent by mail, including a new frame.
   Player::UserRiftData.AddUnsentPoint(LocalLeaderboards::RiftPointsFor(50));
-  AskWeek();
+  UpdateRiftWeek();
   UIPopup_SpicyRift::CloseIfOpen();
-  now += TimeManager::Week;
+  startTime += TimeManager::Week;
   world.Step(2);
   const size_t mails = Player::UserMailData.LocalRewardInfoList.size();
   world.Root().Find("go_Reward")->Get<Button>()->Click();
   UIOutGame::Instance()->SetMenu(MenuType::Main);
   world.Step(0.5);
   ASSERT_EQ(Player::UserMailData.LocalRewardInfoList.size(), mails + 1);
-  const std::vector<MailRewardItemInfo>& gifts = Player::UserMailData.LocalRewardInfoList.back().RewardList;
-  EXPECT_EQ(gifts[0].RewardNo, int(ProfileFrame));
-  EXPECT_EQ(gifts[1].RewardNo, int(Crystal));
-  EXPECT_EQ(Owned(Crystal) - crystals, 250);
+  const std::vector<MailRewardItemInfo>& rewards = Player::UserMailData.LocalRewardInfoList.back().RewardList;
+  EXPECT_EQ(rewards[0].RewardNo, int(ProfileFrame));
+  EXPECT_EQ(rewards[1].RewardNo, int(Crystal));
+  EXPECT_EQ(Amount(Crystal) - crystals, 250);
   EXPECT_TRUE(Ranks().currentState.IsOpen());
 }
 
-TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
+TEST_F(Dungeons, PlayerIsRankedByHisClearedFloors) {
   Player::SetDungeonLv(Dungeon_InfinityTower, 15);
-  const std::string me = NorvaneService::GetUserIndex();
-  Ranks().server = [&](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback& answered) {
-    answered(ServerResponse("1&0&5&a&1&1200&&b&2&20&&c&3&14&&" + me + "&4&9&&d&5&3&"));
+  const std::string playerId = NorvaneService::GetUserIndex();
+  Ranks().server = [&](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback& onResponse) {
+    onResponse(ServerResponse("1&0&5&a&1&1200&&b&2&20&&c&3&14&&" + playerId + "&4&9&&d&5&3&"));
   };
   OpenPopup("UIPopup_InfinityTowerWorldRank");
   world.Step(0.5);
   EXPECT_EQ(Text("top3List/txt_UserScore"), "999");
-  const std::string nameless = Text("top3List/txt_UserName");
-  EXPECT_EQ(Player::UserInfinityData.Rank, 3);  // before the other one with 14
+  const std::string nameOfUnknownPlayer = Text("top3List/txt_UserName");
+  EXPECT_EQ(Player::UserInfinityData.Rank, 3);  // before the other player with 14 floors
   EXPECT_EQ(Text("m_myRank/txt_Rank"), "3");
   EXPECT_EQ(world.Root().Find<List>("infiniteScroll")->Count(), 47);
 
   UIPopup_InfinityTowerWorldRank::CloseIfOpen();
-  world.Step(60);  // until the board is asked anew
-  Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback& answered) {
-    answered(ServerResponse("1&0&3&a&1&40&&b&2&30&&c&3&20&"));
+  world.Step(60);  // until the cached leaderboard has expired
+  Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback& onResponse) {
+    onResponse(ServerResponse("1&0&3&a&1&40&&b&2&30&&c&3&20&"));
   };
-  for (const int before : {3, -1}) {  // or not on the board yet, which has free places
-    Player::UserInfinityData.SetInfinityTowerRank(before);
+  for (const int previousRank : {3, -1}) {  // -1: not on the leaderboard yet
+    Player::UserInfinityData.SetInfinityTowerRank(previousRank);
     OpenPopup("UIPopup_InfinityTowerWorldRank");
     world.Step(0.5);
     EXPECT_EQ(Player::UserInfinityData.Rank, 4);
-    EXPECT_EQ(Text("top3List/txt_UserName"), nameless);
+    EXPECT_EQ(Text("top3List/txt_UserName"), nameOfUnknownPlayer);
     UIPopup_InfinityTowerWorldRank::CloseIfOpen();
   }
 
@@ -412,28 +415,28 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
   OpenPopup("UIPopup_RiftWorldRank");
   world.Step(1);
   EXPECT_TRUE(IsShown("m_go_Loading"));
-  world.Step(12);  // nobody answers
+  world.Step(12);  // until the request has timed out
   EXPECT_TRUE(IsShown("m_go_RankingList"));
 }
 
-TEST_F(Dungeons, WhoIsAloneSeesWhatItTakesToComeUp) {
+TEST_F(Dungeons, LeaderboardWithoutOtherPlayersShowsGoals) {
   Player::SetDungeonLv(Dungeon_InfinityTower, 15);
   OpenPopup("UIPopup_InfinityTowerWorldRank");
   world.Step(0.5);
   EXPECT_EQ(Text("m_myRank/txt_Rank"), "154");
-  EXPECT_FALSE(IsShown("top3List/go_User"));  // 154th isn't first
+  EXPECT_FALSE(IsShown("top3List/go_User"));  // the podium is empty
   List& steps = *world.Root().Find<List>("infiniteScroll");
   std::vector<std::string> rows;
   steps.EachRow([&](Object& row, int) {
-    const bool isMe = row.Find("go_User")->IsActive();
-    rows.push_back(row.Find<Label>(isMe ? "txt_Rank" : "txt_GoalScore")->text);
+    const bool isPlayer = row.Find("go_User")->IsActive();
+    rows.push_back(row.Find<Label>(isPlayer ? "txt_Rank" : "txt_GoalScore")->text);
   });
   rows.resize(5);
   EXPECT_EQ(rows, (std::vector<std::string>{"55", "25", "18", "154", "13"}));
 
-  // Whoever has climbed it all is first, and no longer in the list below.
+  // If the player has cleared all floors, he is first, and has no row in the list below.
   UIPopup_InfinityTowerWorldRank::CloseIfOpen();
-  world.Step(60);  // until the board is asked anew
+  world.Step(60);  // until the cached leaderboard has expired
   Player::SetDungeonLv(Dungeon_InfinityTower, Table_Dungeon::Instance()->DungeonTowerMaxLevel + 1);
   OpenPopup("UIPopup_InfinityTowerWorldRank");
   world.Step(0.5);
@@ -442,7 +445,7 @@ TEST_F(Dungeons, WhoIsAloneSeesWhatItTakesToComeUp) {
   EXPECT_EQ(world.Root().Find<List>("infiniteScroll")->Count(), 6);
 }
 
-TEST_F(Dungeons, WhoComesBackFindsThePopupOpen) {
+TEST_F(Dungeons, PopupOfTheDungeonOpensAfterItsBattle) {
   for (const auto& [dungeon, popup] : {std::pair(Dungeon_Gold, "UIPopup_Dungeon"),
                                        {Dungeon_InfinityTower, "UIPopup_InfinityTower"},
                                        {Dungeon_Rift, "UIPopup_SpicyRift"}}) {

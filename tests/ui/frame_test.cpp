@@ -1,4 +1,5 @@
-// The restaurant's frame in the whole running game, for a new player; and how popups leave it.
+// Tests the main menu of the restaurant in the whole running game, for a new player, and the closing animation of
+// popups.
 #include "engine/notebook.h"
 #include "engine/view/widgets/input.h"
 #include "flow/game_manager.h"
@@ -23,30 +24,30 @@
 using testing::IsEmpty;
 
 namespace {
-struct Frame : ScreenTest {
-  Frame() { StartGame(); }
+struct MainMenu : ScreenTest {
+  MainMenu() { StartGame(); }
   UIOutGame_MenuPage_Main& Page() { return *UIOutGame_MenuPage_Main::Instance(); }
-  UserResourceData& Owned() { return UserDataManager::UserResourceData; }
+  UserResourceData& Resources() { return UserDataManager::UserResourceData; }
 };
 
-TEST_F(Frame, CountersFollowWhatThePlayerOwns) {
-  Owned().AddCurrency(CurrencyType::Gold, BigInteger(1234567));
-  Owned().UseCurrency(CurrencyType::Energy, BigInteger(5), "Test", {});
+TEST_F(MainMenu, CountersShowThePlayersCurrencies) {
+  Resources().AddCurrency(CurrencyType::Gold, BigInteger(1234567));
+  Resources().UseCurrency(CurrencyType::Energy, BigInteger(5), "Test", {});
   world.Step(2);
   EXPECT_EQ(Text("goldCount"), "1.23m");
   EXPECT_EQ(Text("energyCount"), "95/100");
   EXPECT_TRUE(IsShown("go_EnergyRefillTimer"));
   EXPECT_THAT(Text("txt_EnergyRefillTimer"), testing::MatchesRegex("[0-9][0-9]:[0-9][0-9]"));
 
-  Owned().AddCurrency(CurrencyType::Energy, BigInteger(5));
+  Resources().AddCurrency(CurrencyType::Energy, BigInteger(5));
   world.Step(2);
   EXPECT_FALSE(IsShown("go_EnergyRefillTimer"));
 }
 
-TEST_F(Frame, IngredientsAreCountedAndListed) {
+TEST_F(MainMenu, BubbleListsTheIngredientsOfAChapter) {
   EXPECT_TRUE(IsShown("go_IngredientRunOut"));
   const CurrencyType bread = Table_Food::Instance()->GetIngredientIDList(1).front();
-  Owned().AddCurrency(bread, BigInteger(12));
+  Resources().AddCurrency(bread, BigInteger(12));
   world.Step(1);
   EXPECT_FALSE(IsShown("go_IngredientRunOut"));
   EXPECT_EQ(Text("txt_IngdCount"), "12");
@@ -56,21 +57,23 @@ TEST_F(Frame, IngredientsAreCountedAndListed) {
   Tap("Store");
   EXPECT_FALSE(IsShown("go_IngredientBubble"));
 
-  // Its arrows stay under the finger, however much each branch has.
-  for (const CurrencyType known : Table_Food::Instance()->GetIngredientIDList(2)) Owned().AddCurrency(known, 1);
+  // The arrow buttons must not move when the next chapter has more ingredients.
+  for (const CurrencyType ingredient : Table_Food::Instance()->GetIngredientIDList(2))
+    Resources().AddCurrency(ingredient, 1);
   for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(1, stage);
   for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(2, stage);
   Tap("Store");
   const auto arrow = [&] { return Box::Find(*world.Root().Find("go_IngredientBubble/go_NextButton"))->CanvasArea(); };
   world.Step(0.5);
-  const Rect before = arrow();
+  const Rect previousArea = arrow();
   Tap("go_NextButton");
   EXPECT_EQ(Text("txt_Page"), "Branch 2");
-  EXPECT_EQ(arrow(), before);
+  EXPECT_EQ(arrow(), previousArea);
 }
 
-// What lingers of a popup looks as that did: heroes keep their pose, and what has faded stays away.
-TEST(Farewells, LookLikeWhatCloses) {
+// The copy of a closed popup must look like the popup: heroes keep their pose, and objects that have faded out stay
+// invisible.
+TEST(ClosingAnimation, LooksLikeTheClosedPopup) {
   World world;
   Object& canvas = world.Root().AddChild("Canvas");
   canvas.Add<Canvas>();
@@ -80,52 +83,52 @@ TEST(Farewells, LookLikeWhatCloses) {
       {"name": "Flash", "FigureImage": {"figure": "figure/Chef"}, "ClipPlayer": {"clip": "ui/show#flash"}}]})",
                                   "popup")
                       ->Make(canvas);
-  const auto drawn = [&] {
-    Notebook seen;
-    DrawCanvases(world, seen);
-    return seen.places;
+  const auto getDrawnTransforms = [&] {
+    Notebook notebook;
+    DrawCanvases(world, notebook);
+    return notebook.places;
   };
-  for (int frame = 0; frame < 30; ++frame) world.Frame(1 / 60.), drawn();
-  const std::vector<Matrix> before = drawn();
+  for (int frame = 0; frame < 30; ++frame) world.Frame(1 / 60.), getDrawnTransforms();
+  const std::vector<Matrix> before = getDrawnTransforms();
   PlayClosingAnimation(popup);
   popup.SetActive(false);
-  const std::vector<Matrix> after = drawn();
+  const std::vector<Matrix> after = getDrawnTransforms();
   ASSERT_EQ(after.size(), before.size());
   for (size_t i = 0; i < before.size(); ++i)
     EXPECT_LT((after[i].Point({0, 50}) - before[i].Point({0, 50})).Length(), 0.1f);
 }
 
-TEST_F(Frame, GainsFlyToWhatShowsThem) {
+TEST_F(MainMenu, RewardsFlyToVisibleWidgets) {
   using enum CurrencyType;
-  const auto isInSight = [](CurrencyType type) {
+  const auto isTargetVisible = [](CurrencyType type) {
     return Box::Find(*Hooks::Get().GetCurrencyTarget(type))->IsVisible();
   };
   const struct {
     MenuType page;
     CurrencyType type;
-    bool isSeen;
+    bool isVisible;
   } cases[] = {
       {MenuType::Main, Ingd_1001, true},  {MenuType::Main, Gold, true}, {MenuType::Main, HeroTicket_Silver, true},
       {MenuType::Shop, Ingd_1001, false}, {MenuType::Shop, Gold, true}, {MenuType::Shop, HeroTicket_Silver, false}};
-  for (const auto& [page, type, isSeen] : cases) {
+  for (const auto& [page, type, isVisible] : cases) {
     UIOutGame::Instance()->SetMenu(page);
     world.Step(1);
-    EXPECT_EQ(isInSight(type), isSeen) << Name(page) << " " << Name(type);
+    EXPECT_EQ(isTargetVisible(type), isVisible) << Name(page) << " " << Name(type);
   }
   UIOutGame::Instance()->SetMenu(MenuType::Main);
   OpenPopup("UIPopup_Attendance");
   world.Step(1);
-  EXPECT_FALSE(isInSight(Gold));  // its page covers all
+  EXPECT_FALSE(isTargetVisible(Gold));  // the popup covers the whole screen
 }
 
-TEST_F(Frame, TheRestaurantCanBeSeenAlone) {
+TEST_F(MainMenu, ButtonsCanBeHidden) {
   Page().SetHideUI(true);
   EXPECT_FALSE(IsShown("GameStart"));
   Page().SetHideUI(false);
   EXPECT_TRUE(IsShown("GameStart"));
 }
 
-TEST_F(Frame, ButtonsFollowTheLanguage) {
+TEST_F(MainMenu, ButtonTextsFollowTheLanguage) {
   LocalizeManager& languages = *LocalizeManager::Instance();
   languages.ChangeLanguage(LanguageType::KOR);
   EXPECT_EQ(Text("txt_Stage"), "전투 1-1");
@@ -133,21 +136,21 @@ TEST_F(Frame, ButtonsFollowTheLanguage) {
   EXPECT_EQ(Text("txt_Stage"), "Battle 1-1");
 }
 
-TEST_F(Frame, ButtonsFollowTheNews) {
-  const auto hasDot = [&](std::string_view button) { return IsShown(std::string(button) + "/go_Noti"); };
+TEST_F(MainMenu, BadgesFollowThePlayersProgress) {
+  const auto hasBadge = [&](std::string_view button) { return IsShown(std::string(button) + "/go_Noti"); };
   UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
-  EXPECT_TRUE(hasDot("Attendance"));
+  EXPECT_TRUE(hasBadge("Attendance"));
   EXPECT_TRUE(attendance.AddReceivedDay(1));
-  EXPECT_FALSE(hasDot("Attendance"));
+  EXPECT_FALSE(hasBadge("Attendance"));
   while (attendance.AttendanceDay < Table_Quest::Instance()->MaxAttendanceDay) {
     attendance.AddAttendanceDay();
-    EXPECT_TRUE(hasDot("Attendance"));
+    EXPECT_TRUE(hasBadge("Attendance"));
     attendance.AddReceivedDay(attendance.AttendanceDay);
   }
-  EXPECT_FALSE(IsShown("Attendance"));  // nothing is left to wait for
+  EXPECT_FALSE(IsShown("Attendance"));  // all rewards for attendance were claimed
 }
 
-TEST_F(Frame, ThePassIsNamedUntilItIsLookedAt) {
+TEST_F(MainMenu, BubbleOfThePassIsHiddenByATap) {
   UserDataManager::SetLevel(GameConfigManager::Instance()->LevelUpPass_OpenLevel);
   Page().SetHideUI(false);
   EXPECT_TRUE(IsShown("LevelUpPass/go_Bubble"));
@@ -155,7 +158,7 @@ TEST_F(Frame, ThePassIsNamedUntilItIsLookedAt) {
   EXPECT_FALSE(IsShown("LevelUpPass/go_Bubble"));
 }
 
-TEST_F(Frame, TheRiftsNewsCoverNoName) {
+TEST_F(MainMenu, RiftNotificationCoversNoOtherText) {
   UserDataManager::AddClearStage(1, 10);
   UserDataManager::AddClearStage(2, 5);
   UserDataManager::SetLevel(GameConfigManager::Instance()->LevelUpPass_OpenLevel);
@@ -165,22 +168,22 @@ TEST_F(Frame, TheRiftsNewsCoverNoName) {
   for (const LanguageType language : {LanguageType::KOR, LanguageType::ENG}) {
     LocalizeManager::Instance()->ChangeLanguage(language);
     for (const int lastWeek : {0, 1})
-      for (const RiftNotice notice : {RiftNotice::ChangeRank, RiftNotice::TimeLeft, RiftNotice::Finish}) {
+      for (const RiftNotice notification : {RiftNotice::ChangeRank, RiftNotice::TimeLeft, RiftNotice::Finish}) {
         ranks.currentState.prevWeekNo = lastWeek;
         ranks.riftStateUpdateNotification.Emit();
-        ranks.riftNotification.Emit(notice);
+        ranks.riftNotification.Emit(notification);
         world.Step(0.1);
-        const Rect news = Box::Find(*world.Root().Find("go_NotificationAlarm"))->CanvasArea();
+        const Rect notificationArea = Box::Find(*world.Root().Find("go_NotificationAlarm"))->CanvasArea();
         for (const char* name : {"LevelUpPass/go_Bubble", "InfinityTower", "Rift/txt_Title", "Rift/txt_RemainTime"}) {
           const Object& other = *world.Root().Find(name);
-          EXPECT_FALSE(other.IsShown() && Box::Find(other)->CanvasArea().Overlaps(news))
+          EXPECT_FALSE(other.IsShown() && Box::Find(other)->CanvasArea().Overlaps(notificationArea))
               << name << ", " << Text("txt_NotificationAlarm");
         }
       }
   }
 }
 
-TEST_F(Frame, TheRiftsNewsOutliveABattleButNotTheirWeek) {
+TEST_F(MainMenu, RiftNotificationStaysUntilItsWeekEnds) {
   UserDataManager::AddClearStage(1, 10);
   UserDataManager::AddClearStage(2, 5);
   RankDataManager& ranks = *RankDataManager::Instance();
@@ -202,25 +205,25 @@ TEST_F(Frame, TheRiftsNewsOutliveABattleButNotTheirWeek) {
   EXPECT_FALSE(IsShown("go_NotificationAlarm"));
 }
 
-TEST_F(Frame, NobodyHoldsABattleForever) {
+TEST_F(MainMenu, BattleContinuesWhenAllPopupsHaveClosed) {
   Travel::Get().ToBattle({});
   for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
-  const auto plays = [&] {
-    const double before = world.time.game;
+  const auto isBattleRunning = [&] {
+    const double previousTime = world.time.game;
     world.Step(0.5);
-    return world.time.game > before;
+    return world.time.game > previousTime;
   };
   UIPopup_WarningExit::Open();
-  EXPECT_FALSE(plays());
+  EXPECT_FALSE(isBattleRunning());
   ShowToast("Soup is ready");
   UIPopup_WarningExit::Instance()->Close();
-  EXPECT_TRUE(plays());
+  EXPECT_TRUE(isBattleRunning());
 
   UIPopup_WarningExit::Open();
-  OpenPopup("UIPopup_NormalLoading");  // somebody's answer is awaited, and never comes
+  OpenPopup("UIPopup_NormalLoading");  // waits for a response that never comes, and closes after 30 seconds
   UIPopup_WarningExit::Instance()->Close();
-  EXPECT_FALSE(plays());
+  EXPECT_FALSE(isBattleRunning());
   world.Step(30);
-  EXPECT_TRUE(plays());
+  EXPECT_TRUE(isBattleRunning());
 }
 }  // namespace

@@ -32,23 +32,23 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
-// The restaurant is open, and nothing else is on the screen.
-struct Kit : testing::Test {
-  Kit() {
+// A test with the popups and widgets, but without the screens of the restaurant and the battle.
+struct UserInterface : testing::Test {
+  UserInterface() {
     world.Root().Add<TableDataManager>().Load();
     world.Root().AddChild("Screens").Add<UIManager>().Load();
     Session::Current().IsLoading = false;
     Session::Current().GameStep = GameStep::OutGame;
   }
   void Frame(float seconds = 1 / 64.f) { world.Frame(seconds); }
-  void Back() {
+  void PressBack() {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
     Frame();
   }
   bool Tap(std::string_view widget) {
-    const bool found = Input::Get().Tap(world, widget);
+    const bool wasTapped = Input::Get().Tap(world, widget);
     Frame();
-    return found;
+    return wasTapped;
   }
   Object& Page(const std::string& json) {
     Object& canvas = world.Root().AddChild("Page");
@@ -63,12 +63,13 @@ struct Kit : testing::Test {
 
 using Confirm = UIPopup_GeneralConfirm;
 using Notify = UIPopup_GeneralNotify;
-using Waiting = UIPopup_NormalLoading;  // refuses the back key
+using Loading = UIPopup_NormalLoading;  // the back key doesn't close it
 }  // namespace
 
 // ---- screens ----
 
-namespace stand_ins {
+// Replacements for the real screens, which record when they are entered and left.
+namespace fake_screens {
 struct History : std::vector<std::string> {};
 template <class T>
 struct Screen : UIRoot<T> {
@@ -77,28 +78,28 @@ struct Screen : UIRoot<T> {
 };
 struct UIInGame : Screen<UIInGame> {};
 struct UIOutGame : Screen<UIOutGame> {};
-// Templates still find the real ones by these names.
+// Restores the real components of these names, because layouts need them.
 const ComponentType *battle = &DescribeComponent<UIInGame>(), *diner = &DescribeComponent<UIOutGame>();
-}  // namespace stand_ins
+}  // namespace fake_screens
 
-TEST(Screens, TheOldOneIsLeftBeforeTheNewOneIsEntered) {
+TEST(Screens, PreviousScreenIsExitedBeforeTheNextIsEntered) {
   World world;
   Object& screens = world.Root().AddChild("Screens");
   Object& battle = screens.AddChild("Battle");
-  battle.Add<stand_ins::UIInGame>();
-  screens.AddChild("Restaurant").Add<stand_ins::UIOutGame>();
+  battle.Add<fake_screens::UIInGame>();
+  screens.AddChild("Restaurant").Add<fake_screens::UIOutGame>();
   UIManager& manager = screens.Add<UIManager>();
   for (const GameStep step : {GameStep::None, GameStep::OutGame, GameStep::OutGame, GameStep::InGame, GameStep::None})
     manager.SetUI(step);
-  EXPECT_THAT(PerWorld<stand_ins::History>(), ElementsAre("enter UIOutGame", "exit UIOutGame", "enter UIOutGame",
-                                                          "exit UIOutGame", "enter UIInGame", "exit UIInGame"));
+  EXPECT_THAT(PerWorld<fake_screens::History>(), ElementsAre("enter UIOutGame", "exit UIOutGame", "enter UIOutGame",
+                                                             "exit UIOutGame", "enter UIInGame", "exit UIInGame"));
   EXPECT_FALSE(battle.IsActive());
   EXPECT_TRUE(UIPopupManager::Instance()->Owner().IsActive());
 }
 
 // ---- popups ----
 
-TEST_F(Kit, APopupAnswersOnceAndMayOpenTheNextFromItsOwnClick) {
+TEST_F(UserInterface, PopupCallsBackOnceAndCanReopenInItsOwnClick) {
   std::vector<std::string> answers;
   Confirm::Open("Leave?", [&](bool yes) {
     answers.push_back(yes ? "yes" : "no");
@@ -109,26 +110,27 @@ TEST_F(Kit, APopupAnswersOnceAndMayOpenTheNextFromItsOwnClick) {
   ASSERT_TRUE(Tap("Yes"));
   EXPECT_THAT(answers, ElementsAre("yes"));
   EXPECT_EQ(Popups().OpenPopupCount(), 1);
-  EXPECT_LT(Confirm::Instance()->Owner().Find("Panel")->Scale().x, 1);  // the new one grows, and can be tapped at once
+  // The new popup plays its opening animation, and can be tapped at once.
+  EXPECT_LT(Confirm::Instance()->Owner().Find("Panel")->Scale().x, 1);
   ASSERT_TRUE(Tap("No"));
   EXPECT_FALSE(Confirm::GetActive());
-  // Pictures of both linger for a moment.
+  // The copies of both closed popups fade out.
   const Object& layer = Popups().GetPopupTransform(PopupOrder::PriorityHigh);
   EXPECT_FALSE(layer.Children().empty());
   world.Step(0.5);
   EXPECT_TRUE(layer.Children().empty());
 
   OpenPopup("UIPopup_GeneralConfirm", "By name", std::function<void(bool)>([&](bool) { answers.push_back("again"); }));
-  Back();  // nobody has seen it yet
+  PressBack();  // the popup has just opened, so the back key doesn't close it yet
   EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralConfirm"));
   world.Step(0.3);
-  Back();  // answers nothing
+  PressBack();  // closes the popup without calling back
   EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralConfirm"));
   EXPECT_THAT(answers, ElementsAre("yes", "unsure"));
   EXPECT_THAT(reports, IsEmpty());
 }
 
-TEST_F(Kit, PopupsOpenByNameWithWhatTheyTake) {
+TEST_F(UserInterface, PopupsOpenByNameWithTheRightArguments) {
   OpenPopup("UIPopup_NormalLoading");
   EXPECT_TRUE(IsPopupOpen("UIPopup_NormalLoading"));
   ClosePopup("UIPopup_NormalLoading");
@@ -139,37 +141,37 @@ TEST_F(Kit, PopupsOpenByNameWithWhatTheyTake) {
   OpenPopup("UIPopup_NormalLoading", "soon");
   OpenPopup("UIPopup_NormalLoading", 60, 1);
   EXPECT_EQ(reports.size(), 3u);
-  EXPECT_FALSE(Waiting::GetActive());
+  EXPECT_FALSE(Loading::GetActive());
 }
 
-TEST_F(Kit, TheBackKeyClosesOnlyTheTopmost) {
+TEST_F(UserInterface, BackKeyAffectsOnlyTheFrontmostPopup) {
   Confirm::Open("A");
-  Waiting::Open();
+  Loading::Open();
   world.Step(0.3);
-  Back();
-  EXPECT_EQ(Popups().OpenPopupCount(), 2);  // it refuses, and nothing below is asked
-  Waiting::CloseIfOpen();
+  PressBack();
+  EXPECT_EQ(Popups().OpenPopupCount(), 2);  // the loading screen stays open, and so does the popup behind it
+  Loading::CloseIfOpen();
 
-  Notify::Open("Soup");  // nobody waits for it
+  Notify::Open("Soup");  // a toast isn't an open popup
   world.Step(0.6);
-  Back();
+  PressBack();
   EXPECT_TRUE(Notify::GetActive());
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
   Confirm::Open("A");
   for (const bool loading : {true, false}) {
     Session::Current().IsLoading = loading;
     Session::Current().CurrentTutorial = loading ? TutorialType::None : TutorialType::Tutorial_Restaurant_Welcome;
-    Back();
+    PressBack();
     EXPECT_TRUE(Confirm::GetActive());
   }
   Session::Current().CurrentTutorial = TutorialType::None;
   world.Step(0.3);
-  Back();
+  PressBack();
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
 }
 
-// Also what a lower order would put behind.
-TEST_F(Kit, WhatOpensLastLiesInFront) {
+// This is also true for popups with a lower order.
+TEST_F(UserInterface, LastOpenedPopupIsInFront) {
   const auto tap = [&](std::string_view widget) {
     world.Step(0.5);
     return Tap(widget);
@@ -179,38 +181,38 @@ TEST_F(Kit, WhatOpensLastLiesInFront) {
   EXPECT_FALSE(tap("UIPopup_GeneralConfirm/Panel/Content/Buttons/Yes"));
   Confirm::Open("Really?");
   EXPECT_FALSE(tap("UIPopup_PurchaseCheck/Panel/Content/Buttons/Yes"));
-  Waiting::Open();
+  Loading::Open();
   UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
-  EXPECT_FALSE(tap("UIPopup_PurchaseCheck/Panel/Content/Buttons/No"));  // who waits lets nothing through
-  Waiting::CloseIfOpen();
+  EXPECT_FALSE(tap("UIPopup_PurchaseCheck/Panel/Content/Buttons/No"));  // the loading screen covers it
+  Loading::CloseIfOpen();
   EXPECT_TRUE(tap("UIPopup_PurchaseCheck/Panel/Content/Buttons/No"));
-  Back();
+  PressBack();
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
 }
 
-TEST_F(Kit, ANoticeCoversNothingThatOpensAfterIt) {
-  const auto isSeen = [] { return Notify::GetActive() && Notify::Instance()->Owner().Find("BG")->IsShown(); };
+TEST_F(UserInterface, ToastIsHiddenBehindNewPopups) {
+  const auto isToastVisible = [] { return Notify::GetActive() && Notify::Instance()->Owner().Find("BG")->IsShown(); };
   struct Case {
     double seconds;
-    bool comesBack;
+    bool reappears;
   };
   for (const Case& c : {Case{0.7, true}, {2, false}}) {
     Confirm::Open("Before");
     Notify::Open("Soup");
     world.Step(c.seconds);
-    EXPECT_TRUE(isSeen());
+    EXPECT_TRUE(isToastVisible());
     UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
     world.Step(5);
-    EXPECT_FALSE(isSeen());
-    Tap("UIPopup_PurchaseCheck/Panel");  // nobody has seen the notice by then
+    EXPECT_FALSE(isToastVisible());
+    Tap("UIPopup_PurchaseCheck/Panel");  // the player hasn't had enough time to read the toast
     world.Step(5);
     UIPopup_PurchaseCheck::CloseIfOpen();
     world.Step(4);
-    EXPECT_EQ(isSeen(), c.comesBack);
+    EXPECT_EQ(isToastVisible(), c.reappears);
     world.Step(1);
     EXPECT_FALSE(Notify::GetActive());
   }
-  // The second of two was seen for less than both.
+  // The time of a new toast doesn't include that of the previous one.
   Notify::Open("Soup");
   world.Step(1.9);
   Notify::Open("Salad");
@@ -219,26 +221,26 @@ TEST_F(Kit, ANoticeCoversNothingThatOpensAfterIt) {
   world.Step(1);
   UIPopup_PurchaseCheck::CloseIfOpen();
   world.Step(0.1);
-  EXPECT_TRUE(isSeen());
+  EXPECT_TRUE(isToastVisible());
   world.Step(3);
-  // What is said about the new popup is seen.
+  // A toast that opens after the popup stays visible.
   Notify::Open("Soup");
   Confirm::Open("After");
   world.Step(0.5);
   Notify::Open("Salad");
   world.Step(0.5);
-  EXPECT_TRUE(isSeen());
-  // Into the other half of the game follows only what is being read.
+  EXPECT_TRUE(isToastVisible());
+  // When the scene changes, a visible toast stays, and a hidden one is dropped.
   for (const bool isCovered : {false, true}) {
     if (isCovered) UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
     world.Step(0.1);
     Popups().Clear();
     world.Step(0.1);
-    EXPECT_EQ(isSeen(), !isCovered);
+    EXPECT_EQ(isToastVisible(), !isCovered);
   }
 }
 
-TEST_F(Kit, AKeptPopupOpensAgainAsItWas) {
+TEST_F(UserInterface, HiddenPopupIsReused) {
   Confirm* first = Confirm::Open("Once");
   first->destroy = false;
   world.Step(0.5);
@@ -253,28 +255,28 @@ TEST_F(Kit, AKeptPopupOpensAgainAsItWas) {
 }
 
 namespace {
-struct OpensTheNext : Component {  // what was won is shown when this is gone
-  void OnHidden() override { Waiting::Open(); }
+struct OpensPopupWhenHidden : Component {  // like a popup that shows a reward when it closes
+  void OnHidden() override { Loading::Open(); }
 };
-COMPONENT(OpensTheNext)
+COMPONENT(OpensPopupWhenHidden)
 }  // namespace
 
-TEST_F(Kit, ClosingAllKeepsCountOfWhatOpensMeanwhile) {
-  const auto open = [] { Confirm::Open("Box")->Owner().AddChild("Inside").Add<OpensTheNext>(); };
+TEST_F(UserInterface, PopupsThatOpenWhileOthersCloseAreCounted) {
+  const auto open = [] { Confirm::Open("Box")->Owner().AddChild("Inside").Add<OpensPopupWhenHidden>(); };
   open();
   Popups().AllPopupClose();
   EXPECT_FALSE(Confirm::GetActive());
-  EXPECT_TRUE(Waiting::GetActive());
+  EXPECT_TRUE(Loading::GetActive());
   EXPECT_EQ(Popups().OpenPopupCount(), 1);
   open();
-  Popups().Clear();  // a half of the game is left
-  EXPECT_FALSE(Waiting::GetActive());
+  Popups().Clear();  // also closes popups that open in the meantime
+  EXPECT_FALSE(Loading::GetActive());
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
 }
 
-TEST_F(Kit, WhoeverOpensAgainWhileItClosesCountsOnce) {
-  const auto show = [](std::function<void()> then) {
-    UIPopup_RewardReceived::Open(RewardLists{{CurrencyType::Gem, {5}}}, "", std::move(then));
+TEST_F(UserInterface, PopupThatReopensWhileItClosesIsCountedOnce) {
+  const auto show = [](std::function<void()> onEnd) {
+    UIPopup_RewardReceived::Open(RewardLists{{CurrencyType::Gem, {5}}}, "", std::move(onEnd));
   };
   show([&] { show({}); });
   UIPopup_RewardReceived::CloseIfOpen();
@@ -287,9 +289,9 @@ TEST_F(Kit, WhoeverOpensAgainWhileItClosesCountsOnce) {
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
 }
 
-TEST_F(Kit, DialogsCloseInTime) {
-  world.time.scale = 0;  // also over a paused battle
-  const auto openFor = [&](auto isOpen) {
+TEST_F(UserInterface, DialogsCloseAfterTheirTime) {
+  world.time.scale = 0;  // the time also passes in a paused battle
+  const auto measureOpenTime = [&](auto isOpen) {
     const double start = world.time.real;
     while (isOpen() && world.time.real < start + 100) Frame();
     return world.time.real - start;
@@ -299,73 +301,73 @@ TEST_F(Kit, DialogsCloseInTime) {
   Notify::Instance()->Close();
   EXPECT_TRUE(Notify::GetActive());
   world.Step(2.7);
-  Notify::Open("More soup");  // has its own time to be read
-  EXPECT_NEAR(openFor(Notify::GetActive), 5, 0.05);
+  Notify::Open("More soup");  // the new text is shown for its full time
+  EXPECT_NEAR(measureOpenTime(Notify::GetActive), 5, 0.05);
   Notify::Open("A tap");
   world.Step(0.55);
   EXPECT_TRUE(Tap("BG"));
   EXPECT_FALSE(Notify::GetActive());
 
-  Waiting::Open();
-  EXPECT_NEAR(openFor(Waiting::GetActive), 30, 0.05);
-  Waiting::Open(60);
-  EXPECT_NEAR(openFor(Waiting::GetActive), 60, 0.05);
+  Loading::Open();
+  EXPECT_NEAR(measureOpenTime(Loading::GetActive), 30, 0.05);
+  Loading::Open(60);
+  EXPECT_NEAR(measureOpenTime(Loading::GetActive), 60, 0.05);
 
-  int answer = 0;
+  int result = 0;
   UIPopup_UpdateNotify::Open(1);
   EXPECT_FALSE(UIPopup_UpdateNotify::Instance()->Owner().Find("buttonPlay")->IsActive());
-  UIPopup_UpdateNotify::Open(2)->SetCallback([&](int result) { answer = result; });
-  Back();
-  EXPECT_EQ(answer, 0);
+  UIPopup_UpdateNotify::Open(2)->SetCallback([&](int value) { result = value; });
+  PressBack();
+  EXPECT_EQ(result, 0);
   EXPECT_TRUE(Tap("buttonPlay"));
-  EXPECT_EQ(answer, 1);
+  EXPECT_EQ(result, 1);
 }
 
 // ---- bubbles and cells ----
 
-TEST_F(Kit, BubblesStayOnTheScreenAndCloseWithTheNextTap) {
+TEST_F(UserInterface, BubbleStaysOnTheScreenAndClosesWithTheNextTap) {
   Object& page = Page(R"({"children": [{"name": "Owner", "children": [{"name": "Thing"}]},
     {"name": "Below", "Box": {"anchor": [0, 0], "position": [100, 100], "size": [100, 100]}, "Button": {}}]})");
-  Object& thing = *page.Find("Thing");
-  const auto open = [&](Vec2 place, std::string text) -> Object& {
+  Object& owner = *page.Find("Thing");
+  const auto open = [&](Vec2 position, std::string text) -> Object& {
     UIPopup_CurrencyBubbleDesc::CloseIfOpen();
-    return UIPopup_CurrencyBubbleDesc::Open(&thing, place, "", std::move(text))->Owner();
+    return UIPopup_CurrencyBubbleDesc::Open(&owner, position, "", std::move(text))->Owner();
   };
   const auto area = [](Object& bubble) { return Box::Find(*bubble.Find("content"))->CanvasArea(); };
 
   const std::string longText = "This sauce was stirred by seven cooks, and every one of them left a spoon in it.";
-  const float text = open({0, 0}, longText).Find<Box>("txt_Desc")->Area().Size().x;
+  const float textWidth = open({0, 0}, longText).Find<Box>("txt_Desc")->Area().Size().x;
   const TextLayout lines = LayOutText(longText, open({0, 0}, longText).Find<Label>("txt_Desc")->style, 800);
   EXPECT_GT(lines.lineWidths.size(), 1u);
-  EXPECT_NEAR(text, lines.size.x + 10, 2);  // as wide as its widest line
+  EXPECT_NEAR(textWidth, lines.size.x + 10, 2);  // the text is as wide as its widest line
 
   Object& corner = open({530, 950}, "Over there");
   world.Step(0.5);
   EXPECT_NEAR(area(corner).max.x, 540, 0.1);
-  EXPECT_LT(area(corner).max.y, 950);  // without room above, it hangs below what it explains
+  EXPECT_LT(area(corner).max.y, 950);  // without enough space above, the bubble opens below its owner
   EXPECT_NEAR(corner.Find("contentTail")->WorldPosition().x, 530, 0.1);
 
-  page.Find("Owner")->SetActive(false);  // only the thing itself counts
+  page.Find("Owner")->SetActive(false);  // the bubble stays if only a parent of its owner is hidden
   Frame();
   EXPECT_TRUE(UIPopup_CurrencyBubbleDesc::GetActive());
-  thing.SetActive(false);
+  owner.SetActive(false);
   Frame();
   EXPECT_FALSE(UIPopup_CurrencyBubbleDesc::GetActive());
 
-  thing.SetActive(true);
+  owner.SetActive(true);
   open({0, 0}, "Tap");
   int clicks = 0;
-  const Subscription heard = page.Find<Button>("Below")->clicked.Listen([&] { ++clicks; });
+  const Subscription subscription = page.Find<Button>("Below")->clicked.Listen([&] { ++clicks; });
   EXPECT_TRUE(Tap("Below"));
   EXPECT_FALSE(UIPopup_CurrencyBubbleDesc::GetActive());
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Kit, ACellShowsOneCurrency) {
-  Object& made = Make("layouts/kit/currency", Page("{}"));
-  UICurrency& cell = *made.Get<UICurrency>();
-  const auto shown = [&](const char* name) {
-    const Label* label = made.Find<Label>(name);
+TEST_F(UserInterface, CellShowsAndExplainsACurrency) {
+  Object& cellObject = Make("layouts/kit/currency", Page("{}"));
+  UICurrency& cell = *cellObject.Get<UICurrency>();
+  const auto getText = [&](const char* name) {
+    const Label* label = cellObject.Find<Label>(name);
     return label->Owner().IsActive() ? label->text : "hidden";
   };
   const struct {
@@ -384,8 +386,8 @@ TEST_F(Kit, ACellShowsOneCurrency) {
   for (const auto& expected : cases) {
     SCOPED_TRACE(expected.title);
     cell.SetCurrency(expected.type, expected.value, expected.countText);
-    EXPECT_EQ(shown("txt_Currency"), expected.amount);
-    EXPECT_EQ(shown("txt_Label"), expected.label);
+    EXPECT_EQ(getText("txt_Currency"), expected.amount);
+    EXPECT_EQ(getText("txt_Label"), expected.label);
     cell.OnClick_Currency();
     ASSERT_TRUE(UIPopup_CurrencyBubbleDesc::GetActive());
     const Object& bubble = UIPopup_CurrencyBubbleDesc::Instance()->Owner();
@@ -396,16 +398,17 @@ TEST_F(Kit, ACellShowsOneCurrency) {
 
   cell.UpdateData(UICurrencyItemData{CurrencyType::Gold, 5, ""});
   cell.UpdateData(UICurrencyItemData{CurrencyType::Gem, 7, ""});
-  made.Find<Label>("txt_Currency")->SetText("old");
-  UserResourceManager::RefreshResource(CurrencyType::Gold);  // no longer its own
-  EXPECT_EQ(shown("txt_Currency"), "old");
+  cellObject.Find<Label>("txt_Currency")->SetText("old");
+  // The cell shows gems now, so a change of gold doesn't update it.
+  UserResourceManager::RefreshResource(CurrencyType::Gold);
+  EXPECT_EQ(getText("txt_Currency"), "old");
   UserResourceManager::RefreshResource(CurrencyType::Gem);
-  EXPECT_EQ(shown("txt_Currency"), "7");
+  EXPECT_EQ(getText("txt_Currency"), "7");
 }
 
 // ---- pages ----
 
-TEST_F(Kit, TabsChooseAPage) {
+TEST_F(UserInterface, TabChangesThePage) {
   Object& page = Page(R"({"UIPageController": {}, "children": [
     {"use": "layouts/kit/tab", "name": "FirstTab", "Box": {"position": [-300, 0]}},
     {"use": "layouts/kit/tab", "name": "SecondTab", "Box": {"position": [300, 0]}},
@@ -413,7 +416,7 @@ TEST_F(Kit, TabsChooseAPage) {
     {"name": "Second", "active": false, "UIPageController_Item": {"tab": "SecondTab"}}]})");
   UIPageController& pages = *page.Get<UIPageController>();
   pages.Initialize();
-  pages.Initialize();  // a click still counts once
+  pages.Initialize();  // a second call must not subscribe to the tabs again
   pages.SetPage(0);
   ASSERT_TRUE(Tap("SecondTab"));
   EXPECT_EQ(pages.CurrentPage, 1);
@@ -429,7 +432,7 @@ TEST_F(Kit, TabsChooseAPage) {
 
 // ---- gauges and counters ----
 
-TEST_F(Kit, GaugesRiseInTimeAndFallAtOnce) {
+TEST_F(UserInterface, GaugeRisesWithinItsTimeAndFallsAtOnce) {
   Object& page = Page(R"({"children": [{"use": "layouts/kit/gauge", "name": "Gauge"},
     {"use": "samples/slider", "name": "Slider", "SliderFillAnimation": {"slider": "."}}]})");
   const struct {
@@ -440,22 +443,22 @@ TEST_F(Kit, GaugesRiseInTimeAndFallAtOnce) {
     SCOPED_TRACE(fmt::format("{} to {}", expected.name, expected.to));
     auto& gauge = *page.Find(expected.name)->Get<GaugeFillAnimation>();
     int ends = 0;
-    float told = -1;
+    float lastValue = -1;
     gauge.Initialize(
-        expected.from, 100, [&](float value) { told = value; }, [&] { ++ends; });
-    EXPECT_EQ(told, expected.from);
+        expected.from, 100, [&](float value) { lastValue = value; }, [&] { ++ends; });
+    EXPECT_EQ(lastValue, expected.from);
     EXPECT_EQ(ends, 0);
     gauge.SetTarget(expected.to, false);
     int frames = 0;
     for (; ends == 0 && frames < 1000; ++frames) Frame();
     EXPECT_NEAR(frames / 64.f, expected.seconds, 1.5f / 64);
-    EXPECT_EQ(told, expected.to);
+    EXPECT_EQ(lastValue, expected.to);
   }
   EXPECT_EQ(page.Find<Image>("Gauge/Fill")->amount, 0.2f);
   EXPECT_EQ(page.Find<Slider>("Slider")->Value(), 0.5f);
 }
 
-TEST_F(Kit, CountersCount) {
+TEST_F(UserInterface, CounterCountsUpToItsValue) {
   Object& page = Page(R"({"children": [{"use": "ui/counter", "UITextLerp": {}, "name": "Counter"}]})");
   UITextLerp& counter = *page.Find<UITextLerp>("Counter");
   const std::string& text = page.Find<Label>("Counter")->text;
@@ -476,7 +479,7 @@ TEST_F(Kit, CountersCount) {
   counter.SetValue(100, true);
   counter.SetValue(200, false);
   world.Step(0.25);
-  counter.SetValue(120, false);  // less, but more than where the count began
+  counter.SetValue(120, false);  // less than the target, but more than the start value
   Frame();
   EXPECT_THAT(text, testing::AllOf(testing::Ne("120!"), testing::Ne("200!")));
   world.Step(1);
@@ -485,7 +488,7 @@ TEST_F(Kit, CountersCount) {
 
 // ---- small parts ----
 
-TEST_F(Kit, AVideosButtonIsCoveredWhileNoneIsReady) {
+TEST_F(UserInterface, AdvertButtonIsDisabledWhileNoAdvertIsReady) {
   AdsManager& ads = world.Root().Add<AdsManager>();
   ads.ReadyRewardedAdVideo = false;
   Object& page =
@@ -498,20 +501,20 @@ TEST_F(Kit, AVideosButtonIsCoveredWhileNoneIsReady) {
   EXPECT_EQ(covers(), 0);
 }
 
-TEST_F(Kit, WhoBuysAdvertsAwaySeesNoSignOfThem) {
+TEST_F(UserInterface, AdvertIconIsHiddenAfterAdvertsWereRemoved) {
   world.Root().Add<AdsManager>();
   Object& page = Page(R"({"Box": {"size": [400, 100]}, "Row": {}, "children": [
       {"use": "layouts/kit/advert-sign", "name": "Sign"}, {"name": "Text", "Box": {"size": [100, 50]}}]})");
-  const auto middle = [&] { return Box::Find(*page.Find("Text"))->CanvasArea().Center().x; };
-  const float centre = Box::Find(page)->CanvasArea().Center().x;
+  const auto textCenter = [&] { return Box::Find(*page.Find("Text"))->CanvasArea().Center().x; };
+  const float pageCenter = Box::Find(page)->CanvasArea().Center().x;
   EXPECT_TRUE(page.Find<Image>("Sign")->IsEnabled());
-  EXPECT_GT(middle(), centre);
+  EXPECT_GT(textCenter(), pageCenter);
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
   EXPECT_FALSE(page.Find<Image>("Sign")->IsEnabled());
-  EXPECT_FLOAT_EQ(middle(), centre);
+  EXPECT_FLOAT_EQ(textCenter(), pageCenter);
 }
 
-TEST_F(Kit, AClipGoesOnInAPauseAndItsSoundsComeOnce) {
+TEST_F(UserInterface, UnscaledClipPlaysInAPauseAndItsSoundOnlyOnce) {
   SoundManager& sounds =
       world.Root().Add<SoundManager>([](SoundManager& s) { s.OutGame = {{.SoundType = SoundType::UI_Touch}}; });
   sounds.LoadAudio(GameStep::OutGame, {});
@@ -524,11 +527,11 @@ TEST_F(Kit, AClipGoesOnInAPauseAndItsSoundsComeOnce) {
   world.Step(0.05);
   EXPECT_EQ(sounds.Playing(SoundType::UI_Touch), 1);
   world.Step(1);
-  EXPECT_NEAR(player.Position(), 0.05, 0.02);  // in its second round
+  EXPECT_NEAR(player.Position(), 0.05, 0.02);  // in its second loop
   EXPECT_EQ(sounds.Playing(SoundType::UI_Touch), 0);
 }
 
-TEST_F(Kit, AnItemIsBroughtToTheMiddle) {
+TEST_F(UserInterface, ViewScrollsToTheItem) {
   Object& page = Page(R"({"name": "View", "Box": {"size": [400, 400]}, "Scroll": {}, "children": [
     {"name": "Content", "Box": {"anchor": [0, 1, 1, 1], "size": [0, 2000]}, "children": [
       {"name": "Item", "Box": {"anchor": [0.5, 1], "position": [0, -900], "size": [100, 100]}},
@@ -538,16 +541,16 @@ TEST_F(Kit, AnItemIsBroughtToTheMiddle) {
   using namespace ScrollViewFocusFunctions;
   scroll.Start(FocusOnItemCoroutine(scroll, item, 2));
   world.Step(0.25);
-  EXPECT_NEAR(item.CanvasArea().Center().y, -175, 15);  // three quarters of the way
+  EXPECT_NEAR(item.CanvasArea().Center().y, -175, 15);  // after three quarters of the distance
   EXPECT_TRUE(IsCheckFocusOnItem(scroll, item, 0.8f, 0.2f));
   world.Step(0.5);
   EXPECT_NEAR(item.CanvasArea().Center().y, 0, 0.1);
   EXPECT_FALSE(IsCheckFocusOnItem(scroll, item, 0.8f, 0.2f));
   FocusOnItem(scroll, *page.Find<Box>("Last"));
-  EXPECT_EQ(scroll.Position().y, 0);  // no further than its end
+  EXPECT_EQ(scroll.Position().y, 0);  // the view stops at its end
 }
 
-TEST_F(Kit, TextsFollowTheLanguage) {
+TEST_F(UserInterface, TextsFollowTheLanguage) {
   const std::string& text = Page(R"({"Label": {"key": "Button_Yes"}})").Get<Label>()->text;
   EXPECT_EQ(text, "Yes");
   LocalizeManager& languages = world.Root().Add<LocalizeManager>();
@@ -576,7 +579,7 @@ struct NumberedRow : UIRecycleScrollItem {
 COMPONENT(NumberedRow)
 }  // namespace
 
-TEST_F(Kit, ASimpleListFillsTheRoomAroundItsEntry) {
+TEST_F(UserInterface, RecycleScrollFillsTheSpaceAroundItsEntry) {
   Object& page = Page(R"({"children": [
     {"name": "Head", "Box": {"position": [0, 200], "size": [100, 100]}},
     {"name": "Foot", "Box": {"position": [0, -200], "size": [100, 100]}},
@@ -591,7 +594,7 @@ TEST_F(Kit, ASimpleListFillsTheRoomAroundItsEntry) {
   EXPECT_THAT(rows, ElementsAre(std::pair(5, 210.f), std::pair(6, 310.f), std::pair(4, 110.f), std::pair(3, 10.f)));
 }
 
-TEST_F(Kit, PartsKnowTheirWidgetsAndClicksByName) {
+TEST_F(UserInterface, PartFindsItsWidgetsAndClicksByName) {
   Object& page = Page(R"({"Card": {}, "children": [{"name": "txt_Name", "Label": {}},
     {"name": "go_Stars"}, {"name": "go_Stars"},
     {"name": "Pick", "Box": {"position": [-200, 0], "size": [100, 100]}, "Button": {"click": "OnClick_Pick", "argument": 7}},

@@ -1,4 +1,4 @@
-// What many screens share: costs, countdowns, lists in groups, the way into a battle.
+// Tests widgets that many screens share (prices, countdowns, grouped lists), and starting a battle.
 #include <gmock/gmock.h>
 
 #include "engine/world/template.h"
@@ -19,79 +19,80 @@ using testing::IsEmpty;
 using enum CurrencyType;
 
 namespace {
-struct Pieces : testing::Test {
-  Pieces() {
+struct SharedWidgets : testing::Test {
+  SharedWidgets() {
     game.Start();
     game.world->Root().Add<TableDataManager>().Load();
     game.world->Root().Add<AdsManager>();
     game.world->Root().Add<Analytics>();
     Session::Current().IsLoading = false;
-    Travel::Get().ToBattle = [this](const BattleSetup& call) { battles.push_back(call.stageNo); };
+    Travel::Get().ToBattle = [this](const BattleSetup& setup) { battles.push_back(setup.stageNo); };
   }
-  ~Pieces() {
+  ~SharedWidgets() {
     Travel::Get().ToBattle = [](const BattleSetup&) {};
   }
-  // The battle has come, if one was entered.
-  static void Arrive() {
-    if (const std::function<void()> stands = std::exchange(Travel::Get().onBattleLoaded, nullptr)) stands();
+  // Tells the game that the battle is loaded, if one was started.
+  static void FinishLoading() {
+    if (const std::function<void()> onBattleLoaded = std::exchange(Travel::Get().onBattleLoaded, nullptr))
+      onBattleLoaded();
   }
   Object& Page(const std::string& json) {
     Object& canvas = game.world->Root().AddChild("Page");
     canvas.Add<Canvas>();
     return Template::Parse(json, "page")->Make(canvas);
   }
-  static UserResourceData& Owned() { return UserDataManager::UserResourceData; }
-  static BigInteger Amount(CurrencyType type) { return Owned().GetRealCurrency(type); }
+  static UserResourceData& Resources() { return UserDataManager::UserResourceData; }
+  static BigInteger Amount(CurrencyType type) { return Resources().GetRealCurrency(type); }
 
   Game game;
   std::vector<int> battles;
 };
 
-TEST_F(Pieces, AButtonIsCreamWhileItsPriceIsMissing) {
+TEST_F(SharedWidgets, ButtonIsCreamWhileThePlayerCantPay) {
   const Object& page = Page(R"({"use": "layouts/kit/price-button", "Image": {"picture": "ui/button-neutral"}})");
   UICost& price = *page.Find<UICost>("Price");
   const Label& title = *page.Find<Label>("txt_Title");
-  const auto look = [&] { return page.Get<Image>()->picture + (title.style.outline > 0 ? " outlined" : " plain"); };
+  const auto getStyle = [&] { return page.Get<Image>()->picture + (title.style.outline > 0 ? " outlined" : " plain"); };
   const BigInteger gems = Amount(Gem);
   price.Show(Gem, gems + 5);
-  EXPECT_EQ(look(), "ui/button plain");
-  price.Show(Gem, gems + 4);  // still
-  Owned().AddCurrency(Gem, 5);
-  EXPECT_EQ(look(), "ui/button-neutral outlined");
+  EXPECT_EQ(getStyle(), "ui/button plain");
+  price.Show(Gem, gems + 4);  // the player still can't pay
+  Resources().AddCurrency(Gem, 5);
+  EXPECT_EQ(getStyle(), "ui/button-neutral outlined");
   price.Show(Gem, gems + 9);
-  EXPECT_EQ(look(), "ui/button plain");
+  EXPECT_EQ(getStyle(), "ui/button plain");
   price.ShowFree();
-  EXPECT_EQ(look(), "ui/button-neutral outlined");
+  EXPECT_EQ(getStyle(), "ui/button-neutral outlined");
   price.Show(Gem, gems + 9);
   price.Hide();
-  EXPECT_EQ(look(), "ui/button-neutral outlined");
+  EXPECT_EQ(getStyle(), "ui/button-neutral outlined");
 
-  const Object& off = Page(R"({"use": "layouts/kit/price-button", "Image": {"picture": "ui/button-off"}})");
-  off.Find<UICost>("Price")->Show(Gem, gems + 9);
-  EXPECT_EQ(off.Get<Image>()->picture, "ui/button-off");
+  const Object& disabledButton = Page(R"({"use": "layouts/kit/price-button", "Image": {"picture": "ui/button-off"}})");
+  disabledButton.Find<UICost>("Price")->Show(Gem, gems + 9);
+  EXPECT_EQ(disabledButton.Get<Image>()->picture, "ui/button-off");
 }
 
-TEST_F(Pieces, CostsFollowWhatThePlayerHas) {
+TEST_F(SharedWidgets, PricesFollowThePlayersCurrencies) {
   UICost& cost = *Page(R"({"use": "layouts/kit/cost"})").Get<UICost>();
   const std::string& text = cost.Owner().Find<Label>("txt_Currency")->text;
   const BigInteger gems = Amount(Gem);
   cost.Show(Gem, gems + 5);
   EXPECT_FALSE(cost.IsEnough());
-  Owned().AddCurrency(Gem, 5);
+  Resources().AddCurrency(Gem, 5);
   EXPECT_TRUE(cost.IsEnough());
   EXPECT_EQ(text, (gems + 5).ToString() + "/" + (gems + 5).ToString());
   cost.Show(Gem, 0);
   EXPECT_FALSE(cost.Owner().IsActive());
-  Owned().AddCurrency(Gem, 5);  // it has forgotten them
+  Resources().AddCurrency(Gem, 5);  // a hidden price isn't updated
   EXPECT_FALSE(cost.Owner().IsActive());
 
-  // Tickets first, then the adverts of the day, then tickets again that aren't there.
+  // Shows the tickets; without tickets, the adverts that are left today; without both, the missing tickets.
   std::vector<std::string> texts;
-  Owned().ResetCurrency(DungeonTicket_Gold);
-  Owned().AddCurrency(DungeonTicket_Gold, 1);
+  Resources().ResetCurrency(DungeonTicket_Gold);
+  Resources().AddCurrency(DungeonTicket_Gold, 1);
   cost.ShowEntries(StageType::Dungeon_Gold);
   texts.push_back(text);
-  Owned().UseCurrency(DungeonTicket_Gold, 1, "Test", {});
+  Resources().UseCurrency(DungeonTicket_Gold, 1, "Test", {});
   texts.push_back(text);
   while (UserDataManager::GetDungeonAdsCount(StageType::Dungeon_Gold) > 0)
     UserDataManager::UseDungeonAdsCount(StageType::Dungeon_Gold);
@@ -101,7 +102,7 @@ TEST_F(Pieces, CostsFollowWhatThePlayerHas) {
   EXPECT_FALSE(cost.IsEnough());
 }
 
-TEST_F(Pieces, TimesAreToldInTheirLargestUnits) {
+TEST_F(SharedWidgets, TimesBeginWithTheirLargestUnit) {
   constexpr int hour = TimeManager::Hour, day = TimeManager::Day;
   const auto text = [](const char* key, int a, int b, int c = 0) { return FormatText(Translate(key), a, b, c); };
   const std::pair<std::string, std::string> cases[] = {
@@ -110,16 +111,16 @@ TEST_F(Pieces, TimesAreToldInTheirLargestUnits) {
       {TimeText(25 * hour + 61, "hh:mm:ss"), "25:01:01"},
       {TimeText(3 * day + 4 * hour, "Desc_Time_*_Left2"), text("Desc_Time_Day_Left2", 3, 4)},
       {TimeText(3550, "Desc_Time_*_Left2"), text("Desc_Time_Min_Left2", 59, 10)},
-      {TimeText(3550, "Desc_Time_*"), text("Desc_Time_Hour", 0, 59, 10)},  // has no text for minutes
+      {TimeText(3550, "Desc_Time_*"), text("Desc_Time_Hour", 0, 59, 10)},  // this family has no text for minutes
   };
-  for (const auto& [shown, expected] : cases) EXPECT_EQ(shown, expected);
+  for (const auto& [actual, expected] : cases) EXPECT_EQ(actual, expected);
 }
 
-TEST_F(Pieces, ACountdownEndsOnceAndMayBeginAnew) {
+TEST_F(SharedWidgets, CountdownEndsOnceAndCanBeRestarted) {
   UITimeLeft& time = Page(R"({"Label": {}, "UITimeLeft": {}})").Get<UITimeLeft>()[0];
   const int now = TimeManager::GetCurrentTime(true);
   int ends = 0;
-  const Subscription heard = time.over.Listen([&] {
+  const Subscription subscription = time.over.Listen([&] {
     if (++ends == 1) time.Until(now + 20);
   });
   time.Until(now + 10);
@@ -131,11 +132,11 @@ TEST_F(Pieces, ACountdownEndsOnceAndMayBeginAnew) {
   EXPECT_EQ(time.Owner().Get<Label>()->text, "00:00");
 }
 
-TEST_F(Pieces, ListsStandInGroups) {
+TEST_F(SharedWidgets, GroupedListShowsTitlesAndCells) {
   UIGroupedList& list = *Page(R"({"Box": {"size": [900, 3000]}, "List": {"row": "layouts/kit/group-line"},
     "UIGroupedList": {"cell": "ui/tile"}})")
                              .Get<UIGroupedList>();
-  const auto shown = [&](std::vector<UIGroupedList::Group> groups) {
+  const auto getLines = [&](std::vector<UIGroupedList::Group> groups) {
     list.Show(std::move(groups),
               [](Object& cell, int group, int index) { cell.SetName(std::to_string(group) + std::to_string(index)); });
     game.world->Step(0.1);
@@ -148,24 +149,25 @@ TEST_F(Pieces, ListsStandInGroups) {
     });
     return lines;
   };
-  EXPECT_THAT(shown({{"Mine", 5}, {"None", 0}, {"", 1}}), ElementsAre("Mine", "00 01 02 03", "04", "20"));
-  EXPECT_THAT(shown({{"Others", 2}}), ElementsAre("Others", "00 01"));  // rows are used again
+  EXPECT_THAT(getLines({{"Mine", 5}, {"None", 0}, {"", 1}}), ElementsAre("Mine", "00 01 02 03", "04", "20"));
+  // The rows of the previous list are used again.
+  EXPECT_THAT(getLines({{"Others", 2}}), ElementsAre("Others", "00 01"));
 }
 
-// ---- into a battle ----
+// ---- starting a battle ----
 
-TEST_F(Pieces, WhoEntersPaysWhenTheBattleStands) {
+TEST_F(SharedWidgets, EntryIsPaidWhenTheBattleIsLoaded) {
   for (int stage = 1; stage <= 4; ++stage) UserDataManager::AddClearStage(1, stage);
-  Owned().UseCurrency(Energy, Amount(Energy) - 30, "Test", {});
-  Session::Current().IsLoading = true;  // another way is taken
+  Resources().UseCurrency(Energy, Amount(Energy) - 30, "Test", {});
+  Session::Current().IsLoading = true;  // nothing starts while the game is already loading
   EnterBattle({{.stageNo = 2}});
   EXPECT_EQ(Amount(Energy), 30);
   Session::Current().IsLoading = false;
   game.hooks.calls.clear();
   EnterBattle({{.stageNo = 4}});
-  EXPECT_EQ(Amount(Energy), 30);  // nor who is cut off on the way
+  EXPECT_EQ(Amount(Energy), 30);  // not paid before the battle is loaded
   EXPECT_THAT(game.hooks.calls, IsEmpty());
-  Arrive(), Arrive();
+  FinishLoading(), FinishLoading();
   EXPECT_EQ(Amount(Energy), 10);
   EXPECT_EQ(UserDataManager::SelectedStageNo(), 4);
   EXPECT_EQ(game.hooks.calls.back(), "SendStageLog(1_4, Normal, start)");
@@ -175,26 +177,26 @@ TEST_F(Pieces, WhoEntersPaysWhenTheBattleStands) {
   EXPECT_THAT(battles, ElementsAre(4));
 }
 
-TEST_F(Pieces, AnAdvertPaysWhereTicketsAreGone) {
+TEST_F(SharedWidgets, AdvertPaysIfThereAreNoTickets) {
   constexpr StageType dungeon = StageType::Dungeon_Gold;
   UserDataManager::AddClearStage(5, 10);
   UserDataManager::SetDungeonLv(dungeon, 5);
-  Owned().ResetCurrency(DungeonTicket_Gold);
-  Owned().AddCurrency(DungeonTicket_Gold, 1);
+  Resources().ResetCurrency(DungeonTicket_Gold);
+  Resources().AddCurrency(DungeonTicket_Gold, 1);
   const int adverts = UserDataManager::GetDungeonAdsCount(dungeon);
   ASSERT_GT(adverts, 0);
   const auto enter = [&] { EnterBattle({{dungeon, int(dungeon), int(battles.size()) + 1}}); };
-  enter(), Arrive();
+  enter(), FinishLoading();
   EXPECT_EQ(UserDataManager::GetDungeonAdsCount(dungeon), adverts);
   enter();
-  EXPECT_THAT(battles, ElementsAre(1));  // it plays
+  EXPECT_THAT(battles, ElementsAre(1));  // the advert is playing
   game.world->Step(2);
-  Arrive();
+  FinishLoading();
   EXPECT_THAT(battles, ElementsAre(1, 2));
   EXPECT_EQ(UserDataManager::GetDungeonAdsCount(dungeon), adverts - 1);
 
   enter();
-  Session::Current().IsLoading = true;  // it was left meanwhile: the advert of the day stays
+  Session::Current().IsLoading = true;  // the player has left the screen: the advert isn't used up
   game.world->Step(2);
   EXPECT_THAT(battles, ElementsAre(1, 2));
   EXPECT_EQ(UserDataManager::GetDungeonAdsCount(dungeon), adverts - 1);

@@ -1,5 +1,5 @@
-// What holds for every popup in the whole running game: what the back key does, and that one that opens again while it
-// is open shows nothing of what it showed before.
+// Tests rules for all popups in the whole running game: what the back key does, and that a popup that opens again while
+// it is open shows nothing of its previous contents.
 #include <SDL2/SDL_keycode.h>
 
 #include <set>
@@ -32,32 +32,32 @@ using enum CurrencyType;
 namespace {
 struct PopupRules : ScreenTest {
   PopupRules() { StartGame(); }
-  void Back() {
+  void PressBack() {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
     world.Step(0.5);
   }
 };
 
-TEST_F(PopupRules, BackClosesOneAfterTheOther) {
-  UIOutGame_MenuPage_Main& diner = *UIOutGame_MenuPage_Main::Instance();
-  const auto pantry = [&] { return IsShown("go_IngredientBubble"); };
+TEST_F(PopupRules, BackKeyClosesTheFrontmostFirst) {
+  UIOutGame_MenuPage_Main& mainPage = *UIOutGame_MenuPage_Main::Instance();
+  const auto isBubbleOpen = [&] { return IsShown("go_IngredientBubble"); };
   struct Case {
-    std::string what;
+    std::string name;
     std::function<void()> open;
-    std::vector<std::function<bool()>> isOpen;  // the uppermost first
+    std::vector<std::function<bool()>> isOpen;  // what the case opens, the frontmost first
   };
   const auto popup = [](std::string_view name) { return [name] { return IsPopupOpen(name); }; };
   const Case cases[] = {
-      {"the pantry", [&] { Tap("Store"); }, {pantry}},
-      {"the pantry over the menu card",
+      {"the ingredient bubble", [&] { Tap("Store"); }, {isBubbleOpen}},
+      {"the ingredient bubble in front of a popup",
        [&] {
          OpenPopup("UIPopup_FoodList");
          world.Step(0.5);
          Tap("Store");
        },
-       {pantry, popup("UIPopup_FoodList")}},
-      {"the diner alone", [&] { diner.SetHideUI(true); }, {[&] { return diner.HideUI(); }}},
-      {"thanks for the stars",
+       {isBubbleOpen, popup("UIPopup_FoodList")}},
+      {"the restaurant without buttons", [&] { mainPage.SetHideUI(true); }, {[&] { return mainPage.HideUI(); }}},
+      {"the rating popup",
        [&] {
          Session& session = Session::Current();
          session.PrevGameStep = GameStep::InGame;
@@ -76,17 +76,17 @@ TEST_F(PopupRules, BackClosesOneAfterTheOther) {
     c.open();
     world.Step(0.5);
     for (size_t closed = 0; closed < c.isOpen.size(); ++closed) {
-      for (size_t i = 0; i < c.isOpen.size(); ++i) EXPECT_EQ(c.isOpen[i](), i >= closed) << c.what << " " << i;
-      Back();
+      for (size_t i = 0; i < c.isOpen.size(); ++i) EXPECT_EQ(c.isOpen[i](), i >= closed) << c.name << " " << i;
+      PressBack();
     }
-    EXPECT_FALSE(c.isOpen.back()()) << c.what;
-    EXPECT_EQ(OpenPopupCount(), 0) << c.what;
+    EXPECT_FALSE(c.isOpen.back()()) << c.name;
+    EXPECT_EQ(OpenPopupCount(), 0) << c.name;
   }
-  Back();
+  PressBack();
   EXPECT_TRUE(IsPopupOpen("UIPopup_Quit"));
 }
 
-TEST_F(PopupRules, NamesAreTypedWithoutATap) {
+TEST_F(PopupRules, NamesCanBeTypedWithoutATap) {
   const auto type = [&](std::string name) {
     Input::Get().PostText(std::move(name));
     Input::Get().Post(KeyEvent{SDLK_RETURN});
@@ -95,13 +95,13 @@ TEST_F(PopupRules, NamesAreTypedWithoutATap) {
   for (const char* popup : {"UIPopup_ProfileNameChange", "UIPopup_DeckNameChange"}) {
     OpenPopup(popup);
     world.Step(0.5);
-    Back();
+    PressBack();
     EXPECT_FALSE(IsPopupOpen(popup));
     OpenPopup(popup);
     world.Step(0.5);
     type("MinaMinaM");
     EXPECT_TRUE(IsPopupOpen(popup));
-    EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralNotify"));  // it is too long
+    EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralNotify"));  // the name is too long
     Input::Get().Post(KeyEvent{SDLK_BACKSPACE});
     type("");
     EXPECT_FALSE(IsPopupOpen(popup));
@@ -111,24 +111,26 @@ TEST_F(PopupRules, NamesAreTypedWithoutATap) {
   EXPECT_EQ(UserDataManager::UserHeroData.GetDeckName(1), "MinaMina");
 }
 
-// All that is seen of the open popups, but for what moves by itself.
-std::vector<std::string> Seen(World& world) {
-  std::vector<std::string> seen;
+// Returns all texts and pictures of the open popups. Animated figures aren't included.
+std::vector<std::string> GetContents(World& world) {
+  std::vector<std::string> contents;
   for (const IUIPopup* popup : world.Root().All<IUIPopup>()) {
-    for (const Label* label : popup->Owner().All<Label>()) seen.push_back(label->Owner().Name() + ": " + label->text);
+    for (const Label* label : popup->Owner().All<Label>())
+      contents.push_back(label->Owner().Name() + ": " + label->text);
     for (const Image* image : popup->Owner().All<Image>())
-      seen.push_back(image->Owner().Name() + ": " + image->picture);
+      contents.push_back(image->Owner().Name() + ": " + image->picture);
   }
-  return seen;
+  return contents;
 }
 
-TEST_F(PopupRules, OneThatOpensAgainShowsOnlyTheNewThing) {
+TEST_F(PopupRules, ReopenedPopupShowsOnlyItsNewContents) {
   using enum CharacterType;
-  const auto mail = [](int gifts, std::string title) {
-    MailRewardInfoData sent{.RewardType = MailRewardType::Local, .RewardIndex = gifts, .Title = std::move(title)};
-    const CurrencyType given[] = {Gem, Gold, Energy, HeroTicket_Silver, HeroTicket_Gold, RelicTicket_Gold};
-    for (int i = 0; i < gifts; ++i) sent.RewardList.push_back({MailItemType::Currency, int(given[i]), 10 + i});
-    return [sent] { UIPopup_Mailbox_Letter::Open(sent); };
+  const auto mail = [](int rewardCount, std::string title) {
+    MailRewardInfoData letter{
+        .RewardType = MailRewardType::Local, .RewardIndex = rewardCount, .Title = std::move(title)};
+    const CurrencyType types[] = {Gem, Gold, Energy, HeroTicket_Silver, HeroTicket_Gold, RelicTicket_Gold};
+    for (int i = 0; i < rewardCount; ++i) letter.RewardList.push_back({MailItemType::Currency, int(types[i]), 10 + i});
+    return [letter] { UIPopup_Mailbox_Letter::Open(letter); };
   };
   const auto bubble = [&](Rewards rewards, std::string title) {
     return [=, this] { UIPopup_CurrencyBubbleList::Open(&world.Root(), Vec2{}, rewards, title); };
@@ -137,19 +139,19 @@ TEST_F(PopupRules, OneThatOpensAgainShowsOnlyTheNewThing) {
     return [=] { UIPopup_RelicInfo::Open(Table_Relic::ConvertID(kind, tier), true); };
   };
   struct Case {
-    std::string_view what;
+    std::string_view name;
     std::function<void()> first, second;
   };
   const Case cases[] = {
       {"a letter", mail(6, "Many"), mail(1, "One")},
-      {"a letter without gifts", mail(2, "Two"), mail(0, "None")},
+      {"a letter without rewards", mail(2, "Two"), mail(0, "None")},
       {"a hero", [] { UIPopup_HeroInfo::Open(Rose, true); }, [] { UIPopup_HeroInfo::Open(Knight, false); }},
-      {"a hero's place", [] { UIPopup_HeroChange::Open(Rose); }, [] { UIPopup_HeroChange::Open(Thief); }},
+      {"the change of a hero", [] { UIPopup_HeroChange::Open(Rose); }, [] { UIPopup_HeroChange::Open(Thief); }},
       {"a relic", relic(210001, Tier::Legend), relic(210003, Tier::Normal)},
       {"a dish", [] { UIPopup_FoodInfo::Open(Food_1007); }, [] { UIPopup_FoodInfo::Open(Food_1001); }},
       {"an exchange", [] { UIPopup_ExchangeSelect::Open(2, 1, UIPopup_ExchangeSelect::Callback()); },
        [] { UIPopup_ExchangeSelect::Open(1, 1, UIPopup_ExchangeSelect::Callback()); }},
-      {"chances", [] { UIPopup_HeroRecruit_GotchaTable::Open("Gold", Hero_Gold); },
+      {"drop rates", [] { UIPopup_HeroRecruit_GotchaTable::Open("Gold", Hero_Gold); },
        [] { UIPopup_HeroRecruit_GotchaTable::Open("Relics", Relic_Silver); }},
       {"a dungeon", [] { UIPopup_Dungeon::Open(StageType::Dungeon_Gold, 1); },
        [] { UIPopup_Dungeon::Open(StageType::Dungeon_Stone, 1); }},
@@ -165,34 +167,34 @@ TEST_F(PopupRules, OneThatOpensAgainShowsOnlyTheNewThing) {
       {"a question", [] { UIPopup_GeneralConfirm::Open("Really?"); }, [] { UIPopup_GeneralConfirm::Open("Sure?"); }},
   };
   for (const Case& c : cases) {
-    const auto see = [&](bool isSecond) {
+    const auto openAndGetContents = [&](bool isSecond) {
       if (isSecond) c.first(), world.Step(0.5);
       c.second();
       world.Step(3);
-      const std::vector<std::string> seen = Seen(world);
-      Back();
-      EXPECT_EQ(OpenPopupCount(), 0) << c.what;
-      return seen;
+      const std::vector<std::string> contents = GetContents(world);
+      PressBack();
+      EXPECT_EQ(OpenPopupCount(), 0) << c.name;
+      return contents;
     };
-    const std::vector<std::string> alone = see(false);
-    EXPECT_FALSE(alone.empty()) << c.what;
-    EXPECT_EQ(see(true), alone) << c.what;
+    const std::vector<std::string> expected = openAndGetContents(false);
+    EXPECT_FALSE(expected.empty()) << c.name;
+    EXPECT_EQ(openAndGetContents(true), expected) << c.name;
   }
 }
 
-// Servers write them, and may give much.
-TEST_F(PopupRules, ALongLetterLeavesItsButtonsInSight) {
+// The server can send long texts and many rewards.
+TEST_F(PopupRules, ButtonsOfALongLetterAreVisible) {
   MailRewardInfoData mail{.Title = "News of the week"};
   for (int i = 0; i < 100; ++i) mail.Desc += "seven, ";
   for (const CurrencyType type : {Gem, Gold, Energy, HeroTicket_Silver, HeroTicket_Gold})
     mail.RewardList.push_back({MailItemType::Currency, int(type), 10});
-  const Vec2 half = Canvas::Size() / 2;
-  for (int times = 1; times <= 2; ++times) {
+  const Vec2 halfScreen = Canvas::Size() / 2;
+  for (int round = 1; round <= 2; ++round) {
     UIPopup_Mailbox_Letter::Open(mail);
     world.Step(1);
     for (const char* button : {"go_Claimable", "Close"}) {
       const Rect area = UIPopup_Mailbox_Letter::Instance()->Owner().Find<class Box>(button)->CanvasArea();
-      EXPECT_TRUE(area.min.y > -half.y && area.max.y < half.y) << button << " " << times;
+      EXPECT_TRUE(area.min.y > -halfScreen.y && area.max.y < halfScreen.y) << button << " " << round;
     }
     mail.Desc += mail.Desc + mail.Desc;
     for (int i = 0; i < 20; ++i) mail.RewardList.push_back({MailItemType::Relic, 1210001 + i, 1});

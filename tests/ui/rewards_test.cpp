@@ -35,7 +35,7 @@ namespace {
 class RewardsTest : public testing::Test {
  protected:
   RewardsTest() {
-    Hooks::Get() = screens;  // they answer, and the recorder still hears every call
+    Hooks::Get() = screens;  // the real screens handle the calls, and the recorder still records them
     game.Fill<Table_Character>(R"({
       "CharacterData": [{"CharacterType": "Knight", "Type": "Fire"}, {"CharacterType": "Chef", "Type": "Water"},
                         {"CharacterType": "Rose", "Tier": "Legend", "Type": "Grass"}],
@@ -63,21 +63,21 @@ class RewardsTest : public testing::Test {
     canvas->Add<Canvas>();
   }
 
-  UIItem_RewardGrid& MakeGrid(bool counts = false) {
+  UIItem_RewardGrid& MakeGrid(bool mergesEqual = false) {
     auto& grid = *Make("layouts/cells/reward-grid", *canvas).Get<UIItem_RewardGrid>();
-    grid.Initialize("Test", counts, counts);
+    grid.Initialize("Test", mergesEqual, mergesEqual);
     return grid;
   }
-  // What the player reads, in the order of the cells.
+  // Returns the texts of all visible labels with this name, in the order of the cells.
   std::vector<std::string> Texts(std::string_view label) {
     game.world->Step(4);
     std::vector<std::string> texts;
-    for (const Label* shown : game.world->Root().All<Label>())
-      if (shown->Owner().Name() == label) texts.push_back(shown->text);
+    for (const Label* visibleLabel : game.world->Root().All<Label>())
+      if (visibleLabel->Owner().Name() == label) texts.push_back(visibleLabel->text);
     return texts;
   }
-  static BigInteger Real(CurrencyType type) { return Manager::UserResourceData.GetRealCurrency(type); }
-  void Back() {
+  static BigInteger Amount(CurrencyType type) { return Manager::UserResourceData.GetRealCurrency(type); }
+  void PressBack() {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
     game.world->Step(0.1);
   }
@@ -94,10 +94,10 @@ class RewardsTest : public testing::Test {
 
 // ---- the grid ----
 
-TEST_F(RewardsTest, CellsComeOneAfterAnother) {
+TEST_F(RewardsTest, CellsAppearOneAfterAnother) {
   UIItem_RewardGrid& grid = MakeGrid();
   EXPECT_FLOAT_EQ(grid.Show(), 0.3f);
-  // Ingredients last, by number; what has no cell is left out.
+  // Ingredients are last, by number. DailyQuestPoint has no cell.
   for (const CurrencyType type : {CurrencyType::Ingd_2001, CurrencyType::Gold, CurrencyType::DailyQuestPoint,
                                   CurrencyType::Ingd_1003, CurrencyType::Gem, CurrencyType::HeroTicket_Gold})
     grid.AddCurrency(type, 7);
@@ -114,10 +114,10 @@ TEST_F(RewardsTest, CellsComeOneAfterAnother) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-TEST_F(RewardsTest, GrantsSumsButShowsEachEntry) {
+TEST_F(RewardsTest, GridShowsEachEntryAndGrantsTheSum) {
   UIItem_RewardGrid& grid = MakeGrid();
   Manager::UserResourceData.CurrentStoneType = CurrencyType::HeroStone_Water;
-  const BigInteger gold = Real(CurrencyType::Gold);
+  const BigInteger gold = Amount(CurrencyType::Gold);
   grid.AddCurrency(CurrencyType::Gold, 100);
   grid.AddCurrency(CurrencyType::Gold, 50);
   grid.AddCurrency(CurrencyType::HeroStone, 200);
@@ -125,29 +125,29 @@ TEST_F(RewardsTest, GrantsSumsButShowsEachEntry) {
   grid.OnReward();
   grid.Show();
   EXPECT_THAT(Texts("txt_Currency"), ElementsAre("200", "100", "50", "10", "5"));
-  EXPECT_EQ(Real(CurrencyType::Gold) - gold, 150);
-  EXPECT_EQ(Real(CurrencyType::HeroStone_Water), 200);
+  EXPECT_EQ(Amount(CurrencyType::Gold) - gold, 150);
+  EXPECT_EQ(Amount(CurrencyType::HeroStone_Water), 200);
   EXPECT_THAT(game.hooks.calls, Not(Contains(StartsWith("SendCrystalLog"))));
 
   grid.SetIngredientDoubleReward();
   grid.SetIngredientDoubleReward();
-  EXPECT_EQ(Real(CurrencyType::Ingd_1003), 30);
-  EXPECT_EQ(Real(CurrencyType::HeroStone_Water), 200);
+  EXPECT_EQ(Amount(CurrencyType::Ingd_1003), 30);
+  EXPECT_EQ(Amount(CurrencyType::HeroStone_Water), 200);
   EXPECT_EQ(Texts("go_DoubleReward").size(), 2u);
 
-  // Shares are on their way until the player confirms.
+  // The counters don't show the rewards until the player confirms.
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1003), 0);
   grid.OnRewardEffect();
   game.world->Step(10);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1003), 30);
 }
 
-TEST_F(RewardsTest, CountsEqualHeroesWhereAsked) {
-  for (const bool counts : {false, true}) {
-    UIItem_RewardGrid& grid = MakeGrid(counts);
+TEST_F(RewardsTest, EqualHeroesCanShareACell) {
+  for (const bool mergesEqual : {false, true}) {
+    UIItem_RewardGrid& grid = MakeGrid(mergesEqual);
     grid.AddCurrency(CurrencyType::Hero, {int(Knight), int(Rose), int(Knight), int(Knight)});
-    EXPECT_FLOAT_EQ(grid.Show(), counts ? 0.5f : 0.7f);
-    if (counts)
+    EXPECT_FLOAT_EQ(grid.Show(), mergesEqual ? 0.5f : 0.7f);
+    if (mergesEqual)
       EXPECT_THAT(Texts("txt_Count"), ElementsAre("x3", "x1"));
     else
       EXPECT_THAT(Texts("txt_Count"), IsEmpty());
@@ -155,7 +155,7 @@ TEST_F(RewardsTest, CountsEqualHeroesWhereAsked) {
   }
 }
 
-TEST_F(RewardsTest, ShowsWhatSpareCardsBecome) {
+TEST_F(RewardsTest, SpareHeroesAreShownAsSoulStones) {
   Manager::UserHeroData.HeroCardCountDictionary[Chef] = 0;
   Manager::UserHeroData.HeroCardAwakeDictionary[Chef] = 4;
   UIItem_RewardGrid& grid = MakeGrid(true);
@@ -164,39 +164,40 @@ TEST_F(RewardsTest, ShowsWhatSpareCardsBecome) {
   grid.Show();
   EXPECT_THAT(Texts("txt_Count"), ElementsAre("x1"));
   EXPECT_THAT(Texts("txt_Currency"), ElementsAre("2"));
-  EXPECT_EQ(Real(CurrencyType::HeroSoulStone_Normal), 2);
+  EXPECT_EQ(Amount(CurrencyType::HeroSoulStone_Normal), 2);
 }
 
 // ---- slots ----
 
-TEST_F(RewardsTest, HeroSlotsShowWhatTheyMay) {
+TEST_F(RewardsTest, HeroSlotShowsOnlyItsParts) {
   auto& slot = *Make("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
-  const SlotParts all = {true, true, true, true, true, true, true, true, true};
+  const SlotParts expectedNumbers = {true, true, true, true, true, true, true, true, true};
   UserHeroData& heroes = Manager::UserHeroData;
   heroes.HeroCardCountDictionary[Knight] = 12;
   heroes.HeroCardAwakeDictionary[Chef] = 4;
   struct Case {
     CharacterType hero;
     SlotParts parts;
-    std::vector<std::string> shown;  // of these parts
+    std::vector<std::string> visible;  // the names in `parts` that must be visible
     std::string gauge;
   };
   const std::vector<std::string> parts = {"go_Available", "go_Level",  "go_LevelNew", "go_Gauge",
                                           "go_Equiped",   "go_Bottom", "Skeleton"};
   for (const Case& c : std::initializer_list<Case>{
-           {None, all, {}, ""},
-           {Knight, all, {"go_Available", "go_Level", "go_Gauge", "go_Equiped", "go_Bottom"}, "12/20"},
+           {None, expectedNumbers, {}, ""},
+           {Knight, expectedNumbers, {"go_Available", "go_Level", "go_Gauge", "go_Equiped", "go_Bottom"}, "12/20"},
            {Knight, {}, {"go_Available"}, "12/20"},
-           {Chef, all, {"go_Available", "go_Level", "go_Gauge", "go_Equiped", "go_Bottom"}, "-"},  // the word for MAX
-           {Rose, all, {"go_Available", "go_LevelNew", "Skeleton"}, ""},
+           // "-" is the missing text for the maximum.
+           {Chef, expectedNumbers, {"go_Available", "go_Level", "go_Gauge", "go_Equiped", "go_Bottom"}, "-"},
+           {Rose, expectedNumbers, {"go_Available", "go_LevelNew", "Skeleton"}, ""},
            {Rose, {.ActiveLevel = true}, {"go_Available", "Skeleton"}, ""},
            {Knight, {.ActiveAwake = true}, {"go_Available", "go_Bottom"}, "12/20"}}) {
     slot.Initialize(c.hero, c.parts);
     game.world->Step(0.1);
-    std::vector<std::string> shown;
+    std::vector<std::string> visible;
     for (const std::string& part : parts)
-      if (const Object* object = slot.Owner().Find(part); object && object->IsShown()) shown.push_back(part);
-    EXPECT_EQ(shown, c.shown) << Name(c.hero);
+      if (const Object* object = slot.Owner().Find(part); object && object->IsShown()) visible.push_back(part);
+    EXPECT_EQ(visible, c.visible) << Name(c.hero);
     if (!c.gauge.empty()) {
       EXPECT_EQ(slot.Owner().Find<Label>("txt_Exp")->text, c.gauge);
     }
@@ -205,19 +206,19 @@ TEST_F(RewardsTest, HeroSlotsShowWhatTheyMay) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-// Wherever it stands, also beneath the page on which he grew.
-TEST_F(RewardsTest, AHeroCardFollowsHim) {
+// A card is also updated while another page is in front of it.
+TEST_F(RewardsTest, HeroCardIsUpdatedWhenTheHeroChanges) {
   UserHeroData& heroes = Manager::UserHeroData;
   heroes.HeroCardCountDictionary[Knight] = 20;
   UIItem_RewardGrid& grid = MakeGrid();
   grid.AddCurrency(CurrencyType::Hero, int(Knight));
   grid.Show();
   const UIItem_Slot_Hero& card = *grid.Owner().All<UIItem_Slot_Hero>()[0];
-  auto& ofAnother = *Make("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
-  ofAnother.Initialize(Knight, {.ActiveLevel = true});
-  ofAnother.Clear();
+  auto& cardOfOtherPlayer = *Make("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
+  cardOfOtherPlayer.Initialize(Knight, {.ActiveLevel = true});
+  cardOfOtherPlayer.Clear();
   game.world->Step(1);
-  const auto shows = [](const UIItem_Slot_Hero& slot) { return slot.Owner().Find<Label>("txt_Level")->text; };
+  const auto getLevel = [](const UIItem_Slot_Hero& slot) { return slot.Owner().Find<Label>("txt_Level")->text; };
   const Object& canAwaken = *card.Owner().Find("go_LevelUp");
   EXPECT_TRUE(canAwaken.IsShown());
   heroes.UpgradeAwakeHeroCard(Knight);
@@ -225,27 +226,27 @@ TEST_F(RewardsTest, AHeroCardFollowsHim) {
   game.world->Step(0.1);
   EXPECT_FALSE(canAwaken.IsShown());
   EXPECT_EQ(card.AwakeLevel, 1);
-  EXPECT_EQ(shows(card), "2");
-  EXPECT_EQ(shows(ofAnother), "1");
+  EXPECT_EQ(getLevel(card), "2");
+  EXPECT_EQ(getLevel(cardOfOtherPlayer), "1");
 }
 
-TEST_F(RewardsTest, MarksHeroesThatCanGrow) {
+TEST_F(RewardsTest, HeroesThatCanBeUpgradedHaveABadge) {
   UserHeroData& heroes = Manager::UserHeroData;
   UserResourceData& resources = Manager::UserResourceData;
   auto& slot = *Make("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
   slot.Initialize(Knight, {.ActiveUpgradeNoti = true});
-  const Object& notice = *slot.Owner().Find("go_UpgradeNoti");
+  const Object& badge = *slot.Owner().Find("go_UpgradeNoti");
   resources.ResetCurrency(CurrencyType::Gold);
   resources.AddCurrency(CurrencyType::HeroStone_Fire, 5);
-  EXPECT_FALSE(notice.IsActive());
-  resources.AddCurrency(CurrencyType::Gold, 100);  // it hears of it by itself
-  EXPECT_TRUE(notice.IsActive());
+  EXPECT_FALSE(badge.IsActive());
+  resources.AddCurrency(CurrencyType::Gold, 100);  // the slot updates itself
+  EXPECT_TRUE(badge.IsActive());
   slot.Clear();
   resources.ResetCurrency(CurrencyType::Gold);
-  EXPECT_TRUE(notice.IsActive());
+  EXPECT_TRUE(badge.IsActive());
 
   EXPECT_FALSE(CanUpgradeHero(Rose));          // not owned
-  heroes.HeroCardLevelDictionary[Knight] = 2;  // its cap
+  heroes.HeroCardLevelDictionary[Knight] = 2;  // the highest level without another awakening
   heroes.HeroCardAwakeDictionary[Knight] = 3;
   resources.AddCurrency(CurrencyType::HeroSoulStone_Normal, 30);
   EXPECT_FALSE(CanUpgradeHero(Knight));
@@ -257,13 +258,13 @@ TEST_F(RewardsTest, MarksHeroesThatCanGrow) {
   EXPECT_FALSE(CanUpgradeHero(Knight));
 }
 
-TEST_F(RewardsTest, RelicGaugesCountFromTheirLevel) {
+TEST_F(RewardsTest, RelicGaugeShowsTheProgressOfThePresentLevel) {
   auto& slot = *Make("layouts/cells/relic-slot", *canvas).Get<UIItem_Slot_Relic>();
   struct Case {
     UserRelicInfo relic;
     std::string gauge;
     float fill;
-    bool isReady;
+    bool canLevelUp;
   };
   for (const Case& c : std::initializer_list<Case>{{{1, 210001, Tier::Normal, 3, 45}, "15/30", 0.5f, false},
                                                    {{1, 210001, Tier::Normal, 3, 60}, "30/30", 1, true},
@@ -273,32 +274,32 @@ TEST_F(RewardsTest, RelicGaugesCountFromTheirLevel) {
     slot.Initialize(1, false, {.ActiveLevelUp = true, .ActiveGauge = true});
     EXPECT_EQ(slot.Owner().Find<Label>("txt_Exp")->text, c.gauge);
     EXPECT_FLOAT_EQ(slot.Owner().Find<Image>("img_Progress")->amount, c.fill);
-    EXPECT_EQ(slot.Owner().Find("go_LevelUp")->IsActive(), c.isReady);
+    EXPECT_EQ(slot.Owner().Find("go_LevelUp")->IsActive(), c.canLevelUp);
   }
   slot.Initialize(2, false, {});
   EXPECT_FALSE(slot.Owner().Find("go_Available")->IsActive());
 }
 
-TEST_F(RewardsTest, LegendsAreAliveInThePlaceOfTheirPicture) {
+TEST_F(RewardsTest, LegendsAreAnimated) {
   Image& picture = canvas->AddChild("Picture").Add<Image>();
   ShowHero(picture, Rose, HeroFrame::Head);
   EXPECT_FALSE(picture.IsEnabled());
   const auto& figure = *picture.Owner().All<FigureImage>().at(0);
   const auto& player = *picture.Owner().All<ClipPlayer>().at(0);
   picture.tint.a = 128;
-  const auto waves = [&] {
-    int waves = 0;
+  const auto countWaves = [&] {
+    int count = 0;
     for (int i = 0; i < 400; ++i) {
       const bool wasResting = player.Current()->loop;
       game.world->Step(0.1);
-      waves += wasResting && !player.Current()->loop;
+      count += wasResting && !player.Current()->loop;
     }
-    return waves;
+    return count;
   };
   game.world->time.scale = 0;
-  EXPECT_EQ(waves(), 0);
+  EXPECT_EQ(countWaves(), 0);
   game.world->time.scale = 1;
-  EXPECT_THAT(waves(), testing::AllOf(testing::Ge(2), testing::Le(8)));  // every 5 to 15 seconds
+  EXPECT_THAT(countWaves(), testing::AllOf(testing::Ge(2), testing::Le(8)));  // the hero waves every 5 to 15 seconds
   EXPECT_EQ(figure.tint.a, 128);
 
   ShowHero(picture, Knight, HeroFrame::Head);
@@ -306,7 +307,7 @@ TEST_F(RewardsTest, LegendsAreAliveInThePlaceOfTheirPicture) {
   EXPECT_THAT(picture.Owner().Children(), IsEmpty());
 }
 
-TEST_F(RewardsTest, CardsTurnIntoTheirSoulStone) {
+TEST_F(RewardsTest, CardChangesIntoItsSoulStone) {
   auto& slot = *Make("layouts/cells/hero-currency-slot", *canvas).Get<UIItem_Slot_Hero_Currency>();
   slot.Initialize(Knight, {.ActiveLevel = true});
   slot.SetChange(true, 1);
@@ -321,43 +322,44 @@ TEST_F(RewardsTest, CardsTurnIntoTheirSoulStone) {
 
 // ---- popups ----
 
-TEST_F(RewardsTest, NoticesWaitForTheirTurn) {
+TEST_F(RewardsTest, RewardPopupsOpenOneAfterAnother) {
   std::vector<std::string> confirmed;
-  const BigInteger gems = Real(CurrencyType::Gem);
+  const BigInteger gems = Amount(CurrencyType::Gem);
   for (const int number : {1, 2, 3}) {
     UserResourceManager::SetRewardReceivedPopup(
         RewardLists{{CurrencyType::Gem, {number}}, {CurrencyType::Ingd_1001, {10}}}, "Test",
         [&confirmed, number] { confirmed.push_back(std::to_string(number)); }, true);
     if (number > 1) UIPopup_RewardReceived::Instance()->SetActiveDoubleReward(true);
   }
-  EXPECT_EQ(Real(CurrencyType::Gem) - gems, 6);
+  EXPECT_EQ(Amount(CurrencyType::Gem) - gems, 6);
   EXPECT_THAT(Texts("txt_Currency"), ElementsAre("1", "10"));
   EXPECT_FALSE(Input::Get().Tap(*game.world, "go_IngredientDouble"));
-  Back();
+  PressBack();
   EXPECT_THAT(confirmed, ElementsAre("1"));
 
-  // The second one offers to double; the advert answers a second later. Only one plays at a time.
+  // The second popup offers to double the rewards. The advert takes a second, and only one advert plays at a time.
   EXPECT_THAT(Texts("txt_Currency"), ElementsAre("2", "10"));
-  const auto twice = [] { return UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble"); };
-  EXPECT_TRUE(twice()->IsShown());
-  for (int tap = 0; tap < 2; ++tap) twice()->All<Button>()[0]->Click();
+  const auto findDoubleButton = [] { return UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble"); };
+  EXPECT_TRUE(findDoubleButton()->IsShown());
+  for (int tap = 0; tap < 2; ++tap) findDoubleButton()->All<Button>()[0]->Click();
   game.world->Step(2);
-  EXPECT_EQ(Real(CurrencyType::Ingd_1001), 40);
+  EXPECT_EQ(Amount(CurrencyType::Ingd_1001), 40);
   EXPECT_EQ(Manager::UserShopData.ViewAdsCount, 1);
-  EXPECT_FALSE(twice()->IsShown());
-  Back();
+  EXPECT_FALSE(findDoubleButton()->IsShown());
+  PressBack();
 
-  // Leaving the restaurant loses nothing, and nothing of it follows: neither what waits nor what an advert pays for.
-  std::vector<std::string> all = {"1", "2", "3"};
+  // When the player leaves the restaurant, all callbacks are called and no popup follows. An advert that is still
+  // playing doubles the rewards without a popup.
+  std::vector<std::string> expectedNumbers = {"1", "2", "3"};
   for (int number = 4; number < 20; ++number) {
-    all.push_back(std::to_string(number));
+    expectedNumbers.push_back(std::to_string(number));
     UserResourceManager::SetRewardReceivedPopup(
         CurrencyType::Gold, 1, "Test", [&confirmed, number] { confirmed.push_back(std::to_string(number)); }, true);
   }
-  twice()->All<Button>()[0]->Click();
+  findDoubleButton()->All<Button>()[0]->Click();
   Session::Current().GameStep = GameStep::None;
   UIPopupManager::Instance()->Clear();
-  EXPECT_THAT(confirmed, testing::ElementsAreArray(all));
+  EXPECT_THAT(confirmed, testing::ElementsAreArray(expectedNumbers));
   EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
   game.world->Step(10);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1001), 50);
@@ -365,12 +367,12 @@ TEST_F(RewardsTest, NoticesWaitForTheirTurn) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-TEST_F(RewardsTest, EqualThingsShareACellIfThereAreMany) {
-  const auto texts = [this](CurrencyType type, std::vector<BigInteger> things, std::string_view label) {
-    UserResourceManager::SetRewardReceivedPopup(RewardLists{{type, std::move(things)}}, "Test", {}, false);
-    std::vector<std::string> shown = Texts(label);
-    Back();
-    return shown;
+TEST_F(RewardsTest, EqualRewardsShareACellIfThereAreMany) {
+  const auto texts = [this](CurrencyType type, std::vector<BigInteger> entries, std::string_view label) {
+    UserResourceManager::SetRewardReceivedPopup(RewardLists{{type, std::move(entries)}}, "Test", {}, false);
+    std::vector<std::string> cellTexts = Texts(label);
+    PressBack();
+    return cellTexts;
   };
   std::vector<BigInteger> cards(30000, int(Knight));
   cards[3] = int(Rose);
@@ -381,7 +383,7 @@ TEST_F(RewardsTest, EqualThingsShareACellIfThereAreMany) {
   EXPECT_THAT(texts(CurrencyType::Hero, {int(Knight), int(Knight)}, "txt_Count"), IsEmpty());
 }
 
-TEST_F(RewardsTest, TapsHurryAndThenConfirm) {
+TEST_F(RewardsTest, TapSkipsAnimationsAndNextTapConfirms) {
   UserResourceManager::SetRewardReceivedPopup(CurrencyType::Gold, 5, "Test", {}, true);
   const auto tapBeside = [this] {
     Input::Get().Tap({20, 960});
@@ -394,7 +396,7 @@ TEST_F(RewardsTest, TapsHurryAndThenConfirm) {
   tapBeside();
   EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
 
-  // While the rewards can be doubled, such a tap would lose that.
+  // While the rewards can be doubled, a tap beside them doesn't close the popup.
   UserResourceManager::SetRewardReceivedPopup(CurrencyType::Ingd_1001, 5, "Test", {}, true);
   UIPopup_RewardReceived::Instance()->SetActiveDoubleReward(true);
   for (int tap = 0; tap < 4; ++tap) tapBeside();
@@ -405,8 +407,8 @@ TEST_F(RewardsTest, TapsHurryAndThenConfirm) {
   EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
 }
 
-TEST_F(RewardsTest, LevelsComeOneByOne) {
-  const BigInteger gems = Real(CurrencyType::Gem);
+TEST_F(RewardsTest, EachNewLevelHasItsPopup) {
+  const BigInteger gems = Amount(CurrencyType::Gem);
   Manager::SetExp(10 + 20 + 30 + 5);
   std::vector<std::string> levels;
   for (int i = 0; i < 3; ++i) {
@@ -414,38 +416,39 @@ TEST_F(RewardsTest, LevelsComeOneByOne) {
     ASSERT_TRUE(UIPopup_LevelUp::GetActive());
     levels.push_back(UIPopup_LevelUp::Instance()->Owner().Find<Label>("txt_Level")->text);
     EXPECT_EQ(std::to_string(Manager::Level()), levels.back());
-    // A notice that comes meanwhile lies in front.
+    // A reward popup that opens in the meantime is in front.
     if (i == 1) {
       UserResourceManager::SetRewardReceivedPopup(CurrencyType::Gold, 5, "Test", {}, true);
       EXPECT_EQ(UIPopup_RewardReceived::Instance()->Owner().Parent()->Name(), "PriorityHigh");
       game.world->Step(0.3);
-      Back();
-      // A new frame needs no page of its own.
+      PressBack();
+      // A new frame is shown in the same popup.
       UserResourceManager::SetRewardReceivedPopup(CurrencyType::ProfileFrame, 1, "Test", {}, false);
       EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
       EXPECT_TRUE(UIPopup_LevelUp::Instance()->Owner().Find("txt_Look")->IsShown());
     }
-    Back();
+    PressBack();
   }
   EXPECT_THAT(levels, ElementsAre("2", "3", "4"));
   game.world->Step(1);
   EXPECT_FALSE(UIPopup_LevelUp::GetActive());
-  EXPECT_EQ(Real(CurrencyType::Gem) - gems, 5 + 7 + 9);
+  EXPECT_EQ(Amount(CurrencyType::Gem) - gems, 5 + 7 + 9);
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-TEST_F(RewardsTest, AsksBeforeItSpends) {
-  int paid = 0;
-  const auto ask = [&] {
-    OpenPopup("UIPopup_PurchaseCheck", CurrencyType::Crystal, BigInteger(50), std::function<void()>([&] { ++paid; }));
+TEST_F(RewardsTest, PurchaseMustBeConfirmed) {
+  int purchases = 0;
+  const auto openPurchase = [&] {
+    OpenPopup("UIPopup_PurchaseCheck", CurrencyType::Crystal, BigInteger(50),
+              std::function<void()>([&] { ++purchases; }));
   };
-  ask();
-  Back();
-  EXPECT_EQ(paid, 0);
-  ask();
+  openPurchase();
+  PressBack();
+  EXPECT_EQ(purchases, 0);
+  openPurchase();
   game.world->Step(0.5);
   Tap("Yes");
-  EXPECT_EQ(paid, 1);
+  EXPECT_EQ(purchases, 1);
   UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, 50);
   game.world->Step(0.5);
   Tap("Yes");

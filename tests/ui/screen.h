@@ -1,5 +1,5 @@
-// A fixture: the whole game behind its screens, which tests read and tap as a player would. Whatever it reports is a
-// fault.
+// The base fixture of tests with the whole game and its screens. Tests read the widgets and tap them as a player would.
+// A test fails if the game logs a warning or an error.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -20,36 +20,38 @@
 struct ScreenTest : testing::Test {
   ~ScreenTest() override { EXPECT_THAT(reports, testing::IsEmpty()); }
 
-  // From the title until the diner stands.
+  // Starts the game and waits until the restaurant is loaded.
   void StartGame() {
     SetTutorialsOfNewPlayerDone();
     GameManager::OnGameStart(world);
     Arrive();
     world.Step(1);
-    ClosePopup("UIPopup_PackageRecommend");  // what a start brings
+    ClosePopup("UIPopup_PackageRecommend");  // opens at each start of the game
   }
+  // Waits until the restaurant or the battle is loaded.
   void Arrive() {
     for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
     EXPECT_FALSE(Session::Current().IsLoading);
   }
   std::string Text(std::string_view widget) {
-    const Label* found = world.Root().Find<Label>(widget);
-    return found ? found->text : "(missing)";
+    const Label* object = world.Root().Find<Label>(widget);
+    return object ? object->text : "(missing)";
   }
   bool IsShown(std::string_view widget) {
-    const Object* found = world.Root().Find(widget);
-    return found && found->IsShown();
+    const Object* object = world.Root().Find(widget);
+    return object && object->IsShown();
   }
   void Tap(std::string_view widget) {
     Button* button = world.Root().Find<Button>(widget);
-    if (button && button->pays && !(seen == button)) world.Step(0.5);  // it takes no tap before it was seen
-    seen = button;
+    // Buttons with a price ignore taps right after they have appeared.
+    if (button && button->pays && !(lastTapped == button)) world.Step(0.5);
+    lastTapped = button;
     EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
     world.Step(pause);
   }
 
-  double pause = 0.1;   // after a tap
-  Handle<Button> seen;  // tapped last
+  double pause = 0.1;         // seconds after each tap
+  Handle<Button> lastTapped;  // the button of the last tap
   Reports reports;
   TemporaryFolders folders;
   struct Saves {

@@ -1,4 +1,4 @@
-// Stages, chapters and goals in the whole running game.
+// Tests the popups of stages, chapters, goals and mails in the whole running game.
 #include <SDL2/SDL_keycode.h>
 
 #include <map>
@@ -42,91 +42,93 @@ struct Stages : ScreenTest {
     StartGame();
   }
 
-  void Confirm() {  // the notice of what was won
+  void CloseRewardPopup() {  // closes the reward popup with the back key
     EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
     world.Step(0.6);
     EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
   }
-  static void Clear(int stage, int wall) {  // of the first chapter
+  // Clears a stage of the first chapter, with the wall's health in percent.
+  static void ClearStage(int stage, int wallPercent) {
     Player::AddClearStage(1, stage);
     for (const auto kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
-      Player::UserAchievementData.AddAchievementCount(QuestType::Stage, stage, kind, wall);
+      Player::UserAchievementData.AddAchievementCount(QuestType::Stage, stage, kind, wallPercent);
   }
-  static BigInteger Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
+  static BigInteger Amount(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
 };
 
-TEST_F(Stages, TheStageInTheMiddleIsPlayed) {
-  for (int stage = 1; stage <= 4; ++stage) Clear(stage, 30);
-  Player::SetSelectedStageNo(11);  // behind the last one
+TEST_F(Stages, StageInTheCenterIsStarted) {
+  for (int stage = 1; stage <= 4; ++stage) ClearStage(stage, 30);
+  Player::SetSelectedStageNo(11);  // after the last stage
   UIPopup_StageSelect& popup = *UIPopup_StageSelect::Open();
-  const auto shows = [&] {
+  const auto getVisibleParts = [&] {
     world.Step(0.1);
-    std::string shown;
+    std::string visibleParts;
     for (const char* part : {"go_Start", "go_Sweep", "go_Locked", "go_StageInfo", "go_ItemInfo"})
-      if (IsShown(part)) shown += std::string(part).substr(3) + " ";
-    return shown;
+      if (IsShown(part)) visibleParts += std::string(part).substr(3) + " ";
+    return visibleParts;
   };
   EXPECT_EQ(popup.CurrentSelectStage(), 10);
-  EXPECT_EQ(shows(), "Locked StageInfo ");
+  EXPECT_EQ(getVisibleParts(), "Locked StageInfo ");
   popup.MoveToStage(5);
-  EXPECT_EQ(shows(), "Start StageInfo ItemInfo ");
+  EXPECT_EQ(getVisibleParts(), "Start StageInfo ItemInfo ");
 
-  // While the strip moves nothing can be started.
-  const Vec2 middle = Canvas::ToScreen({0, 400}), left = Canvas::ToScreen({-420, 400});
-  const auto finger = [&](PointerPhase phase, Vec2 place) {
-    Input::Get().Post(PointerEvent{phase, place});
+  // No stage can be started while the list is moving.
+  const Vec2 center = Canvas::ToScreen({0, 400}), left = Canvas::ToScreen({-420, 400});
+  const auto movePointer = [&](PointerPhase phase, Vec2 position) {
+    Input::Get().Post(PointerEvent{phase, position});
     world.Step(0.05);
   };
-  finger(PointerPhase::Down, left);
-  finger(PointerPhase::Move, (left + middle) / 2);
-  finger(PointerPhase::Move, middle);
+  movePointer(PointerPhase::Down, left);
+  movePointer(PointerPhase::Move, (left + center) / 2);
+  movePointer(PointerPhase::Move, center);
   EXPECT_EQ(popup.CurrentSelectStage(), 0);
-  EXPECT_EQ(shows(), "ItemInfo ");
-  finger(PointerPhase::Up, middle);
+  EXPECT_EQ(getVisibleParts(), "ItemInfo ");
+  movePointer(PointerPhase::Up, center);
   while (popup.CurrentSelectStage() == 0) world.Step(0.05);
   EXPECT_EQ(popup.CurrentSelectStage(), 4);
 
-  const BigInteger energy = Owned(CurrencyType::Energy);
-  EXPECT_TRUE(Input::Get().Tap(world, "go_Start"));  // at once: the player has brought it there himself
+  const BigInteger energy = Amount(CurrencyType::Energy);
+  // Without a tap delay, because the player has chosen the stage himself.
+  EXPECT_TRUE(Input::Get().Tap(world, "go_Start"));
   world.Step(0.1);
   Arrive();
   EXPECT_EQ(Session::Current().GameStep, GameStep::InGame);
   EXPECT_EQ(Session::Current().LastStageNo, 4);
   EXPECT_EQ(Player::SelectedStageNo(), 4);
-  EXPECT_EQ(energy - Owned(CurrencyType::Energy), 20);
+  EXPECT_EQ(energy - Amount(CurrencyType::Energy), 20);
 }
 
-TEST_F(Stages, ACardShowsWhoComes) {
+TEST_F(Stages, CardShowsTheMonstersOfTheWaves) {
   Object& canvas = world.Root().AddChild("Canvas");
   canvas.Add<Canvas>();
   auto& card = *Make("layouts/cells/stage-place", canvas).Get<UIPopup_StageList_ListItem_StageInfo>();
   int stages = 0;
   for (const InGameStageInfoData& stage : Table_InGameStage::Instance()->StageInfo) {
     if (stage.Type != StageType::Normal) continue;
-    std::set<std::string> crowd;
-    std::map<int, std::string> bosses;  // by the second in which they come
+    std::set<std::string> expectedFigures;
+    std::map<int, std::string> bosses;  // by the second in which they spawn
     for (const auto& [second, wave] :
          Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(stage.SpawnInfoIndex))
       for (const InGameStageSpawnInfoData* entry : wave) {
         if (entry->IsBox() || entry->No == MonsterNumber::Goblin) continue;
         const auto* monster = Table_Monster::Instance()->GetMonsterData(stage.Chapter, stage.StageNo, entry->No);
         const std::string figure = "figure/" + Name(monster->MonsterType);
-        entry->Boss ? void(bosses[second] = figure) : void(crowd.insert(figure));
+        entry->Boss ? void(bosses[second] = figure) : void(expectedFigures.insert(figure));
       }
     card.Show(stage.Chapter, stage.StageNo);
-    std::set<std::string> shown;
-    for (const FigureImage* figure : card.Owner().All<FigureImage>()) shown.insert(figure->figure);
-    crowd.insert(bosses.rbegin()->second);
-    EXPECT_EQ(shown, crowd) << stage.Chapter << "-" << stage.StageNo;
+    std::set<std::string> shownFigures;
+    for (const FigureImage* figure : card.Owner().All<FigureImage>()) shownFigures.insert(figure->figure);
+    expectedFigures.insert(bosses.rbegin()->second);
+    EXPECT_EQ(shownFigures, expectedFigures) << stage.Chapter << "-" << stage.StageNo;
     EXPECT_EQ(card.Owner().Find<FigureImage>("tr_BossParent")->figure, bosses.rbegin()->second);
     ++stages;
   }
   EXPECT_EQ(stages, 50);
 }
 
-TEST_F(Stages, ChestsAreMarkedUntilTheyAreOpened) {
-  Clear(1, 100), Clear(2, 60), Clear(3, 20);
+TEST_F(Stages, ChestsHaveBadgesUntilTheyAreClaimed) {
+  ClearStage(1, 100), ClearStage(2, 60), ClearStage(3, 20);
   Player::SetSelectedStageNo(3);
   EXPECT_TRUE(IsShown("GameStart/go_Noti"));
   UIPopup_StageSelect& popup = *UIPopup_StageSelect::Open();
@@ -137,49 +139,49 @@ TEST_F(Stages, ChestsAreMarkedUntilTheyAreOpened) {
   Tap("go_StageReward_Prev");
   EXPECT_EQ(popup.CurrentSelectStage(), 2);
   const std::vector<UIChest*> chests = popup.Owner().All<UIChest>();
-  EXPECT_TRUE(chests[0]->IsReady());
-  const BigInteger gems = Owned(CurrencyType::Gem);
-  chests[0]->Owner().Get<Button>()->Click();  // which opens those of the other stages, too
+  EXPECT_TRUE(chests[0]->IsClaimable());
+  const BigInteger gems = Amount(CurrencyType::Gem);
+  chests[0]->Owner().Get<Button>()->Click();  // also claims the chests of the other stages
   world.Step(0.5);
-  Confirm();
+  CloseRewardPopup();
   world.Step(3);
   EXPECT_FALSE(IsPopupOpen("UIPopup_RewardReceived"));
-  EXPECT_GT(Owned(CurrencyType::Gem), gems);
+  EXPECT_GT(Amount(CurrencyType::Gem), gems);
   popup.MoveToStage(1);
   world.Step(0.1);
-  for (const UIChest* chest : chests) EXPECT_FALSE(chest->IsReady());
+  for (const UIChest* chest : chests) EXPECT_FALSE(chest->IsClaimable());
   EXPECT_FALSE(IsShown("GameStart/go_Noti"));
   EXPECT_FALSE(IsShown("go_StageReward_Next"));
 
-  // The wall was whole here, also after its chest was opened.
+  // The wall had full health in stage 1, so it can still be swept after its chests were claimed.
   EXPECT_TRUE(IsShown("go_Sweep"));
-  const BigInteger energy = Owned(CurrencyType::Energy), gold = Owned(CurrencyType::Gold);
+  const BigInteger energy = Amount(CurrencyType::Energy), gold = Amount(CurrencyType::Gold);
   Tap("go_Sweep");
-  EXPECT_EQ(energy - Owned(CurrencyType::Energy), 20);
-  EXPECT_GT(Owned(CurrencyType::Gold), gold);
+  EXPECT_EQ(energy - Amount(CurrencyType::Energy), 20);
+  EXPECT_GT(Amount(CurrencyType::Gold), gold);
   EXPECT_TRUE(IsShown("go_IngredientDouble"));
-  Confirm();
-  const auto tire = [&] {
-    Player::UserResourceData.UseCurrency(CurrencyType::Energy, Owned(CurrencyType::Energy), "Test", {});
+  CloseRewardPopup();
+  const auto useAllEnergy = [&] {
+    Player::UserResourceData.UseCurrency(CurrencyType::Energy, Amount(CurrencyType::Energy), "Test", {});
   };
-  tire();
-  Session::Current().CurrentTutorial = TutorialType::Tutorial_StageSweep;  // the first one is a gift
-  const BigInteger first = Owned(CurrencyType::Gold);
+  useAllEnergy();
+  Session::Current().CurrentTutorial = TutorialType::Tutorial_StageSweep;  // the first sweep is free, in a tutorial
+  const BigInteger goldBeforeFreeSweep = Amount(CurrencyType::Gold);
   Tap("go_Sweep");
-  EXPECT_GT(Owned(CurrencyType::Gold), first);
+  EXPECT_GT(Amount(CurrencyType::Gold), goldBeforeFreeSweep);
   Session::Current().CurrentTutorial = TutorialType::None;
-  Confirm();
+  CloseRewardPopup();
   world.Step(3);
-  ClosePopup("UIPopup_LevelUp");  // by the experience of two sweeps; it brings new energy
+  ClosePopup("UIPopup_LevelUp");  // opened by the experience of two sweeps; a new level also gives energy
   world.Step(0.5);
-  tire();
-  const BigInteger rest = Owned(CurrencyType::Gold);
+  useAllEnergy();
+  const BigInteger goldWithoutEnergy = Amount(CurrencyType::Gold);
   Tap("go_Sweep");
-  EXPECT_EQ(Owned(CurrencyType::Gold), rest);
+  EXPECT_EQ(Amount(CurrencyType::Gold), goldWithoutEnergy);
 }
 
-TEST_F(Stages, ANewBranchIsShownOnceAndCanBeEntered) {
-  for (int stage = 1; stage <= 10; ++stage) Clear(stage, 30);
+TEST_F(Stages, NewChapterIsShownOnceAndCanBeEntered) {
+  for (int stage = 1; stage <= 10; ++stage) ClearStage(stage, 30);
   Player::AddNewOpenChapter(2);
   UIPopup_ChapterSelect::Open();
   world.Step(3);
@@ -195,11 +197,11 @@ TEST_F(Stages, ANewBranchIsShownOnceAndCanBeEntered) {
     popup.GetChapterItem(chapter)->Owner().Get<Button>()->Click();
     world.Step(0.3);
   };
-  std::vector<bool> shown;
-  for (int chapter = 1; chapter <= 4; ++chapter) shown.push_back(popup.GetChapterItem(chapter)->Owner().IsShown());
-  EXPECT_THAT(shown, ElementsAre(true, true, true, false));
+  std::vector<bool> areVisible;
+  for (int chapter = 1; chapter <= 4; ++chapter) areVisible.push_back(popup.GetChapterItem(chapter)->Owner().IsShown());
+  EXPECT_THAT(areVisible, ElementsAre(true, true, true, false));
   choose(1);
-  EXPECT_FALSE(popup.Info().Button_Enable().IsShown());  // he is there
+  EXPECT_FALSE(popup.Info().Button_Enable().IsShown());  // the player is in this chapter
   choose(1);
   EXPECT_FALSE(popup.ActiveInfoPopup());
   choose(3);
@@ -213,26 +215,26 @@ TEST_F(Stages, ANewBranchIsShownOnceAndCanBeEntered) {
   EXPECT_FALSE(UIPopup_ChapterSelect::GetActive());
 }
 
-TEST_F(Stages, GoalsToClaimStandFirst) {
+TEST_F(Stages, ClaimableGoalsAreFirst) {
   QuestManager::SendUserEventAction(UserEventType::HeroRecruit, 7);
   AchievementData& goals = Player::UserAchievementData.AchievementDictionary[QuestType::Common][0];
-  goals.AchievementStepDictionary[UserEventType::MonsterKill] = 99;  // the table has no such step any more
+  goals.AchievementStepDictionary[UserEventType::MonsterKill] = 99;  // a step that the table doesn't have any more
   UIPopup_QuestList& popup = *UIPopup_QuestList::Open();
   popup.PageController->SetPage(1);
   world.Step(0.3);
   UIGoalRow& row = *popup.Owner().Find("Goals")->All<UIGoalRow>().front();
-  const auto reads = [&] {
+  const auto getText = [&] {
     std::string text;
     for (const char* label : {"txt_Title", "txt_Level", "txt_QuestCount"}) text += row.Owner().Find<Label>(label)->text;
     return text + (row.Owner().Find("go_Claim")->IsShown() ? "!" : "");
   };
-  EXPECT_EQ(reads(), "Recruit heroes(1/7)7/5!");
+  EXPECT_EQ(getText(), "Recruit heroes(1/7)7/5!");
   EXPECT_TRUE(IsShown("GoalTab/go_Noties"));
   row.Owner().Find<Button>("go_Claim")->Click();
   world.Step(0.5);
-  Confirm();
+  CloseRewardPopup();
   world.Step(2);
-  EXPECT_THAT(reads(), testing::StartsWith("Recruit heroes(2/7)2/"));
+  EXPECT_THAT(getText(), testing::StartsWith("Recruit heroes(2/7)2/"));
   popup.Owner().Find("Goals")->Get<List>()->ScrollTo(99);
   world.Step(0.3);
   for (const UIGoalRow* line : popup.Owner().Find("Goals")->All<UIGoalRow>())
@@ -240,21 +242,22 @@ TEST_F(Stages, GoalsToClaimStandFirst) {
   EXPECT_FALSE(IsShown("GoalTab/go_Noties"));
 }
 
-// Newer tables may ask for more than he did when the quest was done.
-TEST_F(Stages, ADoneQuestCanBeClaimedIfItsGoalRises) {
+// A newer table can raise the goal of a quest that is already completed.
+TEST_F(Stages, CompletedQuestCanBeClaimedAfterItsGoalWasRaised) {
   QuestManager::SendUserEventAction(UserEventType::SellDish, 1000);
   for (TableDailyQuestData& quest : Table_Quest::Instance()->DailyQuest) quest.Goal *= 2;
   UIPopup_QuestList& popup = *UIPopup_QuestList::Open();
   world.Step(0.3);
-  const int before = int(Player::UserDailyQuestData.QuestClaimedList.size());
+  const int previousCount = int(Player::UserDailyQuestData.QuestClaimedList.size());
   for (const UIGoalRow* row : popup.Owner().Find("Quests")->All<UIGoalRow>())
     if (row->Owner().Find<Label>("txt_Title")->text.starts_with("Sell dishes"))
       row->Owner().Find<Button>("go_Claim")->Click();
-  EXPECT_GT(int(Player::UserDailyQuestData.QuestClaimedList.size()), before);
+  EXPECT_GT(int(Player::UserDailyQuestData.QuestClaimedList.size()), previousCount);
 }
 
-// However the list closes, the new day's quests come then, and what was done at midnight isn't lost.
-TEST_F(Stages, TheQuestsOfADayStayUntilTheListCloses) {
+// The quests of the new day start when the list closes. Goals that are already reached at midnight must count for the
+// new day.
+TEST_F(Stages, DailyQuestsStayUntilTheListCloses) {
   const UserDailyQuestData& daily = Player::UserDailyQuestData;
   for (const bool byBackKey : {true, false}) {
     UIPopup_QuestList::Open();
@@ -267,12 +270,12 @@ TEST_F(Stages, TheQuestsOfADayStayUntilTheListCloses) {
       UIPopupManager::Instance()->Clear();
     EXPECT_TRUE(daily.Active);
     EXPECT_FALSE(daily.IsClaimedDailyQuestPoint(1));
-    EXPECT_TRUE(daily.IsClearDailyQuest(1));  // he came to work
+    EXPECT_TRUE(daily.IsClearDailyQuest(1));  // quest 1 is to open the game on this day
     world.Step(1);
   }
 }
 
-TEST_F(Stages, AWeekOfGiftsIsShown) {
+TEST_F(Stages, AttendanceShowsTheRewardsOfAWeek) {
   UserAttendanceData& attendance = Player::UserAttendanceData;
   for (int day = 1; day <= 8; ++day) {
     if (day > attendance.AttendanceDay) attendance.AddAttendanceDay();
@@ -282,77 +285,78 @@ TEST_F(Stages, AWeekOfGiftsIsShown) {
     if (row.Day == 9) row.RewardDictionary = {{CurrencyType::Hero, int(CharacterType::Pirate)}};
   const UIPopup_Attendance& popup = *UIPopup_Attendance::Open();
   world.Step(0.3);
-  const auto look = [&](int index) {
+  const auto getDayState = [&](int index) {
     const Object& item = popup.GetItem(index)->Owner();
     for (const char* state : {"go_Disabled", "go_Enabled", "go_Passed"})
       if (item.Find(state)->IsShown()) return item.Find<Label>("txt_Day")->text + std::string(state + 2);
     return std::string();
   };
-  EXPECT_EQ(look(0), "Day 1_Enabled");
-  EXPECT_EQ(look(1), "Day 2_Disabled");
+  EXPECT_EQ(getDayState(0), "Day 1_Enabled");
+  EXPECT_EQ(getDayState(1), "Day 2_Disabled");
   EXPECT_EQ(popup.GetItem(1)->Owner().Find<Image>("img_Currency")->picture, "figure/Pirate#portrait");
   for (const int index : {1, 0}) popup.GetItem(index)->Owner().Get<Button>()->Click();
   world.Step(0.5);
   EXPECT_EQ(attendance.ReceivedList.back(), 8);
-  Confirm();
-  EXPECT_EQ(look(0), "Day 1_Passed");
+  CloseRewardPopup();
+  EXPECT_EQ(getDayState(0), "Day 1_Passed");
   attendance.AddAttendanceDay();  // midnight
-  EXPECT_EQ(look(1), "Day 2_Enabled");
+  EXPECT_EQ(getDayState(1), "Day 2_Enabled");
 }
 
-TEST_F(Stages, TheGiftOfEachDayCanBeClaimed) {
+TEST_F(Stages, AttendanceRewardOfEachDayCanBeClaimed) {
   UserAttendanceData& attendance = Player::UserAttendanceData;
   for (const int day : {1, 7, 8, 14}) {
-    for (int past = 1; past < day; ++past) attendance.AddReceivedDay(past);
+    for (int previousDay = 1; previousDay < day; ++previousDay) attendance.AddReceivedDay(previousDay);
     while (attendance.AttendanceDay < day) attendance.AddAttendanceDay();
     UIPopup_Attendance& popup = *UIPopup_Attendance::Open();
     world.Step(0.3);
-    const Object& best = popup.GetItem(6)->Owner();  // with a hero in the first week, and bells in the second
-    EXPECT_EQ(best.Find("go_Character")->IsShown(), day <= 7);
-    EXPECT_EQ(best.Find("img_Gift")->IsShown(), day > 7);
+    // The reward is a hero in the first week, and tickets in the second.
+    const Object& lastDay = popup.GetItem(6)->Owner();
+    EXPECT_EQ(lastDay.Find("go_Character")->IsShown(), day <= 7);
+    EXPECT_EQ(lastDay.Find("img_Gift")->IsShown(), day > 7);
     if (day > 7) {
-      EXPECT_EQ(best.Find<Image>("img_Gift")->picture, "icon/HeroTicket_Gold");
+      EXPECT_EQ(lastDay.Find<Image>("img_Gift")->picture, "icon/HeroTicket_Gold");
     }
     popup.GetItem((day - 1) % 7)->Owner().Get<Button>()->Click();
     world.Step(0.5);
     ASSERT_TRUE(attendance.IsReceivedDay(day)) << "day " << day;
-    Confirm();
+    CloseRewardPopup();
     popup.Close();
   }
 }
 
-TEST_F(Stages, APassIsBoughtWhereItIsShown) {
+TEST_F(Stages, PassCanBeBoughtInItsPopup) {
   Player::SetLevel(4);
   UIPopup_LevelUpPass& popup = *UIPopup_LevelUpPass::Open();
-  const auto count = [&](const char* mark) {
+  const auto countVisible = [&](const char* widget) {
     world.Step(0.3);
-    size_t marks = 0;
-    for (const UIPassCell* cell : popup.Owner().All<UIPassCell>()) marks += cell->Owner().Find(mark)->IsShown();
-    return marks;
+    size_t count = 0;
+    for (const UIPassCell* cell : popup.Owner().All<UIPassCell>()) count += cell->Owner().Find(widget)->IsShown();
+    return count;
   };
-  EXPECT_GT(count("go_Lock"), 0);
-  EXPECT_EQ(count("go_Claim"), 0);
+  EXPECT_GT(countVisible("go_Lock"), 0);
+  EXPECT_EQ(countVisible("go_Claim"), 0);
   Tap("Offer/buy/go_Free");
-  Confirm();
-  world.Step(2);  // until it has flown to its place
-  EXPECT_EQ(count("go_Lock"), 0);
-  const size_t waiting = count("go_Claim");
-  EXPECT_GT(waiting, 0);
-  const BigInteger crystals = Owned(CurrencyType::Crystal);
+  CloseRewardPopup();
+  world.Step(2);  // until the pass has flown to its target
+  EXPECT_EQ(countVisible("go_Lock"), 0);
+  const size_t claimableCount = countVisible("go_Claim");
+  EXPECT_GT(claimableCount, 0);
+  const BigInteger crystals = Amount(CurrencyType::Crystal);
   for (UIPassCell* cell : popup.Owner().All<UIPassCell>())
     if (cell->Owner().Find("go_Claim")->IsShown()) cell->Owner().Get<Button>()->Click();
-  EXPECT_GT(Owned(CurrencyType::Crystal), crystals);
-  EXPECT_EQ(count("go_Claim"), 0);
+  EXPECT_GT(Amount(CurrencyType::Crystal), crystals);
+  EXPECT_EQ(countVisible("go_Claim"), 0);
 }
 
-TEST_F(Stages, MailsAreClaimedAloneOrTogether) {
+TEST_F(Stages, MailsCanBeClaimedOneByOneOrTogether) {
   const int now = TimeManager::GetCurrentTime(false);
   for (const int days : {1, 3, 2})
     Player::UserMailData.AddLocalRewardInfo(
         {.Title = "Gift " + std::to_string(days), .RewardList = {{MailItemType::Currency, int(CurrencyType::Gem), 10}}},
         now + days * TimeManager::Day);
   UIPopup_Mailbox& box = *UIPopup_Mailbox::Open();
-  const auto reads = [&] {
+  const auto getText = [&] {
     world.Step(0.3);
     std::string text;
     for (const UIPopup_Mailbox_Item* row : box.Owner().All<UIPopup_Mailbox_Item>())
@@ -360,20 +364,21 @@ TEST_F(Stages, MailsAreClaimedAloneOrTogether) {
         text += title.substr(5) + (row->Owner().Find("go_Received")->IsShown() ? "- " : "+ ");
     return text;
   };
-  EXPECT_EQ(reads(), "3+ 2+ 1+ ");
-  const BigInteger gems = Owned(CurrencyType::Gem);
-  box.Owner().All<UIPopup_Mailbox_Item>()[2]->Owner().Get<Button>()->Click();  // below the one that welcomes him
+  EXPECT_EQ(getText(), "3+ 2+ 1+ ");
+  const BigInteger gems = Amount(CurrencyType::Gem);
+  box.Owner().All<UIPopup_Mailbox_Item>()[2]->Owner().Get<Button>()->Click();  // the first row is the welcome mail
   world.Step(0.5);
   Tap("go_Claimable");
-  Confirm();
+  CloseRewardPopup();
   UIPopup_Mailbox_Letter::Instance()->Close();
-  EXPECT_EQ(reads(), "3+ 2- 1+ ");
-  EXPECT_EQ(Owned(CurrencyType::Gem) - gems, 10);
-  Player::UserMailData.AddLocalRewardInfo({.Title = "Late"}, now + TimeManager::Day);  // while the box is open
+  EXPECT_EQ(getText(), "3+ 2- 1+ ");
+  EXPECT_EQ(Amount(CurrencyType::Gem) - gems, 10);
+  // Arrives while the mailbox is open.
+  Player::UserMailData.AddLocalRewardInfo({.Title = "Late"}, now + TimeManager::Day);
   Tap("go_ClaimAll");
-  Confirm();
-  EXPECT_EQ(reads(), "3- 2- 1- ");
-  EXPECT_GE(Owned(CurrencyType::Gem) - gems, 30);
+  CloseRewardPopup();
+  EXPECT_EQ(getText(), "3- 2- 1- ");
+  EXPECT_GE(Amount(CurrencyType::Gem) - gems, 30);
   EXPECT_FALSE(IsShown("go_ClaimAll"));
   EXPECT_FALSE(IsShown("Mail/go_Noti"));
   UIPopup_Mailbox::Instance()->Close();
@@ -381,8 +386,8 @@ TEST_F(Stages, MailsAreClaimedAloneOrTogether) {
   EXPECT_THAT(Player::UserMailData.LocalRewardInfoList, IsEmpty());
 }
 
-TEST_F(Stages, AnyTapsAreBorne) {
-  for (int stage = 1; stage <= 10; ++stage) Clear(stage, stage * 10);
+TEST_F(Stages, RandomTapsCauseNoErrors) {
+  for (int stage = 1; stage <= 10; ++stage) ClearStage(stage, stage * 10);
   Player::AddNewOpenChapter(2);
   Player::UserResourceData.AddCurrency(CurrencyType::Energy, 500);
   Player::UserResourceData.AddCurrency(CurrencyType::LevelUpPass01, 1);
@@ -391,16 +396,16 @@ TEST_F(Stages, AnyTapsAreBorne) {
   const std::vector<std::string> popups{"UIPopup_StageSelect", "UIPopup_ChapterSelect", "UIPopup_QuestList",
                                         "UIPopup_Attendance",  "UIPopup_LevelUpPass",   "UIPopup_InfinityTowerPass",
                                         "UIPopup_Mailbox"};
-  Random chance(11);
+  Random random(11);
   for (int tap = 0; tap < 1500; ++tap) {
     if (Session::Current().GameStep == GameStep::InGame) Travel::Get().ToRestaurant();
     if (Session::Current().IsLoading) Arrive();
-    if (chance.Chance(0.1f)) OpenPopup(chance.Pick(popups));
-    if (chance.Chance(0.02f)) OpenPopup("UIPopup_ChapterAchievement", chance.Int(1, 3));
-    if (chance.Chance(0.02f)) QuestManager::Instance()->ResetDailyQuest();
-    if (chance.Chance(0.05f)) Input::Get().Post(KeyEvent{SDLK_ESCAPE});
-    Input::Get().Tap(Canvas::ToScreen({chance.Float(-540, 540), chance.Float(-960, 960)}));
-    world.Step(chance.Float(0.02f, 0.4f));
+    if (random.Chance(0.1f)) OpenPopup(random.Pick(popups));
+    if (random.Chance(0.02f)) OpenPopup("UIPopup_ChapterAchievement", random.Int(1, 3));
+    if (random.Chance(0.02f)) QuestManager::Instance()->ResetDailyQuest();
+    if (random.Chance(0.05f)) Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+    Input::Get().Tap(Canvas::ToScreen({random.Float(-540, 540), random.Float(-960, 960)}));
+    world.Step(random.Float(0.02f, 0.4f));
   }
 }
 }  // namespace

@@ -13,13 +13,13 @@
 namespace {
 using enum UpgradeAbilityType;
 
-// What a skill's template needs so that the ability finds something to change: any of these settings, or this value of
-// one. What isn't named here changes every skill.
+// For each ability, the settings of which a skill's template needs at least one, so that the ability can change
+// something. If `value` isn't empty, the setting must have this value. Abilities that aren't listed change every skill.
 const struct {
   UpgradeAbilityType ability;
   std::vector<std::string_view> settings;
   std::string_view value = "";
-} kNeeds[] = {
+} requiredSettings[] = {
     {Skill_Duration, {"SkillFunction_Line_Grow"}},
     {Skill_ProjectileCount, {"SkillFunction_CopyExecute"}},
     {Skill_ReboundCount, {"reflectIndex", "timesIndex"}},
@@ -45,29 +45,32 @@ const struct {
     {Dot_Value_Miss, {"hitDebuffType"}, "Miss"},
 };
 
-bool DoesRead(const std::string& skill, UpgradeAbilityType ability) {
-  const auto need = std::ranges::find(kNeeds, ability, [](const auto& row) { return row.ability; });
-  if (need == std::end(kNeeds)) return true;
+bool IsUsedBySkill(const std::string& skill, UpgradeAbilityType ability) {
+  const auto requirement = std::ranges::find(requiredSettings, ability, [](const auto& row) { return row.ability; });
+  if (requirement == std::end(requiredSettings)) return true;
   bool has = false;
-  EachNodeUsed("templates/skills/" + skill, [&](const DataNode& node) {
-    has |= std::ranges::count(need->settings, node.key) > 0 && (need->value.empty() || node.text == need->value);
+  ForEachNodeWithUsed("templates/skills/" + skill, [&](const DataNode& node) {
+    has |= std::ranges::count(requirement->settings, node.key) > 0 &&
+           (requirement->value.empty() || node.text == requirement->value);
   });
   return has;
 }
 
-// The first skill is cast with each blow, and the finisher when the player calls it.
-bool IsCastInTime(int step) { return step > 1 && step < finisherStep; }
+// The first skill is cast with each attack, and the finisher when the player taps it. So only the others have a
+// cooldown.
+bool IsCastAutomatically(int step) { return step > 1 && step < finisherStep; }
 }  // namespace
 
-bool IsOfSkills(UpgradeAbilityType ability) { return ability > Skill_Start && ability < Skill_End; }
+bool IsSkillAbility(UpgradeAbilityType ability) { return ability > Skill_Start && ability < Skill_End; }
 
 std::string WhyUseless(UpgradeAbilityType ability, CharacterType hero, int step) {
-  if (!IsOfSkills(ability)) return fmt::format("{} changes no skill", Name(ability));
+  if (!IsSkillAbility(ability)) return fmt::format("{} changes no skill", Name(ability));
   if (!Table_Skill::Instance()->GetSkillData(hero, step))
     return fmt::format("{} has no step {} that {} could change", Name(hero), step, Name(ability));
-  const bool isOfTime = ability == Skill_CoolTime || ability == Skill_Father;
-  const bool isUsed = isOfTime ? IsCastInTime(step) : ability != Skill_SkillCount || step < finisherStep;
+  const bool changesCooldown = ability == Skill_CoolTime || ability == Skill_Father;
+  const bool isUsed = changesCooldown ? IsCastAutomatically(step) : ability != Skill_SkillCount || step < finisherStep;
   const std::string skill = SkillName(hero, step);
-  return isUsed && DoesRead(skill, ability) ? ""
-                                            : fmt::format("{} has nothing that {} would change", skill, Name(ability));
+  return isUsed && IsUsedBySkill(skill, ability)
+             ? ""
+             : fmt::format("{} has nothing that {} would change", skill, Name(ability));
 }

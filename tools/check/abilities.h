@@ -1,4 +1,4 @@
-// What awakenings and relics can do for a skill.
+// Checks whether an ability of an awakening or relic changes a skill.
 #pragma once
 
 #include <string>
@@ -6,6 +6,6 @@
 #include "foundation/ids/ability_type.h"
 #include "foundation/ids/character_type.h"
 
-bool IsOfSkills(UpgradeAbilityType ability);  // else it is for the battle or the diner as a whole
-// Why it would change nothing at this step of a hero, or "".
+bool IsSkillAbility(UpgradeAbilityType ability);  // whether it changes a skill, and not the battle or the restaurant
+// Returns the reason why the ability would change nothing at this step of a hero, or "".
 std::string WhyUseless(UpgradeAbilityType ability, CharacterType hero, int step);

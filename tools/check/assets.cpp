@@ -6,7 +6,7 @@
 #include "tools/check/places.h"
 #include "tools/shared/faults.h"
 
-std::vector<std::string> DungeonIds(const std::string& prefix, bool areTimed) {
+std::vector<std::string> MakeDungeonNames(const std::string& prefix, bool areTimed) {
   std::vector<std::string> ids;
   for (const StageType type : members<StageType>)
     if (type > StageType::Normal && (!areTimed || type < StageType::Dungeon_Rift)) ids.push_back(prefix + Name(type));
@@ -15,15 +15,15 @@ std::vector<std::string> DungeonIds(const std::string& prefix, bool areTimed) {
 
 std::vector<std::string> CheckAssets(const std::string& folder) {
   TableFolder() = folder.empty() ? AssetPath("tables") : folder;
-  const ErrorCollector faults;
+  const ErrorCollector errors;
   CheckFiles();
   CheckClipNames();
-  if (!faults.All().empty()) return faults.All();
+  if (!errors.All().empty()) return errors.All();
   const Curves curves = Curves::Load();
   const Tables tables = ReadTables();
-  if (!faults.All().empty()) return faults.All();
+  if (!errors.All().empty()) return errors.All();
   CheckRows();
-  if (!faults.All().empty()) return faults.All();
+  if (!errors.All().empty()) return errors.All();
 
   CheckTables(tables);
   CheckCurves(curves);
@@ -35,6 +35,7 @@ std::vector<std::string> CheckAssets(const std::string& folder) {
   CheckLayouts();
   CheckSounds();
   CheckEvents();
-  if (faults.All().empty()) CheckUnusedAssets();  // a misspelt name leaves its thing over, too
-  return faults.All();
+  // Only without other errors, because a misspelt name makes its asset unused, too.
+  if (errors.All().empty()) CheckUnusedAssets();
+  return errors.All();
 }

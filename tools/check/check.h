@@ -1,7 +1,7 @@
-// Opens everything below assets/ without playing, and reports what is wrong with it: file, line and fault.
+// Checks all files in assets/ without running the game, and reports each error with file and line.
 //
-// Whatever can be told from the assets alone belongs here and not in a test, so that whoever changes them has one place
-// to ask. The tests ask it, too.
+// Everything that can be checked from the assets alone belongs here and not in a test, so that designers need only one
+// tool. The tests call it, too.
 #pragma once
 
 #include <memory>
@@ -12,23 +12,26 @@
 #include "engine/base/fields.h"
 #include "tables/table.h"
 
-// What the loaders say, and what would lock or crash the game or mislead a player although it can be read. Files that
-// can't be read come alone, and so do rows that make no sense by themselves: all else might only follow from them. A
-// pack is made of other tables.
+// Returns all errors: those that the loaders report, and everything that would crash or lock the game or mislead
+// players. If files can't be read, or if single rows are wrong, only these errors are returned, because the others may
+// only be a result of them. `tables` is the folder of the tables, if it isn't assets/tables: packs are checked in their
+// own folder.
 std::vector<std::string> CheckAssets(const std::string& tables = "");
 
-// Games that are out there play new tables with the pictures of their own version. This complains about what the tables
-// that were checked last need beyond those.
-std::set<std::string> PictureNames();  // of this version
+// Released versions of the game load new tables, but have only their own pictures. CheckPicturesOfReleasedGame reports
+// the pictures that the last checked tables need and that a released version doesn't have. `game` is the result that
+// GetPictureNames had for that version.
+std::set<std::string> PictureNames();  // returns the pictures of this version
 void CheckPicturesOf(const std::set<std::string>& game);
-// They also play them with the code of their own version, which reads all that stands in the tables that they have.
-// This complains about what today's code no longer reads there, so that new tables lack it, and about texts that were
-// checked last and have more to fill in.
+// Released versions also use their own code, which reads everything that their tables contain.
+// CheckTablesOfReleasedGame reports what today's code no longer reads in the tables of the released version, because
+// new tables don't contain it any more. It also reports texts that have more placeholders than there. `played` is the
+// folder of the released tables.
 void CheckCodeOf(const std::string& played);
 
-// Everything of a kind that assets are made for, behind a common beginning: "icon/Gold", "icon/Gem".
+// Returns the names of all members of an enumeration, with a prefix in front of each: "icon/Gold", "icon/Gem".
 template <NamedEnum Kind>
-std::vector<std::string> Ids(const std::string& prefix) {
+std::vector<std::string> MakeNames(const std::string& prefix) {
   std::vector<std::string> ids;
   for (const EnumNames::Entry& entry : NamesOf(Kind{}).Entries())
     if (entry.name != "None" && !entry.name.ends_with("_Start") && !entry.name.ends_with("_End"))
@@ -36,26 +39,26 @@ std::vector<std::string> Ids(const std::string& prefix) {
   return ids;
 }
 
-// The same of all dungeons, or only of those against the clock.
-std::vector<std::string> DungeonIds(const std::string& prefix, bool areTimed = false);
+// The same for all dungeons, or only for those with a time limit.
+std::vector<std::string> MakeDungeonNames(const std::string& prefix, bool areTimed = false);
 
 using Tables = std::vector<std::unique_ptr<ITable>>;
 
-// The parts of it, which report through the log (places.h).
-void CheckFiles();                              // each can be read, and says everything once
-void CheckClipNames();                          // that clips play
-void CheckKnobs();                              // the same of tools/balance/curves.json alone
-[[nodiscard]] Tables ReadTables();              // and the tuning record; later parts ask the tables that this answers
-void CheckRows();                               // each by itself
-void CheckTables(const Tables& tables);         // and what it has to do with others
-void CheckCurves(const struct Curves& curves);  // the tables stand as `balance` writes them
-void CheckSingleFiles();                        // colours, names, words
-void CheckTexts();                              // in both languages
-void CheckPlaceholders(const std::string& played);  // no text has more of them than in those tables
-void CheckPictures();                               // of everything that has an id
-void CheckClips();                                  // and that figures strike with them
-void CheckTemplates();                              // layouts and particles, too
-void CheckLayouts();                                // and the classes that they carry
-void CheckSounds();                                 // how they play, and that whoever asks for one hears it
-void CheckEvents();  // of clips, quests and lessons: somebody hears, sends or awaits them
-void CheckUnusedAssets(const std::string& folder = "");  // nothing is kept there that nobody uses
+// The parts of CheckAssets. The comments say what they check. They log their errors (places.h).
+void CheckFiles();                                  // that each file can be read and has no duplicate keys
+void CheckClipNames();                              // that clips refer to existing clips
+void CheckKnobs();                                  // the same as CheckFiles for tools/balance/curves.json
+[[nodiscard]] Tables ReadTables();                  // loads all tables; must be called before CheckTables
+void CheckRows();                                   // each table row without regard to others
+void CheckTables(const Tables& tables);             // the relations between table rows
+void CheckCurves(const struct Curves& curves);      // that the tables are as `balance` writes them
+void CheckSingleFiles();                            // colours, name effects, rude words and sound settings
+void CheckTexts();                                  // that all texts exist in all languages and fit on the screen
+void CheckPlaceholders(const std::string& played);  // that no text has more placeholders than in these tables
+void CheckPictures();                               // that everything with an id has a picture
+void CheckClips();                                  // the clips, and that figures attack with them
+void CheckTemplates();                              // templates, layouts and particles
+void CheckLayouts();                                // layouts, and the widgets that their classes need
+void CheckSounds();                                 // that each sound exists, and that it is loaded where it is played
+void CheckEvents();  // that events of clips, quests and tutorials are both sent and handled
+void CheckUnusedAssets(const std::string& folder = "");  // that all assets in this folder are used

@@ -9,15 +9,15 @@
 
 void CheckCurves(const Curves& curves) {
   for (const auto& [table, text] : MakeTables(curves, TableFolder())) {
-    const std::string path = PathOf("tables/" + table), present = ReadFile(path).value_or("");
+    const std::string path = GetAssetPath("tables/" + table), present = ReadFile(path).value_or("");
     if (text == present) continue;
     const std::vector<RowChange> changes = CompareTables(table, present, text);
-    std::string list;  // of which the first row is enough
+    std::string list;  // the list of the last reported change; only the first change of each list is reported
     for (const RowChange& change : changes)
       if (std::exchange(list, change.list) != change.list)
         LogError(
-            "{}:{}: {} is {}, and build/balance makes it {}. Run it if you turned a knob. A change by hand would be "
-            "lost: turn its knob in {} instead: {}",
+            "{}:{}: {} is {}, and build/balance makes it {}. If you changed {}, run it. "
+            "If you changed the table, your change would be lost: change this value instead: {}",
             path, change.line, change.column, change.was, change.is, Curves::Path(), change.knobs);
     if (changes.empty()) LogError("{}:1: isn't as build/balance writes it: run it again", path);
   }

@@ -25,74 +25,76 @@
 #include "tools/check/places.h"
 
 namespace {
-void EachNumber(const DataNode& node, const std::function<void(const DataNode&, double)>& visit) {
+void ForEachNumber(const DataNode& node, const std::function<void(const DataNode&, double)>& visit) {
   if (node.kind == DataNode::Kind::Number) visit(node, std::atof(std::string(node.text).c_str()));
   if (node.IsList())
-    for (const DataNode& inner : node) EachNumber(inner, visit);
+    for (const DataNode& child : node) ForEachNumber(child, visit);
 }
 
-void CheckValues(const DataNode& node, double most) {
+void CheckKeysAndNumbers(const DataNode& node, double max) {
   std::set<std::string_view> names;
-  for (const DataNode& inner : node) {
-    if (node.IsMap() && !names.insert(inner.key).second)
-      inner.ReportError(fmt::format("\"{}\" stands there already: only one of them counts", inner.key));
-    if (inner.kind == DataNode::Kind::Number && std::abs(std::atof(std::string(inner.text).c_str())) > most)
-      inner.ReportError(fmt::format("{} is out of all proportion", inner.text));
-    CheckValues(inner, most);
+  for (const DataNode& child : node) {
+    if (node.IsMap() && !names.insert(child.key).second)
+      child.ReportError(fmt::format("\"{}\" exists already: only one of them is used", child.key));
+    if (child.kind == DataNode::Kind::Number && std::abs(std::atof(std::string(child.text).c_str())) > max)
+      child.ReportError(fmt::format("{} is far too large", child.text));
+    CheckKeysAndNumbers(child, max);
   }
 }
 
-// In these folders whatever stands there says something.
-void CheckEmpty(const DataNode& node) {
+// Only for folders in which an empty value has no meaning.
+void ReportEmptyValues(const DataNode& node) {
   if ((node.IsMap() || node.IsList()) && node.Count() == 0 && node.key != "tracks")
     node.ReportError(fmt::format("\"{}\" is empty", node.key));
-  for (const DataNode& inner : node) CheckEmpty(inner);
+  for (const DataNode& child : node) ReportEmptyValues(child);
 }
 
-// What makes sense stands beside the reader (RANGES). Where members have many readers, their names tell.
+// The allowed numbers for keys with these suffixes, in all files of a kind. Ranges of other settings are defined next
+// to the code that reads them (RANGES).
 struct NamedRange {
-  std::string_view ending;
-  double least, most;
+  std::string_view keySuffix;
+  double min, max;
 };
-constexpr NamedRange kOfPictures[] = {
+constexpr NamedRange pictureRanges[] = {
     {"scale", 0.01, 100}, {"outline", 0, 100}, {"size", 1, 10000}, {"repeat", 1, 500}, {"jitter", 0, 1000}};
-constexpr NamedRange kOfObjects[] = {
+constexpr NamedRange objectRanges[] = {
     {"time", 0, 60}, {"Time", 0, 60}, {"delay", 0, 60}, {"Delay", 0, 60}, {"size", 0, 1e5}};
 
 void CheckNumbers(const DataNode& node, std::span<const NamedRange> ranges) {
-  for (const auto& [ending, least, most] : ranges)
-    if (node.key.ends_with(ending))
-      EachNumber(node, [&](const DataNode& number, double amount) {
-        if (amount < least || amount > most)
-          number.ReportError(fmt::format("\"{}\" is {}: it goes from {} to {}", node.key, number.text, least, most));
+  for (const auto& [keySuffix, min, max] : ranges)
+    if (node.key.ends_with(keySuffix))
+      ForEachNumber(node, [&](const DataNode& number, double amount) {
+        if (amount < min || amount > max)
+          number.ReportError(fmt::format("\"{}\" is {}: it must be from {} to {}", node.key, number.text, min, max));
       });
-  for (const DataNode& inner : node) CheckNumbers(inner, ranges);
+  for (const DataNode& child : node) CheckNumbers(child, ranges);
 }
 
 void CheckRecipe(const DataNode& node) {
-  // In "circle 0 0 5x8" the last word is no number. Between numbers of a path its letters may stand.
+  // Finds words such as "5x8" in "circle 0 0 5x8". Words of a path may contain its letters.
   std::istringstream words(node.key.empty() ? std::string(node.text) : "");
   for (std::string word; words >> word;)
     if (std::string_view("-.0123456789").find(word[0]) != std::string_view::npos &&
         word.find_first_not_of("-+.,0123456789MmLlHhVvCcSsQqTtAaZzEe") != std::string::npos)
       node.ReportError(fmt::format("\"{}\" is no number", word));
-  for (const DataNode& inner : node) CheckRecipe(inner);
+  for (const DataNode& child : node) CheckRecipe(child);
 }
 
-// Which templates and layouts take in others. One that is missing would be missed wherever these are used.
-class Uses {
+// The `use` keys of all templates and layouts. Reports missing files and templates that use themselves here, because
+// each file that uses them would report them again.
+class UseGraph {
  public:
   void Read(const std::string& name, const DataNode& node) {
     if (node.key == "use" && node.IsText()) files_[name].push_back({std::string(node.text), node.line});
-    for (const DataNode& inner : node) Read(name, inner);
+    for (const DataNode& child : node) Read(name, child);
   }
   void Check(const std::vector<std::string>& names) {
-    for (const auto& [name, uses] : files_)
-      for (const auto& [used, line] : uses)
-        if (!std::ranges::binary_search(names, used))
-          LogError("{}:{}: there is no file \"{}\" to use{}", PathOf(name), line, used,
-                   DidYouMean(used, {names.begin(), names.end()}));
-    for (const auto& [name, uses] : files_) Follow(name);
+    for (const auto& [name, useGraph] : files_)
+      for (const auto& [usedFile, line] : useGraph)
+        if (!std::ranges::binary_search(names, usedFile))
+          LogError("{}:{}: there is no file \"{}\" to use{}", GetAssetPath(name), line, usedFile,
+                   DidYouMean(usedFile, {names.begin(), names.end()}));
+    for (const auto& [name, useGraph] : files_) FindCycles(name);
   }
 
  private:
@@ -100,87 +102,92 @@ class Uses {
     std::string name;
     int line;
   };
-  void Follow(const std::string& name) {
-    open_.push_back(name);
-    for (const auto& [used, line] : files_[name])
-      if (std::ranges::find(open_, used) != open_.end())
-        LogError("{}:{}: \"{}\" would use itself", PathOf(name), line, used);
-      else if (files_.contains(used) && !done_.contains(used))
-        Follow(used);
-    done_.insert(name);
-    open_.pop_back();
+  void FindCycles(const std::string& name) {
+    currentChain_.push_back(name);
+    for (const auto& [usedFile, line] : files_[name])
+      if (std::ranges::find(currentChain_, usedFile) != currentChain_.end())
+        LogError("{}:{}: \"{}\" would use itself", GetAssetPath(name), line, usedFile);
+      else if (files_.contains(usedFile) && !checkedFiles_.contains(usedFile))
+        FindCycles(usedFile);
+    checkedFiles_.insert(name);
+    currentChain_.pop_back();
   }
   std::map<std::string, std::vector<Use>> files_;
-  std::vector<std::string> open_;
-  std::set<std::string> done_;
+  std::vector<std::string> currentChain_;
+  std::set<std::string> checkedFiles_;
 };
 
-// What somebody puts here in the hope that the game takes it.
-void CheckStrays(const std::vector<std::string>& names) {
+// Reports files that the game doesn't load.
+void CheckUnknownFiles(const std::vector<std::string>& names) {
   for (const auto& entry : std::filesystem::recursive_directory_iterator(AssetPath(""))) {
     const std::string file = entry.path().filename().string();
-    const bool isOurs = entry.path().extension() == ".json" || file == "README.md";
-    if (entry.is_regular_file() && !isOurs && file[0] != '.' && file.back() != '~')
-      LogError("{}:1: nothing reads this: whatever the game takes from here is a .json", entry.path().string());
+    const bool isKnownType = entry.path().extension() == ".json" || file == "README.md";
+    if (entry.is_regular_file() && !isKnownType && file[0] != '.' && file.back() != '~')
+      LogError("{}:1: the game doesn't load this file: it only loads .json files", entry.path().string());
   }
   for (const std::string& name : names)
     if (const std::string_view folder = "tables/";
         name.starts_with(folder) && name != "tables/GameConfigManager" &&
         std::ranges::find(TableKind::All(), name.substr(folder.size()), &TableKind::name) == TableKind::All().end())
-      LogError("{}:1: the game has no table of this name", PathOf(name));
+      LogError("{}:1: the game has no table of this name", GetAssetPath(name));
 }
 
 void CheckRudeWords() {
   std::vector<std::string> words;
-  const auto file = DataFile::Load(PathOf("words/rude"));
+  const auto file = DataFile::Load(GetAssetPath("words/rude"));
   if (!file || !file->Root() || !Read(words, *file->Root())) return;
   for (const DataNode& node : *file->Root()) {
-    const size_t letters = node.text.size() - size_t(std::count(node.text.begin(), node.text.end(), ' '));
-    if (letters < 2) node.ReportError(fmt::format("\"{}\" would hide letters in nearly every name", node.text));
+    const size_t letterCount = node.text.size() - size_t(std::count(node.text.begin(), node.text.end(), ' '));
+    if (letterCount < 2)
+      node.ReportError(fmt::format("\"{}\" is too short: it would hide letters in nearly every name", node.text));
   }
 }
 }  // namespace
 
 void CheckFiles() {
   const std::vector<std::string> names = AssetNames("");
-  Uses uses;
+  UseGraph useGraph;
   for (const std::string& name : names) {
-    const auto file = DataFile::Load(PathOf(name));
-    const bool isTable = name.starts_with("tables/");  // whose numbers may grow, and have limits of their own
+    const auto file = DataFile::Load(GetAssetPath(name));
+    // Numbers in tables may be large; ranges.h and the TableCheck limit them.
+    const bool isTable = name.starts_with("tables/");
     if (!file || !file->Root()) continue;
-    CheckValues(*file->Root(), isTable ? 1e15 : 1e5);
-    if (name.starts_with("art/")) CheckRecipe(*file->Root()), CheckNumbers(*file->Root(), kOfPictures);
+    CheckKeysAndNumbers(*file->Root(), isTable ? 1e15 : 1e5);
+    if (name.starts_with("art/")) CheckRecipe(*file->Root()), CheckNumbers(*file->Root(), pictureRanges);
     for (const char* folder : {"layouts/", "samples/", "templates/", "ui/"})
-      if (name.starts_with(folder)) uses.Read(name, *file->Root()), CheckNumbers(*file->Root(), kOfObjects);
+      if (name.starts_with(folder)) useGraph.Read(name, *file->Root()), CheckNumbers(*file->Root(), objectRanges);
     for (const char* folder : {"art/", "clips/", "particles/", "sounds/"})
-      if (name.starts_with(folder)) CheckEmpty(*file->Root());
+      if (name.starts_with(folder)) ReportEmptyValues(*file->Root());
   }
-  uses.Check(names);
-  CheckStrays(names);
+  useGraph.Check(names);
+  CheckUnknownFiles(names);
   CheckKnobs();
 }
 
 void CheckKnobs() {
-  if (const auto curves = DataFile::Load(Curves::Path()); curves && curves->Root()) CheckValues(*curves->Root(), 1e9);
+  if (const auto curves = DataFile::Load(Curves::Path()); curves && curves->Root())
+    CheckKeysAndNumbers(*curves->Root(), 1e9);
 }
 
-// Those that only one part of the game reads.
+// Checks files that only one part of the game loads.
 void CheckSingleFiles() {
   CheckRudeWords();
-  TierColor({}), ElementColor({});  // which read their colours
+  TierColor({}), ElementColor({});  // these calls report missing colours
   SoundManager sounds;
-  if (const auto file = DataFile::Load(PathOf("sound-settings")); file && file->Root()) Read(sounds, *file->Root());
+  if (const auto file = DataFile::Load(GetAssetPath("sound-settings")); file && file->Root())
+    Read(sounds, *file->Root());
   World world;
   Object& canvas = world.Root().AddChild("Canvas");
   canvas.Add<Canvas>();
   Label& name = canvas.AddChild("Name").Add<Label>();
-  Entries effects;
-  EachNode("name-effects", [&](const DataNode& node) {
-    if (node.IsMap() && !node.key.empty()) effects.Add(std::string(node.key), PathOf("name-effects"), node.line);
+  NameIndex effects;
+  ForEachNode("name-effects", [&](const DataNode& node) {
+    if (node.IsMap() && !node.key.empty()) effects.Add(std::string(node.key), GetAssetPath("name-effects"), node.line);
   });
   for (const TableProfileDecorateData& effect : Table_Profile::Instance()->Name) {
-    if (effect.Index == 0) continue;  // a plain name
+    if (effect.Index == 0) continue;  // the name without an effect
     SpriteManager::GetNameEffect(effect.ProfileID, name);
-    if (!effects.Has(effect.ProfileID)) effects.Miss(effect.ProfileID, fmt::format("{} is missing", effect.ProfileID));
+    if (!effects.Has(effect.ProfileID))
+      effects.ReportMissing(effect.ProfileID, fmt::format("{} is missing", effect.ProfileID));
   }
 }

@@ -20,120 +20,125 @@
 #include "ui/frame/popup.h"
 
 namespace {
-// The line of a layout, or of one that it takes in, where this stands; its first if nowhere.
-Place FindLocation(const std::string& layout, const std::function<bool(const DataNode&)>& isIt) {
+// Returns the line of the first node for which `isMatch` is true, in a layout or in the files that it uses. Returns the
+// first line if there is none.
+ErrorLocation FindLocation(const std::string& layout, const std::function<bool(const DataNode&)>& isMatch) {
   const auto find = [&](auto& self, const std::string& name) -> std::pair<std::string, int> {
-    const std::string path = PathOf(name);
+    const std::string path = GetAssetPath(name);
     const auto file = DataFile::Load(path);
     std::vector<std::string> used;
     int line = 0;
-    const auto walk = [&](auto& walkOn, const DataNode& node) -> void {
-      if (!line && isIt(node)) line = node.line;
+    const auto search = [&](auto& searchAgain, const DataNode& node) -> void {
+      if (!line && isMatch(node)) line = node.line;
       if (node.key == "use") used.emplace_back(node.text);
-      for (const DataNode& inner : node) walkOn(walkOn, inner);
+      for (const DataNode& child : node) searchAgain(searchAgain, child);
     };
-    if (file && file->Root()) walk(walk, *file->Root());
+    if (file && file->Root()) search(search, *file->Root());
     for (size_t i = 0; i < used.size() && !line; ++i)
       if (const auto found = self(self, used[i]); found.second) return found;
     return {path, line};
   };
   const auto [path, line] = find(find, layout);
-  return Place(path, std::max(line, 1));
+  return ErrorLocation(path, std::max(line, 1));
 }
 
 // ---- clicks ----
 
-bool IsKnownAbove(const Button& button) {
+bool HasHandlerAbove(const Button& button) {
   for (Object* object = &button.Owner(); object; object = object->Parent())
     for (Component* component : object->Components())
       if (auto* part = dynamic_cast<UIPart*>(component); part && part->HasClickHandler(button.click)) return true;
   return false;
 }
 
-// Cells and other pieces may leave their clicks to whoever shows them.
-bool IsKnownToAnyone(std::string_view click) {
-  static const std::vector<std::unique_ptr<Component>> all = [] {
-    std::vector<std::unique_ptr<Component>> made;
-    for (const ComponentType* type : ComponentType::All()) made.emplace_back(type->create());
-    return made;
+// Cells and other small layouts may leave their clicks to the layout that contains them.
+bool HasHandlerInAnyClass(std::string_view click) {
+  static const std::vector<std::unique_ptr<Component>> components = [] {
+    std::vector<std::unique_ptr<Component>> newComponents;
+    for (const ComponentType* type : ComponentType::All()) newComponents.emplace_back(type->create());
+    return newComponents;
   }();
-  return std::any_of(all.begin(), all.end(), [&](const auto& component) {
+  return std::any_of(components.begin(), components.end(), [&](const auto& component) {
     auto* part = dynamic_cast<UIPart*>(component.get());
     return part && part->HasClickHandler(click);
   });
 }
 
-// Otherwise a misspelt one would show when it is tapped.
-void CheckClicks(const std::string& layout, const Object& made) {
-  const bool isWhole = layout.find("/UI") != std::string::npos;  // a screen or popup, called by its class
-  for (const Button* button : made.All<Button>(true)) {
-    if (button->click.empty() || IsKnownAbove(*button) || (!isWhole && IsKnownToAnyone(button->click))) continue;
-    const Place place =
+// Reports clicks that no component handles. Otherwise a misspelt click would only be noticed when the button is tapped.
+void CheckClicks(const std::string& layout, const Object& layoutRoot) {
+  const bool isScreen = layout.find("/UI") != std::string::npos;  // a screen or popup, which has the name of its class
+  for (const Button* button : layoutRoot.All<Button>(true)) {
+    if (button->click.empty() || HasHandlerAbove(*button) || (!isScreen && HasHandlerInAnyClass(button->click)))
+      continue;
+    const ErrorLocation location =
         FindLocation(layout, [&](auto& node) { return node.key == "click" && node.text == button->click; });
-    LogError("nobody above \"{}\" takes the click \"{}\"", button->Owner().Name(), button->click);
+    LogError("nothing above \"{}\" handles the click \"{}\"", button->Owner().Name(), button->click);
   }
 }
 
 // ---- widgets ----
 
 const std::vector<RequiredWidget>& RequiredWidgetsOf(const ComponentType& type) {
-  static std::map<const ComponentType*, std::vector<RequiredWidget>> known;
-  const auto [wishes, isNew] = known.try_emplace(&type);
+  static std::map<const ComponentType*, std::vector<RequiredWidget>> widgetsByType;
+  const auto [requiredWidgets, isNew] = widgetsByType.try_emplace(&type);
   if (isNew) {
-    RequiredWidget::collected = &wishes->second;
+    RequiredWidget::collected = &requiredWidgets->second;
     delete type.create();
     RequiredWidget::collected = nullptr;
   }
-  return wishes->second;
+  return requiredWidgets->second;
 }
 
-// Otherwise it would show when somebody uses it.
-void CheckWidgets(const std::string& layout, const Object& made) {
-  for (const Component* part : made.All<Component>(true))
-    for (const RequiredWidget& wish : RequiredWidgetsOf(part->Type())) {
-      if (wish.exists(part->Owner(), wish.name)) continue;
-      const Place place = FindLocation(layout, [&](auto& node) { return node.key == part->Type().name; });
-      LogError("{} has no widget \"{}\" below it", part->Type().name, wish.name);
+// Reports widgets that a component needs and that the layout doesn't have. Otherwise this would only be noticed when
+// the component uses them.
+void CheckWidgets(const std::string& layout, const Object& layoutRoot) {
+  for (const Component* part : layoutRoot.All<Component>(true))
+    for (const RequiredWidget& widget : RequiredWidgetsOf(part->Type())) {
+      if (widget.exists(part->Owner(), widget.name)) continue;
+      const ErrorLocation location = FindLocation(layout, [&](auto& node) { return node.key == part->Type().name; });
+      LogError("{} has no widget \"{}\" below it", part->Type().name, widget.name);
     }
 }
 
 // ---- buttons ----
 
-// A button that stands outside of the screen can't be tapped.
-void CheckButtons(const std::string& layout, const Object& made) {
+// Reports buttons outside of the screen, because they can't be tapped.
+void CheckButtons(const std::string& layout, const Object& layoutRoot) {
   const Vec2 edge = Canvas::Size() / 2;
-  for (const Button* button : made.All<Button>(true)) {
+  for (const Button* button : layoutRoot.All<Button>(true)) {
     const Rect area = button->GetBox().CanvasArea();
     const bool isSeen = area.min.x < edge.x && area.max.x > -edge.x && area.min.y < edge.y && area.max.y > -edge.y;
-    if (isSeen || area.min == area.max) continue;  // some get their size from the game
+    if (isSeen || area.min == area.max) continue;  // the game sets the size of some buttons later
     const std::string& name = button->Owner().Name();
-    const Place place = FindLocation(layout, [&](auto& node) { return node.key == "name" && node.text == name; });
-    LogError("the button \"{}\" stands outside of the screen", name);
+    const ErrorLocation location =
+        FindLocation(layout, [&](auto& node) { return node.key == "name" && node.text == name; });
+    LogError("the button \"{}\" is outside of the screen", name);
   }
 }
 
-// One without a size is as small as its picture was drawn, whatever lies on it.
-void CheckPanels(const std::string& layout, const Object& made) {
-  for (const Image* image : made.All<Image>(true)) {
+// Reports panels without a size. They would be as small as their picture, whatever they contain.
+void CheckPanels(const std::string& layout, const Object& layoutRoot) {
+  for (const Image* image : layoutRoot.All<Image>(true)) {
     const Box& box = image->GetBox();
     const bool hasSize = box.size != Vec2{} || !(box.anchor.min == box.anchor.max) || box.flexible > 0 ||
                          box.Owner().Get<Flow>() || box.Owner().Get<Label>();
     if (hasSize || image->picture.empty() || Picture::Load(image->picture).Border() == Rect{}) continue;
     const std::string& name = box.Owner().Name();
-    const Place place = FindLocation(layout, [&](auto& node) { return node.key == "name" && node.text == name; });
+    const ErrorLocation location =
+        FindLocation(layout, [&](auto& node) { return node.key == "name" && node.text == name; });
     LogError("the panel \"{}\" has no size", name);
   }
 }
 
 // ---- clips ----
 
-// A part that a clip moves and nobody has would stand still.
-void CheckMoves(const std::string& layout, const Object& made) {
-  for (const ClipPlayer* player : made.All<ClipPlayer>(true)) {
+// Reports clips that move an object which the layout doesn't have. Otherwise, nothing would move without an error.
+void CheckClipParts(const std::string& layout, const Object& layoutRoot) {
+  for (const ClipPlayer* player : layoutRoot.All<ClipPlayer>(true)) {
     if (player->clip.empty() || player->Owner().Get<Figure>() || player->Owner().Get<FigureImage>()) continue;
     for (const ClipTrack& track : Clip::Load(player->clip).tracks)
       if (!track.part.empty() && !player->Owner().Find(track.part)) {
-        const Place place =
+        const ErrorLocation location =
             FindLocation(layout, [&](auto& node) { return node.key == "clip" && node.text == player->clip; });
         LogError("{} moves \"{}\", which is not in \"{}\"", player->clip, track.part, player->Owner().Name());
       }
@@ -142,33 +147,34 @@ void CheckMoves(const std::string& layout, const Object& made) {
 
 // ---- popups ----
 
-// Each has a layout that carries it, and whoever opens one means one of them.
+// Checks that each popup has a layout with its component, and that all names of popups in src/ exist.
 void CheckPopups() {
-  const std::vector<std::string_view> popups = PopupKind::Names();
+  const std::vector<std::string_view> popupNames = PopupKind::Names();
   const std::vector<std::string> layouts = AssetNames("layouts/popups");
-  const std::vector<SourceName> classes = NamesInSource("POPUP(");
-  for (const std::string_view popup : popups) {
-    const std::string path = PathOf(fmt::format("layouts/popups/{}", popup));
+  const std::vector<SourceName> classes = FindNamesInSource("POPUP(");
+  for (const std::string_view popup : popupNames) {
+    const std::string path = GetAssetPath(fmt::format("layouts/popups/{}", popup));
     if (std::ranges::binary_search(layouts, popup)) {
       if (const auto file = DataFile::Load(path); file && file->Root() && !file->Root()->Find(popup))
-        file->Root()->ReportError(fmt::format("doesn't carry the component {}", popup));
+        file->Root()->ReportError(fmt::format("doesn't have the component {}", popup));
     } else {
       const auto source = std::ranges::find(classes, popup, &SourceName::name);
-      const Place place(source == classes.end() ? path : source->path, source == classes.end() ? 1 : source->line);
+      const ErrorLocation location(source == classes.end() ? path : source->path,
+                                   source == classes.end() ? 1 : source->line);
       LogError("the popup {} has no layout", popup);
     }
   }
-  std::vector<SourceName> opened = NamesInSource("\"UIPopup_");
-  for (SourceName& source : opened) source.name.insert(0, "UIPopup_");
+  std::vector<SourceName> usedPopups = FindNamesInSource("\"UIPopup_");
+  for (SourceName& source : usedPopups) source.name.insert(0, "UIPopup_");
   for (const char* call : {"OpenPopup(\"", "ClosePopup(\"", "IsPopupOpen(\""})
-    for (SourceName& source : NamesInSource(call))
-      if (!source.name.empty()) opened.push_back(std::move(source));
-  for (const auto& [name, path, line] : opened) {
-    const bool isBeginning = name.ends_with('_');  // the rest comes from an id
-    const bool isThere = std::ranges::any_of(
-        popups, [&](std::string_view popup) { return isBeginning ? popup.starts_with(name) : popup == name; });
-    const Place place(path, line);
-    if (!isThere) LogError("there is no popup \"{}\"", name);
+    for (SourceName& source : FindNamesInSource(call))
+      if (!source.name.empty()) usedPopups.push_back(std::move(source));
+  for (const auto& [name, path, line] : usedPopups) {
+    const bool isPrefix = name.ends_with('_');  // the code adds an id to this prefix
+    const bool exists = std::ranges::any_of(
+        popupNames, [&](std::string_view popup) { return isPrefix ? popup.starts_with(name) : popup == name; });
+    const ErrorLocation location(path, line);
+    if (!exists) LogError("there is no popup \"{}\"", name);
   }
 }
 }  // namespace
@@ -179,19 +185,19 @@ void CheckLayouts() {
   hidden.Add<Canvas>();
   hidden.SetActive(false);
   const auto make = [&](const std::string& name) -> const Object& {
-    const Place place(PathOf(name), 1);
+    const ErrorLocation location(GetAssetPath(name), 1);
     return Make(name, hidden);
   };
   for (const std::string& name : AssetNames("layouts")) {
     const std::string layout = "layouts/" + name;
-    const Object& made = make(layout);
-    CheckClicks(layout, made);
-    CheckWidgets(layout, made);
-    CheckMoves(layout, made);
-    CheckPanels(layout, made);
-    if (layout.find("/UI") != std::string::npos) CheckButtons(layout, made);
+    const Object& layoutRoot = make(layout);
+    CheckClicks(layout, layoutRoot);
+    CheckWidgets(layout, layoutRoot);
+    CheckClipParts(layout, layoutRoot);
+    CheckPanels(layout, layoutRoot);
+    if (layout.find("/UI") != std::string::npos) CheckButtons(layout, layoutRoot);
   }
   for (const std::string& name : AssetNames("templates"))
-    if (!name.starts_with("scenes/")) CheckMoves("templates/" + name, make("templates/" + name));
+    if (!name.starts_with("scenes/")) CheckClipParts("templates/" + name, make("templates/" + name));
   CheckPopups();
 }

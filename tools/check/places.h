@@ -1,4 +1,4 @@
-// The game's files, by the names of their assets, and where in them something stands.
+// Finds the files of the game's assets by name, and reads their values with file and line.
 #pragma once
 
 #include <functional>
@@ -9,25 +9,28 @@
 #include "engine/base/data.h"
 #include "tools/shared/faults.h"
 
-// The file of an asset by its name, as "tables/Table_Shop". Tables may stand elsewhere while a pack is made of them.
-std::string PathOf(std::string_view name);
+// Returns the path of an asset's file, such as "tables/Table_Shop". The tables may be in another folder while a pack is
+// checked.
+std::string GetAssetPath(std::string_view name);
 std::string& TableFolder();
 
-// Visits every value of a file, outer ones first.
-void EachNode(std::string_view name, const std::function<void(const DataNode&)>& visit);
-void EachNodeUsed(std::string_view name, const std::function<void(const DataNode&)>& visit);  // also by what it uses
+// Calls `visit` for each value in a file, from the outermost to the innermost. ForEachNodeWithUsed also visits the
+// files in its `use` keys.
+void ForEachNode(std::string_view name, const std::function<void(const DataNode&)>& visit);
+void ForEachNodeWithUsed(std::string_view name, const std::function<void(const DataNode&)>& visit);
 
-std::string Lower(std::string_view name);                            // as pictures are found
-std::string_view TextOf(const DataNode& row, std::string_view key);  // "" where it has none
+std::string ToLower(std::string_view name);  // in lower case, because names of pictures ignore case
+std::string_view GetText(const DataNode& row, std::string_view key);  // "" if there is no such key
 
-// Things that are told apart by their names.
-class Entries {
+// The file and line of entries, by their names.
+class NameIndex {
  public:
-  bool Add(std::string name, std::string_view file, int line);  // false if there is one of that name
-  bool Has(std::string_view name) const { return places_.contains(name); }
-  // Reports at the entry whose name begins most like this one: there it should stand.
-  void Miss(std::string_view name, std::string_view message) const;
+  bool Add(std::string name, std::string_view file, int line);  // returns false if the name exists already
+  bool Has(std::string_view name) const { return locations_.contains(name); }
+  // Logs that an entry is missing, with the line of the entry that has the most similar beginning, because the missing
+  // one probably belongs there.
+  void ReportMissing(std::string_view name, std::string_view message) const;
 
  private:
-  std::map<std::string, std::pair<std::string, int>, std::less<>> places_;
+  std::map<std::string, std::pair<std::string, int>, std::less<>> locations_;
 };

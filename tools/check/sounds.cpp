@@ -25,43 +25,43 @@
 #include "ui/frame/components.h"
 
 namespace {
-// What can be heard in each half of the game.
+// The sounds that are loaded in the restaurant and in the battle.
 struct SceneSounds {
-  Entries home, battle;
+  NameIndex restaurant, battle;
 };
 
-// A hero's own sounds are held while he is in the deck, and only then.
-bool IsHeardWith(CharacterType hero, const SoundData& data) {
+// The sounds of a hero are only loaded while this hero is in the deck.
+bool IsLoadedFor(CharacterType hero, const SoundData& data) {
   const auto& heroes = data.CharacterType;
   return heroes.empty() || Contains(heroes, hero) || Contains(heroes, CharacterType::None);
 }
 
-Entries ReadSettings(const DataNode& half, const std::string& path) {
-  Entries sounds;
-  for (const DataNode& row : half) {
+NameIndex ReadSettings(const DataNode& scene, const std::string& path) {
+  NameIndex sounds;
+  for (const DataNode& row : scene) {
     SoundData data;
     if (!Read(data, row)) continue;
     const std::string name = Name(data.SoundType);
     if (!sounds.Add(name, path, row.line))
-      row.ReportError(fmt::format("{} stands there already: the first one counts", name));
+      row.ReportError(fmt::format("{} exists already: only the first one is used", name));
     if (name.ends_with("_BGM") && !data.IsBGM)
       row.ReportError(fmt::format("{} is music, which never plays without \"IsBGM\": true", name));
     const size_t from = name.find('_') + 1;  // "InGame_Knight_03"
     const auto hero = Parse<CharacterType>(name.substr(from, name.find('_', from) - from));
-    if (hero && !IsHeardWith(*hero, data))
+    if (hero && !IsLoadedFor(*hero, data))
       row.ReportError(fmt::format("{} would only be heard with {}", name, Name(data.CharacterType[0])));
   }
   return sounds;
 }
 
-// A sound's name says where it belongs.
-void CheckSettings(const Entries& sounds, std::string_view half, std::string_view otherHalf) {
+// Reports sounds without settings. The prefix of a sound's name says to which scene it belongs.
+void CheckSettings(const NameIndex& sounds, std::string_view scene, std::string_view otherScene) {
   for (const auto& sound : NamesOf(SoundType{}).Entries())
-    if (sound.value >= 0 && !sound.name.starts_with(otherHalf) && !sounds.Has(sound.name))
-      sounds.Miss(sound.name, fmt::format("{} lacks the settings of {}", half, sound.name));
+    if (sound.value >= 0 && !sound.name.starts_with(otherScene) && !sounds.Has(sound.name))
+      sounds.ReportMissing(sound.name, fmt::format("{} has no settings for {}", scene, sound.name));
 }
 
-// ---- who plays them ----
+// ---- played sounds ----
 
 void CheckSkills(const DataNode& settings) {
   std::map<std::string, SoundData, std::less<>> sounds;
@@ -69,99 +69,102 @@ void CheckSkills(const DataNode& settings) {
     if (SoundData data; Read(data, row)) sounds.emplace(Name(data.SoundType), data);
   for (const std::string& skill : AssetNames("templates/skills"))
     if (const auto hero = Parse<CharacterType>(skill.substr(0, skill.find('_'))))  // "Knight_2"
-      EachNodeUsed("templates/skills/" + skill, [&](const DataNode& node) {
+      ForEachNodeWithUsed("templates/skills/" + skill, [&](const DataNode& node) {
         const auto sound = node.key.ends_with("oundType") ? sounds.find(node.text) : sounds.end();
-        if (sound != sounds.end() && !IsHeardWith(*hero, sound->second))
+        if (sound != sounds.end() && !IsLoadedFor(*hero, sound->second))
           node.ReportError(
-              fmt::format("{} is only heard with {}: give {} a sound of his own, or one that several share", node.text,
+              fmt::format("{} is only heard with {}: give {} his own sound, or one that several heroes use", node.text,
                           Name(sound->second.CharacterType[0]), Name(*hero)));
       });
 }
 
-// Where a source file is at work; some are in neither, and leave it to who calls them.
-bool IsOfBattle(std::string_view path) { return path.find("/battle/") != std::string_view::npos; }
-bool IsOfHome(std::string_view path) {
-  const bool isRoom =
+// Whether a source file belongs to the battle or to the restaurant. Some belong to neither, because both call them.
+bool IsBattleSource(std::string_view path) { return path.find("/battle/") != std::string_view::npos; }
+bool IsRestaurantSource(std::string_view path) {
+  const bool isInFolder =
       path.find("/restaurant/") != std::string_view::npos || path.find("/ui/") != std::string_view::npos;
-  return isRoom && !IsOfBattle(path);
+  return isInFolder && !IsBattleSource(path);
 }
 
-void Expect(const SceneSounds& halves, bool inBattle, std::string_view sound) {
-  if (sound != Name(SoundType::None) && !(inBattle ? halves.battle : halves.home).Has(sound))
-    LogError("plays {}, which {} doesn't know", sound, inBattle ? "InGame" : "OutGame");
+void CheckIsLoaded(const SceneSounds& scenes, bool isInBattle, std::string_view sound) {
+  if (sound != Name(SoundType::None) && !(isInBattle ? scenes.battle : scenes.restaurant).Has(sound))
+    LogError("plays {}, which {} doesn't load", sound, isInBattle ? "InGame" : "OutGame");
 }
 
-// What each file of clips plays. Its fanfares should not meet, since they are tunes, and a drumroll ends before them.
+// Returns the sounds that each file of clips plays. Reports jingles that overlap with another sound, because two
+// melodies at the same time sound wrong.
 std::map<std::string, std::vector<std::string>, std::less<>> CheckClipSounds() {
   std::map<std::string, std::vector<std::string>, std::less<>> sounds;
-  const std::vector<std::string> fanfares = AssetNames("sounds/jingles");
+  const std::vector<std::string> jingles = AssetNames("sounds/jingles");
   for (const std::string& name : AssetNames("clips"))
-    EachNode("clips/" + name, [&](const DataNode& node) {
+    ForEachNode("clips/" + name, [&](const DataNode& node) {
       if (node.key != "events" || name.starts_with("test/")) return;
-      float busyUntil = 0;
+      float jingleEnd = 0;
       for (const DataNode& row : node) {
         ClipEvent event;
         if (!Read(event, row) || event.name != "PlaySound") continue;
         const std::string& sound = sounds[name].emplace_back(Name(SoundType(event.number)));
-        const bool isFanfare = std::ranges::binary_search(fanfares, sound), isRoll = sound.ends_with("Drumroll");
-        if (isFanfare && event.time < busyUntil)
-          row.ReportError(fmt::format("plays {} before another sound is over", sound));
-        if (isFanfare || isRoll)
-          busyUntil = event.time + Sound(sound).Length() * (isRoll ? 0.8f : 0.5f);  // then it only rings
+        const bool isJingle = std::ranges::binary_search(jingles, sound), isDrumroll = sound.ends_with("Drumroll");
+        if (isJingle && event.time < jingleEnd)
+          row.ReportError(fmt::format("plays {} before another sound has ended", sound));
+        if (isJingle || isDrumroll)
+          // Only the quiet end of the sound remains.
+          jingleEnd = event.time + Sound(sound).Length() * (isDrumroll ? 0.8f : 0.5f);
       }
     });
   return sounds;
 }
 
-// Otherwise its events are told to nobody.
+// Reports clips whose sounds aren't played, because no component handles their events.
 void CheckIsAudible(const ClipPlayer& player) {
   if (player.clip.empty() || dynamic_cast<const UnscaledTimeAnimation*>(&player) || player.Owner().Get<ActiveSound>())
     return;
   if (std::ranges::count(Clip::Load(player.clip).events, "PlaySound", &ClipEvent::name))
-    LogError("nobody hears the sounds of {}: it needs an UnscaledTimeAnimation", player.clip);
+    LogError("nothing plays the sounds of {}: it needs an UnscaledTimeAnimation", player.clip);
 }
 
-void CheckPlays(const SceneSounds& halves) {
-  for (const auto& [name, path, line] : NamesInSource("SoundType::", "ActiveSound(")) {
-    const Place place(path, line);
-    if (IsOfBattle(path)) Expect(halves, true, name);
-    if (IsOfHome(path)) Expect(halves, false, name);
+void CheckPlayedSounds(const SceneSounds& scenes) {
+  for (const auto& [name, path, line] : FindNamesInSource("SoundType::", "ActiveSound(")) {
+    const ErrorLocation location(path, line);
+    if (IsBattleSource(path)) CheckIsLoaded(scenes, true, name);
+    if (IsRestaurantSource(path)) CheckIsLoaded(scenes, false, name);
   }
-  const auto ofClips = CheckClipSounds();
-  std::set<std::string> ofBattle, ofHome;  // popups, by who names them
-  for (const auto& [name, path, line] : NamesInSource("UIPopup_")) {
-    if (IsOfBattle(path)) ofBattle.insert("popups/UIPopup_" + name);
-    if (IsOfHome(path)) ofHome.insert("popups/UIPopup_" + name);
+  const auto soundsByClip = CheckClipSounds();
+  std::set<std::string> battlePopups, restaurantPopups;  // the popups that each scene opens
+  for (const auto& [name, path, line] : FindNamesInSource("UIPopup_")) {
+    if (IsBattleSource(path)) battlePopups.insert("popups/UIPopup_" + name);
+    if (IsRestaurantSource(path)) restaurantPopups.insert("popups/UIPopup_" + name);
   }
   World world;
   Object& hidden = world.Root().AddChild("Layouts");
   hidden.Add<Canvas>();
   hidden.SetActive(false);
   for (const std::string& name : AssetNames("layouts")) {
-    const Place place(PathOf("layouts/" + name), 1);
-    const Object& made = Make("layouts/" + name, hidden);
-    const bool isFilm = name.starts_with("adverts/");  // shown wherever a button offers one
+    const ErrorLocation location(GetAssetPath("layouts/" + name), 1);
+    const Object& layoutRoot = Make("layouts/" + name, hidden);
+    const bool isAdvert = name.starts_with("adverts/");  // adverts can be shown in both scenes
     std::vector<std::string> sounds;
-    for (const ClipPlayer* player : made.All<ClipPlayer>(true)) {
+    for (const ClipPlayer* player : layoutRoot.All<ClipPlayer>(true)) {
       CheckIsAudible(*player);
-      const auto played = ofClips.find(std::string_view(player->clip).substr(0, player->clip.find('#')));
-      if (played != ofClips.end()) std::ranges::copy(played->second, std::back_inserter(sounds));
+      const auto clipSounds = soundsByClip.find(std::string_view(player->clip).substr(0, player->clip.find('#')));
+      if (clipSounds != soundsByClip.end()) std::ranges::copy(clipSounds->second, std::back_inserter(sounds));
     }
-    for (const ActiveSound_Auto* shown : made.All<ActiveSound_Auto>(true)) sounds.push_back(Name(shown->soundType));
-    for (const Tween* tween : made.All<Tween>(true))
+    for (const ActiveSound_Auto* component : layoutRoot.All<ActiveSound_Auto>(true))
+      sounds.push_back(Name(component->soundType));
+    for (const Tween* tween : layoutRoot.All<Tween>(true))
       if (tween->startSoundType >= 0) sounds.push_back(Name(SoundType(tween->startSoundType)));
     for (const std::string& sound : sounds) {
-      if (isFilm || ofBattle.contains(name)) Expect(halves, true, sound);
-      if (isFilm || ofHome.contains(name)) Expect(halves, false, sound);
+      if (isAdvert || battlePopups.contains(name)) CheckIsLoaded(scenes, true, sound);
+      if (isAdvert || restaurantPopups.contains(name)) CheckIsLoaded(scenes, false, sound);
     }
   }
 }
 
-// A file of effects holds many, any other is one sound.
-Entries RecordedSounds() {
-  Entries sounds;
+// Returns all sounds with their files. A file of effects contains several sounds, any other file only one.
+NameIndex IndexSoundFiles() {
+  NameIndex sounds;
   for (const std::string& name : AssetNames("sounds")) {
-    const std::string path = PathOf("sounds/" + name);
+    const std::string path = GetAssetPath("sounds/" + name);
     const auto file = name.starts_with("effects/") ? DataFile::Load(path) : nullptr;
     if (!file) sounds.Add(name.substr(name.find('/') + 1), path, 1);
     if (file && file->Root())
@@ -172,22 +175,22 @@ Entries RecordedSounds() {
 }  // namespace
 
 void CheckSounds() {
-  const Entries sounds = RecordedSounds();
+  const NameIndex sounds = IndexSoundFiles();
   for (const auto& sound : NamesOf(SoundType{}).Entries())
     if (sound.value >= 0)
-      sounds.Has(sound.name) ? void(Sound(sound.name))  // which opens all files, and complains by itself
-                             : sounds.Miss(sound.name, fmt::format("there is no sound \"{}\"", sound.name));
+      sounds.Has(sound.name) ? void(Sound(sound.name))  // loads all sound files, which report their errors
+                             : sounds.ReportMissing(sound.name, fmt::format("there is no sound \"{}\"", sound.name));
 
-  const std::string path = PathOf("sound-settings");
+  const std::string path = GetAssetPath("sound-settings");
   const auto file = DataFile::Load(path);
   if (!file || !file->Root()) return;
-  SceneSounds halves;
-  for (const auto& [half, other, sounds] :
-       {std::tuple{"OutGame", "InGame_", &halves.home}, std::tuple{"InGame", "OutGame_", &halves.battle}}) {
-    const DataNode* list = file->Root()->Find(half);
-    if (!list) return file->Root()->ReportError(fmt::format("lacks the list \"{}\"", half));
-    CheckSettings(*sounds = ReadSettings(*list, path), half, other);
-    if (sounds == &halves.battle) CheckSkills(*list);
+  SceneSounds scenes;
+  for (const auto& [scene, otherPrefix, sounds] :
+       {std::tuple{"OutGame", "InGame_", &scenes.restaurant}, std::tuple{"InGame", "OutGame_", &scenes.battle}}) {
+    const DataNode* list = file->Root()->Find(scene);
+    if (!list) return file->Root()->ReportError(fmt::format("has no list \"{}\"", scene));
+    CheckSettings(*sounds = ReadSettings(*list, path), scene, otherPrefix);
+    if (sounds == &scenes.battle) CheckSkills(*list);
   }
-  CheckPlays(halves);
+  CheckPlayedSounds(scenes);
 }

@@ -29,54 +29,54 @@ const std::vector<Source>& Sources() {
   return all;
 }
 
-// What the groups of this expression find.
-std::vector<std::string> Matches(const std::regex& wanted) {
+// Returns what the groups of the expression match in all files.
+std::vector<std::string> FindMatches(const std::regex& expression) {
   std::vector<std::string> all;
   for (const auto& [path, text] : Sources())
-    for (std::sregex_iterator found(text.begin(), text.end(), wanted), end; found != end; ++found)
+    for (std::sregex_iterator found(text.begin(), text.end(), expression), end; found != end; ++found)
       for (size_t i = 1; i < found->size(); ++i)
         if ((*found)[i].length()) all.push_back((*found)[i]);
   return all;
 }
-bool IsInName(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
+bool IsNameCharacter(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
 }  // namespace
 
 bool HasSource() { return !Sources().empty(); }
 
-std::vector<SourceName> NamesInSource(std::string_view behind, std::string_view before) {
+std::vector<SourceName> FindNamesInSource(std::string_view prefix, std::string_view earlierText) {
   std::vector<SourceName> names;
   for (const auto& [path, text] : Sources())
-    for (size_t at = text.find(behind); at != std::string::npos; at = text.find(behind, at + 1)) {
+    for (size_t at = text.find(prefix); at != std::string::npos; at = text.find(prefix, at + 1)) {
       const std::string_view earlier = std::string_view(text).substr(0, at);
       const std::string_view line = earlier.substr(earlier.rfind('\n') + 1);
       const std::string_view statement = earlier.substr(earlier.find_last_of(";{}") + 1);
-      if (line.find("//") != std::string::npos || statement.find(before) == std::string::npos) continue;
-      const auto begin = text.begin() + long(at + behind.size());
-      names.push_back({std::string(begin, std::find_if_not(begin, text.end(), IsInName)), path,
+      if (line.find("//") != std::string::npos || statement.find(earlierText) == std::string::npos) continue;
+      const auto begin = text.begin() + long(at + prefix.size());
+      names.push_back({std::string(begin, std::find_if_not(begin, text.end(), IsNameCharacter)), path,
                        1 + int(std::ranges::count(earlier, '\n'))});
     }
   return names;
 }
 
 void ReportErrorAtName(std::string_view name, std::string_view table, std::string_view message) {
-  static const std::vector<SourceName> names = NamesInSource("X(");
+  static const std::vector<SourceName> names = FindNamesInSource("X(");
   const auto source = std::ranges::find(names, name, &SourceName::name);
-  const bool isThere = source != names.end();
-  LogError("{}:{}: {}", isThere ? source->path : PathOf("tables/" + std::string(table)), isThere ? source->line : 1,
-           message);
+  const bool isFound = source != names.end();
+  LogError("{}:{}: {}", isFound ? source->path : GetAssetPath("tables/" + std::string(table)),
+           isFound ? source->line : 1, message);
 }
 
-std::vector<std::string> TextsInSource() {
+std::vector<std::string> FindTextsInSource() {
   static const std::regex texts(R"rx(//.*|#include.*|'"'|"((?:[^"\\\n]|\\.)*)")rx");
-  return Matches(texts);
+  return FindMatches(texts);
 }
 
-std::vector<std::string> IdsInSource() {
-  static const std::regex declared(R"rx(\bX\((\w+),)rx"), opened(R"rx(//.*|(\w+)::Open\(|<(UI\w+)>\()rx"),
-      said(R"rx(//.*|::(\w+))rx");
-  std::vector<std::string> ids = Matches(opened), all = Matches(declared);
+std::vector<std::string> FindIdsInSource() {
+  static const std::regex defined(R"rx(\bX\((\w+),)rx"), opened(R"rx(//.*|(\w+)::Open\(|<(UI\w+)>\()rx"),
+      used(R"rx(//.*|::(\w+))rx");
+  std::vector<std::string> ids = FindMatches(opened), all = FindMatches(defined);
   std::ranges::sort(all);
-  for (std::string& id : Matches(said))
+  for (std::string& id : FindMatches(used))
     if (std::ranges::binary_search(all, id)) ids.push_back(std::move(id));
   return ids;
 }

@@ -1,4 +1,4 @@
-// Some things only the source knows: who hears an event, what a button opens.
+// Searches the source code in src/, because some names are only used there, such as the events that the code handles.
 #pragma once
 
 #include <string>
@@ -10,13 +10,14 @@ struct SourceName {
   int line;
 };
 
-// Each name that stands right behind this text in src/; with `before`, only where that comes earlier in the same
-// statement. None at all where the assets stand alone.
-std::vector<SourceName> NamesInSource(std::string_view behind, std::string_view before = "");
+// Returns each name that directly follows `prefix` in src/. With `earlierText`, only in statements that contain this
+// text before the prefix. Returns nothing if src/ doesn't exist.
+std::vector<SourceName> FindNamesInSource(std::string_view prefix, std::string_view earlierText = "");
 bool HasSource();
 
-// At the name of something that has a number, or at a table if there is no source.
+// Logs an error at the line in src/ that defines an enumeration's member, or at the table if there is no source code.
 void ReportErrorAtName(std::string_view name, std::string_view table, std::string_view message);
 
-std::vector<std::string> TextsInSource();  // "..."
-std::vector<std::string> IdsInSource();  // members of enumerations that somebody names, and popups that somebody opens
+std::vector<std::string> FindTextsInSource();  // all texts in quotation marks
+// Returns all members of enumerations that the code uses, and all popups that it opens.
+std::vector<std::string> FindIdsInSource();

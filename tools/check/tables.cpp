@@ -28,8 +28,8 @@
 #include "tools/check/sources.h"
 #include "ui/kit/rewards/reward_grid.h"
 
-// What tells the rows of a list apart: nothing, where the same may stand there twice, or none at all. Where `first` is
-// set, the last of the keys counts on from there without gaps.
+// The keys that identify the rows of a list. Without keys, rows may be equal or missing. If `first` is set, the last
+// key must count upwards from it without gaps.
 struct KeyRule {
   std::string_view table, list;
   std::vector<std::string_view> keys;
@@ -37,7 +37,7 @@ struct KeyRule {
 };
 
 namespace {
-const KeyRule kKeys[] = {
+const KeyRule keyRules[] = {
     {"Table_InGameStage", "StageInfo", {"Chapter", "StageNo"}, 1},
     {"Table_InGameStage", "StageDropInfo", {"Stage"}, 1},
     {"Table_InGameStage", "StageRiftStoneDropInfo", {"Stage"}, 1},
@@ -106,14 +106,14 @@ const KeyRule kKeys[] = {
     {"Table_InGameStage_Wave", "StageSpawnInfo_InfinityTower", {}},
 };
 
-// Slots of a row come in pairs: what, and how much.
-constexpr std::pair<std::string_view, std::string_view> kSlots[] = {
+// Rewards have two columns: the type of the item, and its amount.
+constexpr std::pair<std::string_view, std::string_view> slotColumns[] = {
     {"RewardType", "RewardCount"}, {"RewardType", "RewardValue"},     {"PassRewardType", "PassRewardCount"},
     {"NormalType", "NormalValue"}, {"DropItemID_", "DropItemCount_"}, {"PassType", "PassValue"}};
 
-std::string TablePath(std::string_view table) { return PathOf(fmt::format("tables/{}", table)); }
+std::string TablePath(std::string_view table) { return GetAssetPath(fmt::format("tables/{}", table)); }
 
-// Numbers may have a point, a unit or others behind a comma.
+// Whether a text is a word or a valid number. A number may have a point, a unit, or more numbers after a comma.
 bool IsNumberOrWord(std::string_view text) {
   const size_t end = text.find_first_not_of("0123456789,. ");
   return end == 0 || end == std::string_view::npos || (end + 1 == text.size() && IsAmount(text));
@@ -125,20 +125,20 @@ bool IsMoney(CurrencyType type) {
          (UserResourceManager::CanGrant(type) && Function::IsAmount(type));
 }
 
-// What belongs to a kind stands between two markers, as "Ingd_Start" and "Ingd_End". One that is left behind would let
-// the new ones be nothing that anybody knows.
+// Members of a group are between two markers, such as "Ingd_Start" and "Ingd_End". If new members have numbers above
+// the end marker, the game doesn't know their group.
 template <NamedEnum E>
-bool HasLateMarkers(std::string_view table) {
-  bool isAny = false;
+bool HasWrongEndMarkers(std::string_view table) {
+  bool hasError = false;
   int64_t highest = 0;
   for (const auto& [name, number] : NamesOf(E{}).Entries()) {
     if (name.ends_with("_End") && number <= highest) {
-      ReportErrorAtName(name, table, fmt::format("{} ends before {}: give it a number above that", name, highest));
-      isAny = true;
+      ReportErrorAtName(name, table, fmt::format("{} must have a higher number than {}", name, highest));
+      hasError = true;
     }
     highest = name.ends_with("_Start") ? number : std::max(highest, number);
   }
-  return isAny;
+  return hasError;
 }
 }  // namespace
 
@@ -152,42 +152,43 @@ TableCheck::TableCheck() {
   files_["GameConfigManager"] = DataFile::Load(TablePath("GameConfigManager"));
 }
 
-const DataNode* TableCheck::List(std::string_view table, std::string_view list) const {
+const DataNode* TableCheck::FindList(std::string_view table, std::string_view list) const {
   const auto file = files_.find(table);
   return file != files_.end() && file->second && file->second->Root() ? file->second->Root()->Find(list) : nullptr;
 }
 
-void TableCheck::Report(std::string_view table, std::string_view list, int index, const std::string& message) const {
-  const DataNode* place = List(table, list);
+void TableCheck::ReportErrorAt(std::string_view table, std::string_view list, int index,
+                               const std::string& message) const {
+  const DataNode* place = FindList(table, list);
   if (!place) return LogError("{}:1: {}: {}", TablePath(table), list, message);
   if (index < 0) return place->ReportError(message);
-  // Rows that can't be read were left out, and don't count.
+  // `index` doesn't count rows that can't be read, because the game leaves them out.
   const auto kind = std::ranges::find(TableKind::All(), table, &TableKind::name);
   const auto field = std::ranges::find(kind->data().fields, list, &DataType::Field::name);
-  const std::unique_ptr<ITable> blank(kind->create());
-  void* rows = static_cast<char*>(kind->rows(*blank)) + field->offset;
+  const std::unique_ptr<ITable> emptyTable(kind->create());
+  void* rows = static_cast<char*>(kind->rows(*emptyTable)) + field->offset;
   for (const DataNode& row : *place)
     if (ReadData(field->type().append(rows), field->type().element(), row, DataStyle::Asset) && index-- == 0)
       return row.ReportError(message);
   place->ReportError(message);
 }
 
-void TableCheck::Keys(const KeyRule& rule) const {
-  const DataNode* list = List(rule.table, rule.list);
-  if (!list) return LogError("{}:1: lacks the list \"{}\"", TablePath(rule.table), rule.list);
+void TableCheck::CheckKeys(const KeyRule& rule) const {
+  const DataNode* list = FindList(rule.table, rule.list);
+  if (!list) return LogError("{}:1: has no list \"{}\"", TablePath(rule.table), rule.list);
   if (rule.keys.empty()) return;
   if (list->Count() == 0) return list->ReportError(fmt::format("\"{}\" has no rows", rule.list));
   std::map<std::string, std::map<int, const DataNode*>> groups;
-  std::set<std::string> taken;
+  std::set<std::string> usedKeys;
   for (const DataNode& row : *list) {
     std::string group, last;
     for (const std::string_view key : rule.keys) {
       group += last.empty() ? "" : last + " ";
-      last = TextOf(row, key);
+      last = GetText(row, key);
       if (last.empty()) last = "0";
     }
-    if (!taken.insert(group + last).second)
-      row.ReportError(fmt::format("{} {} stands there already", rule.keys.back(), group + last));
+    if (!usedKeys.insert(group + last).second)
+      row.ReportError(fmt::format("{} {} exists already", rule.keys.back(), group + last));
     if (rule.first >= 0) groups[group].emplace(std::atoi(last.c_str()), &row);
   }
   for (const auto& [group, rows] : groups) {
@@ -201,31 +202,31 @@ void TableCheck::Keys(const KeyRule& rule) const {
   }
 }
 
-void TableCheck::Thing(const DataNode& row, CurrencyType type, std::string_view number) const {
+void TableCheck::CheckHeroOrRelic(const DataNode& row, CurrencyType type, std::string_view number) const {
   const bool isHero = type == CurrencyType::Hero || Function::IsHeroCard(type),
              isRelic = type == CurrencyType::Relic || Function::IsRelicCard(type);
   if (isHero && NamesOf(CharacterType{}).NameOf(std::atoi(std::string(number).c_str())).empty())
-    row.ReportError(fmt::format("{}: there is no hero {}: their numbers stand in src/foundation/ids/character_type.h",
+    row.ReportError(fmt::format("{}: there is no hero {}: their numbers are in src/foundation/ids/character_type.h",
                                 Name(type), number));
-  const DataNode* relics = isRelic ? List("Table_Relic", "RelicInfo") : nullptr;
+  const DataNode* relics = isRelic ? FindList("Table_Relic", "RelicInfo") : nullptr;
   if (!relics) return;
   for (const DataNode& relic : *relics)
-    if (TextOf(relic, "ID") == number) return;
+    if (GetText(relic, "ID") == number) return;
   row.ReportError(fmt::format("{}: there is no relic {}: Table_Relic has them by their \"ID\"", Name(type), number));
 }
 
-void TableCheck::Amounts(const DataNode& row) const {
-  const bool isRecipe = TextOf(row, "AchieveCategory") == "FoodRecipe", isSold = TextOf(row, "PriceType") == "InApp",
-             isExchange = row.Find("Page");  // which lets the player choose the hero
+void TableCheck::CheckAmounts(const DataNode& row) const {
+  const bool isRecipe = GetText(row, "AchieveCategory") == "FoodRecipe", isSold = GetText(row, "PriceType") == "InApp",
+             isExchange = row.Find("Page");  // the player chooses the hero of an exchange
   static const std::set<std::string_view> amounts{
       "GoalCount",   "Cost",        "CurrencyValue", "NeedStoneCount", "PriceValue", "Goblin_Min", "Goblin_Max",
       "MidBoss_Min", "MidBoss_Max", "LastBoss_Min",  "LastBoss_Max",   "Stone_Min",  "Stone_Max"};
-  std::set<std::pair<std::string_view, std::string_view>> given;
+  std::set<std::pair<std::string_view, std::string_view>> usedItems;
   for (const DataNode& member : row) {
     const bool isAmount = member.IsText() && amounts.contains(member.key) && !(isRecipe && member.key == "GoalCount") &&
                           !(isSold && member.key == "PriceValue");
     if (isAmount && !IsAmount(member.text))
-      row.ReportError(fmt::format("{} \"{}\" is no whole amount", member.key, member.text));
+      row.ReportError(fmt::format("{} \"{}\" is no whole number", member.key, member.text));
     if (member.kind == DataNode::Kind::Number) {
       const int number = std::atoi(std::string(member.text).c_str());
       const bool isReward = member.key.starts_with("RewardCount") || member.key.starts_with("RewardValue") ||
@@ -233,111 +234,117 @@ void TableCheck::Amounts(const DataNode& row) const {
       if (isReward && number <= 0)
         member.ReportError(fmt::format("\"{}\" is {}: it gives nothing", member.key, member.text));
     }
-    const auto named = Parse<CurrencyType>(member.text);
-    const bool isCooked = member.key == "FoodID";
-    if (named && !isCooked && UserResourceManager::CanGrant(*named) && !UIItem_RewardGrid::HasCell(*named))
-      row.ReportError(fmt::format("{} has no cell in UIItem_RewardGrid: who gets it would see nothing", member.text));
-    if (member.key == "PriceType" && named && !IsMoney(*named))
+    const auto currency = Parse<CurrencyType>(member.text);
+    const bool isFood = member.key == "FoodID";
+    if (currency && !isFood && UserResourceManager::CanGrant(*currency) && !UIItem_RewardGrid::HasCell(*currency))
+      row.ReportError(
+          fmt::format("{} has no cell in UIItem_RewardGrid, so players wouldn't see this reward", member.text));
+    if (member.key == "PriceType" && currency && !IsMoney(*currency))
       row.ReportError(fmt::format("nobody can pay with {}", member.text));
     if (member.IsText() && !IsNumberOrWord(member.text))
-      row.ReportError(fmt::format("{} \"{}\" begins as a number, and is none", member.key, member.text));
+      row.ReportError(fmt::format("{} \"{}\" begins like a number, but is none", member.key, member.text));
     bool isSlot = false, hasAmount = false;
-    for (const auto& [type, count] : kSlots) {
+    for (const auto& [type, count] : slotColumns) {
       if (!member.key.starts_with(type) || member.text == "None" || member.key.size() > type.size() + 2) continue;
-      const auto goods = named;
+      const auto item = currency;
       const std::string slot(member.key.substr(type.size()));
       const DataNode* amount = row.Find(std::string(count) + slot);
       isSlot |= !slot.empty();
       if (!amount) continue;
       hasAmount = true;
       if (amount->IsText() && !IsAmount(amount->text))
-        row.ReportError(fmt::format("{}{} \"{}\" is no whole amount", count, slot, amount->text));
-      if (goods && *goods != CurrencyType::None && amount->text.find_first_not_of('0') == std::string_view::npos)
+        row.ReportError(fmt::format("{}{} \"{}\" is no whole number", count, slot, amount->text));
+      if (item && *item != CurrencyType::None && amount->text.find_first_not_of('0') == std::string_view::npos)
         row.ReportError(fmt::format("{}{} is {}: it gives nothing", count, slot, amount->text));
-      if (!given.emplace(type, member.text).second) row.ReportError(fmt::format("{} is given twice", member.text));
-      if (goods && !isExchange) Thing(row, *goods, amount->text);
+      if (!usedItems.emplace(type, member.text).second) row.ReportError(fmt::format("{} is given twice", member.text));
+      if (item && !isExchange) CheckHeroOrRelic(row, *item, amount->text);
       const bool isOffer = slot.empty();  // of the shop, which looks at them itself
-      if (!isOffer && goods && *goods != CurrencyType::Hero_Card_Count && !UserResourceManager::CanGrant(*goods))
+      if (!isOffer && item && *item != CurrencyType::Hero_Card_Count && !UserResourceManager::CanGrant(*item))
         row.ReportError(fmt::format("{} is nothing that a player can own", member.text));
     }
     if (isSlot && !hasAmount) row.ReportError(fmt::format("{} has no amount: how many {}?", member.key, member.text));
   }
 }
 
-void TableCheck::Rows() {
-  for (const KeyRule& rule : kKeys) Keys(rule);
-  const auto walk = [this](const auto& on, const DataNode& node) -> void {
-    if (node.IsMap()) Amounts(node);
-    for (const DataNode& inner : node) on(on, inner);
+void TableCheck::CheckRows() {
+  for (const KeyRule& rule : keyRules) CheckKeys(rule);
+  const auto walk = [this](const auto& self, const DataNode& node) -> void {
+    if (node.IsMap()) CheckAmounts(node);
+    for (const DataNode& child : node) self(self, child);
   };
   for (const auto& [name, file] : files_)
     if (file && file->Root())
       for (const DataNode& list : *file->Root()) {
-        const auto isIt = [&](const KeyRule& rule) { return rule.table == name && rule.list == list.key; };
-        const bool isOther = !name.starts_with("Table_") || name == "Table_Language";  // texts.cpp knows its keys
-        if (!isOther && std::ranges::none_of(kKeys, isIt))
-          list.ReportError("tools/check/tables.cpp doesn't say what tells the rows apart");
+        const auto isRuleOfList = [&](const KeyRule& rule) { return rule.table == name && rule.list == list.key; };
+        const bool isOther = !name.starts_with("Table_") || name == "Table_Language";  // texts.cpp checks its keys
+        if (!isOther && std::ranges::none_of(keyRules, isRuleOfList))
+          list.ReportError("add the keys of this list to keyRules in tools/check/tables.cpp");
         if (name != "Table_Language") walk(walk, list);
       }
 }
 
-// A new row asks for texts. Those of screens are up to whoever makes the screen.
-void TableCheck::Texts() {
-  const auto ask = [&](std::string_view table, std::string_view list, const auto& rows, auto keysOf) {
+// Checks that the texts of new rows exist. CheckTexts checks the texts of screens.
+void TableCheck::CheckTexts() {
+  const auto checkTexts = [&](std::string_view table, std::string_view list, const auto& rows, auto keysOf) {
     int index = 0;
     for (const auto& row : rows) {
       for (const std::string& key : keysOf(row))
-        if (!Table_Language::Instance()->HasLanguage(key)) Complain(table, list, index, "the text {} is missing", key);
+        if (!Table_Language::Instance()->HasLanguage(key))
+          ReportError(table, list, index, "the text {} is missing", key);
       ++index;
     }
   };
   using Keys = std::vector<std::string>;
-  ask("Table_Character", "CharacterData", Table_Character::Instance()->CharacterData, [](const CharacterData& hero) {
-    const int number = int(hero.CharacterType);
-    return Keys{fmt::format("Character_Name_{}", number), fmt::format("Character_Desc_{}", number),
-                fmt::format("Character_Comment_{}", number)};
-  });
-  ask("Table_Skill", "SkillData", Table_Skill::Instance()->SkillData, [](const SkillData& skill) {
+  checkTexts("Table_Character", "CharacterData", Table_Character::Instance()->CharacterData,
+             [](const CharacterData& hero) {
+               const int number = int(hero.CharacterType);
+               return Keys{fmt::format("Character_Name_{}", number), fmt::format("Character_Desc_{}", number),
+                           fmt::format("Character_Comment_{}", number)};
+             });
+  checkTexts("Table_Skill", "SkillData", Table_Skill::Instance()->SkillData, [](const SkillData& skill) {
     const std::string skillKey = fmt::format("{}_{:02}", int(skill.CharacterType), skill.Step);
     return Keys{"Skill_Name_" + skillKey, "Skill_Desc_" + skillKey};
   });
-  ask("Table_Relic", "RelicInfo", Table_Relic::Instance()->RelicInfo, [](const TableRelicItemData& relic) {
+  checkTexts("Table_Relic", "RelicInfo", Table_Relic::Instance()->RelicInfo, [](const TableRelicItemData& relic) {
     return Keys{fmt::format("Relic_{}_Name", relic.RealID), fmt::format("Relic_{}_Desc", relic.RealID),
                 "RelicAbility_" + Name(relic.DefaultAbility), "Awake_" + Name(relic.Ability)};
   });
-  ask("Table_Food", "FoodData", Table_Food::Instance()->FoodData, [](const TableFoodData& food) {
+  checkTexts("Table_Food", "FoodData", Table_Food::Instance()->FoodData, [](const TableFoodData& food) {
     return Keys{"Name_" + Name(food.FoodID), "Desc_" + Name(food.FoodID), "CurrencyName_" + Name(food.ReqType),
                 "CurrencyDesc_" + Name(food.ReqType)};
   });
-  ask("Table_InGameStage", "StageInfo", Table_InGameStage::Instance()->StageInfo, [](const InGameStageInfoData& stage) {
-    if (stage.Type != StageType::Normal) return Keys{"Title_" + Name(stage.Type)};
-    return Keys{fmt::format("StageName_Normal_{:02}_{:02}", stage.Chapter, stage.StageNo),
-                fmt::format("ChapterName_Normal_{:02}", stage.Chapter)};
-  });
+  checkTexts("Table_InGameStage", "StageInfo", Table_InGameStage::Instance()->StageInfo,
+             [](const InGameStageInfoData& stage) {
+               if (stage.Type != StageType::Normal) return Keys{"Title_" + Name(stage.Type)};
+               return Keys{fmt::format("StageName_Normal_{:02}_{:02}", stage.Chapter, stage.StageNo),
+                           fmt::format("ChapterName_Normal_{:02}", stage.Chapter)};
+             });
   const Table_Achievement& achievements = *Table_Achievement::Instance();
   for (const auto& [list, rows] :
        {std::pair{"Common", &achievements.Common}, std::pair{"Chapter", &achievements.Chapter},
         std::pair{"Stage", &achievements.Stage}})
-    ask("Table_Achievement", list, *rows,
-        [](const TableAchievementData& row) { return Keys{"Title_Achievement_" + Name(row.AchieveCategory)}; });
-  ask("Table_Quest", "DailyQuest", Table_Quest::Instance()->DailyQuest,
-      [](const TableDailyQuestData& quest) { return Keys{"Title_DailyQuest_" + Name(quest.QuestType)}; });
-  ask("Table_Tips", "Tips", Table_Tips::Instance()->Tips, [](const TableTipData& tip) { return Keys{tip.Text}; });
-  ask("Table_Shop", "ShopPackageData", Table_Shop::Instance()->ShopPackageData, [](const TableShopPackageData& offer) {
-    if (offer.RewardDictionary.Find(CurrencyType::Hero)) return Keys{"Title_Package_AllInOne"};
-    const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(offer.ShopID);
-    if (product == InAppProduct::None) return Keys{};
-    return Keys{"Title_" + Name(product)};
-  });
+    checkTexts("Table_Achievement", list, *rows,
+               [](const TableAchievementData& row) { return Keys{"Title_Achievement_" + Name(row.AchieveCategory)}; });
+  checkTexts("Table_Quest", "DailyQuest", Table_Quest::Instance()->DailyQuest,
+             [](const TableDailyQuestData& quest) { return Keys{"Title_DailyQuest_" + Name(quest.QuestType)}; });
+  checkTexts("Table_Tips", "Tips", Table_Tips::Instance()->Tips,
+             [](const TableTipData& tip) { return Keys{tip.Text}; });
+  checkTexts("Table_Shop", "ShopPackageData", Table_Shop::Instance()->ShopPackageData,
+             [](const TableShopPackageData& offer) {
+               if (offer.RewardDictionary.Find(CurrencyType::Hero)) return Keys{"Title_Package_AllInOne"};
+               const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(offer.ShopID);
+               if (product == InAppProduct::None) return Keys{};
+               return Keys{"Title_" + Name(product)};
+             });
   const Table_Profile& profile = *Table_Profile::Instance();
   for (const auto& [list, rows] : {std::pair{"Frame", &profile.Frame}, std::pair{"Name", &profile.Name}})
-    ask("Table_Profile", list, *rows,
-        [](const TableProfileDecorateData& row) { return Keys{"Desc_" + row.ProfileID}; });
+    checkTexts("Table_Profile", list, *rows,
+               [](const TableProfileDecorateData& row) { return Keys{"Desc_" + row.ProfileID}; });
 }
 
 Tables ReadTables() {
   Tables tables = TableDataManager::ReadFolder(TableFolder());
-  for (size_t i = 0; i < tables.size(); ++i) {  // each needs its first list: the others hang on it
+  for (size_t i = 0; i < tables.size(); ++i) {  // checks only the first list, because the other lists depend on it
     const TableKind& kind = TableKind::All()[i];
     const DataType::Field& list = kind.data().fields.front();
     if (list.type().count(static_cast<char*>(kind.rows(*tables[i])) + list.offset) > 0) continue;
@@ -352,46 +359,46 @@ Tables ReadTables() {
   return tables;
 }
 
-void CheckCodeOf(const std::string& played) {
-  CheckPlaceholders(played);
-  const std::string checked = std::exchange(TableFolder(), played);
+void CheckCodeOf(const std::string& releasedTables) {
+  CheckPlaceholders(releasedTables);
+  const std::string previousFolder = std::exchange(TableFolder(), releasedTables);
   const Tables tables = ReadTables();
   for (const auto& table : tables) table->Initialize();
-  TableCheck().Skills(true);
-  CheckUnusedAssets(played);
-  TableFolder() = checked;
+  TableCheck().CheckSkills(true);
+  CheckUnusedAssets(releasedTables);
+  TableFolder() = previousFolder;
 }
 
 void CheckRows() {
-  const bool isLate = HasLateMarkers<CurrencyType>("Table_Food"),
-             isToo = HasLateMarkers<UpgradeAbilityType>("Table_Relic");
-  if (isLate || isToo) return;  // all else only follows from it
+  const bool hasCurrencyError = HasWrongEndMarkers<CurrencyType>("Table_Food"),
+             hasAbilityError = HasWrongEndMarkers<UpgradeAbilityType>("Table_Relic");
+  if (hasCurrencyError || hasAbilityError) return;  // other errors may only be a result of these
   TableCheck check;
-  check.Rows();
-  check.Units();
+  check.CheckRows();
+  check.CheckUnits();
 }
 
 void CheckTables(const Tables& tables) {
   TableCheck check;
   for (size_t i = 0; i < tables.size(); ++i) {
-    const Place place(TablePath(TableKind::All()[i].name), 1);
+    const ErrorLocation location(TablePath(TableKind::All()[i].name), 1);
     tables[i]->Initialize();
   }
-  check.Battles();
-  check.Heroes();
-  check.Progress();
-  check.Goals();
-  check.Looks();
-  check.Skills();
-  check.Places();
-  check.Food();
-  check.Shop();
-  check.Bundles();
-  check.Offers();
-  check.Prices();
-  check.Odds();
-  check.Dungeons();
-  check.Relics();
-  check.Texts();
+  check.CheckBattles();
+  check.CheckHeroes();
+  check.CheckProgress();
+  check.CheckGoals();
+  check.CheckCosmetics();
+  check.CheckSkills();
+  check.CheckFacilities();
+  check.CheckFood();
+  check.CheckShop();
+  check.CheckPackages();
+  check.CheckOffers();
+  check.CheckPrices();
+  check.CheckDropRates();
+  check.CheckDungeons();
+  check.CheckRelics();
+  check.CheckTexts();
   CheckTuning();
 }

@@ -1,4 +1,4 @@
-// The rules of tables, which look at rows as the game reads them, and complain about them where they stand.
+// Checks the rows of all tables as the game reads them, and reports errors with the line of the row.
 #pragma once
 
 #include <fmt/format.h>
@@ -11,57 +11,59 @@
 #include "engine/base/data.h"
 #include "foundation/ids/currency_type.h"
 
-bool IsAmount(std::string_view text);  // whole, with one unit letter at most: of "1.5k" only the 1 would count
+// Whether the text is a whole number with at most one unit letter; of "1.5k", the game would only read the 1.
+bool IsAmount(std::string_view text);
 
-void CheckTuning();  // the record beside the tables
+void CheckTuning();  // checks the tuning values in tables/GameConfigManager.json
 
 class TableCheck {
  public:
   TableCheck();
-  void Rows();
-  void Units();
-  void Battles();
-  void Heroes();
-  void Skills(bool onlyUnread = false);
-  void Progress();
-  void Goals();
-  void Looks();
-  void Places();
-  void Food();
-  void Shop();
-  void Bundles();
-  void Offers();
-  void Prices();
-  void Odds();
-  void Dungeons();
-  void Relics();
-  void Texts();
+  void CheckRows();
+  void CheckUnits();
+  void CheckBattles();
+  void CheckHeroes();
+  void CheckSkills(bool onlyUnread = false);
+  void CheckProgress();
+  void CheckGoals();
+  void CheckCosmetics();
+  void CheckFacilities();
+  void CheckFood();
+  void CheckShop();
+  void CheckPackages();
+  void CheckOffers();
+  void CheckPrices();
+  void CheckDropRates();
+  void CheckDungeons();
+  void CheckRelics();
+  void CheckTexts();
 
  private:
-  const DataNode* List(std::string_view table, std::string_view list) const;
-  void Keys(const struct KeyRule& rule) const;
-  void Amounts(const DataNode& row) const;
-  // Heroes and relics come by their numbers, also as cards: of any other, nothing comes.
-  void Thing(const DataNode& row, CurrencyType type, std::string_view number) const;
-  // A fault of the row with this index, or of the whole list.
+  const DataNode* FindList(std::string_view table, std::string_view list) const;
+  void CheckKeys(const struct KeyRule& rule) const;
+  void CheckAmounts(const DataNode& row) const;
+  // Reports numbers of heroes or relics that don't exist. Their cards use the same numbers.
+  void CheckHeroOrRelic(const DataNode& row, CurrencyType type, std::string_view number) const;
+  // Reports an error of the row with this index, or of the whole list.
   template <class... Args>
-  void Complain(std::string_view table, std::string_view list, int index, fmt::format_string<Args...> text,
-                Args&&... args) const {
-    Report(table, list, index, fmt::format(text, std::forward<Args>(args)...));
+  void ReportError(std::string_view table, std::string_view list, int index, fmt::format_string<Args...> text,
+                   Args&&... args) const {
+    ReportErrorAt(table, list, index, fmt::format(text, std::forward<Args>(args)...));
   }
   template <class... Args>
-  void Complain(std::string_view table, std::string_view list, fmt::format_string<Args...> text, Args&&... args) const {
-    Complain(table, list, -1, text, std::forward<Args>(args)...);
+  void ReportError(std::string_view table, std::string_view list, fmt::format_string<Args...> text,
+                   Args&&... args) const {
+    ReportError(table, list, -1, text, std::forward<Args>(args)...);
   }
 
-  // Asks a rule about each row of a list: rule(row, say), where say("...") complains about that row.
+  // Calls rule(row, reportError) for each row of a list. reportError("...") reports an error of this row.
   template <class Row, class Rule>
-  void EachRow(std::string_view table, std::string_view list, const std::vector<Row>& rows, Rule&& rule) const {
+  void ForEachRow(std::string_view table, std::string_view list, const std::vector<Row>& rows, Rule&& rule) const {
     for (size_t i = 0; i < rows.size(); ++i)
-      rule(rows[i], [&](const std::string& fault) { Report(table, list, int(i), fault); });
+      rule(rows[i], [&](const std::string& error) { ReportErrorAt(table, list, int(i), error); });
   }
 
-  void Report(std::string_view table, std::string_view list, int index, const std::string& message) const;
+  void ReportErrorAt(std::string_view table, std::string_view list, int index, const std::string& message) const;
 
   std::map<std::string, std::unique_ptr<DataFile>, std::less<>> files_;
 };

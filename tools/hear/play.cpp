@@ -23,7 +23,7 @@
 #include "tools/shared/arguments.h"
 
 namespace {
-// A late stage, which a strong team holds for long.
+// A late stage with a strong team, which survives for a long time.
 void BeginLateBattle() {
   UserHeroData& heroes = UserDataManager::UserHeroData;
   UserHeroData::Deck& deck = heroes.HeroDeckDictionary[heroes.CurrentDeckNo];
@@ -36,8 +36,8 @@ void BeginLateBattle() {
   Travel::Get().ToBattle({.chapterNo = 4, .stageNo = 8});
 }
 
-// Shows when it stands. None: it brings its own sounds, as the whole game does.
-GameStep SceneOf(const Sample& sample) {
+// Returns the scene whose sounds a sample needs, or None if the sample loads its own sounds, as the whole game does.
+GameStep GetSceneOf(const Sample& sample) {
   World world;
   sample.build(world);
   if (SoundManager::IsInstance()) return GameStep::None;
@@ -45,25 +45,25 @@ GameStep SceneOf(const Sample& sample) {
 }
 }  // namespace
 
-std::string PlayAndRecord(const PlayOptions& order) {
-  const std::string& who = order.who;
+std::string PlayAndRecord(const PlayOptions& options) {
+  const std::string& who = options.who;
   const Sample* sample = Sample::Find(who);
   if (!sample && who != "newcomer" && who != "battle" && who != "diner")
     Fail(fmt::format("\"{}\" is neither newcomer, battle, diner nor a sample of build/shot --list", who));
   const TemporaryFolders folders;
   if (!Store::Get().Open(DataFolder("store"))) Fail("there is no place for the player's data");
   Screen::Get().size = {540, 960};
-  const GameStep half = sample ? SceneOf(*sample) : GameStep::OutGame;
+  const GameStep scene = sample ? GetSceneOf(*sample) : GameStep::OutGame;
   std::string report;
   {
     World world;
     world.random.Seed(1);
-    Recording& heard = world.Root().Add<Recording>();
-    if (!order.path.empty()) heard.WriteTo(order.path);
+    Recording& recording = world.Root().Add<Recording>();
+    if (!options.path.empty()) recording.WriteTo(options.path);
     if (sample) {
-      if (half != GameStep::None) {
-        Need<TableDataManager>(world);  // who is in the team
-        world.Root().Add<SoundManager>().LoadAudio(half, {});
+      if (scene != GameStep::None) {
+        Need<TableDataManager>(world);  // the sounds of a battle depend on the heroes in the deck
+        world.Root().Add<SoundManager>().LoadAudio(scene, {});
       }
       sample->build(world);
     } else if (who == "newcomer") {
@@ -74,14 +74,15 @@ std::string PlayAndRecord(const PlayOptions& order) {
     if (who == "battle") BeginLateBattle();
     if (AdsManager::IsInstance()) AdsManager::Instance()->seconds = 1;
 
-    SceneRecorder film(world, Screen::Get().size);
-    for (const Touching& touch : order.touches) film.Add(touch);
+    SceneRecorder recorder(world, Screen::Get().size);
+    for (const Touching& touch : options.touches) recorder.Add(touch);
     Newcomer player(world, 1);
-    for (const double end = order.minutes * 60; end - film.Now() > 0.01;) {
-      if (const std::string error = film.PlayUntil(std::min(film.Now() + 1.2, end)); !error.empty()) Fail(error);
+    for (const double end = options.minutes * 60; end - recorder.Now() > 0.01;) {
+      if (const std::string error = recorder.PlayUntil(std::min(recorder.Now() + 1.2, end)); !error.empty())
+        Fail(error);
       if (who == "newcomer" || who == "battle") player.Tap();
     }
-    report = heard.Report();
+    report = recording.Report();
   }
   Store::Get().Close();
   return report;

@@ -1,4 +1,4 @@
-// The whole game, played by nobody in particular and recorded.
+// Plays the game automatically and records its sound.
 #pragma once
 
 #include <string>
@@ -9,7 +9,7 @@
 struct PlayOptions {
   std::string who;  // "newcomer", "battle", "diner" or a sample scene
   double minutes = 0;
-  std::vector<Touching> touches;  // of a sample
-  std::string path = {};          // of a .wav, if one is wanted
+  std::vector<Touching> touches;  // taps in a sample scene
+  std::string path = {};          // the .wav file to write, or ""
 };
-std::string PlayAndRecord(const PlayOptions& order);  // answers what was heard
+std::string PlayAndRecord(const PlayOptions& options);  // returns a report of all sounds that were heard

@@ -1,8 +1,8 @@
-// Records what a player would hear, while somebody plays: as fast as the game can be played, without a device.
+// Records everything that a player would hear. This needs no sound device and is as fast as the game can run.
 //
-//   Recording& heard = world.Root().Add<Recording>();
+//   Recording& recording = world.Root().Add<Recording>();
 //   world.Step(60);
-//   fmt::print("{}", heard.Report());
+//   fmt::print("{}", recording.Report());
 #pragma once
 
 #include <array>
@@ -15,34 +15,36 @@
 #include "engine/sound/synth.h"
 #include "engine/world/world.h"
 
-// Loudness as broadcasters measure it, of a stereo stream that comes bit by bit.
+// Measures the loudness of a stereo stream as broadcasters do (LUFS). The stream is added piece by piece.
 class LoudnessMeter {
  public:
   void Add(const float* frames, int count);
-  size_t Now() const { return tenths_.size(); }  // tenths of a second that were heard
-  // In LUFS, of the tenths for which this holds. Pauses don't count, nor what is far softer than the rest.
-  template <class Holds>
-  double Of(Holds holds) const {
+  size_t CountTenths() const { return tenths_.size(); }  // the number of tenths of a second that were added
+  // Returns the loudness in LUFS of all tenths of a second for which `isIncluded(index)` is true. Pauses and parts that
+  // are much softer than the rest are ignored.
+  template <class IsIncluded>
+  double GetLoudness(IsIncluded isIncluded) const {
     std::vector<double> powers;
     for (size_t i = 3; i < tenths_.size(); ++i)
-      if (holds(i)) powers.push_back((tenths_[i] + tenths_[i - 1] + tenths_[i - 2] + tenths_[i - 3]) / 4);
-    return Gated(powers);
+      if (isIncluded(i)) powers.push_back((tenths_[i] + tenths_[i - 1] + tenths_[i - 2] + tenths_[i - 3]) / 4);
+    return GetLoudnessWithoutPauses(powers);
   }
 
  private:
-  static double Gated(const std::vector<double>& powers);
-  std::array<synth::Weighing, 2> ears_;
+  static double GetLoudnessWithoutPauses(const std::vector<double>& powers);
+  std::array<synth::LoudnessFilter, 2> channelFilters_;
   std::vector<double> tenths_;
-  double sum_ = 0;
-  int frames_ = 0;
+  double currentSum_ = 0;
+  int frameCount_ = 0;
 };
 
 class Recording : public Component {
  public:
   ~Recording() override;
-  // Everything from now on, as a .wav.
+  // Writes all following sound to a .wav file.
   void WriteTo(const std::string& path);
-  // How loud each tune was, what sounded over it, and the figures that its melodies came back to most.
+  // Returns a report: the loudness of each tune, the sounds that played at the same time, and the most frequent melody
+  // figures.
   std::string Report() const;
 
  protected:
@@ -50,23 +52,23 @@ class Recording : public Component {
   void LateFrame(float seconds) override;
 
  private:
-  struct Heard {
+  struct PlayedSound {
     std::string name;
     bool isMusic;
     SoundSettings settings;
     PlayingSound playing;
-    double start = 0, end = -1;  // seconds; not over yet: -1
+    double start = 0, end = -1;  // in seconds; `end` is -1 while the sound plays
   };
-  std::string ReportFigures() const;
+  std::string ReportMelodyFigures() const;
   std::string ReportOrder() const;
   std::string ReportSounds() const;
-  double Now() const { return double(frames_) / soundRate; }
+  double GetSeconds() const { return double(frameCount_) / soundRate; }
 
-  std::vector<Heard> heard_;        // in order
-  std::vector<size_t> playing_;     // their places
-  std::vector<std::string> tunes_;  // for each tenth of a second; "": none
-  LoudnessMeter all_, onlyMusic_;
-  uint64_t frames_ = 0;
-  double begin_ = 0;
+  std::vector<PlayedSound> playedSounds_;  // in the order in which they started
+  std::vector<size_t> activeSounds_;       // indices in playedSounds_
+  std::vector<std::string> tunesByTenth_;  // the tune that played in each tenth of a second, or ""
+  LoudnessMeter totalMeter_, musicMeter_;
+  uint64_t frameCount_ = 0;
+  double startTime_ = 0;
   std::FILE* file_ = nullptr;
 };

@@ -9,36 +9,38 @@
 #include <stdexcept>
 
 namespace {
-// Whoever else uses this computer reads nothing of it, whatever folder it lies in. What SQLite adds beside a file gets
-// the rights of that file, but may be left over from before.
-void MakePrivate(const std::string& path) {
-  constexpr mode_t own = S_IRUSR | S_IWUSR;
-  if (const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, own); file >= 0) close(file);
-  for (const char* ending : {"", "-wal", "-shm"}) chmod((path + ending).c_str(), own);
+// Makes the database readable only for its owner, whatever folder it is in. SQLite creates the files "-wal" and "-shm"
+// with the same permissions, but older ones may still be there.
+void MakeOwnerOnly(const std::string& path) {
+  constexpr mode_t ownerOnly = S_IRUSR | S_IWUSR;
+  if (const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, ownerOnly); file >= 0) close(file);
+  for (const char* suffix : {"", "-wal", "-shm"}) chmod((path + suffix).c_str(), ownerOnly);
 }
 }  // namespace
 
 Database::Database(const std::string& path) {
-  if (path != ":memory:") MakePrivate(path);
+  if (path != ":memory:") MakeOwnerOnly(path);
   if (sqlite3_open(path.c_str(), &handle_) != SQLITE_OK) {
     const std::string error = sqlite3_errmsg(handle_);
     sqlite3_close(handle_);
     throw std::runtime_error(path + ": " + error);
   }
-  sqlite3_busy_timeout(handle_, 5000);  // somebody else may write to the file, too
+  sqlite3_busy_timeout(handle_, 5000);  // another program may write to the file at the same time
   Run("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
 }
 
 Database::~Database() { sqlite3_close(handle_); }
 
 void Database::Fail() const {
-  const char* path = sqlite3_db_filename(handle_, "main");  // none, or an empty one, if it is ":memory:"
+  const char* path = sqlite3_db_filename(handle_, "main");  // null or empty for ":memory:"
   const std::string error = sqlite3_errmsg(handle_);
   throw std::runtime_error(path && *path ? fmt::format("{}: {}", path, error) : error);
 }
 
-Database::Statement::Statement(Database& database, std::string_view sql, const char** rest) : database(database) {
-  if (sqlite3_prepare_v2(database.handle_, sql.data(), int(sql.size()), &handle, rest) != SQLITE_OK) database.Fail();
+Database::Statement::Statement(Database& database, std::string_view sql, const char** remainingSql)
+    : database(database) {
+  if (sqlite3_prepare_v2(database.handle_, sql.data(), int(sql.size()), &handle, remainingSql) != SQLITE_OK)
+    database.Fail();
 }
 Database::Statement::~Statement() { sqlite3_finalize(handle); }
 
@@ -48,7 +50,7 @@ std::vector<Database::Row> Database::Statement::Rows() const {
   while (handle && (result = sqlite3_step(handle)) == SQLITE_ROW) {
     Row& row = rows.emplace_back();
     for (int i = 0; i < sqlite3_column_count(handle); ++i) {
-      const void* bytes = sqlite3_column_blob(handle, i);  // null for no bytes
+      const void* bytes = sqlite3_column_blob(handle, i);  // null if there are no bytes
       row.emplace_back(bytes ? static_cast<const char*>(bytes) : "", size_t(sqlite3_column_bytes(handle, i)));
     }
   }
@@ -74,22 +76,22 @@ std::vector<Database::Row> Database::Query(const std::string& sql, const Row& va
 
 int Database::Changes() const { return sqlite3_changes(handle_); }
 
-void Database::BindInt(const Statement& statement, int place, int64_t value) {
-  if (sqlite3_bind_int64(statement.handle, place, value) != SQLITE_OK) Fail();
+void Database::BindInt(const Statement& statement, int index, int64_t value) {
+  if (sqlite3_bind_int64(statement.handle, index, value) != SQLITE_OK) Fail();
 }
-void Database::BindDouble(const Statement& statement, int place, double value) {
-  if (sqlite3_bind_double(statement.handle, place, value) != SQLITE_OK) Fail();
+void Database::BindDouble(const Statement& statement, int index, double value) {
+  if (sqlite3_bind_double(statement.handle, index, value) != SQLITE_OK) Fail();
 }
-void Database::BindText(const Statement& statement, int place, std::string_view value) {
+void Database::BindText(const Statement& statement, int index, std::string_view value) {
   const char* bytes = value.data() ? value.data() : "";
-  if (sqlite3_bind_text(statement.handle, place, bytes, int(value.size()), SQLITE_TRANSIENT) != SQLITE_OK) Fail();
+  if (sqlite3_bind_text(statement.handle, index, bytes, int(value.size()), SQLITE_TRANSIENT) != SQLITE_OK) Fail();
 }
 
 Transaction::~Transaction() {
   if (!isOpen_) return;
   try {
     database_.Run("ROLLBACK");
-  } catch (const std::exception&) {  // it has ended by itself
+  } catch (const std::exception&) {  // SQLite has ended the transaction itself
   }
 }
 

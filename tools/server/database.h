@@ -1,5 +1,5 @@
-// An SQLite file, for its owner alone. What was committed is on the disk, however the program ends. Faults are thrown
-// as std::runtime_error, and name the file.
+// An SQLite database, which only the owner of the file can read. Committed changes are on the disk, even if the program
+// is killed afterwards. Errors are thrown as std::runtime_error, with the path of the file.
 #pragma once
 
 #include <cstdint>
@@ -13,52 +13,53 @@ struct sqlite3_stmt;
 
 class Database {
  public:
-  using Row = std::vector<std::string>;  // nothing reads as ""
+  using Row = std::vector<std::string>;  // a NULL is read as ""
 
-  explicit Database(const std::string& path);  // ":memory:" forgets all at the end
+  explicit Database(const std::string& path);  // ":memory:" keeps the database only in memory
   ~Database();
   Database(const Database&) = delete;
 
-  // One or more statements without values.
+  // Runs one or more statements without parameters.
   std::vector<Row> Run(const std::string& sql);
-  // Values take the places of the question marks; they never become a part of the statement.
+  // Runs a statement in which the values replace the question marks. Use this for all input from outside, because a
+  // value can't change what the statement does.
   template <class... Values>
   std::vector<Row> Query(const std::string& sql, const Values&... values) {
     const Statement statement(*this, sql);
-    int place = 0;
-    (Bind(statement, ++place, values), ...);
+    int index = 0;
+    (Bind(statement, ++index, values), ...);
     return statement.Rows();
   }
   std::vector<Row> Query(const std::string& sql, const Row& values);
-  int Changes() const;  // rows that the last statement has changed
+  int Changes() const;  // the number of rows that the last statement has changed
 
  private:
   class Statement {
    public:
-    Statement(Database& database, std::string_view sql, const char** rest = nullptr);
+    Statement(Database& database, std::string_view sql, const char** remainingSql = nullptr);
     ~Statement();
     std::vector<Row> Rows() const;
     Database& database;
     sqlite3_stmt* handle = nullptr;
   };
   template <class T>
-  void Bind(const Statement& statement, int place, const T& value) {
+  void Bind(const Statement& statement, int index, const T& value) {
     if constexpr (std::is_integral_v<T>)
-      BindInt(statement, place, int64_t(value));
+      BindInt(statement, index, int64_t(value));
     else if constexpr (std::is_floating_point_v<T>)
-      BindDouble(statement, place, value);
+      BindDouble(statement, index, value);
     else
-      BindText(statement, place, value);
+      BindText(statement, index, value);
   }
-  void BindInt(const Statement& statement, int place, int64_t value);
-  void BindDouble(const Statement& statement, int place, double value);
-  void BindText(const Statement& statement, int place, std::string_view value);
+  void BindInt(const Statement& statement, int index, int64_t value);
+  void BindDouble(const Statement& statement, int index, double value);
+  void BindText(const Statement& statement, int index, std::string_view value);
   [[noreturn]] void Fail() const;
   sqlite3* handle_ = nullptr;
 };
 
-// Several statements that count together or not at all: without Commit() they never were. What is worth no wait for the
-// disk may be forgotten by a power cut, though by nothing else.
+// Groups statements: either all of them are stored or, without Commit(), none. If `waitsForDisk` is false, the
+// transaction is faster, but a power failure may undo it.
 class Transaction {
  public:
   explicit Transaction(Database& database, bool waitsForDisk = true) : database_(database) {

@@ -1,4 +1,4 @@
-// The way to a game server: a port of this computer, which nobody else can reach.
+// Makes a GameServer available by HTTP, on a port that only programs on this computer can reach.
 #pragma once
 
 #include <httplib.h>
@@ -11,9 +11,9 @@
 
 class HttpServer {
  public:
-  // Port 0 takes a free one. Where the port is taken, IsOpen() stays false. A question has so many seconds, however
-  // slowly it is spoken.
-  HttpServer(GameServer& server, int port, double patience = 10);
+  // Port 0 chooses a free port. IsOpen() returns false if the port is taken. `requestTimeout` is the time in seconds in
+  // which a request must be complete.
+  HttpServer(GameServer& server, int port, double requestTimeout = 10);
   ~HttpServer();
   HttpServer(const HttpServer&) = delete;
 

@@ -16,18 +16,20 @@
 #include "net/player_id.h"
 
 namespace {
-// What whoever runs the server may want to write into it. Players are found by the ID that their games show:
+// The tables that the owner of the server may want to change. Players are found by the ID that their game shows:
 //   (SELECT key FROM players WHERE id = '...')
-//   mails     player: one player's key, or nothing for everybody. items: "1 2 100, 2 10001 3" are 100 gems and three
-//             cards of a hero, each with the numbers of MailItemType, of the thing, and how many. A gift (1) with one
-//             item comes without a mail.
-//   orders    takes something away from a player.
-//   switches  BigQLog (percent of the rows that are kept), SaveData, SaveDataAuto (0: no copies, so mails and orders
-//             stay open: the player may go on with an older one)
-//   versions  needUpdate: 1 the player must update this version, 2 may
-//   players   switchTo: the key of another player whose save this one is offered
+//   mails     player: the key of one player, or empty for a mail to all players. items: "1 2 100, 2 10001 3" means 100
+//             gems and three cards of a hero. Each item has three numbers: its MailItemType, its id, and the amount. If
+//             gift is 1 and there is one item, the player gets it directly, without a mail.
+//   orders    commands to remove an item from a player
+//   switches  the feature flags. BigQLog: the percentage of analytics events that are sent. SaveData and SaveDataAuto:
+//             whether saves are uploaded (1 or 0). Without uploads, mails and orders are never confirmed, because the
+//             player could load an older save.
+//   versions  needUpdate: 1 if players must update this version of the game, 2 if they may
+//   players   switchTo: the key of another player, whose save is offered to this player
 //
-// A column that names players, by key or ID, is called player, or UserKey: then their rows go when they are deleted.
+// A column with the key or the ID of a player must have the name "player" or "UserKey". Only then are its rows deleted
+// together with the player.
 constexpr const char* tables = R"(
 CREATE TABLE IF NOT EXISTS players (
   key TEXT PRIMARY KEY, platform TEXT NOT NULL DEFAULT '', version TEXT NOT NULL DEFAULT '',
@@ -66,11 +68,11 @@ CREATE TABLE IF NOT EXISTS logs (
 CREATE INDEX IF NOT EXISTS logsOf ON logs (player);
 )";
 
-// Columns that older databases lack.
-//   players   id: what people call him. heir: for whom he was given up, by the same person
-//             supportTurn: with which the copy for the support came
-//   both      turn: the number that was told last to somebody who asked; changed: that of the latest change
-constexpr std::pair<const char*, const char*> laterColumns[] = {{"players", "id TEXT NOT NULL DEFAULT ''"},
+// Columns that were added later, so older databases lack them.
+//   players   id: the player's public ID. heir: the key that the same person uses now instead of this one.
+//             supportTurn: the sequence number of the save that was sent to the support team
+//   both      turn: the latest sequence number that was sent in a response; changed: that of the latest change
+constexpr std::pair<const char*, const char*> addedColumns[] = {{"players", "id TEXT NOT NULL DEFAULT ''"},
                                                                 {"players", "heir TEXT NOT NULL DEFAULT ''"},
                                                                 {"players", "turn INTEGER NOT NULL DEFAULT 0"},
                                                                 {"players", "changed INTEGER NOT NULL DEFAULT 0"},
@@ -78,16 +80,16 @@ constexpr std::pair<const char*, const char*> laterColumns[] = {{"players", "id 
                                                                 {"accounts", "turn INTEGER NOT NULL DEFAULT 0"},
                                                                 {"accounts", "changed INTEGER NOT NULL DEFAULT 0"}};
 
-// Rows about how the game is played: their tables, with their columns in order.
-const std::string totals =
+// The tables of analytics events, with their columns in the order in which they are inserted.
+const std::string totalColumns =
     "Lv, UseEnergy, UseCrystal, UseGem, UseGold, GetEnergy, GetCrystal, GetGem, GetGold, UseCrystalTicket, "
     "GetCrystalTicket, Platform, Country, Version, InstallVersion, InstallTime, Playday, BuyInApp, ShowRV, ABType";
-const std::map<std::string, std::string> rowTables = {
+const std::map<std::string, std::string> analyticsTables = {
     {"Log_GameEvent",
      "UserKey, EventName, Param01, Param02, Param03, Param04, Param05, Param06, Platform, Version, Playday, Country, "
      "InstallVersion, InstallTime, BuyInApp, ABType"},
-    {"Log_LevelInfo", "UserKey, " + totals},
-    {"Log_StageInfo", "UserKey, StageNo, StageType, State, " + totals},
+    {"Log_LevelInfo", "UserKey, " + totalColumns},
+    {"Log_StageInfo", "UserKey, StageNo, StageType, State, " + totalColumns},
     {"Log_GemEvent",
      "UserKey, EventName, PrevAmount, AfterAmount, Platform, Country, Version, InstallVersion, InstallTime, Playday, "
      "ABType"},
@@ -100,13 +102,14 @@ const std::map<std::string, std::string> rowTables = {
      "ABType"},
 };
 
-constexpr const char *good = "1", *refused = "0";
-constexpr size_t longestProfile = 4'000, longestLog = 2'000, longestHeader = 8'000;  // bytes
-constexpr int placesOnAPage = 50, mostItems = 20, keptLogs = 100'000;
+constexpr const char *accepted = "1", *refused = "0";
+constexpr size_t maxProfileBytes = 4'000, maxLogBytes = 2'000, maxHeaderBytes = 8'000;  // bytes
+constexpr int ranksPerPage = 50, maxItems = 20, maxLogs = 100'000;
 constexpr double weekLength = 7 * 86400;
 
-// They wait for no disk, since the next start says it all again.
-constexpr std::string_view passing[] = {"getGameEnv", "connectPlatformUser", "updateuserinfo", "sendLog", "insertRow"};
+// These requests don't wait until their changes are on the disk, because the game repeats them at its next start.
+constexpr std::string_view fastRequests[] = {"getGameEnv", "connectPlatformUser", "updateuserinfo", "sendLog",
+                                             "insertRow"};
 
 int64_t ToNumber(std::string_view text) {
   int64_t number = 0;
@@ -114,31 +117,33 @@ int64_t ToNumber(std::string_view text) {
   return error == std::errc() && end == text.data() + text.size() ? number : 0;
 }
 
-// A text between fields: the sign that parts them can't be in it.
-std::string Field(std::string text) {
-  for (size_t at = 0; (at = text.find('&', at)) != std::string::npos;) text.replace(at, 1, "＆");
+// Replaces the separator of fields in a text by a similar character.
+std::string EscapeField(std::string text) {
+  for (size_t position = 0; (position = text.find('&', position)) != std::string::npos;)
+    text.replace(position, 1, "＆");
   return text;
 }
 
-bool LooksLikeKey(const std::string& key) {
+bool HasKeyFormat(const std::string& key) {
   return key.size() == 22 &&
-         std::ranges::all_of(key, [](unsigned char letter) { return std::isalnum(letter) || letter == '_'; });
+         std::ranges::all_of(key, [](unsigned char character) { return std::isalnum(character) || character == '_'; });
 }
 
-// "1 2 100, 2 10001 3" as three fields an item. What can't be read is left out.
-std::vector<std::string> Items(const std::string& text) {
+// Converts "1 2 100, 2 10001 3" to texts with three fields for each item. Leaves out items that can't be read.
+std::vector<std::string> ParseItems(const std::string& text) {
   std::vector<std::string> items;
-  for (size_t at = 0; at < text.size() && int(items.size()) < mostItems;) {
-    const size_t end = std::min(text.find(',', at), text.size());
+  for (size_t begin = 0; begin < text.size() && int(items.size()) < maxItems;) {
+    const size_t end = std::min(text.find(',', begin), text.size());
     int type = 0, no = 0, amount = 0;
-    if (std::sscanf(text.substr(at, end - at).c_str(), "%d %d %d", &type, &no, &amount) == 3)
+    if (std::sscanf(text.substr(begin, end - begin).c_str(), "%d %d %d", &type, &no, &amount) == 3)
       items.push_back(fmt::format("{}&{}&{}", type, no, amount));
-    at = end + 1;
+    begin = end + 1;
   }
   return items;
 }
 
-std::string Counted(const std::vector<std::string>& entries) {
+// The number of entries, followed by the entries.
+std::string JoinWithCount(const std::vector<std::string>& entries) {
   std::string text = std::to_string(entries.size());
   for (const std::string& entry : entries) text += "&" + entry;
   return text;
@@ -146,7 +151,7 @@ std::string Counted(const std::vector<std::string>& entries) {
 }  // namespace
 
 #define FUNCTION(name) {#name, &GameServer::name},
-const std::map<std::string, GameServer::Function> GameServer::functions = {SERVER_QUESTIONS(FUNCTION)};
+const std::map<std::string, GameServer::Function> GameServer::functions = {SERVER_ENDPOINTS(FUNCTION)};
 #undef FUNCTION
 
 double GameServer::SystemTime() {
@@ -156,21 +161,21 @@ double GameServer::SystemTime() {
 
 GameServer::GameServer(const std::string& path, std::function<double()> clock)
     : clock(std::move(clock)), database(path) {
-  database.Run("PRAGMA max_page_count = 5000000");  // 20 GB: no stranger fills the whole disk
+  database.Run("PRAGMA max_page_count = 5000000");  // 20 GB, so that requests can't fill the whole disk
   database.Run(tables);
-  for (const auto& [table, columns] : rowTables) {
+  for (const auto& [table, columns] : analyticsTables) {
     database.Run(fmt::format("CREATE TABLE IF NOT EXISTS {} ({})", table, columns));
     database.Run(fmt::format("CREATE INDEX IF NOT EXISTS {0}Of ON {0} (UserKey)", table));
   }
-  BringUpToDate();
+  UpdateTables();
   const auto file = DataFile::Load(AssetPath("tables/Table_Dungeon.json"));
   const DataNode* floors = file && file->Root() ? file->Root()->Find("DungeonData_InfinityTower") : nullptr;
-  lastFloor_ = floors ? int(floors->Count()) : 0;
+  maxFloor_ = floors ? int(floors->Count()) : 0;
 }
 
-void GameServer::BringUpToDate() {
+void GameServer::UpdateTables() {
   Transaction transaction(database);
-  for (const auto& [table, column] : laterColumns) {
+  for (const auto& [table, column] : addedColumns) {
     const std::string name = column;
     if (database.Query("SELECT 1 FROM pragma_table_info(?) WHERE name = ?", table, name.substr(0, name.find(' ')))
             .empty())
@@ -180,187 +185,195 @@ void GameServer::BringUpToDate() {
       "CREATE INDEX IF NOT EXISTS called ON players (id);"
       "CREATE INDEX IF NOT EXISTS givenUp ON players (heir) WHERE heir <> ''");
   for (const auto& player : database.Run("SELECT key FROM players WHERE id = ''")) {
-    const std::string id = PlayerIDOf(player[0]);
+    const std::string id = GetPublicPlayerId(player[0]);
     database.Query("UPDATE players SET id = ? WHERE key = ?", id, player[0]);
     database.Query("UPDATE logs SET player = ? WHERE player = ?", id, player[0]);
-    for (const auto& [table, columns] : rowTables)
+    for (const auto& [table, columns] : analyticsTables)
       database.Query(fmt::format("UPDATE {} SET UserKey = ? WHERE UserKey = ?", table), id, player[0]);
   }
-  // Levels were texts once, so that 100 came before 25.
+  // Older versions of the server stored levels as texts, which are sorted wrongly: 100 before 25.
   if (database.Run("PRAGMA user_version")[0][0] == "0") {
-    for (const auto& [table, columns] : rowTables)
+    for (const auto& [table, columns] : analyticsTables)
       if (columns.find(" Lv,") != std::string::npos)
         database.Run(fmt::format("UPDATE {} SET Lv = CAST(Lv AS INTEGER)", table));
     database.Run("PRAGMA user_version = 1");
   }
-  // Games know by its number what they have had. Where a backup was brought back, or all begins anew, numbers that were
-  // given since must not come again: so they run ahead with the time, a second each.
-  constexpr int64_t first = 1'767'225'600;  // 2026
+  // Games remember the numbers of the mails and commands that they have received. So no number may be used twice, even
+  // if a backup was restored or the database was deleted: new numbers start at the seconds since the beginning of 2026.
+  constexpr int64_t start2026 = 1'767'225'600;
   for (const char* table : {"mails", "orders"}) {
     database.Query("INSERT INTO sqlite_sequence SELECT ?, 0 WHERE ? NOT IN (SELECT name FROM sqlite_sequence)", table,
                    table);
-    database.Query("UPDATE sqlite_sequence SET seq = MAX(seq, ?) WHERE name = ?", int64_t(clock()) - first, table);
+    database.Query("UPDATE sqlite_sequence SET seq = MAX(seq, ?) WHERE name = ?", int64_t(clock()) - start2026, table);
   }
   transaction.Commit();
 }
 
-std::optional<std::string> GameServer::HandleRequest(const std::string& question, const Form& form,
+std::optional<std::string> GameServer::HandleRequest(const std::string& name, const Form& form,
                                                      const std::string& file) {
-  const auto found = functions.find(question);
+  const auto found = functions.find(name);
   if (found == functions.end()) return std::nullopt;
   const std::lock_guard lock(mutex_);
   try {
-    Transaction transaction(database, std::ranges::find(passing, question) == std::end(passing));
-    std::string answer = (this->*found->second)({form, file});
+    Transaction transaction(database, std::ranges::find(fastRequests, name) == std::end(fastRequests));
+    std::string response = (this->*found->second)({form, file});
     transaction.Commit();
-    return answer;
+    return response;
   } catch (const std::exception& error) {
-    LogError("{}: {}", question, error.what());
+    LogError("{}: {}", name, error.what());
     return std::nullopt;
   }
 }
 
-// ---- what a question holds ----
+// ---- the fields of a request ----
 
-std::string GameServer::Call::Text(const char* field, size_t longest) const {
+std::string GameServer::Request::Text(const char* field, size_t maxLength) const {
   const auto found = form.find(field);
-  return found != form.end() && found->second.size() <= longest ? found->second : "";
+  return found != form.end() && found->second.size() <= maxLength ? found->second : "";
 }
-std::string GameServer::Call::Decoded(const char* field, size_t longest) const {
-  const std::string text = FromBase64(Text(field, longest * 2)).value_or("");
-  return text.size() <= longest ? text : "";
+std::string GameServer::Request::Decoded(const char* field, size_t maxLength) const {
+  const std::string text = FromBase64(Text(field, maxLength * 2)).value_or("");
+  return text.size() <= maxLength ? text : "";
 }
-int64_t GameServer::Call::Number(const char* field) const { return ToNumber(Text(field)); }
-bool GameServer::Call::IsOlderThan(const std::string& changed) const {
-  return !Text("Turn:").empty() && Number("Turn:") < ToNumber(changed);  // some games say none
+int64_t GameServer::Request::Number(const char* field) const { return ToNumber(Text(field)); }
+bool GameServer::Request::IsOlderThan(const std::string& changed) const {
+  return !Text("Turn:").empty() && Number("Turn:") < ToNumber(changed);  // some games don't send it
 }
 
-std::string GameServer::Player(const Call& call, const char* field) { return TakeIn(call.Decoded(field)); }
+std::string GameServer::GetOrAddPlayer(const Request& request, const char* field) {
+  return GetOrAddPlayer(request.Decoded(field));
+}
 
-// Nobody comes back who was deleted, though another device of his may not know it yet.
+// The server refuses deleted players, because another device of theirs may not know it yet. Only the hash of a deleted
+// key is stored.
 bool GameServer::IsDeleted(const std::string& key) {
   return !database.Query("SELECT 1 FROM deleted WHERE player = ?", Sha256(key)).empty();
 }
-bool GameServer::IsKey(const std::string& key) { return LooksLikeKey(key) && !IsDeleted(key); }
+bool GameServer::IsKey(const std::string& key) { return HasKeyFormat(key) && !IsDeleted(key); }
 
-std::string GameServer::TakeIn(const std::string& key) {
-  if (!IsKey(key)) throw std::runtime_error("this is no player");
+std::string GameServer::GetOrAddPlayer(const std::string& key) {
+  if (!IsKey(key)) throw std::runtime_error("The key of the player is not valid");
   if (!database.Query("SELECT 1 FROM players WHERE key = ?", key).empty()) return key;
-  const int64_t now = int64_t(clock());  // somebody may have come later, by a clock that ran ahead
+  const int64_t now = int64_t(clock());  // excludes players that were added while the clock was wrong and ahead
   const auto newcomers = database.Query("SELECT COUNT(*) FROM players WHERE came > ? AND came <= ?", now - 60, now);
-  if (ToNumber(newcomers[0][0]) >= newPlayersAMinute) throw std::runtime_error("there are too many new players");
-  database.Query("INSERT INTO players (key, id, came) VALUES (?, ?, ?)", key, PlayerIDOf(key), now);
+  if (ToNumber(newcomers[0][0]) >= newPlayersAMinute) throw std::runtime_error("There are too many new players");
+  database.Query("INSERT INTO players (key, id, came) VALUES (?, ?, ?)", key, GetPublicPlayerId(key), now);
   return key;
 }
 
-// ---- the start, mails and orders ----
+// ---- start check, mails and commands ----
 
-std::string GameServer::initGameCheck(const Call& call) {
-  if (IsDeleted(call.Decoded("userID"))) return "410";  // as on the web
-  const std::string player = Player(call);
+std::string GameServer::initGameCheck(const Request& request) {
+  if (IsDeleted(request.Decoded("userID"))) return "410";  // the HTTP status code "Gone"
+  const std::string player = GetOrAddPlayer(request);
   const int64_t now = int64_t(clock());
-  const auto update = database.Query("SELECT needUpdate FROM versions WHERE version = ?", call.Text("version"));
-  std::vector<std::string> switches, mails, orders, gifts;
+  const auto update = database.Query("SELECT needUpdate FROM versions WHERE version = ?", request.Text("version"));
+  std::vector<std::string> featureFlags, mails, commands, directRewards;
   for (const auto& row : database.Run("SELECT name, value FROM switches"))
-    switches.push_back(Field(row[0]) + "&" + row[1]);
+    featureFlags.push_back(EscapeField(row[0]) + "&" + row[1]);
   for (const auto& row : database.Query("SELECT id, player <> '', title, text, until * 1000, items, gift FROM mails "
                                         "WHERE player IN ('', ?) AND until > ? AND NOT EXISTS "
                                         "(SELECT 1 FROM taken WHERE player = ? AND mail = id) ORDER BY id",
                                         player, now, player)) {
-    const std::vector<std::string> items = Items(row[5]);
-    if (row[6] != "1" || items.size() > 1)  // a gift without a mail is one thing
-      mails.push_back(
-          fmt::format("{}&{}&{}&{}&{}&{}", row[1], row[0], Field(row[2]), Field(row[3]), row[4], Counted(items)));
+    const std::vector<std::string> items = ParseItems(row[5]);
+    if (row[6] != "1" || items.size() > 1)  // direct rewards have only one item
+      mails.push_back(fmt::format("{}&{}&{}&{}&{}&{}", row[1], row[0], EscapeField(row[2]), EscapeField(row[3]), row[4],
+                                  JoinWithCount(items)));
     else if (!items.empty())
-      gifts.push_back(row[0] + "&" + items[0]);
+      directRewards.push_back(row[0] + "&" + items[0]);
   }
   for (const auto& row : database.Query(
            "SELECT id, itemType, itemNo, amount FROM orders WHERE player = ? AND done = '' ORDER BY id", player))
-    orders.push_back(fmt::format("{}", fmt::join(row, "&")));
+    commands.push_back(fmt::format("{}", fmt::join(row, "&")));
   const std::string other = database.Query("SELECT switchTo FROM players WHERE key = ?", player)[0][0];
-  return fmt::format("1&{}&&{}&{}&{}&{}&{}&{}", update.empty() ? "0" : update[0][0], now * 1000, Counted(switches),
-                     Counted(mails), Counted(orders), other.empty() ? "0" : "1&" + Field(other), Counted(gifts));
+  return fmt::format("1&{}&&{}&{}&{}&{}&{}&{}", update.empty() ? "0" : update[0][0], now * 1000,
+                     JoinWithCount(featureFlags), JoinWithCount(mails), JoinWithCount(commands),
+                     other.empty() ? "0" : "1&" + EscapeField(other), JoinWithCount(directRewards));
 }
 
-std::string GameServer::recvCompleteReward(const Call& call) {
-  const std::string player = Player(call);
-  const int64_t mail = call.Number("rewardIndex");
+std::string GameServer::recvCompleteReward(const Request& request) {
+  const std::string player = GetOrAddPlayer(request);
+  const int64_t mail = request.Number("rewardIndex");
   if (database.Query("SELECT 1 FROM mails WHERE id = ? AND player IN ('', ?)", mail, player).empty()) return refused;
   database.Query("INSERT OR IGNORE INTO taken VALUES (?, ?)", player, mail);
-  return good;
+  return accepted;
 }
 
-std::string GameServer::recvCompleteRemove(const Call& call) {
-  const std::string player = Player(call);
-  const std::string done = call.Text("removeInfo");
-  database.Query("UPDATE orders SET done = ? WHERE id = ? AND player = ?", done.empty() ? "-" : done,
-                 call.Number("Idx"), player);
-  return database.Changes() ? good : refused;
+std::string GameServer::recvCompleteRemove(const Request& request) {
+  const std::string player = GetOrAddPlayer(request);
+  const std::string result = request.Text("removeInfo");
+  database.Query("UPDATE orders SET done = ? WHERE id = ? AND player = ?", result.empty() ? "-" : result,
+                 request.Number("Idx"), player);
+  return database.Changes() ? accepted : refused;
 }
 
 // ---- devices and accounts ----
 
-std::string GameServer::getGameEnv(const Call& call) {
-  if (IsDeleted(call.Decoded("userID"))) return refused;
-  const auto row = database.Query(
-      "UPDATE players SET turn = turn + 1 WHERE key = ? RETURNING platform, version, device, turn", Player(call))[0];
-  return fmt::format("{}&{}&{}&{}&{}", row[2].empty() ? refused : good, Field(row[0]), Field(row[1]), Field(row[2]),
-                     row[3]);
+std::string GameServer::getGameEnv(const Request& request) {
+  if (IsDeleted(request.Decoded("userID"))) return refused;
+  const auto row =
+      database.Query("UPDATE players SET turn = turn + 1 WHERE key = ? RETURNING platform, version, device, turn",
+                     GetOrAddPlayer(request))[0];
+  return fmt::format("{}&{}&{}&{}&{}", row[2].empty() ? refused : accepted, EscapeField(row[0]), EscapeField(row[1]),
+                     EscapeField(row[2]), row[3]);
 }
 
-std::string GameServer::updateGameEnv(const Call& call) {
-  const std::string player = Player(call), device = call.Text("saveinfo");
-  if (call.IsOlderThan(database.Query("SELECT changed FROM players WHERE key = ?", player)[0][0])) return refused;
-  // A device has one diner: the one that it had before was given up for this one.
+std::string GameServer::updateGameEnv(const Request& request) {
+  const std::string player = GetOrAddPlayer(request), device = request.Text("saveinfo");
+  if (request.IsOlderThan(database.Query("SELECT changed FROM players WHERE key = ?", player)[0][0])) return refused;
+  // A device has only one player. If it had another one before, that player was given up for this one.
   if (!device.empty())
     database.Query("UPDATE players SET heir = ? WHERE device = ? AND key <> ?", player, device, player);
   database.Query(
       "UPDATE players SET platform = ?, version = ?, device = ?, heir = '', changed = MAX(changed, MIN(?, turn)) WHERE "
       "key = ?",
-      call.Text("platform"), call.Text("version"), device, call.Number("Turn:"), player);
-  return good;
+      request.Text("platform"), request.Text("version"), device, request.Number("Turn:"), player);
+  return accepted;
 }
 
-// An account belongs to the player who names it first. Others are told who that is, since only his devices know its id.
-// When he names it again, nobody who asked before him leads it elsewhere.
-std::string GameServer::connectPlatformUser(const Call& call) {
-  const std::string player = Player(call), id = call.Text("platformUserID", 200), type = call.Text("platformType");
+// The first player that names an account's id owns the account. Other players get the owner's key back. This is safe,
+// because only the owner's devices know the id. When the owner names the id again, older requests to move the account
+// are refused.
+std::string GameServer::connectPlatformUser(const Request& request) {
+  const std::string player = GetOrAddPlayer(request), id = request.Text("platformUserID", 200),
+                    type = request.Text("platformType");
   if (id.empty() || type.empty()) return refused;
   database.Query("INSERT OR IGNORE INTO accounts (type, id, player) VALUES (?, ?, ?)", type, id, player);
   const auto row = database.Query(
       "UPDATE accounts SET turn = turn + 1, changed = CASE player WHEN ? THEN turn + 1 ELSE changed END "
       "WHERE type = ? AND id = ? RETURNING player, turn",
       player, type, id)[0];
-  return fmt::format("1&{}&{}&{}&{}", row[0] == player ? 1 : 2, Field(type), row[0], row[1]);
+  return fmt::format("1&{}&{}&{}&{}", row[0] == player ? 1 : 2, EscapeField(type), row[0], row[1]);
 }
 
-std::string GameServer::updatePlatformUserInfo(const Call& call) {
-  const std::string id = call.Text("platformUserID", 200), type = call.Text("platformType");
+std::string GameServer::updatePlatformUserInfo(const Request& request) {
+  const std::string id = request.Text("platformUserID", 200), type = request.Text("platformType");
   if (id.empty() || type.empty()) return refused;
-  const std::string player = Player(call, "userIDNew");
-  const auto before = database.Query("SELECT player, changed FROM accounts WHERE type = ? AND id = ?", type, id);
-  if (!before.empty() && call.IsOlderThan(before[0][1])) return refused;
+  const std::string player = GetOrAddPlayer(request, "userIDNew");
+  const auto previous = database.Query("SELECT player, changed FROM accounts WHERE type = ? AND id = ?", type, id);
+  if (!previous.empty() && request.IsOlderThan(previous[0][1])) return refused;
   database.Query(
       "INSERT INTO accounts (type, id, player) VALUES (?, ?, ?) "
       "ON CONFLICT DO UPDATE SET player = excluded.player, changed = MAX(changed, MIN(?, turn))",
-      type, id, player, call.Number("Turn:"));
-  if (!before.empty()) database.Query("UPDATE players SET heir = ? WHERE key = ?", player, before[0][0]);
+      type, id, player, request.Number("Turn:"));
+  if (!previous.empty()) database.Query("UPDATE players SET heir = ? WHERE key = ?", player, previous[0][0]);
   database.Query("UPDATE players SET heir = '' WHERE key = ?", player);
-  return good;
+  return accepted;
 }
 
-std::string GameServer::updatePlatformUserInfo2(const Call& call) {
-  database.Query("UPDATE accounts SET email = ? WHERE id = ?", call.Decoded("email"), call.Text("platformUserID", 200));
-  return database.Changes() ? good : refused;
+std::string GameServer::updatePlatformUserInfo2(const Request& request) {
+  database.Query("UPDATE accounts SET email = ? WHERE id = ?", request.Decoded("email"),
+                 request.Text("platformUserID", 200));
+  return database.Changes() ? accepted : refused;
 }
 
-// Nothing of a player stays behind but the mark that he is gone, which doesn't tell who he was. With him go the diners
-// that he gave up for this one, unless an account still leads there.
-std::string GameServer::deletePlatformUserID(const Call& call) {
-  const std::string player = call.Decoded("userID"), id = PlayerIDOf(player);
-  if (!LooksLikeKey(player)) return refused;
+// Deletes everything about the player, except the hash of his key. Also deletes the players that the same person has
+// given up for this one, unless an account still belongs to them.
+std::string GameServer::deletePlatformUserID(const Request& request) {
+  const std::string player = request.Decoded("userID"), id = GetPublicPlayerId(player);
+  if (!HasKeyFormat(player)) return refused;
   const auto changed = database.Query("SELECT changed FROM players WHERE key = ?", player);
-  if (!changed.empty() && call.IsOlderThan(changed[0][0])) return refused;
+  if (!changed.empty() && request.IsOlderThan(changed[0][0])) return refused;
   database.Query("INSERT OR IGNORE INTO deleted SELECT ? FROM players WHERE key = ?", Sha256(player), player);
   for (const auto& column : database.Run("SELECT tables.name, columns.name FROM sqlite_schema AS tables "
                                          "JOIN pragma_table_info(tables.name) AS columns "
@@ -373,202 +386,216 @@ std::string GameServer::deletePlatformUserID(const Call& call) {
                                         player))
     deletePlatformUserID({{{"userID", ToBase64(row[0])}}, ""});
   database.Query("UPDATE players SET heir = '' WHERE heir = ? AND heir <> ''", player);
-  return good;
+  return accepted;
 }
 
-std::string GameServer::recoverComplete(const Call& call) {
-  database.Query("UPDATE players SET switchTo = '' WHERE key = ?", Player(call));
-  return good;
+std::string GameServer::recoverComplete(const Request& request) {
+  database.Query("UPDATE players SET switchTo = '' WHERE key = ?", GetOrAddPlayer(request));
+  return accepted;
 }
 
 // ---- saves ----
 
-std::string GameServer::saveUserData(const Call& call) {
-  const std::string player = Player(call, "userKey");
-  const bool isWhole = int64_t(call.file.size()) == call.Number("fileLength") && Crc16(call.file) == call.Number("crc");
-  if (!isWhole || call.file.empty() || call.file.size() > longestSave) return refused;
-  // What somebody sends along with a question for help isn't the save that his other devices are offered, so neither
-  // keeps the other out.
-  const bool isForSupport = call.Number("saveOption") == 1;
+std::string GameServer::saveUserData(const Request& request) {
+  const std::string player = GetOrAddPlayer(request, "userKey");
+  const bool isComplete =
+      int64_t(request.file.size()) == request.Number("fileLength") && Crc16(request.file) == request.Number("crc");
+  if (!isComplete || request.file.empty() || request.file.size() > maxSaveBytes) return refused;
+  // A save for the support team is stored separately, because the player's other devices must not load it. So the two
+  // kinds of saves also have separate sequence numbers.
+  const bool isForSupport = request.Number("saveOption") == 1;
   const char *column = isForSupport ? "supportSave" : "save", *changed = isForSupport ? "supportTurn" : "changed";
-  const auto last = database.Query(fmt::format("SELECT {} FROM players WHERE key = ?", changed), player);
-  if (call.IsOlderThan(last[0][0])) return refused;
+  const auto lastChange = database.Query(fmt::format("SELECT {} FROM players WHERE key = ?", changed), player);
+  if (request.IsOlderThan(lastChange[0][0])) return refused;
   database.Query(fmt::format("UPDATE players SET {0} = ?, {1} = MAX({1}, MIN(?, turn)) WHERE key = ?", column, changed),
-                 call.file, call.Number("Turn:"), player);
-  return good;
+                 request.file, request.Number("Turn:"), player);
+  return accepted;
 }
 
-std::string GameServer::loadUserData(const Call& call) {
-  const auto rows = database.Query("SELECT save FROM players WHERE key = ?", call.Decoded("userKey"));
+std::string GameServer::loadUserData(const Request& request) {
+  const auto rows = database.Query("SELECT save FROM players WHERE key = ?", request.Decoded("userKey"));
   return rows.empty() || rows[0][0].empty() ? refused : "1&" + ToBase64(rows[0][0]);
 }
 
-// ---- what people want to know of the game ----
+// ---- logs and analytics ----
 
-std::string GameServer::sendLog(const Call& call) {
-  const std::string text = call.Decoded("data", longestLog), player = call.Decoded("userID");
+std::string GameServer::sendLog(const Request& request) {
+  const std::string text = request.Decoded("data", maxLogBytes), player = request.Decoded("userID");
   if (!IsKey(player)) return refused;
-  database.Query("INSERT INTO logs (player, type, text) VALUES (?, ?, ?)", PlayerIDOf(player), call.Number("type"),
-                 text.substr(std::min(text.find('_'), text.size())));  // his ID stands before
-  database.Query("DELETE FROM logs WHERE id <= (SELECT MAX(id) FROM logs) - ?", keptLogs);
-  return good;
+  database.Query("INSERT INTO logs (player, type, text) VALUES (?, ?, ?)", GetPublicPlayerId(player),
+                 request.Number("type"),
+                 // The text begins with the player's ID, which is stored in a column of its own.
+                 text.substr(std::min(text.find('_'), text.size())));
+  database.Query("DELETE FROM logs WHERE id <= (SELECT MAX(id) FROM logs) - ?", maxLogs);
+  return accepted;
 }
 
-std::string GameServer::insertRow(const Call& call) {
-  const auto table = rowTables.find(call.Text("table"));
+std::string GameServer::insertRow(const Request& request) {
+  const auto table = analyticsTables.find(request.Text("table"));
   const auto percent = database.Run("SELECT value FROM switches WHERE name = 'BigQLog' AND value > 0");
-  if (warehouseKey.empty() || call.Text("credential") != warehouseKey || table == rowTables.end() || percent.empty())
+  if (warehouseKey.empty() || request.Text("credential") != warehouseKey || table == analyticsTables.end() ||
+      percent.empty())
     return refused;
-  Database::Row values, places;
+  Database::Row values, placeholders;
   for (const auto& column : database.Query("SELECT name FROM pragma_table_info(?)", table->first)) {
-    values.push_back(call.Text(column[0].c_str()));
-    places.push_back(column[0] == "Lv" ? "CAST(? AS INTEGER)" : "?");
+    values.push_back(request.Text(column[0].c_str()));
+    placeholders.push_back(column[0] == "Lv" ? "CAST(? AS INTEGER)" : "?");
   }
   if (database.Query("SELECT 1 FROM players WHERE id = ?", values[0]).empty()) return refused;
-  database.Query(fmt::format("INSERT INTO {} VALUES ({})", table->first, fmt::join(places, ", ")), values);
-  return good;
+  database.Query(fmt::format("INSERT INTO {} VALUES ({})", table->first, fmt::join(placeholders, ", ")), values);
+  return accepted;
 }
 
-// ---- boards ----
+// ---- leaderboards ----
 
-std::string GameServer::updateuserinfo(const Call& call) {
-  const std::string profile = call.Text("userInfo", longestProfile);
+std::string GameServer::updateuserinfo(const Request& request) {
+  const std::string profile = request.Text("userInfo", maxProfileBytes);
   const std::optional<std::string> zipped = FromBase64(profile);
-  if (!zipped || !Ungzip(*zipped, longestProfile)) return refused;
-  database.Query("UPDATE players SET profile = ? WHERE key = ?", profile, Player(call));
-  return good;
+  if (!zipped || !Ungzip(*zipped, maxProfileBytes)) return refused;
+  database.Query("UPDATE players SET profile = ? WHERE key = ?", profile, GetOrAddPlayer(request));
+  return accepted;
 }
 
-std::string GameServer::RankEntry::Text() const { return fmt::format("1&{}&{}", rank, score); }
+std::string GameServer::RankEntry::ToResponse() const { return fmt::format("1&{}&{}", rank, score); }
 
-// Equal scores rank by who came first.
-GameServer::RankEntry GameServer::Find(const std::string& board, int week, const std::string& player) {
-  const auto own = database.Query(
+// Players with the same score are ranked by the time at which they reached it.
+GameServer::RankEntry GameServer::FindRank(const std::string& board, int week, const std::string& player) {
+  const auto row = database.Query(
       "SELECT score, (SELECT COUNT(*) FROM scores WHERE board = own.board AND week = own.week AND score > own.score) + "
       "(SELECT COUNT(*) FROM scores WHERE board = own.board AND week = own.week AND score = own.score AND "
       "(time, player) < (own.time, own.player)) "
       "FROM scores AS own WHERE board = ? AND week = ? AND player = ? AND score > 0",
       board, week, player);
-  return own.empty() ? RankEntry() : RankEntry{ToNumber(own[0][1]) + 1, ToNumber(own[0][0])};
+  return row.empty() ? RankEntry() : RankEntry{ToNumber(row[0][1]) + 1, ToNumber(row[0][0])};
 }
 
-std::string GameServer::AddScore(const std::string& board, int week, const std::string& player, int64_t gain) {
-  if (gain > 0)  // else he keeps his place among equals
+std::string GameServer::AddScore(const std::string& board, int week, const std::string& player, int64_t points) {
+  if (points > 0)  // with 0 points, the player keeps his rank among players with the same score
     database.Query(
         "INSERT INTO scores VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET "
         "score = score + excluded.score, time = excluded.time",
-        board, week, player, gain, clock());
-  return Find(board, week, player).Text();
+        board, week, player, points, clock());
+  return FindRank(board, week, player).ToResponse();
 }
 
-std::string GameServer::List(const std::string& board, int week, const std::string& player, int64_t first,
-                             int64_t count) {
+std::string GameServer::MakeRankList(const std::string& board, int week, const std::string& player, int64_t first,
+                                     int64_t count) {
   std::vector<std::string> entries;
-  const std::string order = "ORDER BY score DESC, time, player";  // twice, as only those on the page are looked up
+  // In both queries, so that the database reads profiles only for this page.
+  const std::string order = "ORDER BY score DESC, time, player";
   for (const auto& row : database.Query(
            fmt::format("SELECT player, score, profile FROM (SELECT * FROM scores WHERE board = ? AND week = ? AND "
                        "score > 0 {0} LIMIT ? OFFSET ?) JOIN players ON key = player {0}",
                        order),
-           board, week, std::clamp<int64_t>(count, 0, placesOnAPage), first))
-    entries.push_back(fmt::format("{}&{}&{}&{}", row[0] == player ? player : PlayerIDOf(row[0]),
+           board, week, std::clamp<int64_t>(count, 0, ranksPerPage), first))
+    entries.push_back(fmt::format("{}&{}&{}&{}", row[0] == player ? player : GetPublicPlayerId(row[0]),
                                   first + int64_t(entries.size()) + 1, row[1], row[2]));
-  return Counted(entries);
+  return JoinWithCount(entries);
 }
 
 // ---- the rift ----
 
-// Weeks go from Monday to Monday in UTC, and are numbered as in a game that is alone. The last minutes of each are for
-// its result.
-GameServer::Week GameServer::PresentWeek() const {
-  constexpr double first = 1'767'571'200, resultAwaited = 600, nextAwaited = 300;
-  const int number = std::max(0, int((clock() - first) / weekLength)) + 1;
-  const double end = first + number * weekLength, left = end - clock();
-  if (left > resultAwaited) return {number, 1, end - resultAwaited};
-  if (left > nextAwaited) return {number, 2, end - nextAwaited};
+// The rift's weeks begin on Monday at 00:00 UTC, and have the same numbers as in games without a server. In the last
+// minutes of each week, first its ranks are calculated, and then the next week is awaited.
+GameServer::Week GameServer::GetPresentWeek() const {
+  constexpr double firstWeekStart = 1'767'571'200, rankingSeconds = 600, pauseSeconds = 300;
+  const int number = std::max(0, int((clock() - firstWeekStart) / weekLength)) + 1;
+  const double end = firstWeekStart + number * weekLength, remainingSeconds = end - clock();
+  if (remainingSeconds > rankingSeconds) return {number, 1, end - rankingSeconds};
+  if (remainingSeconds > pauseSeconds) return {number, 2, end - pauseSeconds};
   return {number, 3, end};
 }
 
-std::string GameServer::riftGetRankState(const Call& call) {
-  const std::string player = Player(call);
-  const Week week = PresentWeek();
-  const auto waiting = database.Query(
+std::string GameServer::riftGetRankState(const Request& request) {
+  const std::string player = GetOrAddPlayer(request);
+  const Week week = GetPresentWeek();
+  const auto unclaimed = database.Query(
       "SELECT week FROM scores WHERE board = 'rift' AND player = ? AND week < ? AND score > 0 AND NOT EXISTS "
       "(SELECT 1 FROM claims WHERE player = scores.player AND week = scores.week) ORDER BY week DESC LIMIT 1",
       player, week.number);
-  const int last = waiting.empty() ? 0 : int(ToNumber(waiting[0][0]));
-  const RankEntry place = Find("rift", last, player);
+  const int unclaimedWeek = unclaimed.empty() ? 0 : int(ToNumber(unclaimed[0][0]));
+  const RankEntry rankEntry = FindRank("rift", unclaimedWeek, player);
   return fmt::format(
       R"(1&{:.0f}&{{"weekNo":{},"weekState":{},"endTime":{:.1f},"prevWeekNo":{},"prevWeekRank":{},"prevWeekGrade":0,"prevWeekScore":{}}})",
-      clock() * 1000, week.number, week.state, week.end, last, place.rank, place.score);
+      clock() * 1000, week.number, week.state, week.end, unclaimedWeek, rankEntry.rank, rankEntry.score);
 }
 
-std::string GameServer::riftCompleteRankReward(const Call& call) {
-  const std::string player = Player(call);
-  const int week = int(call.Number("weekNo"));
-  if (week >= PresentWeek().number || Find("rift", week, player).rank == 0) return refused;
+std::string GameServer::riftCompleteRankReward(const Request& request) {
+  const std::string player = GetOrAddPlayer(request);
+  const int week = int(request.Number("weekNo"));
+  if (week >= GetPresentWeek().number || FindRank("rift", week, player).rank == 0) return refused;
   database.Query("INSERT OR IGNORE INTO claims VALUES (?, ?)", player, week);
-  return database.Changes() ? good : refused;
+  return database.Changes() ? accepted : refused;
 }
 
-std::string GameServer::riftUpdateScore(const Call& call) {
-  constexpr double mostASecond = 2'000, longestBattle = 300;  // points that battles can give
-  const std::string player = Player(call);
-  const Week present = PresentWeek();
-  int64_t asked = call.Number("weekNo"), gain = call.Number("score");
-  std::map<int64_t, int64_t> gains;  // by number: what each has brought until now
-  if (std::istringstream won(call.Text("Won:", longestHeader)); won >> asked) {
-    for (int64_t no = 0, points = 0; won >> no >> points;) gains[no] = std::clamp<int64_t>(points, 0, 1e12);
-    gain = 0;
+std::string GameServer::riftUpdateScore(const Request& request) {
+  constexpr double maxPointsPerSecond = 2'000, maxBattleSeconds = 300;  // what battles can give
+  const std::string player = GetOrAddPlayer(request);
+  const Week presentWeek = GetPresentWeek();
+  int64_t requestedWeek = request.Number("weekNo"), points = request.Number("score");
+  std::map<int64_t, int64_t> sessionPoints;  // the points of each session until now, by its number
+  if (std::istringstream won(request.Text("Won:", maxHeaderBytes)); won >> requestedWeek) {
+    for (int64_t no = 0, pointsOfSession = 0; won >> no >> pointsOfSession;)
+      sessionPoints[no] = std::clamp<int64_t>(pointsOfSession, 0, 1e12);
+    points = 0;
   }
-  for (const auto& [no, points] : gains) {
-    const auto known = database.Query("SELECT MAX(points) FROM gains WHERE player = ? AND no = ?", player, no);
-    gain += std::max<int64_t>(points - ToNumber(known[0][0]), 0);
+  for (const auto& [no, pointsOfSession] : sessionPoints) {
+    const auto countedPoints = database.Query("SELECT MAX(points) FROM gains WHERE player = ? AND no = ?", player, no);
+    points += std::max<int64_t>(pointsOfSession - ToNumber(countedPoints[0][0]), 0);
   }
-  const int64_t week = asked ? asked : present.number;  // 0: his game doesn't know the weeks yet
-  if (week < present.number || present.state == 3) return "-1";
+  // 0: the game doesn't know the present week yet.
+  const int64_t week = requestedWeek ? requestedWeek : presentWeek.number;
+  if (week < presentWeek.number || presentWeek.state == 3) return "-1";
   const auto last = database.Query("SELECT ? - time FROM scores WHERE board = 'rift' AND week = ? AND player = ?",
                                    clock(), week, player);
-  double since = last.empty() ? longestBattle : std::strtod(last[0][0].c_str(), nullptr);
-  if (since < 0) since = longestBattle;  // the clock ran ahead then
-  if (week != present.number || gain < 0 || double(gain) > mostASecond * std::min(since, longestBattle)) return refused;
+  double secondsSinceLast = last.empty() ? maxBattleSeconds : std::strtod(last[0][0].c_str(), nullptr);
+  if (secondsSinceLast < 0) secondsSinceLast = maxBattleSeconds;  // the clock was ahead at that time
+  if (week != presentWeek.number || points < 0 ||
+      double(points) > maxPointsPerSecond * std::min(secondsSinceLast, maxBattleSeconds))
+    return refused;
   database.Query("DELETE FROM gains WHERE player = ? AND week < ?", player, week);
-  for (const auto& [no, points] : gains)
+  for (const auto& [no, pointsOfSession] : sessionPoints)
     database.Query("INSERT INTO gains VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET points = MAX(points, ?)", player,
-                   no, week, points, points);
-  return AddScore("rift", int(week), player, gain);
+                   no, week, pointsOfSession, pointsOfSession);
+  return AddScore("rift", int(week), player, points);
 }
 
-// What he has won until now is a part of the total, so that his game can tell that it was counted.
-std::string GameServer::riftGetMyRank(const Call& call) {
-  if (!call.Text("Won:", longestHeader).empty() && riftUpdateScore(call) == refused) return refused;
-  return Find("rift", PresentWeek().number, Player(call)).Text();
+// First adds all points that the game has won until now. So the game can see from the total that they were counted.
+std::string GameServer::riftGetMyRank(const Request& request) {
+  if (!request.Text("Won:", maxHeaderBytes).empty() && riftUpdateScore(request) == refused) return refused;
+  return FindRank("rift", GetPresentWeek().number, GetOrAddPlayer(request)).ToResponse();
 }
-std::string GameServer::riftGetRankListPage(const Call& call) {
-  const int64_t page = std::clamp<int64_t>(call.Number("page"), 0, 1'000'000);
-  return fmt::format("1&{}&{}", page,
-                     List("rift", PresentWeek().number, Player(call), page * placesOnAPage, placesOnAPage));
+std::string GameServer::riftGetRankListPage(const Request& request) {
+  const int64_t page = std::clamp<int64_t>(request.Number("page"), 0, 1'000'000);
+  return fmt::format(
+      "1&{}&{}", page,
+      MakeRankList("rift", GetPresentWeek().number, GetOrAddPlayer(request), page * ranksPerPage, ranksPerPage));
 }
-std::string GameServer::riftGetRankListCount(const Call& call) {
-  return "1&" + List("rift", PresentWeek().number, Player(call), 0, call.Number("count"));
+std::string GameServer::riftGetRankListCount(const Request& request) {
+  return "1&" + MakeRankList("rift", GetPresentWeek().number, GetOrAddPlayer(request), 0, request.Number("count"));
 }
 
 // ---- the tower ----
 
-std::string GameServer::updateRankScore(const Call& call) {
-  const std::string player = Player(call), board = call.Text("rankBoard");
-  const int64_t gain = call.Number("score");
-  if (board != "infinityTower" || gain < 0) return refused;
-  const int64_t won = call.Text("Won:").empty() ? lastFloor_ : std::min<int64_t>(call.Number("Won:"), lastFloor_);
-  return AddScore(board, 0, player, std::clamp<int64_t>(won - Find(board, 0, player).score, 0, gain));
+std::string GameServer::updateRankScore(const Request& request) {
+  const std::string player = GetOrAddPlayer(request), board = request.Text("rankBoard");
+  const int64_t floors = request.Number("score");
+  if (board != "infinityTower" || floors < 0) return refused;
+  const int64_t clearedFloors =
+      request.Text("Won:").empty() ? maxFloor_ : std::min<int64_t>(request.Number("Won:"), maxFloor_);
+  return AddScore(board, 0, player, std::clamp<int64_t>(clearedFloors - FindRank(board, 0, player).score, 0, floors));
 }
 
-std::string GameServer::getMyRank(const Call& call) { return Find(call.Text("rankBoard"), 0, Player(call)).Text(); }
-
-std::string GameServer::getRankListPage(const Call& call) {
-  const int64_t page = std::clamp<int64_t>(call.Number("page"), 0, 1'000'000);
-  return fmt::format("1&{}&{}", page,
-                     List(call.Text("rankBoard"), 0, Player(call), page * placesOnAPage, placesOnAPage));
+std::string GameServer::getMyRank(const Request& request) {
+  return FindRank(request.Text("rankBoard"), 0, GetOrAddPlayer(request)).ToResponse();
 }
-std::string GameServer::getRankListCount(const Call& call) {
-  return "1&" + List(call.Text("rankBoard"), 0, Player(call), 0, call.Number("count"));
+
+std::string GameServer::getRankListPage(const Request& request) {
+  const int64_t page = std::clamp<int64_t>(request.Number("page"), 0, 1'000'000);
+  return fmt::format(
+      "1&{}&{}", page,
+      MakeRankList(request.Text("rankBoard"), 0, GetOrAddPlayer(request), page * ranksPerPage, ranksPerPage));
+}
+std::string GameServer::getRankListCount(const Request& request) {
+  return "1&" + MakeRankList(request.Text("rankBoard"), 0, GetOrAddPlayer(request), 0, request.Number("count"));
 }

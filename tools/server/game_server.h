@@ -1,9 +1,10 @@
-// The game's servers: who plays, his saves, mails and scores. It answers the questions of src/net/servers.h, each in a
-// transaction of its own, so that whatever was counted was counted once, also if the program is killed.
+// The game's servers: accounts, saves, mails and leaderboards. GameServer handles the requests of src/net/servers.h,
+// each in its own transaction, so that nothing is lost or counted twice, even if the program is killed.
 //
-// A player's key is all that one needs to be him: it comes from his device, and is told to nobody else. Lists, logs and
-// rows name him by his ID, which follows from it. The id of an account is as secret as a key. Whoever runs the server
-// changes its tables as he likes (game_server.cpp describes them), while it runs as well.
+// Anybody who knows a player's key can act as this player. The key is created on his device, and the server never sends
+// it to other players. Leaderboards, logs and analytics events contain the public id instead, which is calculated from
+// the key. The id of a platform account is as secret as a key. The owner of the server can change its tables at any
+// time, also while it runs. game_server.cpp describes them.
 #pragma once
 
 #include <cstdint>
@@ -15,10 +16,9 @@
 
 #include "tools/server/database.h"
 
-// What it is asked: the game's own questions, those about saves, and those of the boards. game_server.cpp has a
-// function of that name for each.
+// The names of all requests. GameServer has a function with the same name for each, in game_server.cpp.
 // clang-format off
-#define SERVER_QUESTIONS(X) \
+#define SERVER_ENDPOINTS(X) \
   X(initGameCheck) X(recvCompleteReward) X(recvCompleteRemove) X(getGameEnv) X(updateGameEnv) X(connectPlatformUser) \
   X(updatePlatformUserInfo) X(updatePlatformUserInfo2) X(deletePlatformUserID) X(recoverComplete) X(sendLog) \
   X(insertRow) \
@@ -30,59 +30,61 @@
 
 class GameServer {
  public:
-  using Form = std::map<std::string, std::string>;  // what a question says, by field
+  using Form = std::map<std::string, std::string>;  // the fields of a request
 
   explicit GameServer(const std::string& path = ":memory:", std::function<double()> clock = SystemTime);
 
-  // The text that the game reads. Nothing if the server doesn't know the question, or is in trouble: the game then
-  // takes it that nobody has answered. Any thread may ask.
-  std::optional<std::string> HandleRequest(const std::string& question, const Form& form, const std::string& file = "");
+  // Returns the text that the game expects as response. Returns nullopt if the server doesn't know the request or has
+  // an internal error; the game then handles it as if no response came. Can be called from any thread.
+  std::optional<std::string> HandleRequest(const std::string& name, const Form& form, const std::string& file = "");
 
-  static constexpr size_t longestSave = 6'000'000;  // bytes: games can't read much longer ones
+  static constexpr size_t maxSaveBytes = 6'000'000;  // bytes; the game can't read much longer saves
 
   std::function<double()> clock;  // seconds since 1970, UTC
-  std::string warehouseKey;       // who sends rows must know it; none are taken without one
+  std::string warehouseKey;       // the password for analytics events; if it is empty, none are accepted
   int newPlayersAMinute = 100;
   Database database;
 
  private:
   static double SystemTime();
-  struct Call {
+  struct Request {
     const Form& form;
     const std::string& file;
-    std::string Text(const char* field, size_t longest = 100) const;  // "" for one that is longer
-    std::string Decoded(const char* field, size_t longest = 100) const;
-    int64_t Number(const char* field) const;             // 0 for what is none
-    bool IsOlderThan(const std::string& changed) const;  // it comes late: somebody has asked since, and changed that
+    std::string Text(const char* field, size_t maxLength = 100) const;  // "" if the text is longer
+    std::string Decoded(const char* field, size_t maxLength = 100) const;
+    int64_t Number(const char* field) const;  // 0 if the field isn't a number
+    // Whether the request was sent before the latest change, which had the sequence number `changed`. A late request
+    // must not replace newer data.
+    bool IsOlderThan(const std::string& changed) const;
   };
-  using Function = std::string (GameServer::*)(const Call&);
+  using Function = std::string (GameServer::*)(const Request&);
   static const std::map<std::string, Function> functions;
 
-#define DECLARE(question) std::string question(const Call& call);
-  SERVER_QUESTIONS(DECLARE)
+#define DECLARE(name) std::string name(const Request& request);
+  SERVER_ENDPOINTS(DECLARE)
 #undef DECLARE
 
   struct Week {
-    int number = 0, state = 0;  // as the game's RiftRankState has them
-    double end = 0;             // of the state
+    int number = 0, state = 0;  // as in RiftRankState of the game
+    double end = 0;             // when the state ends, in seconds since 1970
   };
-  Week PresentWeek() const;
+  Week GetPresentWeek() const;
 
-  // The player who asks; a new one is taken in.
-  std::string Player(const Call& call, const char* field = "userID");
-  std::string TakeIn(const std::string& key);
-  bool IsKey(const std::string& key);  // which may belong to a player
+  // The key of the player who sent the request. Adds him to the database if he is new.
+  std::string GetOrAddPlayer(const Request& request, const char* field = "userID");
+  std::string GetOrAddPlayer(const std::string& key);
+  bool IsKey(const std::string& key);  // whether the key is valid and its player was not deleted
   bool IsDeleted(const std::string& key);
   struct RankEntry {
-    int64_t rank = 0, score = 0;  // 0: not on the board
-    std::string Text() const;
+    int64_t rank = 0, score = 0;  // 0 if the player isn't on the leaderboard
+    std::string ToResponse() const;
   };
-  RankEntry Find(const std::string& board, int week, const std::string& player);
-  std::string AddScore(const std::string& board, int week, const std::string& player, int64_t gain);
-  std::string List(const std::string& board, int week, const std::string& player, int64_t first, int64_t count);
+  RankEntry FindRank(const std::string& board, int week, const std::string& player);
+  std::string AddScore(const std::string& board, int week, const std::string& player, int64_t points);
+  std::string MakeRankList(const std::string& board, int week, const std::string& player, int64_t first, int64_t count);
 
-  void BringUpToDate();
+  void UpdateTables();
 
   std::mutex mutex_;
-  int lastFloor_ = 0;
+  int maxFloor_ = 0;
 };

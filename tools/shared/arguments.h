@@ -1,4 +1,4 @@
-// What people write behind a tool's name. Whatever can't be meant ends the program, which says why.
+// Reads the command line of the tools. If an argument is wrong, these functions print the reason and end the program.
 #pragma once
 
 #include <fmt/format.h>
@@ -8,10 +8,12 @@
 
 #include "engine/base/geometry.h"
 
-[[noreturn]] void Fail(std::string_view reason);  // "shot: reason"
+[[noreturn]] void Fail(std::string_view reason);  // prints "<tool>: <reason>" and ends the program
 
-// Of `text`, which stands behind `option`.
-double TakeNumber(std::string_view option, std::string_view text, double least, double most);
-Vec2 TakeSize(std::string_view option, std::string_view text);  // "540x960", in pixels
+// These functions read the value of an option, such as "540x960" in "--size 540x960". ReadNumber checks that the value
+// is between `min` and `max`.
+double TakeNumber(std::string_view option, std::string_view text, double min, double max);
+Vec2 TakeSize(std::string_view option, std::string_view text);  // such as "540x960", in pixels
 
-void CheckPictureSize(double width, double height);  // that there is memory for it
+// Ends the program if a picture of this size would need too much memory.
+void CheckPictureSize(double width, double height);

@@ -1,10 +1,9 @@
-// What is wrong with the game's files, so that a tool can say so and write nothing. Every fault names a file and a
-// line: who knows the node complains there (DataNode::Complain), and a loader's own words get the place that is looked
-// at.
+// Collects the errors in the game's files, so that a tool can report them and stop before it writes anything. Every
+// error has a file and line: from the DataNode that reports it, or from the ErrorLocation that is being checked.
 //
-//   Faults faults;
-//   const Curves curves = Curves::Load();   // complains by the log
-//   faults.EndIfAny();
+//   ErrorCollector errors;
+//   const Curves curves = Curves::Load();   // logs its errors
+//   errors.ExitIfAny();
 #pragma once
 
 #include <string>
@@ -13,31 +12,34 @@
 
 #include "engine/base/log.h"
 
-// While it lives, reports that name no place get this one.
-class Place {
+// While an ErrorLocation exists, its file and line are added to all errors that have none.
+class ErrorLocation {
  public:
-  Place(std::string_view file, int line);
-  ~Place() { now_ = before_; }
-  Place(const Place&) = delete;
-  static std::string Complete(std::string_view report);
-  static bool IsNamedIn(std::string_view report);  // "assets/art/colors.json:12: ..."
+  ErrorLocation(std::string_view file, int line);
+  ~ErrorLocation() { current_ = previous_; }
+  ErrorLocation(const ErrorLocation&) = delete;
+  static std::string AddLocation(std::string_view error);
+  // Whether the error begins with a file and line, such as "assets/art/colors.json:12:".
+  static bool IsIn(std::string_view error);
 
  private:
-  static inline std::string now_;
-  std::string before_ = now_;
+  static inline std::string current_;
+  std::string previous_ = current_;
 };
 
-// Hears the log while it lives, in place of the console. Each fault counts once, with its place.
+// Collects all errors and warnings of the log, which then aren't written to the console. Each error is collected only
+// once.
 class ErrorCollector {
  public:
-  explicit ErrorCollector(LogLevel least = LogLevel::Warning) : ErrorCollector(least, false) {}
-  // Only those that name a file, all others go to the console: a layout that the game has yet to fill lacks more.
+  explicit ErrorCollector(LogLevel minLevel = LogLevel::Warning) : ErrorCollector(minLevel, false) {}
+  // Collects only errors with a file and line. All others are written to the console. Layouts report many of them,
+  // because the game has not filled them yet.
   static ErrorCollector OfFiles() { return ErrorCollector(LogLevel::Error, true); }
-  const std::vector<std::string>& All() const { return all_; }
-  void ExitIfAny() const;  // prints them, and ends the program with 1
+  const std::vector<std::string>& All() const { return errors_; }
+  void ExitIfAny() const;  // if there are errors, prints them and ends the program with exit code 1
 
  private:
-  ErrorCollector(LogLevel least, bool ofFiles);
-  std::vector<std::string> all_;
+  ErrorCollector(LogLevel minLevel, bool onlyWithLocation);
+  std::vector<std::string> errors_;
   LogListener listener_;
 };

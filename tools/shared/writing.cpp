@@ -20,10 +20,10 @@ void WriteAll(const std::map<std::string, std::string>& files) {
     fs::create_directories(fs::path(path).parent_path(), error);
     if (fs::exists(path, error) && (!fs::is_regular_file(path, error) || access(path.c_str(), W_OK) != 0))
       fail(path, "it is protected, or no file");
-    const std::string unfinished = UnfinishedName(path);
-    if (const std::string reason = WriteFile(unfinished, text); !reason.empty()) fail(path, reason);
+    const std::string temporaryPath = UnfinishedName(path);
+    if (const std::string reason = WriteFile(temporaryPath, text); !reason.empty()) fail(path, reason);
     using enum fs::perms;
-    fs::permissions(unfinished, owner_read | owner_write | group_read | others_read, error);
+    fs::permissions(temporaryPath, owner_read | owner_write | group_read | others_read, error);
   }
   for (const auto& [path, text] : files)
     if (const std::string reason = MoveFile(UnfinishedName(path), path); !reason.empty())

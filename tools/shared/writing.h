@@ -1,8 +1,9 @@
-// Writes files that others may read, too.
+// Writes files that all users may read.
 #pragma once
 
 #include <map>
 #include <string>
 
-// By their paths: all of them, or none and the program ends with the reason. Missing folders are made.
+// Writes all files, given as path and content. If one of them can't be written, none is changed, and the program ends
+// with the reason. Creates missing folders.
 void WriteAll(const std::map<std::string, std::string>& files);

@@ -13,92 +13,94 @@
 #include "tools/shot/outlines.h"
 
 Touching Touching::Read(std::string_view option, std::string_view text) {
-  constexpr double longest = 3600;
-  const size_t mark = std::min(text.rfind('@'), text.size());
-  const size_t middle = option == "--drag" ? std::min(text.find(':'), mark) : mark;
-  if (option == "--drag" && middle == mark) Fail("--drag needs two places: FROM:TO");
-  Touching touching{.from = std::string(text.substr(0, middle))};
-  if (middle < mark) touching.to = text.substr(middle + 1, mark - middle - 1);
-  if (mark < text.size()) touching.time = TakeNumber(option, text.substr(mark + 1), 0, longest);
+  constexpr double maxSeconds = 3600;
+  const size_t timeStart = std::min(text.rfind('@'), text.size());
+  const size_t separator = option == "--drag" ? std::min(text.find(':'), timeStart) : timeStart;
+  if (option == "--drag" && separator == timeStart) Fail("--drag needs two positions: FROM:TO");
+  Touching touching{.from = std::string(text.substr(0, separator))};
+  if (separator < timeStart) touching.to = text.substr(separator + 1, timeStart - separator - 1);
+  if (timeStart < text.size()) touching.time = TakeNumber(option, text.substr(timeStart + 1), 0, maxSeconds);
   return touching;
 }
 
-SceneRecorder::SceneRecorder(World& world, Vec2 size, Color back)
-    : world_(world), screen_(size), back_(back), start_(world.time.real) {}
+SceneRecorder::SceneRecorder(World& world, Vec2 size, Color background)
+    : world_(world), screen_(size), background_(background), startTime_(world.time.real) {}
 
 // ---- touches ----
 
-// The pixel of a place, counted from the lower left; none if it isn't there.
-std::optional<Vec2> SceneRecorder::PixelOf(const std::string& place) {
+// Returns the pixel of a position, counted from the lower left. Returns nothing if the widget isn't visible or the
+// pixel isn't on the screen.
+std::optional<Vec2> SceneRecorder::FindPixel(const std::string& position) {
   Vec2 pixel;
   char comma = 0;
-  std::istringstream numbers(place);
+  std::istringstream numbers(position);
   if (numbers >> pixel.x >> comma >> pixel.y && comma == ',') {
     const Vec2 size = Screen::Get().size;
-    const bool isSeen = pixel.x >= 0 && pixel.y >= 0 && pixel.x <= size.x && pixel.y <= size.y;
-    return isSeen ? std::optional(Vec2{pixel.x, size.y - pixel.y}) : std::nullopt;
+    const bool isOnScreen = pixel.x >= 0 && pixel.y >= 0 && pixel.x <= size.x && pixel.y <= size.y;
+    return isOnScreen ? std::optional(Vec2{pixel.x, size.y - pixel.y}) : std::nullopt;
   }
   const std::vector<Canvas*>& canvases = Canvas::All();
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas)
-    if (const Box* box = (*canvas)->Owner().Find<Box>(place); box && box->Owner().IsShown())
+    if (const Box* box = (*canvas)->Owner().Find<Box>(position); box && box->Owner().IsShown())
       return box->ToScreen(box->Area().Center());
   return {};
 }
 
-void SceneRecorder::Put(double time, TimedAction deed) {
-  const auto later = std::ranges::find_if(timedActions_, [=](const auto& other) { return other.first > time; });
-  timedActions_.emplace(later, time, std::move(deed));
+void SceneRecorder::AddAction(double time, TimedAction action) {
+  const auto next = std::ranges::find_if(timedActions_, [=](const auto& other) { return other.first > time; });
+  timedActions_.emplace(next, time, std::move(action));
 }
 
 void SceneRecorder::Add(const Touching& touch) {
   if (touch.to.empty())
-    return Put(touch.time, [this, from = touch.from]() -> std::string {
-      if (from.find(',') != std::string::npos && PixelOf(from)) return Input::Get().Tap(*PixelOf(from)), "";
+    return AddAction(touch.time, [this, from = touch.from]() -> std::string {
+      if (from.find(',') != std::string::npos && FindPixel(from)) return Input::Get().Tap(*FindPixel(from)), "";
       if (Input::Get().Tap(world_, from)) return "";
       return fmt::format("\"{}\" can't be tapped: it isn't there, or something covers it", from);
     });
 
-  const auto way = std::make_shared<std::pair<Vec2, Vec2>>();
-  const auto move = [way](PointerPhase phase, float ratio) {
-    Input::Get().Post(PointerEvent{phase, Lerp(way->first, way->second, ratio)});
+  const auto endPoints = std::make_shared<std::pair<Vec2, Vec2>>();
+  const auto move = [endPoints](PointerPhase phase, float ratio) {
+    Input::Get().Post(PointerEvent{phase, Lerp(endPoints->first, endPoints->second, ratio)});
     return "";
   };
-  Put(touch.time, [touch, way, move]() -> std::string {
-    const std::optional<Vec2> from = PixelOf(touch.from), to = PixelOf(touch.to);
+  AddAction(touch.time, [touch, endPoints, move]() -> std::string {
+    const std::optional<Vec2> from = FindPixel(touch.from), to = FindPixel(touch.to);
     if (!from || !to) return fmt::format("\"{}\" isn't there", from ? touch.to : touch.from);
-    *way = {*from, *to};
+    *endPoints = {*from, *to};
     return move(PointerPhase::Down, 0);
   });
   constexpr int steps = 24;
   for (int step = 1; step <= steps; ++step)
-    Put(touch.time + 0.4 * step / steps, [=] { return move(PointerPhase::Move, float(step) / steps); });
-  Put(touch.End(), [=] { return move(PointerPhase::Up, 1); });
+    AddAction(touch.time + 0.4 * step / steps, [=] { return move(PointerPhase::Move, float(step) / steps); });
+  AddAction(touch.End(), [=] { return move(PointerPhase::Up, 1); });
 }
 
 // ---- time ----
 
-std::string SceneRecorder::PlayUntil(double moment) {
-  while (!timedActions_.empty() && timedActions_.front().first <= moment) {
-    const auto [time, deed] = timedActions_.front();
+std::string SceneRecorder::PlayUntil(double time) {
+  while (!timedActions_.empty() && timedActions_.front().first <= time) {
+    const auto [time, action] = timedActions_.front();
     timedActions_.erase(timedActions_.begin());
-    Pass(time);
-    if (const std::string error = deed(); !error.empty())
-      return timedActions_.clear(), error;  // nor does the rest of it
+    Advance(time);
+    if (const std::string error = action(); !error.empty())
+      return timedActions_.clear(), error;  // The remaining actions of this touch are removed, too.
   }
-  Pass(moment);
+  Advance(time);
   return "";
 }
 
-void SceneRecorder::Pass(double moment) {
-  world_.Step(std::max(0.0, moment - Now() - 1));
-  // What trails behind moving things depends on where they were in the frames before.
-  while (moment - Now() > 1e-6) {
+void SceneRecorder::Advance(double time) {
+  world_.Step(std::max(0.0, time - Now() - 1));
+  // Trails of particles depend on the positions of moving objects in earlier frames. So particles are drawn in each
+  // frame of the last second, but nothing becomes visible.
+  while (time - Now() > 1e-6) {
     world_.Frame(1 / 60.0);
     const std::vector<Particles*> particles = world_.Root().All<Particles>();
     if (particles.empty()) continue;
-    screen_.GetPainter().Begin(back_);
+    screen_.GetPainter().Begin(background_);
     screen_.GetPainter().PushClip({}, {});
-    for (const Particles* some : particles) some->Draw(screen_.GetPainter());
+    for (const Particles* effect : particles) effect->Draw(screen_.GetPainter());
     screen_.GetPainter().End();
   }
 }
@@ -110,7 +112,7 @@ Pixels SceneRecorder::Draw(bool hasOutlines) {
     DrawWorld(world_, painter);
     if (hasOutlines) DrawOutlines(world_, painter);
   };
-  return screen_.Draw(draw, back_);
+  return screen_.Draw(draw, background_);
 }
 
 Pixels SceneRecorder::Join(const std::vector<Pixels>& pictures) {

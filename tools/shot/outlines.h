@@ -1,9 +1,9 @@
-// What a picture doesn't show, drawn on top of it: why did this shot miss, why does that button not hear the finger,
-// why does a guest walk around there?
+// Draws invisible shapes in front of a picture. They help to find out why a projectile misses, why a button ignores
+// taps, or why a guest makes a detour.
 //
-//   red    the shapes of colliders that others can meet
-//   violet the boxes of a layout; green: those that take a finger
-//   blue   the ways of those who walk, and what stands in their way
+//   red    the shapes of colliders that have a layer
+//   violet the boxes of widgets; green: those with a TouchTarget
+//   blue   the paths of moving characters, and the obstacles on their paths
 #pragma once
 
 class Painter;

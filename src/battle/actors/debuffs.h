@@ -1,8 +1,8 @@
-// What heroes' skills lay on a monster: slower, softer, stopped, burning.
+// The debuffs of a monster: effects of heroes' skills that slow it, weaken it, stop it or hurt it for a while.
 //
-// A debuff lasts some periods; burns, shocks and poisons hurt at the end of each. While a kind is there, its mark hangs
-// on the monster. No monster is stopped for good: one that stood still for more than 2 of the last 4 seconds can't be
-// stunned, frozen, charmed or tied again.
+// A debuff lasts for `Count` periods; burns, shocks and poisons do damage at the end of each. While the monster has a
+// kind of debuff, it has an icon for it. No monster can be stopped forever: if it stood still for more than 2 of the
+// last 4 seconds, it can't be stunned, frozen, charmed or tied again.
 #pragma once
 
 #include "battle/actors/unit.h"
@@ -10,9 +10,9 @@
 struct DebuffData {
   uint32_t No = 0;
   ::DebuffType DebuffType = ::DebuffType::None;
-  float CurTime = 0, Time = 0;  // seconds left of a period, and its length
+  float CurTime = 0, Time = 0;  // remaining seconds of the present period, and its length
   float Value = 0;
-  int Count = 1;  // periods left
+  int Count = 1;  // remaining periods
   DamageSource Attacker;
 };
 
@@ -22,17 +22,21 @@ class MonsterBuffController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  // Its number, to lift it early; 0 if it was refused. No other debuff of this monster ever has the same.
-  uint32_t RegistDebuff(DebuffType debuffType, const DamageSource& deed, int count, float value, float time);
+  // Adds a debuff and returns its number, by which DeregistDebuff can remove it early. Returns 0 if the monster is
+  // immune. Each debuff of a monster has another number.
+  uint32_t RegistDebuff(DebuffType debuffType, const DamageSource& source, int count, float value, float time);
   void DeregistDebuff(uint32_t no);
   void ClearAllDebuff();
   void SetEnableDebuff(bool active) { enableDebuff_ = active; }
 
   bool IsDebuff(DebuffType type) const;
-  float GetDebuffValue(DebuffType type) const;  // the sum; of slows the largest
+  // The sum of all debuffs of this kind; for MoveSpeedReduction_Percent only the largest.
+  float GetDebuffValue(DebuffType type) const;
   bool IsStopMove() const { return isStopped_; }
-  void RefreshDebuffEffect();  // its marks, and whether it stands or walks
-  Object* Aura() const { return dungeonAura_ ? &dungeonAura_->Owner() : nullptr; }  // of tower and rift
+  void RefreshDebuffEffect();  // adds missing icons, and lets the monster stand or walk
+  Object* Aura() const {
+    return dungeonAura_ ? &dungeonAura_->Owner() : nullptr;
+  }  // the glow of monsters in the tower and the rift, or null
 
  protected:
   void Frame(float seconds) override;
@@ -45,11 +49,11 @@ class MonsterBuffController : public UnitSubController {
   struct Stop {
     double from, to;  // game seconds
   };
-  float StoppedLately();
+  float GetRecentStopTime();  // in seconds, of the last 4
   void AttachEffect(Effect* effect, float height);
 
-  std::vector<DebuffData> debuffs_;      // in the order in which they were laid
-  std::vector<DebuffIcon> debuffIcons_;  // one for each kind that is there
+  std::vector<DebuffData> debuffs_;      // in the order in which they were added
+  std::vector<DebuffIcon> debuffIcons_;  // one for each kind of debuff that the monster has
   std::vector<Stop> stops_;
   Handle<Effect> dungeonAura_;
   uint32_t lastNo_ = 0;

@@ -25,8 +25,9 @@ COMPONENT(CharacterStatusController)
 COMPONENT(CharacterBuffController)
 COMPONENT(CharacterAttackController)
 
-// A row whose upgrades leave nothing of it must not be cast in every frame.
-constexpr float shortestCoolTime = 0.1f;
+// The shortest cooldown in seconds. Without it, a skill whose upgrades reduce the cooldown to 0 would be cast in every
+// frame.
+constexpr float minCoolTime = 0.1f;
 
 static CharacterController& HeroOf(UnitController* unit) { return static_cast<CharacterController&>(*unit); }
 
@@ -38,11 +39,11 @@ void CharacterController::Initialize() {
   UnitController::Initialize();
 }
 
-void CharacterController::Generate(::CharacterType type, int step, Vec2 place) {
+void CharacterController::Generate(::CharacterType type, int step, Vec2 position) {
   CharacterType = type;
   Step = step;
-  Owner().SetWorldPosition(place);
-  Owner().SetDepth(place.y);
+  Owner().SetWorldPosition(position);
+  Owner().SetDepth(position.y);
   UnitController::Generate();
 }
 
@@ -66,20 +67,20 @@ void CharacterStateController::SendNormalAttack() { HeroOf(unit_).Attack->SendAt
 
 void CharacterStatusController::Generate() {
   const CharacterController& hero = HeroOf(unit_);
-  const Table_Character& heroes = *Table_Character::Instance();
-  const UserHeroData& owned = UserDataManager::UserHeroData;
-  CharacterData = heroes.GetCharacterData(hero.CharacterType);
+  const Table_Character& heroTable = *Table_Character::Instance();
+  const UserHeroData& ownedHeroes = UserDataManager::UserHeroData;
+  CharacterData = heroTable.GetCharacterData(hero.CharacterType);
   AttackDelay = CharacterData->AttackDelay;
-  float supporting = 0;
-  for (const CharacterType type : heroes.GetCharacterTypeList())
-    if (const int level = owned.GetHeroCardLevel(type); level > 0)
-      supporting += heroes.GetCharacterData(type)->GetSupporting(level);
+  float supportPercent = 0;
+  for (const CharacterType type : heroTable.GetCharacterTypeList())
+    if (const int level = ownedHeroes.GetHeroCardLevel(type); level > 0)
+      supportPercent += heroTable.GetCharacterData(type)->GetSupporting(level);
   const InGameStage& stage = *InGameStage::Instance();
-  AttackDamage =
-      CharacterData->GetDamage() *
-      heroes.GetCharacterUpgradeTotalDamageUp(CharacterData->Tier, owned.GetHeroCardLevel(hero.CharacterType)) *
-      (supporting / 100 + stage.Skill->GetBaseAttackPowerValue()) *
-      stage.GetResistReduceDamageRatio(CharacterData->Type);
+  AttackDamage = CharacterData->GetDamage() *
+                 heroTable.GetCharacterUpgradeTotalDamageUp(CharacterData->Tier,
+                                                            ownedHeroes.GetHeroCardLevel(hero.CharacterType)) *
+                 (supportPercent / 100 + stage.Skill->GetBaseAttackPowerValue()) *
+                 stage.GetResistReduceDamageRatio(CharacterData->Type);
 }
 
 DamageType CharacterStatusController::GetDamageType() const {
@@ -99,23 +100,24 @@ DamageType CharacterStatusController::GetDamageType() const {
 void CharacterBuffController::Generate() {
   InGameStage& stage = *InGameStage::Instance();
   for (const auto& [skill, level] : stage.Skill->GetPassiveSkillTypeDictionary()) OnChangeSkill(skill, level);
-  skills_ = stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
-  // Everybody counts anew who stands together.
+  skillSubscription_ =
+      stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
+  // The bonus of Passive_Assembly depends on the number of different heroes, so a new hero changes it for all heroes.
   if (const int level = stage.Skill->GetPassiveSkillLevel(PassiveSkillType::Passive_Assembly); level > 0)
     stage.Delegate->SkillInfoChange.Emit(PassiveSkillType::Passive_Assembly, level);
   SetActiveBerserk(stage.Time->BerserkTime > 0);
 }
 
 void CharacterBuffController::Clear() {
-  skills_.End();
+  skillSubscription_.End();
   AssemblePowerBuffRatio = AttackPowerBuffRatio = BossBunusPowerRatio = 0;
   skillBuffs_.clear();
   EndBerserkEffect();
 }
 
 void CharacterBuffController::EndBerserkEffect() {
-  if (berserk_) EffectManager::Return(*berserk_);
-  berserk_ = nullptr;  // the next one who burns may get it
+  if (berserkEffect_) EffectManager::Return(*berserkEffect_);
+  berserkEffect_ = nullptr;  // the pool may give the effect to another hero
 }
 
 void CharacterBuffController::OnChangeSkill(PassiveSkillType skill, int) {
@@ -132,9 +134,9 @@ void CharacterBuffController::SetActiveBerserk(bool active) {
   ItemBuffAttackPowerBuffRatio = active ? config.Effect_InGameItem_Berserk_Damage / 100 : 0;
   ItemBuffAttackSpeedRatio = active ? config.Effect_InGameItem_Berserk_AttackSpeed : 0;
   if (!active) EndBerserkEffect();
-  if (active && !berserk_)
+  if (active && !berserkEffect_)
     if (Effect* effect = EffectManager::Generate(EffectType::InGameEffect_DamageBuff))
-      effect->Follow(Owner()), berserk_ = effect;
+      effect->Follow(Owner()), berserkEffect_ = effect;
   HeroOf(unit_).Attack->RefreshAttackSpeed();
 }
 
@@ -153,13 +155,13 @@ CharacterController& CharacterAttackController::Hero() const { return HeroOf(uni
 
 void CharacterAttackController::Generate() {
   enableAttack_ = Hero().Status->AttackDelay > 0;
-  timers_ = {};
+  skillCooldowns_ = {};
   SumUpgrades();
   RefreshAttackSpeed();
 }
 
-// What relics add in this dungeon alone.
-static float DungeonDamage(const std::string& element) {
+// Returns the damage bonus that relics give only in the present kind of dungeon.
+static float GetDungeonDamageBonus(const std::string& element) {
   const StageType type = InGameStage::Instance()->Setup.stageType;
   using enum UpgradeAbilityType;
   if (type == StageType::Dungeon_Rift) return RelicManager::GetRelicAbility(IG_Type_Dmg_Dungeon_Rift, element);
@@ -167,12 +169,12 @@ static float DungeonDamage(const std::string& element) {
   return RelicManager::GetRelicAbility(IG_Type_Dmg_Dungeon_InfinityTower, element);
 }
 
-// What awakenings and relics add to each step's skill.
+// Adds up what awakenings and relics add to the skill of each step.
 void CharacterAttackController::SumUpgrades() {
   using enum UpgradeAbilityType;
   const CharacterType type = Hero().CharacterType;
   const std::string element = Name(Hero().Status->CharacterData->Type);
-  const auto relics = [&](UpgradeAbilityType all, UpgradeAbilityType ofElement) {
+  const auto getRelicBonus = [&](UpgradeAbilityType all, UpgradeAbilityType ofElement) {
     return RelicManager::GetRelicAbility(all) + RelicManager::GetRelicAbility(ofElement, element);
   };
   std::array<Upgrades, finisherStep + 1> sums;
@@ -181,9 +183,9 @@ void CharacterAttackController::SumUpgrades() {
     for (const auto& [level, row] : *rows)
       if (const int step = int(row->Value01); row->Lv <= awakening && step >= 1 && step <= finisherStep)
         sums[size_t(step)][row->Type] += row->Value02;
-  const float damage = relics(IG_All_Dmg, IG_Type_Dmg) + DungeonDamage(element),
-              criticalDamage = relics(IG_All_CDmg, IG_Type_CDmg),
-              criticalRatio = relics(IG_All_CDmgRatio, IG_Type_CDmgRatio);
+  const float damage = getRelicBonus(IG_All_Dmg, IG_Type_Dmg) + GetDungeonDamageBonus(element),
+              criticalDamage = getRelicBonus(IG_All_CDmg, IG_Type_CDmg),
+              criticalRatio = getRelicBonus(IG_All_CDmgRatio, IG_Type_CDmgRatio);
   const auto add = [](Upgrades& upgrades, UpgradeAbilityType ability, float value) {
     if (value > 0) upgrades[ability] += value;
   };
@@ -203,12 +205,12 @@ void CharacterAttackController::SumUpgrades() {
       return found == upgrades.end() ? 0 : found->second;
     };
     add(upgrades, Skill_Damage, value(Skill_Upgrade_Both) + value(Skill_Upgrade_Damage));
-    abilities_[step] = std::make_shared<Upgrades>(std::move(upgrades));
+    upgradesByStep_[step] = std::make_shared<Upgrades>(std::move(upgrades));
   }
 }
 
-float CharacterAttackController::Upgrade(int step, UpgradeAbilityType type) const {
-  const Upgrades& upgrades = *abilities_[size_t(step)];
+float CharacterAttackController::GetUpgrade(int step, UpgradeAbilityType type) const {
+  const Upgrades& upgrades = *upgradesByStep_[size_t(step)];
   const auto found = upgrades.find(type);
   return found == upgrades.end() ? 0 : found->second;
 }
@@ -231,73 +233,79 @@ void CharacterAttackController::RefreshAttackSpeed() {
       100;
 }
 
-SkillDataInfo CharacterAttackController::Resolve(int step) const {
+SkillDataInfo CharacterAttackController::MakeSkillData(int step) const {
   SkillDataInfo info;
-  info.Damage = (Hero().Buff->AttackPowerRatio() + Upgrade(step, UpgradeAbilityType::Skill_Damage) / 100) *
+  info.Damage = (Hero().Buff->AttackPowerRatio() + GetUpgrade(step, UpgradeAbilityType::Skill_Damage) / 100) *
                 Hero().Status->AttackDamage;
   info.BossAddDamage = info.Damage * Hero().Buff->BossBunusPowerRatio;
   info.SkillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
-  info.UpgradeDataDictionary = abilities_[size_t(step)];
+  info.UpgradeDataDictionary = upgradesByStep_[size_t(step)];
   return info;
 }
 
-// Timers count down. One that has ended within this frame takes the time since then along into its next round. One that
-// had ended before, and waited for a monster, begins its next round in full.
-static float Rest(float timer, float elapsed) { return timer + elapsed > 0 ? timer : 0; }
+// Returns what an expired timer carries over into its next round: the time since it expired, as a negative number, or 0
+// if it expired in an earlier frame and was waiting for a target.
+static float GetCarryOver(float timer, float elapsed) { return timer + elapsed > 0 ? timer : 0; }
 
-// Strikes that are due are counted, and the clip's event carries out all of them. So none is lost if several are due in
-// one frame, or if the clip starts again before it has come to its event.
+// Starts attacks and skills when their timers expire. A normal attack only adds to pendingShots_; SendAttack casts all
+// pending shots at the clip's event "Hit". So no shot is lost if several are due in one frame, or if the clip restarts
+// before its event.
 void CharacterAttackController::Frame(float seconds) {
-  static constexpr float quicker[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};  // by own step, by skill
+  // A merged hero attacks faster: his normal attack is 2 times as fast with two stars, and 6 times as fast with three.
+  // These factors divide AttackDelay in Table_Character and CoolTime in Table_Skill.
+  static constexpr float speedFactors[4][4] = {
+      {}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};  // [step of the hero][step of the skill]
   if (!enableAttack_) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
   if (Hero().State->State != UnitState::Attack) {
     if (detect.IsDetectMonster()) Hero().State->SetState(UnitState::Attack);
     return;
   }
-  const float* speeds = quicker[std::clamp(Hero().Step, 1, 3)];
-  const float delay = Hero().Status->AttackDelay, elapsed = seconds * attackSpeed_ * speeds[1];
+  const float* factors = speedFactors[std::clamp(Hero().Step, 1, 3)];
+  const float delay = Hero().Status->AttackDelay, elapsed = seconds * attackSpeed_ * factors[1];
   attackDelay_ -= elapsed;
   if (attackDelay_ <= 0 && detect.IsDetectMonster()) {
-    for (attackDelay_ = Rest(attackDelay_, elapsed); attackDelay_ <= 0; attackDelay_ += delay) ++pendingShots_;
-    Owner().Get<Animator>()->speed = std::max(1.f, 0.2f * attackSpeed_ * speeds[1] / delay);
+    for (attackDelay_ = GetCarryOver(attackDelay_, elapsed); attackDelay_ <= 0; attackDelay_ += delay) ++pendingShots_;
+    Owner().Get<Animator>()->speed = std::max(1.f, 0.2f * attackSpeed_ * factors[1] / delay);
     Hero().State->SetAttackMotion();
   }
-  for (int step = 2; step <= Hero().Step; ++step) CastInTime(step, seconds * attackSpeed_ * speeds[step]);
+  for (int step = 2; step <= Hero().Step; ++step) CastIfReady(step, seconds * attackSpeed_ * factors[step]);
 }
 
-void CharacterAttackController::CastInTime(int step, float elapsed) {
-  float& timer = timers_[size_t(step)];
+void CharacterAttackController::CastIfReady(int step, float elapsed) {
+  float& timer = skillCooldowns_[size_t(step)];
   if ((timer -= elapsed) > 0) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
-  const bool isFar = Upgrade(step, UpgradeAbilityType::Skill_Father) > 0;
+  const bool isFar = GetUpgrade(step, UpgradeAbilityType::Skill_Father) > 0;
   targets_.clear();
-  for (int i = CastCount(step); i > 0; --i)
+  for (int i = GetCastCount(step); i > 0; --i)
     targets_.push_back(isFar ? detect.GetRandomTargetMonster(0.7f, 1) : detect.GetRandomTargetMonster(0.2f, 0.5f));
   if (!Cast(step)) return;
   const SkillData* row = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
-  const float coolTime = row ? row->CoolTime - Upgrade(step, UpgradeAbilityType::Skill_CoolTime) : 0;
-  timer = Rest(timer, elapsed) + std::max(coolTime, shortestCoolTime);
+  const float coolTime = row ? row->CoolTime - GetUpgrade(step, UpgradeAbilityType::Skill_CoolTime) : 0;
+  timer = GetCarryOver(timer, elapsed) + std::max(coolTime, minCoolTime);
 }
 
-int CharacterAttackController::CastCount(int step) const {
-  const float more = Upgrade(step, UpgradeAbilityType::Skill_SkillCount);
-  return more > 0 ? Function::RoundToInt(more) + 1 : 1;
+int CharacterAttackController::GetCastCount(int step) const {
+  const float bonus = GetUpgrade(step, UpgradeAbilityType::Skill_SkillCount);
+  return bonus > 0 ? Function::RoundToInt(bonus) + 1 : 1;
 }
 
-// Of several casts at the same monster only the last one is aimed at its middle.
+// Casts the skill of this step at each of targets_. If several casts have the same target, only the last one aims at
+// its center; the others aim at random points near it.
 bool CharacterAttackController::Cast(int step) {
-  const bool isUpgraded = Upgrade(step, UpgradeAbilityType::Skill_Upgrade_Both) > 0 ||
-                          Upgrade(step, UpgradeAbilityType::Skill_Upgrade_Damage) > 0 ||
-                          Upgrade(step, UpgradeAbilityType::Skill_Boom) > 0;
-  const SkillDataInfo info = Resolve(step);
+  const bool isUpgraded = GetUpgrade(step, UpgradeAbilityType::Skill_Upgrade_Both) > 0 ||
+                          GetUpgrade(step, UpgradeAbilityType::Skill_Upgrade_Damage) > 0 ||
+                          GetUpgrade(step, UpgradeAbilityType::Skill_Boom) > 0;
+  const SkillDataInfo info = MakeSkillData(step);
   bool wasCast = false;
   for (size_t i = 0; i < targets_.size(); ++i) {
     if (!targets_[i]) continue;
-    const bool comesAgain = std::find(targets_.begin() + long(i) + 1, targets_.end(), targets_[i]) != targets_.end();
+    const bool isTargetedAgain =
+        std::find(targets_.begin() + long(i) + 1, targets_.end(), targets_[i]) != targets_.end();
     InGameSkillManager::Instance()->Generate(
         Hero().CharacterType, step, isUpgraded,
-        {&Hero(), targets_[i], info, comesAgain ? GetRandom().InCircle() : Vec2()});
+        {&Hero(), targets_[i], info, isTargetedAgain ? GetRandom().InCircle() : Vec2()});
     wasCast = true;
   }
   return wasCast;
@@ -308,7 +316,7 @@ void CharacterAttackController::SendAttack() {
   for (; pendingShots_ > 0; --pendingShots_) {
     targets_.assign(1, detect.GetNormalTargetMonster(previousTarget_.Get()));
     previousTarget_ = targets_[0];
-    while (int(targets_.size()) < CastCount(1)) targets_.push_back(detect.GetRandomTargetMonster(0.2f, 1));
+    while (int(targets_.size()) < GetCastCount(1)) targets_.push_back(detect.GetRandomTargetMonster(0.2f, 1));
     if (Cast(1)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().GetMuzzlePosition());
   }
 }
@@ -317,9 +325,11 @@ void CharacterAttackController::GenerateActiveSkill() {
   InGameStage& stage = *InGameStage::Instance();
   if (!stage.Board->UseActiveSkill(Hero().CharacterType)) return;
   stage.Exp->DelayChoices(2);
-  if (pendingShots_ == 0) Hero().State->SetAttackMotion();  // else he strikes already, and would do it later
-  if (Effect* call = EffectManager::Generate(EffectType::FinisherCall)) call->Follow(Hero().Owner(), {0, 0.7f});
+  // With pending shots, the attack's clip is playing already, and a second trigger would repeat it later.
+  if (pendingShots_ == 0) Hero().State->SetAttackMotion();
+  if (Effect* callEffect = EffectManager::Generate(EffectType::FinisherCall))
+    callEffect->Follow(Hero().Owner(), {0, 0.7f});
   InGameSkillManager::Instance()->Generate(
       Hero().CharacterType, finisherStep, false,
-      {&Hero(), stage.Detect->GetRandomTargetMonster(0.2f, 0.5f), Resolve(finisherStep), {}});
+      {&Hero(), stage.Detect->GetRandomTargetMonster(0.2f, 0.5f), MakeSkillData(finisherStep), {}});
 }

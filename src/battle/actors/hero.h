@@ -1,5 +1,6 @@
-// A hero on the board. From the first monster on he uses the skills of all steps up to his own. That of step 1 is his
-// ordinary attack: it is cast when his clip comes to its event "Hit". Those of steps 2 and 3 have timers (cooldowns).
+// A hero on the board. As soon as a monster is in range, he uses the skills of all steps up to his own. The skill of
+// step 1 is his normal attack: it is cast when the attack's clip reaches the event "Hit". The skills of steps 2 and 3
+// have cooldowns.
 #pragma once
 
 #include <array>
@@ -18,10 +19,10 @@ class MonsterController;
 class CharacterController : public UnitController {
  public:
   void Initialize() override;
-  void Generate(::CharacterType type, int step, Vec2 place);
+  void Generate(::CharacterType type, int step, Vec2 position);
 
-  Vec2 Center() const;             // where skills start
-  Vec2 GetMuzzlePosition() const;  // where they are seen to start
+  Vec2 Center() const;             // the point from which his skills start
+  Vec2 GetMuzzlePosition() const;  // the end of his tool, where the animation of his skills starts
   DamageSource GetDamageSource() const;
 
   ::CharacterType CharacterType = ::CharacterType::None;
@@ -45,7 +46,7 @@ class CharacterStateController : public UnitStateController {
 class CharacterStatusController : public UnitSubController {
  public:
   void Generate() override;
-  DamageType GetDamageType() const;  // of its element
+  DamageType GetDamageType() const;  // the damage type of the hero's element
   const ::CharacterData* CharacterData = nullptr;
   float AttackDamage = 0, AttackDelay = 0;
 };
@@ -58,7 +59,8 @@ class CharacterBuffController : public UnitSubController {
   void Generate() override;
   void Clear() override;
   void SetActiveBerserk(bool active);
-  // Of a skill, in percent of attack power; each giver's counts once.
+  // A skill's bonus in percent of the attack power. A second call with the same type and instanceID replaces the first
+  // bonus.
   void AddBuff(BuffType type, int instanceID, float value);
   void RemoveBuff(BuffType type, int instanceID);
 
@@ -80,8 +82,8 @@ class CharacterBuffController : public UnitSubController {
   std::vector<SkillBuff> skillBuffs_;
   void OnChangeSkill(PassiveSkillType skill, int level);
   void EndBerserkEffect();
-  Subscription skills_;
-  Handle<Effect> berserk_;
+  Subscription skillSubscription_;
+  Handle<Effect> berserkEffect_;
 };
 
 class CharacterAttackController : public UnitSubController {
@@ -90,9 +92,10 @@ class CharacterAttackController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState command) override;
   void RefreshAttackSpeed();
-  void SendAttack();                                       // all normal shots that are due
-  void GenerateActiveSkill();                              // a legend's, once a battle
-  float Upgrade(int step, UpgradeAbilityType type) const;  // of awakenings and relics; 0 if there is none
+  void SendAttack();           // casts all pending normal attacks
+  void GenerateActiveSkill();  // casts a legendary hero's finisher, which is possible once in a battle
+  float GetUpgrade(int step, UpgradeAbilityType type)
+      const;  // the sum of what awakenings and relics add to this step's skill; 0 if there is none
 
  protected:
   void Frame(float seconds) override;
@@ -100,17 +103,17 @@ class CharacterAttackController : public UnitSubController {
  private:
   using Upgrades = std::map<UpgradeAbilityType, float>;
   void SumUpgrades();
-  SkillDataInfo Resolve(int step) const;  // the numbers of a cast
-  void CastInTime(int step, float elapsed);
-  int CastCount(int step) const;
-  bool Cast(int step);  // at targets_; false: there was none
+  SkillDataInfo MakeSkillData(int step) const;  // the values with which a skill is cast
+  void CastIfReady(int step, float elapsed);
+  int GetCastCount(int step) const;
+  bool Cast(int step);  // casts the skill at targets_; returns false if they are all null
   CharacterController& Hero() const;
 
   bool enableAttack_ = false;
   float attackSpeed_ = 1, attackDelay_ = 0;
   int pendingShots_ = 0;
-  std::array<float, 4> timers_{};                                              // by step
-  std::array<std::shared_ptr<const Upgrades>, finisherStep + 1> abilities_{};  // by step
+  std::array<float, 4> skillCooldowns_{};                                           // seconds, by step
+  std::array<std::shared_ptr<const Upgrades>, finisherStep + 1> upgradesByStep_{};  // by step
   Handle<MonsterController> previousTarget_;
-  std::vector<MonsterController*> targets_;  // of the cast that is being made
+  std::vector<MonsterController*> targets_;  // of the present cast
 };

@@ -31,7 +31,8 @@ void HPController::OnDamage(float damage) {
   if (ActiveState) CurHP -= damage;
 }
 
-// After each flash it is seen in its own colours for a while: steady fire would keep it white, or make it flicker.
+// Starts the flash after a hit, unless the last flash was a short time ago. Without this pause, a fast series of hits
+// would keep the object white or make it flicker.
 void HPController::ActiveFlashEffect() {
   if (sinceFlash_ >= 0) return;
   sinceFlash_ = 0;
@@ -41,10 +42,10 @@ void HPController::ActiveFlashEffect() {
 void HPController::Frame(float seconds) {
   if (sinceFlash_ < 0) return;
   sinceFlash_ += seconds;
-  constexpr float rested = 4;
-  const float ratio = flashAnimationTime > 0 ? sinceFlash_ / flashAnimationTime : rested;
+  constexpr float pauseRatio = 4;
+  const float ratio = flashAnimationTime > 0 ? sinceFlash_ / flashAnimationTime : pauseRatio;
   SetFlash(ratio < 1 ? std::clamp(flashAnimationCurve.At(ratio), 0.f, 1.f) : 0);
-  if (ratio >= rested) sinceFlash_ = -1;
+  if (ratio >= pauseRatio) sinceFlash_ = -1;
 }
 
 // ---- monsters ----
@@ -59,32 +60,33 @@ void HPController_Monster::Clear() {
   CurHP = MaxHP;
 }
 
-void HPController_Monster::TakeDamage(const DamageSource& deed, float damage, bool critical, bool instantDeath) {
+void HPController_Monster::TakeDamage(const DamageSource& source, float damage, bool critical, bool instantDeath) {
   if (!ActiveState || CurHP <= 0) return;
-  if (!instantDeath) damage = Defend(damage);
+  if (!instantDeath) damage = ReduceByDefense(damage);
   InGameStage& stage = *InGameStage::Instance();
-  if (deed.hero != CharacterType::None)
-    stage.Board->AddCharacterDamageMeter(deed.hero, deed.step, std::min(CurHP, damage));
-  const Vec2 place = monster_->RandomPoint();
-  HPController::TakeDamage(deed, damage, critical, instantDeath);
+  if (source.hero != CharacterType::None)
+    stage.Board->AddCharacterDamageMeter(source.hero, source.step, std::min(CurHP, damage));
+  const Vec2 position = monster_->RandomPoint();
+  HPController::TakeDamage(source, damage, critical, instantDeath);
   if (monster_->IsBoss) stage.Delegate->BossInfoChange.Execute();
-  ShowDamage(deed, place, damage, critical, instantDeath);
+  ShowDamage(source, position, damage, critical, instantDeath);
 }
 
-float HPController_Monster::Defend(float damage) const {
+float HPController_Monster::ReduceByDefense(float damage) const {
   float defence = monster_->Data().Defense;
   if (defence > 0) defence -= monster_->Buff->GetDebuffValue(DebuffType::ArmorReduction_Percent);
   if (defence > 0) damage = std::max(1.f, std::max(0.f, 100 - defence) / 100 * damage);
-  return std::nearbyint(damage * 100) / 100;  // late hits are larger than an int
+  return std::nearbyint(damage * 100) / 100;  // no conversion to int, because damage in late stages exceeds its range
 }
 
-// Flash and number have the colours of who hit. Where many are hit at once, only some hits get a number: what matters
-// first.
-void HPController_Monster::ShowDamage(const DamageSource& deed, Vec2 place, float damage, bool critical,
+// Shows the damage as a number. Flash and number have the colour of the damage type. While many monsters are hit at the
+// same time, only some hits get a number; critical and deadly hits come first.
+void HPController_Monster::ShowDamage(const DamageSource& source, Vec2 position, float damage, bool critical,
                                       bool instantDeath) {
-  if (HasJustFlashed()) monster_->State->SetFlashColor(InGameSkillManager::Instance()->GetHitColor(deed.type));
-  if (deed.type == DamageType::None || Effect_DamageText::IsCrowded(GetWorld(), critical || CurHP <= 0)) return;
-  EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, place, damage, deed.type, critical, instantDeath);
+  if (HasJustFlashed()) monster_->State->SetFlashColor(InGameSkillManager::Instance()->GetHitColor(source.type));
+  if (source.type == DamageType::None || Effect_DamageText::IsCrowded(GetWorld(), critical || CurHP <= 0)) return;
+  EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, position, damage, source.type, critical,
+                                             instantDeath);
 }
 
 void HPController_Monster::Dead() {

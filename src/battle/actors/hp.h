@@ -1,4 +1,4 @@
-// Health: what a hit takes away, how it is seen, and what follows when nothing is left.
+// The health of monsters and of the wall. It handles damage, the flash after a hit, and death.
 #pragma once
 
 #include "battle/actors/unit.h"
@@ -10,13 +10,13 @@ class HPController : public Component {
  public:
   virtual void Initialize(float maxHP) { CurHP = MaxHP = maxHP; }
   virtual void Clear();
-  virtual void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false);
+  virtual void TakeDamage(const DamageSource& source, float damage, bool critical = false, bool instantDeath = false);
   float HPRatio() const { return MaxHP > 0 ? CurHP / MaxHP : 0; }
 
   float CurHP = 0, MaxHP = 0;
-  bool ActiveState = false;  // false: nothing hurts it
+  bool ActiveState = false;  // false: hits do no damage
 
-  float flashAnimationTime = 0.1f;  // seconds of a hit's flash
+  float flashAnimationTime = 0.1f;  // seconds that the flash after a hit lasts
   Curve flashAnimationCurve{{{0, 1}, {1, 0}}};
   FIELDS(flashAnimationTime, flashAnimationCurve)
 
@@ -29,19 +29,19 @@ class HPController : public Component {
   void Frame(float seconds) override;
 
  private:
-  float sinceFlash_ = -1;  // seconds; below 0: it may flash again
+  float sinceFlash_ = -1;  // seconds since the last flash began; below 0: the next hit can flash again
 };
 
 class HPController_Monster : public HPController {
  public:
   void Initialize(float maxHP) override;
   void Clear() override;
-  void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void TakeDamage(const DamageSource& source, float damage, bool critical = false, bool instantDeath = false) override;
 
  protected:
-  // The steps of a hit, for kinds that put them together in another way.
-  float Defend(float damage) const;  // what gets through
-  void ShowDamage(const DamageSource& deed, Vec2 place, float damage, bool critical, bool instantDeath);
+  // The steps of TakeDamage, for derived classes that combine them in another way.
+  float ReduceByDefense(float damage) const;  // the damage that remains after the monster's defense
+  void ShowDamage(const DamageSource& source, Vec2 position, float damage, bool critical, bool instantDeath);
 
   void Dead() override;
   void SetFlash(float amount) override;

@@ -57,10 +57,11 @@ Vec2 MonsterController::GetCenter() const { return Owner().WorldMatrix().Point(c
 
 Vec2 MonsterController::RandomPoint() const {
   const Shape& shape = collider_->GetShape();
-  const bool isRound = shape.kind == ShapeKind::Circle;
-  const float radius = isRound ? shape.radius : std::min(shape.size.x, shape.size.y) / 2;
-  const Vec2 straight = isRound ? Vec2() : shape.size * 0.5f - Vec2{radius, radius};
-  return Owner().WorldMatrix().Point(shape.offset + straight * GetRandom().Float(-1, 1) + GetRandom().InCircle(radius));
+  const bool isCircle = shape.kind == ShapeKind::Circle;
+  const float radius = isCircle ? shape.radius : std::min(shape.size.x, shape.size.y) / 2;
+  const Vec2 halfExtent = isCircle ? Vec2() : shape.size * 0.5f - Vec2{radius, radius};
+  return Owner().WorldMatrix().Point(shape.offset + halfExtent * GetRandom().Float(-1, 1) +
+                                     GetRandom().InCircle(radius));
 }
 
 void MonsterController::Knockback() {
@@ -77,7 +78,7 @@ void MonsterStatusController::Generate() {
   Data = InGameMonsterManager::Instance()->GetMonsterData(monster.MonsterNo);
   AttackDamage = Data.Damage;
   AttackDelay = Data.AttackDelay;
-  monster.HP->Initialize(std::max(1.f, Data.Hp));  // or it could never fall
+  monster.HP->Initialize(std::max(1.f, Data.Hp));  // with less health, it could never die
   monster.HP->ActiveState = true;
   Owner().SetScale(Data.Scale * (monster.IsBoss ? monster.bossScale : 1));
 }
@@ -124,18 +125,19 @@ void MonsterMoveController::Frame(float seconds) {
 
 void MonsterMoveController::UpdateMovement() {
   const MonsterController& monster = MonsterOf(unit_);
-  const float slow = monster.Buff->GetDebuffValue(DebuffType::MoveSpeedReduction_Percent);
-  if (body_) body_->velocity = {0, -monster.Status->MoveSpeed() * std::max(0.f, 100 - slow) / 100};
+  const float slowPercent = monster.Buff->GetDebuffValue(DebuffType::MoveSpeedReduction_Percent);
+  if (body_) body_->velocity = {0, -monster.Status->MoveSpeed() * std::max(0.f, 100 - slowPercent) / 100};
 }
 
-// Straight down to the wall. Who has got there has no way left, but what is strewn needs some room.
-Vec2 MonsterMoveController::Ahead(float share, bool beside) const {
-  constexpr float room = 1.5f;
-  const float wall = InGameStage::Instance()->Wall->Front() + 0.25f;
+// Returns a point between the monster and the wall. With `isAnywhere`, this distance is at least `minRoom` units, also
+// if the monster has reached the wall.
+Vec2 MonsterMoveController::GetPointAhead(float ratio, bool isAnywhere) const {
+  constexpr float minRoom = 1.5f;
+  const float wallY = InGameStage::Instance()->Wall->Front() + 0.25f;
   const Vec2 feet = MonsterOf(unit_).Feet();
   const float x =
-      beside ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
-  return {x, Lerp(std::max(feet.y - 0.7f, beside ? wall + room : wall), wall, share)};
+      isAnywhere ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
+  return {x, Lerp(std::max(feet.y - 0.7f, isAnywhere ? wallY + minRoom : wallY), wallY, ratio)};
 }
 
 // ---- state ----
@@ -148,7 +150,8 @@ void MonsterStateController::Initialize(UnitController& unit) {
     const MonsterController& monster = MonsterOf(unit_);
     if (event.name != "Burst" || !monster.IsBoss) return;
     EffectManager::Generate(EffectType::BossFall, monster.GetCenter());
-    // Into the silence of his fall. The targets of resource dungeons have sounds of their own.
+    // Plays although the boss's slow motion mutes the other sounds. The bosses of resource dungeons have sounds of
+    // their own.
     if (!InGameStage::Instance()->IsResourceDungeon())
       SoundManager::ActiveSound(SoundType::InGame_Bomb_03, true, -1, true);
   });
@@ -157,7 +160,7 @@ void MonsterStateController::Initialize(UnitController& unit) {
 void MonsterStateController::Generate() {
   isReturned_ = false;
   SetVisuals(MonsterOf(unit_).MonsterType);
-  if (figure_) figure_->order = MonsterOf(unit_).IsBoss ? 1 : 0;  // in front of his escort
+  if (figure_) figure_->order = MonsterOf(unit_).IsBoss ? 1 : 0;  // in front of the other monsters
   SetFlashEffectAmount(0);
   animator_->PlayState("Idle");
   SetState(UnitState::Move);
@@ -165,12 +168,12 @@ void MonsterStateController::Generate() {
 
 void MonsterStateController::Clear() {
   UnitStateController::Clear();
-  SetLights(1);
+  SetGlowAlpha(1);
   MonsterOf(unit_).collider_->SetEnabled(true);
   InGameStage::Instance()->Detect->RemoveMonster(MonsterOf(unit_));
 }
 
-// At the end of the time who is still there falls, with all that this brings. A lost battle leaves them standing.
+// When the battle is won, the remaining monsters die, with all drops. When it is lost, they stay on the field.
 void MonsterStateController::SetGameState(InGameState command) {
   const InGameStage& stage = *InGameStage::Instance();
   if (command == InGameState::GameEnd && !stage.IsResourceDungeon() &&
@@ -197,13 +200,14 @@ void MonsterStateController::SendNormalAttack() {
 }
 
 void MonsterStateController::Die() {
-  constexpr int beforeHisLoot = 3;  // which lies there as soon as he begins to fall
+  constexpr int orderBehindDrops = 3;  // the boss's drops appear at once, and his dying figure must not hide them
   const MonsterController& monster = MonsterOf(unit_);
   monster.Buff->ClearAllDebuff();
   monster.Buff->SetEnableDebuff(false);
   monster.Move->Clear();
-  monster.Attack->SetEnableAttack(false);  // the next blow was due already
-  monster.HP->ActiveState = false;         // who was swept away has all his health: a late shot would kill him again
+  monster.Attack->SetEnableAttack(false);  // otherwise the next attack could still start
+  // A monster that a box has killed still has health, so a late hit would kill it again.
+  monster.HP->ActiveState = false;
   monster.collider_->SetEnabled(false);
   QuestManager::SendUserEventAction(UserEventType::MonsterKill, 1);
   InGameStage& stage = *InGameStage::Instance();
@@ -212,12 +216,12 @@ void MonsterStateController::Die() {
   stage.Spawner->SpawnHiddenBoxReward(monster.RewardBoxIndex, monster.Feet() + Vec2{0, 0.2f});
   if (monster.IsBoss) {
     stage.Time->SetBossEffect(true);
-    if (figure_) figure_->order = beforeHisLoot;
+    if (figure_) figure_->order = orderBehindDrops;
   }
   DropTreasure(monster);
   stage.Exp->GenerateExp(
       monster.Feet(), monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));
-  stage.OnMonsterDied();  // last, for it may end the battle, and with that all that lies about is counted
+  stage.OnMonsterDied();  // last, because it may end the battle, which grants all drops on the field
 }
 
 void MonsterStateController::Frame(float) {
@@ -225,34 +229,35 @@ void MonsterStateController::Frame(float) {
   if (State != UnitState::Dead || isReturned_) return;
   if (animator_->State() != "Dead") animator_->PlayState("Dead");
   if (animator_->State() == "Dead" && animator_->StateProgress() < 1)
-    return SetLights(std::min(1.f, 2 - 2 * animator_->StateProgress()));  // as its body fades
+    // The glow fades in the second half of the death animation.
+    return SetGlowAlpha(std::min(1.f, 2 - 2 * animator_->StateProgress()));
   isReturned_ = true;
   InGameStage::Instance()->Spawner->ReturnMonster(MonsterOf(unit_));
 }
 
-// ---- looks ----
+// ---- visuals ----
 
 void MonsterStateController::SetVisuals(MonsterType type) {
-  if (!figure_ || looksLike_ == type) return;
-  looksLike_ = type;
+  if (!figure_ || figureType_ == type) return;
+  figureType_ = type;
   figure_->SetFigure("figure/" + Name(type));
   if (const std::string& clips = FindFigureClips(figure_->figure); !clips.empty()) animator_->SetMap(clips);
 }
 
-void MonsterStateController::SetLights(float share) {
+void MonsterStateController::SetGlowAlpha(float alpha) {
   for (Object* light : {attackIcon.Get(), MonsterOf(unit_).Buff->Aura()})
-    if (light) Appearance::GetOrAdd(*light).alpha = share;
+    if (light) Appearance::GetOrAdd(*light).alpha = alpha;
 }
 
 void MonsterStateController::SetFlashEffectAmount(float amount) {
-  for (Visual* look : visuals_) look->flash = amount * flash;
+  for (Visual* visual : visuals_) visual->flash = amount * flash;
 }
 
 void MonsterStateController::SetFlashColor(Color color) {
-  for (Visual* look : visuals_) look->flashColor = color;
+  for (Visual* visual : visuals_) visual->flashColor = color;
 }
 
-// ---- striking the wall ----
+// ---- attacking the wall ----
 
 void MonsterAttackController::Clear() {
   UnitAttackController::Clear();
@@ -261,7 +266,7 @@ void MonsterAttackController::Clear() {
 }
 
 void MonsterAttackController::ShowAttackIcon() const {
-  if (Object* mark = MonsterOf(unit_).State->attackIcon.Get()) mark->SetActive(ActiveAttack);
+  if (Object* icon = MonsterOf(unit_).State->attackIcon.Get()) icon->SetActive(ActiveAttack);
 }
 
 void MonsterAttackController::SetActiveAttackState() {
@@ -275,7 +280,8 @@ void MonsterAttackController::Frame(float seconds) {
   if (IsPlayAttack) {
     IsPlayAttack = Owner().Get<Animator>()->State() != "Idle";
   } else if ((attackDelay_ -= seconds) <= 0 && !monster.Buff->IsStopMove()) {
-    attackDelay_ = std::max(attackDelay_, -seconds) + monster.Status->AttackDelay;  // the rest of the frame counts
+    // The rest of the frame's time is used for the next attack.
+    attackDelay_ = std::max(attackDelay_, -seconds) + monster.Status->AttackDelay;
     monster.State->SetAttackMotion();
     IsPlayAttack = true;
   }

@@ -1,8 +1,8 @@
-// A monster: walks down the field, strikes the wall, carries debuffs, and leaves something behind.
+// A monster. It walks down the field, attacks the wall, can have debuffs, and drops items when it dies.
 //
-// One template serves nearly all; the row of the tables says who it is, and its figure how it moves. Its parts stand in
-// this order: status, move, state, attack, buff. A special monster has a part of a derived class in place of one of
-// them. One that doesn't walk has no Body, and one that isn't drawn by layers has no Figure.
+// One template is used for nearly all monsters; the table's row and the figure make the difference. The template's
+// parts have this order: status, move, state, attack, buff. A special monster uses a derived class for some of them. A
+// monster that doesn't walk has no Body, and a monster without a layered picture has no Figure.
 #pragma once
 
 #include "battle/actors/hp.h"
@@ -21,11 +21,11 @@ class Visual;
 
 struct MonsterParameters {
   MonsterType type = MonsterType::None;
-  int no = 0;  // in the stage's set
+  int no = 0;  // the monster's number in the wave schedule and in Table_Monster
   Vec2 position;
   bool isBoss = false;
-  bool canMove = true;    // at once
-  std::string rewardBox;  // that it carries
+  bool canMove = true;    // false: the monster stands still at first
+  std::string rewardBox;  // the box that it drops; empty: none
 };
 
 class MonsterController : public UnitController {
@@ -34,15 +34,17 @@ class MonsterController : public UnitController {
   void Generate(const MonsterParameters& parameters);
   void Clear() override;
 
-  bool IsLive() const;  // can be hurt
+  bool IsLive() const;  // whether hits can do damage; false as soon as the monster dies
   Vec2 Feet() const { return Owner().WorldPosition(); }
-  Vec2 GetCenter() const;                                                              // where it is aimed at
-  Vec2 GetClosetPosition(Vec2 point) const { return collider_->ClosestPoint(point); }  // of its outline, also in death
-  Vec2 RandomPoint() const;                                                            // inside of it
+  Vec2 GetCenter() const;  // the point at which skills aim
+  Vec2 GetClosetPosition(Vec2 point) const {
+    return collider_->ClosestPoint(point);
+  }                          // on the collider's outline; also works while the monster dies
+  Vec2 RandomPoint() const;  // a random point in the monster's collider
   const MonsterData& Data() const;
-  float EffectScale() const { return effectScale * Owner().Scale().x; }  // of sparks, bites and what hangs on it
+  float EffectScale() const { return effectScale * Owner().Scale().x; }  // the scale for effects on this monster
 
-  // Up the field, far enough to leave the wall: from there it begins anew.
+  // Pushes the monster up the field, away from the wall. Then it walks down again.
   void Knockback();
 
   ::MonsterType MonsterType = ::MonsterType::None;
@@ -57,7 +59,7 @@ class MonsterController : public UnitController {
   MonsterBuffController* Buff = nullptr;
   HPController_Monster* HP = nullptr;
 
-  float effectScale = 1;  // 1: as large as its body
+  float effectScale = 1;  // 1: effects are as large as the monster's body
   float bossScale = 1.5f;
   FIELDS(effectScale, bossScale)
 
@@ -66,15 +68,15 @@ class MonsterController : public UnitController {
   Collider* collider_ = nullptr;
 };
 
-// A part knows its monster only as a unit.
+// Returns the monster to which a part belongs, because the parts store only a UnitController.
 inline MonsterController& MonsterOf(UnitController* unit) { return static_cast<MonsterController&>(*unit); }
 
 class MonsterStatusController : public UnitStatusController {
  public:
   void Generate() override;
   void SetGameState(InGameState command) override;
-  float MoveSpeed() const;  // faster in a rush hour
-  MonsterData Data;         // of this battle: stronger in the rift and the tower
+  float MoveSpeed() const;  // units per second; higher in a rush hour
+  MonsterData Data;  // the table's row with this battle's changes: monsters are stronger in the rift and in the tower
 };
 
 class MonsterMoveController : public UnitSubController {
@@ -83,13 +85,14 @@ class MonsterMoveController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState command) override;
   virtual void SetEnableMove(bool enable);
-  void PushBack();  // also if it is stopped
-  // A place for something that it shall step on, at this share of its way to the wall. With `beside` the place is
-  // anywhere to the left or right, for any monster that comes by.
-  virtual Vec2 Ahead(float share, bool beside) const;
+  void PushBack();  // pushes the monster up the field, also if a debuff has stopped it
+  // Returns a point between the monster and the wall, for a trap that the monster shall walk into. `ratio` is 0 near
+  // the monster and 1 at the wall. With `isAnywhere`, the point has a random x coordinate, for any monster that passes
+  // there.
+  virtual Vec2 GetPointAhead(float ratio, bool isAnywhere) const;
   bool EnableMove = false;
 
-  float pushSpeed = 16, pushTime = 0.4f;  // it slows down all the way
+  float pushSpeed = 16, pushTime = 0.4f;  // units per second and seconds; the push slows down steadily
   FIELDS(pushSpeed, pushTime)
 
  protected:
@@ -109,12 +112,12 @@ class MonsterStateController : public UnitStateController {
   void SetGameState(InGameState command) override;
   void SetState(UnitState state, bool forced = false) override;
 
-  // ---- looks ----
-  void SetFlashEffectAmount(float amount);  // as at a hit
+  // ---- visuals ----
+  void SetFlashEffectAmount(float amount);  // colours the visuals as after a hit; 1 is the strongest flash
   void SetFlashColor(Color color);
 
-  float flash = 1;         // how white a hit makes it: less for large ones, which would dazzle
-  Ref<Object> attackIcon;  // shown while it strikes the wall: to be seen at a glance
+  float flash = 1;         // the strength of the flash after a hit, lower for large monsters, whose flash would dazzle
+  Ref<Object> attackIcon;  // visible while the monster attacks the wall
   FIELDS(flash, attackIcon)
 
  protected:
@@ -123,11 +126,11 @@ class MonsterStateController : public UnitStateController {
 
  private:
   void SetVisuals(MonsterType type);
-  void SetLights(float share);  // what shines beneath it
-  void Die();                   // all that a kill brings
-  Figure* figure_ = nullptr;    // null if it is made of pictures
+  void SetGlowAlpha(float alpha);  // for the attack icon and the dungeon's aura
+  void Die();                      // ends all activities and creates the drops
+  Figure* figure_ = nullptr;       // null if the template uses sprites instead
   std::vector<Visual*> visuals_;
-  MonsterType looksLike_ = MonsterType::None;
+  MonsterType figureType_ = MonsterType::None;
   bool isReturned_ = false;
 };
 
@@ -135,8 +138,8 @@ class MonsterAttackController : public UnitAttackController {
  public:
   void Clear() override;
   void SetActiveAttackState();
-  bool ActiveAttack = false;  // it stands at the wall
-  bool IsPlayAttack = false;  // in the middle of a blow
+  bool ActiveAttack = false;  // true while the monster is at the wall
+  bool IsPlayAttack = false;  // true while the attack's animation plays
 
  protected:
   void Frame(float seconds) override;

@@ -22,14 +22,14 @@ void InGameDropObject::SetPicture(std::string_view picture) {
 }
 
 void InGameDropObject::Generate(Vec2 position) {
-  constexpr float side = 4.1f, top = 7.4f;  // beyond them lie buttons and the clock, which would hide it
-  Owner().SetWorldPosition({std::clamp(position.x, -side, side), std::min(position.y, top)});
+  constexpr float maxX = 4.1f, maxY = 7.4f;  // behind these limits, buttons and the clock would hide the object
+  Owner().SetWorldPosition({std::clamp(position.x, -maxX, maxX), std::min(position.y, maxY)});
   State = DropState::Drop;
 }
 
 void InGameDropObject::Clear() {
   State = DropState::None;
-  time_ = 0;
+  flightTime_ = 0;
   Owner().SetScale(1);
   if (sprite_) sprite_->layer = "Object";
 }
@@ -42,11 +42,12 @@ void InGameDropObject::Get(Vec2 target) {
 
 void InGameDropObject::Frame(float seconds) {
   if (State != DropState::Get) return;
-  time_ += seconds;
-  const Vec2 at = Owner().WorldPosition(), way = target_ - at;
-  const float step = speedCurve.At(time_) * seconds * 2;
-  Owner().SetWorldPosition(way.Length() <= step ? target_ : at + way.Normalized() * step);
-  Owner().SetScale(std::max(0.6f, 1 - time_));  // it crosses the board, and shall cover nobody there
+  flightTime_ += seconds;
+  const Vec2 position = Owner().WorldPosition(), offset = target_ - position;
+  const float step = speedCurve.At(flightTime_) * seconds * 2;
+  Owner().SetWorldPosition(offset.Length() <= step ? target_ : position + offset.Normalized() * step);
+  // The object shrinks, so that it doesn't hide the heroes on its way over the board.
+  Owner().SetScale(std::max(0.6f, 1 - flightTime_));
   if ((target_ - Owner().WorldPosition()).Length() < 0.1f) Arrive();
 }
 
@@ -91,11 +92,11 @@ void BoxObject::Initialize() {
       if (event.name == "ClearMonster" && !IsClearMonster) ClearMonster();
     });
 }
-void BoxObject::Generate(Vec2 position, std::string box, bool clears) {
+void BoxObject::Generate(Vec2 position, std::string box, bool clearsMonsters) {
   InGameDropObject::Generate(position);
   BoxID = std::move(box);
   PaidGold = 0;
-  IsClearMonster = !clears;
+  IsClearMonster = !clearsMonsters;
 }
 void BoxObject::ClearMonster() {
   IsClearMonster = true;

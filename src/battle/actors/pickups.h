@@ -1,5 +1,6 @@
-// What lies on the field until a tap sends it to the player. Orbs report their arrival to InGameExpController, boxes to
-// InGameMonsterSpawnController, all else to InGameDropItemController.
+// The items that monsters drop. They lie on the field until a tap or the automatic collection sends them to the
+// counter. Arrived orbs are handled by InGameExpController, boxes by InGameMonsterSpawnController, and all others by
+// InGameDropItemController.
 #pragma once
 
 #include "battle/stage/waves.h"
@@ -12,28 +13,28 @@
 ENUM(ExpType, int, EXP_TYPES)
 
 #define DROP_STATES(X) X(None, 0) X(Drop, 1) X(Get, 2)
-ENUM(DropState, int, DROP_STATES)  // in the pool, lying, flying
+ENUM(DropState, int, DROP_STATES)  // unused in the pool, on the field, flying to the counter
 
 class InGameDropObject : public PoolItem {
  public:
   void Initialize() override;
   void Clear() override;
-  void Get(Vec2 target);         // flies there
-  virtual void GrantReward() {}  // what it brings counts from now on; its picture may still be on the way
+  void Get(Vec2 target);         // lets the object fly to `target`
+  virtual void GrantReward() {}  // grants the reward at once, also if the object still lies or flies
   DropState State = DropState::None;
 
-  Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // by seconds of flight; 1 is two units a second
+  Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // speed by seconds of flight; 1 is two units per second
   FIELDS(speedCurve)
 
  protected:
   void Generate(Vec2 position);
   void SetPicture(std::string_view picture);
-  virtual void Arrive();  // asked again each frame until it is accepted
+  virtual void Arrive();  // called in each frame at the target, until the object returns to its pool
   void Frame(float seconds) override;
 
  private:
   Sprite* sprite_ = nullptr;
-  float time_ = 0;
+  float flightTime_ = 0;
   Vec2 target_;
 };
 
@@ -72,10 +73,10 @@ class RecipeObject : public InGameDropObject {
 class BoxObject : public InGameDropObject {
  public:
   void Initialize() override;
-  void Generate(Vec2 position, std::string box, bool clears);
+  void Generate(Vec2 position, std::string box, bool clearsMonsters);
   std::string BoxID;
-  BigInteger PaidGold;          // that the player has of it already
-  bool IsClearMonster = false;  // it can be collected: one for which the field was swept has to land first
+  BigInteger PaidGold;          // the part of the box's gold that the player has received already
+  bool IsClearMonster = false;  // whether the box can be collected. A box that kills the monsters has to land first.
 
  protected:
   void Arrive() override;

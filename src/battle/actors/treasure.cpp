@@ -11,14 +11,16 @@
 #include "tables/stage.h"
 
 namespace {
-// Beside or above the place: nearer to the wall it would lie under those who come after.
-Vec2 Aside(float reach, float gap = 0) {
-  const float up = GetRandom().Float(-1, 1), around = GetRandom().Float(0, 360);
-  const Vec2 way = Towards(around) * (gap + reach * std::sqrt(1 - up * up));
-  return {way.x, std::abs(way.y)};
+// Returns a random offset to the side or upwards. Drops nearer to the wall would be hidden by the monsters that walk
+// there.
+Vec2 GetDropOffset(float radius, float gap = 0) {
+  // The distances are spread like random points on a sphere that is seen from above.
+  const float height = GetRandom().Float(-1, 1), angle = GetRandom().Float(0, 360);
+  const Vec2 offset = Towards(angle) * (gap + radius * std::sqrt(1 - height * height));
+  return {offset.x, std::abs(offset.y)};
 }
 
-// 0: there is none here.
+// Returns the value of the rift stone that a boss drops, or 0 if there is none in this battle.
 int RiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
   if (stage.Setup.stageType == StageType::Dungeon_Rift) return stage.Setup.stageNo + !isMidBoss;
   if (!stage.IsNormal()) return 0;
@@ -27,30 +29,31 @@ int RiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
 }
 }  // namespace
 
-void Scatter(CurrencyType type, BigInteger value, Vec2 place, float reach, float gap) {
+void DropInPieces(CurrencyType type, BigInteger value, Vec2 center, float radius, float gap) {
   if (type == CurrencyType::None) return;
   const BigInteger piece = std::max<BigInteger>(value / 8, 1);
   while (value > 0) {
     const BigInteger amount = std::min(value, piece);
-    InGameStage::Instance()->Drops->GenerateCurrency(type, amount, place + Aside(reach, gap));
+    InGameStage::Instance()->Drops->GenerateCurrency(type, amount, center + GetDropOffset(radius, gap));
     value = value - amount;
   }
 }
 
 void DropTreasure(const MonsterController& monster) {
-  const float box = monster.RewardBoxIndex.empty() ? 0 : 1;  // it lies there, too, and must not be buried
+  // If the monster also drops a box, the pieces must not hide it.
+  const float gap = monster.RewardBoxIndex.empty() ? 0 : 1;
   const InGameStage& stage = *InGameStage::Instance();
   const InGameStageInfoData& row = *stage.Info;
   if (monster.IsBoss) {
     const bool isMidBoss = monster.MonsterNo == MonsterNumber::MidBoss;
-    Scatter(isMidBoss ? row.MidBoss_Type : row.LastBoss_Type,
-            isMidBoss ? row.GetMidBossValue() : row.GetLastBossValue(), monster.Feet(), 0.9f, box);
+    DropInPieces(isMidBoss ? row.MidBoss_Type : row.LastBoss_Type,
+                 isMidBoss ? row.GetMidBossValue() : row.GetLastBossValue(), monster.Feet(), 0.9f, gap);
     if (!(isMidBoss ? row.DropMidBossRiftStone() : row.DropLastBossRiftStone())) return;
     if (const int level = RiftStoneLevel(stage, isMidBoss); level > 0)
-      stage.Drops->GenerateCurrency(CurrencyType::RiftStone, level, monster.Feet() + Aside(0.5f, box));
+      stage.Drops->GenerateCurrency(CurrencyType::RiftStone, level, monster.Feet() + GetDropOffset(0.5f, gap));
   } else if (RoleOf(monster.MonsterNo) == MonsterRole::Goblin && monster.MonsterNo >= MonsterNumber::Goblin) {
-    const float more =
+    const float bonus =
         stage.IsNormal() ? RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Goblin_Gem_Extra_Normal) : 0;
-    Scatter(row.Goblin_Type, row.GetGoblinValue() + Function::RoundToInt(more), monster.Feet(), 0.5f, box);
+    DropInPieces(row.Goblin_Type, row.GetGoblinValue() + Function::RoundToInt(bonus), monster.Feet(), 0.5f, gap);
   }
 }

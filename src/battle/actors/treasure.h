@@ -1,11 +1,11 @@
-// What goblins and bosses leave beside the usual.
+// The additional rewards that goblins and bosses drop when they die.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
 
 class MonsterController;
 
-void DropTreasure(const MonsterController& monster);
+void DropTreasure(const MonsterController& monster);  // does nothing for ordinary monsters
 
-// In some eight pieces around a place, or above it.
-void Scatter(CurrencyType type, BigInteger value, Vec2 place, float reach, float gap = 0);
+// Drops `value` in about eight pieces, at a distance of `gap` to `gap + radius` from `center`, beside it or above it.
+void DropInPieces(CurrencyType type, BigInteger value, Vec2 center, float radius, float gap = 0);

@@ -1,5 +1,5 @@
-// Heroes and monsters: pooled objects made of parts, one for each job. All parts stand on the unit's own object, in the
-// order in which they are set up.
+// The base classes of heroes and monsters. A unit is a pooled object with several components (parts): status, state,
+// attack and others. All parts are on the unit's own object, and are initialized in the order in which they were added.
 #pragma once
 
 #include <vector>
@@ -13,15 +13,15 @@
 #define UNIT_STATES(X) X(Idle, 0) X(Move, 1) X(Dead, 2) X(Attack, 3)
 ENUM(UnitState, int, UNIT_STATES)
 
-// Who has done a hit, or a tick of poison. It holds no pointer to the hero: he may have merged into another one while
-// his shot still flies or his poison lasts.
+// The source of a hit or of a poison's damage. It has no pointer to the hero, because the hero may have merged into
+// another one before the projectile hits or the poison ends.
 struct DamageSource {
-  CharacterType hero = CharacterType::None;  // none: a monster's
+  CharacterType hero = CharacterType::None;  // None: a monster
   int step = 0;
-  DamageType type = DamageType::Normal;  // None shows no number
+  DamageType type = DamageType::Normal;  // None: the damage isn't shown as a number
 };
 
-// A component that a unit can't do without. Where a template forgot it, a plain one takes its place, with a report.
+// Returns a component that a unit needs. If the template lacks it, logs an error and adds one with default values.
 template <class T>
 T* GetOrAdd(Object& object) {
   if (T* found = object.Get<T>()) return found;
@@ -33,8 +33,8 @@ class UnitController;
 
 class UnitSubController : public Component {
  public:
-  virtual void Initialize(UnitController& unit) { unit_ = &unit; }  // once
-  virtual void Generate() {}                                        // each time the unit comes onto the field
+  virtual void Initialize(UnitController& unit) { unit_ = &unit; }  // called once, when the object is created
+  virtual void Generate() {}                                        // called each time the unit appears on the field
   virtual void Clear() {}
   virtual void SetGameState(InGameState /*command*/) {}
 
@@ -45,7 +45,7 @@ class UnitSubController : public Component {
 class UnitStatusController : public UnitSubController {
  public:
   float AttackDamage = 0;
-  float AttackDelay = 0;  // seconds from one normal attack to the next; 0: it never attacks
+  float AttackDelay = 0;  // seconds between two normal attacks; 0: the unit never attacks
 };
 
 class UnitAttackController : public UnitSubController {
@@ -57,7 +57,7 @@ class UnitAttackController : public UnitSubController {
   bool EnableAttack = false;
 
  protected:
-  float attackDelay_ = 0;  // seconds to the next
+  float attackDelay_ = 0;  // seconds until the next attack
 };
 
 class UnitController : public PoolItem {
@@ -67,23 +67,24 @@ class UnitController : public PoolItem {
   void SetGameState(InGameState command);
 
  protected:
-  void Generate();  // a kind of unit reads its parameters first, then calls this
+  void Generate();  // generates all parts; derived classes store their parameters first
 
  private:
   std::vector<UnitSubController*> parts_;
 };
 
-// The state, and the clips that go with it: the number "State", the trigger "Attack", the state "Dead".
+// A unit's state and its animation. The unit's animator needs the number "State", the trigger "Attack" and the state
+// "Dead".
 class UnitStateController : public UnitSubController {
  public:
   void Initialize(UnitController& unit) override;
   void Clear() override;
   virtual void SetState(UnitState state, bool forced = false);
   void SetAttackMotion() { animator_->SetTrigger("Attack"); }
-  void SetAnimated(bool active) { animator_->SetEnabled(active); }  // false: its pose is held
+  void SetAnimated(bool active) { animator_->SetEnabled(active); }  // false: the animation stops in its present pose
   UnitState State = UnitState::Idle;
 
  protected:
-  virtual void SendNormalAttack() = 0;  // the blow lands: the clip's event "Hit"
+  virtual void SendNormalAttack() = 0;  // called when the attack's clip reaches the event "Hit"
   Animator* animator_ = nullptr;
 };

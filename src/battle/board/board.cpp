@@ -27,21 +27,23 @@ bool InGameSlot::IsBlank() const { return !CharacterController; }
 void InGameCharacterController::Initialize() {
   slots_ = Owner().All<InGameSlot>(true);
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (Table_Skill::Instance()->GetFinisher(hero)) activeSkills_.push_back(hero);
+    if (Table_Skill::Instance()->GetFinisher(hero)) unusedFinishers_.push_back(hero);
 }
 
 void InGameCharacterController::Clear() {
   ReturnCharacter();
-  for (InGameSlot* slot : slots_) Take(*slot);
+  for (InGameSlot* slot : slots_) RemoveHero(*slot);
   meters_.clear();
 }
 
-// The battle is left; another finger may still come down in the same frame.
+// Called when the player leaves the battle. Ends the subscriptions at once, because another touch may begin in the same
+// frame.
 void InGameCharacterController::OnHidden() { downSubscription_.End(), pressSubscription_.End(), upSubscription_.End(); }
 
 void InGameCharacterController::SetGameState(InGameState command) {
   for (::CharacterController* hero : GetCharacters()) hero->SetGameState(command);
-  if (isMoving_ && command != InGameState::GameEnd) return;  // the drag itself pauses the battle
+  // The drag itself pauses the battle, and mustn't end because of that.
+  if (isMoving_ && command != InGameState::GameEnd) return;
   downSubscription_.End(), pressSubscription_.End(), upSubscription_.End();
   if (command == InGameState::GamePause || command == InGameState::GameEnd) return ReturnCharacter();
   if (!InputManager::IsInstance()) return;
@@ -51,7 +53,7 @@ void InGameCharacterController::SetGameState(InGameState command) {
   upSubscription_ = input.AddListener(M1_Up, [this](Vec2 pixel) { OnTouchUp(pixel); });
 }
 
-// ---- who stands here ----
+// ---- the heroes on the board ----
 
 std::vector<CharacterController*> InGameCharacterController::GetCharacters() const {
   std::vector<::CharacterController*> heroes;
@@ -60,7 +62,7 @@ std::vector<CharacterController*> InGameCharacterController::GetCharacters() con
   return heroes;
 }
 
-std::vector<InGameSlot*> InGameCharacterController::Find(CharacterType characterType, int step) const {
+std::vector<InGameSlot*> InGameCharacterController::FindSlots(CharacterType characterType, int step) const {
   std::vector<InGameSlot*> found;
   for (InGameSlot* slot : slots_)
     if (slot->Holds(characterType, step)) found.push_back(slot);
@@ -73,12 +75,12 @@ int InGameCharacterController::GetCharacterCount(CharacterType characterType, in
                            [&](const InGameSlot* slot) { return slot->Holds(characterType, step); }));
 }
 int InGameCharacterController::GetCharacterCount() const { return int(slots_.size()) - GetBlankSlotCount(); }
-int InGameCharacterController::GetCharacterTypeCount() const { return int(kinds_.size()); }
+int InGameCharacterController::GetCharacterTypeCount() const { return int(seenTypes_.size()); }
 int InGameCharacterController::GetCharacterCountAll(CharacterType characterType) const {
-  int copies = 0;
+  int baseHeroCount = 0;
   for (const InGameSlot* slot : slots_)
-    if (!slot->IsBlank() && slot->type == characterType) copies += GetBaseHeroCount(slot->step);
-  return copies;
+    if (!slot->IsBlank() && slot->type == characterType) baseHeroCount += GetBaseHeroCount(slot->step);
+  return baseHeroCount;
 }
 int InGameCharacterController::GetMissingBaseHeroes(CharacterType characterType) const {
   return GetBaseHeroCount(topStep) - GetCharacterCountAll(characterType);
@@ -90,13 +92,13 @@ int InGameCharacterController::GetBlankSlotCount() const {
   return int(std::count_if(slots_.begin(), slots_.end(), [](const InGameSlot* slot) { return slot->IsBlank(); }));
 }
 std::vector<CharacterController*> InGameCharacterController::GetCharacterController(int count) const {
-  std::vector<::CharacterController*> left = GetCharacters(), drawn;
-  while (int(drawn.size()) < count && !left.empty()) {
-    ::CharacterController* hero = GetRandom().Pick(left);
-    drawn.push_back(hero);
-    std::erase(left, hero);
+  std::vector<::CharacterController*> candidates = GetCharacters(), chosen;
+  while (int(chosen.size()) < count && !candidates.empty()) {
+    ::CharacterController* hero = GetRandom().Pick(candidates);
+    chosen.push_back(hero);
+    std::erase(candidates, hero);
   }
-  return drawn;
+  return chosen;
 }
 CharacterController* InGameCharacterController::GetCharacterController(CharacterType characterType) const {
   for (::CharacterController* hero : GetCharacters())
@@ -105,7 +107,7 @@ CharacterController* InGameCharacterController::GetCharacterController(Character
 }
 
 bool InGameCharacterController::UseActiveSkill(CharacterType characterType) {
-  return std::erase(activeSkills_, characterType) > 0;
+  return std::erase(unusedFinishers_, characterType) > 0;
 }
 void InGameCharacterController::ActiveCharacterPassiveEffect() {
   for (const ::CharacterController* hero : GetCharacters())
@@ -116,25 +118,26 @@ void InGameCharacterController::Cheer() {
   float speed = 1;
   for (::CharacterController* hero : GetCharacters()) {
     hero->State->Cheer(speed);
-    speed = speed > 1.1f ? 0.85f : speed + 0.07f;  // a crowd doesn't hop in step
+    speed = speed > 1.1f ? 0.85f : speed + 0.07f;  // different speeds, so that the heroes don't jump at the same time
   }
 }
 void InGameCharacterController::RefreshItemBuff(bool active) {
   for (::CharacterController* hero : GetCharacters()) hero->Buff->SetActiveBerserk(active);
 }
 
-// ---- coming and merging ----
+// ---- adding and merging ----
 
 void InGameCharacterController::GenerateCharacter(CharacterType characterType, int step) {
-  std::vector<InGameSlot*> blank;
+  std::vector<InGameSlot*> blankSlots;
   for (InGameSlot* slot : slots_)
-    if (slot->IsBlank()) blank.push_back(slot);
-  if (blank.empty()) return;
+    if (slot->IsBlank()) blankSlots.push_back(slot);
+  if (blankSlots.empty()) return;
   QuestManager::SendUserEventAction(UserEventType::HeroSpawn, 1);
-  InGameSlot& slot = *GetRandom().Pick(blank);
-  // First, as all heroes count the kinds anew when he appears.
-  if (std::find(kinds_.begin(), kinds_.end(), characterType) == kinds_.end()) kinds_.push_back(characterType);
-  Put(slot, characterType, step);
+  InGameSlot& slot = *GetRandom().Pick(blankSlots);
+  // Before the hero is created, because his creation updates the bonuses that depend on the number of types.
+  if (std::find(seenTypes_.begin(), seenTypes_.end(), characterType) == seenTypes_.end())
+    seenTypes_.push_back(characterType);
+  PlaceHero(slot, characterType, step);
   Stage().Events.heroSpawned.Emit(characterType);
   Stage().Delegate->SlotInfoChange.Emit();
   if (GetCharacterCount(characterType, step) < heroesToMerge)
@@ -144,65 +147,67 @@ void InGameCharacterController::GenerateCharacter(CharacterType characterType, i
   SoundManager::ActiveSound(SoundType::InGame_LevelUp);
 }
 
-void InGameCharacterController::Put(InGameSlot& slot, CharacterType characterType, int step) {
+void InGameCharacterController::PlaceHero(InGameSlot& slot, CharacterType characterType, int step) {
   slot.CharacterController = InGameCharacterManager::Instance()->Generate(characterType, step, slot.GetPosition());
   slot.type = characterType;
   slot.step = step;
-  slot.since = ++arrivals_;
+  slot.since = ++arrivalCount_;
   slot.EnableMerge = true;
 }
 
-void InGameCharacterController::Take(InGameSlot& slot) {
-  if (&slot == selected_) ReturnCharacter();  // a merge that began before takes him from the finger
+void InGameCharacterController::RemoveHero(InGameSlot& slot) {
+  if (&slot == draggedSlot_) ReturnCharacter();  // the hero may be dragged, if the merge began before the drag
   if (slot.CharacterController) InGameCharacterManager::Instance()->Return(*slot.CharacterController);
   slot.CharacterController = nullptr;
 }
 
 void InGameCharacterController::CheckCharacterMerge() {
-  for (const CharacterType characterType : std::vector(kinds_)) CheckCharacterMerge(characterType);
+  for (const CharacterType characterType : std::vector(seenTypes_)) CheckCharacterMerge(characterType);
 }
 
 void InGameCharacterController::CheckCharacterMerge(CharacterType characterType) {
   if (AreMergesPaused()) return;
   for (int step = 1; step < topStep; ++step) {
-    std::vector<InGameSlot*> equal = Find(characterType, step);
-    std::erase_if(equal, [](const InGameSlot* slot) { return !slot->EnableMerge; });
-    for (size_t i = 0; i + 2 < equal.size(); i += 3) BeginMerge(*equal[i], *equal[i + 1], *equal[i + 2]);
+    std::vector<InGameSlot*> matchingSlots = FindSlots(characterType, step);
+    std::erase_if(matchingSlots, [](const InGameSlot* slot) { return !slot->EnableMerge; });
+    for (size_t i = 0; i + 2 < matchingSlots.size(); i += 3)
+      BeginMerge(*matchingSlots[i], *matchingSlots[i + 1], *matchingSlots[i + 2]);
   }
 }
 
 void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target) {
   target.EnableMerge = false;
   const int step = target.step++;
-  target.since = ++arrivals_;
-  Take(first), Take(second);
+  target.since = ++arrivalCount_;
+  RemoveHero(first), RemoveHero(second);
   Stage().Delegate->SlotInfoChange.Emit();
   Effect_MergeTarget* marker = ShowMergeMarker(target, step, [this, slot = Handle(target)] {
     if (slot) Merge(*slot);
   });
-  if (!marker) return void(Start(MergeUnseen(target)));
+  if (!marker) return void(Start(MergeWithoutEffect(target)));
   for (const InGameSlot* from : {&first, &second})
     if (!EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, from->GetPosition(), from->GetPosition(),
                                                target.CharacterController->Center(), marker))
       marker->ArriveMergeEffect();
 }
 
-// Over who has come or grows; the rest of the board must not wait for looks that are missing.
+// Shows the marker above a new or merging hero. Returns null if the effect is missing; the merge then happens without
+// it.
 Effect_MergeTarget* InGameCharacterController::ShowMergeMarker(InGameSlot& slot, int step,
                                                                std::function<void()> merge) {
-  MergeSlot place;
-  place.hero = [slot = Handle(slot)]() -> Object* {
+  MergeSlot mergeSlot;
+  mergeSlot.hero = [slot = Handle(slot)]() -> Object* {
     return slot && slot->CharacterController ? &slot->CharacterController->Owner() : nullptr;
   };
-  place.merge = std::move(merge);
-  place.isQuick = [this, slot = Handle(slot), step] {
+  mergeSlot.merge = std::move(merge);
+  mergeSlot.isQuick = [this, slot = Handle(slot), step] {
     return slot && step == 1 && GetCharacterCount(slot->type, 2) == 2;
   };
   return EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, slot.GetPosition(),
-                                                     std::move(place), step);
+                                                     std::move(mergeSlot), step);
 }
 
-Routine InGameCharacterController::MergeUnseen(InGameSlot& target) {
+Routine InGameCharacterController::MergeWithoutEffect(InGameSlot& target) {
   co_await NextFrame();
   Merge(target);
 }
@@ -211,33 +216,34 @@ void InGameCharacterController::Merge(InGameSlot& target) {
   const CharacterType characterType = target.type;
   const int step = target.step, since = target.since;
   QuestManager::SendUserEventAction(UserEventType::HeroEvolution, 1);
-  Take(target);
-  Put(target, characterType, step);
+  RemoveHero(target);
+  PlaceHero(target, characterType, step);
   target.since = since;
   Stage().Delegate->SlotInfoChange.Emit();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
   if (step < topStep || Stage().IsOver) return;
-  Stage().Exp->DelayChoices(1.8f);  // his banner
+  Stage().Exp->DelayChoices(1.8f);  // seconds in which the display shows the new hero's banner
   Stage().Events.heroUpgraded.Emit(characterType);
 }
 
 // ---- dragging ----
 
 InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
-  const Vec2 at = Stage().Camera->ToWorld(pixel);
-  std::vector<Collider*> found;
-  GetWorld().GetOverlaps().InCircle(at, moveRayRadius, GetWorld().GetOverlaps().Mask("Slot"), found);
+  const Vec2 position = Stage().Camera->ToWorld(pixel);
+  std::vector<Collider*> foundColliders;
+  GetWorld().GetOverlaps().InCircle(position, moveRayRadius, GetWorld().GetOverlaps().Mask("Slot"), foundColliders);
   InGameSlot* nearest = nullptr;
-  for (const Collider* collider : found)
+  for (const Collider* collider : foundColliders)
     if (InGameSlot* slot = collider->Owner().Get<InGameSlot>())
-      if (!nearest || (slot->GetPosition() - at).Length() < (nearest->GetPosition() - at).Length()) nearest = slot;
+      if (!nearest || (slot->GetPosition() - position).Length() < (nearest->GetPosition() - position).Length())
+        nearest = slot;
   return nearest;
 }
 
-// Heroes can be moved from a certain level on, and not in every kind of battle. Until then a tap on them is one on the
-// field.
-bool InGameCharacterController::IsMovingOpen() const {
+// Heroes can be moved only in some kinds of battle, and from a certain level on. Before that, a tap on a hero collects
+// the drops, as a tap on the field does.
+bool InGameCharacterController::CanMoveHeroes() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const auto& types = config.MoveCharacterOpenStageTypeList;
   return std::find(types.begin(), types.end(), Stage().Setup.stageType) != types.end() &&
@@ -246,34 +252,34 @@ bool InGameCharacterController::IsMovingOpen() const {
 }
 
 CharacterController* InGameCharacterController::GetCharacterControllerTouchPosition(Vec2 pixel) const {
-  const InGameSlot* slot = IsMovingOpen() ? GetInGameSlot(pixel) : nullptr;
+  const InGameSlot* slot = CanMoveHeroes() ? GetInGameSlot(pixel) : nullptr;
   return slot ? slot->CharacterController.Get() : nullptr;
 }
 
 void InGameCharacterController::OnTouchDown(Vec2 pixel) {
-  if (isMoving_) ReturnCharacter();  // the end of that touch was lost
+  if (isMoving_) ReturnCharacter();  // the event of the last touch's end was lost
   if (!GetCharacterControllerTouchPosition(pixel)) return;
   InGameSlot* slot = GetInGameSlot(pixel);
-  selected_ = over_ = slot->EnableMerge ? slot : nullptr;
-  touchedAt_ = pixel;
+  draggedSlot_ = targetSlot_ = slot->EnableMerge ? slot : nullptr;
+  touchStart_ = pixel;
 }
 
 void InGameCharacterController::OnTouchPress(Vec2 pixel) {
-  if (!selected_ || !selected_->CharacterController) return;
+  if (!draggedSlot_ || !draggedSlot_->CharacterController) return;
   if (!isMoving_) {
-    if ((pixel - touchedAt_).Length() <= moveDistance || !Stage().EnableUserAct()) return;
+    if ((pixel - touchStart_).Length() <= moveDistance || !Stage().EnableUserAct()) return;
     isMoving_ = true;
     Stage().SetGamePause();
-    Lift(true);
+    SetRaised(true);
   }
-  selected_->CharacterController->Owner().SetWorldPosition(Stage().Camera->ToWorld(pixel));
-  over_ = GetInGameSlot(pixel);
+  draggedSlot_->CharacterController->Owner().SetWorldPosition(Stage().Camera->ToWorld(pixel));
+  targetSlot_ = GetInGameSlot(pixel);
 }
 
 void InGameCharacterController::OnTouchUp(Vec2) {
-  if (isMoving_ && selected_ && over_) {
-    Lift(false);
-    if (Drop(*selected_, *over_)) selected_ = over_;
+  if (isMoving_ && draggedSlot_ && targetSlot_) {
+    SetRaised(false);
+    if (Drop(*draggedSlot_, *targetSlot_)) draggedSlot_ = targetSlot_;
   }
   ReturnCharacter();
 }
@@ -288,22 +294,22 @@ bool InGameCharacterController::Drop(InGameSlot& from, InGameSlot& to) {
   return true;
 }
 
-void InGameCharacterController::Lift(bool isLifted) {
-  if (!selected_ || !selected_->CharacterController) return;
-  Object& hero = selected_->CharacterController->Owner();
-  hero.SetScale(isLifted ? 1.2f : 1);
-  if (Visual* look = hero.Get<Visual>()) look->layer = isLifted ? "Touch" : "Hero";
+void InGameCharacterController::SetRaised(bool isRaised) {
+  if (!draggedSlot_ || !draggedSlot_->CharacterController) return;
+  Object& hero = draggedSlot_->CharacterController->Owner();
+  hero.SetScale(isRaised ? 1.2f : 1);
+  if (Visual* visual = hero.Get<Visual>()) visual->layer = isRaised ? "Touch" : "Hero";
 }
 
 void InGameCharacterController::ReturnCharacter() {
-  if (isMoving_) Lift(false);
-  if (selected_ && selected_->CharacterController)
-    selected_->CharacterController->Owner().SetWorldPosition(selected_->GetPosition());
-  selected_ = over_ = nullptr;
+  if (isMoving_) SetRaised(false);
+  if (draggedSlot_ && draggedSlot_->CharacterController)
+    draggedSlot_->CharacterController->Owner().SetWorldPosition(draggedSlot_->GetPosition());
+  draggedSlot_ = targetSlot_ = nullptr;
   if (std::exchange(isMoving_, false)) Stage().SetGameContinue();
 }
 
-// ---- who did how much ----
+// ---- damage meter ----
 
 void InGameCharacterController::AddCharacterDamageMeter(CharacterType characterType, int step, float realDamage) {
   meters_[{characterType, step}].damage += realDamage;

@@ -1,8 +1,9 @@
-// The heroes' places (slots), their merges, and how a finger drags them. A hero himself is a CharacterController
-// (actors/hero.h).
+// The board: the slots on which the heroes stand, how heroes merge, and how the player drags them. The heroes are
+// CharacterControllers (actors/hero.h).
 //
-// Three matching heroes of one step merge into the next: the first two leave at once, the last one stays until their
-// sparks have arrived. Meanwhile its place counts for the next step already, and can neither be dragged nor dropped on.
+// Three heroes of the same type and step merge into one of the next step. The first two are removed at once; the last
+// one is replaced when their sparks have reached it. Until then, his slot already counts as a hero of the next step,
+// but he can't be dragged, and no hero can be dropped on him.
 #pragma once
 
 #include <map>
@@ -17,68 +18,77 @@ class InGameSlot : public Component {
  public:
   Vec2 GetPosition() const { return Owner().WorldPosition(); }
   bool IsBlank() const;
-  bool Holds(CharacterType hero, int ofStep) const { return !IsBlank() && type == hero && step == ofStep; }
+  bool Holds(CharacterType hero, int atStep) const { return !IsBlank() && type == hero && step == atStep; }
 
   Handle<::CharacterController> CharacterController;
-  bool EnableMerge = true;  // false: a merge is under way here
-  // What it counts as; of a merge, what will come.
+  bool EnableMerge = true;  // false while the hero in this slot is merging
+  // The hero's type and step. During a merge, the step is that of the result.
   CharacterType type = CharacterType::None;
   int step = 0;
-  int since = 0;  // who came first merges first
+  int since = 0;  // a number that grows with each new hero; the oldest heroes merge first
 };
 
 class InGameCharacterController : public InGameStageObject {
  public:
   static constexpr int heroesToMerge = 3;
-  static constexpr int GetBaseHeroCount(int step) {
-    return step > 1 ? heroesToMerge * GetBaseHeroCount(step - 1) : 1;
-  }  // of step 1
+  // How many heroes of step 1 are needed for a hero of this step.
+  static constexpr int GetBaseHeroCount(int step) { return step > 1 ? heroesToMerge * GetBaseHeroCount(step - 1) : 1; }
 
   void Initialize() override;
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  void GenerateCharacter(CharacterType characterType, int step);  // on a free place, if there is one
+  // Adds a hero to a random free slot; does nothing if the board is full.
+  void GenerateCharacter(CharacterType characterType, int step);
+  // Starts the merges of this hero that are possible; without a parameter, of all heroes.
   void CheckCharacterMerge(CharacterType characterType);
   void CheckCharacterMerge();
 
   int GetCharacterCount(CharacterType characterType, int step) const;
   int GetCharacterCount() const;
-  int GetCharacterTypeCount() const;                            // kinds that ever stood here
-  int GetCharacterCountAll(CharacterType characterType) const;  // in heroes of step 1
-  int GetMissingBaseHeroes(CharacterType characterType) const;  // of step 1, until one stands there at the top step
+  // How many different heroes have been on the board in this battle.
+  int GetCharacterTypeCount() const;
+  // Counts a merged hero as the heroes of step 1 from which it was made.
+  int GetCharacterCountAll(CharacterType characterType) const;
+  // How many heroes of step 1 are missing to a hero of the top step.
+  int GetMissingBaseHeroes(CharacterType characterType) const;
   int GetBlankSlotCount() const;
-  bool AreMergesPaused() const;  // for a lesson
+  bool AreMergesPaused() const;  // while a tutorial explains merging
   std::vector<::CharacterController*> GetCharacters() const;
-  std::vector<::CharacterController*> GetCharacterController(int count) const;  // so many, by chance
+  std::vector<::CharacterController*> GetCharacterController(int count) const;  // `count` random heroes, or fewer
   ::CharacterController* GetCharacterController(CharacterType characterType) const;
   const std::vector<InGameSlot*>& Slots() const { return slots_; }
 
-  bool UseActiveSkill(CharacterType characterType);  // false: it was used in this battle
-  void ActiveCharacterPassiveEffect();
-  void Cheer();  // all of them: the battle is won
-  void RefreshItemBuff(bool active);
+  // Marks the hero's finisher as used; false if it was used in this battle before.
+  bool UseActiveSkill(CharacterType characterType);
+  void ActiveCharacterPassiveEffect();  // shows on all heroes that a passive skill was gained
+  void Cheer();                         // plays the victory animation of all heroes
+  void RefreshItemBuff(bool active);    // starts or ends the sauce that makes all heroes stronger
 
   // ---- dragging ----
-  ::CharacterController* GetCharacterControllerTouchPosition(Vec2 pixel) const;  // whom a finger may take
+  // The hero at this point, or null; null, too, if heroes can't be moved yet.
+  ::CharacterController* GetCharacterControllerTouchPosition(Vec2 pixel) const;
   InGameSlot* GetInGameSlot(Vec2 pixel) const;
   void OnTouchDown(Vec2 pixel);
   void OnTouchPress(Vec2 pixel);
   void OnTouchUp(Vec2 pixel);
-  bool Drop(InGameSlot& from, InGameSlot& to);  // a move or a swap
-  void ReturnCharacter();
+  // Moves the hero, or swaps two heroes; false if one of them can't be moved.
+  bool Drop(InGameSlot& from, InGameSlot& to);
+  void ReturnCharacter();  // ends the drag and puts the hero back into his slot
   bool IsMoveCharacter() const { return isMoving_; }
-  const InGameSlot* Dragged() const { return isMoving_ ? selected_ : nullptr; }  // whose hero hangs on the finger
-  const InGameSlot* Over() const { return isMoving_ ? over_ : nullptr; }         // where he would land
+  // The slot of the dragged hero, or null.
+  const InGameSlot* GetDraggedSlot() const { return isMoving_ ? draggedSlot_ : nullptr; }
+  // The slot under the finger, or null.
+  const InGameSlot* GetTargetSlot() const { return isMoving_ ? targetSlot_ : nullptr; }
 
-  // ---- who did how much: outlives merged heroes ----
+  // ---- damage meter; it keeps the damage of heroes that have merged ----
   void AddCharacterDamageMeter(CharacterType characterType, int step, float realDamage);
   float GetCharacterDamage() const;
   float GetCharacterDamage(CharacterType characterType) const;
   float GetCharacterDPS(CharacterType characterType, int step) const;
 
-  float moveRayRadius = 0.2f;  // around the finger
-  float moveDistance = 8;      // pixels until a touch is a drag
+  float moveRayRadius = 0.2f;  // units around the finger in which a slot is found
+  float moveDistance = 8;      // pixels that a touch has to move to become a drag
   FIELDS(moveRayRadius, moveDistance)
 
  protected:
@@ -86,25 +96,25 @@ class InGameCharacterController : public InGameStageObject {
   void OnHidden() override;
 
  private:
-  std::vector<InGameSlot*> Find(CharacterType characterType, int step) const;  // who came first is the first
-  void Put(InGameSlot& slot, CharacterType characterType, int step);
-  void Lift(bool isLifted);  // the dragged hero floats above all others
-  void Take(InGameSlot& slot);
+  std::vector<InGameSlot*> FindSlots(CharacterType characterType, int step) const;  // sorted by age, the oldest first
+  void PlaceHero(InGameSlot& slot, CharacterType characterType, int step);
+  void SetRaised(bool isRaised);  // shows the dragged hero larger and in front of all others
+  void RemoveHero(InGameSlot& slot);
   void BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target);
   Effect_MergeTarget* ShowMergeMarker(InGameSlot& slot, int step, std::function<void()> merge = {});
-  Routine MergeUnseen(InGameSlot& target);
+  Routine MergeWithoutEffect(InGameSlot& target);
   void Merge(InGameSlot& target);
-  bool IsMovingOpen() const;
+  bool CanMoveHeroes() const;
   struct Meter {
     float damage = 0, time = 0;
   };
   std::vector<InGameSlot*> slots_;
   std::map<std::pair<CharacterType, int>, Meter> meters_;
-  std::vector<CharacterType> kinds_;         // that ever stood here
-  std::vector<CharacterType> activeSkills_;  // that were not used yet
-  int arrivals_ = 0;
+  std::vector<CharacterType> seenTypes_;        // the heroes that have been on the board in this battle
+  std::vector<CharacterType> unusedFinishers_;  // the heroes whose finisher can still be used
+  int arrivalCount_ = 0;
   Subscription downSubscription_, pressSubscription_, upSubscription_;
-  InGameSlot *selected_ = nullptr, *over_ = nullptr;
-  Vec2 touchedAt_;
+  InGameSlot *draggedSlot_ = nullptr, *targetSlot_ = nullptr;
+  Vec2 touchStart_;
   bool isMoving_ = false;
 };

@@ -10,31 +10,33 @@ COMPONENT(BoardLook)
 
 void BoardLook::LateFrame(float) {
   const InGameCharacterController& board = *Owner().Get<InGameCharacterController>();
-  if (from_ != board.Dragged() || over_ != board.Over()) {
-    from_ = board.Dragged(), over_ = board.Over();
-    ShowDrag();
+  if (shownSlot_ != board.GetDraggedSlot() || shownTargetSlot_ != board.GetTargetSlot()) {
+    shownSlot_ = board.GetDraggedSlot(), shownTargetSlot_ = board.GetTargetSlot();
+    UpdateMarkers();
   }
 }
 
-// A third equal one would merge: that is all that these marks tell, a drop only moves or swaps.
-void BoardLook::ShowDrag() {
+// The "Match" markers show how many matching heroes there are. They don't mean that a drop merges: a drop only moves or
+// swaps heroes.
+void BoardLook::UpdateMarkers() {
   const InGameCharacterController& board = *Owner().Get<InGameCharacterController>();
-  const int equals = from_ ? board.GetCharacterCount(from_->type, from_->step) : 0;
+  const int matchCount = shownSlot_ ? board.GetCharacterCount(shownSlot_->type, shownSlot_->step) : 0;
   for (const InGameSlot* slot : board.Slots()) {
-    const auto show = [&](std::string_view part, bool isShown) {
-      Object* look = slot->Owner().Find(part);
-      if (look) look->SetActive(isShown);
-      return look;
+    const auto showMarker = [&](std::string_view part, bool isShown) {
+      Object* marker = slot->Owner().Find(part);
+      if (marker) marker->SetActive(isShown);
+      return marker;
     };
-    if (Object* was = show("Was", slot == from_); was && slot == from_)
-      if (Figure* figure = was->Get<Figure>()) {
-        const Figure& hero = *from_->CharacterController->Owner().Get<Figure>();
+    if (Object* draggedMarker = showMarker("Was", slot == shownSlot_); draggedMarker && slot == shownSlot_)
+      if (Figure* figure = draggedMarker->Get<Figure>()) {
+        const Figure& hero = *shownSlot_->CharacterController->Owner().Get<Figure>();
         figure->SetFigure(hero.figure);
         figure->size = hero.size;
       }
-    show("Target", from_ && slot == over_);
-    Object* match = show("Match", from_ && slot != from_ && slot->EnableMerge && slot->Holds(from_->type, from_->step));
-    if (match && match->IsActive())
-      if (TextVisual* text = match->Find<TextVisual>("Text")) text->SetText(fmt::format("{}/3", equals));
+    showMarker("Target", shownSlot_ && slot == shownTargetSlot_);
+    Object* matchMarker = showMarker("Match", shownSlot_ && slot != shownSlot_ && slot->EnableMerge &&
+                                                  slot->Holds(shownSlot_->type, shownSlot_->step));
+    if (matchMarker && matchMarker->IsActive())
+      if (TextVisual* text = matchMarker->Find<TextVisual>("Text")) text->SetText(fmt::format("{}/3", matchCount));
   }
 }

@@ -1,5 +1,5 @@
-// What the board shows beside its heroes while one is dragged: where he was, where he would land, and who is his equal.
-// Stands beside the board's controller; each place has the parts that are shown.
+// Shows markers on the board while a hero is dragged: his slot, the slot under the finger, and the heroes that match
+// him. Belongs to the object of InGameCharacterController; each slot's template has the markers' objects.
 #pragma once
 
 #include "engine/world/object.h"
@@ -12,6 +12,6 @@ class BoardLook : public Component {
   void LateFrame(float seconds) override;
 
  private:
-  void ShowDrag();
-  const InGameSlot *from_ = nullptr, *over_ = nullptr;
+  void UpdateMarkers();
+  const InGameSlot *shownSlot_ = nullptr, *shownTargetSlot_ = nullptr;
 };

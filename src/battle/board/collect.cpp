@@ -9,16 +9,16 @@
 
 COMPONENT(InGameCollectController)
 
-void InGameCollectController::Clear() { tapped_.End(); }
+void InGameCollectController::Clear() { tapSubscription_.End(); }
 
 void InGameCollectController::SetGameState(InGameState command) {
-  const bool plays = command == InGameState::GameStart || command == InGameState::GameContinue;
+  const bool isPlaying = command == InGameState::GameStart || command == InGameState::GameContinue;
   if (command == InGameState::GameStart) EnableLevelUp = true;
   if (command == InGameState::GameEnd) EnableLevelUp = false;
-  AutoCollect = plays && UserDataManager::AutoCollect();
-  tapped_.End();
-  if (plays && InputManager::IsInstance())
-    tapped_ =
+  AutoCollect = isPlaying && UserDataManager::AutoCollect();
+  tapSubscription_.End();
+  if (isPlaying && InputManager::IsInstance())
+    tapSubscription_ =
         InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) { OnTouchDown(pixel); });
 }
 
@@ -33,7 +33,7 @@ void InGameCollectController::Collect() {
 }
 
 void InGameCollectController::Frame(float seconds) {
-  if (!EnableLevelUp || !AutoCollect || (time_ += seconds) < autoCollectTime) return;
-  time_ -= autoCollectTime;
+  if (!EnableLevelUp || !AutoCollect || (timeSinceCollect_ += seconds) < autoCollectTime) return;
+  timeSinceCollect_ -= autoCollectTime;
   Collect();
 }

@@ -1,4 +1,5 @@
-// A tap on the field, or a clock that taps by itself, sends all that lies there to the player.
+// Sends all items on the field to the counter when the player taps the field, or automatically every `autoCollectTime`
+// seconds.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -10,9 +11,9 @@ class InGameCollectController : public InGameStageObject {
   void OnTouchDown(Vec2 pixel);
 
   bool AutoCollect = false;
-  bool EnableLevelUp = false;  // experience is still taken in
+  bool EnableLevelUp = false;  // orbs that reach the counter still add experience
 
-  float autoCollectTime = 2;  // seconds between two taps
+  float autoCollectTime = 2;  // seconds
   FIELDS(autoCollectTime)
 
  protected:
@@ -20,6 +21,6 @@ class InGameCollectController : public InGameStageObject {
 
  private:
   void Collect();
-  float time_ = 0;
-  Subscription tapped_;
+  float timeSinceCollect_ = 0;
+  Subscription tapSubscription_;
 };

@@ -25,7 +25,7 @@ void InGameDropItemController::Initialize() {
 }
 
 void InGameDropItemController::Clear() {
-  drops_.clear();  // the pools take them back
+  drops_.clear();  // their pools are cleared with the battle
   budgets_.clear();
 }
 
@@ -36,7 +36,7 @@ void InGameDropItemController::SetGameState(InGameState command) {
 void InGameDropItemController::GrantAllDrops() {
   CollectIngredient();
   while (!drops_.empty()) drops_.back()->GrantReward();
-  UserDataManager::UserResourceData.Save(true);  // before anybody hears that it is over
+  UserDataManager::UserResourceData.Save(true);  // saves before the listeners of the battle's end are called
 }
 
 bool InGameDropItemController::DoubleIngredients() {
@@ -51,98 +51,101 @@ bool InGameDropItemController::DoubleIngredients() {
 
 void InGameDropItemController::SetDropItem() {
   Budget& stones = budgets_[CurrencyType::HeroStone_Unknown];
-  stones.left = Stage().Info->GetStoneValue();
+  stones.remaining = Stage().Info->GetStoneValue();
   for (const auto& [second, rows] :
-       Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().Layout->SpawnInfoIndex))
+       Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex))
     for (const InGameStageSpawnInfoData* row : rows) {
       if (row->No <= 0) continue;
       const CurrencyType ingredient =
           Table_Monster::Instance()->GetMonsterDropItem(Stage().Spawner->GetGenerateMonsterType(row->No));
-      if (ingredient == CurrencyType::None) continue;  // bosses and goblins leave other things
+      if (ingredient == CurrencyType::None) continue;  // bosses and goblins drop other items (treasure.h)
       const int count = row->SpawnCount * row->SpawnRepeat;
-      stones.carriers += count;
-      budgets_[ingredient].carriers += count;
+      stones.remainingCarriers += count;
+      budgets_[ingredient].remainingCarriers += count;
     }
-  const float relic = 1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100;
-  for (auto& [kind, budget] : budgets_) {
-    if (&budget != &stones) budget.left = int(float(Stage().IngredientCount(kind)) * relic);
-    if (budget.carriers > 0) budget.ratio = float(budget.left.ToDouble()) / float(budget.carriers);
+  const float relicFactor = 1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100;
+  for (auto& [itemType, budget] : budgets_) {
+    if (&budget != &stones) budget.remaining = int(float(Stage().GetIngredientCount(itemType)) * relicFactor);
+    if (budget.remainingCarriers > 0)
+      budget.dropProbability = float(budget.remaining.ToDouble()) / float(budget.remainingCarriers);
   }
 }
 
-// Sure, once no more carriers are left than there is to drop. Relics may add so much that one has to leave several.
-int InGameDropItemController::Budget::Next() {
-  const int carrying = std::max(carriers--, 1);
-  if (left > carrying) return ((left + carrying - 1) / carrying).ToInt();
-  return left > 0 && (left == carrying || GetRandom().Float() <= ratio);
+// Returns how many items the next carrier drops: 0 or 1 at random, and surely 1 once only as many carriers as items
+// remain. If there are more items than carriers, it drops several.
+int InGameDropItemController::Budget::RollNextDrop() {
+  const int carriersBefore = std::max(remainingCarriers--, 1);
+  if (remaining > carriersBefore) return ((remaining + carriersBefore - 1) / carriersBefore).ToInt();
+  return remaining > 0 && (remaining == carriersBefore || GetRandom().Float() <= dropProbability);
 }
 
 void InGameDropItemController::DropItem(MonsterController& monster) {
   const CurrencyType ingredient = Table_Monster::Instance()->GetMonsterDropItem(monster.MonsterType);
   if (ingredient == CurrencyType::None) return;
   if (Budget* budget = budgets_.Find(ingredient)) {
-    const bool isFirst = !UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstIngredient);
-    if (const int pieces = std::max(budget->Next(), int(isFirst)); pieces > 0) {
-      budget->left -= pieces;
-      GenerateIngredient(ingredient, pieces, monster.Feet());
-      if (isFirst) UserDataManager::AddClearTutorial(TutorialType::Tutorial_FirstIngredient);
+    const bool isFirstIngredient = !UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstIngredient);
+    if (const int count = std::max(budget->RollNextDrop(), int(isFirstIngredient)); count > 0) {
+      budget->remaining -= count;
+      GenerateIngredient(ingredient, count, monster.Feet());
+      if (isFirstIngredient) UserDataManager::AddClearTutorial(TutorialType::Tutorial_FirstIngredient);
       DropRecipe(ingredient, monster.Feet());
     }
   }
   Budget& stones = budgets_[CurrencyType::HeroStone_Unknown];
-  const int pieces = stones.Next();
-  if (pieces == 0) return;
+  const int count = stones.RollNextDrop();
+  if (count == 0) return;
   using enum CurrencyType;
-  static constexpr CurrencyType kinds[] = {HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire,
-                                           HeroStone_Water};
-  stones.left -= pieces;
-  const Vec2 aside = GetRandom().InCircle(0.9f);
-  GenerateCurrency(kinds[GetRandom().Int(0, int(std::size(kinds)))], pieces,
-                   monster.Feet() + Vec2{aside.x, -std::abs(aside.y)});
+  static constexpr CurrencyType stoneTypes[] = {HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire,
+                                                HeroStone_Water};
+  stones.remaining -= count;
+  const Vec2 offset = GetRandom().InCircle(0.9f);
+  GenerateCurrency(stoneTypes[GetRandom().Int(0, int(std::size(stoneTypes)))], count,
+                   monster.Feet() + Vec2{offset.x, -std::abs(offset.y)});
 }
 
-// Of a dish that the player has never had. One at a time lies on the field.
-void InGameDropItemController::DropRecipe(CurrencyType ingredient, Vec2 pos) {
+// Drops the recipe that uses this ingredient, if the player has never had it. Only one of each kind can lie on the
+// field.
+void InGameDropItemController::DropRecipe(CurrencyType ingredient, Vec2 position) {
   const TableFoodData* food = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
   if (!food) return;
   const UserResourceData& owned = UserDataManager::UserResourceData;
-  const bool isLying = std::any_of(drops_.begin(), drops_.end(), [&](const InGameDropObject* pickup) {
-    const auto* recipe = dynamic_cast<const RecipeObject*>(pickup);
+  const bool isOnField = std::any_of(drops_.begin(), drops_.end(), [&](const InGameDropObject* drop) {
+    const auto* recipe = dynamic_cast<const RecipeObject*>(drop);
     return recipe && recipe->RecipeID == food->FoodID;
   });
-  if (!isLying && owned.GetInGameRewardCurrency(food->FoodID) < 1 && owned.GetCurrency(food->FoodID) < 1)
-    GenerateRecipe(food->FoodID, pos);
+  if (!isOnField && owned.GetInGameRewardCurrency(food->FoodID) < 1 && owned.GetCurrency(food->FoodID) < 1)
+    GenerateRecipe(food->FoodID, position);
 }
 
-void InGameDropItemController::GenerateIngredient(CurrencyType ingredient, int count, Vec2 pos) {
-  if (auto* pickup = InGameDropItemManager::Instance()->GenerateIngredient(pos + Vec2{0, 0.3f}, ingredient, count))
-    drops_.push_back(pickup);
+void InGameDropItemController::GenerateIngredient(CurrencyType ingredient, int count, Vec2 position) {
+  if (auto* drop = InGameDropItemManager::Instance()->GenerateIngredient(position + Vec2{0, 0.3f}, ingredient, count))
+    drops_.push_back(drop);
 }
-void InGameDropItemController::GenerateRecipe(CurrencyType recipe, Vec2 pos) {
-  if (auto* pickup = InGameDropItemManager::Instance()->GenerateRecipe(pos + Vec2{0, 0.2f}, recipe))
-    drops_.push_back(pickup);
+void InGameDropItemController::GenerateRecipe(CurrencyType recipe, Vec2 position) {
+  if (auto* drop = InGameDropItemManager::Instance()->GenerateRecipe(position + Vec2{0, 0.2f}, recipe))
+    drops_.push_back(drop);
 }
-void InGameDropItemController::GenerateCurrency(CurrencyType type, const BigInteger& value, Vec2 pos) {
-  if (auto* pickup = InGameDropItemManager::Instance()->GenerateCurrency(pos + Vec2{0, 0.3f}, type, value))
-    drops_.push_back(pickup);
+void InGameDropItemController::GenerateCurrency(CurrencyType type, const BigInteger& value, Vec2 position) {
+  if (auto* drop = InGameDropItemManager::Instance()->GenerateCurrency(position + Vec2{0, 0.3f}, type, value))
+    drops_.push_back(drop);
 }
 
 void InGameDropItemController::CollectIngredient() {
-  for (InGameDropObject* pickup : drops_)
-    if (pickup->State != DropState::Get) pickup->Get(Stage().Camera->GetCollectTargetPosition());
+  for (InGameDropObject* drop : drops_)
+    if (drop->State != DropState::Get) drop->Get(Stage().Camera->GetCollectTargetPosition());
 }
 
-// ---- the books ----
+// ---- granting ----
 
-bool InGameDropItemController::Unlist(InGameDropObject& pickup) { return std::erase(drops_, &pickup) > 0; }
+bool InGameDropItemController::RemoveDrop(InGameDropObject& pickup) { return std::erase(drops_, &pickup) > 0; }
 
 void InGameDropItemController::ArriveIngredient(IngredientObject& pickup) {
-  if (!Unlist(pickup)) return;
+  if (!RemoveDrop(pickup)) return;
   if (Function::IsIngredient(pickup.IngredientID)) AddCurrency(pickup.IngredientID, pickup.IngredientCount);
   QuestManager::SendUserEventAction(UserEventType::GetIngredient, pickup.IngredientCount);
 }
 void InGameDropItemController::ArriveRecipe(RecipeObject& pickup) {
-  if (!Unlist(pickup)) return;
+  if (!RemoveDrop(pickup)) return;
   UserDataManager::UserRestaurantData.OpenRestaurantFood(pickup.RecipeID);
   AddCurrency(pickup.RecipeID, 1);
   Analytics::LogDesignEvent(fmt::format("FoodUpgrade:{}:{}:01", Stage().Setup.chapterNo, Name(pickup.RecipeID)));
@@ -150,7 +153,7 @@ void InGameDropItemController::ArriveRecipe(RecipeObject& pickup) {
   Stage().Events.recipeArrived.Emit();
 }
 void InGameDropItemController::ArriveCurrency(CurrencyObject& pickup) {
-  if (Unlist(pickup)) AddCurrency(pickup.CurrencyType, pickup.Value);
+  if (RemoveDrop(pickup)) AddCurrency(pickup.CurrencyType, pickup.Value);
 }
 void InGameDropItemController::AddCurrency(CurrencyType type, const BigInteger& value) {
   UserDataManager::UserResourceData.AddInGameRewardCurrency(type, value);

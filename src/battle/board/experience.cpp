@@ -18,22 +18,24 @@
 COMPONENT(InGameExpController)
 
 void InGameExpController::Initialize() {
-  InGameDelegateController& news = *Stage().Delegate;
-  news.LevelInfoChange.Initialize([this](auto& tell) { tell.Emit(CurLv); });
-  news.ExpInfoChange.Initialize([this](auto& tell) {
-    tell.Emit(offers_.empty() ? CurrentExp : MaxExp, MaxExp);  // what comes during a choice counts for the next level
+  InGameDelegateController& delegates = *Stage().Delegate;
+  delegates.LevelInfoChange.Initialize([this](auto& signal) { signal.Emit(CurLv); });
+  delegates.ExpInfoChange.Initialize([this](auto& signal) {
+    // While a choice is open, new experience isn't shown, because it counts for the next level.
+    signal.Emit(offers_.empty() ? CurrentExp : MaxExp, MaxExp);
   });
-  news.KillCountInfoChange.Initialize([this](auto& tell) { tell.Emit(KillCount); });
+  delegates.KillCountInfoChange.Initialize([this](auto& signal) { signal.Emit(KillCount); });
   SetLv();
-  float start = 0;
-  if (Stage().IsNormal() && Stage().StageLevel() == 1) startLv = 1;  // the lessons want one by one
-  for (int level = 0; level < startLv; ++level) start += Table_InGameStage::Instance()->GetStageLevelExp(level);
-  gotOutGameExp_ = Stage().IsResourceDungeon();
-  if (gotOutGameExp_) return void(CurrentExp = start + 0.01f);  // or rounding would keep back the last choice
-  start += RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Start);
-  constexpr float mostOrbs = 100;  // whatever the tables say
-  const float each = std::max(1.f, start / mostOrbs);
-  for (; start > 0; start -= each) GenerateExp(GetRandomMapPosition(), each);
+  float startExp = 0;
+  if (Stage().IsNormal() && Stage().StageLevel() == 1) startLv = 1;  // the tutorials need the choices one by one
+  for (int level = 0; level < startLv; ++level) startExp += Table_InGameStage::Instance()->GetStageLevelExp(level);
+  isOutGameExpGranted_ = Stage().IsResourceDungeon();
+  // Otherwise a rounding error could prevent the last choice.
+  if (isOutGameExpGranted_) return void(CurrentExp = startExp + 0.01f);
+  startExp += RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Start);
+  constexpr float maxOrbs = 100;  // a limit for high values in the tables
+  const float orbExp = std::max(1.f, startExp / maxOrbs);
+  for (; startExp > 0; startExp -= orbExp) GenerateExp(GetRandomMapPosition(), orbExp);
 }
 
 void InGameExpController::Clear() {
@@ -43,7 +45,7 @@ void InGameExpController::Clear() {
 
 void InGameExpController::SetGameState(InGameState command) {
   if (command == InGameState::GameEnd) {
-    offers_.clear();  // nobody picks any more
+    offers_.clear();
     box_ = {};
     GrantBoxGold();
     Stage().Spawner->CollectBox();
@@ -72,9 +74,9 @@ void InGameExpController::CountKill() {
   Stage().Delegate->KillCountInfoChange.Execute();
 }
 
-void InGameExpController::GenerateExp(Vec2 pos, float exp) {
+void InGameExpController::GenerateExp(Vec2 position, float exp) {
   if (exp <= 0) return;
-  if (ExprienceObject* orb = InGameExpManager::Instance()->Generate(pos, exp)) orbs_.push_back(orb);
+  if (ExprienceObject* orb = InGameExpManager::Instance()->Generate(position, exp)) orbs_.push_back(orb);
 }
 
 void InGameExpController::CollectExp() {
@@ -94,28 +96,29 @@ void InGameExpController::ArriveExp(ExprienceObject& orb) {
 // ---- choices ----
 
 void InGameExpController::CheckLevelUp() {
-  const bool isFree = MaxExp <= 0 && CurLv > 0;  // by a faulty table: choices would never end
-  const bool isShow = quiet_ > 0 || !Stage().Time->TimeFlow_Skill;
-  if (CurrentExp < MaxExp || isFree || isShow || !Stage().EnableUserAct() || IsWon()) return;
+  // True only with a faulty table, which would open choices without an end.
+  const bool needsNoExp = MaxExp <= 0 && CurLv > 0;
+  const bool isDelayed = choiceDelay_ > 0 || !Stage().Time->TimeFlow_Skill;
+  if (CurrentExp < MaxExp || needsNoExp || isDelayed || !Stage().EnableUserAct() || IsWon()) return;
   ++CurLv;
   CurrentExp -= MaxExp;
-  offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
+  offers_ = LevelUpOffers(Stage(), CurLv, pickedTypes_).MakeOffers();
   Stage().BeginChoice();
   if (Stage().Events.levelUp.HasListeners()) return Stage().Events.levelUp.Emit();
   Pick(0);
 }
 
-// In the dungeons of one resource all choices come at once, before the time begins.
+// In resource dungeons, all choices open one after another before the time starts, so there is no delay.
 void InGameExpController::DelayChoices(float seconds) {
-  if (!Stage().IsResourceDungeon()) quiet_ = std::max(quiet_, seconds);
+  if (!Stage().IsResourceDungeon()) choiceDelay_ = std::max(choiceDelay_, seconds);
 }
 
 void InGameExpController::Frame(float seconds) {
-  quiet_ -= seconds;
-  CheckLevelUp();  // one may have waited
+  choiceDelay_ -= seconds;
+  CheckLevelUp();  // opens a choice that was delayed
 }
 
-// The last monster has fallen: a choice would help nobody any more.
+// Whether the last monster is dead and the battle is about to end. A choice would be useless then.
 bool InGameExpController::IsWon() const {
   const InGameMonsterSpawnController& spawner = *Stage().Spawner;
   return spawner.RemainBossCount <= 0 && spawner.GetMonsters().empty() &&
@@ -124,16 +127,17 @@ bool InGameExpController::IsWon() const {
 
 bool InGameExpController::Reroll() {
   if (offers_.empty() || !Stage().Skill->UseRetryCount()) return false;
-  const auto names = [this] {
-    std::vector<std::pair<int, int>> names;
+  const auto getOfferIds = [this] {
+    std::vector<std::pair<int, int>> ids;
     for (const LevelUpDataInfo& offer : offers_)
-      names.emplace_back(offer.Type == LevelUpDataInfoType::Character ? int(offer.Character) : -int(offer.Skill),
-                         offer.Level);
-    std::ranges::sort(names);
-    return names;
+      ids.emplace_back(offer.Type == LevelUpDataInfoType::Character ? int(offer.Character) : -int(offer.Skill),
+                       offer.Level);
+    std::ranges::sort(ids);
+    return ids;
   };
-  const auto before = names();
-  for (int i = 0; i < 5 && names() == before; ++i) offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
+  const auto previousIds = getOfferIds();
+  for (int i = 0; i < 5 && getOfferIds() == previousIds; ++i)
+    offers_ = LevelUpOffers(Stage(), CurLv, pickedTypes_).MakeOffers();
   return true;
 }
 
@@ -141,20 +145,21 @@ void InGameExpController::Pick(int index) {
   if (index < 0 || size_t(index) >= offers_.size()) return;
   const LevelUpDataInfo picked = offers_[size_t(index)];
   offers_.clear();
-  picks_.push_back(picked.Type);
-  Grant(picked);
-  if (CurLv >= startLv) DelayChoices(betweenChoices);  // the first ones come together
+  pickedTypes_.push_back(picked.Type);
+  GrantReward(picked);
+  // The choices of the start levels follow each other without a delay.
+  if (CurLv >= startLv) DelayChoices(betweenChoices);
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
   Stage().EndChoice();
   CheckLevelUp();
 }
 
-void InGameExpController::Grant(const LevelUpDataInfo& gain) {
-  switch (gain.Type) {
-    case LevelUpDataInfoType::Character: return Stage().Board->GenerateCharacter(gain.Character, gain.Level);
-    case LevelUpDataInfoType::Skill: return Stage().Skill->SetPassiveSkillLevel(gain.Skill, 1);
-    case LevelUpDataInfoType::Gold: return Stage().Drops->AddCurrency(CurrencyType::Gold, gain.Gold);
+void InGameExpController::GrantReward(const LevelUpDataInfo& reward) {
+  switch (reward.Type) {
+    case LevelUpDataInfoType::Character: return Stage().Board->GenerateCharacter(reward.Character, reward.Level);
+    case LevelUpDataInfoType::Skill: return Stage().Skill->SetPassiveSkillLevel(reward.Skill, 1);
+    case LevelUpDataInfoType::Gold: return Stage().Drops->AddCurrency(CurrencyType::Gold, reward.Gold);
   }
 }
 
@@ -163,7 +168,8 @@ void InGameExpController::Grant(const LevelUpDataInfo& gain) {
 void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteger& paidGold) {
   box_ = LevelUpOffers::FillBox(Stage(), box);
   isBoxDoubled_ = false;
-  GrantGold(box_, paidGold);  // however long he looks at it, and however the game ends meanwhile
+  // At once, so that the player has the gold even if the battle or the program ends while the box is open.
+  GrantGold(box_, paidGold);
   Stage().BeginChoice();
   if (Stage().Events.box.HasListeners()) return Stage().Events.box.Emit();
   TakeBox();
@@ -175,29 +181,29 @@ bool InGameExpController::DoubleBoxGold() {
   return true;
 }
 
-// Answers all that it holds; what was paid of it isn't granted again.
-BigInteger InGameExpController::GrantGold(const BoxReward& box, const BigInteger& paid) {
+// Grants the gold in the box, except for `paidGold`, which was granted earlier. Returns the whole amount.
+BigInteger InGameExpController::GrantGold(const BoxReward& box, const BigInteger& paidGold) {
   BigInteger gold = box.gold;
-  for (const LevelUpDataInfo& gain : box.entries)
-    if (gain.Type == LevelUpDataInfoType::Gold) gold += gain.Gold;
-  if (gold > paid) Stage().Drops->AddCurrency(CurrencyType::Gold, gold - paid);
+  for (const LevelUpDataInfo& entry : box.entries)
+    if (entry.Type == LevelUpDataInfoType::Gold) gold += entry.Gold;
+  if (gold > paidGold) Stage().Drops->AddCurrency(CurrencyType::Gold, gold - paidGold);
   return gold;
 }
 
-// Heroes and skills would come too late for a battle that ends, but the gold is the player's.
+// Called at the battle's end, when heroes and skills are useless, but the player keeps the gold.
 void InGameExpController::GrantBoxGold() {
-  for (BoxObject* box : Stage().Spawner->Boxes())
+  for (BoxObject* box : Stage().Spawner->GetUnopenedBoxes())
     if (const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID); row && box->PaidGold == 0)
       box->PaidGold = GrantGold(LevelUpOffers::FillBox(Stage(), *row));
 }
 
 void InGameExpController::TakeBox() {
-  const BoxReward taken = std::exchange(box_, {});
-  if (taken.entries.empty()) return;
+  const BoxReward box = std::exchange(box_, {});
+  if (box.entries.empty()) return;
   bool hasSkill = false;
-  for (const LevelUpDataInfo& gain : taken.entries) {
-    if (gain.Type != LevelUpDataInfoType::Gold) Grant(gain);
-    hasSkill |= gain.Type == LevelUpDataInfoType::Skill;
+  for (const LevelUpDataInfo& entry : box.entries) {
+    if (entry.Type != LevelUpDataInfoType::Gold) GrantReward(entry);
+    hasSkill |= entry.Type == LevelUpDataInfoType::Skill;
   }
   DelayChoices(betweenChoices);
   if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
@@ -205,12 +211,12 @@ void InGameExpController::TakeBox() {
   CheckLevelUp();
 }
 
-// ---- the account's share ----
+// ---- rewards outside of the battle ----
 
-// Whoever has held out for a minute gets the stage's experience.
+// Grants the stage's experience for the player's account after one minute of battle, also if the battle is lost.
 void InGameExpController::CollectOutGameExp(float time) {
-  if (gotOutGameExp_ || time < 60) return;
-  gotOutGameExp_ = true;
+  if (isOutGameExpGranted_ || time < 60) return;
+  isOutGameExpGranted_ = true;
   timeSubscription_.End();
   const InGameStageInfoData& row = *Stage().Info;
   if (row.Exp > 0) Stage().Drops->AddCurrency(CurrencyType::Exp, row.Exp);

@@ -1,5 +1,6 @@
-// What a level-up offers: heroes that join, passive skills that grow, or gold. If the player has picked the same kind
-// several times, the other kind is offered. On a nearly full board only heroes are offered that complete a merge.
+// Creates the offers of a level-up, which are new heroes, higher levels of passive skills, or gold, and the content of
+// boxes. If the player has chosen the same kind several times, the other kind is offered. If the board has only one
+// free slot, only heroes are offered that complete a merge.
 #pragma once
 
 #include <vector>
@@ -12,47 +13,47 @@ class LevelUpOffers {
  public:
   static constexpr int maxOffers = 3;
 
-  // `level` is the one that was reached; `picks` are the kinds that were chosen so far, the latest last.
-  LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& picks);
-  std::vector<LevelUpDataInfo> Make();
+  // `level` is the level that was reached. `pickedTypes` are the kinds that the player has chosen so far, the latest
+  // last.
+  LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& pickedTypes);
+  std::vector<LevelUpDataInfo> MakeOffers();
 
-  // What a hidden box holds.
+  // Creates the content of a hidden box.
   static BoxReward FillBox(const InGameStage& stage, const HiddenBoxData& box);
 
-  static BigInteger GoldBase(const InGameStage& stage);  // what a battle's gold is counted in
-  static BigInteger Gold(const BigInteger& base);        // one gain
+  // The average amount of gold that an offer gives in this battle.
+  static BigInteger GetBaseGold(const InGameStage& stage);
+  static BigInteger RollGold(const BigInteger& base);  // a random amount near `base`, for one offer
 
  private:
-  // A hero of the deck and his room: how many of step 1 are missing to the end of all merges.
+  // A hero of the deck, and how many heroes of step 1 are missing until one of the top step is on the board.
   struct Candidate {
     CharacterType hero;
     int missingBaseHeroes;
-    bool CompletesMerge() const {
-      return missingBaseHeroes % InGameCharacterController::heroesToMerge == 1;
-    }  // two of step 1 wait
-    bool CompletesTopMerge() const {
-      return missingBaseHeroes == InGameCharacterController::GetBaseHeroCount(2);
-    }  // two of step 2 wait
+    // Whether one more hero of step 1 completes a merge.
+    bool CompletesMerge() const { return missingBaseHeroes % InGameCharacterController::heroesToMerge == 1; }
+    // Whether one more hero of step 2 completes a merge to the top step.
+    bool CompletesTopMerge() const { return missingBaseHeroes == InGameCharacterController::GetBaseHeroCount(2); }
   };
-  static std::vector<Candidate> Candidates(const InGameStage& stage);
+  static std::vector<Candidate> FindCandidates(const InGameStage& stage);
   static void AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries);
-  void FindCandidates();
-  void OfferForced();
-  void OfferMerges();
-  void BalanceRepeats();
-  void Add(LevelUpDataInfo offer);
-  void AddHero(size_t candidate, int step);
-  void AddHero();
-  void AddPassive();
-  int RunOfLastPick() const;
-  bool IsFull() const { return made_.size() >= maxOffers; }
-  bool RollsStep2() const;
+  void SetCandidates();
+  void AddFrequentHero();
+  void AddMergingHeroes();
+  void AddOtherTypeAfterRepeats();
+  void AddOffer(LevelUpDataInfo offer);
+  void AddHero(size_t candidateIndex, int step);
+  void AddRandomHero();
+  void AddRandomPassive();
+  int CountLastRepeats() const;  // how many times in a row the last type was chosen
+  bool IsFull() const { return offers_.size() >= maxOffers; }
+  bool RollsStep2() const;  // whether a relic turns the next hero into one of step 2
 
   const InGameStage& stage_;
   const int level_;
-  const std::vector<LevelUpDataInfoType>& picks_;
-  const bool isMergeTutorialDone_;  // the lesson on merges is over
+  const std::vector<LevelUpDataInfoType>& pickedTypes_;
+  const bool isMergeTutorialDone_;
   std::vector<Candidate> candidates_;
   std::vector<PassiveSkillType> passives_;
-  std::vector<LevelUpDataInfo> made_;
+  std::vector<LevelUpDataInfo> offers_;
 };

@@ -58,12 +58,12 @@ void InGameSkillController::SetPassiveSkillLevel(PassiveSkillType type, int addL
 
 std::vector<PassiveSkillType> InGameSkillController::GetEnableLevelUpPassiveSkillTypeList() const {
   using enum PassiveSkillType;
-  const float wall = Stage().Wall->HP().HPRatio();
+  const float wallRatio = Stage().Wall->HP().HPRatio();
   const auto isOffered = [&](PassiveSkillType type) {
     if (GetPassiveSkillLevel(type) >= Table_Skill::Instance()->GetPassSkillMaxLv(type)) return false;
     if (Stage().IsResourceDungeon())
       return type != Passive_ExpGainUp && type != Passive_BossBonusDamageUp && type < Passive_HPRecovery;
-    return type == Passive_HPRegenerationUp ? wall < 1 : type != Passive_HPRecovery || wall <= 0.5f;
+    return type == Passive_HPRegenerationUp ? wallRatio < 1 : type != Passive_HPRecovery || wallRatio <= 0.5f;
   };
   std::vector<PassiveSkillType> offered;
   for (int type = 0; type <= int(Passive_HPRegenerationUp); ++type)
@@ -77,7 +77,7 @@ bool InGameSkillController::UseRetryCount() {
   return true;
 }
 
-// ---- what they are worth ----
+// ---- bonuses ----
 
 float InGameSkillController::GetMaxHP() const {
   const float talent = talents_[TalentUpgradeType::HP];
@@ -116,12 +116,13 @@ int InGameSkillController::RemainCount(CurrencyType itemType) const {
 }
 
 bool InGameSkillController::MayUseItem(CurrencyType itemType) const {
-  // A fallen wall needs a spare one and nothing else; one that stands never does.
+  // A destroyed wall needs a spare wall and no other item, and an undestroyed wall never needs a spare one.
   if (RemainCount(itemType) < 1 || Stage().Wall->IsReviveOffered() != (itemType == InGameItem_Revive)) return false;
-  const bool isWhole = itemType == InGameItem_Heal && Stage().Wall->HP().HPRatio() >= 1;
-  const bool isBurning = itemType == InGameItem_Berserk && Stage().Time->BerserkTime > 0;
-  if (isWhole || isBurning) ShowToast(Translate(isWhole ? "Desc_WallIsWhole" : "Desc_SauceStillBurns"));
-  return !isWhole && !isBurning;
+  const bool isWallUndamaged = itemType == InGameItem_Heal && Stage().Wall->HP().HPRatio() >= 1;
+  const bool isBerserkActive = itemType == InGameItem_Berserk && Stage().Time->BerserkTime > 0;
+  if (isWallUndamaged || isBerserkActive)
+    ShowToast(Translate(isWallUndamaged ? "Desc_WallIsWhole" : "Desc_SauceStillBurns"));
+  return !isWallUndamaged && !isBerserkActive;
 }
 
 bool InGameSkillController::UseItem(CurrencyType itemType) {
@@ -138,14 +139,15 @@ bool InGameSkillController::UseItem(CurrencyType itemType) {
       --RemainHealCount;
       wall.AddHP(wall.MaxHP * config.Effect_InGameItem_Heal / 100);
       break;
-    default:  // a spare wall
+    default:  // InGameItem_Revive: a spare wall
       --RemainReviveCount;
       wall.AddHP(wall.MaxHP * config.Effect_InGameItem_Revive / 100);
       Stage().Spawner->SetAllMonseterKnockback();
       Stage().Wall->SetAllMonseterKnockback();
       Stage().Wall->Revive();
   }
-  UserResourceManager::RefreshResource(itemType);  // who shows the stock shows what is allowed, too
+  // Updates the displays of this item, which also show how often it can still be used.
+  UserResourceManager::RefreshResource(itemType);
   Analytics::LogDesignEvent("UseItem:" + Name(itemType));
   return true;
 }

@@ -1,5 +1,5 @@
-// What the player has in one battle beside his heroes: passive skills, rerolls, the three items. The skills of heroes
-// stand in skills/, and InGameSkillManager has their pools.
+// The player's passive skills, rerolls and items in one battle. The heroes' skills are defined in skills/, and
+// InGameSkillManager has their pools.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -9,27 +9,31 @@ class InGameSkillController : public InGameStageObject {
   void Initialize() override;
 
   int GetPassiveSkillLevel(PassiveSkillType type) const;
-  float GetPassiveSkillValue(PassiveSkillType type) const;  // at its level; 0 when it was never picked
+  // The value at the skill's present level; 0 without the skill.
+  float GetPassiveSkillValue(PassiveSkillType type) const;
   void SetPassiveSkillLevel(PassiveSkillType type, int addLevel);
   const OrderedMap<PassiveSkillType, int>& GetPassiveSkillTypeDictionary() const { return passives_; }
-  std::vector<PassiveSkillType> GetEnableLevelUpPassiveSkillTypeList() const;  // that may be offered now
+  // The skills that a level-up may offer now.
+  std::vector<PassiveSkillType> GetEnableLevelUpPassiveSkillTypeList() const;
 
-  int AdsRetryCount = 0;      // rerolls that an advert pays for
-  int AbilityRetryCount = 0;  // free ones, of relics
+  int AdsRetryCount = 0;      // rerolls for which the player watches an advert
+  int AbilityRetryCount = 0;  // free rerolls, which relics give
   int RetryCount() const { return AdsRetryCount + AbilityRetryCount; }
-  bool UseRetryCount();
+  bool UseRetryCount();  // uses one reroll, a free one first; false if there is none
 
-  float GetMaxHP() const;  // factors of talents
-  float GetBaseAttackPowerValue() const;
-  bool GetCriticalChance(float addValue) const;   // one roll
+  float GetMaxHP() const;                         // the factor by which talents raise the wall's health
+  float GetBaseAttackPowerValue() const;          // the factor by which talents raise the heroes' damage
+  bool GetCriticalChance(float addValue) const;   // whether this hit is critical, at random; `addValue` is in percent
   float GetCriticalDamage(float addValue) const;  // percent
-  float GetExpAddValue(float exp) const;
+  float GetExpAddValue(float exp) const;          // the bonus for this amount of experience
 
-  // ---- items: how many of each this battle still allows ----
+  // ---- items; the counts are how often this battle still allows each of them ----
   int RemainReviveCount = 0, RemainHealCount = 0, RemainDamageBuffCount = 0;
   int RemainCount(CurrencyType itemType) const;
-  bool MayUseItem(CurrencyType itemType) const;  // one is allowed, and of use: it says if it isn't
-  // Checks that, takes one from the player's stock, and lets it work. What is missing is offered in a small shop.
+  // Whether the item is allowed and useful now; if it isn't useful, shows a message that says why.
+  bool MayUseItem(CurrencyType itemType) const;
+  // Checks MayUseItem, takes one item from the player's stock and uses it. If the player has none, UseCurrency opens a
+  // small shop, and UseItem returns false.
   bool UseItem(CurrencyType itemType);
 
  private:

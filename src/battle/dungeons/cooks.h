@@ -1,5 +1,4 @@
-// The cooks of the goblins' kitchen: they stroll from place to place with what they have taken, and lose heart when
-// they are hit.
+// The cooks of the goblins' kitchen. They walk between random positions, and their figures change when they are hit.
 #pragma once
 
 #include "battle/actors/monster.h"
@@ -12,9 +11,9 @@ class MonsterMoveController_Astar : public MonsterMoveController {
   void Initialize(UnitController& unit) override;
   void Generate() override;
   void SetEnableMove(bool enable) override;
-  Vec2 Ahead(float share, bool beside) const override;
+  Vec2 GetPointAhead(float ratio, bool isAnywhere) const override;
 
-  Vec2 waitTimeRange{0.4f, 1.6f};  // seconds of rest between two walks
+  Vec2 waitTimeRange{0.4f, 1.6f};  // seconds between two walks
   FIELDS_AFTER(MonsterMoveController, waitTimeRange)
 
  protected:
@@ -24,16 +23,16 @@ class MonsterMoveController_Astar : public MonsterMoveController {
  private:
   void SetIdle();
   void SetMove();
-  PathAgent* ai_ = nullptr;
-  float time_ = 0;  // of rest that is left
+  PathAgent* pathAgent_ = nullptr;
+  float remainingWait_ = 0;  // remaining seconds before the next walk
 };
 
 class HPController_Monster_GoblinChef : public HPController_Monster {
  public:
-  void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void TakeDamage(const DamageSource& source, float damage, bool critical = false, bool instantDeath = false) override;
 
   Ref<MonsterGauge> gauge;
-  std::string scared, dizzy;  // figures: when half of the health is gone, and all of it
+  std::string scared, dizzy;  // the figures below half of the health, and without health
   FIELDS_AFTER(HPController, gauge, scared, dizzy)
 
  protected:

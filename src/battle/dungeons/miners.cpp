@@ -10,20 +10,22 @@ COMPONENT(HPController_Monster_GoblinMineWorker)
 COMPONENT(MonsterStateController_GoblinMineWorker)
 COMPONENT(InGameMonsterDetectController_Dungeon_Stone)
 
-void HPController_Monster_GoblinMineWorker::TakeDamage(const DamageSource& deed, float damage, bool critical,
+void HPController_Monster_GoblinMineWorker::TakeDamage(const DamageSource& source, float damage, bool critical,
                                                        bool instantDeath) {
-  if (!instantDeath) damage = Defend(damage);
-  if (deed.hero != CharacterType::None)
-    InGameStage::Instance()->Board->AddCharacterDamageMeter(deed.hero, deed.step, damage);
+  if (!instantDeath) damage = ReduceByDefense(damage);
+  if (source.hero != CharacterType::None)
+    InGameStage::Instance()->Board->AddCharacterDamageMeter(source.hero, source.step, damage);
   OnDamage(damage);
   ActiveFlashEffect();
   if (CurHP <= 0) {
-    const float times = std::floor(-CurHP / MaxHP) + 1;
-    CurHP = std::max(CurHP + times * MaxHP, MaxHP * 0.01f);  // rounding may leave nothing of a very large hit
-    static_cast<MonsterStateController_GoblinMineWorker*>(monster_->State)->AddAttackCount(int(std::min(times, 1e6f)));
+    const float usedUpCount = std::floor(-CurHP / MaxHP) + 1;
+    // After a very large hit, rounding could result in no health.
+    CurHP = std::max(CurHP + usedUpCount * MaxHP, MaxHP * 0.01f);
+    static_cast<MonsterStateController_GoblinMineWorker*>(monster_->State)
+        ->AddAttackCount(int(std::min(usedUpCount, 1e6f)));
   }
   gauge->Show(HPRatio());
-  ShowDamage(deed, monster_->RandomPoint(), damage, critical, instantDeath);
+  ShowDamage(source, monster_->RandomPoint(), damage, critical, instantDeath);
 }
 
 void MonsterStateController_GoblinMineWorker::Generate() {
@@ -33,19 +35,19 @@ void MonsterStateController_GoblinMineWorker::Generate() {
 
 void MonsterStateController_GoblinMineWorker::Clear() {
   MonsterStateController::Clear();
-  addAttackCount_ = 0;
+  pendingAttacks_ = 0;
 }
 
 void MonsterStateController_GoblinMineWorker::SendNormalAttack() {
   const auto* spawner = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(InGameStage::Instance()->Spawner);
   MonsterController* stone = spawner ? spawner->Target() : nullptr;
-  const float damage = MonsterOf(unit_).Status->AttackDamage * float(addAttackCount_);
-  addAttackCount_ = 0;
+  const float damage = MonsterOf(unit_).Status->AttackDamage * float(pendingAttacks_);
+  pendingAttacks_ = 0;
   if (stone && damage > 0) stone->HP->TakeDamage({}, damage);
 }
 
-// A blow that has begun is finished first.
+// Starts the next attack only when the present one has ended.
 void MonsterStateController_GoblinMineWorker::Frame(float seconds) {
   MonsterStateController::Frame(seconds);
-  if (addAttackCount_ > 0 && animator_->State() != "Attack") SetAttackMotion();
+  if (pendingAttacks_ > 0 && animator_->State() != "Attack") SetAttackMotion();
 }

@@ -1,5 +1,5 @@
-// The goblins of the mine. They never fall: each time their health runs out, they strike the stone instead, for as much
-// as they have taken.
+// The goblins of the mine. They never die: each time their health is used up, they hit the stone, with the damage that
+// they have received.
 #pragma once
 
 #include "battle/actors/monster.h"
@@ -9,7 +9,7 @@ class MonsterGauge;
 
 class HPController_Monster_GoblinMineWorker : public HPController_Monster {
  public:
-  void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void TakeDamage(const DamageSource& source, float damage, bool critical = false, bool instantDeath = false) override;
   Ref<MonsterGauge> gauge;
   FIELDS_AFTER(HPController, gauge)
 };
@@ -18,20 +18,20 @@ class MonsterStateController_GoblinMineWorker : public MonsterStateController {
  public:
   void Generate() override;
   void Clear() override;
-  void AddAttackCount(int count) { addAttackCount_ += count; }
+  void AddAttackCount(int count) { pendingAttacks_ += count; }  // hits on the stone
 
-  std::string clips = "figure/miner";
+  std::string clips = "figure/miner";  // the clips for the figure's states
   FIELDS_AFTER(MonsterStateController, clips)
 
  protected:
-  void SendNormalAttack() override;  // all that is due, in one blow
+  void SendNormalAttack() override;  // does the damage of all pending hits at once
   void Frame(float seconds) override;
 
  private:
-  int addAttackCount_ = 0;
+  int pendingAttacks_ = 0;
 };
 
-// The heroes aim at any of the goblins, so that all of them have to work.
+// Gives each attack a random target, so that all goblins have to work.
 class InGameMonsterDetectController_Dungeon_Stone : public InGameMonsterDetectController {
  public:
   MonsterController* GetNormalTargetMonster(MonsterController*) override { return GetRandomTargetMonster(0.2f, 0.5f); }

@@ -8,28 +8,28 @@ COMPONENT(InGameMonsterSpawnController_Dungeon)
 
 void InGameMonsterSpawnController_Dungeon::Initialize() {
   InGameMonsterSpawnController::Initialize();
-  for (const PlacedMonster* mark : Stage().Owner().All<PlacedMonster>(true)) {
-    MonsterController& monster = *GetOrAdd<MonsterController>(mark->Owner());
+  for (const PlacedMonster* placedMonster : Stage().Owner().All<PlacedMonster>(true)) {
+    MonsterController& monster = *GetOrAdd<MonsterController>(placedMonster->Owner());
     monster.Initialize();
-    monster.Generate(
-        {GetGenerateMonsterType(mark->no), mark->no, monster.Feet(), RoleOf(mark->no) == MonsterRole::Boss});
-    placed_.push_back(&monster);
-    Join(monster);
-    AllMonsterCount += mark->hasToDie;
+    monster.Generate({GetGenerateMonsterType(placedMonster->no), placedMonster->no, monster.Feet(),
+                      RoleOf(placedMonster->no) == MonsterRole::Boss});
+    placedMonsters_.push_back(&monster);
+    AddMonster(monster);
+    AllMonsterCount += placedMonster->hasToDie;
   }
   Stage().Delegate->BossInfoChange.Execute();
 }
 
-// What hangs on them belongs to pools.
+// Clears the monsters, because the effects that are attached to them belong to pools.
 void InGameMonsterSpawnController_Dungeon::Clear() {
   InGameMonsterSpawnController::Clear();
-  for (MonsterController* monster : placed_) monster->Clear();
-  placed_.clear();
+  for (MonsterController* monster : placedMonsters_) monster->Clear();
+  placedMonsters_.clear();
 }
 
-// The large ones stay and show what was in them.
+// Leaves the stone and the vault visible after their death, to show what was in them.
 void InGameMonsterSpawnController_Dungeon::ReturnMonster(MonsterController& monster) {
-  const bool isLarge = monster.IsBoss;
+  const bool isBoss = monster.IsBoss;
   InGameMonsterSpawnController::ReturnMonster(monster);
-  if (!isLarge) monster.Owner().SetActive(false);
+  if (!isBoss) monster.Owner().SetActive(false);
 }

@@ -20,23 +20,24 @@ COMPONENT(InGameStage_Dungeon)
 void InGameStage_Dungeon::Prepare() {
   if (!Function::IsStone(Setup.stone)) Setup.stone = UserDataManager::UserResourceData.CurrentStoneType;
   const std::string element = "-" + Name(Function::GetStoneType(SelectedStoneType()));
-  for (const Ref<Sprite>& part : ofStone) part->SetPicture(part->picture + element);
-  const DungeonRewards::Amounts gains = DungeonRewards::Of(Setup.stageType, Setup.stageNo, Setup.stone);
-  if (!gains.empty()) rewardType_ = gains.size() > 1 ? CurrencyType::Ingredient : gains.begin()->first;
+  for (const Ref<Sprite>& sprite : ofStone) sprite->SetPicture(sprite->picture + element);
+  const DungeonRewards::Amounts rewards = DungeonRewards::Of(Setup.stageType, Setup.stageNo, Setup.stone);
+  if (!rewards.empty()) rewardType_ = rewards.size() > 1 ? CurrencyType::Ingredient : rewards.begin()->first;
 }
 
 Vec2 InGameStage_Dungeon::GetRandomWalkablePosition() const {
   if (!gridGraph || gridGraph->FreePositions().empty()) return {};
-  const float half = gridGraph->cell / 2;
+  const float halfCell = gridGraph->cell / 2;
   return GetRandom().Pick(gridGraph->FreePositions()) +
-         Vec2{GetRandom().Float(-half, half), GetRandom().Float(-half, half)};
+         Vec2{GetRandom().Float(-halfCell, halfCell), GetRandom().Float(-halfCell, halfCell)};
 }
 
-// ---- what it pays ----
+// ---- rewards ----
 
 namespace {
-// How far the stone or the vault is broken. Of cooks only those pay who have fallen.
-float Broken(const InGameStage& stage) {
+// Returns how much health the stone or the vault has lost, from 0 to 1. Returns 0 in the kitchen, where only dead cooks
+// pay.
+float GetTargetDamageRatio(const InGameStage& stage) {
   const auto* spawner = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(stage.Spawner);
   const MonsterController* target = spawner ? spawner->Target() : nullptr;
   return target ? 1 - target->HP->HPRatio() : 0;
@@ -46,9 +47,9 @@ float Broken(const InGameStage& stage) {
 std::pair<CurrencyType, BigInteger> InGameStage_Dungeon::GetRewardSoFar() const {
   BigInteger sum;
   if (const auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops)) {
-    for (const auto& [type, amount] : drops->Paid()) sum += amount;
+    for (const auto& [type, amount] : drops->GetDropped()) sum += amount;
     if (!IsOver)
-      for (const auto& [type, amount] : drops->Part(Broken(*this))) sum += amount;
+      for (const auto& [type, amount] : drops->GetPartOfNext(GetTargetDamageRatio(*this))) sum += amount;
   }
   return {rewardType_, sum};
 }
@@ -60,30 +61,32 @@ void InGameStage_Dungeon::OnMonsterDied() {
   SetStageClear();
 }
 
-void InGameStage_Dungeon::Ending(bool isClear) {
+void InGameStage_Dungeon::OnEnd(bool isClear) {
   const auto* spawner = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(Spawner);
   auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops);
   if (isClear || !drops || !spawner || !spawner->Target()) return;
-  drops->DropItem(*spawner->Target(), Broken(*this));
+  drops->DropItem(*spawner->Target(), GetTargetDamageRatio(*this));
 }
 
-void InGameStage_Dungeon::Advance() {
-  if (auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops)) drops->Advance(Broken(*this));
+void InGameStage_Dungeon::GrantRewardsSoFar() {
+  if (auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops))
+    drops->GrantPartOfNext(GetTargetDamageRatio(*this));
 }
 
-// A program that dies can't book what its counter shows: it is done each second, and when a pause begins.
+// Grants the rewards each second, because the program may end at any time, and the player must then have what the
+// display has shown.
 void InGameStage_Dungeon::Frame(float) {
   const int second = int(Time->CurrentTime);
-  if (!IsOver && std::exchange(advancedAt_, second) != second) Advance();
+  if (!IsOver && std::exchange(lastGrantSecond_, second) != second) GrantRewardsSoFar();
 }
 
 void InGameStage_Dungeon::SetGamePause() {
-  if (!IsOver) Advance();
+  if (!IsOver) GrantRewardsSoFar();
   InGameStage::SetGamePause();
 }
 
 void InGameStage_Dungeon::SaveProgress() {
-  Advance();
+  GrantRewardsSoFar();
   InGameStage::SaveProgress();
 }
 

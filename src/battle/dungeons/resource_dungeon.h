@@ -1,5 +1,5 @@
-// The mine, the vault and the kitchen: nobody attacks the wall there. Heroes are chosen first; then there is a minute
-// in which all have to fall who stand in the way of the gain.
+// The resource dungeons: the mine, the vault and the kitchen. Nothing attacks the wall there. The player first chooses
+// his heroes; then he has one minute to destroy what protects the reward.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -11,26 +11,27 @@ class Sprite;
 class InGameStage_Dungeon : public InGameStage {
  public:
   CurrencyType SelectedStoneType() const { return Setup.stone; }
-  Vec2 GetRandomWalkablePosition() const;  // the middle if nobody can walk here
-  void OnMonsterDied() override;           // the last one wins the battle
-  void SetGamePause() override;            // whose page shows what the counter does
+  Vec2 GetRandomWalkablePosition() const;  // a random position on gridGraph; the center if there is none
+  void OnMonsterDied() override;           // the death of the last monster wins the battle
+  void SetGamePause() override;            // grants the present rewards first, because the pause page shows them
   std::pair<CurrencyType, BigInteger> GetRewardSoFar() const override;
 
   Ref<PathGrid> gridGraph;
-  std::vector<Ref<Sprite>> ofStone;  // pictures that there are for each stone: "battle/ore" is then "battle/ore-Fire"
-  float resultDelay = 2;             // real seconds in which a victory is watched
-  Ref<ClipPlayer> won;               // plays meanwhile
+  std::vector<Ref<Sprite>> ofStone;  // sprites with one picture for each stone: "battle/ore" becomes "battle/ore-Fire"
+  float resultDelay = 2;             // real seconds between a victory and its result
+  Ref<ClipPlayer> won;               // the clip that plays after a victory
   FIELDS(gridGraph, ofStone, resultDelay, won)
 
  protected:
   void Prepare() override;
-  void Ending(bool isClear) override;
+  void OnEnd(bool isClear) override;
   void SaveResult(bool isClear) override;
   void SaveProgress() override;
   void Frame(float seconds) override;
 
  private:
-  void Advance();
-  int advancedAt_ = 0;                            // a second of the battle
-  CurrencyType rewardType_ = CurrencyType::Gold;  // what it pays; several ingredients are counted together
+  void GrantRewardsSoFar();
+  // The last second of the battle in which the rewards were granted.
+  int lastGrantSecond_ = 0;
+  CurrencyType rewardType_ = CurrencyType::Gold;  // the dungeon's reward; several ingredients are counted together
 };

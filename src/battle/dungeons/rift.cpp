@@ -28,45 +28,45 @@ COMPONENT(InGameStage_Dungeon_Rift)
 COMPONENT(InGameDropItemController_Rift)
 
 namespace {
-float Variable(std::string_view name) {
+float GetVariable(std::string_view name) {
   const TableDungeonData_Variable* row = Table_Dungeon::Instance()->GetDungeonVariable(name);
   return row ? row->GetAmountFloat() : 0;
 }
-int HighestLevel() {
+int GetHighestStageLevel() {
   return Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo());
 }
 }  // namespace
 
-// ---- a borrowed stage ----
+// ---- stage and monsters ----
 
 void InGameStage_Dungeon_Rift::Prepare() {
-  int level = GetRandom().Int(1, std::max(HighestLevel(), 2)) + 1;
-  const auto find = [&] {
+  int level = GetRandom().Int(1, std::max(GetHighestStageLevel(), 2)) + 1;
+  const auto findStage = [&] {
     return Table_InGameStage::Instance()->GetInGameStageInfoData(Function::GetChapterNo(level),
                                                                  Function::GetStageNo(level));
   };
-  while (level > 1 && !find()) --level;
-  if (const InGameStageInfoData* borrowed = find()) Layout = borrowed;
-  Log("Rift Selected Level : {}-{}", Layout->Chapter, Layout->StageNo);
-  Log("Rift Selected Spawn Index : {}", Layout->SpawnInfoIndex);
+  while (level > 1 && !findStage()) --level;
+  if (const InGameStageInfoData* stage = findStage()) WaveInfo = stage;
+  Log("Rift Selected Level : {}-{}", WaveInfo->Chapter, WaveInfo->StageNo);
+  Log("Rift Selected Spawn Index : {}", WaveInfo->SpawnInfoIndex);
   info_ = *Info;
-  info_.Time = Layout->Time;
+  info_.Time = WaveInfo->Time;
   Info = &info_;
   if (places.empty()) return;
-  const std::string& place = places[size_t(std::max(Layout->Chapter, 1) - 1) % places.size()];
+  const std::string& place = places[size_t(std::max(WaveInfo->Chapter, 1) - 1) % places.size()];
   for (Object* part : Make("templates/stages/places/" + place, Owner()).Children())
     if (std::find(covered.begin(), covered.end(), part->Name()) != covered.end()) part->SetActive(false);
 }
 
-std::map<int, MonsterType> InGameStage_Dungeon_Rift::MonsterTypes() const {
-  const int highest = HighestLevel();
-  std::map<MonsterRole, std::vector<MonsterType>> pools;  // each comes once, then all may come again
-  std::map<int, MonsterType> types = InGameStage::MonsterTypes();
+std::map<int, MonsterType> InGameStage_Dungeon_Rift::GetMonsterTypes() const {
+  const int highestLevel = GetHighestStageLevel();
+  std::map<MonsterRole, std::vector<MonsterType>> pools;  // each monster is used once; then all can be used again
+  std::map<int, MonsterType> types = InGameStage::GetMonsterTypes();
   for (auto& [no, type] : types) {
     if (RoleOf(no) == MonsterRole::Goblin) continue;
     const MonsterRole role = RoleOf(no) == MonsterRole::Ordinary ? MonsterRole::Ordinary : MonsterRole::Boss;
     std::vector<MonsterType>& pool = pools[role];
-    if (pool.empty()) pool = Table_Monster::Instance()->GetRandomMonsterList(role, highest);
+    if (pool.empty()) pool = Table_Monster::Instance()->GetRandomMonsterList(role, highestLevel);
     if (pool.empty()) continue;
     type = GetRandom().Pick(pool);
     std::erase(pool, type);
@@ -74,17 +74,17 @@ std::map<int, MonsterType> InGameStage_Dungeon_Rift::MonsterTypes() const {
   return types;
 }
 
-void InGameStage_Dungeon_Rift::Strengthen(MonsterData& row) const {
-  const int reference = Function::ToInt(Variable("Rift_ReferenceStageNo")), no = row.No;
+void InGameStage_Dungeon_Rift::StrengthenMonster(MonsterData& row) const {
+  const int referenceLevel = Function::ToInt(GetVariable("Rift_ReferenceStageNo")), no = row.No;
   const float steps = float(Setup.stageNo - 1);
-  if (const MonsterData* base = Table_Monster::Instance()->GetMonsterData(Function::GetChapterNo(reference),
-                                                                          Function::GetStageNo(reference), no))
-    row.Hp = base->Hp, row.Damage = base->Damage;
+  if (const MonsterData* referenceMonster = Table_Monster::Instance()->GetMonsterData(
+          Function::GetChapterNo(referenceLevel), Function::GetStageNo(referenceLevel), no))
+    row.Hp = referenceMonster->Hp, row.Damage = referenceMonster->Damage;
   if (RoleOf(no) == MonsterRole::Goblin) {
-    row.Hp += Variable("Rift_IncreaseGoblinIncrease_HP") * steps;
+    row.Hp += GetVariable("Rift_IncreaseGoblinIncrease_HP") * steps;
   } else {
-    row.Hp *= std::pow(Variable("Rift_IncreaseRatio_HP"), steps);
-    row.Damage *= (100 + Variable("Rift_IncreaseRatio_Damage") * steps) / 100;
+    row.Hp *= std::pow(GetVariable("Rift_IncreaseRatio_HP"), steps);
+    row.Damage *= (100 + GetVariable("Rift_IncreaseRatio_Damage") * steps) / 100;
   }
 }
 
@@ -95,11 +95,11 @@ std::pair<CurrencyType, BigInteger> InGameStage_Dungeon_Rift::GetRewardSoFar() c
 // ---- the end ----
 
 void InGameStage_Dungeon_Rift::SaveResult(bool isClear) {
-  if (isClear) BookClear();
+  if (isClear) SaveClearedLevel();
   UpdateRiftPoint(isClear);
 }
 
-void InGameStage_Dungeon_Rift::BookClear() {
+void InGameStage_Dungeon_Rift::SaveClearedLevel() {
   SaveWinningTeam();
   UserRiftData& rift = UserDataManager::UserRiftData;
   if (rift.TopRiftLevel < Setup.stageNo)
@@ -115,56 +115,59 @@ void InGameStage_Dungeon_Rift::BookClear() {
 }
 
 void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
-  const auto tell = [this, isClear] { NotifyResult(isClear, isClear ? closingTime : 0); };
-  if (!RankDataManager::IsInstance() || UserDataManager::UserRiftData.UnsentPoint <= 0) return tell();
-  Start(PostScore(
-      [](std::function<void(RankScore)> answered) {
+  const auto showResult = [this, isClear] { NotifyResult(isClear, isClear ? closingTime : 0); };
+  if (!RankDataManager::IsInstance() || UserDataManager::UserRiftData.UnsentPoint <= 0) return showResult();
+  Start(SendScore(
+      [](std::function<void(RankScore)> onResponse) {
         const std::string amount = BigInteger(UserDataManager::UserRiftData.UnsentPoint).ToString();
-        RankDataManager::Instance()->SendRiftPoints([amount, answered = std::move(answered)](const RankScore& board) {
-          NorvaneBigQ::SendEventLog("RiftGameEnd", std::to_string(board.code), amount, std::to_string(board.rank),
-                                    board.score.ToString());
-          answered(board);
-        });
+        RankDataManager::Instance()->SendRiftPoints(
+            [amount, onResponse = std::move(onResponse)](const RankScore& rankScore) {
+              NorvaneBigQ::SendEventLog("RiftGameEnd", std::to_string(rankScore.code), amount,
+                                        std::to_string(rankScore.rank), rankScore.score.ToString());
+              onResponse(rankScore);
+            });
       },
-      [=](ScorePost end, const RankScore& board) {
-        if (end == ScorePost::GivenUp)
+      [=](ScoreResult result, const RankScore& rankScore) {
+        if (result == ScoreResult::GivenUp)
           RankDataManager::Instance()->LoseRiftPoints(UserDataManager::UserRiftData.UnsentPoint);
-        if (end == ScorePost::GivenUp || board.code == -1)
+        if (result == ScoreResult::GivenUp || rankScore.code == -1)
           UserDataManager::UserResourceData.ResetInGameCurrency(CurrencyType::RiftPoint);
-        tell();
+        showResult();
       }));
 }
 
 // ---- points ----
 
 void InGameDropItemController_Rift::SetDropItem() {
-  all_ = left_ = Table_Dungeon::Instance()->GetDungeonRiftPoint(Stage().Setup.stageNo);
-  dropped_ = 0;
+  totalPoints_ = remainingPoints_ = Table_Dungeon::Instance()->GetDungeonRiftPoint(Stage().Setup.stageNo);
+  droppedPortions_ = 0;
 }
 
 void InGameDropItemController_Rift::DropItem(MonsterController& monster) {
-  const BigInteger amount = NextPortion();
+  const BigInteger amount = RollNextPortion();
   if (amount <= 0) return;
-  left_ -= amount;
-  const Vec2 aside = GetRandom().InCircle(0.9f);
-  GenerateCurrency(CurrencyType::RiftPoint, amount, monster.Feet() + Vec2{aside.x, -std::abs(aside.y)});
+  remainingPoints_ -= amount;
+  const Vec2 offset = GetRandom().InCircle(0.9f);
+  GenerateCurrency(CurrencyType::RiftPoint, amount, monster.Feet() + Vec2{offset.x, -std::abs(offset.y)});
 }
 
-// A tenth of the monsters has one: as many as fit into the time that has passed.
-BigInteger InGameDropItemController_Rift::NextPortion() {
-  if (left_ <= 0) return 0;
-  const int tenth = Function::RoundToInt(float(Stage().Spawner->AllMonsterCount) * 0.1f),
-            portions = tenth < 2 ? 1 : tenth;
-  const float passed = Stage().Time->CurrentTime / float(std::max(Stage().Info->Time, 1));
-  if (std::clamp(passed, 0.f, 1.f) * float(portions) <= float(dropped_) || GetRandom().Float() > 0.5f) return 0;
-  ++dropped_;
-  if (passed >= 1) return left_;
-  const double share = all_.ToDouble() / portions * GetRandom().Float(0.8f, 1.2f);
-  if (share < 1) return GetRandom().Float() < share ? 1 : 0;
-  return std::clamp<BigInteger>(BigInteger::FromDouble(std::nearbyint(share)), 1, left_);
+// Returns the points that the next dead monster drops, or 0. About a tenth of the monsters drops points, spread evenly
+// over the battle's time.
+BigInteger InGameDropItemController_Rift::RollNextPortion() {
+  if (remainingPoints_ <= 0) return 0;
+  const int tenthOfMonsters = Function::RoundToInt(float(Stage().Spawner->AllMonsterCount) * 0.1f),
+            portionCount = tenthOfMonsters < 2 ? 1 : tenthOfMonsters;
+  const float timeRatio = Stage().Time->CurrentTime / float(std::max(Stage().Info->Time, 1));
+  if (std::clamp(timeRatio, 0.f, 1.f) * float(portionCount) <= float(droppedPortions_) || GetRandom().Float() > 0.5f)
+    return 0;
+  ++droppedPortions_;
+  if (timeRatio >= 1) return remainingPoints_;
+  const double points = totalPoints_.ToDouble() / portionCount * GetRandom().Float(0.8f, 1.2f);
+  if (points < 1) return GetRandom().Float() < points ? 1 : 0;
+  return std::clamp<BigInteger>(BigInteger::FromDouble(std::nearbyint(points)), 1, remainingPoints_);
 }
 
-// Kept for the board from the first moment, so that nothing takes them away again: the player may leave at any time.
+// Stores the points for the leaderboard at once, so that the player keeps them even if he leaves the battle.
 void InGameDropItemController_Rift::AddCurrency(CurrencyType type, const BigInteger& value) {
   if (type == CurrencyType::RiftPoint) {
     if (UserDataManager::IsCheater() == 1) return;

@@ -1,5 +1,5 @@
-// The weekly rift. It borrows the place and the waves of any stage that the player knows, hangs a torn veil over it,
-// and brings other monsters. Points count as soon as the player has them, however the battle ends.
+// The weekly rift. It uses the place and the waves of a random stage that the player has reached, behind a torn veil,
+// with other monsters. The player keeps the rift points as soon as he has collected them, however the battle ends.
 #pragma once
 
 #include "battle/board/drops.h"
@@ -9,15 +9,16 @@ class ClipPlayer;
 
 class InGameStage_Dungeon_Rift : public InGameStage {
  public:
-  std::map<int, MonsterType> MonsterTypes() const override;
-  void Strengthen(MonsterData& row) const override;
-  int IngredientCount(CurrencyType) const override { return 0; }
+  std::map<int, MonsterType> GetMonsterTypes() const override;
+  void StrengthenMonster(MonsterData& row) const override;
+  int GetIngredientCount(CurrencyType) const override { return 0; }
   std::pair<CurrencyType, BigInteger> GetRewardSoFar() const override;
 
-  std::vector<std::string> places;   // templates/stages/places/<place> of each chapter
-  std::vector<std::string> covered;  // parts of it that lie behind the tear
-  Ref<ClipPlayer> veil;              // closes after a victory
-  float closingTime = 1.2f;          // seconds
+  std::vector<std::string> places;  // the template in templates/stages/places for each chapter
+  // The names of the template's objects that are hidden, because the veil's tear covers them.
+  std::vector<std::string> covered;
+  Ref<ClipPlayer> veil;      // its clip plays after a victory
+  float closingTime = 1.2f;  // seconds before the result is shown
   FIELDS(places, covered, veil, closingTime)
 
  protected:
@@ -25,12 +26,12 @@ class InGameStage_Dungeon_Rift : public InGameStage {
   void SaveResult(bool isClear) override;
 
  private:
-  void BookClear();
+  void SaveClearedLevel();
   void UpdateRiftPoint(bool isClear);
-  InGameStageInfoData info_;  // the rift's own row, but as long as the borrowed stage
+  InGameStageInfoData info_;  // the rift's table row, with the duration of the stage whose waves it uses
 };
 
-// Points come all the time, more by the clock than by kills.
+// Drops the rift points over the whole battle, more by the elapsed time than by the number of dead monsters.
 class InGameDropItemController_Rift : public InGameDropItemController {
  public:
   void SetDropItem() override;
@@ -38,7 +39,7 @@ class InGameDropItemController_Rift : public InGameDropItemController {
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
 
  private:
-  BigInteger NextPortion();
-  BigInteger all_, left_;
-  int dropped_ = 0;  // portions
+  BigInteger RollNextPortion();
+  BigInteger totalPoints_, remainingPoints_;
+  int droppedPortions_ = 0;
 };

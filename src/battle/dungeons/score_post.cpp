@@ -6,25 +6,26 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
 
-Routine PostScore(std::function<void(std::function<void(RankScore)>)> send,
-                  std::function<void(ScorePost, RankScore)> done) {
+Routine SendScore(std::function<void(std::function<void(RankScore)>)> send,
+                  std::function<void(ScoreResult, RankScore)> onDone) {
   for (;;) {
-    const Future<RankScore> answer;
-    send(answer);
-    for (int frame = 0; frame < 3 && !answer.HasValue(); ++frame) co_await NextFrame();  // else the cover only flashes
-    if (!answer.HasValue()) OpenPopup("UIPopup_NormalLoading");
-    const RankScore score = co_await answer;
+    const Future<RankScore> response;
+    send(response);
+    // A response within three frames needs no loading popup, which would only flash.
+    for (int frame = 0; frame < 3 && !response.HasValue(); ++frame) co_await NextFrame();
+    if (!response.HasValue()) OpenPopup("UIPopup_NormalLoading");
+    const RankScore score = co_await response;
     ClosePopup("UIPopup_NormalLoading");
     if (score.how == Outcome::Done || score.code == -1) {
-      done(ScorePost::Answered, score);
+      onDone(ScoreResult::Sent, score);
       co_return;
     }
-    const Future<bool> again;
-    const std::function<void(bool)> answered = again;
-    OpenPopup("UIPopup_GeneralConfirm", Translate("Desc_Rift_AddScoreFail"), answered);
-    while (!again.HasValue() && IsPopupOpen("UIPopup_GeneralConfirm")) co_await NextFrame();
-    if (again.HasValue() && again.Get()) continue;
-    done(again.HasValue() ? ScorePost::GivenUp : ScorePost::Unheard, score);
+    const Future<bool> isRetryWanted;
+    const std::function<void(bool)> onRetryChosen = isRetryWanted;
+    OpenPopup("UIPopup_GeneralConfirm", Translate("Desc_Rift_AddScoreFail"), onRetryChosen);
+    while (!isRetryWanted.HasValue() && IsPopupOpen("UIPopup_GeneralConfirm")) co_await NextFrame();
+    if (isRetryWanted.HasValue() && isRetryWanted.Get()) continue;
+    onDone(isRetryWanted.HasValue() ? ScoreResult::GivenUp : ScoreResult::Dismissed, score);
     co_return;
   }
 }

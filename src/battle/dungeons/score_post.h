@@ -1,4 +1,4 @@
-// The way of a battle's score to its board, before the player sees the result.
+// Sends a battle's score to its leaderboard before the player sees the result.
 #pragma once
 
 #include <functional>
@@ -6,14 +6,15 @@
 #include "engine/world/routine.h"
 #include "net/rank_data_manager.h"
 
-enum class ScorePost {
-  Answered,  // by the board: it is done, or the week is over
-  GivenUp,   // it failed, and the player doesn't want to try again
-  Unheard    // it failed, and nobody has said anything to that
+enum class ScoreResult {
+  Sent,      // the leaderboard has responded: the score is stored, or the week is over
+  GivenUp,   // sending has failed, and the player doesn't want to try again
+  Dismissed  // sending has failed, and the question whether to try again was closed without a response
 };
 
-// Covers the screen while it waits. After a failure the player is asked whether to send it again.
-Routine PostScore(std::function<void(std::function<void(RankScore)>)> send,
-                  std::function<void(ScorePost, RankScore)> done);
+// Calls `send` and waits for its response, with a loading popup. After a failure, the player can choose to send the
+// score again. In the end, calls `onDone`.
+Routine SendScore(std::function<void(std::function<void(RankScore)>)> send,
+                  std::function<void(ScoreResult, RankScore)> onDone);
 
-void SaveWinningTeam();  // the heroes and relics of a won battle: others see them in the profile
+void SaveWinningTeam();  // saves the heroes and relics of a won battle, which other players see in the profile

@@ -10,17 +10,17 @@ COMPONENT(InGameDropItemController_Dungeon)
 
 void InGameDropItemController_Dungeon::Clear() {
   InGameDropItemController::Clear();
-  shares_.clear();
+  portions_.clear();
 }
 
 void InGameDropItemController_Dungeon::SetDropItem() {
-  const BattleSetup& call = Stage().Setup;
-  const Portion all = DungeonRewards::Of(call.stageType, call.stageNo, call.stone);
-  next_ = 0;
-  paid_.clear();
-  arrived_.clear();
+  const BattleSetup& setup = Stage().Setup;
+  const Portion all = DungeonRewards::Of(setup.stageType, setup.stageNo, setup.stone);
+  nextPortion_ = 0;
+  dropped_.clear();
+  collected_.clear();
   granted_.clear();
-  shares_ = call.stageType == StageType::Dungeon_Ingredient ? Split(all) : std::vector{all};
+  portions_ = setup.stageType == StageType::Dungeon_Ingredient ? Split(all) : std::vector{all};
 }
 
 std::vector<InGameDropItemController_Dungeon::Portion> InGameDropItemController_Dungeon::Split(Portion all) {
@@ -28,39 +28,40 @@ std::vector<InGameDropItemController_Dungeon::Portion> InGameDropItemController_
   int sum = 0;
   for (const auto& [type, amount] : all) sum += amount.ToInt();
   const int size = sum / count;
-  const float ratio = float(sum % count) / count;
-  std::vector<Portion> shares(count);
-  for (int i = 0, more = sum % count; i < count; ++i) {
-    const int extra = i == count - 1 ? more : more > 0 && GetRandom().Float() < ratio;
-    more -= extra;
-    for (int unit = 0; unit < size + extra; ++unit) {
+  const float extraProbability = float(sum % count) / count;
+  std::vector<Portion> portions(count);
+  for (int i = 0, remainder = sum % count; i < count; ++i) {
+    const int extraUnits = i == count - 1 ? remainder : remainder > 0 && GetRandom().Float() < extraProbability;
+    remainder -= extraUnits;
+    for (int unit = 0; unit < size + extraUnits; ++unit) {
       const std::vector<CurrencyType> kinds = all.Keys();
       const CurrencyType type = GetRandom().Pick(kinds);
-      shares[size_t(i)][type] += 1;
+      portions[size_t(i)][type] += 1;
       if ((all[type] -= 1) <= 0) all.erase(type);
     }
   }
-  return shares;
+  return portions;
 }
 
-InGameDropItemController_Dungeon::Portion InGameDropItemController_Dungeon::Part(float ratio) const {
-  if (next_ >= shares_.size() || ratio >= 1) return next_ < shares_.size() ? shares_[next_] : Portion();
+InGameDropItemController_Dungeon::Portion InGameDropItemController_Dungeon::GetPartOfNext(float ratio) const {
+  if (nextPortion_ >= portions_.size() || ratio >= 1)
+    return nextPortion_ < portions_.size() ? portions_[nextPortion_] : Portion();
   Portion part;
-  for (const auto& [type, amount] : shares_[next_])
+  for (const auto& [type, amount] : portions_[nextPortion_])
     part[type] =
         std::min<BigInteger>(Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(ratio, 0.f)), amount - 1);
   return part;
 }
 
-void InGameDropItemController_Dungeon::Advance(float ratio) {
-  Portion earned = Part(ratio);
-  for (const auto& [type, amount] : paid_) earned[type] += amount;
+void InGameDropItemController_Dungeon::GrantPartOfNext(float ratio) {
+  Portion earned = GetPartOfNext(ratio);
+  for (const auto& [type, amount] : dropped_) earned[type] += amount;
   for (const auto& [type, amount] : earned) GrantUpTo(type, amount);
 }
 
 void InGameDropItemController_Dungeon::AddCurrency(CurrencyType type, const BigInteger& value) {
-  if (!paid_.contains(type)) return InGameDropItemController::AddCurrency(type, value);
-  GrantUpTo(type, arrived_[type] += value);
+  if (!dropped_.contains(type)) return InGameDropItemController::AddCurrency(type, value);
+  GrantUpTo(type, collected_[type] += value);
 }
 
 void InGameDropItemController_Dungeon::GrantUpTo(CurrencyType type, const BigInteger& sum) {
@@ -71,14 +72,14 @@ void InGameDropItemController_Dungeon::GrantUpTo(CurrencyType type, const BigInt
 }
 
 void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float ratio) {
-  const Vec2 place = monster.GetCenter();
-  for (const auto& [type, amount] : Part(ratio)) {
-    paid_[type] += amount;
+  const Vec2 center = monster.GetCenter();
+  for (const auto& [type, amount] : GetPartOfNext(ratio)) {
+    dropped_[type] += amount;
     if (amount <= 0) continue;
     if (Function::IsIngredient(type))
-      GenerateIngredient(type, amount.ToInt(), place + GetRandom().InCircle(0.5f));
+      GenerateIngredient(type, amount.ToInt(), center + GetRandom().InCircle(0.5f));
     else
-      Scatter(type, amount, place, 0.9f);
+      DropInPieces(type, amount, center, 0.9f);
   }
-  ++next_;
+  ++nextPortion_;
 }

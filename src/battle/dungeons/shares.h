@@ -1,6 +1,6 @@
-// What the mine, the vault and the kitchen give. It comes in shares: each time one falls of those that have to fall
-// (placed.h), the next share is paid. If time is up before the stone or the vault has fallen, the player gets a part of
-// it, never all.
+// The rewards of the mine, the vault and the kitchen. They are divided into portions. Each death of a monster that has
+// to die (placed.h) pays the next portion. If the time is up before the stone or the vault is destroyed, the player
+// gets a part of the portion, but never all of it.
 #pragma once
 
 #include "battle/board/drops.h"
@@ -13,19 +13,21 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   void Clear() override;
   void SetDropItem() override;
   void DropItem(MonsterController& monster) override { DropItem(monster, 1); }
-  void DropItem(MonsterController& monster, float ratio);
-  // What lies about, and this part of what is paid next, is the player's already. It drops and arrives as ever.
-  void Advance(float ratio);
+  void DropItem(MonsterController& monster, float ratio);  // drops `ratio` of the next portion
+  // Grants at once what was dropped on the field, and `ratio` of the next portion. The drops still fall and fly as
+  // usual, but aren't counted twice.
+  void GrantPartOfNext(float ratio);
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
-  const Portion& Paid() const { return paid_; }
-  Portion Part(float ratio) const;  // of what is paid next
+  const Portion& GetDropped() const { return dropped_; }
+  Portion GetPartOfNext(float ratio) const;  // `ratio` of the next portion
 
-  // Into ten of nearly the same size, each with kinds by chance.
+  // Divides the rewards into ten portions of nearly the same size, with random kinds in each.
   static std::vector<Portion> Split(Portion all);
 
  private:
-  void GrantUpTo(CurrencyType type, const BigInteger& sum);  // what of it the player has not been given yet
-  std::vector<Portion> shares_;
-  Portion paid_, arrived_, granted_;
-  size_t next_ = 0;
+  // Grants the difference between `sum` and what was granted before.
+  void GrantUpTo(CurrencyType type, const BigInteger& sum);
+  std::vector<Portion> portions_;
+  Portion dropped_, collected_, granted_;
+  size_t nextPortion_ = 0;
 };

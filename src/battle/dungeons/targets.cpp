@@ -14,61 +14,62 @@ COMPONENT(MonsterGauge)
 
 void HPController_Monster_DungeonBoss::Initialize(float maxHP) {
   HPController_Monster::Initialize(maxHP);
-  ShowFace();
+  UpdateFace();
 }
 
-void HPController_Monster_DungeonBoss::TakeDamage(const DamageSource& deed, float damage, bool critical,
+void HPController_Monster_DungeonBoss::TakeDamage(const DamageSource& source, float damage, bool critical,
                                                   bool instantDeath) {
-  if (!instantDeath) damage = Defend(damage);
+  if (!instantDeath) damage = ReduceByDefense(damage);
   InGameStage& stage = *InGameStage::Instance();
-  if (deed.hero != CharacterType::None)
-    stage.Board->AddCharacterDamageMeter(deed.hero, deed.step, std::min(CurHP, damage));
+  if (source.hero != CharacterType::None)
+    stage.Board->AddCharacterDamageMeter(source.hero, source.step, std::min(CurHP, damage));
   OnDamage(damage);
   ActiveFlashEffect();
-  ShowHit();
+  ShowHitEffect();
   if (ActiveState && CurHP <= 0) Dead();
   CurHP = std::max(CurHP, 0.f);
-  ShowFace();
+  UpdateFace();
   stage.Delegate->BossInfoChange.Execute();
-  ShowDamage(deed, Beside(), damage, critical, instantDeath);
+  ShowDamage(source, GetPointBeside(), damage, critical, instantDeath);
 }
 
-void HPController_Monster_DungeonBoss::ShowFace() {
-  const size_t wanted = HPRatio() >= 0.66f ? 0 : HPRatio() >= 0.33f ? 1 : 2;
-  if (std::exchange(face_, wanted) == wanted) return;
-  for (size_t i = 0; i < faces.size(); ++i) faces[i]->SetActive(i == wanted);
+void HPController_Monster_DungeonBoss::UpdateFace() {
+  const size_t newIndex = HPRatio() >= 0.66f ? 0 : HPRatio() >= 0.33f ? 1 : 2;
+  if (std::exchange(faceIndex_, newIndex) == newIndex) return;
+  for (size_t i = 0; i < faces.size(); ++i) faces[i]->SetActive(i == newIndex);
   if (CurHP > 0) SoundManager::ActiveSound(cracks);
 }
 
-// The battle is silent from now on, but for this.
+// Plays the sound although the slow motion after a boss's death mutes the others.
 void HPController_Monster_DungeonBoss::Dead() {
   HPController_Monster::Dead();
   SoundManager::ActiveSound(falls, true, -1, true);
 }
 
-void HPController_Monster_DungeonBoss::ShowHit() {
+void HPController_Monster_DungeonBoss::ShowHitEffect() {
   const double now = GetWorld().time.game;
-  if (now - lastSpark_ < hitEffectDelay) return;
-  lastSpark_ = now;
+  if (now - lastEffectTime_ < hitEffectDelay) return;
+  lastEffectTime_ = now;
   if (hitEffectType != EffectType::None) EffectManager::Generate(hitEffectType, monster_->RandomPoint());
   if (shaken) shaken->Play();
 }
 
-Vec2 HPController_Monster_DungeonBoss::Beside() const {
+Vec2 HPController_Monster_DungeonBoss::GetPointBeside() const {
   const Rect& body = Owner().Get<Collider>()->Bounds();
-  const float height = GetRandom().Float(0.1f, 0.85f), away = GetRandom().Float(0.2f, 1);
-  return {GetRandom().Chance(0.5f) ? body.min.x - away : body.max.x + away, body.min.y + height * body.Size().y};
+  const float heightRatio = GetRandom().Float(0.1f, 0.85f), distance = GetRandom().Float(0.2f, 1);
+  return {GetRandom().Chance(0.5f) ? body.min.x - distance : body.max.x + distance,
+          body.min.y + heightRatio * body.Size().y};
 }
 
-// ---- the small bar ----
+// ---- the health bar ----
 
 void MonsterGauge::Show(float ratio) {
   bar->SetScale({std::clamp(ratio, 0.f, 1.f), 1});
   bar->SetPosition({(ratio - 1) / 2, bar->Position().y});
-  left_ = showTime;
+  remainingTime_ = showTime;
   Owner().SetActive(ratio > 0);
 }
 
 void MonsterGauge::Frame(float seconds) {
-  if ((left_ -= seconds) < 0) Owner().SetActive(false);
+  if ((remainingTime_ -= seconds) < 0) Owner().SetActive(false);
 }

@@ -1,4 +1,4 @@
-// The stone and the vault: they stand there, are hit, and show it.
+// The monsters of the resource dungeons that are only hit: the stone, the vault, and the health bar of the small ones.
 #pragma once
 
 #include "battle/actors/hp.h"
@@ -8,42 +8,43 @@
 
 class ClipPlayer;
 
-// Its face has to stay visible under steady fire, so numbers come up beside it, and sparks not with every hit.
+// The health of the stone and the vault. So many hits would hide the object, so its damage numbers appear beside it,
+// and its hit effects have a minimum interval.
 class HPController_Monster_DungeonBoss : public HPController_Monster {
  public:
   void Initialize(float maxHP) override;
-  void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void TakeDamage(const DamageSource& source, float damage, bool critical = false, bool instantDeath = false) override;
 
   EffectType hitEffectType = EffectType::None;
-  float hitEffectDelay = 0.15f;    // seconds from one spark to the next
-  std::vector<Ref<Object>> faces;  // whole, below two thirds, below one third of its health
-  Ref<ClipPlayer> shaken;          // plays at a hit
-  SoundType cracks = SoundType::None, falls = SoundType::None;
+  float hitEffectDelay = 0.15f;    // seconds between two hit effects
+  std::vector<Ref<Object>> faces;  // the objects for full health, below two thirds, and below one third
+  Ref<ClipPlayer> shaken;          // the clip that plays after a hit
+  SoundType cracks = SoundType::None, falls = SoundType::None;  // for a new face, and for its death
   FIELDS_AFTER(HPController, hitEffectType, hitEffectDelay, faces, shaken, cracks, falls)
 
  protected:
   void Dead() override;
 
  private:
-  void ShowFace();
-  void ShowHit();
-  Vec2 Beside() const;
-  double lastSpark_ = -1;  // game seconds
-  size_t face_ = 0;
+  void UpdateFace();
+  void ShowHitEffect();
+  Vec2 GetPointBeside() const;
+  double lastEffectTime_ = -1;  // game seconds
+  size_t faceIndex_ = 0;
 };
 
-// A small bar over somebody's head that shows for a moment what a hit has left him.
+// A small health bar above a monster, which is visible for `showTime` seconds after a hit.
 class MonsterGauge : public Component {
  public:
   void Show(float ratio);
 
-  Ref<Object> bar;  // one unit wide when full
-  float showTime = 2;
+  Ref<Object> bar;     // one unit wide at full health
+  float showTime = 2;  // seconds
   FIELDS(bar, showTime)
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  float left_ = 0;  // seconds
+  float remainingTime_ = 0;  // seconds
 };

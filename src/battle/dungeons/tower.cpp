@@ -27,16 +27,16 @@ constexpr StageType tower = StageType::Dungeon_InfinityTower;
 
 void InGameStage_Dungeon_InfinityTower::Prepare() {
   if (const TableDungeonData_Tower* row = Table_Dungeon::Instance()->GetTowerData(Setup.stageNo)) {
-    immune_ = row->GetImmuneTypeList();
-    resist_ = row->GetResistTypeDictionary();
+    immuneDebuffs_ = row->GetImmuneTypeList();
+    damageResistances_ = row->GetResistTypeDictionary();
   }
   if (number) number->SetText(std::to_string(Setup.stageNo));
   if (notes) ShowNotes();
 }
 
 void InGameStage_Dungeon_InfinityTower::ShowNotes() {
-  float x = distance * (1 - float(immune_.size() + resist_.size())) / 2;
-  const auto add = [&](const std::string& icon, const std::string& text) {
+  float x = distance * (1 - float(immuneDebuffs_.size() + damageResistances_.size())) / 2;
+  const auto addNote = [&](const std::string& icon, const std::string& text) {
     Object& note = Make("templates/stages/tower-note", *notes);
     note.SetPosition({x, 0});
     x += distance;
@@ -44,49 +44,51 @@ void InGameStage_Dungeon_InfinityTower::ShowNotes() {
     note.Find<TextVisual>("Text")->SetText(text);
     note.Find("Crossed")->SetActive(text.empty());
   };
-  for (const auto& [type, percent] : resist_) add("Type_" + Name(type), "-" + Function::FormatNumber(percent) + "%");
-  for (const DebuffType type : immune_) add("Debuff_" + Name(type), "");
+  for (const auto& [type, percent] : damageResistances_)
+    addNote("Type_" + Name(type), "-" + Function::FormatNumber(percent) + "%");
+  for (const DebuffType type : immuneDebuffs_) addNote("Debuff_" + Name(type), "");
 }
 
-// ---- who comes ----
+// ---- monsters ----
 
-std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::MonsterTypes() const {
-  const int highest = Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo());
-  const auto draw = [&] { return highest < 2 ? 1 : GetRandom().Int(2, highest + 1); };
-  const int first = draw();
-  int second = draw();
-  while (highest > 2 && second == first) second = draw();
-  const auto of = [](int level, int no) {
+std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::GetMonsterTypes() const {
+  const int highestStage =
+      Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo());
+  const auto rollStage = [&] { return highestStage < 2 ? 1 : GetRandom().Int(2, highestStage + 1); };
+  const int firstStage = rollStage();
+  int secondStage = rollStage();
+  while (highestStage > 2 && secondStage == firstStage) secondStage = rollStage();
+  const auto findType = [](int level, int no) {
     const MonsterData* row =
         Table_Monster::Instance()->GetMonsterData(Function::GetChapterNo(level), Function::GetStageNo(level), no);
     return row ? row->MonsterType : MonsterType::None;
   };
-  std::map<int, MonsterType> types = InGameStage::MonsterTypes();
+  std::map<int, MonsterType> types = InGameStage::GetMonsterTypes();
   for (auto& [no, type] : types) {
     using namespace MonsterNumber;
     if (RoleOf(no) == MonsterRole::Goblin) continue;
-    MonsterType drawn;
+    MonsterType newType;
     if (RoleOf(no) == MonsterRole::Ordinary)
-      drawn = of(no <= (First + Last) / 2 ? first : second, no);
-    else  // the two stages take turns
-      drawn = of((no - MidBoss) % 2 == 0 ? first : second, MidBoss + (no - MidBoss) / 2);
-    if (drawn != MonsterType::None) type = drawn;
+      newType = findType(no <= (First + Last) / 2 ? firstStage : secondStage, no);
+    else  // bosses come from the two stages in turn
+      newType = findType((no - MidBoss) % 2 == 0 ? firstStage : secondStage, MidBoss + (no - MidBoss) / 2);
+    if (newType != MonsterType::None) type = newType;
   }
   return types;
 }
 
-void InGameStage_Dungeon_InfinityTower::Strengthen(MonsterData& row) const {
+void InGameStage_Dungeon_InfinityTower::StrengthenMonster(MonsterData& row) const {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   if (RoleOf(row.No) == MonsterRole::Goblin) {
-    if (const auto* more = table.GetDungeonVariable("InfinityTower_IncreaseGoblinIncrease_HP"))
-      row.Hp += more->GetAmountFloat() * float(Setup.stageNo - 1);
+    if (const auto* increase = table.GetDungeonVariable("InfinityTower_IncreaseGoblinIncrease_HP"))
+      row.Hp += increase->GetAmountFloat() * float(Setup.stageNo - 1);
   } else if (const TableDungeonData_Tower* floor = table.GetTowerData(Setup.stageNo)) {
     row.Hp *= floor->HPRatio;
     row.Damage *= floor->DamageRatio;
   }
 }
 
-int InGameStage_Dungeon_InfinityTower::IngredientCount(CurrencyType ingredient) const {
+int InGameStage_Dungeon_InfinityTower::GetIngredientCount(CurrencyType ingredient) const {
   const TableDungeonData_TowerIngredient* row = Table_Dungeon::Instance()->GetTowerIngredient(Setup.stageNo);
   int count = 0;
   for (int no = MonsterNumber::First; row && no <= MonsterNumber::Last; ++no)
@@ -100,12 +102,12 @@ int InGameStage_Dungeon_InfinityTower::IngredientCount(CurrencyType ingredient) 
 void InGameStage_Dungeon_InfinityTower::SaveResult(bool isClear) {
   if (!isClear) return NotifyResult(false);
   SaveWinningTeam();
-  PayFloor();
+  GrantFloorReward();
   if (Setup.stageNo == UserDataManager::GetDungeonLv(tower)) return UpdateInfinityTower();
-  NotifyResult(true, cheering);
+  NotifyResult(true, cheerTime);
 }
 
-void InGameStage_Dungeon_InfinityTower::PayFloor() const {
+void InGameStage_Dungeon_InfinityTower::GrantFloorReward() const {
   const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(Setup.stageNo);
   if (!row || !UserDataManager::UserInfinityData.ReceiveNormalReward(Setup.stageNo)) return;
   for (const int no : {1, 2})
@@ -114,7 +116,7 @@ void InGameStage_Dungeon_InfinityTower::PayFloor() const {
                                                                 row->GetRewardAmount(no, false));
 }
 
-// The floor counts at once; an answer can only add to that.
+// Saves the floor as won at once. The leaderboard's response can only add floors to that.
 void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
   std::vector<CharacterType> team;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
@@ -124,25 +126,25 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
   for (const auto& [type, amounts] :
        UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower))
     for (const BigInteger& amount : amounts) UserDataManager::UserResourceData.AddInGameRewardCurrency(type, amount);
-  if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return NotifyResult(true, cheering);
+  if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return NotifyResult(true, cheerTime);
   Hooks::Get().RequestUpdateUserInfo();
-  Start(PostScore(
-      [](std::function<void(RankScore)> answered) {
-        RankDataManager::Instance()->SendTowerFloors([answered = std::move(answered)](const RankScore& board) {
-          NorvaneBigQ::SendEventLog("InfinityTowerGameEnd", std::to_string(board.code), std::to_string(board.rank),
-                                    board.score.ToString());
-          answered(board);
+  Start(SendScore(
+      [](std::function<void(RankScore)> onResponse) {
+        RankDataManager::Instance()->SendTowerFloors([onResponse = std::move(onResponse)](const RankScore& rankScore) {
+          NorvaneBigQ::SendEventLog("InfinityTowerGameEnd", std::to_string(rankScore.code),
+                                    std::to_string(rankScore.rank), rankScore.score.ToString());
+          onResponse(rankScore);
         });
       },
-      [this](ScorePost end, RankScore board) {
-        if (end == ScorePost::Answered && board.how == Outcome::Done) {
-          const BigInteger floors =
-              std::min<BigInteger>(board.score, Table_Dungeon::Instance()->GetDungeonMaxLevel(tower));
-          const int more = floors.ToInt() + 1 - UserDataManager::GetDungeonLv(tower);
-          if (more > 0) UserDataManager::AddDungeonLv(tower, more);
-          if (board.rank != UserDataManager::UserInfinityData.Rank)
-            UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
+      [this](ScoreResult result, RankScore rankScore) {
+        if (result == ScoreResult::Sent && rankScore.how == Outcome::Done) {
+          const BigInteger clearedFloors =
+              std::min<BigInteger>(rankScore.score, Table_Dungeon::Instance()->GetDungeonMaxLevel(tower));
+          const int missingFloors = clearedFloors.ToInt() + 1 - UserDataManager::GetDungeonLv(tower);
+          if (missingFloors > 0) UserDataManager::AddDungeonLv(tower, missingFloors);
+          if (rankScore.rank != UserDataManager::UserInfinityData.Rank)
+            UserDataManager::UserInfinityData.SetInfinityTowerRank(rankScore.rank);
         }
-        NotifyResult(true, cheering);
+        NotifyResult(true, cheerTime);
       }));
 }

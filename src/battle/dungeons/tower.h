@@ -1,5 +1,5 @@
-// A floor of the endless tower: the wall is held, as in a stage, against monsters of two earlier ones. What they are
-// proof against lies on the ground, beside the floor's number.
+// A floor of the endless tower. As in a normal stage, the heroes defend the wall, here against monsters of two earlier
+// stages. The ground shows the floor's number, and the elements and debuffs that its monsters resist.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -8,13 +8,13 @@ class TextVisual;
 
 class InGameStage_Dungeon_InfinityTower : public InGameStage {
  public:
-  std::map<int, MonsterType> MonsterTypes() const override;
-  void Strengthen(MonsterData& row) const override;
-  int IngredientCount(CurrencyType ingredient) const override;
+  std::map<int, MonsterType> GetMonsterTypes() const override;
+  void StrengthenMonster(MonsterData& row) const override;
+  int GetIngredientCount(CurrencyType ingredient) const override;
 
-  Ref<TextVisual> number;
-  Ref<Object> notes;      // on the middle of it: templates/stages/tower-note for each resistance
-  float distance = 2.4f;  // from one to the next
+  Ref<TextVisual> number;  // shows the floor's number
+  Ref<Object> notes;       // the center of the notes: one templates/stages/tower-note for each resistance
+  float distance = 2.4f;   // units between two notes
   FIELDS(number, notes, distance)
 
  protected:
@@ -23,6 +23,7 @@ class InGameStage_Dungeon_InfinityTower : public InGameStage {
 
  private:
   void ShowNotes();
-  void PayFloor() const;
-  void UpdateInfinityTower();  // the floor was the player's next
+  void GrantFloorReward() const;
+  // Unlocks the next floor and sends the player's progress to the leaderboard.
+  void UpdateInfinityTower();
 };

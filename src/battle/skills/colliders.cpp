@@ -16,15 +16,15 @@ void SkillFunction_Collision::Initialize(SkillController& skillController) {
   if (ellipse > 0) CreateEllipseCollider(collider);
   Listen(collider.entered, [this](Collider& other) {
     if (!IsPlaying()) return;
-    if (other.layer == "OutOfCamera") return Notify(SkillNews::OutOfCamera);
+    if (other.layer == "OutOfCamera") return Notify(SkillEvent::OutOfCamera);
     if (hitOnce) {
-      if (std::find(met_.begin(), met_.end(), &other) != met_.end()) return;
-      met_.push_back(other);
+      if (std::find(reportedColliders_.begin(), reportedColliders_.end(), &other) != reportedColliders_.end()) return;
+      reportedColliders_.push_back(other);
     }
-    Notify(SkillNews::Enemy, &other);
+    Notify(SkillEvent::Enemy, &other);
   });
   Listen(collider.exited, [this](Collider& other) {
-    if (IsPlaying() && !hitOnce && other.layer == "Enemy") Notify(SkillNews::EnemyLeaves, &other);
+    if (IsPlaying() && !hitOnce && other.layer == "Enemy") Notify(SkillEvent::EnemyLeaves, &other);
   });
 }
 
@@ -38,27 +38,29 @@ void SkillFunction_Collision::CreateEllipseCollider(Collider& collider) const {
 }
 
 void SkillFunction_CastCollider::Execute() {
-  cast_.Stop();
-  cast_ = Start(Cast());
+  routine_.Stop();
+  routine_ = Start(ReportMonsters());
 }
 
-Routine SkillFunction_CastCollider::Cast() {
+Routine SkillFunction_CastCollider::ReportMonsters() {
   if (delayTime > 0) co_await Seconds(delayTime);
   co_await NextFrame();
-  Find();
-  for (size_t i = 0; i < hits_.size() && IsPlaying(); ++i)
-    if (hits_[i]) Notify(SkillNews::Enemy, hits_[i].Get());
+  FindMonsters();
+  for (size_t i = 0; i < hitColliders_.size() && IsPlaying(); ++i)
+    if (hitColliders_[i]) Notify(SkillEvent::Enemy, hitColliders_[i].Get());
 }
 
-void SkillFunction_CastCollider::Find() {
-  hits_.clear();
+void SkillFunction_CastCollider::FindMonsters() {
+  hitColliders_.clear();
   if (everybody)
     for (const Handle<MonsterController>& monster : InGameStage::Instance()->Spawner->GetMonsters())
-      if (monster && monster->IsLive() && monster->Owner().IsShown()) hits_.push_back(monster->Owner().Get<Collider>());
+      if (monster && monster->IsLive() && monster->Owner().IsShown())
+        hitColliders_.push_back(monster->Owner().Get<Collider>());
   Overlaps& overlaps = GetWorld().GetOverlaps();
   for (const Shape& shape : shapes) {
-    overlaps.InShape(shape, Owner().WorldMatrix(), overlaps.Mask("Enemy"), found_);
-    for (Collider* other : found_)
-      if (std::find(hits_.begin(), hits_.end(), other) == hits_.end()) hits_.push_back(other);
+    overlaps.InShape(shape, Owner().WorldMatrix(), overlaps.Mask("Enemy"), overlaps_);
+    for (Collider* other : overlaps_)
+      if (std::find(hitColliders_.begin(), hitColliders_.end(), other) == hitColliders_.end())
+        hitColliders_.push_back(other);
   }
 }

@@ -1,4 +1,4 @@
-// Whom a skill touches: at once, or all the time.
+// The parts that find the monsters which a skill touches: continuously or once.
 #pragma once
 
 #include <vector>
@@ -6,36 +6,37 @@
 #include "battle/skills/function.h"
 #include "engine/world/overlap.h"
 
-// Tells what enters and leaves the collider beside it: monsters, and the edge of what is seen.
+// Reports what enters and leaves its object's collider: monsters as Enemy and EnemyLeaves, and the edge of the screen
+// as OutOfCamera.
 class SkillFunction_Collision : public SkillFunction {
  public:
-  bool hitOnce = false;  // tells each monster once a cast, and none that leaves
-  float ellipse = 0;     // makes the collider an area of this radius, in the skill's proportions
+  bool hitOnce = false;  // reports each monster only once in a cast, and doesn't report EnemyLeaves
+  float ellipse = 0;     // not 0: replaces the collider by an ellipse with this radius, in the skill's proportions
   FIELDS(hitOnce, ellipse)
   void Initialize(SkillController& skillController) override;
   void Execute() override { collider_->SetEnabled(true); }
   void OnEnded() override { collider_->SetEnabled(false); }
-  void Clear() override { met_.clear(); }
+  void Clear() override { reportedColliders_.clear(); }
 
  private:
   void CreateEllipseCollider(Collider& collider) const;
   Collider* collider_ = nullptr;
-  std::vector<Handle<Collider>> met_;
+  std::vector<Handle<Collider>> reportedColliders_;
 };
 
-// Looks once, after a delay, who is inside of its shapes, or who is on the field at all. Tells each of them once.
+// Finds the monsters in its shapes once, after a delay, and reports each of them as Enemy.
 class SkillFunction_CastCollider : public SkillFunction {
  public:
   std::vector<Shape> shapes;
-  bool everybody = false;
-  float delayTime = 0;
+  bool everybody = false;  // finds all monsters on the field
+  float delayTime = 0;     // seconds
   FIELDS(shapes, everybody, delayTime)
   void Execute() override;
 
  private:
-  Routine Cast();
-  void Find();
-  RoutineHandle cast_;
-  std::vector<Collider*> found_;
-  std::vector<Handle<Collider>> hits_;
+  Routine ReportMonsters();
+  void FindMonsters();
+  RoutineHandle routine_;
+  std::vector<Collider*> overlaps_;
+  std::vector<Handle<Collider>> hitColliders_;
 };

@@ -1,8 +1,10 @@
-// The base of all parts of a skill. A part does one thing: it moves, touches, hits or shows something. It tells its
-// copy what has happened, and the rules of the copy say what follows (copy.h). The code stands in copy.cpp.
+// The base class of a skill's parts. Each part does one thing: it moves a projectile, finds monsters, hits them or
+// shows something. It reports events to its projectile with Notify, and the projectile's rules decide what happens then
+// (copy.h). The functions are defined in copy.cpp.
 //
-// Numbers come from the hero's row in Table_Skill. A field such as `damageIndex` is the number of a column: 1 is
-// Value01. Its default is the column that all skills use for it. 0 is no column, and reads as 0.
+// A skill's values are columns of the hero's row in Table_Skill. A field such as `damageIndex` is the number of a
+// column: 1 is Value01. Its default is the column that nearly all skills use for this value. 0 means no column, and its
+// value is 0.
 #pragma once
 
 #include <string_view>
@@ -12,27 +14,33 @@
 class Collider;
 class SkillFunction_Copy;
 
-// What a setting makes of the column that it names: `build/check` compares rows and templates by it.
+// How a part uses the column that one of its index fields names. `build/check` compares the table's rows with the
+// templates by this.
 enum class ColumnUse : uint8_t { Unread, MayBeEmpty, Needed };
 
 #define SKILL_NEWS(X) X(Enemy, 0) X(EnemyLeaves, 1) X(OutOfCamera, 2) X(Time, 3) X(Arrived, 4) X(End, 5) X(Event, 6)
-ENUM(SkillNews, int, SKILL_NEWS)
+ENUM(SkillEvent, int, SKILL_NEWS)
 
 class SkillFunction : public Component {
  public:
-  virtual void Initialize(SkillController& skillController) { Skill = &skillController; }  // once
-  virtual void Execute() {}                         // at each launch; the cast's numbers stand
-  virtual void OnEnded() {}                         // its copy has ended, but is still seen for a moment
-  virtual void Clear() {}                           // all copies of the skill have ended
-  virtual void SetDirection(Vec2 /*direction*/) {}  // where its copy is sent, of any length
+  // Called once, when the skill's object is created.
+  virtual void Initialize(SkillController& skillController) { Skill = &skillController; }
+  virtual void Execute() {}  // called at each launch, when the cast's values are set
+  // Called when the projectile has ended but is still visible for a moment.
+  virtual void OnEnded() {}
+  virtual void Clear() {}  // called when all projectiles of the cast have ended
+  // Sets the direction of the projectile; the vector can have any length.
+  virtual void SetDirection(Vec2 /*direction*/) {}
   virtual ColumnUse UseOf(std::string_view /*indexField*/) const { return ColumnUse::Needed; }
 
   SkillController* Skill = nullptr;
-  SkillFunction_Copy* projectile = nullptr;  // whose part it is; the spawner of a skill belongs to none
+  // The projectile to which this part belongs; null for the spawner on a skill's root.
+  SkillFunction_Copy* projectile = nullptr;
 
  protected:
-  bool IsPlaying() const;    // false once its copy has ended
-  bool IsFadingOut() const;  // that is still seen
-  // To the copy. `other` is the other side of an overlap, `event` the name of a clip's event.
-  void Notify(SkillNews news, Collider* other = nullptr, std::string_view event = {});
+  bool IsPlaying() const;    // false when the projectile has ended
+  bool IsFadingOut() const;  // true if the projectile has ended but is still visible
+  // Reports an event to the projectile. `other` is the other collider of an overlap, `clipEvent` the name of a clip's
+  // event.
+  void Notify(SkillEvent event, Collider* other = nullptr, std::string_view clipEvent = {});
 };

@@ -13,11 +13,12 @@ COMPONENT(SkillFunction_OnHit)
 COMPONENT(SkillFunction_OnHit_Repeat)
 
 namespace {
-// Which upgrades make a debuff last longer and weigh more. What ticks gets more ticks; its strength grows in percent.
+// The upgrades that make a debuff longer and stronger. A debuff with `hasTicks` gets more ticks, and its damage grows
+// in percent; the others get more seconds, and the upgrade is added to their value.
 struct DebuffUpgrade {
   DebuffType debuff;
   UpgradeAbilityType duration;
-  bool ticks = false;
+  bool hasTicks = false;
   UpgradeAbilityType value = UpgradeAbilityType::None;
 };
 using enum UpgradeAbilityType;
@@ -33,148 +34,153 @@ constexpr DebuffUpgrade upgrades[] = {
     {DebuffType::Miss, Dot_Duration_Miss, false, Dot_Value_Miss},
     {DebuffType::Vine, Dot_Duration_Vine}};
 
-const DebuffUpgrade* UpgradeOf(DebuffType debuff) {
+const DebuffUpgrade* FindUpgrade(DebuffType debuff) {
   const auto found =
       std::find_if(std::begin(upgrades), std::end(upgrades), [&](auto& row) { return row.debuff == debuff; });
   return found == std::end(upgrades) ? nullptr : found;
 }
 
 template <class List>
-bool Has(const List& list, const MonsterController& monster) {
+bool Contains(const List& list, const MonsterController& monster) {
   return std::find(list.begin(), list.end(), &monster) != list.end();
 }
 }  // namespace
 
 void SkillFunction_OnHit::Execute() {
   PenerateReduceRatio = 0;
-  debuffTime_ = Skill->Value(debuffTimeIndex);
-  debuffCount_ = Skill->Count(debuffCountIndex);
-  const DebuffUpgrade* upgrade = UpgradeOf(hitDebuffType);
+  debuffTime_ = Skill->GetValue(debuffTimeIndex);
+  debuffCount_ = Skill->GetCount(debuffCountIndex);
+  const DebuffUpgrade* upgrade = FindUpgrade(hitDebuffType);
   if (!upgrade) return;
-  if (upgrade->ticks)
+  if (upgrade->hasTicks)
     debuffCount_ += Skill->GetBonusCount(upgrade->duration);
   else
-    debuffTime_ += Skill->Upgrade(upgrade->duration);
+    debuffTime_ += Skill->GetUpgrade(upgrade->duration);
 }
 
-// Who is stunned is stunned, and not more or less so.
+// A debuff without a strength, such as Stun, doesn't read the column of `debuffValueIndex`.
 ColumnUse SkillFunction_OnHit::UseOf(std::string_view indexField) const {
-  const DebuffUpgrade* upgrade = UpgradeOf(hitDebuffType);
-  const bool isStrong = upgrade && upgrade->value != None;
+  const DebuffUpgrade* upgrade = FindUpgrade(hitDebuffType);
+  const bool hasStrength = upgrade && upgrade->value != None;
   const bool isUnread = indexField == "debuffValueIndex"
-                            ? !isStrong
+                            ? !hasStrength
                             : indexField.starts_with("debuff") && hitDebuffType == DebuffType::None;
   return isUnread ? ColumnUse::Unread : ColumnUse::Needed;
 }
 
 void SkillFunction_OnHit::Clear() {
-  inside_.clear();
-  debuffed_.clear();
+  monstersInside_.clear();
+  debuffedMonsters_.clear();
 }
 
 bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const InGameSkillController& skills = *InGameStage::Instance()->Skill;
-  const bool critical = skills.GetCriticalChance(Skill->Upgrade(Skill_CriticalRatio));
+  const bool isCritical = skills.GetCriticalChance(Skill->GetUpgrade(Skill_CriticalRatio));
   if (!monster || !monster->IsLive()) {
     if (!instantDeathHPRatioIndex) OnHitEffect(10, 100, 1, monster ? monster->Feet() : Owner().WorldPosition());
     return false;
   }
-  const float base = Skill->SkillDataInfo.Damage + (monster->IsBoss ? Skill->SkillDataInfo.BossAddDamage : 0);
-  float damage = base * Skill->Value(damageIndex) / 100 * std::max(0.f, 100 - PenerateReduceRatio) / 100;
-  if (critical && damage > 0) damage *= skills.GetCriticalDamage(Skill->Upgrade(Skill_CriticalDamage)) * 0.01f;
-  const Vec2 place = monster->GetClosetPosition(Owner().WorldPosition());
-  if (damage > 0) monster->HP->TakeDamage(Skill->Caster, damage, critical);
-  const bool isGold = monster->MonsterType == MonsterType::Event_GoldenGoblin;
-  OnHitEffect(isGold ? 1 : damage, monster->HP->MaxHP, monster->EffectScale() * (monster->IsBoss ? 2 : 1), place);
-  if (hitDebuffType != DebuffType::None) OnHitDebuff(*monster, debuffCount_, DebuffValue(base));
+  const float heroDamage = Skill->SkillDataInfo.Damage + (monster->IsBoss ? Skill->SkillDataInfo.BossAddDamage : 0);
+  float damage = heroDamage * Skill->GetValue(damageIndex) / 100 * std::max(0.f, 100 - PenerateReduceRatio) / 100;
+  if (isCritical && damage > 0) damage *= skills.GetCriticalDamage(Skill->GetUpgrade(Skill_CriticalDamage)) * 0.01f;
+  const Vec2 position = monster->GetClosetPosition(Owner().WorldPosition());
+  if (damage > 0) monster->HP->TakeDamage(Skill->Caster, damage, isCritical);
+  const bool isGoldenGoblin = monster->MonsterType == MonsterType::Event_GoldenGoblin;
+  OnHitEffect(isGoldenGoblin ? 1 : damage, monster->HP->MaxHP, monster->EffectScale() * (monster->IsBoss ? 2 : 1),
+              position);
+  if (hitDebuffType != DebuffType::None) OnHitDebuff(*monster, debuffCount_, GetDebuffValue(heroDamage));
   SoundManager::ActiveSound(hitSoundType);
 
-  const float threshold = instantDeathHPRatioIndex
-                              ? Skill->Value(instantDeathHPRatioIndex) + Skill->Upgrade(Skill_Upgrade_InstantDeath)
-                              : 0;
+  const float threshold = instantDeathHPRatioIndex ? Skill->GetValue(instantDeathHPRatioIndex) +
+                                                         Skill->GetUpgrade(Skill_Upgrade_InstantDeath)
+                                                   : 0;
   if (threshold > 0 && monster->HP->HPRatio() <= threshold * 0.01f && monster->HP->CurHP > 0 && !monster->IsBoss &&
-      !isGold)
+      !isGoldenGoblin)
     monster->HP->TakeDamage(Skill->Caster, monster->HP->CurHP + 1, false, true);
   return true;
 }
 
-// What ticks takes a share of the hero's damage; armour, speed and aim are lost in percent.
-float SkillFunction_OnHit::DebuffValue(float base) const {
-  const DebuffUpgrade* upgrade = UpgradeOf(hitDebuffType);
+// Debuffs with ticks do a percentage of the hero's damage; the others reduce defense, speed or accuracy by a
+// percentage.
+float SkillFunction_OnHit::GetDebuffValue(float damage) const {
+  const DebuffUpgrade* upgrade = FindUpgrade(hitDebuffType);
   if (debuffValueIndex < 1 || !upgrade) return 0;
-  const float value = Skill->Value(debuffValueIndex), more = Skill->Upgrade(upgrade->value);
-  return upgrade->ticks ? base * value / 100 * (1 + more / 100) : value + more;
+  const float value = Skill->GetValue(debuffValueIndex), bonus = Skill->GetUpgrade(upgrade->value);
+  return upgrade->hasTicks ? damage * value / 100 * (1 + bonus / 100) : value + bonus;
 }
 
 void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int count, float value) {
   if (onceDebuff) {
-    if (Has(debuffed_, monster)) return;
-    debuffed_.push_back(monster);
+    if (Contains(debuffedMonsters_, monster)) return;
+    debuffedMonsters_.push_back(monster);
   }
   monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, count, value, debuffTime_);
 }
 
-// A hit that takes all health is shown as large as its monster, a scratch at half the size.
-void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float scale, Vec2 place) {
-  if (!InGameSkillManager::Instance()->TryAddSpark()) return;  // nobody could tell it from the others
-  Effect* effect = EffectManager::Generate(hitEffectType, place);
+// The effect is as large as the monster if the hit takes all its health, and down to half as large for weaker hits.
+void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float scale, Vec2 position) {
+  // So many effects are visible already that another one wouldn't be noticed.
+  if (!InGameSkillManager::Instance()->TryAddSpark()) return;
+  Effect* effect = EffectManager::Generate(hitEffectType, position);
   if (!effect) return;
-  const float share = maxHP > 0 ? std::pow(std::clamp(damage / maxHP, 0.f, 1.f), 0.9f) : 1;
-  effect->Owner().SetScale(0.5f + std::max(0.f, std::min(scale, 1.f) - 0.5f) * share);
-  // An ordinary hit has a look for each element: the child of that name.
+  const float ratio = maxHP > 0 ? std::pow(std::clamp(damage / maxHP, 0.f, 1.f), 0.9f) : 1;
+  effect->Owner().SetScale(0.5f + std::max(0.f, std::min(scale, 1.f) - 0.5f) * ratio);
+  // The effect of a normal hit has one child for each element, and shows only the child of this element.
   if (hitEffectType == EffectType::HitEffect_NormalHit)
-    for (Object* look : effect->Owner().Children()) look->SetActive(look->Name() == Name(Skill->Caster.type));
+    for (Object* elementEffect : effect->Owner().Children())
+      elementEffect->SetActive(elementEffect->Name() == Name(Skill->Caster.type));
 }
 
 void SkillFunction_OnHit::AddHitList(MonsterController& monster) {
-  if (Has(inside_, monster)) return;
-  inside_.push_back(monster);
+  if (Contains(monstersInside_, monster)) return;
+  monstersInside_.push_back(monster);
   OnHit(&monster);
 }
 
 void SkillFunction_OnHit::RemoveHitList(MonsterController& monster) {
-  std::erase(inside_, Handle<MonsterController>(monster));
+  std::erase(monstersInside_, Handle<MonsterController>(monster));
 }
 
-// ---- again and again ----
+// ---- repeated hits ----
 
 void SkillFunction_OnHit_Repeat::Execute() {
   SkillFunction_OnHit::Execute();
-  active_ = true;
+  isActive_ = true;
   hasStepped_ = false;
   isEndless_ = !countIndex && !durationIndex;
-  wait_ = Skill->Value(startWaitIndex);
-  interval_ = Skill->Value(intervalIndex);
+  timeToNextHit_ = Skill->GetValue(startWaitIndex);
+  interval_ = Skill->GetValue(intervalIndex);
   if (interval_ <= 0) return Skill->Fail("has no time between two hits");
-  left_ = durationIndex ? int(Skill->Value(durationIndex) / interval_ + 1e-4f) : Skill->Count(countIndex);
+  remainingHits_ =
+      durationIndex ? int(Skill->GetValue(durationIndex) / interval_ + 1e-4f) : Skill->GetCount(countIndex);
 }
 
 void SkillFunction_OnHit_Repeat::Clear() {
-  active_ = false;
-  for (const AppliedDebuff& laid : appliedDebuffs_)
-    if (laid.monster) laid.monster->Buff->DeregistDebuff(laid.debuff);
+  isActive_ = false;
+  for (const AppliedDebuff& applied : appliedDebuffs_)
+    if (applied.monster) applied.monster->Buff->DeregistDebuff(applied.debuff);
   appliedDebuffs_.clear();
   SkillFunction_OnHit::Clear();
 }
 
 void SkillFunction_OnHit_Repeat::Frame(float seconds) {
-  if (!active_ || !hasStepped_ || !IsPlaying() || interval_ <= 0) return;
-  wait_ -= seconds;
-  while (wait_ <= 0 && active_ && IsPlaying()) {
-    if (!isEndless_ && left_-- < 1) {
-      active_ = false;
-      return Notify(SkillNews::End);
+  if (!isActive_ || !hasStepped_ || !IsPlaying() || interval_ <= 0) return;
+  timeToNextHit_ -= seconds;
+  while (timeToNextHit_ <= 0 && isActive_ && IsPlaying()) {
+    if (!isEndless_ && remainingHits_-- < 1) {
+      isActive_ = false;
+      return Notify(SkillEvent::End);
     }
-    wait_ += interval_;
-    if (durationIndex && left_ == 0) wait_ += 0.25f;
-    pendingHits_ = inside_;  // somebody's fall may change the list
+    timeToNextHit_ += interval_;
+    if (durationIndex && remainingHits_ == 0) timeToNextHit_ += 0.25f;
+    pendingHits_ = monstersInside_;  // a copy, because the death of a monster changes the list
     for (size_t i = 0; i < pendingHits_.size() && IsPlaying(); ++i)
       if (pendingHits_[i]) OnHit(pendingHits_[i].Get());
   }
 }
 
 void SkillFunction_OnHit_Repeat::AddHitList(MonsterController& monster) {
-  if (!Has(inside_, monster)) inside_.push_back(monster);
+  if (!Contains(monstersInside_, monster)) monstersInside_.push_back(monster);
 }
 
 void SkillFunction_OnHit_Repeat::RemoveHitList(MonsterController& monster) {
@@ -183,18 +189,18 @@ void SkillFunction_OnHit_Repeat::RemoveHitList(MonsterController& monster) {
 }
 
 void SkillFunction_OnHit_Repeat::RemoveAppliedDebuff(const MonsterController& monster) {
-  const auto own = std::find_if(appliedDebuffs_.begin(), appliedDebuffs_.end(),
-                                [&](auto& laid) { return laid.monster == &monster; });
-  if (own == appliedDebuffs_.end()) return;
-  const uint32_t debuff = own->debuff;
-  appliedDebuffs_.erase(own);
+  const auto found = std::find_if(appliedDebuffs_.begin(), appliedDebuffs_.end(),
+                                  [&](auto& applied) { return applied.monster == &monster; });
+  if (found == appliedDebuffs_.end()) return;
+  const uint32_t debuff = found->debuff;
+  appliedDebuffs_.erase(found);
   monster.Buff->DeregistDebuff(debuff);
 }
 
-// Each hit lays it anew, so that it is there once. It has to end before the next: a poison that never did wouldn't
-// hurt.
+// Each hit replaces the debuff of the last one, so that the monster has it only once. The debuff must end before the
+// next hit: a poison does its damage when its period ends, and would never do any.
 void SkillFunction_OnHit_Repeat::OnHitDebuff(MonsterController& monster, int count, float value) {
-  const float time = debuffTime_ > wait_ ? debuffTime_ - wait_ : debuffTime_;
+  const float time = debuffTime_ > timeToNextHit_ ? debuffTime_ - timeToNextHit_ : debuffTime_;
   const uint32_t debuff = monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, count, value, time);
   if (!debuff) return;
   RemoveAppliedDebuff(monster);

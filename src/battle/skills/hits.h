@@ -1,4 +1,5 @@
-// What a hit does: damage, a spark, a debuff, a sound. How the damage is made stands in skill.h.
+// What happens when a skill hits a monster: damage, an effect, a debuff and a sound. skill.h explains how the damage is
+// calculated.
 #pragma once
 
 #include <vector>
@@ -10,8 +11,9 @@
 class SkillFunction_OnHit : public SkillFunction {
  public:
   int damageIndex = 1, debuffTimeIndex = 5, debuffCountIndex = 6, debuffValueIndex = 7;
-  int instantDeathHPRatioIndex = 0;  // who has so many percent of health left, or less, falls at once
-  bool onceDebuff = false;           // each monster gets the debuff once a cast
+  // The column with the percentage of health at which a hit kills the monster at once.
+  int instantDeathHPRatioIndex = 0;
+  bool onceDebuff = false;  // each monster gets the debuff only once in a cast
   EffectType hitEffectType = EffectType::HitEffect_NormalHit;
   DebuffType hitDebuffType = DebuffType::None;
   SoundType hitSoundType = SoundType::None;
@@ -21,30 +23,31 @@ class SkillFunction_OnHit : public SkillFunction {
   void Execute() override;
   void Clear() override;
   ColumnUse UseOf(std::string_view indexField) const override;
-  bool OnHit(MonsterController* monster);  // true: somebody who lived was hit
+  bool OnHit(MonsterController* monster);  // returns true if a living monster was hit
 
-  // A monster that touches several colliders of one thing is hit by the first, and again only when it has left one.
+  // Called when a monster enters or leaves the skill's colliders. A monster in several colliders is hit once, and again
+  // only after it has left one of them.
   virtual void AddHitList(MonsterController& monster);
   virtual void RemoveHitList(MonsterController& monster);
 
-  float PenerateReduceRatio = 0;  // percent of the damage lost at those it went through
+  float PenerateReduceRatio = 0;  // the percentage of damage that a projectile has lost by going through monsters
 
  protected:
   virtual void OnHitDebuff(MonsterController& monster, int count, float value);
-  void OnHitEffect(float damage, float maxHP, float scale, Vec2 place);
+  void OnHitEffect(float damage, float maxHP, float scale, Vec2 position);
 
-  std::vector<Handle<MonsterController>> inside_;
+  std::vector<Handle<MonsterController>> monstersInside_;
   float debuffTime_ = 0;
 
  private:
-  float DebuffValue(float base) const;
+  float GetDebuffValue(float damage) const;
   int debuffCount_ = 0;
-  std::vector<Handle<MonsterController>> debuffed_;
+  std::vector<Handle<MonsterController>> debuffedMonsters_;
 };
 
-// Hits all monsters inside of it again and again: as often as the column of `countIndex` says, or for the seconds of
-// `durationIndex`, or, if both are 0, until its copy ends. Tells End one interval after the last time. A monster that
-// leaves loses the debuff.
+// Hits all monsters in its area repeatedly: as many times as the column of `countIndex` says, or for the seconds in the
+// column of `durationIndex`, or, if both are 0, until its projectile ends. Reports the event End one interval after the
+// last hit. A monster that leaves the area loses the debuff.
 class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
  public:
   int startWaitIndex = 0, intervalIndex = 9;
@@ -69,8 +72,10 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   void RemoveAppliedDebuff(const MonsterController& monster);
   std::vector<AppliedDebuff> appliedDebuffs_;
   std::vector<Handle<MonsterController>> pendingHits_;
-  float wait_ = 0, interval_ = 0;
-  int left_ = 0;
-  bool active_ = false, isEndless_ = false;
-  bool hasStepped_ = false;  // only then is known who is inside, and a fast display draws frames between two steps
+  float timeToNextHit_ = 0, interval_ = 0;
+  int remainingHits_ = 0;
+  bool isActive_ = false, isEndless_ = false;
+  // The colliders are updated only in fixed steps, and several frames can be drawn between two steps. So the first hit
+  // waits for a step.
+  bool hasStepped_ = false;
 };

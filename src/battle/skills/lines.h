@@ -1,8 +1,8 @@
-// What is long: beams, whips, vines, the arc between two balls. Its collider, a line, lies along a path and hits where
-// the path has got to.
+// Long projectiles: beams, whips, vines, and the arc between two balls. The collider is a line along a path, and hits
+// where the line has already grown.
 //
-// What it looks like stands below its object. `piece` is drawn from its own place to the right, repeated along the
-// path, and stretched where the path ends within it; `root` and `tip` go with the ends.
+// The visuals are below the part's object. `piece` is drawn to the right of its position, repeated along the path, and
+// stretched at the path's end. `root` and `tip` move with the two ends.
 #pragma once
 
 #include <vector>
@@ -15,32 +15,33 @@ class Collider;
 class SkillFunction_Line : public SkillFunction {
  public:
   Ref<Object> piece, root, tip;
-  float pieceLength = 1;  // of its picture, in units; also how far one is from the next
-  bool stretches = true;  // a single piece for the whole length; otherwise each grows to its full size
+  float pieceLength = 1;  // the length of the picture in units, which is also the distance of two pieces
+  // True: one piece for the whole length; false: several pieces, each of which grows to its full size.
+  bool stretches = true;
   FIELDS(piece, root, tip, pieceLength, stretches)
   void Initialize(SkillController& skillController) override;
   void Clear() override;
 
  protected:
-  void SetPath(Vec2 start);  // begins a new one, there
+  void SetPath(Vec2 start);  // starts a new path
   void AddPoint(Vec2 point);
-  void SetLength(float from, float to);  // which part of the path is there
-  float Length() const { return path_.empty() ? 0 : path_.back().at; }
+  void SetLength(float from, float to);  // shows the path from distance `from` to distance `to`, and lets it hit there
+  float Length() const { return path_.empty() ? 0 : path_.back().distance; }
   Collider* collider_ = nullptr;
 
-  Vec2 At(float distance) const;
+  Vec2 GetPoint(float distance) const;  // the point at this distance along the path
 
  private:
   struct Point {
-    Vec2 place;
-    float at;  // so far along the path
+    Vec2 position;
+    float distance;  // the distance from the path's start
   };
-  void Lay(Object& object, float from, float to) const;
+  void StretchPiece(Object& object, float from, float to) const;
   std::vector<Point> path_;
   std::vector<Object*> pieces_;
 };
 
-// Between two objects that move.
+// A line between two moving objects.
 class SkillFunction_Line_Between : public SkillFunction_Line {
  public:
   Ref<Object> left, right;
@@ -50,12 +51,12 @@ class SkillFunction_Line_Between : public SkillFunction_Line {
   void FixedStep(float seconds) override;
 };
 
-// Grows from its root, stays, and disappears again, from its root on. Tells Arrived when it has grown, and End when it
-// is gone.
+// Grows from its root, stays for a while, and disappears again, beginning at its root. Reports Arrived when it has
+// grown, and End when it has disappeared.
 //
-//   Beam  in the direction in which it is sent, for some seconds
+//   Beam  in the direction in which the projectile is sent, for a number of seconds
 //   Whip  from one side of the field through a monster to the other
-//   Vine  in a curve from the hero to a monster, and on until it is out of sight
+//   Vine  in a curve from the hero to a monster, and on to the edge of the screen
 #define LINE_GROWTHS(X) X(Beam, 0) X(Whip, 1) X(Vine, 2)
 ENUM(LineGrowth, int, LINE_GROWTHS)
 
@@ -63,12 +64,15 @@ class SkillFunction_Line_Grow : public SkillFunction_Line {
  public:
   LineGrowth growth = LineGrowth::Beam;
   int speedIndex = 3;
-  int durationIndex = 0;                        // seconds it grows; 0: to the end of its path
-  int returnTimeIndex = 0;                      // seconds it stays then
-  int angle01Index = 0, angle02Index = 0;       // of a whip: between which angles it lies
-  int bezierRatioIndex = 0, midPointIndex = 0;  // of a vine: the steps of its bow, and how far it may bend
-  float withdrawSpeed = 1;                      // times the other
-  bool hitsToTheEnd = true;                     // false: it hits nobody once it goes
+  // The column with the seconds for which it grows; 0: to the end of its path.
+  int durationIndex = 0;
+  int returnTimeIndex = 0;                 // the column with the seconds for which it stays
+  int angle01Index = 0, angle02Index = 0;  // Whip: the columns with the smallest and the largest angle
+  // Vine: the columns with the ratio of the curve for each point, and with the curve's largest bend.
+  int bezierRatioIndex = 0, midPointIndex = 0;
+  // The speed at which it disappears, as a factor of the speed at which it grows.
+  float withdrawSpeed = 1;
+  bool hitsToTheEnd = true;  // false: no hits while it disappears
   FIELDS_AFTER(SkillFunction_Line, growth, speedIndex, durationIndex, returnTimeIndex, angle01Index, angle02Index,
                bezierRatioIndex, midPointIndex, withdrawSpeed, hitsToTheEnd)
   void Execute() override;
@@ -78,10 +82,10 @@ class SkillFunction_Line_Grow : public SkillFunction_Line {
   void FixedStep(float seconds) override;
 
  private:
-  enum class Phase { None, Grows, Stays, Goes };
-  void GetBeam(Vec2 direction);
-  void GetWhip();
-  void GetLine();  // of a vine
+  enum class Phase { None, Growing, Staying, Disappearing };
+  void SetBeamPath(Vec2 direction);
+  void SetWhipPath();
+  void GetLine();  // sets a vine's path
   Phase phase_ = Phase::None;
-  float speed_ = 0, left_ = 0, from_ = 0, to_ = 0;
+  float speed_ = 0, remainingTime_ = 0, from_ = 0, to_ = 0;
 };

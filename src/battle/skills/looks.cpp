@@ -20,21 +20,21 @@ COMPONENT(SkillFunction_ShowLater)
 
 void SkillFunction_ActiveSound::Execute() {
   if (delay > 0)
-    Start(Wait());
+    Start(PlayAfterDelay());
   else
     ActiveSound();
 }
 
-Routine SkillFunction_ActiveSound::Wait() {
+Routine SkillFunction_ActiveSound::PlayAfterDelay() {
   co_await Seconds(delay);
   if (IsPlaying()) ActiveSound();
 }
 
 void SkillFunction_ActiveSound::ActiveSound() const {
   if (checkCameraView) {
-    Rect seen = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
-    seen.max += seen.Size() * 0.1f;  // what begins just outside is heard
-    if (!seen.Contains(Owner().WorldPosition())) return;
+    Rect audibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
+    audibleArea.max += audibleArea.Size() * 0.1f;  // sounds from just outside of the screen are audible, too
+    if (!audibleArea.Contains(Owner().WorldPosition())) return;
   }
   SoundManager::ActiveSound(soundType);
 }
@@ -42,25 +42,25 @@ void SkillFunction_ActiveSound::ActiveSound() const {
 void SkillFunction_Animator::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   Listen(GetOrAdd<ClipPlayer>(Owner())->event,
-         [this](const ClipEvent& event) { Notify(SkillNews::Event, nullptr, event.name); });
+         [this](const ClipEvent& event) { Notify(SkillEvent::Event, nullptr, event.name); });
 }
 
 void SkillFunction_Animator::OnEnded() { Owner().Get<ClipPlayer>()->Stop(); }
 
-Routine SkillFunction_CopyReturn::Count() {
-  co_await Seconds(timeIndex ? Skill->Value(timeIndex) : returnTime);
-  Notify(SkillNews::Time);
+Routine SkillFunction_CopyReturn::ReportAfterTime() {
+  co_await Seconds(timeIndex ? Skill->GetValue(timeIndex) : returnTime);
+  Notify(SkillEvent::Time);
 }
 
 void SkillFunction_ShowLater::Execute() {
   if (!shown) return;
   shown->SetActive(false);
-  Start(Wait());
+  Start(ShowAfterDelay());
 }
 
-Routine SkillFunction_ShowLater::Wait() {
-  const float wait = Skill->Value(delayTimeIndex) * float(projectile ? projectile->No : 0);
-  if (wait > 0) co_await Seconds(wait);
+Routine SkillFunction_ShowLater::ShowAfterDelay() {
+  const float delay = Skill->GetValue(delayTimeIndex) * float(projectile ? projectile->No : 0);
+  if (delay > 0) co_await Seconds(delay);
   shown->SetActive(true);
 }
 
@@ -69,36 +69,37 @@ void SkillFunction_Particle::Initialize(SkillController& skillController) {
   particles_ = Owner().All<Particles>(true);
 }
 
-Routine SkillFunction_Particle::Count() {
-  constexpr float last = 0.5f;  // seconds in which the last ones vanish
-  float seconds = Skill->Value(durationIndex);
+Routine SkillFunction_Particle::PlayParticles() {
+  constexpr float fadeTime = 0.5f;  // seconds that the last particles need to vanish
+  float seconds = Skill->GetValue(durationIndex);
   if (!durationIndex)
     for (const Particles* particles : particles_) seconds = std::max(seconds, particles->Duration());
-  co_await Seconds(std::max(0.f, seconds - last));
+  co_await Seconds(std::max(0.f, seconds - fadeTime));
   for (Particles* particles : particles_) particles->Stop();
-  co_await Seconds(std::min(seconds, last));
-  Notify(SkillNews::Time);
+  co_await Seconds(std::min(seconds, fadeTime));
+  Notify(SkillEvent::Time);
 }
 
 void SkillFunction_OnGround::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
-  home_ = Owner().Position();
+  initialPosition_ = Owner().Position();
 }
 
 void SkillFunction_OnGround::Execute() {
-  constexpr float usual = 0.55f, huge = 1.5f;  // from the feet to the middle
-  Owner().SetPosition(home_);
+  constexpr float normalHeight = 0.55f, hugeHeight = 1.5f;  // from the feet to the center
+  Owner().SetPosition(initialPosition_);
   const MonsterController* target = Skill->TargetUnit.Get();
   const float height = target ? (target->GetCenter() - target->Feet()).y : 0;
-  if (height <= usual) return;
-  Vec2 place = Owner().WorldPosition() - Vec2{0, height - usual};
-  if (height > huge) place.y = std::min(place.y, target->Feet().y);  // behind him it would stick out at his sides
-  Owner().SetWorldPosition(place);
+  if (height <= normalHeight) return;
+  Vec2 position = Owner().WorldPosition() - Vec2{0, height - normalHeight};
+  // Otherwise the object would be visible beside a huge monster.
+  if (height > hugeHeight) position.y = std::min(position.y, target->Feet().y);
+  Owner().SetWorldPosition(position);
 }
 
 void SkillFunction_RandomImage::Execute() {
   if (sprites.empty()) return;
-  const size_t no =
+  const size_t index =
       inTurn && projectile ? size_t(projectile->No) % sprites.size() : size_t(GetRandom().Int(0, int(sprites.size())));
-  GetOrAdd<Sprite>(Owner())->SetPicture(sprites[no]);
+  GetOrAdd<Sprite>(Owner())->SetPicture(sprites[index]);
 }

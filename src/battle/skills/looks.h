@@ -1,5 +1,5 @@
-// What a skill shows and sounds like. Pictures, clips, particles and tweens play by themselves whenever their stage is
-// shown; these parts add what the engine can't know.
+// The parts that show something, play a sound or wait. Sprites, clips, particles and tweens play by themselves when
+// their phase is shown; these parts do what depends on the skill.
 #pragma once
 
 #include <string>
@@ -14,37 +14,37 @@ class Particles;
 class SkillFunction_ActiveSound : public SkillFunction {
  public:
   SoundType soundType = SoundType::None;
-  float delay = 0;
-  bool checkCameraView = false;  // silent where nobody sees it
+  float delay = 0;               // seconds
+  bool checkCameraView = false;  // no sound outside of the screen
   FIELDS(soundType, delay, checkCameraView)
   void Execute() override;
 
  private:
-  Routine Wait();
+  Routine PlayAfterDelay();
   void ActiveSound() const;
 };
 
-// Tells the events of the clip player beside it.
+// Reports the events of its object's clip player as Event.
 class SkillFunction_Animator : public SkillFunction {
  public:
   void Initialize(SkillController& skillController) override;
-  void OnEnded() override;  // it holds its pose: one more blow would hurt nobody
+  void OnEnded() override;  // stops the clip, because a projectile that has ended does no more damage
 };
 
-// A timer: tells Time.
+// A timer. Reports Time when it has expired.
 class SkillFunction_CopyReturn : public SkillFunction {
  public:
   float returnTime = 1;
-  int timeIndex = 0;  // the row says it instead
+  int timeIndex = 0;  // not 0: the column with the time, instead of `returnTime`
   FIELDS(returnTime, timeIndex)
-  void Execute() override { Start(Count()); }
+  void Execute() override { Start(ReportAfterTime()); }
 
  private:
-  Routine Count();
+  Routine ReportAfterTime();
 };
 
-// Shows an object later, and later still for each copy before its own: what is seen comes one by one, though all of it
-// hurts at once.
+// Shows an object after a delay, which is longer for each next projectile. So the projectiles appear one after another,
+// although all of them do their damage at once.
 class SkillFunction_ShowLater : public SkillFunction {
  public:
   Ref<Object> shown;
@@ -53,34 +53,35 @@ class SkillFunction_ShowLater : public SkillFunction {
   void Execute() override;
 
  private:
-  Routine Wait();
+  Routine ShowAfterDelay();
 };
 
-// Particles on and below its object that come for as long as the row says, or as their recipes do. Tells Time when the
-// last are gone.
+// Plays the particles of its object and of the objects below it: for the time in the column of `durationIndex`, or for
+// as long as their recipes say. Reports Time when the last particles are gone.
 class SkillFunction_Particle : public SkillFunction {
  public:
   int durationIndex = 0;
   FIELDS(durationIndex)
   void Initialize(SkillController& skillController) override;
-  void Execute() override { Start(Count()); }
+  void Execute() override { Start(PlayParticles()); }
 
  private:
-  Routine Count();
+  Routine PlayParticles();
   std::vector<Particles*> particles_;
 };
 
-// Lies at the feet of whom the skill is aimed at. A template's place is right for somebody of usual height.
+// Moves its object to the target's feet. The position in the template fits targets of normal height; for taller targets
+// it is lowered.
 class SkillFunction_OnGround : public SkillFunction {
  public:
   void Initialize(SkillController& skillController) override;
   void Execute() override;
 
  private:
-  Vec2 home_;
+  Vec2 initialPosition_;
 };
 
-// Shows one of several pictures: by chance, or in turn from copy to copy.
+// Shows one of several pictures: a random one or, with `inTurn`, the next one for each projectile.
 class SkillFunction_RandomImage : public SkillFunction {
  public:
   std::vector<std::string> sprites;

@@ -1,5 +1,5 @@
-// What carries a copy, or something of it, across the field. All movers go by fixed steps, so that a battle is the same
-// at any speed, and turn their object to where it goes.
+// The parts that move a projectile, or an object of it. They move in fixed steps, so that a battle has the same result
+// at any speed, and turn their object into the direction of flight.
 #pragma once
 
 #include <array>
@@ -10,24 +10,24 @@
 
 class Appearance;
 
-// Flies straight on, at a constant speed. Tells Arrived when it passes the skill's aim.
+// Flies straight on, at a constant speed. Reports Arrived when it passes the skill's target position, and flies on.
 //
-//   Target    to the aim
+//   Target    to the target position
 //   Up        up the field
-//   Below     the same, but begins right below the aim, as high as the hero stands
-//   Straight  where its object points
-//   Edge      up the field, from below what is seen
+//   Below     up the field, but starts below the target position, at the hero's height
+//   Straight  in the direction of its object's x axis
+//   Edge      up the field, from below the screen
 #define MOVE_WAYS(X) X(Target, 0) X(Up, 1) X(Below, 2) X(Straight, 3) X(Edge, 4)
-ENUM(MoveWay, int, MOVE_WAYS)
+ENUM(MoveMode, int, MOVE_WAYS)
 
 class SkillFunction_Move : public SkillFunction {
  public:
   int speedIndex = 3;
-  float speed = 0;  // units a second, if the row has none
-  MoveWay mode = MoveWay::Target;
-  float angleOffset = 0;   // degrees beside the way it was sent
-  Vec2 targetRange;        // not 0: it picks a monster from this part of those in reach, and flies there
-  bool lookRotate = true;  // points where it flies
+  float speed = 0;  // units per second, if the row has no speed
+  MoveMode mode = MoveMode::Target;
+  float angleOffset = 0;   // degrees that are added to the direction of flight
+  Vec2 targetRange;        // not 0: flies to a random monster from this part of the monsters in range
+  bool lookRotate = true;  // turns the object into the direction of flight
   FIELDS(speedIndex, speed, mode, angleOffset, targetRange, lookRotate)
 
   void Initialize(SkillController& skillController) override;
@@ -41,25 +41,25 @@ class SkillFunction_Move : public SkillFunction {
  protected:
   void FixedStep(float seconds) override;
   virtual void Advance(float seconds);
-  void GoTo(Vec2 place, float seconds);  // within that time
-  void Land();                           // it has arrived, and stays
-  void LookTo(Vec2 way);
-  void Depart(Vec2 velocity);  // how it looks before its first step
-  bool ReadSpeed();
-  Vec2 home_;  // where its object stands in the template
+  void MoveTo(Vec2 position, float seconds);  // moves to this position within `seconds`
+  void Land();                                // stops and reports Arrived
+  void LookTo(Vec2 direction);
+  void ShowStartVelocity(Vec2 velocity);  // turns the object before its first step
+  bool ReadSpeed();                       // false, and ends the cast, if there is no speed
+  Vec2 initialPosition_;                  // the object's position in the template
   Vec2 velocity_;
   float speed_ = 0;
-  bool active_ = false;
-  Appearance* look_ = nullptr;
+  bool isActive_ = false;
+  Appearance* appearance_ = nullptr;
 };
 
-// The same, but it never turns down: sent on to somebody below, it keeps its way.
+// Flies like SkillFunction_Move, but never down the field: if the next target is below, it keeps its direction.
 class SkillFunction_Move_Electic : public SkillFunction_Move {
  public:
   void SetTarget(MonsterController& monster) override;
 };
 
-// Runs to and fro between two objects that move, at first to `to`.
+// Flies to and fro between two moving objects, first from `from` to `to`.
 class SkillFunction_Move_Between : public SkillFunction_Move {
  public:
   Ref<Object> from, to;
@@ -71,13 +71,13 @@ class SkillFunction_Move_Between : public SkillFunction_Move {
   void Advance(float seconds) override;
 
  private:
-  bool comesBack_ = false;
+  bool isReturning_ = false;
 };
 
-// Rolls on in bounces, one of which ends at the aim. Tells Arrived at each.
+// Bounces over the field, so that one bounce ends at the target position. Reports Arrived at each touch of the ground.
 class SkillFunction_Move_Bounce : public SkillFunction_Move {
  public:
-  Ref<Object> ball;  // what goes up and down
+  Ref<Object> ball;  // the object that goes up and down; the collider stays on the ground
   float height = 1.2f, bounceTime = 0.5f;
   FIELDS_AFTER(SkillFunction_Move, ball, height, bounceTime)
   void Execute() override;
@@ -89,28 +89,30 @@ class SkillFunction_Move_Bounce : public SkillFunction_Move {
   float time_ = 0;
 };
 
-// Bends to a side and flies on past its aim. Whom it picks is for the next one.
+// Flies to its target in a curve, and on past it. If it picks a target by `targetRange`, that target is for the next
+// projectile.
 class SkillFunction_Move_Curve : public SkillFunction_Move {
  public:
-  Vec2 middleRangeX{1, 2};  // how far it bends
+  Vec2 middleRangeX{1, 2};  // the range of its random distance to the straight line
   Curve speedCurve{{{0, 1}, {1, 1}}};
   FIELDS_AFTER(SkillFunction_Move, middleRangeX, speedCurve)
   void Execute() override;
-  void SetVelocity(Vec2) override {}  // it knows where it goes
+  void SetVelocity(Vec2) override {}  // the path is fixed
 
  protected:
   void Advance(float seconds) override;
 
  private:
   std::array<Vec2, 3> path_;
-  Vec2 behind_;  // the direction in which it leaves the aim
-  float length_ = 0, gone_ = 0;
+  Vec2 endDirection_;  // the direction of flight after the target
+  float length_ = 0, flownDistance_ = 0;
 };
 
-// Out to the aim and back to where the hero stood, in a loop. Tells Arrived there and End here.
+// Flies to the target position and back to the hero's position, in a loop. Reports Arrived at the target, and End at
+// the hero.
 class SkillFunction_Move_Boomerang : public SkillFunction_Move {
  public:
-  float width = 2;  // of the loop, to either side
+  float width = 2;  // the distance of the loop's sides to the straight line
   Curve speedCurve{{{0, 1}, {1, 1}}};
   FIELDS_AFTER(SkillFunction_Move, width, speedCurve)
   void Execute() override;
@@ -122,14 +124,14 @@ class SkillFunction_Move_Boomerang : public SkillFunction_Move {
  private:
   void SetBezier(Vec2 start, Vec2 middle, Vec2 end);
   std::array<Vec2, 3> path_;
-  float length_ = 0, gone_ = 0;
-  bool comesBack_ = false;
+  float length_ = 0, flownDistance_ = 0;
+  bool isReturning_ = false;
 };
 
-// Falls onto where its object stands, from somewhere above. Tells Arrived.
+// Starts above its object's initial position and falls onto that position. Reports Arrived.
 class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
  public:
-  Rect randomPos{{-1, 7}, {1, 8}};  // where it begins, from there
+  Rect randomPos{{-1, 7}, {1, 8}};  // the range of the random start position, relative to the initial position
   FIELDS_AFTER(SkillFunction_Move, randomPos)
   void Execute() override;
   void SetVelocity(Vec2) override {}
@@ -138,15 +140,16 @@ class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
   void Advance(float seconds) override;
 
  private:
-  Vec2 goal_;
+  Vec2 targetPosition_;
 };
 
-// Is lobbed to the aim, or to where somebody will walk. Tells Arrived.
+// Flies in a high arc to the target position or, with `onTheWay`, to a point that a monster will reach. Reports
+// Arrived.
 class SkillFunction_Move_Parabola : public SkillFunction_Move {
  public:
   float height = 2.5f;
   bool onTheWay = false;
-  int each = 1;  // how many of a cast's copies wait for one and the same monster
+  int each = 1;  // with `onTheWay`: how many projectiles of a cast land in front of the same monster
   FIELDS_AFTER(SkillFunction_Move, height, onTheWay, each)
   void Execute() override;
   void SetVelocity(Vec2) override {}
@@ -155,35 +158,36 @@ class SkillFunction_Move_Parabola : public SkillFunction_Move {
   void Advance(float seconds) override;
 
  private:
-  Vec2 OnTheWay() const;
-  Vec2 from_, to_;
+  Vec2 FindPointOnTheWay() const;
+  Vec2 start_, end_;
   float time_ = 0, length_ = 0;
 };
 
-// Follows its monster, and flies to where it fell if it falls. Tells Arrived.
+// Follows its target, or flies to the point where the target has died. Reports Arrived.
 class SkillFunction_Move_Trace : public SkillFunction_Move {
  public:
   void Execute() override;
   void SetVelocity(Vec2) override {}
   void SetTarget(MonsterController& monster) override;
-  MonsterController* Target() const { return target_.Get(); }  // null once it has fallen
+  MonsterController* Target() const { return target_.Get(); }  // null when the monster has died
 
  protected:
   void Advance(float seconds) override;
 
  private:
   Handle<MonsterController> target_;
-  Vec2 goal_;
+  Vec2 targetPosition_;
 };
 
-// Puts its object where a monster is: somebody by chance, or the skill's own target, and may stay with him.
+// Moves its object to a monster: a random one or the skill's own target. With `follow`, the object stays with the
+// monster.
 class SkillFunction_Pick : public SkillFunction {
  public:
-  Vec2 targetRange{0, 0.8f};  // which part of those in reach, from the first to the last
-  bool own = false;           // the skill's target instead
+  Vec2 targetRange{0, 0.8f};  // which part of the monsters in range: 0 is the one that came first, 1 the last
+  bool own = false;           // uses the skill's target instead of a random monster
   bool follow = false;
-  bool fits = false;  // larger on a large monster
-  float scatter = 0.2f;
+  bool fits = false;     // the object is larger on a large monster
+  float scatter = 0.2f;  // the largest random distance to the monster
   FIELDS(targetRange, own, follow, fits, scatter)
   void Execute() override;
 

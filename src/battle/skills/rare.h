@@ -1,15 +1,16 @@
-// What only a few skills do: leap on, help heroes, hold the clock.
+// Parts that only a few skills use: jumping to further monsters, strengthening heroes, and stopping the battle's clock.
 #pragma once
 
 #include "battle/actors/hero.h"
 #include "battle/skills/copy.h"
 
-// Leaps on from the monster that it has hit: to the nearest one in reach, or, with an angle, to one that is ahead. For
-// that it shows `leap`, which then hits in its turn. It ends when no leap is left, or no monster is there.
+// A projectile that jumps on from the monster that it has hit: to the nearest monster within the range of `rangeIndex`,
+// or, with `angleIndex`, to a monster in its direction of flight. For the jumps, the phase `leap` is used, which hits,
+// too. The projectile ends when no jump is left or no monster is in range.
 class SkillFunction_Copy_Leap : public SkillFunction_Copy {
  public:
   Ref<Object> leap;
-  int reflectIndex = 0;  // how often; 0: once
+  int reflectIndex = 0;  // the column with the number of jumps; 0: one jump
   int rangeIndex = 0, angleIndex = 0;
   FIELDS_AFTER(SkillFunction_Copy, leap, reflectIndex, rangeIndex, angleIndex)
   void Execute() override;
@@ -19,11 +20,11 @@ class SkillFunction_Copy_Leap : public SkillFunction_Copy {
 
  private:
   MonsterController* GetNearMonster(const MonsterController* last);
-  int reflectCount_ = 0;
-  std::vector<Collider*> found_;
+  int remainingJumps_ = 0;
+  std::vector<Collider*> foundColliders_;
 };
 
-// Makes some heroes of the board stronger for a while.
+// Increases the attack power of some random heroes for a while.
 class SkillFunction_Copy_Buff : public SkillFunction_Copy {
  public:
   BuffType buffType = BuffType::OniBuff;
@@ -36,16 +37,16 @@ class SkillFunction_Copy_Buff : public SkillFunction_Copy {
   void Frame(float seconds) override;
 
  private:
-  struct Target {
+  struct BuffedHero {
     Handle<CharacterController> hero;
     Handle<Effect> aura;
   };
   void RemoveBuff();
-  std::vector<Target> targetList_;
-  float time_ = 0;
+  std::vector<BuffedHero> buffedHeroes_;
+  float remainingTime_ = 0;
 };
 
-// While it is shown, the battle's clock stands still: no seconds, no waves, no rush hour.
+// Stops the battle's clock while its object is active: no time passes, and no monsters spawn.
 class SkillFunction_HoldClock : public SkillFunction {
  public:
   void Execute() override { SetClockPaused(true); }
@@ -55,6 +56,6 @@ class SkillFunction_HoldClock : public SkillFunction {
   void OnHidden() override { SetClockPaused(false); }
 
  private:
-  void SetClockPaused(bool holds);
-  bool holds_ = false;
+  void SetClockPaused(bool isPaused);
+  bool isClockPaused_ = false;
 };

@@ -14,66 +14,67 @@
 COMPONENT(SkillController)
 
 void SkillController::Initialize() {
-  scale_ = Owner().Scale();
+  templateScale_ = Owner().Scale();
   spawner_ = Owner().Get<SkillFunction_CopyExecute>();
   if (spawner_) spawner_->Initialize(*this);
 }
 
 void SkillController::Generate(const std::string& skillName, const SkillCast& cast) {
-  if (SkillName() != skillName) Owner().SetName(skillName);  // a template that uses another has that one's
+  // A skill that inherits another skill's template would otherwise have the other's name.
+  if (SkillName() != skillName) Owner().SetName(skillName);
   State = SkillState::Play;
   hasFailed_ = false;
-  sinceCast_ = 0;
+  timeSinceCast_ = 0;
   TargetUnit = cast.target;
   Caster = cast.caster->GetDamageSource();
   CasterPosition = cast.caster->Center();
   MuzzlePosition = cast.caster->GetMuzzlePosition();
   SkillDataInfo = cast.info;
   SetTargetPosition();
-  Vec2 at = CasterPosition + Vec2{cast.offset.x, 0};
-  if (origin == SkillPlace::MapCenter) at = {};
-  if (origin == SkillPlace::Target || origin == SkillPlace::TargetHeight) at = TargetPosition + cast.offset;
-  if (origin == SkillPlace::WallFront) at = {TargetPosition.x, InGameStage::Instance()->Wall->Front() - 0.18f};
-  Owner().SetWorldPosition(at);
-  const float range = Upgrade(UpgradeAbilityType::Skill_Range);
-  Owner().SetScale(scale_ * (range > 0 ? range : 1));
+  Vec2 position = CasterPosition + Vec2{cast.offset.x, 0};
+  if (origin == SkillOrigin::MapCenter) position = {};
+  if (origin == SkillOrigin::Target || origin == SkillOrigin::TargetHeight) position = TargetPosition + cast.offset;
+  if (origin == SkillOrigin::WallFront) position = {TargetPosition.x, InGameStage::Instance()->Wall->Front() - 0.18f};
+  Owner().SetWorldPosition(position);
+  const float range = GetUpgrade(UpgradeAbilityType::Skill_Range);
+  Owner().SetScale(templateScale_ * (range > 0 ? range : 1));
   if (!SkillDataInfo.SkillData) Fail("has no row");
-  if (!spawner_) Fail("has nothing that launches copies");
+  if (!spawner_) Fail("has no SkillFunction_CopyExecute");
   if (!hasFailed_) spawner_->Execute();
   if (hasFailed_) Return();
 }
 
 void SkillController::SetTargetPosition() {
   const MonsterController* target = TargetUnit.Get();
-  if (origin == SkillPlace::MapCenter) {
+  if (origin == SkillOrigin::MapCenter) {
     TargetPosition = {};
   } else if (!target) {
     TargetPosition = GetRandom().InCircle(4);
-  } else if (origin == SkillPlace::Target || origin == SkillPlace::TargetHeight) {
-    const Vec2 middle = target->GetCenter();
-    TargetPosition = {origin == SkillPlace::Target ? middle.x : 0, middle.y};
+  } else if (origin == SkillOrigin::Target || origin == SkillOrigin::TargetHeight) {
+    const Vec2 center = target->GetCenter();
+    TargetPosition = {origin == SkillOrigin::Target ? center.x : 0, center.y};
     TargetPosition += target->State->State == UnitState::Move ? reviseMoving : reviseStanding;
   } else {
     TargetPosition = target->Feet();
   }
 }
 
-MonsterController* SkillController::PickTarget(Vec2 window) {
-  MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(window.x, window.y);
+MonsterController* SkillController::PickTarget(Vec2 targetRange) {
+  MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(targetRange.x, targetRange.y);
   if (monster) TargetPosition = monster->Feet();
   return monster;
 }
 
 void SkillController::Fail(std::string_view reason) {
   if (std::exchange(hasFailed_, true)) return;
-  const std::string fault = fmt::format("skill {} {}", SkillName(), reason);
-  if (InGameSkillManager::Instance()->IsNew(fault)) LogWarning("{}", fault);
+  const std::string error = fmt::format("skill {} {}", SkillName(), reason);
+  if (InGameSkillManager::Instance()->RememberError(error)) LogWarning("{}", error);
 }
 
 void SkillController::Frame(float seconds) {
-  if (TargetUnit && !TargetUnit->IsLive()) TargetUnit = nullptr;  // its pool will make somebody else of it
-  sinceCast_ += seconds;
-  if (!maxCasts && sinceCast_ > longest) Fail("doesn't come to an end");
+  if (TargetUnit && !TargetUnit->IsLive()) TargetUnit = nullptr;  // the pool will use this object for another monster
+  timeSinceCast_ += seconds;
+  if (!maxCasts && timeSinceCast_ > longest) Fail("doesn't end in time");
   if (hasFailed_) Return();
 }
 
@@ -92,55 +93,56 @@ void SkillController::Dismiss() {
   Return();
 }
 
-float SkillController::Value(int index) const {
+float SkillController::GetValue(int index) const {
   return SkillDataInfo.SkillData ? SkillDataInfo.SkillData->GetValue(index) : 0;
 }
-int SkillController::Count(int index) const {
+int SkillController::GetCount(int index) const {
   return SkillDataInfo.SkillData ? SkillDataInfo.SkillData->GetValueInt(index) : 0;
 }
-float SkillController::Upgrade(UpgradeAbilityType type) const {
+float SkillController::GetUpgrade(UpgradeAbilityType type) const {
   if (!SkillDataInfo.UpgradeDataDictionary) return 0;
   const auto found = SkillDataInfo.UpgradeDataDictionary->find(type);
   return found == SkillDataInfo.UpgradeDataDictionary->end() ? 0 : found->second;
 }
-int SkillController::GetBonusCount(UpgradeAbilityType type) const { return Function::RoundToInt(Upgrade(type)); }
+int SkillController::GetBonusCount(UpgradeAbilityType type) const { return Function::RoundToInt(GetUpgrade(type)); }
 
 // ---- pools ----
 
 void InGameSkillManager::Initialize() { pool_.SetParent(Owner().AddChild("Skills")); }
 
-void InGameSkillManager::Add(const std::string& skillName, const Template* made) {
-  known_[skillName] = made != nullptr;
-  if (made) pool_.Add(skillName, made);
+void InGameSkillManager::Add(const std::string& skillName, const Template* skillTemplate) {
+  hasTemplate_[skillName] = skillTemplate != nullptr;
+  if (skillTemplate) pool_.Add(skillName, skillTemplate);
 }
 
 bool InGameSkillManager::LoadTemplate(const std::string& skillName) {
-  if (!known_.contains(skillName)) Add(skillName, Template::Load("templates/skills/" + skillName));
-  return known_[skillName];
+  if (!hasTemplate_.contains(skillName)) Add(skillName, Template::Load("templates/skills/" + skillName));
+  return hasTemplate_[skillName];
 }
 
-SkillController* InGameSkillManager::Generate(CharacterType characterType, int step, bool upgrade,
+SkillController* InGameSkillManager::Generate(CharacterType characterType, int step, bool isUpgraded,
                                               const SkillCast& cast) {
-  std::string& skillName = names_[int(characterType) * 10 + step * 2 + (upgrade ? 1 : 0)];
+  std::string& skillName = names_[int(characterType) * 10 + step * 2 + (isUpgraded ? 1 : 0)];
   if (skillName.empty()) {
     skillName = SkillName(characterType, step);
-    const std::vector<std::string> all = AssetNames("templates/skills");
-    if (upgrade && std::binary_search(all.begin(), all.end(), skillName + "_Upgrade")) skillName += "_Upgrade";
+    const std::vector<std::string> templateNames = AssetNames("templates/skills");
+    if (isUpgraded && std::binary_search(templateNames.begin(), templateNames.end(), skillName + "_Upgrade"))
+      skillName += "_Upgrade";
   }
   return Generate(skillName, cast);
 }
 
 SkillController* InGameSkillManager::Generate(const std::string& skillName, const SkillCast& cast) {
   SkillController* skill = LoadTemplate(skillName) ? pool_.Generate(skillName, skillName, cast) : nullptr;
-  if (skill && skill->maxCasts) MakeRoom(*skill);
+  if (skill && skill->maxCasts) EndOldestCast(*skill);
   return skill;
 }
 
-void InGameSkillManager::MakeRoom(const SkillController& skill) {
+void InGameSkillManager::EndOldestCast(const SkillController& skill) {
   std::vector<SkillController*> casts = pool_.GetUseObjects(skill.SkillName());
   std::erase_if(casts, [](const SkillController* cast) { return cast->State != SkillState::Play; });
   if (int(casts.size()) > skill.maxCasts)
-    (*std::ranges::max_element(casts, {}, &SkillController::sinceCast_))->Dismiss();
+    (*std::ranges::max_element(casts, {}, &SkillController::timeSinceCast_))->Dismiss();
 }
 
 Color InGameSkillManager::GetHitColor(DamageType type) const {
@@ -149,9 +151,9 @@ Color InGameSkillManager::GetHitColor(DamageType type) const {
 }
 
 bool InGameSkillManager::TryAddSpark() {
-  constexpr double length = 0.1;
-  constexpr int most = 10;
+  constexpr double interval = 0.1;
+  constexpr int maxSparks = 10;
   const double now = GetWorld().time.real;
-  if (now - rateLimitStart_ >= length || now < rateLimitStart_) rateLimitStart_ = now, sparks_ = 0;
-  return ++sparks_ <= most;
+  if (now - rateLimitStart_ >= interval || now < rateLimitStart_) rateLimitStart_ = now, sparkCount_ = 0;
+  return ++sparkCount_ <= maxSparks;
 }

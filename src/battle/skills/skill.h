@@ -1,12 +1,13 @@
-// One cast of a skill. It is an object from a pool: it gets its place, launches copies, which are its shots, blows or
-// areas, and goes back to the pool when all copies have ended.
+// One cast of a skill. Its object comes from a pool. It gets its position, launches projectiles, which are the skill's
+// shots, strikes or areas, and returns to the pool when all projectiles have ended.
 //
-// It is made from one template, assets/templates/skills/<hero>_<step>.json. The root has this class, which says where
-// the skill stands, and a spawner (spawner.h), which says how many copies come and from where. Each copy (copy.h) has
-// parts (function.h) that move, touch, hit and show something.
+// Each skill has one template, assets/templates/skills/<hero>_<step>.json. The template's root has this class, which
+// defines the skill's position, and a spawner (spawner.h), which defines how many projectiles there are and where they
+// start. Each projectile (copy.h) has parts (function.h) that move it, find and hit monsters, and show something.
 //
-// The damage of a hit is made in three steps. CharacterAttackController::Resolve has that of the hero,
-// SkillFunction_OnHit takes the row's percent of it, and HPController_Monster takes off what armour holds back.
+// The damage of a hit is calculated in three steps: CharacterAttackController::MakeSkillData calculates the hero's
+// damage, SkillFunction_OnHit takes the percentage in the skill's row, and HPController_Monster subtracts what the
+// monster's defense absorbs.
 #pragma once
 
 #include <set>
@@ -22,7 +23,7 @@ class SkillFunction_CopyExecute;
 class Template;
 
 #define SKILL_PLACES(X) X(Caster, 0) X(Target, 1) X(TargetHeight, 2) X(MapCenter, 3) X(WallFront, 4)
-ENUM(SkillPlace, int, SKILL_PLACES)
+ENUM(SkillOrigin, int, SKILL_PLACES)
 
 #define SKILL_STATES(X) X(None, 0) X(Play, 1)
 ENUM(SkillState, int, SKILL_STATES)
@@ -39,35 +40,40 @@ class SkillController : public PoolItem {
   void Initialize() override;
   void Generate(const std::string& skillName, const SkillCast& cast);
   void Clear() override;
-  void Return();   // its deeds end at once; its object goes back to the pool when nothing of it is seen any more
-  void Dismiss();  // all that still lies or flies there fades
-  // Something is wrong with the template or the row: says so once for all its casts, and ends this one.
+  void Return();   // ends the cast; its object returns to the pool when none of its projectiles is visible any more
+  void Dismiss();  // ends all projectiles, which fade out, and then the cast
+  // Ends the cast because of an error in its template or row, and logs the error once for all casts of this skill.
   void Fail(std::string_view reason);
 
   const std::string& SkillName() const { return Owner().Name(); }
 
-  // What the cast was: the hero may be gone while its shots still fly.
+  // The values of the cast are stored here, because the hero may be gone while his projectiles still fly.
   Handle<MonsterController> TargetUnit;
   Vec2 TargetPosition, CasterPosition;
-  Vec2 MuzzlePosition;  // where his shots are seen to begin
+  Vec2 MuzzlePosition;  // where the projectiles' animation starts
   DamageSource Caster;
   ::SkillDataInfo SkillDataInfo;
   SkillState State = SkillState::None;
 
-  float Value(int index) const;                      // a column of the hero's row
-  int Count(int index) const;                        // the same, rounded
-  float Upgrade(UpgradeAbilityType type) const;      // 0 if there is none
-  int GetBonusCount(UpgradeAbilityType type) const;  // the same, rounded
+  float GetValue(int index) const;                   // the value of this column in the hero's row
+  int GetCount(int index) const;                     // the same value, rounded
+  float GetUpgrade(UpgradeAbilityType type) const;   // what upgrades and relics add; 0 if they add nothing
+  int GetBonusCount(UpgradeAbilityType type) const;  // the upgrade's value, rounded
 
-  // Aims anew, at somebody of a part of those in reach. With nobody there the aim stays. Null then.
-  MonsterController* PickTarget(Vec2 window);
+  // Changes TargetPosition to a random monster from this part of the monsters in range: 0 is the one that came first, 1
+  // the last. Returns null and keeps the position if there are none.
+  MonsterController* PickTarget(Vec2 targetRange);
 
-  SkillPlace origin = SkillPlace::Caster;
-  Vec2 reviseMoving, reviseStanding;  // added to the target's middle, if it walks or stands
-  Vec2 Matrix{1.5f, 1};               // the proportions of its areas, since the field is seen at a slant
-  float longest = 30;                 // seconds; a cast that goes on for longer has a fault
-  bool fromMuzzle = true;             // what flies from the hero is seen to leave his tool, not something above him
-  int maxCasts = 0;                   // not 0: so many casts may wait there, without an end; then the oldest makes room
+  SkillOrigin origin = SkillOrigin::Caster;
+  Vec2 reviseMoving, reviseStanding;  // added to the target's center while it walks or stands
+  Vec2 Matrix{1.5f, 1};               // the proportions of its areas, because the camera looks at the field at an angle
+  // Seconds after which a cast is ended with an error, because its template or row must be wrong.
+  float longest = 30;
+  // The projectiles' animation starts at the hero's tool, although they fly from his center.
+  bool fromMuzzle = true;
+  // If not 0: the maximum number of casts at the same time. A new cast then ends the oldest, and there is no time
+  // limit.
+  int maxCasts = 0;
   FIELDS(origin, reviseMoving, reviseStanding, Matrix, longest, fromMuzzle, maxCasts)
 
  protected:
@@ -77,12 +83,13 @@ class SkillController : public PoolItem {
   friend class InGameSkillManager;
   void SetTargetPosition();
   SkillFunction_CopyExecute* spawner_ = nullptr;
-  Vec2 scale_{1, 1};
-  float sinceCast_ = 0;
+  Vec2 templateScale_{1, 1};
+  float timeSinceCast_ = 0;
   bool hasFailed_ = false;
 };
 
-// How a monster flashes when it is hit. Its number has a colour of its own, in templates/effects/DamageText.json.
+// The colour in which a monster flashes when it is hit. The colours of the damage numbers are defined in
+// templates/effects/DamageText.json.
 struct HitColorData {
   DamageType Type = DamageType::Normal;
   Color ShaderHitColor;
@@ -91,30 +98,33 @@ struct HitColorData {
 
 class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
  public:
-  std::vector<HitColorData> hitColors;  // all others are white
+  std::vector<HitColorData> hitColors;  // damage types without an entry flash white
   FIELDS(hitColors)
   Color GetHitColor(DamageType type) const;
 
   void Initialize() override;
-  // An upgraded one has its own template, if anybody made it. Null, with one report, for a skill without any.
-  SkillController* Generate(CharacterType characterType, int step, bool upgrade, const SkillCast& cast);
+  // With `isUpgraded`, uses the skill's template for upgraded heroes, if it has one. Returns null if the skill has no
+  // template, which is logged once.
+  SkillController* Generate(CharacterType characterType, int step, bool isUpgraded, const SkillCast& cast);
   SkillController* Generate(const std::string& skillName, const SkillCast& cast);
-  void Add(const std::string& skillName, const Template* made);  // one that has no file
+  void Add(const std::string& skillName, const Template* skillTemplate);  // adds a template that has no file of its own
   void Return(SkillController& skill) { pool_.Return(skill); }
   void Clear() { pool_.Clear(); }
 
-  bool IsNew(const std::string& fault) { return reportedErrors_.insert(fault).second; }  // nobody has reported it yet
+  // Remembers this error. Returns false if it was remembered before, so that each error is logged only once.
+  bool RememberError(const std::string& error) { return reportedErrors_.insert(error).second; }
 
-  // Sparks of hits: a few in each moment of the player's own time, whatever the speed of the battle.
+  // Whether the effect of another hit may be shown: a few in each tenth of a second of real time, at any speed of the
+  // battle.
   bool TryAddSpark();
 
  private:
   bool LoadTemplate(const std::string& skillName);
-  void MakeRoom(const SkillController& skill);
+  void EndOldestCast(const SkillController& skill);  // if there are more than `maxCasts`
   PoolDictionary<std::string, SkillController> pool_;
-  std::unordered_map<std::string, bool> known_;  // whether there is a template
-  std::unordered_map<int, std::string> names_;   // by hero, step and form
+  std::unordered_map<std::string, bool> hasTemplate_;  // by skill name
+  std::unordered_map<int, std::string> names_;         // by hero, step and whether the skill is upgraded
   std::set<std::string> reportedErrors_;
-  double rateLimitStart_ = 0;  // a tenth of a real second
-  int sparks_ = 0;             // in it
+  double rateLimitStart_ = 0;  // real seconds; the start of the present tenth of a second
+  int sparkCount_ = 0;         // shown in this tenth of a second
 };

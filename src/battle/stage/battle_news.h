@@ -1,4 +1,5 @@
-// Signals of a battle for its display, its popups and lessons. The battle also goes on if nothing listens.
+// The signals of a running battle. The display, its popups and the tutorials listen to them; the battle also works
+// without listeners.
 #pragma once
 
 #include <functional>
@@ -7,29 +8,30 @@
 #include "engine/base/signal.h"
 #include "foundation/ids/monster_type.h"
 
-// What a box holds, until it is taken: InGameExpController::TakeBox.
+// The content of an opened box, until InGameExpController::TakeBox grants it.
 struct BoxReward {
   std::string id;
   bool isLucky = false;
   std::vector<LevelUpDataInfo> entries;
-  BigInteger gold;  // of a lucky box: what its wheel starts from
+  BigInteger gold;  // the gold that a lucky box contains from the start; its wheel can add more
 };
 
 struct BattleEvents {
-  // ---- questions: the battle waits for the answer. If nobody listens, it takes the first one itself ----
-  Signal<> levelUp;  // InGameExpController::Offers, Reroll, Pick
-  Signal<> box;      // InGameExpController::Box, TakeBox
-  Signal<> revive;   // InGameWallController::Revive, GiveUp
+  // ---- choices: the battle pauses until the player has chosen. Without listeners, the battle decides itself ----
+  Signal<> levelUp;  // handled with InGameExpController::Offers, Reroll and Pick
+  Signal<> box;      // handled with InGameExpController::Box and TakeBox
+  Signal<> revive;   // handled with InGameSkillController::UseItem or InGameWallController::GiveUp
 
   // ---- alarms ----
   Signal<MonsterType> bossHour;
   Signal<> bossHourOver;
   Signal<> rushHour;
-  Signal<CharacterType> heroUpgraded;  // to the top step
-  Signal<bool> clockStopped;           // until the field is empty; and then that it goes on
+  Signal<CharacterType> heroUpgraded;  // a hero has reached the top step
+  Signal<bool> clockStopped;           // true: the battle's clock waits until the field is empty; false: it runs again
 
   Signal<CharacterType> heroSpawned;
   Signal<> recipeArrived;
-  std::function<bool()> areMergesPaused;  // set by lessons. True: merges wait until CheckCharacterMerge
-  Signal<bool, float> ended;              // cleared or lost; the result may be shown after so many seconds
+  // Set by tutorials. While it returns true, no heroes merge; CheckCharacterMerge starts the merges later.
+  std::function<bool()> areMergesPaused;
+  Signal<bool, float> ended;  // whether the battle was won, and the seconds to wait before the result is shown
 };

@@ -31,19 +31,19 @@ void InGameCameraController::Shake(float amount, float seconds) {
   ShakeManager::Instance()->RegistShake(*camera.eye, amount, seconds, true);
 }
 
-// Shakes go on in a pause, so the picture would tremble behind each choice.
+// Ends a running shake, because it would continue during a pause and shake the view behind each popup.
 void InGameCameraController::SetGameState(InGameState command) {
   if (command != InGameState::GamePause || !ShakeManager::IsInstance()) return;
   if (stageCamera->eye) ShakeManager::Instance()->DeregistShake(*stageCamera->eye);
 }
 
 void StageShake::OnShown() {
-  left_ = after;
+  remainingDelay_ = after;
   SetEnabled(true);
 }
 
 void StageShake::Frame(float seconds) {
-  if ((left_ -= seconds) > 0) return;
+  if ((remainingDelay_ -= seconds) > 0) return;
   SetEnabled(false);
   if (InGameStage* stage = InGameStage::Instance()) stage->Camera->Shake(amount, time);
 }
@@ -51,42 +51,45 @@ void StageShake::Frame(float seconds) {
 void InGameColliderController::Initialize() { Frame(0); }
 
 void InGameColliderController::Frame(float) {
-  const Rect seen = Stage().Camera->stageCamera->VisibleArea();
-  if (seen == seen_) return;
-  seen_ = seen;
-  const Vec2 middle = (seen.min + seen.max) * 0.5f;
-  const std::pair<const char*, Vec2> borders[] = {{"Top", {middle.x, seen.max.y}},
-                                                  {"Bottom", {middle.x, seen.min.y}},
-                                                  {"Left", {seen.min.x, middle.y}},
-                                                  {"Right", {seen.max.x, middle.y}}};
-  for (const auto& [name, place] : borders)
-    if (Object* border = Owner().Find(name)) border->SetWorldPosition(place);
+  const Rect visibleArea = Stage().Camera->stageCamera->VisibleArea();
+  if (visibleArea == visibleArea_) return;
+  visibleArea_ = visibleArea;
+  const Vec2 center = (visibleArea.min + visibleArea.max) * 0.5f;
+  const std::pair<const char*, Vec2> edges[] = {{"Top", {center.x, visibleArea.max.y}},
+                                                {"Bottom", {center.x, visibleArea.min.y}},
+                                                {"Left", {visibleArea.min.x, center.y}},
+                                                {"Right", {visibleArea.max.x, center.y}}};
+  for (const auto& [name, position] : edges)
+    if (Object* edge = Owner().Find(name)) edge->SetWorldPosition(position);
 }
 
-void AtScreenEdge::OnCreated() { x_ = Owner().Position().x; }
+void AtScreenEdge::OnCreated() { templateX_ = Owner().Position().x; }
 
 void AtScreenEdge::Frame(float) {
   const InGameStage* stage = InGameStage::Instance();
   if (!stage || !stage->Camera) return;
   const ::Camera& camera = *stage->Camera->stageCamera;
-  const float wider = camera.VisibleArea().Size().x / 2 - camera.halfHeight * 9 / 16;
-  Owner().SetPosition({x_ + (x_ < 0 ? -wider : wider), Owner().Position().y});
+  // The narrowest screen has a ratio of 9 to 16.
+  const float extraWidth = camera.VisibleArea().Size().x / 2 - camera.halfHeight * 9 / 16;
+  Owner().SetPosition({templateX_ + (templateX_ < 0 ? -extraWidth : extraWidth), Owner().Position().y});
 }
 
 void SmallOverBoard::OnShown() {
   SetEnabled(true);
-  Fit();
+  UpdateScale();
 }
 
-// Not yet when it is shown: what rises from the edge is put there only after that.
+// Disables this component once the projectile has its full size. `OnShown` can't do that, because a projectile that
+// starts at the edge of the screen is moved there only after it was shown.
 void SmallOverBoard::Frame(float) {
-  Fit();
+  UpdateScale();
   SetEnabled(Owner().Scale().x < 1);
 }
 
-void SmallOverBoard::Fit() {
-  // It stands where its parent does, whose place is known already.
-  const float way = (Owner().Parent()->WorldPosition().y - heights.x) / (heights.y - heights.x);
-  const float now = size + (1 - size) * std::clamp(way, 0.f, 1.f);
-  if (Owner().Scale().x != now) Owner().SetScale(now);
+void SmallOverBoard::UpdateScale() {
+  // Uses the parent's position, because the parent's matrix is up to date already, and this object is at the same
+  // point.
+  const float progress = (Owner().Parent()->WorldPosition().y - heights.x) / (heights.y - heights.x);
+  const float scale = size + (1 - size) * std::clamp(progress, 0.f, 1.f);
+  if (Owner().Scale().x != scale) Owner().SetScale(scale);
 }

@@ -1,4 +1,4 @@
-// What of the field is seen, and what lies just outside of it.
+// The battle's camera, and components for objects whose position or size depends on the visible area.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -8,28 +8,29 @@
 class InGameCameraController : public InGameStageObject {
  public:
   void SetGameState(InGameState command) override;
-  Vec2 GetCollectTargetPosition() const;  // where pickups fly to
+  Vec2 GetCollectTargetPosition() const;  // the point in the world to which collected drops fly
   Vec2 ToWorld(Vec2 pixel) const { return stageCamera->ScreenToWorld(pixel); }
   const Rect& Field() const { return field; }
-  void SetActiveTutorialCover(bool active);  // darkens all but what stands on the layer "Tutorial"
-  void Shake(float amount, float seconds);   // only the picture: everything stays where it is
+  void SetActiveTutorialCover(bool active);  // darkens everything except the layer "Tutorial"
+  void Shake(float amount, float seconds);   // moves only the camera's view, by `amount` units at most
 
-  // Set by the display: where pickups fly to, as a place of the world.
+  // Set by the display. Returns the point in the world to which collected drops fly.
   std::function<Vec2()> collectTarget;
 
   Ref<::Camera> stageCamera;
-  Rect field{{-5, -11}, {5, 7.6f}};  // what is always seen
+  Rect field{{-5, -11}, {5, 7.6f}};  // the part of the world that is visible on every screen
   FIELDS(stageCamera, field)
 
  private:
   Handle<Object> cover_;
 };
 
-// Shakes the picture so many game seconds after its object was shown: a part of any skill or effect.
+// Shakes the camera's view `after` game seconds after this component's object was shown. Used in the templates of
+// skills and effects.
 class StageShake : public Component {
  public:
   float after = 0;
-  float amount = 0.2f;  // how far, in units
+  float amount = 0.2f;  // the largest distance, in units
   float time = 0.3f;
   FIELDS(after, amount, time)
 
@@ -38,10 +39,11 @@ class StageShake : public Component {
   void Frame(float seconds) override;
 
  private:
-  float left_ = 0;
+  float remainingDelay_ = 0;
 };
 
-// The edges of what is seen end the flight of shots. They follow the window.
+// Keeps the colliders "Top", "Bottom", "Left" and "Right" at the edges of the visible area, also when the window is
+// resized. Projectiles end when they touch them.
 class InGameColliderController : public InGameStageObject {
  public:
   void Initialize() override;
@@ -50,11 +52,11 @@ class InGameColliderController : public InGameStageObject {
   void Frame(float seconds) override;
 
  private:
-  Rect seen_;
+  Rect visibleArea_;
 };
 
-// Stands at the left or right edge of what is seen: its place is written for the narrowest screen, and moves out on
-// wider ones.
+// Keeps its object at the left or right edge of the visible area. The template gives the position for the narrowest
+// screen; on wider screens, this component moves the object outwards.
 class AtScreenEdge : public Component {
  protected:
   void OnCreated() override;
@@ -62,10 +64,10 @@ class AtScreenEdge : public Component {
   void Frame(float seconds) override;
 
  private:
-  float x_ = 0;
+  float templateX_ = 0;
 };
 
-// Keeps its object at a place of the field, wherever the hero is that cast the skill.
+// Keeps its object at `position` in the world, although the object belongs to a skill that starts at its hero.
 class OnTheField : public Component {
  public:
   Vec2 position;
@@ -76,12 +78,12 @@ class OnTheField : public Component {
   void Frame(float) override { Owner().SetWorldPosition(position); }
 };
 
-// Makes a shot look small while it is over the board, so that it doesn't cover the heroes there. Over the field it has
-// its full size. Only the pictures below this object change: the shot hits as ever.
+// Draws a projectile smaller while it is over the board, so that it doesn't hide the heroes there. Only the sprites
+// below this object are scaled; the projectile's collider keeps its size.
 class SmallOverBoard : public Component {
  public:
-  float size = 0.42f;          // over the board
-  Vec2 heights{-5.2f, -3.6f};  // where it begins to grow, and is whole
+  float size = 0.42f;          // the scale over the board; over the field it is 1
+  Vec2 heights{-5.2f, -3.6f};  // the heights at which the projectile begins to grow and has its full size
   FIELDS(size, heights)
 
  protected:
@@ -89,5 +91,5 @@ class SmallOverBoard : public Component {
   void Frame(float seconds) override;
 
  private:
-  void Fit();
+  void UpdateScale();
 };

@@ -1,5 +1,5 @@
-// What the battle's display follows. A DelegateSet tells a new listener the present values at once, and then each
-// change. A Signal only tells that something happens now.
+// The values that the battle's display shows. A DelegateSet calls a new listener at once with the present values, and
+// then after each change. A Signal only reports new events.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -9,16 +9,17 @@ class MonsterController;
 
 class InGameDelegateController : public InGameStageObject {
  public:
-  Signal<> SlotInfoChange;                        // a hero came to the board, left or moved
-  Signal<PassiveSkillType, int> SkillInfoChange;  // a passive skill that counts anew, its level
+  Signal<> SlotInfoChange;                        // a hero was added to the board, removed or moved
+  Signal<PassiveSkillType, int> SkillInfoChange;  // a passive skill whose value must be read again, and its level
 
   DelegateSet<int> LevelInfoChange;
-  DelegateSet<float, float> ExpInfoChange;                                    // now, needed for the level
-  DelegateSet<float, float, float> HpInfoChange;                              // of the wall: now, most, shield
-  DelegateSet<float> TimeInfoChange;                                          // seconds, each whole one
-  DelegateSet<const std::vector<Handle<MonsterController>>&> BossInfoChange;  // the living ones, if there are any
-  DelegateSet<float, float> RushHourInfoChange;                               // seconds left, its length
-  DelegateSet<float> BoxTimerInfoChange;                                      // seconds to the next box
+  DelegateSet<float, float> ExpInfoChange;        // the present experience, and what the next level needs
+  DelegateSet<float, float, float> HpInfoChange;  // the wall's present health, its maximum, and its shield
+  DelegateSet<float> TimeInfoChange;              // the battle's time in seconds, sent each second
+  // The living bosses; not sent while there are none.
+  DelegateSet<const std::vector<Handle<MonsterController>>&> BossInfoChange;
+  DelegateSet<float, float> RushHourInfoChange;  // the remaining seconds of the rush hour, and its length
+  DelegateSet<float> BoxTimerInfoChange;         // seconds until the next box
   DelegateSet<int> KillCountInfoChange;
-  DelegateSet<float, bool> TimeScaleInfoChange;  // the speed, whether it is paused
+  DelegateSet<float, bool> TimeScaleInfoChange;  // the speed, and whether the battle is paused
 };

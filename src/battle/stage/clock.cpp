@@ -16,11 +16,12 @@ COMPONENT(InGameTimeController)
 
 namespace {
 constexpr float speeds[] = {1, 1.5f, 2, 3, 4, 5, 6};
-constexpr float alarmTime = 30;  // seconds that a box is told before it comes
-constexpr int hurryTime = 10;    // seconds before the end of a minute that has to be enough
+constexpr float boxCountdownTime = 30;  // seconds before a box appears
+constexpr int fastMusicTime = 10;       // seconds before the end of a resource dungeon, in which the music is faster
 
-// A saved step counts from 1. Two of them have to be owned.
-float SpeedOf(int step) {
+// Returns the speed for a saved speed step, which begins with 1. The steps 4 and 7 need InGameSpeedX3; without it, as
+// for an invalid step, the speed is 1.
+float GetSpeed(int step) {
   if (step < 1 || step > int(std::size(speeds))) return 1;
   const bool isOwned = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
   return (step == 4 || step == 7) && !isOwned ? 1 : speeds[step - 1];
@@ -29,24 +30,24 @@ float SpeedOf(int step) {
 
 void InGameTimeController::Initialize() {
   CurrentTime = 0;
-  timeScale_ = SpeedOf(UserDataManager::BattleSpeedStep());
+  timeScale_ = GetSpeed(UserDataManager::BattleSpeedStep());
   for (const auto& [second, rows] :
-       Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().Layout->SpawnInfoIndex))
+       Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex))
     for (const InGameStageSpawnInfoData* row : rows)
       if (row->IsBox() && row->RushHour) {
         boxTimes_.push_back(float(second));
         break;
       }
-  InGameDelegateController& news = *Stage().Delegate;
-  news.TimeScaleInfoChange.Initialize([this](auto& tell) { tell.Emit(timeScale_, IsPaused); });
-  news.TimeInfoChange.Initialize([this](auto& tell) {
-    if (GameStart) tell.Emit(CurrentTime);
+  InGameDelegateController& delegates = *Stage().Delegate;
+  delegates.TimeScaleInfoChange.Initialize([this](auto& signal) { signal.Emit(timeScale_, IsPaused); });
+  delegates.TimeInfoChange.Initialize([this](auto& signal) {
+    if (GameStart) signal.Emit(CurrentTime);
   });
-  news.BoxTimerInfoChange.Initialize([this](auto& tell) {
-    if (nextBox_ < boxTimes_.size()) tell.Emit(boxTimes_[nextBox_] - CurrentTime);
+  delegates.BoxTimerInfoChange.Initialize([this](auto& signal) {
+    if (nextBox_ < boxTimes_.size()) signal.Emit(boxTimes_[nextBox_] - CurrentTime);
   });
-  news.RushHourInfoChange.Initialize(
-      [this](auto& tell) { tell.Emit(RushHourEndTime - CurrentTime, RushHourEndTime - RushHourStartTime); });
+  delegates.RushHourInfoChange.Initialize(
+      [this](auto& signal) { signal.Emit(RushHourEndTime - CurrentTime, RushHourEndTime - RushHourStartTime); });
 }
 
 void InGameTimeController::Clear() {
@@ -61,7 +62,7 @@ void InGameTimeController::SetGameState(InGameState command) {
     case InGameState::GameStart:
       GameStart = TimeFlow = TimeFlow_Skill = true;
       CurrentTime = 0;
-      TellSeconds(-1, 0);
+      OnSecondsPassed(-1, 0);
       return SetTimeScale();
     case InGameState::GamePause: return SetPause(true);
     case InGameState::GameContinue: return SetPause(false);
@@ -81,7 +82,8 @@ void InGameTimeController::SetPause(bool pause) {
   Stage().Delegate->TimeScaleInfoChange.Execute();
 }
 
-// A fixed step is as long in the game's time at every speed, so that the same battle comes of it.
+// Sets the speed of the world. A fixed step covers the same game time at every speed, so that a battle has the same
+// result at any speed.
 void InGameTimeController::SetTimeScale() {
   Time& time = GetWorld().time;
   const bool isSlow = slowMotion_ >= 0;
@@ -92,18 +94,18 @@ void InGameTimeController::SetTimeScale() {
   UpdateMute();
 }
 
-// A boss falls in silence. In a pause the slow motion stands still, and what is heard belongs to a popup.
+// Mutes the sound effects during a boss's slow motion, but not in a pause, because the popup needs them then.
 void InGameTimeController::UpdateMute() {
-  const bool isSilent = slowMotion_ >= 0 && !IsPaused;
-  if (std::exchange(isMuted_, isSilent) != isSilent && SoundManager::IsInstance())
-    SoundManager::Instance()->StopSFX(isSilent);
+  const bool shouldMute = slowMotion_ >= 0 && !IsPaused;
+  if (std::exchange(isMuted_, shouldMute) != shouldMute && SoundManager::IsInstance())
+    SoundManager::Instance()->StopSFX(shouldMute);
 }
 
 void InGameTimeController::ChangeTimeScale() {
   const bool isOwned = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
-  const int steps = isOwned ? 4 : 3;
+  const int stepCount = isOwned ? 4 : 3;
   int step = int(std::find(std::begin(speeds), std::end(speeds), timeScale_) - std::begin(speeds)) + 1;
-  step = step < steps ? step + 1 : 1;
+  step = step < stepCount ? step + 1 : 1;
   timeScale_ = speeds[step - 1];
   UserDataManager::SetBattleSpeedStep(step);
   SetTimeScale();
@@ -130,38 +132,38 @@ void InGameTimeController::Frame(float seconds) {
   if (!GameStart) return;
   if (!TimeFlow) return Stage().Spawner->CheckRemainMonster();
   if (!TimeFlow_Skill) return;
-  const int before = int(CurrentTime);
+  const int previousSecond = int(CurrentTime);
   CurrentTime += seconds;
-  TellSeconds(before, int(CurrentTime));
+  OnSecondsPassed(previousSecond, int(CurrentTime));
   NotifyAlarms();
-  if (GameStart && CurrentTime >= float(Stage().Info->Time)) CheckEnd();
+  if (GameStart && CurrentTime >= float(Stage().Info->Time)) EndIfTimeIsUp();
 }
 
-// A rush hour first, for it tells of its own box.
+// Sends the rush hour first, because the display hides the box timer while a rush hour is shown.
 void InGameTimeController::NotifyAlarms() {
   if (wasRushHour_ || IsRushHour()) Stage().Delegate->RushHourInfoChange.Execute();
   wasRushHour_ = IsRushHour();
-  if (nextBox_ < boxTimes_.size() && CurrentTime >= boxTimes_[nextBox_] - alarmTime) {
+  if (nextBox_ < boxTimes_.size() && CurrentTime >= boxTimes_[nextBox_] - boxCountdownTime) {
     Stage().Delegate->BoxTimerInfoChange.Execute();
     if (boxTimes_[nextBox_] < CurrentTime) ++nextBox_;
   }
 }
 
-// Each second that has passed reaches the waves, also when a frame jumps over several: a boss left out would never let
-// the battle end.
-void InGameTimeController::TellSeconds(int from, int to) {
+// Called with the previous and the present second. Starts the waves of each second between them, also if one frame
+// covers several seconds. A missing boss would keep the battle from ending.
+void InGameTimeController::OnSecondsPassed(int from, int to) {
   if (to <= from) return;
   for (int second = from + 1; second <= to; ++second) Stage().Spawner->ActiveSpawnWave(second);
   Stage().Delegate->TimeInfoChange.Execute();
-  const int hurries = Stage().Info->Time - hurryTime;
-  if (Stage().IsResourceDungeon() && from < hurries && to >= hurries && SoundManager::IsInstance())
+  const int fastMusicStart = Stage().Info->Time - fastMusicTime;
+  if (Stage().IsResourceDungeon() && from < fastMusicStart && to >= fastMusicStart && SoundManager::IsInstance())
     SoundManager::Instance()->HurryBGM();
   if (to % 30 == 0)
     Analytics::LogDesignEvent(
         fmt::format("StageProgress:{}:{}:{:03}", Stage().Setup.chapterNo, Stage().Setup.stageNo, to));
 }
 
-void InGameTimeController::CheckEnd() {
+void InGameTimeController::EndIfTimeIsUp() {
   if (Stage().IsResourceDungeon()) {
     if (Stage().Exp->KillCount < Stage().Spawner->AllMonsterCount)
       Stage().SetStageFail();

@@ -1,4 +1,5 @@
-// The battle's clock: its seconds, its speed, its pauses, the slow motion of a boss's end, and when time is up.
+// The battle's clock. It counts the seconds, sets the speed of the world, handles pauses and the slow motion after a
+// boss's death, and ends the battle when its time is up.
 #pragma once
 
 #include <vector>
@@ -13,20 +14,20 @@ class InGameTimeController : public InGameStageObject {
   void SetGameState(InGameState command) override;
 
   void SetPause(bool pause);
-  void SetTimeScale();     // tells the world how fast it goes
-  void ChangeTimeScale();  // the speed button
-  void SetBossEffect(bool active);
+  void SetTimeScale();              // applies speed, pause and slow motion to the world
+  void ChangeTimeScale();           // switches to the next speed, when the player taps the speed button
+  void SetBossEffect(bool active);  // the slow motion after a boss's death
 
   float TimeScale() const { return timeScale_; }
   bool IsRushHour() const { return CurrentTime >= RushHourStartTime && CurrentTime < RushHourEndTime; }
 
-  bool GameStart = false;      // it runs, from the beginning to the end of the battle
-  bool TimeFlow = true;        // false: it waits until the field is empty
-  bool TimeFlow_Skill = true;  // false: a skill holds it
-  bool IsPaused = false;
-  float CurrentTime = 0;  // seconds of the battle
+  bool GameStart = false;      // true from the beginning to the end of the battle
+  bool TimeFlow = true;        // false: the clock waits until the field is empty
+  bool TimeFlow_Skill = true;  // false: a skill has stopped the clock
+  bool IsPaused = false;       // by a popup, a choice or a dragged hero
+  float CurrentTime = 0;       // seconds since the start of the battle
   float RushHourStartTime = 0, RushHourEndTime = 0;
-  float BerserkTime = 0;  // seconds left
+  float BerserkTime = 0;  // remaining seconds of the sauce that makes all heroes stronger
 
   float bossDieTimeScaleAnimationTime = 1.2f;  // real seconds
   Curve bossDieTimeScaleAnimationCurve{{{0, 0.25f}, {0.7f, 0.3f}, {1, 1}}};
@@ -38,12 +39,12 @@ class InGameTimeController : public InGameStageObject {
  private:
   void UpdateMute();
   void NotifyAlarms();
-  void TellSeconds(int from, int to);
-  void CheckEnd();
-  std::vector<float> boxTimes_;  // when the boxes come that are announced by a countdown
+  void OnSecondsPassed(int from, int to);
+  void EndIfTimeIsUp();
+  std::vector<float> boxTimes_;  // the seconds at which boxes with a countdown appear
   size_t nextBox_ = 0;
   bool wasRushHour_ = false;
   float timeScale_ = 1;
-  float slowMotion_ = -1;  // real seconds of it that have passed
+  float slowMotion_ = -1;  // real seconds since the slow motion began; -1 if there is none
   bool isMuted_ = false;
 };

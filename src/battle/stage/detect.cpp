@@ -13,8 +13,10 @@ void InGameMonsterDetectController::Initialize() {
   Collider& area = *Owner().Get<Collider>();
   Listen(area.entered, [this](Collider& other) {
     MonsterController* monster = other.Owner().Get<MonsterController>();
-    if (!monster || std::find(entered_.begin(), entered_.end(), monster) != entered_.end()) return;
-    (IsHidden(*monster) ? coming_ : entered_).push_back(monster);
+    if (!monster ||
+        std::find(reachableMonsters_.begin(), reachableMonsters_.end(), monster) != reachableMonsters_.end())
+      return;
+    (IsHidden(*monster) ? hiddenBosses_ : reachableMonsters_).push_back(monster);
   });
   Listen(area.exited, [this](Collider& other) {
     if (MonsterController* monster = other.Owner().Get<MonsterController>()) RemoveMonster(*monster);
@@ -22,13 +24,13 @@ void InGameMonsterDetectController::Initialize() {
 }
 
 void InGameMonsterDetectController::Clear() {
-  entered_.clear();
-  coming_.clear();
+  reachableMonsters_.clear();
+  hiddenBosses_.clear();
 }
 
 void InGameMonsterDetectController::RemoveMonster(MonsterController& monster) {
-  std::erase(entered_, &monster);
-  std::erase(coming_, &monster);
+  std::erase(reachableMonsters_, &monster);
+  std::erase(hiddenBosses_, &monster);
 }
 
 bool InGameMonsterDetectController::IsHidden(const MonsterController& monster) const {
@@ -38,23 +40,23 @@ bool InGameMonsterDetectController::IsHidden(const MonsterController& monster) c
 }
 
 void InGameMonsterDetectController::Frame(float) {
-  std::erase_if(coming_, [this](MonsterController* boss) {
+  std::erase_if(hiddenBosses_, [this](MonsterController* boss) {
     if (IsHidden(*boss)) return false;
-    entered_.push_back(boss);
+    reachableMonsters_.push_back(boss);
     return true;
   });
 }
 
 MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(MonsterController* previous) {
-  if (entered_.empty()) return nullptr;
-  for (size_t i = 0; i < std::min<size_t>(2, entered_.size()); ++i)
-    if (previous && entered_[i] == previous) return previous;
-  return entered_[entered_.size() > 1 && GetRandom().Float() < 0.1f ? 1 : 0];
+  if (reachableMonsters_.empty()) return nullptr;
+  for (size_t i = 0; i < std::min<size_t>(2, reachableMonsters_.size()); ++i)
+    if (previous && reachableMonsters_[i] == previous) return previous;
+  return reachableMonsters_[reachableMonsters_.size() > 1 && GetRandom().Float() < 0.1f ? 1 : 0];
 }
 
 MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float start, float end) {
-  if (entered_.empty()) return nullptr;
-  if (Count() <= 5) return GetRandom().Pick(entered_);
+  if (reachableMonsters_.empty()) return nullptr;
+  if (Count() <= 5) return GetRandom().Pick(reachableMonsters_);
   const int first = Function::RoundToInt(float(Count()) * start), last = Function::RoundToInt(float(Count()) * end);
-  return entered_[size_t(std::min(GetRandom().Int(first, last), Count() - 1))];
+  return reachableMonsters_[size_t(std::min(GetRandom().Int(first, last), Count() - 1))];
 }

@@ -33,24 +33,25 @@
 COMPONENT(InGameStage)
 COMPONENT(InGameDelegateController)
 
-void InGameStage::Begin(const BattleSetup& call, const InGameStageInfoData* info, const InGameStageInfoData* layout,
-                        const std::function<void()>& begins) {
-  Setup = call;
+void InGameStage::Begin(const BattleSetup& setup, const InGameStageInfoData* info, const InGameStageInfoData* waveInfo,
+                        const std::function<void()>& onInitialized) {
+  Setup = setup;
   Info = info;
-  Layout = layout;
+  WaveInfo = waveInfo;
   Prepare();
-  const auto find = [this]<class T>(T*& controller) {
+  const auto addController = [this]<class T>(T*& controller) {
     const std::vector<T*> found = Owner().All<T>(true);
     if (found.empty()) return LogError("The stage has no {}", TypeName<T>());
     controllers_.push_back(controller = found.front());
   };
-  find(Delegate), find(Camera), find(Borders), find(Skill), find(Wall), find(Detect), find(Board), find(Spawner);
-  find(Drops), find(Time), find(Collect), find(Exp);
+  addController(Delegate), addController(Camera), addController(ScreenEdges), addController(Skill), addController(Wall),
+      addController(Detect), addController(Board), addController(Spawner);
+  addController(Drops), addController(Time), addController(Collect), addController(Exp);
   for (InGameStageObject* controller : controllers_) controller->Initialize();
   Listen(PopupsClosed(), [this] {
     if (waitsForPopups_) SetGameContinue();
   });
-  if (begins) begins();
+  if (onInitialized) onInitialized();
   SetGameState(InGameState::GameStart, true);
 }
 
@@ -62,24 +63,24 @@ void InGameStage::Clear() {
 int InGameStage::StageLevel() const { return Function::GetStageLevel(Setup.chapterNo, Setup.stageNo); }
 
 bool InGameStage::IsImmuneDebuff(DebuffType type) const {
-  return std::find(immune_.begin(), immune_.end(), type) != immune_.end();
+  return std::find(immuneDebuffs_.begin(), immuneDebuffs_.end(), type) != immuneDebuffs_.end();
 }
 
 float InGameStage::GetResistReduceDamageRatio(AttributeType type) const {
-  const float* resist = resist_.Find(type);
+  const float* resist = damageResistances_.Find(type);
   return resist ? (100 - *resist) / 100 : 1;
 }
 
-std::map<int, MonsterType> InGameStage::MonsterTypes() const {
+std::map<int, MonsterType> InGameStage::GetMonsterTypes() const {
   std::map<int, MonsterType> types;
-  if (const auto* rows = Table_Monster::Instance()->GetMonsterData(Layout->Chapter, Layout->StageNo))
+  if (const auto* rows = Table_Monster::Instance()->GetMonsterData(WaveInfo->Chapter, WaveInfo->StageNo))
     for (const auto& [no, row] : *rows) types[no] = row->MonsterType;
   return types;
 }
 
 void InGameStage::OnMonsterDied() { Exp->CountKill(); }
 
-int InGameStage::IngredientCount(CurrencyType ingredient) const {
+int InGameStage::GetIngredientCount(CurrencyType ingredient) const {
   const InGameStageDropInfoData* drops = Table_InGameStage::Instance()->GetStageDropInfoData(StageLevel());
   return drops && IsNormal() ? drops->GetDropCount(ingredient) : 0;
 }
@@ -93,19 +94,19 @@ std::pair<CurrencyType, BigInteger> InGameStage::GetRewardSoFar() const {
 void InGameStage::SetGameState(InGameState command, bool forced) {
   if (command == State && !forced) return;
   commands_.push_back(command);
-  if (std::exchange(isTelling_, true)) return;
+  if (std::exchange(isNotifying_, true)) return;
   while (!commands_.empty()) {
     NotifyControllers(commands_.front());
     commands_.pop_front();
   }
-  isTelling_ = false;
+  isNotifying_ = false;
 }
 
 void InGameStage::NotifyControllers(InGameState command) {
   State = command;
   for (InGameStageObject* controller : controllers_) controller->SetGameState(command);
-  const bool plays = command == InGameState::GameStart || command == InGameState::GameContinue;
-  State = plays ? InGameState::Play : InGameState::Stop;
+  const bool isPlaying = command == InGameState::GameStart || command == InGameState::GameContinue;
+  State = isPlaying ? InGameState::Play : InGameState::Stop;
   if (command == InGameState::GameStart)
     Analytics::LogProgressEvent(ProgressionStatus::Start, Setup.chapterNo, Setup.stageNo);
 }
@@ -135,7 +136,7 @@ bool InGameStage::EnableUserAct() const {
 
 // ---- the end ----
 
-void InGameStage::ReportEnd(bool isClear) const {
+void InGameStage::SendEndStatistics(bool isClear) const {
   if (IsNormal())
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
       for (int step = 1; step <= topStep; ++step)
@@ -145,10 +146,10 @@ void InGameStage::ReportEnd(bool isClear) const {
                               Setup.stageNo);
 }
 
-// How a first try of the next stage went.
-void InGameStage::ReportFirstTry(std::string_view how) const {
+// Sends how the player's first attempt at the next stage has ended.
+void InGameStage::SendFirstTryStatistics(std::string_view result) const {
   if (IsNormal() && IsNextStage() && UserDataManager::LastStagePlayCount() == 1)
-    Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:FirstTry:{}", Setup.chapterNo, Setup.stageNo, how));
+    Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:FirstTry:{}", Setup.chapterNo, Setup.stageNo, result));
 }
 
 bool InGameStage::IsNextStage() const {
@@ -163,28 +164,28 @@ void InGameStage::End(bool isClear) {
   if (isClear)
     QuestManager::SendUserEventAction(UserEventType::StageClear, 1);
   else
-    ReportFirstTry("Fail");
-  Ending(isClear);
+    SendFirstTryStatistics("Fail");
+  OnEnd(isClear);
   SetGameState(InGameState::GameEnd);
   if (isClear) Board->Cheer();
-  ReportEnd(isClear);
+  SendEndStatistics(isClear);
   SaveResult(isClear);
 }
 
 void InGameStage::SaveResult(bool isClear) {
   if (isClear && IsNormal()) SaveClear();
-  NotifyResult(isClear, isClear ? cheering : 0);
+  NotifyResult(isClear, isClear ? cheerTime : 0);
 }
 
 void InGameStage::Abandon() {
   if (std::exchange(IsOver, true)) return;
-  ReportFirstTry("Exit");
-  Ending(false);
+  SendFirstTryStatistics("Exit");
+  OnEnd(false);
   SetGameState(InGameState::GameEnd);
-  ReportEnd(false);
+  SendEndStatistics(false);
 }
 
-// A program that is minimised may never come back.
+// Called when the program is minimised. Saves the progress, because the device may close the program.
 void InGameStage::OnPaused(bool paused) {
   if (paused && !IsOver) SaveProgress();
 }
@@ -195,17 +196,18 @@ void InGameStage::SaveProgress() {
 }
 
 void InGameStage::SaveClear() {
-  const int wall = int(Wall->HP().HPRatio() * 100);
-  ReportFirstTry(wall > 99 ? "PerfectClear" : wall > 49 ? "HalfClear" : "Clear");
+  const int wallPercent = int(Wall->HP().HPRatio() * 100);
+  SendFirstTryStatistics(wallPercent > 99 ? "PerfectClear" : wallPercent > 49 ? "HalfClear" : "Clear");
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
   for (const UserEventType event : {UserEventType::RemainHP50, UserEventType::RemainHP100}) {
-    const BigInteger best = achievements.GetAchievementCount(QuestType::Stage, StageLevel(), event);
-    if (best < wall) achievements.AddAchievementCount(QuestType::Stage, StageLevel(), event, wall - best);
+    const BigInteger savedPercent = achievements.GetAchievementCount(QuestType::Stage, StageLevel(), event);
+    if (savedPercent < wallPercent)
+      achievements.AddAchievementCount(QuestType::Stage, StageLevel(), event, wallPercent - savedPercent);
   }
 
-  const bool isFirst = IsNextStage();
+  const bool isFirstClear = IsNextStage();
   UserDataManager::AddClearStage(Setup.chapterNo, Setup.stageNo);
-  if (isFirst) {
+  if (isFirstClear) {
     Analytics::SendEvent(fmt::format("cf_stage_normal_{}", StageLevel()));
     Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:ClearCount", Setup.chapterNo, Setup.stageNo),
                               float(UserDataManager::LastStagePlayCount()));

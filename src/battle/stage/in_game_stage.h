@@ -1,8 +1,9 @@
-// A running battle: its controllers, its state, and its commands.
+// A running battle, with its controllers, its state and its commands.
 //
-// SetGameState gives a command to all controllers. If one of them gives another command meanwhile, that waits until all
-// have got the first. A battle ends only once: a second end changes nothing. While the player has to answer a question,
-// the battle stands still. The answer may come from a screen or from a bot.
+// SetGameState passes a command to all controllers. If a controller gives another command meanwhile, that command waits
+// until all controllers have received the first one. A battle ends only once; a second call of SetStageClear,
+// SetStageFail or Abandon changes nothing. While the player has to make a choice, the battle is paused. A screen or a
+// bot can make the choice.
 #pragma once
 
 #include <deque>
@@ -19,25 +20,25 @@
 struct InGameStageInfoData;
 struct MonsterData;
 
-// GameStart to GameEnd are commands; between them a stage is at Play or at Stop.
+// GameStart to GameEnd are commands. Between two commands, the state is Play or Stop.
 #define IN_GAME_STATES(X) X(GameStart, 0) X(GamePause, 1) X(GameContinue, 2) X(GameEnd, 3) X(Play, 10) X(Stop, 11)
 ENUM(InGameState, int, IN_GAME_STATES)
 
 class InGameStage;
 
-// The base of controllers. Each is a component on the stage's object or below it. All are there before the first is
-// initialised.
+// The base class of the battle's controllers. Each controller is a component of the stage's object or of an object
+// below it. Initialize is called when all controllers exist.
 class InGameStageObject : public Component {
  public:
   virtual void Initialize() {}
-  virtual void Clear() {}  // the battle is left
+  virtual void Clear() {}  // called when the player leaves the battle
   virtual void SetGameState(InGameState /*command*/) {}
 
  protected:
   InGameStage& Stage() const;
 };
 
-// The controllers, and the files that have them.
+// The controllers, and the files that define them.
 class InGameDelegateController;       // stage/channels.h
 class InGameCameraController;         // stage/camera.h
 class InGameColliderController;       // stage/camera.h
@@ -53,51 +54,57 @@ class InGameExpController;            // board/experience.h
 
 class InGameStage : public SceneSingleton<InGameStage> {
  public:
-  // Sets up all controllers, in the order of the members below, and starts the battle. `layout` is the row whose waves
-  // and monsters come. It is the same as `info`; only the rift takes that of another stage, in Prepare. `begins` is
-  // called before anything happens, so that the display and lessons can listen from the beginning.
-  void Begin(const BattleSetup& call, const InGameStageInfoData* info, const InGameStageInfoData* layout,
-             const std::function<void()>& begins = {});
+  // Initializes all controllers, in the order of the members below, and starts the battle. `waveInfo` is the table row
+  // that defines the waves and monsters. It is the same as `info`, except in the rift, where Prepare replaces it by the
+  // row of another stage. `onInitialized` is called before the battle's first event, so that the display and tutorials
+  // can subscribe to the events.
+  void Begin(const BattleSetup& setup, const InGameStageInfoData* info, const InGameStageInfoData* waveInfo,
+             const std::function<void()>& onInitialized = {});
   void Clear();
 
   void SetGameState(InGameState command, bool forced = false);
-  virtual void SetGamePause();  // not after its end: nothing would let it go on then
-  void SetGameContinue();       // as soon as no question and no popup is open
+  virtual void SetGamePause();  // does nothing after the end of the battle
+  void SetGameContinue();       // resumes the battle, or waits until no choice and no popup is open
   void SetStageClear();
   void SetStageFail();
-  void Abandon();  // the player leaves, in whatever way; what was earned stays his
+  void Abandon();  // ends the battle without a result; the player keeps the rewards that he has collected
 
-  // A question begins and is answered. Answering goes on with the battle.
+  // BeginChoice pauses the battle until the player has chosen; EndChoice resumes it. Choices can overlap.
   void BeginChoice();
   void EndChoice();
-  bool EnableUserAct() const;  // no hero is dragged, no question and no popup is open
+  bool EnableUserAct() const;  // whether no hero is dragged, and no choice and no popup is open
 
   bool IsNormal() const { return Setup.stageType == StageType::Normal; }
-  // Stones, gold and ingredients, whose numbers stand below the rift's: nobody attacks the wall there.
+  // The dungeons for stones, gold and ingredients, where nothing attacks the wall. In StageType, their values are below
+  // the rift's.
   bool IsResourceDungeon() const {
     return Setup.stageType >= StageType::Dungeon_Stone && Setup.stageType < StageType::Dungeon_Rift;
   }
-  int StageLevel() const;  // the running number of a normal stage
+  int StageLevel() const;  // the number of a normal stage, counted through all chapters
   bool IsImmuneDebuff(DebuffType type) const;
-  float GetResistReduceDamageRatio(AttributeType type) const;  // what is left of its damage
+  // The ratio of the damage that remains for heroes of this element.
+  float GetResistReduceDamageRatio(AttributeType type) const;
 
-  // ---- what a dungeon decides for itself ----
-  virtual std::map<int, MonsterType> MonsterTypes() const;     // what each number of the waves means; asked once
-  virtual void Strengthen(MonsterData& /*row*/) const {}       // changes a monster's row for this battle
-  virtual void OnMonsterDied();                                // called last, when all that it leaves lies there
-  virtual int IngredientCount(CurrencyType ingredient) const;  // that drop if all monsters fall, without relics
-  virtual std::pair<CurrencyType, BigInteger> GetRewardSoFar() const;  // its main gain, if it ended now
+  // ---- rules that dungeons override ----
+  virtual std::map<int, MonsterType> GetMonsterTypes()
+      const;  // the kind of monster for each number in the wave schedule; called once
+  virtual void StrengthenMonster(MonsterData& /*row*/) const {}  // changes a monster's values for this battle
+  virtual void OnMonsterDied();                                  // called after the monster's drops were created
+  // How many drop in total if all monsters die, without the bonus of relics.
+  virtual int GetIngredientCount(CurrencyType ingredient) const;
+  virtual std::pair<CurrencyType, BigInteger> GetRewardSoFar()
+      const;  // the battle's main reward, if the battle ended now
 
   BattleSetup Setup;
   const InGameStageInfoData* Info = nullptr;
-  const InGameStageInfoData* Layout = nullptr;
+  const InGameStageInfoData* WaveInfo = nullptr;
   InGameState State = InGameState::GameStart;
   bool IsOver = false;
   BattleEvents Events;
 
   InGameDelegateController* Delegate = nullptr;
   InGameCameraController* Camera = nullptr;
-  InGameColliderController* Borders = nullptr;
+  InGameColliderController* ScreenEdges = nullptr;
   InGameSkillController* Skill = nullptr;
   InGameWallController* Wall = nullptr;
   InGameMonsterDetectController* Detect = nullptr;
@@ -109,31 +116,33 @@ class InGameStage : public SceneSingleton<InGameStage> {
   InGameExpController* Exp = nullptr;
 
  protected:
-  virtual void Prepare() {}                 // before any controller is set up
-  virtual void Ending(bool /*isClear*/) {}  // heroes and monsters still stand
-  virtual void SaveResult(bool isClear);    // all is collected; the last thing it does is TellResult, maybe later
-  virtual void SaveProgress();              // what it would bring home if it ended now; it may go on
+  virtual void Prepare() {}                // called before the controllers are initialized
+  virtual void OnEnd(bool /*isClear*/) {}  // called while heroes and monsters are still on the field
+  // Called when all drops are collected; must end with NotifyResult, which may happen later.
+  virtual void SaveResult(bool isClear);
+  // Saves the rewards collected so far, because the program may be closed; the battle can continue.
+  virtual void SaveProgress();
   void NotifyResult(bool isClear, float delay = 0) { Events.ended.Emit(isClear, delay); }
-  static constexpr float cheering = 1.4f;  // seconds to see the last monsters fall and the heroes hop
+  static constexpr float cheerTime = 1.4f;  // seconds in which the heroes celebrate before the result is shown
 
-  // What the tower's floors are proof against.
-  std::vector<DebuffType> immune_;
-  OrderedMap<AttributeType, float> resist_;  // percent
+  // The debuffs and elements to which the monsters of a tower floor are immune or resistant.
+  std::vector<DebuffType> immuneDebuffs_;
+  OrderedMap<AttributeType, float> damageResistances_;  // percent
 
  private:
   void OnPaused(bool paused) override;
   void OnQuitting() override { Abandon(); }
   void NotifyControllers(InGameState command);
   void End(bool isClear);
-  void ReportEnd(bool isClear) const;
-  void ReportFirstTry(std::string_view how) const;
-  bool IsNextStage() const;  // the one that is to be cleared next
-  void SaveClear();          // of a normal stage
+  void SendEndStatistics(bool isClear) const;
+  void SendFirstTryStatistics(std::string_view how) const;
+  bool IsNextStage() const;  // whether this is the next stage that the player has to clear
+  void SaveClear();          // saves the win of a normal stage
   std::vector<InGameStageObject*> controllers_;
   std::deque<InGameState> commands_;
-  bool isTelling_ = false;
+  bool isNotifying_ = false;
   int openChoices_ = 0;
-  bool waitsForPopups_ = false;  // to go on
+  bool waitsForPopups_ = false;  // SetGameContinue is called again when the last popup closes
 };
 
 inline InGameStage& InGameStageObject::Stage() const { return *InGameStage::Instance(); }

@@ -29,15 +29,16 @@ Routine InGameManager::OnLoad(std::function<void(float)> progress) {
 }
 
 void InGameManager::LoadProcessComplete() {
-  const bool isNext = setup_.stageType == StageType::Normal && setup_.chapterNo == UserDataManager::Chapter() &&
-                      setup_.stageNo == UserDataManager::StageNo() + 1;
+  const bool isNextStage = setup_.stageType == StageType::Normal && setup_.chapterNo == UserDataManager::Chapter() &&
+                           setup_.stageNo == UserDataManager::StageNo() + 1;
   InGameStageManager::Instance()->LoadStage(setup_, [this] { stageLoaded.Emit(); });
   if (!InGameStage::IsInstance()) return;
   QuestManager::SendUserEventAction(UserEventType::GamePlay, 1);
-  if (isNext) UserDataManager::SetLastStagePlayCount(UserDataManager::LastStagePlayCount() + 1);
+  if (isNextStage) UserDataManager::SetLastStagePlayCount(UserDataManager::LastStagePlayCount() + 1);
 }
 
-// Units leave first: they say goodbye to the stage.
+// Clears the pools before the stage is destroyed, because heroes and monsters still use the stage while they are
+// cleared.
 void InGameManager::Clear() {
   if (InGameStage::IsInstance()) InGameStage::Instance()->Abandon();
   InGameExpManager::Instance()->Clear();
@@ -51,44 +52,46 @@ void InGameManager::Clear() {
 // ---- its stage ----
 
 namespace {
-// By which row of its chapter a battle is played. Floors share three, and the rift has one for all levels.
-int RowOf(const BattleSetup& call) {
-  if (call.stageType == StageType::Dungeon_Rift) return 1;
-  if (call.stageType != StageType::Dungeon_InfinityTower) return call.stageNo;
-  return Table_InGameStage::Instance()->GetInfinityTowerStageIndex(call.stageNo);
+// Returns the number of the table row in the battle's chapter. The tower's floors share three rows, and all levels of
+// the rift use one.
+int FindStageRow(const BattleSetup& setup) {
+  if (setup.stageType == StageType::Dungeon_Rift) return 1;
+  if (setup.stageType != StageType::Dungeon_InfinityTower) return setup.stageNo;
+  return Table_InGameStage::Instance()->GetInfinityTowerStageIndex(setup.stageNo);
 }
 
-// A pack's bad row is skipped: the stage is then played like the nearest one of its chapter.
-const InGameStageInfoData* FindNearest(int chapter, int stage) {
+// Returns the stage's row, or if it is missing the row of the nearest stage in its chapter, so that one faulty row
+// doesn't keep the player from going on. Returns null if the chapter has no rows.
+const InGameStageInfoData* FindNearestStage(int chapter, int stage) {
   const Table_InGameStage& table = *Table_InGameStage::Instance();
   const InGameStageInfoData* info = table.GetInGameStageInfoData(chapter, stage);
-  for (int away = 1; !info && away < Function::StageCount(); ++away) {
-    info = table.GetInGameStageInfoData(chapter, stage - away);
-    if (!info) info = table.GetInGameStageInfoData(chapter, stage + away);
+  for (int distance = 1; !info && distance < Function::StageCount(); ++distance) {
+    info = table.GetInGameStageInfoData(chapter, stage - distance);
+    if (!info) info = table.GetInGameStageInfoData(chapter, stage + distance);
   }
   return info;
 }
 }  // namespace
 
-void InGameStageManager::LoadStage(const BattleSetup& call, const std::function<void()>& begins) {
+void InGameStageManager::LoadStage(const BattleSetup& setup, const std::function<void()>& onInitialized) {
   UnloadStage();
-  BattleSetup chosen = call;
-  const bool isNormal = call.stageType == StageType::Normal;
+  BattleSetup playedSetup = setup;
+  const bool isNormal = setup.stageType == StageType::Normal;
   if (isNormal) {
-    chosen.stageNo = std::clamp(call.stageNo, 1, Function::StageCount());
-    UserDataManager::SetSelectedStageNo(chosen.stageNo);
+    playedSetup.stageNo = std::clamp(setup.stageNo, 1, Function::StageCount());
+    UserDataManager::SetSelectedStageNo(playedSetup.stageNo);
   } else {
-    chosen.chapterNo = int(call.stageType);
+    playedSetup.chapterNo = int(setup.stageType);
   }
-  const InGameStageInfoData* info = FindNearest(chosen.chapterNo, RowOf(chosen));
-  const Template* made = Template::Load(
-      "templates/stages/" + (isNormal ? fmt::format("chapter{:03}", chosen.chapterNo) : Name(call.stageType)));
-  if (!info || !made) return LogError("there is no battle {}-{}", chosen.chapterNo, chosen.stageNo);
-  stage_ = made->Make(Owner());
+  const InGameStageInfoData* info = FindNearestStage(playedSetup.chapterNo, FindStageRow(playedSetup));
+  const Template* stageTemplate = Template::Load(
+      "templates/stages/" + (isNormal ? fmt::format("chapter{:03}", playedSetup.chapterNo) : Name(setup.stageType)));
+  if (!info || !stageTemplate) return LogError("there is no battle {}-{}", playedSetup.chapterNo, playedSetup.stageNo);
+  stage_ = stageTemplate->Make(Owner());
   if (isNormal && !lights.empty())
-    if (const std::string& light = lights[size_t(chosen.stageNo - 1) % lights.size()]; !light.empty())
+    if (const std::string& light = lights[size_t(playedSetup.stageNo - 1) % lights.size()]; !light.empty())
       Make("templates/stages/places/" + light, *stage_);
-  InGameStage::Instance()->Begin(chosen, info, info, begins);
+  InGameStage::Instance()->Begin(playedSetup, info, info, onInitialized);
 }
 
 void InGameStageManager::UnloadStage() {
@@ -101,10 +104,10 @@ void InGameStageManager::UnloadStage() {
 
 void InGameCharacterManager::Initialize() { pool_.SetParent(Owner().AddChild("Heroes")); }
 
-CharacterController* InGameCharacterManager::Generate(CharacterType characterType, int step, Vec2 place) {
-  if (known_.insert(characterType).second)
+CharacterController* InGameCharacterManager::Generate(CharacterType characterType, int step, Vec2 position) {
+  if (loadedTypes_.insert(characterType).second)
     pool_.Add(characterType, Template::Load("templates/heroes/" + Name(characterType)));
-  return pool_.Generate(characterType, characterType, step, place);
+  return pool_.Generate(characterType, characterType, step, position);
 }
 
 void InGameMonsterManager::Initialize() {
@@ -118,17 +121,18 @@ MonsterController* InGameMonsterManager::Generate(const MonsterParameters& param
 
 MonsterData InGameMonsterManager::GetMonsterData(int no) const {
   const InGameStage& stage = *InGameStage::Instance();
-  const MonsterData* row = Table_Monster::Instance()->GetMonsterData(stage.Layout->Chapter, stage.Layout->StageNo, no);
+  const MonsterData* row =
+      Table_Monster::Instance()->GetMonsterData(stage.WaveInfo->Chapter, stage.WaveInfo->StageNo, no);
   MonsterData data = row ? *row : MonsterData();
   data.No = no;
-  stage.Strengthen(data);
+  stage.StrengthenMonster(data);
   return data;
 }
 
 void InGameExpManager::Initialize() {
-  Object& field = Owner().AddChild("Experience");
-  orbs_.SetParent(field);
-  boxes_.SetParent(field);
+  Object& orbParent = Owner().AddChild("Experience");
+  orbs_.SetParent(orbParent);
+  boxes_.SetParent(orbParent);
   for (const ExpData& size : expDatas)
     orbs_.Add(size.ExpType, Template::Load("templates/pickups/exp-" + Name(size.ExpType)));
   for (const HiddenBoxData& box : Table_Skill::Instance()->HiddenBox)
@@ -141,15 +145,15 @@ ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
   return orbs_.Generate(size, position, exp);
 }
 
-BoxObject* InGameExpManager::GenerateBox(const std::string& box, Vec2 position, bool clears) {
-  return boxes_.Generate(box, position, box, clears);
+BoxObject* InGameExpManager::GenerateBox(const std::string& box, Vec2 position, bool clearsMonsters) {
+  return boxes_.Generate(box, position, box, clearsMonsters);
 }
 
 void InGameDropItemManager::Initialize() {
-  Object& field = Owner().AddChild("Drops");
-  ingredients_.SetParent(field);
-  recipes_.SetParent(field);
-  currencies_.SetParent(field);
+  Object& dropParent = Owner().AddChild("Drops");
+  ingredients_.SetParent(dropParent);
+  recipes_.SetParent(dropParent);
+  currencies_.SetParent(dropParent);
   ingredients_.Add(Template::Load("templates/pickups/ingredient"));
   recipes_.Add(Template::Load("templates/pickups/recipe"));
   currencies_.Add(Template::Load("templates/pickups/currency"));

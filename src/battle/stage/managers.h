@@ -1,5 +1,6 @@
-// The managers of a battle's scene. InGameManager loads the others. InGameStageManager makes the stage, which then runs
-// the battle (in_game_stage.h). The rest have pools of heroes, monsters and things, which live as long as the scene.
+// The managers of a battle's scene. InGameManager starts and ends a battle. InGameStageManager creates the stage, which
+// then runs the battle (in_game_stage.h). The other managers have pools of heroes, monsters and drops, which exist as
+// long as the scene.
 #pragma once
 
 #include <set>
@@ -9,16 +10,17 @@
 #include "battle/actors/pickups.h"
 #include "battle/skills/skill.h"
 
-// Leads a battle from its loading to its end.
+// Loads the scene's other managers, and starts and ends a battle.
 class InGameManager : public SceneSingleton<InGameManager> {
  public:
   Routine OnLoad(std::function<void(float)> progress);
-  void SetStage(const BattleSetup& call) { setup_ = call; }
+  void SetStage(const BattleSetup& setup) { setup_ = setup; }
   const BattleSetup& Stage() const { return setup_; }
-  void LoadProcessComplete();  // begins it; if there is no such stage, there is no InGameStage afterwards
-  void Clear();                // the player leaves it
+  // Starts the battle; if its stage has no data, InGameStage::IsInstance() is false afterwards.
+  void LoadProcessComplete();
+  void Clear();  // ends the battle and destroys its stage
 
-  Signal<> stageLoaded;  // the stage stands, and nothing has happened yet: its display appears
+  Signal<> stageLoaded;  // sent before the battle's first event, so that the display can subscribe to the events
 
  private:
   BattleSetup setup_;
@@ -26,11 +28,13 @@ class InGameManager : public SceneSingleton<InGameManager> {
 
 class InGameStageManager : public SceneSingleton<InGameStageManager> {
  public:
-  // Makes the stage; `begins` is called before anything happens on it.
-  void LoadStage(const BattleSetup& call, const std::function<void()>& begins);
+  // Creates the stage and starts the battle. `onInitialized` is called before the battle's first event.
+  void LoadStage(const BattleSetup& setup, const std::function<void()>& onInitialized);
   void UnloadStage();
 
-  std::vector<std::string> lights;  // templates/stages/places/<light>: a chapter's stages have them in turn; "" is noon
+  // The lighting of a chapter's stages, in turn. Each entry names a template in templates/stages/places; an empty one
+  // is daylight without a template.
+  std::vector<std::string> lights;
   FIELDS(lights)
 
  private:
@@ -40,13 +44,13 @@ class InGameStageManager : public SceneSingleton<InGameStageManager> {
 class InGameCharacterManager : public SceneSingleton<InGameCharacterManager> {
  public:
   void Initialize() override;
-  CharacterController* Generate(CharacterType characterType, int step, Vec2 place);
+  CharacterController* Generate(CharacterType characterType, int step, Vec2 position);
   void Return(CharacterController& character) { pool_.Return(character); }
   void Clear() { pool_.Clear(); }
 
  private:
   PoolDictionary<CharacterType, CharacterController> pool_;
-  std::set<CharacterType> known_;  // whose template is loaded
+  std::set<CharacterType> loadedTypes_;
 };
 
 class InGameMonsterManager : public SceneSingleton<InGameMonsterManager> {
@@ -55,7 +59,7 @@ class InGameMonsterManager : public SceneSingleton<InGameMonsterManager> {
   MonsterController* Generate(const MonsterParameters& parameters);
   void Return(MonsterController& monster) { pool_.Return(monster); }
   void Clear() { pool_.Clear(); }
-  // Its row in the table, as strong as this battle makes it.
+  // Returns the monster's row in the table, with the changes that this battle makes to it.
   MonsterData GetMonsterData(int no) const;
 
  private:
@@ -63,7 +67,7 @@ class InGameMonsterManager : public SceneSingleton<InGameMonsterManager> {
 };
 
 struct ExpData {
-  float Exp = 0;  // from so much on
+  float Exp = 0;  // the least experience for which an orb has this size
   ::ExpType ExpType = ::ExpType::Small;
   FIELDS(Exp, ExpType)
 };
@@ -72,7 +76,7 @@ class InGameExpManager : public SceneSingleton<InGameExpManager> {
  public:
   void Initialize() override;
   ExprienceObject* Generate(Vec2 position, float exp);
-  BoxObject* GenerateBox(const std::string& box, Vec2 position, bool clears);
+  BoxObject* GenerateBox(const std::string& box, Vec2 position, bool clearsMonsters);
   void Return(ExprienceObject& orb) { orbs_.Return(orb); }
   void Return(BoxObject& box) { boxes_.Return(box); }
   void Clear() { orbs_.Clear(), boxes_.Clear(); }
@@ -83,7 +87,7 @@ class InGameExpManager : public SceneSingleton<InGameExpManager> {
 
  private:
   PoolDictionary<ExpType, ExprienceObject> orbs_;
-  PoolDictionary<std::string, BoxObject> boxes_;  // by id
+  PoolDictionary<std::string, BoxObject> boxes_;  // by the box's id
 };
 
 class InGameDropItemManager : public SceneSingleton<InGameDropItemManager> {
@@ -92,8 +96,8 @@ class InGameDropItemManager : public SceneSingleton<InGameDropItemManager> {
   IngredientObject* GenerateIngredient(Vec2 position, CurrencyType ingredient, int count);
   RecipeObject* GenerateRecipe(Vec2 position, CurrencyType recipe);
   CurrencyObject* GenerateCurrency(Vec2 position, CurrencyType type, const BigInteger& value);
-  void Return(InGameDropObject& pickup) {  // only the pool that it comes from takes it
-    ingredients_.Return(pickup), recipes_.Return(pickup), currencies_.Return(pickup);
+  void Return(InGameDropObject& drop) {  // only the pool that contains the object takes it back
+    ingredients_.Return(drop), recipes_.Return(drop), currencies_.Return(drop);
   }
   void Clear() { ingredients_.Clear(), recipes_.Clear(), currencies_.Clear(); }
 

@@ -23,15 +23,16 @@ void HPController_Wall::Initialize(float baseHP) {
   const InGameStage& stage = *InGameStage::Instance();
   missRatio_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Miss) / 100;
   recoveryRelicRatio_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Regeneration);
-  HPController::Initialize(std::round(  // as the talents show it
+  HPController::Initialize(std::round(  // rounded as in the talents' display
       baseHP * (stage.Skill->GetMaxHP() + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_HP) / 100)));
   ShieldHP = MaxHP * RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Shield) / 100;
-  stage.Delegate->HpInfoChange.Initialize([this](auto& tell) { tell.Emit(CurHP, MaxHP, ShieldHP); });
+  stage.Delegate->HpInfoChange.Initialize([this](auto& signal) { signal.Emit(CurHP, MaxHP, ShieldHP); });
   stage.Wall->SetWall(1);
-  skills_ = stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
+  skillSubscription_ =
+      stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
 }
 
-void HPController_Wall::Changed() {
+void HPController_Wall::UpdateHealthDisplay() {
   const InGameStage& stage = *InGameStage::Instance();
   stage.Wall->SetWall(HPRatio());
   stage.Delegate->HpInfoChange.Execute();
@@ -39,14 +40,14 @@ void HPController_Wall::Changed() {
 
 void HPController_Wall::Clear() {
   HPController::Clear();
-  skills_.End();
+  skillSubscription_.End();
   recoveryRatio_ = recoveryRelicRatio_ = 0;
 }
 
-void HPController_Wall::TakeDamage(const DamageSource& deed, float damage, bool critical, bool instantDeath) {
+void HPController_Wall::TakeDamage(const DamageSource& source, float damage, bool critical, bool instantDeath) {
   if (!ActiveState || (missRatio_ > 0 && GetRandom().Float() < missRatio_)) return;
-  HPController::TakeDamage(deed, damage, critical, instantDeath);
-  Changed();
+  HPController::TakeDamage(source, damage, critical, instantDeath);
+  UpdateHealthDisplay();
   if (CurHP > 0) return;
   InGameStage& stage = *InGameStage::Instance();
   Log("End Game");
@@ -56,14 +57,14 @@ void HPController_Wall::TakeDamage(const DamageSource& deed, float damage, bool 
 }
 
 void HPController_Wall::OnDamage(float damage) {
-  const float shielded = std::min(ShieldHP, damage);
-  ShieldHP -= shielded;
-  HPController::OnDamage(damage - shielded);
+  const float shieldDamage = std::min(ShieldHP, damage);
+  ShieldHP -= shieldDamage;
+  HPController::OnDamage(damage - shieldDamage);
 }
 
 void HPController_Wall::AddHP(float hp) {
   CurHP = std::min(CurHP + hp, MaxHP);
-  Changed();
+  UpdateHealthDisplay();
   EffectManager::Generate(EffectType::InGameEffect_Recovery, Owner().WorldPosition());
 }
 
@@ -81,25 +82,25 @@ void HPController_Wall::Frame(float seconds) {
   InGameStage& stage = *InGameStage::Instance();
   if (stage.State != InGameState::Play || !ActiveState || CurHP >= MaxHP || ratio <= 0) return;
   CurHP = std::min(MaxHP, CurHP + MaxHP * ratio / 100 * seconds);
-  Changed();
+  UpdateHealthDisplay();
 }
 
 // ---- the wall ----
 
 void InGameWallController::Initialize() {
-  rampart_ = Stage().Owner().Find<ClipPlayer>("Rampart");
-  if (rampart_) stones_ = rampart_->Owner().All<Visual>(true);
+  rampartClip_ = Stage().Owner().Find<ClipPlayer>("Rampart");
+  if (rampartClip_) wallVisuals_ = rampartClip_->Owner().All<Visual>(true);
   hp_ = Owner().Get<HPController_Wall>();
   hp_->Initialize(100);
   hp_->ActiveState = true;
-  Collider& side = *Owner().Get<Collider>();
-  Listen(side.entered, [this](Collider& other) {
+  Collider& front = *Owner().Get<Collider>();
+  Listen(front.entered, [this](Collider& other) {
     MonsterController* monster = other.Owner().Get<MonsterController>();
     if (!monster || std::find(attackers_.begin(), attackers_.end(), monster) != attackers_.end()) return;
     attackers_.push_back(monster);
     monster->State->SetState(UnitState::Attack);
   });
-  Listen(side.exited, [this](Collider& other) { std::erase(attackers_, other.Owner().Get<MonsterController>()); });
+  Listen(front.exited, [this](Collider& other) { std::erase(attackers_, other.Owner().Get<MonsterController>()); });
 }
 
 float InGameWallController::Front() const { return Owner().Get<Collider>()->Bounds().max.y; }
@@ -120,7 +121,8 @@ void InGameWallController::Revive() {
   Stage().EndChoice();
 }
 
-// Nothing goes on after the end, and who hears of it may leave the battle at once.
+// Ends the battle without calling EndChoice: an ended battle doesn't continue, and a listener may already have closed
+// it.
 void InGameWallController::GiveUp() {
   if (IsReviveOffered()) Stage().SetStageFail();
 }
@@ -133,9 +135,9 @@ void InGameWallController::SetAllMonseterKnockback() {
 // ---- looks ----
 
 void InGameWallController::SetWall(float health) {
-  if (rampart_) rampart_->Sample(1 - health);
+  if (rampartClip_) rampartClip_->Sample(1 - health);
 }
 
 void InGameWallController::Flash(float amount) {
-  for (Visual* stone : stones_) stone->flash = amount * flash;
+  for (Visual* visual : wallVisuals_) visual->flash = amount * flash;
 }

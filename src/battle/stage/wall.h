@@ -1,8 +1,8 @@
-// The wall. Monsters that touch it strike it. When it has fallen, the battle is lost, unless the player may put up a
-// spare wall: then he is asked.
+// The wall that the monsters attack. When it is destroyed, the battle is lost, unless the player may use a spare wall;
+// then the battle offers him that choice.
 //
-// Its health and its side towards the field belong to the battle. Its look belongs to the place: the clip of "Rampart"
-// leads from whole to broken.
+// Its health and its collider belong to the battle. Its visuals belong to the stage's place: the clip of the object
+// "Rampart" leads from an undamaged to a destroyed wall.
 #pragma once
 
 #include "battle/actors/hp.h"
@@ -17,7 +17,7 @@ class HPController_Wall : public HPController {
   HPController_Wall() { flashAnimationTime = 0.15f; }
   void Initialize(float baseHP) override;
   void Clear() override;
-  void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void TakeDamage(const DamageSource& source, float damage, bool critical = false, bool instantDeath = false) override;
   void AddHP(float hp);
   float ShieldHP = 0;
 
@@ -27,11 +27,11 @@ class HPController_Wall : public HPController {
   void Frame(float seconds) override;
 
  private:
-  void Changed();
+  void UpdateHealthDisplay();
   void OnChangeSkill(PassiveSkillType skill, int level);
-  float recoveryRatio_ = 0, recoveryRelicRatio_ = 0;  // percent a second
-  float missRatio_ = 0;                               // 0..1
-  Subscription skills_;
+  float recoveryRatio_ = 0, recoveryRelicRatio_ = 0;  // percent of the maximum health per second
+  float missRatio_ = 0;                               // the probability that a hit does no damage, from 0 to 1
+  Subscription skillSubscription_;
 };
 
 class InGameWallController : public InGameStageObject {
@@ -40,23 +40,24 @@ class InGameWallController : public InGameStageObject {
   void Clear() override;
   void SetGameState(InGameState command) override;
   HPController_Wall& HP() const { return *hp_; }
-  float Front() const;  // the height of its side towards the field, where its template puts it
+  float Front() const;  // the y coordinate of the side that faces the field
 
-  // It has fallen, and a spare wall is allowed: InGameSkillController::UseItem puts it up. The first answer counts.
+  // Whether the wall is destroyed and the player can decide what to do: InGameSkillController::UseItem rebuilds it, and
+  // GiveUp ends the battle.
   bool IsReviveOffered() const;
   void GiveUp();
-  void Revive();                   // it stands again
-  void SetAllMonseterKnockback();  // forgets who strikes it; the monsters are pushed away by the spawner
+  void Revive();                   // rebuilds the wall and resumes the battle
+  void SetAllMonseterKnockback();  // clears the list of attackers; the spawner pushes the monsters away
 
-  // ---- looks ----
-  void SetWall(float health);  // 1 is whole
+  // ---- visuals ----
+  void SetWall(float health);  // shows the damage; 1 is undamaged, 0 destroyed
   void Flash(float amount);
-  float flash = 0.3f;  // how white a hit makes it
+  float flash = 0.3f;  // how white a hit makes the wall, from 0 to 1
   FIELDS(flash)
 
  private:
   HPController_Wall* hp_ = nullptr;
   std::vector<MonsterController*> attackers_;
-  ClipPlayer* rampart_ = nullptr;  // null if the place has none
-  std::vector<Visual*> stones_;
+  ClipPlayer* rampartClip_ = nullptr;  // null if the stage's place has no such object
+  std::vector<Visual*> wallVisuals_;
 };

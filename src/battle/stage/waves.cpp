@@ -16,21 +16,21 @@
 
 COMPONENT(InGameMonsterSpawnController)
 
-constexpr float alarmLength = 2;    // seconds of an alarm's show
-constexpr int rushHourLength = 30;  // seconds; it ends with the wave that it announces
+constexpr float alarmTime = 2;      // seconds for which the display shows the alarm of a boss or a rush hour
+constexpr int rushHourLength = 30;  // seconds; the rush hour ends when the wave appears that it announces
 
 const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::Schedule() const {
-  return Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().Layout->SpawnInfoIndex);
+  return Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex);
 }
 
 void InGameMonsterSpawnController::Initialize() {
-  Stage().Delegate->BossInfoChange.Initialize([this](auto& tell) {
-    if (!bosses_.empty()) tell.Emit(bosses_);
+  Stage().Delegate->BossInfoChange.Initialize([this](auto& signal) {
+    if (!bosses_.empty()) signal.Emit(bosses_);
   });
   SoundManager::isBossHour = [] {
     return InGameStage::IsInstance() && InGameStage::Instance()->Spawner && InGameStage::Instance()->Spawner->BossHour;
   };
-  kinds_ = Stage().MonsterTypes();
+  monsterTypes_ = Stage().GetMonsterTypes();
   ReadSchedule();
   EnableSpawn = true;
   for (const auto& [second, rows] : Schedule())
@@ -42,18 +42,19 @@ void InGameMonsterSpawnController::Initialize() {
 
 void InGameMonsterSpawnController::ReadSchedule() {
   if (Schedule().empty() && !Stage().IsResourceDungeon())
-    LogError("stage {}: there are no waves {}", Stage().Layout->Name(), Stage().Layout->SpawnInfoIndex);
+    LogError("stage {}: there are no waves {}", Stage().WaveInfo->Name(), Stage().WaveInfo->SpawnInfoIndex);
   for (const auto& [second, rows] : Schedule())
     for (const InGameStageSpawnInfoData* row : rows) {
-      Check(*row);
+      LogRowErrors(*row);
       AllMonsterCount += row->SpawnCount * row->SpawnRepeat;
-      RemainBossCount += row->Boss && row->SpawnRepeat > 0;  // a boss who never comes must not be waited for
-      if (row->RushHour) rushHours_.push_back(second - rushHourLength);
+      // EndIfTimeIsUp waits until this is 0, so a boss that never appears isn't counted.
+      RemainBossCount += row->Boss && row->SpawnRepeat > 0;
+      if (row->RushHour) rushHourStarts_.push_back(second - rushHourLength);
     }
 }
 
-void InGameMonsterSpawnController::Check(const InGameStageSpawnInfoData& row) const {
-  if (row.No != 0 && !kinds_.contains(row.No))
+void InGameMonsterSpawnController::LogRowErrors(const InGameStageSpawnInfoData& row) const {
+  if (row.No != 0 && !monsterTypes_.contains(row.No))
     LogError("waves {}, {}:{:02}: there is no monster {}", row.Index, row.Min, row.Sec, row.No);
   if (!row.BoxReward.empty() && !Table_Skill::Instance()->GetHiddenBoxData(row.BoxReward))
     LogError("waves {}, {}:{:02}: there is no box \"{}\"", row.Index, row.Min, row.Sec, row.BoxReward);
@@ -62,8 +63,8 @@ void InGameMonsterSpawnController::Check(const InGameStageSpawnInfoData& row) co
 void InGameMonsterSpawnController::Clear() {
   Stage().Delegate->BossInfoChange.ResetDelegate();
   EnableSpawn = BossHour = false;
-  rushHours_.clear();
-  handled_.clear();
+  rushHourStarts_.clear();
+  startedSeconds_.clear();
   groups_.clear();
   for (BoxObject* box : boxes_) InGameExpManager::Instance()->Return(*box);
   boxes_.clear();
@@ -76,8 +77,8 @@ void InGameMonsterSpawnController::SetGameState(InGameState command) {
 }
 
 MonsterType InGameMonsterSpawnController::GetGenerateMonsterType(int no) const {
-  const auto found = kinds_.find(no);
-  return found == kinds_.end() ? MonsterType::None : found->second;
+  const auto found = monsterTypes_.find(no);
+  return found == monsterTypes_.end() ? MonsterType::None : found->second;
 }
 
 std::vector<MonsterType> InGameMonsterSpawnController::Horde() const {
@@ -91,13 +92,13 @@ std::vector<MonsterType> InGameMonsterSpawnController::Horde() const {
   return horde;
 }
 
-// ---- what is due ----
+// ---- the schedule ----
 
 void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
   if (!IsEnabled()) return;
   const auto* rows = Schedule().Find(second);
-  if (rows && std::find(handled_.begin(), handled_.end(), second) == handled_.end()) {
-    handled_.push_back(second);
+  if (rows && std::find(startedSeconds_.begin(), startedSeconds_.end(), second) == startedSeconds_.end()) {
+    startedSeconds_.push_back(second);
     for (const InGameStageSpawnInfoData* row : *rows) {
       if (row->ClearMonster) {
         EffectManager::Generate(EffectType::ClearMonster);
@@ -106,17 +107,17 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
       if (row->IsBox()) {
         SpawnHiddenBoxReward(row->BoxReward, {}, row->ClearMonster);
       } else {
-        const float late = second < 0 ? 0 : std::max(0.f, Stage().Time->CurrentTime - float(second));
-        groups_.push_back({row, row->SpawnRepeat, -late});
-        Run(groups_.back());
+        const float delay = second < 0 ? 0 : std::max(0.f, Stage().Time->CurrentTime - float(second));
+        groups_.push_back({row, row->SpawnRepeat, -delay});
+        SpawnDueMonsters(groups_.back());
       }
       if (row->TimeStop) Stage().Time->TimeFlow = false, Stage().Events.clockStopped.Emit(true);
     }
   }
-  if (std::find(rushHours_.begin(), rushHours_.end(), second) == rushHours_.end()) return;
+  if (std::find(rushHourStarts_.begin(), rushHourStarts_.end(), second) == rushHourStarts_.end()) return;
   Stage().Time->RushHourStartTime = float(second);
   Stage().Time->RushHourEndTime = float(second + rushHourLength);
-  Stage().Exp->DelayChoices(alarmLength);
+  Stage().Exp->DelayChoices(alarmTime);
   Stage().Events.rushHour.Emit();
 }
 
@@ -124,14 +125,14 @@ void InGameMonsterSpawnController::Frame(float seconds) {
   if (!EnableSpawn || !Stage().Time->TimeFlow_Skill) return;
   for (size_t i = 0; i < groups_.size(); ++i) {
     groups_[i].countdown -= seconds;
-    Run(groups_[i]);
+    SpawnDueMonsters(groups_[i]);
   }
-  std::erase_if(groups_, [](const Group& group) { return group.left <= 0; });
+  std::erase_if(groups_, [](const SpawnGroup& group) { return group.remainingRepeats <= 0; });
 }
 
-void InGameMonsterSpawnController::Run(Group& group) {
-  for (; group.left > 0 && group.countdown <= 0; group.countdown += group.row->SpawnInterval) {
-    --group.left;
+void InGameMonsterSpawnController::SpawnDueMonsters(SpawnGroup& group) {
+  for (; group.remainingRepeats > 0 && group.countdown <= 0; group.countdown += group.row->SpawnInterval) {
+    --group.remainingRepeats;
     GenerateMonsterGroup(*group.row);
   }
 }
@@ -141,13 +142,13 @@ void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnIn
     const MonsterType type = GetGenerateMonsterType(row.No);
     if (type == MonsterType::None) break;
     if (!GenerateMonster({type, row.No, GetSpawnPosition(row.Boss), row.Boss, EnableSpawn, row.BoxReward}))
-      kinds_.erase(row.No);  // without a template: reported once
+      monsterTypes_.erase(row.No);  // the monster has no template; the error is logged only once
   }
   if (!row.Boss) return;
   --RemainBossCount;
   if (bosses_.empty()) return;
   if (!std::exchange(BossHour, true)) {
-    Stage().Exp->DelayChoices(alarmLength);
+    Stage().Exp->DelayChoices(alarmTime);
     Stage().Events.bossHour.Emit(GetGenerateMonsterType(row.No));
     if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
   }
@@ -156,16 +157,16 @@ void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnIn
 
 MonsterController* InGameMonsterSpawnController::GenerateMonster(const MonsterParameters& parameters) {
   MonsterController* monster = InGameMonsterManager::Instance()->Generate(parameters);
-  if (monster) Join(*monster);
+  if (monster) AddMonster(*monster);
   return monster;
 }
 
-void InGameMonsterSpawnController::Join(MonsterController& monster) {
+void InGameMonsterSpawnController::AddMonster(MonsterController& monster) {
   monsters_.push_back(monster);
   if (monster.IsBoss) {
     bosses_.push_back(monster);
-  } else if (IsFull()) {
-    waiting_.push_back(monster);
+  } else if (IsFieldFull()) {
+    hiddenMonsters_.push_back(monster);
     monster.Owner().SetActive(false);
   } else {
     ++GenerateMonsterCount;
@@ -178,18 +179,18 @@ Vec2 InGameMonsterSpawnController::GetSpawnPosition(bool isBoss) const {
          Vec2{GetRandom().Float(-spawnRange.x, spawnRange.x), GetRandom().Float(-spawnRange.y, spawnRange.y)} * 0.5f;
 }
 
-// ---- how many there may be ----
+// ---- the limit of visible monsters ----
 
-bool InGameMonsterSpawnController::IsFull() const {
+bool InGameMonsterSpawnController::IsFieldFull() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   return GenerateMonsterCount > config.MaxGenerateMonsterCount ||
          GenerateMonsterCount - Stage().Detect->Count() > config.MaxSpawnAreaMonsterCount;
 }
 
-void InGameMonsterSpawnController::Release(bool all) {
-  while (!waiting_.empty() && (all || !IsFull())) {
-    const Handle<MonsterController> next = waiting_.front();
-    waiting_.pop_front();
+void InGameMonsterSpawnController::ShowHiddenMonsters(bool all) {
+  while (!hiddenMonsters_.empty() && (all || !IsFieldFull())) {
+    const Handle<MonsterController> next = hiddenMonsters_.front();
+    hiddenMonsters_.pop_front();
     if (!next) continue;
     next->Owner().SetActive(true);
     ++GenerateMonsterCount;
@@ -200,9 +201,9 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
   const Handle<MonsterController> self = monster;
   if (std::erase(monsters_, self) == 0) return;
   ++KillCount;
-  if (std::erase(waiting_, self) == 0 && !monster.IsBoss) --GenerateMonsterCount;
+  if (std::erase(hiddenMonsters_, self) == 0 && !monster.IsBoss) --GenerateMonsterCount;
   const bool wasBoss = std::erase(bosses_, self) > 0;
-  Release(false);
+  ShowHiddenMonsters(false);
   InGameMonsterManager::Instance()->Return(monster);
   if (wasBoss && !bosses_.empty()) Stage().Delegate->BossInfoChange.Execute();
   if (wasBoss && bosses_.empty() && std::exchange(BossHour, false)) {
@@ -210,38 +211,40 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
     if (SoundManager::IsInstance() && Stage().Time->CurrentTime < float(Stage().Info->Time - 1))
       SoundManager::Instance()->ActiveBGM();
   }
-  if (!Stage().Time->TimeFlow && monsters_.empty()) EndTimeStop();
+  if (!Stage().Time->TimeFlow && monsters_.empty()) ResumeClockIfNoGroups();
 }
 
 // ---- while the clock waits for an empty field ----
 
-void InGameMonsterSpawnController::EndTimeStop() {
-  if (!groups_.empty()) return;  // more are to come
+void InGameMonsterSpawnController::ResumeClockIfNoGroups() {
+  if (!groups_.empty()) return;  // these groups still spawn monsters
   Stage().Time->TimeFlow = true;
   Stage().Events.clockStopped.Emit(false);
 }
 
-// Nobody may keep the clock waiting from a place where no hero reaches him.
+// Called while the clock waits for an empty field. If no hero can reach the remaining monsters, a monster that has left
+// the field is moved back to the spawn area.
 void InGameMonsterSpawnController::CheckRemainMonster() {
-  if (monsters_.empty()) return EndTimeStop();
+  if (monsters_.empty()) return ResumeClockIfNoGroups();
   if (Stage().Detect->IsDetectMonster()) return;
-  if (GenerateMonsterCount < 1) return Release(true);
+  if (GenerateMonsterCount < 1) return ShowHiddenMonsters(true);
   Rect field = Stage().Camera->Field();
-  field.max.y = std::max(field.max.y + 4, spawnPosition.y + spawnRange.y);  // those who just came are on their way
+  // New monsters are still on their way to the field.
+  field.max.y = std::max(field.max.y + 4, spawnPosition.y + spawnRange.y);
   for (const Handle<MonsterController>& monster : monsters_)
     if (monster && monster->Owner().IsActive() && !field.Contains(monster->Feet()))
       return monster->Owner().SetWorldPosition(GetSpawnPosition(false));
 }
 
-// First those who wait, or they would take the place of who falls.
+// Removes hidden monsters first. Otherwise they would appear when the visible monsters die.
 void InGameMonsterSpawnController::AllMonsterDie(const Monsters& monsters, bool includeBoss) {
   const Monsters all = monsters;
-  const auto each = [&](bool isActive, auto act) {
+  const auto forEachMonster = [&](bool isActive, auto action) {
     for (const Handle<MonsterController>& monster : all)
-      if (monster && (includeBoss || !monster->IsBoss) && monster->Owner().IsActive() == isActive) act(*monster);
+      if (monster && (includeBoss || !monster->IsBoss) && monster->Owner().IsActive() == isActive) action(*monster);
   };
-  each(false, [this](MonsterController& monster) { ReturnMonster(monster); });
-  each(true, [](MonsterController& monster) { monster.State->SetState(UnitState::Dead); });
+  forEachMonster(false, [this](MonsterController& monster) { ReturnMonster(monster); });
+  forEachMonster(true, [](MonsterController& monster) { monster.State->SetState(UnitState::Dead); });
 }
 
 void InGameMonsterSpawnController::SetAllMonseterKnockback() {
@@ -251,9 +254,9 @@ void InGameMonsterSpawnController::SetAllMonseterKnockback() {
 
 // ---- boxes ----
 
-void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& id, Vec2 pos, bool clears) {
+void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& id, Vec2 position, bool clearsMonsters) {
   if (id.empty() || !Table_Skill::Instance()->GetHiddenBoxData(id)) return;
-  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(id, pos, clears)) boxes_.push_back(box);
+  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(id, position, clearsMonsters)) boxes_.push_back(box);
 }
 
 void InGameMonsterSpawnController::CollectBox() {
@@ -262,11 +265,12 @@ void InGameMonsterSpawnController::CollectBox() {
 }
 
 void InGameMonsterSpawnController::ArriveBox(BoxObject& box) {
-  const bool isOver = Stage().IsOver;  // its gold is booked, and the rest would come too late
-  if (!isOver && (Stage().State != InGameState::Play || Stage().Exp->IsWatching())) return;  // it waits there
+  const bool isOver = Stage().IsOver;  // the gold was granted already, and heroes or skills are useless after the end
+  if (!isOver && (Stage().State != InGameState::Play || Stage().Exp->AreChoicesDelayed()))
+    return;  // the box calls ArriveBox again in the next frame
   std::erase(boxes_, &box);
-  const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box.BoxID);
+  const HiddenBoxData* boxData = Table_Skill::Instance()->GetHiddenBoxData(box.BoxID);
   const BigInteger paidGold = box.PaidGold;
   InGameExpManager::Instance()->Return(box);
-  if (row && !isOver) Stage().Exp->OpenPopup_Box(*row, paidGold);
+  if (boxData && !isOver) Stage().Exp->OpenPopup_Box(*boxData, paidGold);
 }

@@ -1,8 +1,8 @@
-// Which monsters come when, how many may be there at once, and the boxes between them.
+// Spawns the monsters and boxes of a stage's wave schedule, and limits how many monsters are active at the same time.
 //
-// The clock reports each second once. The rows of the schedule for this second begin then; one row may bring monsters
-// several times. If the field is full, new monsters wait hidden. If a row names a monster or a box that doesn't exist,
-// only that is missing, and the stage goes on to its end.
+// The clock calls ActiveSpawnWave once for each second, which starts the schedule's rows for that second. A row can
+// spawn monsters several times. If the field is full, new monsters stay hidden until there is room. If a row names an
+// unknown monster or box, the row is skipped with an error in the log, and the battle can still be finished.
 #pragma once
 
 #include <deque>
@@ -23,57 +23,65 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  void ActiveSpawnWave(int second);                          // what is due then, once
-  MonsterType GetGenerateMonsterType(int no) const;          // what a number of the schedule means in this battle
-  std::vector<MonsterType> Horde() const;                    // each kind that comes, without goblins and bosses
-  const Monsters& GetMonsters() const { return monsters_; }  // the living and the dying, hidden ones too
+  void ActiveSpawnWave(int second);  // starts the schedule's rows for this second; a second call does nothing
+  // The kind of monster that a number of the schedule stands for in this battle.
+  MonsterType GetGenerateMonsterType(int no) const;
+  std::vector<MonsterType> Horde() const;  // each kind of ordinary monster in the schedule, without goblins and bosses
+  const Monsters& GetMonsters() const {
+    return monsters_;
+  }  // the monsters on the field, with the dying and the hidden ones
   const Monsters& GetBosses() const { return bosses_; }
-  MonsterController* GenerateMonster(const MonsterParameters& parameters);  // hidden if there is no room
-  virtual void ReturnMonster(MonsterController& monster);                   // it has fallen
-  void CheckRemainMonster();                                                // while the clock waits for an empty field
+  // The monster stays hidden if the field is full; null if it has no template.
+  MonsterController* GenerateMonster(const MonsterParameters& parameters);
+  virtual void ReturnMonster(MonsterController& monster);  // called when the monster's death animation has ended
+  void CheckRemainMonster();  // called in each frame while the clock waits for an empty field
+  // Kills these monsters; the bosses among them only with `includeBoss`.
   void AllMonsterDie(const Monsters& monsters, bool includeBoss);
-  void SetAllMonseterKnockback();  // everybody up the field, until nobody touches the wall
+  void SetAllMonseterKnockback();  // pushes all monsters away from the wall
 
-  void SpawnHiddenBoxReward(const std::string& id, Vec2 pos, bool clears = false);  // true: the field was swept for it
-  const std::vector<BoxObject*>& Boxes() const { return boxes_; }                   // that nobody has opened
-  void CollectBox();
-  void ArriveBox(BoxObject& box);
+  // With `clearsMonsters`, the box's appearance kills the monsters, and the box can be collected only after that.
+  void SpawnHiddenBoxReward(const std::string& id, Vec2 position, bool clearsMonsters = false);
+  const std::vector<BoxObject*>& GetUnopenedBoxes() const { return boxes_; }  // the boxes that aren't opened yet
+  void CollectBox();                                                          // all boxes fly to the counter
+  void ArriveBox(BoxObject& box);  // opens a box that has reached the counter
 
-  bool EnableSpawn = false, BossHour = false;
-  int AllMonsterCount = 0;
-  int RemainBossCount = 0;       // groups of bosses that are still to come
-  int GenerateMonsterCount = 0;  // active ones, without bosses
+  bool EnableSpawn = false;
+  bool BossHour = false;         // from a boss's appearance to the death of the last boss
+  int AllMonsterCount = 0;       // in the whole schedule
+  int RemainBossCount = 0;       // rows with bosses that haven't appeared yet
+  int GenerateMonsterCount = 0;  // visible monsters, without bosses
   int KillCount = 0;
 
-  Vec2 spawnPosition{0, 15}, spawnRange{5, 3};  // middle and size of where they come from
-  float headStart = 0;                          // how far those have come that are there at the start
+  Vec2 spawnPosition{0, 15}, spawnRange{5, 3};  // center and size of the area in which monsters spawn
+  float headStart = 0;  // how far the monsters that spawn before the start have walked already, in units
   FIELDS(spawnPosition, spawnRange, headStart)
 
  protected:
   void Frame(float seconds) override;
-  void Join(MonsterController& monster);  // it belongs to the battle from now on
+  // Adds a monster to the battle. It stays hidden if the field is full.
+  void AddMonster(MonsterController& monster);
 
  private:
-  struct Group {
+  struct SpawnGroup {
     const InGameStageSpawnInfoData* row;
-    int left;         // repeats
-    float countdown;  // seconds to the next
+    int remainingRepeats;
+    float countdown;  // seconds until the next repeat
   };
   void ReadSchedule();
-  void Check(const InGameStageSpawnInfoData& row) const;
-  void Run(Group& group);  // all that is due
+  void LogRowErrors(const InGameStageSpawnInfoData& row) const;
+  void SpawnDueMonsters(SpawnGroup& group);
   void GenerateMonsterGroup(const InGameStageSpawnInfoData& row);
-  void EndTimeStop();
+  void ResumeClockIfNoGroups();
   Vec2 GetSpawnPosition(bool isBoss) const;
-  bool IsFull() const;
-  void Release(bool all);
+  bool IsFieldFull() const;
+  void ShowHiddenMonsters(bool all);  // false: only as many as there is room for
   const Table_InGameStage_Wave::Schedule& Schedule() const;
 
-  std::map<int, MonsterType> kinds_;  // what each number means
-  std::vector<int> rushHours_;
-  std::vector<int> handled_;
-  std::vector<Group> groups_;
+  std::map<int, MonsterType> monsterTypes_;  // by the schedule's monster number
+  std::vector<int> rushHourStarts_;
+  std::vector<int> startedSeconds_;
+  std::vector<SpawnGroup> groups_;
   Monsters monsters_, bosses_;
-  std::deque<Handle<MonsterController>> waiting_;  // hidden until there is room
+  std::deque<Handle<MonsterController>> hiddenMonsters_;  // the next one to show is the first
   std::vector<BoxObject*> boxes_;
 };

@@ -1,6 +1,7 @@
-// How a value goes from 0 to 1 (easing), or along any series of points. Templates name a curve ("easeOut") or write its
-// points: [[0, 0], [0.6, 1.2], [1, 1]]. The curve between two points is smooth and stays between their values, so it
-// overshoots only where a point does. Two points at the same time are a jump.
+// A curve gives a value for each time: an easing from 0 to 1, or a line through any series of points. Templates name a
+// curve ("easeOut") or write its points as [time, value]: [[0, 0], [0.6, 1.2], [1, 1]]. Between two points the curve is
+// smooth and stays between their values, so it goes beyond 1 only if a point does. Two points with the same time make
+// the value jump.
 #pragma once
 
 #include <string>
@@ -11,19 +12,22 @@
 
 class Curve {
  public:
-  Curve() = default;                                 // linear
-  explicit Curve(std::vector<Vec2> points);          // (time, value), in any order
-  static const Curve* Named(std::string_view name);  // linear, easeIn, easeOut, easeInOut, overshoot, bounce, hold
+  Curve() = default;                         // linear
+  explicit Curve(std::vector<Vec2> points);  // x is the time, y the value; in any order
+  // Returns the curve named "linear", "easeIn", "easeOut", "easeInOut", "overshoot", "bounce" or "hold", or null for
+  // any other name.
+  static const Curve* Named(std::string_view name);
 
-  // Before the first and after the last point, the value stays as it is there. A linear curve goes on.
-  float At(float time) const { return points_.empty() ? time : Along(time); }
+  // The value at this time. Before the first point and after the last one, it is the value of that point. A linear
+  // curve continues beyond 0 and 1.
+  float At(float time) const { return points_.empty() ? time : Interpolate(time); }
 
  private:
   friend struct Codec<Curve>;
   Curve(std::string name, std::vector<Vec2> points, std::vector<float> slopes);
-  float Along(float time) const;
+  float Interpolate(float time) const;
   std::vector<Vec2> points_;   // empty for a linear curve
-  std::vector<float> slopes_;  // at each point
+  std::vector<float> slopes_;  // one for each point
   std::string name_;
 };
 

@@ -38,14 +38,14 @@ size_t DataNode::Count() const {
   return count;
 }
 
-const DataNode* DataNode::Find(std::string_view wanted) const {
+const DataNode* DataNode::Find(std::string_view name) const {
   for (const DataNode& member : *this)
-    if (member.key == wanted) return &member;
+    if (member.key == name) return &member;
   return nullptr;
 }
 
 namespace {
-thread_local int errorCount = 0;
+thread_local int errorCount = 0;  // all calls of ReportError on this thread
 }  // namespace
 
 void DataNode::ReportError(std::string_view message) const {
@@ -53,23 +53,23 @@ void DataNode::ReportError(std::string_view message) const {
   LogError("{}:{}: {}", file_ ? *file_ : "?", line, message);
 }
 
-// Takes the reader's events and links the nodes.
+// Creates the nodes of a file from the events of the JSON reader, and links them.
 struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder> {
   DataBuilder(DataFile& file, const char* start, rapidjson::InsituStringStream& stream,
-              const std::vector<size_t>& lines)
-      : file(file), start(start), stream(stream), lines(lines) {}
+              const std::vector<size_t>& lineStarts)
+      : file(file), start(start), stream(stream), lineStarts(lineStarts) {}
 
   DataNode& Add(DataNode::Kind kind, size_t offset) {
     DataNode& node = file.nodes_.emplace_back();
     node.kind = kind;
     node.file_ = &file.name_;
-    while (line < lines.size() && lines[line] <= offset) ++line;
+    while (line < lineStarts.size() && lineStarts[line] <= offset) ++line;
     node.line = int(line);
     node.key = std::exchange(key, {});
-    if (open.empty()) {
+    if (openLevels.empty()) {
       file.root_ = &node;
     } else {
-      auto& [parent, last] = open.back();
+      auto& [parent, last] = openLevels.back();
       (last ? last->next_ : parent->first_) = &node;
       last = &node;
     }
@@ -85,11 +85,11 @@ struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder
   }
   bool Key(const char* text, rapidjson::SizeType length, bool) { return key = {text, length}, true; }
   bool Begin(DataNode::Kind kind) {
-    if (open.size() >= DataFile::maxDepth) return false;
+    if (openLevels.size() >= DataFile::maxDepth) return false;
     DataNode& node = Add(kind, stream.Tell());
-    return open.push_back({&node, nullptr}), true;
+    return openLevels.push_back({&node, nullptr}), true;
   }
-  bool End() { return open.pop_back(), true; }
+  bool End() { return openLevels.pop_back(), true; }
   bool StartObject() { return Begin(DataNode::Kind::Map); }
   bool StartArray() { return Begin(DataNode::Kind::List); }
   bool EndObject(rapidjson::SizeType) { return End(); }
@@ -102,37 +102,38 @@ struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder
   DataFile& file;
   const char* start;
   rapidjson::InsituStringStream& stream;
-  const std::vector<size_t>& lines;
-  size_t line = 0;
-  std::string_view key;
-  std::vector<Level> open;
+  const std::vector<size_t>& lineStarts;  // the position of each line's first character
+  size_t line = 0;                        // the line of the newest node, from 1
+  std::string_view key;                   // the name of the next member
+  std::vector<Level> openLevels;          // the lists and maps that contain the next value, the outermost first
 };
 
 namespace {
-constexpr std::string_view commaMissing = "a comma is missing at the end, or a bracket",
-                           quoteMissing = "a text has no quotation mark at its end",
-                           byteOrderMark = "\xef\xbb\xbf";  // some editors begin with it
+constexpr std::string_view missingComma = "a comma is missing at the end, or a bracket",
+                           missingQuote = "a text has no quotation mark at its end",
+                           byteOrderMark = "\xef\xbb\xbf";  // some editors write it at the start of a file
 
-// Where the last word before a place ends: blanks and comments are none.
-size_t EndOfWords(std::string_view text, size_t before) {
+// The position after the last character before `limit` that is neither space nor comment. A missing comma belongs
+// there.
+size_t FindEndOfLastValue(std::string_view text, size_t limit) {
   size_t end = 0;
-  for (size_t at = 0; at < before;) {
+  for (size_t at = 0; at < limit;) {
     if (text.substr(at, 2) == "//") {
       at = text.find('\n', at);
     } else if (text.substr(at, 2) == "/*") {
-      at = std::min(text.find("*/", at + 2), before) + 2;
+      at = std::min(text.find("*/", at + 2), limit) + 2;
     } else if (text[at] == '"') {
-      for (++at; at < before && text[at] != '"'; ++at) at += text[at] == '\\';
+      for (++at; at < limit && text[at] != '"'; ++at) at += text[at] == '\\';
       end = ++at;
     } else {
       end = std::isspace(static_cast<unsigned char>(text[at++])) ? end : at;
     }
   }
-  return std::min(end, before);
+  return std::min(end, limit);
 }
 
-// Whether a text is still open at the end of its line: then whatever follows it is read wrongly.
-bool HasOpenText(std::string_view line) {
+// Whether a text in this line has no quotation mark at its end. Everything after such a text is read wrongly.
+bool HasUnclosedText(std::string_view line) {
   bool isOpen = false;
   for (size_t at = 0; at < line.size() && (isOpen || line.substr(at, 2) != "//"); ++at)
     if (line[at] == '"')
@@ -142,74 +143,76 @@ bool HasOpenText(std::string_view line) {
   return isOpen;
 }
 
-std::string_view Explain(rapidjson::ParseErrorCode fault, std::string_view there) {
-  const bool isOpen = there.substr(0, 2).find('\n') != std::string_view::npos;  // a text ends with its line
-  const char sign = there.empty() ? '\0' : there[0];
-  if (sign == '\'' || there.starts_with("\u201c") || there.starts_with("\u201d"))
-    return "only straight double quotation marks count, as in \"name\"";
-  switch (fault) {
+// Explains a syntax error to the author of the file. `rest` is the text from the position of the error.
+std::string_view Explain(rapidjson::ParseErrorCode error, std::string_view rest) {
+  const bool isAtLineEnd = rest.substr(0, 2).find('\n') != std::string_view::npos;
+  const char next = rest.empty() ? '\0' : rest[0];
+  if (next == '\'' || rest.starts_with("\u201c") || rest.starts_with("\u201d"))
+    return "only straight double quotation marks are allowed, as in \"name\"";
+  switch (error) {
     case rapidjson::kParseErrorDocumentEmpty: return "the file is empty";
     case rapidjson::kParseErrorDocumentRootNotSingular:
       return "the file should end before this: is there a bracket too many above?";
     case rapidjson::kParseErrorObjectMissName:
-      if (std::isdigit(static_cast<unsigned char>(sign))) return "a number has a point, and no comma: 0.5";
-      return "a name in quotation marks should stand here, as in \"name\": is there a comma or a bracket too many?";
+      if (std::isdigit(static_cast<unsigned char>(next))) return "a number is written with a point, not a comma: 0.5";
+      return "a name in quotation marks is expected here, as in \"name\": is there a comma or a bracket too many?";
     case rapidjson::kParseErrorObjectMissColon: return "a colon is missing between a name and its value";
     case rapidjson::kParseErrorObjectMissCommaOrCurlyBracket:
-    case rapidjson::kParseErrorArrayMissCommaOrSquareBracket: return commaMissing;
-    case rapidjson::kParseErrorStringMissQuotationMark: return quoteMissing;
+    case rapidjson::kParseErrorArrayMissCommaOrSquareBracket: return missingComma;
+    case rapidjson::kParseErrorStringMissQuotationMark: return missingQuote;
     case rapidjson::kParseErrorStringUnicodeEscapeInvalidHex:
     case rapidjson::kParseErrorStringUnicodeSurrogateInvalid:
     case rapidjson::kParseErrorStringEscapeInvalid:
-      if (isOpen) return quoteMissing;
-      if (sign == '\t') return "a text has a tab in it: take a blank, or write \\t";
-      return "a \\ in a text begins something special, as \\n for a new line: for the sign itself write \\\\";
-    case rapidjson::kParseErrorTermination: return "too many brackets stand in each other";
+      if (isAtLineEnd) return missingQuote;  // a text can't continue on the next line
+      if (next == '\t') return "a text contains a tab: use a space, or write \\t";
+      return "a \\ in a text begins a code, such as \\n for a new line: for a backslash write \\\\";
+    case rapidjson::kParseErrorTermination: return "lists and maps are nested too deeply";
     default: return "this is neither a number nor a text in quotation marks";
   }
 }
 
-// The reader stumbles behind a quotation mark that is missing, or one too many.
-std::string_view LookBack(std::string_view text, size_t at, std::string_view message) {
-  const size_t begin = at == 0 ? 0 : text.rfind('\n', at - 1) + 1;
-  if (HasOpenText(text.substr(begin, text.find('\n', at) - begin))) return quoteMissing;
-  const bool isInText = message == commaMissing && at > 0 && at < text.size() && text[at - 1] == '"' &&
-                        !std::isspace(static_cast<unsigned char>(text[at]));
-  return isInText ? "a text ends too early: a quotation mark in it is written \\\"" : message;
+// Returns the message for a missing or unescaped quotation mark before `at`, where the reader found an error. If the
+// quotation marks are correct, returns `message`.
+std::string_view CheckQuotes(std::string_view text, size_t at, std::string_view message) {
+  const size_t lineStart = at == 0 ? 0 : text.rfind('\n', at - 1) + 1;
+  if (HasUnclosedText(text.substr(lineStart, text.find('\n', at) - lineStart))) return missingQuote;
+  const bool isAfterText = message == missingComma && at > 0 && at < text.size() && text[at - 1] == '"' &&
+                           !std::isspace(static_cast<unsigned char>(text[at]));
+  return isAfterText ? "a text ends too early: a quotation mark in it is written \\\"" : message;
 }
 }  // namespace
 
-bool DataFile::Read(std::string text, ParseError& fault) {
+bool DataFile::Read(std::string text, ParseError& error) {
   text_ = std::move(text);
   nodes_.clear();
   root_ = nullptr;
-  std::vector<size_t> lines{0};
-  for (size_t at = 0; (at = text_.find('\n', at)) != std::string::npos;) lines.push_back(++at);
+  std::vector<size_t> lineStarts{0};
+  for (size_t at = 0; (at = text_.find('\n', at)) != std::string::npos;) lineStarts.push_back(++at);
   rapidjson::InsituStringStream stream(text_.data());
-  DataBuilder builder(*this, text_.data(), stream, lines);
+  DataBuilder builder(*this, text_.data(), stream, lineStarts);
   rapidjson::Reader reader;
   constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseNumbersAsStringsFlag |
                              rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag |
                              rapidjson::kParseIterativeFlag;
   const rapidjson::ParseResult result = reader.Parse<flags>(stream, builder);
   if (result) return true;
-  fault = {result.Offset(),
+  error = {result.Offset(),
            std::string(Explain(result.Code(), std::string_view(text_).substr(std::min(result.Offset(), text_.size())))),
            {}};
-  for (const auto& level : builder.open) {
-    fault.closing.insert(0, level.parent->IsMap() ? "}" : "]");
-    fault.openLine = level.parent->line;
+  for (const auto& level : builder.openLevels) {
+    error.missingBrackets.insert(0, level.parent->IsMap() ? "}" : "]");
+    error.openBracketLine = level.parent->line;
   }
   root_ = nullptr;
   return false;
 }
 
-bool DataFile::FindInvalidCodePoint(ParseError& fault) const {
+bool DataFile::FindInvalidCodePoint(ParseError& error) const {
   for (const DataNode& node : nodes_)
     for (const std::string_view text : {node.key, node.text})
       for (size_t begin = 0, end = 0; begin < text.size(); begin = end)
         if (NextCodePoint(text, end) == invalidCodePoint && !text.substr(begin).starts_with("\ufffd")) {
-          fault = {size_t(text.data() - text_.data()) + begin, "a text has a letter that isn't UTF-8", {}};
+          error = {size_t(text.data() - text_.data()) + begin, "a text has a character that isn't UTF-8", {}};
           return true;
         }
   return false;
@@ -219,36 +222,39 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
   auto file = std::make_unique<DataFile>();
   file->name_ = std::move(name);
   if (text.starts_with(byteOrderMark)) text.replace(0, byteOrderMark.size(), byteOrderMark.size(), ' ');
-  constexpr int mostErrors = 20;
-  for (int errors = 0; errors < mostErrors; ++errors) {
-    ParseError fault;
-    const bool isRead = file->Read(text, fault);
-    if (style == DataStyle::Save || (isRead && !file->FindInvalidCodePoint(fault))) break;
-    const size_t at = std::min(fault.at, text.size());
-    const auto lineOf = [&](size_t place) { return 1 + std::count(text.begin(), text.begin() + long(place), '\n'); };
-    fault.message = std::string(LookBack(text, at, fault.message));
-    const bool lacksComma = fault.message == commaMissing;
-    const size_t end = text.find_last_not_of(" \n\r\t") + 1, last = lacksComma ? EndOfWords(text, at) : at;
-    if (errors == 0) {  // the others may only follow from it
-      const bool isCut = at >= end && fault.openLine > 0;
-      LogError("{}:{}: {}", file->name_, isCut ? fault.openLine : lineOf(last),
-               isCut ? "the bracket that opens here is never closed" : fault.message);
+  constexpr int maxErrors = 20;
+  for (int errorCount = 0; errorCount < maxErrors; ++errorCount) {
+    ParseError error;
+    const bool isRead = file->Read(text, error);
+    if (style == DataStyle::Save || (isRead && !file->FindInvalidCodePoint(error))) break;
+    const size_t at = std::min(error.position, text.size());
+    const auto lineOf = [&](size_t position) {
+      return 1 + std::count(text.begin(), text.begin() + long(position), '\n');
+    };
+    error.message = std::string(CheckQuotes(text, at, error.message));
+    const bool lacksComma = error.message == missingComma;
+    const size_t end = text.find_last_not_of(" \n\r\t") + 1;
+    const size_t errorPosition = lacksComma ? FindEndOfLastValue(text, at) : at;
+    if (errorCount == 0) {  // later errors may only be a result of the first one
+      const bool isEndMissing = at >= end && error.openBracketLine > 0;
+      LogError("{}:{}: {}", file->name_, isEndMissing ? error.openBracketLine : lineOf(errorPosition),
+               isEndMissing ? "the bracket that opens here is never closed" : error.message);
     }
-    // Where only the end is missing, the last row is whole.
-    if (at >= end && fault.openLine < lineOf(end) && file->Read(text + fault.closing, fault)) break;
+    // If only the end of the file is missing, adds the missing brackets. The last row is then complete.
+    if (at >= end && error.openBracketLine < lineOf(end) && file->Read(text + error.missingBrackets, error)) break;
     if (lacksComma && at < end) {
-      text.insert(last, fault.closing[0] == '}' && text[at] == '{' ? "}," : ",");
+      text.insert(errorPosition, error.missingBrackets[0] == '}' && text[at] == '{' ? "}," : ",");
       continue;
     }
-    // Blank the line and try again: with a row a line, only that row is lost.
-    const size_t there = std::min(at, end);
-    size_t from = there == 0 ? 0 : text.rfind('\n', there - 1);
-    from = from == std::string::npos ? 0 : from;
-    const size_t to = std::min(text.find('\n', there), text.size());
-    bool blanked = false;
-    for (size_t i = from; i < to; ++i)
-      if (text[i] != '\n' && text[i] != ' ') text[i] = ' ', blanked = true;
-    if (!blanked) break;
+    // Replaces the line by spaces and reads the file again. If each row has its own line, only this row is lost.
+    const size_t position = std::min(at, end);
+    size_t lineStart = position == 0 ? 0 : text.rfind('\n', position - 1);
+    lineStart = lineStart == std::string::npos ? 0 : lineStart;
+    const size_t lineEnd = std::min(text.find('\n', position), text.size());
+    bool hasChanged = false;
+    for (size_t i = lineStart; i < lineEnd; ++i)
+      if (text[i] != '\n' && text[i] != ' ') text[i] = ' ', hasChanged = true;
+    if (!hasChanged) break;
   }
   return file;
 }
@@ -260,7 +266,7 @@ std::unique_ptr<DataFile> DataFile::Load(const std::string& path) {
     return nullptr;
   }
   std::ostringstream text;
-  text << stream.rdbuf();  // which counts an empty file as a failure: Parse says what is wrong with it
+  text << stream.rdbuf();  // this fails if the file is empty, and then Parse reports the empty file
   return Parse(text.str(), path);
 }
 
@@ -270,7 +276,7 @@ namespace {
 using Kind = DataType::Kind;
 
 template <class T>
-bool FromDigits(std::string_view digits, T& value) {
+bool ParseNumber(std::string_view digits, T& value) {
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
   return error == std::errc() && end == digits.data() + digits.size();
 }
@@ -278,47 +284,47 @@ bool FromDigits(std::string_view digits, T& value) {
 bool StoreInt(void* value, const DataType& type, int64_t number) {
   const int bits = int(type.size) * 8;
   if (bits < 64) {
-    const int64_t most = type.isSigned ? (int64_t(1) << (bits - 1)) - 1 : (int64_t(1) << bits) - 1;
-    const int64_t least = type.isSigned ? -most - 1 : 0;
-    if (number < least || number > most) return false;
+    const int64_t max = type.isSigned ? (int64_t(1) << (bits - 1)) - 1 : (int64_t(1) << bits) - 1;
+    const int64_t min = type.isSigned ? -max - 1 : 0;
+    if (number < min || number > max) return false;
   }
-  std::memcpy(value, &number, type.size);  // little-endian, as everywhere this game runs
+  std::memcpy(value, &number, type.size);  // this needs a little-endian processor, as all supported devices have
   return true;
 }
 
 int64_t LoadInt(const void* value, const DataType& type) {
   int64_t number = 0;
   std::memcpy(&number, value, type.size);
-  const int unused = 64 - int(type.size) * 8;
-  return type.isSigned ? (number << unused) >> unused : number;
+  const int unusedBits = 64 - int(type.size) * 8;
+  return type.isSigned ? (number << unusedBits) >> unusedBits : number;
 }
 
 bool ReadInt(void* value, const DataType& type, std::string_view digits) {
   int64_t number = 0;
-  if (FromDigits(digits, number)) return StoreInt(value, type, number);
-  // A number such as 3.0 or 1e3 still is a whole one.
+  if (ParseNumber(digits, number)) return StoreInt(value, type, number);
+  // 3.0 and 1e3 are whole numbers, too.
   double real = 0;
-  if (!FromDigits(digits, real) || real != std::floor(real) || std::abs(real) > 9e15) return false;
+  if (!ParseNumber(digits, real) || real != std::floor(real) || std::abs(real) > 9e15) return false;
   return StoreInt(value, type, int64_t(real));
 }
 
 bool ReadEnum(void* value, const DataType& type, std::string_view text, DataStyle style) {
   if (const int64_t* number = type.names->ValueOf(text)) return StoreInt(value, type, *number);
-  const int64_t before = LoadInt(value, type);
+  const int64_t previous = LoadInt(value, type);
   if (!ReadInt(value, type, text)) return false;
   if (style == DataStyle::Save || !type.names->NameOf(LoadInt(value, type)).empty()) return true;
-  StoreInt(value, type, before);
+  StoreInt(value, type, previous);
   return false;
 }
 
-std::string NoSuchName(std::string_view name, const DataType& type) {
+std::string ExplainUnknownName(std::string_view name, const DataType& type) {
   std::vector<std::string_view> names;
   if (type.names)
     for (const EnumNames::Entry& entry : type.names->Entries()) names.push_back(entry.name);
   return fmt::format("there is no \"{}\"{}", name, DidYouMean(name, names));
 }
 
-// Takes a map's key from the name of a member.
+// Reads the key of a map entry from the member's name.
 bool ReadKey(void* key, const DataType& type, const DataNode& node, DataStyle style) {
   switch (type.kind) {
     case Kind::Text: return *static_cast<std::string*>(key) = node.key, true;
@@ -328,7 +334,7 @@ bool ReadKey(void* key, const DataType& type, const DataNode& node, DataStyle st
   }
 }
 
-std::string KeyText(const void* key, const DataType& type) {
+std::string KeyToText(const void* key, const DataType& type) {
   switch (type.kind) {
     case Kind::Text: return *static_cast<const std::string*>(key);
     case Kind::Enum:
@@ -341,29 +347,29 @@ std::string KeyText(const void* key, const DataType& type) {
 bool ReadMap(void* map, const DataType& type, const DataNode& node, DataStyle style) {
   if (!node.IsMap()) return false;
   type.clear(map);
-  bool good = true;
+  bool isValid = true;
   for (const DataNode& member : node) {
     struct Entry {
       void* map;
       const DataType& type;
       const DataNode& member;
       DataStyle style;
-      bool good;
+      bool isValid;
     } entry{map, type, member, style, true};
     type.withNewKey(&entry, [](void* context, void* key) {
       Entry& e = *static_cast<Entry*>(context);
-      e.good = ReadKey(key, e.type.key(), e.member, e.style);
-      if (e.good) {
-        e.good = ReadData(e.type.insert(e.map, key), e.type.element(), e.member, e.style);
+      e.isValid = ReadKey(key, e.type.key(), e.member, e.style);
+      if (e.isValid) {
+        e.isValid = ReadData(e.type.insert(e.map, key), e.type.element(), e.member, e.style);
       } else if (e.style == DataStyle::Asset) {
-        e.member.ReportError(NoSuchName(e.member.key, e.type.key()));
+        e.member.ReportError(ExplainUnknownName(e.member.key, e.type.key()));
       } else {
-        e.good = true;  // a newer build knows more names
+        e.isValid = true;  // a newer version of the game may have more members
       }
     });
-    good &= entry.good;
+    isValid &= entry.isValid;
   }
-  return good || style == DataStyle::Asset;
+  return isValid || style == DataStyle::Asset;
 }
 
 bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle style) {
@@ -373,7 +379,7 @@ bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle 
   for (const DataNode& element : node) {
     void* target = type.append ? type.append(list) : index < type.count(list) ? type.at(list, index) : nullptr;
     ++index;
-    if (!target) return element.ReportError("more entries than fit"), false;
+    if (!target) return element.ReportError("there are more entries than this list can have"), false;
     if (ReadData(target, type.element(), element, style)) continue;
     if (style == DataStyle::Save) return false;
     if (type.removeLast) type.removeLast(list);
@@ -381,26 +387,27 @@ bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle 
   return true;
 }
 
-// Whether all numbers here lie in the range; reports the first that doesn't.
-bool IsWithin(const DataRange& range, const DataNode& node) {
+// Whether all numbers in the node are in the range. Reports the first number that isn't.
+bool CheckRange(const DataRange& range, const DataNode& node) {
   double number = 0;
-  if (node.kind == DataNode::Kind::Number && FromDigits(node.text, number) &&
+  if (node.kind == DataNode::Kind::Number && ParseNumber(node.text, number) &&
       (number < range.min || number > range.max)) {
-    node.ReportError(fmt::format("\"{}\" is {}: it goes from {} to {}", range.field, node.text, range.min, range.max));
+    node.ReportError(
+        fmt::format("\"{}\" is {}: it must be from {} to {}", range.field, node.text, range.min, range.max));
     return false;
   }
   for (const DataNode& inner : node)
-    if (!IsWithin(range, inner)) return false;
+    if (!CheckRange(range, inner)) return false;
   return true;
 }
 
 bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataStyle style) {
   if (!node.IsMap()) return false;
   const std::vector<DataType::Field>& fields = type.fields;
-  bool good = true;
-  size_t expected = 0;  // members mostly come in declared order
+  bool isValid = true;
+  size_t expectedIndex = 0;  // mostly, members are written in the order of their definition
   for (const DataNode& member : node) {
-    size_t at = expected < fields.size() && fields[expected].name == member.key ? expected : 0;
+    size_t at = expectedIndex < fields.size() && fields[expectedIndex].name == member.key ? expectedIndex : 0;
     while (at < fields.size() && fields[at].name != member.key) ++at;
     if (at == fields.size() && style == DataStyle::Save)
       for (at = 0; at < fields.size() && !SameIgnoringCase(fields[at].name, member.key);) ++at;
@@ -408,89 +415,91 @@ bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSt
       if (style == DataStyle::Asset) {
         std::vector<std::string_view> names;
         for (const DataType::Field& field : fields) names.push_back(field.name);
-        member.ReportError(fmt::format("nothing here is called \"{}\"{}", member.key, DidYouMean(member.key, names)));
+        member.ReportError(fmt::format("there is no field \"{}\"{}", member.key, DidYouMean(member.key, names)));
       }
       continue;
     }
-    expected = at + 1;
+    expectedIndex = at + 1;
     if (const DataRange* range = style == DataStyle::Asset ? FindRange(type, fields[at].name) : nullptr;
-        range && !IsWithin(*range, member))
+        range && !CheckRange(*range, member))
       continue;
-    good &= ReadData(static_cast<char*>(record) + fields[at].offset, fields[at].type(), member, style);
+    isValid &= ReadData(static_cast<char*>(record) + fields[at].offset, fields[at].type(), member, style);
   }
-  return good;
+  return isValid;
 }
 
-// What is wrong with a value that can't be taken, in the words of whoever wrote it.
+// Explains to the author of the file which kind of value is expected instead of the node's.
 std::string Explain(const void* value, const DataType& type, const DataNode& node) {
-  if (type.kind == Kind::Enum && !node.text.empty()) return NoSuchName(node.text, type);
-  std::string wanted;
+  if (type.kind == Kind::Enum && !node.text.empty()) return ExplainUnknownName(node.text, type);
+  std::string expected;
   switch (type.kind) {
-    case Kind::Bool: wanted = "true or false"; break;
+    case Kind::Bool: expected = "true or false"; break;
     case Kind::Int: {
-      const double most = std::exp2(int(type.size) * 8 - type.isSigned) - 1;
-      wanted = fmt::format("a whole number {} {:.0f}", type.isSigned ? "up to" : "from 0 to", most);
+      const double max = std::exp2(int(type.size) * 8 - type.isSigned) - 1;
+      expected = fmt::format("a whole number {} {:.0f}", type.isSigned ? "up to" : "from 0 to", max);
       break;
     }
-    case Kind::Float: wanted = "a number"; break;
-    case Kind::Text: wanted = "a text in quotation marks"; break;
-    case Kind::Enum: wanted = "one of its names"; break;
-    case Kind::List: wanted = "a list: [...]"; break;
+    case Kind::Float: expected = "a number"; break;
+    case Kind::Text: expected = "a text in quotation marks"; break;
+    case Kind::Enum: expected = "one of its names"; break;
+    case Kind::List: expected = "a list: [...]"; break;
     case Kind::Map:
-    case Kind::Record: wanted = "something in braces: {...}"; break;
+    case Kind::Record: expected = "something in braces: {...}"; break;
     case Kind::Custom: {
       DataWriter example;
       type.write(value, example);
-      wanted = "something like " + example.Take();
+      expected = "something like " + example.Take();
     }
   }
-  return "should be " + wanted + (node.text.empty() ? "" : fmt::format(", not \"{}\"", node.text));
+  return "should be " + expected + (node.text.empty() ? "" : fmt::format(", not \"{}\"", node.text));
 }
 }  // namespace
 
 bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle style) {
   const bool isNumber = node.kind == DataNode::Kind::Number;
-  bool good = false;
+  bool isValid = false;
   switch (type.kind) {
     case Kind::Bool:
-      good = node.kind == DataNode::Kind::True || node.kind == DataNode::Kind::False;
-      if (good) *static_cast<bool*>(value) = node.kind == DataNode::Kind::True;
+      isValid = node.kind == DataNode::Kind::True || node.kind == DataNode::Kind::False;
+      if (isValid) *static_cast<bool*>(value) = node.kind == DataNode::Kind::True;
       break;
-    case Kind::Int: good = isNumber && ReadInt(value, type, node.text); break;
+    case Kind::Int: isValid = isNumber && ReadInt(value, type, node.text); break;
     case Kind::Float: {
       double number = 0;
-      good = isNumber && FromDigits(node.text, number);
-      if (!good) break;
+      isValid = isNumber && ParseNumber(node.text, number);
+      if (!isValid) break;
       if (type.size == sizeof(float)) {
-        // Read again as a float: rounding twice can miss the nearest one.
+        // Parses the text again as a float, because a number that is rounded twice may not be the nearest float.
         float& target = *static_cast<float*>(value);
-        if (!FromDigits(node.text, target)) target = float(number);
+        if (!ParseNumber(node.text, target)) target = float(number);
       } else {
         *static_cast<double*>(value) = number;
       }
       break;
     }
     case Kind::Text:
-      good = node.IsText();
-      if (good) *static_cast<std::string*>(value) = node.text;
+      isValid = node.IsText();
+      if (isValid) *static_cast<std::string*>(value) = node.text;
       break;
-    case Kind::Enum: good = (isNumber || node.IsText()) && ReadEnum(value, type, node.text, style); break;
-    case Kind::List: good = ReadList(value, type, node, style); break;
-    case Kind::Map: good = ReadMap(value, type, node, style); break;
+    case Kind::Enum: isValid = (isNumber || node.IsText()) && ReadEnum(value, type, node.text, style); break;
+    case Kind::List: isValid = ReadList(value, type, node, style); break;
+    case Kind::Map: isValid = ReadMap(value, type, node, style); break;
     case Kind::Record:
-      good = ReadRecord(value, type, node, style);
-      if (node.IsMap()) return good;  // the member that is wrong has been reported
+      isValid = ReadRecord(value, type, node, style);
+      if (node.IsMap()) return isValid;  // ReadRecord has reported the wrong member
       break;
     case Kind::Custom: {
-      const int before = errorCount;
-      good = type.read(value, node, style);
-      if (!good && style == DataStyle::Asset && errorCount != before) return false;  // it said so itself
+      const int previousCount = errorCount;
+      isValid = type.read(value, node, style);
+      if (!isValid && style == DataStyle::Asset && errorCount != previousCount)
+        return false;  // the Codec has reported it
       break;
     }
   }
-  if (!good && style == DataStyle::Save) return node.kind == DataNode::Kind::Null;  // as if it were missing
-  if (!good) node.ReportError((node.key.empty() ? "" : fmt::format("\"{}\": ", node.key)) + Explain(value, type, node));
-  return good;
+  if (!isValid && style == DataStyle::Save) return node.kind == DataNode::Kind::Null;  // null counts as a missing value
+  if (!isValid)
+    node.ReportError((node.key.empty() ? "" : fmt::format("\"{}\": ", node.key)) + Explain(value, type, node));
+  return isValid;
 }
 
 // ---- writing ----
@@ -522,7 +531,7 @@ void DataWriter::Text(std::string_view text) {
   if (needsComma_) text_ += ',';
   text_ += '"';
   for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
-    switch (const char32_t letter = NextCodePoint(text, end)) {
+    switch (const char32_t codePoint = NextCodePoint(text, end)) {
       case '"': text_ += "\\\""; break;
       case '\\': text_ += "\\\\"; break;
       case '\n': text_ += "\\n"; break;
@@ -530,10 +539,10 @@ void DataWriter::Text(std::string_view text) {
       case '\t': text_ += "\\t"; break;
       case '\b': text_ += "\\b"; break;
       case '\f': text_ += "\\f"; break;
-      case invalidCodePoint: text_ += "\ufffd"; break;  // or nobody could read the whole
+      case invalidCodePoint: text_ += "\ufffd"; break;  // with invalid bytes, the whole text would be unreadable
       default:
-        if (letter < 0x20)
-          text_ += fmt::format("\\u{:04x}", int(letter));
+        if (codePoint < 0x20)
+          text_ += fmt::format("\\u{:04x}", int(codePoint));
         else
           text_ += text.substr(begin, end - begin);
     }
@@ -544,8 +553,8 @@ void DataWriter::Text(std::string_view text) {
 
 namespace {
 template <class T>
-std::string Digits(T value) {
-  // JSON has no other numbers than these; a value that is none would make the whole text unreadable.
+std::string NumberToText(T value) {
+  // JSON can't express infinite values and NaN. They would make the whole text unreadable.
   if (!std::isfinite(value)) value = std::isnan(value) ? T(0) : std::copysign(std::numeric_limits<T>::max(), value);
   char buffer[64];
   std::string text(buffer, std::to_chars(buffer, buffer + sizeof buffer, value).ptr);
@@ -554,8 +563,8 @@ std::string Digits(T value) {
 }
 }  // namespace
 
-void DataWriter::Float(float value) { Raw(Digits(value)); }
-void DataWriter::Double(double value) { Raw(Digits(value)); }
+void DataWriter::Float(float value) { Raw(NumberToText(value)); }
+void DataWriter::Double(double value) { Raw(NumberToText(value)); }
 
 void WriteData(const void* value, const DataType& type, DataWriter& writer) {
   switch (type.kind) {
@@ -583,7 +592,7 @@ void WriteData(const void* value, const DataType& type, DataWriter& writer) {
       } context{type, writer};
       type.eachEntry(value, &context, [](void* c, const void* key, const void* element) {
         auto& [type, writer] = *static_cast<Context*>(c);
-        writer.Key(KeyText(key, type.key()));
+        writer.Key(KeyToText(key, type.key()));
         WriteData(element, type.element(), writer);
       });
       writer.EndMap();

@@ -1,8 +1,9 @@
-// Reads JSON, also with comments and trailing commas, into records, and writes records back (serialization).
+// Reads records from JSON and writes them to it (serialization). The JSON may have comments and trailing commas.
 //
-// There are two styles of reading. Asset: enumerations are given by name. Anything unknown or wrong is reported with
-// file and line, a bad row is left out, and the rest loads. Save: only the stored form is read. Unknown members and
-// names are ignored, null counts as missing, and a value of the wrong kind makes the function return false.
+// DataStyle decides how strictly a file is read: - Asset: enumerations are written by name. An unknown name or a wrong
+// value is reported with file and line. That row is left out, and all others are loaded. - Save: nothing is reported.
+// Unknown members and names are ignored, null counts as a missing value, and a value of the wrong type makes the
+// function return false.
 #pragma once
 
 #include <deque>
@@ -15,26 +16,26 @@
 
 enum class DataStyle : uint8_t { Asset, Save };
 
-// One value of a file that was read. It exists as long as its DataFile.
+// A value in a parsed file. It exists as long as its DataFile.
 class DataNode {
  public:
   enum class Kind : uint8_t { Null, False, True, Number, Text, List, Map };
 
   Kind kind = Kind::Null;
   int line = 0;
-  std::string_view key;   // the member's name inside a map
-  std::string_view text;  // the characters of a text, or the digits of a number as written
+  std::string_view key;   // the name, if this is a member of a map
+  std::string_view text;  // the characters of a text or the digits of a number, as in the file
 
   bool IsList() const { return kind == Kind::List; }
   bool IsMap() const { return kind == Kind::Map; }
   bool IsText() const { return kind == Kind::Text; }
   size_t Count() const;
-  const DataNode* Find(std::string_view key) const;  // a member of a map, or null
+  const DataNode* Find(std::string_view key) const;  // the member of this map, or null
 
-  // Reports an error at this place: "file:line: message".
+  // Logs an error as "file:line: message".
   void ReportError(std::string_view message) const;
 
-  // Walks the elements of a list or the members of a map.
+  // Goes through the elements of a list or the members of a map.
   class Iterator {
    public:
     explicit Iterator(const DataNode* node) : node_(node) {}
@@ -57,16 +58,17 @@ class DataNode {
   const std::string* file_ = nullptr;
 };
 
-// A whole file. The first syntax error is reported. Lines that can't be read are left out, so that all others still
-// load. This also works if the end of the file is missing.
+// A parsed file. Parse reports only the first syntax error. It leaves out the lines that it can't read and keeps all
+// others, also if the end of the file is missing.
 class DataFile {
  public:
-  // In the save style nothing is reported or left out: a file with a syntax error has no Root. Invalid UTF-8 is the
-  // exception, as older builds wrote some: it damages only the text in which it stands.
+  // With DataStyle::Save nothing is reported or left out: after a syntax error, Root() is null. Only invalid UTF-8 is
+  // accepted, because older versions of the game wrote some. It damages no more than its own text.
   static std::unique_ptr<DataFile> Parse(std::string text, std::string name, DataStyle style = DataStyle::Asset);
-  static std::unique_ptr<DataFile> Load(const std::string& path);  // null, with a report, if it can't be opened
+  // Logs an error and returns null if the file can't be opened.
+  static std::unique_ptr<DataFile> Load(const std::string& path);
 
-  static constexpr size_t maxDepth = 200;  // nesting of lists and maps; more is an error
+  static constexpr size_t maxDepth = 200;  // how deeply lists and maps may be nested
 
   const DataNode* Root() const { return root_; }  // null if nothing could be read
   const std::string& Name() const { return name_; }
@@ -74,19 +76,20 @@ class DataFile {
  private:
   friend struct DataBuilder;
   struct ParseError {
-    size_t at = 0;
+    size_t position = 0;  // in bytes from the start of the text
     std::string message;
-    std::string closing;  // the brackets that are still open there
-    int openLine = 0;     // and the line of the innermost
+    std::string missingBrackets;  // would close all lists and maps that are open at `position`
+    int openBracketLine = 0;      // the line of the innermost open bracket
   };
-  bool Read(std::string text, ParseError& fault);
-  bool FindInvalidCodePoint(ParseError& fault) const;
+  bool Read(std::string text, ParseError& error);
+  bool FindInvalidCodePoint(ParseError& error) const;
   std::string name_, text_;
   std::deque<DataNode> nodes_;
   const DataNode* root_ = nullptr;
 };
 
-// False if the node does not hold such a value. `value` then stays as it was, or holds the part that could be read.
+// Reads a value of the given type. Returns false if the node doesn't contain one. Then `value` is unchanged, or has the
+// part that could be read.
 bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle style);
 
 template <class T>
@@ -94,16 +97,16 @@ bool Read(T& value, const DataNode& node, DataStyle style = DataStyle::Asset) {
   return ReadData(&value, DataTypeOf<T>(), node, style);
 }
 
-// Builds compact JSON. Write the values one after another, and in a map a Key before each.
+// Writes compact JSON. Call one function for each value, in their order. In a map, call Key before each value.
 class DataWriter {
  public:
   void Key(std::string_view key);
   void Bool(bool value) { Raw(value ? "true" : "false"); }
   void Int(int64_t value) { Raw(std::to_string(value)); }
-  void Float(float value);  // shortest digits that read back the same, with a fraction or an exponent
+  void Float(float value);  // the fewest digits that give the same value again, always with a fraction or an exponent
   void Double(double value);
   void Text(std::string_view text);
-  void Raw(std::string_view json);  // already in JSON, such as the digits of a big amount
+  void Raw(std::string_view json);  // adds a value that is already JSON, such as the digits of a big number
   void BeginList() { Open('['); }
   void EndList() { Close(']'); }
   void BeginMap() { Open('{'); }
@@ -123,7 +126,8 @@ template <class T>
 void Write(const T& value, DataWriter& writer) {
   WriteData(&value, DataTypeOf<T>(), writer);
 }
-// The stored form: compact, all fields in declared order, enumerations as numbers but by name as keys of maps.
+// Returns the value as compact JSON, as in saves: all fields in the order of their definition, and enumerations as
+// numbers. Only as keys of a map, enumerations are written by name.
 template <class T>
 std::string WriteText(const T& value) {
   DataWriter writer;
@@ -139,7 +143,7 @@ void WriteValue(std::string_view name, const T& value, DataWriter& writer) {
 }
 }  // namespace fields
 
-// An optional value is written as null when it is empty.
+// An empty optional value is written as null.
 template <class T>
 struct Codec<std::optional<T>> {
   static bool Read(std::optional<T>& value, const DataNode& node, DataStyle style) {

@@ -1,4 +1,5 @@
-// A record lists its fields once (reflection). Reading assets, saving, copying and comparing all follow from that list.
+// FIELDS lists the fields of a struct once (reflection). The code that loads assets, writes saves, and copies or
+// compares such records uses this list.
 //
 //   struct ClipEvent {
 //     float time = 0;
@@ -6,18 +7,19 @@
 //     FIELDS(time, name)
 //   };
 //
-// A derived record begins with the list of its base: FIELDS_AFTER(Base, more). PROPERTIES(F) adds functions without
-// arguments: saves hold their results, and reading ignores them. An enumeration also lists its names once:
+// A derived struct uses FIELDS_AFTER(Base, more), which puts the fields of Base first. PROPERTIES(F) lists functions
+// without parameters: their results are written to saves, but ignored when a save is read. ENUM defines an enumeration
+// with the names of its members:
 //
 //   #define TIERS(X) X(Normal, 0) X(Rare, 1)
 //   ENUM(Tier, int, TIERS)                      // Name(Tier::Rare) is "Rare", Parse<Tier>("Rare") is Tier::Rare
-//   for (const Tier tier : members<Tier>) ...   // all of them; members<Tier>.size() says how many
-//   PerMember<Tier, int> cards{};               // one value for each: ++cards[Tier::Rare]
+//   for (const Tier tier : members<Tier>) ...   // for all members; members<Tier>.size() is their number
+//   EnumArray<Tier, int> cards{};               // an array with one value for each member: ++cards[Tier::Rare]
 //
-// A switch over an enumeration does not compile if it lacks a member and has no `default`. So leave `default` out where
-// a new member needs a decision.
+// A switch over an enumeration does not compile if a member is missing and there is no `default`. So leave `default`
+// out where every new member needs a decision.
 //
-// A type with its own written form specialises Codec (data.h shows how).
+// A type that is written in its own way specialises Codec (data.h has examples).
 #pragma once
 
 #include <array>
@@ -63,18 +65,18 @@
     ENGINE_FOR_EACH(ENGINE_VISIT_PROPERTY, __VA_ARGS__) \
   }
 
-// The name of a type as in the source, without namespaces.
+// The name of a type without its namespaces.
 template <class T>
 constexpr std::string_view TypeName() {
   std::string_view name = __PRETTY_FUNCTION__;  // "... [with T = space::Name; ...]"
   name.remove_prefix(name.find("T = ") + 4);
   name = name.substr(0, name.find_first_of(";]"));
-  const size_t space = name.substr(0, name.find('<')).rfind(':');
-  return space == std::string_view::npos ? name : name.substr(space + 1);
+  const size_t lastColon = name.substr(0, name.find('<')).rfind(':');
+  return lastColon == std::string_view::npos ? name : name.substr(lastColon + 1);
 }
 
-// The names of an enumeration. If several members have the same value, the first one gives its name. Defined in
-// data.cpp.
+// The names and values of an enumeration's members. If several members have the same value, FindName returns the first
+// of them.
 class EnumNames {
  public:
   struct Entry {
@@ -83,9 +85,9 @@ class EnumNames {
   };
   explicit EnumNames(std::vector<Entry> entries);
 
-  const std::vector<Entry>& Entries() const { return entries_; }  // in declared order
-  std::string_view NameOf(int64_t value) const;                   // "" for a value without a name
-  const int64_t* ValueOf(std::string_view name) const;            // null for an unknown name
+  const std::vector<Entry>& Entries() const { return entries_; }  // in the order of their definition
+  std::string_view NameOf(int64_t value) const;                   // "" if no member has this value
+  const int64_t* ValueOf(std::string_view name) const;            // null if no member has this name
 
  private:
   std::vector<Entry> entries_, byValue_, byName_;
@@ -110,7 +112,7 @@ concept NamedEnum = std::is_enum_v<T> && requires(T value) {
   NamesOf(value);
 };
 
-// The member's name, or the digits of a value without a name.
+// The member's name, or the digits of a value that no member has.
 template <NamedEnum E>
 std::string Name(E value) {
   const std::string_view name = NamesOf(value).NameOf(int64_t(value));
@@ -122,13 +124,13 @@ std::optional<E> Parse(std::string_view name) {
   return value ? std::optional(E(*value)) : std::nullopt;
 }
 
-// All members, in declared order.
+// All members, in the order of their definition.
 template <NamedEnum E>
 inline constexpr auto members = MembersOf(E{});
 
-// One value for each member of an enumeration whose values are 0, 1, 2 ... Its constructor takes all values, one value
-// for all members, or nothing:
-//   constexpr PerMember<Tier, float> shares({0.5f, 0.3f, 0.2f, 0});
+// An array with one value for each member of an enumeration, whose values must be 0, 1, 2 ... The constructor takes a
+// list of all values, one value for all members, or nothing:
+//   constexpr EnumArray<Tier, float> shares({0.5f, 0.3f, 0.2f, 0});
 template <NamedEnum E, class T>
 class PerMember : public std::array<T, members<E>.size()> {
   using Values = std::array<T, members<E>.size()>;
@@ -138,7 +140,7 @@ class PerMember : public std::array<T, members<E>.size()> {
           if (size_t(members<E>[i]) != i) return false;
         return true;
       }(),
-      "this enumeration has gaps: use a map");
+      "the values of this enumeration aren't 0, 1, 2 ...: use a map");
 
  public:
   constexpr PerMember() : Values{} {}
@@ -157,13 +159,13 @@ class Object;
 class RefBase;
 enum class DataStyle : uint8_t;
 
-// How a type with its own written form is read and written. Specialise it with
-//   static bool Read(T& value, const DataNode& node, DataStyle style);   // false: the node does not hold a T
+// Reads and writes a type that has its own form in files. Specialise it with
+//   static bool Read(T& value, const DataNode& node, DataStyle style);   // false if the node doesn't contain a T
 //   static void Write(const T& value, DataWriter& writer);
 template <class T>
 struct Codec;
 
-// Describes a type for reading and writing, so that these are ordinary functions and are compiled once.
+// Describes a type at run time. So ReadData and WriteData are ordinary functions that are compiled only once.
 struct DataType {
   enum class Kind : uint8_t { Bool, Int, Float, Text, Enum, List, Map, Record, Custom };
   struct Field {
@@ -173,35 +175,44 @@ struct DataType {
   };
 
   Kind kind;
-  void (*addTarget)(Object& object) = nullptr;  // of a Ref (template.h): adds the component that it refers to
   size_t size = 0;
-  bool isSigned = false;                // Int, Enum
-  const EnumNames* names = nullptr;     // Enum
-  std::vector<Field> fields;            // Record
-  const DataType& (*base)() = nullptr;  // Record: the base, whose fields come first
+  void (*copy)(void* to, const void* from) = nullptr;
+
+  // Only for Kind::Int and Kind::Enum.
+  bool isSigned = false;
+  const EnumNames* names = nullptr;  // only for Enum
+
+  // Only for Kind::Record.
+  std::vector<Field> fields;            // also those of the base struct
+  const DataType& (*base)() = nullptr;  // null if there is no base struct
   void (*writeProperties)(const void*, DataWriter&) = nullptr;
 
-  const DataType& (*element)() = nullptr;  // List, Map: the values
-  size_t (*count)(const void*) = nullptr;  // List
-  void* (*at)(void*, size_t) = nullptr;
-  void* (*append)(void*) = nullptr;  // null if a list of fixed size is full
-  void (*removeLast)(void*) = nullptr;
-  void (*clear)(void*) = nullptr;  // List, Map
+  // Only for Kind::List and Kind::Map.
+  const DataType& (*element)() = nullptr;  // the type of the values
+  void (*clear)(void*) = nullptr;          // null for a list of fixed size
 
-  const DataType& (*key)() = nullptr;  // Map
+  // Only for Kind::List.
+  size_t (*count)(const void*) = nullptr;
+  void* (*at)(void*, size_t) = nullptr;
+  void* (*append)(void*) = nullptr;  // null for a list of fixed size
+  void (*removeLast)(void*) = nullptr;
+
+  // Only for Kind::Map.
+  const DataType& (*key)() = nullptr;
   void* (*insert)(void* map, const void* key) = nullptr;
   void (*eachEntry)(const void* map, void* context, void (*visit)(void* context, const void* key, const void* value));
   void (*withNewKey)(void* context, void (*use)(void* context, void* key)) = nullptr;
 
-  bool (*read)(void*, const DataNode&, DataStyle) = nullptr;  // Custom
+  // Only for Kind::Custom, which are types with a Codec.
+  bool (*read)(void*, const DataNode&, DataStyle) = nullptr;
   void (*write)(const void*, DataWriter&) = nullptr;
-  void (*copy)(void* to, const void* from) = nullptr;
+  void (*addTarget)(Object& object) = nullptr;  // only for a Ref (template.h): adds the component that it points to
 };
 
 template <class T>
 const DataType& DataTypeOf();
 
-// ---- from here on: how DataTypeOf describes a type ----
+// ---- how DataTypeOf describes a type ----
 
 namespace fields {
 template <class T>
@@ -225,10 +236,10 @@ concept IsList = requires(T& list) {
 };
 
 template <class T>
-void WriteValue(std::string_view name, const T& value, DataWriter& writer);  // data.h
+void WriteValue(std::string_view name, const T& value, DataWriter& writer);  // defined in data.h
 
 template <class T>
-DataType Describe() {
+DataType MakeDataType() {
   DataType type{};
   type.size = sizeof(T);
   if constexpr (std::is_copy_assignable_v<T>)
@@ -303,6 +314,6 @@ DataType Describe() {
 
 template <class T>
 const DataType& DataTypeOf() {
-  static const DataType type = fields::Describe<T>();
+  static const DataType type = fields::MakeDataType<T>();
   return type;
 }

@@ -1,4 +1,5 @@
-// Points, colours and placements in the plane. Angles are degrees, counter-clockwise; y grows upwards.
+// Vectors, rectangles, colours and transforms in the plane. Angles are in degrees and counter-clockwise; y grows
+// upwards.
 #pragma once
 
 #include <algorithm>
@@ -20,12 +21,12 @@ struct Vec2 {
   Vec2& operator+=(Vec2 v) { return *this = *this + v; }
   Vec2& operator-=(Vec2 v) { return *this = *this - v; }
   Vec2& operator*=(float f) { return *this = *this * f; }
-  Vec2 Times(Vec2 v) const { return {x * v.x, y * v.y}; }  // multiplied per axis
+  Vec2 Times(Vec2 v) const { return {x * v.x, y * v.y}; }  // multiplies x by x and y by y
   float Dot(Vec2 v) const { return x * v.x + y * v.y; }
   float Cross(Vec2 v) const { return x * v.y - y * v.x; }
   float SquaredLength() const { return Dot(*this); }
   float Length() const { return std::sqrt(SquaredLength()); }
-  Vec2 Normalized() const {  // zero for a vector too short to have a direction
+  Vec2 Normalized() const {  // a vector of length 1, or zero if this vector is too short to have a direction
     const float length = Length();
     return length > 1e-5f ? *this / length : Vec2();
   }
@@ -50,7 +51,7 @@ struct Rect {
   bool Overlaps(const Rect& r) const {
     return min.x < r.max.x && r.min.x < max.x && min.y < r.max.y && r.min.y < max.y;
   }
-  Rect With(Vec2 p) const {  // enlarged to contain the point
+  Rect With(Vec2 p) const {  // this rectangle, enlarged to contain the point
     return {{std::min(min.x, p.x), std::min(min.y, p.y)}, {std::max(max.x, p.x), std::max(max.y, p.y)}};
   }
   Rect Intersection(const Rect& r) const {
@@ -59,7 +60,7 @@ struct Rect {
   }
 };
 
-// Written "#rrggbb" or "#rrggbbaa".
+// In files, a colour is written "#rrggbb" or "#rrggbbaa".
 struct Color {
   uint8_t r = 255, g = 255, b = 255, a = 255;
 
@@ -73,9 +74,9 @@ struct Color {
 };
 Color Lerp(Color from, Color to, float ratio);
 
-// An affine map of the plane: scale, then rotation, then shift.
+// An affine transform: scales first, then rotates, then moves by `translation`.
 struct Matrix {
-  float a = 1, b = 0, c = 0, d = 1;  // the images of (1, 0) and (0, 1)
+  float a = 1, b = 0, c = 0, d = 1;  // (a, b) and (c, d) are the transformed vectors (1, 0) and (0, 1)
   Vec2 shift;
 
   static Matrix Compose(Vec2 position, float degrees, Vec2 scale) {
@@ -84,21 +85,21 @@ struct Matrix {
   }
   Vec2 Point(Vec2 p) const { return {a * p.x + c * p.y + shift.x, b * p.x + d * p.y + shift.y}; }
   Vec2 Vector(Vec2 v) const { return {a * v.x + c * v.y, b * v.x + d * v.y}; }
-  Rect Around(const Rect& r) const;          // the smallest one that contains its corners after the map
-  Matrix operator*(const Matrix& m) const {  // m first, then this
+  Rect Around(const Rect& r) const;          // the smallest rectangle around the transformed corners of `r`
+  Matrix operator*(const Matrix& m) const {  // applies `m` first, then this matrix
     const Vec2 x = Vector({m.a, m.b}), y = Vector({m.c, m.d});
     return {x.x, x.y, y.x, y.y, Point(m.shift)};
   }
   float Determinant() const { return a * d - b * c; }
-  Matrix Inverse() const;  // if there is none (determinant 0), a matrix of zeros
+  Matrix Inverse() const;  // a matrix of zeros if the determinant is 0
   float Rotation() const { return ToDegrees(std::atan2(b, a)); }
-  Vec2 Scale() const {  // if the map mirrors, y is negative
+  Vec2 Scale() const {  // y is negative if the matrix mirrors
     const Vec2 x{a, b}, y{c, d};
     return {x.Length(), Determinant() < 0 ? -y.Length() : y.Length()};
   }
 };
 
-// Written as lists: [x, y] and [left, bottom, right, top].
+// In files, vectors and rectangles are lists: [x, y] and [left, bottom, right, top].
 template <>
 struct Codec<Vec2> {
   static bool Read(Vec2& value, const DataNode& node, DataStyle style);

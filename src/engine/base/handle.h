@@ -1,12 +1,12 @@
-// A handle is a weak reference to an object or component that may be destroyed. From the call of Destroy() on it reads
-// as null. Defined in engine/world/object.cpp.
+// Handle<T> is a weak reference to an object or component. As soon as Destroy() is called for its target, the handle
+// returns null. The functions of HandleTarget are defined in engine/world/object.cpp.
 #pragma once
 
 #include <cstdint>
 
 class HandleTarget {
  public:
-  int Id() const { return int(id_); }  // unique for the whole run, never 0
+  int Id() const { return int(id_); }  // never 0, and never used again while the program runs
   bool IsGone() const { return Find(slot_, id_) == nullptr; }
 
  protected:
@@ -14,7 +14,7 @@ class HandleTarget {
   ~HandleTarget() { ResetHandles(); }
   HandleTarget(const HandleTarget&) = delete;
   HandleTarget& operator=(const HandleTarget&) = delete;
-  void ResetHandles();  // from now on handles read as null
+  void ResetHandles();  // from then on, all handles to this target return null
 
  private:
   template <class T>
@@ -24,7 +24,7 @@ class HandleTarget {
     uint32_t id;
   };
   struct Slots;
-  static Slot* slots_;  // one for each living object
+  static Slot* slots_;  // one for each HandleTarget; slots of destroyed targets are used again
   static HandleTarget* Find(uint32_t slot, uint32_t id) {
     return slots_[slot].id == id ? slots_[slot].target : nullptr;
   }
@@ -37,7 +37,7 @@ class Handle {
   Handle() = default;
   Handle(std::nullptr_t) {}
   Handle(T* target) {
-    if (const HandleTarget* mortal = target; mortal) slot_ = mortal->slot_, id_ = mortal->id_;
+    if (const HandleTarget* base = target; base) slot_ = base->slot_, id_ = base->id_;
   }
   Handle(T& target) : Handle(&target) {}
 

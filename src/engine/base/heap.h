@@ -1,16 +1,17 @@
-// The program's memory as the system sees it.
+// Limits and measures the memory that the program occupies.
 #pragma once
 
 #include <cstddef>
 
-// Call it first in a program. From then on, freed memory goes back to the system. Without it the C library keeps most
-// of it, in as many heaps as there are threads.
-void KeepHeapSmall();
+// Makes the C library return freed memory to the system. Otherwise it would keep most of it, in one heap for each
+// thread. Must be the first call in main().
+void LimitHeapSize();
 
-struct HeapReport {
-  size_t program = 0;    // bytes that the program occupies now
-  size_t most = 0;       // bytes that it ever occupied at once
-  size_t allocated = 0;  // bytes in use by its own code and by libraries
-  size_t freed = 0;      // bytes that are free, but kept by the heap
+struct HeapUsage {
+  // All values are in bytes.
+  size_t resident = 0;      // occupied by the program now
+  size_t peakResident = 0;  // the highest value of `resident` since the program's start
+  size_t allocated = 0;     // in use by the game and its libraries
+  size_t free = 0;          // freed by them, but kept by the C library
 };
-HeapReport ReportHeap();
+HeapUsage MeasureHeap();

@@ -8,7 +8,8 @@
 namespace {
 std::recursive_mutex mutex;
 std::vector<LogListener*>& Listeners() {
-  static auto& listeners = *new std::vector<LogListener*>;  // never freed: the last words come at the very end
+  // Never freed, because destructors may write messages until the program's end.
+  static auto& listeners = *new std::vector<LogListener*>;
   return listeners;
 }
 }  // namespace
@@ -25,10 +26,10 @@ LogListener::~LogListener() {
 
 void WriteLog(LogLevel level, std::string_view text) {
   std::scoped_lock lock(mutex);
-  bool silent = false;
+  bool isHandled = false;
   const std::vector<LogListener*> listeners = Listeners();
-  for (auto it = listeners.rbegin(); it != listeners.rend(); ++it) silent |= (*it)->callback_(level, text);
-  if (silent) return;
-  static constexpr PerMember<LogLevel, const char*> marks({"", "warning: ", "error: "});
-  std::fprintf(level == LogLevel::Log ? stdout : stderr, "%s%.*s\n", marks[level], int(text.size()), text.data());
+  for (auto it = listeners.rbegin(); it != listeners.rend(); ++it) isHandled |= (*it)->callback_(level, text);
+  if (isHandled) return;
+  static constexpr PerMember<LogLevel, const char*> prefixes({"", "warning: ", "error: "});
+  std::fprintf(level == LogLevel::Log ? stdout : stderr, "%s%.*s\n", prefixes[level], int(text.size()), text.data());
 }

@@ -1,4 +1,4 @@
-// Messages for the people who make and run the game. An error names what is wrong, and the game goes on.
+// Writes messages for developers and testers to the console. After an error message, the game continues.
 #pragma once
 
 #include <fmt/format.h>
@@ -27,9 +27,9 @@ void LogError(fmt::format_string<Args...> text, Args&&... args) {
   WriteLog(LogLevel::Error, fmt::format(text, std::forward<Args>(args)...));
 }
 
-// Gets every message as long as it exists, before the console does. If the callback returns true, the message isn't
-// written to the console. The newest listener is called first, and if several threads write messages, each calls on its
-// own thread.
+// Receives all messages while it exists, before they are written to the console. If the callback returns true, the
+// message isn't written there. The newest listener is called first. Callbacks run on the thread that writes the
+// message.
 class LogListener {
  public:
   using Callback = std::function<bool(LogLevel, std::string_view)>;

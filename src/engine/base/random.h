@@ -1,4 +1,4 @@
-// Random numbers. All of the game's come from one seeded source, so that a test can play the same game twice.
+// A random generator. The game uses a single one with a known seed, so that a test can repeat a game exactly.
 #pragma once
 
 #include <cstdint>
@@ -10,15 +10,15 @@ class Random {
   explicit Random(uint64_t seed = 1) { Seed(seed); }
   void Seed(uint64_t seed) { state_ = seed; }
 
-  uint64_t Next();            // all 64 bits
-  int Int(int from, int to);  // from <= result < to; from if the range is empty
+  uint64_t Next();            // any 64-bit number
+  int Int(int from, int to);  // from `from` to `to` - 1; `from` if to <= from
   int64_t Int64(int64_t from, int64_t to);
-  float Float(float from = 0, float to = 1);  // both ends are possible
+  float Float(float from = 0, float to = 1);  // both limits are possible results
   bool Chance(float probability) { return probability > 0 && Float() <= probability; }
-  Vec2 InCircle(float radius = 1);  // evenly spread over its area
+  Vec2 InCircle(float radius = 1);  // a random point, evenly distributed over the circle's area
 
   template <class List>
-  auto& Pick(List& list) {  // one of a list that is not empty
+  auto& Pick(List& list) {  // returns a random element; the list must not be empty
     return list[size_t(Int(0, int(list.size())))];
   }
 

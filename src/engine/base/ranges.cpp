@@ -15,8 +15,9 @@ bool AddRanges(const DataType& type, std::vector<DataRange> ranges) {
 }
 
 const DataRange* FindRange(const DataType& type, std::string_view field) {
-  if (const auto of = Ranges().find(&type); of != Ranges().end())
-    if (const auto range = std::ranges::find(of->second, field, &DataRange::field); range != of->second.end())
+  if (const auto typeRanges = Ranges().find(&type); typeRanges != Ranges().end())
+    if (const auto range = std::ranges::find(typeRanges->second, field, &DataRange::field);
+        range != typeRanges->second.end())
       return &*range;
   return type.base ? FindRange(type.base(), field) : nullptr;
 }

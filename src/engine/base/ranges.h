@@ -1,10 +1,10 @@
-// The allowed numbers for fields of a record. They stand in the source file that reads the record:
+// RANGES sets the allowed numbers for fields typeRanges a record. Write it in the source file that reads the record:
 //
 //   RANGES(ParticleEmitter, {"count", 0, 1000}, {"life", 0, 60})
 //
-// When such a record is read from an asset (data.h), a number outside its range is reported with file and line, and
-// only this value is ignored. For a pair or a list of numbers, the range holds for each of them. It also holds for
-// records that derive their fields from this one (FIELDS_AFTER).
+// When the record is read from an asset (data.h), a number outside typeRanges its range is reported with file and line,
+// and only this number is ignored. If the field is a list, the range is valid for all its numbers. Records that derive
+// from this one (FIELDS_AFTER) have the same ranges.
 #pragma once
 
 #include <string_view>
@@ -18,6 +18,6 @@ struct DataRange {
 };
 
 bool AddRanges(const DataType& type, std::vector<DataRange> ranges);
-const DataRange* FindRange(const DataType& type, std::string_view field);  // null: any number
+const DataRange* FindRange(const DataType& type, std::string_view field);  // null if all numbers are allowed
 
 #define RANGES(Type, ...) static const bool has##Type##Ranges = AddRanges(DataTypeOf<Type>(), {__VA_ARGS__});

@@ -1,12 +1,12 @@
-// Events with any number of listeners (observers). Listen returns a Subscription. When that is destroyed, the listener
-// is removed.
+// A Signal is an event with any number of listeners (observers). Listen returns a Subscription, and the listener is
+// removed when this Subscription is destroyed.
 //
 //   Signal<int> levelChanged;
-//   Subscription heard = levelChanged.Listen([](int level) { ... });
+//   Subscription subscription = levelChanged.Listen([](int level) { ... });
 //   levelChanged.Emit(5);
 //
-// Listeners are called in the order in which they were added. A listener that is added during a call gets its first
-// call the next time. One that is removed during a call isn't called any more.
+// Listeners are called in the order in which they were added. A listener that is added while Emit runs is called from
+// the next Emit on. A listener that is removed while Emit runs isn't called any more.
 #pragma once
 
 #include <functional>
@@ -17,21 +17,21 @@
 class Subscription {
  public:
   Subscription() = default;
-  explicit Subscription(std::shared_ptr<bool> alive) : alive_(std::move(alive)) {}
-  Subscription(Subscription&& other) noexcept : alive_(std::exchange(other.alive_, nullptr)) {}
+  explicit Subscription(std::shared_ptr<bool> isActive) : isActive_(std::move(isActive)) {}
+  Subscription(Subscription&& other) noexcept : isActive_(std::exchange(other.isActive_, nullptr)) {}
   Subscription& operator=(Subscription&& other) noexcept {
-    if (this != &other) End(), alive_ = std::exchange(other.alive_, nullptr);
+    if (this != &other) End(), isActive_ = std::exchange(other.isActive_, nullptr);
     return *this;
   }
   ~Subscription() { End(); }
   void End() {
-    if (alive_) *alive_ = false;
-    alive_ = nullptr;
+    if (isActive_) *isActive_ = false;
+    isActive_ = nullptr;
   }
-  explicit operator bool() const { return alive_ != nullptr; }
+  explicit operator bool() const { return isActive_ != nullptr; }
 
  private:
-  std::shared_ptr<bool> alive_;
+  std::shared_ptr<bool> isActive_;
 };
 
 template <class... Args>
@@ -40,46 +40,46 @@ class Signal {
   using Callback = std::function<void(Args...)>;
 
   [[nodiscard]] Subscription Listen(Callback callback) {
-    auto alive = std::make_shared<bool>(true);
-    if (!telling_) DropEnded();
-    (telling_ ? waiting_ : listeners_).push_back({std::move(callback), alive});
-    return Subscription(std::move(alive));
+    auto isActive = std::make_shared<bool>(true);
+    if (!emitDepth_) RemoveEndedListeners();
+    (emitDepth_ ? newListeners_ : listeners_).push_back({std::move(callback), isActive});
+    return Subscription(std::move(isActive));
   }
 
   void Emit(Args... args) {
     if (listeners_.empty()) return;
-    const Telling telling(*this);
+    const EmitScope scope(*this);
     for (size_t i = 0, count = listeners_.size(); i < count; ++i)
-      if (*listeners_[i].alive) listeners_[i].callback(args...);
+      if (*listeners_[i].isActive) listeners_[i].callback(args...);
   }
 
   bool HasListeners() const {
     for (const Listener& listener : listeners_)
-      if (*listener.alive) return true;
-    return !waiting_.empty();
+      if (*listener.isActive) return true;
+    return !newListeners_.empty();
   }
 
  private:
   struct Listener {
     Callback callback;
-    std::shared_ptr<bool> alive;
+    std::shared_ptr<bool> isActive;
   };
-  // Adds and removes listeners when the outermost call ends, so that the list doesn't change during a loop.
-  struct Telling {
-    explicit Telling(Signal& signal) : signal(signal) { ++signal.telling_; }
-    ~Telling() {
-      if (--signal.telling_ > 0) return;
-      signal.DropEnded();
-      for (Listener& listener : signal.waiting_) signal.listeners_.push_back(std::move(listener));
-      signal.waiting_.clear();
+  // Adds and removes listeners only when the outermost Emit ends, so that the list doesn't change during a loop.
+  struct EmitScope {
+    explicit EmitScope(Signal& signal) : signal(signal) { ++signal.emitDepth_; }
+    ~EmitScope() {
+      if (--signal.emitDepth_ > 0) return;
+      signal.RemoveEndedListeners();
+      for (Listener& listener : signal.newListeners_) signal.listeners_.push_back(std::move(listener));
+      signal.newListeners_.clear();
     }
     Signal& signal;
   };
 
-  void DropEnded() {
-    std::erase_if(listeners_, [](const Listener& listener) { return !*listener.alive; });
+  void RemoveEndedListeners() {
+    std::erase_if(listeners_, [](const Listener& listener) { return !*listener.isActive; });
   }
 
-  std::vector<Listener> listeners_, waiting_;
-  int telling_ = 0;
+  std::vector<Listener> listeners_, newListeners_;
+  int emitDepth_ = 0;
 };

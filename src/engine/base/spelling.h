@@ -1,4 +1,4 @@
-// Compares names regardless of case, and suggests the right one for a misspelt name.
+// Compares names without regard to upper and lower case, and suggests the correct name for a misspelt one.
 #pragma once
 
 #include <string>
@@ -7,5 +7,5 @@
 
 bool SameIgnoringCase(std::string_view a, std::string_view b);
 
-// ": did you mean \"Knight\"?", or "" if no name looks like it.
+// Returns a text such as ": did you mean \"Knight\"?", or "" if no name is similar to `word`.
 std::string DidYouMean(std::string_view word, const std::vector<std::string_view>& names);

@@ -17,10 +17,10 @@
 namespace {
 struct LayerKeys {
   std::string name;
-  std::string on;             // the layer it moves with
-  std::optional<Vec2> pivot;  // else where its first slot begins
-  bool hidden = false;        // until a clip shows it
-  bool held = false;          // no part of a portrait
+  std::string on;             // the layer that this layer moves with
+  std::optional<Vec2> pivot;  // by default, the position of its first slot
+  bool hidden = false;        // hidden until a clip shows the layer
+  bool held = false;          // an item in the hand, which portraits leave out
   FIELDS(name, on, pivot, hidden, held)
 };
 struct SlotKeys {
@@ -29,28 +29,28 @@ struct SlotKeys {
   FIELDS(name, layer, at)
 };
 
-// The keys of a recipe that have a meaning of their own. All others are slots of a figure, or colours.
-struct Keys {
+// The keys of a recipe that have a meaning of their own. All other keys are slots of a figure, or colours.
+struct RecipeKeys {
   std::string use;
-  // how it is placed inside another one
+  // These keys place the recipe inside another recipe.
   Vec2 at;
   float scale = 1, rotate = 0;
   bool mirror = false, both = false;
   Vec2 repeat{1, 1}, step;
   float stagger = 0, jitter = 0;
   std::string layer;
-  float outline = 0;  // 0: as around it
-  // as a picture of its own
+  float outline = 0;  // 0: the outline of the surrounding recipe
+  // These keys are for a picture of its own.
   Vec2 size;
   std::optional<Rect> area;
-  bool fits = false;  // shrinks to stay inside its area
+  bool fits = false;  // whether the picture shrinks to stay inside `area`
   Rect border;
-  // as a figure
+  // These keys are for a figure.
   std::vector<LayerKeys> layers;
   std::vector<SlotKeys> slots;
   std::map<std::string, Vec2> anchors;
   std::optional<Rect> portrait;
-  std::string rim;  // the colour of the light around it; "" for none
+  std::string rim;  // the colour of the light around the figure; "" for none
   float rimWidth = 6;
   FIELDS(use, at, scale, rotate, mirror, both, repeat, step, stagger, jitter, layer, outline, size, area, fits, border,
          layers, slots, anchors, portrait, rim, rimWidth)
@@ -58,8 +58,8 @@ struct Keys {
 
 using Members = std::map<std::string_view, const DataNode*>;
 
-// Layouts write "figure/knight", the game's lists of names "Knight": both mean the same picture.
-struct AnyCase {
+// Compares names without regard to case, because layouts write "figure/knight", but the game's lists write "Knight".
+struct CaseInsensitiveLess {
   using is_transparent = void;
   bool operator()(std::string_view a, std::string_view b) const {
     return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(),
@@ -67,14 +67,15 @@ struct AnyCase {
   }
 };
 
-// All recipes, read at the first look at any. A file's folder is part of their names, its own name is not.
-class Store {
+// All recipes of assets/art, read at the first use. The name of a recipe begins with the folder of its file, but
+// doesn't contain the name of the file.
+class RecipeStore {
  public:
-  static Store& Get() {
-    static Store store;
+  static RecipeStore& Get() {
+    static RecipeStore store;
     return store;
   }
-  Store() {
+  RecipeStore() {
     for (const std::string& name : AssetNames("art")) {
       const size_t slash = name.find('/');
       Add(DataFile::Load(AssetPath("art/" + name + ".json")), slash == std::string::npos ? "" : name.substr(0, slash));
@@ -85,7 +86,7 @@ class Store {
     const auto found = recipes_.find(name);
     return found == recipes_.end() ? nullptr : found->second;
   }
-  const std::map<std::string, const DataNode*, AnyCase>& All() const { return recipes_; }
+  const std::map<std::string, const DataNode*, CaseInsensitiveLess>& All() const { return recipes_; }
   const DataNode* Color(std::string_view name) const {
     const auto found = colors_.find(name);
     return found == colors_.end() ? nullptr : found->second;
@@ -102,57 +103,62 @@ class Store {
     files_.push_back(std::move(file));
   }
 
-  std::unordered_map<std::string, std::string> firstNames;                // of each picture that a figure has
-  std::map<std::string, const std::string*, std::less<>> clipsOfFigures;  // those that were asked for
+  // Maps the content of a figure's layer to the name of the first picture with this content.
+  std::unordered_map<std::string, std::string> pictureNames;
+  // Caches the results of FindFigureClips.
+  std::map<std::string, const std::string*, std::less<>> clipSetsByFigure;
 
  private:
   std::vector<std::unique_ptr<DataFile>> files_;
-  std::map<std::string, const DataNode*, AnyCase> recipes_;
+  std::map<std::string, const DataNode*, CaseInsensitiveLess> recipes_;
   std::map<std::string_view, const DataNode*> colors_;
 };
 
-struct Paint {
+struct PaintItem {
   ArtPath path;
-  std::string fill, stroke;  // as SVG writes them; "" for none
-  float width = 0;
-  std::string emoji;  // instead of a path, whose place holds the glyph; it is `width` that its outline has
-  Matrix glyph;       // where a square of side 1 around (0, 0) lies then
+  std::string fill, stroke;  // as SVG colours; "" for none
+  float strokeWidth = 0;
+  // An emoji that is drawn instead of the path. The path then only gives its bounds, and `strokeWidth` is the width of
+  // its outline.
+  std::string emoji;
+  Matrix emojiTransform;  // maps a square of side 1 around (0, 0) to the emoji
 
-  void Place(const Matrix& matrix) {  // lines grow with it
-    path.Place(matrix);
-    glyph = matrix * glyph;
-    width *= std::sqrt(std::abs(matrix.Determinant()));
+  void Transform(const Matrix& matrix) {  // Also scales the width of lines.
+    path.Transform(matrix);
+    emojiTransform = matrix * emojiTransform;
+    strokeWidth *= std::sqrt(std::abs(matrix.Determinant()));
   }
 };
 
 struct Layer {
   LayerKeys keys;
   Vec2 pivot;
-  std::vector<Paint> paints;
-  std::optional<Paint> outline;  // of the last shape: drawn when all that lies on it is done
+  std::vector<PaintItem> paintItems;
+  // The outline of the last shape. It is drawn after the flat shapes that decorate that shape.
+  std::optional<PaintItem> pendingOutline;
 };
 
-std::string_view FolderOf(std::string_view name, std::string_view otherwise = {}) {
+std::string_view GetFolder(std::string_view name, std::string_view defaultFolder = {}) {
   const size_t slash = name.find('/');
-  return slash == std::string_view::npos ? otherwise : name.substr(0, slash + 1);
+  return slash == std::string_view::npos ? defaultFolder : name.substr(0, slash + 1);
 }
 
-// Turns a recipe into paints.
-class Composer {
+// Turns a recipe into layers of paint items.
+class RecipeComposer {
  public:
-  explicit Composer(std::string_view name) {
-    if (const DataNode* node = Store::Get().Find(name)) Compose(*node, FolderOf(name), Context().outline);
+  explicit RecipeComposer(std::string_view name) {
+    if (const DataNode* node = RecipeStore::Get().Find(name)) Compose(*node, GetFolder(name), Context().outline);
   }
-  // A recipe that is part of another one.
-  Composer(const DataNode& node, std::string_view folder, float outline) { Compose(node, folder, outline); }
+  // For a recipe that is part of another recipe.
+  RecipeComposer(const DataNode& node, std::string_view folder, float outline) { Compose(node, folder, outline); }
 
-  bool Found() const { return found_; }
+  bool IsFound() const { return isFound_; }
   const std::vector<Layer>& Layers() const { return layers_; }
-  Keys keys;
+  RecipeKeys keys;
 
  private:
   struct Context {
-    Matrix place;
+    Matrix transform;
     std::map<std::string_view, const DataNode*> colors;
     float outline = 5;
     int layer = 0;
@@ -160,9 +166,9 @@ class Composer {
   };
 
   void Compose(const DataNode& node, std::string_view folder, float outline) {
-    found_ = true;
+    isFound_ = true;
     Members members;
-    Collect(node, folder, members);
+    CollectMembers(node, folder, members);
     ReadKeys(members, keys);
     Context context;
     context.outline = keys.outline > 0 ? keys.outline : outline;
@@ -170,31 +176,32 @@ class Composer {
       if (member->IsText() && !IsSlot(key)) context.colors[key] = member;
     for (const LayerKeys& layer : keys.layers) layers_.push_back({.keys = layer});
     if (layers_.empty()) layers_.emplace_back();
-    FindAnchors(members);
-    PlacePivots();
+    ReadAnchors(members);
+    SetPivots();
 
-    if (const auto shapes = members.find("shapes"); shapes != members.end()) List(*shapes->second, context);
+    if (const auto shapes = members.find("shapes"); shapes != members.end()) AddShapes(*shapes->second, context);
     for (const SlotKeys& slot : keys.slots) {
       const auto member = members.find(slot.name);
       if (member == members.end()) continue;
-      Context inSlot = context;
-      inSlot.layer = LayerIndex(slot.layer, *member->second);
-      inSlot.place.shift = SlotPlace(slot);
-      Entry(*member->second, inSlot);
+      Context slotContext = context;
+      slotContext.layer = FindLayerIndex(slot.layer, *member->second);
+      slotContext.transform.shift = GetSlotPosition(slot);
+      AddPart(*member->second, slotContext);
     }
     for (Layer& layer : layers_) FlushOutline(layer);
-    if (!keys.rim.empty()) AddRim(ColorOf(keys.rim, context, node), Ink(context, node));
+    if (!keys.rim.empty()) AddRim(ParseColor(keys.rim, context, node), GetInkColor(context, node));
 
-    // A colour that nothing asks for is a slip of the pen; inherited ones may wait for a part.
+    // Reports colours that no part uses, because their names are probably misspelt. Inherited colours aren't reported:
+    // they may be meant for a part that only other recipes have.
     if (node.IsMap())
       for (const DataNode& member : node)
-        if (!IsKey(member.key) && !IsSlot(member.key) && !used_.contains(member.key))
+        if (!IsKey(member.key) && !IsSlot(member.key) && !usedColors_.contains(member.key))
           member.ReportError(fmt::format("no part has \"{}\"", member.key));
   }
 
   static bool IsKey(std::string_view key) {
     if (key == "shapes") return true;
-    for (const DataType::Field& field : DataTypeOf<Keys>().fields)
+    for (const DataType::Field& field : DataTypeOf<RecipeKeys>().fields)
       if (field.name == key) return true;
     return false;
   }
@@ -204,18 +211,19 @@ class Composer {
     return false;
   }
 
-  static void ReadKeys(const Members& members, Keys& keys) {
-    for (const DataType::Field& field : DataTypeOf<Keys>().fields)
+  static void ReadKeys(const Members& members, RecipeKeys& keys) {
+    for (const DataType::Field& field : DataTypeOf<RecipeKeys>().fields)
       if (const auto member = members.find(field.name); member != members.end())
         ReadData(reinterpret_cast<char*>(&keys) + field.offset, field.type(), *member->second, DataStyle::Asset);
   }
 
-  // A recipe's members over those of the one that it uses. A name without a folder is one of `folder`.
-  static void Collect(const DataNode& node, std::string_view folder, Members& members, int depth = 0) {
+  // Collects the members of a recipe. They replace the members of the recipe that it uses. A name without a folder
+  // means a recipe in `folder`.
+  static void CollectMembers(const DataNode& node, std::string_view folder, Members& members, int depth = 0) {
     if (depth > 8) return node.ReportError("this uses itself");
     if (const DataNode* use = node.Find("use")) {
-      if (const DataNode* base = FindEntry(use->text, folder))
-        Collect(*base, FolderOf(use->text, folder), members, depth + 1);
+      if (const DataNode* base = FindRecipe(use->text, folder))
+        CollectMembers(*base, GetFolder(use->text, folder), members, depth + 1);
       else
         use->ReportError(fmt::format("there is no \"{}\"", use->text));
     }
@@ -224,84 +232,86 @@ class Composer {
     else if (node.IsMap())
       for (const DataNode& member : node) members[member.key] = &member;
   }
-  static const DataNode* FindEntry(std::string_view name, std::string_view folder) {
-    if (name.find('/') != std::string_view::npos) return Store::Get().Find(name);
-    return Store::Get().Find(std::string(folder) + std::string(name));
+  static const DataNode* FindRecipe(std::string_view name, std::string_view folder) {
+    if (name.find('/') != std::string_view::npos) return RecipeStore::Get().Find(name);
+    return RecipeStore::Get().Find(std::string(folder) + std::string(name));
   }
 
-  int LayerIndex(std::string_view name, const DataNode& node) const {
-    if (keys.layers.empty()) return 0;  // a part that is drawn by itself
+  int FindLayerIndex(std::string_view name, const DataNode& node) const {
+    if (keys.layers.empty()) return 0;  // a part that is drawn as a picture of its own
     for (size_t i = 0; i < layers_.size(); ++i)
       if (layers_[i].keys.name == name) return int(i);
     node.ReportError(fmt::format("there is no layer \"{}\"", name));
     return 0;
   }
 
-  Vec2 SlotPlace(const SlotKeys& slot) const {
+  Vec2 GetSlotPosition(const SlotKeys& slot) const {
     const auto anchor = anchors_.find(slot.name);
     return anchor == anchors_.end() ? slot.at : anchor->second;
   }
 
-  // A body tells where hat, face and wings go.
-  void FindAnchors(const Members& members) {
+  // Reads the anchors of all parts. For example, a body has anchors for the hat, the face and the wings.
+  void ReadAnchors(const Members& members) {
     for (const SlotKeys& slot : keys.slots) {
       const auto member = members.find(slot.name);
       if (member == members.end()) continue;
       const DataNode& node = *member->second;
       Members part;
       if (node.IsMap())
-        Collect(node, "part/", part);
-      else if (const DataNode* entry = node.IsText() ? FindEntry(node.text, "part/") : nullptr)
-        Collect(*entry, "part/", part);
+        CollectMembers(node, "part/", part);
+      else if (const DataNode* entry = node.IsText() ? FindRecipe(node.text, "part/") : nullptr)
+        CollectMembers(*entry, "part/", part);
       const auto anchors = part.find("anchors");
       if (anchors == part.end()) continue;
-      std::map<std::string, Vec2> places;
-      Read(places, *anchors->second);
-      for (const auto& [name, place] : places) anchors_[name] = SlotPlace(slot) + place;
+      std::map<std::string, Vec2> positions;
+      Read(positions, *anchors->second);
+      for (const auto& [name, position] : positions) anchors_[name] = GetSlotPosition(slot) + position;
     }
   }
 
-  void PlacePivots() {
+  void SetPivots() {
     for (Layer& layer : layers_) {
       if (layer.keys.pivot)
         layer.pivot = *layer.keys.pivot;
       else
         for (const SlotKeys& slot : keys.slots)
           if (slot.layer == layer.keys.name) {
-            layer.pivot = SlotPlace(slot);
+            layer.pivot = GetSlotPosition(slot);
             break;
           }
     }
   }
 
-  // A shape has blanks, the name of a part has none.
-  void List(const DataNode& list, const Context& context) {
+  // A text with a space is a shape. A text without one is the name of a part.
+  void AddShapes(const DataNode& list, const Context& context) {
     for (const DataNode& node : list) {
       if (node.IsText() && node.text.find(' ') != std::string_view::npos)
-        Shape(node, context);
+        AddShape(node, context);
       else
-        Entry(node, context);
+        AddPart(node, context);
     }
   }
 
-  // The name of a part, a list of shapes or parts, or a recipe with its place.
-  void Entry(const DataNode& node, Context context, bool isPart = false, std::string_view folder = "part/") {
+  // Adds a part to the current layer. `node` is the name of a part, a list of shapes and parts, or a recipe with its
+  // position.
+  void AddPart(const DataNode& node, Context context, bool isPart = false, std::string_view folder = "part/") {
     if (++context.depth > 8) return node.ReportError("this uses itself");
     if (node.IsText()) {
-      if (node.text.empty()) return;  // an inherited part taken off
-      const DataNode* part = FindEntry(node.text, "part/");
-      return part ? Entry(*part, context, true, FolderOf(node.text, folder))
+      if (node.text.empty()) return;  // removes an inherited part
+      const DataNode* part = FindRecipe(node.text, "part/");
+      return part ? AddPart(*part, context, true, GetFolder(node.text, folder))
                   : node.ReportError(fmt::format("there is no part \"{}\"", node.text));
     }
     if (node.IsList()) {
-      List(node, context);
+      AddShapes(node, context);
       return FlushOutline(layers_[context.layer]);
     }
     Members members;
-    Collect(node, folder, members);
-    Keys own;
-    ReadKeys(members, own);
-    // A part's own colours give way to those around it, and these to what stands where the part is placed.
+    CollectMembers(node, folder, members);
+    RecipeKeys partKeys;
+    ReadKeys(members, partKeys);
+    // Colours that are set where the part is used have the highest priority, then those of the surrounding recipe, then
+    // the part's own.
     for (const auto& [key, member] : members) {
       if (!member->IsText() || IsKey(key)) continue;
       if (!isPart && node.Find(key))
@@ -309,178 +319,183 @@ class Composer {
       else
         context.colors.emplace(key, member);
     }
-    if (own.outline > 0) context.outline = own.outline;
-    if (!own.layer.empty()) context.layer = LayerIndex(own.layer, node);
+    if (partKeys.outline > 0) context.outline = partKeys.outline;
+    if (!partKeys.layer.empty()) context.layer = FindLayerIndex(partKeys.layer, node);
     const auto shapes = members.find("shapes");
     const bool isFigure = members.contains("slots");
     if (shapes == members.end() && !isFigure)
       return node.ReportError("nothing to draw: \"shapes\" or \"use\" is missing");
-    std::optional<Composer> figure;
+    std::optional<RecipeComposer> figure;
 
-    const Matrix base = context.place;
-    uint32_t chance = 12345;
-    const auto random = [&] { return float((chance = chance * 1664525 + 1013904223) >> 8) / float(1 << 23) - 1; };
-    for (int row = 0; row < int(own.repeat.y); ++row)
-      for (int column = 0; column < int(own.repeat.x); ++column) {
-        Vec2 at = own.at + own.step.Times({float(column), float(row)});
-        if (row % 2) at.x += own.stagger;
-        if (own.jitter > 0) at += Vec2{random(), random()} * own.jitter;
-        for (int side = 0; side < (own.both ? 2 : 1); ++side) {
-          const Matrix inner = Matrix::Compose(at, own.rotate, {own.mirror ? -own.scale : own.scale, own.scale});
-          context.place = base * (side ? Matrix::Compose({}, 0, {-1, 1}) * inner : inner);
+    const Matrix base = context.transform;
+    uint32_t seed = 12345;
+    const auto random = [&] { return float((seed = seed * 1664525 + 1013904223) >> 8) / float(1 << 23) - 1; };
+    for (int row = 0; row < int(partKeys.repeat.y); ++row)
+      for (int column = 0; column < int(partKeys.repeat.x); ++column) {
+        Vec2 at = partKeys.at + partKeys.step.Times({float(column), float(row)});
+        if (row % 2) at.x += partKeys.stagger;
+        if (partKeys.jitter > 0) at += Vec2{random(), random()} * partKeys.jitter;
+        for (int side = 0; side < (partKeys.both ? 2 : 1); ++side) {
+          const Matrix inner = Matrix::Compose(at, partKeys.rotate,
+                                               {partKeys.mirror ? -partKeys.scale : partKeys.scale, partKeys.scale});
+          context.transform = base * (side ? Matrix::Compose({}, 0, {-1, 1}) * inner : inner);
           if (isFigure) {
             if (!figure)
-              figure.emplace(node, folder, context.outline / std::sqrt(std::abs(context.place.Determinant())));
-            PutFigure(*figure, context);
+              figure.emplace(node, folder, context.outline / std::sqrt(std::abs(context.transform.Determinant())));
+            AddFigure(*figure, context);
           } else {
-            List(*shapes->second, context);
+            AddShapes(*shapes->second, context);
             FlushOutline(layers_[context.layer]);
           }
         }
       }
   }
 
-  void PutFigure(const Composer& figure, const Context& context) {
+  void AddFigure(const RecipeComposer& figure, const Context& context) {
     Layer& target = layers_[context.layer];
     FlushOutline(target);
     for (const Layer& layer : figure.layers_) {
       if (layer.keys.hidden) continue;
-      for (Paint paint : layer.paints) {
-        paint.Place(context.place);
-        target.paints.push_back(std::move(paint));
+      for (PaintItem paint : layer.paintItems) {
+        paint.Transform(context.transform);
+        target.paintItems.push_back(std::move(paint));
       }
     }
   }
 
-  // "emoji GLYPH X Y SIZE [TURN]"
-  void Emoji(const DataNode& node, const Context& context) {
+  // Format: "emoji GLYPH X Y SIZE [ANGLE]"
+  void AddEmoji(const DataNode& node, const Context& context) {
     char glyph[64];
     Vec2 at;
-    float size = 0, turn = 0;
-    if (std::sscanf(std::string(node.text).c_str(), "emoji %63s %f %f %f %f", glyph, &at.x, &at.y, &size, &turn) < 4)
+    float size = 0, angle = 0;
+    if (std::sscanf(std::string(node.text).c_str(), "emoji %63s %f %f %f %f", glyph, &at.x, &at.y, &size, &angle) < 4)
       return node.ReportError("an emoji needs a glyph, x, y and a size");
-    Paint paint;
+    PaintItem paint;
     paint.emoji = glyph;
-    paint.width = context.outline;
-    paint.glyph = context.place * Matrix::Compose(at, turn, {size, size});
+    paint.strokeWidth = context.outline;
+    paint.emojiTransform = context.transform * Matrix::Compose(at, angle, {size, size});
     paint.path.Parse("box -0.52 -0.5 1.04 1");
-    paint.path.Place(paint.glyph);
+    paint.path.Transform(paint.emojiTransform);
     Layer& layer = layers_[context.layer];
     FlushOutline(layer);
-    layer.paints.push_back(std::move(paint));
+    layer.paintItems.push_back(std::move(paint));
   }
 
-  // "[flat | line WIDTH | rod WIDTH] [both] COLOUR PATH"
-  void Shape(const DataNode& node, const Context& context) {
-    std::string_view rest = node.text;
-    if (rest.starts_with("emoji ")) return Emoji(node, context);
-    const auto word = [&] {
-      const size_t end = std::min(rest.find(' '), rest.size());
-      const std::string_view found = rest.substr(0, end);
-      rest.remove_prefix(std::min(end + 1, rest.size()));
+  // Format: "[flat | line WIDTH | rod WIDTH] [both] COLOUR PATH"
+  void AddShape(const DataNode& node, const Context& context) {
+    std::string_view remaining = node.text;
+    if (remaining.starts_with("emoji ")) return AddEmoji(node, context);
+    const auto readWord = [&] {
+      const size_t end = std::min(remaining.find(' '), remaining.size());
+      const std::string_view found = remaining.substr(0, end);
+      remaining.remove_prefix(std::min(end + 1, remaining.size()));
       return found;
     };
-    std::string_view next = word();
-    bool flat = false, both = false;
-    float line = 0, rod = 0;
-    for (;; next = word()) {
+    std::string_view next = readWord();
+    bool isFlat = false, isMirrored = false;
+    float lineWidth = 0, rodWidth = 0;
+    for (;; next = readWord()) {
       if (next == "flat")
-        flat = true;
+        isFlat = true;
       else if (next == "both")
-        both = true;
+        isMirrored = true;
       else if (next == "line")
-        line = float(std::atof(std::string(word()).c_str()));
+        lineWidth = float(std::atof(std::string(readWord()).c_str()));
       else if (next == "rod")
-        rod = float(std::atof(std::string(word()).c_str()));
+        rodWidth = float(std::atof(std::string(readWord()).c_str()));
       else
         break;
     }
-    Paint paint;
-    const std::string color = ColorOf(next, context, node);
-    if (!paint.path.Parse(rest)) return node.ReportError(fmt::format("\"{}\" is no path", rest));
-    if (both) {
+    PaintItem paint;
+    const std::string color = ParseColor(next, context, node);
+    if (!paint.path.Parse(remaining)) return node.ReportError(fmt::format("\"{}\" is no path", remaining));
+    if (isMirrored) {
       ArtPath other = paint.path;
-      other.Place(Matrix::Compose({}, 0, {-1, 1}));
+      other.Transform(Matrix::Compose({}, 0, {-1, 1}));
       paint.path.Add(other);
     }
-    paint.path.Place(context.place);
+    paint.path.Transform(context.transform);
 
-    // Lines grow with their part, the ink outline has one width everywhere.
-    const float scale = std::sqrt(std::abs(context.place.Determinant()));
+    // Lines are scaled with their part, but the ink outline has the same width everywhere.
+    const float scale = std::sqrt(std::abs(context.transform.Determinant()));
     Layer& layer = layers_[context.layer];
-    if (!flat && line == 0) FlushOutline(layer);
-    if (line > 0 || rod > 0) {
-      paint.width = (line + rod) * scale;
-      if (rod > 0) layer.paints.push_back({paint.path, "", Ink(context, node), paint.width + 2 * context.outline});
+    if (!isFlat && lineWidth == 0) FlushOutline(layer);
+    if (lineWidth > 0 || rodWidth > 0) {
+      paint.strokeWidth = (lineWidth + rodWidth) * scale;
+      if (rodWidth > 0)
+        layer.paintItems.push_back(
+            {paint.path, "", GetInkColor(context, node), paint.strokeWidth + 2 * context.outline});
       paint.stroke = color;
     } else {
       paint.fill = color;
-      if (!flat) layer.outline = Paint{paint.path, "", Ink(context, node), context.outline};
+      if (!isFlat) layer.pendingOutline = PaintItem{paint.path, "", GetInkColor(context, node), context.outline};
     }
-    layer.paints.push_back(std::move(paint));
+    layer.paintItems.push_back(std::move(paint));
   }
 
-  // Behind all others, each layer gets a wider twin that moves with it: together they surround the whole figure.
+  // Surrounds the figure with light. For this, each layer gets a wider copy in the rim's colour, which moves with the
+  // layer and is drawn behind all layers.
   void AddRim(const std::string& color, const std::string& ink) {
     std::vector<Layer> rims;
     for (const Layer& layer : layers_) {
       if (layer.keys.hidden) continue;
       Layer rim{.keys = {.name = "rim-" + layer.keys.name, .on = layer.keys.name, .held = layer.keys.held},
                 .pivot = layer.pivot};
-      for (Paint paint : layer.paints) {
-        if (paint.stroke != ink || !paint.fill.empty()) continue;  // the outline is where the figure ends
+      for (PaintItem paint : layer.paintItems) {
+        if (paint.stroke != ink || !paint.fill.empty()) continue;  // only outlines, as they are the edge of the figure
         paint.stroke = color;
-        paint.width += 2 * keys.rimWidth;
-        rim.paints.push_back(std::move(paint));
+        paint.strokeWidth += 2 * keys.rimWidth;
+        rim.paintItems.push_back(std::move(paint));
       }
-      if (!rim.paints.empty()) rims.push_back(std::move(rim));
+      if (!rim.paintItems.empty()) rims.push_back(std::move(rim));
     }
     const bool hasShadow = layers_.front().keys.name == "shadow";
     layers_.insert(layers_.begin() + hasShadow, rims.begin(), rims.end());
   }
 
   static void FlushOutline(Layer& layer) {
-    if (layer.outline) layer.paints.push_back(std::move(*layer.outline));
-    layer.outline.reset();
+    if (layer.pendingOutline) layer.paintItems.push_back(std::move(*layer.pendingOutline));
+    layer.pendingOutline.reset();
   }
 
-  std::string Ink(const Context& context, const DataNode& node) { return ColorOf("ink", context, node); }
+  std::string GetInkColor(const Context& context, const DataNode& node) { return ParseColor("ink", context, node); }
 
-  // "#rrggbb", a name, "a>b" from top to bottom, "a>>" from the middle to nothing.
-  std::string ColorOf(std::string_view text, const Context& context, const DataNode& node) {
+  // Formats: "#rrggbb", the name of a colour, "a>b" for a gradient from top to bottom, and "a>>" for a gradient from
+  // the centre to transparent.
+  std::string ParseColor(std::string_view text, const Context& context, const DataNode& node) {
     const size_t arrow = text.find('>');
-    if (arrow == std::string_view::npos) return ToText(Mix(text, context, node));
-    const std::string first = ToText(Mix(text.substr(0, arrow), context, node));
+    if (arrow == std::string_view::npos) return ToHex(ResolveColor(text, context, node));
+    const std::string first = ToHex(ResolveColor(text.substr(0, arrow), context, node));
     if (text.substr(arrow) == ">>") return first + ">>";
-    return fmt::format("{}>{}", first, ToText(Mix(text.substr(arrow + 1), context, node)));
+    return fmt::format("{}>{}", first, ToHex(ResolveColor(text.substr(arrow + 1), context, node)));
   }
-  static std::string ToText(Color c) { return fmt::format("#{:02x}{:02x}{:02x}{:02x}", c.r, c.g, c.b, c.a); }
+  static std::string ToHex(Color c) { return fmt::format("#{:02x}{:02x}{:02x}{:02x}", c.r, c.g, c.b, c.a); }
 
-  // A colour, changed by what follows: "*0.8" darker, "+0.3" closer to white, "@0.5" half transparent.
-  Color Mix(std::string_view text, const Context& context, const DataNode& node, int depth = 0) {
+  // A colour can be followed by changes: "*0.8" makes it darker, "+0.3" closer to white, and "@0.5" half transparent.
+  Color ResolveColor(std::string_view text, const Context& context, const DataNode& node, int depth = 0) {
     const size_t end = std::min(text.find_first_of("*+@"), text.size());
     const std::string_view name = text.substr(0, end);
     Color color;
     if (name.starts_with('#')) {
       if (!Color::Parse(name, color)) node.ReportError(fmt::format("\"{}\" is no colour", name));
     } else {
-      used_.insert(name);
+      usedColors_.insert(name);
       const auto found = context.colors.find(name);
-      const DataNode* value = found == context.colors.end() ? Store::Get().Color(name) : found->second;
+      const DataNode* value = found == context.colors.end() ? RecipeStore::Get().Color(name) : found->second;
       if (!value || depth > 8) {
         node.ReportError(fmt::format("there is no colour \"{}\"", name));
         return {255, 0, 255, 255};
       }
-      color = Mix(value->text, context, *value, depth + 1);
+      color = ResolveColor(value->text, context, *value, depth + 1);
     }
-    for (std::string_view rest = text.substr(end); !rest.empty();) {
-      const char sign = rest[0];
-      const size_t stop = std::min(rest.find_first_of("*+@", 1), rest.size());
-      const std::string digits(rest.substr(1, stop - 1));
+    for (std::string_view remaining = text.substr(end); !remaining.empty();) {
+      const char sign = remaining[0];
+      const size_t signEnd = std::min(remaining.find_first_of("*+@", 1), remaining.size());
+      const std::string digits(remaining.substr(1, signEnd - 1));
       char* after = nullptr;
       const float amount = std::strtof(digits.c_str(), &after);
       if (digits.empty() || *after) node.ReportError(fmt::format("\"{}\" is no number", digits));
-      rest.remove_prefix(stop);
+      remaining.remove_prefix(signEnd);
       const uint8_t alpha = color.a;
       if (sign == '*')
         color = Lerp(Color{0, 0, 0, alpha}, color, amount);
@@ -492,45 +507,48 @@ class Composer {
     return color;
   }
 
-  bool found_ = false;
+  bool isFound_ = false;
   std::vector<Layer> layers_;
   std::map<std::string, Vec2> anchors_;
-  std::set<std::string_view> used_;  // names of colours
+  std::set<std::string_view> usedColors_;  // the colours that parts have used
 };
 
-// What the paints of some layers cover, in whole units.
-Rect Bounds(const std::vector<const Layer*>& layers) {
-  Rect box{{1e9f, 1e9f}, {-1e9f, -1e9f}};
+// The area that the paint items of these layers cover, in whole units.
+Rect GetBounds(const std::vector<const Layer*>& layers) {
+  Rect bounds{{1e9f, 1e9f}, {-1e9f, -1e9f}};
   for (const Layer* layer : layers)
-    for (const Paint& paint : layer->paints) {
-      const Rect inner = paint.path.Bounds();
-      const float margin = (paint.emoji.empty() ? paint.stroke.empty() ? 0 : paint.width / 2 : paint.width) + 1;
-      box.min = {std::min(box.min.x, inner.min.x - margin), std::min(box.min.y, inner.min.y - margin)};
-      box.max = {std::max(box.max.x, inner.max.x + margin), std::max(box.max.y, inner.max.y + margin)};
+    for (const PaintItem& paint : layer->paintItems) {
+      const Rect itemBounds = paint.path.Bounds();
+      const float margin =
+          (paint.emoji.empty() ? paint.stroke.empty() ? 0 : paint.strokeWidth / 2 : paint.strokeWidth) + 1;
+      bounds.min = {std::min(bounds.min.x, itemBounds.min.x - margin),
+                    std::min(bounds.min.y, itemBounds.min.y - margin)};
+      bounds.max = {std::max(bounds.max.x, itemBounds.max.x + margin),
+                    std::max(bounds.max.y, itemBounds.max.y + margin)};
     }
-  if (box.min.x > box.max.x) return {};
-  return {{std::floor(box.min.x), std::floor(box.min.y)}, {std::ceil(box.max.x), std::ceil(box.max.y)}};
+  if (bounds.min.x > bounds.max.x) return {};
+  return {{std::floor(bounds.min.x), std::floor(bounds.min.y)}, {std::ceil(bounds.max.x), std::ceil(bounds.max.y)}};
 }
 
-// Light that fades outwards, without an edge anywhere. `color` is as ColorOf writes it.
-std::string Glow(std::string_view color, int number) {
+// A gradient for light that fades from the centre to the edge. `color` has the format of ParseColor.
+std::string MakeGlowGradient(std::string_view color, int number) {
   constexpr int stops = 16;
   const float alpha = float(std::stoi(std::string(color.substr(7, 2)), nullptr, 16)) / 255;
   std::string svg = fmt::format(R"(<radialGradient id="g{}">)", number);
   for (int i = 0; i <= stops; ++i) {
-    const float way = float(i) / stops;
-    svg += fmt::format(R"(<stop offset="{:.4g}" stop-color="{}" stop-opacity="{:.4g}"/>)", way, color.substr(0, 7),
-                       alpha * std::pow(1 - way * way, 1.5f));
+    const float ratio = float(i) / stops;
+    svg += fmt::format(R"(<stop offset="{:.4g}" stop-color="{}" stop-opacity="{:.4g}"/>)", ratio, color.substr(0, 7),
+                       alpha * std::pow(1 - ratio * ratio, 1.5f));
   }
   return svg + "</radialGradient>";
 }
 
-std::string Svg(const std::vector<const Layer*>& layers, const Rect& box) {
-  const Vec2 size = box.Size();
+std::string MakeSvg(const std::vector<const Layer*>& layers, const Rect& bounds) {
+  const Vec2 size = bounds.Size();
   std::string svg =
       fmt::format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="{0}" height="{1}" viewBox="{2} {3} {0} {1}">)"
                   R"(<g stroke-linejoin="round" stroke-linecap="round">)",
-                  size.x, size.y, box.min.x, box.min.y);
+                  size.x, size.y, bounds.min.x, bounds.min.y);
   int gradients = 0;
   const auto color = [&](std::string_view kind, const std::string& value) {
     if (value.empty()) return fmt::format(R"( {}="none")", kind);
@@ -541,133 +559,136 @@ std::string Svg(const std::vector<const Layer*>& layers, const Rect& box) {
     return text;
   };
   for (const Layer* layer : layers)
-    for (const Paint& paint : layer->paints) {
+    for (const PaintItem& paint : layer->paintItems) {
       if (!paint.emoji.empty()) {
-        const Matrix& m = paint.glyph;
+        const Matrix& m = paint.emojiTransform;
         svg += fmt::format(
             R"svg(<image href="{}" transform="matrix({:.4g} {:.4g} {:.4g} {:.4g} {:.5g} {:.5g})" stroke-width="{:.4g}"/>)svg",
-            paint.emoji, m.a, m.b, m.c, m.d, m.shift.x - box.min.x, m.shift.y - box.min.y, paint.width);
+            paint.emoji, m.a, m.b, m.c, m.d, m.shift.x - bounds.min.x, m.shift.y - bounds.min.y, paint.strokeWidth);
         continue;
       }
       if (paint.fill.find(">>") != std::string::npos)
-        svg += Glow(paint.fill, ++gradients);
+        svg += MakeGlowGradient(paint.fill, ++gradients);
       else if (paint.fill.find('>') != std::string::npos)
         svg += fmt::format(R"(<linearGradient id="g{}" x1="0%" y1="0%" x2="0%" y2="100%"><stop offset="0"{}/>)"
                            R"(<stop offset="1"{}/></linearGradient>)",
                            ++gradients, color("stop", paint.fill.substr(0, 9)), color("stop", paint.fill.substr(10)));
       svg += "<path" + color("fill", paint.fill);
       if (!paint.stroke.empty())
-        svg += color("stroke", paint.stroke) + fmt::format(R"( stroke-width="{:.4g}")", paint.width);
+        svg += color("stroke", paint.stroke) + fmt::format(R"( stroke-width="{:.4g}")", paint.strokeWidth);
       svg += fmt::format(R"( d="{}"/>)", paint.path.Text());
     }
   return svg + "</g></svg>";
 }
 
-// A picture of some layers; `origin` of the art, y downwards, becomes its pivot.
-ArtSource Make(const std::vector<const Layer*>& layers, const Rect& box, Vec2 origin) {
-  const Vec2 size = box.Size();
+// Makes a picture of some layers. `origin`, a point in the coordinates of the recipe (y downwards), becomes its pivot.
+ArtSource MakeSource(const std::vector<const Layer*>& layers, const Rect& bounds, Vec2 origin) {
+  const Vec2 size = bounds.Size();
   ArtSource source;
-  source.svg = Svg(layers, box);
+  source.svg = MakeSvg(layers, bounds);
   source.size = size;
-  source.pivot = {(origin.x - box.min.x) / std::max(size.x, 1.f), (box.max.y - origin.y) / std::max(size.y, 1.f)};
+  source.pivot = {(origin.x - bounds.min.x) / std::max(size.x, 1.f), (bounds.max.y - origin.y) / std::max(size.y, 1.f)};
   return source;
 }
 }  // namespace
 
 TemporaryArt::TemporaryArt(std::string text, const std::string& folder) {
-  Store::Get().Add(DataFile::Parse(std::move(text), folder), folder);
+  RecipeStore::Get().Add(DataFile::Parse(std::move(text), folder), folder);
 }
-TemporaryArt::~TemporaryArt() { Store::Get() = Store(); }  // with the game's own art alone
+// Reads the game's own recipes again.
+TemporaryArt::~TemporaryArt() { RecipeStore::Get() = RecipeStore(); }
 
 std::optional<ArtSource> FindArt(std::string_view name) {
-  const size_t mark = name.find('#');
-  const Composer art(name.substr(0, mark));
-  if (!art.Found()) return {};
+  const size_t separator = name.find('#');
+  const RecipeComposer composer(name.substr(0, separator));
+  if (!composer.IsFound()) return {};
   std::vector<const Layer*> layers;
-  if (mark != std::string_view::npos && name.substr(mark + 1) != "portrait") {
-    for (const Layer& layer : art.Layers())
-      if (layer.keys.name == name.substr(mark + 1)) return Make({&layer}, Bounds({&layer}), layer.pivot);
+  if (separator != std::string_view::npos && name.substr(separator + 1) != "portrait") {
+    for (const Layer& layer : composer.Layers())
+      if (layer.keys.name == name.substr(separator + 1)) return MakeSource({&layer}, GetBounds({&layer}), layer.pivot);
     return {};
   }
 
-  for (const Layer& layer : art.Layers())
-    if (!layer.keys.hidden && !(layer.keys.held && mark != std::string_view::npos)) layers.push_back(&layer);
-  if (mark != std::string_view::npos) {
-    if (!art.keys.portrait) return {};
-    return Make(layers, *art.keys.portrait, art.keys.portrait->Center());
+  for (const Layer& layer : composer.Layers())
+    if (!layer.keys.hidden && !(layer.keys.held && separator != std::string_view::npos)) layers.push_back(&layer);
+  if (separator != std::string_view::npos) {
+    if (!composer.keys.portrait) return {};
+    return MakeSource(layers, *composer.keys.portrait, composer.keys.portrait->Center());
   }
   ArtSource source;
-  if (art.keys.size.x > 0) {
-    source = Make(layers, {{}, art.keys.size}, art.keys.size / 2);
+  if (composer.keys.size.x > 0) {
+    source = MakeSource(layers, {{}, composer.keys.size}, composer.keys.size / 2);
   } else {
-    Rect box = Bounds(layers);
-    std::vector<Layer> shrunk;
-    if (art.keys.area && art.keys.fits) {
-      const Rect& area = *art.keys.area;
-      const Vec2 reach{std::max(-box.min.x, box.max.x), std::max(-box.min.y, box.max.y)};
+    Rect bounds = GetBounds(layers);
+    std::vector<Layer> shrunkLayers;
+    if (composer.keys.area && composer.keys.fits) {
+      const Rect& area = *composer.keys.area;
+      const Vec2 reach{std::max(-bounds.min.x, bounds.max.x), std::max(-bounds.min.y, bounds.max.y)};
       const float size = std::min({1.f, area.max.x / reach.x, area.max.y / reach.y});
-      for (const Layer* layer : layers) shrunk.push_back(*layer);
+      for (const Layer* layer : layers) shrunkLayers.push_back(*layer);
       layers.clear();
-      for (Layer& layer : shrunk) {
-        for (Paint& paint : layer.paints) paint.Place(Matrix::Compose({}, 0, {size, size}));
+      for (Layer& layer : shrunkLayers) {
+        for (PaintItem& paint : layer.paintItems) paint.Transform(Matrix::Compose({}, 0, {size, size}));
         layers.push_back(&layer);
       }
-      box = area;
-    } else if (art.keys.area) {
-      // Pictures of one kind have one frame, so that they stand equally large on cards; a large one widens its own.
-      const Rect& area = *art.keys.area;
-      const float half = std::max({area.max.x, -box.min.x, box.max.x});
-      box = {{-half, std::min(area.min.y, box.min.y)}, {half, std::max(area.max.y, box.max.y)}};
+      bounds = area;
+    } else if (composer.keys.area) {
+      // All pictures with the same `area` have the same frame, so that they appear equally large on cards. Only
+      // pictures that are larger than the area widen the frame.
+      const Rect& area = *composer.keys.area;
+      const float half = std::max({area.max.x, -bounds.min.x, bounds.max.x});
+      bounds = {{-half, std::min(area.min.y, bounds.min.y)}, {half, std::max(area.max.y, bounds.max.y)}};
     }
-    source = Make(layers, box, {});
+    source = MakeSource(layers, bounds, {});
   }
-  source.border = art.keys.border;
+  source.border = composer.keys.border;
   return source;
 }
 
 std::vector<std::string> ArtNames() {
   std::vector<std::string> names;
-  for (const auto& [name, recipe] : Store::Get().All()) names.push_back(name);
+  for (const auto& [name, recipe] : RecipeStore::Get().All()) names.push_back(name);
   return names;
 }
 
 std::optional<ArtFigure> FindFigure(std::string_view name) {
-  const Composer art(name);
-  if (!art.Found()) return {};
+  const RecipeComposer composer(name);
+  if (!composer.IsFound()) return {};
   ArtFigure figure;
-  for (const Layer& layer : art.Layers()) {
-    ArtFigure::Layer& made = figure.layers.emplace_back();
-    made.name = layer.keys.name;
-    made.pivot = {layer.pivot.x, -layer.pivot.y};
-    made.hidden = layer.keys.hidden;
-    for (size_t i = 0; i < art.Layers().size(); ++i)
-      if (!layer.keys.on.empty() && art.Layers()[i].keys.name == layer.keys.on) made.parent = int(i);
-    if (layer.paints.empty()) continue;
-    const std::string full = made.name.empty() ? std::string(name) : fmt::format("{}#{}", name, made.name);
-    const ArtSource source = Make({&layer}, Bounds({&layer}), layer.pivot);
-    const std::string look = fmt::format("{} {} {}", source.svg, source.pivot.x, source.pivot.y);
-    made.picture = Store::Get().firstNames.emplace(look, full).first->second;
+  for (const Layer& layer : composer.Layers()) {
+    ArtFigure::Layer& target = figure.layers.emplace_back();
+    target.name = layer.keys.name;
+    target.pivot = {layer.pivot.x, -layer.pivot.y};
+    target.hidden = layer.keys.hidden;
+    for (size_t i = 0; i < composer.Layers().size(); ++i)
+      if (!layer.keys.on.empty() && composer.Layers()[i].keys.name == layer.keys.on) target.parent = int(i);
+    if (layer.paintItems.empty()) continue;
+    const std::string fullName = target.name.empty() ? std::string(name) : fmt::format("{}#{}", name, target.name);
+    const ArtSource source = MakeSource({&layer}, GetBounds({&layer}), layer.pivot);
+    const std::string content = fmt::format("{} {} {}", source.svg, source.pivot.x, source.pivot.y);
+    target.picture = RecipeStore::Get().pictureNames.emplace(content, fullName).first->second;
   }
   return figure;
 }
 
 const std::string& FindFigureClips(std::string_view name) {
-  static const std::set<std::string, AnyCase> sets = [] {
+  static const std::set<std::string, CaseInsensitiveLess> clipSets = [] {
     const std::vector<std::string> names = AssetNames("clips");
-    return std::set<std::string, AnyCase>(names.begin(), names.end());
+    return std::set<std::string, CaseInsensitiveLess>(names.begin(), names.end());
   }();
-  auto& known = Store::Get().clipsOfFigures;
-  if (const auto found = known.find(name); found != known.end()) return *found->second;
+  auto& clipSetCache = RecipeStore::Get().clipSetsByFigure;
+  if (const auto found = clipSetCache.find(name); found != clipSetCache.end()) return *found->second;
 
   static const std::string none;
   std::string recipe(name);
   for (int depth = 0; depth < 8; ++depth) {
-    if (const auto found = sets.find(recipe); found != sets.end()) return *(known[std::string(name)] = &*found);
-    const DataNode* node = Store::Get().Find(recipe);
+    if (const auto found = clipSets.find(recipe); found != clipSets.end())
+      return *(clipSetCache[std::string(name)] = &*found);
+    const DataNode* node = RecipeStore::Get().Find(recipe);
     const DataNode* use = node ? node->Find("use") : nullptr;
     if (!use) break;
-    const std::string_view folder = use->text.find('/') == std::string_view::npos ? FolderOf(recipe) : "";
+    const std::string_view folder = use->text.find('/') == std::string_view::npos ? GetFolder(recipe) : "";
     recipe = std::string(folder) + std::string(use->text);
   }
-  return *(known[std::string(name)] = &none);
+  return *(clipSetCache[std::string(name)] = &none);
 }

@@ -10,26 +10,26 @@
 
 #include "engine/base/geometry.h"
 
-// The layers of a figure, in the order of drawing. Clips move them by name.
+// The layers of a figure, in drawing order. Clips move the layers by name.
 struct ArtFigure {
   struct Layer {
     std::string name;
-    int parent = -1;      // the layer that it moves with; -1: the whole figure
+    int parent = -1;      // index of the layer that this layer moves with; -1: the whole figure
     Vec2 pivot;           // the centre of rotation and scale, relative to the figure's feet, in units of art, y upwards
-    bool hidden = false;  // until a clip shows it
-    std::string picture;  // "" if there is nothing to draw; equal layers of two figures have the same picture
+    bool hidden = false;  // hidden until a clip shows the layer
+    std::string picture;  // "" if the layer is empty; equal layers of two figures have the same picture
   };
   std::vector<Layer> layers;
 };
 
-// For a recipe without layers, the figure has a single one.
+// Returns nothing if there is no such recipe. A recipe without layers gives a figure with a single layer.
 std::optional<ArtFigure> FindFigure(std::string_view name);
 
-// The set of clips for a figure: the one with its own name, or with the name of the nearest recipe that it uses. For
-// example, a rabbit that uses "monster-leap" gets "figure/monster-leap". "" if there is none.
+// Returns the name of the clip set for a figure: the figure's own name, or the name of the nearest recipe that the
+// figure uses. For example, a rabbit that uses "monster-leap" gets "figure/monster-leap". "" if there is none.
 const std::string& FindFigureClips(std::string_view name);
 
-// Adds recipes for as long as it exists, in the same form as a file of that folder. For tests.
+// Adds recipes while this object exists. `text` has the format of a file in that folder. For tests.
 class TemporaryArt {
  public:
   TemporaryArt(std::string text, const std::string& folder);

@@ -6,14 +6,15 @@
 #include <optional>
 
 namespace {
-// Numbers as SVG writes them: blanks and commas between them may be missing before a sign or a second point.
-struct Numbers {
+// Reads numbers as SVG writes them. Spaces and commas between two numbers may be missing if the second number begins
+// with a sign or a point.
+struct NumberReader {
   std::string_view text;
 
   void SkipSpaces() {
     while (!text.empty() && (text[0] == ' ' || text[0] == ',' || text[0] == '\n')) text.remove_prefix(1);
   }
-  std::optional<float> Next() {
+  std::optional<float> ReadNumber() {
     SkipSpaces();
     float value = 0;
     const char* begin = text.data() + (text.starts_with('+') ? 1 : 0);
@@ -22,17 +23,17 @@ struct Numbers {
     text.remove_prefix(end - text.data());
     return value;
   }
-  // The two flags of an arc may stand without a blank behind them.
-  std::optional<float> Flag() {
+  // Reads one of the two flags of an arc. There may be no space after a flag.
+  std::optional<float> ReadFlag() {
     SkipSpaces();
     if (text.empty() || (text[0] != '0' && text[0] != '1')) return {};
     const float flag = text[0] == '1';
     text.remove_prefix(1);
     return flag;
   }
-  bool Read(std::initializer_list<float*> values) {
+  bool ReadNumbers(std::initializer_list<float*> values) {
     for (float* value : values) {
-      const std::optional<float> next = Next();
+      const std::optional<float> next = ReadNumber();
       if (!next) return false;
       *value = *next;
     }
@@ -40,200 +41,204 @@ struct Numbers {
   }
 };
 
-constexpr float roundness = 0.5522848f;  // how far the handles of a quarter circle reach
+// The length of a Bézier handle, relative to the radius, with which a cubic curve becomes a quarter of a circle.
+constexpr float circleHandle = 0.5522848f;
 }  // namespace
 
-void ArtPath::Ellipse(Vec2 center, Vec2 r, float turn) {
-  const Vec2 k = r * roundness;
+void ArtPath::Ellipse(Vec2 center, Vec2 r, float angle) {
+  const Vec2 handleLength = r * circleHandle;
   ArtPath path;
   path.Move({r.x, 0});
-  path.Curve({r.x, k.y}, {k.x, r.y}, {0, r.y});
-  path.Curve({-k.x, r.y}, {-r.x, k.y}, {-r.x, 0});
-  path.Curve({-r.x, -k.y}, {-k.x, -r.y}, {0, -r.y});
-  path.Curve({k.x, -r.y}, {r.x, -k.y}, {r.x, 0});
+  path.Curve({r.x, handleLength.y}, {handleLength.x, r.y}, {0, r.y});
+  path.Curve({-handleLength.x, r.y}, {-r.x, handleLength.y}, {-r.x, 0});
+  path.Curve({-r.x, -handleLength.y}, {-handleLength.x, -r.y}, {0, -r.y});
+  path.Curve({handleLength.x, -r.y}, {r.x, -handleLength.y}, {r.x, 0});
   path.Close();
-  path.Place(Matrix::Compose(center, turn, {1, 1}));
+  path.Transform(Matrix::Compose(center, angle, {1, 1}));
   Add(path);
 }
 
 void ArtPath::Box(Vec2 min, Vec2 size, float radius) {
   const Vec2 max = min + size;
-  const float r = std::min({radius, size.x / 2, size.y / 2}), k = r * (1 - roundness);
+  const float r = std::min({radius, size.x / 2, size.y / 2}), handleOffset = r * (1 - circleHandle);
   if (r <= 0) {
     Move(min), Line({max.x, min.y}), Line(max), Line({min.x, max.y}), Close();
     return;
   }
   Move({min.x + r, min.y});
   Line({max.x - r, min.y});
-  Curve({max.x - k, min.y}, {max.x, min.y + k}, {max.x, min.y + r});
+  Curve({max.x - handleOffset, min.y}, {max.x, min.y + handleOffset}, {max.x, min.y + r});
   Line({max.x, max.y - r});
-  Curve({max.x, max.y - k}, {max.x - k, max.y}, {max.x - r, max.y});
+  Curve({max.x, max.y - handleOffset}, {max.x - handleOffset, max.y}, {max.x - r, max.y});
   Line({min.x + r, max.y});
-  Curve({min.x + k, max.y}, {min.x, max.y - k}, {min.x, max.y - r});
+  Curve({min.x + handleOffset, max.y}, {min.x, max.y - handleOffset}, {min.x, max.y - r});
   Line({min.x, min.y + r});
-  Curve({min.x, min.y + k}, {min.x + k, min.y}, {min.x + r, min.y});
+  Curve({min.x, min.y + handleOffset}, {min.x + handleOffset, min.y}, {min.x + r, min.y});
   Close();
 }
 
-// Finds the ellipse through both ends as the SVG standard describes it, and goes along it in quarters or less.
-void ArtPath::Arc(Vec2 from, Vec2 radius, float turn, bool large, bool sweep, Vec2 to) {
+// Finds the ellipse through both points, as the SVG standard describes, and adds the arc as curves of at most 90
+// degrees.
+void ArtPath::Arc(Vec2 from, Vec2 radius, float rotation, bool large, bool sweep, Vec2 to) {
   Vec2 r{std::abs(radius.x), std::abs(radius.y)};
   if (r.x == 0 || r.y == 0 || from == to) return Line(to);
-  const Matrix rotate = Matrix::Compose({}, turn, {1, 1}), back = rotate.Inverse();
+  const Matrix rotate = Matrix::Compose({}, rotation, {1, 1}), back = rotate.Inverse();
   const Vec2 half = back.Vector((from - to) / 2);
-  const float reach = half.x * half.x / (r.x * r.x) + half.y * half.y / (r.y * r.y);
-  if (reach > 1) r *= std::sqrt(reach);
+  const float radiusRatio = half.x * half.x / (r.x * r.x) + half.y * half.y / (r.y * r.y);
+  if (radiusRatio > 1) r *= std::sqrt(radiusRatio);
   const float a = r.x * r.x * half.y * half.y + r.y * r.y * half.x * half.x;
   const float factor = std::sqrt(std::max(0.f, r.x * r.x * r.y * r.y / a - 1)) * (large == sweep ? -1 : 1);
-  const Vec2 middle{factor * r.x * half.y / r.y, -factor * r.y * half.x / r.x};
-  const Vec2 start{(half.x - middle.x) / r.x, (half.y - middle.y) / r.y};
-  const Vec2 end{(-half.x - middle.x) / r.x, (-half.y - middle.y) / r.y};
+  const Vec2 center{factor * r.x * half.y / r.y, -factor * r.y * half.x / r.x};
+  const Vec2 start{(half.x - center.x) / r.x, (half.y - center.y) / r.y};
+  const Vec2 end{(-half.x - center.x) / r.x, (-half.y - center.y) / r.y};
   const float first = std::atan2(start.y, start.x);
   float angle = std::atan2(end.y, end.x) - first;
   if (sweep && angle < 0) angle += 2 * pi;
   if (!sweep && angle > 0) angle -= 2 * pi;
 
-  Matrix place = rotate * Matrix::Compose(middle, 0, r);
-  place.shift += (from + to) / 2;
-  const int pieces = std::max(1, int(std::ceil(std::abs(angle) / (pi / 2) - 1e-3f)));
-  const float piece = angle / float(pieces), handle = 4 / 3.f * std::tan(piece / 4);
-  for (int i = 0; i < pieces; ++i) {
-    const float t = first + piece * float(i), u = t + piece;
+  Matrix transform = rotate * Matrix::Compose(center, 0, r);
+  transform.shift += (from + to) / 2;
+  const int arcCount = std::max(1, int(std::ceil(std::abs(angle) / (pi / 2) - 1e-3f)));
+  const float arcAngle = angle / float(arcCount), handle = 4 / 3.f * std::tan(arcAngle / 4);
+  for (int i = 0; i < arcCount; ++i) {
+    const float t = first + arcAngle * float(i), u = t + arcAngle;
     const Vec2 p{std::cos(t), std::sin(t)}, q{std::cos(u), std::sin(u)};
-    Curve(place.Point(p + Vec2{-p.y, p.x} * handle), place.Point(q - Vec2{-q.y, q.x} * handle),
-          i + 1 == pieces ? to : place.Point(q));
+    Curve(transform.Point(p + Vec2{-p.y, p.x} * handle), transform.Point(q - Vec2{-q.y, q.x} * handle),
+          i + 1 == arcCount ? to : transform.Point(q));
   }
 }
 
 bool ArtPath::Parse(std::string_view text) {
-  Numbers in{text};
-  in.SkipSpaces();
-  const auto takeWord = [&](std::string_view word) {
-    if (!in.text.starts_with(word)) return false;
-    in.text.remove_prefix(word.size());
+  NumberReader reader{text};
+  reader.SkipSpaces();
+  const auto tryReadWord = [&](std::string_view word) {
+    if (!reader.text.starts_with(word)) return false;
+    reader.text.remove_prefix(word.size());
     return true;
   };
   Vec2 a, b, p;
-  float turn = 0;
-  if (takeWord("circle")) {
-    if (!in.Read({&p.x, &p.y, &a.x})) return false;
+  float angle = 0;
+  if (tryReadWord("circle")) {
+    if (!reader.ReadNumbers({&p.x, &p.y, &a.x})) return false;
     Ellipse(p, {a.x, a.x}, 0);
     return true;
   }
-  if (takeWord("ellipse")) {
-    if (!in.Read({&p.x, &p.y, &a.x, &a.y})) return false;
-    Ellipse(p, a, in.Next().value_or(0));
+  if (tryReadWord("ellipse")) {
+    if (!reader.ReadNumbers({&p.x, &p.y, &a.x, &a.y})) return false;
+    Ellipse(p, a, reader.ReadNumber().value_or(0));
     return true;
   }
-  if (takeWord("box")) {
-    if (!in.Read({&p.x, &p.y, &a.x, &a.y})) return false;
-    Box(p, a, in.Next().value_or(0));
+  if (tryReadWord("box")) {
+    if (!reader.ReadNumbers({&p.x, &p.y, &a.x, &a.y})) return false;
+    Box(p, a, reader.ReadNumber().value_or(0));
     return true;
   }
 
-  Vec2 here, start, handle;  // of the last curve, for smooth ones
-  char command = 0, last = 0;
-  while (in.SkipSpaces(), !in.text.empty()) {
-    if (std::isalpha(uint8_t(in.text[0]))) {
-      command = in.text[0];
-      in.text.remove_prefix(1);
-    } else if (last == 0 || last == 'Z') {
+  // `start` is the start of the outline, `handle` the last handle of the previous curve. Smooth curves mirror it.
+  Vec2 current, start, handle;
+  char command = 0, previousKind = 0;
+  while (reader.SkipSpaces(), !reader.text.empty()) {
+    if (std::isalpha(uint8_t(reader.text[0]))) {
+      command = reader.text[0];
+      reader.text.remove_prefix(1);
+    } else if (previousKind == 0 || previousKind == 'Z') {
       return false;
     }
-    const Vec2 origin = std::islower(uint8_t(command)) ? here : Vec2();
+    const Vec2 origin = std::islower(uint8_t(command)) ? current : Vec2();
     const char kind = char(std::toupper(uint8_t(command)));
     switch (kind) {
       case 'M':
       case 'L':
-        if (!in.Read({&p.x, &p.y})) return false;
-        here = origin + p;
-        if (kind == 'M' && last != 'M')
-          start = here, Move(here);
+        if (!reader.ReadNumbers({&p.x, &p.y})) return false;
+        current = origin + p;
+        if (kind == 'M' && previousKind != 'M')
+          start = current, Move(current);
         else
-          Line(here);
+          Line(current);
         break;
       case 'H':
       case 'V':
-        if (!in.Read({&p.x})) return false;
-        here = kind == 'H' ? Vec2{origin.x + p.x, here.y} : Vec2{here.x, origin.y + p.x};
-        Line(here);
+        if (!reader.ReadNumbers({&p.x})) return false;
+        current = kind == 'H' ? Vec2{origin.x + p.x, current.y} : Vec2{current.x, origin.y + p.x};
+        Line(current);
         break;
       case 'C':
       case 'S':
-        a = last == 'C' || last == 'S' ? here * 2 - handle : here;
+        a = previousKind == 'C' || previousKind == 'S' ? current * 2 - handle : current;
         if (kind == 'C') {
-          if (!in.Read({&a.x, &a.y})) return false;
+          if (!reader.ReadNumbers({&a.x, &a.y})) return false;
           a += origin;
         }
-        if (!in.Read({&b.x, &b.y, &p.x, &p.y})) return false;
-        handle = origin + b, here = origin + p;
-        Curve(a, handle, here);
+        if (!reader.ReadNumbers({&b.x, &b.y, &p.x, &p.y})) return false;
+        handle = origin + b, current = origin + p;
+        Curve(a, handle, current);
         break;
       case 'Q':
       case 'T': {
-        a = last == 'Q' || last == 'T' ? here * 2 - handle : here;
+        a = previousKind == 'Q' || previousKind == 'T' ? current * 2 - handle : current;
         if (kind == 'Q') {
-          if (!in.Read({&a.x, &a.y})) return false;
+          if (!reader.ReadNumbers({&a.x, &a.y})) return false;
           a += origin;
         }
-        if (!in.Read({&p.x, &p.y})) return false;
-        const Vec2 from = here;
-        handle = a, here = origin + p;
-        Curve(Lerp(from, a, 2 / 3.f), Lerp(here, a, 2 / 3.f), here);
+        if (!reader.ReadNumbers({&p.x, &p.y})) return false;
+        const Vec2 from = current;
+        handle = a, current = origin + p;
+        Curve(Lerp(from, a, 2 / 3.f), Lerp(current, a, 2 / 3.f), current);
         break;
       }
       case 'A': {
-        if (!in.Read({&a.x, &a.y, &turn})) return false;
-        const auto large = in.Flag(), sweep = in.Flag();
-        if (!large || !sweep || !in.Read({&p.x, &p.y})) return false;
-        const Vec2 from = here;
-        here = origin + p;
-        Arc(from, a, turn, *large != 0, *sweep != 0, here);
+        if (!reader.ReadNumbers({&a.x, &a.y, &angle})) return false;
+        const auto large = reader.ReadFlag(), sweep = reader.ReadFlag();
+        if (!large || !sweep || !reader.ReadNumbers({&p.x, &p.y})) return false;
+        const Vec2 from = current;
+        current = origin + p;
+        Arc(from, a, angle, *large != 0, *sweep != 0, current);
         break;
       }
       case 'Z':
-        here = start;
+        current = start;
         Close();
         break;
       default: return false;
     }
-    last = kind;
+    previousKind = kind;
   }
-  return !steps_.empty() && steps_[0].command == 'M';
+  return !commands_.empty() && commands_[0].letter == 'M';
 }
 
-void ArtPath::Place(const Matrix& matrix) {
-  for (Step& step : steps_)
-    for (Vec2& point : step.points) point = matrix.Point(point);
+void ArtPath::Transform(const Matrix& matrix) {
+  for (Command& command : commands_)
+    for (Vec2& point : command.points) point = matrix.Point(point);
 }
 
 Rect ArtPath::Bounds() const {
   Rect box{{1e9f, 1e9f}, {-1e9f, -1e9f}};
-  Vec2 here;
-  for (const Step& step : steps_) {
-    if (step.command == 'Z') continue;
-    const Vec2* p = step.points;
-    if (step.command == 'C') {
+  Vec2 current;
+  for (const Command& command : commands_) {
+    if (command.letter == 'Z') continue;
+    const Vec2* p = command.points;
+    if (command.letter == 'C') {
       for (float t = 0.125f; t < 1; t += 0.125f) {
         const float u = 1 - t;
-        box = box.With(here * (u * u * u) + p[0] * (3 * u * u * t) + p[1] * (3 * u * t * t) + p[2] * (t * t * t));
+        box = box.With(current * (u * u * u) + p[0] * (3 * u * u * t) + p[1] * (3 * u * t * t) + p[2] * (t * t * t));
       }
-      here = p[2];
+      current = p[2];
     } else {
-      here = p[0];
+      current = p[0];
     }
-    box = box.With(here);
+    box = box.With(current);
   }
   return box;
 }
 
 std::string ArtPath::Text() const {
   std::string text;
-  for (const Step& step : steps_) {
-    text += step.command;
-    const int count = step.command == 'Z' ? 0 : step.command == 'C' ? 3 : 1;
+  for (const Command& command : commands_) {
+    text += command.letter;
+    const int count = command.letter == 'Z' ? 0 : command.letter == 'C' ? 3 : 1;
     for (int i = 0; i < count; ++i)
-      fmt::format_to(std::back_inserter(text), "{}{:.5g} {:.5g}", i ? " " : "", step.points[i].x, step.points[i].y);
+      fmt::format_to(std::back_inserter(text), "{}{:.5g} {:.5g}", i ? " " : "", command.points[i].x,
+                     command.points[i].y);
   }
   return text;
 }

@@ -1,6 +1,6 @@
-// The outline of a shape: SVG path data, or one of the short forms "circle x y r", "ellipse x y rx ry [turn]", "box x y
-// width height [radius]". Everything is stored as lines and cubic curves, so that any matrix can be applied. y grows
-// downwards.
+// The outline of a shape, read from SVG path data or from one of the short forms "circle x y r", "ellipse x y rx ry
+// [angle]" and "box x y width height [radius]". All outlines are stored as lines and cubic curves, so that they can be
+// transformed by any matrix. y grows downwards.
 #pragma once
 
 #include <string>
@@ -11,24 +11,25 @@
 
 class ArtPath {
  public:
-  // False if the text has an error. What could be read before it is kept.
+  // Adds the outline that `text` describes. If the text has an error, returns false and keeps what was read before the
+  // error.
   bool Parse(std::string_view text);
-  void Place(const Matrix& matrix);
-  void Add(const ArtPath& other) { steps_.insert(steps_.end(), other.steps_.begin(), other.steps_.end()); }
+  void Transform(const Matrix& matrix);
+  void Add(const ArtPath& other) { commands_.insert(commands_.end(), other.commands_.begin(), other.commands_.end()); }
   Rect Bounds() const;
-  std::string Text() const;  // as path data
+  std::string Text() const;  // as SVG path data
 
  private:
-  struct Step {
-    char command;    // M, L, C or Z
-    Vec2 points[3];  // the last one in use is the end point
+  struct Command {
+    char letter;     // M, L, C or Z
+    Vec2 points[3];  // the last point that is used is the end point
   };
-  void Move(Vec2 p) { steps_.push_back({'M', {p}}); }
-  void Line(Vec2 p) { steps_.push_back({'L', {p}}); }
-  void Curve(Vec2 a, Vec2 b, Vec2 p) { steps_.push_back({'C', {a, b, p}}); }
-  void Close() { steps_.push_back({'Z', {}}); }
-  void Arc(Vec2 from, Vec2 radius, float turn, bool large, bool sweep, Vec2 to);
-  void Ellipse(Vec2 center, Vec2 radius, float turn);
+  void Move(Vec2 p) { commands_.push_back({'M', {p}}); }
+  void Line(Vec2 p) { commands_.push_back({'L', {p}}); }
+  void Curve(Vec2 a, Vec2 b, Vec2 p) { commands_.push_back({'C', {a, b, p}}); }
+  void Close() { commands_.push_back({'Z', {}}); }
+  void Arc(Vec2 from, Vec2 radius, float rotation, bool large, bool sweep, Vec2 to);
+  void Ellipse(Vec2 center, Vec2 radius, float angle);
   void Box(Vec2 corner, Vec2 size, float radius);
-  std::vector<Step> steps_;
+  std::vector<Command> commands_;
 };

@@ -1,5 +1,5 @@
-// Draws frames with the graphics card, through SDL. Pictures share a few large textures (atlases), so that most of a
-// screen is drawn in one call.
+// Draws frames with the graphics card, through SDL. Many pictures share one large texture (an atlas), so that most
+// shapes of a screen are drawn in one call.
 #pragma once
 
 #include "engine/draw/painter_target.h"
@@ -11,34 +11,36 @@ class GpuTarget final : public PaintTarget {
   GpuTarget(const GpuTarget&) = delete;
 
   Vec2 Size() const override;
-  int LargestSide() const override { return largest_; }
+  int MaxPictureSide() const override { return maxPictureSide_; }
   TextureRegion Add(const Pixels& pixels) override;
   size_t MemoryLimit() const override { return 128 << 20; }
   size_t Bytes() const override;
   bool Remove(int) override { return false; }
   void Clear() override;
   bool Show(const PaintedFrame& frame) override;
-  void Renew() override { shown_ = 0; }
+  void RedrawAll() override { shownHash_ = 0; }
 
  private:
   struct Page {
     SDL_Texture* texture;
-    int width, height, taken;  // `taken`: the height used by shelves, from the top
+    // A texture with many pictures, which are placed on shelves. The shelves use the first `usedHeight` rows.
+    int width, height, usedHeight;
   };
   struct Shelf {
-    int page, top, height, used;
+    int page, top, height, usedWidth;
   };
   int AddPage(int width, int height);
-  void Flush(const PaintedShape& look);
-  SDL_Texture* Sheet(size_t number);
+  void DrawBatch(const PaintedShape& batchStyle);
+  SDL_Texture* GetScreenTexture(size_t number);
 
   SDL_Renderer* renderer_;
-  int largest_ = 0;
+  int maxPictureSide_ = 0;
   std::vector<Page> pages_;
   std::vector<Shelf> shelves_;
   std::vector<SDL_Vertex> corners_;
   std::vector<int> indices_;
-  std::vector<SDL_Texture*> sheets_;  // textures of screen size: the frame, and what was behind each fade
-  Vec2 sheetSize_;
-  uint64_t shown_ = 0;  // a hash of the last frame
+  // textures of the screen's size: the frame, and for each open fade the pixels from before it
+  std::vector<SDL_Texture*> screenTextures_;
+  Vec2 screenTextureSize_;
+  uint64_t shownHash_ = 0;  // the hash of the last frame
 };

@@ -5,22 +5,23 @@
 #include <algorithm>
 
 namespace {
-constexpr int most = 8;
+constexpr int maxThreads = 8;
 
-int Cores() {  // that this program may use
+int CountAvailableCores() {  // The program may be limited to some of the cores.
   cpu_set_t cores;
   return sched_getaffinity(0, sizeof cores, &cores) == 0 ? CPU_COUNT(&cores) : 1;
 }
 }  // namespace
 
 ThreadPool::ThreadPool() {
-  for (int i = 1; i < std::min(Cores(), most); ++i) threads_.emplace_back([this] { Work(); });
+  for (int i = 1; i < std::min(CountAvailableCores(), maxThreads); ++i)
+    threads_.emplace_back([this] { WaitForJobs(); });
 }
 
 ThreadPool::~ThreadPool() {
   {
     const std::lock_guard lock(mutex_);
-    ends_ = true;
+    isStopping_ = true;
   }
   jobsAdded_.notify_all();
   for (std::thread& thread : threads_) thread.join();
@@ -34,34 +35,34 @@ void ThreadPool::Run(int count, const std::function<void(int)>& job) {
   {
     const std::lock_guard lock(mutex_);
     job_ = &job;
-    count_ = count;
-    next_ = 0;
+    jobCount_ = count;
+    nextJob_ = 0;
     ++batch_;
   }
   jobsAdded_.notify_all();
   RunJobs(job, count);
-  // Who comes late finds nothing to do: only those who have begun are waited for.
+  // Threads that wake up late find no jobs left. So this waits only for the threads that have started.
   std::unique_lock lock(mutex_);
-  count_ = 0;
-  finished_.wait(lock, [&] { return working_ == 0; });
+  jobCount_ = 0;
+  finished_.wait(lock, [&] { return busyThreads_ == 0; });
 }
 
 void ThreadPool::RunJobs(const std::function<void(int)>& job, int count) {
-  for (int i; (i = next_++) < count;) job(i);
+  for (int i; (i = nextJob_++) < count;) job(i);
 }
 
-void ThreadPool::Work() {
+void ThreadPool::WaitForJobs() {
   std::unique_lock lock(mutex_);
-  for (int done = 0;;) {
-    jobsAdded_.wait(lock, [&] { return ends_ || batch_ != done; });
-    if (ends_) return;
-    done = batch_;
-    if (count_ == 0) continue;
-    ++working_;
-    const int count = count_;
+  for (int lastBatch = 0;;) {
+    jobsAdded_.wait(lock, [&] { return isStopping_ || batch_ != lastBatch; });
+    if (isStopping_) return;
+    lastBatch = batch_;
+    if (jobCount_ == 0) continue;
+    ++busyThreads_;
+    const int count = jobCount_;
     lock.unlock();
     RunJobs(*job_, count);
     lock.lock();
-    if (--working_ == 0) finished_.notify_one();
+    if (--busyThreads_ == 0) finished_.notify_one();
   }
 }

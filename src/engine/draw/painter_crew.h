@@ -1,4 +1,4 @@
-// A thread pool for work that must be done within a frame. The calling thread works, too.
+// A thread pool for work that must be done within a frame. The thread that calls Run works, too.
 #pragma once
 
 #include <atomic>
@@ -10,22 +10,22 @@
 
 class ThreadPool {
  public:
-  ThreadPool();  // one thread per core, with the calling one
+  ThreadPool();  // one thread per core, including the calling thread
   ~ThreadPool();
   ThreadPool(const ThreadPool&) = delete;
 
-  // Runs the jobs 0 to count - 1, in any order. Returns when all are done.
+  // Calls job(0) to job(count - 1), in any order and on several threads. Returns when all calls are done.
   void Run(int count, const std::function<void(int)>& job);
 
  private:
-  void Work();
+  void WaitForJobs();
   void RunJobs(const std::function<void(int)>& job, int count);
 
   std::mutex mutex_;
   std::condition_variable jobsAdded_, finished_;
   std::vector<std::thread> threads_;
   const std::function<void(int)>* job_ = nullptr;
-  std::atomic<int> next_ = 0;
-  int count_ = 0, batch_ = 0, working_ = 0;
-  bool ends_ = false;
+  std::atomic<int> nextJob_ = 0;
+  int jobCount_ = 0, batch_ = 0, busyThreads_ = 0;
+  bool isStopping_ = false;
 };

@@ -14,114 +14,120 @@
 #endif
 
 namespace {
-// ---- eight pixels at once: every other channel has room to be multiplied by up to 256 ----
+// ---- eight pixels at once ----
+// The four channels of a pixel are handled in two steps of two channels. So each channel has 16 bits, which are enough
+// to multiply it by up to 256.
 
-using Eight = uint32_t __attribute__((vector_size(32)));
-using Lanes = uint16_t __attribute__((vector_size(32)));
-using Pairs = uint64_t __attribute__((vector_size(32)));  // four times two pixels side by side
-using Ratios = int32_t __attribute__((vector_size(32)));
+using Pixels8 = uint32_t __attribute__((vector_size(32)));
+using Channels16 = uint16_t __attribute__((vector_size(32)));
+using PixelPairs4 = uint64_t __attribute__((vector_size(32)));  // four times two neighbouring pixels
+using Ints8 = int32_t __attribute__((vector_size(32)));
 
-constexpr uint32_t odd = 0x00ff00ff;
-constexpr Ratios order{0, 1, 2, 3, 4, 5, 6, 7};
+constexpr uint32_t evenBytes = 0x00ff00ff;
+constexpr Ints8 zeroToSeven{0, 1, 2, 3, 4, 5, 6, 7};
 
 template <class Vector, class From>
 Vector As(const From& from) {
   return std::bit_cast<Vector>(from);
 }
-Eight Load(const uint32_t* from) {
-  Eight eight;
-  std::memcpy(&eight, from, sizeof eight);
-  return eight;
+Pixels8 Load(const uint32_t* from) {
+  Pixels8 pixels;
+  std::memcpy(&pixels, from, sizeof pixels);
+  return pixels;
 }
-void Store(uint32_t* to, Eight eight) { std::memcpy(to, &eight, sizeof eight); }
+void Store(uint32_t* to, Pixels8 pixels) { std::memcpy(to, &pixels, sizeof pixels); }
 
-// The pixels at eight places in a row of sixteen.
-Eight Picked(Eight some, Eight others, Eight places) {
-#ifdef __clang__  // lacks the quick way, but reads along in many editors
-  Eight picked;
-  for (int i = 0; i < 8; ++i) picked[i] = places[i] & 8 ? others[places[i] & 7] : some[places[i] & 7];
-  return picked;
+// Returns the pixels at eight indices (0 to 15) in two groups of eight.
+Pixels8 Shuffle(Pixels8 first, Pixels8 second, Pixels8 indices) {
+#ifdef __clang__  // Clang has no __builtin_shuffle. It only reads this file in editors, so speed doesn't matter.
+  Pixels8 shuffled;
+  for (int i = 0; i < 8; ++i) shuffled[i] = indices[i] & 8 ? second[indices[i] & 7] : first[indices[i] & 7];
+  return shuffled;
 #else
-  return __builtin_shuffle(some, others, places);
+  return __builtin_shuffle(first, second, indices);
 #endif
 }
 
-// Both halves of each pixel's room.
-Eight Twice(Eight ratio) { return ratio | ratio << 16; }
+// Copies each ratio to the upper and the lower half of its 32 bits, for two channels.
+Pixels8 CopyToBothHalves(Pixels8 ratio) { return ratio | ratio << 16; }
 
-// Channels times 0..256, one ratio for each channel's room.
-Eight Times(Eight pixels, Eight low, Eight high) {
-  const Lanes first = As<Lanes>(pixels & odd) * As<Lanes>(low) + 128;
-  const Lanes second = As<Lanes>(pixels >> 8 & odd) * As<Lanes>(high) + 128;
-  return (As<Eight>(first) >> 8 & odd) | (As<Eight>(second) & ~odd);
+// Multiplies channels by ratios from 0 to 256. Each half of `low` and `high` is the ratio of one channel.
+Pixels8 Multiply(Pixels8 pixels, Pixels8 low, Pixels8 high) {
+  const Channels16 first = As<Channels16>(pixels & evenBytes) * As<Channels16>(low) + 128;
+  const Channels16 second = As<Channels16>(pixels >> 8 & evenBytes) * As<Channels16>(high) + 128;
+  return (As<Pixels8>(first) >> 8 & evenBytes) | (As<Pixels8>(second) & ~evenBytes);
 }
 
-uint32_t Widened(uint32_t part) { return part + (part >> 7 & 0x00010001); }  // 255 becomes 256
+uint32_t To256(uint32_t part) { return part + (part >> 7 & 0x00010001); }  // 255 becomes 256
 
-// ---- where pixels come from ----
+// ---- sources: they return the next eight pixels of a row ----
 
-// The same colour everywhere.
-struct Plain {
-  Eight color;
-  Eight Next(int) const { return color; }
+// The same colour for all pixels.
+struct UniformSource {
+  Pixels8 color;
+  Pixels8 Next(int) const { return color; }
 };
 
-// A colour that fades.
-struct Fading {
+// A colour whose alpha changes evenly along the row.
+struct FadingSource {
   uint32_t color;
-  Ratios alpha;  // of 2^16
+  Ints8 alpha;  // 65536 times the alpha
   int step;
-  Eight Next(int) {
-    const Ratios now = alpha >> 16;
+  Pixels8 Next(int) {
+    const Ints8 wholeAlpha = alpha >> 16;
     alpha += 8 * step;
-    const Ratios low = now < 0 ? Ratios{} : now, inside = low > 255 ? Ratios{} + 255 : low;
-    const Eight ratio = Twice(As<Eight>(inside) + (As<Eight>(inside) >> 7));
-    return Times(Eight{} + color, ratio, ratio);
+    const Ints8 positive = wholeAlpha < 0 ? Ints8{} : wholeAlpha, limited = positive > 255 ? Ints8{} + 255 : positive;
+    const Pixels8 ratio = CopyToBothHalves(As<Pixels8>(limited) + (As<Pixels8>(limited) >> 7));
+    return Multiply(Pixels8{} + color, ratio, ratio);
   }
 };
 
-// A picture, pixel on pixel.
-struct Copied {
-  const uint32_t* from;
-  Eight Next(int) {
-    const Eight eight = Load(from);
-    from += 8;
-    return eight;
+// The pixels of a picture that is drawn at its own size.
+struct CopiedSource {
+  const uint32_t* source;
+  Pixels8 Next(int) {
+    const Pixels8 pixels = Load(source);
+    source += 8;
+    return pixels;
   }
 };
 
-Lanes Share(Eight places) { return As<Lanes>(Twice(places >> 8 & 255)); }
+Channels16 GetFraction(Pixels8 positions) { return As<Channels16>(CopyToBothHalves(positions >> 8 & 255)); }
 
-// Between two pixels, or two rows; the second has so much of 256.
-Eight Between(Eight one, Eight two, Lanes share) {
-  const Lanes rest = 256 - share;
-  const Lanes low = As<Lanes>(one & odd) * rest + As<Lanes>(two & odd) * share + 128;
-  const Lanes high = As<Lanes>(one >> 8 & odd) * rest + As<Lanes>(two >> 8 & odd) * share + 128;
-  return (As<Eight>(low) >> 8 & odd) | (As<Eight>(high) & ~odd);
+// Blends eight pixels with eight others. `ratio` is the weight of the others, from 0 to 256.
+Pixels8 Blend(Pixels8 one, Pixels8 two, Channels16 ratio) {
+  const Channels16 otherRatio = 256 - ratio;
+  const Channels16 low = As<Channels16>(one & evenBytes) * otherRatio + As<Channels16>(two & evenBytes) * ratio + 128;
+  const Channels16 high =
+      As<Channels16>(one >> 8 & evenBytes) * otherRatio + As<Channels16>(two >> 8 & evenBytes) * ratio + 128;
+  return (As<Pixels8>(low) >> 8 & evenBytes) | (As<Pixels8>(high) & ~evenBytes);
 }
 
-// A picture that is sized but not turned: between two of its rows, which have their new width already.
-struct Sized {
+// A picture that is scaled but not rotated. Blends two of its rows, which already have the scaled width.
+struct ScaledSource {
   const uint32_t *row, *below;
-  Lanes share;
-  Eight Next(int) {
-    const Eight eight = Between(Load(row), Load(below), share);
+  Channels16 ratio;
+  Pixels8 Next(int) {
+    const Pixels8 pixels = Blend(Load(row), Load(below), ratio);
     row += 8, below += 8;
-    return eight;
+    return pixels;
   }
 };
 
-// A picture that is turned.
+// A rotated picture.
 struct RotatedSource {
   const uint32_t* pixels;
   int width;
-  int x, y, stepX, stepY;  // of 2^16
+  // 65536 times the position in the picture, and its change from one pixel of the screen to the next
+  int x, y, stepX, stepY;
 
-  // Does not look beyond so many pixels, as there may be no more.
-  Eight Next(int count) {
-    const auto share = [](int first, int step) { return Share(uint32_t(first) + As<Eight>(order) * uint32_t(step)); };
-    const Lanes right = share(x, stepX), down = share(y, stepY);
-    const uint32_t* at[8];  // two pixels side by side, above two others
+  // Reads only `count` pixels of the picture, because there may be no more.
+  Pixels8 Next(int count) {
+    const auto getFractions = [](int first, int step) {
+      return GetFraction(uint32_t(first) + As<Pixels8>(zeroToSeven) * uint32_t(step));
+    };
+    const Channels16 right = getFractions(x, stepX), down = getFractions(y, stepY);
+    const uint32_t* at[8];  // the upper left of the 2 x 2 pixels that are blended
     for (int i = 0; i < 8; ++i) {
       at[i] = pixels + (y >> 16) * width + (x >> 16);
       if (count == 8 || i + 1 < count) x += stepX, y += stepY;
@@ -132,49 +138,49 @@ struct RotatedSource {
         std::memcpy(&two, at[i] + below, sizeof two);
         return two;
       };
-      const Eight some = As<Eight>(Pairs{pair(0), pair(1), pair(4), pair(5)});
-      const Eight others = As<Eight>(Pairs{pair(2), pair(3), pair(6), pair(7)});
-      return Between(Picked(some, others, Eight{0, 2, 8, 10, 4, 6, 12, 14}),
-                     Picked(some, others, Eight{1, 3, 9, 11, 5, 7, 13, 15}), right);
+      const Pixels8 first = As<Pixels8>(PixelPairs4{pair(0), pair(1), pair(4), pair(5)});
+      const Pixels8 second = As<Pixels8>(PixelPairs4{pair(2), pair(3), pair(6), pair(7)});
+      return Blend(Shuffle(first, second, Pixels8{0, 2, 8, 10, 4, 6, 12, 14}),
+                   Shuffle(first, second, Pixels8{1, 3, 9, 11, 5, 7, 13, 15}), right);
     };
-    return Between(row(0), row(width), down);
+    return Blend(row(0), row(width), down);
   }
 };
 
-// ---- how they come onto others ----
+// ---- mixing pixels with those behind them ----
 
-Eight Over(Eight front, Eight behind) {
-  const Eight alpha = front >> 24, ratio = Twice(256 - (alpha + (alpha >> 7)));
-  return front + Times(behind, ratio, ratio);
+Pixels8 BlendOver(Pixels8 front, Pixels8 behind) {
+  const Pixels8 alpha = front >> 24, ratio = CopyToBothHalves(256 - (alpha + (alpha >> 7)));
+  return front + Multiply(behind, ratio, ratio);
 }
 
-Eight Lit(Eight light, Eight behind) {
-  const Lanes first = As<Lanes>(light & odd) + As<Lanes>(behind & odd);
-  const Lanes second = As<Lanes>(light >> 8 & odd) + As<Lanes>(behind >> 8 & odd);
-  const auto capped = [](Lanes sum) { return As<Eight>(sum > 255 ? Lanes{} + 255 : sum); };
+Pixels8 AddLight(Pixels8 light, Pixels8 behind) {
+  const Channels16 first = As<Channels16>(light & evenBytes) + As<Channels16>(behind & evenBytes);
+  const Channels16 second = As<Channels16>(light >> 8 & evenBytes) + As<Channels16>(behind >> 8 & evenBytes);
+  const auto capped = [](Channels16 sum) { return As<Pixels8>(sum > 255 ? Channels16{} + 255 : sum); };
   return capped(first) | capped(second) << 8;
 }
 
 struct Brush {
-  Eight low, high;  // the colour that the picture is multiplied by
-  bool isTinted, isLight;
+  Pixels8 low, high;  // the colour by which the picture is multiplied, in the format of Multiply
+  bool isTinted, isAdditive;
 };
 
 template <class Source>
-void Row(uint32_t* to, int count, Source&& source, const Brush& brush) {
+void DrawRow(uint32_t* to, int count, Source&& source, const Brush& brush) {
   const auto put = [&](auto change) {
     for (; count >= 8; count -= 8, to += 8) Store(to, change(source.Next(8), Load(to)));
     if (count <= 0) return;
-    const Eight inside = As<Eight>(order < count);  // what follows is seen through
+    const Pixels8 inside = As<Pixels8>(zeroToSeven < count);  // the remaining pixels stay transparent
     Store(to, change(source.Next(count) & inside, Load(to)));
   };
-  const auto tinted = [&](Eight from) { return Times(from, brush.low, brush.high); };
-  if (brush.isLight)
-    put([&](Eight from, Eight behind) { return Lit(tinted(from), behind); });
+  const auto tinted = [&](Pixels8 from) { return Multiply(from, brush.low, brush.high); };
+  if (brush.isAdditive)
+    put([&](Pixels8 from, Pixels8 behind) { return AddLight(tinted(from), behind); });
   else if (brush.isTinted)
-    put([&](Eight from, Eight behind) { return Over(tinted(from), behind); });
+    put([&](Pixels8 from, Pixels8 behind) { return BlendOver(tinted(from), behind); });
   else
-    put([&](Eight from, Eight behind) { return Over(from, behind); });
+    put([&](Pixels8 from, Pixels8 behind) { return BlendOver(from, behind); });
 }
 
 // ---- shapes ----
@@ -186,21 +192,21 @@ int Ceil(float value) {
   return whole + (float(whole) < value);
 }
 
-// For each row that a shape has in the area, the pixels from one to before another.
-struct Rows {
+// The pixels of a shape in each row of the area: from[i] <= x < to[i], for the row area.top + i.
+struct ShapeRows {
   int top = 0, bottom = 0;
   int from[FillArea::side], to[FillArea::side];
 
-  Rows(const FillArea& area, std::span<const SDL_Vertex> corners) {
+  ShapeRows(const FillArea& area, std::span<const SDL_Vertex> corners) {
     float low[FillArea::side], high[FillArea::side];
     top = area.bottom, bottom = area.top;
     for (int y = 0; y < area.bottom - area.top; ++y) low[y] = 1e9f, high[y] = -1e9f;
-    const auto row = [&](float y) {  // a middle on the very edge counts to what lies above
+    const auto row = [&](float y) {  // A pixel whose centre is exactly on an edge belongs to the shape above.
       return Ceil(std::clamp(y - 0.498f, float(area.top) - 1, float(area.bottom) + 1));
     };
     for (size_t i = 0; i < corners.size(); ++i) {
       SDL_FPoint a = corners[i].position, b = corners[i + 1 < corners.size() ? i + 1 : 0].position;
-      if (a.y > b.y) std::swap(a, b);  // neighbours must find the same edge
+      if (a.y > b.y) std::swap(a, b);  // Neighbouring shapes must compute the same edge.
       const int first = std::max(row(a.y), area.top), last = std::min(row(b.y), area.bottom);
       if (first >= last) continue;
       const float slope = (b.x - a.x) / (b.y - a.y);
@@ -216,48 +222,48 @@ struct Rows {
   }
 };
 
-// A value that changes evenly over the screen.
-struct Slope {
+// A value that changes linearly over the screen.
+struct LinearValue {
   float start, x, y;
   float At(int column, int row) const { return start + x * (float(column) + 0.5f) + y * (float(row) + 0.5f); }
 };
 
-// Finds slopes from what values the corners have.
-class Slopes {
+// Finds linear values from the values at a shape's corners.
+class LinearValueSolver {
  public:
-  explicit Slopes(std::span<const SDL_Vertex> corners) {
+  explicit LinearValueSolver(std::span<const SDL_Vertex> corners) {
     float largest = 0;
     for (size_t i = 2; i < corners.size(); ++i) {
-      const Vec2 one = Way(corners[0], corners[i - 1]), two = Way(corners[0], corners[i]);
+      const Vec2 one = Offset(corners[0], corners[i - 1]), two = Offset(corners[0], corners[i]);
       if (std::abs(one.Cross(two)) <= std::abs(largest)) continue;
-      largest = one.Cross(two), b_ = i - 1, c_ = i;
+      largest = one.Cross(two), secondCorner_ = i - 1, thirdCorner_ = i;
     }
     if (largest == 0) return;
-    const Vec2 one = Way(corners[0], corners[b_]), two = Way(corners[0], corners[c_]);
-    x_ = Vec2{two.y, -one.y} / largest;
-    y_ = Vec2{-two.x, one.x} / largest;
+    const Vec2 one = Offset(corners[0], corners[secondCorner_]), two = Offset(corners[0], corners[thirdCorner_]);
+    changePerColumn_ = Vec2{two.y, -one.y} / largest;
+    changePerRow_ = Vec2{-two.x, one.x} / largest;
     origin_ = {corners[0].position.x, corners[0].position.y};
   }
-  explicit operator bool() const { return c_ > 0; }
+  explicit operator bool() const { return thirdCorner_ > 0; }
 
   template <class Value>
-  Slope Of(std::span<const SDL_Vertex> corners, Value value) const {
+  LinearValue Of(std::span<const SDL_Vertex> corners, Value value) const {
     const float first = value(corners[0]);
-    const Vec2 more{value(corners[b_]) - first, value(corners[c_]) - first};
-    const float x = more.Dot(x_), y = more.Dot(y_);
+    const Vec2 differences{value(corners[secondCorner_]) - first, value(corners[thirdCorner_]) - first};
+    const float x = differences.Dot(changePerColumn_), y = differences.Dot(changePerRow_);
     return {first - x * origin_.x - y * origin_.y, x, y};
   }
 
  private:
-  static Vec2 Way(const SDL_Vertex& from, const SDL_Vertex& to) {
+  static Vec2 Offset(const SDL_Vertex& from, const SDL_Vertex& to) {
     return {to.position.x - from.position.x, to.position.y - from.position.y};
   }
-  size_t b_ = 0, c_ = 0;
-  Vec2 x_, y_, origin_;
+  size_t secondCorner_ = 0, thirdCorner_ = 0;
+  Vec2 changePerColumn_, changePerRow_, origin_;
 };
 
-// Whether it holds the whole area; one that has shrunk to a point holds nothing.
-bool Covers(std::span<const SDL_Vertex> corners, const FillArea& area) {
+// Whether the shape contains the whole area. False for a shape that has shrunk to a point.
+bool ContainsArea(std::span<const SDL_Vertex> corners, const FillArea& area) {
   bool isLeft = true, isRight = true;
   for (size_t i = 0; i < corners.size(); ++i) {
     const SDL_FPoint a = corners[i].position, b = corners[i + 1 < corners.size() ? i + 1 : 0].position;
@@ -270,8 +276,8 @@ bool Covers(std::span<const SDL_Vertex> corners, const FillArea& area) {
   return isLeft != isRight;
 }
 
-// Leaves only those pixels of a row for which a value lies between 0 and an end.
-void Narrow(int& from, int& to, const Slope& slope, int row, float end) {
+// Limits a row to those pixels for which a value is between 0 and `end`.
+void ClipRow(int& from, int& to, const LinearValue& slope, int row, float end) {
   if (from >= to) return;
   const float start = slope.At(0, row);
   if (std::abs(slope.x) < 1e-5f) {
@@ -285,60 +291,65 @@ void Narrow(int& from, int& to, const Slope& slope, int row, float end) {
   to = Ceil(std::clamp(last, float(from), float(to)));
 }
 
-void FillPlain(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
-  const Rows rows(area, corners);
+void FillUniform(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
+  const ShapeRows rows(area, corners);
   const SDL_Color color = corners[0].color;
   const uint32_t filled = ToFillColor(color);
   for (int y = rows.top; y < rows.bottom; ++y) {
     const int from = rows.from[y - area.top], to = rows.to[y - area.top];
-    if (color.a == 255 && !brush.isLight)
+    if (color.a == 255 && !brush.isAdditive)
       std::fill_n(area.At(from, y), std::max(0, to - from), filled);
     else
-      Row(area.At(from, y), to - from, Plain{Eight{} + filled}, brush);
+      DrawRow(area.At(from, y), to - from, UniformSource{Pixels8{} + filled}, brush);
   }
 }
 
-// A triangle, as the corners of larger shapes may fade unevenly.
+// Fills a triangle whose corners have different alpha. Larger shapes are divided into triangles, because their alpha
+// may not change linearly.
 void FillFading(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
-  const Slopes slopes(corners);
-  if (!slopes) return;
-  const Rows rows(area, corners);
+  const LinearValueSolver solver(corners);
+  if (!solver) return;
+  const ShapeRows rows(area, corners);
   const SDL_Color color = corners[0].color;
   const uint32_t full = ToFillColor({color.r, color.g, color.b, 255});
-  const Slope alpha = slopes.Of(corners, [](const SDL_Vertex& corner) { return float(corner.color.a); });
+  const LinearValue alpha = solver.Of(corners, [](const SDL_Vertex& corner) { return float(corner.color.a); });
   const int step = ToFixed(std::clamp(alpha.x, -256.f, 256.f));
   for (int y = rows.top; y < rows.bottom; ++y) {
     const int from = rows.from[y - area.top], to = rows.to[y - area.top];
     const int start = ToFixed(alpha.At(from, y) + 0.5f);
-    Row(area.At(from, y), to - from, Fading{full, start + order * step, step}, brush);
+    DrawRow(area.At(from, y), to - from, FadingSource{full, start + zeroToSeven * step, step}, brush);
   }
 }
 
-// Rows of a picture at another width: each is made once for all rows of the screen that lie between it and the next.
-class SizedRows {
+// Rows of a picture, scaled to another width. Each row is scaled once, and then used for all rows of the screen that
+// need it.
+class ScaledRows {
  public:
-  static constexpr float largestStep = 2;
+  static constexpr float maxStep = 2;
 
-  // From a place in the row, in steps of less than two pixels.
-  SizedRows(const FillPicture& picture, int count, float x, float step)
+  // `x` is the position in the picture's rows at which the scaled rows begin. `step`, the distance from one scaled
+  // pixel to the next, must be less than maxStep.
+  ScaledRows(const FillPicture& picture, int count, float x, float step)
       : picture_(picture), count_(count), x_(ToFixed(x)), step_(ToFixed(step)) {}
 
   const uint32_t* Get(int row) {
-    CachedRow& kept = rows_[row & 1];
-    if (std::exchange(kept.row, row) != row) Make(row, kept.pixels);
-    return kept.pixels;
+    CachedRow& cachedRow = rows_[row & 1];
+    if (std::exchange(cachedRow.row, row) != row) MakeRow(row, cachedRow.pixels);
+    return cachedRow.pixels;
   }
 
  private:
-  void Make(int row, uint32_t* to) const {
+  void MakeRow(int row, uint32_t* to) const {
     const uint32_t* from = &picture_.pixels[size_t(row) * size_t(picture_.width)];
-    Ratios places = x_ + order * step_;
-    for (int i = 0; i < count_; i += 8, places += 8 * step_) {
-      // All eight lie within sixteen pixels. The last ones may not be needed, and lie before the row.
-      const int first = std::max(0, std::min(places[0], places[7]) >> 16);
-      const Eight some = Load(from + first), others = Load(from + first + 8);
-      const Eight at = As<Eight>((places >> 16) - first);
-      Store(to + i, Between(Picked(some, others, at), Picked(some, others, at + 1), Share(As<Eight>(places))));
+    Ints8 positions = x_ + zeroToSeven * step_;
+    for (int i = 0; i < count_; i += 8, positions += 8 * step_) {
+      // The step is less than 2, so these eight pixels are within 16 pixels of the picture. The last ones may not be
+      // needed, and may then be before the row's start.
+      const int first = std::max(0, std::min(positions[0], positions[7]) >> 16);
+      const Pixels8 first8 = Load(from + first), second8 = Load(from + first + 8);
+      const Pixels8 at = As<Pixels8>((positions >> 16) - first);
+      Store(to + i,
+            Blend(Shuffle(first8, second8, at), Shuffle(first8, second8, at + 1), GetFraction(As<Pixels8>(positions))));
     }
   }
 
@@ -351,25 +362,25 @@ class SizedRows {
   CachedRow rows_[2];
 };
 
-// Where a shape's picture lies on the screen, from the middle of its upper left pixel. Two pixels and two rows are
-// looked at.
+// Maps positions on the screen to positions in a shape's picture, in pixels from the centre of its upper left pixel.
+// Filtering reads 2 x 2 pixels from there.
 struct TextureMapping {
-  Slope x{}, y{};
-  float endX = 0, endY = 0;
+  LinearValue x{}, y{};
+  float maxX = 0, maxY = 0;
   bool isValid = false;
 
   TextureMapping(std::span<const SDL_Vertex> corners, const FillPicture& picture) {
-    const Slopes slopes(corners);
-    isValid = bool(slopes);
+    const LinearValueSolver solver(corners);
+    isValid = bool(solver);
     if (!isValid) return;
-    x = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.x - picture.corner.x - 0.5f; });
-    y = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.y - picture.corner.y - 0.5f; });
-    endX = float(picture.width - 1) - 0.01f, endY = float(picture.height - 1) - 0.01f;
+    x = solver.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.x - picture.corner.x - 0.5f; });
+    y = solver.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.y - picture.corner.y - 0.5f; });
+    maxX = float(picture.width - 1) - 0.01f, maxY = float(picture.height - 1) - 0.01f;
   }
   bool IsRotated() const { return std::abs(y.x) + std::abs(x.y) >= 1e-4f; }
 
-  // What of the picture the pixels of an area show, and some beyond its right and lower edge.
-  Rect Part(const FillArea& area, int beyond = 0) const {
+  // The part of the picture that is visible in an area. The area is extended by `beyond` pixels to the right and below.
+  Rect GetVisiblePart(const FillArea& area, int beyond = 0) const {
     const float columns = float(area.right - 1 + beyond - area.left), rows = float(area.bottom - 1 + beyond - area.top);
     const Vec2 start{x.At(area.left, area.top), y.At(area.left, area.top)};
     const Vec2 right = Vec2{x.x, y.x} * columns, down = Vec2{x.y, y.y} * rows;
@@ -377,108 +388,109 @@ struct TextureMapping {
     return {start + Vec2{low(right.x, down.x), low(right.y, down.y)},
             start - Vec2{low(-right.x, -down.x), low(-right.y, -down.y)}};
   }
-  bool Holds(const Rect& part) const {
+  bool Contains(const Rect& part) const {
     constexpr float rounding = 0.1f;
-    return part.min.x >= rounding && part.min.y >= rounding && part.max.x < endX - rounding &&
-           part.max.y < endY - rounding;
+    return part.min.x >= rounding && part.min.y >= rounding && part.max.x < maxX - rounding &&
+           part.max.y < maxY - rounding;
   }
 };
 
-Eight Middle(Eight one, Eight two) { return (one & two) + ((one ^ two) >> 1 & 0x7f7f7f7f); }
+Pixels8 Average(Pixels8 one, Pixels8 two) { return (one & two) + ((one ^ two) >> 1 & 0x7f7f7f7f); }
 
-// A picture that is turned and drawn far larger than it is has only soft edges: every second pixel of every second row
-// is looked up, and those between are their middles.
-void FillSoft(const FillArea& area, const FillPicture& picture, const TextureMapping& sight, const Brush& brush) {
+// Draws a rotated picture that is strongly enlarged, and therefore blurred. Only every second pixel of every second row
+// is filtered. The pixels between them are averages of their neighbours.
+void FillSoft(const FillArea& area, const FillPicture& picture, const TextureMapping& mapping, const Brush& brush) {
   const int width = area.right - area.left, count = width / 2 + 1;
-  const int stepX = ToFixed(2 * sight.x.x), stepY = ToFixed(2 * sight.y.x);
-  alignas(32) uint32_t rows[2][FillArea::pitch + 8], middle[FillArea::pitch];
-  const auto make = [&](int line, uint32_t* to) {
+  const int stepX = ToFixed(2 * mapping.x.x), stepY = ToFixed(2 * mapping.y.x);
+  alignas(32) uint32_t rows[2][FillArea::pitch + 8], averagedRow[FillArea::pitch];
+  const auto makeRow = [&](int row, uint32_t* to) {
     alignas(32) uint32_t found[FillArea::side / 2 + 16];
     RotatedSource from{picture.pixels.data(),
                        picture.width,
-                       ToFixed(sight.x.At(area.left, line)),
-                       ToFixed(sight.y.At(area.left, line)),
+                       ToFixed(mapping.x.At(area.left, row)),
+                       ToFixed(mapping.y.At(area.left, row)),
                        stepX,
                        stepY};
     for (int i = 0; i < count; i += 8) Store(found + i, from.Next(std::min(8, count - i)));
     for (int i = 0; i < count; i += 4) {
-      const Eight one = Load(found + i);
-      Store(to + 2 * i, Picked(one, Middle(one, Load(found + i + 1)), Eight{0, 8, 1, 9, 2, 10, 3, 11}));
+      const Pixels8 one = Load(found + i);
+      Store(to + 2 * i, Shuffle(one, Average(one, Load(found + i + 1)), Pixels8{0, 8, 1, 9, 2, 10, 3, 11}));
     }
   };
-  make(area.top, rows[0]);
-  for (int line = area.top; line < area.bottom; line += 2) {
-    const uint32_t* now = rows[(line - area.top) / 2 % 2];
-    uint32_t* next = rows[1 - (line - area.top) / 2 % 2];
-    Row(area.At(area.left, line), width, Copied{now}, brush);
-    if (line + 1 == area.bottom) return;
-    make(line + 2, next);
-    for (int i = 0; i < width; i += 8) Store(middle + i, Middle(Load(now + i), Load(next + i)));
-    Row(area.At(area.left, line + 1), width, Copied{middle}, brush);
+  makeRow(area.top, rows[0]);
+  for (int row = area.top; row < area.bottom; row += 2) {
+    const uint32_t* current = rows[(row - area.top) / 2 % 2];
+    uint32_t* next = rows[1 - (row - area.top) / 2 % 2];
+    DrawRow(area.At(area.left, row), width, CopiedSource{current}, brush);
+    if (row + 1 == area.bottom) return;
+    makeRow(row + 2, next);
+    for (int i = 0; i < width; i += 8) Store(averagedRow + i, Average(Load(current + i), Load(next + i)));
+    DrawRow(area.At(area.left, row + 1), width, CopiedSource{averagedRow}, brush);
   }
 }
 
 void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture& picture,
                   const Brush& brush) {
-  const TextureMapping sight(corners, picture);
-  if (!sight.isValid) return;
-  const auto& [x, y, endX, endY, isSeen] = sight;
-  if (const auto color = UniformColor(area, corners, picture)) {
+  const TextureMapping mapping(corners, picture);
+  if (!mapping.isValid) return;
+  const auto& [x, y, maxX, maxY, isValid] = mapping;
+  if (const auto color = FindUniformColor(area, corners, picture)) {
     for (int line = area.top; line < area.bottom && *color; ++line)
-      Row(area.At(area.left, line), area.right - area.left, Plain{Eight{} + *color}, brush);
+      DrawRow(area.At(area.left, line), area.right - area.left, UniformSource{Pixels8{} + *color}, brush);
     return;
   }
   const float step = std::max({std::abs(x.x), std::abs(x.y), std::abs(y.x), std::abs(y.y)});
-  if (step < 0.25f && std::abs(y.x) > 1e-4f && sight.Holds(sight.Part(area, 2)) && Covers(corners, area))
-    return FillSoft(area, picture, sight, brush);
-  const Rows rows(area, corners);
+  if (step < 0.25f && std::abs(y.x) > 1e-4f && mapping.Contains(mapping.GetVisiblePart(area, 2)) &&
+      ContainsArea(corners, area))
+    return FillSoft(area, picture, mapping, brush);
+  const ShapeRows rows(area, corners);
 
-  if (!sight.IsRotated() && std::abs(x.x) < SizedRows::largestStep) {
+  if (!mapping.IsRotated() && std::abs(x.x) < ScaledRows::maxStep) {
     int first = area.right, last = area.left;
     for (int line = rows.top; line < rows.bottom; ++line)
       first = std::min(first, rows.from[line - area.top]), last = std::max(last, rows.to[line - area.top]);
-    Narrow(first, last, x, rows.top, endX);
+    ClipRow(first, last, x, rows.top, maxX);
     if (first >= last) return;
     const float column = std::max(0.f, x.At(first, rows.top));
-    const bool isWhole = std::abs(x.x - 1) < 1e-4f && std::abs(column - std::round(column)) < 0.01f;
-    SizedRows sized(picture, last - first, column, x.x);
+    const bool isCopied = std::abs(x.x - 1) < 1e-4f && std::abs(column - std::round(column)) < 0.01f;
+    ScaledRows scaledRows(picture, last - first, column, x.x);
     for (int line = rows.top; line < rows.bottom; ++line) {
       const int from = std::max(first, rows.from[line - area.top]), to = std::min(last, rows.to[line - area.top]);
       const float v = y.At(first, line);
-      if (from >= to || v < 0 || v >= endY) continue;
-      const int row = int(v + 0.01f), share = int((v - float(row)) * 256);
+      if (from >= to || v < 0 || v >= maxY) continue;
+      const int row = int(v + 0.01f), ratio = int((v - float(row)) * 256);
       uint32_t* pixels = area.At(from, line);
-      if (isWhole && share <= 2) {
+      if (isCopied && ratio <= 2) {
         const uint32_t* copied =
             &picture.pixels[size_t(row) * size_t(picture.width) + size_t(std::lround(column)) + size_t(from - first)];
-        if (picture.IsOpaque() && !brush.isTinted && !brush.isLight)
+        if (picture.IsOpaque() && !brush.isTinted && !brush.isAdditive)
           std::copy_n(copied, to - from, pixels);
         else
-          Row(pixels, to - from, Copied{copied}, brush);
+          DrawRow(pixels, to - from, CopiedSource{copied}, brush);
       } else {
-        const uint32_t *above = sized.Get(row) + (from - first), *below = sized.Get(row + 1) + (from - first);
-        Row(pixels, to - from, Sized{above, below, Lanes{} + uint16_t(std::max(share, 0))}, brush);
+        const uint32_t *above = scaledRows.Get(row) + (from - first), *below = scaledRows.Get(row + 1) + (from - first);
+        DrawRow(pixels, to - from, ScaledSource{above, below, Channels16{} + uint16_t(std::max(ratio, 0))}, brush);
       }
     }
     return;
   }
 
   const auto isInside = [&](int column, int line) {
-    const float u = sight.x.At(column, line), v = sight.y.At(column, line);
-    return u >= 0 && u < sight.endX && v >= 0 && v < sight.endY;
+    const float u = mapping.x.At(column, line), v = mapping.y.At(column, line);
+    return u >= 0 && u < mapping.maxX && v >= 0 && v < mapping.maxY;
   };
   for (int line = rows.top; line < rows.bottom; ++line) {
     int from = rows.from[line - area.top], to = rows.to[line - area.top];
-    Narrow(from, to, x, line, endX);
-    Narrow(from, to, y, line, endY);
-    // Where a picture shrinks to a few pixels, rounding goes far.
+    ClipRow(from, to, x, line, maxX);
+    ClipRow(from, to, y, line, maxY);
+    // If a picture is drawn only a few pixels large, rounding errors are large.
     while (from < to && !isInside(from, line)) ++from;
     while (from < to && !isInside(to - 1, line)) --to;
     if (from < to)
-      Row(area.At(from, line), to - from,
-          RotatedSource{picture.pixels.data(), picture.width, ToFixed(x.At(from, line)), ToFixed(y.At(from, line)),
-                        ToFixed(x.x), ToFixed(y.x)},
-          brush);
+      DrawRow(area.At(from, line), to - from,
+              RotatedSource{picture.pixels.data(), picture.width, ToFixed(x.At(from, line)), ToFixed(y.At(from, line)),
+                            ToFixed(x.x), ToFixed(y.x)},
+              brush);
   }
 }
 }  // namespace
@@ -507,10 +519,10 @@ FillPicture::FillPicture(const Pixels& from) {
   corner = {float(left - beyond), float(top - beyond)};
   width = right - left + 2 * beyond;
   height = bottom - top + 2 * beyond;
-  pixels.resize(size_t(width) * size_t(height) + 16);  // so many are read at once
+  pixels.resize(size_t(width) * size_t(height) + 16);  // rows are read in blocks of up to 16 pixels
   uint32_t* to = pixels.data();
   for (int y = top - beyond; y < bottom + beyond; ++y)
-    for (int x = left - beyond; x < right + beyond; ++x) {  // what lies beyond the picture looks like its edge
+    for (int x = left - beyond; x < right + beyond; ++x) {  // Pixels beyond the picture's edge are copies of its edge.
       const uint32_t pixel = row(y)[std::clamp(x, 0, from.width - 1)], alpha = pixel >> 24;
       const SDL_Color color{uint8_t(pixel), uint8_t(pixel >> 8), uint8_t(pixel >> 16), uint8_t(alpha)};
       *to++ = alpha == 0 ? 0 : ToFillColor(color);
@@ -518,16 +530,16 @@ FillPicture::FillPicture(const Pixels& from) {
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x)
       if (pixels[size_t(y * width + x)] >> 24 != 255)
-        margin = std::max(margin, 1 + std::min({x, y, width - 1 - x, height - 1 - y}));
+        opaqueMargin = std::max(opaqueMargin, 1 + std::min({x, y, width - 1 - x, height - 1 - y}));
   if (std::min(width, height) >= 200) FindUniformParts();
 }
 
-// A part is even if also the next pixels to the right and below, which smoothing looks at, have its colour.
+// A part is uniform if the next pixels to the right and below, which filtering also reads, have its colour, too.
 void FillPicture::FindUniformParts() {
   partColumns = (width + partSide - 1) / partSide;
   const int partRows = (height + partSide - 1) / partSide;
   uniformParts.resize(size_t(partColumns * partRows));
-  const auto isEven = [&](int left, int top) {
+  const auto isUniform = [&](int left, int top) {
     const uint32_t* first = &pixels[size_t(top * width + left)];
     const int columns = std::min(partSide + 1, width - left), rows = std::min(partSide + 1, height - top);
     for (int y = 0; y < rows; ++y)
@@ -536,36 +548,36 @@ void FillPicture::FindUniformParts() {
     return true;
   };
   for (int i = 0; i < int(uniformParts.size()); ++i)
-    uniformParts[size_t(i)] = isEven(i % partColumns * partSide, i / partColumns * partSide);
+    uniformParts[size_t(i)] = isUniform(i % partColumns * partSide, i / partColumns * partSide);
   if (std::ranges::find(uniformParts, true) == uniformParts.end()) uniformParts.clear();
 }
 
-// ---- the two entrances ----
+// ---- filling ----
 
-void Fill(const FillArea& area, uint32_t color) {
+void FillWhole(const FillArea& area, uint32_t color) {
   for (int y = area.top; y < area.bottom; ++y) std::fill_n(area.At(area.left, y), area.right - area.left, color);
 }
 
-FOR_EACH_PROCESSOR void Fill(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture,
-                             SDL_BlendMode blend) {
+FOR_EACH_PROCESSOR void FillShape(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture,
+                                  SDL_BlendMode blend) {
   const SDL_Color color = corners[0].color;
   const uint32_t tint = picture ? ToFillColor(color) : 0xffffffff;
-  const Brush brush{Eight{} + Widened(tint & odd), Eight{} + Widened(tint >> 8 & odd), tint != 0xffffffff,
+  const Brush brush{Pixels8{} + To256(tint & evenBytes), Pixels8{} + To256(tint >> 8 & evenBytes), tint != 0xffffffff,
                     blend == SDL_BLENDMODE_ADD};
   if (picture) return FillPictured(area, corners, *picture, brush);
   if (std::ranges::all_of(corners, [&](const SDL_Vertex& corner) { return corner.color.a == color.a; }))
-    return FillPlain(area, corners, brush);
+    return FillUniform(area, corners, brush);
   for (size_t i = 2; i < corners.size(); ++i)
     FillFading(area, std::array{corners[0], corners[i - 1], corners[i]}, brush);
 }
 
-FOR_EACH_PROCESSOR void Return(const FillArea& area, std::span<const uint32_t> before, float share) {
-  const Lanes part = Lanes{} + uint16_t(std::lround(share * 256));
-  for (size_t i = 0; i + 8 <= before.size(); i += 8)
-    Store(area.pixels + i, Between(Load(area.pixels + i), Load(&before[i]), part));
+FOR_EACH_PROCESSOR void BlendEarlierPixels(const FillArea& area, std::span<const uint32_t> earlierPixels, float ratio) {
+  const Channels16 ratios = Channels16{} + uint16_t(std::lround(ratio * 256));
+  for (size_t i = 0; i + 8 <= earlierPixels.size(); i += 8)
+    Store(area.pixels + i, Blend(Load(area.pixels + i), Load(&earlierPixels[i]), ratios));
 }
 
-Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend) {
+Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend) {
   if (blend == SDL_BLENDMODE_ADD) return {};
   Rect box{{1e9f, 1e9f}, {-1e9f, -1e9f}};
   for (size_t i = 0; i < corners.size(); ++i) {
@@ -574,33 +586,40 @@ Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, S
     box = box.With({a.x, a.y});
   }
   if (!picture) return box;
-  const TextureMapping sight(corners, *picture);
-  if (!sight.isValid || sight.IsRotated() || std::abs(sight.x.x) < 1e-5f || std::abs(sight.y.y) < 1e-5f) return {};
-  const auto inside = [&](float start, float step, int size) {
-    const float one = (float(picture->margin) - start) / step;
-    const float other = (float(size - 1 - picture->margin) - 0.01f - start) / step;
+  const TextureMapping mapping(corners, *picture);
+  if (!mapping.isValid || mapping.IsRotated() || std::abs(mapping.x.x) < 1e-5f || std::abs(mapping.y.y) < 1e-5f)
+    return {};
+  const auto getOpaqueRange = [&](float start, float step, int size) {
+    const float one = (float(picture->opaqueMargin) - start) / step;
+    const float other = (float(size - 1 - picture->opaqueMargin) - 0.01f - start) / step;
     return std::pair(std::min(one, other), std::max(one, other));
   };
-  if (2 * picture->margin + 1 >= std::min(picture->width, picture->height)) return {};
-  const auto [left, right] = inside(sight.x.start, sight.x.x, picture->width);
-  const auto [top, bottom] = inside(sight.y.start, sight.y.y, picture->height);
+  if (2 * picture->opaqueMargin + 1 >= std::min(picture->width, picture->height)) return {};
+  const auto [left, right] = getOpaqueRange(mapping.x.start, mapping.x.x, picture->width);
+  const auto [top, bottom] = getOpaqueRange(mapping.y.start, mapping.y.y, picture->height);
   return {{std::max(box.min.x, left), std::max(box.min.y, top)},
           {std::min(box.max.x, right), std::min(box.max.y, bottom)}};
 }
 
-std::optional<uint32_t> UniformColor(const FillArea& area, std::span<const SDL_Vertex> corners,
-                                     const FillPicture& picture) {
-  if (picture.uniformParts.empty() || corners[0].position.y == corners[1].position.y) return {};  // others are fast
-  const TextureMapping sight(corners, picture);
-  if (!sight.isValid) return 0;
-  const Rect seen = sight.Part(area);
-  const auto part = [](float place, float end) { return int(std::clamp(place, 0.f, end)) / FillPicture::partSide; };
+std::optional<uint32_t> FindUniformColor(const FillArea& area, std::span<const SDL_Vertex> corners,
+                                         const FillPicture& picture) {
+  // Shapes that aren't rotated are drawn fast anyway.
+  if (picture.uniformParts.empty() || corners[0].position.y == corners[1].position.y) return {};
+  const TextureMapping mapping(corners, picture);
+  if (!mapping.isValid) return 0;
+  const Rect visiblePart = mapping.GetVisiblePart(area);
+  const auto findPartIndex = [](float position, float end) {
+    return int(std::clamp(position, 0.f, end)) / FillPicture::partSide;
+  };
   std::optional<uint32_t> color;
-  for (int row = part(seen.min.y - 0.1f, sight.endY); row <= part(seen.max.y + 0.1f, sight.endY); ++row)
-    for (int column = part(seen.min.x - 0.1f, sight.endX); column <= part(seen.max.x + 0.1f, sight.endX); ++column) {
-      const uint32_t own = picture.pixels[size_t((row * picture.width + column) * FillPicture::partSide)];
-      if (!picture.uniformParts[size_t(row * picture.partColumns + column)] || own != color.value_or(own)) return {};
-      color = own;
+  for (int row = findPartIndex(visiblePart.min.y - 0.1f, mapping.maxY);
+       row <= findPartIndex(visiblePart.max.y + 0.1f, mapping.maxY); ++row)
+    for (int column = findPartIndex(visiblePart.min.x - 0.1f, mapping.maxX);
+         column <= findPartIndex(visiblePart.max.x + 0.1f, mapping.maxX); ++column) {
+      const uint32_t partColor = picture.pixels[size_t((row * picture.width + column) * FillPicture::partSide)];
+      if (!picture.uniformParts[size_t(row * picture.partColumns + column)] || partColor != color.value_or(partColor))
+        return {};
+      color = partColor;
     }
-  return *color == 0 || (sight.Holds(seen) && Covers(corners, area)) ? color : std::nullopt;
+  return *color == 0 || (mapping.Contains(visiblePart) && ContainsArea(corners, area)) ? color : std::nullopt;
 }

@@ -1,7 +1,7 @@
 // Draws frames with the processor into memory (software rendering). For computers without a graphics card, and for
-// tools and tests. The screen is divided into tiles. Only tiles that have changed since the last frame are drawn (dirty
-// rectangles), on all cores. Shapes that are hidden behind something that covers the whole tile are ignored. If only
-// the front of a tile keeps changing, the layers behind it are kept as pixels and not drawn again.
+// tools and tests. The screen is divided into tiles. Only tiles that have changed since the last frame are drawn, on
+// all cores. Shapes that are hidden behind an opaque shape that covers the whole tile are skipped. If only the front
+// layers of a tile keep changing, the pixels of the layers behind them are cached.
 #pragma once
 
 #include <memory>
@@ -12,48 +12,50 @@
 
 class MemoryTarget final : public PaintTarget {
  public:
-  // Pixels with blue first, as windows have them. `pitch` is the number of pixels from one row to the next.
+  // Sets the memory to draw into. Blue is the first byte of each pixel, as in windows. `pitch` is the number of pixels
+  // from one row to the next.
   void SetScreen(uint32_t* pixels, int width, int height, int pitch);
 
   Vec2 Size() const override { return {float(width_), float(height_)}; }
-  int LargestSide() const override { return 8192; }
+  int MaxPictureSide() const override { return 8192; }
   TextureRegion Add(const Pixels& pixels) override;
   size_t MemoryLimit() const override { return 96 << 20; }
   size_t Bytes() const override { return bytes_; }
   bool Remove(int picture) override;
   void Clear() override;
   bool Show(const PaintedFrame& frame) override;
-  void Renew() override;
+  void RedrawAll() override;
 
-  const std::vector<SDL_Rect>& Changed() const { return changed_; }  // the areas that the last frame changed
+  const std::vector<SDL_Rect>& Changed() const { return changedAreas_; }  // the areas that the last frame has changed
 
  private:
   struct Layer {
     int shape;
-    uint64_t hash;  // hash of the tile's content up to this shape
+    uint64_t hash;  // a hash of the tile's content up to this shape
   };
   struct Tile {
-    uint64_t hash = 0, shown = 0;
-    bool isCovered = false;              // its first layer covers it completely
-    std::vector<Layer> layers, before;   // the shapes that may touch it, now and when it was last drawn
-    std::vector<uint32_t> cachedPixels;  // its pixels after the first keptCount layers
+    uint64_t hash = 0, shownHash = 0;
+    bool isCovered = false;  // whether the first layer covers the whole tile
+    // The shapes that may be visible in the tile, now and when the tile was last drawn.
+    std::vector<Layer> layers, previousLayers;
+    std::vector<uint32_t> cachedPixels;  // the tile's pixels after the first cachedLayerCount layers
     size_t cachedLayerCount = 0;
     uint64_t cachedHash = 0;
-    size_t still = SIZE_MAX;  // how many layers have stayed the same in the last frames
-    int drawn = 0;
+    size_t unchangedLayerCount = SIZE_MAX;  // the number of layers that have stayed the same since the last check
+    int drawCount = 0;
   };
-  FillArea AreaOf(int tile) const;
-  void Sort(const PaintedFrame& frame);
+  FillArea GetTileArea(int tile) const;
+  void AssignShapesToTiles(const PaintedFrame& frame);
   void Draw(const PaintedFrame& frame, const SDL_Rect& area, Tile& tile) const;
 
   uint32_t* pixels_ = nullptr;
   int width_ = 0, height_ = 0, pitch_ = 0, columns_ = 0;
   std::vector<Tile> tiles_;
-  std::vector<SDL_Rect> changed_;
+  std::vector<SDL_Rect> changedAreas_;
   std::vector<int> changedTiles_;
   std::vector<FillPicture> pictures_;
-  std::vector<int> free_;  // numbers of removed pictures, for new ones
+  std::vector<int> freePictures_;  // indices of removed pictures, which are used again
   size_t bytes_ = 0;
-  uint32_t added_ = 0;
-  ThreadPool crew_;
+  uint32_t lastPictureId_ = 0;
+  ThreadPool threadPool_;
 };

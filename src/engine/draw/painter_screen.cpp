@@ -7,36 +7,36 @@
 #include "engine/draw/text_font.h"
 
 namespace {
-// Pixels from which on a picture is worth a batch of its own, if that can be filled faster.
-constexpr int large = 256 * 256;
+// Pictures with at least this many pixels get a batch of their own if they can be drawn faster that way.
+constexpr int minLargePixels = 256 * 256;
 
 SDL_Color ToSdl(Color c) { return {c.r, c.g, c.b, c.a}; }
 SDL_FPoint ToSdl(Vec2 v) { return {v.x, v.y}; }
 
-float ScaleOf(const Matrix& m) { return std::max(Vec2{m.a, m.b}.Length(), Vec2{m.c, m.d}.Length()); }
+float GetScale(const Matrix& m) { return std::max(Vec2{m.a, m.b}.Length(), Vec2{m.c, m.d}.Length()); }
 
-// Letters in motion would need a new size each frame: beyond small ones there are steps.
-int LetterSize(float wanted) {
-  const int size = std::clamp(int(std::lround(wanted)), 6, 360);
-  const int step = size <= 32 ? 1 : size <= 64 ? 2 : size <= 128 ? 6 : 20;
-  return (size + step - 1) / step * step;
+// Rounds the size of large glyphs to steps. Otherwise a text that grows or shrinks would need new glyphs in each frame.
+int RoundGlyphSize(float size) {
+  const int rounded = std::clamp(int(std::lround(size)), 6, 360);
+  const int step = rounded <= 32 ? 1 : rounded <= 64 ? 2 : rounded <= 128 ? 6 : 20;
+  return (rounded + step - 1) / step * step;
 }
 }  // namespace
 
-ScreenPainter::ScreenPainter(PaintTarget& target) : target_(target), room_(target.MemoryLimit()) {}
+ScreenPainter::ScreenPainter(PaintTarget& target) : target_(target), memoryLimit_(target.MemoryLimit()) {}
 
 // ---- frames ----
 
 void ScreenPainter::Begin(Color background) {
   size_ = target_.Size();
-  natural_ = std::max(0.05f, std::min(size_.x / 1080, size_.y / 1920));
+  layoutScale_ = std::max(0.05f, std::min(size_.x / 1080, size_.y / 1920));
   SetView({});
   clips_.assign(1, {{}, size_});
-  if (target_.Bytes() > room_) EvictPictures();
+  if (target_.Bytes() > memoryLimit_) EvictPictures();
   WaitForPictures(0);
-  ++frames_;
-  isMissing_ = false;
-  gaps_ = 0;
+  ++frameNumber_;
+  arePicturesMissing_ = false;
+  missingPixels_ = 0;
   frame_.background = background;
   frame_.shapes.clear();
   frame_.corners.clear();
@@ -44,35 +44,36 @@ void ScreenPainter::Begin(Color background) {
   openFades_.clear();
 }
 
-bool ScreenPainter::End() { return !isMissing_; }
+bool ScreenPainter::End() { return !arePicturesMissing_; }
 
 void ScreenPainter::WaitForPictures(double seconds) {
   using Clock = std::chrono::steady_clock;
   const auto begin = Clock::now();
-  const auto left = [&] { return seconds - std::chrono::duration<double>(Clock::now() - begin).count(); };
-  int ticket;
-  for (Pixels pixels; maker_.Fetch(ticket, pixels, left());) Take(pictureRequests_[size_t(ticket)], pixels);
+  const auto getRemaining = [&] { return seconds - std::chrono::duration<double>(Clock::now() - begin).count(); };
+  int request;
+  for (Pixels pixels; pixelMaker_.Fetch(request, pixels, getRemaining());)
+    AddRequestedImage(pictureRequests_[size_t(request)], pixels);
 }
 
-// First those go that weren't seen for a minute.
+// Removes pictures that haven't been drawn for about a minute. If that isn't enough, also removes more recent ones.
 void ScreenPainter::EvictPictures() {
   for (const int64_t frames : {3600, 600, 60, 1})
-    if (target_.Bytes() > target_.MemoryLimit() / 4 * 3) EvictUnused(frames_ - frames);
-  room_ = std::max(target_.MemoryLimit(), target_.Bytes() / 4 * 5);
+    if (target_.Bytes() > target_.MemoryLimit() / 4 * 3) EvictUnused(frameNumber_ - frames);
+  memoryLimit_ = std::max(target_.MemoryLimit(), target_.Bytes() / 4 * 5);
 }
 
 void ScreenPainter::EvictUnused(int64_t before) {
-  bool isAll = false;
-  const auto isOld = [&](const auto& kept) {
-    if (kept.region.picture < 0 || kept.used >= before) return false;
-    isAll = isAll || !target_.Remove(kept.region.picture);
-    return !isAll;
+  bool mustClear = false;
+  const auto isUnused = [&](const auto& image) {
+    if (image.region.picture < 0 || image.lastUsedFrame >= before) return false;
+    mustClear = mustClear || !target_.Remove(image.region.picture);
+    return !mustClear;
   };
-  for (Images& images : images_) std::erase_if(images.normal, isOld), std::erase_if(images.white, isOld);
-  std::erase_if(letters_, [&](const auto& letter) { return isOld(letter.second); });
-  if (!isAll) return;
+  for (Images& images : images_) std::erase_if(images.normal, isUnused), std::erase_if(images.white, isUnused);
+  std::erase_if(glyphs_, [&](const auto& codePoint) { return isUnused(codePoint.second); });
+  if (!mustClear) return;
   for (Images& images : images_) images.normal.clear(), images.white.clear();
-  letters_.clear();
+  glyphs_.clear();
   target_.Clear();
 }
 
@@ -81,104 +82,108 @@ void ScreenPainter::SetView(const Matrix& view) {
   screenView_ = Matrix{1, 0, 0, -1, {0, size_.y}} * view;
 }
 
-// ---- what the target has ----
+// ---- pictures and glyphs of the target ----
 
-ScreenPainter::Image ScreenPainter::FindImage(const Picture& picture, float scale, bool white) {
+ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, float scale, bool isWhite) {
   const size_t index = size_t(PictureStore::Index(picture));
   if (index >= images_.size()) images_.resize(std::max(index + 1, images_.size() * 2));
-  std::vector<Image>& images = white ? images_[index].white : images_[index].normal;
+  std::vector<Image>& images = isWhite ? images_[index].white : images_[index].normal;
   Image* nearest = nullptr;
-  const auto use = [&](Image* image) {
+  const auto markUsed = [&](Image* image) {
     if (!image) return Image();
-    image->used = frames_;
+    image->lastUsedFrame = frameNumber_;
     return *image;
   };
   for (Image& image : images) {
     if (image.region.picture < 0) continue;
-    if (image.scale >= scale * 0.92f && image.scale <= scale * 1.6f) return use(&image);
+    if (image.scale >= scale * 0.92f && image.scale <= scale * 1.6f) return markUsed(&image);
     if (!nearest || std::abs(image.scale - scale) < std::abs(nearest->scale - scale)) nearest = &image;
   }
 
-  // Made in steps from the size that layouts have, so that what grows or shrinks is not made for every frame.
+  // Pictures are made in fixed sizes, each about 1.4 times as large as the previous one, so that a picture that grows
+  // or shrinks isn't made again for each frame. One of the sizes is that of layouts.
   const ArtSource& source = PictureStore::Source(picture);
-  const float steps = std::clamp(std::ceil(2 * std::log2(std::max(scale, 1e-6f) / natural_) - 0.2f), -7.f, 6.f);
-  float made = natural_ * std::exp2(steps / 2);
-  // What is stretched over more than half a screen is soft light, or was drawn for it.
-  const float longest = std::max(picture.Size().x, picture.Size().y);
-  const float most = std::max(natural_, std::max(size_.y / 2, 512.f) / longest);
-  made = std::min({made, most, float(target_.LargestSide()) / longest});
-  if (source.svg.empty()) made = std::min(made, 1.f);  // the emoji font has no larger ones
+  const float steps = std::clamp(std::ceil(2 * std::log2(std::max(scale, 1e-6f) / layoutScale_) - 0.2f), -7.f, 6.f);
+  float imageScale = layoutScale_ * std::exp2(steps / 2);
+  // Pictures aren't made larger than half the height of the screen, unless their normal size is larger. Only soft light
+  // is stretched further, where this can't be seen.
+  const float longestSide = std::max(picture.Size().x, picture.Size().y);
+  const float maxScale = std::max(layoutScale_, std::max(size_.y / 2, 512.f) / longestSide);
+  imageScale = std::min({imageScale, maxScale, float(target_.MaxPictureSide()) / longestSide});
+  if (source.svg.empty()) imageScale = std::min(imageScale, 1.f);  // the emoji font has no larger glyphs
   for (Image& image : images)
-    if (image.scale == made) {
-      isMissing_ |= image.region.picture < 0;
-      return use(image.region.picture < 0 ? nearest : &image);
+    if (image.scale == imageScale) {
+      arePicturesMissing_ |= image.region.picture < 0;
+      return markUsed(image.region.picture < 0 ? nearest : &image);
     }
-  isMissing_ = true;
-  pictureRequests_.push_back({int(index), made, white});
-  maker_.AddJob(int(pictureRequests_.size()) - 1,
-                [name = picture.Name(), source, made, white] { return MakePixels(name, source, made, white); });
-  const Image standIn = use(nearest);
-  images.push_back({made});
-  return standIn;
+  arePicturesMissing_ = true;
+  pictureRequests_.push_back({int(index), imageScale, isWhite});
+  pixelMaker_.AddJob(int(pictureRequests_.size()) - 1, [name = picture.Name(), source, imageScale, isWhite] {
+    return MakePixels(name, source, imageScale, isWhite);
+  });
+  const Image fallback = markUsed(nearest);
+  images.push_back({imageScale});
+  return fallback;
 }
 
-void ScreenPainter::Take(const PictureRequest& ticket, const Pixels& pixels) {
-  Images& images = images_[size_t(ticket.picture)];
-  for (Image& image : ticket.white ? images.white : images.normal) {
-    if (image.scale != ticket.scale || image.region.picture >= 0) continue;
-    const ArtSource& source = PictureStore::Source(ticket.picture);
+void ScreenPainter::AddRequestedImage(const PictureRequest& request, const Pixels& pixels) {
+  Images& images = images_[size_t(request.picture)];
+  for (Image& image : request.isWhite ? images.white : images.normal) {
+    if (image.scale != request.scale || image.region.picture >= 0) continue;
+    const ArtSource& source = PictureStore::Source(request.picture);
     image.region = target_.Add(pixels);
-    image.used = frames_;
-    image.perUnit.x = float(pixels.width) / source.size.x;
-    image.perUnit.y = source.svg.empty() ? float(pixels.height) / source.size.y : image.perUnit.x;
+    image.lastUsedFrame = frameNumber_;
+    image.pixelsPerUnit.x = float(pixels.width) / source.size.x;
+    image.pixelsPerUnit.y = source.svg.empty() ? float(pixels.height) / source.size.y : image.pixelsPerUnit.x;
     image.size = {float(pixels.width), float(pixels.height)};
-    image.isLarge = pixels.width * pixels.height >= large;
+    image.isLarge = pixels.width * pixels.height >= minLargePixels;
     image.isOpaque = image.isLarge && IsOpaque(pixels);
   }
 }
 
-const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t letter, int size, int outline) {
-  const auto [entry, isNew] = letters_.try_emplace(uint64_t(letter) << 32 | uint64_t(size) << 16 | uint64_t(outline));
+const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t codePoint, int size, int outline) {
+  const auto [entry, isNew] = glyphs_.try_emplace(uint64_t(codePoint) << 32 | uint64_t(size) << 16 | uint64_t(outline));
   if (isNew)
-    if (const GlyphPixels made = RenderGlyph(letter, size, outline); made.pixels.width > 0)
-      entry->second = {target_.Add(made.pixels), {float(made.pixels.width), float(made.pixels.height)}, made.pen};
-  entry->second.used = frames_;
+    if (const GlyphPixels rendered = RenderGlyph(codePoint, size, outline); rendered.pixels.width > 0)
+      entry->second = {
+          target_.Add(rendered.pixels), {float(rendered.pixels.width), float(rendered.pixels.height)}, rendered.pen};
+  entry->second.lastUsedFrame = frameNumber_;
   return entry->second;
 }
 
 // ---- shapes ----
 
-void ScreenPainter::Use(int picture, SDL_BlendMode blend, bool isSharp) {
-  next_.picture = picture;
-  next_.blend = blend;
-  next_.isSharp = isSharp;
+void ScreenPainter::SetFill(int picture, SDL_BlendMode blend, bool isSharp) {
+  nextShape_.picture = picture;
+  nextShape_.blend = blend;
+  nextShape_.isSharp = isSharp;
 }
 
-// Cuts away what lies outside of the clip area, so that no target has to know it.
-void ScreenPainter::AddConvex(std::span<const SDL_Vertex> corners) {
+// Adds a shape, without the parts that are outside of the clip area. So the targets need no clipping.
+void ScreenPainter::AddShape(std::span<const SDL_Vertex> corners) {
   const Rect& clip = clips_.back();
   const auto at = [](const SDL_Vertex& corner) { return Vec2{corner.position.x, corner.position.y}; };
   Rect box{at(corners[0]), at(corners[0])};
   for (const SDL_Vertex& corner : corners) box = box.With(at(corner));
   if (!box.Overlaps(clip)) return;
 
-  const Rect seen = clip.Intersection(box);
-  const bool isWhole = clips_.size() == 1 || seen == box;
-  if (!isWhole) {
-    cut_[0].assign(corners.begin(), corners.end());
+  const Rect visibleBounds = clip.Intersection(box);
+  const bool isInsideClip = clips_.size() == 1 || visibleBounds == box;
+  if (!isInsideClip) {
+    clippedCorners_[0].assign(corners.begin(), corners.end());
     for (int side = 0; side < 4; ++side) {
-      const auto inside = [&](const SDL_Vertex& v) {
+      const auto getDistanceInside = [&](const SDL_Vertex& v) {
         return side == 0   ? v.position.x - clip.min.x
                : side == 1 ? clip.max.x - v.position.x
                : side == 2 ? v.position.y - clip.min.y
                            : clip.max.y - v.position.y;
       };
-      const std::vector<SDL_Vertex>& from = cut_[side % 2];
-      std::vector<SDL_Vertex>& to = cut_[1 - side % 2];
+      const std::vector<SDL_Vertex>& from = clippedCorners_[side % 2];
+      std::vector<SDL_Vertex>& to = clippedCorners_[1 - side % 2];
       to.clear();
       for (size_t i = 0; i < from.size(); ++i) {
         const SDL_Vertex &a = from[i], &b = from[(i + 1) % from.size()];
-        const float insideA = inside(a), insideB = inside(b);
+        const float insideA = getDistanceInside(a), insideB = getDistanceInside(b);
         if (insideA >= 0) to.push_back(a);
         if ((insideA >= 0) == (insideB >= 0)) continue;
         const float ratio = insideA / (insideA - insideB);
@@ -188,22 +193,22 @@ void ScreenPainter::AddConvex(std::span<const SDL_Vertex> corners) {
                       {mix(a.tex_coord.x, b.tex_coord.x), mix(a.tex_coord.y, b.tex_coord.y)}});
       }
     }
-    corners = cut_[0];
+    corners = clippedCorners_[0];
   }
 
   if (corners.size() < 3) return;
-  next_.first = int(frame_.corners.size());
-  next_.count = int(corners.size());
-  next_.box = seen;
+  nextShape_.first = int(frame_.corners.size());
+  nextShape_.count = int(corners.size());
+  nextShape_.box = visibleBounds;
   frame_.corners.insert(frame_.corners.end(), corners.begin(), corners.end());
-  frame_.shapes.push_back(next_);
+  frame_.shapes.push_back(nextShape_);
 }
 
-void ScreenPainter::PushClip(const Rect& area, const Matrix& place) {
-  clips_.push_back(VisibleBounds(ToScreen(place), area));
+void ScreenPainter::PushClip(const Rect& area, const Matrix& transform) {
+  clips_.push_back(VisibleBounds(ToScreen(transform), area));
 }
 
-// What holds the corners of an area, as far as it may be drawn on.
+// Returns the bounds of an area on the screen, limited to the clip area.
 Rect ScreenPainter::VisibleBounds(const Matrix& toScreen, const Rect& area) const {
   return clips_.back().Intersection(toScreen.Around(area));
 }
@@ -215,10 +220,11 @@ void ScreenPainter::PopClip() {
 // ---- fades ----
 
 namespace {
-// Whether nothing lies before anything else. Only asked of few.
+// Whether no two of these shapes overlap. For more than `maxShapes` shapes, returns false without a check, to save
+// time.
 bool AreApart(std::span<const PaintedShape> shapes) {
-  constexpr size_t few = 12;
-  if (shapes.size() > few) return false;
+  constexpr size_t maxShapes = 12;
+  if (shapes.size() > maxShapes) return false;
   for (size_t i = 1; i < shapes.size(); ++i)
     for (size_t j = 0; j < i; ++j)
       if (shapes[i].box.Overlaps(shapes[j].box)) return false;
@@ -232,12 +238,13 @@ void ScreenPainter::BeginFade(float alpha) {
 }
 
 void ScreenPainter::EndFade() {
-  const size_t number = openFades_.back();
+  const size_t index = openFades_.back();
   openFades_.pop_back();
-  PaintedFade& fade = frame_.fades[number];
+  PaintedFade& fade = frame_.fades[index];
   const std::span shapes = std::span(frame_.shapes).subspan(size_t(fade.first));
-  const bool isLast = number + 1 == frame_.fades.size();
-  if (isLast && (shapes.empty() || AreApart(shapes))) {  // then each may fade by itself, which costs nothing
+  const bool isLast = index + 1 == frame_.fades.size();
+  // If no shapes overlap, each can fade by itself, which costs no time.
+  if (isLast && (shapes.empty() || AreApart(shapes))) {
     for (PaintedShape& shape : shapes) {
       if (shape.blend == SDL_BLENDMODE_NONE) shape.blend = SDL_BLENDMODE_BLEND;
       for (SDL_Vertex& corner : std::span(frame_.corners).subspan(size_t(shape.first), size_t(shape.count)))
@@ -252,217 +259,222 @@ void ScreenPainter::EndFade() {
 
 // ---- pictures ----
 
-// Draws a shape filled with the picture, and over it its white twin, in the flash's colour, as far as it flashes.
+// Calls `shape` to add a shape that is filled with the picture. If the style has a flash, calls it again with the white
+// form of the picture, which is drawn over the first one in the flash's colour.
 template <class Shape>
-void ScreenPainter::Paint(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
-                          const PaintStyle& style, Shape shape) {
+void ScreenPainter::AddPictureShapes(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
+                                     const PaintStyle& style, Shape shape) {
   if (style.tint.a == 0 || !(scale > 0)) return;
   const float flash = std::clamp(style.flash, 0.f, 1.f);
-  for (const bool white : {false, true}) {
-    if (white ? flash <= 0 : flash >= 1) continue;
-    const Image image = FindImage(picture, scale, white);
+  for (const bool isWhite : {false, true}) {
+    if (isWhite ? flash <= 0 : flash >= 1) continue;
+    const Image image = GetOrRequestImage(picture, scale, isWhite);
     if (image.region.picture < 0) {
-      const Vec2 gap = VisibleBounds(toScreen, area).Size();
-      gaps_ += gap.x * gap.y;
+      const Vec2 missingArea = VisibleBounds(toScreen, area).Size();
+      missingPixels_ += missingArea.x * missingArea.y;
       continue;
     }
-    const Color color = white ? style.flashColor.WithAlpha(float(style.tint.a) * flash / 255) : style.tint;
-    const bool isGround = image.isOpaque && color.a == 255;
+    const Color color = isWhite ? style.flashColor.WithAlpha(float(style.tint.a) * flash / 255) : style.tint;
+    const bool isOpaqueBackground = image.isOpaque && color.a == 255;
     shape({image, ToSdl(color),
-           style.additive ? SDL_BLENDMODE_ADD
-           : isGround     ? SDL_BLENDMODE_NONE
-                          : SDL_BLENDMODE_BLEND});
+           style.additive       ? SDL_BLENDMODE_ADD
+           : isOpaqueBackground ? SDL_BLENDMODE_NONE
+                                : SDL_BLENDMODE_BLEND});
   }
 }
 
-// The picture stretched over an area of the place.
-void ScreenPainter::AddWhole(const Brush& brush, const Matrix& toScreen, const Rect& area) {
+// Adds the whole picture, stretched over an area.
+void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, const Rect& area) {
   const Image& image = brush.image;
   Vec2 corner = toScreen.Point({area.min.x, area.max.y});
   Vec2 right = toScreen.Vector({area.Size().x, 0}), down = toScreen.Vector({0, -area.Size().y});
   Vec2 low, high = image.size;
-  // Pixel on pixel, grounds need no smoothing, which costs half of their time. Only the picture moves on to whole
-  // pixels, its edges stay: those of neighbours must meet, also where sums of many numbers differ a little.
+  // A large picture that is drawn at its own size needs no filtering, which would take half of the drawing time. For
+  // this, its texture coordinates are moved to whole pixels. Its edges are only rounded to 1/64 pixel, so that
+  // neighbouring pictures still meet.
   const bool isUpright = image.isLarge && std::max(std::abs(right.y), std::abs(down.x)) < 0.5f;
-  const auto isNear = [](float length, float wanted) { return std::abs(std::abs(length) - wanted) < 0.5f; };
+  const auto isNear = [](float length, float expected) { return std::abs(std::abs(length) - expected) < 0.5f; };
   const bool isSharp = isUpright && isNear(right.x, image.size.x) && isNear(down.y, image.size.y);
   if (isUpright) {
-    const auto edge = [](float place) { return std::round(place * 64) / 64; };
-    const Vec2 end{edge(corner.x + right.x), edge(corner.y + down.y)};
-    corner = {edge(corner.x), edge(corner.y)};
+    const auto roundEdge = [](float transform) { return std::round(transform * 64) / 64; };
+    const Vec2 end{roundEdge(corner.x + right.x), roundEdge(corner.y + down.y)};
+    corner = {roundEdge(corner.x), roundEdge(corner.y)};
     right = {end.x - corner.x, 0}, down = {0, end.y - corner.y};
   }
   if (isSharp) {
     const auto align = [](float from, float length, float size, float& low, float& high) {
-      const float way = length < 0 ? -1 : 1;
-      low = (from - std::round(from + (length - way * size) / 2)) * way;
-      high = low + length * way;
+      const float direction = length < 0 ? -1 : 1;
+      low = (from - std::round(from + (length - direction * size) / 2)) * direction;
+      high = low + length * direction;
     };
     align(corner.x, right.x, image.size.x, low.x, high.x);
     align(corner.y, down.y, image.size.y, low.y, high.y);
   }
-  Use(image.region.picture, brush.blend, isSharp);
+  SetFill(image.region.picture, brush.blend, isSharp);
   const Vec2 texel = image.region.texel;
   low = (image.region.corner + low).Times(texel), high = (image.region.corner + high).Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(corner), brush.color, {low.x, low.y}},
                                 {ToSdl(corner + right), brush.color, {high.x, low.y}},
                                 {ToSdl(corner + right + down), brush.color, {high.x, high.y}},
                                 {ToSdl(corner + down), brush.color, {low.x, high.y}}};
-  AddConvex(corners);
+  AddShape(corners);
 }
 
-// A rectangle of the picture (in units of art from its upper left, y downwards) stretched over an area of the place.
-void ScreenPainter::AddPiece(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art) {
+// Adds a part of the picture, stretched over an area. `art` is in units of art from the upper left of the picture, y
+// downwards.
+void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art) {
   const Image& image = brush.image;
-  Use(image.region.picture, brush.blend);
+  SetFill(image.region.picture, brush.blend);
   const Vec2 texel = image.region.texel;
-  const Vec2 low = (image.region.corner + art.min.Times(image.perUnit)).Times(texel);
-  const Vec2 high = (image.region.corner + art.max.Times(image.perUnit)).Times(texel);
+  const Vec2 low = (image.region.corner + art.min.Times(image.pixelsPerUnit)).Times(texel);
+  const Vec2 high = (image.region.corner + art.max.Times(image.pixelsPerUnit)).Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(toScreen.Point({area.min.x, area.max.y})), brush.color, {low.x, low.y}},
                                 {ToSdl(toScreen.Point(area.max)), brush.color, {high.x, low.y}},
                                 {ToSdl(toScreen.Point({area.max.x, area.min.y})), brush.color, {high.x, high.y}},
                                 {ToSdl(toScreen.Point(area.min)), brush.color, {low.x, high.y}}};
-  AddConvex(corners);
+  AddShape(corners);
 }
 
-void ScreenPainter::Draw(const Picture& picture, const Matrix& place, const PaintStyle& style) {
-  const Matrix toScreen = ToScreen(place);
+void ScreenPainter::Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style) {
+  const Matrix toScreen = ToScreen(transform);
   const Vec2 corner = -picture.Size().Times(picture.Pivot());
   const Rect area{corner, corner + picture.Size()};
-  Paint(picture, toScreen, area, ScaleOf(toScreen), style,
-        [&](const Brush& brush) { AddWhole(brush, toScreen, area); });
+  AddPictureShapes(picture, toScreen, area, GetScale(toScreen), style,
+                   [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
 }
 
-void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& place,
+void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& transform,
                              const PaintStyle& style) {
   if (part.size() < 3) return;
-  const Matrix toScreen = ToScreen(place);
+  const Matrix toScreen = ToScreen(transform);
   const Vec2 size = picture.Size(), corner = -size.Times(picture.Pivot());
-  Paint(picture, toScreen, {corner, corner + size}, ScaleOf(toScreen), style, [&](const Brush& brush) {
+  AddPictureShapes(picture, toScreen, {corner, corner + size}, GetScale(toScreen), style, [&](const Brush& brush) {
     const Image& image = brush.image;
-    Use(image.region.picture, brush.blend);
+    SetFill(image.region.picture, brush.blend);
     const Vec2 texel = image.region.texel;
     SDL_Vertex corners[16];
     const size_t count = std::min(part.size(), std::size(corners));
     for (size_t i = 0; i < count; ++i) {
       const Vec2 art = Vec2{part[i].x, 1 - part[i].y}.Times(size);
       corners[i] = {ToSdl(toScreen.Point(corner + part[i].Times(size))), brush.color,
-                    ToSdl((image.region.corner + art.Times(image.perUnit)).Times(texel))};
+                    ToSdl((image.region.corner + art.Times(image.pixelsPerUnit)).Times(texel))};
     }
-    AddConvex({corners, count});
+    AddShape({corners, count});
   });
 }
 
-void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, const Matrix& place,
+void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, const Matrix& transform,
                                   const PaintStyle& style) {
-  const Matrix toScreen = ToScreen(place);
-  const Vec2 size = picture.Size(), room = area.Size();
+  const Matrix toScreen = ToScreen(transform);
+  const Vec2 size = picture.Size(), areaSize = area.Size();
   const Rect& border = picture.Border();
   if (border == Rect()) {
-    const float stretch = std::max(room.x / size.x, room.y / size.y);
-    return Paint(picture, toScreen, area, ScaleOf(toScreen) * stretch, style,
-                 [&](const Brush& brush) { AddWhole(brush, toScreen, area); });
+    const float stretch = std::max(areaSize.x / size.x, areaSize.y / size.y);
+    return AddPictureShapes(picture, toScreen, area, GetScale(toScreen) * stretch, style,
+                            [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
   }
 
-  // Where there is not enough room for both borders they shrink together.
-  const Vec2 both = border.min + border.max;
-  const float shrink = std::min({1.f, both.x > 0 ? room.x / both.x : 1, both.y > 0 ? room.y / both.y : 1});
+  // If there isn't enough space for both borders, both get smaller by the same ratio.
+  const Vec2 borderSize = border.min + border.max;
+  const float shrink = std::min(
+      {1.f, borderSize.x > 0 ? areaSize.x / borderSize.x : 1, borderSize.y > 0 ? areaSize.y / borderSize.y : 1});
   const float x[] = {area.min.x, area.min.x + border.min.x * shrink, area.max.x - border.max.x * shrink, area.max.x};
   const float y[] = {area.max.y, area.max.y - border.max.y * shrink, area.min.y + border.min.y * shrink, area.min.y};
   const float u[] = {0, border.min.x, size.x - border.max.x, size.x};
   const float v[] = {0, border.max.y, size.y - border.min.y, size.y};
-  Paint(picture, toScreen, area, ScaleOf(toScreen), style, [&](const Brush& brush) {
+  AddPictureShapes(picture, toScreen, area, GetScale(toScreen), style, [&](const Brush& brush) {
     for (int row = 0; row < 3; ++row)
       for (int column = 0; column < 3; ++column)
         if (x[column + 1] > x[column] && y[row] > y[row + 1])
-          AddPiece(brush, toScreen, {{x[column], y[row + 1]}, {x[column + 1], y[row]}},
-                   {{u[column], v[row]}, {u[column + 1], v[row + 1]}});
+          AddPicturePart(brush, toScreen, {{x[column], y[row + 1]}, {x[column + 1], y[row]}},
+                         {{u[column], v[row]}, {u[column + 1], v[row + 1]}});
   });
 }
 
 // ---- texts ----
 
-void ScreenPainter::DrawText(const TextLayout& text, const TextStyle& style, const Matrix& place, float width,
+void ScreenPainter::DrawText(const TextLayout& text, const TextStyle& style, const Matrix& transform, float width,
                              const PaintStyle& paint) {
-  const Matrix toScreen = ToScreen(place);
+  const Matrix toScreen = ToScreen(transform);
   const float scale = std::sqrt(std::abs(toScreen.Determinant()));
   if (!(scale > 0) || paint.tint.a == 0) return;
-  const float aligned = width <= 0 || style.align == TextAlign::Left ? 0 : style.align == TextAlign::Right ? 1 : 0.5f;
-  const auto shift = [&](const TextLayout::Glyph& glyph) {
-    return (width - text.lineWidths[size_t(glyph.line)]) * aligned;
+  const float alignment = width <= 0 || style.align == TextAlign::Left ? 0 : style.align == TextAlign::Right ? 1 : 0.5f;
+  const auto getShift = [&](const TextLayout::Glyph& glyph) {
+    return (width - text.lineWidths[size_t(glyph.line)]) * alignment;
   };
-  const auto color = [&](Color own) {
-    const Color tinted = own.Times(paint.tint);
+  const auto getColor = [&](Color glyphColor) {
+    const Color tinted = glyphColor.Times(paint.tint);
     return ToSdl(Lerp(tinted, paint.flashColor.WithAlpha(float(tinted.a) / 255), paint.flash));
   };
 
   if (style.outline > 0)
     for (const TextLayout::Glyph& glyph : text.glyphs)
-      if (glyph.letter) DrawLetter(glyph, toScreen, shift(glyph), scale, style.outline, color(style.outlineColor));
+      if (glyph.codePoint)
+        DrawGlyph(glyph, toScreen, getShift(glyph), scale, style.outline, getColor(style.outlineColor));
   for (const TextLayout::Glyph& glyph : text.glyphs) {
-    if (glyph.letter) {
-      DrawLetter(glyph, toScreen, shift(glyph), scale, 0, color(glyph.color));
+    if (glyph.codePoint) {
+      DrawGlyph(glyph, toScreen, getShift(glyph), scale, 0, getColor(glyph.color));
     } else if (glyph.picture) {
-      const Vec2 size = glyph.picture->Size(), low = glyph.position + Vec2{shift(glyph), 0};
-      DrawStretched(*glyph.picture, {low, low + size * (glyph.size / size.y)}, place, paint);
+      const Vec2 size = glyph.picture->Size(), low = glyph.position + Vec2{getShift(glyph), 0};
+      DrawStretched(*glyph.picture, {low, low + size * (glyph.size / size.y)}, transform, paint);
     }
   }
 }
 
-void ScreenPainter::DrawLetter(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale,
-                               float outline, SDL_Color color) {
-  if (glyph.letter == ' ') return;
-  const float wanted = glyph.size * scale;
-  if (wanted < 1) return;
-  const int size = LetterSize(wanted);
-  const float ratio = wanted / float(size);  // pixels of the screen for one of the letter
-  const CachedGlyph& letter =
-      GetOrAddGlyph(glyph.letter, size, outline > 0 ? std::max(1, int(std::lround(outline * scale / ratio))) : 0);
-  if (letter.region.picture < 0) return;
-  Use(letter.region.picture);
+void ScreenPainter::DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale,
+                              float outline, SDL_Color color) {
+  if (glyph.codePoint == ' ') return;
+  const float screenSize = glyph.size * scale;
+  if (screenSize < 1) return;
+  const int size = RoundGlyphSize(screenSize);
+  const float ratio = screenSize / float(size);  // pixels of the screen per pixel of the cached glyph
+  const CachedGlyph& cachedGlyph =
+      GetOrAddGlyph(glyph.codePoint, size, outline > 0 ? std::max(1, int(std::lround(outline * scale / ratio))) : 0);
+  if (cachedGlyph.region.picture < 0) return;
+  SetFill(cachedGlyph.region.picture);
 
-  const Vec2 area = letter.size;
-  const Vec2 pen = toScreen.Point(glyph.position + Vec2{shift, glyph.size * (1 - letterHeight) / 2});
+  const Vec2 glyphSize = cachedGlyph.size;
+  const Vec2 pen = toScreen.Point(glyph.position + Vec2{shift, glyph.size * (1 - capHeight) / 2});
   Vec2 corner, right, down;
   if (toScreen.b == 0 && toScreen.c == 0 && toScreen.a > 0 && std::abs(ratio - 1) < 0.03f) {
-    // Upright letters are sharp on whole pixels.
-    corner = Vec2{std::round(pen.x), std::round(pen.y)} - letter.pen;
-    right = {area.x, 0}, down = {0, area.y};
+    // Glyphs that aren't rotated are placed on whole pixels, which makes them sharp.
+    corner = Vec2{std::round(pen.x), std::round(pen.y)} - cachedGlyph.pen;
+    right = {glyphSize.x, 0}, down = {0, glyphSize.y};
   } else {
     const float unit = ratio / scale;
     const Vec2 x = toScreen.Vector({unit, 0}), y = toScreen.Vector({0, -unit});
-    corner = pen - x * letter.pen.x - y * letter.pen.y;
-    right = x * area.x, down = y * area.y;
+    corner = pen - x * cachedGlyph.pen.x - y * cachedGlyph.pen.y;
+    right = x * glyphSize.x, down = y * glyphSize.y;
   }
-  const Vec2 texel = letter.region.texel;
-  const Vec2 low = letter.region.corner.Times(texel), high = low + area.Times(texel);
+  const Vec2 texel = cachedGlyph.region.texel;
+  const Vec2 low = cachedGlyph.region.corner.Times(texel), high = low + glyphSize.Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(corner), color, {low.x, low.y}},
                                 {ToSdl(corner + right), color, {high.x, low.y}},
                                 {ToSdl(corner + right + down), color, {high.x, high.y}},
                                 {ToSdl(corner + down), color, {low.x, high.y}}};
-  AddConvex(corners);
+  AddShape(corners);
 }
 
-// ---- shapes: half a pixel inside of their edge they begin to fade, and half a pixel outside they end ----
+// ---- shapes: their edges fade over one pixel, half of it inside and half outside of the shape ----
 
-void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& place, Color color) {
+void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& transform, Color color) {
   if (convex.size() < 3 || color.a == 0) return;
-  const Matrix toScreen = ToScreen(place);
+  const Matrix toScreen = ToScreen(transform);
   points_.clear();
   for (const Vec2 point : convex) points_.push_back(toScreen.Point(point));
   const size_t count = points_.size();
   float area = 0;
   for (size_t i = 0; i < count; ++i) area += points_[i].Cross(points_[(i + 1) % count]);
-  const float outwards = area > 0 ? 1.f : -1.f;
-  // To each corner the way outwards, by which all edges move half a pixel.
+  const float outwardSign = area > 0 ? 1.f : -1.f;
+  // For each corner, adds the offset that moves both of its edges outwards by half a pixel.
   for (size_t i = 0; i < count; ++i) {
-    const Vec2 before = (points_[i] - points_[(i + count - 1) % count]).Normalized();
-    const Vec2 after = (points_[(i + 1) % count] - points_[i]).Normalized();
-    const Vec2 sum = Vec2{before.y, -before.x} + Vec2{after.y, -after.x};
-    points_.push_back(sum * (outwards * 0.5f / std::max(0.5f, 1 + before.Dot(after))));
+    const Vec2 edgeBefore = (points_[i] - points_[(i + count - 1) % count]).Normalized();
+    const Vec2 edgeAfter = (points_[(i + 1) % count] - points_[i]).Normalized();
+    const Vec2 sum = Vec2{edgeBefore.y, -edgeBefore.x} + Vec2{edgeAfter.y, -edgeAfter.x};
+    points_.push_back(sum * (outwardSign * 0.5f / std::max(0.5f, 1 + edgeBefore.Dot(edgeAfter))));
   }
 
-  Use(-1);
+  SetFill(-1);
   const SDL_Color full = ToSdl(color), none{color.r, color.g, color.b, 0};
   const auto inner = [&](size_t i) {
     return SDL_Vertex{ToSdl(points_[i % count] - points_[count + i % count]), full, {}};
@@ -470,18 +482,19 @@ void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& plac
   const auto outer = [&](size_t i) {
     return SDL_Vertex{ToSdl(points_[i % count] + points_[count + i % count]), none, {}};
   };
-  for (size_t i = 1; i + 1 < count; i += 2) {  // a fan of pieces with up to four corners
+  for (size_t i = 1; i + 1 < count; i += 2) {  // Fills the inside with a fan of shapes that have up to four corners.
     const SDL_Vertex corners[] = {inner(0), inner(i), inner(i + 1), inner(i + 2)};
-    AddConvex({corners, i + 2 < count ? 4u : 3u});
+    AddShape({corners, i + 2 < count ? 4u : 3u});
   }
   for (size_t i = 0; i < count; ++i) {
     const SDL_Vertex corners[] = {inner(i), inner(i + 1), outer(i + 1), outer(i)};
-    AddConvex(corners);
+    AddShape(corners);
   }
 }
 
-void ScreenPainter::DrawLine(std::span<const Vec2> points, float width, const Matrix& place, Color color, bool closed) {
-  const Matrix toScreen = ToScreen(place);
+void ScreenPainter::DrawLine(std::span<const Vec2> points, float width, const Matrix& transform, Color color,
+                             bool closed) {
+  const Matrix toScreen = ToScreen(transform);
   points_.clear();
   for (const Vec2 point : points)
     if (const Vec2 next = toScreen.Point(point); points_.empty() || (next - points_.back()).SquaredLength() > 0.01f)
@@ -492,32 +505,33 @@ void ScreenPainter::DrawLine(std::span<const Vec2> points, float width, const Ma
   if (count < 2 || color.a == 0) return;
 
   float half = width * std::sqrt(std::abs(toScreen.Determinant())) / 2;
-  if (half < 0.5f) color.a = uint8_t(float(color.a) * half * 2), half = 0.5f;  // thinner than a pixel: fainter
-  Use(-1);
+  // A line thinner than a pixel is drawn fainter.
+  if (half < 0.5f) color.a = uint8_t(float(color.a) * half * 2), half = 0.5f;
+  SetFill(-1);
   const SDL_Color full = ToSdl(color), none{color.r, color.g, color.b, 0};
 
-  // The line is a row of cross-sections: faded edge, full, full, faded edge.
+  // The line consists of cross-sections. Each has four points: transparent, solid, solid, transparent.
   SDL_Vertex last[4];
   bool hasLast = false;
-  const auto section = [&](Vec2 center, Vec2 side, float reach) {
-    const Vec2 edge = side * (reach + 0.5f), core = side * std::max(reach - 0.5f, 0.f);
+  const auto addCrossSection = [&](Vec2 center, Vec2 side, float halfWidth) {
+    const Vec2 edge = side * (halfWidth + 0.5f), solidEdge = side * std::max(halfWidth - 0.5f, 0.f);
     const SDL_Vertex next[] = {{ToSdl(center + edge), none, {}},
-                               {ToSdl(center + core), full, {}},
-                               {ToSdl(center - core), full, {}},
+                               {ToSdl(center + solidEdge), full, {}},
+                               {ToSdl(center - solidEdge), full, {}},
                                {ToSdl(center - edge), none, {}}};
     for (int i = 0; i < 3 && hasLast; ++i) {
       const SDL_Vertex corners[] = {last[i], next[i], next[i + 1], last[i + 1]};
-      AddConvex(corners);
+      AddShape(corners);
     }
     std::copy_n(next, 4, last);
     hasLast = true;
   };
-  const auto roundEnd = [&](Vec2 center, Vec2 direction, bool begins) {
+  const auto addRoundEnd = [&](Vec2 center, Vec2 direction, bool begins) {
     constexpr int steps = 4;
     for (int i = 0; i <= steps; ++i) {
       const float angle = pi / 2 * float(begins ? steps - i : i) / steps;
-      section(center + direction * ((begins ? -half : half) * std::sin(angle)), {-direction.y, direction.x},
-              half * std::cos(angle));
+      addCrossSection(center + direction * ((begins ? -half : half) * std::sin(angle)), {-direction.y, direction.x},
+                      half * std::cos(angle));
     }
   };
 
@@ -526,18 +540,18 @@ void ScreenPainter::DrawLine(std::span<const Vec2> points, float width, const Ma
     const Vec2 in = (here - points_[(i + count - 1) % count]).Normalized();
     const Vec2 out = (points_[(i + 1) % count] - here).Normalized();
     if (!closed && i == 0) {
-      roundEnd(here, out, true);
+      addRoundEnd(here, out, true);
     } else if (!closed && i == count - 1) {
-      roundEnd(here, in, false);
+      addRoundEnd(here, in, false);
     } else if (const float cosine = in.Dot(out); cosine > -0.2f) {
       const Vec2 sum = Vec2{-in.y, in.x} + Vec2{-out.y, out.x};
-      section(here, sum / (1 + cosine), half);
-    } else {  // a sharp corner is rounded: the line turns on the spot
-      const float turn = std::atan2(in.Cross(out), cosine);
+      addCrossSection(here, sum / (1 + cosine), half);
+    } else {  // A sharp corner is rounded by several cross-sections at the same point.
+      const float cornerAngle = std::atan2(in.Cross(out), cosine);
       for (int step = 0; step <= 6; ++step) {
-        const float angle = turn * float(step) / 6;
-        const Vec2 way = in * std::cos(angle) + Vec2{-in.y, in.x} * std::sin(angle);
-        section(here, {-way.y, way.x}, half);
+        const float angle = cornerAngle * float(step) / 6;
+        const Vec2 direction = in * std::cos(angle) + Vec2{-in.y, in.x} * std::sin(angle);
+        addCrossSection(here, {-direction.y, direction.x}, half);
       }
     }
   }

@@ -1,6 +1,6 @@
 // The painter for a window or a picture file. It collects the shapes of a frame, which its target then shows. Pictures
-// and letters are sent to the target when they are first drawn, at the size that the screen needs, and removed when
-// they haven't been drawn for long. A frame that shows the same as before allocates no memory.
+// and glyphs are sent to the target when they are first drawn, at the size that the screen needs. They are removed when
+// they haven't been drawn for a long time. A frame with the same content as the last one allocates no memory.
 #pragma once
 
 #include <unordered_map>
@@ -15,40 +15,40 @@ class ScreenPainter final : public Painter {
   explicit ScreenPainter(PaintTarget& target);
 
   void Begin(Color background);
-  // False if some pictures aren't ready yet. They appear in a later frame.
+  // Returns false if some pictures aren't ready yet. They appear in a later frame.
   bool End();
-  float Gaps() const {
-    return gaps_ / std::max(1.f, size_.x * size_.y);
-  }                                             // the area of missing pictures, as a share of the screen
-  bool Show() { return target_.Show(frame_); }  // false if nothing has changed
+  // Returns the area of the missing pictures, relative to the screen's area.
+  float GetMissingRatio() const { return missingPixels_ / std::max(1.f, size_.x * size_.y); }
+  bool Show() { return target_.Show(frame_); }  // returns false if nothing has changed since the last frame
   void WaitForPictures(double seconds = 1e9);
 
   Vec2 ScreenSize() const override { return size_; }
   void SetView(const Matrix& view) override;
   const Matrix& View() const override { return view_; }
-  void Draw(const Picture& picture, const Matrix& place, const PaintStyle& style) override;
-  void DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& place,
+  void Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style) override;
+  void DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& transform,
                 const PaintStyle& style) override;
-  void DrawStretched(const Picture& picture, const Rect& area, const Matrix& place, const PaintStyle& style) override;
-  void DrawText(const TextLayout& text, const TextStyle& style, const Matrix& place, float width,
+  void DrawStretched(const Picture& picture, const Rect& area, const Matrix& transform,
+                     const PaintStyle& style) override;
+  void DrawText(const TextLayout& text, const TextStyle& style, const Matrix& transform, float width,
                 const PaintStyle& paint) override;
-  void FillPolygon(std::span<const Vec2> convex, const Matrix& place, Color color) override;
-  void DrawLine(std::span<const Vec2> points, float width, const Matrix& place, Color color, bool closed) override;
-  void PushClip(const Rect& area, const Matrix& place) override;
+  void FillPolygon(std::span<const Vec2> convex, const Matrix& transform, Color color) override;
+  void DrawLine(std::span<const Vec2> points, float width, const Matrix& transform, Color color, bool closed) override;
+  void PushClip(const Rect& area, const Matrix& transform) override;
   void PopClip() override;
   void BeginFade(float alpha) override;
   void EndFade() override;
 
  private:
-  // A picture on the target, with its pixels per unit of art, and its size.
+  // A picture that the target has in one size.
   struct Image {
-    float scale = 0;                    // 0: none
-    PaintTarget::TextureRegion region;  // without a picture: still being made
-    Vec2 perUnit, size;
+    float scale = 0;                    // pixels per unit of art; 0: there is no picture
+    PaintTarget::TextureRegion region;  // without a picture while the pixels are still being made
+    Vec2 pixelsPerUnit, size;
     bool isOpaque = false, isLarge = false;
-    int64_t used = 0;  // the last frame that used it
+    int64_t lastUsedFrame = 0;  // the last frame in which the picture was drawn
   };
-  // What a shape is filled with.
+  // The picture and colour with which a shape is filled.
   struct Brush {
     const Image& image;
     SDL_Color color;
@@ -58,51 +58,51 @@ class ScreenPainter final : public Painter {
     std::vector<Image> normal, white;
   };
   struct CachedGlyph {
-    PaintTarget::TextureRegion region;  // without a picture: the letter is empty
+    PaintTarget::TextureRegion region;  // without a picture if the glyph is empty
     Vec2 size, pen;
-    int64_t used = 0;
+    int64_t lastUsedFrame = 0;
   };
   struct PictureRequest {
     int picture;
     float scale;
-    bool white;
+    bool isWhite;
   };
 
-  Image FindImage(const Picture& picture, float scale, bool white);
-  const CachedGlyph& GetOrAddGlyph(char32_t letter, int size, int outline);
-  void Take(const PictureRequest& ticket, const Pixels& pixels);
+  Image GetOrRequestImage(const Picture& picture, float scale, bool isWhite);
+  const CachedGlyph& GetOrAddGlyph(char32_t codePoint, int size, int outline);
+  void AddRequestedImage(const PictureRequest& request, const Pixels& pixels);
   void EvictPictures();
   void EvictUnused(int64_t before);
 
   Rect VisibleBounds(const Matrix& toScreen, const Rect& area) const;
   template <class Shape>
-  void Paint(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale, const PaintStyle& style,
-             Shape shape);
-  void AddWhole(const Brush& brush, const Matrix& toScreen, const Rect& area);
-  void AddPiece(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art);
-  void AddConvex(std::span<const SDL_Vertex> corners);
-  void DrawLetter(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale, float outline,
-                  SDL_Color color);
-  void Use(int picture, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isSharp = false);
-  Matrix ToScreen(const Matrix& place) const { return screenView_ * place; }
+  void AddPictureShapes(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
+                        const PaintStyle& style, Shape shape);
+  void AddWholePicture(const Brush& brush, const Matrix& toScreen, const Rect& area);
+  void AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art);
+  void AddShape(std::span<const SDL_Vertex> corners);
+  void DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale, float outline,
+                 SDL_Color color);
+  void SetFill(int picture, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isSharp = false);
+  Matrix ToScreen(const Matrix& transform) const { return screenView_ * transform; }
 
   PaintTarget& target_;
   PaintedFrame frame_;
-  PaintedShape next_;  // the shape that is being built
-  PixelMaker maker_;
-  std::vector<Images> images_;  // by the picture's index
-  std::unordered_map<uint64_t, CachedGlyph> letters_;
-  std::vector<PictureRequest> pictureRequests_;  // all requests to maker_
+  PaintedShape nextShape_;  // the shape that is added next
+  PixelMaker pixelMaker_;
+  std::vector<Images> images_;  // the index is that of the picture
+  std::unordered_map<uint64_t, CachedGlyph> glyphs_;
+  std::vector<PictureRequest> pictureRequests_;  // all requests to pixelMaker_; the index is the request id
 
   Vec2 size_;
-  float natural_ = 1;         // pixels per unit of layouts
+  float layoutScale_ = 1;     // pixels per unit of layouts
   Matrix view_, screenView_;  // screenView_ has y downwards, as pictures do
-  std::vector<Rect> clips_;   // the last one is in use
+  std::vector<Rect> clips_;   // the last clip is active
   std::vector<size_t> openFades_;
-  std::vector<SDL_Vertex> cut_[2];
+  std::vector<SDL_Vertex> clippedCorners_[2];
   std::vector<Vec2> points_;
-  bool isMissing_ = false;
-  float gaps_ = 0;  // in pixels
-  int64_t frames_ = 0;
-  size_t room_ = 0;  // limit for the bytes of all pictures
+  bool arePicturesMissing_ = false;
+  float missingPixels_ = 0;  // the area of the missing pictures
+  int64_t frameNumber_ = 0;
+  size_t memoryLimit_ = 0;  // the memory limit for all pictures, in bytes
 };

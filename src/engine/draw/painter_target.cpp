@@ -4,10 +4,10 @@
 
 uint64_t HashOf(const PaintedShape& shape, const PaintedFrame& frame) {
   constexpr uint64_t factor = 0x9e3779b97f4a7c15;
-  uint64_t looks = uint64_t(shape.picture) << 32 | uint64_t(shape.blend) << 1 | uint64_t(shape.isSharp);
+  uint64_t hash = uint64_t(shape.picture) << 32 | uint64_t(shape.blend) << 1 | uint64_t(shape.isSharp);
   const auto mix = [&](uint64_t low, uint64_t high) {
-    looks = (looks ^ (high << 32 | low)) * factor;
-    looks ^= looks >> 29;
+    hash = (hash ^ (high << 32 | low)) * factor;
+    hash ^= hash >> 29;
   };
   const auto bits = [](float value) { return uint64_t(std::bit_cast<uint32_t>(value)); };
   for (int i = shape.first; i < shape.first + shape.count; ++i) {
@@ -16,5 +16,5 @@ uint64_t HashOf(const PaintedShape& shape, const PaintedFrame& frame) {
     mix(bits(corner.tex_coord.x), bits(corner.tex_coord.y));
     mix(std::bit_cast<uint32_t>(corner.color), 0);
   }
-  return looks;
+  return hash;
 }

@@ -1,5 +1,5 @@
-// Shows the frames of a painter: with the graphics card (painter_card.h), or with the processor, in memory
-// (painter_memory.h). Both give the same picture.
+// The interface through which a painter shows its frames. GpuTarget (painter_gpu.h) draws with the graphics card,
+// MemoryTarget (painter_memory.h) with the processor. Both give the same picture.
 #pragma once
 
 #include <SDL2/SDL_render.h>
@@ -8,43 +8,45 @@
 
 #include "engine/draw/picture_pixels.h"
 
-// A convex shape, filled with a part of a picture, or only with the colours of its corners. If it has a picture, all
-// corners have the same colour.
+// A convex shape, filled with a part of a picture, or only with the colours of its corners. If the shape has a picture,
+// all its corners have the same colour.
 struct PaintedShape {
   int picture = -1;  // -1: none
   SDL_BlendMode blend = SDL_BLENDMODE_BLEND;
   bool isSharp = false;  // drawn pixel by pixel, without filtering
   int first = 0, count = 0;
-  Rect box;  // bounds of its corners
+  Rect box;  // contains all corners
 };
 
-// Shapes that become transparent as one picture. They are drawn opaque, and then the pixels from before are mixed over
-// them.
+// Shapes that become transparent as one picture. The target first draws them opaque, and then mixes the previous pixels
+// of the area over them.
 struct PaintedFade {
-  int first = 0, last = 0;  // indices of its shapes: first <= index < last
+  int first = 0, last = 0;  // indices of the shapes: first <= index < last
   float alpha = 1;
-  Rect box;  // bounds of them all
+  Rect box;  // contains all these shapes
 };
 
 struct PaintedFrame {
   Color background;
   std::vector<PaintedShape> shapes;  // from back to front
   std::vector<SDL_Vertex> corners;
-  std::vector<PaintedFade> fades;  // in the order in which they begin; they may be nested
+  std::vector<PaintedFade> fades;  // in the order in which they begin; fades may be nested
 };
 
-// Calls back when fades begin and end, while a frame's shapes are drawn in order.
-class FadeWalk {
+// Calls functions where fades begin and end, while the shapes of a frame are drawn in order.
+class FadeTracker {
  public:
-  explicit FadeWalk(const PaintedFrame& frame) : fades_(frame.fades) {}
+  explicit FadeTracker(const PaintedFrame& frame) : fades_(frame.fades) {}
 
-  // Call it before each shape. The innermost fade ends first and begins last.
+  // Must be called before each shape, and at the end with the number of shapes. Calls `onEnd` for the fades that end
+  // before this shape, the innermost first, and then `onBegin` for those that begin with it, the outermost first. Both
+  // functions also get the number of fades around this fade.
   template <class Begin, class End>
-  void Reach(int shape, Begin begin, End end) {
-    for (; !open_.empty() && open_.back()->last <= shape; open_.pop_back()) end(*open_.back(), open_.size() - 1);
+  void MoveTo(int shape, Begin onBegin, End onEnd) {
+    for (; !open_.empty() && open_.back()->last <= shape; open_.pop_back()) onEnd(*open_.back(), open_.size() - 1);
     for (; next_ < fades_.size() && fades_[next_].first <= shape; ++next_) {
       if (fades_[next_].last <= shape) continue;
-      begin(fades_[next_], open_.size());
+      onBegin(fades_[next_], open_.size());
       open_.push_back(&fades_[next_]);
     }
   }
@@ -60,23 +62,26 @@ class PaintTarget {
  public:
   struct TextureRegion {
     int picture = -1;
-    Vec2 corner, texel;  // the upper left in pixels, and the size of a pixel in texture coordinates
+    // `corner` is the upper left of the region in pixels, `texel` the size of a pixel in texture coordinates.
+    Vec2 corner, texel;
   };
 
   virtual ~PaintTarget() = default;
-  virtual Vec2 Size() const = 0;        // in pixels
-  virtual int LargestSide() const = 0;  // of a picture
+  virtual Vec2 Size() const = 0;           // in pixels
+  virtual int MaxPictureSide() const = 0;  // the maximum width and height of a picture, in pixels
 
   virtual TextureRegion Add(const Pixels& pixels) = 0;
-  virtual size_t MemoryLimit() const = 0;  // limit for the bytes of pictures; one frame may need more
-  virtual size_t Bytes() const = 0;        // bytes that pictures take now
-  virtual bool Remove(int picture) = 0;    // false if only Clear can remove pictures
+  virtual size_t MemoryLimit() const = 0;  // in bytes, for all pictures; a single frame may need more
+  virtual size_t Bytes() const = 0;        // the memory that all pictures use now
+  // Returns false if this target can't remove single pictures, but only all of them with Clear.
+  virtual bool Remove(int picture) = 0;
   virtual void Clear() = 0;
 
-  // Draws what has changed since the last frame. False if nothing has.
+  // Draws what has changed since the last frame. Returns false if nothing has changed.
   virtual bool Show(const PaintedFrame& frame) = 0;
-  virtual void Renew() = 0;  // the screen's content is lost: the next frame is drawn completely
+  // Must be called when the content of the screen is lost. The next frame is then drawn completely.
+  virtual void RedrawAll() = 0;
 };
 
-// A hash of how a shape looks. Equal shapes have equal hashes.
+// A hash of everything that decides how a shape is drawn.
 uint64_t HashOf(const PaintedShape& shape, const PaintedFrame& frame);

@@ -21,7 +21,7 @@ struct Hash {
 }  // namespace
 
 struct PictureStore::All {
-  std::deque<Picture> pictures;  // they never move
+  std::deque<Picture> pictures;  // a deque, because pictures must never move in memory
   std::vector<ArtSource> sources;
   std::unordered_map<std::string, const Picture*, Hash, std::equal_to<>> names;
 };

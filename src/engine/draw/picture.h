@@ -14,7 +14,7 @@ struct ArtSource {
   std::string svg;  // with a viewBox of `size`
   Vec2 size;
   Vec2 pivot{0.5f, 0.5f};  // the point that is drawn at the object's position
-  Rect border;             // of a nine-slice: its border at the left, bottom, right and top (as min and max)
+  Rect border;             // the border of a nine-slice at the left, bottom, right and top; empty for other pictures
 };
 
 // Finds art by name. "folder/name" is a recipe in any file of that folder below assets/art. "folder/name#Layer" is one
@@ -24,8 +24,8 @@ std::vector<std::string> ArtNames();
 
 class Picture {
  public:
-  // Never freed. A missing picture is reported once and looks like a small question mark. Loading only reads the size;
-  // pixels are made when it is first drawn.
+  // Loads a picture by its name. This only reads the size; the pixels are made when the picture is first drawn.
+  // Pictures are never freed. If there is no such picture, reports it once and returns a small question mark.
   static const Picture& Load(std::string_view name);
 
   const std::string& Name() const { return name_; }

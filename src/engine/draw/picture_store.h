@@ -1,4 +1,4 @@
-// All pictures by name, with their art. Only for code that draws them. Defined in picture.cpp.
+// Stores all pictures by name, with their art. Only for code that draws pictures. Defined in picture.cpp.
 #pragma once
 
 #include "engine/draw/picture.h"

@@ -1,6 +1,6 @@
-// Text in Latin and Hangul letters. It may have tags: <color=#ff0000>..</color>, <size=40>..</size>,
-// <sprite=icon/gold>. Texts from outside, such as names of players, are drawn with `plain`, which shows tags as
-// ordinary letters.
+// Text in Latin and Hangul letters. It may contain the tags <color=#ff0000>..</color>, <size=40>..</size> and
+// <sprite=icon/gold>. Texts that players or servers have written, such as names of players, must be drawn with `plain`,
+// which shows tags as ordinary letters.
 #pragma once
 
 #include <string>
@@ -14,9 +14,9 @@
 ENUM(TextAlign, uint8_t, TEXT_ALIGNS)
 
 struct TextStyle {
-  float size = 40;  // size of the letters in units; the height of a line is size * lineSpacing
+  float size = 40;  // height of the letters in units; the height of a line is size * lineSpacing
   Color color{0x3b, 0x2a, 0x20, 255};
-  float outline = 0;  // its width in units; it is drawn behind the letters in outlineColor
+  float outline = 0;  // width of the outline in units; the outline is drawn behind the letters in outlineColor
   Color outlineColor{0x3b, 0x2a, 0x20, 255};
   TextAlign align = TextAlign::Center;
   float lineSpacing = 1.15f;
@@ -24,22 +24,22 @@ struct TextStyle {
   FIELDS(size, color, outline, outlineColor, align, lineSpacing, plain)
 };
 
-// A text with its line breaks and sizes. They are the same with and without a window.
+// The line breaks of a text, and the positions and sizes of its glyphs. They are the same with and without a window.
 struct TextLayout {
   struct Glyph {
-    char32_t letter = 0;  // 0: a picture
+    char32_t codePoint = 0;  // 0: a picture
     const Picture* picture = nullptr;
-    Vec2 position;  // its lower left, relative to the text's upper left
+    Vec2 position;  // the lower left of the glyph, relative to the upper left of the text
     float size = 0;
     Color color;
     int line = 0;
   };
   std::vector<Glyph> glyphs;
   std::vector<float> lineWidths;
-  Vec2 size;                // the widest line and the height of all
-  bool breaksWord = false;  // a word was too wide and had to be broken
+  Vec2 size;                   // the width of the widest line, and the height of all lines
+  bool hasBrokenWord = false;  // whether a word was wider than a line and had to be broken
 };
 
-// Breaks lines at spaces and at line ends in the text, and within a word only if it is wider than a line. There are as
-// few lines as possible, of about equal length. With maxWidth 0, only line ends break.
+// Breaks lines at spaces and at line ends in the text, and within a word only if the word is wider than `maxWidth`.
+// Makes as few lines as possible, of about equal length. With maxWidth 0, lines are only broken at line ends.
 TextLayout LayOutText(std::string_view text, const TextStyle& style, float maxWidth = 0);

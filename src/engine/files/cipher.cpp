@@ -12,28 +12,29 @@ namespace {
 const unsigned char* Bytes(std::string_view text) { return reinterpret_cast<const unsigned char*>(text.data()); }
 unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
 
-std::optional<std::string> RunAes(std::string_view bytes, std::string_view key, std::string_view vector, int encrypt) {
-  constexpr size_t block = 16;
-  if (key.size() != 32 || vector.size() != block || bytes.size() > INT_MAX - block) return {};
+std::optional<std::string> RunAes(std::string_view bytes, std::string_view key, std::string_view vector,
+                                  bool isEncryption) {
+  constexpr size_t blockSize = 16;
+  if (key.size() != 32 || vector.size() != blockSize || bytes.size() > INT_MAX - blockSize) return {};
   const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
                                                                                EVP_CIPHER_CTX_free);
-  std::string result(bytes.size() + block, 0);
-  int length = 0, rest = 0;
-  if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, Bytes(key), Bytes(vector), encrypt) ||
+  std::string result(bytes.size() + blockSize, 0);
+  int length = 0, finalLength = 0;
+  if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, Bytes(key), Bytes(vector), isEncryption) ||
       !EVP_CipherUpdate(cipher.get(), Bytes(result), &length, Bytes(bytes), int(bytes.size())) ||
-      !EVP_CipherFinal_ex(cipher.get(), Bytes(result) + length, &rest))
+      !EVP_CipherFinal_ex(cipher.get(), Bytes(result) + length, &finalLength))
     return {};
-  result.resize(length + rest);
+  result.resize(length + finalLength);
   return result;
 }
 }  // namespace
 
 std::optional<std::string> EncryptAes(std::string_view bytes, std::string_view key, std::string_view vector) {
-  return RunAes(bytes, key, vector, 1);
+  return RunAes(bytes, key, vector, true);
 }
 
 std::optional<std::string> DecryptAes(std::string_view bytes, std::string_view key, std::string_view vector) {
-  return RunAes(bytes, key, vector, 0);
+  return RunAes(bytes, key, vector, false);
 }
 
 std::string Sha256(std::string_view bytes) {
@@ -47,11 +48,12 @@ std::string Sha256(std::string_view bytes) {
 std::string RandomBytes(size_t count) {
   std::string bytes(count, 0);
   for (size_t at = 0; at < count;) {
-    const ssize_t got = getrandom(bytes.data() + at, count - at, 0);
-    if (got > 0) {
-      at += got;
+    const ssize_t received = getrandom(bytes.data() + at, count - at, 0);
+    if (received > 0) {
+      at += received;
     } else if (errno != EINTR) {
-      LogError("The system gives no random bytes");  // a guessable key would be worse than none
+      // The program must end here, because it would otherwise use keys that can be guessed.
+      LogError("The operating system returned no random bytes");
       std::abort();
     }
   }

@@ -1,20 +1,19 @@
-// Requests to web servers, each with a timeout. Any number can run at once, without blocking the frames. Each request
-// gets exactly one callback. It is called by Update, on its thread, and never inside the call that starts the request.
-// Requests that are still open when the program ends get none.
+// Sends requests to web servers without blocking the frames. Any number of requests can run at the same time.
 //
-//   Answer<HttpAnswer> answer;                        // in a routine
-//   Http::Get().Post(server + "hello", {{"name", name}}, 15, answer);
-//   if ((co_await answer).IsGood()) ...
+//   Future<HttpResponse> response;                    // in a routine
+//   Http::Get().Post(server + "hello", {{"name", name}}, 15, response);
+//   if ((co_await response).IsGood()) ...
 //
-// Certificates are checked, except for servers on this computer, which are also never reached through a proxy.
+// Update calls the callback of each request exactly once, after the response, an error or the timeout. Requests that
+// are still running when the program ends get no callback.
+//
+// Certificates are checked, except for servers on this computer. These servers are also never reached through a proxy.
 // Redirects are followed, but from https only to https.
 //
 // A form field whose name ends with ":" is sent as a header. Servers ignore headers that they don't know.
 //
-// A connection that was idle for some seconds, or while the computer slept, isn't used again. A router may have dropped
-// it without a notice, and the next request would then wait for its timeout.
-//
-// Each Update reads only a limited part of an answer, so that a long answer doesn't delay a frame.
+// A connection isn't used again if it was idle for some timeout, or if the computer slept in the meantime. A router may
+// have closed it without notice, and the next request would then fail with a timeout.
 #pragma once
 
 #include <chrono>
@@ -25,9 +24,10 @@
 #include <vector>
 
 struct HttpResponse {
-  std::string text;   // what the server sent, if all went well
-  std::string error;  // otherwise the reason: no connection, too slow, too long, or a status such as 404
-  int status = 0;     // 0 if no server answered
+  std::string text;  // the response's body; empty after an error
+  // The reason of a failure, such as no connection, a timeout, a response that is too long, or "HTTP status 404".
+  std::string error;
+  int status = 0;  // the HTTP status, or 0 if no server responded
   bool IsGood() const { return error.empty(); }
 };
 
@@ -38,32 +38,34 @@ struct HttpFile {
 class Http {
  public:
   using Callback = std::function<void(HttpResponse)>;
-  using Form = std::vector<std::pair<std::string, std::string>>;  // names and values, in order
+  using Form = std::vector<std::pair<std::string, std::string>>;  // names and values
 
   static Http& Get();
-  static bool IsThisComputer(const std::string& address);  // without a look at the network
+  // Whether the address names this computer; doesn't use the network.
+  static bool IsThisComputer(const std::string& address);
   Http();
   ~Http();
   Http(const Http&) = delete;
 
-  // `seconds` is the timeout for the whole exchange. The callback may be empty.
-  void Fetch(const std::string& address, float seconds, Callback answered);
-  void Post(const std::string& address, const Form& form, float seconds, Callback answered);
-  void Post(const std::string& address, const Form& form, const HttpFile& file, float seconds, Callback answered);
+  // `timeout` is in timeout and includes all redirects. The callback may be empty.
+  void Fetch(const std::string& address, float timeout, Callback onResponse);
+  void Post(const std::string& address, const Form& form, float timeout, Callback onResponse);
+  void Post(const std::string& address, const Form& form, const HttpFile& file, float timeout, Callback onResponse);
 
-  void Update();  // once a frame
+  void Update();  // must be called once in each frame
 
-  size_t maxResponseBytes = 12 << 20, mostAnUpdate = 256 << 10;  // in bytes
-  std::function<double()> slept;                                 // how many seconds the computer has slept in total
+  size_t maxResponseBytes = 12 << 20;
+  size_t maxBytesPerUpdate = 256 << 10;  // of all responses; the rest is read by the next updates, to keep frames short
+  std::function<double()> getSleepSeconds;  // returns how long the computer has slept since it was started
 
  private:
   struct Request;
   void Start(std::unique_ptr<Request> request);
   void Send(Request& request);
-  bool Follow(Request& request);
+  bool FollowRedirect(Request& request);
   void* multi_;
   std::vector<std::unique_ptr<Request>> requests_;
-  size_t taken_ = 0;  // bytes read in this update
-  double slept_ = 0;
-  std::chrono::steady_clock::time_point newUntil_;  // until this time, every request opens a new connection
+  size_t readBytes_ = 0;  // the number of bytes that this update has read
+  double lastSleepSeconds_ = 0;
+  std::chrono::steady_clock::time_point newConnectionsUntil_;  // all requests before this time open new connections
 };

@@ -9,15 +9,16 @@
 namespace {
 bool IsMap(const DataFile& file) { return file.Root() && file.Root()->IsMap(); }
 
-// A whole file's text with one more value, which goes behind the first bracket that isn't part of a comment.
-std::string With(const std::string& text, std::string_view name, std::string_view value) {
-  DataWriter line;
-  line.Key(name);
-  line.Text(value);
-  const std::string member = "\n  " + line.Take() + ",";
+// Returns the text of a settings file with one more value, directly after the opening bracket. A bracket in a comment
+// is skipped: the result is parsed to check that the value can be found.
+std::string InsertValue(const std::string& text, std::string_view name, std::string_view value) {
+  DataWriter member;
+  member.Key(name);
+  member.Text(value);
+  const std::string line = "\n  " + member.Take() + ",";
   for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at + 1)) {
     std::string longer = text;
-    longer.insert(at + 1, member);
+    longer.insert(at + 1, line);
     const auto file = DataFile::Parse(longer, "", DataStyle::Save);
     if (IsMap(*file) && file->Root()->Find(name)) return longer;
   }
@@ -37,7 +38,7 @@ void Settings::Open(const std::string& path) {
   const std::optional<std::string> text = ReadFile(path, &error);
   text_ = text.value_or("{\n}\n");
   file_ = DataFile::Parse(text_, path);
-  isWhole_ = error.empty() && IsMap(*DataFile::Parse(text_, path, DataStyle::Save));
+  isValid_ = error.empty() && IsMap(*DataFile::Parse(text_, path, DataStyle::Save));
   if (!error.empty()) LogError("{}: {}", path, error);
   if (file_->Root() && !IsMap(*file_)) file_->Root()->ReportError("expected {...}");
 }
@@ -46,35 +47,36 @@ const DataNode* Settings::Find(std::string_view name) const {
   return file_ && IsMap(*file_) ? file_->Root()->Find(name) : nullptr;
 }
 
-void Settings::ReportStray(std::span<const std::string_view> known) const {
+void Settings::ReportStray(std::span<const std::string_view> knownNames) const {
   if (!file_ || !IsMap(*file_)) return;
-  std::set<std::string_view> seen;
+  std::set<std::string_view> foundNames;
   for (const DataNode& member : *file_->Root()) {
-    if (std::ranges::find(known, member.key) == known.end())
+    if (std::ranges::find(knownNames, member.key) == knownNames.end())
       LogWarning("{}:{}: nobody reads \"{}\"", path_, member.line, member.key);
-    else if (!seen.insert(member.key).second)
+    else if (!foundNames.insert(member.key).second)
       LogWarning("{}:{}: \"{}\" stands twice, and only the first one counts", path_, member.line, member.key);
   }
 }
 
 bool Settings::Add(std::string_view name, std::string_view value) {
-  if (path_.empty()) return false;  // no file was opened
-  // People may have written into the file since it was opened. Their lines stay, and count from the next start on, but
-  // for the one that is missing here.
+  if (path_.empty()) return false;  // Open hasn't been called
+  // The file may have been edited since it was opened. These changes are kept, but used only after the next start. Only
+  // if the missing setting was added meanwhile, its value is used at once.
   std::string error;
-  const std::string there = ReadFile(path_, &error).value_or(text_);
-  const auto file = DataFile::Parse(there, path_, DataStyle::Save);
-  const bool isBroken = !isWhole_ || !error.empty() || !IsMap(*file);
-  if (isBroken || Has(name)) {
-    LogError("{}: \"{}\" can't be added to {}", path_, name, isBroken ? "a broken file" : "what has it already");
+  const std::string currentText = ReadFile(path_, &error).value_or(text_);
+  const auto file = DataFile::Parse(currentText, path_, DataStyle::Save);
+  const bool isDamaged = !isValid_ || !error.empty() || !IsMap(*file);
+  if (isDamaged || Has(name)) {
+    LogError("{}: \"{}\" can't be added to {}", path_, name,
+             isDamaged ? "a damaged file" : "a file that already has it");
     return false;
   }
   std::string added(value);
-  const DataNode* written = file->Root()->Find(name);
-  if (written && !Read(added, *written, DataStyle::Save)) return false;
-  if (!written) error = ReplaceFile(path_, With(there, name, added));
+  const DataNode* existing = file->Root()->Find(name);
+  if (existing && !Read(added, *existing, DataStyle::Save)) return false;
+  if (!existing) error = ReplaceFile(path_, InsertValue(currentText, name, added));
   if (!error.empty()) LogError("{}: can't be written: {}", path_, error);
-  text_ = With(text_, name, added);
+  text_ = InsertValue(text_, name, added);
   file_ = DataFile::Parse(text_, path_, DataStyle::Save);
   return error.empty();
 }

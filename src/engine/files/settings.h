@@ -1,10 +1,11 @@
-// Values that people may edit: server addresses, keys. The file holds names and values, in JSON with comments:
+// Settings that people may edit, such as the addresses of servers. The file contains names and values in JSON with
+// comments:
 //   {
 //     // where the game's servers are
 //     "gameServer": "http://localhost:8080/",
 //   }
-// Errors in it are reported with file and line, but without the value, which may be secret. Everything else in the file
-// still counts.
+// Errors in the file are reported with file and member, but without the value, because it may be secret. All other
+// values are still used.
 #pragma once
 
 #include <functional>
@@ -17,11 +18,12 @@
 
 #include "engine/base/data.h"
 
-// One setting. The game has a list of them.
+// A setting that the game knows: its name, default value and description. The list of all of them is in
+// game_settings.cpp.
 template <class T>
 struct Setting {
   std::string_view name;
-  T defaultValue;  // the value if the file doesn't have it
+  T defaultValue;  // used if the file doesn't contain the setting
   std::string_view meaning;
 };
 template <class T>
@@ -29,23 +31,23 @@ Setting(std::string_view, T, std::string_view) -> Setting<T>;
 
 class Settings {
  public:
-  static Settings& Get();  // the game's own; empty until the game opens a file
+  static Settings& Get();  // the settings of the game; empty until Open is called
 
-  void Open(const std::string& path);  // a missing file counts as an empty one
+  void Open(const std::string& path);  // reads all settings; a missing file counts as an empty one
 
-  // False if the file has a syntax error. A value that seems to be missing may then be in the part that couldn't be
-  // read. So don't replace a key that saves depend on: ask the player to correct the file.
-  bool IsWhole() const { return isWhole_; }
+  // Whether the file could be read completely. After a syntax error, a setting that seems to be missing may be in the
+  // unreadable part of the file. So don't replace a key that saves depend on, but ask the player to correct the file.
+  bool IsWhole() const { return isValid_; }
 
   bool Has(std::string_view name) const { return Find(name); }
   template <class T>
-  T Value(std::string_view name, T otherwise = {}) const {
+  T Value(std::string_view name, T defaultValue = {}) const {
     const DataNode* node = Find(name);
     T value{};
     if (node && Read(value, *node, DataStyle::Save)) return value;
     if (node && reportedNames_.emplace(name).second)
       node->ReportError("\"" + std::string(name) + "\" has the wrong kind of value");
-    return otherwise;
+    return defaultValue;
   }
   template <class T>
   auto Value(const Setting<T>& setting) const {
@@ -53,17 +55,17 @@ class Settings {
                                                                                      setting.defaultValue);
   }
 
-  // Adds a value that isn't in the file, such as a key made at the first start. The rest of the file stays as it was
-  // written. False, with a report, if it failed.
+  // Adds a setting that isn't in the file, such as a key that was created at the first start. The rest of the file
+  // stays unchanged. Logs an error and returns false if this fails.
   bool Add(std::string_view name, std::string_view value);
 
-  // Warns of names that are not in this list, as nothing reads them, and of names that occur twice.
-  void ReportStray(std::span<const std::string_view> known) const;
+  // Logs a warning for each name in the file that isn't in `knownNames`, and for each name that occurs twice.
+  void ReportStray(std::span<const std::string_view> knownNames) const;
 
  private:
   const DataNode* Find(std::string_view name) const;
   std::string path_, text_;
   std::unique_ptr<DataFile> file_;
-  bool isWhole_ = true;
-  mutable std::set<std::string, std::less<>> reportedNames_;  // values that were reported already
+  bool isValid_ = true;
+  mutable std::set<std::string, std::less<>> reportedNames_;  // names whose wrong values have been reported
 };

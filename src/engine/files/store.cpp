@@ -15,10 +15,10 @@
 #include "engine/files/folders.h"
 
 namespace {
-constexpr const char* freshEnding = ".new";
-constexpr const char* previousEnding = ".previous";
+constexpr const char* temporarySuffix = ".new";
+constexpr const char* previousSuffix = ".previous";
 
-// Adds the text with what would break a line written in two characters.
+// Adds the text to the line, with backslashes, line breaks and tabs written as two characters.
 void AppendEscaped(std::string& line, std::string_view text) {
   for (size_t at; (at = text.find_first_of("\\\n\t")) != std::string_view::npos; text.remove_prefix(at + 1)) {
     line += text.substr(0, at);
@@ -27,15 +27,15 @@ void AppendEscaped(std::string& line, std::string_view text) {
   line += text;
 }
 
-std::string Unescaped(std::string_view text) {
+std::string Unescape(std::string_view text) {
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {
-    char letter = text[i];
-    if (letter == '\\' && i + 1 < text.size()) {
-      letter = text[++i];
-      letter = letter == 'n' ? '\n' : letter == 't' ? '\t' : letter;
+    char character = text[i];
+    if (character == '\\' && i + 1 < text.size()) {
+      character = text[++i];
+      character = character == 'n' ? '\n' : character == 't' ? '\t' : character;
     }
-    result += letter;
+    result += character;
   }
   return result;
 }
@@ -47,22 +47,25 @@ bool Exists(const std::string& path) {
 
 std::string FolderOf(const std::string& path) { return std::filesystem::absolute(path).parent_path(); }
 
-// A file of the store, or of those that others keep beside it under its name, that is there but may not be read, such
-// as one that an administrator has copied back. Those that were put aside don't count.
+// Finds a file that this user has no permission to read, such as a save that an administrator has copied back. Checks
+// the folder and all files whose names begin with the name of the store, except damaged files that were renamed
+// (".kept"). Returns "" if there is none.
 std::string FindDeniedFile(const std::string& path) {
-  const auto isForbidden = [](const std::string& file) { return eaccess(file.c_str(), R_OK) != 0 && errno == EACCES; };
+  const auto isAccessDenied = [](const std::string& file) {
+    return eaccess(file.c_str(), R_OK) != 0 && errno == EACCES;
+  };
   const std::string folder = FolderOf(path), name = std::filesystem::path(path).filename();
-  if (isForbidden(folder)) return folder;
+  if (isAccessDenied(folder)) return folder;
   std::error_code error;
   for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
     const std::string other = file.path().filename();
-    if (other.starts_with(name) && other.find(".kept") == other.npos && isForbidden(file.path())) return file.path();
+    if (other.starts_with(name) && other.find(".kept") == other.npos && isAccessDenied(file.path())) return file.path();
   }
   return "";
 }
 }  // namespace
 
-// ---- the written form ----
+// ---- file format ----
 
 std::string Store::Encode(const Entries& entries) {
   std::string text;
@@ -83,15 +86,15 @@ std::string Store::Encode(const Entries& entries) {
   return text;
 }
 
-// Takes one entry from its line, without the checksum.
+// Reads an entry from its line, without the checksum. Returns false if the line is damaged.
 bool Store::DecodeEntry(std::string_view line, Entries& entries) {
   const size_t space = line.find(' '), tab = line.find('\t');
   if (tab == std::string_view::npos || space > tab) return false;
   const std::string_view kind = line.substr(0, space), value = line.substr(tab + 1);
-  std::string name = Unescaped(line.substr(space + 1, tab - space - 1));
+  std::string name = Unescape(line.substr(space + 1, tab - space - 1));
   int64_t number = 0;
   if (kind == "text")
-    entries[std::move(name)] = {std::make_shared<const std::string>(Unescaped(value))};
+    entries[std::move(name)] = {std::make_shared<const std::string>(Unescape(value))};
   else if (kind == "int" && std::from_chars(value.data(), value.data() + value.size(), number).ec == std::errc())
     entries[std::move(name)] = {nullptr, number};
   else
@@ -104,22 +107,22 @@ Store::Content Store::Load(const std::string& path) {
   const std::optional<std::string> file = ReadFile(path, &content.error);
   content.exists = file || !content.error.empty();
   if (!file) return content;
-  std::string_view text = *file, first;
-  bool allWhole = true;
+  std::string_view text = *file, firstLine;
+  bool areAllValid = true;
   while (!text.empty()) {
     const std::string_view line = text.substr(0, text.find('\n'));
     const std::string_view rest = line.substr(std::min<size_t>(9, line.size()));
     const bool isFirst = text.data() == file->data();
     if (line.substr(0, line.size() - rest.size()) != fmt::format("{:08x} ", Crc32(rest)))
-      allWhole = false;
+      areAllValid = false;
     else if (isFirst)
-      first = rest;
+      firstLine = rest;
     else
-      allWhole &= DecodeEntry(rest, content.entries);
+      areAllValid &= DecodeEntry(rest, content.entries);
     text.remove_prefix(std::min(line.size() + 1, text.size()));
   }
-  content.isValid = allWhole && first == fmt::format("store {}", content.entries.size());
-  if (!content.isValid) content.error = fmt::format("damaged, {} entries are whole", content.entries.size());
+  content.isValid = areAllValid && firstLine == fmt::format("store {}", content.entries.size());
+  if (!content.isValid) content.error = fmt::format("damaged, only {} entries can be read", content.entries.size());
   return content;
 }
 
@@ -136,55 +139,56 @@ bool Store::Open(const std::string& path) {
   const std::string folder = FolderOf(path);
   std::string error = MakeFolder(folder);
   if (error.empty() && eaccess(folder.c_str(), W_OK) != 0) error = std::strerror(errno);
-  folder_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  isInUse_ = folder_ >= 0 && flock(folder_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+  folderDescriptor_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  isInUse_ = folderDescriptor_ >= 0 && flock(folderDescriptor_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 
   deniedFile_ = FindDeniedFile(path);
   if (IsAccessDenied()) return LogError("{}: may not be read. Nothing will be written", deniedFile_), false;
-  error_ = error;  // counts as a failed flush, so that it is reported at once and the next flush tries again
-  Report();
+  flushError_ = error;  // counts as a failed flush: the error is logged now, and the next flush tries again
+  LogErrorChange();
 
-  Content newest = Load(path), fresh = Load(path + freshEnding);
-  knowsNewest_ = newest.isValid;
-  if (newest.exists && !newest.isValid)
-    LogError("{}: {}. It will be kept as {}", path, newest.error, UnreadableFileName(path));
-  if (fresh.isValid) {  // the program died before this file could take its place
-    entries_ = std::move(fresh.entries);
-    hasChanged_ = isInUse_ || !Install().empty();
+  Content current = Load(path), unfinished = Load(path + temporarySuffix);
+  isFileValid_ = current.isValid;
+  if (current.exists && !current.isValid)
+    LogError("{}: {}. It will be kept as {}", path, current.error, UnreadableFileName(path));
+  if (unfinished.isValid) {  // the program was killed after it had written the file, but before it could rename it
+    entries_ = std::move(unfinished.entries);
+    hasChanged_ = isInUse_ || !ReplaceFiles().empty();
     return !isInUse_;
   }
-  if (newest.isValid) {
-    entries_ = std::move(newest.entries);
+  if (current.isValid) {
+    entries_ = std::move(current.entries);
     return !isInUse_;
   }
 
-  Content previous = Load(path + previousEnding);
-  knowsPrevious_ = previous.isValid;
-  const std::string name = path + previousEnding;
+  Content previous = Load(path + previousSuffix);
+  isPreviousValid_ = previous.isValid;
+  const std::string previousPath = path + previousSuffix;
   if (previous.isValid) {
-    LogWarning("{}: what {} holds counts", path, name);
+    LogWarning("{}: is damaged or missing, so {} is used", path, previousPath);
   } else {
-    if (previous.exists) LogError("{}: {}. It will be kept as {}", name, previous.error, UnreadableFileName(name));
-    entries_ = std::move(newest.entries);  // one that was removed in between may return from the previous file
+    if (previous.exists)
+      LogError("{}: {}. It will be kept as {}", previousPath, previous.error, UnreadableFileName(previousPath));
+    entries_ = std::move(current.entries);  // if an entry was removed since the previous version, it may come back
   }
-  hasLost_ = !previous.isValid && (newest.exists || previous.exists);
+  hasOnlyDamagedFiles_ = !previous.isValid && (current.exists || previous.exists);
   entries_.merge(previous.entries);
   hasChanged_ = !entries_.empty();
   return !isInUse_;
 }
 
 void Store::Close() {
-  writer_ = {};  // ends when it has written what it was given
-  Report();
-  if (folder_ >= 0) close(folder_);
-  folder_ = -1;
+  writer_ = {};  // waits until the thread has written the pending entries
+  LogErrorChange();
+  if (folderDescriptor_ >= 0) close(folderDescriptor_);
+  folderDescriptor_ = -1;
   entries_.clear();
   path_.clear();
-  error_.clear();
-  reported_.clear();
+  flushError_.clear();
+  loggedError_.clear();
   deniedFile_.clear();
-  hasChanged_ = hasLost_ = isInUse_ = knowsNewest_ = false;
-  knowsPrevious_ = true;
+  hasChanged_ = hasOnlyDamagedFiles_ = isInUse_ = isFileValid_ = false;
+  isPreviousValid_ = true;
 }
 
 // ---- entries ----
@@ -194,14 +198,14 @@ const Store::Value* Store::Find(std::string_view name) const {
   return found == entries_.end() ? nullptr : &found->second;
 }
 
-std::string Store::GetText(std::string_view name, std::string_view otherwise) const {
+std::string Store::GetText(std::string_view name, std::string_view defaultValue) const {
   const Value* value = Find(name);
-  return value && value->text ? *value->text : std::string(otherwise);
+  return value && value->text ? *value->text : std::string(defaultValue);
 }
 
-int64_t Store::GetInt(std::string_view name, int64_t otherwise) const {
+int64_t Store::GetInt(std::string_view name, int64_t defaultValue) const {
   const Value* value = Find(name);
-  return value && !value->text ? value->number : otherwise;
+  return value && !value->text ? value->number : defaultValue;
 }
 
 void Store::SetText(std::string_view name, std::string_view text) {
@@ -238,61 +242,62 @@ void Store::Clear() {
 // ---- writing ----
 
 void Store::Flush() {
-  Report();
+  LogErrorChange();
   if (path_.empty() || (!hasChanged_ && !FlushFailed())) return;
   std::optional<Entries> copy = entries_;
   hasChanged_ = false;
   {
     const std::scoped_lock lock(mutex_);
-    handed_.swap(copy);  // one that still waits is out of date
+    pendingEntries_.swap(copy);  // replaces an older copy that the thread hasn't written yet
   }
-  news_.notify_all();
-  if (!writer_.joinable()) writer_ = std::jthread([this](std::stop_token stop) { Work(stop); });
+  stateChanged_.notify_all();
+  if (!writer_.joinable()) writer_ = std::jthread([this](std::stop_token stop) { RunWriter(stop); });
 }
 
 bool Store::FlushAndWait() {
   Flush();
   {
     std::unique_lock lock(mutex_);
-    news_.wait(lock, [this] { return !handed_ && !isWriting_; });
+    stateChanged_.wait(lock, [this] { return !pendingEntries_ && !isWriting_; });
   }
-  Report();
+  LogErrorChange();
   return !FlushFailed();
 }
 
 bool Store::IsFlushing() const {
   const std::scoped_lock lock(mutex_);
-  return handed_ || isWriting_;
+  return pendingEntries_ || isWriting_;
 }
 
 std::string Store::FlushError() const {
   const std::scoped_lock lock(mutex_);
-  return error_;
+  return flushError_;
 }
 
-// Tells once about a failure, and once when it is over. The writing thread leaves that to the program's own.
-void Store::Report() {
+// Logs each new error of a flush once, and also when flushes succeed again. Only the game's thread calls this, so the
+// writing thread logs nothing.
+void Store::LogErrorChange() {
   std::unique_lock lock(mutex_);
-  if (error_ == reported_) return;
-  reported_ = error_;
+  if (flushError_ == loggedError_) return;
+  loggedError_ = flushError_;
   lock.unlock();
-  if (reported_.empty())
+  if (loggedError_.empty())
     Log("{}: can be written again", path_);
   else
-    LogError("{}: can't be written: {}", path_, reported_);
+    LogError("{}: can't be written: {}", path_, loggedError_);
 }
 
-void Store::Work(std::stop_token stop) {
+void Store::RunWriter(std::stop_token stop) {
   std::unique_lock lock(mutex_);
-  while (news_.wait(lock, stop, [this] { return handed_.has_value(); })) {
-    const Entries entries = *std::exchange(handed_, {});
+  while (stateChanged_.wait(lock, stop, [this] { return pendingEntries_.has_value(); })) {
+    const Entries entries = *std::exchange(pendingEntries_, {});
     isWriting_ = true;
     lock.unlock();
     std::string error = Write(entries);
     lock.lock();
-    error_ = std::move(error);
+    flushError_ = std::move(error);
     isWriting_ = false;
-    news_.notify_all();
+    stateChanged_.notify_all();
   }
 }
 
@@ -300,21 +305,22 @@ std::string Store::Write(const Entries& entries) {
   if (isInUse_) return "another running program uses it";
   if (IsAccessDenied()) return deniedFile_ + " may not be read";
   if (std::string error = MakeFolder(FolderOf(path_)); !error.empty()) return error;
-  if (std::string error = WriteFile(path_ + freshEnding, Encode(entries)); !error.empty()) return error;
-  return Install();
+  if (std::string error = WriteFile(path_ + temporarySuffix, Encode(entries)); !error.empty()) return error;
+  return ReplaceFiles();
 }
 
-// Gives the fresh file its place and makes the one that had it the previous one.
-std::string Store::Install() {
-  const std::string previous = path_ + previousEnding;
+// Renames the current file to the previous version, and the file that was just written to the current one. Damaged
+// files get a name for unreadable files instead.
+std::string Store::ReplaceFiles() {
+  const std::string previous = path_ + previousSuffix;
   std::string error;
   if (Exists(path_)) {
-    if (!knowsPrevious_ && knowsNewest_ && Exists(previous)) error = MoveFile(previous, UnreadableFileName(previous));
-    if (error.empty()) error = MoveFile(path_, knowsNewest_ ? previous : UnreadableFileName(path_));
+    if (!isPreviousValid_ && isFileValid_ && Exists(previous)) error = MoveFile(previous, UnreadableFileName(previous));
+    if (error.empty()) error = MoveFile(path_, isFileValid_ ? previous : UnreadableFileName(path_));
   }
-  if (error.empty()) error = MoveFile(path_ + freshEnding, path_);
+  if (error.empty()) error = MoveFile(path_ + temporarySuffix, path_);
   if (!error.empty()) return error;
-  knowsPrevious_ |= knowsNewest_;
-  knowsNewest_ = true;
+  isPreviousValid_ |= isFileValid_;
+  isFileValid_ = true;
   return "";
 }

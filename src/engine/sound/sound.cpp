@@ -22,14 +22,14 @@
 #include "engine/sound/sound_cache.h"
 #include "engine/sound/synth_tune.h"
 
-// What the data files say of one sound: an effect, or a tune.
+// The description of a sound in the data files. Effects have a recipe, jingles and music have a tune.
 struct SoundEntry {
   std::string name;
   synth::SoundRecipe recipe;
   std::optional<synth::Tune> tune;
   float length = 0;
   bool IsMusic() const { return tune && tune->loop; }
-  mutable std::weak_ptr<const SoundClip> clip;  // while somebody holds it
+  mutable std::weak_ptr<const SoundClip> clip;  // null while no Sound needs the clip
 };
 
 namespace synth {
@@ -46,8 +46,9 @@ RANGES(Tune, {"level", -60, 0}, {"tempo", 20, 400}, {"beats", 1, 16}, {"swing", 
 }  // namespace synth
 
 namespace {
-constexpr int synthVersion = 1;  // a change makes every sound anew
-constexpr float longest = 30;    // seconds of an effect
+// Increase this number when the synthesiser changes. All cached sounds are then computed again.
+constexpr int synthVersion = 1;
+constexpr float maxEffectSeconds = 30;  // the maximum length of an effect, in seconds
 
 class Catalogue {
  public:
@@ -64,12 +65,13 @@ class Catalogue {
     return entry.tune ? synth::Render(*entry.tune, instruments_, entry.name, stop) : synth::Render(entry.recipe);
   }
 
-  // The same for the same content, whatever the file looked like.
-  uint64_t KeyOf(const SoundEntry& entry) const {
+  // The hash of everything that decides how the sound is synthesised. Comments and the format of the files don't change
+  // it.
+  uint64_t HashOf(const SoundEntry& entry) const {
     std::string text = entry.tune ? WriteText(*entry.tune) + WriteText(instruments_) : WriteText(entry.recipe);
-    uint64_t key = 14695981039346656037u + synthVersion;
-    for (char c : text) key = (key ^ uint8_t(c)) * 1099511628211u;
-    return key;
+    uint64_t hash = 14695981039346656037u + synthVersion;
+    for (char c : text) hash = (hash ^ uint8_t(c)) * 1099511628211u;
+    return hash;
   }
 
  private:
@@ -87,10 +89,10 @@ class Catalogue {
       SoundEntry& entry = entries_[std::string(name)];
       ReadRecipe(entry.recipe, *node, nodes, 0);
       entry.length = Length(entry.recipe);
-      if (entry.length <= 0)
-        node->ReportError(fmt::format("\"{}\" has no \"tones\": nothing can be heard of it", name));
-      if (entry.length > longest)
-        node->ReportError(fmt::format("\"{}\" lasts {:.0f} seconds: {:.0f} are the most", name, entry.length, longest)),
+      if (entry.length <= 0) node->ReportError(fmt::format("\"{}\" has no \"tones\": it is silent", name));
+      if (entry.length > maxEffectSeconds)
+        node->ReportError(
+            fmt::format("\"{}\" lasts {:.0f} seconds: {:.0f} are the most", name, entry.length, maxEffectSeconds)),
             entry.recipe.tones.clear(), entry.length = 0;
     }
     for (const std::string folder : {"sounds/jingles", "sounds/music"})
@@ -99,37 +101,39 @@ class Catalogue {
           SoundEntry& entry = entries_[name];
           Read(entry.tune.emplace(), *file->Root());
           entry.length = Length(*entry.tune);
-          synth::Proofread(*entry.tune, instruments_, [&](std::string_view word, std::string_view fault) {
-            FindWord(*file->Root(), word)->ReportError(fmt::format("\"{}\": {}", word, fault));
+          synth::CheckTune(*entry.tune, instruments_, [&](std::string_view word, std::string_view error) {
+            FindWord(*file->Root(), word)->ReportError(fmt::format("\"{}\": {}", word, error));
           });
-          if (entry.tune->players.empty() || entry.length <= 0) file->Root()->ReportError("nothing can be heard of it");
+          if (entry.tune->players.empty() || entry.length <= 0) file->Root()->ReportError("it is silent");
         }
     for (auto& [name, entry] : entries_) entry.name = name;
   }
 
-  // The first value, or else the whole, where it is said.
+  // Finds the value or key that contains a word, so that an error can be reported with its line. Returns `node` itself
+  // if there is none.
   static const DataNode* FindWord(const DataNode& node, std::string_view word) {
-    for (const DataNode& inner : node) {
-      for (size_t at = inner.text.find(word); at != std::string_view::npos; at = inner.text.find(word, at + 1)) {
+    for (const DataNode& child : node) {
+      for (size_t at = child.text.find(word); at != std::string_view::npos; at = child.text.find(word, at + 1)) {
         const size_t end = at + word.size();
-        constexpr std::string_view between = " |/+,";
-        if ((at == 0 || between.find(inner.text[at - 1]) != std::string_view::npos) &&
-            (end == inner.text.size() || between.find(inner.text[end]) != std::string_view::npos))
-          return &inner;
+        constexpr std::string_view separators = " |/+,";
+        if ((at == 0 || separators.find(child.text[at - 1]) != std::string_view::npos) &&
+            (end == child.text.size() || separators.find(child.text[end]) != std::string_view::npos))
+          return &child;
       }
-      if (inner.key == word) return &inner;
-      if (const DataNode* found = FindWord(inner, word); found != &inner) return found;
+      if (child.key == word) return &child;
+      if (const DataNode* found = FindWord(child, word); found != &child) return found;
     }
     return &node;
   }
 
-  // What a recipe says stands over what the one that it uses says.
+  // Reads a recipe. If it has a `use`, the recipe with that name is read first, and then the values of this one replace
+  // its values.
   static void ReadRecipe(synth::SoundRecipe& recipe, const DataNode& node,
                          const std::map<std::string_view, const DataNode*>& nodes, int depth) {
     if (const DataNode* use = node.Find("use"); use && use->IsText()) {
       const auto other = nodes.find(use->text);
       if (other == nodes.end() || depth > 8)
-        use->ReportError("there is no such sound to use");
+        use->ReportError("there is no sound with this name");
       else
         ReadRecipe(recipe, *other->second, nodes, depth + 1);
     }
@@ -145,27 +149,28 @@ SoundMixer& Mixer() {
   return mixer;
 }
 
-// Where there is no device, the system's sound library would fill the terminal with its own search for one.
-void Ignore(const char*, int, const char*, int, const char*, ...) {}
-void HushLibrary() {
+// Replaces the error handler of the system's sound library. Without a device, the library would otherwise write many
+// messages to the terminal.
+void IgnoreLibraryError(const char*, int, const char*, int, const char*, ...) {}
+void SilenceLibraryErrors() {
   void* library = SDL_LoadObject("libasound.so.2");
   void* setHandler = library ? SDL_LoadFunction(library, "snd_lib_error_set_handler") : nullptr;
-  if (setHandler) reinterpret_cast<int (*)(decltype(&Ignore))>(setHandler)(&Ignore);
+  if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreLibraryError))>(setHandler)(&IgnoreLibraryError);
 }
 
 class Speakers {
  public:
   struct Recorder {};
   explicit Speakers(Recorder) : retryDelay_(0), isRecorder_(true), state_(State::Open) { MakeFolder(folder_); }
-  explicit Speakers(double patience) : retryDelay_(patience) {
+  explicit Speakers(double retryDelay) : retryDelay_(retryDelay) {
     MakeFolder(folder_);
-    HushLibrary();
+    SilenceLibraryErrors();
     for (const auto& [name, entry] : Catalogue::Get().Entries())
-      if (entry.IsMusic()) wanted_.push_back({&entry, {}});
-    keeper_ = std::jthread([this](std::stop_token stop) { KeepOpen(stop); });
-    worker_ = std::jthread([this](std::stop_token stop) { Work(stop); });
+      if (entry.IsMusic()) requests_.push_back({&entry, {}});
+    deviceThread_ = std::jthread([this](std::stop_token stop) { KeepDeviceOpen(stop); });
+    synthThread_ = std::jthread([this](std::stop_token stop) { PrepareMusic(stop); });
   }
-  bool IsSilent() const { return state_ == State::Silent; }
+  bool HasNoDevice() const { return state_ == State::Silent; }
   bool IsPaused() const { return isPaused_; }
   void Pause(bool paused) {
     std::scoped_lock lock(mutex_);
@@ -173,7 +178,8 @@ class Speakers {
     if (device_) SDL_PauseAudioDevice(device_, paused);
   }
 
-  // Effects are there when this returns; music follows, since the first time it takes a moment to make.
+  // Returns an effect with its samples. Music is returned without samples, because it takes longer to compute: another
+  // thread adds them later.
   std::shared_ptr<const SoundClip> Load(const SoundEntry& entry) {
     if (auto clip = entry.clip.lock()) return clip;
     auto clip = std::make_shared<SoundClip>();
@@ -181,10 +187,10 @@ class Speakers {
     entry.clip = clip;
     if (entry.IsMusic() && !isRecorder_) {
       std::scoped_lock lock(mutex_);
-      wanted_.push_front({&entry, clip});
-      wake_.notify_all();
+      requests_.push_front({&entry, clip});
+      stateChanged_.notify_all();
     } else {
-      Fill(entry, clip.get(), {});
+      LoadOrSynthesise(entry, clip.get(), {});
     }
     return clip;
   }
@@ -192,99 +198,105 @@ class Speakers {
  private:
   enum class State : uint8_t { Unknown, Silent, Open };
 
-  // Opening a device may take long, so nobody waits for it.
-  void KeepOpen(std::stop_token stop) {
+  // Opens the device, and opens it again after it was lost. Runs on its own thread, because this may take long.
+  void KeepDeviceOpen(std::stop_token stop) {
     std::unique_lock lock(mutex_);
     do {
       if (device_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED) continue;
-      const SDL_AudioDeviceID lost = std::exchange(device_, 0);
+      const SDL_AudioDeviceID lostDevice = std::exchange(device_, 0);
       lock.unlock();
-      if (lost) SDL_CloseAudioDevice(lost);
-      const SDL_AudioDeviceID opened = Open();
+      if (lostDevice) SDL_CloseAudioDevice(lostDevice);
+      const SDL_AudioDeviceID newDevice = Open();
       lock.lock();
-      device_ = opened;
+      device_ = newDevice;
       if (device_) {
-        if (state_ != State::Unknown) Mixer().StopSingle();  // whatever it was, it is over
+        // Effects that started before the loss of the device would be too late now.
+        if (state_ != State::Unknown) Mixer().StopSingle();
         SDL_PauseAudioDevice(device_, isPaused_);
       } else if (state_ != State::Silent) {
         LogWarning("there is no sound: {}", SDL_GetError());
       }
       state_ = device_ ? State::Open : State::Silent;
-      wake_.notify_all();
-    } while (!wake_.wait_for(lock, stop, retryDelay_, [] { return false; }) && !stop.stop_requested());
+      stateChanged_.notify_all();
+    } while (!stateChanged_.wait_for(lock, stop, retryDelay_, [] { return false; }) && !stop.stop_requested());
     lock.unlock();
     if (device_) SDL_CloseAudioDevice(device_);
     SDL_AudioQuit();
   }
 
-  // The sound server may have ended meanwhile, so the library begins anew, but only asks who served before: another one
-  // would take the device away from him.
+  // Initialises the audio library again, because the sound server may have ended. Once a driver has worked, only this
+  // driver is tried: another driver would take the device away from the sound server.
   SDL_AudioDeviceID Open() {
-    if (SDL_AudioInit(server_.empty() ? nullptr : server_.c_str()) != 0) return 0;
-    SDL_AudioSpec wanted{}, got{};
-    wanted.freq = 48000;
-    wanted.format = AUDIO_F32SYS;
-    wanted.channels = 2;
-    wanted.samples = 1024;
-    wanted.callback = [](void* self, Uint8* out, int bytes) {
+    if (SDL_AudioInit(driver_.empty() ? nullptr : driver_.c_str()) != 0) return 0;
+    SDL_AudioSpec requested{}, obtained{};
+    requested.freq = 48000;
+    requested.format = AUDIO_F32SYS;
+    requested.channels = 2;
+    requested.samples = 1024;
+    requested.callback = [](void* self, Uint8* out, int bytes) {
       Mixer().Mix(reinterpret_cast<float*>(out), bytes / int(2 * sizeof(float)), static_cast<Speakers*>(self)->rate_);
     };
-    wanted.userdata = this;
-    const SDL_AudioDeviceID device = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, SDL_AUDIO_ALLOW_FREQUENCY_CHANGE);
-    if (device) rate_ = got.freq, server_ = SDL_GetCurrentAudioDriver();
+    requested.userdata = this;
+    const SDL_AudioDeviceID device =
+        SDL_OpenAudioDevice(nullptr, 0, &requested, &obtained, SDL_AUDIO_ALLOW_FREQUENCY_CHANGE);
+    if (device) rate_ = obtained.freq, driver_ = SDL_GetCurrentAudioDriver();
     return device;
   }
 
-  // Without a clip it only sees to it that the cache has the sound.
-  void Fill(const SoundEntry& entry, SoundClip* clip, std::stop_token stop) {
+  // Loads the samples of a sound from the cache into `clip`. If the cache doesn't have them, computes and caches them.
+  // If `clip` is null, this only makes sure that the cache has the sound.
+  void LoadOrSynthesise(const SoundEntry& entry, SoundClip* clip, std::stop_token stop) {
     const Catalogue& catalogue = Catalogue::Get();
-    const uint64_t key = catalogue.KeyOf(entry);
+    const uint64_t hash = catalogue.HashOf(entry);
     const std::string path = folder_ + "/" + entry.name + ".samples";
-    if (!clip && HasSamples(path, key)) return;
-    std::optional<Samples> samples = ReadSamples(path, key);
+    if (!clip && HasSamples(path, hash)) return;
+    std::optional<Samples> samples = ReadSamples(path, hash);
     if (!samples) {
       samples = catalogue.Make(entry, stop);
       if (stop.stop_requested()) return;
-      WriteSamples(path, key, *samples);
+      WriteSamples(path, hash, *samples);
     }
     if (!clip) return;
     clip->samples = std::move(*samples);
     clip->ready.store(true, std::memory_order_release);
   }
 
-  // Makes the music that is asked for, the latest first, then what may be asked for later.
-  void Work(std::stop_token stop) {
+  // Loads or computes music on its own thread: first the music that was requested last, and at the end all music that
+  // may be requested later.
+  void PrepareMusic(std::stop_token stop) {
     while (!stop.stop_requested()) {
-      Wanted next;
+      ClipRequest next;
       {
         std::unique_lock lock(mutex_);
-        if (!wake_.wait(lock, stop, [this] { return state_ == State::Open && !wanted_.empty(); })) return;
-        next = std::move(wanted_.front());
-        wanted_.pop_front();
+        if (!stateChanged_.wait(lock, stop, [this] { return state_ == State::Open && !requests_.empty(); })) return;
+        next = std::move(requests_.front());
+        requests_.pop_front();
       }
-      Fill(*next.entry, next.clip.lock().get(), stop);
+      LoadOrSynthesise(*next.entry, next.clip.lock().get(), stop);
     }
   }
 
-  struct Wanted {
+  struct ClipRequest {
     const SoundEntry* entry;
-    std::weak_ptr<SoundClip> clip;  // gone: only for the cache
+    std::weak_ptr<SoundClip> clip;  // if expired, the music is only put into the cache
   };
   const std::string folder_ = CacheFolder("sounds");
   const std::chrono::duration<double> retryDelay_;
   const bool isRecorder_ = false;
-  std::string server_;
+  std::string driver_;
   std::atomic<int> rate_ = 48000;
   std::atomic<State> state_ = State::Unknown;
   std::mutex mutex_;
-  std::condition_variable_any wake_;
+  std::condition_variable_any stateChanged_;
   SDL_AudioDeviceID device_ = 0;
   bool isPaused_ = false;
-  std::deque<Wanted> wanted_;
-  std::jthread keeper_, worker_;  // last: they end before the rest goes
+  std::deque<ClipRequest> requests_;
+  std::jthread deviceThread_,
+      synthThread_;  // the last members, so that the threads end before the others are destroyed
 };
 
-// Null while there is nothing to hear with. Made after all that its threads use, so that it ends before them.
+// Null until OpenSpeakers or OpenRecorder is called. Catalogue and Mixer are created first, so that they still exist
+// when the threads of Speakers end.
 std::unique_ptr<Speakers>& OpenedSpeakers() {
   Catalogue::Get();
   Mixer();
@@ -292,7 +304,7 @@ std::unique_ptr<Speakers>& OpenedSpeakers() {
   return speakers;
 }
 
-bool IsHeard() { return OpenedSpeakers() && !OpenedSpeakers()->IsSilent(); }
+bool HasAudioDevice() { return OpenedSpeakers() && !OpenedSpeakers()->HasNoDevice(); }
 }  // namespace
 
 bool PlayingSound::IsPlaying() const { return Mixer().IsPlaying(id_); }
@@ -304,7 +316,7 @@ void PlayingSound::SetMuted(bool muted) const { Mixer().SetMuted(id_, muted); }
 Sound::Sound(std::string_view name) : entry_(Catalogue::Get().Find(name)) {
   if (!entry_)
     LogError("there is no sound \"{}\"", name);
-  else if (IsHeard() && !entry_->IsMusic())
+  else if (HasAudioDevice() && !entry_->IsMusic())
     clip_ = OpenedSpeakers()->Load(*entry_);
 }
 
@@ -315,16 +327,16 @@ PlayingSound Sound::Play(const SoundSettings& settings) const {
   if (!entry_) return {};
   auto clip = clip_;
   if (!clip)
-    clip = IsHeard() || (OpenedSpeakers() && settings.loop) ? OpenedSpeakers()->Load(*entry_)
-                                                            : std::make_shared<const SoundClip>();
-  SoundSettings changed = settings;
+    clip = HasAudioDevice() || (OpenedSpeakers() && settings.loop) ? OpenedSpeakers()->Load(*entry_)
+                                                                   : std::make_shared<const SoundClip>();
+  SoundSettings variedSettings = settings;
   if (entry_->recipe.vary > 0) {
-    static uint32_t chance = 1;  // of its own, so that what is heard never changes what happens
-    chance = chance * 1664525 + 1013904223;
-    changed.pitch *= std::exp2(entry_->recipe.vary * float(int32_t(chance)) / 2147483648.0f / 12);
+    static uint32_t random = 1;  // not the game's generator, because sounds must not change the game
+    random = random * 1664525 + 1013904223;
+    variedSettings.pitch *= std::exp2(entry_->recipe.vary * float(int32_t(random)) / 2147483648.0f / 12);
   }
-  const PlayingSound playing(Mixer().Play(std::move(clip), changed));
-  if (begins) begins(entry_->name, changed, playing);
+  const PlayingSound playing(Mixer().Play(std::move(clip), variedSettings));
+  if (begins) begins(entry_->name, variedSettings, playing);
   return playing;
 }
 
@@ -338,11 +350,11 @@ std::vector<std::string> Sound::Names() {
   return names;
 }
 
-void OpenSpeakers(double patience) {
+void OpenSpeakers(double retryDelay) {
   Mixer().StopAll();
   std::unique_ptr<Speakers>& speakers = OpenedSpeakers();
   speakers.reset();
-  speakers = std::make_unique<Speakers>(patience);
+  speakers = std::make_unique<Speakers>(retryDelay);
 }
 
 void CloseSpeakers() { OpenedSpeakers().reset(); }

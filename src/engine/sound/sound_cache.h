@@ -1,5 +1,5 @@
-// Keeps samples on disk, so that sounds needn't be made again at each start. A file has one sound and the key of its
-// recipe. If the file is missing, damaged or made from another recipe, reading gives nothing.
+// Caches the samples of sounds on the disk, so that they aren't computed at each start. A file contains one sound and
+// the hash of its recipe. ReadSamples returns nothing if the file is missing or damaged, or if it has another hash.
 #pragma once
 
 #include <optional>
@@ -7,6 +7,6 @@
 
 #include "engine/sound/sound_mixer.h"
 
-std::optional<Samples> ReadSamples(const std::string& path, uint64_t key);
-bool HasSamples(const std::string& path, uint64_t key);  // only reads the key
-void WriteSamples(const std::string& path, uint64_t key, const Samples& samples);
+std::optional<Samples> ReadSamples(const std::string& path, uint64_t hash);
+bool HasSamples(const std::string& path, uint64_t hash);  // reads only the header of the file
+void WriteSamples(const std::string& path, uint64_t hash, const Samples& samples);

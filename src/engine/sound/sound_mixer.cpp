@@ -4,14 +4,15 @@
 #include <cmath>
 
 namespace {
-constexpr float gainSeconds = 0.01f;  // in which a change of volume or mute arrives
-constexpr float ceiling = 0.95f;
-constexpr float recoverSeconds = 0.3f;
+constexpr float volumeChangeSeconds = 0.01f;  // the time in which the volume changes from 0 to 1
+constexpr float maxPeak = 0.95f;
+constexpr float limitRecoverySeconds = 0.3f;
 
-// A smooth curve through b and c that looks at their neighbours.
-float Between(float a, float b, float c, float d, float at) {
-  const float slope = (c - a) * 0.5f, bend = a - 2.5f * b + 2 * c - 0.5f * d, twist = (d - a) * 0.5f + 1.5f * (b - c);
-  return ((twist * at + bend) * at + slope) * at + b;
+// Interpolates smoothly between the samples b (at 0) and c (at 1); a and d are the samples before and after them.
+float Interpolate(float a, float b, float c, float d, float at) {
+  const float linear = (c - a) * 0.5f, quadratic = a - 2.5f * b + 2 * c - 0.5f * d,
+              cubic = (d - a) * 0.5f + 1.5f * (b - c);
+  return ((cubic * at + quadratic) * at + linear) * at + b;
 }
 }  // namespace
 
@@ -24,21 +25,21 @@ SoundMixer::Voice* SoundMixer::Find(Id id) {
 SoundMixer::Id SoundMixer::Play(std::shared_ptr<const SoundClip> clip, const SoundSettings& settings) {
   if (!clip) return 0;
   std::scoped_lock lock(mutex_);
-  Voice *free = nullptr, *least = nullptr;
-  int playing = 0;
+  Voice *free = nullptr, *leastImportant = nullptr;
+  int playingCount = 0;
   for (Voice& voice : voices_) {
-    if (voice.id && !voice.stopping) {
-      ++playing;
-      const auto worth = [](const Voice& v) { return std::pair(-v.settings.priority, v.id); };
-      if (!least || worth(voice) < worth(*least)) least = &voice;
+    if (voice.id && !voice.isFadingOut) {
+      ++playingCount;
+      const auto getImportance = [](const Voice& v) { return std::pair(-v.settings.priority, v.id); };
+      if (!leastImportant || getImportance(voice) < getImportance(*leastImportant)) leastImportant = &voice;
     } else if (!free || voice.id < free->id) {
       free = &voice;
     }
   }
-  if (playing == most) {
-    if (least->settings.priority < settings.priority) return 0;
-    least->stopping = true;
-    least->fadeStep = -1 / gainSeconds;
+  if (playingCount == maxVoices) {
+    if (leastImportant->settings.priority < settings.priority) return 0;
+    leastImportant->isFadingOut = true;
+    leastImportant->fadeStep = -1 / volumeChangeSeconds;
   }
   Voice& voice = *free;
   voice = Voice{.id = ++lastId_, .clip = std::move(clip), .settings = settings};
@@ -50,14 +51,14 @@ SoundMixer::Id SoundMixer::Play(std::shared_ptr<const SoundClip> clip, const Sou
 bool SoundMixer::IsPlaying(Id id) const {
   std::scoped_lock lock(mutex_);
   const Voice* voice = const_cast<SoundMixer*>(this)->Find(id);
-  return voice && !voice->stopping;
+  return voice && !voice->isFadingOut;
 }
 
 void SoundMixer::Stop(Id id, float fadeOut) {
   std::scoped_lock lock(mutex_);
   Voice* voice = Find(id);
   if (!voice) return;
-  voice->stopping = true;
+  voice->isFadingOut = true;
   voice->fadeStep = -1 / std::max(fadeOut, 0.005f);
 }
 
@@ -92,7 +93,7 @@ void SoundMixer::Add(Voice& voice, float* out, float* music, int frames, int rat
   const int64_t count = int64_t(samples.Frames());
   const double step = std::max(0.01, double(voice.settings.pitch) * soundRate / rate);
   const float target = voice.settings.muted ? 0 : voice.settings.volume;
-  const float gainStep = 1 / (gainSeconds * float(rate)), fadeStep = voice.fadeStep / float(rate);
+  const float gainStep = 1 / (volumeChangeSeconds * float(rate)), fadeStep = voice.fadeStep / float(rate);
   const bool loop = voice.settings.loop;
   const auto sample = [&](int64_t frame, int channel) -> float {
     if (frame < 0 || frame >= count) {
@@ -110,10 +111,10 @@ void SoundMixer::Add(Voice& voice, float* out, float* music, int frames, int rat
     voice.fade = std::min(1.0f, voice.fade + fadeStep);
     if (voice.fade <= 0 && fadeStep < 0) return void(voice = {});
     const int64_t at = int64_t(voice.position);
-    const float part = float(voice.position - double(at)), gain = voice.gain * voice.fade / 32768;
+    const float fraction = float(voice.position - double(at)), gain = voice.gain * voice.fade / 32768;
     const auto value = [&](int channel) {
-      return gain * Between(sample(at - 1, channel), sample(at, channel), sample(at + 1, channel),
-                            sample(at + 2, channel), part);
+      return gain * Interpolate(sample(at - 1, channel), sample(at, channel), sample(at + 1, channel),
+                                sample(at + 2, channel), fraction);
     };
     const float left = value(0), right = samples.channels == 2 ? value(1) : left;
     out[2 * i] += left;
@@ -131,17 +132,17 @@ void SoundMixer::Mix(float* out, int frames, int rate, float* music) {
     if (!voice.id) continue;
     if (voice.clip->ready.load(std::memory_order_acquire))
       Add(voice, out, voice.clip->isMusic ? music : nullptr, frames, rate);
-    else if (voice.stopping)
+    else if (voice.isFadingOut)
       voice = {};
   }
-  // A crowd of hits is turned down as a whole instead of being cut off at the top.
-  const float recover = 1 / (recoverSeconds * float(rate));
+  // When many sounds together are too loud, reduces the volume of all of them. Clipping would distort them.
+  const float recoveryStep = 1 / (limitRecoverySeconds * float(rate));
   for (int i = 0; i < frames; ++i) {
     const float peak = std::max(std::abs(out[2 * i]), std::abs(out[2 * i + 1]));
-    limit_ = std::min(1.0f, limit_ + recover);
-    if (peak * limit_ > ceiling) limit_ = ceiling / peak;
-    out[2 * i] *= limit_;
-    out[2 * i + 1] *= limit_;
-    if (music) music[2 * i] *= limit_, music[2 * i + 1] *= limit_;
+    volumeLimit_ = std::min(1.0f, volumeLimit_ + recoveryStep);
+    if (peak * volumeLimit_ > maxPeak) volumeLimit_ = maxPeak / peak;
+    out[2 * i] *= volumeLimit_;
+    out[2 * i + 1] *= volumeLimit_;
+    if (music) music[2 * i] *= volumeLimit_, music[2 * i + 1] *= volumeLimit_;
   }
 }

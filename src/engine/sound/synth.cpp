@@ -9,10 +9,10 @@ namespace synth {
 namespace {
 constexpr float rate = soundRate;
 constexpr float pi = std::numbers::pi_v<float>;
-constexpr float fall = 6.9078f;  // e to its negative is a thousandth
-constexpr int block = 16;        // samples between two looks at pitch, loudness and filter
+constexpr float decayRate = 6.9078f;  // exp(-decayRate) is a thousandth
+constexpr int blockSize = 16;         // the number of samples after which pitch, volume and filter are updated
 
-// A sine of a phase in turns.
+// The sine of a phase, which is 1 after a full period.
 float Sine(float phase) {
   static const std::array<float, 4097> table = [] {
     std::array<float, 4097> sines;
@@ -26,14 +26,15 @@ float Sine(float phase) {
 
 struct Noise {
   uint32_t state;
-  float Next() {  // -1 to 1
+  float Next() {  // from -1 to 1
     state = state * 1664525 + 1013904223;
     return float(int32_t(state)) * (1 / 2147483648.0f);
   }
 };
 
-// Takes the edge off a jump of a wave at phase 0, which would ring at false pitches.
-float Edge(float phase, float step) {
+// Returns a correction that smooths the jump of a wave at phase 0. Without it, the jump would produce wrong pitches
+// (aliasing).
+float SmoothJump(float phase, float step) {
   if (phase < step) return phase /= step, phase + phase - phase * phase - 1;
   if (phase > 1 - step) return phase = (phase - 1) / step, phase * phase + phase + phase + 1;
   return 0;
@@ -41,11 +42,11 @@ float Edge(float phase, float step) {
 
 float WaveAt(Wave wave, float phase, float step) {
   phase -= std::floor(phase);
-  const float half = phase < 0.5f ? phase + 0.5f : phase - 0.5f;
+  const float oppositePhase = phase < 0.5f ? phase + 0.5f : phase - 0.5f;
   switch (wave) {
-    case Wave::Triangle: return 1 - 4 * std::abs(half - 0.5f);
-    case Wave::Saw: return 2 * phase - 1 - Edge(phase, step);
-    case Wave::Square: return (phase < 0.5f ? 1 : -1) + Edge(phase, step) - Edge(half, step);
+    case Wave::Triangle: return 1 - 4 * std::abs(oppositePhase - 0.5f);
+    case Wave::Saw: return 2 * phase - 1 - SmoothJump(phase, step);
+    case Wave::Square: return (phase < 0.5f ? 1 : -1) + SmoothJump(phase, step) - SmoothJump(oppositePhase, step);
     default: return Sine(phase);
   }
 }
@@ -65,7 +66,7 @@ struct Filter {
   }
 };
 
-// A string: a burst of noise that runs round and grows duller.
+// A plucked string: a short noise that repeats in a delay line and loses treble each time.
 class Plucked {
  public:
   void Pluck(float pitch, float decay, uint32_t seed) {
@@ -76,8 +77,8 @@ class Plucked {
     keep_ = std::pow(0.001f, 1 / (pitch * decay));
     line_.resize(size_t(whole));
     Noise noise{seed};
-    float soft = 0, sum = 0, power = 0;
-    for (float& value : line_) value = soft += 0.6f * (noise.Next() - soft), sum += value;
+    float lowPassed = 0, sum = 0, power = 0;
+    for (float& value : line_) value = lowPassed += 0.6f * (noise.Next() - lowPassed), sum += value;
     for (float& value : line_) value -= sum / float(whole), power += value * value;
     for (float& value : line_) value *= 0.5f / std::sqrt(power / float(whole) + 1e-9f);
   }
@@ -97,54 +98,55 @@ class Plucked {
   float tune_ = 0, keep_ = 0, last_ = 0, lastIn_ = 0, lastOut_ = 0;
 };
 
-// What is left of a bend or sweep.
-float Gliding(float time, float seconds) { return std::exp(-fall * time / std::max(seconds, 0.001f)); }
+// The remaining ratio of a bend or sweep, from 1 at the start to a thousandth after `seconds`.
+float RemainingGlide(float time, float seconds) { return std::exp(-decayRate * time / std::max(seconds, 0.001f)); }
 
-// 1 at the start, a thousandth and then nothing after `seconds`.
-float Falling(float time, float seconds) {
-  return time >= seconds ? 0 : (std::exp(-fall * time / seconds) - 0.001f) / 0.999f;
+// The volume of a decaying tone, from 1 at the start to 0 after `seconds`.
+float DecayLevel(float time, float seconds) {
+  return time >= seconds ? 0 : (std::exp(-decayRate * time / seconds) - 0.001f) / 0.999f;
 }
 
-float LevelAt(const Tone& tone, float time, float held) {
+float LevelAt(const Tone& tone, float time, float holdTime) {
   float level = 1;
   if (time < tone.attack) {
     const float up = time / tone.attack;
     level = up * up * (3 - 2 * up);
   } else {
-    level = tone.sustain + (1 - tone.sustain) * Falling(time - tone.attack, tone.decay);
+    level = tone.sustain + (1 - tone.sustain) * DecayLevel(time - tone.attack, tone.decay);
   }
-  if (time > held && (tone.release > 0 || tone.sustain > 0))
-    level *= Falling(time - held, std::max(tone.release, 0.02f));
+  if (time > holdTime && (tone.release > 0 || tone.sustain > 0))
+    level *= DecayLevel(time - holdTime, std::max(tone.release, 0.02f));
   return level;
 }
 
-float OneLength(const Tone& tone, float held) {
-  const float ringing = tone.attack + tone.decay, damped = held + std::max(tone.release, 0.02f);
+float SingleToneLength(const Tone& tone, float holdTime) {
+  const float ringing = tone.attack + tone.decay, damped = holdTime + std::max(tone.release, 0.02f);
   return tone.sustain > 0 ? damped : tone.release > 0 ? std::min(ringing, damped) : ringing;
 }
 
-void AddOne(const Tone& tone, float pitch, float held, float volume, uint32_t seed, float* out, size_t room) {
-  const int length = int(std::min(size_t(OneLength(tone, held) * rate), room));
+void AddSingleTone(const Tone& tone, float pitch, float holdTime, float volume, uint32_t seed, float* out,
+                   size_t room) {
+  const int length = int(std::min(size_t(SingleToneLength(tone, holdTime) * rate), room));
   const float factor = pitch / tone.pitch;
   Noise noise{seed * 2654435761u + 12345};
   Plucked string;
   if (tone.wave == Wave::String) string.Pluck(pitch, tone.decay, noise.state);
   Filter filter;
-  const bool bends = tone.bend != 0 || tone.vibrato != 0;
-  float phase = 0, second = 0.37f, shaker = 0, level = 0, step = pitch / rate;
-  for (int start = 0; start < length; start += block) {
-    const float time = float(start) / rate, next = float(start + block) / rate;
-    const int count = std::min(block, length - start);
-    if (bends) {
-      const float semitones = tone.bend * Gliding(time, tone.bendTime) +
+  const bool isPitchChanging = tone.bend != 0 || tone.vibrato != 0;
+  float phase = 0, secondPhase = 0.37f, modulatorPhase = 0, level = 0, step = pitch / rate;
+  for (int start = 0; start < length; start += blockSize) {
+    const float time = float(start) / rate, next = float(start + blockSize) / rate;
+    const int count = std::min(blockSize, length - start);
+    if (isPitchChanging) {
+      const float semitones = tone.bend * RemainingGlide(time, tone.bendTime) +
                               tone.vibrato * Sine(time * tone.vibratoRate) * std::min(1.0f, time * 4);
       step = std::min(pitch * std::exp2(semitones / 12) / rate, 0.45f);
     }
     const float secondStep = step * std::exp2(tone.detune / 1200);
-    const float shake = tone.fm ? tone.fm / (2 * pi) * Gliding(time, tone.fmDecay) : 0;
+    const float modulationDepth = tone.fm ? tone.fm / (2 * pi) * RemainingGlide(time, tone.fmDecay) : 0;
     if (tone.filter != FilterKind::None && (start == 0 || tone.sweep != 0))
-      filter.Set(tone.cutoff * factor * std::exp2(tone.sweep * Gliding(time, tone.sweepTime)), tone.resonance);
-    const float target = volume * LevelAt(tone, next, held), rise = (target - level) / block;
+      filter.Set(tone.cutoff * factor * std::exp2(tone.sweep * RemainingGlide(time, tone.sweepTime)), tone.resonance);
+    const float target = volume * LevelAt(tone, next, holdTime), levelStep = (target - level) / blockSize;
     for (int i = 0; i < count; ++i) {
       float value;
       if (tone.wave == Wave::Noise) {
@@ -153,18 +155,20 @@ void AddOne(const Tone& tone, float pitch, float held, float volume, uint32_t se
         value = string.Next();
       } else {
         float at = phase;
-        if (tone.fm) at += shake * Sine(shaker), shaker += step * tone.fmRatio, shaker -= std::floor(shaker);
+        if (tone.fm)
+          at += modulationDepth * Sine(modulatorPhase), modulatorPhase += step * tone.fmRatio,
+              modulatorPhase -= std::floor(modulatorPhase);
         value = WaveAt(tone.wave, at, step);
         phase += step;
         phase -= std::floor(phase);
         if (tone.detune) {
-          value = 0.5f * (value + WaveAt(tone.wave, second, secondStep));
-          second += secondStep;
-          second -= std::floor(second);
+          value = 0.5f * (value + WaveAt(tone.wave, secondPhase, secondStep));
+          secondPhase += secondStep;
+          secondPhase -= std::floor(secondPhase);
         }
       }
       if (tone.filter != FilterKind::None) value = filter.Run(value, tone.filter);
-      out[start + i] += value * (level += rise);
+      out[start + i] += value * (level += levelStep);
     }
   }
 }
@@ -173,24 +177,24 @@ void AddOne(const Tone& tone, float pitch, float held, float volume, uint32_t se
 
 float NoteLength(const Tone& tone, float seconds) {
   return tone.at + tone.gap * float(tone.times - 1) * (tone.times > 1 ? 1 + tone.loose / float(tone.times - 1) : 1) +
-         OneLength(tone, seconds);
+         SingleToneLength(tone, seconds);
 }
 
 void AddNote(const Tone& tone, float factor, float seconds, uint32_t seed, std::vector<float>& out) {
-  Noise chance{seed * 747796405u + 1};
+  Noise random{seed * 747796405u + 1};
   float volume = tone.volume;
   for (int i = 0; i < tone.times; ++i, volume *= tone.growth) {
-    const float late = i && tone.loose ? tone.gap * tone.loose * (0.5f + 0.5f * chance.Next()) : 0;
-    const size_t start = size_t((tone.at + tone.gap * float(i) + late) * rate);
+    const float delayed = i && tone.loose ? tone.gap * tone.loose * (0.5f + 0.5f * random.Next()) : 0;
+    const size_t start = size_t((tone.at + tone.gap * float(i) + delayed) * rate);
     const float semitones = tone.steps.empty() ? 0 : tone.steps[size_t(i) % tone.steps.size()];
     if (start < out.size())
-      AddOne(tone, tone.pitch * factor * std::exp2(semitones / 12), seconds, volume, seed + uint32_t(i), &out[start],
-             out.size() - start);
+      AddSingleTone(tone, tone.pitch * factor * std::exp2(semitones / 12), seconds, volume, seed + uint32_t(i),
+                    &out[start], out.size() - start);
   }
 }
 
 float Length(const SoundRecipe& recipe) {
-  // The less of an echo there is, the sooner it can't be heard; and it begins before a tone has quite gone.
+  // Quiet reverb becomes inaudible sooner, and reverb starts before a tone has faded completely.
   const float echo = recipe.room > 0 ? recipe.roomSize * std::max(0.1f, 0.6f + std::log10(recipe.room) / 3) : 0;
   float length = 0;
   for (const Tone& tone : recipe.tones) {
@@ -208,7 +212,7 @@ Samples Render(const SoundRecipe& recipe) {
   float peak = 1e-6f;
   for (float value : out) peak = std::max(peak, std::abs(value));
   Room room(recipe.roomSize);
-  Filter rumble;  // takes out what only moves the speaker
+  Filter rumble;  // removes frequencies that are too low to be heard
   rumble.Set(35, 0.3f);
   for (float& value : out) {
     value /= peak;
@@ -233,8 +237,8 @@ Samples Render(const SoundRecipe& recipe) {
 }
 
 Room::Room(float seconds) {
-  corners_[0].line.resize(size_t(0.0047f * rate));
-  corners_[1].line.resize(size_t(0.0113f * rate));
+  diffusers_[0].line.resize(size_t(0.0047f * rate));
+  diffusers_[1].line.resize(size_t(0.0113f * rate));
   static constexpr float lengths[] = {0.0311f, 0.0373f, 0.0419f, 0.0467f, 0.0523f, 0.0587f, 0.0631f, 0.0709f};
   for (int i = 0; i < 8; ++i) {
     delays_[i].line.resize(size_t(lengths[i] * rate));
@@ -243,17 +247,17 @@ Room::Room(float seconds) {
 }
 
 void Room::Add(float in, float& left, float& right) {
-  for (Delay& corner : corners_) {  // turns each click into many, so that the walls don't ring
-    const float late = corner.line[corner.at];
-    corner.line[corner.at] = in + 0.6f * late;
-    in = late - 0.6f * corner.line[corner.at];
-    if (++corner.at == corner.line.size()) corner.at = 0;
+  for (Delay& diffuser : diffusers_) {  // turns each click into many, so that the reverb doesn't sound metallic
+    const float delayed = diffuser.line[diffuser.at];
+    diffuser.line[diffuser.at] = in + 0.6f * delayed;
+    in = delayed - 0.6f * diffuser.line[diffuser.at];
+    if (++diffuser.at == diffuser.line.size()) diffuser.at = 0;
   }
   float values[8], sum = 0;
   for (int i = 0; i < 8; ++i) {
     Delay& delay = delays_[i];
-    delay.soft += 0.6f * (delay.line[delay.at] - delay.soft);  // walls swallow treble
-    sum += values[i] = delay.soft * delay.gain;
+    delay.lowPassed += 0.6f * (delay.line[delay.at] - delay.lowPassed);  // the walls of a room absorb treble
+    sum += values[i] = delay.lowPassed * delay.gain;
   }
   for (int i = 0; i < 8; ++i) {
     Delay& delay = delays_[i];
@@ -263,7 +267,7 @@ void Room::Add(float in, float& left, float& right) {
   }
 }
 
-Weighing::Weighing() {
+LoudnessFilter::LoudnessFilter() {
   const float high = 1.5849f, middle = 1.2588f, q = 0.7072f, k = std::tan(pi * 1682 / rate), a = 1 + k / q + k * k;
   shelf_ = {(high + middle * k / q + k * k) / a, 2 * (k * k - high) / a, (high - middle * k / q + k * k) / a,
             2 * (k * k - 1) / a, (1 - k / q + k * k) / a};
@@ -275,10 +279,10 @@ float Loudness(const std::vector<float>& samples, int channels, float seconds) {
   const size_t frames = samples.size() / size_t(channels);
   std::vector<float> power(frames);
   for (int channel = 0; channel < channels; ++channel) {
-    Weighing weighing;
+    LoudnessFilter weighing;
     for (size_t i = 0; i < frames; ++i) {
       const float value = weighing.Run(samples[i * size_t(channels) + size_t(channel)]);
-      power[i] += value * value * (channels == 1 ? 2 : 1);  // one channel comes from both speakers
+      power[i] += value * value * (channels == 1 ? 2 : 1);  // a single channel is played by both speakers
     }
   }
   const size_t window = seconds > 0 ? size_t(seconds * rate) : frames;

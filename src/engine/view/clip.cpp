@@ -13,20 +13,20 @@ COMPONENT(ClipPlayer)
 COMPONENT(Animator)
 
 namespace {
-void ReportErrorOnce(std::string text) {  // not at every shot
-  static std::set<std::string> told;
-  if (told.insert(text).second) LogError("{}", text);
+void ReportErrorOnce(std::string text) {  // Reports an error only once, not at every shot.
+  static std::set<std::string> reportedTexts;
+  if (reportedTexts.insert(text).second) LogError("{}", text);
 }
 }  // namespace
 
 // ---- clips ----
 
 namespace {
-std::string FileOf(std::string_view clip) {  // as reports begin
+std::string GetErrorPrefix(std::string_view clip) {  // in the format of all reports
   return AssetPath("clips/" + std::string(clip.substr(0, clip.find('#'))) + ".json:1");
 }
 
-// A colour without its alpha fits into a float.
+// A colour without its alpha fits into a float without rounding.
 float ToNumber(Color color) { return float(color.r << 16 | color.g << 8 | color.b); }
 Color ToColor(float number) {
   const int bits = int(number);
@@ -76,24 +76,24 @@ float ClipTrack::At(float time) const {
 }
 
 namespace {
-void Delay(ClipTrack& track, float seconds) {
+void DelayKeys(ClipTrack& track, float seconds) {
   for (ClipKey& key : track.keys) key.time += seconds;
 }
 
-void Arrange(Clip& clip) {
+void SortAndDelayKeys(Clip& clip) {
   std::stable_sort(clip.events.begin(), clip.events.end(), [](auto& a, auto& b) { return a.time < b.time; });
   for (ClipTrack& track : clip.tracks) {
     std::stable_sort(track.keys.begin(), track.keys.end(), [](auto& a, auto& b) { return a.time < b.time; });
-    if (track.clip.empty()) Delay(track, std::exchange(track.delay, 0));
+    if (track.clip.empty()) DelayKeys(track, std::exchange(track.delay, 0));
   }
 }
 
-// From the first key of `next` on, the track is that one.
+// Appends the keys of `next`. From its first key on, they replace those of `track`.
 void AppendTrack(ClipTrack& track, ClipTrack next) {
   static std::deque<Curve> eases;
-  for (ClipTrack* each : {&track, &next}) {  // from now on each key has its own
-    const Curve& ease = eases.emplace_back(each->ease);
-    for (ClipKey& key : each->keys)
+  for (ClipTrack* current : {&track, &next}) {  // The two tracks may have different curves, so each key gets its own.
+    const Curve& ease = eases.emplace_back(current->ease);
+    for (ClipKey& key : current->keys)
       if (!key.ease) key.ease = &ease;
   }
   for (ClipKey& key : next.keys)
@@ -105,63 +105,65 @@ void AppendTrack(ClipTrack& track, ClipTrack next) {
   track.keys.insert(track.keys.end(), next.keys.begin(), next.keys.end());
 }
 
-// Gives each property of a part one track, in which what comes later takes over.
-void Combine(Clip& clip, std::vector<ClipTrack> all) {
-  std::erase_if(all, [](const ClipTrack& track) { return track.keys.empty(); });
-  std::stable_sort(all.begin(), all.end(), [](auto& a, auto& b) { return a.keys.front().time < b.keys.front().time; });
+// Joins all tracks that move the same property of the same part. Tracks that begin later replace the earlier ones.
+void CombineTracks(Clip& clip, std::vector<ClipTrack> tracks) {
+  std::erase_if(tracks, [](const ClipTrack& track) { return track.keys.empty(); });
+  std::stable_sort(tracks.begin(), tracks.end(),
+                   [](auto& a, auto& b) { return a.keys.front().time < b.keys.front().time; });
   const auto add = [&](ClipTrack track, ClipProperty property) {
     track.property = property;
-    for (ClipTrack& known : clip.tracks)
-      if (known.part == track.part && known.property == property) return AppendTrack(known, std::move(track));
+    for (ClipTrack& existing : clip.tracks)
+      if (existing.part == track.part && existing.property == property) return AppendTrack(existing, std::move(track));
     clip.tracks.push_back(std::move(track));
   };
-  for (const ClipTrack& track : all) {
-    const bool isBoth = track.property == ClipProperty::scale;
-    add(track, isBoth ? ClipProperty::scaleX : track.property);
-    if (isBoth) add(track, ClipProperty::scaleY);
+  for (const ClipTrack& track : tracks) {
+    const bool isBothAxes = track.property == ClipProperty::scale;
+    add(track, isBothAxes ? ClipProperty::scaleX : track.property);
+    if (isBothAxes) add(track, ClipProperty::scaleY);
   }
 }
 
 Clip& FindClip(std::string_view name);
 
-// Takes over the tracks and events of the clips that this one plays: a player then needs to know only one.
-void TakeOverClips(Clip& clip) {
-  static std::vector<const Clip*> open;
-  if (std::count(open.begin(), open.end(), &clip))
-    return LogError("{}: \"{}\" plays itself", FileOf(clip.name), clip.name);
-  const auto plays = [](const ClipTrack& track) { return !track.clip.empty(); };
-  if (std::none_of(clip.tracks.begin(), clip.tracks.end(), plays)) return;
-  open.push_back(&clip);
+// Copies the tracks and events of the clips that this clip plays into this clip, so that a ClipPlayer only has to play
+// one clip.
+void InsertPlayedClips(Clip& clip) {
+  static std::vector<const Clip*> openClips;
+  if (std::count(openClips.begin(), openClips.end(), &clip))
+    return LogError("{}: \"{}\" plays itself", GetErrorPrefix(clip.name), clip.name);
+  const auto playsClip = [](const ClipTrack& track) { return !track.clip.empty(); };
+  if (std::none_of(clip.tracks.begin(), clip.tracks.end(), playsClip)) return;
+  openClips.push_back(&clip);
 
-  std::vector<ClipTrack> all;
+  std::vector<ClipTrack> tracks;
   std::vector<ClipEvent> events = clip.events;
   for (ClipTrack& track : std::exchange(clip.tracks, {})) {
-    if (!plays(track)) {
-      all.push_back(std::move(track));
+    if (!playsClip(track)) {
+      tracks.push_back(std::move(track));
       continue;
     }
-    Clip& other =
+    Clip& playedClip =
         FindClip(track.clip.starts_with('#') ? clip.name.substr(0, clip.name.find('#')) + track.clip : track.clip);
-    TakeOverClips(other);
-    for (ClipTrack part : other.tracks) {
-      part.part = track.part + (track.part.empty() || part.part.empty() ? "" : "/") + part.part;
-      Delay(part, track.delay);
-      all.push_back(std::move(part));
+    InsertPlayedClips(playedClip);
+    for (ClipTrack playedTrack : playedClip.tracks) {
+      playedTrack.part = track.part + (track.part.empty() || playedTrack.part.empty() ? "" : "/") + playedTrack.part;
+      DelayKeys(playedTrack, track.delay);
+      tracks.push_back(std::move(playedTrack));
     }
-    for (ClipEvent event : other.events) {
-      event.time = std::min(event.time, other.length) + track.delay;
+    for (ClipEvent event : playedClip.events) {
+      event.time = std::min(event.time, playedClip.length) + track.delay;
       events.push_back(std::move(event));
     }
-    clip.length = std::max(clip.length, track.delay + other.length);
+    clip.length = std::max(clip.length, track.delay + playedClip.length);
   }
 
   clip.events = std::move(events);
-  Combine(clip, std::move(all));
-  Arrange(clip);
-  open.pop_back();
+  CombineTracks(clip, std::move(tracks));
+  SortAndDelayKeys(clip);
+  openClips.pop_back();
 }
 
-// One file: a clip, or a set of them with their states.
+// The content of a file: a clip, or a set of clips with their states.
 struct ClipFile {
   Clip clip;
   AnimatorMap map;
@@ -181,17 +183,17 @@ ClipFile& LoadFile(std::string_view name) {
     file.clip.length = Clip().length;
     Read(file.clip, *data->Root());
   }
-  Arrange(file.clip);
+  SortAndDelayKeys(file.clip);
   for (auto& [key, clip] : file.map.clips) {
     clip.name = file.clip.name + "#" + key;
-    Arrange(clip);
+    SortAndDelayKeys(clip);
   }
-  TakeOverClips(file.clip);
-  for (auto& [key, clip] : file.map.clips) TakeOverClips(clip);
+  InsertPlayedClips(file.clip);
+  for (auto& [key, clip] : file.map.clips) InsertPlayedClips(clip);
   for (AnimatorState& state : file.map.states) {
     state.loaded = &Clip::Load(state.clip.starts_with('#') ? file.clip.name + state.clip : state.clip);
     if (!state.next.empty() && !file.map.Find(state.next))
-      LogError("{}: \"{}\" goes on to \"{}\", which is no state", FileOf(name), state.name, state.next);
+      LogError("{}: \"{}\" goes on to \"{}\", which is no state", GetErrorPrefix(name), state.name, state.next);
   }
   return file;
 }
@@ -222,22 +224,23 @@ const AnimatorState* AnimatorMap::Find(std::string_view name) const {
 
 // ---- playing ----
 
-// A frame adds up to a clip's time only nearly: what is this close counts as reached.
-static constexpr float soon = 1e-4f;
+// The sum of the frame times isn't exact. So the time of an event or of the clip's end counts as reached if it is less
+// than this many seconds away.
+static constexpr float timeTolerance = 1e-4f;
 
 void ClipPlayer::Play(const Clip& clip) {
-  sinceStart_ = 0;
+  timeSinceStart_ = 0;
   if (current_ != &clip) {
-    const int next = FindPose(clip);
-    LeavePose(next);
+    const int next = GetOrAddPose(clip);
+    RestoreUnmoved(next);
     current_ = &clip;
     pose_ = next;
   }
   time_ = 0;
   nextEvent_ = 0;
   loops_ = 0;
-  ++starts_;
-  playing_ = true;
+  ++startCount_;
+  isPlaying_ = true;
   if (IsEnabled()) ApplyPose();
 }
 
@@ -249,13 +252,13 @@ void ClipPlayer::Sample(float time) {
     const std::vector<ClipEvent>& events = current_->events;
     for (nextEvent_ = 0; nextEvent_ < events.size() && events[nextEvent_].time < time;) ++nextEvent_;
   }
-  sinceStart_ = 1e6f;  // there at once, not softly
+  timeSinceStart_ = 1e6f;  // no blending from the previous pose
   ApplyPose();
 }
 
 float ClipPlayer::LoopCount() const {
   if (!current_) return 0;
-  return float(loops_) + (current_->length > 0 ? time_ / current_->length : playing_ ? 0 : 1);
+  return float(loops_) + (current_->length > 0 ? time_ / current_->length : isPlaying_ ? 0 : 1);
 }
 
 void ClipPlayer::OnShown() {
@@ -265,49 +268,50 @@ void ClipPlayer::OnShown() {
 void ClipPlayer::ClipFrame(float seconds) {
   const Time& time = GetWorld().time;
   if (ignorePause && time.scale <= 0) seconds = time.realFrame;
-  sinceStart_ += seconds;
-  if (!playing_ || seconds * speed <= 0) return;
-  // Once round for everything that happens on the way: an event, the end, a new beginning.
-  for (int atOnce = 0; playing_ && speed > 0 && IsRunning();) {
+  timeSinceStart_ += seconds;
+  if (!isPlaying_ || seconds * speed <= 0) return;
+  // Each pass of this loop handles one thing that happens within the frame: an event, or the end of the clip.
+  for (int stepsWithoutTime = 0; isPlaying_ && speed > 0 && IsRunning();) {
     const std::vector<ClipEvent>& events = current_->events;
     const bool isEvent = nextEvent_ < events.size();
-    const float until = isEvent ? std::min(events[nextEvent_].time, current_->length) : current_->length;
-    if (time_ + seconds * speed < until - soon) {
+    const float nextTime = isEvent ? std::min(events[nextEvent_].time, current_->length) : current_->length;
+    if (time_ + seconds * speed < nextTime - timeTolerance) {
       time_ += seconds * speed;
       break;
     }
-    // Clips that start each other and take no time go on in the next frame.
-    atOnce = until > time_ ? 0 : atOnce + 1;
-    if (atOnce > 100) break;
-    if (until > time_) seconds -= (until - time_) / speed, time_ = until;
+    // Clips of length 0 may start each other without end. After 100 of them, the next frame continues.
+    stepsWithoutTime = nextTime > time_ ? 0 : stepsWithoutTime + 1;
+    if (stepsWithoutTime > 100) break;
+    if (nextTime > time_) seconds -= (nextTime - time_) / speed, time_ = nextTime;
     if (isEvent) {
-      ApplyPose();  // a shot leaves from where the arm is at that moment
+      ApplyPose();  // a shot must start at the muzzle's position at that time
       event.Emit(events[nextEvent_++]);
     } else if (current_->loop && current_->length > 0) {
       time_ = 0;
       nextEvent_ = 0;
       ++loops_;
     } else {
-      playing_ = false;
+      isPlaying_ = false;
       ApplyPose();
-      const int starts = starts_;
+      const int startCount = startCount_;
       ended.Emit();
-      if (starts == starts_ && IsRunning()) PlayNext();
+      if (startCount == startCount_ && IsRunning()) PlayNext();
     }
   }
-  if (playing_ && IsRunning()) ApplyPose();
+  if (isPlaying_ && IsRunning()) ApplyPose();
 }
 
 // ---- poses ----
 
 namespace {
-Color* TintOf(const Object& object) {
+Color* FindTint(const Object& object) {
   if (WidgetVisual* widget = object.Get<WidgetVisual>()) return &widget->tint;
   Visual* visual = object.Get<Visual>();
   return visual ? &visual->tint : nullptr;
 }
 
-// How a part is drawn. Apart from where it stands, which is asked far more often.
+// Gets a property that belongs to a component, such as the alpha. This is a separate function that isn't inlined, so
+// that GetProperty stays fast for position, rotation and scale, which are read far more often.
 [[gnu::noinline]] float GetVisualProperty(const Object& object, ClipProperty property) {
   switch (property) {
     case ClipProperty::alpha:
@@ -318,16 +322,16 @@ Color* TintOf(const Object& object) {
       if (const Image* image = object.Get<Image>()) return image->amount;
       return 1;
     case ClipProperty::tint:
-      if (const Color* tint = TintOf(object)) return ToNumber(*tint);
+      if (const Color* tint = FindTint(object)) return ToNumber(*tint);
       return 0;
     case ClipProperty::count:
-      if (const Label* label = object.Get<Label>()) return label->Counted();
+      if (const Label* label = object.Get<Label>()) return label->GetCountRatio();
       return 1;
     default: return 0;
   }
 }
 
-[[gnu::noinline]] void SetLook(const Object& object, ClipProperty property, float value) {
+[[gnu::noinline]] void SetVisualProperty(const Object& object, ClipProperty property, float value) {
   switch (property) {
     case ClipProperty::alpha:
       if (Box* box = Box::Find(object))
@@ -339,7 +343,7 @@ Color* TintOf(const Object& object) {
       if (Image* image = object.Get<Image>()) image->amount = value;
       return;
     case ClipProperty::tint:
-      if (Color* tint = TintOf(object)) {
+      if (Color* tint = FindTint(object)) {
         const uint8_t alpha = tint->a;
         *tint = ToColor(value);
         tint->a = alpha;
@@ -352,7 +356,7 @@ Color* TintOf(const Object& object) {
   }
 }
 
-float Get(const Object& object, ClipProperty property) {
+float GetProperty(const Object& object, ClipProperty property) {
   switch (property) {
     case ClipProperty::x: return object.Position().x;
     case ClipProperty::y: return object.Position().y;
@@ -364,7 +368,7 @@ float Get(const Object& object, ClipProperty property) {
   }
 }
 
-void Set(Object& object, ClipProperty property, float value) {
+void SetProperty(Object& object, ClipProperty property, float value) {
   switch (property) {
     case ClipProperty::x: return object.SetPosition({value, object.Position().y});
     case ClipProperty::y: return object.SetPosition({object.Position().x, value});
@@ -372,14 +376,14 @@ void Set(Object& object, ClipProperty property, float value) {
     case ClipProperty::scaleX: return object.SetScale({value, object.Scale().y});
     case ClipProperty::scaleY: return object.SetScale({object.Scale().x, value});
     case ClipProperty::active: return object.SetActive(value != 0);
-    default: return SetLook(object, property, value);
+    default: return SetVisualProperty(object, property, value);
   }
 }
 
-// The layers of a figure are no objects: it poses them itself when it is drawn.
+// The layers of a figure aren't objects. The figure sets their poses itself when it is drawn.
 bool HasFigure(const Object& object) { return object.Get<Figure>() || object.Get<FigureImage>(); }
 
-void ShowPicture(const Object& object, std::string_view name) {  // "" is its own one
+void ShowPicture(const Object& object, std::string_view name) {  // "" shows the object's own picture again
   if (Image* image = object.Get<Image>())
     image->Replace(name);
   else if (Sprite* sprite = object.Get<Sprite>())
@@ -387,7 +391,7 @@ void ShowPicture(const Object& object, std::string_view name) {  // "" is its ow
 }
 }  // namespace
 
-int ClipPlayer::FindPose(const Clip& clip) {
+int ClipPlayer::GetOrAddPose(const Clip& clip) {
   for (size_t i = 0; i < poses_.size(); ++i)
     if (poses_[i].clip == &clip) return int(i);
   Pose& pose = poses_.emplace_back();
@@ -400,136 +404,141 @@ int ClipPlayer::FindPose(const Clip& clip) {
             fmt::format("clips/{} moves \"{}\", which is not in \"{}\"", clip.name, track.part, Owner().Name()));
       continue;
     }
-    const auto add = [&](ClipProperty property) {
+    const auto addProperty = [&](ClipProperty property) {
       size_t i = 0;
-      while (i < parts_.size() && !(parts_[i].object == object && parts_[i].property == property)) ++i;
-      if (i == parts_.size()) parts_.push_back({object, property, Get(*object, property), Get(*object, property)});
-      pose.moves.push_back({&track, int(i)});
+      while (i < movedProperties_.size() &&
+             !(movedProperties_[i].object == object && movedProperties_[i].property == property))
+        ++i;
+      if (i == movedProperties_.size())
+        movedProperties_.push_back({object, property, GetProperty(*object, property), GetProperty(*object, property)});
+      pose.tracks.push_back({&track, int(i)});
     };
     if (track.property == ClipProperty::scale) {
-      add(ClipProperty::scaleX);
-      add(ClipProperty::scaleY);
+      addProperty(ClipProperty::scaleX);
+      addProperty(ClipProperty::scaleY);
     } else {
-      add(track.property);
+      addProperty(track.property);
     }
   }
   return int(poses_.size()) - 1;
 }
 
-// What the next clip does not move goes back to where it stood, unless somebody else has moved it since.
-void ClipPlayer::LeavePose(int next) {
+// Restores the properties that the next clip doesn't move, unless other code has changed them since.
+void ClipPlayer::RestoreUnmoved(int next) {
   if (pose_ < 0) return;
-  for (size_t i = 0; i < poses_[pose_].moves.size(); ++i) {
-    const int index = poses_[pose_].moves[i].second;
-    const auto& kept = poses_[next].moves;
-    if (std::any_of(kept.begin(), kept.end(), [&](auto& move) { return move.second == index; })) continue;
-    const Part part = parts_[index];
-    if (!part.object) continue;
-    if (part.property == ClipProperty::picture) ShowPicture(*part.object, "");
-    if (Get(*part.object, part.property) == part.posed) Set(*part.object, part.property, part.rest);
+  for (size_t i = 0; i < poses_[pose_].tracks.size(); ++i) {
+    const int index = poses_[pose_].tracks[i].second;
+    const auto& nextTracks = poses_[next].tracks;
+    if (std::any_of(nextTracks.begin(), nextTracks.end(), [&](auto& move) { return move.second == index; })) continue;
+    const MovedProperty moved = movedProperties_[index];
+    if (!moved.object) continue;
+    if (moved.property == ClipProperty::picture) ShowPicture(*moved.object, "");
+    if (GetProperty(*moved.object, moved.property) == moved.clipValue)
+      SetProperty(*moved.object, moved.property, moved.restValue);
   }
 }
 
 void ClipPlayer::ApplyPose() {
-  const ClipTrack* latest = nullptr;  // one may move two properties
-  float at = 0;
-  // Showing a part can run anything, even another Play.
-  for (size_t i = 0, starts = starts_; i < poses_[pose_].moves.size() && starts == size_t(starts_); ++i) {
-    const auto [track, index] = poses_[pose_].moves[i];
-    Part& part = parts_[index];
-    Object* object = part.object.Get();
+  const ClipTrack* previousTrack = nullptr;  // A track may move two properties.
+  float trackValue = 0;
+  // Setting a property can call any code, even Play.
+  for (size_t i = 0, startCount = startCount_; i < poses_[pose_].tracks.size() && startCount == size_t(startCount_);
+       ++i) {
+    const auto [track, index] = poses_[pose_].tracks[i];
+    MovedProperty& moved = movedProperties_[index];
+    Object* object = moved.object.Get();
     if (!object) continue;
-    if (std::exchange(latest, track) != track) at = track->At(time_);
-    float value = at;
-    if (part.property == ClipProperty::picture) {
+    if (std::exchange(previousTrack, track) != track) trackValue = track->At(time_);
+    float value = trackValue;
+    if (moved.property == ClipProperty::picture) {
       if (const size_t name = size_t(std::max(0.f, value)); name < track->names.size())
         ShowPicture(*object, track->names[name]);
       continue;
     }
-    const float now = Get(*object, part.property);
-    if (now != part.posed) part.rest = now;  // the game has put it elsewhere
-    if (part.property == ClipProperty::x || part.property == ClipProperty::y) value += part.rest;
-    if (value != now) Set(*object, part.property, value);
-    parts_[index].posed = Get(*object, part.property);
+    const float currentValue = GetProperty(*object, moved.property);
+    if (currentValue != moved.clipValue) moved.restValue = currentValue;  // other code has changed the property
+    if (moved.property == ClipProperty::x || moved.property == ClipProperty::y) value += moved.restValue;
+    if (value != currentValue) SetProperty(*object, moved.property, value);
+    movedProperties_[index].clipValue = GetProperty(*object, moved.property);
   }
 }
 
 // ---- animators ----
 
-// Others may use an animator before its own Created hook.
-const AnimatorMap& Animator::Map() const {
+// Other components may use this animator before its OnCreated hook, so the map is loaded at the first use.
+const AnimatorMap& Animator::GetMap() const {
   if (map_) return *map_;
   map_ = &AnimatorMap::Load(map);
   if (!map_->states.empty()) value_ = std::max(0, map_->states.front().value);
   return *map_;
 }
 
-const AnimatorState* Animator::StateOfNumber() const {
-  for (const AnimatorState& state : Map().states)
+const AnimatorState* Animator::FindStateOfNumber() const {
+  for (const AnimatorState& state : GetMap().states)
     if (state.value == value_) return &state;
   return nullptr;
 }
 
 void Animator::OnShown() {
-  if (Map().states.empty()) return;
-  const AnimatorState* entry = &Map().states.front();
-  const AnimatorState* chosen = entry->value >= 0 ? StateOfNumber() : nullptr;
-  Enter(chosen ? *chosen : *entry);
+  if (GetMap().states.empty()) return;
+  const AnimatorState* entry = &GetMap().states.front();
+  const AnimatorState* stateOfNumber = entry->value >= 0 ? FindStateOfNumber() : nullptr;
+  EnterState(stateOfNumber ? *stateOfNumber : *entry);
 }
 
-void Animator::Enter(const AnimatorState& state) {
+void Animator::EnterState(const AnimatorState& state) {
   state_ = &state;
-  waiting_ = nullptr;
+  pendingState_ = nullptr;
   Play(*state.loaded);
 }
 
-bool Animator::IsBusy() const { return state_ && state_->finishes && IsPlaying() && !Current()->loop; }
+bool Animator::MustFinish() const { return state_ && state_->finishes && IsPlaying() && !Current()->loop; }
 
 void Animator::PlayNext() {
-  const AnimatorState* next = waiting_;
-  if (!next && !state_->next.empty()) next = Map().Find(state_->next);
-  if (!next && (!state_->trigger.empty() || state_->finishes)) next = StateOfNumber();
-  if (next) Enter(*next);
+  const AnimatorState* next = pendingState_;
+  if (!next && !state_->next.empty()) next = GetMap().Find(state_->next);
+  if (!next && (!state_->trigger.empty() || state_->finishes)) next = FindStateOfNumber();
+  if (next) EnterState(*next);
 }
 
 void Animator::SetNumber(std::string_view name, int value) {
   if (name != "State") return ReportError("number", name);
-  Map();
+  GetMap();
   if (value == value_) return;
   value_ = value;
-  const AnimatorState* state = StateOfNumber();
-  if (state && state != state_ && !IsBusy()) Enter(*state);
+  const AnimatorState* state = FindStateOfNumber();
+  if (state && state != state_ && !MustFinish()) EnterState(*state);
 }
 
 void Animator::SetTrigger(std::string_view name) {
-  for (const AnimatorState& state : Map().states) {
+  for (const AnimatorState& state : GetMap().states) {
     if (state.trigger != name) continue;
-    if (!IsBusy()) return Enter(state);
-    waiting_ = &state;
+    if (!MustFinish()) return EnterState(state);
+    pendingState_ = &state;
     return;
   }
   ReportError("trigger", name);
 }
 
 void Animator::ResetTrigger(std::string_view name) {
-  if (waiting_ && waiting_->trigger == name) waiting_ = nullptr;
+  if (pendingState_ && pendingState_->trigger == name) pendingState_ = nullptr;
 }
 
 void Animator::PlayState(std::string_view name) {
-  if (const AnimatorState* state = Map().Find(name)) return Enter(*state);
+  if (const AnimatorState* state = GetMap().Find(name)) return EnterState(*state);
   ReportError("state", name);
 }
 
 void Animator::SetMap(std::string_view name) {
   if (map == name) return;
-  const bool isFresh = !map_;
+  const bool isFirstMap = !map_;
   const int value = value_;
   map = name;
   map_ = nullptr;
-  state_ = waiting_ = nullptr;
+  state_ = pendingState_ = nullptr;
   Stop();
-  if (isFresh) return;  // begins as its new entry state says
-  Map();
+  if (isFirstMap) return;  // OnShown will enter the new entry state
+  GetMap();
   value_ = value;
   if (Owner().IsShown()) Animator::OnShown();
 }

@@ -1,18 +1,18 @@
 // Clips are keyframe animations, loaded from data files. They are also part of the rules: a hero's shot, a monster's
-// strike or a merge happens when the clip reaches an event, with or without a window.
+// attack or a merge happens when the clip reaches an event, with or without a window.
 //
 //   { "length": 0.4, "events": [{"time": 0.08, "name": "Hit"}],
 //     "tracks": [{"part": "Arm", "property": "rotation", "keys": [[0, 0], [0.1, -80], [0.4, 0]]}] }
 //
-// A track moves one property of an object, or of a layer of a figure. The object is found by name below the object of
-// the ClipPlayer. A property without a track has the value of the template, whatever was played before.
+// A track moves one property of an object, or of a layer of a figure. The object is found by its name below the object
+// of the ClipPlayer. A property without a track has its initial value, whatever was played before.
 //
-// A track may also play another clip, for its part and the objects below it, after its "delay". So one clip can control
-// when the parts of a screen appear. Until then each part has the first pose of its own clip:
+// A track may also play another clip after its "delay". That clip then moves the track's part and the objects below it.
+// So one clip can control when the parts of a screen appear. Until then, each part has the first pose of its own clip:
 //
 //   { "tracks": [{"part": "Ribbon", "clip": "ui/show#pop"}, {"part": "Card", "clip": "ui/show#rise", "delay": 0.12}] }
 //
-// Instead of one clip, a file may have a set of clips, and the states of an Animator that switch between them:
+// Instead of one clip, a file may contain a set of clips, and the states of an Animator that switch between them:
 //
 //   { "states": [{"name": "Idle", "clip": "#Idle", "value": 0},
 //                {"name": "Attack", "clip": "#Attack", "trigger": "Attack"}],
@@ -34,16 +34,18 @@ struct ClipEvent {
   FIELDS(time, name, number)
 };
 
-// `amount` is that of an Image. `count` is the share of a Label's numbers that is shown: "+60" is "+30" at 0.5.
-// clang-format off
+// `amount` is the amount of an Image. `count` is the ratio by which a Label's numbers are multiplied: "+60" is "+30" at
+// 0.5.
 #define CLIP_PROPERTIES(X) \
-  X(x, 0) X(y, 1) X(rotation, 2) X(scale, 3) X(scaleX, 4) X(scaleY, 5) X(alpha, 6) X(active, 7) X(picture, 8) \
-  X(amount, 9) X(tint, 10) X(count, 11)
+  X(x, 0)                  \
+  X(y, 1)                  \
+  X(rotation, 2)           \
+  X(scale, 3) X(scaleX, 4) X(scaleY, 5) X(alpha, 6) X(active, 7) X(picture, 8) X(amount, 9) X(tint, 10) X(count, 11)
 // clang-format on
 ENUM(ClipProperty, uint8_t, CLIP_PROPERTIES)
 
-// Written as [time, value]: [0.3, 1]. A third element is the curve towards this key, if it differs from the track's:
-// [0.3, 1, "overshoot"]. The value of a tint is a colour: [0.3, "#ff8040"].
+// A key is written as [time, value]: [0.3, 1]. A third element is the curve towards this key, if it isn't the curve of
+// the track: [0.3, 1, "overshoot"]. The value of a tint is a colour: [0.3, "#ff8040"].
 struct ClipKey {
   float time = 0, value = 0;
   const Curve* ease = nullptr;
@@ -55,123 +57,128 @@ struct Codec<ClipKey> {
 };
 
 struct ClipTrack {
-  std::string part;  // name of the object; "" is that of the ClipPlayer
+  std::string part;  // name of the object; "" is the object of the ClipPlayer
   ClipProperty property = ClipProperty::x;
-  std::vector<ClipKey> keys;       // x and y are added to the part's position
-  Curve ease;                      // between two keys; active and picture change at once, at the key
-  std::vector<std::string> names;  // for pictures: the value is an index of this list
-  std::string clip;                // instead of keys: another clip, played once; "#pop" is in the same file
-  float delay = 0;                 // seconds before the track begins
+  std::vector<ClipKey> keys;  // x and y are added to the part's position
+  Curve ease;  // the curve between two keys; `active` and `picture` don't use it, but change at the time of the key
+  std::vector<std::string> names;  // the names of pictures; a key's value is an index of this list
+  // Another clip that is played once, instead of `keys`. "#pop" is a clip in the same file.
+  std::string clip;
+  float delay = 0;  // seconds before the track begins
   FIELDS(part, property, keys, ease, names, clip, delay)
   float At(float time) const;
 };
 
 struct Clip {
-  std::string name;  // name of its file, or "file#name" in a set
-  float length = 1;  // seconds; longer if a clip that it plays ends later
+  std::string name;  // name of the clip's file, or "file#name" in a set
+  float length = 1;  // in seconds; longer if another clip that this clip plays ends later
   bool loop = false;
-  std::vector<ClipEvent> events;  // in order of time; events after the end come at the end
-  std::vector<ClipTrack> tracks;  // including those of the clips that it plays
+  std::vector<ClipEvent> events;  // sorted by time; events after the end are sent at the end
+  std::vector<ClipTrack> tracks;  // includes the tracks of the clips that this clip plays
   FIELDS(length, loop, events, tracks)
 
-  // Loads assets/clips/<name>.json. "monster/slime#Attack" is a clip of a set. A missing one is reported once and gives
-  // an empty clip of length 0, which ends at once. Never freed.
+  // Loads assets/clips/<name>.json. "monster/slime#Attack" is a clip of a set. If a clip is missing, reports it once
+  // and returns an empty clip of length 0. Clips are never freed.
   static const Clip& Load(std::string_view name);
 };
 
 // Plays clips on its object, one at a time. Each event is sent exactly once, in order, also if a frame skips several
 // events or the clip loops. A listener of an event may start another clip, stop or slow this one, or destroy the
-// object. The rest of the frame then counts for the clip that plays now, so that times stay exact at any speed.
+// object. The rest of the frame's time is then used for the clip that plays now, so that times stay exact at any speed.
 class ClipPlayer : public Component {
  public:
-  void Play(const Clip& clip);  // from the start; `clip` must exist longer than this component
+  void Play(const Clip& clip);  // plays from the start; `clip` must exist longer than this component
   void Play(std::string_view name) { Play(Clip::Load(name)); }
   void Play() { Play(clip); }
-  void Stop() { playing_ = false; }            // keeps the pose
-  bool IsPlaying() const { return playing_; }  // also at speed 0
+  void Stop() { isPlaying_ = false; }            // keeps the pose
+  bool IsPlaying() const { return isPlaying_; }  // also true at speed 0
   const Clip* Current() const { return current_; }
-  float Position() const { return time_; }  // seconds within the clip
-  void Sample(float time);                  // jumps to this time and sets the pose; skipped events are not sent
+  float Position() const { return time_; }  // seconds since the clip's start
+  void Sample(float time);                  // jumps to this time and sets the pose, without sending the skipped events
 
   // For blending from one clip to the next: a number that changes when another clip begins, and the seconds since then.
-  int Starts() const { return starts_; }
-  float SinceStart() const { return sinceStart_; }
+  int GetStartCount() const { return startCount_; }
+  float GetTimeSinceStart() const { return timeSinceStart_; }
 
   Signal<const ClipEvent&> event;  // sent when the time of an event is reached
   Signal<> ended;                  // sent after the last event of a clip that doesn't loop
 
-  // settings
-  std::string clip;          // the first one
-  bool playOnShow = true;    // restarts whenever the object is shown
-  float speed = 1;           // 0 holds the clip
-  bool ignorePause = false;  // counts real seconds while the time scale is 0
+  // These are settings.
+  std::string clip;          // the clip that Play() plays
+  bool playOnShow = true;    // plays the clip whenever the object is shown
+  float speed = 1;           // 0 stops the clip at its present time
+  bool ignorePause = false;  // uses real seconds while the time scale is 0
   FIELDS(clip, playOnShow, speed, ignorePause)
 
  protected:
   void OnShown() override;
   void ClipFrame(float seconds) override;
-  virtual void PlayNext() {}  // called after the end, unless a listener has started another clip
+  virtual void PlayNext() {}  // called after the clip's end, unless a listener has started another clip
   float LoopCount() const;    // how often the clip was played, with a fraction
 
  private:
-  // A property that tracks change: its value without clips, and its value from the clip.
-  struct Part {
+  // A property that clips move: its value without clips, and the value that the clip has set.
+  struct MovedProperty {
     Handle<Object> object;
     ClipProperty property;
-    float rest, posed;
+    float restValue, clipValue;
   };
-  // The tracks of a clip, and the index in parts_ of what each moves. Made when the clip is first played.
+  // The tracks of a clip, each with the index in movedProperties_ that it moves. Created when the clip is first played.
   struct Pose {
     const Clip* clip;
-    std::vector<std::pair<const ClipTrack*, int>> moves;
+    std::vector<std::pair<const ClipTrack*, int>> tracks;
   };
-  int FindPose(const Clip& clip);
-  void LeavePose(int next);
+  int GetOrAddPose(const Clip& clip);
+  void RestoreUnmoved(int next);
   void ApplyPose();
 
   const Clip* current_ = nullptr;
-  float time_ = 0, sinceStart_ = 0;
+  float time_ = 0, timeSinceStart_ = 0;
   size_t nextEvent_ = 0;
-  int loops_ = 0, starts_ = 0;
-  bool playing_ = false;
+  int loops_ = 0, startCount_ = 0;
+  bool isPlaying_ = false;
   int pose_ = -1;
   std::vector<Pose> poses_;
-  std::vector<Part> parts_;
+  std::vector<MovedProperty> movedProperties_;
 };
 
-// The states of an Animator: the clip of each, and what leads to it. Shared by all objects of a kind.
+// One state of an Animator: its clip, and the conditions for entering the state. All objects with the same map share
+// it.
 struct AnimatorState {
   std::string name;
-  std::string clip;       // "#Attack" is a clip of the same file
-  int value = -1;         // entered when the number "State" becomes this
-  std::string trigger;    // entered when this trigger is set, from any state
-  std::string next;       // after the clip's end; "" stays here, but if a trigger led here, the number "State" decides
-  bool finishes = false;  // triggers and the number wait until its clip has ended; only PlayState doesn't
+  std::string clip;     // "#Attack" is a clip in the same file
+  int value = -1;       // the state is entered when the number "State" changes to this value
+  std::string trigger;  // the state is entered from any other state when this trigger is set
+  // The state that follows after the clip's end. If it is "", this state stays, but if the state was entered by a
+  // trigger, the number "State" decides.
+  std::string next;
+  // Triggers and changes of the number wait until the clip has ended. Only PlayState doesn't wait.
+  bool finishes = false;
   FIELDS(name, clip, value, trigger, next, finishes)
   const Clip* loaded = nullptr;
 };
 struct AnimatorMap {
-  std::vector<AnimatorState> states;  // the first one is the entry state
+  std::vector<AnimatorState> states;  // the first state is the entry state
   std::map<std::string, Clip> clips;
   FIELDS(states, clips)
   static const AnimatorMap& Load(std::string_view name);  // assets/clips/<name>.json
   const AnimatorState* Find(std::string_view name) const;
 };
 
-// Switches clips by states. When its object is shown, it begins at the entry state. If that has a value, it begins at
-// the state for the number "State" instead. A trigger restarts its state even if that is playing. While the component
-// is switched off, the pose stays as it is.
+// Switches between clips by states. When its object is shown, it enters the entry state. If the entry state has a
+// value, it enters the state for the number "State" instead. A trigger restarts its state even if that state is
+// playing. While the component is disabled, the pose stays as it is.
 class Animator : public ClipPlayer {
  public:
   void SetNumber(std::string_view name, int value);  // the only number is "State"
   void SetTrigger(std::string_view name);
-  void ResetTrigger(std::string_view name);  // if it still waits for a state to finish. Nothing uses it yet
-  void PlayState(std::string_view name);     // from its start, at once
-  void SetMap(std::string_view name);        // uses other clips from now on; the number "State" stays
+  void ResetTrigger(std::string_view name);  // removes a trigger that still waits for a state to finish
+  void PlayState(std::string_view name);     // enters a state at once, from the start of its clip
+  void SetMap(std::string_view name);        // switches to another set of clips; the number "State" keeps its value
   std::string_view State() const;
   float StateProgress() const { return LoopCount(); }  // 0..1; more than 1 if the clip has looped
 
-  std::string map;  // setting
+  std::string map;  // This is a setting.
   FIELDS_AFTER(ClipPlayer, map)
 
  protected:
@@ -179,13 +186,13 @@ class Animator : public ClipPlayer {
   void PlayNext() override;
 
  private:
-  const AnimatorMap& Map() const;
-  void Enter(const AnimatorState& state);
-  bool IsBusy() const;
-  const AnimatorState* StateOfNumber() const;
+  const AnimatorMap& GetMap() const;
+  void EnterState(const AnimatorState& state);
+  bool MustFinish() const;
+  const AnimatorState* FindStateOfNumber() const;
   void ReportError(std::string_view what, std::string_view name) const;
   mutable const AnimatorMap* map_ = nullptr;
   const AnimatorState* state_ = nullptr;
-  const AnimatorState* waiting_ = nullptr;
-  mutable int value_ = 0;  // the number "State"; begins as the entry state's
+  const AnimatorState* pendingState_ = nullptr;
+  mutable int value_ = 0;  // the number "State"; starts with the value of the entry state
 };

@@ -13,53 +13,56 @@
 COMPONENT(Figure)
 
 namespace {
-// Seconds from one clip to the next. A strike must be there when its event comes; rest and steps have time.
-constexpr float softening = 0.06f, calming = 0.2f;
+// Seconds for blending from one clip to the next. Most clips blend fast, so that an attack has its full pose when its
+// event is sent. Looping clips without events blend slowly.
+constexpr float blendTime = 0.06f, slowBlendTime = 0.2f;
 constexpr size_t maxLayers = 28;
 
-// Nothing waits for such a clip: it may run ahead, and be reached slowly.
-bool IsFree(const Clip& clip) { return clip.loop && clip.events.empty() && clip.length > 0; }
+// Whether a clip loops and has no events. The game doesn't depend on the timing of such a clip, so each figure may
+// start it at another phase and blend into it slowly.
+bool IsTimingFree(const Clip& clip) { return clip.loop && clip.events.empty() && clip.length > 0; }
 }  // namespace
 
-// What all figures of one name share.
+// The art of a figure, which all figures of the same name share.
 struct FigureArt {
   using Pose = FigurePose::Layer;
   using Poses = std::array<Pose, maxLayers>;
   struct Layer {
     int parent;
-    Vec2 place;  // of its pivot, from the parent's
+    Vec2 pivotOffset;  // position of the layer's pivot, relative to the parent's pivot
     bool hidden;
     const Picture* picture;
   };
-  std::vector<Layer> layers;      // in the order of drawing
-  std::vector<int> parentsFirst;  // in the order of placing: one may move with another that is drawn later
+  std::vector<Layer> layers;  // in drawing order
+  // The indices of the layers, each parent before its children; a parent may be drawn after its child.
+  std::vector<int> parentsFirst;
   std::vector<std::string> names;
-  float top = 0;  // above its feet
+  float top = 0;  // height of the highest layer above the feet
 
-  void Rest(Poses& poses) const {
+  void ResetPoses(Poses& poses) const {
     for (size_t i = 0; i < layers.size(); ++i) poses[i] = {.alpha = layers[i].hidden ? 0.f : 1.f};
   }
 
-  int Find(std::string_view layer) const {  // -1: there is none
+  int Find(std::string_view layer) const {  // returns -1 if there is no such layer
     const auto found = std::find(names.begin(), names.end(), layer);
     return found == names.end() ? -1 : int(found - names.begin());
   }
 
-  // Which layer each track of a clip moves; -1 for those that move objects.
-  const std::vector<int>& Tracks(const Clip& clip) const {
-    for (const auto& [known, tracks] : clips_)
-      if (known == &clip) return tracks;
-    std::vector<int> tracks;
-    for (const ClipTrack& track : clip.tracks) tracks.push_back(track.part.empty() ? -1 : Find(track.part));
-    return clips_.emplace_back(&clip, std::move(tracks)).second;
+  // Returns the index of the layer that each track of a clip moves, or -1 for tracks that move objects.
+  const std::vector<int>& GetLayersOfTracks(const Clip& clip) const {
+    for (const auto& [cachedClip, layersOfTracks] : clips_)
+      if (cachedClip == &clip) return layersOfTracks;
+    std::vector<int> layersOfTracks;
+    for (const ClipTrack& track : clip.tracks) layersOfTracks.push_back(track.part.empty() ? -1 : Find(track.part));
+    return clips_.emplace_back(&clip, std::move(layersOfTracks)).second;
   }
 
   void Apply(const Clip& clip, float time, Poses& poses) const {
-    Rest(poses);
-    const std::vector<int>& tracks = Tracks(clip);
-    for (size_t i = 0; i < tracks.size(); ++i) {
-      if (tracks[i] < 0) continue;
-      Pose& pose = poses[tracks[i]];
+    ResetPoses(poses);
+    const std::vector<int>& layersOfTracks = GetLayersOfTracks(clip);
+    for (size_t i = 0; i < layersOfTracks.size(); ++i) {
+      if (layersOfTracks[i] < 0) continue;
+      Pose& pose = poses[layersOfTracks[i]];
       const float value = clip.tracks[i].At(time);
       switch (clip.tracks[i].property) {
         case ClipProperty::x: pose.shift.x = value; break;
@@ -70,7 +73,7 @@ struct FigureArt {
         case ClipProperty::scaleY: pose.scale.y = value; break;
         case ClipProperty::alpha:
         case ClipProperty::active: pose.alpha = value; break;
-        default: break;  // pictures, amounts and texts are no parts of a figure
+        default: break;  // the other properties don't apply to layers
       }
     }
   }
@@ -82,14 +85,14 @@ struct FigureArt {
     const std::optional<ArtFigure> figure = FindFigure(name);
     if (!figure || figure->layers.size() > maxLayers) {
       if (figure) LogError("{} has more than {} layers", name, maxLayers);
-      art.layers.push_back({-1, {}, false, &Picture::Load(name)});  // reports a missing one
+      art.layers.push_back({-1, {}, false, &Picture::Load(name)});  // Picture::Load reports a missing figure
       art.names.emplace_back();
       art.parentsFirst = {0};
       return art;
     }
     for (const ArtFigure::Layer& layer : figure->layers) {
-      const Vec2 from = layer.parent < 0 ? Vec2() : figure->layers[layer.parent].pivot;
-      art.layers.push_back({layer.parent, layer.pivot - from, layer.hidden,
+      const Vec2 parentPivot = layer.parent < 0 ? Vec2() : figure->layers[layer.parent].pivot;
+      art.layers.push_back({layer.parent, layer.pivot - parentPivot, layer.hidden,
                             layer.picture.empty() ? nullptr : &Picture::Load(layer.picture)});
       art.names.push_back(layer.name);
     }
@@ -110,17 +113,18 @@ struct FigureArt {
   mutable std::vector<std::pair<const Clip*, std::vector<int>>> clips_;
 };
 
-void FigurePose::Begin(const Component& owner) {
-  isNew_ = true;
-  struct Last {
+void FigurePose::OnShown(const Component& owner) {
+  isFirstDraw_ = true;
+  struct LastPhase {
     float phase = 0;
   };
-  float& last = PerWorld<Last>().phase;
-  last = std::fmod(last + 0.618f, 1.f);  // those that come one after another are far apart
-  phase_ = owner.Owner().Get<Animator>() ? last : 0;
+  float& lastPhase = PerWorld<LastPhase>().phase;
+  lastPhase =
+      std::fmod(lastPhase + 0.618f, 1.f);  // Figures that are shown one after another get very different phases.
+  phaseRatio_ = owner.Owner().Get<Animator>() ? lastPhase : 0;
 }
 
-void FigurePose::Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
+void FigurePose::Draw(const Component& owner, std::string_view name, const Matrix& transform, const PaintStyle& style,
                       Painter& painter) const {
   Art(name);
   if (!player_) player_ = owner.Owner().Get<ClipPlayer>();
@@ -129,46 +133,48 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
   FigureArt::Poses poses;
   const Clip* clip = player_ ? player_->Current() : nullptr;
   if (clip) {
-    const bool isFree = IsFree(*clip);
+    const bool isTimingFree = IsTimingFree(*clip);
     const float time = player_->Position();
-    art_->Apply(*clip, isFree ? std::fmod(time + phase_ * clip->length, clip->length) : time, poses);
-    if (std::exchange(isNew_, false))
-      previousPose_.clear();  // what was seen of it before belongs to another life
-    else if (starts_ != player_->Starts())
-      previousPose_ = seen_;
-    starts_ = player_->Starts();
-    const float ratio = player_->SinceStart() / (isFree ? calming : softening);
+    art_->Apply(*clip, isTimingFree ? std::fmod(time + phaseRatio_ * clip->length, clip->length) : time, poses);
+    if (std::exchange(isFirstDraw_, false))
+      // The object was hidden in between (object pools reuse it), so there is no old pose to blend from.
+      previousPose_.clear();
+    else if (startCount_ != player_->GetStartCount())
+      previousPose_ = drawnPose_;
+    startCount_ = player_->GetStartCount();
+    const float ratio = player_->GetTimeSinceStart() / (isTimingFree ? slowBlendTime : blendTime);
     for (size_t i = 0; i < count && ratio < 1 && previousPose_.size() == count; ++i) {
-      Layer& pose = poses[i];  // but for what is hidden: eyes are open or shut
+      Layer& pose = poses[i];  // Alpha isn't blended: a layer such as the closed eyes is either visible or not.
       pose.shift = Lerp(previousPose_[i].shift, pose.shift, ratio);
       pose.scale = Lerp(previousPose_[i].scale, pose.scale, ratio);
       pose.rotation = Lerp(previousPose_[i].rotation, pose.rotation, ratio);
     }
-    seen_.assign(poses.begin(), poses.begin() + std::ptrdiff_t(count));
-  } else if (seen_.size() == count) {
-    std::ranges::copy(seen_, poses.begin());
+    drawnPose_.assign(poses.begin(), poses.begin() + std::ptrdiff_t(count));
+  } else if (drawnPose_.size() == count) {
+    std::ranges::copy(drawnPose_, poses.begin());
   } else {
-    art_->Rest(poses);
+    art_->ResetPoses(poses);
   }
 
-  std::array<Matrix, maxLayers> places;
+  std::array<Matrix, maxLayers> transforms;
   for (const int i : art_->parentsFirst) {
     const FigureArt::Layer& layer = art_->layers[i];
-    const Matrix own = Matrix::Compose(layer.place + poses[i].shift, poses[i].rotation, poses[i].scale);
-    places[i] = (layer.parent < 0 ? place : places[layer.parent]) * own;
+    const Matrix localTransform =
+        Matrix::Compose(layer.pivotOffset + poses[i].shift, poses[i].rotation, poses[i].scale);
+    transforms[i] = (layer.parent < 0 ? transform : transforms[layer.parent]) * localTransform;
     if (layer.parent >= 0) poses[i].alpha *= poses[layer.parent].alpha;
   }
-  // One who fades does it as a whole, or his head would shine through his hat. Clips fade layer by layer: those who
-  // fall are too many, and gone too soon, for anybody to see that.
-  const bool fades = style.tint.a < 255;
-  if (fades) painter.BeginFade(float(style.tint.a) / 255);
+  // A transparent figure is drawn as a single picture, so that its head isn't visible through its hat. Clips that
+  // change the alpha of single layers don't do this: on a dying monster the difference can't be seen.
+  const bool isTransparent = style.tint.a < 255;
+  if (isTransparent) painter.BeginFade(float(style.tint.a) / 255);
   for (size_t i = 0; i < art_->layers.size(); ++i) {
     if (!art_->layers[i].picture || poses[i].alpha <= 0) continue;
-    PaintStyle own = style;
-    own.tint.a = uint8_t(std::lround(std::min(poses[i].alpha, 1.f) * 255));
-    painter.Draw(*art_->layers[i].picture, places[i], own);
+    PaintStyle layerStyle = style;
+    layerStyle.tint.a = uint8_t(std::lround(std::min(poses[i].alpha, 1.f) * 255));
+    painter.Draw(*art_->layers[i].picture, transforms[i], layerStyle);
   }
-  if (fades) painter.EndFade();
+  if (isTransparent) painter.EndFade();
 }
 
 const FigureArt& FigurePose::Art(std::string_view name) const {
@@ -188,15 +194,15 @@ Vec2 FigurePose::EndOf(std::string_view name, std::string_view layer) const {
     end = size.Times(Vec2{0.5f, 1} - picture->Pivot()) - Vec2{0, std::min(size.x, size.y) / 2};
   }
   for (; i >= 0; i = art.layers[i].parent) {
-    const Layer pose = size_t(i) < seen_.size() ? seen_[i] : Layer();
-    end = Matrix::Compose(art.layers[i].place + pose.shift, pose.rotation, pose.scale).Point(end);
+    const Layer pose = size_t(i) < drawnPose_.size() ? drawnPose_[i] : Layer();
+    end = Matrix::Compose(art.layers[i].pivotOffset + pose.shift, pose.rotation, pose.scale).Point(end);
   }
   return end;
 }
 
 Matrix Figure::GetTransform() const {
-  const float unit = size * artUnit;
-  return Owner().WorldMatrix() * Matrix::Compose({}, 0, {mirrored ? -unit : unit, unit});
+  const float scale = size * artUnit;
+  return Owner().WorldMatrix() * Matrix::Compose({}, 0, {mirrored ? -scale : scale, scale});
 }
 
 void Figure::Draw(Painter& painter) const { pose_.Draw(*this, figure, GetTransform(), Style(), painter); }

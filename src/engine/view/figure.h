@@ -18,14 +18,16 @@ struct FigureArt;
 // that was drawn last.
 class FigurePose {
  public:
-  void Reset() { art_ = nullptr, seen_.clear(); }  // call it when the name has changed
-  void Begin(const Component& owner);
-  void CopyPose(const FigurePose& other) { seen_ = other.seen_; }  // until a clip moves it
-  // One unit of art is one unit of `place`. The feet are at its origin.
-  void Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
+  void Reset() { art_ = nullptr, drawnPose_.clear(); }  // must be called when the figure's name has changed
+  void OnShown(const Component& owner);
+  // The copied pose is shown until a clip changes it.
+  void CopyPose(const FigurePose& other) { drawnPose_ = other.drawnPose_; }
+  // Draws a figure with its feet at the origin of `transform`. One unit of art is one unit of `transform`.
+  void Draw(const Component& owner, std::string_view name, const Matrix& transform, const PaintStyle& style,
             Painter& painter) const;
-  float Top(std::string_view name) const;                           // its height at rest
-  Vec2 EndOf(std::string_view name, std::string_view layer) const;  // of a layer as it was last drawn: a hammer's head
+  float Top(std::string_view name) const;  // the height of the figure without a clip, in units of art
+  // Returns the outer end of a layer, such as the head of a hammer, at the position where the layer was last drawn.
+  Vec2 EndOf(std::string_view name, std::string_view layer) const;
 
  private:
   struct Layer {
@@ -36,10 +38,13 @@ class FigurePose {
   const FigureArt& Art(std::string_view name) const;
   mutable const FigureArt* art_ = nullptr;
   mutable const ClipPlayer* player_ = nullptr;
-  mutable std::vector<Layer> seen_, previousPose_;  // the last drawn pose, and the one when the present clip began
-  mutable int starts_ = 0;                          // the player's Starts() when it was last drawn
-  mutable bool isNew_ = true;                       // not drawn yet since it was shown
-  float phase_ = 0;  // how far its loops are ahead, as a share of their length, so that a crowd doesn't move in step
+  // The last drawn pose, and the last pose before the present clip.
+  mutable std::vector<Layer> drawnPose_, previousPose_;
+  mutable int startCount_ = 0;       // the player's GetStartCount() when the figure was last drawn
+  mutable bool isFirstDraw_ = true;  // whether the figure hasn't been drawn since it was shown
+  // How far looping clips are ahead, as a ratio of their length. It is different for each figure, so that a crowd
+  // doesn't move in step.
+  float phaseRatio_ = 0;
 };
 
 class Figure : public Visual {
@@ -47,17 +52,17 @@ class Figure : public Visual {
   void Draw(Painter& painter) const override;
   void SetFigure(std::string_view name) { figure = name, pose_.Reset(); }
   void CopyPicture(const Figure& other) { pose_.CopyPose(other.pose_); }
-  // In the world.
+  // These positions are in the world.
   Vec2 Top() const { return GetTransform().Point({0, pose_.Top(figure)}); }
   Vec2 EndOf(std::string_view layer) const { return GetTransform().Point(pose_.EndOf(figure, layer)); }
 
-  std::string figure;     // "figure/Knight"
-  float size = 1;         // a hero of size 1 is two units of the world high
-  bool mirrored = false;  // faces left
+  std::string figure;     // the name of its art, such as "figure/Knight"
+  float size = 1;         // a hero of size 1 is two world units high
+  bool mirrored = false;  // true: the figure faces left
   FIELDS_AFTER(Visual, figure, size, mirrored)
 
  protected:
-  void OnShown() override { pose_.Begin(*this); }
+  void OnShown() override { pose_.OnShown(*this); }
 
  private:
   Matrix GetTransform() const;

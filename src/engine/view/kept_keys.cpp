@@ -13,13 +13,13 @@
 #include <X11/keysym.h>
 
 namespace {
-// The keys that a text field needs; 0 for all others.
-SDL_Keycode KeyOf(XKeyEvent event) {
-  static const auto look = reinterpret_cast<decltype(&XLookupString)>(dlsym(RTLD_DEFAULT, "XLookupString"));
+// Returns the key if a text field needs it, and 0 for all others.
+SDL_Keycode GetKey(XKeyEvent event) {
+  static const auto lookUpString = reinterpret_cast<decltype(&XLookupString)>(dlsym(RTLD_DEFAULT, "XLookupString"));
   char text[8] = {};
   KeySym symbol = 0;
-  if (!look || event.state & (ControlMask | Mod1Mask)) return 0;
-  if (look(&event, text, sizeof text, &symbol, nullptr) == 1 && *text >= '0' && *text <= '9') return *text;
+  if (!lookUpString || event.state & (ControlMask | Mod1Mask)) return 0;
+  if (lookUpString(&event, text, sizeof text, &symbol, nullptr) == 1 && *text >= '0' && *text <= '9') return *text;
   switch (symbol) {
     case XK_BackSpace: return SDLK_BACKSPACE;
     case XK_Delete: return SDLK_DELETE;
@@ -45,24 +45,26 @@ void LostKeys::Start() {
 void LostKeys::Stop() { SDL_EventState(SDL_SYSWMEVENT, SDL_DISABLE); }
 
 void LostKeys::OnEvent(const SDL_Event& event) {
-  if (event.type == SDL_KEYDOWN && !pressed_.empty()) pressed_.pop_back();
-  if (event.type == SDL_TEXTEDITING) composing_ = event.edit.text;
-  if (event.type == SDL_TEXTINPUT) finished_ += event.text.text;
+  if (event.type == SDL_KEYDOWN && !pressedKeys_.empty()) pressedKeys_.pop_back();
+  if (event.type == SDL_TEXTEDITING) composition_ = event.edit.text;
+  if (event.type == SDL_TEXTINPUT) finishedText_ += event.text.text;
 #ifdef SDL_VIDEO_DRIVER_X11
   if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return;
-  if (const XEvent& told = event.syswm.msg->msg.x11.event; told.type == KeyPress) Pressed(KeyOf(told.xkey));
+  if (const XEvent& displayEvent = event.syswm.msg->msg.x11.event; displayEvent.type == KeyPress)
+    OnKeyPressed(GetKey(displayEvent.xkey));
 #endif
 }
 
-void LostKeys::Pressed(SDL_Keycode key) { pressed_.push_back(key); }
+void LostKeys::OnKeyPressed(SDL_Keycode key) { pressedKeys_.push_back(key); }
 
-// The input method has used a key if it still composes, or if it has finished another text than it was composing. If
-// not, it has sent the key back, and the window library has missed it: such keys are returned here.
-std::vector<SDL_Event> LostKeys::Take() {
-  const std::string before = std::exchange(before_, composing_), finished = std::exchange(finished_, {});
+// The input method has used a key if it still composes text, or if it has finished another text than it was composing.
+// Otherwise it has sent the key back, and SDL has missed it. These keys are returned.
+std::vector<SDL_Event> LostKeys::TakeLostEvents() {
+  const std::string previousComposition = std::exchange(previousComposition_, composition_),
+                    finishedText = std::exchange(finishedText_, {});
   std::vector<SDL_Event> lost;
-  for (const SDL_Keycode key : std::exchange(pressed_, {})) {
-    if (key == 0 || !composing_.empty() || finished != before) continue;
+  for (const SDL_Keycode key : std::exchange(pressedKeys_, {})) {
+    if (key == 0 || !composition_.empty() || finishedText != previousComposition) continue;
     SDL_Event event{};
     const bool isDigit = key >= '0' && key <= '9';
     event.type = isDigit ? SDL_TEXTINPUT : SDL_KEYDOWN;

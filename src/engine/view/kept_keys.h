@@ -1,8 +1,8 @@
-// Finds key presses that get lost in an input method. The most common one for Hangul takes every key. What it doesn't
-// need (digits, arrows, backspace and delete), it sends back in a way that SDL doesn't notice.
+// Finds key presses that get lost in an input method. The most common input method for Hangul receives every key first.
+// The keys that it doesn't need (digits, arrows, backspace and delete) are sent back in a way that SDL doesn't notice.
 //
-//   keys.Hear(event);                                    // every event, in their order
-//   for (const SDL_Event& lost : keys.Take()) ...        // once there are no more
+//   keys.OnEvent(event);                                      // for each event, in their order
+//   for (const SDL_Event& lost : keys.TakeLostEvents()) ...   // after the last event of a frame
 #pragma once
 
 #include <SDL2/SDL_events.h>
@@ -12,17 +12,21 @@
 
 class LostKeys {
  public:
-  // Call these when the player begins and stops typing. The display reports each key only if such an input method may
-  // be in use.
+  // These functions must be called when the player begins and stops typing. Start enables the raw key events of the
+  // display only if such an input method may be in use.
   void Start();
   void Stop();
 
   void OnEvent(const SDL_Event& event);
-  void Pressed(SDL_Keycode key);  // as the display reports it, before the input method; 0 for other keys
-  std::vector<SDL_Event> Take();  // the lost ones, as SDL would report them: typed digits, and keys
+  // Must be called for each key press that the display reports before the input method. `key` is 0 for keys that a text
+  // field doesn't need.
+  void OnKeyPressed(SDL_Keycode key);
+  // Returns the lost key presses as SDL would report them: as typed digits, or as keys.
+  std::vector<SDL_Event> TakeLostEvents();
 
  private:
-  std::vector<SDL_Keycode> pressed_;  // pressed, but not reported by SDL yet
-  std::string composing_, before_;    // the unfinished text: now, and at the last Take
-  std::string finished_;              // the text finished since then
+  std::vector<SDL_Keycode> pressedKeys_;  // keys that the display has reported, but SDL hasn't
+  // The unfinished text of the input method: now, and at the last call of TakeLostEvents.
+  std::string composition_, previousComposition_;
+  std::string finishedText_;  // text that was finished since then
 };

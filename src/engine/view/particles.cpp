@@ -10,25 +10,26 @@
 COMPONENT(Particles)
 
 namespace {
-constexpr size_t mostFlying = 2000;
+constexpr size_t maxParticles = 2000;
 
-// A number from 0 to 1 for each question about a particle.
-float RandomFor(uint32_t seed, uint32_t question) {
-  uint32_t x = seed * 0x9e3779b9u + question * 0x85ebca6bu;
+// Returns a random number from 0 to 1. It is always the same for the same seed and the same property of a particle.
+float RandomFor(uint32_t seed, uint32_t property) {
+  uint32_t x = seed * 0x9e3779b9u + property * 0x85ebca6bu;
   x = (x ^ x >> 16) * 0x7feb352du;
   x = (x ^ x >> 15) * 0x846ca68bu;
   return float((x ^ x >> 16) >> 8) / float(0xffffff);
 }
-float Between(Vec2 range, uint32_t seed, uint32_t question) {
-  return Lerp(range.x, range.y, RandomFor(seed, question));
+float RandomInRange(Vec2 range, uint32_t seed, uint32_t property) {
+  return Lerp(range.x, range.y, RandomFor(seed, property));
 }
 
-// From the first to the last in even steps.
+// Returns the value at `ratio` in a list of evenly distributed values.
 template <class T>
-T Along(const std::vector<T>& values, float ratio) {
-  const float place = ratio * float(values.size() - 1);
-  const size_t before = std::min(size_t(place), values.size() - 1), after = std::min(before + 1, values.size() - 1);
-  return Lerp(values[before], values[after], place - float(before));
+T ValueAt(const std::vector<T>& values, float ratio) {
+  const float position = ratio * float(values.size() - 1);
+  const size_t index = std::min(size_t(position), values.size() - 1),
+               nextIndex = std::min(index + 1, values.size() - 1);
+  return Lerp(values[index], values[nextIndex], position - float(index));
 }
 }  // namespace
 
@@ -41,138 +42,140 @@ const ParticleRecipe& ParticleRecipe::Load(std::string_view name) {
   return recipe;
 }
 
-const ParticleRecipe& Particles::Recipe() const {
+const ParticleRecipe& Particles::GetRecipe() const {
   if (!recipe_) recipe_ = &ParticleRecipe::Load(recipe);
   return *recipe_;
 }
 
-float Particles::Duration() const { return duration > 0 ? duration : Recipe().duration; }
+float Particles::Duration() const { return duration > 0 ? duration : GetRecipe().duration; }
 
 // ---- time ----
 
 void Particles::OnShown() {
-  flying_.clear();
+  particles_.clear();
   if (playOnShow) Play();
 }
 
 void Particles::OnHidden() {
-  flying_.clear();
-  plays_ = false;
+  particles_.clear();
+  isPlaying_ = false;
 }
 
-double Particles::Now() const {
+double Particles::UpdateTime() const {
   const Time& time = GetWorld().time;
-  const double world = ignorePause ? time.real : time.game;
-  time_ += (world - std::exchange(worldTime_, world)) * speed;
+  const double worldTime = ignorePause ? time.real : time.game;
+  time_ += (worldTime - std::exchange(worldTime_, worldTime)) * speed;
   return time_;
 }
 
 void Particles::Play() {
-  const double past = Now();
-  for (Particle& particle : flying_) particle.birth -= past;
+  const double elapsed = UpdateTime();
+  for (Particle& particle : particles_) particle.birth -= elapsed;
   time_ = 0;
   emittedUntil_ = -1e-6;
-  plays_ = true;
+  isPlaying_ = true;
 }
 
 void Particles::Stop() {
-  CatchUp();
-  plays_ = false;
+  EmitPending();
+  isPlaying_ = false;
 }
 
 void Particles::Clear() {
-  Now();
+  UpdateTime();
   emittedUntil_ = time_;
-  flying_.clear();
+  particles_.clear();
 }
 
 void Particles::SetEmission(bool on) {
-  if (emits_ == on) return;
-  CatchUp();
-  emits_ = on;
+  if (isEmitting_ == on) return;
+  EmitPending();
+  isEmitting_ = on;
 }
 
-bool Particles::IsPlaying() const { return plays_ && (Recipe().loop || Now() < Duration()); }
+bool Particles::IsPlaying() const { return isPlaying_ && (GetRecipe().loop || UpdateTime() < Duration()); }
 
 void Particles::PullTo(Object* target, float unitsPerSecond) {
   target_ = target;
-  pull_ = unitsPerSecond;
+  pullSpeed_ = unitsPerSecond;
 }
 
-// Brings into being what came since it was last drawn, as far as it still flies.
-void Particles::CatchUp() const {
-  const double now = Now(), from = std::exchange(emittedUntil_, now);
-  const ParticleRecipe& made = Recipe();
-  const double length = Duration(), until = made.loop ? now : std::min(now, length);
-  if (!plays_ || !emits_ || until <= from) return;
-  for (int i = 0; i < int(made.emitters.size()); ++i) {
-    const ParticleEmitter& emitter = made.emitters[size_t(i)];
-    const double since = std::max(from, now - emitter.life.y);
-    // Times are start + n * step, behind `since`.
-    const auto each = [&](double step, auto add) {
-      double n = step > 0 ? std::max(0.0, std::floor((since - emitter.start) / step) + 1) : 0;
-      for (double birth; birth = emitter.start + n * step, birth <= until; ++n) {
-        if (birth > since) add(birth);
-        if (step <= 0 || flying_.size() >= mostFlying) break;
+// Adds the particles that should have appeared since the last call. Particles whose life has already ended are left
+// out.
+void Particles::EmitPending() const {
+  const double now = UpdateTime(), previousTime = std::exchange(emittedUntil_, now);
+  const ParticleRecipe& usedRecipe = GetRecipe();
+  const double effectDuration = Duration(), maxBirth = usedRecipe.loop ? now : std::min(now, effectDuration);
+  if (!isPlaying_ || !isEmitting_ || maxBirth <= previousTime) return;
+  for (int i = 0; i < int(usedRecipe.emitters.size()); ++i) {
+    const ParticleEmitter& emitter = usedRecipe.emitters[size_t(i)];
+    const double minBirth = std::max(previousTime, now - emitter.life.y);
+    // Particles appear at start + n * step. This loop begins with the first of these times after `minBirth`.
+    const auto emitInSteps = [&](double step, auto addParticles) {
+      double n = step > 0 ? std::max(0.0, std::floor((minBirth - emitter.start) / step) + 1) : 0;
+      for (double birth; birth = emitter.start + n * step, birth <= maxBirth; ++n) {
+        if (birth > minBirth) addParticles(birth);
+        if (step <= 0 || particles_.size() >= maxParticles) break;
       }
     };
     if (emitter.count > 0)
-      each(emitter.every > 0 ? emitter.every
-           : made.loop       ? length
-                             : 0,
-           [&](double birth) {
-             for (int n = 0; n < emitter.count; ++n) Add(i, birth);
-           });
-    if (emitter.rate > 0) each(1 / double(emitter.rate), [&](double birth) { Add(i, birth); });
+      emitInSteps(emitter.every > 0 ? emitter.every
+                  : usedRecipe.loop ? effectDuration
+                                    : 0,
+                  [&](double birth) {
+                    for (int n = 0; n < emitter.count; ++n) Add(i, birth);
+                  });
+    if (emitter.rate > 0) emitInSteps(1 / double(emitter.rate), [&](double birth) { Add(i, birth); });
   }
 }
 
 void Particles::Add(int emitter, double birth) const {
-  if (flying_.size() >= mostFlying) return;
-  const uint32_t own = seed ? uint32_t(seed) : uint32_t(Id());
-  flying_.push_back({emitter, own * 7919u + ++born_, birth, Owner().WorldMatrix()});
+  if (particles_.size() >= maxParticles) return;
+  const uint32_t ownSeed = seed ? uint32_t(seed) : uint32_t(Id());
+  particles_.push_back({emitter, ownSeed * 7919u + ++emittedCount_, birth, Owner().WorldMatrix()});
 }
 
-// ---- looks ----
+// ---- drawing ----
 
 void Particles::Draw(Painter& painter) const {
-  CatchUp();
-  size_t kept = 0;
-  for (size_t i = 0; i < flying_.size(); ++i) {
-    const Particle particle = flying_[i];
-    const float life = Between(Recipe().emitters[size_t(particle.emitter)].life, particle.seed, 0);
+  EmitPending();
+  size_t remainingCount = 0;
+  for (size_t i = 0; i < particles_.size(); ++i) {
+    const Particle particle = particles_[i];
+    const float life = RandomInRange(GetRecipe().emitters[size_t(particle.emitter)].life, particle.seed, 0);
     const float age = float(time_ - particle.birth);
     if (age >= life) continue;
-    flying_[kept++] = particle;
-    DrawOne(particle, std::max(age, 0.f), life, painter);
+    particles_[remainingCount++] = particle;
+    DrawParticle(particle, std::max(age, 0.f), life, painter);
   }
-  flying_.resize(kept);
+  particles_.resize(remainingCount);
 }
 
-void Particles::DrawOne(const Particle& particle, float age, float life, Painter& painter) const {
-  const ParticleEmitter& emitter = Recipe().emitters[size_t(particle.emitter)];
+void Particles::DrawParticle(const Particle& particle, float age, float life, Painter& painter) const {
+  const ParticleEmitter& emitter = GetRecipe().emitters[size_t(particle.emitter)];
   const uint32_t seed = particle.seed;
   const float ratio = age / life;
 
-  const Vec2 way = Towards(emitter.direction + emitter.spread * (RandomFor(seed, 1) - 0.5f));
-  const Vec2 start = way * Between(emitter.radius, seed, 2), speed = way * Between(emitter.speed, seed, 3);
-  const float slowed = emitter.drag > 0 ? (1 - std::exp(-emitter.drag * age)) / emitter.drag : age;
-  Vec2 position = start + speed * slowed + emitter.gravity * (age * age / 2);
-  const Matrix& place = emitter.stays ? particle.place : Owner().WorldMatrix();
+  const Vec2 direction = Towards(emitter.direction + emitter.spread * (RandomFor(seed, 1) - 0.5f));
+  const Vec2 start = direction * RandomInRange(emitter.radius, seed, 2),
+             speed = direction * RandomInRange(emitter.speed, seed, 3);
+  const float flightTime = emitter.drag > 0 ? (1 - std::exp(-emitter.drag * age)) / emitter.drag : age;
+  Vec2 position = start + speed * flightTime + emitter.gravity * (age * age / 2);
+  const Matrix& transform = emitter.stays ? particle.transform : Owner().WorldMatrix();
   if (const Object* target = target_.Get()) {
-    const Vec2 rest = place.Inverse().Point(target->WorldPosition()) - start;
-    const float distance = rest.Length();
-    if (pull_ * age >= distance) return;
-    position = start + rest * (pull_ * age / distance);
+    const Vec2 distanceToTarget = transform.Inverse().Point(target->WorldPosition()) - start;
+    const float distance = distanceToTarget.Length();
+    if (pullSpeed_ * age >= distance) return;
+    position = start + distanceToTarget * (pullSpeed_ * age / distance);
   }
 
-  float turn = Between(emitter.turn, seed, 4) + Between(emitter.spin, seed, 5) * age;
-  if (emitter.aligned) turn += AngleOf(speed * std::exp(-emitter.drag * age) + emitter.gravity * age);
-  float size = Between(emitter.size, seed, 6) * artUnit;
-  if (!emitter.sizes.empty()) size *= Along(emitter.sizes, ratio);
+  float rotation = RandomInRange(emitter.turn, seed, 4) + RandomInRange(emitter.spin, seed, 5) * age;
+  if (emitter.aligned) rotation += AngleOf(speed * std::exp(-emitter.drag * age) + emitter.gravity * age);
+  float size = RandomInRange(emitter.size, seed, 6) * artUnit;
+  if (!emitter.sizes.empty()) size *= ValueAt(emitter.sizes, ratio);
   PaintStyle style = Style();
   style.additive |= emitter.additive;
-  if (!emitter.colors.empty()) style.tint = style.tint.Times(Along(emitter.colors, ratio));
+  if (!emitter.colors.empty()) style.tint = style.tint.Times(ValueAt(emitter.colors, ratio));
   if (!emitter.loaded) emitter.loaded = &Picture::Load(emitter.picture);
-  painter.Draw(*emitter.loaded, place * Matrix::Compose(position, turn, {size, size}), style);
+  painter.Draw(*emitter.loaded, transform * Matrix::Compose(position, rotation, {size, size}), style);
 }

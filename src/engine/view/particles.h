@@ -1,4 +1,4 @@
-// Particle effects: sparks, smoke, rings. A recipe describes them:
+// Particle effects: sparks, smoke, rings. A recipe describes an effect:
 //
 //   // assets/particles/hit.json
 //   { "duration": 0.4, "emitters": [
@@ -6,8 +6,8 @@
 //       "#ffffff00"]},
 //       {"picture": "particle/spark", "count": 8, "speed": [2, 4], "gravity": [0, -6], "sizes": [1, 0]} ]}
 //
-// They are only visual: nothing is calculated until they are drawn, and no rule may depend on a particle's position.
-// Rules may only use how long an effect plays. Equal seeds give equal effects.
+// Particles are only visual: nothing is calculated until they are drawn, and no rule of the game may depend on a
+// particle's position. Rules may only use the duration of an effect. Equal seeds give equal effects.
 #pragma once
 
 #include <string>
@@ -17,33 +17,33 @@
 
 struct ParticleEmitter {
   std::string picture = "particle/spark";
-  float start = 0;            // seconds until it begins
-  int count = 0;              // how many appear at once
-  float every = 0;            // seconds until the same number appears again; 0: once
-  float rate = 0;             // how many appear one by one per second
-  Vec2 life{0.5f, 0.5f};      // seconds; this and other pairs are the least and the greatest value
-  Vec2 radius;                // distance from the middle at the beginning
-  Vec2 speed;                 // world units per second, away from the middle or in `direction`
-  float direction = 90;       // degrees
-  float spread = 360;         // degrees of variation around `direction`
-  Vec2 gravity;               // acceleration in units per second, per second
-  float drag = 0;             // approximate share of the speed that is lost per second
+  float start = 0;            // seconds until this emitter begins
+  int count = 0;              // number of particles that appear at once
+  float every = 0;            // seconds after which `count` particles appear again; 0: they appear only once
+  float rate = 0;             // number of particles that appear one by one per second
+  Vec2 life{0.5f, 0.5f};      // lifetime in seconds; this and other pairs are the minimum and the maximum
+  Vec2 radius;                // distance from the centre at the start
+  Vec2 speed;                 // world units per second, in the direction of the particle
+  float direction = 90;       // direction in which the particles fly, in degrees
+  float spread = 360;         // size of the range around `direction`, in degrees
+  Vec2 gravity;               // acceleration, in world units per second per second
+  float drag = 0;             // the approximate part of the speed that is lost per second
   Vec2 size{1, 1};            // scale of the picture
-  std::vector<float> sizes;   // factors for `size`, spread over the life
-  std::vector<Color> colors;  // spread over the life
-  Vec2 turn;                  // rotation at the beginning, in degrees
-  Vec2 spin;                  // degrees per second
-  bool aligned = false;       // rotated in the direction of flight
+  std::vector<float> sizes;   // factors for `size`, distributed evenly over the lifetime
+  std::vector<Color> colors;  // colours, distributed evenly over the lifetime
+  Vec2 turn;                  // rotation at the start, in degrees
+  Vec2 spin;                  // speed of the rotation, in degrees per second
+  bool aligned = false;       // the picture is rotated in the direction of flight
   bool additive = false;      // additive blending
-  bool stays = false;         // stays where it appeared when its object moves
+  bool stays = false;         // a particle doesn't move with its object after it has appeared
   FIELDS(picture, start, count, every, rate, life, radius, speed, direction, spread, gravity, drag, size, sizes, colors,
          turn, spin, aligned, additive, stays)
 
-  mutable const Picture* loaded = nullptr;  // set when it is first drawn
+  mutable const Picture* loaded = nullptr;  // loaded when a particle is first drawn
 };
 
 struct ParticleRecipe {
-  float duration = 1;  // seconds in which new ones appear
+  float duration = 1;  // seconds in which new particles appear
   bool loop = false;
   std::vector<ParticleEmitter> emitters;
   FIELDS(duration, loop, emitters)
@@ -55,20 +55,20 @@ class Particles : public Visual {
  public:
   void Draw(Painter& painter) const override;
 
-  void Play();                // from the beginning; present particles go on
-  void Stop();                // no new particles
+  void Play();                // starts from the beginning; existing particles stay
+  void Stop();                // no new particles appear
   void Clear();               // removes all particles
-  void SetEmission(bool on);  // switches new particles on or off, while the time goes on
-  bool IsPlaying() const;     // new particles may still appear. Nothing uses it yet
+  void SetEmission(bool on);  // enables or disables new particles, while the effect's time continues
+  bool IsPlaying() const;     // whether new particles may still appear
   float Duration() const;
-  // From now on, particles fly straight to an object and disappear there. Null ends it.
+  // From now on, particles fly straight to an object and disappear there. Null ends this.
   void PullTo(Object* target, float unitsPerSecond);
 
   std::string recipe;
-  float duration = 0;  // instead of the recipe's, if not 0
-  float speed = 1;     // 0: they stand still
+  float duration = 0;  // if not 0, used instead of the recipe's duration
+  float speed = 1;     // factor for the effect's time; 0: all particles stop
   bool playOnShow = true;
-  bool ignorePause = false;  // counts real seconds
+  bool ignorePause = false;  // uses real seconds, also while the game is paused
   int seed = 0;              // 0: random
   FIELDS_AFTER(Visual, recipe, duration, speed, playOnShow, ignorePause, seed)
 
@@ -81,20 +81,20 @@ class Particles : public Visual {
     int emitter;
     uint32_t seed;
     double birth;
-    Matrix place;  // the object's place when it appeared, if it stays there
+    Matrix transform;  // transform of the object when the particle appeared, for emitters with `stays`
   };
-  const ParticleRecipe& Recipe() const;
-  double Now() const;
-  void CatchUp() const;
+  const ParticleRecipe& GetRecipe() const;
+  double UpdateTime() const;
+  void EmitPending() const;
   void Add(int emitter, double birth) const;
-  void DrawOne(const Particle& particle, float age, float life, Painter& painter) const;
+  void DrawParticle(const Particle& particle, float age, float life, Painter& painter) const;
 
   mutable const ParticleRecipe* recipe_ = nullptr;
-  mutable std::vector<Particle> flying_;
-  // Times are counted from Play().
+  mutable std::vector<Particle> particles_;
+  // These times are in seconds since Play().
   mutable double worldTime_ = 0, time_ = 0, emittedUntil_ = 0;
-  mutable uint32_t born_ = 0;
-  bool plays_ = false, emits_ = true;
+  mutable uint32_t emittedCount_ = 0;
+  bool isPlaying_ = false, isEmitting_ = true;
   Handle<Object> target_;
-  float pull_ = 0;
+  float pullSpeed_ = 0;
 };

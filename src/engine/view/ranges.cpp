@@ -1,4 +1,4 @@
-// Which numbers make sense in clips, particles, cameras, texts, widgets and ways.
+// The valid ranges of numbers in clips, particles, cameras, texts, widgets and path grids.
 #include "engine/base/ranges.h"
 
 #include "engine/view/clip.h"
@@ -9,7 +9,7 @@
 #include "engine/world/path.h"
 
 namespace {
-constexpr double minute = 60;  // in seconds, as all times
+constexpr double minute = 60;  // all times are in seconds
 }
 
 RANGES(PathGrid, {"cell", 0.05, 10})

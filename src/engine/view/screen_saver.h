@@ -1,4 +1,4 @@
-// Keeps the screen on while nobody touches it, or lets the screen saver and the lock work again.
+// Keeps the screen on while the player doesn't touch the device, or allows the screen saver and the lock screen again.
 #pragma once
 
 struct SDL_Window;

@@ -19,7 +19,7 @@ COMPONENT(TweenUGUI_Size_Anchor)
 std::function<void(int)> Tween::playStartSound;
 
 void Tween::OnCreated() {
-  if (!initialize_) Stop();  // the copy of a running one begins anew
+  if (!initialize_) Stop();  // A copy of a running tween starts again from the beginning.
   Initialize();
 }
 
@@ -28,17 +28,17 @@ void Tween::Initialize() {
 }
 
 void Tween::Play(bool reverse) {
-  initialize_ = true;  // this is its start, if it comes before its own
+  initialize_ = true;  // Play may be called before OnCreated. Then `onPlayStart` must not start the tween again.
   activeSound_ = false;
   reverse_ = reverse;
-  const bool restarts = !IsEnabled();
-  if (restarts) {
+  const bool isRestart = !IsEnabled();
+  if (isRestart) {
     SetEnabled(true);
     curTime = reverse ? onPlayTime : 0;
     waitTime_ = onPlayStartDelay;
   }
   if (randomStart) curTime = GetWorld().random.Float(0, onPlayTime);
-  if (restarts) Process(reverse ? 1 : 0);
+  if (isRestart) Process(reverse ? 1 : 0);
 }
 
 void Tween::PlayContinue(bool reverse) {
@@ -50,7 +50,7 @@ void Tween::SetCallback(std::function<void()> callback) {
   endCallback_ = callback ? std::make_shared<const std::function<void()>>(std::move(callback)) : nullptr;
 }
 
-// A run ends exactly at its end, however far the last frame went beyond it.
+// Limited to 0..1, so that a run ends exactly at its end value, even if the last frame was too long.
 float Tween::Ratio() const {
   if (onPlayTime <= 0) return reverse_ ? 0 : 1;
   return std::clamp(curTime / onPlayTime, 0.f, 1.f);
@@ -69,7 +69,7 @@ void Tween::TweenFrame(float seconds) {
   Process(onPlayAnimation.At(ratio));
   if (reverse_ ? ratio > 0 : ratio < 1) return;
 
-  // The callback comes after the turn, so that what it does to this tween holds.
+  // The state is changed before the callback is called, so that the callback can change it again.
   if (onPlayType == TweenPlayType::Once) {
     SetEnabled(false);
   } else {
@@ -78,7 +78,7 @@ void Tween::TweenFrame(float seconds) {
       curTime = reverse_ ? 0 : onPlayTime;
       reverse_ = !reverse_;
     } else if (onPlayTime > 0) {
-      // A round takes over what the last one went beyond its end; backwards it begins at the end again.
+      // The next loop starts with the time by which the last frame exceeded the end. A reversed loop starts at the end.
       curTime = std::fmod(curTime, onPlayTime) + (reverse_ ? onPlayTime : 0);
     }
   }
@@ -86,7 +86,7 @@ void Tween::TweenFrame(float seconds) {
   if (onPlayType == TweenPlayType::Loop && IsRunning()) Process(onPlayAnimation.At(Ratio()));
 }
 
-// ---- what they move ----
+// ---- properties ----
 
 void TweenColor::Process(float ratio) {
   if (Visual* visual = Target().Get<Visual>())
@@ -95,7 +95,7 @@ void TweenColor::Process(float ratio) {
     image->tint = At(ratio);
 }
 
-// Letters in a colour of their own would darken the tint: they turn white.
+// The tint is multiplied with the colour of the letters. So the letters become white.
 void TweenColor_Text::Process(float ratio) {
   const Color white;
   if (Label* label = Target().Get<Label>()) {

@@ -1,10 +1,10 @@
-// Tweens move one property from a start to an end value along a curve, which may overshoot: a button that grows, a
-// bubble that pops open, an arrow that bounces. Each tween is a component beside what it moves:
+// Tweens move one property from a start value to an end value along a curve, which may overshoot: a button that grows,
+// a bubble that pops open, an arrow that bounces. Each tween is a component of the object that it changes:
 //
 //   "TweenScale": {"onPlayStart": true, "onPlayTime": 0.3, "onPlayAnimation": "overshoot",
 //                  "startScale": [0, 0], "endScale": [1, 1]}
 //
-// A tween runs while its component is enabled: Play enables it, Stop and the end of a single run switch it off.
+// A tween runs while its component is enabled: Play enables the component, Stop and the end of a single run disable it.
 #pragma once
 
 #include <cmath>
@@ -22,30 +22,31 @@ class Tween : public Component {
  public:
   Tween() { SetEnabled(false); }
 
-  void Initialize();                        // called by Created: plays if onPlayStart is set; only once
-  virtual void Process(float /*ratio*/) {}  // applies a ratio at once: 0 is the start, 1 the end
-  void Play(bool reverse = false);          // if it is running, only the direction changes
-  void PlayContinue(bool reverse = false);  // from where it stopped; true: in the other direction. Nothing uses it yet
-  void Stop() { SetEnabled(false); }        // stays where it is; the callback isn't called
-  void SetCallback(std::function<void()> callback);                              // called at the end of each run
-  void SetPlayType(TweenPlayType tweenPlayType) { onPlayType = tweenPlayType; }  // nothing uses it yet
+  void Initialize();                        // plays if onPlayStart is set; only the first call has an effect
+  virtual void Process(float /*ratio*/) {}  // sets the property for a ratio: 0 is the start value, 1 the end value
+  void Play(bool reverse = false);          // if the tween is already running, only the direction changes
+  // Continues from where the tween was stopped. With `reverse`, it continues in the other direction.
+  void PlayContinue(bool reverse = false);
+  void Stop() { SetEnabled(false); }                 // keeps the present value; the callback isn't called
+  void SetCallback(std::function<void()> callback);  // called at the end of each run
+  void SetPlayType(TweenPlayType tweenPlayType) { onPlayType = tweenPlayType; }
 
-  float curTime = 0;  // seconds into the run
+  float curTime = 0;  // seconds since the start of the run
 
-  // settings
+  // These are settings.
   bool onPlayStart = false;
   float onPlayTime = 1;  // seconds of one run
   TweenPlayType onPlayType = TweenPlayType::Once;
   Curve onPlayAnimation;
   float onPlayStartDelay = 0;
-  float onPlayRepeatDelay = 0;  // at each change of direction and each new loop
+  float onPlayRepeatDelay = 0;  // in seconds, before each change of direction and each new loop
   bool randomStart = false;
-  bool unTimeScale = false;  // counts real seconds, also in a pause
-  int startSoundType = -1;   // -1: none
+  bool unTimeScale = false;  // uses real seconds, also while the game is paused
+  int startSoundType = -1;   // the number of a sound that is played at the start; -1: none
   FIELDS(onPlayStart, onPlayTime, onPlayType, onPlayAnimation, onPlayStartDelay, onPlayRepeatDelay, randomStart,
          unTimeScale, startSoundType)
 
-  // Set by the game: plays a sound by its number.
+  // Plays a sound by its number. Set by the game.
   static std::function<void(int)> playStartSound;
 
  protected:
@@ -56,27 +57,26 @@ class Tween : public Component {
   float Ratio() const;
   bool initialize_ = false, reverse_ = false, activeSound_ = false;
   float waitTime_ = 0;
-  std::shared_ptr<const std::function<void()>> endCallback_;  // shared, so that the callback can set another one
+  std::shared_ptr<const std::function<void()>> endCallback_;  // shared, so that the callback can replace itself
 };
 
-// Colours a picture of the world or an image of the interface.
+// Changes the colour of a visual of the world or an image of the user interface.
 class TweenColor : public Tween {
  public:
   void Process(float ratio) override;
-  // Nothing uses these two yet.
   void SetStartColor(Color color) { startColor = color; }
   void SetEndColor(Color color) { endColor = color; }
   void SetTarget(Object& object) { target = &object; }
 
   Color startColor, endColor;
-  Ref<Object> target;  // if empty, the own object
+  Ref<Object> target;  // if empty, the tween's own object
   FIELDS_AFTER(Tween, startColor, endColor, target)
 
  protected:
   Object& Target() const { return target ? *target : Owner(); }
   Color At(float ratio) const { return Lerp(startColor, endColor, ratio); }
 };
-// Nothing uses it yet.
+// For a picture of the world.
 class TweenColor_Sprite : public TweenColor {};
 class TweenColor_UIImage : public TweenColor {};
 class TweenColor_Text : public TweenColor {
@@ -90,7 +90,7 @@ class TweenPosition : public Tween {
   void SetPosition(Vec2 start, Vec2 end) { startPosition = start, endPosition = end; }
 
   Vec2 startPosition, endPosition;
-  Ref<Object> target;  // if empty, the own object
+  Ref<Object> target;  // if empty, the tween's own object
   FIELDS_AFTER(Tween, startPosition, endPosition, target)
 
  protected:
@@ -101,20 +101,21 @@ class TweenPosition_Local : public TweenPosition {
  public:
   void Process(float ratio) override { Target().SetPosition(At(ratio)); }
 };
-// Nothing uses it yet.
+// Moves an object in units of the world.
 class TweenPosition_World : public TweenPosition {
  public:
   void Process(float ratio) override { Target().SetWorldPosition(At(ratio)); }
 };
-// Nothing uses it yet. Moves a widget within its layout. To let a widget slide in, TweenPosition_Local is cheaper.
+// Moves a widget by its position in the layout. TweenPosition_Local is faster for a widget that slides in, because it
+// needs no new layout.
 class TweenPosition_UI : public TweenPosition {
  public:
-  void SetTarget(Object& object) override;  // ignored if it isn't a widget
+  void SetTarget(Object& object) override;  // ignored if the object isn't a widget
   void Process(float ratio) override;
 };
 
-// Rotates in steps of a fifth of a degree. The steps can't be seen, but a slowly turning background is drawn only half
-// as often.
+// Rotates in steps of 0.2 degrees. The steps are invisible, but a slowly rotating background is drawn only half as
+// often.
 class TweenRotation : public Tween {
  public:
   void Process(float ratio) override {
@@ -135,7 +136,7 @@ class TweenScale : public Tween {
   FIELDS_AFTER(Tween, startScale, endScale)
 };
 
-// Moves the corners of a widget, given by their distance from the corners of its anchor.
+// Moves the corners of a widget. The values are distances from the corners of the widget's anchor.
 class TweenUGUI_Size_Anchor : public Tween {
  public:
   void Process(float ratio) override;

@@ -10,7 +10,6 @@
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
-COMPONENT(VisualGroup)
 COMPONENT(Appearance)
 COMPONENT(Sprite)
 COMPONENT(LineVisual)
@@ -29,22 +28,23 @@ void Sprite::Draw(Painter& painter) const {
   const std::string& shown = replacement_.empty() ? picture : replacement_;
   if (shown.empty()) return;
   if (!loaded_) loaded_ = &Picture::Load(shown);
-  const Matrix place = Owner().WorldMatrix() * Matrix{mirrored ? -artUnit : artUnit, 0, 0, artUnit, {}};
-  if (tiled) return DrawOn(painter, place);
-  if (size == Vec2()) return painter.Draw(*loaded_, place, Style());
-  const Vec2 room = size / artUnit, corner = -room.Times(loaded_->Pivot());
-  painter.DrawStretched(*loaded_, {corner, corner + room}, place, Style());
+  const Matrix transform = Owner().WorldMatrix() * Matrix{mirrored ? -artUnit : artUnit, 0, 0, artUnit, {}};
+  if (tiled) return DrawTiled(painter, transform);
+  if (size == Vec2()) return painter.Draw(*loaded_, transform, Style());
+  const Vec2 artSize = size / artUnit, corner = -artSize.Times(loaded_->Pivot());
+  painter.DrawStretched(*loaded_, {corner, corner + artSize}, transform, Style());
 }
 
-void Sprite::DrawOn(Painter& painter, const Matrix& place) const {
+void Sprite::DrawTiled(Painter& painter, const Matrix& transform) const {
   const float width = loaded_->Size().x, left = -width * loaded_->Pivot().x;
-  const Rect seen = (painter.View() * place).Inverse().Around({{}, painter.ScreenSize()});
-  const Picture& others = beside.empty() ? *loaded_ : Picture::Load(beside);
-  for (int i = int(std::floor((seen.min.x - left) / width)); float(i) * width + left < seen.max.x; ++i) {
-    const bool isTurned = i % 2 != 0;
-    const float middle = isTurned ? width + 2 * left : 0;  // mirrored around it, it stands where it stood
-    painter.Draw(i == 0 ? *loaded_ : others,
-                 place * Matrix{isTurned ? -1.f : 1.f, 0, 0, 1, {float(i) * width + middle, 0}}, Style());
+  const Rect visibleArea = (painter.View() * transform).Inverse().Around({{}, painter.ScreenSize()});
+  const Picture& sidePicture = beside.empty() ? *loaded_ : Picture::Load(beside);
+  for (int i = int(std::floor((visibleArea.min.x - left) / width)); float(i) * width + left < visibleArea.max.x; ++i) {
+    const bool isMirrored = i % 2 != 0;
+    // Moves a mirrored copy to the position of the unmirrored one.
+    const float mirrorOffset = isMirrored ? width + 2 * left : 0;
+    painter.Draw(i == 0 ? *loaded_ : sidePicture,
+                 transform * Matrix{isMirrored ? -1.f : 1.f, 0, 0, 1, {float(i) * width + mirrorOffset, 0}}, Style());
   }
 }
 
@@ -53,28 +53,28 @@ Appearance& Appearance::GetOrAdd(Object& object) {
   return found ? *found : object.Add<Appearance>();
 }
 
-void Appearance::SlideInFrom(Vec2 way) { slideOffset_ = way, slideStart_ = GetWorld().time.game; }
+void Appearance::SlideInFrom(Vec2 offset) { slideOffset_ = offset, slideStart_ = GetWorld().time.game; }
 
 Vec2 Appearance::GetSlideOffset() const {
-  constexpr float moment = 0.2f;
+  constexpr float slideTime = 0.2f;
   if (slideOffset_ == Vec2()) return {};
-  const float left = std::max(0.f, 1 - float(GetWorld().time.game - slideStart_) / moment);
-  return slideOffset_ * (left * left * (3 - 2 * left));
+  const float remaining = std::max(0.f, 1 - float(GetWorld().time.game - slideStart_) / slideTime);
+  return slideOffset_ * (remaining * remaining * (3 - 2 * remaining));
 }
 
 void LineVisual::Draw(Painter& painter) const { painter.DrawLine(points, width, Owner().WorldMatrix(), tint); }
 
 void TextVisual::Draw(Painter& painter) const {
-  if (std::exchange(stale_, false)) layout_ = LayOutText(text, style);
-  const Matrix place{artUnit, 0, 0, artUnit, layout_.size.Times({-0.5f, 0.5f}) * artUnit};
-  painter.DrawText(layout_, style, Owner().WorldMatrix() * place, layout_.size.x, Style());
+  if (std::exchange(isLayoutDirty_, false)) layout_ = LayOutText(text, style);
+  const Matrix transform{artUnit, 0, 0, artUnit, layout_.size.Times({-0.5f, 0.5f}) * artUnit};
+  painter.DrawText(layout_, style, Owner().WorldMatrix() * transform, layout_.size.x, Style());
 }
 
 // ---- the order of drawing ----
 
 namespace {
-// A layer's place among all layers.
-int LayerOf(const std::string& name) {
+// Returns the index of a layer in the drawing order. Reports an unknown layer once and returns 0.
+int FindLayerIndex(const std::string& name) {
   static const std::vector<std::string> layers = [] {
     std::vector<std::string> read;
     const auto file = DataFile::Load(AssetPath("layers.json"));
@@ -93,117 +93,109 @@ int LayerOf(const std::string& name) {
 }
 
 bool IsVisual(const Component& component) {
-  int8_t& known = component.Type().isVisual;
-  if (known < 0) known = dynamic_cast<const Visual*>(&component) != nullptr;
-  return known > 0;
+  int8_t& cachedResult = component.Type().isVisual;
+  if (cachedResult < 0) cachedResult = dynamic_cast<const Visual*>(&component) != nullptr;
+  return cachedResult > 0;
 }
 
-// Collects what is to be drawn and sorts it. Its memory is kept from frame to frame.
-class Sorter {
+// Collects the visible visuals of some layers and sorts them. Its memory is used again in the next frame.
+class VisualSorter {
  public:
   void Collect(const Object& root, const std::vector<std::string>& layers) {
     mask_ = layers.empty() ? ~uint64_t(0) : 0;
-    for (const std::string& layer : layers) mask_ |= uint64_t(1) << LayerOf(layer);
+    for (const std::string& layer : layers) mask_ |= uint64_t(1) << FindLayerIndex(layer);
     entries_.clear();
-    looks_.assign(1, {});
-    Walk(root, 0);
+    renderStates_.assign(1, {});
+    CollectBelow(root, 0);
     Sort();
   }
 
   void Draw(Painter& painter) const {
     const Matrix view = painter.View();
-    uint32_t last = 0;
+    uint32_t lastState = 0;
     for (size_t i = 0; i < entries_.size(); ++i) {
-      // They lie anywhere in memory: ask for one while others are drawn.
+      // The visuals are scattered in memory. So the next ones are loaded into the cache while this one is drawn.
       if (i + 4 < entries_.size()) __builtin_prefetch(entries_[i + 4].visual);
       if (i + 2 < entries_.size()) __builtin_prefetch(&entries_[i + 2].visual->Owner());
       if (!(mask_ >> (entries_[i].key >> 48) & 1)) continue;
-      const RenderState& look = looks_[entries_[i].look];
-      if (std::exchange(last, entries_[i].look) != entries_[i].look)
-        painter.SetView(view * Matrix{1, 0, 0, 1, look.ahead + look.detour});
-      if (look.alpha < 1) painter.BeginFade(look.alpha);
+      const RenderState& renderState = renderStates_[entries_[i].renderState];
+      if (std::exchange(lastState, entries_[i].renderState) != entries_[i].renderState)
+        painter.SetView(view * Matrix{1, 0, 0, 1, renderState.movement + renderState.slideOffset});
+      if (renderState.alpha < 1) painter.BeginFade(renderState.alpha);
       entries_[i].visual->Draw(painter);
-      if (look.alpha < 1) painter.EndFade();
+      if (renderState.alpha < 1) painter.EndFade();
     }
-    if (last) painter.SetView(view);
+    if (lastState) painter.SetView(view);
   }
 
  private:
   struct Entry {
-    uint64_t key;     // layer, order, depth
-    uint32_t number;  // in the tree
-    uint32_t look;    // by its appearance; 0 if it has none
+    uint64_t key;          // layer, order and depth
+    uint32_t renderState;  // index in renderStates_; 0 if no Appearance changes the visual
     const Visual* visual;
-    bool operator<(const Entry& other) const { return key != other.key ? key < other.key : number < other.number; }
   };
 
   struct RenderState {
-    Vec2 ahead, detour;
+    Vec2 movement, slideOffset;
     float alpha = 1;
   };
 
-  // Digit by digit: faster than comparing, and what has equal keys stays in the order of the tree.
+  // Sorts by single bytes of the key (radix sort). This is faster than comparing, and visuals with equal keys stay in
+  // the order of the tree.
   void Sort() {
     sorted_.resize(entries_.size());
     for (int shift = 0; shift < 64 && !entries_.empty(); shift += 8) {
       const auto digit = [&](const Entry& entry) { return entry.key >> shift & 255; };
-      uint32_t places[256]{};
-      for (const Entry& entry : entries_) ++places[digit(entry)];
-      if (places[digit(entries_[0])] == entries_.size()) continue;
+      uint32_t startIndices[256]{};
+      for (const Entry& entry : entries_) ++startIndices[digit(entry)];
+      if (startIndices[digit(entries_[0])] == entries_.size()) continue;
       uint32_t next = 0;
-      for (uint32_t& place : places) next += std::exchange(place, next);
-      for (const Entry& entry : entries_) sorted_[places[digit(entry)]++] = entry;
+      for (uint32_t& startIndex : startIndices) next += std::exchange(startIndex, next);
+      for (const Entry& entry : entries_) sorted_[startIndices[digit(entry)]++] = entry;
       entries_.swap(sorted_);
     }
   }
 
-  uint64_t KeyOf(const Object& object, const std::string& layer, int order) {
-    if (layer != lastLayer_) lastLayer_ = layer, lastLayerNumber_ = LayerOf(layer);
+  uint64_t MakeSortKey(const Object& object, const std::string& layer, int order) {
+    if (layer != lastLayer_) lastLayer_ = layer, lastLayerNumber_ = FindLayerIndex(layer);
     const uint32_t bits = std::bit_cast<uint32_t>(object.WorldDepth() + 0.f);
-    const uint32_t rising = bits >> 31 ? ~bits : bits | 1u << 31;
-    const uint64_t shifted = uint64_t(std::clamp(order, -0x8000, 0x7fff) + 0x8000);
-    return uint64_t(lastLayerNumber_) << 48 | shifted << 32 | uint32_t(~rising);
+    const uint32_t sortableDepth = bits >> 31 ? ~bits : bits | 1u << 31;
+    const uint64_t sortableOrder = uint64_t(std::clamp(order, -0x8000, 0x7fff) + 0x8000);
+    return uint64_t(lastLayerNumber_) << 48 | sortableOrder << 32 | uint32_t(~sortableDepth);
   }
 
-  uint32_t LookOf(const Appearance& own, uint32_t outer) {
-    const Vec2 detour = own.GetSlideOffset();
-    if (own.alpha >= 1 && own.velocity == Vec2() && detour == Vec2()) return outer;
-    RenderState look = looks_[outer];
-    look.alpha *= own.alpha;
-    look.detour += detour;
-    if (own.velocity != Vec2()) look.ahead = own.velocity * own.GetWorld().time.sinceStep;
-    looks_.push_back(look);
-    return uint32_t(looks_.size() - 1);
+  uint32_t GetRenderState(const Appearance& appearance, uint32_t parentState) {
+    const Vec2 slideOffset = appearance.GetSlideOffset();
+    if (appearance.alpha >= 1 && appearance.velocity == Vec2() && slideOffset == Vec2()) return parentState;
+    RenderState renderState = renderStates_[parentState];
+    renderState.alpha *= appearance.alpha;
+    renderState.slideOffset += slideOffset;
+    if (appearance.velocity != Vec2())
+      renderState.movement = appearance.velocity * appearance.GetWorld().time.sinceStep;
+    renderStates_.push_back(renderState);
+    return uint32_t(renderStates_.size() - 1);
   }
 
-  void Walk(const Object& object, uint32_t look) {
+  void CollectBelow(const Object& object, uint32_t renderState) {
     const size_t first = entries_.size();
-    const VisualGroup* group = nullptr;
     for (const Component* component : object.Components()) {
       const ComponentType* type = &component->Type();
-      if (type == &ComponentTypeOf<Canvas>()) return;  // it draws itself
+      if (type == &ComponentTypeOf<Canvas>()) return;  // Canvases are drawn by DrawCanvases.
       if (!component->IsEnabled()) continue;
-      if (type == &ComponentTypeOf<VisualGroup>()) {
-        group = static_cast<const VisualGroup*>(component);
-      } else if (type == &ComponentTypeOf<Appearance>()) {
-        look = LookOf(static_cast<const Appearance&>(*component), look);
-        for (size_t i = first; i < entries_.size(); ++i) entries_[i].look = look;
+      if (type == &ComponentTypeOf<Appearance>()) {
+        renderState = GetRenderState(static_cast<const Appearance&>(*component), renderState);
+        for (size_t i = first; i < entries_.size(); ++i) entries_[i].renderState = renderState;
       } else if (IsVisual(*component)) {
         const Visual& visual = static_cast<const Visual&>(*component);
-        entries_.push_back({KeyOf(object, visual.layer, visual.order), uint32_t(entries_.size()), look, &visual});
+        entries_.push_back({MakeSortKey(object, visual.layer, visual.order), renderState, &visual});
       }
     }
     for (const Object* child : object.Children())
-      if (child->IsShown()) Walk(*child, look);
-
-    if (!group) return;
-    std::sort(entries_.begin() + std::ptrdiff_t(first), entries_.end());
-    const uint64_t key = KeyOf(object, group->layer, group->order);
-    for (size_t i = first; i < entries_.size(); ++i) entries_[i].key = key, entries_[i].number = uint32_t(i);
+      if (child->IsShown()) CollectBelow(*child, renderState);
   }
 
   std::vector<Entry> entries_, sorted_;
-  std::vector<RenderState> looks_;
+  std::vector<RenderState> renderStates_;
   uint64_t mask_ = 0;
   std::string lastLayer_;
   int lastLayerNumber_ = 0;
@@ -211,7 +203,7 @@ class Sorter {
 }  // namespace
 
 void DrawVisuals(const Object& root, const std::vector<std::string>& layers, Painter& painter) {
-  static Sorter sorter;
+  static VisualSorter sorter;
   sorter.Collect(root, layers);
   sorter.Draw(painter);
 }
@@ -223,7 +215,7 @@ std::vector<Camera*> cameras;
 }
 
 const std::vector<Camera*>& Camera::All(World&) {
-  // An insertion sort: it needs no memory, and they are nearly always in order.
+  // An insertion sort needs no memory, and the cameras are nearly always in order already.
   for (size_t i = 1; i < cameras.size(); ++i)
     for (size_t j = i; j > 0 && cameras[j]->order < cameras[j - 1]->order; --j) std::swap(cameras[j], cameras[j - 1]);
   return cameras;
@@ -234,12 +226,13 @@ void Camera::OnHidden() { std::erase(cameras, this); }
 
 Matrix Camera::View(Vec2 screenSize) const { return View(screenSize, Owner()); }
 
-Matrix Camera::View(Vec2 screenSize, const Object& from) const {
+Matrix Camera::View(Vec2 screenSize, const Object& viewpoint) const {
   const float halfWidth = halfHeight * 9 / 16;
-  const float byHeight = screenSize.y / (2 * halfHeight);
-  const float scale = keepWidth ? std::min(byHeight, screenSize.x / (2 * halfWidth)) : byHeight;
-  const Matrix& place = from.WorldMatrix();
-  return Matrix{scale, 0, 0, scale, screenSize / 2} * Matrix::Compose(place.shift, place.Rotation(), {1, 1}).Inverse();
+  const float heightScale = screenSize.y / (2 * halfHeight);
+  const float scale = keepWidth ? std::min(heightScale, screenSize.x / (2 * halfWidth)) : heightScale;
+  const Matrix& transform = viewpoint.WorldMatrix();
+  return Matrix{scale, 0, 0, scale, screenSize / 2} *
+         Matrix::Compose(transform.shift, transform.Rotation(), {1, 1}).Inverse();
 }
 
 Vec2 Camera::ScreenToWorld(Vec2 pixel) const { return View(Screen::Get().size).Inverse().Point(pixel); }

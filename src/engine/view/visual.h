@@ -1,6 +1,6 @@
-// Everything visible in the world, and the cameras. Widgets are drawn by their canvas (widget.h).
+// All visuals of the world, and the cameras. Widgets are drawn by their canvas (widget.h).
 //
-// Lengths are in world units. One world unit is 100 units of art or text, so a text of size 40 is 0.4 high.
+// Lengths are in world units. One world unit is 100 units of art or text, so a text of size 40 is 0.4 world units high.
 #pragma once
 
 #include <string>
@@ -9,19 +9,20 @@
 #include "engine/draw/painter.h"
 #include "engine/world/object.h"
 
-// Visuals are sorted by layer, then by order, then by depth (z; larger ones behind), then by their order in the tree.
-// assets/layers.json has the names of the layers, in their order. A visual that is switched off isn't drawn.
+// The base class of all visuals of the world. They are sorted by layer, then by order, then by depth (objects with a
+// larger z are behind), and then by their order in the tree. assets/layers.json lists the layers, from back to front. A
+// disabled visual isn't drawn.
 class Visual : public Component {
  public:
   virtual void Draw(Painter& painter) const = 0;
 
-  static constexpr float artUnit = 0.01f;  // in world units
+  static constexpr float artUnit = 0.01f;  // the size of a unit of art, in world units
 
   std::string layer = "Object";
   int order = 0;
   Color tint;
   float flash = 0;   // 0..1: how much of flashColor is mixed in, for example at a hit
-  Color flashColor;  // white
+  Color flashColor;  // white by default
   bool additive = false;
   FIELDS(layer, order, tint, flash, flashColor, additive)
 
@@ -29,25 +30,18 @@ class Visual : public Component {
   PaintStyle Style() const { return {tint, flash, additive, flashColor}; }
 };
 
-// No template uses it yet. Keeps all visuals on and below its object together: other objects are drawn before or after
-// all of them. Within the group, the usual order applies.
-class VisualGroup : public Component {
- public:
-  std::string layer = "Object";
-  int order = 0;
-  FIELDS(layer, order)
-};
-
-// How everything on and below its object is drawn, while the rules go on as if it weren't there. What moves by fixed
-// steps is seen where it will have got to since the last one, or it would stand and hop in slow motion.
+// Changes how an object and everything below it are drawn. The rules of the game don't depend on it. An object that
+// moves at fixed steps sets `velocity`, so that it is also drawn between two steps. Otherwise it would visibly jump in
+// slow motion.
 class Appearance : public Component {
  public:
-  Vec2 velocity;    // units a game second; 0: goes with whatever it is part of
-  float alpha = 1;  // how much of it is seen
+  Vec2 velocity;    // world units per game second; 0: the velocity of the surrounding Appearance
+  float alpha = 1;  // opacity
   static Appearance& GetOrAdd(Object& object);
 
-  void SlideInFrom(Vec2 way);   // it is seen so far from its place now, and there within a moment
-  Vec2 GetSlideOffset() const;  // how far it still is
+  // Draws the object at the offset `offset` from its position. The offset shrinks to 0 within 0.2 game seconds.
+  void SlideInFrom(Vec2 offset);
+  Vec2 GetSlideOffset() const;  // returns the present offset
 
  private:
   Vec2 slideOffset_;
@@ -61,20 +55,21 @@ class Sprite : public Visual {
   void Replace(std::string_view name);  // shows another picture until it is called with ""
 
   std::string picture;
-  Vec2 size;  // 0: the picture's own size; otherwise stretched, without its borders
+  // 0: the size of the picture. Otherwise the picture is stretched to this size, without a nine-slice border.
+  Vec2 size;
   bool mirrored = false;
-  bool tiled = false;  // repeated to both sides as far as the camera sees, every second one mirrored
-  std::string beside;  // another picture to use for the repetitions
+  bool tiled = false;  // repeated to both sides over the whole visible width; every second copy is mirrored
+  std::string beside;  // another picture that is used for the repetitions
   FIELDS_AFTER(Visual, picture, size, mirrored, tiled, beside)
 
  private:
-  void DrawOn(Painter& painter, const Matrix& place) const;
+  void DrawTiled(Painter& painter, const Matrix& transform) const;
 
   std::string replacement_;
   mutable const Picture* loaded_ = nullptr;
 };
 
-// Only a sample uses it yet.
+// A line through some points.
 class LineVisual : public Visual {
  public:
   void Draw(Painter& painter) const override;
@@ -83,56 +78,61 @@ class LineVisual : public Visual {
   FIELDS_AFTER(Visual, points, width)
 };
 
-// A text, centred at its object.
+// A text whose centre is at its object's position.
 class TextVisual : public Visual {
  public:
   void Draw(Painter& painter) const override;
-  void SetText(std::string changed) { text = std::move(changed), stale_ = true; }
-  void SetStyle(const TextStyle& changed) { style = changed, stale_ = true; }
+  void SetText(std::string newValue) { text = std::move(newValue), isLayoutDirty_ = true; }
+  void SetStyle(const TextStyle& newValue) { style = newValue, isLayoutDirty_ = true; }
   std::string text;
   TextStyle style;
   FIELDS_AFTER(Visual, text, style)
 
  private:
-  mutable bool stale_ = true;
+  mutable bool isLayoutDirty_ = true;
   mutable TextLayout layout_;
 };
 
-// Shows the world around its object. Several cameras draw over each other, by `order`.
+// Shows the part of the world around its object. Several cameras draw over each other, sorted by `order`.
 class Camera : public Component {
  public:
-  float halfHeight = 10;  // half the height of the visible area, in units, on a 9:16 screen
-  bool keepWidth = true;  // on other screens, more height (or width) is visible, but never less than on 9:16
+  float halfHeight = 10;  // half the height of the visible area on a 9:16 screen, in world units
+  // On other screens, more height or width is visible, but never less than on a 9:16 screen. If false, the visible
+  // height is always the same.
+  bool keepWidth = true;
   int order = 0;
-  std::vector<std::string> layers;  // empty: all
+  std::vector<std::string> layers;  // the layers that this camera draws; if empty, all
   FIELDS(halfHeight, keepWidth, order, layers)
 
   Matrix View(Vec2 screenSize) const;  // maps the world to pixels
   Vec2 ScreenToWorld(Vec2 pixel) const;
   Vec2 WorldToScreen(Vec2 point) const;
-  Rect VisibleArea() const;  // visible part of the world; for a rotated camera, the bounds of it
+  Rect VisibleArea() const;  // the visible part of the world; for a rotated camera, its bounds
   void Draw(Painter& painter) const;
 
-  static const std::vector<Camera*>& All(World& world);  // the shown cameras, in the order of drawing
+  static const std::vector<Camera*>& All(World& world);  // the shown cameras, in drawing order
 
-  Handle<Object> eye;  // if set, the view is drawn from there: so the picture can shake, and everything else stays
+  // If set, the world is drawn as seen from this object. So the picture can shake without an effect on ScreenToWorld
+  // and the other functions.
+  Handle<Object> eye;
 
  protected:
   void OnShown() override;
   void OnHidden() override;
 
  private:
-  Matrix View(Vec2 screenSize, const Object& from) const;
+  Matrix View(Vec2 screenSize, const Object& viewpoint) const;
 };
 
-// The size of the screen. Also used without a window.
+// The size of the screen, in pixels. Also valid without a window.
 struct Screen {
   Vec2 size{1080, 1920};
   static Screen& Get();
 };
 
-// Draws an object and everything below it that is on one of these layers. If `layers` is empty, on any layer.
+// Draws the visuals of an object and of everything below it, if they are on one of these layers. If `layers` is empty,
+// draws all layers.
 void DrawVisuals(const Object& root, const std::vector<std::string>& layers, Painter& painter);
 
-// Draws the world's cameras and canvases.
+// Draws the cameras and canvases of the world.
 void DrawWorld(World& world, Painter& painter);

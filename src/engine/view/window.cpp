@@ -24,37 +24,38 @@
 #include "engine/world/world.h"
 
 namespace {
-constexpr Color betweenThings{0x3b, 0x2a, 0x20, 255};  // what nothing covers
+constexpr Color backgroundColor{0x3b, 0x2a, 0x20, 255};  // the colour of areas that nothing covers
 
-bool IsInMemory(std::string_view driver) { return driver == "offscreen" || driver == "dummy"; }
+bool IsMemoryDriver(std::string_view driver) { return driver == "offscreen" || driver == "dummy"; }
 
-// Graphics drivers keep a cache of their own, and on a full disk some of them crash over it.
-void SpareFullDisk() {
+// Some graphics drivers crash if the disk is too full for their own cache.
+void DisableShaderCacheIfDiskFull() {
   std::error_code error;
   const auto disk = std::filesystem::space(CacheFolder(), error);
   if (!error && disk.available < 8 << 20) setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
 }
 
-// Says what holds for each of the program's windows, and looks for a display.
-bool StartVideo(const std::string& title) {
-  SpareFullDisk();
+// Sets the options that apply to all windows of the program, and connects to the display. Returns false if there is no
+// display.
+bool InitializeVideo(const std::string& title) {
+  DisableShaderCacheIfDiskFull();
   for (const char* className : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
-    setenv(className, title.c_str(), 0);  // by which desktops name and group windows
+    setenv(className, title.c_str(), 0);  // desktops name and group windows by this
   SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
-  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");            // a click that comes from another window counts
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");            // the click that activates the window is also a tap
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // the desktop keeps its effects
-  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");             // until there is a game to be seen
-  // One of the display libraries complains on the console when it isn't told this folder, whichever display there is.
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");  // the screen stays on only while the game's window is open
+  // A display library prints an error if this variable is missing, even if another display is used.
   constexpr const char* name = "XDG_RUNTIME_DIR";
   const char* folder = getenv(name);
   const bool isMissing = !folder || *folder != '/';
   if (isMissing) setenv(name, "/", 1);
-  const bool works = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
-  if (isMissing) unsetenv(name);  // others look elsewhere then
-  return works;
+  const bool isInitialized = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+  if (isMissing) unsetenv(name);  // Other code has its own default if the variable is missing.
+  return isInitialized;
 }
 
-// What the files of devices say: asking the graphics library takes longer than opening the window.
+// Whether the system has a device file of a graphics card. This check is much faster than asking the graphics library.
 bool MayHaveGpu() {
   return std::ranges::any_of(std::array{"/dev/dri", "/dev/nvidiactl", "/dev/dxg"}, [](const char* device) {
     std::error_code error;
@@ -62,28 +63,29 @@ bool MayHaveGpu() {
   });
 }
 
-// Whether the processor does the work of the card: our own drawing is faster.
+// Whether the processor does the work of the graphics card. MemoryTarget is faster in this case.
 bool IsEmulated(SDL_Renderer* renderer) {
   SDL_RendererInfo info;
   if (SDL_GetRendererInfo(renderer, &info) != 0 || info.flags & SDL_RENDERER_SOFTWARE) return true;
-  using Ask = const char* (*)(unsigned);
-  constexpr unsigned whoDraws = 0x1f01;
-  const Ask ask = std::string_view(info.name).starts_with("opengl")
-                      ? reinterpret_cast<Ask>(SDL_GL_GetProcAddress("glGetString"))
-                      : nullptr;
-  const char* name = ask ? ask(whoDraws) : nullptr;
+  using GetStringFunction = const char* (*)(unsigned);
+  constexpr unsigned rendererName = 0x1f01;
+  const GetStringFunction getString = std::string_view(info.name).starts_with("opengl")
+                                          ? reinterpret_cast<GetStringFunction>(SDL_GL_GetProcAddress("glGetString"))
+                                          : nullptr;
+  const char* name = getString ? getString(rendererName) : nullptr;
   return name && (std::strstr(name, "llvmpipe") || std::strstr(name, "softpipe") || std::strstr(name, "swrast"));
 }
 
-// Whether the display has memory in our colours behind its windows. Many of 16 bits don't, and Wayland has none at all.
+// Whether windows have memory that can be drawn into, with 32 bits per pixel. Many displays with 16 bits don't, and
+// Wayland never has it.
 bool HasWindowMemory() {
   SDL_DisplayMode mode{};
   const std::string_view driver = SDL_GetCurrentVideoDriver();
-  return (driver == "x11" || IsInMemory(driver)) && SDL_GetDesktopDisplayMode(0, &mode) == 0 &&
+  return (driver == "x11" || IsMemoryDriver(driver)) && SDL_GetDesktopDisplayMode(0, &mode) == 0 &&
          (mode.format == SDL_PIXELFORMAT_RGB888 || mode.format == SDL_PIXELFORMAT_ARGB8888);
 }
 
-// The surface shows the picture's own memory.
+// The surface uses the memory of `pixels`, which must exist longer than the surface.
 SDL_Surface* AsSurface(const Pixels& pixels) {
   return SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint32_t*>(pixels.data.data()), pixels.width, pixels.height, 32,
                                             pixels.width * 4, SDL_PIXELFORMAT_RGBA32);
@@ -98,22 +100,23 @@ void SetIcon(SDL_Window* window, const std::string& name) {
   SDL_FreeSurface(surface);
 }
 
-// ---- the end from outside ----
+// ---- termination by the system ----
 
-volatile std::sig_atomic_t isSentAway = 0;
+volatile std::sig_atomic_t isTerminationRequested = 0;
 
-// When the terminal is closed, the player logs out or somebody stops the program, that closes the window, too, and
-// nothing is lost.
-void HeedEndOfSession() {
+// When the terminal is closed, the user logs out or the program is terminated, the game ends as if the window was
+// closed, so that nothing is lost.
+void HandleTermination() {
   for (const int signal : {SIGHUP, SIGINT, SIGTERM}) {
-    struct sigaction before {};
-    sigaction(signal, nullptr, &before);
-    if (before.sa_handler != SIG_IGN) std::signal(signal, [](int) { isSentAway = 1; });  // else it was told to stay
+    struct sigaction previousAction {};
+    sigaction(signal, nullptr, &previousAction);
+    // A signal that was ignored when the program was started stays ignored.
+    if (previousAction.sa_handler != SIG_IGN) std::signal(signal, [](int) { isTerminationRequested = 1; });
   }
-  std::signal(SIGPIPE, SIG_IGN);  // whoever read our messages may be gone first
+  std::signal(SIGPIPE, SIG_IGN);  // The reader of the program's output may end before the game does.
 
-  // When the X server is gone before the game is, as at some log-outs, Xlib calls this handler and then exit(): the
-  // main loop never runs again. So the game is told here that it ends, and saves.
+  // If the X server ends before the game, as at some log-outs, Xlib calls this handler and then exit(). The main loop
+  // never continues. So this handler quits the world, which saves the game.
   using Handler = int (*)(void* display);
   if (void* set = dlsym(RTLD_DEFAULT, "XSetIOErrorHandler"))
     reinterpret_cast<Handler (*)(Handler)>(set)([](void*) {
@@ -127,14 +130,14 @@ Window::Window(const std::string& title, const std::string& icon) {
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
-  if (!StartVideo(title)) {
+  if (!InitializeVideo(title)) {
     error_ = SDL_GetError();
     return;
   }
-  const char* wanted = SDL_GetHint(SDL_HINT_VIDEODRIVER);  // or the variable of that name
+  const char* requestedDriver = SDL_GetHint(SDL_HINT_VIDEODRIVER);  // set by the environment variable of the same name
   const char* driver = SDL_GetCurrentVideoDriver();
-  const bool hasDisplay = !driver || !IsInMemory(driver);
-  if (!hasDisplay && !(wanted && IsInMemory(wanted))) {
+  const bool hasDisplay = !driver || !IsMemoryDriver(driver);
+  if (!hasDisplay && !(requestedDriver && IsMemoryDriver(requestedDriver))) {
     error_ = "there is no display";
     return;
   }
@@ -142,22 +145,23 @@ Window::Window(const std::string& title, const std::string& icon) {
   SDL_Rect desktop{0, 0, 1080, 1920};
   SDL_GetDisplayUsableBounds(0, &desktop);
   const int height = std::min({desktop.h * 9 / 10, desktop.w * 16 / 9, 1920});
-  const SDL_Rect place{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, height * 9 / 16, height};
-  if (!(hasDisplay && MayHaveGpu() && OpenWithGpu(title, place, false)) && !OpenInMemory(title, place) &&
-      !OpenWithGpu(title, place, true)) {
+  const SDL_Rect area{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, height * 9 / 16, height};
+  if (!(hasDisplay && MayHaveGpu() && OpenWithGpu(title, area, false)) && !OpenInMemory(title, area) &&
+      !OpenWithGpu(title, area, true)) {
     error_ = SDL_GetError();
     return;
   }
-  HeedEndOfSession();
+  HandleTermination();
   SetIcon(window_, icon);
   SDL_SetWindowMinimumSize(window_, 270, 360);
   SDL_StopTextInput();
-  // Making the renderer may hide the window and show it again: that is no pause.
+  // The window may have been hidden and shown again while the renderer was created. These events must not pause the
+  // game.
   SDL_PumpEvents();
   SDL_FlushEvent(SDL_WINDOWEVENT);
   KeepScreenOn(window_, true);
   painter_ = std::make_unique<ScreenPainter>(*target_);
-  Resized();
+  OnResized();
 }
 
 Window::~Window() {
@@ -172,25 +176,26 @@ void Window::Close() {
   if (window_) SDL_DestroyWindow(std::exchange(window_, nullptr));
 }
 
-bool Window::OpenWithGpu(const std::string& title, const SDL_Rect& place, bool mayBeEmulated) {
-  window_ = SDL_CreateWindow(title.c_str(), place.x, place.y, place.w, place.h,
-                             SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+bool Window::OpenWithGpu(const std::string& title, const SDL_Rect& area, bool mayBeEmulated) {
+  window_ =
+      SDL_CreateWindow(title.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (window_) renderer_ = SDL_CreateRenderer(window_, -1, SDL_RENDERER_PRESENTVSYNC);
   if (!renderer_ || (!mayBeEmulated && IsEmulated(renderer_))) return Close(), false;
   target_ = std::make_unique<GpuTarget>(renderer_);
   return true;
 }
 
-bool Window::OpenInMemory(const std::string& title, const SDL_Rect& place) {
-  // Only the finished picture goes through an emulated card, and only where it must. The first window decides for all.
+bool Window::OpenInMemory(const std::string& title, const SDL_Rect& area) {
+  // If the display needs a graphics card to show a window, SDL copies only the finished frame through it. The first
+  // window of the program decides this for all windows.
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, HasWindowMemory() ? "0" : "1");
-  window_ = SDL_CreateWindow(title.c_str(), place.x, place.y, place.w, place.h, SDL_WINDOW_RESIZABLE);
+  window_ = SDL_CreateWindow(title.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_RESIZABLE);
   target_ = std::make_unique<MemoryTarget>();
-  return (window_ && TakeSurface()) || (Close(), false);
+  return (window_ && UpdateSurface()) || (Close(), false);
 }
 
-// The memory behind the window is another one whenever its size has changed.
-bool Window::TakeSurface() {
+// Must be called whenever the size of the window has changed, because the window then has other memory.
+bool Window::UpdateSurface() {
   const SDL_Surface* surface = SDL_GetWindowSurface(window_);
   if (!surface) return false;
   const SDL_PixelFormat& format = *surface->format;
@@ -201,19 +206,19 @@ bool Window::TakeSurface() {
   return true;
 }
 
-void Window::Resized() {
-  if (!renderer_) TakeSurface();
-  target_->Renew();
+void Window::OnResized() {
+  if (!renderer_) UpdateSurface();
+  target_->RedrawAll();
   if (const Vec2 size = target_->Size(); size.x > 0 && size.y > 0) Screen::Get().size = size;
 
-  // About 60 frames a second: on a faster display that is one in so many of its own.
+  // Aims at about 60 frames per second. On a faster display, a frame lasts a whole number of refreshes: two at 120 Hz.
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(std::max(0, SDL_GetWindowDisplayIndex(window_)), &mode);
   const double rate = mode.refresh_rate > 0 ? mode.refresh_rate : 60;
   frameLength_ = std::max(1.0, std::floor(rate / 60 + 0.1)) / rate;
 }
 
-// The screen stays on for whoever plays, and only for him.
+// The screen only stays on while the game is visible.
 void Window::SetMinimised(bool isMinimised) {
   if (std::exchange(isMinimised_, isMinimised) == isMinimised) return;
   World::Current().Pause(isMinimised);
@@ -227,17 +232,17 @@ Vec2 Window::ToPixels(float x, float y) const {
   return {x * size.x / float(width), size.y - y * size.y / float(height)};
 }
 
-void Window::Handle(const SDL_Event& event) {
+void Window::HandleEvent(const SDL_Event& event) {
   Input& input = Input::Get();
-  const auto point = [&](PointerPhase phase, Vec2 pixel, int finger) {
+  const auto postPointer = [&](PointerPhase phase, Vec2 pixel, int finger) {
     input.Post(PointerEvent{phase, pixel, finger});
   };
   switch (event.type) {
-    case SDL_QUIT: closes_ = true; break;
+    case SDL_QUIT: isClosing_ = true; break;
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED || event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED)
-        Resized();
-      if (event.window.event == SDL_WINDOWEVENT_EXPOSED) target_->Renew();
+        OnResized();
+      if (event.window.event == SDL_WINDOWEVENT_EXPOSED) target_->RedrawAll();
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) input.CancelAll();
       if (event.window.event == SDL_WINDOWEVENT_MINIMIZED || event.window.event == SDL_WINDOWEVENT_HIDDEN)
         SetMinimised(true);
@@ -248,12 +253,12 @@ void Window::Handle(const SDL_Event& event) {
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
       if (event.button.button == SDL_BUTTON_LEFT)
-        point(event.type == SDL_MOUSEBUTTONDOWN ? PointerPhase::Down : PointerPhase::Up,
-              ToPixels(float(event.button.x), float(event.button.y)), 0);
+        postPointer(event.type == SDL_MOUSEBUTTONDOWN ? PointerPhase::Down : PointerPhase::Up,
+                    ToPixels(float(event.button.x), float(event.button.y)), 0);
       break;
     case SDL_MOUSEMOTION:
       if (event.motion.state & SDL_BUTTON_LMASK)
-        point(PointerPhase::Move, ToPixels(float(event.motion.x), float(event.motion.y)), 0);
+        postPointer(PointerPhase::Move, ToPixels(float(event.motion.x), float(event.motion.y)), 0);
       break;
 
     case SDL_FINGERDOWN:
@@ -263,15 +268,15 @@ void Window::Handle(const SDL_Event& event) {
       auto finger = std::find(fingers_.begin(), fingers_.end(), id);
       if (finger == fingers_.end()) {
         if (event.type != SDL_FINGERDOWN) break;
-        finger = std::find(fingers_.begin(), fingers_.end(), -1);  // the number of one that has left
+        finger = std::find(fingers_.begin(), fingers_.end(), -1);  // the number of a finger that was lifted
         if (finger == fingers_.end()) finger = fingers_.insert(finger, id);
         *finger = id;
       }
       const Vec2 size = Screen::Get().size;
-      point(event.type == SDL_FINGERDOWN ? PointerPhase::Down
-            : event.type == SDL_FINGERUP ? PointerPhase::Up
-                                         : PointerPhase::Move,
-            {event.tfinger.x * size.x, size.y - event.tfinger.y * size.y}, int(finger - fingers_.begin()));
+      postPointer(event.type == SDL_FINGERDOWN ? PointerPhase::Down
+                  : event.type == SDL_FINGERUP ? PointerPhase::Up
+                                               : PointerPhase::Move,
+                  {event.tfinger.x * size.x, size.y - event.tfinger.y * size.y}, int(finger - fingers_.begin()));
       if (event.type == SDL_FINGERUP) *finger = -1;
       break;
     }
@@ -291,21 +296,22 @@ void Window::Handle(const SDL_Event& event) {
   }
 }
 
-// The player types while a widget wants it; an input method shows its choices beside that widget.
-void Window::FollowFocus() {
+// Enables text input while a widget has the focus. An input method shows its suggestions beside that widget.
+void Window::UpdateTextInput() {
   const TouchTarget* focus = Input::Get().Focus();
   if (focus) {
     const Box& box = focus->GetBox();
-    const Vec2 low = box.ToScreen(box.Area().min), high = box.ToScreen(box.Area().max), size = Screen::Get().size;
+    const Vec2 lowerLeft = box.ToScreen(box.Area().min), upperRight = box.ToScreen(box.Area().max),
+               size = Screen::Get().size;
     int width = 1, height = 1;
     SDL_GetWindowSize(window_, &width, &height);
-    const float unit = float(width) / size.x;
-    const SDL_Rect area{int(low.x * unit), int((size.y - high.y) * unit), int((high.x - low.x) * unit),
-                        int((high.y - low.y) * unit)};
+    const float scale = float(width) / size.x;
+    const SDL_Rect area{int(lowerLeft.x * scale), int((size.y - upperRight.y) * scale),
+                        int((upperRight.x - lowerLeft.x) * scale), int((upperRight.y - lowerLeft.y) * scale)};
     SDL_SetTextInputRect(&area);
   }
-  const bool hasTaken = Input::Get().HasTakenComposition();
-  if (isTyping_ && (!focus || hasTaken)) {
+  const bool needsReset = Input::Get().ConsumeInputMethodReset();
+  if (isTyping_ && (!focus || needsReset)) {
     SDL_StopTextInput();
     lostKeys_.Stop();
     isTyping_ = false;
@@ -317,52 +323,56 @@ void Window::FollowFocus() {
 }
 
 bool Window::NextFrame() {
-  FollowFocus();
+  UpdateTextInput();
   SDL_Event event;
   do {
-    if (isMinimised_ && !closes_ && SDL_WaitEventTimeout(&event, 500)) Handle(event);
+    if (isMinimised_ && !isClosing_ && SDL_WaitEventTimeout(&event, 500)) HandleEvent(event);
     while (SDL_PollEvent(&event)) {
       lostKeys_.OnEvent(event);
-      Handle(event);
+      HandleEvent(event);
     }
-    for (const SDL_Event& lost : lostKeys_.Take()) Handle(lost);
-    closes_ |= isSentAway != 0;
-    if (closes_ && !World::Current().hasQuit) World::Current().Quit();
+    for (const SDL_Event& lost : lostKeys_.TakeLostEvents()) HandleEvent(lost);
+    isClosing_ |= isTerminationRequested != 0;
+    if (isClosing_ && !World::Current().hasQuit) World::Current().Quit();
     if (World::Current().hasQuit) return false;
   } while (isMinimised_);
 
-  // The display sets the pace; where it doesn't, or is much faster, or shows nothing new, this does.
-  const double second = double(SDL_GetPerformanceFrequency());
-  const auto passed = [&] { return double(SDL_GetPerformanceCounter() - lastFrame_) / second; };
-  const double length = isPaced_ ? frameLength_ - 0.002 : frameLength_ - late_;
-  if (lastFrame_ && passed() < length) std::this_thread::sleep_for(std::chrono::duration<double>(length - passed()));
-  seconds_ = lastFrame_ ? std::min(passed(), double(Time::longestFrame)) : Time::frameLength;
-  late_ = std::clamp(seconds_ - length, 0.0, 0.002);  // sleep lasts a little too long
+  // Vertical sync limits the frame rate. This code sleeps if there is no vertical sync, if the display is much faster
+  // than 60 Hz, or if the last frame wasn't presented because nothing had changed.
+  const double ticksPerSecond = double(SDL_GetPerformanceFrequency());
+  const auto getElapsed = [&] { return double(SDL_GetPerformanceCounter() - lastFrame_) / ticksPerSecond; };
+  const double minFrameTime = isVsyncWaiting_ ? frameLength_ - 0.002 : frameLength_ - sleepExcess_;
+  if (lastFrame_ && getElapsed() < minFrameTime)
+    std::this_thread::sleep_for(std::chrono::duration<double>(minFrameTime - getElapsed()));
+  seconds_ = lastFrame_ ? std::min(getElapsed(), double(Time::longestFrame)) : Time::frameLength;
+  // The time by which the sleep was too long; the next one is shorter.
+  sleepExcess_ = std::clamp(seconds_ - minFrameTime, 0.0, 0.002);
   lastFrame_ = SDL_GetPerformanceCounter();
   return true;
 }
 
 void Window::Draw(World& world) {
-  // Whenever much is missing, as on a page that has just opened, the old picture stays for a moment, and so does the
-  // world. Single things may come a frame after they are needed.
-  constexpr double usual = 0.3;
-  constexpr float much = 0.005f;
+  // If many pictures aren't ready yet, as on a page that has just opened, the old frame stays on the screen for up to
+  // 0.3 seconds, and the game's time stops. The very first frame waits until all pictures are ready. Single pictures
+  // may appear a frame late.
+  constexpr double maxPictureWait = 0.3;
+  constexpr float maxMissingRatio = 0.005f;
   while (true) {
-    painter_->Begin(betweenThings);
+    painter_->Begin(backgroundColor);
     DrawWorld(world, *painter_);
-    const bool isWhole = painter_->End(), isFirst = pictureTimeout_ > usual;
-    if (isWhole) pictureTimeout_ = usual;
-    if (isWhole || pictureTimeout_ <= 0 || (!isFirst && painter_->Gaps() < much)) break;
-    const uint64_t before = SDL_GetPerformanceCounter();
+    const bool isComplete = painter_->End(), isFirst = pictureTimeout_ > maxPictureWait;
+    if (isComplete) pictureTimeout_ = maxPictureWait;
+    if (isComplete || pictureTimeout_ <= 0 || (!isFirst && painter_->GetMissingRatio() < maxMissingRatio)) break;
+    const uint64_t waitStart = SDL_GetPerformanceCounter();
     painter_->WaitForPictures(pictureTimeout_);
-    const uint64_t waited = SDL_GetPerformanceCounter() - before;
+    const uint64_t waited = SDL_GetPerformanceCounter() - waitStart;
     pictureTimeout_ -= double(waited) / double(SDL_GetPerformanceFrequency());
     lastFrame_ += waited;
   }
-  const bool isNew = painter_->Show();
-  isPaced_ = isNew && renderer_;
-  if (isPaced_) SDL_RenderPresent(renderer_);
-  if (isNew && !renderer_) {
+  const bool hasChanged = painter_->Show();
+  isVsyncWaiting_ = hasChanged && renderer_;
+  if (isVsyncWaiting_) SDL_RenderPresent(renderer_);
+  if (hasChanged && !renderer_) {
     const std::vector<SDL_Rect>& changed = static_cast<MemoryTarget&>(*target_).Changed();
     SDL_UpdateWindowSurfaceRects(window_, changed.data(), int(changed.size()));
   }
@@ -371,37 +381,40 @@ void Window::Draw(World& world) {
 // ---- messages ----
 
 void ShowMessage(const std::string& title, const std::string& icon, std::string_view text) {
-  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, nullptr);  // some displays show a picture only through a card
-  if (!StartVideo(title) || IsInMemory(SDL_GetCurrentVideoDriver())) return;
+  // Some displays can only show a window through the graphics card.
+  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, nullptr);
+  if (!InitializeVideo(title) || IsMemoryDriver(SDL_GetCurrentVideoDriver())) return;
   SDL_Rect desktop{0, 0, 1920, 1080};
   SDL_GetDisplayUsableBounds(0, &desktop);
-  const float unit = std::max(1.f, float(std::min(desktop.w, desktop.h)) / 1080);  // in pixels
-  constexpr float width = 560, edge = 36;
+  const float scale = std::max(1.f, float(std::min(desktop.w, desktop.h)) / 1080);  // pixels per unit
+  constexpr float width = 560, margin = 36;
   constexpr Vec2 buttonSize{150, 60};
-  constexpr Color paper{0xff, 0xf4, 0xdc, 255}, green{0x6c, 0xc5, 0x44, 255};
-  const TextStyle style{.size = 28}, onButton{.size = 30, .color = {}, .outline = 3};
-  const TextLayout lines = LayOutText(text, style, width - 2 * edge), close = LayOutText("OK", onButton);
-  const Vec2 size{width, lines.size.y + buttonSize.y + 3 * edge};
-  const Rect button{{(width - buttonSize.x) / 2, edge}, {(width + buttonSize.x) / 2, edge + buttonSize.y}};
-  const auto at = [](float x, float y) { return Matrix::Compose({x, y}, 0, {1, 1}); };
+  constexpr Color paperColor{0xff, 0xf4, 0xdc, 255}, buttonColor{0x6c, 0xc5, 0x44, 255};
+  const TextStyle style{.size = 28}, buttonStyle{.size = 30, .color = {}, .outline = 3};
+  const TextLayout textLayout = LayOutText(text, style, width - 2 * margin),
+                   buttonLayout = LayOutText("OK", buttonStyle);
+  const Vec2 size{width, textLayout.size.y + buttonSize.y + 3 * margin};
+  const Rect button{{(width - buttonSize.x) / 2, margin}, {(width + buttonSize.x) / 2, margin + buttonSize.y}};
+  const auto moveTo = [](float x, float y) { return Matrix::Compose({x, y}, 0, {1, 1}); };
   const Pixels picture =
-      MemoryScreen(size * unit)
+      MemoryScreen(size * scale)
           .Draw(
               [&](Painter& painter) {
-                painter.SetView(Matrix::Compose({}, 0, {unit, unit}));
-                painter.DrawText(lines, style, at(edge, size.y - edge), width - 2 * edge);
-                painter.FillRect(button, {}, green);
-                painter.DrawText(close, onButton, at(button.min.x, button.Center().y + close.size.y / 2), buttonSize.x);
+                painter.SetView(Matrix::Compose({}, 0, {scale, scale}));
+                painter.DrawText(textLayout, style, moveTo(margin, size.y - margin), width - 2 * margin);
+                painter.FillRect(button, {}, buttonColor);
+                painter.DrawText(buttonLayout, buttonStyle,
+                                 moveTo(button.min.x, button.Center().y + buttonLayout.size.y / 2), buttonSize.x);
               },
-              paper);
+              paperColor);
 
   SDL_Window* window =
       SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, picture.width, picture.height, 0);
   SDL_Surface* surface = AsSurface(picture);
   if (window) SetIcon(window, icon);
-  for (bool isOpen = window != nullptr; isOpen && !isSentAway;) {
+  for (bool isOpen = window != nullptr; isOpen && !isTerminationRequested;) {
     SDL_Surface* screen = SDL_GetWindowSurface(window);
-    if (!screen) break;  // nobody could see it, nor close it
+    if (!screen) break;  // without a surface, the player couldn't see or close the window
     SDL_BlitSurface(surface, nullptr, screen, nullptr);
     SDL_UpdateWindowSurface(window);
     SDL_Event event;
@@ -419,7 +432,7 @@ void ShowMessage(const std::string& title, const std::string& icon, std::string_
 MemoryScreen::MemoryScreen(Vec2 size, DrawnBy by) {
   const int width = int(size.x), height = int(size.y);
   if (by == DrawnBy::Gpu) {
-    SpareFullDisk();
+    DisableShaderCacheIfDiskFull();
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0)
       window_ = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
@@ -458,13 +471,14 @@ bool MemoryScreen::Show(const std::function<void(Painter&)>& draw, Color backgro
 Pixels MemoryScreen::Draw(const std::function<void(Painter&)>& draw, Color background) {
   Show(draw, background);
   const int width = int(painter_->ScreenSize().x), height = int(painter_->ScreenSize().y);
-  Pixels made{width, height, pixels_};
-  made.data.resize(size_t(width) * size_t(height));
-  if (renderer_ && SDL_RenderReadPixels(renderer_, nullptr, SDL_PIXELFORMAT_ARGB8888, made.data.data(), width * 4) != 0)
+  Pixels pixels{width, height, pixels_};
+  pixels.data.resize(size_t(width) * size_t(height));
+  if (renderer_ &&
+      SDL_RenderReadPixels(renderer_, nullptr, SDL_PIXELFORMAT_ARGB8888, pixels.data.data(), width * 4) != 0)
     LogError("no picture: {}", SDL_GetError());
-  for (uint32_t& pixel : made.data)  // red comes first in pictures
+  for (uint32_t& pixel : pixels.data)  // exchanges red and blue, which have another order in Pixels
     pixel = (pixel & 0xff00ff00) | (pixel >> 16 & 255) | (pixel & 255) << 16;
-  return made;
+  return pixels;
 }
 
 std::string SavePicture(const Pixels& pixels, const std::string& path) {

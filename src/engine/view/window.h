@@ -1,6 +1,6 @@
 // The program's window: portrait, resizable, sharp on any display. It sends taps, keys and typed text to Input, times
-// the frames, and tells the world when it is minimised or closed, also when the user logs out. It is drawn by the
-// graphics card, or by the processor if there is none.
+// the frames, and informs the world when the window is minimised or closed, or when the user logs out. The graphics
+// card draws the window, or the processor if there is no graphics card.
 //
 //   Window window("Title", "icon/star");
 //   while (window.NextFrame()) {
@@ -8,7 +8,7 @@
 //     window.Draw(World::Current());
 //   }
 //
-// A MemoryScreen draws the same without a display.
+// A MemoryScreen draws the same frames without a display.
 #pragma once
 
 #include <functional>
@@ -29,21 +29,21 @@ class Window {
   ~Window();
   Window(const Window&) = delete;
 
-  const std::string& Error() const { return error_; }  // why it could not be opened, or ""
+  const std::string& Error() const { return error_; }  // the reason if the window couldn't be opened, or ""
 
-  bool NextFrame();                            // waits for the next frame; false when the program ends
-  double Seconds() const { return seconds_; }  // since the last frame
+  bool NextFrame();                            // waits for the next frame; returns false when the program ends
+  double Seconds() const { return seconds_; }  // real seconds since the last frame
   void Draw(World& world);
 
  private:
-  bool OpenWithGpu(const std::string& title, const SDL_Rect& place, bool mayBeEmulated);
-  bool OpenInMemory(const std::string& title, const SDL_Rect& place);
+  bool OpenWithGpu(const std::string& title, const SDL_Rect& area, bool mayBeEmulated);
+  bool OpenInMemory(const std::string& title, const SDL_Rect& area);
   void Close();
-  bool TakeSurface();
-  void Handle(const SDL_Event& event);
-  void Resized();
+  bool UpdateSurface();
+  void HandleEvent(const SDL_Event& event);
+  void OnResized();
   void SetMinimised(bool isMinimised);
-  void FollowFocus();
+  void UpdateTextInput();
   Vec2 ToPixels(float x, float y) const;
 
   std::string error_;
@@ -51,21 +51,21 @@ class Window {
   SDL_Renderer* renderer_ = nullptr;  // null if the processor draws
   std::unique_ptr<PaintTarget> target_;
   std::unique_ptr<ScreenPainter> painter_;
-  std::vector<int64_t> fingers_;  // SDL's ids, by the finger's number in the game
+  std::vector<int64_t> fingers_;  // SDL's finger ids; the index is the finger's number in the game
   LostKeys lostKeys_;
   uint64_t lastFrame_ = 0;
-  double seconds_ = 0, frameLength_ = 0, late_ = 0;
-  double pictureTimeout_ = 1e9;  // how many seconds a frame may wait for missing pictures
-  bool isPaced_ = false;         // the display waits for the next frame (vertical sync)
-  bool isMinimised_ = false, isTyping_ = false, closes_ = false;
+  double seconds_ = 0, frameLength_ = 0, sleepExcess_ = 0;
+  double pictureTimeout_ = 1e9;  // the time that the next frame may wait for missing pictures, in seconds
+  bool isVsyncWaiting_ = false;  // whether the display limits the frame rate (vertical sync)
+  bool isMinimised_ = false, isTyping_ = false, isClosing_ = false;
 };
 
-// Shows an error in a small window, and waits until the player closes it. It needs no assets. SDL's own message boxes
-// lack Hangul, and don't work on many desktops. Does nothing without a display.
+// Shows an error in a small window, and waits until the player closes the window. Needs no assets. SDL's own message
+// boxes can't show Hangul and don't work on many desktops. Does nothing without a display.
 void ShowMessage(const std::string& title, const std::string& icon, std::string_view text);
 
-// Draws into memory. For comparisons it can also draw as a window does with a graphics card, if the graphics library is
-// there.
+// Draws into memory. For comparisons, it can also use the graphics library (DrawnBy::Gpu), as a window with a graphics
+// card does.
 class MemoryScreen {
  public:
   enum class DrawnBy { Processor, Gpu };
@@ -73,11 +73,12 @@ class MemoryScreen {
   ~MemoryScreen();
   MemoryScreen(const MemoryScreen&) = delete;
 
-  const std::string& Error() const { return error_; }  // why it could not be opened, or ""
+  const std::string& Error() const { return error_; }  // the reason if the graphics library couldn't be used, or ""
 
-  // Calls `draw` repeatedly until all pictures are ready.
+  // Draws one frame with `draw` and returns its pixels. Waits until all pictures are ready, and may call `draw` several
+  // times.
   Pixels Draw(const std::function<void(Painter&)>& draw, Color background = {});
-  // The same, but without returning the pixels, as a window does. False if nothing has changed.
+  // Does the same, but returns no pixels, as a window does. Returns false if nothing has changed since the last frame.
   bool Show(const std::function<void(Painter&)>& draw, Color background = {});
   ScreenPainter& GetPainter() { return *painter_; }
   PaintTarget& Target() { return *target_; }
@@ -91,4 +92,4 @@ class MemoryScreen {
   std::unique_ptr<ScreenPainter> painter_;
 };
 
-std::string SavePicture(const Pixels& pixels, const std::string& path);  // writes a PNG; returns an error, or ""
+std::string SavePicture(const Pixels& pixels, const std::string& path);  // writes a PNG file; returns an error, or ""

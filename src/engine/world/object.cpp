@@ -17,7 +17,7 @@ struct HandleTarget::Slots {
   std::vector<uint32_t> free;
   uint32_t lastId = 0;
   static Slots& All() {
-    static Slots& slots = *new Slots;  // never freed, as static objects may still use it
+    static Slots& slots = *new Slots;  // never freed, because static objects may still use it at the end of the program
     return slots;
   }
 };
@@ -51,7 +51,7 @@ Object::~Object() {
 
 Object& Object::AddChild(std::string name) {
   Object& child = *new Object(world_, std::move(name));
-  child.started_ = true;
+  child.isStarted_ = true;
   child.Attach(this);
   child.UpdateShown();
   return child;
@@ -71,7 +71,7 @@ void Object::Detach() {
 }
 
 void Object::NotifyChildrenChanged() {
-  if (!started_ || IsGone()) return;
+  if (!isStarted_ || IsGone()) return;
   for (size_t i = 0; i < components_.size(); ++i) components_[i]->OnChildrenChanged();
 }
 
@@ -81,15 +81,15 @@ bool Object::IsBelow(const Object& other) const {
   return false;
 }
 
-void Object::SetParent(Object& parent, bool keepWorldPlace) {
+void Object::SetParent(Object& parent, bool keepWorldTransform) {
   if (IsGone()) return;
   if (parent.IsBelow(*this)) return LogError("{} can't be put below itself", name_);
-  const Matrix place = WorldMatrix();
+  const Matrix worldMatrix = WorldMatrix();
   const float depth = WorldDepth();
   Detach();
   Attach(&parent);
-  if (keepWorldPlace) {
-    const Matrix local = parent.WorldMatrix().Inverse() * place;
+  if (keepWorldTransform) {
+    const Matrix local = parent.WorldMatrix().Inverse() * worldMatrix;
     position_ = local.shift - origin_;
     rotation_ = local.Rotation();
     scale_ = local.Scale();
@@ -107,9 +107,9 @@ int Object::Index() const {
 
 void Object::SetIndex(int index) {
   if (!parent_) return;
-  std::vector<Object*>& all = parent_->children_;
-  std::erase(all, this);
-  all.insert(all.begin() + (index < 0 ? all.size() : std::min(size_t(index), all.size())), this);
+  std::vector<Object*>& siblings = parent_->children_;
+  std::erase(siblings, this);
+  siblings.insert(siblings.begin() + (index < 0 ? siblings.size() : std::min(size_t(index), siblings.size())), this);
   parent_->NotifyChildrenChanged();
 }
 
@@ -130,7 +130,7 @@ void Object::DisconnectTree() {
   ResetHandles();
   for (Component* component : components_) {
     component->ResetHandles();
-    component->subscriptions_.clear();  // other parts are gone, so a callback could only do harm
+    component->subscriptions_.clear();  // a callback could use objects that are already destroyed
   }
   for (Object* child : children_) child->DisconnectTree();
 }
@@ -139,36 +139,36 @@ void Object::Destroy() {
   if (IsGone()) return;
   if (this == world_.root_) return LogError("the root of the world can't be destroyed");
   SetActive(false);
-  if (IsGone()) return;  // a OnHidden hook has already destroyed it
+  if (IsGone()) return;  // an OnHidden hook has already destroyed the object
   DisconnectTree();
   Detach();
-  world_.dead_.push_back(this);
+  world_.destroyedObjects_.push_back(this);
 }
 
 // ---- activity ----
 
-void Object::SetActive(bool active) {
-  if (active_ == active) return;
-  active_ = active;
-  if (started_) UpdateShown();
+void Object::SetActive(bool isActive) {
+  if (isActive_ == isActive) return;
+  isActive_ = isActive;
+  if (isStarted_) UpdateShown();
 }
 
-// Updates what is shown after a change of `active_` or of the parent. Hooks that are called here may change it again;
-// the last change wins.
+// Shows or hides the object and all objects below it after a change of `isActive_` or of the parent. The hooks that are
+// called here may change the activity again; then the last change is used.
 void Object::UpdateShown() {
-  const bool shown = active_ && started_ && (!parent_ || parent_->shown_) && !IsGone();
-  if (shown == shown_) return;
-  shown_ = shown;
-  for (size_t i = 0; i < components_.size() && shown_ == shown; ++i) {
+  const bool isShown = isActive_ && isStarted_ && (!parent_ || parent_->isShown_) && !IsGone();
+  if (isShown == isShown_) return;
+  isShown_ = isShown;
+  for (size_t i = 0; i < components_.size() && isShown_ == isShown; ++i) {
     Component& component = *components_[i];
-    component.UpdateWalks();
-    if (!shown) world_.routines_.End(component);
-    component.NotifyShown(shown);
+    component.RefreshUpdatePhases();
+    if (!isShown) world_.routines_.End(component);
+    component.NotifyShown(isShown);
   }
-  for (size_t i = 0; i < children_.size() && shown_ == shown;) {
+  for (size_t i = 0; i < children_.size() && isShown_ == isShown;) {
     Object* child = children_[i];
     child->UpdateShown();
-    // If a hook has changed the order of the children, begin again. Those already updated return at once.
+    // Starts again if a hook has changed the order of the children. Children that are already updated return at once.
     i = i < children_.size() && children_[i] == child ? i + 1 : 0;
   }
 }
@@ -176,27 +176,27 @@ void Object::UpdateShown() {
 // ---- placement ----
 
 void Object::MarkTransformDirty() {
-  if (stale_) return;
-  stale_ = true;
-  if (!std::exchange(hasFreshChildren_, false)) return;
+  if (isWorldMatrixDirty_) return;
+  isWorldMatrixDirty_ = true;
+  if (!std::exchange(hasUpdatedChildren_, false)) return;
   for (Object* child : children_) child->MarkTransformDirty();
 }
 
 const Matrix& Object::WorldMatrix() const {
-  if (!stale_) return matrix_;
-  if (isLocalMatrixDirty_) local_ = Matrix::Compose({}, rotation_, scale_), isLocalMatrixDirty_ = false;
-  local_.shift = origin_ + position_;
+  if (!isWorldMatrixDirty_) return worldMatrix_;
+  if (isLocalMatrixDirty_) localMatrix_ = Matrix::Compose({}, rotation_, scale_), isLocalMatrixDirty_ = false;
+  localMatrix_.shift = origin_ + position_;
   worldDepth_ = depth_;
   if (parent_) {
-    matrix_ = parent_->WorldMatrix() * local_;
+    worldMatrix_ = parent_->WorldMatrix() * localMatrix_;
     worldDepth_ += parent_->worldDepth_;
-    parent_->hasFreshChildren_ = true;
+    parent_->hasUpdatedChildren_ = true;
   } else {
-    matrix_ = local_;
+    worldMatrix_ = localMatrix_;
   }
-  stale_ = false;
+  isWorldMatrixDirty_ = false;
   ++moveCount_;
-  return matrix_;
+  return worldMatrix_;
 }
 
 void Object::SetWorldPosition(Vec2 position) {
@@ -211,10 +211,10 @@ Component& Object::AddComponent(const ComponentType& type, const std::function<v
   component.type_ = &type;
   if (setup) setup(component);
   components_.push_back(&component);
-  if (!started_) return component;
+  if (!isStarted_) return component;
   component.Create();
-  if (shown_ && !component.IsGone()) {
-    component.UpdateWalks();
+  if (isShown_ && !component.IsGone()) {
+    component.RefreshUpdatePhases();
     component.NotifyShown(true);
   }
   return component;
@@ -224,34 +224,34 @@ void Component::Create() {
   if (!std::exchange(isCreated_, true)) OnCreated();
 }
 
-// Hooks may show, hide and extend objects that are still being made from a template. So this makes sure that each
-// component gets OnCreated once and first, then OnShown and OnHidden in turn.
-void Component::NotifyShown(bool shown) {
-  if (!isCreated_ || isTold_ == shown) return;
-  isTold_ = shown;
-  shown ? OnShown() : OnHidden();
+// Calls OnShown or OnHidden, but never before OnCreated and never the same hook twice in succession. Both could happen,
+// because hooks may show, hide and change objects that are still being built from a template.
+void Component::NotifyShown(bool isShown) {
+  if (!isCreated_ || wasShown_ == isShown) return;
+  wasShown_ = isShown;
+  isShown ? OnShown() : OnHidden();
 }
 
 void Component::SetEnabled(bool enabled) {
-  if (enabled_ == enabled) return;
-  enabled_ = enabled;
+  if (isEnabled_ == enabled) return;
+  isEnabled_ = enabled;
   if (!object_) return;
-  UpdateWalks();
+  RefreshUpdatePhases();
   OnEnabledChanged();
 }
 
-void Component::UpdateWalks() {
-  const bool running = IsRunning();
+void Component::RefreshUpdatePhases() {
+  const bool isRunning = IsRunning();
   World& world = object_->world_;
-  for (const Walk walk : members<Walk>) {
-    if (running && phaseIndices_[walk] < 0 && type_->walks >> int(walk) & 1) world.Enter(walk, *this);
-    if (!running && phaseIndices_[walk] >= 0) world.Leave(walk, *this);
+  for (const UpdatePhase phase : members<UpdatePhase>) {
+    if (isRunning && phaseIndices_[phase] < 0 && type_->phaseMask >> int(phase) & 1) world.AddToPhase(phase, *this);
+    if (!isRunning && phaseIndices_[phase] >= 0) world.RemoveFromPhase(phase, *this);
   }
 }
 
-void Component::Skip(Walk walk) {
-  type_->walks &= ~(1 << int(walk));
-  if (phaseIndices_[walk] >= 0) object_->world_.Leave(walk, *this);
+void Component::RemoveFromPhase(UpdatePhase phase) {
+  type_->phaseMask &= ~(1 << int(phase));
+  if (phaseIndices_[phase] >= 0) object_->world_.RemoveFromPhase(phase, *this);
 }
 
 RoutineHandle Component::Start(Routine routine) { return object_->world_.routines_.Start(*this, std::move(routine)); }
@@ -270,7 +270,7 @@ bool ComponentType::Register(const ComponentType& type) {
   return true;
 }
 
-const ComponentType& ComponentType::Missing(std::string_view name) {
+const ComponentType& ComponentType::AbortAsUnregistered(std::string_view name) {
   LogError("{} can't be added: its .cpp lacks the line COMPONENT({})", name, name);
   std::abort();
 }
@@ -281,7 +281,7 @@ const ComponentType* ComponentType::Find(std::string_view name) {
 }
 
 std::vector<const ComponentType*> ComponentType::All() {
-  std::vector<const ComponentType*> all;
-  for (const auto& [name, type] : AllTypes()) all.push_back(type);
-  return all;
+  std::vector<const ComponentType*> types;
+  for (const auto& [name, type] : AllTypes()) types.push_back(type);
+  return types;
 }

@@ -1,11 +1,11 @@
-// The scene graph: a tree of named objects (entities), and the components that give them looks and behaviour.
+// The scene graph: a tree of named objects (entities). Components give the objects their graphics and behaviour.
 //
 // An object is shown when it and all its parents are active. While it is hidden, no time passes for it: its components
-// get no steps and no frames, and its overlaps end. Its routines are stopped for good. Object pools rely on this.
+// aren't updated, and its colliders overlap nothing. Its routines are stopped for good. Object pools rely on this.
 //
-// A new object is complete when the call that made it returns. Its first step and frame come with the next walk.
-// Destroy() hides an object and sets all handles to it to null at once. At the end of the frame its OnDestroyed hooks
-// run, and its memory is freed.
+// When a function returns a new object, the object is complete. Its components are updated from the next update phase
+// on. Destroy() hides an object and immediately sets all handles to it to null. At the end of the frame, the
+// OnDestroyed hooks of its components are called, and its memory is freed.
 #pragma once
 
 #include <functional>
@@ -28,9 +28,10 @@ struct ComponentType;
 template <class T>
 const ComponentType& ComponentTypeOf();
 
-// The walks of a frame, in their order. Each walk calls one hook of all components that have it.
-#define WALKS(X) X(FixedStep, 0) X(Frame, 1) X(ClipFrame, 2) X(TweenFrame, 3) X(LateFrame, 4)
-ENUM(Walk, uint8_t, WALKS)
+// The phases in which a frame updates components, in their order. Each phase calls the function with its name in all
+// running components that override it.
+#define UPDATE_PHASES(X) X(FixedStep, 0) X(Frame, 1) X(ClipFrame, 2) X(TweenFrame, 3) X(LateFrame, 4)
+ENUM(UpdatePhase, uint8_t, UPDATE_PHASES)
 
 class Object final : public HandleTarget {
  public:
@@ -38,26 +39,27 @@ class Object final : public HandleTarget {
   const std::string& Name() const { return name_; }
   void SetName(std::string name) { name_ = std::move(name); }
   Object* Parent() const { return parent_; }
-  const std::vector<Object*>& Children() const { return children_; }  // in the order in which they are drawn
+  const std::vector<Object*>& Children() const { return children_; }  // drawn in this order
   Object& AddChild(std::string name);
-  void SetParent(Object& parent, bool keepWorldPlace = false);
-  int Index() const;                        // among the parent's children
-  void SetIndex(int index);                 // clamped; -1 is the last
-  bool IsBelow(const Object& other) const;  // also true for the object itself
+  void SetParent(Object& parent, bool keepWorldTransform = false);
+  int Index() const;                        // the index among the children of its parent
+  void SetIndex(int index);                 // -1 or an index that is too high makes it the last child
+  bool IsBelow(const Object& other) const;  // whether `other` is this object or one of its parents
   void Destroy();
 
   // ---- activity ----
-  bool IsActive() const { return active_; }  // its own switch, whatever its parents are
-  bool IsShown() const { return shown_; }    // active, as are all its parents
+  // whether SetActive(true) was called last; the parents may still be inactive
+  bool IsActive() const { return isActive_; }
+  bool IsShown() const { return isShown_; }  // whether the object and all its parents are active
   void SetActive(bool active);
 
-  // ---- placement, relative to the parent ----
+  // ---- transform, relative to the parent ----
   Vec2 Position() const { return position_; }
-  float Depth() const { return depth_; }  // z: a smaller one is drawn later, in front
+  float Depth() const { return depth_; }  // objects with a smaller depth are drawn later, in front of others
   float Rotation() const { return rotation_; }
   Vec2 Scale() const { return scale_; }
   void SetPosition(Vec2 position) { position_ = position, MarkTransformDirty(); }
-  // Where a layout puts the object. Its position is relative to this point.
+  // Sets the point to which Position() is relative. Layouts use it to move an object without a change of its position.
   void SetOrigin(Vec2 origin) {
     if (origin_ != origin) origin_ = origin, MarkTransformDirty();
   }
@@ -66,19 +68,20 @@ class Object final : public HandleTarget {
   void SetScale(Vec2 scale) { scale_ = scale, isLocalMatrixDirty_ = true, MarkTransformDirty(); }
   void SetScale(float scale) { SetScale({scale, scale}); }
 
-  // ---- placement in the world ----
+  // ---- transform in the world ----
   const Matrix& WorldMatrix() const;
   Vec2 WorldPosition() const { return WorldMatrix().shift; }
   float WorldDepth() const { return WorldMatrix(), worldDepth_; }
   void SetWorldPosition(Vec2 position);
-  uint32_t MoveCount() const { return WorldMatrix(), moveCount_; }  // changes whenever the world placement does
+  // A number that changes with each change of the world transform.
+  uint32_t MoveCount() const { return WorldMatrix(), moveCount_; }
 
   // ---- components ----
   template <class T>
   T& Add() {
     return static_cast<T&>(AddComponent(ComponentTypeOf<T>()));
   }
-  // Adds a component, and runs `setup` on it before its OnCreated hook.
+  // Adds a component and calls `setup` with it before its OnCreated hook.
   template <class T, class Setup>
   T& Add(Setup&& setup) {
     return static_cast<T&>(AddComponent(ComponentTypeOf<T>(), [&](Component& c) { setup(static_cast<T&>(c)); }));
@@ -87,14 +90,17 @@ class Object final : public HandleTarget {
   const std::vector<Component*>& Components() const { return components_; }
 
   template <class T>
-  T* Get() const;  // its first component of this kind, or null
+  T* Get() const;  // the first component of this type, or null
   template <class T>
-  T* GetInParents() const;  // of the nearest object that has one, beginning with itself
+  T* GetInParents() const;  // the first component of this type on this object or its nearest parent, or null
+  // All components of this type on this object and all objects below it.
   template <class T>
-  std::vector<T*> All(bool hiddenToo = false) const;  // on itself and below, in the order of the tree
+  std::vector<T*> All(bool includeHidden = false) const;
+  // The component of the first object with this name below this one, even if hidden.
   template <class T>
-  T* Find(std::string_view name) const;       // of the first object with this name below, even if hidden
-  Object* Find(std::string_view name) const;  // "name", or a path of names: "Body/Head"
+  T* Find(std::string_view name) const;
+  // The first object with this name below this one, or null; a path such as "Body/Head" is possible.
+  Object* Find(std::string_view name) const;
 
  private:
   friend class World;
@@ -114,20 +120,23 @@ class Object final : public HandleTarget {
   Object* parent_ = nullptr;
   std::vector<Object*> children_;
   std::vector<Component*> components_;
-  bool active_ = true, shown_ = false;
-  bool started_ = false;                   // false while a template is still building it
-  mutable bool stale_ = true;              // the matrix is out of date; then those of all objects below are too
-  mutable bool hasFreshChildren_ = false;  // the matrix of some child may be up to date
+  bool isActive_ = true, isShown_ = false;
+  bool isStarted_ = false;  // false while the object is still being built from a template
+  // Whether worldMatrix_ must be computed again. If it is true, it is also true for all objects below.
+  mutable bool isWorldMatrixDirty_ = true;
+  mutable bool hasUpdatedChildren_ = false;  // whether a child may have a matrix that isn't dirty
   mutable uint32_t moveCount_ = 0;
   Vec2 origin_, position_, scale_{1, 1};
   float rotation_ = 0, depth_ = 0;
-  mutable bool isLocalMatrixDirty_ = true;  // rotation or scale changed since local_ was made; most objects only move
-  mutable Matrix local_, matrix_;
+  // Whether rotation or scale have changed since localMatrix_ was computed; mostly, only the position changes.
+  mutable bool isLocalMatrixDirty_ = true;
+  mutable Matrix localMatrix_, worldMatrix_;
   mutable float worldDepth_ = 0;
 };
 
-// A part of an object. Derive a class from it, list its settings in FIELDS, override the hooks that it needs, and
-// register it in the .cpp with COMPONENT(YourClass). Without that line it can't be added. Templates use the same name.
+// A component is a part of an object. To write one, derive a class from Component, list its settings in FIELDS,
+// override the hooks that it needs, and write COMPONENT(YourClass) in the .cpp file. This registers the class, so that
+// objects and templates can use it by its name.
 class Component : public HandleTarget {
  public:
   virtual ~Component() = default;
@@ -137,17 +146,18 @@ class Component : public HandleTarget {
   const ComponentType& Type() const { return *type_; }
   FIELDS()
 
-  // While a component is switched off, it gets no steps and no frames. Its functions still work, and its routines go
-  // on.
-  bool IsEnabled() const { return enabled_; }
+  // While a component is disabled, its update functions aren't called. Its other functions still work, and its routines
+  // continue.
+  bool IsEnabled() const { return isEnabled_; }
   void SetEnabled(bool enabled);
-  bool IsRunning() const { return enabled_ && object_->shown_; }
+  bool IsRunning() const { return isEnabled_ && object_->isShown_; }
 
-  // Runs the routine at once, up to its first wait. It goes on until it returns, is stopped by Stop(), or its object is
-  // hidden.
+  // Starts a routine and runs it up to its first wait. It ends when it returns, when Stop() is called, or when the
+  // object is hidden.
   RoutineHandle Start(Routine routine);
 
-  // Subscribes until this component is destroyed. Without it, callbacks would go on until it is freed, which is later.
+  // Adds a listener that is removed when this component is destroyed. A Subscription in a member would be removed only
+  // when the memory is freed, at the end of the frame.
   template <class... Args, class Callback>
   void Listen(Signal<Args...>& signal, Callback callback) {
     subscriptions_.push_back(signal.Listen(std::move(callback)));
@@ -156,60 +166,65 @@ class Component : public HandleTarget {
  protected:
   Component() = default;
 
-  // ---- hooks; override only those that you need, and never call these empty ones ----
-  virtual void OnCreated() {}  // once, when all parts of its template exist
+  // ---- hooks; components override the ones that they need; the base functions do nothing ----
+  virtual void OnCreated() {}  // called once, when all objects and components of its template exist
   virtual void OnShown() {}
   virtual void OnHidden() {}
-  virtual void OnEnabledChanged() {}         // by SetEnabled
-  virtual void OnDestroyed() {}              // once, before it is freed
-  virtual void OnChildrenChanged() {}        // a child was added, removed or moved to another index
-  virtual void OnPaused(bool /*paused*/) {}  // the program was minimised (true) or restored (false)
+  virtual void OnEnabledChanged() {}   // called by SetEnabled
+  virtual void OnDestroyed() {}        // called once, before the component is freed
+  virtual void OnChildrenChanged() {}  // called when a child of the object is added, removed or moved to another index
+  virtual void OnPaused(bool /*paused*/) {}  // called when the program is minimised (true) or restored (false)
   virtual void OnQuitting() {}
 
  private:
-  // The walks. Override them like the hooks above. They are private because a call of one of these empty functions
-  // takes the whole class out of that walk.
-  virtual void FixedStep(float /*seconds*/) { Skip(Walk::FixedStep); }
-  virtual void Frame(float /*seconds*/) { Skip(Walk::Frame); }          // game seconds; 0 in a pause
-  virtual void ClipFrame(float /*seconds*/) { Skip(Walk::ClipFrame); }  // clips and their events, after routines
-  virtual void TweenFrame(float /*seconds*/) { Skip(Walk::TweenFrame); }
-  virtual void LateFrame(float /*seconds*/) { Skip(Walk::LateFrame); }
+  // The functions of the update phases; override them like the hooks above. They are private because a component that
+  // calls one of these base functions is removed from that phase, together with all components of its class.
+  virtual void FixedStep(float /*seconds*/) { RemoveFromPhase(UpdatePhase::FixedStep); }
+  // Game seconds; 0 while the game is paused.
+  virtual void Frame(float /*seconds*/) { RemoveFromPhase(UpdatePhase::Frame); }
+  // Plays clips and sends their events, after all routines have run.
+  virtual void ClipFrame(float /*seconds*/) { RemoveFromPhase(UpdatePhase::ClipFrame); }
+  virtual void TweenFrame(float /*seconds*/) { RemoveFromPhase(UpdatePhase::TweenFrame); }
+  virtual void LateFrame(float /*seconds*/) { RemoveFromPhase(UpdatePhase::LateFrame); }
 
   friend class Object;
   friend class World;
   friend class RoutineList;
   friend class TemplateBuilder;
-  void Skip(Walk walk);  // this class does not override the hook: takes it out of the walk
-  void UpdateWalks();
+  void RemoveFromPhase(UpdatePhase phase);  // called if the class doesn't override the function of this phase
+  void RefreshUpdatePhases();
   void Create();
-  void NotifyShown(bool shown);
+  void NotifyShown(bool isShown);
 
   Object* object_ = nullptr;
   const ComponentType* type_ = nullptr;
-  bool enabled_ = true;
-  bool isCreated_ = false,
-       isTold_ = false;                    // its OnCreated hook has run; the last hook called was OnShown, not OnHidden
-  RoutinePromise* routines_ = nullptr;     // its latest one; the others follow by `earlier`
-  PerMember<Walk, int> phaseIndices_{-1};  // its index in each walk of the world, or -1
+  bool isEnabled_ = true;
+  bool isCreated_ = false;  // whether OnCreated was called
+  bool wasShown_ = false;   // whether the last called hook was OnShown, not OnHidden
+  // The routine that was started last; its member `previous` points to the one before.
+  RoutinePromise* routines_ = nullptr;
+  PerMember<UpdatePhase, int> phaseIndices_{-1};  // its index in the list of each update phase, or -1
   std::vector<Subscription> subscriptions_;
 };
 
-// What the engine knows about a component class.
+// The description of a component class, which COMPONENT registers.
 struct ComponentType {
   std::string_view name;
   Component* (*create)();
-  const DataType& (*data)();      // its settings
-  void* (*settings)(Component&);  // the address from which the offsets of the data count
-  mutable uint8_t walks = 0xff;   // a bit for each walk whose hook it may override
-  mutable int8_t isVisual = -1;   // whether it is a Visual (visual.h); -1: not known yet
+  const DataType& (*data)();         // the type of its settings
+  void* (*settings)(Component&);     // returns the address to which the offsets in data() are relative
+  mutable uint8_t phaseMask = 0xff;  // one bit for each update phase whose function the class may override
+  mutable int8_t isVisual = -1;      // whether the class derives from Visual (visual.h); -1 if that isn't known yet
 
   static const ComponentType* Find(std::string_view name);
   static std::vector<const ComponentType*> All();  // sorted by name
   static bool Register(const ComponentType& type);
-  [[noreturn]] static const ComponentType& Missing(std::string_view name);  // its COMPONENT is missing: aborts
+  // Logs that COMPONENT(name) is missing, and aborts the program.
+  [[noreturn]] static const ComponentType& AbortAsUnregistered(std::string_view name);
 };
 
-// Set by DescribeComponent. Describing a class takes long to compile, so only the file with its COMPONENT does it.
+// The description of a component class, or null if it isn't registered. Because descriptions take long to compile, only
+// the file with COMPONENT(T) creates one.
 template <class T>
 inline const ComponentType* describedType = nullptr;
 
@@ -223,13 +238,13 @@ const ComponentType& DescribeComponent() {
 template <class T>
 const ComponentType& ComponentTypeOf() {
   static_assert(!std::is_abstract_v<T>);
-  return describedType<T> ? *describedType<T> : ComponentType::Missing(TypeName<T>());
+  return describedType<T> ? *describedType<T> : ComponentType::AbortAsUnregistered(TypeName<T>());
 }
 
 #define COMPONENT(Class) \
   [[maybe_unused]] static const bool registered##Class = ComponentType::Register(DescribeComponent<Class>());
 
-// ---- look-ups ----
+// ---- finding components ----
 
 template <class T>
 T* Object::Get() const {
@@ -246,15 +261,15 @@ T* Object::GetInParents() const {
 }
 
 template <class T>
-std::vector<T*> Object::All(bool hiddenToo) const {
+std::vector<T*> Object::All(bool includeHidden) const {
   std::vector<T*> found;
-  const auto walk = [&](auto& self, const Object& object) -> void {
-    if (!hiddenToo && !object.shown_) return;
+  const auto collect = [&](auto& self, const Object& object) -> void {
+    if (!includeHidden && !object.isShown_) return;
     for (Component* component : object.components_)
       if (T* match = dynamic_cast<T*>(component)) found.push_back(match);
     for (const Object* child : object.children_) self(self, *child);
   };
-  walk(walk, *this);
+  collect(collect, *this);
   return found;
 }
 

@@ -1,6 +1,6 @@
-// A value that every world has for itself: who asks in a new world finds a fresh one.
+// PerWorld returns a value of type T that exists once for each World. A new World starts with a new value.
 //
-//   ++OfWorld<Steps>().count;
+//   ++PerWorld<Steps>().count;
 #pragma once
 
 #include <utility>
@@ -10,8 +10,8 @@
 template <class T>
 T& PerWorld() {
   static T value;
-  static int owner = 0;
-  const int world = World::Exists() ? World::Current().Root().Id() : 0;
-  if (std::exchange(owner, world) != world) value = T();
+  static int worldOfValue = 0;
+  const int currentWorld = World::Exists() ? World::Current().Root().Id() : 0;
+  if (std::exchange(worldOfValue, currentWorld) != currentWorld) value = T();
   return value;
 }

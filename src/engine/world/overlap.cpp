@@ -17,62 +17,61 @@
 // ---- shapes ----
 
 namespace {
-// The form that the distance function takes: the convex hull of some points, with a radius around it.
+// The input of the distance function: the convex hull of some points, with a radius around it.
 struct ConvexShape {
   const Vec2* points;
   int count;
   float radius;
 };
 
-Vec2 NearestOnSegment(Vec2 from, Vec2 to, Vec2 point) {
-  const Vec2 along = to - from;
-  const float squared = along.SquaredLength();
-  return squared > 0 ? from + along * std::clamp((point - from).Dot(along) / squared, 0.f, 1.f) : from;
+Vec2 FindNearestOnSegment(Vec2 from, Vec2 to, Vec2 point) {
+  const Vec2 direction = to - from;
+  const float squared = direction.SquaredLength();
+  return squared > 0 ? from + direction * std::clamp((point - from).Dot(direction) / squared, 0.f, 1.f) : from;
 }
 
-// Between two line segments.
-float Distance(const Vec2* a, const Vec2* b) {
+float DistanceBetweenSegments(const Vec2* a, const Vec2* b) {
   const Vec2 alongA = a[1] - a[0], alongB = b[1] - b[0];
   if (alongA.Cross(b[0] - a[0]) * alongA.Cross(b[1] - a[0]) < 0 &&
       alongB.Cross(a[0] - b[0]) * alongB.Cross(a[1] - b[0]) < 0)
-    return 0;  // they cross
+    return 0;  // the segments cross
   const auto to = [](const Vec2* segment, Vec2 point) {
-    return (point - NearestOnSegment(segment[0], segment[1], point)).SquaredLength();
+    return (point - FindNearestOnSegment(segment[0], segment[1], point)).SquaredLength();
   };
   return std::sqrt(std::min({to(a, b[0]), to(a, b[1]), to(b, a[0]), to(b, a[1])}));
 }
 
 bool IsInside(const ConvexShape& polygon, Vec2 point) {
-  bool left = false, right = false;
+  bool hasLeft = false, hasRight = false;
   Vec2 from = polygon.points[polygon.count - 1];
-  for (int i = 0; i < polygon.count && !(left && right); from = polygon.points[i++]) {
+  for (int i = 0; i < polygon.count && !(hasLeft && hasRight); from = polygon.points[i++]) {
     const float side = (polygon.points[i] - from).Cross(point - from);
-    (side > 0 ? left : right) = true;
+    (side > 0 ? hasLeft : hasRight) = true;
   }
-  return !(left && right);
+  return !(hasLeft && hasRight);
 }
 
-b2DistanceProxy Proxy(const ConvexShape& core) {
+b2DistanceProxy MakeDistanceProxy(const ConvexShape& shape) {
   static_assert(sizeof(b2Vec2) == sizeof(Vec2));
   b2DistanceProxy proxy;
-  proxy.Set(reinterpret_cast<const b2Vec2*>(core.points), core.count, 0);
+  proxy.Set(reinterpret_cast<const b2Vec2*>(shape.points), shape.count, 0);
   return proxy;
 }
 
-bool Touch(const ConvexShape& a, const ConvexShape& b) {
-  if (a.count > b.count) return Touch(b, a);
-  const float reach = a.radius + b.radius;
-  // Fast paths for nearly all pairs.
+bool AreTouching(const ConvexShape& a, const ConvexShape& b) {
+  if (a.count > b.count) return AreTouching(b, a);
+  const float maxDistance = a.radius + b.radius;
+  // Simple formulas for nearly all pairs, because they are faster.
   if (a.count == 1 && b.count <= 2) {
-    const Vec2 nearest = NearestOnSegment(b.points[0], b.points[b.count - 1], a.points[0]);
-    return (a.points[0] - nearest).SquaredLength() <= reach * reach;
+    const Vec2 nearest = FindNearestOnSegment(b.points[0], b.points[b.count - 1], a.points[0]);
+    return (a.points[0] - nearest).SquaredLength() <= maxDistance * maxDistance;
   }
-  if (a.count == 2 && b.count == 2) return Distance(a.points, b.points) <= reach;
+  if (a.count == 2 && b.count == 2) return DistanceBetweenSegments(a.points, b.points) <= maxDistance;
   if (b.count > 2 && IsInside(b, a.points[0])) return true;
 
   b2DistanceInput input;
-  input.proxyA = Proxy(a);
-  input.proxyB = Proxy(b);
+  input.proxyA = MakeDistanceProxy(a);
+  input.proxyB = MakeDistanceProxy(b);
   input.transformA.SetIdentity();
   input.transformB.SetIdentity();
   input.useRadii = false;
@@ -80,48 +79,48 @@ bool Touch(const ConvexShape& a, const ConvexShape& b) {
   cache.count = 0;
   b2DistanceOutput output;
   b2Distance(&output, &cache, &input);
-  return output.distance <= reach;
+  return output.distance <= maxDistance;
 }
 
 bool AreNear(const Rect& a, const Rect& b) {
   return a.min.x <= b.max.x && b.min.x <= a.max.x && a.min.y <= b.max.y && b.min.y <= a.max.y;
 }
 
-// Calls `test` on the convex parts of a shape until one passes. Parts of a chain that are far from `near` are skipped.
+// Whether `test` is true for any convex part of the shape. Skips segments of a line that don't touch `near`.
 template <class Test>
 bool AnyPart(const WorldShape& shape, const Rect& near, Test test) {
   const Vec2* points = shape.points.data();
   const int count = int(shape.points.size());
   if (!shape.isChain || count < 2) return count > 0 && test(ConvexShape{points, count, shape.radius});
   for (int i = 0; i + 1 < count; ++i) {
-    const auto [left, right] = std::minmax(points[i].x, points[i + 1].x);
-    const auto [low, high] = std::minmax(points[i].y, points[i + 1].y);
-    const Rect part{{left - shape.radius, low - shape.radius}, {right + shape.radius, high + shape.radius}};
+    const auto [minX, maxX] = std::minmax(points[i].x, points[i + 1].x);
+    const auto [minY, maxY] = std::minmax(points[i].y, points[i + 1].y);
+    const Rect part{{minX - shape.radius, minY - shape.radius}, {maxX + shape.radius, maxY + shape.radius}};
     if (AreNear(part, near) && test(ConvexShape{points + i, 2, shape.radius})) return true;
   }
   return false;
 }
 
 bool IsConvex(const std::vector<Vec2>& points) {
-  bool left = false, right = false;
+  bool hasLeft = false, hasRight = false;
   for (size_t i = 0, count = points.size(); i < count; ++i) {
     const Vec2 next = points[(i + 1) % count];
     const float turn = (next - points[i]).Normalized().Cross((points[(i + 2) % count] - next).Normalized());
-    left |= turn > 1e-4f;
-    right |= turn < -1e-4f;
+    hasLeft |= turn > 1e-4f;
+    hasRight |= turn < -1e-4f;
   }
-  return left != right;
+  return hasLeft != hasRight;
 }
 }  // namespace
 
-void WorldShape::Place(const Shape& shape, const Matrix& place) {
-  Matrix matrix = place;
+void WorldShape::Place(const Shape& shape, const Matrix& transform) {
+  Matrix matrix = transform;
   if (shape.rotation != 0)
-    matrix = place * Matrix::Compose(shape.offset, shape.rotation, {1, 1});
+    matrix = transform * Matrix::Compose(shape.offset, shape.rotation, {1, 1});
   else
-    matrix.shift = place.Point(shape.offset);
+    matrix.shift = transform.Point(shape.offset);
   const Vec2 x{matrix.a, matrix.b}, y{matrix.c, matrix.d};
-  const auto length = [](Vec2 axis) {  // fast path: most shapes aren't rotated
+  const auto length = [](Vec2 axis) {  // simple cases first, because most shapes aren't rotated
     return axis.x == 0 ? std::abs(axis.y) : axis.y == 0 ? std::abs(axis.x) : axis.Length();
   };
   const Vec2 scale{length(x), length(y)};
@@ -135,12 +134,12 @@ void WorldShape::Place(const Shape& shape, const Matrix& place) {
       points.push_back(matrix.shift);
       break;
     case ShapeKind::Capsule: {
-      const bool lies = shape.size.x > shape.size.y;
+      const bool isHorizontal = shape.size.x > shape.size.y;
       const Vec2 size = shape.size.Times(scale);
-      radius = (lies ? size.y : size.x) / 2;
-      const float half = (lies ? size.x : size.y) / 2 - radius;
-      if (half > 0) {
-        const Vec2 end = (lies ? x : y).Normalized() * half;
+      radius = (isHorizontal ? size.y : size.x) / 2;
+      const float halfLength = (isHorizontal ? size.x : size.y) / 2 - radius;
+      if (halfLength > 0) {
+        const Vec2 end = (isHorizontal ? x : y).Normalized() * halfLength;
         points.push_back(matrix.shift + end);
         points.push_back(matrix.shift - end);
       } else {
@@ -167,39 +166,39 @@ void WorldShape::Place(const Shape& shape, const Matrix& place) {
 }
 
 bool WorldShape::Touches(const WorldShape& other) const {
-  return AreNear(bounds, other.bounds) && AnyPart(*this, other.bounds, [&](const ConvexShape& mine) {
-           return AnyPart(other, bounds, [&](const ConvexShape& theirs) { return Touch(mine, theirs); });
+  return AreNear(bounds, other.bounds) && AnyPart(*this, other.bounds, [&](const ConvexShape& part) {
+           return AnyPart(other, bounds, [&](const ConvexShape& otherPart) { return AreTouching(part, otherPart); });
          });
 }
 
-// ---- the world's overlaps ----
+// ---- finding overlaps ----
 
 namespace {
-// The table of layers. It is read once.
+// The collision layers, which are loaded once from assets/meeting.json.
 struct Layers {
-  static constexpr int most = 32;
+  static constexpr int maxCount = 32;
   std::vector<std::string> names;
-  std::array<uint32_t, most>
-      collisionMask{};  // bits of the layers that it collides with, only those above it in the file
-  uint32_t met = 0;     // bits of the layers that a later one collides with
+  // For each layer, the bits of the layers before it in the file with which it collides.
+  std::array<uint32_t, maxCount> collisionMask{};
+  uint32_t searchedLayers = 0;  // the bits of all layers that are in the mask of a later layer
 
   Layers() {
     const std::string path = AssetPath("meeting.json");
     const std::unique_ptr<DataFile> file = DataFile::Load(path);
     if (!file || !file->Root()) return;
     for (const DataNode& row : *file->Root()) {
-      if (names.size() == most) {
+      if (names.size() == maxCount) {
         row.ReportError("there are too many layers");
         break;
       }
       for (const DataNode& other : row) {
         const int index = Find(other.text);
         if (index < 0) {
-          other.ReportError("there is no such layer above");
+          other.ReportError("no layer with this name is defined above");
           continue;
         }
         collisionMask[names.size()] |= 1u << index;
-        met |= 1u << index;
+        searchedLayers |= 1u << index;
       }
       names.emplace_back(row.key);
     }
@@ -214,69 +213,73 @@ struct Layers {
   }
 };
 
-// Two colliders that overlap. `first` was shown earlier.
-struct Pair {
-  uint64_t lives;  // of both; overlaps are reported in this order
+// Two colliders that overlap. `first` has the smaller activationId_.
+struct Overlap {
+  uint64_t activationIds;  // the activationId_ of both colliders; overlaps are reported in this order
   Collider* first;
   Collider* second;
-  bool firstHeard = false, secondHeard = false;  // it got `entered`, so it will get `exited`
-  bool goesOn = false;
-  bool operator<(const Pair& other) const { return lives < other.lives; }
+  // Whether the collider has emitted `entered` and must emit `exited` later.
+  bool hasFirstEntered = false, hasSecondEntered = false;
+  bool isContinuing = false;
+  bool operator<(const Overlap& other) const { return activationIds < other.activationIds; }
 };
 }  // namespace
 
 struct Overlaps::State {
-  std::array<std::vector<Collider*>, Layers::most> shown;  // by layer
+  std::array<std::vector<Collider*>, Layers::maxCount> colliders;  // the detectable colliders of each layer
   std::vector<Body*> bodies;
-  uint32_t lastLife = 0;
-  uint64_t searches = 0;
+  uint32_t lastActivationId = 0;
+  uint64_t searchCount = 0;  // increased for each collider whose neighbours are searched
 
-  std::vector<Pair> pairs;                // all that were reported and go on
-  std::vector<Pair> found, begun, ended;  // of this step
-  std::vector<int> told;
+  std::vector<Overlap> activeOverlaps;       // all that have been reported and haven't ended
+  std::vector<Overlap> found, begun, ended;  // the overlaps of the current step
+  std::vector<int> overlapIndices;           // a hash table of indices in activeOverlaps, or -1
 
   // The grid has no borders: its cells are hashed, so distant cells may share a list. Each layer has its own cells, so
-  // that layers which don't collide cost nothing. Colliders that cover many cells are kept in `large` instead.
+  // that layers that don't collide cost no time. Colliders that cover many cells are in `largeColliders` instead.
   struct Entry {
     Rect bounds;
     Collider* collider;
-    int next;
+    int next;  // the index of the next entry in the same cell, or -1
   };
-  static constexpr int cellCount = 4096, mostCells = 16;
-  std::array<int, cellCount> cells;
+  static constexpr int cellCount = 4096, maxCellsPerCollider = 16;
+  std::array<int, cellCount> cells;  // the index of the first entry in each cell, or -1
   std::vector<Entry> entries;
-  std::array<int, Layers::most> entriesOf;  // by layer
-  std::array<std::vector<Collider*>, Layers::most> large;
-  WorldShape query;
+  std::array<int, Layers::maxCount> smallColliderCounts;  // the number of colliders in the cells of each layer
+  std::array<std::vector<Collider*>, Layers::maxCount> largeColliders;
+  WorldShape queryShape;
 
+  // The cells that a rectangle covers.
   struct Area {
     int left, bottom, right, top;
     explicit Area(const Rect& r)
         : left(Cell(r.min.x)), bottom(Cell(r.min.y)), right(Cell(r.max.x)), top(Cell(r.max.y)) {}
-    static int Cell(float v) { return v > -most ? v < most ? int(v + most) : 2 * most : 0; }
-    static constexpr int most = 1 << 16;
-    bool IsLarge() const { return int64_t(right - left + 1) * (top - bottom + 1) > mostCells; }
+    static int Cell(float v) {
+      return v > -maxCoordinate ? v < maxCoordinate ? int(v + maxCoordinate) : 2 * maxCoordinate : 0;
+    }
+    static constexpr int maxCoordinate = 1 << 16;
+    bool IsLarge() const { return int64_t(right - left + 1) * (top - bottom + 1) > maxCellsPerCollider; }
   };
   template <class Visit>
-  void EachCell(const Area& area, int layer, Visit visit) {
+  void ForEachCell(const Area& area, int layer, Visit visit) {
     for (int y = area.bottom; y <= area.top; ++y)
       for (int x = area.left; x <= area.right; ++x)
         visit(cells[(uint32_t(x) * 73856093u ^ uint32_t(y) * 19349663u ^ uint32_t(layer) * 83492791u) % cellCount]);
   }
 
-  void Search();
-  void Try(Collider& collider, Collider& other);
-  void Compare();
-  void TellEnded();
-  void TellBegun();
-  void Query(uint32_t layers, std::vector<Collider*>& result);
+  void FindOverlaps();
+  void AddIfTouching(Collider& collider, Collider& other);
+  void CompareWithPreviousStep();
+  void EmitExited();
+  void EmitEntered();
+  void FindTouchingQueryShape(uint32_t layers, std::vector<Collider*>& result);
 };
 
 // Adds an item to an unordered list, or removes it.
 template <class T>
-void Overlaps::SetListed(std::vector<T*>& list, T& item, bool listed) {
-  if (listed == (item.index_ >= 0)) return;
-  if (listed) {
+void Overlaps::SetListed(std::vector<T*>& list, T& item, bool isListed) {
+  if (isListed == (item.index_ >= 0)) return;
+  if (isListed) {
     item.index_ = int(list.size());
     list.push_back(&item);
   } else {
@@ -287,43 +290,45 @@ void Overlaps::SetListed(std::vector<T*>& list, T& item, bool listed) {
   }
 }
 
-void Overlaps::State::Try(Collider& collider, Collider& other) {
-  if (std::exchange(other.seenBy_, searches) == searches || !collider.placed_.Touches(other.placed_)) return;
+void Overlaps::State::AddIfTouching(Collider& collider, Collider& other) {
+  if (std::exchange(other.lastSearch_, searchCount) == searchCount || !collider.worldShape_.Touches(other.worldShape_))
+    return;
   Collider *first = &collider, *second = &other;
-  if (first->life_ > second->life_) std::swap(first, second);
-  found.push_back({uint64_t(first->life_) << 32 | second->life_, first, second});
+  if (first->activationId_ > second->activationId_) std::swap(first, second);
+  found.push_back({uint64_t(first->activationId_) << 32 | second->activationId_, first, second});
 }
 
-void Overlaps::State::Search() {
+void Overlaps::State::FindOverlaps() {
   const Layers& layers = Layers::Get();
   found.clear();
   cells.fill(-1);
   entries.clear();
-  entriesOf.fill(0);
-  for (auto& list : large) list.clear();
+  smallColliderCounts.fill(0);
+  for (auto& list : largeColliders) list.clear();
   for (size_t layer = 0; layer < layers.names.size(); ++layer) {
-    const uint32_t meets = layers.collisionMask[layer];
-    const bool isMet = layers.met >> layer & 1;
-    if (!meets && !isMet) continue;
-    for (Collider* collider : shown[layer]) {
+    const uint32_t mask = layers.collisionMask[layer];
+    const bool isSearched = layers.searchedLayers >> layer & 1;
+    if (!mask && !isSearched) continue;
+    for (Collider* collider : colliders[layer]) {
       const Rect bounds = collider->GetWorldShape().bounds;
       const Area area(bounds);
-      ++searches;
-      for (uint32_t rest = meets; rest; rest &= rest - 1) {
-        const int met = std::countr_zero(rest);
-        for (Collider* other : area.IsLarge() ? shown[met] : large[met]) Try(*collider, *other);
-        if (area.IsLarge() || entriesOf[met] == 0) continue;
-        EachCell(area, met, [&](int entry) {
+      ++searchCount;
+      for (uint32_t remainingLayers = mask; remainingLayers; remainingLayers &= remainingLayers - 1) {
+        const int otherLayer = std::countr_zero(remainingLayers);
+        for (Collider* other : area.IsLarge() ? colliders[otherLayer] : largeColliders[otherLayer])
+          AddIfTouching(*collider, *other);
+        if (area.IsLarge() || smallColliderCounts[otherLayer] == 0) continue;
+        ForEachCell(area, otherLayer, [&](int entry) {
           for (; entry >= 0; entry = entries[entry].next)
-            if (AreNear(bounds, entries[entry].bounds)) Try(*collider, *entries[entry].collider);
+            if (AreNear(bounds, entries[entry].bounds)) AddIfTouching(*collider, *entries[entry].collider);
         });
       }
-      if (!isMet) continue;
+      if (!isSearched) continue;
       if (area.IsLarge()) {
-        large[layer].push_back(collider);
+        largeColliders[layer].push_back(collider);
       } else {
-        ++entriesOf[layer];
-        EachCell(area, int(layer), [&](int& first) {
+        ++smallColliderCounts[layer];
+        ForEachCell(area, int(layer), [&](int& first) {
           entries.push_back({bounds, collider, first});
           first = int(entries.size()) - 1;
         });
@@ -332,65 +337,70 @@ void Overlaps::State::Search() {
   }
 }
 
-// Compares this step's pairs with those reported before: which began, go on or ended. A collider that was hidden and
-// shown again has a new `life_`, so its old pairs end by themselves.
-void Overlaps::State::Compare() {
-  // A hash table of the reported pairs, by `lives`. Sorting both lists instead took five times as long.
-  const int bits = std::bit_width(pairs.size()) + 1;
-  told.assign(size_t(1) << bits, -1);
-  const auto place = [&](const Pair& pair) -> int& {  // the entry of a pair, or the free one where it belongs
-    size_t slot = pair.lives * 0x9E3779B97F4A7C15u >> (64 - bits);
-    while (told[slot] >= 0 && pairs[told[slot]].lives != pair.lives) slot = (slot + 1) % told.size();
-    return told[slot];
+// Compares the overlaps of this step with the active ones, to find out which have begun and which have ended. A
+// collider that was hidden and shown again has a new `activationId_`, so its old overlaps aren't found any more and
+// end.
+void Overlaps::State::CompareWithPreviousStep() {
+  // Looks up the active overlaps in a hash table. This is five times as fast as sorting both lists.
+  const int bits = std::bit_width(activeOverlaps.size()) + 1;
+  overlapIndices.assign(size_t(1) << bits, -1);
+  // Returns the table entry of an overlap, or the free entry (-1) where it belongs.
+  const auto findEntry = [&](const Overlap& overlap) -> int& {
+    size_t slot = overlap.activationIds * 0x9E3779B97F4A7C15u >> (64 - bits);
+    while (overlapIndices[slot] >= 0 && activeOverlaps[overlapIndices[slot]].activationIds != overlap.activationIds)
+      slot = (slot + 1) % overlapIndices.size();
+    return overlapIndices[slot];
   };
-  for (size_t i = 0; i < pairs.size(); ++i) {
-    pairs[i].goesOn = false;
-    place(pairs[i]) = int(i);
+  for (size_t i = 0; i < activeOverlaps.size(); ++i) {
+    activeOverlaps[i].isContinuing = false;
+    findEntry(activeOverlaps[i]) = int(i);
   }
   begun.clear();
-  for (const Pair& pair : found) {
-    const int index = place(pair);
+  for (const Overlap& overlap : found) {
+    const int index = findEntry(overlap);
     if (index >= 0)
-      pairs[index].goesOn = true;
+      activeOverlaps[index].isContinuing = true;
     else
-      begun.push_back(pair);
+      begun.push_back(overlap);
   }
   ended.clear();
-  std::erase_if(pairs, [this](const Pair& pair) {
-    if (!pair.goesOn) ended.push_back(pair);
-    return !pair.goesOn;
+  std::erase_if(activeOverlaps, [this](const Overlap& overlap) {
+    if (!overlap.isContinuing) ended.push_back(overlap);
+    return !overlap.isContinuing;
   });
   std::sort(ended.begin(), ended.end());
   std::sort(begun.begin(), begun.end());
 }
 
-// The callbacks may do anything, also hide, destroy, change and create colliders.
-void Overlaps::State::TellEnded() {
-  for (const Pair& pair : ended) {
-    if (pair.firstHeard && !pair.first->IsGone()) pair.first->exited.Emit(*pair.second);
-    if (pair.secondHeard && !pair.second->IsGone()) pair.second->exited.Emit(*pair.first);
+// The callbacks may hide, destroy, change and create colliders.
+void Overlaps::State::EmitExited() {
+  for (const Overlap& overlap : ended) {
+    if (overlap.hasFirstEntered && !overlap.first->IsGone()) overlap.first->exited.Emit(*overlap.second);
+    if (overlap.hasSecondEntered && !overlap.second->IsGone()) overlap.second->exited.Emit(*overlap.first);
   }
 }
 
-void Overlaps::State::TellBegun() {
-  for (const Pair& pair : begun) {
-    const auto isInPlay = [&] { return pair.lives == (uint64_t(pair.first->life_) << 32 | pair.second->life_); };
-    if (!isInPlay()) continue;
-    const size_t index = pairs.size();
-    pairs.push_back(pair);
-    pairs[index].firstHeard = true;
-    pair.first->entered.Emit(*pair.second);
-    if (!isInPlay()) continue;
-    pairs[index].secondHeard = true;
-    pair.second->entered.Emit(*pair.first);
+void Overlaps::State::EmitEntered() {
+  for (const Overlap& overlap : begun) {
+    const auto areBothUnchanged = [&] {
+      return overlap.activationIds == (uint64_t(overlap.first->activationId_) << 32 | overlap.second->activationId_);
+    };
+    if (!areBothUnchanged()) continue;
+    const size_t index = activeOverlaps.size();
+    activeOverlaps.push_back(overlap);
+    activeOverlaps[index].hasFirstEntered = true;
+    overlap.first->entered.Emit(*overlap.second);
+    if (!areBothUnchanged()) continue;
+    activeOverlaps[index].hasSecondEntered = true;
+    overlap.second->entered.Emit(*overlap.first);
   }
 }
 
-void Overlaps::State::Query(uint32_t layers, std::vector<Collider*>& result) {
+void Overlaps::State::FindTouchingQueryShape(uint32_t layers, std::vector<Collider*>& result) {
   result.clear();
   for (; layers; layers &= layers - 1)
-    for (Collider* collider : shown[std::countr_zero(layers)])
-      if (query.Touches(collider->GetWorldShape())) result.push_back(collider);
+    for (Collider* collider : colliders[std::countr_zero(layers)])
+      if (queryShape.Touches(collider->GetWorldShape())) result.push_back(collider);
 }
 
 Overlaps::Overlaps() : state_(std::make_unique<State>()) {}
@@ -409,13 +419,13 @@ void Overlaps::InCircle(Vec2 center, float radius, uint32_t layers, std::vector<
   InShape(circle, Matrix::Compose(center, 0, {1, 1}), layers, found);
 }
 
-void Overlaps::InShape(const Shape& shape, const Matrix& place, uint32_t layers, std::vector<Collider*>& found) {
-  state_->query.Place(shape, place);
-  state_->Query(layers, found);
+void Overlaps::InShape(const Shape& shape, const Matrix& transform, uint32_t layers, std::vector<Collider*>& found) {
+  state_->queryShape.Place(shape, transform);
+  state_->FindTouchingQueryShape(layers, found);
 }
 
 void Overlaps::Step(float seconds) {
-  const Object* parent = nullptr;  // most bodies have the same parent, so its matrix is kept
+  const Object* parent = nullptr;  // its matrix is kept, because most bodies have the same parent
   Matrix toParent;
   for (Body* body : state_->bodies) {
     if (body->isFrozen || body->velocity == Vec2() || !body->IsEnabled()) continue;
@@ -426,10 +436,10 @@ void Overlaps::Step(float seconds) {
     }
     object.SetPosition(object.Position() + toParent.Vector(body->velocity * seconds));
   }
-  state_->Search();
-  state_->Compare();
-  state_->TellEnded();
-  state_->TellBegun();
+  state_->FindOverlaps();
+  state_->CompareWithPreviousStep();
+  state_->EmitExited();
+  state_->EmitEntered();
 }
 
 // ---- components ----
@@ -437,75 +447,78 @@ void Overlaps::Step(float seconds) {
 void Collider::OnCreated() { SetLayer(std::string(layer)); }
 
 void Collider::SetLayer(std::string_view name) {
-  SetInPlay(false);
+  SetDetectable(false);
   layer = name;
   layerIndex_ = Layers::Get().Find(name);
   if (layerIndex_ < 0 && !name.empty())
     LogError("the collider of \"{}\" is on an unknown layer: {}", Owner().Name(), name);
-  Update();
+  UpdateDetectable();
 }
 
-void Collider::Update() { SetInPlay(IsRunning() && layerIndex_ >= 0); }
+void Collider::UpdateDetectable() { SetDetectable(IsRunning() && layerIndex_ >= 0); }
 
-void Collider::SetInPlay(bool inPlay) {
-  if (inPlay == (life_ != 0)) return;
+void Collider::SetDetectable(bool isDetectable) {
+  if (isDetectable == (activationId_ != 0)) return;
   Overlaps::State& state = *GetWorld().GetOverlaps().state_;
-  life_ = inPlay ? ++state.lastLife : 0;
-  Overlaps::SetListed(state.shown[layerIndex_], *this, inPlay);
+  activationId_ = isDetectable ? ++state.lastActivationId : 0;
+  Overlaps::SetListed(state.colliders[layerIndex_], *this, isDetectable);
 }
 
-// The others must get `exited` while this collider can still be read.
+// Emits `exited` for the other colliders while this one can still be read.
 void Collider::OnDestroyed() {
   Overlaps::State& state = *GetWorld().GetOverlaps().state_;
-  const auto isMine = [this](const Pair& pair) { return pair.first == this || pair.second == this; };
+  const auto isOfThisCollider = [this](const Overlap& overlap) {
+    return overlap.first == this || overlap.second == this;
+  };
   state.ended.clear();
-  std::copy_if(state.pairs.begin(), state.pairs.end(), std::back_inserter(state.ended), isMine);
-  std::erase_if(state.pairs, isMine);
-  state.TellEnded();
+  std::copy_if(state.activeOverlaps.begin(), state.activeOverlaps.end(), std::back_inserter(state.ended),
+               isOfThisCollider);
+  std::erase_if(state.activeOverlaps, isOfThisCollider);
+  state.EmitExited();
 }
 
 Shape& Collider::EditShape() {
-  placedAt_ = 0;
+  worldShapeMoveCount_ = 0;
   return shape;
 }
 
 const WorldShape& Collider::GetWorldShape() const {
   const uint32_t moves = Owner().MoveCount();
-  if (placedAt_ == moves) return placed_;
-  if (placedAt_ == 0 && shape.kind == ShapeKind::Polygon && !IsConvex(shape.points))
-    LogError("the polygon of \"{}\" is not convex: what touches is the hull of its points", Owner().Name());
-  placedAt_ = moves;
-  placed_.Place(shape, Owner().WorldMatrix());
-  return placed_;
+  if (worldShapeMoveCount_ == moves) return worldShape_;
+  if (worldShapeMoveCount_ == 0 && shape.kind == ShapeKind::Polygon && !IsConvex(shape.points))
+    LogError("the polygon of \"{}\" is not convex: the convex hull of its points is used", Owner().Name());
+  worldShapeMoveCount_ = moves;
+  worldShape_.Place(shape, Owner().WorldMatrix());
+  return worldShape_;
 }
 
 Vec2 Collider::ClosestPoint(Vec2 worldPoint) const {
-  const WorldShape& placed = GetWorldShape();
-  const size_t count = placed.points.size();
+  const WorldShape& worldShape = GetWorldShape();
+  const size_t count = worldShape.points.size();
   if (count == 0) return worldPoint;
-  Vec2 nearest, along;
-  float least = std::numeric_limits<float>::infinity();
-  const bool isOpen = placed.isChain || count <= 2;
+  Vec2 nearest, direction;
+  float minDistance = std::numeric_limits<float>::infinity();
+  const bool isOpen = worldShape.isChain || count <= 2;
   for (size_t i = 0; i < (isOpen ? std::max<size_t>(count - 1, 1) : count); ++i) {
-    const Vec2 from = placed.points[i], to = placed.points[(i + 1) % count];
-    const Vec2 point = NearestOnSegment(from, to, worldPoint);
+    const Vec2 from = worldShape.points[i], to = worldShape.points[(i + 1) % count];
+    const Vec2 point = FindNearestOnSegment(from, to, worldPoint);
     const float distance = (worldPoint - point).SquaredLength();
-    if (distance < least) least = distance, nearest = point, along = to - from;
+    if (distance < minDistance) minDistance = distance, nearest = point, direction = to - from;
   }
-  if (placed.radius == 0) return nearest;
+  if (worldShape.radius == 0) return nearest;
   Vec2 outwards = (worldPoint - nearest).Normalized();
-  if (outwards == Vec2()) {  // from the very middle: to the right, or upwards if the line is horizontal
-    outwards = along == Vec2() ? Vec2{1, 0} : Vec2{along.y, -along.x}.Normalized();
+  if (outwards == Vec2()) {  // from the center: to the right, or upwards if the line is horizontal
+    outwards = direction == Vec2() ? Vec2{1, 0} : Vec2{direction.y, -direction.x}.Normalized();
     if (outwards.x < 0 || (outwards.x == 0 && outwards.y < 0)) outwards = -outwards;
   }
-  return nearest + outwards * placed.radius;
+  return nearest + outwards * worldShape.radius;
 }
 
 std::vector<Collider*> Collider::Overlapping() const {
   std::vector<Collider*> others;
-  for (const Pair& pair : GetWorld().GetOverlaps().state_->pairs) {
-    if (pair.first == this) others.push_back(pair.second);
-    if (pair.second == this) others.push_back(pair.first);
+  for (const Overlap& overlap : GetWorld().GetOverlaps().state_->activeOverlaps) {
+    if (overlap.first == this) others.push_back(overlap.second);
+    if (overlap.second == this) others.push_back(overlap.first);
   }
   return others;
 }

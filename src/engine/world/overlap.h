@@ -1,14 +1,16 @@
-// Collision detection. There is no physics solver: bodies move by their velocity, and colliders report what they
-// overlap. A grid finds the pairs that are near enough to be compared (broad phase).
+// Collision detection without a physics solver: bodies move with their velocity, and colliders report which other
+// colliders they overlap. A grid finds the pairs that are near enough to be compared (broad phase).
 //
-// Each overlap is reported once when it begins (`entered`) and once when it ends (`exited`). This happens at fixed
-// steps, by comparing with the step before: a shape that is resized or moved while it overlaps does not enter again.
-// Hiding a collider or switching it off ends its overlaps, even if it is back before the next step: then an exit comes
-// first, and a new enter after it. An enter is dropped if one of the two was hidden earlier in the same step; an exit
-// never is. When a collider is destroyed, the others get their exit before it is freed.
+// Each overlap emits `entered` once when it begins, and `exited` once when it ends. For this, each fixed step compares
+// the present overlaps with those of the previous step. So a shape that is changed or moved while it overlaps doesn't
+// enter again. If a collider is hidden or disabled, its overlaps end, even if it is shown again before the next step:
+// then `exited` is emitted first, and `entered` after it. `entered` isn't emitted if one of the two colliders was
+// hidden earlier in the same step, but `exited` always is. When a collider is destroyed, the others get `exited` before
+// it is freed.
 //
-// Layers have names, and assets/meeting.json says which layers collide with each other. A collider on a layer that
-// collides with none is only found by queries. A collider without a layer is only a shape: nothing finds it.
+// Layers have names, and assets/meeting.json defines which layers collide with each other. If the layer of a collider
+// collides with no other layer, only queries (FindInCircle, FindInShape) find the collider. A collider without a layer
+// is only a shape, which nothing finds.
 #pragma once
 
 #include <memory>
@@ -23,18 +25,18 @@ ENUM(ShapeKind, uint8_t, SHAPE_KINDS)
 
 struct Shape {
   ShapeKind kind = ShapeKind::Circle;
-  Vec2 offset;  // relative to the object
+  Vec2 offset;  // relative to the object's position
   float rotation = 0;
-  float radius = 0.5f;       // of a circle; of a line: half its thickness
-  Vec2 size{1, 1};           // of a box, or of a capsule, whose round ends are at its short sides
-  std::vector<Vec2> points;  // of a convex polygon, or of an open line, which may have any form
+  float radius = 0.5f;       // the radius of a circle, or half the thickness of a line
+  Vec2 size{1, 1};           // the size of a box or a capsule; a capsule has its round ends at its short sides
+  std::vector<Vec2> points;  // the corners of a convex polygon, or the points of an open line, which may have any form
   FIELDS(kind, offset, rotation, radius, size, points)
 };
 
-// A shape at its place in the world: the convex hull of its points or, for a line, the chain of them. `rim` is added
-// all around as a radius.
+// A shape in world coordinates: the convex hull of its points or, for a line, all segments between them. The shape
+// includes everything within `radius` of them.
 struct WorldShape {
-  void Place(const Shape& shape, const Matrix& place);
+  void Place(const Shape& shape, const Matrix& transform);
   bool Touches(const WorldShape& other) const;
 
   Rect bounds;
@@ -46,48 +48,54 @@ struct WorldShape {
 class Collider : public Component {
  public:
   const Shape& GetShape() const { return shape; }
-  void SetShape(const Shape& changed) { EditShape() = changed; }  // its overlaps go on
-  Shape& EditShape();                                             // the same without a copy; don't keep the reference
-  void SetLayer(std::string_view name);                           // ends its overlaps
+  void SetShape(const Shape& newShape) { EditShape() = newShape; }  // doesn't end the overlaps
+  Shape& EditShape();  // like SetShape, but without a copy; use the reference immediately and don't keep it
+  void SetLayer(std::string_view name);  // ends all overlaps
 
-  // At its present place, also while it is hidden.
+  // These functions use the present position, even if the collider is hidden.
   const Rect& Bounds() const { return GetWorldShape().bounds; }
-  Vec2 ClosestPoint(Vec2 worldPoint) const;  // on its outline, also for a point inside
+  // The nearest point on the outline of the shape, also for a point inside of it.
+  Vec2 ClosestPoint(Vec2 worldPoint) const;
   bool Touches(const Collider& other) const { return GetWorldShape().Touches(other.GetWorldShape()); }
-  std::vector<Collider*> Overlapping() const;  // those reported and not ended. Nothing uses it yet
+  // Returns all colliders with which an overlap has begun and not ended yet.
+  std::vector<Collider*> Overlapping() const;
 
-  Signal<Collider&> entered, exited;  // the argument is the other collider
+  Signal<Collider&> entered, exited;  // the parameter is the other collider
 
-  // settings; after the start, change them only by the functions above
+  // Settings. After the creation, change them only with the functions above.
   std::string layer;
   Shape shape;
   FIELDS(layer, shape)
 
  protected:
   void OnCreated() override;
-  void OnShown() override { Update(); }
-  void OnHidden() override { Update(); }
-  void OnEnabledChanged() override { Update(); }
+  void OnShown() override { UpdateDetectable(); }
+  void OnHidden() override { UpdateDetectable(); }
+  void OnEnabledChanged() override { UpdateDetectable(); }
   void OnDestroyed() override;
 
  private:
   friend class Overlaps;
   const WorldShape& GetWorldShape() const;
-  void Update();
-  void SetInPlay(bool inPlay);
+  void UpdateDetectable();
+  void SetDetectable(bool isDetectable);
 
-  mutable WorldShape placed_;
-  mutable uint32_t placedAt_ = 0;  // the object's MoveCount at that time; 0 when the shape has changed
+  mutable WorldShape worldShape_;
+  // The object's MoveCount for which worldShape_ was computed; 0 if `shape` has changed since.
+  mutable uint32_t worldShapeMoveCount_ = 0;
   int layerIndex_ = -1;
-  int index_ = -1;       // in the list of shown colliders of its layer
-  uint32_t life_ = 0;    // new each time it is shown or switched on, else 0; an overlap ends with it
-  uint64_t seenBy_ = 0;  // the last search that found it, so that no search tests it twice
+  int index_ = -1;  // the index in the list of its layer's detectable colliders, or -1
+  // A new number each time the collider is shown or enabled, and 0 while it isn't; overlaps end when it changes.
+  uint32_t activationId_ = 0;
+  uint64_t lastSearch_ =
+      0;  // the number of the last search that tested this collider, so that no search tests it twice
 };
 
-// Moves its object at each fixed step. A frozen one stays where it is and can still be touched.
+// Moves its object with a velocity in each fixed step. While it is frozen, the object stays where it is, but its
+// collider still works.
 class Body : public Component {
  public:
-  Vec2 velocity;  // units per game second
+  Vec2 velocity;  // in world units per game second
   bool isFrozen = false;
   FIELDS(velocity, isFrozen)
 
@@ -105,15 +113,16 @@ class Overlaps {
   Overlaps();
   ~Overlaps();
 
-  // The bit of a layer; join several with | for queries. An unknown name gives 0 and is reported.
+  // Returns the bit of a layer. For queries, several layers can be combined with |. Logs an error and returns 0 if the
+  // layer doesn't exist.
   uint32_t Mask(std::string_view layer);
 
-  // The colliders there at the time of the call, also while the game is paused. `found` is emptied first. The order is
-  // arbitrary.
+  // Finds all colliders that overlap a circle or a shape now, also while the game is paused. Replaces the content of
+  // `found`, in no specific order.
   void InCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found);
-  void InShape(const Shape& shape, const Matrix& place, uint32_t layers, std::vector<Collider*>& found);
+  void InShape(const Shape& shape, const Matrix& transform, uint32_t layers, std::vector<Collider*>& found);
 
-  void Step(float seconds);  // moves bodies, finds overlaps, reports exits and then enters
+  void Step(float seconds);  // moves all bodies, finds all overlaps, emits `exited` and then `entered`
 
  private:
   friend class Collider;

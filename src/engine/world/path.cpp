@@ -18,18 +18,18 @@ void PathGrid::UpdateCells() {
   rows_ = std::max(0, int(std::lround(size.y)));
   blocked_.assign(size_t(columns_) * rows_, false);
   for (const PathObstacle* obstacle : Owner().All<PathObstacle>()) {
-    const Vec2 middle = obstacle->Owner().WorldMatrix().Point(obstacle->offset);
-    const Rect taken{middle - obstacle->size / 2, middle + obstacle->size / 2};
+    const Vec2 center = obstacle->Owner().WorldMatrix().Point(obstacle->offset);
+    const Rect blockedArea{center - obstacle->size / 2, center + obstacle->size / 2};
     for (int i = 0; i < int(blocked_.size()); ++i)
-      if (taken.Contains(CellCenter(i))) blocked_[i] = true;
+      if (blockedArea.Contains(CellCenter(i))) blocked_[i] = true;
   }
-  free_.clear();
+  freePositions_.clear();
   for (int i = 0; i < int(blocked_.size()); ++i)
-    if (!blocked_[i]) free_.push_back(CellCenter(i));
+    if (!blocked_[i]) freePositions_.push_back(CellCenter(i));
 }
 
-int PathGrid::CellAt(Vec2 place) const {
-  const Vec2 at = (place - area.min) / cell;
+int PathGrid::CellAt(Vec2 position) const {
+  const Vec2 at = (position - area.min) / cell;
   const auto index = [](float at, int count) { return int(std::clamp(std::floor(at), 0.f, float(count - 1))); };
   return index(at.y, rows_) * columns_ + index(at.x, columns_);
 }
@@ -38,13 +38,13 @@ Vec2 PathGrid::CellCenter(int index) const {
   return area.min + Vec2{index % columns_ + 0.5f, index / columns_ + 0.5f} * cell;
 }
 
-int PathGrid::NearestFree(Vec2 place) const {
-  if (const int at = CellAt(place); !blocked_[at]) return at;
-  const auto nearer = [&](Vec2 a, Vec2 b) { return (a - place).SquaredLength() < (b - place).SquaredLength(); };
-  return CellAt(*std::min_element(free_.begin(), free_.end(), nearer));
+int PathGrid::FindNearestFreeCell(Vec2 position) const {
+  if (const int at = CellAt(position); !blocked_[at]) return at;
+  const auto isNearer = [&](Vec2 a, Vec2 b) { return (a - position).SquaredLength() < (b - position).SquaredLength(); };
+  return CellAt(*std::min_element(freePositions_.begin(), freePositions_.end(), isNearer));
 }
 
-bool PathGrid::IsStraight(Vec2 from, Vec2 to) const {
+bool PathGrid::IsLineFree(Vec2 from, Vec2 to) const {
   const int steps = int((to - from).Length() / cell * 4) + 1;
   for (int i = 0; i <= steps; ++i)
     if (blocked_[CellAt(Lerp(from, to, float(i) / float(steps)))]) return false;
@@ -53,55 +53,56 @@ bool PathGrid::IsStraight(Vec2 from, Vec2 to) const {
 
 const std::vector<Vec2>& PathGrid::FreePositions() {
   UpdateCells();
-  return free_;
+  return freePositions_;
 }
 
 std::vector<Vec2> PathGrid::FindPath(Vec2 from, Vec2 to) {
   UpdateCells();
-  if (free_.empty()) return {};
-  const int start = NearestFree(from), wanted = NearestFree(to);
-  const Vec2 target = CellAt(to) == wanted && area.Contains(to) ? to : CellCenter(wanted);
+  if (freePositions_.empty()) return {};
+  const int start = FindNearestFreeCell(from), targetCell = FindNearestFreeCell(to);
+  const Vec2 target = CellAt(to) == targetCell && area.Contains(to) ? to : CellCenter(targetCell);
 
-  constexpr float unknown = std::numeric_limits<float>::infinity();
-  std::vector<float> length(blocked_.size(), unknown);
-  std::vector<int> before(blocked_.size(), -1);
-  const auto left = [&](int at) { return (CellCenter(at) - CellCenter(wanted)).Length() / cell; };
-  using Entry = std::pair<float, int>;  // the least possible length of a path through a cell, and the cell
-  std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
-  length[start] = 0;
-  open.push({left(start), start});
-  int nearest = start;
-  while (!open.empty() && nearest != wanted) {
-    const auto [least, at] = open.top();
-    open.pop();
-    if (least > length[at] + left(at) + 1e-3f) continue;  // a shorter way was found meanwhile
-    if (left(at) < left(nearest)) nearest = at;
+  constexpr float infinity = std::numeric_limits<float>::infinity();
+  std::vector<float> lengths(blocked_.size(), infinity);
+  std::vector<int> previousCells(blocked_.size(), -1);
+  const auto estimateRemaining = [&](int at) { return (CellCenter(at) - CellCenter(targetCell)).Length() / cell; };
+  using Entry = std::pair<float, int>;  // the minimum length of a path through a cell, and this cell
+  std::priority_queue<Entry, std::vector<Entry>, std::greater<>> openCells;
+  lengths[start] = 0;
+  openCells.push({estimateRemaining(start), start});
+  int nearestCell = start;
+  while (!openCells.empty() && nearestCell != targetCell) {
+    const auto [minLength, at] = openCells.top();
+    openCells.pop();
+    // A shorter path to this cell was found since the entry was added.
+    if (minLength > lengths[at] + estimateRemaining(at) + 1e-3f) continue;
+    if (estimateRemaining(at) < estimateRemaining(nearestCell)) nearestCell = at;
     const int column = at % columns_, row = at / columns_;
     for (int y = -1; y <= 1; ++y)
       for (int x = -1; x <= 1; ++x) {
         if (column + x < 0 || column + x >= columns_ || row + y < 0 || row + y >= rows_) continue;
         const int next = at + y * columns_ + x;
-        // No diagonal steps past the corner of a blocked cell.
+        // Diagonal steps must not cut the corner of a blocked cell.
         if (blocked_[next] || blocked_[at + x] || blocked_[at + y * columns_]) continue;
-        const float sum = length[at] + (x != 0 && y != 0 ? 1.4142136f : 1);
-        if (sum >= length[next]) continue;
-        length[next] = sum;
-        before[next] = at;
-        open.push({sum + left(next), next});
+        const float newLength = lengths[at] + (x != 0 && y != 0 ? 1.4142136f : 1);
+        if (newLength >= lengths[next]) continue;
+        lengths[next] = newLength;
+        previousCells[next] = at;
+        openCells.push({newLength + estimateRemaining(next), next});
       }
   }
 
-  std::vector<Vec2> way{nearest == wanted ? target : CellCenter(nearest)};
-  for (int at = before[nearest]; at >= 0; at = before[at]) way.push_back(CellCenter(at));
-  std::reverse(way.begin(), way.end());
+  std::vector<Vec2> cells{nearestCell == targetCell ? target : CellCenter(nearestCell)};
+  for (int at = previousCells[nearestCell]; at >= 0; at = previousCells[at]) cells.push_back(CellCenter(at));
+  std::reverse(cells.begin(), cells.end());
 
-  // Leaves out corners that a straight line can skip.
+  // Leaves out cells that a straight line can skip.
   std::vector<Vec2> corners;
-  Vec2 last = blocked_[CellAt(from)] ? way.front() : from;
-  if (last != from) corners.push_back(last);
-  for (size_t i = 0; i + 1 < way.size(); ++i)
-    if (!IsStraight(last, way[i + 1])) corners.push_back(last = way[i]);
-  corners.push_back(way.back());
+  Vec2 lastCorner = blocked_[CellAt(from)] ? cells.front() : from;
+  if (lastCorner != from) corners.push_back(lastCorner);
+  for (size_t i = 0; i + 1 < cells.size(); ++i)
+    if (!IsLineFree(lastCorner, cells[i + 1])) corners.push_back(lastCorner = cells[i]);
+  corners.push_back(cells.back());
   return corners;
 }
 
@@ -117,33 +118,33 @@ void PathAgent::Go(Vec2 destination) {
   next_ = 0;
 }
 
-void PathAgent::Skip(float share) {
-  float length = 0;
-  Vec2 last = Owner().WorldPosition();
-  for (size_t i = next_; i < path_.size(); last = path_[i++]) length += (path_[i] - last).Length();
-  Walk(length * share);
+void PathAgent::Skip(float ratio) {
+  float remainingLength = 0;
+  Vec2 previous = Owner().WorldPosition();
+  for (size_t i = next_; i < path_.size(); previous = path_[i++]) remainingLength += (path_[i] - previous).Length();
+  WalkAlongPath(remainingLength * ratio);
 }
 
-void PathAgent::Teleport(Vec2 place) {
-  Owner().SetWorldPosition(place);
+void PathAgent::Teleport(Vec2 position) {
+  Owner().SetWorldPosition(position);
   path_.clear();
   next_ = 0;
 }
 
 void PathAgent::Frame(float seconds) {
-  if (canMove) Walk(speed * seconds);
+  if (canMove) WalkAlongPath(speed * seconds);
 }
 
-void PathAgent::Walk(float rest) {
-  Vec2 place = Owner().WorldPosition();
-  while (rest > 0 && next_ < path_.size()) {
-    const Vec2 way = path_[next_] - place;
-    const float length = way.Length();
-    if (length <= rest)
-      place = path_[next_++];
+void PathAgent::WalkAlongPath(float distance) {
+  Vec2 position = Owner().WorldPosition();
+  while (distance > 0 && next_ < path_.size()) {
+    const Vec2 offset = path_[next_] - position;
+    const float length = offset.Length();
+    if (length <= distance)
+      position = path_[next_++];
     else
-      place += way * (rest / length);
-    rest -= length;
+      position += offset * (distance / length);
+    distance -= length;
   }
-  if (place != Owner().WorldPosition()) Owner().SetWorldPosition(place);
+  if (position != Owner().WorldPosition()) Owner().SetWorldPosition(position);
 }

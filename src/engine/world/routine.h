@@ -1,5 +1,5 @@
-// Routines are coroutines: functions that can wait. Each belongs to a component. It is stopped when the component is
-// destroyed or its object is hidden.
+// Routines are coroutines: functions that can wait. Each routine belongs to a component. It is stopped when the
+// component is destroyed or its object is hidden.
 //
 //   Routine Monster::Burn(int ticks) {
 //     for (int i = 0; i < ticks; ++i) {
@@ -9,13 +9,13 @@
 //   }
 //   RoutineHandle burning = Start(Burn(4));
 //
-// The part before the first co_await runs inside Start. Arguments are copied into the routine: take texts and lists by
-// value, and keep anything that can be destroyed as a Handle. A lambda with captures must not be a routine, since its
-// captures are destroyed first.
+// Start runs the part before the first co_await. Arguments are copied into the routine: pass texts and lists by value,
+// and objects that can be destroyed as a Handle. A lambda with captures can't be a routine, because its captures are
+// destroyed before the routine ends.
 //
-// Two rules for the expression of a co_await, such as Until(...). A lambda in it captures by reference ([&name]), and a
-// record with texts or lists is never made there in braces. Otherwise, if the routine is stopped while it waits, g++ 12
-// destroys such copies twice.
+// The expression after co_await, such as Until(...), has two restrictions. Its lambdas must capture by reference
+// ([&name]), and it must not create a struct with texts or lists in braces. Otherwise g++ 12 destroys the copies twice
+// if the routine is stopped while it waits.
 #pragma once
 
 #include <coroutine>
@@ -29,51 +29,54 @@
 class Component;
 class World;
 
-// What a routine can wait for. IsOver is called once a frame, beginning with the frame after the wait began.
+// The base class of everything that a routine can wait for. IsOver is called once in each frame, from the frame after
+// the wait began.
 class Wait {
  public:
   virtual bool IsOver(const World& world) = 0;
-  virtual bool AtEndOfFrame() const { return false; }  // IsOver is called at the end of the frame instead
-  virtual void Stopped() {}                            // the waiting routine was stopped
+  // Whether IsOver is called at the end of the frame, after the update phases.
+  virtual bool IsCheckedAtEndOfFrame() const { return false; }
+  virtual void OnStopped() {}  // called when the waiting routine is stopped
 
   bool await_ready() { return false; }
   template <class Promise>
   void await_suspend(std::coroutine_handle<Promise> routine) {
     routine.promise().wait = this;
-    Begin(routine.promise());
+    OnBegin(routine.promise());
   }
   void await_resume() {}
 
  protected:
   Wait() = default;
   ~Wait() = default;
-  virtual void Begin(struct RoutinePromise&) {}
+  virtual void OnBegin(struct RoutinePromise&) {}
 };
 
 struct RoutinePromise : HandleTarget {
-  using Self = std::coroutine_handle<RoutinePromise>;
+  using CoroutineHandle = std::coroutine_handle<RoutinePromise>;
   class Routine get_return_object();
   std::suspend_always initial_suspend() noexcept { return {}; }
   std::suspend_always final_suspend() noexcept { return {}; }
   void return_void() {}
   void unhandled_exception();
-  static void* operator new(size_t size);  // from a pool: freed blocks are used again, without the system's allocator
+  // Uses freed blocks again, because this is faster than the system's allocator.
+  static void* operator new(size_t size);
   static void operator delete(void* memory, size_t size);
 
   Component* owner = nullptr;
-  RoutinePromise* earlier = nullptr;  // the previous routine of the same owner
+  RoutinePromise* previous = nullptr;  // the routine that the same owner started before
   Wait* wait = nullptr;
-  uint64_t waitingSince = 0;  // number of the frame in which the wait began
+  uint64_t waitStartFrame = 0;  // the number of the frame in which the wait began
   bool isRunning = false, isStopped = false;
 };
 
-// The result of calling a routine function. Nothing has run yet. Pass it to Component::Start, or co_await it inside
-// another routine: then it runs for the same component, and the outer routine waits for its end. When the outer one is
-// stopped, so is the inner one.
+// A routine function returns a Routine that hasn't started yet. Pass it to Component::Start, or co_await it inside
+// another routine. It then belongs to the same component, and the outer routine waits for its end. If the outer routine
+// is stopped, the inner one is stopped, too.
 class [[nodiscard]] Routine {
  public:
   using promise_type = RoutinePromise;
-  explicit Routine(RoutinePromise::Self routine) : routine_(routine) {}
+  explicit Routine(RoutinePromise::CoroutineHandle routine) : routine_(routine) {}
   Routine(Routine&& other) noexcept : routine_(std::exchange(other.routine_, nullptr)) {}
   Routine& operator=(Routine&&) = delete;
   ~Routine() {
@@ -82,11 +85,11 @@ class [[nodiscard]] Routine {
 
  private:
   friend class RoutineList;
-  RoutinePromise::Self routine_;
+  RoutinePromise::CoroutineHandle routine_;
 };
 
-// A weak reference to a started routine. IsRunning is false once the routine has returned, was stopped, or its object
-// was hidden.
+// A weak reference to a started routine. IsRunning is false when the routine has returned or was stopped, also because
+// its object was hidden.
 class RoutineHandle {
  public:
   RoutineHandle() = default;
@@ -110,16 +113,16 @@ class EndOfFrame final : public Wait {
  public:
   EndOfFrame() {}
   bool IsOver(const World&) override { return true; }
-  bool AtEndOfFrame() const override { return true; }
+  bool IsCheckedAtEndOfFrame() const override { return true; }
 };
 
-class Seconds : public Wait {  // game time, which stands still during a pause
+class Seconds : public Wait {  // game time, which stops while the game is paused
  public:
   explicit Seconds(float seconds) : seconds_(seconds) {}
   bool IsOver(const World& world) override;
 
  protected:
-  void Begin(RoutinePromise&) override;
+  void OnBegin(RoutinePromise&) override;
   double seconds_, until_ = 0;
 };
 
@@ -129,11 +132,11 @@ class RealSeconds final : public Wait {
   bool IsOver(const World& world) override;
 
  private:
-  void Begin(RoutinePromise&) override;
+  void OnBegin(RoutinePromise&) override;
   double seconds_, until_ = 0;
 };
 
-class Until final : public Wait {  // tested at once, then each frame
+class Until final : public Wait {  // checks the condition immediately, and then once in each frame
  public:
   explicit Until(std::function<bool()> condition) : condition_(std::move(condition)) {}
   bool await_ready() { return condition_(); }
@@ -143,7 +146,7 @@ class Until final : public Wait {  // tested at once, then each frame
   std::function<bool()> condition_;
 };
 
-class EndOf final : public Wait {  // of another routine
+class EndOf final : public Wait {  // waits for the end of another routine
  public:
   explicit EndOf(RoutineHandle routine) : routine_(routine) {}
   bool await_ready() { return !routine_.IsRunning(); }
@@ -153,11 +156,11 @@ class EndOf final : public Wait {  // of another routine
   RoutineHandle routine_;
 };
 
-// A result that comes later, from a server, a popup or an advert (a future). Copies share one result. The first result
-// counts, later ones are ignored.
+// A result that arrives later, from a server, a popup or an advert. All copies share the same result. Only the first
+// result is used, later ones are ignored.
 //
-//   Answer<int> code;
-//   Ask("name", code);            // wherever a function(int) is expected
+//   Future<int> code;
+//   RequestCode("name", code);    // `code` can be passed wherever a function(int) is expected
 //   if (co_await code == 1) ...
 template <class T>
 class Future {
@@ -185,13 +188,13 @@ class Future {
   std::shared_ptr<std::optional<T>> value_;
 };
 
-// co_await AnotherRoutine(): see Routine.
+// Implements `co_await AnotherRoutine()`, as described at Routine.
 class RoutineAwaiter final : public Wait {
  public:
   explicit RoutineAwaiter(Routine routine) : routine_(std::move(routine)) {}
   bool IsOver(const World&) override { return !handle_.IsRunning(); }
-  void Stopped() override { handle_.Stop(); }
-  bool await_suspend(RoutinePromise::Self waiting);
+  void OnStopped() override { handle_.Stop(); }
+  bool await_suspend(RoutinePromise::CoroutineHandle waiting);
 
  private:
   Routine routine_;

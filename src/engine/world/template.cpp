@@ -7,8 +7,7 @@
 #include "engine/base/spelling.h"
 #include "engine/files/assets.h"
 
-// A node of a template file, read once into typed fields. Each component has a prototype that holds its settings.
-// Making an object copies them from there.
+// A node of a template. Each component has a prototype with its settings, which are copied to new objects.
 struct Template::Node {
   struct Part {
     const ComponentType* type;
@@ -33,14 +32,14 @@ class TemplateBuilder {
  public:
   using Node = Template::Node;
 
-  // Applies the keys of a data node to a template node, which is new or comes from `use`.
+  // Reads the keys of `data` into a template node, which is new or was copied by `use`.
   static void Read(Node& node, const DataNode& data) {
-    if (!data.IsMap()) return data.ReportError("something in braces should stand here: {...}");
+    if (!data.IsMap()) return data.ReportError("a node in braces is expected here: {...}");
     if (const DataNode* use = data.Find("use")) {
       const Template* base = use->IsText() ? Template::Load(use->text) : nullptr;
-      if (base && !base->root_) base = nullptr;  // it is still being read, so it uses itself
+      if (base && !base->root_) base = nullptr;  // the template is still being loaded, so it uses itself
       if (!base) use->ReportError("can't use \"" + std::string(use->text) + "\"");
-      if (base) node = Own(*base->root_);
+      if (base) node = CopyNode(*base->root_);
     }
     for (const DataNode& member : data) {
       const std::string_view key = member.key;
@@ -60,42 +59,42 @@ class TemplateBuilder {
       else if (key == "children")
         for (const DataNode& child : member) Read(node.children.emplace_back(), child);
       else if (key == "parts")
-        for (const DataNode& part : member) ReadPart(node, part);
+        for (const DataNode& part : member) ReadPartChange(node, part);
       else if (const ComponentType* type = ComponentType::Find(key))
         ReadComponent(node, *type, member);
       else
-        member.ReportError("unknown component or key \"" + std::string(key) + "\"" + DidYouMean(key, Known()));
+        member.ReportError("unknown component or key \"" + std::string(key) + "\"" + DidYouMean(key, GetKnownKeys()));
     }
   }
 
-  static std::vector<std::string_view> Known() {
+  static std::vector<std::string_view> GetKnownKeys() {
     std::vector<std::string_view> names{"use",      "name",  "active",   "position", "depth",
                                         "rotation", "scale", "children", "parts"};
     for (const ComponentType* type : ComponentType::All()) names.push_back(type->name);
     return names;
   }
 
-  // Builds the whole tree without running any hook, then starts it: first all references are resolved, then Created
-  // runs in the order of the tree, then Shown.
+  // Builds the whole tree without calling any hook. Then resolves all references, calls OnCreated in the order of the
+  // tree, and then OnShown.
   static Object& Make(const Node& node, Object& parent) {
-    Object& root = Build(node, parent);
-    Wake(root);
+    Object& root = BuildObject(node, parent);
+    StartTree(root);
     return root;
   }
 
   static Object& Copy(const Object& original, Object& parent) {
     Object& root = BuildCopy(original, parent);
-    Wake(root);
+    StartTree(root);
     return root;
   }
 
  private:
   static void ReadScale(Vec2& scale, const DataNode& data) {
-    float both = 1;
+    float uniformScale = 1;
     if (data.IsList())
       ::Read(scale, data);
-    else if (::Read(both, data))
-      scale = {both, both};
+    else if (::Read(uniformScale, data))
+      scale = {uniformScale, uniformScale};
   }
 
   static void ReadComponent(Node& node, const ComponentType& type, const DataNode& data) {
@@ -104,14 +103,14 @@ class TemplateBuilder {
       node.parts.push_back({&type, std::shared_ptr<Component>(type.create())});
       part = node.parts.end() - 1;
     }
-    if (data.kind == DataNode::Kind::Null) {  // null removes a component that came with `use`
+    if (data.kind == DataNode::Kind::Null) {  // null removes a component that was copied by `use`
       node.parts.erase(part);
       return;
     }
     ReadData(type.settings(*part->prototype), type.data(), data, DataStyle::Asset);
   }
 
-  static void ReadPart(Node& node, const DataNode& data) {
+  static void ReadPartChange(Node& node, const DataNode& data) {
     if (Node* part = Find(node, data.key)) return Read(*part, data);
     data.ReportError("there is no part \"" + std::string(data.key) + "\" below \"" + node.name + "\"");
   }
@@ -128,107 +127,109 @@ class TemplateBuilder {
     return nullptr;
   }
 
-  // A copy with its own prototypes, so that changing them leaves the used template as it is.
-  static Node Own(const Node& base) {
+  // Returns a copy with its own prototypes, so that changes of them don't affect the original template.
+  static Node CopyNode(const Node& base) {
     Node node = base;
     for (Node::Part& part : node.parts) {
-      std::shared_ptr<Component> own(part.type->create());
-      CopySettings(*part.prototype, *own, *part.type);
-      part.prototype = std::move(own);
+      std::shared_ptr<Component> copy(part.type->create());
+      CopySettings(*part.prototype, *copy, *part.type);
+      part.prototype = std::move(copy);
     }
-    for (Node& child : node.children) child = Own(child);
+    for (Node& child : node.children) child = CopyNode(child);
     return node;
   }
 
-  static Object& Build(const Node& node, Object& parent) {
+  static Object& BuildObject(const Node& node, Object& parent) {
     Object& object = *new Object(parent.world_, node.name);
-    object.active_ = node.active;
+    object.isActive_ = node.active;
     object.position_ = node.position;
     object.scale_ = node.scale;
     object.rotation_ = node.rotation;
     object.depth_ = node.depth;
     object.Attach(&parent);
     for (const Node::Part& part : node.parts)
-      object.AddComponent(*part.type, [&](Component& made) { CopySettings(*part.prototype, made, *part.type); });
-    for (const Node& child : node.children) Build(child, object);
+      object.AddComponent(*part.type,
+                          [&](Component& component) { CopySettings(*part.prototype, component, *part.type); });
+    for (const Node& child : node.children) BuildObject(child, object);
     return object;
   }
 
   static Object& BuildCopy(const Object& original, Object& parent) {
     Object& object = *new Object(parent.world_, original.name_);
-    object.active_ = original.active_;
+    object.isActive_ = original.isActive_;
     object.position_ = original.position_;
     object.scale_ = original.scale_;
     object.rotation_ = original.rotation_;
     object.depth_ = original.depth_;
     object.Attach(&parent);
-    for (const Component* component : original.components_)
-      object.AddComponent(component->Type(), [&](Component& made) {
-        CopySettings(*component, made, component->Type());
-        made.enabled_ = component->enabled_;
+    for (const Component* source : original.components_)
+      object.AddComponent(source->Type(), [&](Component& copy) {
+        CopySettings(*source, copy, source->Type());
+        copy.isEnabled_ = source->isEnabled_;
       });
     for (const Object* child : original.children_) BuildCopy(*child, object);
     return object;
   }
 
   template <class Visit>
-  static void Each(Object& object, Visit visit) {
+  static void ForEachObject(Object& object, Visit visit) {
     visit(object);
-    for (size_t i = 0; i < object.children_.size(); ++i) Each(*object.children_[i], visit);
+    for (size_t i = 0; i < object.children_.size(); ++i) ForEachObject(*object.children_[i], visit);
   }
 
-  static void Wake(Object& root) {
-    Each(root, [&](Object& object) {
-      for (size_t i = 0; i < object.components_.size(); ++i) Resolve(*object.components_[i], root);
+  static void StartTree(Object& root) {
+    ForEachObject(root, [&](Object& object) {
+      for (size_t i = 0; i < object.components_.size(); ++i) ResolveReferences(*object.components_[i], root);
     });
-    // A OnCreated hook may start routines, which needs a shown object. So `shown_` is set before.
-    Each(root, [](Object& object) {
-      object.started_ = true;
-      object.shown_ = object.active_ && object.parent_->shown_;
+    // Sets `isShown_` before the OnCreated hooks are called, because they may start routines, and these need a shown
+    // object.
+    ForEachObject(root, [](Object& object) {
+      object.isStarted_ = true;
+      object.isShown_ = object.isActive_ && object.parent_->isShown_;
     });
-    std::vector<Handle<Object>> order;
-    Each(root, [&](Object& object) { order.push_back(&object); });
-    for (const Handle<Object>& object : order)
+    std::vector<Handle<Object>> objects;
+    ForEachObject(root, [&](Object& object) { objects.push_back(&object); });
+    for (const Handle<Object>& object : objects)
       for (size_t i = 0; object && i < object->components_.size(); ++i) object->components_[i]->Create();
-    for (const Handle<Object>& object : order)
-      for (size_t i = 0; object && object->shown_ && i < object->components_.size(); ++i) {
-        object->components_[i]->UpdateWalks();
+    for (const Handle<Object>& object : objects)
+      for (size_t i = 0; object && object->isShown_ && i < object->components_.size(); ++i) {
+        object->components_[i]->RefreshUpdatePhases();
         object->components_[i]->NotifyShown(true);
       }
   }
 
-  // Finds the objects that the references of a component name.
-  static void Resolve(Component& component, Object& root) {
+  // Finds the objects to which the references in the component's settings refer.
+  static void ResolveReferences(Component& component, Object& root) {
     const ComponentType& type = component.Type();
-    ResolveFields(type.settings(component), type.data(), component.Owner(), root);
+    ResolveReferencesInFields(type.settings(component), type.data(), component.Owner(), root);
   }
 
-  static void ResolveFields(void* value, const DataType& type, Object& owner, Object& root) {
+  static void ResolveReferencesInFields(void* value, const DataType& type, Object& owner, Object& root) {
     if (type.addTarget) {
       RefBase& reference = *static_cast<RefBase*>(value);
       if (reference.name_.empty()) return;
-      Object* found = FindNear(reference.name_, owner, root);
+      Object* found = FindInScope(reference.name_, owner, root);
       if (found) reference.object_ = found;
       if (!reference.object_) {
         LogError("\"{}\" refers to \"{}\", which is not in \"{}\"", owner.Name(), reference.name_, root.Name());
-        Object& missing = *new Object(root.world_, "(missing)");  // a name that no other reference uses
-        missing.active_ = false;
+        Object& missing = *new Object(root.world_, "(missing)");  // no reference uses this name
+        missing.isActive_ = false;
         missing.Attach(&root);
         reference.object_ = missing;
         type.addTarget(missing);
       }
     } else if (type.kind == DataType::Kind::Record) {
       for (const DataType::Field& field : type.fields)
-        ResolveFields(static_cast<char*>(value) + field.offset, field.type(), owner, root);
+        ResolveReferencesInFields(static_cast<char*>(value) + field.offset, field.type(), owner, root);
     } else if (type.kind == DataType::Kind::List) {
       const DataType& element = type.element();
       if (!element.addTarget && element.kind != DataType::Kind::Record) return;
       for (size_t i = 0, count = type.count(value); i < count; ++i)
-        ResolveFields(type.at(value, i), element, owner, root);
+        ResolveReferencesInFields(type.at(value, i), element, owner, root);
     }
   }
 
-  static Object* FindNear(std::string_view name, Object& owner, Object& root) {
+  static Object* FindInScope(std::string_view name, Object& owner, Object& root) {
     if (name == ".") return &owner;
     for (Object* scope = &owner; scope; scope = scope->Parent()) {
       if (Object* found = scope->Find(name)) return found;
@@ -238,14 +239,14 @@ class TemplateBuilder {
   }
 };
 
-Object& RefBase::Complete(std::string_view component) const {
+Object& RefBase::ReportMissingComponent(std::string_view component) const {
   LogError("\"{}\" has no {}", object_->Name(), component);
   return *object_;
 }
 
 const Template* Template::Parse(std::string text, std::string name) {
-  static std::vector<std::unique_ptr<Template>> made;
-  Template& result = *made.emplace_back(std::make_unique<Template>());
+  static std::vector<std::unique_ptr<Template>> component;
+  Template& result = *component.emplace_back(std::make_unique<Template>());
   result.name_ = std::move(name);
   const auto file = DataFile::Parse(std::move(text), result.name_);
   auto root = std::make_shared<Node>();
@@ -257,12 +258,13 @@ const Template* Template::Parse(std::string text, std::string name) {
 const Template* Template::Load(std::string_view name) {
   static std::map<std::string, std::unique_ptr<Template>, std::less<>> loaded;
   if (const auto found = loaded.find(name); found != loaded.end()) return found->second.get();
-  std::unique_ptr<Template>& entry = loaded[std::string(name)];  // made first, to notice a template that uses itself
+  // The empty entry shows that the template is being loaded, in case it uses itself.
+  std::unique_ptr<Template>& entry = loaded[std::string(name)];
   const auto file = DataFile::Load(AssetPath(std::string(name) + ".json"));
   if (!file || !file->Root()) return nullptr;
   entry = std::make_unique<Template>();
   entry->name_ = name;
-  // If the template that it uses is missing, this one would lack objects that its components need. So it counts as
+  // If the template in `use` is missing, this template would lack objects that its components need. So it counts as
   // missing, too.
   if (const DataNode* use = file->Root()->Find("use"); use && !Load(use->text)) {
     use->ReportError("can't use \"" + std::string(use->text) + "\"");

@@ -1,16 +1,16 @@
-// Templates (prefabs) describe objects, and nearly all objects are made from them. One file below assets/ describes a
-// tree of nodes:
+// Templates (prefabs) describe objects. Nearly all objects are made from them. A file in assets/ describes a tree of
+// nodes:
 //
-//   { "name": "Slime", "position": [0, 2],                       // lower case: the node itself
+//   { "name": "Slime", "position": [0, 2],                       // lower case: settings of the node
 //     "Collider": {"layer": "Enemy", "shape": {"radius": 0.4}},  // upper case: a component with its settings
 //     "children": [
 //       {"name": "Shadow", "Sprite": {"picture": "shadow"}},
 //       {"use": "ui/button", "name": "Ok", "Label": {"text": "OK"}, "parts": {"Icon": {"active": false}}} ] }
 //
-// The node's own keys are name, active, position, depth, rotation, scale, use, parts, children. `use` starts from
-// another template. The other keys beside it change that template's root node, and `parts` changes nodes below it,
-// found by name or path. A component may refer to another object or component by name (see Ref). Each file is read
-// once, and every error in it is reported with file and line.
+// The settings of a node are name, active, position, depth, rotation, scale, use, parts and children. `use` copies
+// another template into the node. The other keys of the node then change the root of this copy, and `parts` changes
+// nodes below it, found by name or path. A component may refer to another object or component by name (see Ref). Each
+// file is loaded only once, and every error in it is reported with file and line.
 #pragma once
 
 #include <memory>
@@ -22,9 +22,9 @@
 #include "engine/world/object.h"
 
 // A setting that refers by name to an object, or to a component of an object. The name is searched below the
-// component's own object, then below each parent up to the template's root. "Body/Head" is a path, and "." is the
-// component's own object. If the object or component is missing, that is reported, and an empty one is made in its
-// place. So a Ref is null only if its name is empty.
+// component's own object, then below each of its parents, up to the template's root. "Body/Head" is a path, and "." is
+// the component's own object. If the object or component doesn't exist, an error is logged, and an empty one is
+// created. So a Ref is null only if its name is empty.
 class RefBase {
  public:
   const std::string& Name() const { return name_; }
@@ -33,7 +33,8 @@ class RefBase {
   friend class TemplateBuilder;
   template <class T>
   friend struct Codec;
-  Object& Complete(std::string_view component) const;  // reports that the object lacks this component
+  // Logs that the object has no such component, and returns the object.
+  Object& ReportMissingComponent(std::string_view component) const;
   std::string name_;
   Handle<Object> object_;
 };
@@ -52,13 +53,13 @@ class Ref : public RefBase {
   T& operator*() const {
     T* found = Get();
     if constexpr (!std::is_same_v<T, Object> && std::is_default_constructible_v<T>)
-      if (!found && object_) found = &Complete(TypeName<T>()).template Add<T>();
+      if (!found && object_) found = &ReportMissingComponent(TypeName<T>()).template Add<T>();
     return *found;
   }
   explicit operator bool() const { return Get() != nullptr; }
   Ref& operator=(Object* object) { return object_ = object, *this; }
 
-  // Adds the component to an object that stands in for a missing one.
+  // Adds the component to an object that was created in place of a missing one.
   static void AddTarget(Object& object) {
     if constexpr (!std::is_same_v<T, Object> && std::is_default_constructible_v<T>) object.Add<T>();
   }
@@ -66,11 +67,13 @@ class Ref : public RefBase {
 
 class Template {
  public:
-  // From assets/<name>.json. Null, with a report, if that can't be read. Never freed.
+  // Loads assets/<name>.json. Logs an error and returns null if that fails. Loaded templates are never freed.
   static const Template* Load(std::string_view name);
-  static const Template* Parse(std::string text, std::string name);  // for tests and tools
+  static const Template* Parse(std::string text,
+                               std::string name);  // reads a template from a text, for tests and tools
 
-  // Makes the object below a parent. First Created runs for all its components, in the order of the tree, then Shown.
+  // Creates the object as a child of `parent`. OnCreated is called for all its components, in the order of the tree,
+  // and then OnShown.
   Object& Make(Object& parent) const;
 
   const std::string& Name() const { return name_; }
@@ -82,15 +85,15 @@ class Template {
   std::shared_ptr<const Node> root_;
 };
 
-// Makes an object from a template, by its name. This is the usual way. If there is no such template, an empty object is
-// made, so that the game goes on.
+// Creates an object from the template with this name, as a child of `parent`. This is the usual way to create objects.
+// If the template doesn't exist, creates an empty object, so that the game can continue.
 Object& Make(std::string_view templateName, Object& parent);
 
-// Copies any object with everything below it. Settings are copied with their present values, and references within the
-// copy lead to the copy's own objects. Signal subscriptions and running routines are not copied.
+// Copies an object with its components and all objects below it. The copy gets the present settings. References between
+// the copied objects refer to their copies. Subscriptions and running routines aren't copied.
 Object& Copy(const Object& original, Object& parent);
 
-// Copies the settings of one component to another one of the same class.
+// Copies the settings of a component to another one of the same class.
 void CopySettings(const Component& from, Component& to, const ComponentType& type);
 
 template <class T>

@@ -17,7 +17,7 @@ World::World() {
   current = this;
   overlaps_ = std::make_unique<Overlaps>();
   root_ = new Object(*this, "World");
-  root_->started_ = true;
+  root_->isStarted_ = true;
   root_->UpdateShown();
 }
 
@@ -30,31 +30,31 @@ World::~World() {
   current = nullptr;
 }
 
-void World::Enter(Walk walk, Component& component) {
-  PhaseList& list = walks_[walk];
-  component.phaseIndices_[walk] = int(list.components.size());
+void World::AddToPhase(UpdatePhase phase, Component& component) {
+  PhaseList& list = phaseLists_[phase];
+  component.phaseIndices_[phase] = int(list.components.size());
   list.components.push_back(&component);
 }
 
-void World::Leave(Walk walk, Component& component) {
-  PhaseList& list = walks_[walk];
-  int& place = component.phaseIndices_[walk];
-  list.components[place] = nullptr;
-  place = -1;
-  ++list.holes;
+void World::RemoveFromPhase(UpdatePhase phase, Component& component) {
+  PhaseList& list = phaseLists_[phase];
+  int& index = component.phaseIndices_[phase];
+  list.components[index] = nullptr;
+  index = -1;
+  ++list.removedCount;
 }
 
 template <class Call>
-void World::Each(Walk walk, Call call) {
-  PhaseList& list = walks_[walk];
-  // Components that are added during the walk wait for the next one.
+void World::ForEachComponent(UpdatePhase phase, Call call) {
+  PhaseList& list = phaseLists_[phase];
+  // Components that are added during this phase are first updated in the next frame.
   for (size_t i = 0, count = list.components.size(); i < count; ++i)
     if (Component* component = list.components[i]) call(*component);
 }
 
 void World::FixedStep() {
   const float seconds = time.step * time.scale;
-  Each(Walk::FixedStep, [&](Component& component) { component.FixedStep(seconds); });
+  ForEachComponent(UpdatePhase::FixedStep, [&](Component& component) { component.FixedStep(seconds); });
   overlaps_->Step(seconds);
 }
 
@@ -62,22 +62,22 @@ void World::Frame(double realSeconds) {
   ++time.frames;
   time.realFrame = float(realSeconds);
   time.real += realSeconds;
-  if (time.scale > 0) stepsDue_ += realSeconds;
-  // A hook may change the scale or the length of a step, so both are read again for each step.
-  while (time.scale > 0 && time.step > 0 && stepsDue_ >= time.step - 1e-9) {
-    stepsDue_ -= time.step;
+  if (time.scale > 0) unsteppedSeconds_ += realSeconds;
+  // Reads the scale and the step length again for each step, because a hook may change them.
+  while (time.scale > 0 && time.step > 0 && unsteppedSeconds_ >= time.step - 1e-9) {
+    unsteppedSeconds_ -= time.step;
     FixedStep();
   }
-  if (time.scale > 0) time.sinceStep = float(std::max(0.0, stepsDue_) * time.scale);
+  if (time.scale > 0) time.sinceStep = float(std::max(0.0, unsteppedSeconds_) * time.scale);
 
   time.frame = float(realSeconds * time.scale);
   time.game += realSeconds * time.scale;
   input.Emit();
-  Each(Walk::Frame, [&](Component& component) { component.Frame(time.frame); });
+  ForEachComponent(UpdatePhase::Frame, [&](Component& component) { component.Frame(time.frame); });
   routines_.Run(*this, false);
-  Each(Walk::ClipFrame, [&](Component& component) { component.ClipFrame(time.frame); });
-  Each(Walk::TweenFrame, [&](Component& component) { component.TweenFrame(time.frame); });
-  Each(Walk::LateFrame, [&](Component& component) { component.LateFrame(time.frame); });
+  ForEachComponent(UpdatePhase::ClipFrame, [&](Component& component) { component.ClipFrame(time.frame); });
+  ForEachComponent(UpdatePhase::TweenFrame, [&](Component& component) { component.TweenFrame(time.frame); });
+  ForEachComponent(UpdatePhase::LateFrame, [&](Component& component) { component.LateFrame(time.frame); });
   EndFrame();
 }
 
@@ -87,45 +87,45 @@ void World::Step(double seconds) {
 }
 
 void World::EndFrame() {
-  // A OnDestroyed hook may destroy more objects, and so may the destructor of something that a routine held. Routines
-  // are freed before the components that own them.
-  for (size_t i = 0; i < dead_.size(); ++i) {
-    const auto tell = [](auto& self, Object& object) -> void {
+  // An OnDestroyed hook may destroy more objects, and so may the destructors of a routine's variables. So the list can
+  // grow during this loop. Routines are freed before the components that own them.
+  for (size_t i = 0; i < destroyedObjects_.size(); ++i) {
+    const auto notifyDestroyed = [](auto& self, Object& object) -> void {
       for (Component* component : object.components_) component->OnDestroyed();
       for (Object* child : object.children_) self(self, *child);
     };
-    tell(tell, *dead_[i]);
-    if (i + 1 == dead_.size()) routines_.Sweep();
+    notifyDestroyed(notifyDestroyed, *destroyedObjects_[i]);
+    if (i + 1 == destroyedObjects_.size()) routines_.FreeEnded();
   }
-  for (Object* object : dead_) delete object;
-  dead_.clear();
+  for (Object* object : destroyedObjects_) delete object;
+  destroyedObjects_.clear();
   routines_.Run(*this, true);
 
-  for (const Walk walk : members<Walk>) {
-    PhaseList& list = walks_[walk];
-    if (list.holes * 4 < int(list.components.size())) continue;
-    size_t kept = 0;
+  for (const UpdatePhase phase : members<UpdatePhase>) {
+    PhaseList& list = phaseLists_[phase];
+    if (list.removedCount * 4 < int(list.components.size())) continue;
+    size_t keptCount = 0;
     for (Component* component : list.components) {
       if (!component) continue;
-      component->phaseIndices_[walk] = int(kept);
-      list.components[kept++] = component;
+      component->phaseIndices_[phase] = int(keptCount);
+      list.components[keptCount++] = component;
     }
-    list.components.resize(kept);
-    list.holes = 0;
+    list.components.resize(keptCount);
+    list.removedCount = 0;
   }
 }
 
-// When the player leaves, hooks are called in reverse order of the tree. So the managers, which stand first in it,
-// still save what other components change at this moment.
+// When the player leaves the game, OnPaused is called in reverse order of the tree. The managers come first in the
+// tree, so they still save what other components change in their OnPaused.
 void World::Pause(bool paused) {
-  std::vector<Component*> told = root_->All<Component>();
-  if (paused) std::ranges::reverse(told);
-  for (Component* component : told) component->OnPaused(paused);
+  std::vector<Component*> components = root_->All<Component>();
+  if (paused) std::ranges::reverse(components);
+  for (Component* component : components) component->OnPaused(paused);
 }
 
 void World::Quit() {
-  std::vector<Component*> told = root_->All<Component>();
-  std::ranges::reverse(told);
-  for (Component* component : told) component->OnQuitting();
+  std::vector<Component*> components = root_->All<Component>();
+  std::ranges::reverse(components);
+  for (Component* component : components) component->OnQuitting();
   hasQuit = true;
 }

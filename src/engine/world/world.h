@@ -1,9 +1,9 @@
-// The running world: the tree of objects, its time and its random numbers. There is one world at a time.
+// The running game: its tree of objects, its time and its random generator. There is only one World at a time.
 //
-// The game loop has a fixed timestep. A frame does this, in order: the fixed steps that are due (components step,
-// bodies move, overlaps are compared, exits and enters are reported) - input - frames - routines - clips and their
-// events - tweens - late frames - end of frame (destroyed objects are freed, then routines run that wait for the end of
-// the frame). Drawing happens between frames and changes nothing in the world.
+// The game loop has a fixed timestep. World::Frame does the following, in this order: 1. fixed steps, as many as are
+// due: components, then bodies, then `exited` and `entered` of the colliders 2. input 3. the update phases Frame,
+// routines, ClipFrame, TweenFrame and LateFrame 4. the end of the frame: frees destroyed objects, then runs the
+// routines that wait for the end of the frame Drawing happens between two frames and changes nothing in the World.
 #pragma once
 
 #include <array>
@@ -14,19 +14,20 @@
 #include "engine/base/random.h"
 #include "engine/world/object.h"
 
-// Real seconds, and game seconds, which are real seconds times `scale`. With a scale of 0 the game is paused: frames go
-// on with 0 game seconds, and there are no fixed steps. A fixed step takes `step` real seconds and advances the game by
-// step * scale.
+// The time of the World, in real seconds and in game seconds, which are real seconds times `scale`. With a scale of 0
+// the game is paused: frames continue with 0 game seconds, but there are no fixed steps. A fixed step takes `step` real
+// seconds and moves the game forward by step * scale.
 struct Time {
-  double real = 0, game = 0;  // since the world began
+  double real = 0, game = 0;  // seconds since the World was created
   float scale = 1;
   float step = 0.02f;
-  float frame = 0, realFrame = 0;  // the length of this frame
-  float sinceStep = 0;             // game seconds that no fixed step has covered yet; held in a pause
-  uint64_t frames = 0;             // frames begun so far
+  float frame = 0, realFrame = 0;  // the length of the current frame, in game and in real seconds
+  float sinceStep = 0;             // game seconds since the last fixed step; doesn't change while the game is paused
+  uint64_t frames = 0;             // the number of frames, with the current one
 
-  static constexpr float frameLength = 1 / 60.f;  // the length of frames that Step() plays
-  static constexpr float longestFrame = 0.1f;     // after a longer delay, the window plays a frame of this length
+  static constexpr float frameLength = 1 / 60.f;  // the length of the frames that Step() runs, in seconds
+  // The maximum length of a frame in seconds; after a longer delay the game slows down.
+  static constexpr float longestFrame = 0.1f;
 };
 
 // Runs the routines of all components. Defined in routine.cpp.
@@ -35,13 +36,13 @@ class RoutineList {
   RoutineHandle Start(Component& owner, Routine routine);
   void Run(World& world, bool endOfFrame);
   void End(Component& owner);
-  void Sweep();  // frees those that have ended
+  void FreeEnded();  // frees the routines that have ended
 
  private:
-  void Resume(RoutinePromise::Self routine);
-  std::vector<RoutinePromise::Self> routines_;  // in the order in which they began
-  std::vector<RoutinePromise::Self> ended_;
-  bool someEnded_ = false;
+  void Resume(RoutinePromise::CoroutineHandle routine);
+  std::vector<RoutinePromise::CoroutineHandle> routines_;  // in the order in which they were started
+  std::vector<RoutinePromise::CoroutineHandle> ended_;
+  bool hasAnyEnded_ = false;
 };
 
 class Overlaps;
@@ -60,36 +61,37 @@ class World {
   Time time;
   Random random;
 
-  // Plays the game for a number of real seconds, in frames of 1/60 s.
+  // Runs the game for this many real seconds, in frames of 1/60 s. For tests and tools.
   void Step(double seconds);
-  // Plays one frame of this length in real seconds.
+  // Runs one frame of this length, in real seconds.
   void Frame(double realSeconds);
 
-  // Sent once a frame, at the time for input. What delivers taps and keys listens to it.
+  // Emitted once in each frame, before the components are updated. Input listens to it to dispatch taps and keys.
   Signal<> input;
 
-  void Pause(bool paused);  // the program was minimised or restored: calls OnPaused of every component
-  void Quit();              // calls OnQuitting of every component; then `hasQuit` ends the program's loop
+  // Must be called when the program is minimised (true) or restored (false); calls OnPaused of all components.
+  void Pause(bool paused);
+  void Quit();  // calls OnQuitting of all components; then the program's loop ends, because hasQuit is true
   bool hasQuit = false;
 
  private:
   friend class Object;
   friend class Component;
   struct PhaseList {
-    std::vector<Component*> components;  // in the order in which they were shown; null where one was removed
-    int holes = 0;
+    std::vector<Component*> components;  // in the order in which they were shown; null for removed components
+    int removedCount = 0;
   };
-  void Enter(Walk walk, Component& component);
-  void Leave(Walk walk, Component& component);
+  void AddToPhase(UpdatePhase phase, Component& component);
+  void RemoveFromPhase(UpdatePhase phase, Component& component);
   template <class Call>
-  void Each(Walk walk, Call call);
+  void ForEachComponent(UpdatePhase phase, Call call);
   void FixedStep();
   void EndFrame();
 
   std::unique_ptr<Overlaps> overlaps_;
-  PerMember<Walk, PhaseList> walks_;
+  PerMember<UpdatePhase, PhaseList> phaseLists_;
   RoutineList routines_;
-  std::vector<Object*> dead_;
-  double stepsDue_ = 0;
+  std::vector<Object*> destroyedObjects_;
+  double unsteppedSeconds_ = 0;
   Object* root_ = nullptr;
 };

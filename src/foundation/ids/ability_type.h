@@ -1,5 +1,5 @@
-// The values that hero upgrades, awakenings and relics raise. Each group (skills, restaurant, battle) is between its
-// own _Start and _End markers, which aren't abilities themselves.
+// The abilities that hero upgrades, awakenings and relics improve. Each group (skills, restaurant, battle) is between
+// its own _Start and _End markers, which aren't abilities themselves.
 #pragma once
 
 #include "engine/base/fields.h"

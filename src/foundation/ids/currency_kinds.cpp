@@ -3,35 +3,36 @@
 namespace Function {
 
 namespace {
-constexpr int toFood = int(CurrencyType::Food_Start) - int(CurrencyType::Ingd_Start);
-constexpr int toSoulStone = int(CurrencyType::HeroSoulStone_Normal);
-constexpr int toStone = int(CurrencyType::HeroStone_Normal) - int(AttributeType::Normal);
+// These offsets convert the value of one enumeration member to that of the related one.
+constexpr int foodOffset = int(CurrencyType::Food_Start) - int(CurrencyType::Ingd_Start);
+constexpr int soulStoneOffset = int(CurrencyType::HeroSoulStone_Normal);
+constexpr int stoneOffset = int(CurrencyType::HeroStone_Normal) - int(AttributeType::Normal);
 }  // namespace
 
 CurrencyType GetIngredient(CurrencyType food) {
-  return IsFood(food) ? CurrencyType(int(food) - toFood) : CurrencyType::None;
+  return IsFood(food) ? CurrencyType(int(food) - foodOffset) : CurrencyType::None;
 }
 
 CurrencyType GetFood(CurrencyType ingredient) {
-  return IsIngredient(ingredient) ? CurrencyType(int(ingredient) + toFood) : CurrencyType::None;
+  return IsIngredient(ingredient) ? CurrencyType(int(ingredient) + foodOffset) : CurrencyType::None;
 }
 
 CurrencyType GetHeroPice(Tier tier) {
-  return tier >= Tier::Normal && tier <= Tier::Legend ? CurrencyType(int(tier) + toSoulStone) : CurrencyType::None;
+  return tier >= Tier::Normal && tier <= Tier::Legend ? CurrencyType(int(tier) + soulStoneOffset) : CurrencyType::None;
 }
 
 Tier GetHeroPiceTier(CurrencyType soulStone) {
-  const Tier tier = Tier(int(soulStone) - toSoulStone);
+  const Tier tier = Tier(int(soulStone) - soulStoneOffset);
   return GetHeroPice(tier) != CurrencyType::None ? tier : Tier::Normal;
 }
 
 CurrencyType GetStoneType(AttributeType attribute) {
-  const CurrencyType stone = CurrencyType(int(attribute) + toStone);
+  const CurrencyType stone = CurrencyType(int(attribute) + stoneOffset);
   return IsStone(stone) ? stone : CurrencyType::HeroStone_Normal;
 }
 
 AttributeType GetStoneType(CurrencyType stone) {
-  return IsStone(stone) ? AttributeType(int(stone) - toStone) : AttributeType::Normal;
+  return IsStone(stone) ? AttributeType(int(stone) - stoneOffset) : AttributeType::Normal;
 }
 
 }  // namespace Function

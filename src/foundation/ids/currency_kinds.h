@@ -1,4 +1,4 @@
-// Groups of currencies, and conversions between related ones, such as from a dish to its ingredient.
+// Tells which group a currency belongs to, and converts between related currencies, such as a dish and its ingredient.
 #pragma once
 
 #include "foundation/ids/currency_type.h"
@@ -11,7 +11,6 @@ constexpr bool IsIngredient(CurrencyType type) {
   return IsBetween(type, CurrencyType::Ingd_Start, CurrencyType::Ingd_End);
 }
 constexpr bool IsFood(CurrencyType type) { return IsBetween(type, CurrencyType::Food_Start, CurrencyType::Food_End); }
-// Nothing uses it yet.
 constexpr bool IsRecipe(CurrencyType type) {
   return IsBetween(type, CurrencyType::Recipe_Start, CurrencyType::Recipe_End);
 }
@@ -29,28 +28,29 @@ constexpr bool IsRelic(CurrencyType type) { return type == CurrencyType::Relic |
 constexpr Tier GetCardTier(CurrencyType card) {
   return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
 }
-// Heroes and relics that come one by one: draws, and a package's own. Of a card the number says whose it is.
+// Whether the amount is a number of heroes or relics that are granted one by one: random recruits, or the hero cards of
+// a package. Other cards are excluded, because their amount is the id of a hero or relic.
 constexpr bool IsGrantedOneByOne(CurrencyType type) {
   return type >= CurrencyType::Hero_Silver && type <= CurrencyType::Hero_Card_Count && !IsHeroCard(type) &&
          !IsRelicCard(type);
 }
-// Things that the player either has or doesn't have, such as passes.
+// Whether the player owns this item for good once he has bought it, such as a pass.
 constexpr bool IsPermanent(CurrencyType type) {
   using enum CurrencyType;
   return type == RemoveAds || type == LevelUpPass01 || type == InGameSpeedX3 || type == InfinityTowerPass01;
 }
-// Whether the number beside this currency is an amount. Otherwise it says which hero, relic or frame it is, or the
-// level of a rift stone.
+// Whether the number beside this currency is an amount. For the other currencies, it is the id of a hero, relic, frame
+// or name effect, or the level of a rift stone.
 constexpr bool IsAmount(CurrencyType type) {
   using enum CurrencyType;
   return type != Hero && type != Relic && type != RiftStone && type != ProfileFrame && type != ProfileNameEffect &&
          !IsHeroCard(type) && !IsRelicCard(type);
 }
-CurrencyType GetIngredient(CurrencyType food);  // None for anything else
-CurrencyType GetFood(CurrencyType ingredient);  // None for anything else
-CurrencyType GetHeroPice(Tier tier);            // the soul stone of a tier
-Tier GetHeroPiceTier(CurrencyType soulStone);   // Normal for anything else
-CurrencyType GetStoneType(AttributeType attribute);
-AttributeType GetStoneType(CurrencyType stone);  // Normal for anything else
+CurrencyType GetIngredient(CurrencyType food);       // None if `food` isn't a dish
+CurrencyType GetFood(CurrencyType ingredient);       // None if `ingredient` isn't an ingredient
+CurrencyType GetHeroPice(Tier tier);                 // the soul stone of a tier
+Tier GetHeroPiceTier(CurrencyType soulStone);        // Normal if the currency isn't a soul stone
+CurrencyType GetStoneType(AttributeType attribute);  // HeroStone_Normal for None
+AttributeType GetStoneType(CurrencyType stone);      // Normal if the currency isn't a hero stone
 
 }  // namespace Function

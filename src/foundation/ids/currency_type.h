@@ -1,5 +1,6 @@
-// One id space for every currency, item, price and reward. Saves and tables hold these names and values, so neither may
-// change. A food is its ingredient + 10000000. The _Start and _End markers are never items themselves.
+// The ids of all currencies, items, prices and rewards. Saves and tables contain these names and values, so neither may
+// change. The value of a dish is that of its ingredient + 10000000. The _Start and _End markers are never items
+// themselves.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -1,4 +1,4 @@
-// The pooled visual effects.
+// The visual effects that EffectManager keeps in pools.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -1,4 +1,4 @@
-// Reads members of an enumeration from texts that have a name or a number.
+// Converts a text to a member of an enumeration. The text is the member's name or its number.
 #pragma once
 
 #include <charconv>

@@ -1,4 +1,4 @@
-// The player's actions that quests and achievements count, and the groups of quests.
+// UserEventType: the player's actions that quests and achievements count. QuestType: the groups of quests.
 #pragma once
 
 #include "engine/base/fields.h"

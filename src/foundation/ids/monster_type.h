@@ -1,5 +1,5 @@
-// The monsters. Those of chapters have the value 10cknn: c is the series, k is 1 for normal monsters and 2 for bosses,
-// and nn is the number.
+// The monsters. Monsters of chapters have the value 10cknn: c is the series, k is 1 for normal monsters and 2 for
+// bosses, and nn is a running number.
 #pragma once
 
 #include "engine/base/fields.h"

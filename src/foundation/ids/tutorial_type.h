@@ -1,4 +1,4 @@
-// The lessons and the offers that are made once. Saves hold the values of those that are done.
+// The tutorials, and the offers that are shown only once. Saves contain the values of those that are done.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -1,4 +1,4 @@
-// The short lists that many rooms share. Saves and tables hold these names and values, so neither may change.
+// Short enumerations that many modules use. Saves and tables contain these names and values, so neither may change.
 #pragma once
 
 #include "engine/base/fields.h"
@@ -12,7 +12,7 @@ ENUM(Tier, int, TIERS)
   X(None, 0) X(Normal, 1) X(Electric, 2) X(Water, 3) X(Fire, 4) X(Grass, 5)
 ENUM(AttributeType, int, ATTRIBUTES)
 
-// A dungeon's value also stands for the chapter in its stage rows.
+// The value of a dungeon is also the Chapter of its rows in the stage table.
 #define STAGE_TYPES(X) \
   X(All, -1) X(Normal, 0) X(Dungeon_Stone, 901) X(Dungeon_Gold, 902) X(Dungeon_Ingredient, 903) \
   X(Dungeon_Rift, 950) X(Dungeon_InfinityTower, 960)
@@ -45,12 +45,13 @@ ENUM(FacilityType, int, FACILITIES)
   X(None, 0) X(Pass, 1) X(Food, 2) X(Monster, 3) X(Hero, 4) X(Rift, 100) X(InfinityTower, 101)
 ENUM(ProfileConditionType, int, PROFILE_CONDITIONS)
 
-// The half of the game that runs; none while the halves are being switched.
+// Which scene runs: the restaurant with its menus (OutGame) or a battle (InGame). None while the game switches between
+// them.
 #define GAME_STEPS(X) \
   X(None, 0) X(OutGame, 1) X(InGame, 2)
 ENUM(GameStep, int, GAME_STEPS)
 
-// NONE is no language. If a text is requested in it, the text is in English.
+// The languages of the game's texts. NONE means that no language is chosen: texts are then in English.
 #define LANGUAGES(X) \
   X(KOR, 0) X(ENG, 1) X(NONE, 2)
 ENUM(LanguageType, int, LANGUAGES)

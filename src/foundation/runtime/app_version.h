@@ -1,4 +1,4 @@
-// The version of this build. Players see it, and servers and saves store it.
+// The version of this build. Players see it, and it is sent to servers and stored in saves.
 #pragma once
 
 #include "foundation/runtime/game_settings.h"

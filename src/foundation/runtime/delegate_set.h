@@ -1,9 +1,9 @@
-// Values that screens follow. Their owner sets once, by Initialize, how to send the current values. Listeners get them
-// when they are added and after every change.
+// Keeps listeners up to date with some values. The owner of the values calls Initialize once, with a function that
+// sends the current values. Listeners get the values when they are added, and after every change.
 //
 //   DelegateSet<int, float> exp;                                     // level, progress
-//   exp.Initialize([this](auto& tell) { tell(level_, progress_); });
-//   exp.AddDelegate(heard_, [this](int level, float progress) { ... }, true);
+//   exp.Initialize([this](auto& signal) { signal.Emit(level_, progress_); });
+//   exp.AddDelegate(subscription_, [this](int level, float progress) { ... }, true);
 //   exp.Execute();                                                   // after every change
 #pragma once
 
@@ -13,21 +13,21 @@ template <class... Values>
 class DelegateSet {
  public:
   using Delegate = std::function<void(Values...)>;
-  using ExecuteAction = std::function<void(Signal<Values...>& tell)>;
+  using ExecuteAction = std::function<void(Signal<Values...>& signal)>;
 
-  // A second call replaces the first one. Present listeners get the values at once.
+  // Sets the function that sends the values, and calls all listeners at once. A second call replaces the function.
   void Initialize(ExecuteAction executeAction) {
     executeAction_ = std::move(executeAction);
     Execute();
   }
   void Execute() {
     if (!executeAction_ || !listeners_->HasListeners()) return;
-    const ExecuteAction execute = executeAction_;  // a copy, since a listener may call ResetDelegate
+    const ExecuteAction execute = executeAction_;  // a copy, because a listener may call ResetDelegate
     const auto listeners = listeners_;
     execute(*listeners);
   }
 
-  // The listener keeps `subscription` and is called as long as that exists. If it held another one, that ends. With
+  // Adds a listener. It is called until `subscription` is destroyed; an older subscription in this variable ends. With
   // `execute`, all listeners are called at once.
   void AddDelegate(Subscription& subscription, Delegate function, bool execute) {
     subscription.End();

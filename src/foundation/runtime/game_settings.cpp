@@ -5,7 +5,7 @@
 
 namespace GameSettings {
 void Open() {
-#define NAME(name, otherwise, meaning) #name,
+#define NAME(name, defaultValue, meaning) #name,
   static constexpr std::string_view names[] = {GAME_SETTINGS(NAME)};
 #undef NAME
   Settings& settings = Settings::Get();
@@ -13,7 +13,7 @@ void Open() {
   settings.ReportStray(names);
   if (!settings.Value(testMode) && settings.Value(address).empty() && settings.Value(addressData).empty()) return;
   for (const auto* key : {&encryptKey, &saveServerKey})
-    if (!HasKey(*key)) LogWarning("The setting \"{}\" has to be a text of 32 letters: it {}", key->name, key->meaning);
+    if (!HasKey(*key)) LogWarning("The setting \"{}\" must have 32 characters. It is {}", key->name, key->meaning);
 }
 
 bool HasKey(const Setting<const char*>& key) { return Settings::Get().Value(key).size() == 32; }

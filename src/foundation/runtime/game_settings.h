@@ -1,43 +1,43 @@
-// All settings that a user may write into settings.json: name, default, and meaning. Names that aren't in this list are
-// never read.
+// All settings that a user may write into settings.json: name, default value, and meaning. Other names in this file are
+// ignored.
 //
 //   if (Settings::Get().Value(GameSettings::testMode)) ...
 //
-// Addresses begin with https, except those of this computer. If one is empty, nothing is sent there. Keys have 32
-// letters.
+// The address of a server begins with https, unless the server runs on this computer. If an address is empty, the game
+// sends nothing to this server. Keys have 32 characters.
 #pragma once
 
 #include "engine/files/settings.h"
 
 #define GAME_SETTINGS(X)                                                                                            \
   /* ---- servers ---- */                                                                                           \
-  X(testMode, false, "true: all of them are on this computer, as build/server starts them")                         \
-  X(address, "", "the game's own server: start check, accounts, mails")                                             \
+  X(testMode, false, "true: the game uses the servers that build/server starts on this computer")                   \
+  X(address, "", "the game server: start check, accounts, mails")                                                   \
   X(addressData, "", "the server of saves")                                                                         \
-  X(serverAddress, "", "the server of the rift's board and of players' profiles")                                   \
-  X(serverAddressRank, "", "the server of the tower's board")                                                       \
-  X(warehouseAddress, "", "the server of rows about how the game is played")                                        \
-  X(encryptKey, "", "hides accounts on their way, the same in all games of a server; nobody signs in without it")   \
-  X(saveServerKey, "", "closes saves on their server, the same in all its games; nobody signs in without it")       \
-  X(warehouseKey, "", "whoever sends rows must know it")                                                            \
-  X(gamesServiceAccount, "", "this computer's account, a password: another one with the same line finds its diner") \
-  /* ---- copies and packs ---- */                                                                                  \
-  X(copyKey, "", "closes the copy of the save in a file where there is no saveServerKey; made with the first copy") \
-  X(bundleInfoURL, "", "where newer design data is found: a web server or a folder")                                \
-  X(downloadURL, "", "where its packs are, if they are elsewhere")                                                  \
-  /* ---- people ---- */                                                                                            \
-  X(supportMail, "help@hearth-and-horde.example", "who helps players")                                              \
-  X(privacyPage, "https://hearth-and-horde.example/privacy", "what is kept of players")                             \
+  X(serverAddress, "", "the server of the rift's leaderboard and of players' profiles")                             \
+  X(serverAddressRank, "", "the server of the tower's leaderboard")                                                 \
+  X(warehouseAddress, "", "the server that collects analytics events")                                              \
+  X(encryptKey, "", "the key that encrypts account ids in requests, the same for all games of a server")            \
+  X(saveServerKey, "", "the key that encrypts saves on their server, the same for all games of a server")           \
+  X(warehouseKey, "", "the password for sending analytics events")                                                  \
+  X(gamesServiceAccount, "", "this computer's account, secret like a password: all computers with it share a save") \
+  /* ---- backups and packs ---- */                                                                                 \
+  X(copyKey, "", "the key that encrypts backup files if saveServerKey is empty; created with the first backup")     \
+  X(bundleInfoURL, "", "a web server or folder with the list of the newest asset packs")                            \
+  X(downloadURL, "", "a web server or folder with the packs themselves, if it isn't bundleInfoURL")                 \
+  /* ---- contact ---- */                                                                                           \
+  X(supportMail, "help@hearth-and-horde.example", "the mail address for players who need help")                     \
+  X(privacyPage, "https://hearth-and-horde.example/privacy", "the privacy policy")                                  \
   X(termsPage, "https://hearth-and-horde.example/terms", "the terms of service")                                    \
-  X(developmentBuild, false, "true: whoever plays makes the game, so his play counts nowhere, and no advert is awaited")
+  X(developmentBuild, false, "true for developers of the game: it sends no analytics events, and skips adverts")
 
 namespace GameSettings {
-#define SETTING(name, otherwise, meaning) inline constexpr Setting name{#name, otherwise, meaning};
+#define SETTING(name, defaultValue, meaning) inline constexpr Setting name{#name, defaultValue, meaning};
 GAME_SETTINGS(SETTING)
 #undef SETTING
 
-// Reads the user's file. Warns of unknown names, names that occur twice, and missing keys that the configured servers
-// need.
+// Reads the user's settings.json. Warns of unknown names, names that occur twice, and missing keys that the configured
+// servers need. Players can't sign in without encryptKey and saveServerKey.
 void Open();
-bool HasKey(const Setting<const char*>& key);
+bool HasKey(const Setting<const char*>& key);  // whether the key has the right length
 }  // namespace GameSettings

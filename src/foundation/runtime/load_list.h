@@ -1,4 +1,4 @@
-// Loads managers one after another, and reports progress for a gauge.
+// Loads managers one after another, for the loading screens.
 #pragma once
 
 #include <functional>
@@ -10,7 +10,8 @@ class AnyManager;
 
 namespace Function {
 
-// After the k-th of n managers, `progress` gets (k - 1) / n. The caller fills the gauge when the whole list has loaded.
+// Calls `progress` after each manager, with the ratio of managers that were loaded before it. So `progress` never gets
+// 1: the caller fills the gauge when the routine has ended.
 Routine ExecuteLoadList(std::vector<AnyManager*> loadList, std::function<void(float)> progress);
 
 }  // namespace Function

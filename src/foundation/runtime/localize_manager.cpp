@@ -51,37 +51,39 @@ void LocalizeManager::RegistLocalize(Subscription& subscription, std::function<v
 }
 
 namespace {
-// Lower case, for Latin letters only. All other bytes stay as they are.
-std::string Small(std::string_view text) {
-  std::string small(text);
-  for (char& c : small)
+// Converts Latin letters to lower case. All other bytes stay as they are.
+std::string ToLowerCase(std::string_view text) {
+  std::string lowerCase(text);
+  for (char& c : lowerCase)
     if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  return small;
+  return lowerCase;
 }
 
-// In UTF-8, letters that are not Latin consist of bytes above 127.
-bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c & 0x80); }
+// Whether this byte is a lower-case Latin letter or belongs to another character. In UTF-8, these consist of bytes
+// above 127.
+bool IsLetterByte(char c) { return (c >= 'a' && c <= 'z') || (c & 0x80); }
 }  // namespace
 
 std::string LocalizeManager::GetFilterString(std::string_view text) const {
-  const std::string small = Small(text);
+  const std::string lowerCase = ToLowerCase(text);
   std::vector<bool> isHidden(text.size());
-  for (const std::string& listed : rudeWords_) {
-    const bool atStart = listed.front() == ' ', atEnd = listed.back() == ' ';
-    const std::string_view word = std::string_view(listed).substr(atStart, listed.size() - atStart - atEnd);
-    for (size_t at = small.find(word); at != std::string::npos; at = small.find(word, at + 1)) {
-      const size_t end = at + word.size();
-      if (atStart && at > 0 && IsLetter(small[at - 1])) continue;
-      if (atEnd && end < small.size() && IsLetter(small[end])) continue;
-      std::fill_n(isHidden.begin() + at, word.size(), true);
+  for (const std::string& rudeWord : rudeWords_) {
+    const bool needsWordStart = rudeWord.front() == ' ', needsWordEnd = rudeWord.back() == ' ';
+    const std::string_view word =
+        std::string_view(rudeWord).substr(needsWordStart, rudeWord.size() - needsWordStart - needsWordEnd);
+    for (size_t begin = lowerCase.find(word); begin != std::string::npos; begin = lowerCase.find(word, begin + 1)) {
+      const size_t end = begin + word.size();
+      if (needsWordStart && begin > 0 && IsLetterByte(lowerCase[begin - 1])) continue;
+      if (needsWordEnd && end < lowerCase.size() && IsLetterByte(lowerCase[end])) continue;
+      std::fill_n(isHidden.begin() + begin, word.size(), true);
     }
   }
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {
-    const bool isFirstByte = (text[i] & 0xc0) != 0x80;
+    const bool isFirstByteOfCharacter = (text[i] & 0xc0) != 0x80;
     if (!isHidden[i])
       result += text[i];
-    else if (isFirstByte)
+    else if (isFirstByteOfCharacter)
       result += '*';
   }
   return result;
@@ -92,7 +94,7 @@ void LocalizeManager::Load() {
   if (const auto file = DataFile::Load(AssetPath("words/rude.json")); file && file->Root())
     Read(rudeWords_, *file->Root());
   std::erase_if(rudeWords_, [](const std::string& word) { return word.find_first_not_of(' ') == std::string::npos; });
-  for (std::string& word : rudeWords_) word = Small(word);
+  for (std::string& word : rudeWords_) word = ToLowerCase(word);
   SetLanguage(GetSystemLanguage());
   SceneSingleton::Load();
 }

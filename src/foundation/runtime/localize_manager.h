@@ -1,4 +1,4 @@
-// The language of the game's texts: that of the device, or English. Also hides rude words in the names of other
+// The language of the game's texts: that of the device, or English. Also masks rude words in the names of other
 // players.
 #pragma once
 
@@ -11,16 +11,16 @@
 
 class LocalizeManager : public SceneSingleton<LocalizeManager> {
  public:
-  static LanguageType CurrentLanguage();  // English before the manager is there
+  static LanguageType CurrentLanguage();  // English before this manager exists
   static LanguageType GetSystemLanguage();
   static const char* CodeOf(LanguageType languageType);  // "ko" or "en", as in the device's locale
-  void ChangeLanguage(LanguageType languageType);        // only build/shot and tests use it yet
+  void ChangeLanguage(LanguageType languageType);        // also calls the listeners of RegistLocalize
 
-  // Calls back with the present language at once, and again whenever it changes. A listener that `subscription` already
-  // holds is replaced.
+  // Calls `function` with the present language at once, and again whenever it changes, until `subscription` is
+  // destroyed. An older subscription in this variable ends.
   void RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> function);
 
-  std::string GetFilterString(std::string_view text) const;  // with a star for each letter of a rude word
+  std::string GetFilterString(std::string_view text) const;  // replaces each letter of a rude word by a star
 
   void Load() override;
 
@@ -29,5 +29,7 @@ class LocalizeManager : public SceneSingleton<LocalizeManager> {
 
   LanguageType currentLanguage_ = LanguageType::ENG;
   Signal<LanguageType> refreshLanguage_;
-  std::vector<std::string> rudeWords_;  // in lower case; a space at one end means that no letter may stand there
+  // In lower case. A space at the start or end of an entry means that the word is only masked if no letter precedes or
+  // follows it.
+  std::vector<std::string> rudeWords_;
 };

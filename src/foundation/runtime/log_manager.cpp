@@ -7,12 +7,13 @@ COMPONENT(LogManager)
 void LogManager::Load() {
   listener_.reset();
   for (auto& messages : messages_) messages.clear();
-  listener_ =
-      std::make_unique<LogListener>([this, main = std::this_thread::get_id()](LogLevel level, std::string_view text) {
-        if (std::this_thread::get_id() != main) return false;  // from other threads: console only
+  listener_ = std::make_unique<LogListener>(
+      [this, mainThread = std::this_thread::get_id()](LogLevel level, std::string_view text) {
+        // Messages of other threads are only written to the console.
+        if (std::this_thread::get_id() != mainThread) return false;
         std::deque<std::string>& messages = messages_[level];
-        messages.push_back(std::string(text) + "\n[]");  // the brackets are the place for a stack trace
-        if (messages.size() > logCount) messages.pop_front();
+        messages.push_back(std::string(text) + "\n[]");  // the brackets are reserved for a stack trace
+        if (messages.size() > maxMessages) messages.pop_front();
         return false;
       });
   SceneSingleton::Load();

@@ -1,4 +1,4 @@
-// Keeps the latest log messages of each level in memory, for finding errors. Nothing reads them yet.
+// Keeps the latest log messages of each level in memory, so that errors can be found without the console.
 #pragma once
 
 #include <deque>
@@ -9,7 +9,7 @@
 
 class LogManager : public SceneSingleton<LogManager> {
  public:
-  void Load() override;  // messages are kept from here on
+  void Load() override;  // starts to collect messages
   const std::deque<std::string>& Messages(LogLevel level) const { return messages_[level]; }  // oldest first
 
   static void DebugLog(std::string_view message) { WriteLog(LogLevel::Log, message); }
@@ -17,7 +17,7 @@ class LogManager : public SceneSingleton<LogManager> {
   static void DebugLogError(std::string_view message) { WriteLog(LogLevel::Error, message); }
 
  private:
-  static constexpr size_t logCount = 300;  // of each level
+  static constexpr size_t maxMessages = 300;  // for each level
   PerMember<LogLevel, std::deque<std::string>> messages_;
   std::unique_ptr<LogListener> listener_;
 };

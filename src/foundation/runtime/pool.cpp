@@ -8,29 +8,29 @@ void Pool::ReportMissing(std::string_view kind, std::string_view key) {
   LogError("the pool of {} has no template for {}", kind, key);
 }
 
-PoolItem* Pool::Take(size_t shelf, PoolItem* (*find)(const Object&)) {
-  std::vector<Handle<PoolItem>>& idle = shelves_[shelf].idle;
+PoolItem* Pool::TakeItem(size_t group, PoolItem* (*findItem)(const Object&)) {
+  std::vector<Handle<PoolItem>>& idleItems = groups_[group].idle;
   PoolItem* item = nullptr;
-  while (!item && !idle.empty()) {
-    item = idle.back().Get();
-    idle.pop_back();
+  while (!item && !idleItems.empty()) {
+    item = idleItems.back().Get();
+    idleItems.pop_back();
   }
   if (item) {
     item->Owner().SetActive(true);
   } else {
-    const Template* made = GetRandom().Pick(shelves_[shelf].templates);
-    if (!made || !parent_) return LogError("a pool lacks a template or a parent"), nullptr;
-    Object& object = made->Make(*parent_);
-    item = find(object);
+    const Template* objectTemplate = GetRandom().Pick(groups_[group].templates);
+    if (!objectTemplate || !parent_) return LogError("A pool has no template or no parent."), nullptr;
+    Object& object = objectTemplate->Make(*parent_);
+    item = findItem(object);
     if (!item) {
-      LogError("{} lacks the component that its pool hands out", made->Name());
+      LogError("{} lacks the component that its pool needs.", objectTemplate->Name());
       object.Destroy();
       return nullptr;
     }
     item->Initialize();
   }
   item->pool_ = this;
-  item->shelf_ = int(shelf);
+  item->group_ = int(group);
   item->usedIndex_ = used_.size();
   used_.push_back(item);
   return item;
@@ -40,28 +40,28 @@ void Pool::Return(PoolItem& item) {
   if (item.pool_ != this) return;
   item.pool_ = nullptr;
   Remove(item.usedIndex_);
-  shelves_[item.shelf_].idle.push_back(item);
+  groups_[item.group_].idle.push_back(item);
   if (parent_ && item.Owner().Parent() != parent_.Get()) item.Owner().SetParent(*parent_, true);
   item.Owner().SetActive(false);
   item.Clear();
 }
 
-void Pool::Remove(size_t place) {
-  used_[place] = used_.back();
-  if (PoolItem* moved = used_[place].Get()) moved->usedIndex_ = place;
+void Pool::Remove(size_t index) {
+  used_[index] = used_.back();
+  if (PoolItem* moved = used_[index].Get()) moved->usedIndex_ = index;
   used_.pop_back();
 }
 
 void Pool::Clear() {
-  for (const Handle<PoolItem>& used : std::vector(used_))  // a copy, since Clear() of an item may return others
+  for (const Handle<PoolItem>& used : std::vector(used_))  // a copy, because Clear() of an item may return other items
     if (PoolItem* item = used.Get()) Return(*item);
-  for (size_t place = used_.size(); place-- > 0;)
-    if (!used_[place]) Remove(place);
+  for (size_t index = used_.size(); index-- > 0;)
+    if (!used_[index]) Remove(index);
 }
 
-std::vector<PoolItem*> Pool::Used(size_t shelf) const {
+std::vector<PoolItem*> Pool::Used(size_t group) const {
   std::vector<PoolItem*> items;
   for (const Handle<PoolItem>& used : used_)
-    if (PoolItem* item = used.Get(); item && item->shelf_ == int(shelf)) items.push_back(item);
+    if (PoolItem* item = used.Get(); item && item->group_ == int(group)) items.push_back(item);
   return items;
 }

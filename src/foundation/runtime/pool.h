@@ -1,5 +1,5 @@
-// Object pools: effects, units, shots and pickups are used again instead of being destroyed. A pool makes a new object
-// only if none is idle, and takes the one that was returned last.
+// Object pools. Effects, units, projectiles and drops are used again instead of being destroyed. A pool creates a new
+// object only if it has no unused one.
 //
 //   PoolDictionary<MonsterType, MonsterController> monsters;
 //   monsters.SetParent(Owner());
@@ -7,8 +7,8 @@
 //   MonsterController* monster = monsters.Generate(MonsterType::Normal_Plant, 3);  // calls monster->Generate(3)
 //   monsters.Return(*monster);
 //
-// A pooled class derives from PoolItem. It has its own Generate function, which prepares the object for each use. Idle
-// objects are hidden below the pool's parent. Objects that were destroyed elsewhere are dropped from the pool.
+// A pooled class derives from PoolItem. Its own Generate function prepares the object for each use. Unused objects are
+// hidden below the pool's parent. If an object is destroyed by other code, the pool removes it.
 #pragma once
 
 #include <concepts>
@@ -24,17 +24,17 @@ class Template;
 
 class PoolItem : public Component {
  public:
-  virtual void Initialize() {}  // once, before the first Generate
-  virtual void Clear() {}       // after each return to the pool, when it is already hidden
+  virtual void Initialize() {}  // called once, before the first Generate
+  virtual void Clear() {}       // called after each return to the pool, when the object is already hidden
 
  private:
   friend class Pool;
-  const Pool* pool_ = nullptr;  // while it is in use
-  int shelf_ = 0;
-  size_t usedIndex_ = 0;  // its index in the list of used objects
+  const Pool* pool_ = nullptr;  // the pool that this object has to return to; null while it is unused
+  int group_ = 0;               // the index in Pool::groups_
+  size_t usedIndex_ = 0;        // the index in Pool::used_
 };
 
-// The common part of all pools. A shelf has the idle objects of one key and the templates for new ones.
+// The common part of all pools.
 class Pool {
  public:
   Pool() = default;
@@ -44,50 +44,53 @@ class Pool {
   void Clear();                 // returns all used objects
 
  protected:
+  // The templates and unused objects of one key.
   struct PoolGroup {
-    std::vector<const Template*> templates;  // a new object is made from a random one of them
+    std::vector<const Template*> templates;  // a new object is created from a random one of them
     std::vector<Handle<PoolItem>> idle;
   };
-  PoolItem* Take(size_t shelf, PoolItem* (*find)(const Object&));
-  std::vector<PoolItem*> Used(size_t shelf) const;
+  PoolItem* TakeItem(size_t group, PoolItem* (*findItem)(const Object&));
+  std::vector<PoolItem*> Used(size_t group) const;
   static void ReportMissing(std::string_view kind, std::string_view key);
 
-  std::vector<PoolGroup> shelves_;
+  std::vector<PoolGroup> groups_;
 
  private:
-  void Remove(size_t place);
+  void Remove(size_t index);
   Handle<Object> parent_;
-  std::vector<Handle<PoolItem>> used_;  // in no order
+  std::vector<Handle<PoolItem>> used_;  // the order has no meaning
 };
 
 template <class Key, std::derived_from<PoolItem> T>
 class PoolDictionary : public Pool {
  public:
-  // Call it several times to give a key several templates.
-  void Add(const Key& key, const Template* made) {
-    const auto [entry, isNew] = keys_.try_emplace(key, shelves_.size());
-    if (isNew) shelves_.emplace_back();
-    shelves_[entry->second].templates.push_back(made);
+  // Adds a template for a key. If a key has several templates, each new object is created from a random one.
+  void Add(const Key& key, const Template* objectTemplate) {
+    const auto [entry, isNew] = keys_.try_emplace(key, groups_.size());
+    if (isNew) groups_.emplace_back();
+    groups_[entry->second].templates.push_back(objectTemplate);
   }
 
+  // Returns an unused object, or a new one. Returns null and reports an error if the key has no template.
   template <class... Parameters>
-  T* Generate(const Key& key, Parameters&&... parameters) {  // null, with a report, for a key without a template
-    const auto shelf = keys_.find(key);
-    if (shelf == keys_.end()) return ReportMissing(TypeName<T>(), Text(key)), nullptr;
-    T* item = static_cast<T*>(Take(shelf->second, [](const Object& object) -> PoolItem* { return object.Get<T>(); }));
+  T* Generate(const Key& key, Parameters&&... parameters) {
+    const auto group = keys_.find(key);
+    if (group == keys_.end()) return ReportMissing(TypeName<T>(), KeyText(key)), nullptr;
+    T* item =
+        static_cast<T*>(TakeItem(group->second, [](const Object& object) -> PoolItem* { return object.Get<T>(); }));
     if (item) item->Generate(std::forward<Parameters>(parameters)...);
     return item;
   }
 
   std::vector<T*> GetUseObjects(const Key& key) const {
     std::vector<T*> objects;
-    if (const auto shelf = keys_.find(key); shelf != keys_.end())
-      for (PoolItem* item : Used(shelf->second)) objects.push_back(static_cast<T*>(item));
+    if (const auto group = keys_.find(key); group != keys_.end())
+      for (PoolItem* item : Used(group->second)) objects.push_back(static_cast<T*>(item));
     return objects;
   }
 
  private:
-  static std::string Text(const Key& key) {
+  static std::string KeyText(const Key& key) {
     if constexpr (std::is_enum_v<Key>)
       return Name(key);
     else if constexpr (std::is_arithmetic_v<Key>)
@@ -98,12 +101,12 @@ class PoolDictionary : public Pool {
   std::unordered_map<Key, size_t> keys_;
 };
 
-// One kind of object, without a key.
+// A pool for objects of a single kind, without a key.
 template <std::derived_from<PoolItem> T>
 class PoolList : private PoolDictionary<int, T> {
  public:
   using Pool::Clear, Pool::Return, Pool::SetParent;
-  void Add(const Template* made) { PoolDictionary<int, T>::Add(0, made); }
+  void Add(const Template* objectTemplate) { PoolDictionary<int, T>::Add(0, objectTemplate); }
   template <class... Parameters>
   T* Generate(Parameters&&... parameters) {
     return PoolDictionary<int, T>::Generate(0, std::forward<Parameters>(parameters)...);

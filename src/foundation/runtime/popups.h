@@ -1,11 +1,11 @@
-// Opens popups by name, for code that may not include them, since they belong to ui/. The code there sets these
-// functions. Without screens, nothing opens.
+// Opens popups by name. The popups belong to ui/, which most modules may not include, so the code in ui/ sets these
+// functions. In programs without ui/, nothing opens.
 //
 //   OpenPopup("UIPopup_Greeting", "Ann", 3);
 //
-// The arguments must have exactly the types of the popup's OnEnter. So pass a std::function<void(bool)>(...), not a
-// lambda. A string literal is passed as a std::string. Wrong types are not found by the compiler, only reported in the
-// log.
+// The arguments must have exactly the types that the popup's OnEnter expects. So pass a std::function<void(bool)>(...),
+// not a lambda. A string literal is converted to a std::string. The compiler can't find wrong types. They are only
+// reported in the log when the popup opens.
 #pragma once
 
 #include <any>
@@ -20,7 +20,7 @@
 
 using PopupArguments = std::vector<std::any>;
 
-struct Popups {  // set by ui/
+struct Popups {
   static Popups& Get() {
     static Popups popups;
     return popups;
@@ -41,19 +41,20 @@ struct Popups {  // set by ui/
 
 template <class... Arguments>
 void OpenPopup(std::string_view popup, Arguments&&... arguments) {
-  PopupArguments given;
-  (given.push_back(Popups::Wrap(std::forward<Arguments>(arguments))), ...);
-  Popups::Get().open(popup, std::move(given));
+  PopupArguments wrappedArguments;
+  (wrappedArguments.push_back(Popups::Wrap(std::forward<Arguments>(arguments))), ...);
+  Popups::Get().open(popup, std::move(wrappedArguments));
 }
 inline void ClosePopup(std::string_view popup) { Popups::Get().close(popup); }
-inline bool IsPopupOpen(std::string_view popup) { return Popups::Get().isOpen(popup); }  // also if hidden and kept
+// Also true while the popup is hidden by another one.
+inline bool IsPopupOpen(std::string_view popup) { return Popups::Get().isOpen(popup); }
 inline int OpenPopupCount() { return Popups::Get().count(); }
 
-// Sent when the last open popup has closed and no other has opened. Code that has to wait for popups goes on then.
+// Sent when the last open popup has closed and no other has opened. Code that has to wait for popups listens to it.
 inline Signal<>& PopupsClosed() {
   static Signal<> closed;
   return closed;
 }
 
-// A short message that closes by itself.
+// Shows a short message that closes by itself.
 inline void ShowToast(std::string text) { OpenPopup("UIPopup_GeneralNotify", std::move(text)); }

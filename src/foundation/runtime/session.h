@@ -1,5 +1,6 @@
-// The state of the running game: which half runs (battle or restaurant), whether it is loading, the last battle, the
-// running lesson. Code in flow/ keeps it up to date, and any code may read it. Every world begins with a new one.
+// The state of the running game: the current scene (battle or restaurant), whether it is loading, the last battle, and
+// the running tutorial. The code in flow/ keeps it up to date, and any code may read it. Each World starts with a new
+// Session.
 #pragma once
 
 #include "foundation/ids/tutorial_type.h"
@@ -10,20 +11,20 @@ struct Session {
   bool IsInDiner() const { return GameStep == ::GameStep::OutGame && !IsLoading; }
 
   ::GameStep GameStep = ::GameStep::None;
-  ::GameStep PrevGameStep = ::GameStep::None;  // the half that was left last
-  bool IsLoading = true;                       // until the new half's loading screen hides
-  bool IsInitialize = false;                   // a half was loaded since the start or the last full reload
+  ::GameStep PrevGameStep = ::GameStep::None;  // the scene that ran before
+  bool IsLoading = true;                       // true until the loading screen of the new scene closes
+  bool IsInitialize = false;                   // whether a scene was loaded since the start or the last Travel::Reload
 
-  // The last battle that was entered. In a dungeon the stage is its level or floor.
+  // The last battle that the player entered. In a dungeon, LastStageNo is the level or floor.
   StageType LastStageType = StageType::Normal;
   int LastChapterNo = 0, LastStageNo = 0;
   int LastStageTime = 0;  // seconds
   bool IsLastClearStage = false;
 
-  // When the player last played on this computer before this start. It becomes 0 when it is known whether he has played
-  // elsewhere since.
+  // When the player last played on this computer before the program started. It is set to 0 as soon as the game knows
+  // whether he has played on another device since then.
   int PlayedUntil = 0;
 
   TutorialType CurrentTutorial = TutorialType::None;
-  bool IsTutorialHidden = false;  // the lesson waits until the player has closed a popup
+  bool IsTutorialHidden = false;  // whether the tutorial waits until the player has closed a popup
 };

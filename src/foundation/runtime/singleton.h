@@ -3,9 +3,10 @@
 //   class SoundManager : public SceneSingleton<SoundManager> { void Initialize() override; ... };
 //   COMPONENT(SoundManager)  // in the .cpp
 //
-// Instance() is null, with a report, while there is none. Code that may run earlier checks IsInstance() first. If
-// Instance() is called before the manager's own Created hook has run, Initialize runs then. In any case it runs exactly
-// once. A second manager of the same class is reported. Instance() returns it only when the first one is gone.
+// Instance() returns null and reports an error if there is no such manager. Code that may run before the manager exists
+// checks IsInstance() first. Initialize runs exactly once: in the manager's OnCreated hook, or earlier if Instance() is
+// called before that. A second manager of the same class is reported; Instance() returns it only after the first one is
+// destroyed.
 #pragma once
 
 #include <utility>
@@ -19,16 +20,17 @@ class AnyManager : public Component {
  public:
   virtual void Initialize() {}
 
-  // Managers in assets/templates/scenes/Common.json are loaded at the start, in their order there. Others are loaded by
-  // the code that leads their scene. If loading goes on after Load has returned, IsLoaded stays false until it is done,
-  // and the next manager has to wait.
+  // Starts to load the manager's data. When the program starts, it loads the managers in
+  // assets/templates/scenes/Common.json, in the order of this file. Other managers are loaded by the root component of
+  // their scene. If loading continues after Load has returned, IsLoaded returns false until the data is complete, and
+  // the next manager has to wait.
   virtual void Load();
   virtual bool IsLoaded() const { return true; }
-  // Called when the start-up has loaded everything. Only for managers that exist in both halves of the game.
+  // Called when all managers are loaded at the start. Only managers that exist in both scenes of the game are called.
   virtual void LoadComplete();
 
  protected:
-  void LogStep(std::string_view step) const;  // "TimeManager Load"
+  void LogStep(std::string_view step) const;  // writes for example "TimeManager Load"
 };
 
 template <class T>
@@ -62,7 +64,7 @@ class SceneSingleton : public AnyManager {
   bool isSetUp_ = false;
 };
 
-// The root or controller of a screen. Instance() returns it between Initialize and Clear.
+// For the root or the controller of a screen. Instance() returns it between Initialize and Clear, otherwise null.
 template <class T, class Base = Component>
 class SingletonObject : public Base {
  public:

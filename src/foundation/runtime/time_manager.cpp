@@ -14,8 +14,8 @@ COMPONENT(TimeManager)
 
 namespace {
 constexpr double baseTime = 1546300800;  // 2019-01-01, in seconds since 1970
-constexpr int baseWeekday = 2;           // a Tuesday
-constexpr int lastTime = std::numeric_limits<int>::max() - 365 * TimeManager::Day;
+constexpr int baseWeekday = 2;           // Tuesday
+constexpr int maxTime = std::numeric_limits<int>::max() - 365 * TimeManager::Day;
 constexpr const char* addTimeKey = "AddTime";
 }  // namespace
 
@@ -23,15 +23,15 @@ WallClock WallClock::OfDevice() {
   const auto utc = [] {
     return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
   };
-  // The time zone may change while the game runs. Reading it is too slow for every frame, so this is done once a
+  // The time zone may change while the game runs. Reading it takes too long for every frame, so it is read once a
   // second.
-  const auto zone = [last = time_t(-1), ahead = 0.0]() mutable {
+  const auto zone = [lastRead = time_t(-1), offset = 0.0]() mutable {
     const time_t now = time(nullptr);
-    if (std::exchange(last, now) == now) return ahead;
+    if (std::exchange(lastRead, now) == now) return offset;
     tm local{};
     tzset();
     localtime_r(&now, &local);
-    return ahead = double(local.tm_gmtoff);
+    return offset = double(local.tm_gmtoff);
   };
   const auto running = [] {
     timespec time{};
@@ -45,7 +45,7 @@ int TimeManager::GetCurrentTime(bool utc) {
   const TimeManager* manager = Instance();
   if (!manager) return 0;
   const double now = manager->clock.utc() + (utc ? 0 : manager->clock.zone());
-  return int(std::clamp<double>(now - baseTime + manager->addTime_ + manager->timeDiffServer_, 0, lastTime));
+  return int(std::clamp<double>(now - baseTime + manager->addTime_ + manager->timeDiffServer_, 0, maxTime));
 }
 
 int TimeManager::GetZone() { return Instance() ? int(Instance()->clock.zone()) : 0; }
@@ -58,14 +58,14 @@ int TimeManager::GetNextDayofWeek(int dayOfWeek, bool utc) {
 }
 
 int TimeManager::GetTimeFromDateTime(const DateTime& date) {
-  return int(std::clamp<double>(double(date.milliseconds) / 1000 - baseTime, -lastTime, lastTime));
+  return int(std::clamp<double>(double(date.milliseconds) / 1000 - baseTime, -maxTime, maxTime));
 }
 
 DateTime TimeManager::GetTimeToDateTime(int time) { return {(int64_t(baseTime) + time) * 1000, false}; }
 
 void TimeManager::SetServerTime(double milliseconds) {
   const double time = milliseconds / 1000 - baseTime;
-  if (!(time >= 0 && time <= lastTime))  // written so that NaN is refused, too
+  if (!(time >= 0 && time <= maxTime))  // this condition is also true for NaN
     return LogWarning("The server's time can't be right: {} ms", milliseconds);
   enableServerTime_ = true;
   serverStart_ = milliseconds / 1000 - clock.running();
@@ -79,12 +79,12 @@ void TimeManager::SetAddTime(int seconds) {
   Store::Get().SetInt(addTimeKey, seconds);
 }
 
-// The device's clock may have been changed during the pause. The difference to the server's time is corrected only in
-// the next frame: OnPaused hooks of other components still need the time with the old difference.
-void TimeManager::OnPaused(bool paused) { isBack_ = !paused && enableServerTime_; }
+// The user may have changed the device's clock while the game was paused. The offset to the server's time is updated in
+// the next frame, because the OnPaused hooks of other components still need the time with the old offset.
+void TimeManager::OnPaused(bool paused) { needsClockUpdate_ = !paused && enableServerTime_; }
 void TimeManager::Frame(float) {
-  if (!isBack_) return;
-  isBack_ = false;
+  if (!needsClockUpdate_) return;
+  needsClockUpdate_ = false;
   UpdateServerTimeOffset();
 }
 

@@ -1,21 +1,23 @@
-// The game clock: whole seconds since the beginning of 2019. It follows the device's clock, and the server's as soon as
-// that is known. Days begin at multiples of `Day`. The clock never shows the last year of the int range, so that times
-// can be added without overflow. It shows 0 if the device's clock is earlier than 2019.
+// The game clock. Times are whole seconds since the beginning of 2019. The clock follows the device's clock until the
+// server's time is known, then the server's. A day begins at each multiple of `Day`. The clock stops one year before
+// the int range ends, so that times can be added without overflow. It shows 0 if the device's clock is earlier than
+// 2019.
 //
-// With `utc` true, functions use UTC, which does not depend on where the device is. Use it for moments that something
-// waits for. With false they use the device's local time. Use that for days, and for times that players read.
+// With `utc` true, functions use UTC, which doesn't depend on the time zone. Use it for deadlines. With `utc` false,
+// they use the device's local time. Use it for days, and for times that players read.
 #pragma once
 
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/date_time.h"
 
-// The sources of the time.
+// The clocks that TimeManager reads. Tests replace them.
 struct WallClock {
-  std::function<double()> utc;      // seconds since 1970-01-01 00:00 UTC; may be set to anything by the user
-  std::function<double()> zone;     // how many seconds the local time is ahead of it
-  std::function<double()> running;  // a steady clock in seconds, which also runs while the device sleeps
+  std::function<double()> utc;      // seconds since 1970-01-01 00:00 UTC; the user may set this clock to any time
+  std::function<double()> zone;     // the seconds by which local time is ahead of UTC
+  std::function<double()> running;  // seconds of a steady clock, which also runs while the device sleeps
   static WallClock OfDevice();
-  static inline WallClock (*ofNewGames)() = OfDevice;  // tests replace it, to play years in seconds
+  // Creates the clock of each new TimeManager; tests replace it to simulate years in seconds.
+  static inline WallClock (*ofNewGames)() = OfDevice;
 };
 
 class TimeManager : public SceneSingleton<TimeManager> {
@@ -26,24 +28,24 @@ class TimeManager : public SceneSingleton<TimeManager> {
   WallClock clock = WallClock::ofNewGames();
 
   static int GetCurrentTime(bool utc);
-  static int GetZone();  // how many seconds the local time is ahead of UTC
+  static int GetZone();  // the seconds by which local time is ahead of UTC
   static int GetCurrentDay(bool utc) { return GetCurrentTime(utc) / Day; }
   static int GetTimeUntilNextDay(bool utc) { return Day - GetCurrentTime(utc) % Day; }
-  static int GetNextDayofWeek(int dayOfWeek, bool utc);  // its next beginning; Sunday is 0. Nothing uses it yet
-  static int GetTimeFromDateTime(const DateTime& date);  // both ignore time zones
+  static int GetNextDayofWeek(int dayOfWeek, bool utc);  // when this weekday begins next; Sunday is 0
+  static int GetTimeFromDateTime(const DateTime& date);  // both conversions ignore time zones
   static DateTime GetTimeToDateTime(int time);
 
-  void SetServerTime(double milliseconds);  // since 1970-01-01 00:00 UTC; a time out of range is ignored
-  bool EnableServerTime() const { return enableServerTime_; }  // nothing uses it yet
+  void SetServerTime(double milliseconds);  // since 1970-01-01 00:00 UTC; a time that can't be right is ignored
+  bool EnableServerTime() const { return enableServerTime_; }  // whether the server's time is known
 
-  // Shifts the clock, for people who test the game. Kept in the store.
+  // Shifts the clock by some seconds, for testers of the game. The shift is saved on this device.
   int AddTime() const { return addTime_; }
   void SetAddTime(int seconds);
 
-  // Calls back after this game time. With an owner, only if that still exists then.
+  // Calls `callback` after this many seconds of game time. With an owner, only if the owner still exists then.
   RoutineHandle DelayAction(float seconds, std::function<void()> callback);
   RoutineHandle DelayAction(const HandleTarget& owner, float seconds, std::function<void()> callback);
-  void StopDelayAction(RoutineHandle action) { action.Stop(); }  // nothing uses it yet
+  void StopDelayAction(RoutineHandle action) { action.Stop(); }
 
   void Load() override;
 
@@ -56,7 +58,7 @@ class TimeManager : public SceneSingleton<TimeManager> {
   void UpdateServerTimeOffset();
 
   int addTime_ = 0;
-  bool enableServerTime_ = false, isBack_ = false;
+  bool enableServerTime_ = false, needsClockUpdate_ = false;
   double serverStart_ = 0;     // the server's time when clock.running was 0
-  double timeDiffServer_ = 0;  // how far the server is ahead of the device
+  double timeDiffServer_ = 0;  // the seconds by which the server's clock is ahead of the device's clock
 };

@@ -1,8 +1,8 @@
-// Changes between the halves of the game. Screens call these functions, and code in flow/ sets them, so that nothing
-// needs to include flow/.
+// Changes between the scenes of the game: restaurant and battle. Any code may call these functions. The code in flow/
+// sets them, so that callers don't need to include flow/.
 //
-// During a change (Session::IsLoading) no other can begin. The price of a battle is taken only when the battle has
-// loaded. If the program ends before, or the battle can't load, the player has paid nothing.
+// While a scene is loading (Session::IsLoading), calls are ignored. The player pays for a battle only when it has
+// loaded. So he pays nothing if the program ends earlier or the battle can't be loaded.
 #pragma once
 
 #include <functional>
@@ -10,21 +10,23 @@
 #include "foundation/ids/currency_type.h"
 #include "foundation/ids/types.h"
 
-// A battle to enter. In a dungeon the chapter is the StageType's number, and the stage its level or floor.
+// Which battle to enter. For a dungeon, `chapterNo` is the number of its StageType, and `stageNo` is its level or
+// floor.
 struct BattleSetup {
   StageType stageType = StageType::Normal;
   int chapterNo = 1, stageNo = 1;
-  CurrencyType stone = CurrencyType::None;  // the stone for which the stone dungeon is entered
+  CurrencyType stone = CurrencyType::None;  // only for the stone dungeon: the kind of hero stone that it gives
 };
 
 struct Travel {
   static Travel& Get() {
-    static Travel ways;
-    return ways;
+    static Travel travel;
+    return travel;
   }
   std::function<void(const BattleSetup&)> ToBattle = [](const BattleSetup&) {};
-  // Called once, when the battle of the last ToBattle has loaded. Set it after calling ToBattle.
+  // Called once, when the battle of the last ToBattle call has loaded. Set it after calling ToBattle.
   std::function<void()> onBattleLoaded;
-  std::function<void()> ToRestaurant = [] {};  // also to load it again for another chapter
-  std::function<void()> Reload = [] {};        // loads everything again except the first scene, for another save
+  std::function<void()> ToRestaurant = [] {};  // also reloads the restaurant for another chapter
+  // Loads everything again except the first scene, because another save is played now.
+  std::function<void()> Reload = [] {};
 };

@@ -16,7 +16,7 @@ struct BigInteger::Large {
 };
 
 struct BigIntegerMath {
-  static mpz_class Large(const BigInteger& number) {
+  static mpz_class ToLarge(const BigInteger& number) {
     return number.large_ ? number.large_->value : mpz_class(long(number.small_));
   }
   static BigInteger Make(mpz_class value) {
@@ -28,21 +28,21 @@ struct BigIntegerMath {
 };
 
 namespace {
-mpz_class Large(const BigInteger& number) { return BigIntegerMath::Large(number); }
+mpz_class ToLarge(const BigInteger& number) { return BigIntegerMath::ToLarge(number); }
 BigInteger Make(mpz_class value) { return BigIntegerMath::Make(std::move(value)); }
-bool IsDivisor(const BigInteger& number) {
-  if (number.Sign() == 0) LogError("an amount was divided by 0");
-  return number.Sign() != 0;
+bool CheckDivisor(const BigInteger& divisor) {
+  if (divisor.Sign() == 0) LogError("An amount is divided by 0.");
+  return divisor.Sign() != 0;
 }
 }  // namespace
 
 BigInteger BigInteger::FromDouble(double value) { return std::isfinite(value) ? Make(mpz_class(value)) : BigInteger(); }
 
 std::optional<BigInteger> BigInteger::Parse(std::string_view decimal) {
-  constexpr std::string_view blanks = " \t\r\n";
-  const size_t from = decimal.find_first_not_of(blanks);
-  if (from == std::string_view::npos) return std::nullopt;
-  decimal = decimal.substr(from, decimal.find_last_not_of(blanks) + 1 - from);
+  constexpr std::string_view spaces = " \t\r\n";
+  const size_t begin = decimal.find_first_not_of(spaces);
+  if (begin == std::string_view::npos) return std::nullopt;
+  decimal = decimal.substr(begin, decimal.find_last_not_of(spaces) + 1 - begin);
   const bool isNegative = decimal.front() == '-';
   if (isNegative || decimal.front() == '+') decimal.remove_prefix(1);
   if (decimal.empty() || decimal.find_first_not_of("0123456789") != std::string_view::npos) return std::nullopt;
@@ -74,33 +74,37 @@ bool operator==(const BigInteger& a, const BigInteger& b) { return (a <=> b) == 
 
 std::strong_ordering operator<=>(const BigInteger& a, const BigInteger& b) {
   if (!a.large_ && !b.large_) return a.small_ <=> b.small_;
-  return cmp(Large(a), Large(b)) <=> 0;
+  return cmp(ToLarge(a), ToLarge(b)) <=> 0;
 }
 
 BigInteger operator+(const BigInteger& a, const BigInteger& b) {
   int64_t sum;
   if (!a.large_ && !b.large_ && !__builtin_add_overflow(a.small_, b.small_, &sum)) return sum;
-  return Make(Large(a) + Large(b));
+  return Make(ToLarge(a) + ToLarge(b));
 }
 
 BigInteger operator-(const BigInteger& a, const BigInteger& b) {
   int64_t difference;
   if (!a.large_ && !b.large_ && !__builtin_sub_overflow(a.small_, b.small_, &difference)) return difference;
-  return Make(Large(a) - Large(b));
+  return Make(ToLarge(a) - ToLarge(b));
 }
 
 BigInteger operator*(const BigInteger& a, const BigInteger& b) {
   int64_t product;
   if (!a.large_ && !b.large_ && !__builtin_mul_overflow(a.small_, b.small_, &product)) return product;
-  return Make(Large(a) * Large(b));
+  return Make(ToLarge(a) * ToLarge(b));
 }
 
-BigInteger operator/(const BigInteger& a, const BigInteger& b) { return IsDivisor(b) ? Make(Large(a) / Large(b)) : 0; }
-BigInteger operator%(const BigInteger& a, const BigInteger& b) { return IsDivisor(b) ? Make(Large(a) % Large(b)) : 0; }
+BigInteger operator/(const BigInteger& a, const BigInteger& b) {
+  return CheckDivisor(b) ? Make(ToLarge(a) / ToLarge(b)) : 0;
+}
+BigInteger operator%(const BigInteger& a, const BigInteger& b) {
+  return CheckDivisor(b) ? Make(ToLarge(a) % ToLarge(b)) : 0;
+}
 
 BigInteger operator^(const BigInteger& a, const BigInteger& b) {
   if (!a.large_ && !b.large_) return a.small_ ^ b.small_;
-  return Make(Large(a) ^ Large(b));
+  return Make(ToLarge(a) ^ ToLarge(b));
 }
 
 void PrintTo(const BigInteger& value, std::ostream* stream) { *stream << value.ToString(); }

@@ -1,5 +1,5 @@
-// Whole numbers of any length, for money, prices and rewards. Numbers that fit 64 bits, as nearly all do, need no extra
-// memory. Division rounds towards zero.
+// Whole numbers of any length, for money, prices and rewards. Numbers that fit into 64 bits need no extra memory.
+// Division rounds towards zero.
 #pragma once
 
 #include <compare>
@@ -19,12 +19,12 @@ class BigInteger {
   template <std::integral T>
   BigInteger(T value) : small_(int64_t(value)) {}
 
-  static BigInteger FromDouble(double value);                        // without its fraction; 0 for NaN and infinity
-  static std::optional<BigInteger> Parse(std::string_view decimal);  // a sign and blanks around it are allowed
+  static BigInteger FromDouble(double value);  // cuts off the fraction; returns 0 for NaN and infinity
+  static std::optional<BigInteger> Parse(std::string_view decimal);  // allows a sign, and spaces around the number
   static BigInteger Power(int base, int exponent);
 
   int Sign() const;
-  int ToInt() const;  // the nearest int
+  int ToInt() const;  // the nearest int, if the number is out of range
   int64_t ToInt64() const;
   double ToDouble() const;
   float ToFloat() const { return float(ToDouble()); }
@@ -35,9 +35,11 @@ class BigInteger {
   friend BigInteger operator+(const BigInteger& a, const BigInteger& b);
   friend BigInteger operator-(const BigInteger& a, const BigInteger& b);
   friend BigInteger operator*(const BigInteger& a, const BigInteger& b);
-  friend BigInteger operator/(const BigInteger& a, const BigInteger& b);  // by 0: 0, with a report
+  // Dividing by 0 reports an error and returns 0.
+  friend BigInteger operator/(const BigInteger& a, const BigInteger& b);
   friend BigInteger operator%(const BigInteger& a, const BigInteger& b);
-  friend BigInteger operator^(const BigInteger& a, const BigInteger& b);  // two's complement with unlimited bits
+  // Like two's complement numbers with an unlimited number of bits.
+  friend BigInteger operator^(const BigInteger& a, const BigInteger& b);
   BigInteger operator-() const { return BigInteger() - *this; }
   BigInteger& operator+=(const BigInteger& b) { return *this = *this + b; }
   BigInteger& operator-=(const BigInteger& b) { return *this = *this - b; }
@@ -48,12 +50,12 @@ class BigInteger {
   friend struct BigIntegerMath;
   struct Large;
   int64_t small_ = 0;
-  std::shared_ptr<const Large> large_;  // only if 64 bits are not enough
+  std::shared_ptr<const Large> large_;  // set only if the number doesn't fit into small_
 };
 
-void PrintTo(const BigInteger& value, std::ostream* stream);  // for the reports of tests
+void PrintTo(const BigInteger& value, std::ostream* stream);  // shows the number in failed tests
 
-// Written as a bare number of any length. Assets may also write "250k".
+// Stored as a JSON number of any length. Asset files may also contain a text with a unit, such as "250k".
 template <>
 struct Codec<BigInteger> {
   static bool Read(BigInteger& value, const DataNode& node, DataStyle style);

@@ -3,6 +3,6 @@
 #include "engine/world/world.h"
 
 Random& GetRandom() {
-  static Random random;
-  return World::Exists() ? World::Current().random : random;
+  static Random randomWithoutWorld;
+  return World::Exists() ? World::Current().random : randomWithoutWorld;
 }

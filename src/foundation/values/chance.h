@@ -1,4 +1,4 @@
-// The random numbers of the world. Without a world, a separate generator.
+// The random generator of the current World. Without a World, a separate generator.
 #pragma once
 
 #include "engine/base/random.h"

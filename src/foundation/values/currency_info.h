@@ -1,4 +1,4 @@
-// An amount of a currency. Nothing uses CurrencyInfo yet.
+// Amounts of a currency.
 #pragma once
 
 #include "foundation/ids/currency_type.h"
@@ -10,7 +10,7 @@ struct CurrencyInfo {
   FIELDS(CurrencyType, CurrencyCount)
 };
 
-// The price of changing the stone dungeon's hero stone at once.
+// The price for changing the hero stone of the stone dungeon at once.
 struct LocalDungeonHeroStoneInfo {
   CurrencyType currencyType = CurrencyType::None;
   int currenyValue = 0;

@@ -17,26 +17,27 @@ DateTime::Parts DateTime::GetParts() const {
           int(clock.hours().count()), int(clock.minutes().count()), int(clock.seconds().count())};
 }
 
-DateTime DateTime::Of(const Parts& p, bool isUtc) {
-  const sys_days day = year(p.year) / p.month / p.day;
-  const auto time = day.time_since_epoch() + hours(p.hour) + minutes(p.minute) + seconds(p.second);
+DateTime DateTime::Of(const Parts& parts, bool isUtc) {
+  const sys_days day = year(parts.year) / parts.month / parts.day;
+  const auto time = day.time_since_epoch() + hours(parts.hour) + minutes(parts.minute) + seconds(parts.second);
   return {duration_cast<std::chrono::milliseconds>(time).count(), isUtc};
 }
 
 std::string DateTime::ToText() const {
-  const Parts p = GetParts();
-  std::string text =
-      fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", p.year, p.month, p.day, p.hour, p.minute, p.second);
-  if (const int64_t rest = (milliseconds % 1000 + 1000) % 1000) {
-    text += fmt::format(".{:03}", rest);
+  const Parts parts = GetParts();
+  std::string text = fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", parts.year, parts.month, parts.day, parts.hour,
+                                 parts.minute, parts.second);
+  if (const int64_t fraction = (milliseconds % 1000 + 1000) % 1000) {
+    text += fmt::format(".{:03}", fraction);
     text.resize(text.find_last_not_of('0') + 1);
   }
   return isUtc ? text + "Z" : text;
 }
 
 namespace {
-// Reads `length` digits and one of `signs` behind them, and removes both from the text.
-bool Take(std::string_view& text, size_t length, std::string_view signs, int& value) {
+// Reads a number of `length` digits from the start of `text`, followed by one of the characters in `separators`, if
+// there are any. Removes both from `text`. Returns false if `text` starts with something else.
+bool ReadNumber(std::string_view& text, size_t length, std::string_view separators, int& value) {
   if (text.size() < length) return false;
   value = 0;
   for (const char c : text.substr(0, length)) {
@@ -44,24 +45,27 @@ bool Take(std::string_view& text, size_t length, std::string_view signs, int& va
     value = value * 10 + c - '0';
   }
   text.remove_prefix(length);
-  if (signs.empty()) return true;
-  if (text.empty() || signs.find(text.front()) == std::string_view::npos) return false;
+  if (separators.empty()) return true;
+  if (text.empty() || separators.find(text.front()) == std::string_view::npos) return false;
   text.remove_prefix(1);
   return true;
 }
 }  // namespace
 
 std::optional<DateTime> DateTime::Parse(std::string_view text) {
-  Parts p{};
-  if (!Take(text, 4, "-", p.year) || !Take(text, 2, "-", p.month) || !Take(text, 2, "T ", p.day) ||
-      !Take(text, 2, ":", p.hour) || !Take(text, 2, ":", p.minute) || !Take(text, 2, "", p.second))
+  Parts parts{};
+  if (!ReadNumber(text, 4, "-", parts.year) || !ReadNumber(text, 2, "-", parts.month) ||
+      !ReadNumber(text, 2, "T ", parts.day) || !ReadNumber(text, 2, ":", parts.hour) ||
+      !ReadNumber(text, 2, ":", parts.minute) || !ReadNumber(text, 2, "", parts.second))
     return std::nullopt;
-  if (!(year(p.year) / p.month / p.day).ok() || p.hour > 23 || p.minute > 59 || p.second > 59) return std::nullopt;
-  DateTime result = Of(p);
+  if (!(year(parts.year) / parts.month / parts.day).ok() || parts.hour > 23 || parts.minute > 59 || parts.second > 59)
+    return std::nullopt;
+  DateTime result = Of(parts);
   if (!text.empty() && text.front() == '.') {
     text.remove_prefix(1);
     int digit = 0;
-    for (int worth = 100; Take(text, 1, "", digit); worth /= 10) result.milliseconds += digit * worth;
+    for (int digitValue = 100; ReadNumber(text, 1, "", digit); digitValue /= 10)
+      result.milliseconds += digit * digitValue;
   }
   if (text.empty()) return result;
   result.isUtc = true;
@@ -70,7 +74,7 @@ std::optional<DateTime> DateTime::Parse(std::string_view text) {
   int hour = 0, minute = 0;
   if (text.front() != '+' && text.front() != '-') return std::nullopt;
   text.remove_prefix(1);
-  if (!Take(text, 2, ":", hour) || !Take(text, 2, "", minute) || !text.empty()) return std::nullopt;
+  if (!ReadNumber(text, 2, ":", hour) || !ReadNumber(text, 2, "", minute) || !text.empty()) return std::nullopt;
   result.milliseconds -= sign * (hour * 60 + minute) * int64_t(60000);
   return result;
 }

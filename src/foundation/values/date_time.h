@@ -9,7 +9,7 @@
 #include "engine/base/fields.h"
 
 struct DateTime {
-  int64_t milliseconds = -62135596800000;  // since 1970-01-01 00:00; by default the year 1 begins
+  int64_t milliseconds = -62135596800000;  // since 1970-01-01 00:00; the default is the start of the year 1
   bool isUtc = false;
 
   struct Parts {
@@ -18,8 +18,8 @@ struct DateTime {
   Parts GetParts() const;
   static DateTime Of(const Parts& parts, bool isUtc = false);
 
-  // "2026-03-01T09:30:00Z". The Z stands only for UTC. Parse also accepts a space in place of the T, and a zone such as
-  // "+09:00", which it converts to UTC.
+  // Writes "2026-03-01T09:30:00Z". Without UTC, the Z is left out. Parse also accepts a space instead of the T, and a
+  // time zone such as "+09:00", which it converts to UTC.
   std::string ToText() const;
   static std::optional<DateTime> Parse(std::string_view text);
 

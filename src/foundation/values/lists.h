@@ -1,4 +1,4 @@
-// For short lists without duplicates, as saves have them.
+// Helpers for short lists without duplicates, such as the lists in saves.
 #pragma once
 
 #include <algorithm>
@@ -10,8 +10,9 @@ bool Contains(const std::vector<T>& list, const std::type_identity_t<T>& item) {
   return std::ranges::find(list, item) != list.end();
 }
 
+// Adds the item if the list doesn't contain it. Returns whether it was added.
 template <class T>
-bool AddNew(std::vector<T>& list, const std::type_identity_t<T>& item) {  // false if it was there
+bool AddNew(std::vector<T>& list, const std::type_identity_t<T>& item) {
   if (Contains(list, item)) return false;
   list.push_back(item);
   return true;

@@ -8,7 +8,7 @@
 #include "engine/base/random.h"
 
 namespace {
-// A separate generator: masking a number must not change the random results that the player gets next.
+// Uses a generator of its own, because masking a number must not change the game's next random results.
 int GenerateKey() {
   static Random random(std::random_device{}());
   int key = 0;
@@ -38,15 +38,16 @@ T Masked<T>::Value() const {
 
 template <class T>
 bool Codec<Masked<T>>::Read(Masked<T>& masked, const DataNode& node, DataStyle style) {
-  const DataNode* stored = node.IsMap() ? node.Find("Value") : style == DataStyle::Asset ? &node : nullptr;
+  const DataNode* valueNode = node.IsMap() ? node.Find("Value") : style == DataStyle::Asset ? &node : nullptr;
   T value{};
-  if (!stored || !::Read(value, *stored, style)) return false;
+  if (!valueNode || !::Read(value, *valueNode, style)) return false;
   masked.SetValue(std::move(value));
   if constexpr (std::is_same_v<T, BigInteger>) {
-    const DataNode* encrypted = node.Find("EncryptedValue");
-    const DataNode* key = node.Find("EncryptionKey");
+    const DataNode* encryptedNode = node.Find("EncryptedValue");
+    const DataNode* keyNode = node.Find("EncryptionKey");
     BigInteger encryptedValue, encryptionKey;
-    if (encrypted && key && ::Read(encryptedValue, *encrypted, style) && ::Read(encryptionKey, *key, style)) {
+    if (encryptedNode && keyNode && ::Read(encryptedValue, *encryptedNode, style) &&
+        ::Read(encryptionKey, *keyNode, style)) {
       masked.encryptedValue_ = std::move(encryptedValue);
       masked.encryptionKey_ = std::move(encryptionKey);
     }

@@ -1,5 +1,5 @@
-// Numbers that a cheater can't easily find and change in memory. Each is stored XORed with a random key, which is new
-// after every change. A plain copy beside it is never read; it only misleads the cheater.
+// Numbers that cheaters can't easily find and change in memory. A number is stored XORed with a random key, which
+// changes with each assignment. The plain copy beside it is never read: it misleads cheaters.
 #pragma once
 
 #include "foundation/values/big_integer.h"
@@ -13,8 +13,8 @@ class Masked {
   T Value() const;
   operator T() const { return Value(); }
   void SetValue(T value);
-  Masked& operator+=(const T& more) { return SetValue(Value() + more), *this; }
-  Masked& operator-=(const T& less) { return SetValue(Value() - less), *this; }
+  Masked& operator+=(const T& amount) { return SetValue(Value() + amount), *this; }
+  Masked& operator-=(const T& amount) { return SetValue(Value() - amount), *this; }
 
  private:
   friend struct Codec<Masked<T>>;
@@ -27,7 +27,7 @@ using ObscuredInteger = Masked<int>;
 using ObscuredFloat = Masked<float>;
 using ObscuredBigInteger = Masked<BigInteger>;
 
-// Saved as {"Value": 7}; a big amount also keeps its masked form. Assets may write the plain number.
+// Stored as {"Value": 7}. A BigInteger also stores its encrypted form. Asset files may contain the plain number.
 template <class T>
 struct Codec<Masked<T>> {
   static bool Read(Masked<T>& value, const DataNode& node, DataStyle style);

@@ -8,24 +8,24 @@
 
 namespace Function {
 namespace {
-constexpr std::string_view firstUnits = "kmbt";
+constexpr std::string_view singleUnits = "kmbt";
 constexpr int unitCount = 4 + 26 + 26 * 26;
 
-std::string Unit(int index) {
-  if (index < 4) return std::string(1, firstUnits[index]);
+std::string UnitName(int index) {
+  if (index < 4) return std::string(1, singleUnits[index]);
   if (index < 30) return std::string(1, char('a' + index - 4));
   return {char('a' + (index - 30) / 26), char('a' + (index - 30) % 26)};
 }
 
-// The power of a thousand that a letter stands for, or 0.
-int PowerOf(char unit) {
-  if (const size_t first = firstUnits.find(unit); first != std::string_view::npos) return int(first) + 1;
+// The power of a thousand for which this letter stands. 0 if it is no unit.
+int GetUnitPower(char unit) {
+  if (const size_t index = singleUnits.find(unit); index != std::string_view::npos) return int(index) + 1;
   return unit >= 'a' && unit <= 'z' ? 5 + unit - 'a' : 0;
 }
 
-// From this amount on, a currency is shown as the amount less one with a "+" ("999+"). 0 for currencies that are shown
-// with units.
-int CapOf(CurrencyType type) {
+// From this limit on, an amount of the currency is shown as "999+", one less than the limit. 0 for currencies that are
+// shown with units.
+int GetDisplayLimit(CurrencyType type) {
   const int id = int(type);
   if (type == CurrencyType::Gem || type == CurrencyType::Crystal || (id >= 30 && id <= 34) || (id >= 40 && id <= 43))
     return 100000;
@@ -36,18 +36,19 @@ int CapOf(CurrencyType type) {
 }  // namespace
 
 std::string MoneyFormatter::GetMoneyString(const BigInteger& money, CurrencyType currencyType) {
-  if (const int cap = CapOf(currencyType); cap > 0 && money >= cap) return std::to_string(cap - 1) + "+";
+  if (const int limit = GetDisplayLimit(currencyType); limit > 0 && money >= limit)
+    return std::to_string(limit - 1) + "+";
   std::string digits = money.ToString();
-  if (money < 1000 || CapOf(currencyType) > 0 || currencyType == CurrencyType::CrystalJar) return digits;
+  if (money < 1000 || GetDisplayLimit(currencyType) > 0 || currencyType == CurrencyType::CrystalJar) return digits;
 
   const int unit = (int(digits.size()) - 1) / 3 - 1;
-  if (unit >= unitCount) return ">" + Unit(unitCount - 1);
-  const size_t whole = (digits.size() - 1) % 3 + 1;
-  const std::string fraction = digits.substr(whole, 3);
-  digits.resize(whole);
-  if (whole == 1 && fraction >= "010") digits += "." + fraction.substr(0, 2);
-  if (whole == 2 && fraction >= "100") digits += "." + fraction.substr(0, 1);
-  return digits + Unit(unit);
+  if (unit >= unitCount) return ">" + UnitName(unitCount - 1);
+  const size_t integerDigits = (digits.size() - 1) % 3 + 1;
+  const std::string fraction = digits.substr(integerDigits, 3);
+  digits.resize(integerDigits);
+  if (integerDigits == 1 && fraction >= "010") digits += "." + fraction.substr(0, 2);
+  if (integerDigits == 2 && fraction >= "100") digits += "." + fraction.substr(0, 1);
+  return digits + UnitName(unit);
 }
 
 bool MoneyFormatter::TryParse(std::string_view text, BigInteger& value) {
@@ -55,7 +56,7 @@ bool MoneyFormatter::TryParse(std::string_view text, BigInteger& value) {
   if (text.empty()) return LogError("Biginteger Parse Error: Input is null or empty."), false;
   text = text.substr(0, text.find('.'));
   if (text.empty()) return true;
-  const int power = PowerOf(text.back());
+  const int power = GetUnitPower(text.back());
   const std::string_view number = power > 0 ? text.substr(0, text.size() - 1) : text;
   if (const std::optional<BigInteger> parsed = BigInteger::Parse(number)) {
     value = *parsed * BigInteger::Power(1000, power);
@@ -79,8 +80,8 @@ float MoneyFormatter::NormalizeBigInteger(const BigInteger& a, const BigInteger&
 }
 
 BigInteger MoneyFormatter::ScaleToBigInteger(const BigInteger& a, float value) {
-  constexpr int parts = 10000000;
-  return a * BigInteger::FromDouble(value * float(parts)) / parts;
+  constexpr int precision = 10000000;
+  return a * BigInteger::FromDouble(value * float(precision)) / precision;
 }
 
 BigInteger MoneyFormatter::ClampBigInt(const BigInteger& value, const BigInteger& min, const BigInteger& max) {
@@ -91,7 +92,7 @@ std::string GetMoneyString(int64_t money) {
   if (money < 1000) return std::to_string(money);
   const int power = int(std::log10(float(money)) / 3);
   if (power > 4) return ">T";
-  return WithoutTrailingZeros(FixedText(double(money) / std::pow(1000., power), 2)) + "kMBT"[power - 1];
+  return RemoveTrailingZeros(FormatFixed(double(money) / std::pow(1000., power), 2)) + "kMBT"[power - 1];
 }
 
 std::string GetIngredientString(int money) { return money < 100000 ? std::to_string(money) : "99999+"; }
@@ -99,10 +100,10 @@ std::string GetIngredientString(int money) { return money < 100000 ? std::to_str
 int GetResourceEffectCount(CurrencyType type, const BigInteger& amount) {
   if (type == CurrencyType::RiftStone) return 1;
   const int count = amount.ToInt();
-  const int part = type == CurrencyType::Gold ? 100 : 10;
+  const int step = type == CurrencyType::Gold ? 100 : 10;
   if (count <= 5) return count;
-  if (count <= 10 * part) return std::min(5, count / part) + 5;
-  return std::min((count - 10 * part) / (10 * part) + 10, 20);
+  if (count <= 10 * step) return std::min(5, count / step) + 5;
+  return std::min((count - 10 * step) / (10 * step) + 10, 20);
 }
 
 }  // namespace Function

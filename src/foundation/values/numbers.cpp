@@ -9,29 +9,29 @@
 namespace Function {
 
 int ToInt(double value) {
-  constexpr int smallest = std::numeric_limits<int>::min();
-  return value > double(smallest) - 1 && value < -double(smallest) ? int(value) : smallest;
+  constexpr int minInt = std::numeric_limits<int>::min();
+  return value > double(minInt) - 1 && value < -double(minInt) ? int(value) : minInt;
 }
 
 int RoundToInt(double value) { return ToInt(std::nearbyint(value)); }
 
 std::string FormatNumber(float number) {
-  const float size = std::abs(number);
-  if (size >= 100) return FixedText(std::floor(number), 0);
-  return WithoutTrailingZeros(FixedText(number, size >= 10 ? 1 : 2));
+  const float magnitude = std::abs(number);
+  if (magnitude >= 100) return FormatFixed(std::floor(number), 0);
+  return RemoveTrailingZeros(FormatFixed(number, magnitude >= 10 ? 1 : 2));
 }
 
 std::string GetDaySuffix(int day) {
-  const int last = day % 100 >= 11 && day % 100 <= 13 ? 0 : day % 10;
-  return last == 1 ? "st" : last == 2 ? "nd" : last == 3 ? "rd" : "th";
+  const int lastDigit = day % 100 >= 11 && day % 100 <= 13 ? 0 : day % 10;
+  return lastDigit == 1 ? "st" : lastDigit == 2 ? "nd" : lastDigit == 3 ? "rd" : "th";
 }
 
 void GetTime(float time, int& day, int& hour, int& min, int& sec) {
-  const double whole = std::floor(std::max(time, 0.f));
-  day = ToInt(whole / 86400);
-  hour = int(std::fmod(whole, 86400)) / 3600;
-  min = int(std::fmod(whole, 3600)) / 60;
-  sec = int(std::fmod(whole, 60));
+  const double seconds = std::floor(std::max(time, 0.f));
+  day = ToInt(seconds / 86400);
+  hour = int(std::fmod(seconds, 86400)) / 3600;
+  min = int(std::fmod(seconds, 3600)) / 60;
+  sec = int(std::fmod(seconds, 60));
 }
 
 void GetTime(float time, int& hour, int& min, int& sec) {

@@ -3,38 +3,38 @@
 #include <algorithm>
 #include <cstdint>
 
-// The hash of a number is the number itself, and ids often go in steps of ten or a thousand. Multiplying spreads them
-// over the buckets.
+// The hash of a number is the number itself, and ids often have steps of ten or a thousand. Multiplying the hash
+// spreads such ids over the buckets.
 size_t EntryIndex::BucketOf(size_t hash) const { return uint64_t(hash) * 0x9E3779B97F4A7C15u >> (64 - bits_); }
 
 EntryIndex::Entry* EntryIndex::Find(size_t hash) const {
   if (size_ == 0) return nullptr;
   Entry* entry = buckets_[BucketOf(hash)];
-  while (entry && entry->hash != hash) entry = entry->neighbour;
+  while (entry && entry->hash != hash) entry = entry->nextInBucket;
   return entry;
 }
 
 EntryIndex::Entry* EntryIndex::FindNext(const Entry& entry) {
-  Entry* next = entry.neighbour;
-  while (next && next->hash != entry.hash) next = next->neighbour;
+  Entry* next = entry.nextInBucket;
+  while (next && next->hash != entry.hash) next = next->nextInBucket;
   return next;
 }
 
 void EntryIndex::Append(Entry& entry, size_t hash) {
-  if (size_ == buckets_.size()) Grow();
+  if (size_ == buckets_.size()) GrowBuckets();
   entry.hash = hash;
-  entry.neighbour = std::exchange(buckets_[BucketOf(hash)], &entry);
-  entry.before = std::exchange(last_, &entry);
-  (entry.before ? entry.before->next : first_) = &entry;
+  entry.nextInBucket = std::exchange(buckets_[BucketOf(hash)], &entry);
+  entry.previous = std::exchange(last_, &entry);
+  (entry.previous ? entry.previous->next : first_) = &entry;
   ++size_;
 }
 
 void EntryIndex::Remove(Entry& entry) {
   Entry** link = &buckets_[BucketOf(entry.hash)];
-  while (*link != &entry) link = &(*link)->neighbour;
-  *link = entry.neighbour;
-  (entry.before ? entry.before->next : first_) = entry.next;
-  (entry.next ? entry.next->before : last_) = entry.before;
+  while (*link != &entry) link = &(*link)->nextInBucket;
+  *link = entry.nextInBucket;
+  (entry.previous ? entry.previous->next : first_) = entry.next;
+  (entry.next ? entry.next->previous : last_) = entry.previous;
   --size_;
 }
 
@@ -47,9 +47,9 @@ EntryIndex::Entry* EntryIndex::Clear() {
 
 void EntryIndex::Swap(EntryIndex& other) noexcept { std::swap(*this, other); }
 
-void EntryIndex::Grow() {
+void EntryIndex::GrowBuckets() {
   bits_ = std::max(3, bits_ + 1);
   buckets_.assign(size_t(1) << bits_, nullptr);
   for (Entry* entry = first_; entry; entry = entry->next)
-    entry->neighbour = std::exchange(buckets_[BucketOf(entry->hash)], entry);
+    entry->nextInBucket = std::exchange(buckets_[BucketOf(entry->hash)], entry);
 }

@@ -1,5 +1,6 @@
-// A map that keeps its entries in the order in which they were added. Lists that the player sees follow this order, and
-// so do saves. Values don't move in memory until they are erased. It can be used in FIELDS like any map.
+// A map that keeps its entries in the order in which they were added. The player's lists and the saves have this order.
+// Entries don't move in memory, so pointers to them stay valid until the entry is erased. An OrderedMap can be a member
+// in FIELDS.
 #pragma once
 
 #include <cstddef>
@@ -9,28 +10,28 @@
 #include <utility>
 #include <vector>
 
-// The order of the entries, and a hash table to find them. It knows only the hashes of the keys, so one compiled class
-// serves all OrderedMaps. Nearly every file uses dozens of these.
+// The order of the entries, and a hash table to find them. EntryIndex knows only the hashes of the keys, not their
+// types. So all OrderedMaps share this compiled code, which keeps build times short.
 class EntryIndex {
  public:
   struct Entry {
-    Entry *before = nullptr, *next = nullptr;  // neighbours in the order of adding
-    Entry* neighbour = nullptr;                // in the same bucket
+    Entry *previous = nullptr, *next = nullptr;  // the neighbours in the order of adding
+    Entry* nextInBucket = nullptr;
     size_t hash = 0;
   };
 
   Entry* First() const { return first_; }
   size_t Size() const { return size_; }
-  Entry* Find(size_t hash) const;              // null if there is none
-  static Entry* FindNext(const Entry& entry);  // the next one with the same hash, or null
+  Entry* Find(size_t hash) const;              // null if no entry has this hash
+  static Entry* FindNext(const Entry& entry);  // the next entry with the same hash, or null
   void Append(Entry& entry, size_t hash);
   void Remove(Entry& entry);
-  Entry* Clear();  // returns the old first entry, which is still linked to the others
+  Entry* Clear();  // removes all entries; returns the first one, which is still linked to the others
   void Swap(EntryIndex& other) noexcept;
 
  private:
   size_t BucketOf(size_t hash) const;
-  void Grow();
+  void GrowBuckets();
 
   Entry *first_ = nullptr, *last_ = nullptr;
   size_t size_ = 0;
@@ -77,7 +78,7 @@ class OrderedMap {
     return true;
   }
 
-  Value* Find(const Key& key) {  // null if there is none
+  Value* Find(const Key& key) {  // null if the map lacks the key
     Node* node = FindNode(key);
     return node ? &node->entry.second : nullptr;
   }
@@ -92,12 +93,12 @@ class OrderedMap {
     if (Value* found = Find(key)) return *found;
     return Append(key, Value());
   }
-  const Value& operator[](const Key& key) const {  // an empty value if there is none
-    static const Value none{};
+  const Value& operator[](const Key& key) const {  // an empty value if the map lacks the key
+    static const Value emptyValue{};
     const Value* found = Find(key);
-    return found ? *found : none;
+    return found ? *found : emptyValue;
   }
-  bool TryAdd(const Key& key, Value value) {  // false, and no change, if the key is taken
+  bool TryAdd(const Key& key, Value value) {  // changes nothing and returns false if the map has the key
     if (contains(key)) return false;
     return Append(key, std::move(value)), true;
   }

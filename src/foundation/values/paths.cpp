@@ -6,13 +6,13 @@
 namespace Function {
 
 namespace {
-// De Casteljau's algorithm: replaces neighbouring points by points between them, until one is left.
+// De Casteljau's algorithm: replaces each pair of neighbouring points by a point between them, until one is left.
 Vec2 Bezier(std::initializer_list<Vec2> points, float ratio) {
-  Vec2 between[5];
-  std::copy(points.begin(), points.end(), between);
+  Vec2 reduced[5];
+  std::copy(points.begin(), points.end(), reduced);
   for (size_t count = points.size(); count > 1; --count)
-    for (size_t i = 0; i + 1 < count; ++i) between[i] = Lerp(between[i], between[i + 1], std::clamp(ratio, 0.f, 1.f));
-  return between[0];
+    for (size_t i = 0; i + 1 < count; ++i) reduced[i] = Lerp(reduced[i], reduced[i + 1], std::clamp(ratio, 0.f, 1.f));
+  return reduced[0];
 }
 }  // namespace
 
@@ -38,12 +38,12 @@ void Heuns(float timeStep, Vec2 position, Vec2 velocity, Vec2 gravity, Vec2& new
 
 bool GetIntersectPoint(Vec2 a1, Vec2 a2, Vec2 b1, Vec2 b2, Vec2& point) {
   point = {};
-  const Vec2 a = a2 - a1, b = b2 - b1, between = a1 - b1;
-  const float area = a.Cross(b);
-  if (area == 0) return false;
-  const float alongA = b.Cross(between) / area, alongB = a.Cross(between) / area;
-  if (alongA < 0 || alongA > 1 || alongB < 0 || alongB > 1) return false;
-  point = a1 + a * alongA;
+  const Vec2 a = a2 - a1, b = b2 - b1, offset = a1 - b1;
+  const float determinant = a.Cross(b);
+  if (determinant == 0) return false;
+  const float ratioOnA = b.Cross(offset) / determinant, ratioOnB = a.Cross(offset) / determinant;
+  if (ratioOnA < 0 || ratioOnA > 1 || ratioOnB < 0 || ratioOnB > 1) return false;
+  point = a1 + a * ratioOnA;
   return true;
 }
 

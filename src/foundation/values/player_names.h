@@ -1,4 +1,4 @@
-// The names that players give to themselves and their decks.
+// The names of players and of their decks: which characters are allowed, and the default names.
 #pragma once
 
 #include <string>
@@ -6,15 +6,17 @@
 
 constexpr int maxPlayerNameLength = 8;  // in UTF-16 units
 
-// Removes all letters that names may not have. Allowed are Latin letters, the digits of any script, and Hangul
+// Removes all characters that names may not contain. Allowed are Latin letters, the digits of any script, and Hangul
 // syllables.
 std::string CleanPlayerName(std::string_view text);
-bool IsPlayerName(std::string_view text);  // clean, not too long, and not empty
-// The same while the player types. This also allows single parts of syllables, from which the input method makes whole
-// ones.
+// Whether the name can be used: not empty, not too long, and without forbidden characters.
+bool IsPlayerName(std::string_view text);
+// Like CleanPlayerName, but also keeps single Hangul letters, from which the player's input method still forms
+// syllables.
 std::string CleanTypedPlayerName(std::string_view text);
 
 namespace Function {
-std::string GetRandomUserName();                     // "Chef" and eight digits
-std::string GetUserNameOf(std::string_view userID);  // the same, but always the same one for a player
+std::string GetRandomUserName();  // "Chef" and eight random digits
+// Like GetRandomUserName, but always the same name for the same player.
+std::string GetUserNameOf(std::string_view userID);
 }  // namespace Function

@@ -1,4 +1,4 @@
-// What other players see of a player, and places on ranking boards. Saves and servers hold these fields.
+// The profile of a player as other players see it, and entries of leaderboards. Saves and servers store these fields.
 #pragma once
 
 #include <optional>
@@ -14,7 +14,7 @@ struct UserHero {
 };
 
 struct UserRelic {
-  int id = 0;  // -1, with level -1, for an empty slot
+  int id = 0;  // -1 for an empty slot, and then lv is -1, too
   int lv = 0;
   FIELDS(id, lv)
 };
@@ -24,8 +24,8 @@ struct UserProfile {
   int level = 1;
   float exp = 0;
   int chapter = 1, stageNo = 0;            // the last cleared stage
-  float partyScore = 0, supportScore = 0;  // whole numbers
-  std::vector<UserHero> characters;        // the party that cleared it
+  float partyScore = 0, supportScore = 0;  // always whole numbers
+  std::vector<UserHero> characters;        // the heroes with which the player cleared this stage
   std::vector<UserRelic> relics;
   int riftLv = 0, riftLvMax = 0;
   BigInteger riftScoreMax;
@@ -42,7 +42,6 @@ struct UserRankInfo {
   FIELDS(userID, rank, score, userInfo)
 };
 
-// Nothing uses it yet.
 struct UserMyRankScore {
   int rank = 0;
   BigInteger score;

@@ -1,10 +1,10 @@
 // Fills the placeholders of texts from data files: "{0}", "{1:D2}" (at least two digits), "{0:F1}" (one decimal). "{{"
-// is a brace. A placeholder without a matching argument stays in the text, so that the mistake is visible. No other
-// error is possible.
+// stands for a single brace. A placeholder that has no argument or an unknown format stays in the text, where players
+// and testers can see the mistake.
 //
 //   FormatText("Lv {0:D2}", 7)   // "Lv 07"
 //
-// Use this, never fmt, for texts that are not literals in the code.
+// Don't use fmt for texts from data files: it throws an exception if a placeholder is wrong.
 #pragma once
 
 #include <concepts>
@@ -29,7 +29,7 @@ class TextArgument {
   template <NamedEnum E>
   TextArgument(E member) : text_(Name(member)) {}
 
-  std::string Text(std::string_view form) const;  // "", "D2", "F1"
+  std::string Format(std::string_view format) const;  // `format` is "", or for example "D2" or "F1"
 
  private:
   std::string text_;
@@ -43,5 +43,5 @@ std::string FormatText(std::string_view pattern, const Arguments&... arguments) 
   return FormatText(pattern, {TextArgument(arguments)...});
 }
 
-std::string FixedText(double number, int decimals);    // halves away from zero
-std::string WithoutTrailingZeros(std::string number);  // "3.50" to "3.5", "3.0" to "3"
+std::string FormatFixed(double number, int decimals);  // rounds halves away from zero
+std::string RemoveTrailingZeros(std::string number);   // converts "3.50" to "3.5", and "3.0" to "3"

@@ -14,15 +14,17 @@
 #include "tables/dungeon.h"
 
 namespace {
-// The ranking board sets the level, too; what lies above the last floor gives nothing.
-int ClearedFloors() {
+// The number of cleared floors. The leaderboard's server can also set the level, so the result is limited to the
+// existing floors.
+int GetClearedFloorCount() {
   constexpr StageType tower = StageType::Dungeon_InfinityTower;
-  const int all = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
-  return std::clamp(UserDataManager::GetDungeonLv(tower), 1, all + 1) - 1;
+  const int floorCount = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
+  return std::clamp(UserDataManager::GetDungeonLv(tower), 1, floorCount + 1) - 1;
 }
-bool HasPass() { return UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01); }
+bool HasTowerPass() { return UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01); }
 
-// Amounts are shown as one, but a rift stone of level 3 and one of level 5 are two things.
+// Adds the amount to the rewards. Each type has one entry, except for rift stones: their number is a level, so each
+// stone gets its own entry.
 void AddReward(RewardLists& rewards, CurrencyType type, const BigInteger& amount) {
   std::vector<BigInteger>& entries = rewards[type];
   if (entries.empty() || type == CurrencyType::RiftStone)
@@ -47,7 +49,9 @@ void UserInfinityData::SetClearCharacterList(const std::vector<CharacterType>& l
   Save(false);
 }
 
-bool UserInfinityData::IsExistNormalReward() const { return int(ReceivedNormalRewardList.size()) < ClearedFloors(); }
+bool UserInfinityData::IsExistNormalReward() const {
+  return int(ReceivedNormalRewardList.size()) < GetClearedFloorCount();
+}
 
 bool UserInfinityData::ReceiveNormalReward(int stageNo) {
   if (!AddNew(ReceivedNormalRewardList, stageNo)) return false;
@@ -58,7 +62,7 @@ bool UserInfinityData::ReceiveNormalReward(int stageNo) {
 void UserInfinityData::ReceiveNormalReward() {
   if (!IsExistNormalReward()) return;
   RewardLists rewards = UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower);
-  for (int floor = ClearedFloors(); floor > 0; --floor) {
+  for (int floor = GetClearedFloorCount(); floor > 0; --floor) {
     if (!ReceiveNormalReward(floor)) continue;
     if (const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(floor))
       for (const auto& [type, amount] : row->GetRewardDictionary(false)) AddReward(rewards, type, amount);
@@ -67,20 +71,21 @@ void UserInfinityData::ReceiveNormalReward() {
 }
 
 bool UserInfinityData::IsExistReceivedPassReward() const {
-  return HasPass() && ReceivedPassRewardCount < 2 * ClearedFloors();
+  return HasTowerPass() && ReceivedPassRewardCount < 2 * GetClearedFloorCount();
 }
 bool UserInfinityData::IsReceivedPassReward(int stageNo, int rewardNo) const {
-  return HasPass() && Contains(ReceviedPassRewardDictionary[stageNo], rewardNo);
+  return HasTowerPass() && Contains(ReceviedPassRewardDictionary[stageNo], rewardNo);
 }
 
 bool UserInfinityData::ReceivePassReward(int stageNo, int rewardNo) {
   const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(stageNo);
-  if (!row || !HasPass() || stageNo > ClearedFloors()) return false;
+  if (!row || !HasTowerPass() || stageNo > GetClearedFloorCount()) return false;
   std::vector<int>& received = ReceviedPassRewardDictionary[stageNo];
   if (!AddNew(received, rewardNo)) return false;
   ++ReceivedPassRewardCount;
-  const int other = 3 - rewardNo;
-  if (row->GetRewardType(other, true) == CurrencyType::None) ReceivedPassRewardCount += AddNew(received, other);
+  const int otherRewardNo = 3 - rewardNo;
+  if (row->GetRewardType(otherRewardNo, true) == CurrencyType::None)
+    ReceivedPassRewardCount += AddNew(received, otherRewardNo);
   Save(false);
   return true;
 }
@@ -88,7 +93,7 @@ bool UserInfinityData::ReceivePassReward(int stageNo, int rewardNo) {
 void UserInfinityData::ReceivePassRewardAll(std::function<void()> callback) {
   if (!IsExistReceivedPassReward()) return;
   RewardLists rewards;
-  for (int floor = 1; floor <= ClearedFloors(); ++floor)
+  for (int floor = 1; floor <= GetClearedFloorCount(); ++floor)
     for (const int no : {1, 2}) {
       if (!ReceivePassReward(floor, no)) continue;
       const TableDungeonData_TowerReward& row = *Table_Dungeon::Instance()->GetTowerRewardData(floor);
@@ -114,7 +119,7 @@ RiftStoneData UserRiftData::AddRiftStone(int level) {
 }
 
 bool UserRiftData::UseRiftStone(const RiftStoneData& data) {
-  const int level = data.Level;  // it may be the one that goes
+  const int level = data.Level;  // `data` may refer to the removed stone
   std::vector<RiftStoneData>* stones = RiftStoneDataDictionary.Find(level);
   if (!stones || stones->empty()) return false;
   stones->pop_back();
@@ -144,7 +149,7 @@ std::vector<int> UserRiftData::CombineAllRiftStone() {
     for (int i = 0; i < pairs; ++i) CombineRiftStone({level});
     if (pairs == 0) continue;
     combined.push_back(level + 1);
-    levels.insert(level + 1);  // comes next
+    levels.insert(level + 1);  // so that the loop also combines the new stones
   }
   return combined;
 }
@@ -157,7 +162,7 @@ void UserRiftData::ResetWeekInfo(int no) {
   RiftLevel = 0;
   RiftPoint = AlonePoint = BigInteger();
   NotifyTime = false;
-  Refresh();
+  SaveAndNotify();
 }
 
 void UserRiftData::EndWeek() {
@@ -175,7 +180,7 @@ void UserRiftData::MoveWeek(int no) {
   Save(false);
 }
 
-void UserRiftData::Refresh() {
+void UserRiftData::SaveAndNotify() {
   Save(false);
   Changed(PlayerTopic::Rift).Emit();
 }
@@ -188,30 +193,32 @@ void UserRiftData::SetRiftRankRecordFromServer(int rank, const BigInteger& score
 void UserRiftData::SetRiftPoint(const BigInteger& point) {
   RiftPoint = point;
   if (point > TopRiftPoint) TopRiftPoint = point;
-  Refresh();
+  SaveAndNotify();
 }
 void UserRiftData::RemoveRiftPoint(const BigInteger& point) {
   RiftPoint = std::max<BigInteger>(RiftPoint - point, 0);
   AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);
-  Refresh();
+  SaveAndNotify();
 }
 
 void UserRiftData::SetTopRiftRank(int rank) {
   if (rank < 1 || (TopRiftRank >= 1 && rank >= TopRiftRank)) return;
   TopRiftRank = rank;
-  Refresh();
+  SaveAndNotify();
 }
 void UserRiftData::SetRiftLevel(int level) {
   RiftLevel = level;
   TopRiftLevel = std::max<int>(TopRiftLevel, level);
-  Refresh();
+  SaveAndNotify();
 }
 
-// Another device may have gone on with this save, so no run adds to what an earlier one has won.
+// Starts a new session. Another device may have continued this save, so the points of earlier sessions must not change.
 void UserRiftData::AfterLoad() {
-  AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);  // an older build began a week, and doesn't know them
-  if (GainList.empty() && UnsentPoint > 0) GainList.push_back({0, UnsentPoint});  // older builds had none
-  std::erase_if(GainList, [](const RiftSessionPoints& gain) { return gain.Point == 0; });
+  // An older build doesn't reset AlonePoint when it starts a week.
+  AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);
+  // Saves of older builds have no GainList.
+  if (GainList.empty() && UnsentPoint > 0) GainList.push_back({0, UnsentPoint});
+  std::erase_if(GainList, [](const RiftSessionPoints& points) { return points.Point == 0; });
   BeginRiftSession();
 }
 void UserRiftData::BeginRiftSession() {
@@ -228,14 +235,14 @@ void UserRiftData::AddUnsentPoint(const BigInteger& point) {
   GainList.back().Point += point;
   Save(true);
 }
-void UserRiftData::RemoveUnsentPoint(const BigInteger& sent) {
-  UnsentPoint = std::max<BigInteger>(UnsentPoint - sent, 0);
+void UserRiftData::RemoveUnsentPoint(const BigInteger& point) {
+  UnsentPoint = std::max<BigInteger>(UnsentPoint - point, 0);
   SentPoint = BigInteger();
   Save(true);
 }
-void UserRiftData::SetSentPoint(const BigInteger& from) {
+void UserRiftData::SetSentPoint(const BigInteger& serverPoint) {
   SentPoint = UnsentPoint;
-  SentFrom = from;
+  SentFrom = serverPoint;
   Save(true);
 }
 
@@ -243,12 +250,12 @@ void UserRiftData::AddLocalPoint(const BigInteger& point) {
   AlonePoint = AlonePoint + point;
   Save(true);
 }
-void UserRiftData::MoveLocalPointToUnsent(int weekNo, int most) {
+void UserRiftData::MoveLocalPointToUnsent(int weekNo, int maxPoint) {
   if (UnsentWeekNo != WeekNo) UnsentPoint = BigInteger();
-  const BigInteger sent = std::clamp<BigInteger>(most - UnsentPoint, 0, AlonePoint);
-  if (RiftPoint == AlonePoint) RiftRank = -1;  // he has none there
-  RiftPoint = RiftPoint - AlonePoint + sent;
-  UnsentPoint = UnsentPoint + sent;
+  const BigInteger movedPoint = std::clamp<BigInteger>(maxPoint - UnsentPoint, 0, AlonePoint);
+  if (RiftPoint == AlonePoint) RiftRank = -1;  // the rank came from the local leaderboards
+  RiftPoint = RiftPoint - AlonePoint + movedPoint;
+  UnsentPoint = UnsentPoint + movedPoint;
   UnsentWeekNo = WeekNo = weekNo;
   AlonePoint = SentPoint = BigInteger();
   Save(true);

@@ -1,5 +1,5 @@
-// The two dungeons with ranks. The endless tower: which floors' rewards were claimed. The rift: the week's result, the
-// best ever, and the stones, each of which opens a rift of its level.
+// The two dungeons with a leaderboard. The endless tower: which rewards of its floors were claimed. The rift: the
+// result of the week, the player's best results, and his rift stones, each of which opens a rift of its level.
 #pragma once
 
 #include <functional>
@@ -12,12 +12,12 @@
 
 // The next floor to play is UserDataManager::GetDungeonLv(Dungeon_InfinityTower).
 struct UserInfinityData : SaveData {
-  ObscuredInteger Rank = -1;                                       // -1: none
+  ObscuredInteger Rank = -1;                                       // the rank on the leaderboard; -1: none
   std::vector<int> ReceivedNormalRewardList;                       // floors
-  OrderedMap<int, std::vector<int>> ReceviedPassRewardDictionary;  // rewards 1 and 2 by floor
-  int ReceivedPassRewardCount = 0;                                 // 2 for each floor that is done
-  std::vector<CharacterType> ClearCharacterList;                   // who reached the highest floor
-  bool IsOnServer = false;                                         // a server's board has counted floors of his
+  OrderedMap<int, std::vector<int>> ReceviedPassRewardDictionary;  // claimed rewards (1 and 2) by floor
+  int ReceivedPassRewardCount = 0;                                 // 2 for each floor whose rewards are all claimed
+  std::vector<CharacterType> ClearCharacterList;                   // the heroes that cleared the highest floor
+  bool IsOnServer = false;                                         // the server's leaderboard has this player's floors
   FIELDS(Rank, ReceivedNormalRewardList, ReceviedPassRewardDictionary, ReceivedPassRewardCount, ClearCharacterList,
          IsOnServer)
 
@@ -26,12 +26,12 @@ struct UserInfinityData : SaveData {
   void SetClearCharacterList(const std::vector<CharacterType>& list);
 
   bool IsExistNormalReward() const;
-  bool ReceiveNormalReward(int stageNo);  // false if it was claimed
-  void ReceiveNormalReward();             // all, and grants them
+  bool ReceiveNormalReward(int stageNo);  // false if it was claimed before
+  void ReceiveNormalReward();             // claims and grants the rewards of all cleared floors
 
   bool IsExistReceivedPassReward() const;
   bool IsReceivedPassReward(int stageNo, int rewardNo) const;
-  bool ReceivePassReward(int stageNo, int rewardNo);  // false if it can't be claimed; the caller grants it
+  bool ReceivePassReward(int stageNo, int rewardNo);  // false if it can't be claimed. The caller must grant the reward
   void ReceivePassRewardAll(std::function<void()> callback);
   void ResetReceivedPassReward();
 };
@@ -41,17 +41,17 @@ struct RiftStoneData {
   FIELDS(Level)
 };
 
-// A week's result that was asked for, and nobody has answered yet.
+// The result of a week whose rewards were requested from the server, while no response has arrived.
 struct RiftClaim {
   int WeekNo = 0, Rank = 0;
   BigInteger Score;
   FIELDS(WeekNo, Rank, Score)
 };
 
-// What was won in one run of the game. Two devices that play on with the same save each have one of their own, so a
-// board that remembers them counts each point once, whoever sends it, and however often.
+// The rift points won in one run of the program. Each run gets a new random number, even if two devices continue the
+// same save. A server that remembers these numbers counts each point only once.
 struct RiftSessionPoints {
-  int No = 0;  // by chance
+  int No = 0;  // random
   BigInteger Point;
   FIELDS(No, Point)
 };
@@ -64,14 +64,15 @@ struct UserRiftData : SaveData {
   ObscuredInteger TopRiftRank, TopRiftLevel;
   ObscuredBigInteger TopRiftPoint;
   OrderedMap<int, std::vector<RiftStoneData>> RiftStoneDataDictionary;  // by level
-  bool NotifyTime = false;                                              // the week's last day was announced
-  // What battles brought and no board has heard of, and the week that it belongs to.
+  bool NotifyTime = false;  // the player was told that the week's last day has begun
+  // Points from battles that no leaderboard on a server has confirmed yet, and their week.
   int UnsentWeekNo = 0;
   ObscuredBigInteger UnsentPoint;
-  ObscuredBigInteger SentPoint, SentFrom;   // of these, what is on its way to a server; and what it had before
-  ObscuredBigInteger AlonePoint;            // of the week's points, what no server has heard of
-  std::vector<RiftSessionPoints> GainList;  // what both belong to
-  int EndedWeekNo = 0;  // the last one that ended with points: it never goes on, whatever the clock says
+  // SentPoint is the part of UnsentPoint that was sent but not confirmed. SentFrom is the server's total before that.
+  ObscuredBigInteger SentPoint, SentFrom;
+  ObscuredBigInteger AlonePoint;            // the part of RiftPoint that only the local leaderboards have counted
+  std::vector<RiftSessionPoints> GainList;  // UnsentPoint and AlonePoint by session
+  int EndedWeekNo = 0;  // the last week that ended with points. It isn't continued, even if the clock is set back
   std::vector<RiftClaim> ClaimList;
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
          NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, AlonePoint, GainList, EndedWeekNo, ClaimList)
@@ -79,35 +80,39 @@ struct UserRiftData : SaveData {
 
   // ---- stones ----
   RiftStoneData AddRiftStone(int level);
-  bool UseRiftStone(const RiftStoneData& data);  // false if there is none
+  bool UseRiftStone(const RiftStoneData& data);  // false if the player has none of this level
   int GetRiftStoneCount(int level) const;
   void RemoveRiftStone(int level);
-  RiftStoneData CombineRiftStone(const RiftStoneData& data);  // with another of its level; itself if there is none
-  std::vector<int> CombineAllRiftStone();                     // the levels that got new ones
+  // With another stone of its level. Returns `data` if there is none.
+  RiftStoneData CombineRiftStone(const RiftStoneData& data);
+  std::vector<int> CombineAllRiftStone();  // returns the levels of the new stones
 
   // ---- the week ----
   void ResetWeekInfo(int no);
-  void EndWeek();            // its result can be taken; nothing more counts for it
-  void ReopenWeeks(int no);  // from this one on none has ended
-  void MoveWeek(int no);     // all that was won belongs to another week
-  void SetRiftRank(int rank) { SetRiftRankRecordFromServer(rank, RiftPoint); }  // nothing uses it yet
+  void EndWeek();            // from now on the week's result can be claimed, and no more points count for it
+  void ReopenWeeks(int no);  // weeks from `no` on count as not ended
+  void MoveWeek(int no);     // changes the number of the present week and keeps its points
+  void SetRiftRank(int rank) { SetRiftRankRecordFromServer(rank, RiftPoint); }
   void SetRiftRankRecordFromServer(int rank, const BigInteger& score);
   void SetRiftPoint(const BigInteger& point);
-  void AddRiftPoint(const BigInteger& point) { AddUnsentPoint(point); }  // nothing uses it yet
+  void AddRiftPoint(const BigInteger& point) { AddUnsentPoint(point); }
   void RemoveRiftPoint(const BigInteger& point);
   void SetTopRiftRank(int rank);
   void SetRiftLevel(int level);
-  void AddUnsentPoint(const BigInteger& point);    // to this week's
-  void RemoveUnsentPoint(const BigInteger& sent);  // more may have come meanwhile
-  void SetSentPoint(const BigInteger& from);       // all of them are on their way
-  void AddLocalPoint(const BigInteger& point);     // the player's own boards have counted them
-  void MoveLocalPointToUnsent(int weekNo,
-                              int most);  // there is a server now: it gets so many, the others are forgotten
+  void AddUnsentPoint(const BigInteger& point);  // adds points of the present week
+  // Removes points that the server has confirmed. Battles may have added others in the meantime.
+  void RemoveUnsentPoint(const BigInteger& point);
+  // Marks all unsent points as sent. `serverPoint` is the server's total before them.
+  void SetSentPoint(const BigInteger& serverPoint);
+  void AddLocalPoint(const BigInteger& point);  // adds points that only the local leaderboards have counted
+  // Called when a server is available for the first time. Turns local points into unsent points until there are
+  // `maxPoint` unsent points, and removes the other local points.
+  void MoveLocalPointToUnsent(int weekNo, int maxPoint);
   void AddClaim(const RiftClaim& claim);
   bool IsClaimed(int weekNo) const;
-  void RemoveClaim(int weekNo);  // it was answered
+  void RemoveClaim(int weekNo);  // called when the server has responded
 
  private:
   void BeginRiftSession();
-  void Refresh();
+  void SaveAndNotify();
 };

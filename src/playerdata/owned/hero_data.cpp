@@ -19,11 +19,11 @@ constexpr int deckCount = 5;
 constexpr CharacterType starters[] = {CharacterType::Knight, CharacterType::Chef, CharacterType::IceMage,
                                       CharacterType::Thief, CharacterType::Archer};
 
-const CharacterData* RowOf(CharacterType type) { return Table_Character::Instance()->GetCharacterData(type); }
+const CharacterData* FindHeroRow(CharacterType type) { return Table_Character::Instance()->GetCharacterData(type); }
 
-// What a card is worth for a hero that needs no more.
-CurrencyType SoulStoneOf(CharacterType type) {
-  const CharacterData* row = RowOf(type);
+// The soul stone that the player gets instead of a card if the hero is fully awake.
+CurrencyType GetSoulStoneType(CharacterType type) {
+  const CharacterData* row = FindHeroRow(type);
   return row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
 }
 
@@ -32,7 +32,7 @@ auto FindHero(Deck& deck, CharacterType type) {
   return std::ranges::find(deck, type, [](const auto& slot) { return slot.second; });
 }
 
-// Each free slot gets the first starter that the deck lacks.
+// Fills each empty slot of all decks with the first starter that the deck lacks.
 void FillDecks(UserHeroData& data) {
   for (int no = 1; no <= deckCount; ++no) {
     UserHeroData::Deck& deck = data.HeroDeckDictionary[no];
@@ -54,14 +54,14 @@ void UserHeroData::AfterLoad() {
   FillDecks(*this);
   CurrentDeckNo = std::clamp(CurrentDeckNo, 1, deckCount);
 
-  // Before there were awakenings, levels had no caps.
+  // Saves from before the awakenings have no maximum levels. Sets the awakening that belongs to each level.
   if (!HeroCardLevelDictionary.empty() && HeroCardAwakeDictionary.empty()) {
     const Table_Character& table = *Table_Character::Instance();
     for (auto& [type, level] : HeroCardLevelDictionary) {
-      const CharacterData* row = RowOf(type);
-      const int awake = row ? std::min((level - 1) / 10, table.GetMaxAwakeLevel(row->Tier)) : 0;
-      HeroCardAwakeDictionary[type] = awake;
-      if (row) level = std::min<int>(level, table.GetMaxLevel(type, row->Tier, awake, GetHeroInfusionLevel(type)));
+      const CharacterData* row = FindHeroRow(type);
+      const int awakening = row ? std::min((level - 1) / 10, table.GetMaxAwakeLevel(row->Tier)) : 0;
+      HeroCardAwakeDictionary[type] = awakening;
+      if (row) level = std::min<int>(level, table.GetMaxLevel(type, row->Tier, awakening, GetHeroInfusionLevel(type)));
     }
     Save(false);
   }
@@ -82,7 +82,7 @@ int UserHeroData::GetHeroCardAwakeLevel(CharacterType type) const { return HeroC
 int UserHeroData::GetHeroInfusionLevel(CharacterType type) const { return HeroCardInfusionDictionary[type]; }
 int UserHeroData::GetHeroCardCount(CharacterType type) const { return HeroCardCountDictionary[type]; }
 bool UserHeroData::NeedsNoCards(CharacterType type) const {
-  const CharacterData* row = RowOf(type);
+  const CharacterData* row = FindHeroRow(type);
   const int awakening = GetHeroCardAwakeLevel(type);
   return row && awakening > 0 && Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakening);
 }
@@ -95,13 +95,13 @@ void UserHeroData::AddHero(CharacterType type, int amount) {
     HeroCardAwakeDictionary[type] = 0;
   } else if (!NeedsNoCards(type)) {
     HeroCardCountDictionary[type] += amount;
-  } else if (const CurrencyType soulStone = SoulStoneOf(type); soulStone != CurrencyType::None) {
+  } else if (const CurrencyType soulStone = GetSoulStoneType(type); soulStone != CurrencyType::None) {
     UserDataManager::UserResourceData.AddCurrency(soulStone, amount);
   }
 }
 
 void UserHeroData::AddHeroCard(CharacterType type, int count) {
-  if (!RowOf(type)) return LogError("There is no hero {} to be given", int(type));
+  if (!FindHeroRow(type)) return LogError("There is no hero {} to be given", int(type));
   const bool isNew = !HeroCardLevelDictionary.contains(type);
   AddHero(type, count);
   if (isNew) {
@@ -123,23 +123,24 @@ void UserHeroData::RemoveHeroCard(CharacterType type, int amount) {
 // ---- upgrades ----
 
 bool UserHeroData::CheckAwakeHeroCard(CharacterType type) const {
-  const CharacterData* row = RowOf(type);
+  const CharacterData* row = FindHeroRow(type);
   if (!row || !HeroCardAwakeDictionary.contains(type)) return false;
-  const int need = Table_Character::Instance()->GetAwakeNeedCardCount(row->Tier, GetHeroCardAwakeLevel(type));
-  return need > 0 && GetHeroCardCount(type) >= need;
+  const int neededCards = Table_Character::Instance()->GetAwakeNeedCardCount(row->Tier, GetHeroCardAwakeLevel(type));
+  return neededCards > 0 && GetHeroCardCount(type) >= neededCards;
 }
 
 void UserHeroData::UpgradeAwakeHeroCard(CharacterType type) {
   if (!CheckAwakeHeroCard(type)) return;
-  ObscuredInteger &count = HeroCardCountDictionary[type], &awake = HeroCardAwakeDictionary[type];
-  count -= Table_Character::Instance()->GetAwakeNeedCardCount(RowOf(type)->Tier, awake);
-  awake += 1;
+  ObscuredInteger &count = HeroCardCountDictionary[type], &awakening = HeroCardAwakeDictionary[type];
+  count -= Table_Character::Instance()->GetAwakeNeedCardCount(FindHeroRow(type)->Tier, awakening);
+  awakening += 1;
   const int surplus = NeedsNoCards(type) ? count.Value() : 0;
   count -= surplus;
   Save(true);
   Changed(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
-  if (surplus > 0) UserResourceManager::SetRewardReceivedPopup(SoulStoneOf(type), surplus, "ChangeSoulStone", {}, true);
+  if (surplus > 0)
+    UserResourceManager::SetRewardReceivedPopup(GetSoulStoneType(type), surplus, "ChangeSoulStone", {}, true);
 }
 
 void UserHeroData::UpgradeLevelHeroCard(CharacterType type) {
@@ -158,7 +159,7 @@ void UserHeroData::UpgradeInfusionLevel(CharacterType characterType) {
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
 }
 
-// ---- new marks ----
+// ---- badges of new heroes ----
 
 bool UserHeroData::IsNewHeroCard(CharacterType type) const { return Contains(NewHeroCardList, type); }
 void UserHeroData::ClearNewHero() {
@@ -177,12 +178,12 @@ void UserHeroData::ClearNewHero(CharacterType characterType) {
 UserHeroData::Deck UserHeroData::GetDeck(int deckNo) const {
   Deck deck = HeroDeckDictionary[deckNo];
   for (auto& [slot, hero] : deck)
-    if (!RowOf(hero)) hero = CharacterType::None;
+    if (!FindHeroRow(hero)) hero = CharacterType::None;
   return deck;
 }
 CharacterType UserHeroData::GetDeck(int deckNo, int slotNo) const {
   const CharacterType* hero = HeroDeckDictionary[deckNo].Find(slotNo);
-  return hero && RowOf(*hero) ? *hero : CharacterType::None;
+  return hero && FindHeroRow(*hero) ? *hero : CharacterType::None;
 }
 
 std::string UserHeroData::GetDeckName(int deckNo) const {
@@ -202,8 +203,8 @@ bool UserHeroData::IsEquip(CharacterType type) const {
 
 void UserHeroData::SwapDeck(int deckNo, int slotNo, CharacterType type) {
   Deck& deck = HeroDeckDictionary[deckNo];
-  const auto old = FindHero(deck, type);
-  if (old != deck.end()) old->second = deck[slotNo];
+  const auto oldSlot = FindHero(deck, type);
+  if (oldSlot != deck.end()) oldSlot->second = deck[slotNo];
   deck[slotNo] = type;
   Save(false);
   Changed(PlayerTopic::Deck).Emit();

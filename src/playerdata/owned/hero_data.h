@@ -1,7 +1,7 @@
-// The heroes that the player owns, how far each has grown, and the five decks. A hero with a level is owned.
+// The heroes that the player owns, their levels, and the five decks. The player owns a hero if the hero has a level.
 //
-// A newer build of the game may have gone on with this save, and brought a hero whom this one lacks. He is kept as he
-// is, but his place in a deck reads as empty.
+// A newer build of the game may have added a hero to this save that this build doesn't know. He stays in the save, but
+// his slot in a deck reads as empty.
 #pragma once
 
 #include <string>
@@ -21,33 +21,34 @@ struct UserHeroData : SaveData {
   OrderedMap<CharacterType, ObscuredInteger> HeroCardCountDictionary, HeroCardLevelDictionary, HeroCardAwakeDictionary,
       HeroCardInfusionDictionary;
   OrderedMap<int, Deck> HeroDeckDictionary;
-  std::vector<CharacterType> NewHeroCardList;  // not looked at yet
-  std::vector<UserHero> StageClearHeroList;    // who cleared the last stage, for the ranking boards
-  int ConvertHero = 0;  // 2: cards that no hero needs any more wait to be turned into soul stones; 0: not yet examined
+  std::vector<CharacterType> NewHeroCardList;  // heroes that the player hasn't looked at yet
+  std::vector<UserHero> StageClearHeroList;    // the team that cleared the last stage, for the leaderboards
+  int ConvertHero = 0;  // 2: cards of fully awake heroes must still be turned into soul stones; 0: not checked yet
   FIELDS(CurrentDeckNo, DeckNameDictionary, HeroCardCountDictionary, HeroCardLevelDictionary, HeroCardAwakeDictionary,
          HeroCardInfusionDictionary, HeroDeckDictionary, NewHeroCardList, StageClearHeroList, ConvertHero)
   void Initialize();
   void AfterLoad();
 
-  // ---- growth; 0 for a hero that isn't owned ----
+  // ---- levels; 0 for a hero that the player doesn't own ----
   int GetHeroCardLevel(CharacterType type) const;
   int GetHeroCardAwakeLevel(CharacterType type) const;
   int GetHeroInfusionLevel(CharacterType characterType) const;
   int GetHeroCardCount(CharacterType type) const;
-  bool NeedsNoCards(CharacterType type) const;  // it is fully awake: each more becomes a soul stone
+  // Whether the hero is fully awake, so that each new card becomes a soul stone.
+  bool NeedsNoCards(CharacterType type) const;
 
   // ---- cards ----
-  void AddHero(CharacterType type, int amount);  // without saving or telling: see AddHeroCard
+  void AddHero(CharacterType type, int amount);  // doesn't save and emits no signal: use AddHeroCard
   void AddHeroCard(CharacterType type, int count);
   void RemoveHeroCard(CharacterType type, int amount);
 
-  // ---- upgrades; the caller has checked the caps and paid ----
+  // ---- upgrades: the caller has checked the maximum level and paid the price ----
   bool CheckAwakeHeroCard(CharacterType type) const;
   void UpgradeAwakeHeroCard(CharacterType type);
   void UpgradeLevelHeroCard(CharacterType type);
   void UpgradeInfusionLevel(CharacterType characterType);
 
-  // ---- new marks ----
+  // ---- badges of new heroes ----
   bool IsNewHeroCard(CharacterType type) const;
   bool IsNewHeroCard() const { return !NewHeroCardList.empty(); }
   void ClearNewHero();

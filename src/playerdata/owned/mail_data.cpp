@@ -13,12 +13,12 @@
 
 namespace {
 constexpr int day = TimeManager::Day;
-constexpr int maxMailDays = 28, energyDaysKept = 14;
+constexpr int maxMailDays = 28, maxEnergyMailDays = 14;
 constexpr size_t maxExpiredMails = 50, maxDailyMails = 60;
 
 int Now() { return TimeManager::GetCurrentTime(false); }
 
-// The game clock counts local time, mails end by UTC.
+// Converts a local time of the game clock to UTC, in which the end of a mail is given.
 DateTime ToUtc(int time) {
   DateTime date = TimeManager::GetTimeToDateTime(time + TimeManager::GetCurrentTime(true) - Now());
   date.isUtc = true;
@@ -30,7 +30,7 @@ void UserMailData::Initialize() {
   const GameConfigManager& config = *GameConfigManager::Instance();
   AddLocalRewardInfo(config.InstallMailReward, Now() + maxMailDays * day);
   LastRewardMailTime = Now();
-  // They are for those who played before the update.
+  // Marks all update mails as received, because they are only for players who played before the update.
   for (const UpdateMailRewardInfo& mail : config.UpdateMailRewards)
     if (mail.UpdateNo > 0) AddNew(UpdateMailList, mail.UpdateNo);
   Save(false);
@@ -49,27 +49,29 @@ void UserMailData::AddDailyEnergyMails() {
   const int now = Now();
   if (now == 0) return;  // the device's clock is not set
   if (LastRewardMailTime == 0) SetLastRewardMailTime(now);
-  if (LastRewardMailTime > now + day) TakeBackDailyMails();
-  const int last = std::max(LastRewardMailTime, now - energyDaysKept * day);  // what was due before is over
-  for (int d = last / day; d <= now / day; ++d) {
-    std::set<int> moments;
+  if (LastRewardMailTime > now + day) RemoveEarlyDailyMails();
+  const int last = std::max(LastRewardMailTime, now - maxEnergyMailDays * day);  // earlier mails have expired already
+  for (int dueDay = last / day; dueDay <= now / day; ++dueDay) {
+    std::set<int> dueTimes;
     for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards) {
-      int due = d * day + mail.Time;
-      while (!moments.insert(due).second) ++due;  // they are known by it, so two of a moment come one after the other
+      int due = dueDay * day + mail.Time;
+      // DailyMails is keyed by the due time, so a second mail at the same time is due one second later.
+      while (!dueTimes.insert(due).second) ++due;
       if (due <= last || due > now || !DailyMails.TryAdd(due, LocalRewardIndex)) continue;
       if (DailyMails.size() > maxDailyMails) DailyMails.erase(DailyMails.begin());
-      AddLocalRewardInfo(mail, due + energyDaysKept * day);
+      AddLocalRewardInfo(mail, due + maxEnergyMailDays * day);
       SetLastRewardMailTime(now);
     }
   }
 }
 
-// The clock ran ahead, and mails came that aren't due yet. They come again in time, but for those that were claimed.
-void UserMailData::TakeBackDailyMails() {
+// Removes daily mails that aren't due yet, because they were created while the clock was ahead. They are created again
+// on time, unless they were claimed.
+void UserMailData::RemoveEarlyDailyMails() {
   RefreshReceivedRewardMailInfoList();
   for (const int due : DailyMails.Keys()) {
-    const auto isIt = [index = DailyMails[due]](const auto& mail) { return mail.RewardIndex == index; };
-    if (due > Now() && std::erase_if(LocalRewardInfoList, isIt) > 0) DailyMails.erase(due);
+    const auto hasIndex = [index = DailyMails[due]](const auto& mail) { return mail.RewardIndex == index; };
+    if (due > Now() && std::erase_if(LocalRewardInfoList, hasIndex) > 0) DailyMails.erase(due);
   }
   LastRewardMailTime = Now();
   Save(false);
@@ -82,7 +84,7 @@ void UserMailData::RemoveDailyMailsAfter(int lastDay) {
 }
 
 void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time) {
-  if (Now() == 0) time = std::numeric_limits<int>::max() - day;  // nobody knows how long it has to stay
+  if (Now() == 0) time = std::numeric_limits<int>::max() - day;  // the clock isn't set, so the mail must not expire
   LocalRewardInfoList.push_back({MailRewardType::Local, LocalRewardIndex++, rewardInfo.Title, rewardInfo.Desc,
                                  ToUtc(time), rewardInfo.RewardList});
   Save(false);
@@ -90,23 +92,25 @@ void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int
 }
 
 void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
-  const auto isIt = [index = info.RewardIndex](const auto& mail) { return mail.RewardIndex == index; };
-  const size_t expired = std::erase_if(ExpiredRewardInfoList, isIt);  // while it was read
-  if (std::erase_if(LocalRewardInfoList, isIt) + expired == 0) return;
+  const auto hasIndex = [index = info.RewardIndex](const auto& mail) { return mail.RewardIndex == index; };
+  // The mail may have expired while the player was reading it.
+  const size_t expiredCount = std::erase_if(ExpiredRewardInfoList, hasIndex);
+  if (std::erase_if(LocalRewardInfoList, hasIndex) + expiredCount == 0) return;
   Save(false);
   Changed(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::RefreshReceivedRewardMailInfoList() {
-  const auto isOver = [now = ToUtc(Now())](const auto& mail) { return mail.EndTime < now; };
-  if (std::erase_if(ReceivedRewardInfoList, isOver)) Save(false);
-  if (std::ranges::none_of(LocalRewardInfoList, isOver) && std::ranges::all_of(ExpiredRewardInfoList, isOver)) return;
+  const auto hasExpired = [now = ToUtc(Now())](const auto& mail) { return mail.EndTime < now; };
+  if (std::erase_if(ReceivedRewardInfoList, hasExpired)) Save(false);
+  if (std::ranges::none_of(LocalRewardInfoList, hasExpired) && std::ranges::all_of(ExpiredRewardInfoList, hasExpired))
+    return;
 
   std::vector<MailRewardInfoData> mails = std::exchange(ExpiredRewardInfoList, {});
   std::ranges::move(std::exchange(LocalRewardInfoList, {}), std::back_inserter(mails));
   std::ranges::sort(mails, {}, &MailRewardInfoData::RewardIndex);
   for (MailRewardInfoData& mail : mails)
-    (isOver(mail) ? ExpiredRewardInfoList : LocalRewardInfoList).push_back(std::move(mail));
+    (hasExpired(mail) ? ExpiredRewardInfoList : LocalRewardInfoList).push_back(std::move(mail));
   if (ExpiredRewardInfoList.size() > maxExpiredMails)
     ExpiredRewardInfoList.erase(ExpiredRewardInfoList.begin(), ExpiredRewardInfoList.end() - maxExpiredMails);
   Save(false);
@@ -122,20 +126,22 @@ void UserMailData::SetLastRewardMailTime(int time) {
 // ---- claims ----
 
 std::vector<MailRewardInfoData> UserMailData::ReceiveMails(const std::vector<MailRewardInfoData>& mails) {
-  std::set<std::pair<MailRewardType, int>> known;
+  std::set<std::pair<MailRewardType, int>> claimedMails;
   for (const auto& [type, indexes] : ReceiveMailDictionary)
-    for (const int index : indexes) known.emplace(type, index);
+    for (const int index : indexes) claimedMails.emplace(type, index);
   std::vector<MailRewardInfoData> received;
   for (const MailRewardInfoData& mail : mails) {
-    if (!known.emplace(mail.RewardType, mail.RewardIndex).second) continue;
+    if (!claimedMails.emplace(mail.RewardType, mail.RewardIndex).second) continue;
     ReceiveMailDictionary[mail.RewardType].push_back(mail.RewardIndex);
     AddReceivedRewardMailInfo(mail);
     received.push_back(mail);
   }
   if (received.empty()) return received;
-  const auto isClaimed = [&](const auto& mail) { return known.contains({MailRewardType::Local, mail.RewardIndex}); };
+  const auto isClaimed = [&](const auto& mail) {
+    return claimedMails.contains({MailRewardType::Local, mail.RewardIndex});
+  };
   std::erase_if(LocalRewardInfoList, isClaimed);
-  std::erase_if(ExpiredRewardInfoList, isClaimed);  // while it was read
+  std::erase_if(ExpiredRewardInfoList, isClaimed);  // the mail may have expired while the player was reading it
   Save(false);
   Changed(PlayerTopic::Mail).Emit();
   return received;

@@ -1,4 +1,4 @@
-// The player's side of the mailbox: mails that the game writes itself, and which mails were claimed.
+// The saved part of the mailbox: mails that the game itself creates, and which mails were claimed.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 #include "foundation/values/ordered_map.h"
 #include "playerdata/saving/save_data.h"
 
-// A mail of the server that was claimed; shown for a day.
+// A claimed mail. The mailbox still shows it for a day.
 struct ReceivedServerRewardInfo {
   MailRewardType RewardType{};
   int RewardIndex = 0;
@@ -18,38 +18,43 @@ struct ReceivedServerRewardInfo {
 };
 
 struct UserMailData : SaveData {
-  int LocalRewardIndex = 1000;      // of the next mail that the game writes
-  int LastRewardMailTime = 0;       // until when the daily mails have been written
-  OrderedMap<int, int> DailyMails;  // the latest of them: when each was due, and its RewardIndex
+  int LocalRewardIndex = 1000;      // RewardIndex of the next mail that the game creates
+  int LastRewardMailTime = 0;       // the time until which all daily mails were created
+  OrderedMap<int, int> DailyMails;  // the latest daily mails: RewardIndex by due time
   std::vector<MailRewardInfoData> LocalRewardInfoList;
   OrderedMap<MailRewardType, std::vector<int>> ReceiveMailDictionary;
   std::vector<ReceivedServerRewardInfo> ReceivedRewardInfoList;
   std::vector<int> UpdateMailList;
-  std::vector<MailRewardInfoData> ExpiredRewardInfoList;  // the latest; they return if only the clock was wrong
-  std::vector<int> DoneOrderList;                         // what the server had taken away, by its orders' indexes
+  // The latest expired mails. They return if the clock is set back.
+  std::vector<MailRewardInfoData> ExpiredRewardInfoList;
+  std::vector<int> DoneOrderList;  // indexes of the server's removal commands that were already executed
   FIELDS(LocalRewardIndex, LastRewardMailTime, DailyMails, LocalRewardInfoList, ReceiveMailDictionary,
          ReceivedRewardInfoList, UpdateMailList, ExpiredRewardInfoList, DoneOrderList)
   void Initialize();
   void AfterLoad();
 
-  // `time`: when it vanishes, on the game clock.
+  // `time` is when the mail expires, as local time of the game clock.
   void AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time);
-  void RemoveLocalRewardInfo(const MailRewardInfoData& info);  // nothing uses it yet
-  void RefreshReceivedRewardMailInfoList();                    // takes out what has run out
+  void RemoveLocalRewardInfo(const MailRewardInfoData& info);  // removes a mail without giving its reward
+  // Removes expired mails, and restores mails that had only expired because of a wrong clock.
+  void RefreshReceivedRewardMailInfoList();
   void SetLastRewardMailTime(int time);
-  void AddDailyEnergyMails();               // those that have fallen due, at most two weeks of them
-  void RemoveDailyMailsAfter(int lastDay);  // they come in time, whatever has come before
+  void AddDailyEnergyMails();  // creates the daily mails that are due, at most those of the last two weeks
+  // Allows the daily mails after `lastDay` to be created again when they are due.
+  void RemoveDailyMailsAfter(int lastDay);
 
-  // Claims those that weren't claimed before, and answers them. However many they are, everybody hears of it once.
+  // Marks the mails as claimed, and returns those that weren't claimed before. The caller must grant their rewards.
+  // Emits the signal only once, however many mails there are.
   std::vector<MailRewardInfoData> ReceiveMails(const std::vector<MailRewardInfoData>& mails);
   void AddReceivedRewardMailInfo(const MailRewardInfoData& info);
   const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int index) const;
-  bool AddReceivedRewardMail(MailRewardType type, int index);  // claims it; false if it was claimed before
+  // Marks the mail as claimed; false if it was claimed before.
+  bool AddReceivedRewardMail(MailRewardType type, int index);
   bool IsReceivedMail(MailRewardType type, int index) const;
   bool IsReceivedMail(const MailRewardInfoData& info) const {
     return IsReceivedMail(info.RewardType, info.RewardIndex);
   }
 
  private:
-  void TakeBackDailyMails();
+  void RemoveEarlyDailyMails();
 };

@@ -6,13 +6,15 @@
 #include "playerdata/saving/save_data.h"
 
 struct UserOptionData : SaveData {
-  bool Noti = true, Haptic = true, SFX = true, BGM = true;  // notices, vibration, sounds, music
-  bool NotiPermission = true;                               // what the platform said last
-  OrderedMap<AttributeType, bool> TypeNotiDictionary;       // whether to tell when a stone of this element is featured
+  bool Noti = true, Haptic = true, SFX = true, BGM = true;  // notifications, vibration, sound effects, music
+  bool NotiPermission = true;  // the last known permission of the platform for notifications
+  // Whether to notify the player when a stone of this element is featured.
+  OrderedMap<AttributeType, bool> TypeNotiDictionary;
   FIELDS(Noti, Haptic, SFX, BGM, NotiPermission, TypeNotiDictionary)
   void AfterLoad();
 
-  void SetNoti(bool active);  // stays on where the platform forbids notices, and says so
+  // If the platform forbids notifications, the setting stays on, and a toast tells the player.
+  void SetNoti(bool active);
   void SetNotiPermission(bool active);
   void SetHaptic(bool active);
   void SetSFX(bool active);

@@ -37,7 +37,7 @@ void UserData::AfterLoad() {
     DungeonAdsCountDictionary.TryAdd(dungeon, GameConfigManager::Instance()->DungeonAdsRefillMaxCount);
   }
 
-  // Levels that no longer exist come back as experience. Those that only a newer build knows stay.
+  // Converts levels that no longer exist back to experience. Levels that only a newer build knows stay.
   const Table_Level* levels = Table_Level::Instance();
   if (levels && !levels->LevelReward.empty() && Level > levels->MaximumLevel && levels->GetTableLevelData(Level - 1)) {
     for (const TableLevelData& level : levels->Level)
@@ -62,23 +62,26 @@ void UserTimeData::Initialize() {
   HeroStoneChangeTime = TimeManager::GetCurrentTime(true);
 }
 
-void UserTimeData::ConvertTimestamps(int zone) {
-  const auto convert = [zone](int& moment) { moment = int(std::clamp<int64_t>(int64_t(moment) - zone, 0, INT32_MAX)); };
-  for (int* moment :
+void UserTimeData::ConvertTimestamps(int timeZone) {
+  const auto convert = [timeZone](int& time) {
+    time = int(std::clamp<int64_t>(int64_t(time) - timeZone, 0, INT32_MAX));
+  };
+  for (int* time :
        {&EnergyRefillTime, &RestaurantSpeedUpEndTime, &SpecialRecruitTime, &HeroStoneChangeTime, &CrystalJarTime})
-    convert(*moment);
+    convert(*time);
   for (const std::string& shopID : ShopRefillTime.Keys()) convert(ShopRefillTime[shopID]);
   IsUtc = true;
   Save(false);
 }
 
-// The game clock has no times before its beginning, and sums with them would not fit.
+// Raises negative times to 0, because calculations with them could overflow.
 void UserTimeData::AfterLoad() {
-  // They are in the time of the place where the game was played last, which the restaurant remembers.
-  const int zone = UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZone());
-  if (!IsUtc) ConvertTimestamps(zone);
-  if (LastTouchTime == 0) LastTouchTime = LastOfflineTime - zone;
-  LastTouchTime = std::min(LastTouchTime, TimeManager::GetCurrentTime(true));  // the clock was set back
+  // Old timestamps are in the local time of the place where the game was last played. The restaurant has saved its time
+  // zone.
+  const int timeZone = UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZone());
+  if (!IsUtc) ConvertTimestamps(timeZone);
+  if (LastTouchTime == 0) LastTouchTime = LastOfflineTime - timeZone;
+  LastTouchTime = std::min(LastTouchTime, TimeManager::GetCurrentTime(true));  // the clock may have been set back
   EachField([](std::string_view, auto& value) {
     if constexpr (std::is_same_v<decltype(value), int&>) value = std::max(value, 0);
   });
@@ -99,47 +102,48 @@ void UserTimeData::RemoveDaysAfter(int day) {
 }
 
 int UserTimeData::BeginDay(int day) {
-  constexpr int far = 7;
-  if (BegunDays.empty() && CurrentDay > 0) BegunDays[CurrentDay] = CurrentDay;  // an old save
-  if (day == CurrentDay || day + 1 == CurrentDay) return 0;  // set back by some hours, it waits for the new day
-  const int before = std::exchange(CurrentDay, day);
+  constexpr int maxDays = 7;
+  if (BegunDays.empty() && CurrentDay > 0) BegunDays[CurrentDay] = CurrentDay;  // only old saves have no ranges yet
+  // The clock was set back by some hours: this day has already begun.
+  if (day == CurrentDay || day + 1 == CurrentDay) return 0;
+  const int lastDay = std::exchange(CurrentDay, day);
   Save(false);
-  // Nor does one that is set back by some days bring anything at once, unless it had only run ahead.
+  // If the clock was set back by up to a week, no new day begins, unless the clock had jumped ahead before.
   const bool ranAhead = std::ranges::any_of(BegunDays, [day](const auto& row) { return row.second < day; });
-  if (day < before && before <= day + far && !ranAhead) return 0;
-  if (day > before && day <= before + far && LatestDay() > before + far) RemoveDaysAfter(before);
-  int previous = 0;  // that had begun before that one
+  if (day < lastDay && lastDay <= day + maxDays && !ranAhead) return 0;
+  if (day > lastDay && day <= lastDay + maxDays && LatestDay() > lastDay + maxDays) RemoveDaysAfter(lastDay);
+  int dayBeforeLast = 0;  // the last day with a reset before `lastDay`
   for (const auto& [first, last] : BegunDays) {
     if (day >= first && day <= last) return 0;
-    if (first < before) previous = std::max(previous, std::min(last, before - 1));
+    if (first < lastDay) dayBeforeLast = std::max(dayBeforeLast, std::min(last, lastDay - 1));
   }
-  const int away = before - previous;
-  const int passed = day > before && day <= before + far && away <= far ? away : 1;
+  const int missedDays = lastDay - dayBeforeLast;
+  const int passedDays = day > lastDay && day <= lastDay + maxDays && missedDays <= maxDays ? missedDays : 1;
   for (auto& [first, last] : BegunDays)
-    if (day == last + 1) return last = day, passed;
+    if (day == last + 1) return last = day, passedDays;
   BegunDays[day] = day;
-  return passed;
+  return passedDays;
 }
 
-// Whoever has used the special recruit needs no lesson in it.
+// A player who has already used the special recruit doesn't need its tutorial.
 void UserTutorialData::AfterLoad() {
   if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0)
     AddNew(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
   if (!Contains(ClearTutorialList, TutorialType::Tutorial_FirstStage_Direct) && UserDataManager::IsClearStage(1, 1))
-    AddPast();
+    MarkTutorialsOfOldSave();
 }
 
-// Before there were lessons everything was open from the start. Who comes from there has won the first stage without
-// them, and needs none in what he has reached since.
-void UserTutorialData::AddPast() {
+// For saves from before the tutorials existed: marks the tutorials as done for everything that the player has already
+// reached.
+void UserTutorialData::MarkTutorialsOfOldSave() {
   using enum TutorialType;
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const auto has = [](FacilityType type) {
+  const auto hasFacility = [](FacilityType type) {
     return UserDataManager::UserRestaurantData.GetOpenFacilityLevel(1, type, 1) > 0;
   };
   const int level = UserDataManager::Level();
-  const bool isFurther = UserDataManager::IsClearStage(1, 3);
-  const std::pair<TutorialType, bool> lessons[] = {
+  const bool hasClearedStage3 = UserDataManager::IsClearStage(1, 3);
+  const std::pair<TutorialType, bool> tutorials[] = {
       {Tutorial_FirstStage_Direct, true},
       {Tutorial_TouchToGetExp, true},
       {Tutorial_RecipeGet, true},
@@ -147,20 +151,20 @@ void UserTutorialData::AddPast() {
       {Tutorial_AutoCollect, true},
       {Tutorial_Evolution, true},
       {Tutorial_Restaurant_Welcome, true},
-      {Tutorial_FacilityOpen_FirePit, has(FacilityType::FirePit)},
-      {Tutorial_FacilityOpen_Table, has(FacilityType::Table)},
+      {Tutorial_FacilityOpen_FirePit, hasFacility(FacilityType::FirePit)},
+      {Tutorial_FacilityOpen_Table, hasFacility(FacilityType::Table)},
       {Tutorial_RecruitHero, level >= config.Shop_OpenLevel},
       {Tutorial_HeroEquip, level >= config.Shop_OpenLevel},
-      {Tutorial_GetTip, isFurther},
-      {Tutorial_SpeedUp_OutGame, isFurther},
-      {Tutorial_StageSweep, isFurther},
-      {Tutorial_IngredientRunout, isFurther},
+      {Tutorial_GetTip, hasClearedStage3},
+      {Tutorial_SpeedUp_OutGame, hasClearedStage3},
+      {Tutorial_StageSweep, hasClearedStage3},
+      {Tutorial_IngredientRunout, hasClearedStage3},
       {Tutorial_Talent, level >= config.Talent_OpenLevel},
       {Tutorial_RecruitHero_Special, level >= config.Shop_SpecialRecruit_OpenLevel},
       {Tutorial_Attendance, level >= config.Attendance_OpenLevel},
       {Tutorial_SpecialItem, level >= config.Item_OpenLevel},
       {Tutorial_ChapterOpen, UserDataManager::IsClearStage(2, 1)}};
-  for (const auto& [lesson, isPast] : lessons)
-    if (isPast) AddNew(ClearTutorialList, lesson);
+  for (const auto& [tutorial, isReached] : tutorials)
+    if (isReached) AddNew(ClearTutorialList, tutorial);
   Save(false);
 }

@@ -1,4 +1,4 @@
-// The four parts that only PlayerRecord reads and changes: the player's record, times, lessons and talents.
+// The four parts that only PlayerRecord reads and changes: the player's record, times, tutorials and talents.
 #pragma once
 
 #include <optional>
@@ -13,61 +13,64 @@
 
 struct UserData : SaveData {
   std::optional<ObscuredInteger> IsCheater;  // 1: the server has locked the game
-  std::string InstallVersion, InstallTime;   // of the first start
-  bool Review = false;                       // the game has asked for a rating
-  bool AdsRemove = false;                    // only in old saves: now the currency RemoveAds
+  std::string InstallVersion, InstallTime;   // version and time of the first start
+  bool Review = false;                       // the player was asked for a rating
+  bool AdsRemove = false;                    // only in old saves; replaced by the currency RemoveAds
   bool AutoCollect = false;
   int BattleSpeedStep = 1;
-  bool FreeChangeName = false;  // used up
+  bool FreeChangeName = false;  // the free name change was used
   std::string Name, ProfileImageID, ProfileFrameID, ProfileNameID;
-  float Exp = 0;  // gathered in this level
+  float Exp = 0;  // collected since the last level-up
   ObscuredInteger Level = 1, SelectedChapterNo = 1, SelectedStageNo = 1;
-  int LastStagePlayCount = 0;       // starts of the first stage that isn't cleared yet
-  std::vector<int> NewOpenChapter;  // not looked at yet
+  int LastStagePlayCount = 0;       // how often the first uncleared stage was started
+  std::vector<int> NewOpenChapter;  // chapters that are open, but that the player hasn't looked at
   OrderedMap<StageType, ObscuredInteger> DungeonLvDictionary, DungeonAdsCountDictionary;
-  OrderedMap<int, std::vector<int>> ClearStageDictionary;  // by chapter, as they were cleared
+  // Cleared stages by chapter, in the order in which they were cleared.
+  OrderedMap<int, std::vector<int>> ClearStageDictionary;
   FIELDS(IsCheater, InstallVersion, InstallTime, Review, AdsRemove, AutoCollect, BattleSpeedStep, FreeChangeName, Name,
          ProfileImageID, ProfileFrameID, ProfileNameID, Exp, Level, SelectedChapterNo, SelectedStageNo,
          LastStagePlayCount, NewOpenChapter, DungeonLvDictionary, DungeonAdsCountDictionary, ClearStageDictionary)
   void Initialize();
   void AfterLoad();
-  // The daily reset refills the tickets of these dungeons. For the tower, a pass does that.
+  // Whether the daily reset refills the tickets of this dungeon. The tower only gets tickets from its pass.
   static constexpr bool HasDailyTickets(StageType type) {
     return type > StageType::Normal && type != StageType::Dungeon_InfinityTower;
   }
 };
 
-// Times on the game clock. Days are those of the local calendar. Moments are in UTC, so that a journey to another time
-// zone doesn't change how long the player waits.
+// Times of the game clock, in seconds. Days are days of the local calendar. Timestamps are in UTC, so that a waiting
+// time doesn't change when the player travels to another time zone.
 struct UserTimeData : SaveData {
-  bool IsUtc = false;  // false in old saves: their moments are in local time
+  bool IsUtc = false;  // false in old saves, whose timestamps are in local time
   int FirstLoginDay = 0;
-  int CurrentDay = 0;              // of the last daily reset
-  OrderedMap<int, int> BegunDays;  // all days with a reset, as ranges: first day, last day
-  int EnergyRefillTime = 0;        // when the last point was added
+  int CurrentDay = 0;              // the day of the last daily reset
+  OrderedMap<int, int> BegunDays;  // all days with a daily reset, as ranges: first day, last day
+  int EnergyRefillTime = 0;        // when the last point of energy was added
   int LastOfflineTime = 0;         // in local time
-  int LastTouchTime = 0;           // the last touch: an open window alone doesn't count as play; 0 in old saves
+  int LastTouchTime = 0;           // the last input. An open window alone doesn't count as play. 0 in old saves
   int RestaurantSpeedUpEndTime = 0;
-  int DungeonRefillTime = 0;  // only in old saves; nothing reads it
+  int DungeonRefillTime = 0;  // only in old saves; not used any more
   int SpecialRecruitTime = 0;
   int HeroStoneChangeTime = 0;
   int CrystalJarTime = 0;
-  OrderedMap<std::string, int> ShopRefillTime;  // by shop id: when it can be bought again, or its offer ends
-  OrderedMap<std::string, int> ShopRefillDays;  // by shop id: or how many new days have to begin first
+  // By shop id: when the product can be bought again, or when its offer ends.
+  OrderedMap<std::string, int> ShopRefillTime;
+  // By shop id: how many new days must begin before that, if it doesn't depend on the time.
+  OrderedMap<std::string, int> ShopRefillDays;
   FIELDS(IsUtc, FirstLoginDay, CurrentDay, BegunDays, EnergyRefillTime, LastOfflineTime, LastTouchTime,
          RestaurantSpeedUpEndTime, DungeonRefillTime, SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime,
          ShopRefillTime, ShopRefillDays)
   void Initialize();
   void AfterLoad();
-  // Begins a day. Each day begins only once, even if the clock is set back and forward again. But if the clock had run
-  // far ahead and is right again, those later days are forgotten when a new day begins. Returns how many days count for
-  // everything that waits for new days: 0 if this day has begun before, else 1. After an absence of up to a week, the
-  // missed days are added on the next day, if the clock has only gone forward since.
+  // Begins a day. Returns by how many days the cooldowns that wait for new days advance: 0 if this day has begun
+  // before, else 1 or more. Each day begins only once, even if the clock is set back and forward again. If the clock
+  // had run far ahead and is right again, the days that were too far ahead are removed. After an absence of up to a
+  // week, the missed days are added on the next day, if the clock has only gone forward since.
   int BeginDay(int day);
-  int LatestDay() const;  // the latest day that has begun
+  int LatestDay() const;  // the latest day with a daily reset
 
  private:
-  void ConvertTimestamps(int zone);
+  void ConvertTimestamps(int timeZone);
   void RemoveDaysAfter(int day);
 };
 
@@ -77,7 +80,7 @@ struct UserTutorialData : SaveData {
   void AfterLoad();
 
  private:
-  void AddPast();
+  void MarkTutorialsOfOldSave();
 };
 
 struct UserTalentData : SaveData {

@@ -26,15 +26,16 @@
 #include "tables/talent.h"
 
 namespace {
-int HighestStage(const UserData& data, int chapter) {
+int GetHighestStage(const UserData& data, int chapter) {
   const std::vector<int>& stages = data.ClearStageDictionary[chapter];
   return stages.empty() ? 0 : std::ranges::max(stages);
 }
 
-const std::string crystalJar = "CrystalJar";  // its key in ShopRefillDays
+const std::string crystalJarKey = "CrystalJar";  // its key in ShopRefillDays
 
-// Whether the clock was set back by more than a day: whoever flies west has one day twice.
-bool HasClockRunAhead() { return UserDataManager::LatestDay() > TimeManager::GetCurrentDay(false) + 1; }
+// Whether the clock was set back by more than a day. One day is allowed, because a player who flies west has the same
+// day twice.
+bool WasClockSetBack() { return UserDataManager::LatestDay() > TimeManager::GetCurrentDay(false) + 1; }
 }  // namespace
 
 // ---- plain values ----
@@ -70,7 +71,7 @@ void PlayerRecord::SetIsCheater(int isCheater) {
 
 bool PlayerRecord::InGameSpeedX3() { return UserResourceData.GetCurrency(CurrencyType::InGameSpeedX3) > 0; }
 
-// ---- what others see of the player ----
+// ---- the profile that other players see ----
 
 const std::string& PlayerRecord::Name() { return UserData.Name; }
 const std::string& PlayerRecord::ProfileImageID() { return UserData.ProfileImageID; }
@@ -79,22 +80,24 @@ const std::string& PlayerRecord::ProfileNameID() { return UserData.ProfileNameID
 bool PlayerRecord::FreeChangeName() { return UserData.FreeChangeName; }
 
 template <class T>
-void PlayerRecord::Change(T& value, const T& newValue, PlayerTopic topic) {
+void PlayerRecord::SetAndNotify(T& value, const T& newValue, PlayerTopic topic) {
   if (value == newValue) return;
   value = newValue;
   UserData.Save(false);
   Changed(topic).Emit();
 }
-void PlayerRecord::SetName(const std::string& name) { Change(UserData.Name, name, PlayerTopic::Name); }
+void PlayerRecord::SetName(const std::string& name) { SetAndNotify(UserData.Name, name, PlayerTopic::Name); }
 void PlayerRecord::SetProfileImageID(const std::string& id) {
-  Change(UserData.ProfileImageID, id, PlayerTopic::ProfileImage);
+  SetAndNotify(UserData.ProfileImageID, id, PlayerTopic::ProfileImage);
 }
 void PlayerRecord::SetProfileFrameID(const std::string& id) {
-  Change(UserData.ProfileFrameID, id, PlayerTopic::ProfileImage);
+  SetAndNotify(UserData.ProfileFrameID, id, PlayerTopic::ProfileImage);
 }
-void PlayerRecord::SetProfileNameID(const std::string& id) { Change(UserData.ProfileNameID, id, PlayerTopic::Name); }
+void PlayerRecord::SetProfileNameID(const std::string& id) {
+  SetAndNotify(UserData.ProfileNameID, id, PlayerTopic::Name);
+}
 void PlayerRecord::SetFreeChangeName(bool freeChangeName) {
-  Change(UserData.FreeChangeName, freeChangeName, PlayerTopic::ProfileNoti);
+  SetAndNotify(UserData.FreeChangeName, freeChangeName, PlayerTopic::ProfileNoti);
 }
 
 // ---- levels ----
@@ -108,7 +111,7 @@ void PlayerRecord::SetLevel(int level) {
 
 float PlayerRecord::Exp() { return UserData.Exp; }
 void PlayerRecord::SetExp(float exp) {
-  Change(UserData.Exp, exp, PlayerTopic::Exp);
+  SetAndNotify(UserData.Exp, exp, PlayerTopic::Exp);
   CheckLevelUp();
 }
 
@@ -132,18 +135,18 @@ bool PlayerRecord::CanInterrupt(bool isNewLevel) {
 
 bool PlayerRecord::UseExp() {
   const Table_Level* table = Table_Level::Instance();
-  const TableLevelData* row = table ? table->GetTableLevelData(Level()) : nullptr;
+  const TableLevelData* levelRow = table ? table->GetTableLevelData(Level()) : nullptr;
   const int level = Level() + 1;
-  if (!row || !table->GetTableLevelData(level) || Exp() < float(row->Exp)) return false;
+  if (!levelRow || !table->GetTableLevelData(level) || Exp() < float(levelRow->Exp)) return false;
   SetLevel(level);
-  Change(UserData.Exp, Exp() - float(row->Exp), PlayerTopic::Exp);
-  DelayedRewards shares;
+  SetAndNotify(UserData.Exp, Exp() - float(levelRow->Exp), PlayerTopic::Exp);
+  DelayedRewards delayedRewards;
   if (const TableLevelRewardData* rewards = table->GetTableLevelRewardData(level)) {
     RewardLists lists;
     for (const int no : {1, 2})
       if (rewards->GetRewardAmount(no, false) > 0)
         lists[rewards->GetRewardType(no, false)].push_back(rewards->GetRewardAmount(no, false));
-    shares = UserResourceManager::OnReward(lists, "R_Level_" + std::to_string(level));
+    delayedRewards = UserResourceManager::OnReward(lists, "R_Level_" + std::to_string(level));
   }
 
   Hooks& hooks = Hooks::Get();
@@ -152,8 +155,8 @@ bool PlayerRecord::UseExp() {
   if (level > 5) hooks.CheckSaveInterval(true, false);
   hooks.RequestUpdateUserInfo();
   UserScheduleManager::ActiveCrystalJar();
-  const auto confirm = [shares] { UserResourceManager::OnRewardEffect(shares, {}); };
-  if (!hooks.ShowLevelUp(level, confirm)) confirm();
+  const auto onConfirmed = [delayedRewards] { UserResourceManager::OnRewardEffect(delayedRewards, {}); };
+  if (!hooks.ShowLevelUp(level, onConfirmed)) onConfirmed();
   return true;
 }
 
@@ -168,15 +171,15 @@ int PlayerRecord::Chapter() {
   const int highest = HighestChapter();
   return IsClearStage(highest, Function::StageCount()) ? highest + 1 : highest;
 }
-int PlayerRecord::StageNo() { return HighestStage(UserData, Chapter()); }
-int PlayerRecord::HighestStageNo() { return HighestStage(UserData, HighestChapter()); }
+int PlayerRecord::StageNo() { return GetHighestStage(UserData, Chapter()); }
+int PlayerRecord::HighestStageNo() { return GetHighestStage(UserData, HighestChapter()); }
 
 void PlayerRecord::GetLastClearStageNo(int& chapter, int& stageNo) {
   chapter = 1;
   const Table_InGameStage* table = Table_InGameStage::Instance();
   for (const auto& [cleared, stages] : UserData.ClearStageDictionary)
     if (cleared > chapter && table && table->IsPlayableChapterLevel(cleared)) chapter = cleared;
-  stageNo = HighestStage(UserData, chapter);
+  stageNo = GetHighestStage(UserData, chapter);
 }
 
 bool PlayerRecord::IsOpenStage(int chapter, int stage) { return stage < 2 || IsClearStage(chapter, stage - 1); }
@@ -207,7 +210,7 @@ int PlayerRecord::GetDungeonLv(StageType stageType) {
   return UserData.DungeonLvDictionary[stageType];
 }
 void PlayerRecord::AddDungeonLv(StageType stageType, int addLv) {
-  // One above the last level says that all are cleared.
+  // The level after the last one means that all levels are cleared.
   if (!UserData.DungeonLvDictionary.TryAdd(stageType, 1)) {
     ObscuredInteger& level = UserData.DungeonLvDictionary[stageType];
     level = std::min(level + addLv, Table_Dungeon::Instance()->GetDungeonMaxLevel(stageType) + 1);
@@ -224,10 +227,10 @@ int PlayerRecord::GetDungeonAdsCount(StageType stageType) {
 }
 void PlayerRecord::UseDungeonAdsCount(StageType stageType) {
   UserData.DungeonAdsCountDictionary[stageType] -= 1;
-  UserData.Save(true);  // like a ticket: the entry is used up, however the battle ends
+  UserData.Save(true);  // saved at once like a used ticket, so that closing the game doesn't give the entry back
 }
 
-// ---- lessons ----
+// ---- tutorials ----
 
 bool PlayerRecord::IsClearTutorial(TutorialType type) { return Contains(UserTutorialData.ClearTutorialList, type); }
 void PlayerRecord::AddClearTutorial(TutorialType type) {
@@ -236,7 +239,7 @@ void PlayerRecord::AddClearTutorial(TutorialType type) {
 
 // ---- talents ----
 
-ObscuredInteger* PlayerRecord::Talent(TalentUpgradeType upgradeType) {
+ObscuredInteger* PlayerRecord::FindTalent(TalentUpgradeType upgradeType) {
   switch (upgradeType) {
     case TalentUpgradeType::Damage: return &UserTalentData.Lv_Damage;
     case TalentUpgradeType::HP: return &UserTalentData.Lv_Hp;
@@ -245,11 +248,11 @@ ObscuredInteger* PlayerRecord::Talent(TalentUpgradeType upgradeType) {
   return nullptr;
 }
 int PlayerRecord::GetTalentLv(TalentUpgradeType upgradeType) {
-  const ObscuredInteger* level = Talent(upgradeType);
+  const ObscuredInteger* level = FindTalent(upgradeType);
   return level ? level->Value() : 0;
 }
 void PlayerRecord::AddTalentLv(TalentUpgradeType upgradeType, int addLv) {
-  if (ObscuredInteger* level = Talent(upgradeType)) *level += addLv;
+  if (ObscuredInteger* level = FindTalent(upgradeType)) *level += addLv;
   UserTalentData.Save(false);
 }
 int PlayerRecord::GetTalentMaxLv_OnlyTalent() {
@@ -260,14 +263,14 @@ int PlayerRecord::GetTalentMaxLv() {
   return std::min(GetTalentMaxLv_OnlyTalent(), Table_Talent::Instance()->GetTalentMaxLevel());
 }
 
-// ---- the daily reset, and offers that come back or end ----
+// ---- the daily reset and the times of the shop ----
 
 int PlayerRecord::CurrentDay() { return UserTimeData.CurrentDay; }
 int PlayerRecord::LatestDay() { return UserTimeData.LatestDay(); }
 
 bool PlayerRecord::DailyReset() {
-  const int passed = UserTimeData.BeginDay(TimeManager::GetCurrentDay(false));
-  if (passed == 0) return false;
+  const int passedDays = UserTimeData.BeginDay(TimeManager::GetCurrentDay(false));
+  if (passedDays == 0) return false;
   UserMailData.RemoveDailyMailsAfter(LatestDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
   for (const StageType dungeon : members<StageType>) {
@@ -282,13 +285,13 @@ bool PlayerRecord::DailyReset() {
     UserResourceData.AddCurrency(CurrencyType::DungeonTicket_InfinityTower,
                                  config.DungeonInfinityTowerPass_DailyTicket);
   for (const std::string& shopID : UserTimeData.ShopRefillDays.Keys())
-    if ((UserTimeData.ShopRefillDays[shopID] -= passed) <= 0) RemoveShopRefillTime(shopID);
+    if ((UserTimeData.ShopRefillDays[shopID] -= passedDays) <= 0) RemoveShopRefillTime(shopID);
   UserShopData.ResetDailyShopInfo();
   UserShopData.ResetDailyShopCount();
   UserShopData.ResetDungeonPackagePopup();
   UserAttendanceData.AddAttendanceDay();
   UserStatData.AdddPlayDay();
-  UserTimeData.Save(true);  // or whoever ends the program would draw another market
+  UserTimeData.Save(true);  // at once: otherwise a player could restart the game to roll other daily offers
   return true;
 }
 
@@ -303,9 +306,9 @@ int PlayerRecord::GetShopRefillDays(const std::string& shopID) {
 }
 void PlayerRecord::SetShopRefillTime(const std::string& shopID, int time) {
   UserTimeData.ShopRefillDays.erase(shopID);
-  StartShopRefill(shopID, time);
+  SetRefillTime(shopID, time);
 }
-void PlayerRecord::StartShopRefill(const std::string& shopID, int time) {
+void PlayerRecord::SetRefillTime(const std::string& shopID, int time) {
   UserTimeData.ShopRefillTime[shopID] = time;
   UserTimeData.Save(false);
   UserScheduleManager::ActiveShopRefillTimer();
@@ -313,10 +316,10 @@ void PlayerRecord::StartShopRefill(const std::string& shopID, int time) {
 }
 void PlayerRecord::SetShopRefillDays(const std::string& shopID, int days) {
   UserTimeData.ShopRefillDays[shopID] = days;
-  StartShopRefill(shopID, GetShopRefillTime(shopID));
+  SetRefillTime(shopID, GetShopRefillTime(shopID));
 }
 void PlayerRecord::StartShopCooldown(const std::string& shopID, int seconds) {
-  if (HasClockRunAhead()) return SetShopRefillDays(shopID, TimeManager::DaysIn(seconds));
+  if (WasClockSetBack()) return SetShopRefillDays(shopID, TimeManager::DaysIn(seconds));
   SetShopRefillTime(shopID, TimeManager::GetCurrentTime(true) + seconds);
 }
 void PlayerRecord::RemoveShopRefillTime(const std::string& shopID) {
@@ -333,18 +336,19 @@ bool PlayerRecord::CheckRunningShopRefillTime() {
   return std::ranges::any_of(UserTimeData.ShopRefillTime, [now](const auto& entry) { return entry.second > now; });
 }
 
-// The next jar waits for its moment and, after a trip of the clock, for new days as well.
+// The next jar waits for its timestamp and, if the clock was set back, also for new days.
 int PlayerRecord::CrystalJarTime() {
   return std::max(UserTimeData.CrystalJarTime,
-                  UserTimeData.ShopRefillDays.contains(crystalJar) ? GetShopRefillTime(crystalJar) : 0);
+                  UserTimeData.ShopRefillDays.contains(crystalJarKey) ? GetShopRefillTime(crystalJarKey) : 0);
 }
 void PlayerRecord::SetCrystalJarTime(int time) {
   UserTimeData.CrystalJarTime = time;
-  UserTimeData.ShopRefillDays.erase(crystalJar);
+  UserTimeData.ShopRefillDays.erase(crystalJarKey);
   UserTimeData.Save(false);
 }
 void PlayerRecord::StartCrystalJarCooldown(int seconds) {
   SetCrystalJarTime(TimeManager::GetCurrentTime(true) + seconds);
-  if (HasClockRunAhead())
-    UserTimeData.ShopRefillDays[crystalJar] = TimeManager::DaysIn(GameConfigManager::Instance()->CrystalJarResetTime);
+  if (WasClockSetBack())
+    UserTimeData.ShopRefillDays[crystalJarKey] =
+        TimeManager::DaysIn(GameConfigManager::Instance()->CrystalJarResetTime);
 }

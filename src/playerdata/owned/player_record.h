@@ -1,5 +1,5 @@
-// What the player owns and has done. It is saved in eighteen parts. Fourteen of them have their own headers. The
-// functions here read and change the other four (player_data.h): the player's record, times, lessons and talents.
+// Everything that the player owns and has done. It is saved in eighteen parts. Fourteen of them have their own headers.
+// The functions here read and change the other four (player_data.h): the player's record, times, tutorials and talents.
 //
 // Everything is static, so that tables and simulations can use it without a manager:
 //
@@ -63,10 +63,10 @@ class PlayerRecord {
   static void SetAutoCollect(bool autoCollect);
   static int BattleSpeedStep();
   static void SetBattleSpeedStep(int step);
-  static bool InGameSpeedX3();  // the third speed is unlocked
+  static bool InGameSpeedX3();  // whether the third battle speed is unlocked
   static const std::string& Name();
   static void SetName(const std::string& name);
-  static bool FreeChangeName();  // whether the free change was used
+  static bool FreeChangeName();  // whether the free name change was used
   static void SetFreeChangeName(bool freeChangeName);
   static const std::string& ProfileImageID();
   static void SetProfileImageID(const std::string& id);
@@ -75,15 +75,16 @@ class PlayerRecord {
   static const std::string& ProfileNameID();
   static void SetProfileNameID(const std::string& id);
 
-  // ---- levels: they rise in the restaurant, when no lesson runs ----
+  // ---- levels: the player only gains them in the restaurant, while no tutorial runs ----
   static int Level();
   static void SetLevel(int level);
-  static float Exp();  // gained since the last level
+  static float Exp();  // experience since the last level-up
   static void SetExp(float exp);
-  static void CheckLevelUp();  // gives all levels that are due, each as soon as it may be shown
-  static bool UseExp();        // gives the next level and its rewards if the experience is enough
-  // Whether a popup may open that the player didn't ask for: no popup is open, no tutorial runs, no reward flies to its
-  // counter, and no new level is due. A new level brings energy for the next sweep, so it also covers open popups.
+  static void CheckLevelUp();  // starts the pending level-ups, each as soon as its popup may open
+  static bool UseExp();        // gives the next level and its rewards; false if the experience isn't enough
+  // Whether the game may open a popup that the player didn't ask for: no popup is open, no tutorial runs, no reward
+  // flies to its counter, and no level-up is pending. `isNewLevel` is true for the level-up popup itself. It may open
+  // in front of other popups, because it gives energy that the player may need there.
   static bool CanInterrupt(bool isNewLevel = false);
 
   // ---- stages; chapters and stages count from 1 ----
@@ -94,9 +95,9 @@ class PlayerRecord {
   static int LastStagePlayCount();
   static void SetLastStagePlayCount(int count);
   static int HighestChapter();  // the highest chapter with a cleared stage
-  static int Chapter();         // the chapter to play next; last + 1 when everything is cleared
-  static int StageNo();         // the highest cleared in Chapter()
-  static int HighestStageNo();  // the highest cleared in HighestChapter()
+  static int Chapter();         // the next chapter to play; the last chapter + 1 when all are cleared
+  static int StageNo();         // the highest cleared stage of Chapter()
+  static int HighestStageNo();  // the highest cleared stage of HighestChapter()
   static void GetLastClearStageNo(int& chapter, int& stageNo);
   static bool IsOpenStage(int chapter, int stage);
   static bool IsClearStage(int chapter, int stage);
@@ -107,19 +108,19 @@ class PlayerRecord {
   static void ClearNewOpenChapter();
 
   // ---- dungeons ----
-  static int GetDungeonLv(StageType stageType);  // to play next
+  static int GetDungeonLv(StageType stageType);  // the level to play next
   static void AddDungeonLv(StageType stageType, int addLv);
   static void SetDungeonLv(StageType stageType, int lv);
-  static int GetDungeonAdsCount(StageType stageType);  // how many entries for adverts are left today
+  static int GetDungeonAdsCount(StageType stageType);  // how often adverts can replace a ticket today
   static void UseDungeonAdsCount(StageType stageType);
 
-  // ---- times, on the game clock: moments in UTC, days by the local calendar ----
-  static int CurrentDay();  // of the last daily reset
+  // ---- times of the game clock: timestamps in UTC, days of the local calendar ----
+  static int CurrentDay();  // the day of the last daily reset
   static int EnergyRefillTime();
   static void SetEnergyRefillTime(int time);
-  static int LastOfflineTime();  // in local time, as players read it
+  static int LastOfflineTime();  // in local time
   static void SetLastOfflineTime(int time);
-  static int LastTouchTime();  // the last touch; an open window doesn't count
+  static int LastTouchTime();  // the last input; an open window alone doesn't count
   static void SetLastTouchTime(int time);
   static int RestaurantSpeedUpEndTime();
   static void SetRestaurantSpeedUpEndTime(int time);
@@ -129,36 +130,39 @@ class PlayerRecord {
   static void SetHeroStoneChangeTime(int time);
   static int CrystalJarTime();
   static void SetCrystalJarTime(int time);
-  static void StartCrystalJarCooldown(int seconds);  // until the next jar is offered
-  // The latest day that the clock has shown. If the clock was set far ahead and back again, those days don't count.
+  static void StartCrystalJarCooldown(int seconds);  // starts the time until the next jar is offered
+  // The latest day with a daily reset. If the clock was set far ahead and back again, the wrong days don't count.
   static int LatestDay();
-  // Gives everything that comes daily. Returns false, and gives nothing, if this day has had its reset.
+  // Gives the player everything that comes daily. Returns false and gives nothing if this day has already had its
+  // reset.
   static bool DailyReset();
 
-  // When an offer of the shop can be bought again, or ends. 0 if it isn't waiting.
+  // When a product of the shop can be bought again, or when its offer ends. 0 if neither is pending.
   static int GetShopRefillTime(const std::string& shopID);
   static void SetShopRefillTime(const std::string& shopID, int time);
-  static int GetShopRefillDays(const std::string& shopID);             // 0 if it waits for a time instead
-  static void SetShopRefillDays(const std::string& shopID, int days);  // how many new days have to begin
-  // The offer can be bought again after this time. If the clock was set back before, the player could end the wait by
-  // setting it forward again. In that case the offer waits for new days instead, which the clock has never shown.
+  static int GetShopRefillDays(const std::string& shopID);  // 0 if the product waits for a time instead
+  // How many new days must begin before the product can be bought again.
+  static void SetShopRefillDays(const std::string& shopID, int days);
+  // Starts the time until the product can be bought again. If the clock was set back earlier, the player could skip the
+  // time by setting it forward again. In that case the product waits for new days instead, which the clock hasn't shown
+  // yet.
   static void StartShopCooldown(const std::string& shopID, int seconds);
-  static void RemoveShopRefillTime(const std::string& shopID);  // the wait is over
+  static void RemoveShopRefillTime(const std::string& shopID);  // ends the cooldown or the offer
   static const OrderedMap<std::string, int>& GetShopRefillDictionary();
   static bool CheckRunningShopRefillTime();
 
-  // ---- lessons ----
+  // ---- tutorials ----
   static bool IsClearTutorial(TutorialType type);
   static void AddClearTutorial(TutorialType type);
 
   // ---- talents ----
   static int GetTalentLv(TalentUpgradeType upgradeType);
   static void AddTalentLv(TalentUpgradeType upgradeType, int addLv);
-  static int GetTalentMaxLv_OnlyTalent();  // the cap until all three talents have reached it
-  static int GetTalentMaxLv();             // the same, but not above what the account's level allows
+  static int GetTalentMaxLv_OnlyTalent();  // the present limit, which rises when all three talents have reached it
+  static int GetTalentMaxLv();             // the same, but also limited by the player's level
 
  protected:
-  struct Player;  // has all eighteen parts
+  struct Player;  // contains all eighteen parts
   static Player player_;
   static ::UserData& UserData;
   static ::UserTutorialData& UserTutorialData;
@@ -167,9 +171,9 @@ class PlayerRecord {
 
  private:
   template <class T>
-  static void Change(T& value, const T& newValue, PlayerTopic topic);
-  static void StartShopRefill(const std::string& shopID, int time);
-  static ObscuredInteger* Talent(TalentUpgradeType upgradeType);
+  static void SetAndNotify(T& value, const T& newValue, PlayerTopic topic);
+  static void SetRefillTime(const std::string& shopID, int time);
+  static ObscuredInteger* FindTalent(TalentUpgradeType upgradeType);
   static Routine LevelUp();
-  static inline RoutineHandle levelUp_;  // runs until no level is due
+  static inline RoutineHandle levelUp_;  // runs until no level-up is pending
 };

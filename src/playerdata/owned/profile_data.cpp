@@ -19,8 +19,8 @@ bool HasAllHeroes(const std::string& tierName) {
          });
 }
 
-// None: a pass that this build doesn't know. Its looks come by mail.
-CurrencyType PassOf(const std::string& condition) {
+// Returns None if this build doesn't know the pass. Its frames and name effects then come by mail.
+CurrencyType GetPassType(const std::string& condition) {
   return condition == "LevelUp"         ? CurrencyType::LevelUpPass01
          : condition == "InfinityTower" ? CurrencyType::InfinityTowerPass01
                                         : CurrencyType::None;
@@ -28,12 +28,12 @@ CurrencyType PassOf(const std::string& condition) {
 
 bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
   using enum ProfileConditionType;
-  const auto meets = [&](auto test) {
+  const auto isGoalReached = [&](auto compare) {
     BigInteger goal;
-    return Function::MoneyFormatter::TryParse(condition, goal) && test(goal);
+    return Function::MoneyFormatter::TryParse(condition, goal) && compare(goal);
   };
-  const auto hasCounted = [&](UserEventType event) {
-    return meets([event](const BigInteger& goal) {
+  const auto isCountReached = [&](UserEventType event) {
+    return isGoalReached([event](const BigInteger& goal) {
       return UserDataManager::UserAchievementData.GetTotalCount(QuestType::Common, 0, event) >= goal;
     });
   };
@@ -41,16 +41,16 @@ bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
     case None: break;
     case Hero: return HasAllHeroes(condition);
     case Pass:
-      return PassOf(condition) != CurrencyType::None &&
-             UserDataManager::UserResourceData.IsObtainCurrency(PassOf(condition));
-    case Food: return hasCounted(UserEventType::SellDish);
-    case Monster: return hasCounted(UserEventType::MonsterKill);
+      return GetPassType(condition) != CurrencyType::None &&
+             UserDataManager::UserResourceData.IsObtainCurrency(GetPassType(condition));
+    case Food: return isCountReached(UserEventType::SellDish);
+    case Monster: return isCountReached(UserEventType::MonsterKill);
     case Rift:
-      return meets([rank = int(UserDataManager::UserRiftData.TopRiftRank)](const BigInteger& goal) {
+      return isGoalReached([rank = int(UserDataManager::UserRiftData.TopRiftRank)](const BigInteger& goal) {
         return rank >= 1 && rank <= goal;
       });
     case InfinityTower:
-      return meets([](const BigInteger& goal) {
+      return isGoalReached([](const BigInteger& goal) {
         return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) > goal;
       });
   }
@@ -72,7 +72,7 @@ RewardLists UserProfileData::CheckProfileReward(ProfileConditionType type) {
     const bool isPass = type == ProfileConditionType::Pass;
     if (!isPass && Contains(owned, row.ProfileID)) return;
     if (!IsFulfilled(type, row.Condition02)) {
-      if (isPass && PassOf(row.Condition02) != CurrencyType::None) (this->*remove)(row.ProfileID);
+      if (isPass && GetPassType(row.Condition02) != CurrencyType::None) (this->*remove)(row.ProfileID);
     } else if ((this->*add)(row.ProfileID)) {
       unlocked[kind].push_back(row.Index);
     }
@@ -96,15 +96,16 @@ void UserProfileData::AddAvatar(CharacterType characterType) {
   Changed(PlayerTopic::ProfileNoti).Emit();
 }
 
-bool UserProfileData::Add(std::vector<std::string>& owned, std::vector<std::string>& marked, const std::string& key) {
+bool UserProfileData::AddKey(std::vector<std::string>& owned, std::vector<std::string>& newKeys,
+                             const std::string& key) {
   if (!AddNew(owned, key)) return false;
-  AddNew(marked, key);
+  AddNew(newKeys, key);
   Save(false);
   Changed(PlayerTopic::ProfileNoti).Emit();
   return true;
 }
-bool UserProfileData::AddFrame(const std::string& key) { return Add(ProfileFrameList, NewProfileFrameList, key); }
-bool UserProfileData::AddName(const std::string& key) { return Add(ProfileNameList, NewProfileNameList, key); }
+bool UserProfileData::AddFrame(const std::string& key) { return AddKey(ProfileFrameList, NewProfileFrameList, key); }
+bool UserProfileData::AddName(const std::string& key) { return AddKey(ProfileNameList, NewProfileNameList, key); }
 
 void UserProfileData::RemoveFrame(const std::string& key) {
   if (!std::erase(ProfileFrameList, key)) return;
@@ -121,11 +122,11 @@ void UserProfileData::RemoveName(const std::string& key) {
   Changed(PlayerTopic::ProfileNoti).Emit();
 }
 
-void UserProfileData::Clear(std::vector<std::string>& marked) {
-  marked.clear();
+void UserProfileData::ClearBadges(std::vector<std::string>& newKeys) {
+  newKeys.clear();
   Save(false);
   Changed(PlayerTopic::ProfileNoti).Emit();
 }
-void UserProfileData::ClearNewProfileAvatar() { Clear(NewProfileAvatarList); }
-void UserProfileData::ClearNewProfileFrame() { Clear(NewProfileFrameList); }
-void UserProfileData::ClearNewProfileName() { Clear(NewProfileNameList); }
+void UserProfileData::ClearNewProfileAvatar() { ClearBadges(NewProfileAvatarList); }
+void UserProfileData::ClearNewProfileFrame() { ClearBadges(NewProfileFrameList); }
+void UserProfileData::ClearNewProfileName() { ClearBadges(NewProfileNameList); }

@@ -1,4 +1,4 @@
-// The frames and name effects that the player has unlocked, and which of them, and of the pictures, are new.
+// The frames and name effects that the player has unlocked, and which of them, and which pictures, have a badge as new.
 #pragma once
 
 #include <string>
@@ -18,20 +18,21 @@ struct UserProfileData : SaveData {
   FIELDS(NewProfileAvatarList, ProfileFrameList, NewProfileFrameList, ProfileNameList, NewProfileNameList)
   void AfterLoad();
 
-  // Unlocks what has become due, and answers it as the indexes to show: ProfileFrame, ProfileNameEffect.
+  // Unlocks the frames and name effects whose condition is fulfilled, and returns their indexes for the reward popup.
+  // With the type Pass, also removes the frames and name effects of passes that the player no longer owns.
   RewardLists CheckProfileReward(ProfileConditionType type);
-  void CheckProfileReward();  // all conditions, silently
+  void CheckProfileReward();  // checks all conditions without showing a popup
 
   void AddAvatar(CharacterType characterType);
-  bool AddFrame(const std::string& key);  // false if it was there
+  bool AddFrame(const std::string& key);  // false if the player already has it
   bool AddName(const std::string& key);
-  void RemoveFrame(const std::string& key);  // one that is worn gives way to the default
+  void RemoveFrame(const std::string& key);  // an equipped frame is replaced by the default
   void RemoveName(const std::string& key);
   void ClearNewProfileAvatar();
   void ClearNewProfileFrame();
   void ClearNewProfileName();
 
  private:
-  bool Add(std::vector<std::string>& owned, std::vector<std::string>& marked, const std::string& key);
-  void Clear(std::vector<std::string>& marked);
+  bool AddKey(std::vector<std::string>& owned, std::vector<std::string>& newKeys, const std::string& key);
+  void ClearBadges(std::vector<std::string>& newKeys);
 };

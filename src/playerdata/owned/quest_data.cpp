@@ -18,8 +18,8 @@
 // ---- achievements ----
 
 namespace {
-// These count what the player has, and not what happens.
-bool IsLive(UserEventType type) {
+// Whether the count is what the player owns now, and not how often an event has happened.
+bool CountsOwnedItems(UserEventType type) {
   return type == UserEventType::Firepit || type == UserEventType::Table || type == UserEventType::FoodRecipe;
 }
 
@@ -27,8 +27,8 @@ BigInteger CountFacilities(int chapter, FacilityType type) {
   return std::as_const(UserDataManager::UserRestaurantData.OpenFacilityDictionary)[chapter][type].size();
 }
 
-const TableAchievementData* CurrentRow(UserAchievementData& data, QuestType achievementType, int no,
-                                       UserEventType type) {
+const TableAchievementData* GetCurrentStepRow(UserAchievementData& data, QuestType achievementType, int no,
+                                              UserEventType type) {
   return Table_Achievement::Instance()->GetTableAchievementData(achievementType, no, type,
                                                                 data.GetAchievementStep(achievementType, no, type));
 }
@@ -39,24 +39,24 @@ void UserAchievementData::Initialize() { Version = 1; }
 void UserAchievementData::AfterLoad() {
   for (const QuestType group : AchievementDictionary.Keys())
     for (const int no : AchievementDictionary[group].Keys()) {
-      const auto lines = Table_Achievement::Instance()->GetAchievementCategoryList(group, no);
-      std::erase_if(AchievementDictionary[group][no].PendingRewardList,  // nobody could claim those that are gone
-                    [&](UserEventType type) { return !Contains(lines, type); });
-      for (const UserEventType type : lines) CheckClaimableAchievement(group, no, type);
+      const auto types = Table_Achievement::Instance()->GetAchievementCategoryList(group, no);
+      std::erase_if(AchievementDictionary[group][no].PendingRewardList,  // removes rewards whose steps no longer exist
+                    [&](UserEventType type) { return !Contains(types, type); });
+      for (const UserEventType type : types) CheckClaimableAchievement(group, no, type);
     }
   if (Version != 0) return;
 
-  // The last reward for a chapter's progress has grown since.
+  // The last reward for a chapter's progress was raised in an update. Players who claimed it before get the difference
+  // by mail.
   constexpr int chapterCount = 5, lastStep = 4;
   Version = 1;
-  int pieces = 0;
-  for (int chapter = 1; chapter <= chapterCount; ++chapter) pieces += IsReceivedChapterReward(chapter, lastStep);
-  if (pieces > 0) {
-    const Table_Language& texts = *Table_Language::Instance();
+  int claimedCount = 0;
+  for (int chapter = 1; chapter <= chapterCount; ++chapter) claimedCount += IsReceivedChapterReward(chapter, lastStep);
+  if (claimedCount > 0) {
     UserDataManager::UserMailData.AddLocalRewardInfo(
-        {.Title = texts.GetLanguage("Mail_Title_ChapterAchieveReward_01"),
-         .Desc = FormatText(texts.GetLanguage("Mail_Desc_ChapterAchieveReward_01")),
-         .RewardList = {{MailItemType::Currency, int(CurrencyType::HeroPiece_Legend), pieces}}},
+        {.Title = Translate("Mail_Title_ChapterAchieveReward_01"),
+         .Desc = FormatText(Translate("Mail_Desc_ChapterAchieveReward_01")),
+         .RewardList = {{MailItemType::Currency, int(CurrencyType::HeroPiece_Legend), claimedCount}}},
         TimeManager::GetCurrentTime(false) + TimeManager::Month);
   }
   Save(false);
@@ -73,7 +73,7 @@ BigInteger UserAchievementData::GetAchievementCount(QuestType achievementType, i
     case UserEventType::Table: return CountFacilities(no, FacilityType::Table);
     case UserEventType::Firepit: return CountFacilities(no, FacilityType::FirePit);
     case UserEventType::FoodRecipe: {
-      const TableAchievementData* row = CurrentRow(*this, achievementType, no, type);
+      const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, no, type);
       const auto food = row ? Parse<CurrencyType>("Food_" + row->GoalCount) : std::nullopt;
       return food ? UserDataManager::UserResourceData.GetCurrency(*food) : 0;
     }
@@ -91,7 +91,7 @@ BigInteger UserAchievementData::GetTotalCount(QuestType achievementType, int no,
 
 void UserAchievementData::AddAchievementCount(QuestType achievementType, int no, UserEventType type,
                                               const BigInteger& count) {
-  if (!IsLive(type)) {
+  if (!CountsOwnedItems(type)) {
     AchievementDictionary[achievementType][no].AchievementCountDictionary[type] += count;
     Save(false);
   }
@@ -101,10 +101,10 @@ void UserAchievementData::AddAchievementCount(QuestType achievementType, int no,
 
 bool UserAchievementData::ReceiveAchievementReward(QuestType achievementType, int no, UserEventType type,
                                                    const BigInteger& count) {
-  const TableAchievementData* row = CurrentRow(*this, achievementType, no, type);
+  const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, no, type);
   if (!row || row->Goal != count || GetAchievementCount(achievementType, no, type) < count) return false;
   AchievementData& group = AchievementDictionary[achievementType][no];
-  if (!IsLive(type)) group.AchievementCountDictionary[type] -= count;
+  if (!CountsOwnedItems(type)) group.AchievementCountDictionary[type] -= count;
   group.AchievementStepDictionary[type] += 1;
   CheckClaimableAchievement(achievementType, no, type);
   Save(false);
@@ -113,7 +113,7 @@ bool UserAchievementData::ReceiveAchievementReward(QuestType achievementType, in
 }
 
 void UserAchievementData::CheckClaimableAchievement(QuestType achievementType, int no, UserEventType type) {
-  const TableAchievementData* row = CurrentRow(*this, achievementType, no, type);
+  const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, no, type);
   std::vector<UserEventType>& pending = AchievementDictionary[achievementType][no].PendingRewardList;
   const bool isReached = row && GetAchievementCount(achievementType, no, type) >= row->Goal;
   if (isReached ? AddNew(pending, type) : std::erase(pending, type) > 0) Save(false);
@@ -205,14 +205,14 @@ bool UserDailyQuestData::AddReceiveDailyQuestReward(int pointCount) {
 // ---- attendance ----
 
 int UserAttendanceData::CurrentAttendanceDay() const {
-  const int last = Table_Quest::Instance()->MaxAttendanceDay;
-  return last > 0 ? (AttendanceDay - 1) % last + 1 : 0;
+  const int maxDay = Table_Quest::Instance()->MaxAttendanceDay;
+  return maxDay > 0 ? (AttendanceDay - 1) % maxDay + 1 : 0;
 }
 
-// Of days that the table has: an update may bring fewer.
+// Only checks days that the table has, because an update may have removed some.
 bool UserAttendanceData::IsRewardAvailable() const {
-  const int last = std::min(int(AttendanceDay), Table_Quest::Instance()->MaxAttendanceDay);
-  for (int day = 1; day <= last; ++day)
+  const int maxDay = std::min(int(AttendanceDay), Table_Quest::Instance()->MaxAttendanceDay);
+  for (int day = 1; day <= maxDay; ++day)
     if (!IsReceivedDay(day)) return true;
   return false;
 }

@@ -1,5 +1,6 @@
-// Progress of achievements, daily quests and attendance. Events arrive through QuestManager. Whoever gives a reward
-// claims it here first; a claim answers false if it can't be made, or was made before:
+// Progress of achievements, daily quests and attendance. QuestManager reports the events to them. Before a reward is
+// granted, it must be marked as claimed here. These functions return false if it can't be claimed, or was claimed
+// before:
 //
 //   if (attendance.AddReceivedDay(day)) UserResourceManager::SetRewardReceivedPopup(row->RewardDictionary, ...);
 #pragma once
@@ -11,15 +12,16 @@
 #include "foundation/values/ordered_map.h"
 #include "playerdata/saving/save_data.h"
 
-// One group of achievements: each event kind is a line of steps.
+// One group of achievements. Each type of event has its own series of steps.
 struct AchievementData {
-  std::vector<UserEventType> PendingRewardList;  // lines whose step can be claimed
+  std::vector<UserEventType> PendingRewardList;  // event types whose present step can be claimed
   OrderedMap<UserEventType, ObscuredInteger> AchievementStepDictionary;
-  OrderedMap<UserEventType, ObscuredBigInteger> AchievementCountDictionary;  // towards the step's goal
+  // Progress towards the goal of the present step.
+  OrderedMap<UserEventType, ObscuredBigInteger> AchievementCountDictionary;
   FIELDS(PendingRewardList, AchievementStepDictionary, AchievementCountDictionary)
 };
 
-// `no` is 0 for Common, the chapter for Chapter, the running stage number for Stage.
+// `no` is 0 for Common, the chapter for Chapter, and the running number of the stage for Stage.
 struct UserAchievementData : SaveData {
   int Version = 0;
   OrderedMap<int, std::vector<int>> ChapterAchievementReceivedRewardList, ChapterAchievementPendingRewardDictionary;
@@ -31,15 +33,15 @@ struct UserAchievementData : SaveData {
 
   int GetAchievementStep(QuestType achievementType, int no, UserEventType type);
   BigInteger GetAchievementCount(QuestType achievementType, int no, UserEventType type);
-  // Ever, with what the claimed steps have used up.
+  // The total count since the save began, including the part that claimed steps have used up.
   BigInteger GetTotalCount(QuestType achievementType, int no, UserEventType type);
   void AddAchievementCount(QuestType achievementType, int no, UserEventType type, const BigInteger& count);
-  // Claims the line's step, whose goal is `count`. What was counted beyond it counts for the next one.
+  // Claims the present step if `count` is its goal. Progress beyond the goal counts for the next step.
   bool ReceiveAchievementReward(QuestType achievementType, int no, UserEventType type, const BigInteger& count);
   void CheckClaimableAchievement(QuestType achievementType, int no, UserEventType type);
   const std::vector<UserEventType>& GetPendingRewardList(QuestType achievementType, int no) const;
   int GetPendingRewardCount(QuestType achievementType, int no) const;
-  int GetAchievementCount(QuestType achievementType, int no) const;  // completed steps of all lines
+  int GetAchievementCount(QuestType achievementType, int no) const;  // number of completed steps of all event types
 
   // ---- rewards for a chapter's progress ----
   bool IsReceivedChapterReward(int chapter, int step) const;
@@ -50,10 +52,10 @@ struct UserAchievementData : SaveData {
 };
 
 struct UserDailyQuestData : SaveData {
-  bool Active = false;  // the quests are today's
+  bool Active = false;  // whether the quests belong to the present day
   ObscuredInteger Day;
   std::vector<int> IDList, QuestClearList, QuestClaimedList;
-  std::vector<int> RewardReceiveList;  // by points
+  std::vector<int> RewardReceiveList;  // claimed chests, by the points that they need
   OrderedMap<int, ObscuredBigInteger> ProgressDictionary;
   FIELDS(Active, Day, IDList, QuestClearList, QuestClaimedList, RewardReceiveList, ProgressDictionary)
 
@@ -69,7 +71,7 @@ struct UserDailyQuestData : SaveData {
 };
 
 struct UserAttendanceData : SaveData {
-  ObscuredInteger AttendanceDay;  // days reached
+  ObscuredInteger AttendanceDay;  // number of days with attendance
   std::vector<int> ReceivedList;
   FIELDS(AttendanceDay, ReceivedList)
   PROPERTIES(CurrentAttendanceDay)

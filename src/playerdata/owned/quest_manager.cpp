@@ -19,7 +19,7 @@
 COMPONENT(QuestManager)
 
 namespace {
-void GrantProfileReward(ProfileConditionType type, const std::string& eventName) {
+void GrantProfileItems(ProfileConditionType type, const std::string& eventName) {
   const RewardLists rewards = UserDataManager::UserProfileData.CheckProfileReward(type);
   if (rewards.empty()) return;
   if (Session::Current().GameStep == GameStep::OutGame)
@@ -28,30 +28,31 @@ void GrantProfileReward(ProfileConditionType type, const std::string& eventName)
     for (const BigInteger& entry : entries) UserDataManager::UserResourceData.AddInGameRewardCurrency(currency, entry);
 }
 
-std::vector<int> DailyQuestIDs() {
+std::vector<int> GetDailyQuestIDs() {
   std::vector<int> ids;
   for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) ids.push_back(row.QuestID);
   return ids;
 }
 
-// Newer tables may have other quests or goals for the same day. What was claimed stays so, also if its quest comes
-// back.
+// Adopts changes of the tables for the present day's quests and goals. Claimed quests stay claimed, even if a quest is
+// removed and added again.
 void UpdateDailyQuests() {
   UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
   if (!quests.Active) return;
-  const std::vector<int> before = std::exchange(quests.IDList, DailyQuestIDs());
-  std::erase_if(quests.QuestClearList, [&](int id) {  // nobody could claim those that are gone
+  const std::vector<int> previousIDs = std::exchange(quests.IDList, GetDailyQuestIDs());
+  std::erase_if(quests.QuestClearList, [&](int id) {  // removes unclaimed quests that no longer exist
     return !Contains(quests.IDList, id) && !quests.IsClaimedDailyQuestPoint(id);
   });
   for (const int id : quests.IDList) {
-    const bool hasCome =  // the player did that before the quest was there
-        !Contains(before, id) && Table_Quest::Instance()->GetTableDailyQuestData(id)->QuestType == UserEventType::Login;
-    if (hasCome || quests.GetDailyQuestProgress(id) > 0) quests.AddDailyQuestProgress(id, hasCome);
+    const bool isNewLoginQuest =  // the player's login was counted before this quest existed
+        !Contains(previousIDs, id) &&
+        Table_Quest::Instance()->GetTableDailyQuestData(id)->QuestType == UserEventType::Login;
+    if (isNewLoginQuest || quests.GetDailyQuestProgress(id) > 0) quests.AddDailyQuestProgress(id, isNewLoginQuest);
   }
   quests.Save(false);
 }
 
-// Dishes are learnt without an event.
+// Checks the achievements for recipes, because learning a dish sends no event.
 void CheckRecipes() {
   for (const int chapter : Table_Achievement::Instance()->GetAchievementNoList(QuestType::Chapter))
     UserDataManager::UserAchievementData.CheckClaimableAchievement(QuestType::Chapter, chapter,
@@ -63,8 +64,8 @@ void CheckRecipes() {
 void QuestManager::Load() {
   UpdateDailyQuests();
   SetDailyQuestIDList();
-  const bool isDayUnbegun = !UserDataManager::UserDailyQuestData.Active && UserDataManager::CurrentDay() > 0;
-  if (isDayUnbegun) ResetDailyQuest();  // the game ended while the list was open
+  const bool isResetPending = !UserDataManager::UserDailyQuestData.Active && UserDataManager::CurrentDay() > 0;
+  if (isResetPending) ResetDailyQuest();  // the game was closed while the quest list was open
   Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { ResetDailyQuest(); });
   Listen(Changed(PlayerTopic::Food), CheckRecipes);
   SceneSingleton::Load();
@@ -79,8 +80,8 @@ void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& cou
 void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& count, int chapter) {
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
   achievements.AddAchievementCount(QuestType::Common, 0, type, count);
-  if (type == UserEventType::MonsterKill) GrantProfileReward(ProfileConditionType::Monster, "ProfileFrame_Monster");
-  if (type == UserEventType::SellDish) GrantProfileReward(ProfileConditionType::Food, "ProfileFrame_SellDish");
+  if (type == UserEventType::MonsterKill) GrantProfileItems(ProfileConditionType::Monster, "ProfileFrame_Monster");
+  if (type == UserEventType::SellDish) GrantProfileItems(ProfileConditionType::Food, "ProfileFrame_SellDish");
   if (!IsInstance()) return;
   const QuestManager& manager = *Instance();
   for (const int questID : manager.dailyQuests_[type])
@@ -95,7 +96,7 @@ Signal<>& QuestManager::OnQuestRefresh(QuestType achievementType) {
 }
 void QuestManager::SendQuestRefresh(QuestType achievementType) { OnQuestRefresh(achievementType).Emit(); }
 
-// ---- what counts now ----
+// ---- active quests and achievements ----
 
 void QuestManager::ResetChapterAchievement() {
   chapterEvents_ = Table_Achievement::Instance()->GetAchievementCategoryList(QuestType::Chapter,
@@ -117,12 +118,12 @@ void QuestManager::ResetDailyQuest() {
   quests.Active = false;
   quests.Save(false);
   if (IsPopupOpen("UIPopup_QuestList")) return;
-  quests.ResetDailyQuest(DailyQuestIDs());
+  quests.ResetDailyQuest(GetDailyQuestIDs());
   SetDailyQuestIDList();
-  SendUserEventAction(UserEventType::Login, 1);  // counts for the new quests
+  SendUserEventAction(UserEventType::Login, 1);  // the player's login also counts for the new quests
 }
 
-// ---- rewards that wait ----
+// ---- unclaimed rewards ----
 
 bool QuestManager::IsExistDailyQuestPendingReward() {
   const BigInteger points = UserDataManager::UserResourceData.GetCurrency(CurrencyType::DailyQuestPoint);

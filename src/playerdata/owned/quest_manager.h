@@ -1,4 +1,5 @@
-// Where everybody reports what the player does. Achievements, daily quests and profile rewards count from here.
+// Receives events for everything that the player does, and counts them for achievements, daily quests and profile
+// rewards.
 #pragma once
 
 #include <vector>
@@ -13,20 +14,22 @@ class QuestManager : public SceneSingleton<QuestManager> {
  public:
   void Load() override;
 
-  static void SendUserEventAction(UserEventType type, const BigInteger& count);  // in the selected chapter
+  static void SendUserEventAction(UserEventType type, const BigInteger& count);  // for the selected chapter
   static void SendUserEventAction(UserEventType type, const BigInteger& count, int chapter);
 
-  // Told when something of the group has changed.
+  // Emitted when quests or achievements of this type have changed.
   static Signal<>& OnQuestRefresh(QuestType achievementType);
   static void SendQuestRefresh(QuestType achievementType);
 
   void SetDailyQuestIDList();
-  void ResetChapterAchievement();  // another chapter may have been selected
-  void ResetDailyQuest();          // a new day, unless the list is open: then when it closes
+  void ResetChapterAchievement();  // must be called when another chapter was selected
+  // Starts the quests of a new day. While the quest list is open, only ends the old quests: the list calls this again
+  // when it closes.
+  void ResetDailyQuest();
   static bool IsExistDailyQuestPendingReward();
   static bool IsExistAchievementPendingReward(QuestType achievementType, int no);
 
  private:
-  OrderedMap<UserEventType, std::vector<int>> dailyQuests_;  // by what they count
-  std::vector<UserEventType> chapterEvents_;                 // that count in the selected chapter
+  OrderedMap<UserEventType, std::vector<int>> dailyQuests_;  // ids by the event that they count
+  std::vector<UserEventType> chapterEvents_;  // events that count for achievements of the selected chapter
 };

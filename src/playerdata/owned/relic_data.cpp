@@ -19,10 +19,10 @@ constexpr int slotCount = 5, emptySlot = -1;
 
 const Table_Relic& Relics() { return *Table_Relic::Instance(); }
 
-// The experience that relics of a tier have when they reach a level.
-float ExpOfLevel(Tier tier, int level) {
-  const TableRelicUpgradeData* before = Relics().GetRelicUpgradeData(tier, level - 1);
-  return before ? before->Exp : 0;
+// The total experience that a relic of this tier needs to reach `level`.
+float GetExpForLevel(Tier tier, int level) {
+  const TableRelicUpgradeData* previousLevel = Relics().GetRelicUpgradeData(tier, level - 1);
+  return previousLevel ? previousLevel->Exp : 0;
 }
 
 bool AreDifferent(std::vector<int> keys) {
@@ -30,12 +30,12 @@ bool AreDifferent(std::vector<int> keys) {
   return !keys.empty() && std::ranges::adjacent_find(keys) == keys.end();
 }
 
-auto FindKey(const UserRelicData::Deck& deck, int key) {
+auto FindSlot(const UserRelicData::Deck& deck, int key) {
   return std::ranges::find(deck, key, [](const auto& slot) { return slot.second; });
 }
 }  // namespace
 
-int RelicWorth(Tier tier) {
+int GetRelicWorth(Tier tier) {
   int worth = 1;
   for (int i = 0; i < int(tier); ++i) worth *= 3;
   return worth;
@@ -48,7 +48,7 @@ void UserRelicData::Initialize() {
     for (int slot = 1; slot <= slotCount; ++slot) RelicDeckDictionary[deck].TryAdd(slot, emptySlot);
 }
 
-// Once all relics of a kind were one, with a level and a count of spare ones.
+// Converts old saves, in which all relics of a kind were one entry with a level and a count.
 void UserRelicData::AfterLoad() {
   Initialize();
   if (RelicLevelDictionary.empty()) return;
@@ -56,7 +56,7 @@ void UserRelicData::AfterLoad() {
     const ObscuredInteger *level = RelicLevelDictionary.Find(row.ID), *count = RelicCountDictionary.Find(row.ID);
     if (!level || !count) continue;
     for (int i = *level < 2 ? 0 : -1; i < *count; ++i)
-      AddNewRelic(row.NextID, row.NextTier, false, *level, ExpOfLevel(row.NextTier, *level));
+      AddNewRelic(row.NextID, row.NextTier, false, *level, GetExpForLevel(row.NextTier, *level));
   }
   RelicLevelDictionary.clear();
   RelicCountDictionary.clear();
@@ -68,8 +68,8 @@ const UserRelicInfo* UserRelicData::GetUserRelicInfo(int key) const {
   return relic && Relics().GetRelicData(relic->ID()) ? relic : nullptr;
 }
 
-void UserRelicData::Refresh() {
-  // Many may have gone at once.
+void UserRelicData::SaveAndNotify() {
+  // Some of the new relics may have been removed.
   std::erase_if(NewRelicList, [this](int key) { return !UserRelicInfoDictionary.contains(key); });
   Save(false);
   RelicManager::RefreshRelicAbility();
@@ -88,23 +88,23 @@ int UserRelicData::GetDeck(int deckNo, int slotNo) const {
 
 void UserRelicData::SwapDeck(int deckNo, int slotNo, int key) {
   Deck& deck = RelicDeckDictionary[deckNo];
-  const auto old = FindKey(deck, key);
-  if (old != deck.end()) deck[old->first] = deck[slotNo];
+  const auto oldSlot = FindSlot(deck, key);
+  if (oldSlot != deck.end()) deck[oldSlot->first] = deck[slotNo];
   deck[slotNo] = key;
-  Refresh();
+  SaveAndNotify();
 }
 
 void UserRelicData::UnequipRelic(int key) {
-  if (Unequip(UserDataManager::UserHeroData.CurrentDeckNo, key)) Refresh();
+  if (RemoveFromDeck(UserDataManager::UserHeroData.CurrentDeckNo, key)) SaveAndNotify();
 }
 void UserRelicData::UnequipRelicAll(int key) {
   bool isChanged = false;
-  for (const int deck : RelicDeckDictionary.Keys()) isChanged |= Unequip(deck, key);
-  if (isChanged) Refresh();
+  for (const int deck : RelicDeckDictionary.Keys()) isChanged |= RemoveFromDeck(deck, key);
+  if (isChanged) SaveAndNotify();
 }
-bool UserRelicData::Unequip(int deckNo, int key) {
+bool UserRelicData::RemoveFromDeck(int deckNo, int key) {
   Deck& deck = RelicDeckDictionary[deckNo];
-  const auto slot = FindKey(deck, key);
+  const auto slot = FindSlot(deck, key);
   if (slot == deck.end()) return false;
   deck[slot->first] = emptySlot;
   return true;
@@ -116,7 +116,7 @@ bool UserRelicData::IsEquip(int key) const {
 }
 bool UserRelicData::IsInAnyDeck(int key) const {
   return std::ranges::any_of(RelicDeckDictionary,
-                             [key](const auto& deck) { return FindKey(deck.second, key) != deck.second.end(); });
+                             [key](const auto& deck) { return FindSlot(deck.second, key) != deck.second.end(); });
 }
 bool UserRelicData::IsEquipRelic(int realID) const {
   return std::ranges::any_of(GetDeck(), [&](const auto& slot) {
@@ -125,7 +125,7 @@ bool UserRelicData::IsEquipRelic(int realID) const {
   });
 }
 
-// ---- coming and going ----
+// ---- adding and removing ----
 
 void UserRelicData::AddNewRelic(int realID, Tier tier, bool isNew, int lv, float exp) {
   int key;
@@ -136,53 +136,53 @@ void UserRelicData::AddNewRelic(int realID, Tier tier, bool isNew, int lv, float
   Save(false);
 }
 
-void UserRelicData::AddRelicCount(int id, int add) {
+void UserRelicData::AddRelicCount(int id, int count) {
   const TableRelicItemData* row = Relics().GetRelicData(id);
   if (!row) return LogError("There is no relic {} to be given", id);
-  if (add < 1) return;
-  QuestManager::SendUserEventAction(UserEventType::RelicPurchase, add);
-  for (int i = 0; i < add; ++i) AddNewRelic(row->RealID, row->Tier(), true, 1, 0);
+  if (count < 1) return;
+  QuestManager::SendUserEventAction(UserEventType::RelicPurchase, count);
+  for (int i = 0; i < count; ++i) AddNewRelic(row->RealID, row->Tier(), true, 1, 0);
   Changed(PlayerTopic::Relics).Emit();
 }
 
 void UserRelicData::RemoveRelicCount(int id, int amount) {
   for (const int key : UserRelicInfoDictionary.Keys())
     if (amount > 0 && UserRelicInfoDictionary[key].ID() == id) {
-      Remove(key);
+      RemoveRelic(key);
       --amount;
     }
-  Refresh();
+  SaveAndNotify();
 }
 
-void UserRelicData::Remove(int key) {
+void UserRelicData::RemoveRelic(int key) {
   UserRelicInfoDictionary.erase(key);
-  for (const int deck : RelicDeckDictionary.Keys()) Unequip(deck, key);
+  for (const int deck : RelicDeckDictionary.Keys()) RemoveFromDeck(deck, key);
 }
 
-// ---- growing ----
+// ---- upgrade and evolution ----
 
-UserRelicInfo UserRelicData::Upgraded(int key, const std::vector<int>& ingredientKeyList) const {
+UserRelicInfo UserRelicData::GetUpgradedRelic(int key, const std::vector<int>& ingredientKeyList) const {
   const UserRelicInfo* relic = GetUserRelicInfo(key);
   if (!relic) return {};
-  UserRelicInfo next = *relic;
+  UserRelicInfo result = *relic;
   for (const int ingredientKey : ingredientKeyList)
     if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey))
-      next.Exp += ingredient->Exp + ExpOfLevel(ingredient->Tier, 2);
-  float rest;
-  next.Lv = Relics().GetRelicLevel(next.Tier, next.Lv, next.Exp, rest);
-  return next;
+      result.Exp += ingredient->Exp + GetExpForLevel(ingredient->Tier, 2);
+  float remainingExp;
+  result.Lv = Relics().GetRelicLevel(result.Tier, result.Lv, result.Exp, remainingExp);
+  return result;
 }
 
-UserRelicInfo UserRelicData::Evolved(int key, const std::vector<int>& ingredientKeyList) const {
+UserRelicInfo UserRelicData::GetEvolvedRelic(int key, const std::vector<int>& ingredientKeyList) const {
   const UserRelicInfo* relic = GetUserRelicInfo(key);
   if (!relic) return {};
-  UserRelicInfo next = *relic;
-  next.Tier = Tier(int(relic->Tier) + 1);
+  UserRelicInfo result = *relic;
+  result.Tier = Tier(int(relic->Tier) + 1);
   for (const int ingredientKey : ingredientKeyList)
-    if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey)) next.Exp += ingredient->Exp;
-  float rest;
-  next.Lv = Relics().GetRelicLevel(next.Tier, 1, next.Exp, rest);
-  return next;
+    if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey)) result.Exp += ingredient->Exp;
+  float remainingExp;
+  result.Lv = Relics().GetRelicLevel(result.Tier, 1, result.Exp, remainingExp);
+  return result;
 }
 
 bool UserRelicData::IsUpgradeMaterial(int key, int ingredientKey) const {
@@ -194,7 +194,7 @@ bool UserRelicData::UpgradeRelic(int key, const std::vector<int>& ingredientKeyL
   if (!relic || Relics().IsRelicMaxLevel(relic->Tier, relic->Lv) || !AreDifferent(ingredientKeyList)) return false;
   if (!std::ranges::all_of(ingredientKeyList, [&](int ingredient) { return IsUpgradeMaterial(key, ingredient); }))
     return false;
-  Replace(Upgraded(key, ingredientKeyList), ingredientKeyList, int(ingredientKeyList.size()));
+  ReplaceRelic(GetUpgradedRelic(key, ingredientKeyList), ingredientKeyList, int(ingredientKeyList.size()));
   return true;
 }
 
@@ -211,23 +211,24 @@ bool UserRelicData::EvolveRelic(int key, const std::vector<int>& ingredientKeyLi
   int worth = 0;
   for (const int ingredientKey : ingredientKeyList) {
     if (!CanEvolveWith(key, ingredientKey)) return false;
-    worth += RelicWorth(GetUserRelicInfo(ingredientKey)->Tier);
+    worth += GetRelicWorth(GetUserRelicInfo(ingredientKey)->Tier);
   }
-  if (worth != 2 * RelicWorth(relic->Tier)) return false;
-  // Each three that become one count, and each time two of them are used up.
-  Replace(Evolved(key, ingredientKeyList), ingredientKeyList, int(ingredientKeyList.size()) / 2);
+  if (worth != 2 * GetRelicWorth(relic->Tier)) return false;
+  // Counts one upgrade for each merge of three relics. Each merge uses up two ingredients.
+  ReplaceRelic(GetEvolvedRelic(key, ingredientKeyList), ingredientKeyList, int(ingredientKeyList.size()) / 2);
   return true;
 }
 
-void UserRelicData::Replace(const UserRelicInfo& grown, const std::vector<int>& ingredientKeyList, int questCount) {
-  for (const int ingredientKey : ingredientKeyList) Remove(ingredientKey);
-  UserRelicInfoDictionary[grown.Key] = grown;
+void UserRelicData::ReplaceRelic(const UserRelicInfo& upgradedRelic, const std::vector<int>& ingredientKeyList,
+                                 int questCount) {
+  for (const int ingredientKey : ingredientKeyList) RemoveRelic(ingredientKey);
+  UserRelicInfoDictionary[upgradedRelic.Key] = upgradedRelic;
   QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, questCount);
-  Refresh();
+  SaveAndNotify();
   Save(true);
 }
 
-// ---- new marks ----
+// ---- badges of new relics ----
 
 void UserRelicData::ClearNewRelic() {
   if (NewRelicList.empty()) return;

@@ -10,7 +10,7 @@
 COMPONENT(RelicManager)
 
 namespace {
-bool IsOfSkills(UpgradeAbilityType type) {
+bool IsSkillAbility(UpgradeAbilityType type) {
   return type > UpgradeAbilityType::Skill_Start && type < UpgradeAbilityType::Skill_End;
 }
 }  // namespace
@@ -27,13 +27,14 @@ void RelicManager::Load() {
 
 void RelicManager::RefreshRelicAbility() {
   if (!IsInstance()) return;
-  Instance()->SumUp();
-  for (auto& [key, signal] : Signals()) std::apply([&](const auto&... part) { signal.Emit(GetRelicAbility(part...)); }, key);
+  Instance()->UpdateSums();
+  for (auto& [key, signal] : Signals())
+    std::apply([&](const auto&... keyParts) { signal.Emit(GetRelicAbility(keyParts...)); }, key);
 }
 
-void RelicManager::SumUp() {
+void RelicManager::UpdateSums() {
   sums_.clear();
-  const auto add = [this](UpgradeAbilityType type, float ability, const std::string& target01, int target02) {
+  const auto addToSum = [this](UpgradeAbilityType type, float ability, const std::string& target01, int target02) {
     if (type != UpgradeAbilityType::None) sums_[{type, target01, target02}] += ability;
   };
   const UserRelicData& relics = UserDataManager::UserRelicData;
@@ -43,15 +44,15 @@ void RelicManager::SumUp() {
     const TableRelicItemData* row = relic ? table.GetRelicData(relic->ID()) : nullptr;
     if (!row || !table.IsUnlockRelicSlot(slot)) continue;
     const float ability = row->DefaultRate * float(relic->Lv);
-    add(row->DefaultAbility, ability, row->GetDefaultTarget01(), -1);
+    addToSum(row->DefaultAbility, ability, row->GetDefaultTarget01(), -1);
     if (IsByElement(row->DefaultAbility) && !row->DefaultTarget02.empty())
-      add(row->DefaultAbility, ability, row->DefaultTarget02, -1);
+      addToSum(row->DefaultAbility, ability, row->DefaultTarget02, -1);
     for (int tier = 0; tier <= int(relic->Tier); ++tier) {
       const TableRelicItemData* bonus = table.GetRelicData(Table_Relic::ConvertID(relic->RealID, Tier(tier)));
       if (!bonus) continue;
-      add(bonus->Ability, bonus->Rate, bonus->GetTarget01(), bonus->GetTarget02());
+      addToSum(bonus->Ability, bonus->Rate, bonus->GetTarget01(), bonus->GetTarget02());
       if (IsByElement(bonus->Ability) && !bonus->DefaultTarget02.empty())
-        add(bonus->Ability, bonus->Rate, bonus->DefaultTarget02, -1);
+        addToSum(bonus->Ability, bonus->Rate, bonus->DefaultTarget02, -1);
     }
   }
 }
@@ -69,7 +70,7 @@ std::vector<CharacterAwakeAbilityData> RelicManager::GetRelicAbility(CharacterTy
   const std::string hero = Name(characterType);
   for (const auto& [key, sum] : Instance()->sums_) {
     const auto& [type, target01, target02] = key;
-    if (IsOfSkills(type) && target01 == hero)
+    if (IsSkillAbility(type) && target01 == hero)
       abilities.push_back({.CharacterType = characterType, .Type = type, .Value01 = float(target02), .Value02 = sum});
   }
   return abilities;

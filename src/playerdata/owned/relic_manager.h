@@ -1,5 +1,5 @@
-// What the equipped relics add up to. A sum is found by ability and two targets: an element, a hero or a step of a
-// skill, or "-1" and -1 for bonuses that apply to everything.
+// Adds up the bonuses of the equipped relics. A sum is identified by its ability and two targets, such as an element, a
+// hero or a step of a skill. For bonuses that apply to everything, the targets are "-1" and -1.
 #pragma once
 
 #include <map>
@@ -18,20 +18,21 @@ class RelicManager : public SceneSingleton<RelicManager> {
  public:
   void Load() override;
 
-  static void RefreshRelicAbility();  // the player's data does so after every change
+  static void RefreshRelicAbility();  // called by the player's data after each change of relics or decks
   static float GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",
                                int target02 = -1);
-  static std::vector<CharacterAwakeAbilityData> GetRelicAbility(CharacterType characterType);  // its skills' bonuses
+  // The bonuses for this hero's skills.
+  static std::vector<CharacterAwakeAbilityData> GetRelicAbility(CharacterType characterType);
 
-  // Told the new sum.
+  // Emitted with the present sum after each change of relics or decks.
   static Signal<float>& OnRefreshRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",
                                               int target02 = -1);
 
  private:
   using Key = std::tuple<UpgradeAbilityType, std::string, int>;
   template <class Value>
-  using KeyMap = std::map<Key, Value, std::less<>>;  // finds without copying texts
+  using KeyMap = std::map<Key, Value, std::less<>>;  // std::less<> allows finding entries without copying texts
   static KeyMap<Signal<float>>& Signals();
-  void SumUp();
+  void UpdateSums();
   KeyMap<float> sums_;
 };

@@ -24,42 +24,43 @@
 namespace {
 using enum CurrencyType;
 
-// Those of which the player's totals are kept.
-bool IsCounted(CurrencyType type) {
+// Whether UserStatData counts how much of this currency the player gets and spends.
+bool HasTotals(CurrencyType type) {
   return type == Gold || type == Gem || type == Energy || type == Crystal || type == HeroTicket_Crystal;
 }
 
-// Takes what there is, up to what is still needed. True if that was all.
-bool Take(ObscuredBigInteger& entry, BigInteger& needed) {
-  const BigInteger had = entry, taken = std::min(had, needed);
-  entry -= taken;
-  needed -= taken;
-  return taken == had;
+// Takes up to `unpaid` from `balance`, and subtracts the taken amount from `unpaid`. Returns whether `balance` is now
+// empty.
+bool PayFrom(ObscuredBigInteger& balance, BigInteger& unpaid) {
+  const BigInteger available = balance, taken = std::min(available, unpaid);
+  balance -= taken;
+  unpaid -= taken;
+  return taken == available;
 }
 
-// How far the energy on the counter is below its cap.
-BigInteger MissingEnergy() {
+// How much energy the player has below the maximum.
+BigInteger GetMissingEnergy() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   return resources.GetCurrency(EnergyMax) - resources.GetCurrency(Energy);
 }
 
-// Points come back from the moment when the first one was missing.
+// Starts the refill of energy. Its time counts from the moment when the energy fell below the maximum.
 void UpdateEnergyRefill(const BigInteger& missingBefore) {
-  if (MissingEnergy() <= 0) return;
+  if (GetMissingEnergy() <= 0) return;
   if (missingBefore <= 0) UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(true));
   if (!UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill))
     UserScheduleManager::ActiveEnergyRefillTimer();
 }
 
-// The effects that single currencies have elsewhere.
-void AfterGain(UserResourceData& resources, CurrencyType type, const BigInteger& amount) {
+// Updates other data that depends on the changed currency.
+void OnCurrencyAdded(UserResourceData& resources, CurrencyType type, const BigInteger& amount) {
   switch (type) {
-    case Energy: return UpdateEnergyRefill(MissingEnergy() + amount);
-    case EnergyMax: return UpdateEnergyRefill(MissingEnergy() - amount);
-    case Exp: {  // becomes levels, and never stays an amount
-      const int gained = resources.GetCurrency(Exp).ToInt();
+    case Energy: return UpdateEnergyRefill(GetMissingEnergy() + amount);
+    case EnergyMax: return UpdateEnergyRefill(GetMissingEnergy() - amount);
+    case Exp: {  // is converted to levels, so its amount is always 0
+      const int newExp = resources.GetCurrency(Exp).ToInt();
       resources.CurrencyDictionary[Exp] = BigInteger();
-      UserDataManager::SetExp(UserDataManager::Exp() + float(gained));
+      UserDataManager::SetExp(UserDataManager::Exp() + float(newExp));
       return UserResourceManager::RefreshResource(Exp);
     }
     case HeroPiece_Legend: return Changed(PlayerTopic::Packages).Emit();
@@ -79,8 +80,8 @@ void AfterGain(UserResourceData& resources, CurrencyType type, const BigInteger&
   }
 }
 
-void AfterSpend(CurrencyType type, const BigInteger& amount, const std::string& eventName, const BigInteger& before,
-                const BigInteger& after) {
+void OnCurrencySpent(CurrencyType type, const BigInteger& amount, const std::string& eventName,
+                     const BigInteger& before, const BigInteger& after) {
   const Hooks& hooks = Hooks::Get();
   switch (type) {
     case Gold: QuestManager::SendUserEventAction(UserEventType::UseGold, amount); break;
@@ -89,13 +90,13 @@ void AfterSpend(CurrencyType type, const BigInteger& amount, const std::string& 
     case DailyQuestPoint: QuestManager::SendQuestRefresh(QuestType::DailyQuest); break;
     default: break;
   }
-  if (IsCounted(type)) UserDataManager::UserStatData.AddUseCurrency(type, amount);
+  if (HasTotals(type)) UserDataManager::UserStatData.AddUseCurrency(type, amount);
   if (type == Crystal) hooks.SendCrystalLog(eventName, before, after);
   if (type == Gem || type == HeroTicket_Gold || type == HeroTicket_Crystal || type == RelicTicket_Gold)
     hooks.SendResLog(type, eventName, before, after);
 }
 
-const char* ShopFor(CurrencyType missing) {
+const char* GetPopupForMissing(CurrencyType missing) {
   switch (missing) {
     case Gem: return "UIPopup_PurchaseSmallShop_Gem";
     case Energy: return "UIPopup_PurchaseSmallShop_Energy";
@@ -110,7 +111,7 @@ const char* ShopFor(CurrencyType missing) {
   }
 }
 
-// Empties the pool of what the battle has earned.
+// Removes the rewards collected in battle from their pool, and returns them.
 RewardLists TakeInGameRewards(UserResourceData& resources) {
   RewardLists rewards;
   for (const auto& [type, amounts] : resources.InGameRewardListDictionary2)
@@ -120,7 +121,7 @@ RewardLists TakeInGameRewards(UserResourceData& resources) {
   return rewards;
 }
 
-void AdvanceStone(UserResourceData& resources, int steps) {
+void AdvanceFeaturedStone(UserResourceData& resources, int steps) {
   for (int i = 0; i < steps % 5; ++i) {
     resources.CurrentStoneType = CurrencyType(int(resources.CurrentStoneType) + 1);
     if (!Function::IsStone(resources.CurrentStoneType)) resources.CurrentStoneType = HeroStone_Normal;
@@ -161,16 +162,16 @@ BigInteger UserResourceData::GetInGameRewardCurrency(CurrencyType type) const {
   return sum;
 }
 
-// ---- the two doors ----
+// ---- adding and spending ----
 
 void UserResourceData::AddCurrency(CurrencyType currencyType, const BigInteger& amount) {
   if (amount == 0) return;
   switch (currencyType) {
-    // The profile keeps these itself; here they only announce that there is something new.
+    // UserProfileData stores these itself. AddCurrency only announces that there is a new one.
     case ProfileFrame:
     case ProfileNameEffect: return Changed(PlayerTopic::ProfileNoti).Emit();
-    case RiftPoint: return;  // counts in the battle alone
-    case RiftStone:          // one stone, of this level
+    case RiftPoint: return;  // only counts during the battle
+    case RiftStone:          // one stone; `amount` is its level
       UserDataManager::UserRiftData.AddRiftStone(amount.ToInt());
       UserResourceManager::RefreshResource(RiftStone);
       if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_Rift) && Session::Current().IsInDiner())
@@ -181,45 +182,45 @@ void UserResourceData::AddCurrency(CurrencyType currencyType, const BigInteger& 
   CurrencyDictionary[currencyType] += amount;
   Save(false);
   UserResourceManager::RefreshResource(currencyType);
-  AfterGain(*this, currencyType, amount);
-  if (IsCounted(currencyType)) UserDataManager::UserStatData.AddGetCurrency(currencyType, amount);
+  OnCurrencyAdded(*this, currencyType, amount);
+  if (HasTotals(currencyType)) UserDataManager::UserStatData.AddGetCurrency(currencyType, amount);
 }
 
 bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& amount, const std::string& eventName,
                                    const std::function<void(bool)>& purchase) {
-  const auto answer = [&](bool isPaid) {
+  const auto finish = [&](bool isPaid) {
     if (purchase) purchase(isPaid);
     return isPaid;
   };
-  if (currencyType == Free || amount <= 0) return answer(true);
+  if (currencyType == Free || amount <= 0) return finish(true);
   const BigInteger before = GetRealCurrency(currencyType);
   if (before < amount) {
-    OpenPopup(ShopFor(currencyType));
-    return answer(false);
+    OpenPopup(GetPopupForMissing(currencyType));
+    return finish(false);
   }
 
-  const BigInteger missingEnergy = MissingEnergy();
-  BigInteger needed = amount;
-  if (ObscuredBigInteger* main = CurrencyDictionary.Find(currencyType)) Take(*main, needed);
-  if (auto* shares = DelayedCurrencyDictionary2.Find(currencyType))
-    for (auto share = shares->begin(); share != shares->end() && needed > 0;)
-      share = Take(share->second, needed) ? shares->erase(share) : std::next(share);
-  if (auto* earned = InGameRewardListDictionary2.Find(currencyType))
-    while (needed > 0 && !earned->empty() && Take(earned->back(), needed)) earned->pop_back();
+  const BigInteger missingEnergy = GetMissingEnergy();
+  BigInteger unpaid = amount;
+  if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType)) PayFrom(*balance, unpaid);
+  if (auto* delayed = DelayedCurrencyDictionary2.Find(currencyType))
+    for (auto entry = delayed->begin(); entry != delayed->end() && unpaid > 0;)
+      entry = PayFrom(entry->second, unpaid) ? delayed->erase(entry) : std::next(entry);
+  if (auto* battleRewards = InGameRewardListDictionary2.Find(currencyType))
+    while (unpaid > 0 && !battleRewards->empty() && PayFrom(battleRewards->back(), unpaid)) battleRewards->pop_back();
 
   UserResourceManager::RefreshResource(currencyType);
   if (currencyType == Energy) UpdateEnergyRefill(missingEnergy);
-  AfterSpend(currencyType, amount, eventName, before, GetRealCurrency(currencyType));
+  OnCurrencySpent(currencyType, amount, eventName, before, GetRealCurrency(currencyType));
   Save(true);
-  return answer(true);
+  return finish(true);
 }
 
 void UserResourceData::RemoveCurrency(CurrencyType currencyType, const BigInteger& amount) {
-  const BigInteger missingEnergy = MissingEnergy();
-  BigInteger needed = std::max(amount, BigInteger());
-  if (ObscuredBigInteger* main = CurrencyDictionary.Find(currencyType)) Take(*main, needed);
-  if (auto* shares = DelayedCurrencyDictionary2.Find(currencyType))
-    for (auto& [id, share] : *shares) Take(share, needed);
+  const BigInteger missingEnergy = GetMissingEnergy();
+  BigInteger unpaid = std::max(amount, BigInteger());
+  if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType)) PayFrom(*balance, unpaid);
+  if (auto* delayed = DelayedCurrencyDictionary2.Find(currencyType))
+    for (auto& [id, delayedAmount] : *delayed) PayFrom(delayedAmount, unpaid);
   if (currencyType == Energy) UpdateEnergyRefill(missingEnergy);
   UserResourceManager::RefreshResource(currencyType);
   Save(false);
@@ -231,7 +232,7 @@ void UserResourceData::ResetCurrency(CurrencyType currencyType) {
   Save(false);
 }
 
-// ---- shares on their way ----
+// ---- delayed rewards ----
 
 void UserResourceData::AddDelayedCurrency(CurrencyType currencyType, int id, const BigInteger& amount) {
   DelayedCurrencyDictionary2[currencyType][id] += amount;
@@ -239,11 +240,11 @@ void UserResourceData::AddDelayedCurrency(CurrencyType currencyType, int id, con
 }
 
 void UserResourceData::RemoveDelayedCurrency(CurrencyType currencyType, int id) {
-  auto* shares = DelayedCurrencyDictionary2.Find(currencyType);
-  const ObscuredBigInteger* share = shares ? shares->Find(id) : nullptr;
-  if (!share) return;
-  const BigInteger amount = *share;
-  shares->erase(id);
+  auto* delayed = DelayedCurrencyDictionary2.Find(currencyType);
+  const ObscuredBigInteger* delayedAmount = delayed ? delayed->Find(id) : nullptr;
+  if (!delayedAmount) return;
+  const BigInteger amount = *delayedAmount;
+  delayed->erase(id);
   Save(false);
   AddCurrency(currencyType, amount);
 }
@@ -254,7 +255,7 @@ void UserResourceData::SyncDelayedCurrency() {
     for (const int id : std::as_const(DelayedCurrencyDictionary2)[type].Keys()) RemoveDelayedCurrency(type, id);
 }
 
-// ---- earned in battle ----
+// ---- rewards collected in battle ----
 
 void UserResourceData::AddInGameRewardCurrency(CurrencyType type, const BigInteger& amount) {
   if (type == None) return LogManager::DebugLogError("Type is null");
@@ -278,14 +279,14 @@ void UserResourceData::ResetInGameCurrency(CurrencyType currencyType) {
 
 void UserResourceData::ChangeStoneType() {
   const int period = std::max(1, GameConfigManager::Instance()->StoneChangeTime);
-  const int due = UserDataManager::HeroStoneChangeTime();
-  const int steps = (TimeManager::GetCurrentTime(true) - due) / period + 1;
-  AdvanceStone(*this, steps);
-  UserDataManager::SetHeroStoneChangeTime(due + steps * period);
+  const int changeTime = UserDataManager::HeroStoneChangeTime();
+  const int steps = (TimeManager::GetCurrentTime(true) - changeTime) / period + 1;
+  AdvanceFeaturedStone(*this, steps);
+  UserDataManager::SetHeroStoneChangeTime(changeTime + steps * period);
 }
 
 void UserResourceData::ChangeResetStoneType() {
-  AdvanceStone(*this, 1);
+  AdvanceFeaturedStone(*this, 1);
   UserDataManager::SetHeroStoneChangeTime(TimeManager::GetCurrentTime(true) +
                                           GameConfigManager::Instance()->StoneChangeTime);
 }

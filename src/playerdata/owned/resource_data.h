@@ -1,5 +1,5 @@
-// Every amount that the player owns, in three pools: the main one, which the counters show; shares that still fly to
-// their counters; and what the present battle has earned. Whoever pays, pays from all three.
+// Every amount that the player owns, in three pools: the main pool, which the counters show; delayed rewards, whose
+// icons still fly to the counters; and the rewards collected in the present battle. Payments use all three pools.
 #pragma once
 
 #include <functional>
@@ -12,47 +12,54 @@
 #include "playerdata/saving/save_data.h"
 
 struct UserResourceData : SaveData {
-  CurrencyType CurrentStoneType = CurrencyType::HeroStone_Normal;   // featured: what a reward of HeroStone gives
-  OrderedMap<CurrencyType, ObscuredBigInteger> CurrencyDictionary;  // an entry stays, with 0, when all is spent
-  // The pools of old saves.
+  // The featured stone. Rewards of the type HeroStone give this one.
+  CurrencyType CurrentStoneType = CurrencyType::HeroStone_Normal;
+  // The main pool. An entry stays when all is spent, so that IsObtainCurrency is still true.
+  OrderedMap<CurrencyType, ObscuredBigInteger> CurrencyDictionary;
+  // The pools of old saves. Not used any more.
   OrderedMap<CurrencyType, OrderedMap<int, BigInteger>> DelayedCurrencyDictionary;
   OrderedMap<CurrencyType, std::vector<BigInteger>> InGameRewardListDictionary;
-  OrderedMap<CurrencyType, OrderedMap<int, ObscuredBigInteger>> DelayedCurrencyDictionary2;  // by share
-  OrderedMap<CurrencyType, std::vector<ObscuredBigInteger>> InGameRewardListDictionary2;     // one for each gain
+  // By currency and by the id of the delayed reward.
+  OrderedMap<CurrencyType, OrderedMap<int, ObscuredBigInteger>> DelayedCurrencyDictionary2;
+  // One entry for each collected reward.
+  OrderedMap<CurrencyType, std::vector<ObscuredBigInteger>> InGameRewardListDictionary2;
   FIELDS(CurrentStoneType, CurrencyDictionary, DelayedCurrencyDictionary, InGameRewardListDictionary,
          DelayedCurrencyDictionary2, InGameRewardListDictionary2)
   void Initialize();
 
   // ---- balances ----
-  BigInteger GetCurrency(CurrencyType currencyType) const;      // what the counters show
-  BigInteger GetRealCurrency(CurrencyType currencyType) const;  // what can be spent
+  BigInteger GetCurrency(CurrencyType currencyType) const;      // the amount in the main pool
+  BigInteger GetRealCurrency(CurrencyType currencyType) const;  // the amount in all three pools, which can be spent
   bool CheckCurrencyBalance(CurrencyType currencyType, const BigInteger& amount) const;
-  bool IsObtainCurrency(CurrencyType currencyType) const;  // ever, even if nothing is left
+  bool IsObtainCurrency(CurrencyType currencyType) const;  // whether the player has ever had this currency
   std::vector<CurrencyType> GetCurrencyTypeList() const;
   BigInteger GetDelayedCurrency(CurrencyType currencyType) const;
   BigInteger GetInGameRewardCurrency(CurrencyType type) const;
 
-  // ---- the two doors ----
+  // ---- adding and spending ----
   void AddCurrency(CurrencyType currencyType, const BigInteger& amount);
-  // Answers whether it was paid, and tells `purchase` the same before it returns. What is missing is offered in a small
-  // shop. `eventName` says in the logs what it was spent on.
+  // Pays an amount, and returns whether the player had enough. `purchase` gets the same result before the function
+  // returns. If the player doesn't have enough, a popup offers him the missing currency. `eventName` tells the logs
+  // what was bought.
   bool UseCurrency(CurrencyType currencyType, const BigInteger& amount, const std::string& eventName,
                    const std::function<void(bool)>& purchase = {});
 
-  void RemoveCurrency(CurrencyType currencyType, const BigInteger& amount);  // by order of the server
-  void ResetCurrency(CurrencyType currencyType);                             // as if it had never been obtained
+  // For a command of the server. Takes at most what the player has.
+  void RemoveCurrency(CurrencyType currencyType, const BigInteger& amount);
+  void ResetCurrency(CurrencyType currencyType);  // as if the player had never had this currency
 
-  // ---- shares on their way ----
+  // ---- delayed rewards ----
   void AddDelayedCurrency(CurrencyType currencyType, int id, const BigInteger& amount);
-  void RemoveDelayedCurrency(CurrencyType currencyType, int id);  // it has arrived
-  void SyncDelayedCurrency();                                     // all that is outstanding arrives now
+  // Called when the icon has arrived: moves the amount to the main pool.
+  void RemoveDelayedCurrency(CurrencyType currencyType, int id);
+  void SyncDelayedCurrency();  // moves all delayed rewards and battle rewards to the main pool
 
-  // ---- earned in battle ----
+  // ---- rewards collected in battle ----
   void AddInGameRewardCurrency(CurrencyType type, const BigInteger& amount);
-  void OnRewardInGameCurrency();  // back in the restaurant
+  void OnRewardInGameCurrency();  // called after the return to the restaurant: grants them
   void ResetInGameCurrency(CurrencyType currencyType);
 
   // ---- the featured hero stone ----
-  void ChangeStoneType();       // by time; catches up
-  void ChangeResetStoneType();  // at once, for a price
+  void ChangeStoneType();       // changes to the stone that belongs to the present time
+  void ChangeResetStoneType();  // changes to the next stone at once. The caller has taken the price
 };

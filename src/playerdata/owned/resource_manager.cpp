@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "engine/base/log.h"
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
@@ -25,25 +25,27 @@ BigInteger Sum(const std::vector<BigInteger>& entries) {
   return std::accumulate(entries.begin(), entries.end(), BigInteger());
 }
 
-// Splits a gain into as many shares as fly for it; the last one also takes what doesn't divide evenly.
-void AddDelayedRewards(DelayedRewards& shares, CurrencyType type, BigInteger amount) {
+// Splits an amount into one delayed reward for each icon that will fly. The last one also gets the remainder.
+void AddDelayedRewards(DelayedRewards& delayedRewards, CurrencyType type, BigInteger amount) {
   if (amount <= 0) return;
-  static int lastID = 0;  // unique while the game runs: a late arrival must not find another one's share
+  static int lastID = 0;  // unique while the game runs, so that a late icon can't bring the amount of another one
   UserResourceData& resources = UserDataManager::UserResourceData;
   const int count = Function::GetResourceEffectCount(type, amount);
-  const BigInteger part = amount / count;
+  const BigInteger amountPerIcon = amount / count;
   for (int i = 1; i <= count; ++i) {
-    while (std::as_const(resources.DelayedCurrencyDictionary2)[type].contains(++lastID)) {  // of the last run
+    // Ids of the last session may still be in the save.
+    while (std::as_const(resources.DelayedCurrencyDictionary2)[type].contains(++lastID)) {
     }
-    resources.AddDelayedCurrency(type, lastID, i < count ? part : amount);
-    amount -= part;
-    shares.push_back({type, lastID});
+    resources.AddDelayedCurrency(type, lastID, i < count ? amountPerIcon : amount);
+    amount -= amountPerIcon;
+    delayedRewards.push_back({type, lastID});
   }
 }
 }  // namespace
 
 void UserResourceManager::LoadComplete() {
-  UserDataManager::UserResourceData.SyncDelayedCurrency();  // what was on its way when the game ended
+  // Rewards whose icons were still flying when the game was closed.
+  UserDataManager::UserResourceData.SyncDelayedCurrency();
   SceneSingleton::LoadComplete();
 }
 
@@ -62,7 +64,7 @@ void UserResourceManager::RefreshResource(CurrencyType currencyType) {
 // ---- granting ----
 
 DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
-  DelayedRewards shares;
+  DelayedRewards delayedRewards;
   for (const auto& [type, entries] : rewards) switch (type) {
       case Hero:
       case Hero_Card_Normal:
@@ -81,36 +83,36 @@ DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
           UserDataManager::UserRelicData.AddRelicCount(relic, count);
         break;
       case HeroStone:
-        AddDelayedRewards(shares, UserDataManager::UserResourceData.CurrentStoneType, Sum(entries));
+        AddDelayedRewards(delayedRewards, UserDataManager::UserResourceData.CurrentStoneType, Sum(entries));
         break;
       case ProfileFrame:
       case ProfileNameEffect:
-        for (size_t i = 0; i < entries.size(); ++i) AddDelayedRewards(shares, type, 1);
+        for (size_t i = 0; i < entries.size(); ++i) AddDelayedRewards(delayedRewards, type, 1);
         break;
       case RiftStone:
-        for (const BigInteger& level : entries) AddDelayedRewards(shares, type, level);
+        for (const BigInteger& level : entries) AddDelayedRewards(delayedRewards, type, level);
         break;
       case Hero_Card_Count: break;
-      case RiftPoint: AddDelayedRewards(shares, type, Sum(entries)); break;
+      case RiftPoint: AddDelayedRewards(delayedRewards, type, Sum(entries)); break;
       default:
         if (CanGrant(type))
-          AddDelayedRewards(shares, type, Sum(entries));
+          AddDelayedRewards(delayedRewards, type, Sum(entries));
         else
-          LogManager::DebugLogError("Nobody can own a reward of " + Name(type));
+          LogError("Rewards of the type {} can't be granted", Name(type));
     }
-  return shares;
+  return delayedRewards;
 }
 
-// What isn't named here is an amount, as most of what is new will be.
+// Types that aren't named here are amounts, so most new types need no entry.
 bool UserResourceManager::CanGrant(CurrencyType type) {
   switch (type) {
     case None:
-    // ways to pay
+    // types of payment
     case Free:
     case Ad:
     case InApp:
     case AdsCooltime:
-    // names and pictures for a whole kind
+    // names and pictures for a whole kind of rewards
     case Ingredient:
     case HeroStone_Unknown:
     case Recipe:
@@ -124,7 +126,7 @@ bool UserResourceManager::CanGrant(CurrencyType type) {
     case Food_End:
     case Recipe_Start:
     case Recipe_End:
-    // draws, and how many cards belong to a package's hero
+    // types of recruits, and the number of cards in a hero's package
     case Hero_Silver:
     case Hero_Gold:
     case Hero_Special:
@@ -132,7 +134,7 @@ bool UserResourceManager::CanGrant(CurrencyType type) {
     case Relic_Silver:
     case Relic_Gold:
     case Hero_Card_Count:
-    // kept by the profile and by the rift's board, which are told nothing here
+    // stored by UserProfileData and UserRiftData, which Grant doesn't update
     case ProfileFrame:
     case ProfileNameEffect:
     case RiftPoint: return false;
@@ -143,11 +145,11 @@ bool UserResourceManager::CanGrant(CurrencyType type) {
 DelayedRewards UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName) {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   const BigInteger before = resources.GetRealCurrency(Crystal);
-  DelayedRewards shares = Grant(rewards);
+  DelayedRewards delayedRewards = Grant(rewards);
   const BigInteger after = resources.GetRealCurrency(Crystal);
   if (after != before) Hooks::Get().SendCrystalLog(eventName, before, after);
-  UserDataManager::UserResourceData.Save(true);  // with what was claimed for it
-  return shares;
+  UserDataManager::UserResourceData.Save(true);  // at once, together with the mark that the reward was claimed
+  return delayedRewards;
 }
 
 DelayedRewards UserResourceManager::OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName) {
@@ -157,10 +159,10 @@ DelayedRewards UserResourceManager::OnIngredientDoubleReward(const RewardLists& 
   return OnReward(doubled, eventName);
 }
 
-void UserResourceManager::OnRewardEffect(const DelayedRewards& shares, Vec2 startPosition) {
-  for (const DelayedReward& share : shares)
-    if (!Hooks::Get().FlyToCounter(share.type, share.id, startPosition))
-      UserDataManager::UserResourceData.RemoveDelayedCurrency(share.type, share.id);
+void UserResourceManager::OnRewardEffect(const DelayedRewards& delayedRewards, Vec2 startPosition) {
+  for (const DelayedReward& delayedReward : delayedRewards)
+    if (!Hooks::Get().FlyToCounter(delayedReward.type, delayedReward.id, startPosition))
+      UserDataManager::UserResourceData.RemoveDelayedCurrency(delayedReward.type, delayedReward.id);
 }
 
 void UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName, Vec2 startPosition) {
@@ -169,33 +171,34 @@ void UserResourceManager::OnReward(const RewardLists& rewards, const std::string
 
 void UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& addResourceCount,
                                                      Vec2 startPosition) {
-  DelayedRewards shares;
-  AddDelayedRewards(shares, currencyType, addResourceCount);
-  OnRewardEffect(shares, startPosition);
+  DelayedRewards delayedRewards;
+  AddDelayedRewards(delayedRewards, currencyType, addResourceCount);
+  OnRewardEffect(delayedRewards, startPosition);
 }
 
-// ---- notices ----
+// ---- reward popups ----
 
-void RewardPopupBatch::Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> confirmed) {
-  if (confirmed_.empty()) eventName_ = eventName;
-  confirmed_.push_back(std::move(confirmed));
+void RewardPopupBatch::Add(const RewardLists& rewards, const std::string& eventName,
+                           std::function<void()> onConfirmed) {
+  if (callbacks_.empty()) eventName_ = eventName;
+  callbacks_.push_back(std::move(onConfirmed));
   for (const auto& [type, entries] : rewards) {
-    std::vector<BigInteger>& all = rewards_[type];
-    if (all.empty() || !Function::IsAmount(type))
-      all.insert(all.end(), entries.begin(), entries.end());
+    std::vector<BigInteger>& combined = rewards_[type];
+    if (combined.empty() || !Function::IsAmount(type))
+      combined.insert(combined.end(), entries.begin(), entries.end());
     else
-      all.front() += Sum(entries);
+      combined.front() += Sum(entries);
   }
 }
 
 RewardPopupBatch::~RewardPopupBatch() {
   open_ = nullptr;
-  if (confirmed_.empty()) return;
-  const auto confirm = [told = std::move(onConfirmed_), all = std::move(confirmed_)] {
-    if (told) told();
-    for (const std::function<void()>& confirmed : all) confirmed();
+  if (callbacks_.empty()) return;
+  const auto onConfirmed = [onBatchConfirmed = std::move(onConfirmed_), callbacks = std::move(callbacks_)] {
+    if (onBatchConfirmed) onBatchConfirmed();
+    for (const std::function<void()>& callback : callbacks) callback();
   };
-  if (!Hooks::Get().ShowRewards(rewards_, eventName_, confirm)) confirm();
+  if (!Hooks::Get().ShowRewards(rewards_, eventName_, onConfirmed)) onConfirmed();
 }
 
 void UserResourceManager::InGameDirectAddCurrency(const RewardLists& rewards, const std::string& eventName) {
@@ -204,14 +207,14 @@ void UserResourceManager::InGameDirectAddCurrency(const RewardLists& rewards, co
 
 void UserResourceManager::SetRewardReceivedPopup(const RewardLists& rewards, const std::string& eventName,
                                                  std::function<void()> endCallback, bool onReward) {
-  const DelayedRewards shares = onReward ? OnReward(rewards, eventName) : DelayedRewards();
-  if (Session::Current().GameStep != GameStep::OutGame) return OnRewardEffect(shares, {});
-  const auto confirm = [shares, endCallback = std::move(endCallback)] {
+  const DelayedRewards delayedRewards = onReward ? OnReward(rewards, eventName) : DelayedRewards();
+  if (Session::Current().GameStep != GameStep::OutGame) return OnRewardEffect(delayedRewards, {});
+  const auto onConfirmed = [delayedRewards, endCallback = std::move(endCallback)] {
     if (endCallback) endCallback();
-    OnRewardEffect(shares, {});
+    OnRewardEffect(delayedRewards, {});
   };
-  if (RewardPopupBatch::open_) return RewardPopupBatch::open_->Add(rewards, eventName, confirm);
-  if (!Hooks::Get().ShowRewards(rewards, eventName, confirm)) confirm();
+  if (RewardPopupBatch::open_) return RewardPopupBatch::open_->Add(rewards, eventName, onConfirmed);
+  if (!Hooks::Get().ShowRewards(rewards, eventName, onConfirmed)) onConfirmed();
 }
 
 void UserResourceManager::SetRewardReceivedPopup(const Rewards& rewards, const std::string& eventName,

@@ -1,5 +1,5 @@
-// Connects amounts with the screens: who shows a currency hears of its changes, and gains are shown and fly to their
-// counters. What is gained is the player's from the moment it is granted; a notice only shows it.
+// Grants rewards, and connects currencies with the screens that show them. Rewards belong to the player as soon as they
+// are granted. The reward popup and the icons that fly to the counters only show them.
 #pragma once
 
 #include "engine/base/signal.h"
@@ -10,68 +10,74 @@
 
 struct TableShopPackageData;
 
-// A part of a gain that has not reached its counter yet: see UserResourceData.
+// A part of a reward whose icon hasn't reached its counter yet: see UserResourceData.
 struct DelayedReward {
   CurrencyType type;
   int id;
 };
 using DelayedRewards = std::vector<DelayedReward>;
 
-// While it lives, notices gather: what many claims bring is shown and confirmed once. If they bring nothing, nobody is
-// told.
+// While this object exists, rewards are collected instead of shown. Its destructor shows all of them in one popup, and
+// `onConfirmed` is called when the player closes the popup. Without rewards, neither happens.
 class RewardPopupBatch {
  public:
-  explicit RewardPopupBatch(std::function<void()> confirmed = {}) : onConfirmed_(std::move(confirmed)) { open_ = this; }
+  explicit RewardPopupBatch(std::function<void()> onConfirmed = {}) : onConfirmed_(std::move(onConfirmed)) {
+    open_ = this;
+  }
   ~RewardPopupBatch();
   RewardPopupBatch(const RewardPopupBatch&) = delete;
 
  private:
   friend class UserResourceManager;
-  void Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> confirmed);
+  void Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> onConfirmed);
   static inline RewardPopupBatch* open_ = nullptr;
   RewardLists rewards_;
-  std::string eventName_;  // of the first one
+  std::string eventName_;  // of the first reward
   std::function<void()> onConfirmed_;
-  std::vector<std::function<void()>> confirmed_;  // by whoever gave something
+  std::vector<std::function<void()>> callbacks_;  // one for each call of Add
 };
 
 class UserResourceManager : public SceneSingleton<UserResourceManager> {
  public:
   void LoadComplete() override;
 
-  // Told after every change of a currency; None is told of all.
+  // Emitted after each change of the currency. The signal of None is emitted for all currencies.
   static Signal<>& OnRefreshResource(CurrencyType currencyType);
   static void RefreshResource(CurrencyType currencyType);
 
-  // Grants rewards and shows them in a notice; when the player confirms it, `endCallback` comes, and the amounts fly to
-  // their counters. `eventName` says in the logs where they came from. With `onReward` false they have been granted
-  // already, and are only shown. In battle there is no notice, and `endCallback` does not come.
+  // Grants rewards and shows them in a popup. When the player closes it, `endCallback` is called, and the icons fly to
+  // their counters. `eventName` tells the logs where the rewards come from. If `onReward` is false, the rewards were
+  // granted before and are only shown. During a battle, no popup opens, and `endCallback` isn't called.
   static void SetRewardReceivedPopup(const RewardLists& rewards, const std::string& eventName,
                                      std::function<void()> endCallback, bool onReward);
   static void SetRewardReceivedPopup(const Rewards& rewards, const std::string& eventName,
                                      std::function<void()> endCallback, bool onReward);
   static void SetRewardReceivedPopup(CurrencyType type, const BigInteger& value, const std::string& eventName,
                                      std::function<void()> endCallback, bool onReward);
-  static void InGameDirectAddCurrency(const RewardLists& rewards, const std::string& eventName);  // nothing uses it yet
+  // Grants rewards during a battle, without a popup.
+  static void InGameDirectAddCurrency(const RewardLists& rewards, const std::string& eventName);
 
-  // What a screen of its own needs to grant and show rewards. The shares wait until they are let go; then they fly from
-  // a place on the canvas, counted from its middle, or arrive at once where nobody draws them.
+  // For screens that show rewards themselves. OnReward grants the rewards, and OnRewardEffect later lets their icons
+  // fly from `startPosition`, which is relative to the center of the canvas. If no counter is visible, the rewards
+  // arrive at once.
   static DelayedRewards OnReward(const RewardLists& rewards, const std::string& eventName);
-  static DelayedRewards OnIngredientDoubleReward(const RewardLists& rewards,
-                                                 const std::string& eventName);  // once more
-  static void OnRewardEffect(const DelayedRewards& shares, Vec2 startPosition);
-  static void OnReward(const RewardLists& rewards, const std::string& eventName, Vec2 startPosition);  // both in one
+  // Grants the ingredients and stones a second time.
+  static DelayedRewards OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName);
+  static void OnRewardEffect(const DelayedRewards& delayedRewards, Vec2 startPosition);
+  // Calls OnReward and OnRewardEffect.
+  static void OnReward(const RewardLists& rewards, const std::string& eventName, Vec2 startPosition);
   static void GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& addResourceCount,
                                          Vec2 startPosition);
 
-  // The one place that knows what each kind of reward becomes. An entry is an amount, but for heroes, relics, profile
-  // decorations and rift stones, where each is one thing: its id or its level. Writes no log: see OnReward.
+  // Grants rewards without a log entry: see OnReward. All rewards go through this function. Entries are amounts, except
+  // for heroes, relics, profile decorations and rift stones, where each entry is the id or the level of one item.
   static DelayedRewards Grant(const RewardLists& rewards);
-  // Whether a reward of this kind becomes the player's. Whoever sells asks before he takes the price.
+  // Whether rewards of this type can be granted. Shops must check this before they take the price.
   static bool CanGrant(CurrencyType type);
 
-  static CurrencyType GetDungeonCurrencyType(StageType dungeonType);  // the ticket; None for other stages
+  static CurrencyType GetDungeonCurrencyType(StageType dungeonType);  // the dungeon's ticket; None for other stages
 };
 
-// What is in it, one entry for each cell of a notice. The cards and stones of a hero's package are his own.
+// The rewards of a package, one entry for each cell of the reward popup. Cards and stones in a hero's package belong to
+// that hero.
 RewardLists GetPackageRewards(const TableShopPackageData& package);

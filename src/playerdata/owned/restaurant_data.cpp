@@ -18,17 +18,17 @@ void UserRestaurantData::Initialize() {
   LastManageZone = TimeManager::GetZone();
 }
 
-// Older builds kept dishes and ingredients here; now they are amounts like all others.
+// Converts old saves, which stored dishes and ingredients here instead of in UserResourceData.
 void UserRestaurantData::AfterLoad() {
   UserResourceData& resources = UserDataManager::UserResourceData;
 
-  // The third chapter's dishes once had the names of the second's.
+  // Old saves name the dishes of the third chapter like those of the second.
   if (auto* dishes = FoodLevelDictionary.Find(3))
     for (int dish = 2001; dish <= 2008; ++dish) {
-      const std::string old = "Food_" + std::to_string(dish);
-      const ObscuredInteger* level = dishes->Find(old);
+      const std::string oldName = "Food_" + std::to_string(dish);
+      const ObscuredInteger* level = dishes->Find(oldName);
       if (!level || !dishes->TryAdd("Food_" + std::to_string(dish + 1000), *level)) continue;
-      dishes->erase(old);
+      dishes->erase(oldName);
       Save(false);
     }
   for (const auto& [chapter, dishes] : FoodLevelDictionary)
@@ -49,7 +49,7 @@ void UserRestaurantData::AfterLoad() {
     LastManageTime = first == LastManageTimeDictionary.end() ? 0 : first->second;
     Save(false);
   }
-  if (LastManaged() > TimeManager::GetCurrentTime(false)) SetLastManageTime();  // the clock was set back
+  if (GetLastManageTime() > TimeManager::GetCurrentTime(false)) SetLastManageTime();  // the clock was set back
 }
 
 // ---- facilities ----
@@ -92,25 +92,25 @@ void UserRestaurantData::CollectTableGold(int facilityNo, Vec2 start) {
   Save(false);
   if (gold <= 0) return;
   UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::Gold, gold, start);
-  QuestManager::SendUserEventAction(UserEventType::TipRevenue, gold);  // as revenue it counted when it was paid
+  QuestManager::SendUserEventAction(UserEventType::TipRevenue, gold);  // it was counted as revenue when the guest paid
 }
 
 // ---- time ----
 
 void UserRestaurantData::SetLastManageTime() {
-  const int now = TimeManager::GetCurrentTime(false), zone = TimeManager::GetZone();
-  if (LastManageTime && *LastManageTime == now && LastManageZone == zone) return;
+  const int now = TimeManager::GetCurrentTime(false), timeZone = TimeManager::GetZone();
+  if (LastManageTime && *LastManageTime == now && LastManageZone == timeZone) return;
   LastManageTime = now;
-  LastManageZone = zone;
+  LastManageZone = timeZone;
   Save(false);
 }
-int64_t UserRestaurantData::LastManaged() const {
-  const int zone = TimeManager::GetZone();
-  return int64_t(*LastManageTime) + zone - LastManageZone.value_or(zone);
+int64_t UserRestaurantData::GetLastManageTime() const {
+  const int timeZone = TimeManager::GetZone();
+  return int64_t(*LastManageTime) + timeZone - LastManageZone.value_or(timeZone);
 }
 int UserRestaurantData::GetOfflineSeconds() const {
   if (!LastManageTime || *LastManageTime < 1) return 0;
-  return int(std::clamp<int64_t>(TimeManager::GetCurrentTime(false) - LastManaged(), 0, INT32_MAX));
+  return int(std::clamp<int64_t>(TimeManager::GetCurrentTime(false) - GetLastManageTime(), 0, INT32_MAX));
 }
 bool UserRestaurantData::IsRestaurantSpeedUp() const {
   return UserDataManager::RestaurantSpeedUpEndTime() >= TimeManager::GetCurrentTime(true);

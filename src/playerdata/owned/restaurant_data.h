@@ -1,5 +1,5 @@
-// The restaurants, one a chapter: what is built, the tips on the tables, and when the player last looked after them.
-// Operations that name no chapter mean the selected one.
+// The restaurants, one for each chapter: their facilities, the tips on the tables, and the time until which sales were
+// counted. Functions without a chapter parameter use the selected chapter.
 #pragma once
 
 #include <optional>
@@ -14,16 +14,19 @@
 #include "playerdata/saving/save_data.h"
 
 struct UserRestaurantData : SaveData {
-  using Facilities = OrderedMap<FacilityType, OrderedMap<int, ObscuredInteger>>;  // levels by number
+  using Facilities = OrderedMap<FacilityType, OrderedMap<int, ObscuredInteger>>;  // levels by type and number
 
-  float RestaurantTime = 0;                              // seconds of play since the last report
-  std::vector<CurrencyType> NewOpenFoodRecipeList;       // not looked at yet
-  std::vector<CurrencyType> NewOpenFoodRecipePopupList;  // not announced yet
+  float RestaurantTime = 0;                         // seconds of play since LogRestaurantTime was called
+  std::vector<CurrencyType> NewOpenFoodRecipeList;  // dishes with a badge, because the player hasn't looked at them yet
+  std::vector<CurrencyType> NewOpenFoodRecipePopupList;  // dishes that no popup has announced yet
   OrderedMap<int, Facilities> OpenFacilityDictionary;
   OrderedMap<int, OrderedMap<int, BigInteger>> TableTipDictionary;
-  OrderedMap<int, int> LastManageTimeDictionary;  // of old saves, as are the last two
+  // Only in old saves, like IngredientDictionary and FoodLevelDictionary.
+  OrderedMap<int, int> LastManageTimeDictionary;
   std::optional<ObscuredInteger> LastManageTime;
-  std::optional<int> LastManageZone;  // of the local time then: a journey is no time away. Old saves lack it
+  // The time zone of LastManageTime, in seconds ahead of UTC. A change of the time zone must not count as offline time.
+  // Old saves lack it.
+  std::optional<int> LastManageZone;
   OrderedMap<std::string, ObscuredInteger> IngredientDictionary;
   OrderedMap<int, OrderedMap<std::string, ObscuredInteger>> FoodLevelDictionary;
   FIELDS(RestaurantTime, NewOpenFoodRecipeList, NewOpenFoodRecipePopupList, OpenFacilityDictionary, TableTipDictionary,
@@ -32,7 +35,7 @@ struct UserRestaurantData : SaveData {
   void AfterLoad();
 
   // ---- facilities ----
-  Facilities& GetOpenFacilityList(int restaurantNo);  // nothing uses it yet
+  Facilities& GetOpenFacilityList(int restaurantNo);  // adds the restaurant if it is missing
   void AddOpenFacilityList(FacilityType facilityType, int facilityNo, int lv);
   int GetOpenFacilityLevel(int chapterNo, FacilityType facilityType, int facilityNo) const;  // 0: not built
   int GetOpenFacilityLevel(FacilityType facilityType, int facilityNo) const;
@@ -40,17 +43,18 @@ struct UserRestaurantData : SaveData {
   // ---- tips ----
   void AddTableGold(int facilityNo, const BigInteger& gold);
   BigInteger GetTableGold(int facilityNo) const;
-  void CollectTableGold(int facilityNo, Vec2 start = {});  // it flies to its counter, from a place on the canvas
+  // The gold flies to its counter, starting at `start` on the canvas.
+  void CollectTableGold(int facilityNo, Vec2 start = {});
 
   // ---- time ----
-  void SetLastManageTime();       // to now: until here all that was sold has been paid
-  int GetOfflineSeconds() const;  // seconds since
+  void SetLastManageTime();       // called when all sales until now were paid: sets LastManageTime to the present time
+  int GetOfflineSeconds() const;  // since LastManageTime
   bool IsRestaurantSpeedUp() const;
   void AddRestaurantTime(float time);
   void LogRestaurantTime();
 
-  // ---- new dishes: marked in the menus, and announced once ----
-  void OpenRestaurantFood(CurrencyType foodID);  // does not grant it
+  // ---- new dishes: they have badges in the menus, and a popup announces them once ----
+  void OpenRestaurantFood(CurrencyType foodID);  // marks the dish as new, but doesn't grant it
   bool IsNewFood() const { return !NewOpenFoodRecipeList.empty(); }
   bool IsNewFood(CurrencyType foodID) const;
   const std::vector<CurrencyType>& GetNewFoodList() const { return NewOpenFoodRecipeList; }
@@ -60,5 +64,5 @@ struct UserRestaurantData : SaveData {
   void ClearNewFoodListPopup();
 
  private:
-  int64_t LastManaged() const;  // as the present zone's clock shows it
+  int64_t GetLastManageTime() const;  // LastManageTime in the present time zone
 };

@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/base/log.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/popups.h"
@@ -46,34 +47,32 @@ void UserShopData::Initialize() {
 
 void UserShopData::AfterLoad() {
   UpdatePackageCounts();
-  FollowDailyPrices();
+  RemoveOutdatedOffers();
   if (Version == 0) CarryOverPity();
 }
 
-// The table may have changed. What waits for a refill or for its end keeps its number until then, and so does what is
-// paid and not handed out yet. Of what is sold only once, nobody can tell how many there were if some are gone.
+// Adopts the purchase limits of a changed table. A package keeps its old count while it waits for its refill, its end
+// or its delivery. A package that isn't refilled only gets the new limit if none was bought yet.
 void UserShopData::UpdatePackageCounts() {
-  for (auto& [shopID, left] : PackageRemainCountDictionary) {
+  for (auto& [shopID, remaining] : PackageRemainCountDictionary) {
     const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
     if (!row || UserDataManager::GetShopRefillDictionary().contains(shopID) ||
         IsInAppPurchase(Shop().GetInAppProduct_ShopID(shopID)))
       continue;
-    const bool isWhole = row->Refills() || (left > 0 && GetBuyPackageCount(shopID) == 0);
-    if (isWhole && std::exchange(left, row->BuyCount) != row->BuyCount) Save(false);
+    const bool canAdoptLimit = row->Refills() || (remaining > 0 && GetBuyPackageCount(shopID) == 0);
+    if (canAdoptLimit && std::exchange(remaining, row->BuyCount) != row->BuyCount) Save(false);
   }
 }
 
-// The tickets of earlier special recruits count towards the reward for patience, which is newer.
+// The tickets that the player got before the pity reward existed count for it. A mail informs him.
 void UserShopData::CarryOverPity() {
   Version = 1;
   const BigInteger tickets = UserDataManager::UserStatData.GetGetCurrency(CurrencyType::HeroTicket_Crystal);
   if (tickets > SpecialRecruitPityCount) {
     SpecialRecruitPityCount = tickets;
-    const Table_Language& texts = *Table_Language::Instance();
-    UserDataManager::UserMailData.AddLocalRewardInfo(
-        {.Title = texts.GetLanguage("Mail_Title_SuperHeroContest_01"),
-         .Desc = FormatText(texts.GetLanguage("Mail_Desc_SuperHeroContest_01"))},
-        TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day);
+    UserDataManager::UserMailData.AddLocalRewardInfo({.Title = Translate("Mail_Title_SuperHeroContest_01"),
+                                                      .Desc = FormatText(Translate("Mail_Desc_SuperHeroContest_01"))},
+                                                     TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day);
   }
   Save(false);
 }
@@ -81,15 +80,16 @@ void UserShopData::CarryOverPity() {
 // ---- special recruit ----
 
 namespace {
-// Three cards of a tier or better are rare: one of them may have to give way to the tier below.
-void LowerEqualTiers(std::array<Tier, 3>& tiers, const TableGotchaRatio_Special& ratio) {
+// If all three cards have at least this tier, `ratio` decides whether that may stay so. Otherwise one of them is
+// lowered by a tier.
+void LimitHighTiers(std::array<Tier, 3>& tiers, const TableGotchaRatio_Special& ratio) {
   for (const Tier tier : {Tier::Legend, Tier::Epic, Tier::Rare}) {
     if (std::ranges::min(tiers) < tier) continue;
     if (ratio.CheckSame(tier)) return;
-    std::vector<Tier*> choice;
-    for (Tier& drawn : tiers)
-      if (tier != Tier::Rare || drawn == Tier::Rare) choice.push_back(&drawn);
-    Tier& lowered = *GetRandom().Pick(choice);
+    std::vector<Tier*> candidates;
+    for (Tier& rolledTier : tiers)
+      if (tier != Tier::Rare || rolledTier == Tier::Rare) candidates.push_back(&rolledTier);
+    Tier& lowered = *GetRandom().Pick(candidates);
     lowered = Tier(int(lowered) - 1);
     return;
   }
@@ -100,10 +100,11 @@ void UserShopData::RerollSpecialRecruit() {
   HeroSpecialRecruitDataDictionary.clear();
   const TableGotchaRatio_Special* ratio = Shop().GetTableGotchaRatio_Special(SpecialRecruitLevel);
   const TableGotchaCardCount_Special* cards = Shop().GetGotchaCardCount_Special(SpecialRecruitLevel);
-  if (!ratio || !cards) return LogManager::DebugLogError("The shop has no special recruit");
+  if (!ratio || !cards)
+    return LogError("The shop's table has no special recruit for level {}", int(SpecialRecruitLevel));
   std::array<Tier, 3> tiers;
   for (Tier& tier : tiers) tier = ratio->GetTier(float(GetRandom().Int(0, 100)));
-  LowerEqualTiers(tiers, *ratio);
+  LimitHighTiers(tiers, *ratio);
 
   std::vector<CharacterType> picked;
   for (const Tier tier : tiers) {
@@ -114,7 +115,7 @@ void UserShopData::RerollSpecialRecruit() {
     picked.push_back(GetRandom().Pick(heroes));
     HeroSpecialRecruitDataDictionary[int(picked.size())] = {picked.back(), std::max(1, cards->GetCardCount(tier))};
   }
-  Save(true);  // also one that was free is drawn once
+  Save(true);  // at once, so that the player can't restart the game to roll again
   SetSpecialRecruitState(true);
   Hooks::Get().CheckSaveInterval(false, true);
 }
@@ -224,11 +225,11 @@ InAppProduct UserShopData::GetLastHeroGrowthShow() const {
   return HeroGrowthShowList.empty() ? InAppProduct::None : HeroGrowthShowList.back();
 }
 InAppProduct UserShopData::GetCurrentShowHeroGrowthPackage(const std::vector<InAppProduct>& productList) const {
-  const auto shown = [this](InAppProduct product) {  // -1: never
+  const auto getShowIndex = [this](InAppProduct product) {  // -1: never
     const auto found = std::ranges::find(HeroGrowthShowList, product);
     return found == HeroGrowthShowList.end() ? -1 : int(found - HeroGrowthShowList.begin());
   };
-  return productList.empty() ? InAppProduct::None : *std::ranges::min_element(productList, {}, shown);
+  return productList.empty() ? InAppProduct::None : *std::ranges::min_element(productList, {}, getShowIndex);
 }
 void UserShopData::AddHeroGrowthPackage(InAppProduct product) {
   std::erase(HeroGrowthShowList, product);
@@ -260,9 +261,9 @@ void UserShopData::BuyPackage(const std::string& shopID) {
   Save(false);
   Changed(PlayerTopic::Packages).Emit();
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
-  // A gift doesn't put off what is due: whoever buys one has begun the pause already.
-  const bool isDue = row && row->Refills() && GetRemainPackageCount(shopID) < row->BuyCount;
-  if (isDue && UserDataManager::GetShopRefillTime(shopID) <= Now())
+  // Starts the cooldown only if none is running, so that a free package doesn't extend it.
+  const bool needsRefill = row && row->Refills() && GetRemainPackageCount(shopID) < row->BuyCount;
+  if (needsRefill && UserDataManager::GetShopRefillTime(shopID) <= Now())
     UserDataManager::StartShopCooldown(shopID, row->Cooltime);
 }
 int UserShopData::GetBuyPackageCount(const std::string& shopID) const { return BuyInAppProductList[shopID]; }
@@ -277,7 +278,7 @@ void UserShopData::ResetRemainPackageCount(const std::string& shopID) {
 
 void UserShopData::AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount) {
   const std::string shopID = Shop().GetShopID(inAppProduct);
-  if (addRefillCount && !shopID.empty()) {  // a gift takes nothing from what can be bought, now or ever
+  if (addRefillCount && !shopID.empty()) {  // a package that the player didn't buy must not reduce how many he can buy
     PackageRemainCountDictionary[shopID] = GetRemainPackageCount(shopID) + count;
     BuyInAppProductList[shopID] -= count;
   }
@@ -290,10 +291,10 @@ int UserShopData::GetInAppPurchaseCount(InAppProduct inAppProduct) const {
   return InAppPurchaseDictionary[inAppProduct];
 }
 bool UserShopData::UseInAppPurchaseCount(InAppProduct inAppProduct, int count) {
-  int* left = InAppPurchaseDictionary.Find(inAppProduct);
-  if (!left) return false;
-  *left -= count;
-  if (*left < 1) InAppPurchaseDictionary.erase(inAppProduct);
+  int* remaining = InAppPurchaseDictionary.Find(inAppProduct);
+  if (!remaining) return false;
+  *remaining -= count;
+  if (*remaining < 1) InAppPurchaseDictionary.erase(inAppProduct);
   Save(true);
   return true;
 }
@@ -314,8 +315,8 @@ void UserShopData::SetActiveCrystalJar(bool active) {
   } else {
     ActiveCrystalJarState = 0;
     Save(false);
-    const int left = UserDataManager::CrystalJarTime() - Now();
-    UserDataManager::StartCrystalJarCooldown(left < 0 ? Config().CrystalJarResetTime : left);
+    const int remaining = UserDataManager::CrystalJarTime() - Now();
+    UserDataManager::StartCrystalJarCooldown(remaining < 0 ? Config().CrystalJarResetTime : remaining);
     UserScheduleManager::ActiveCrystalJar();
     ClosePopup("UIPopup_CrystalStarJar");
   }
@@ -342,27 +343,28 @@ using enum CurrencyType;
 
 using Function::GetCardTier, Function::IsHeroCard, Function::IsRelicCard;
 
-CurrencyType KindOf(CurrencyType type) { return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type; }
+CurrencyType GetRewardKind(CurrencyType type) { return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type; }
 
-// The rows from which a slot is drawn.
-std::vector<const TableDailyShopData*> GetOffers(int no) {
-  std::vector<const TableDailyShopData*> offers;
+// Returns the table rows from which the offer of a slot is rolled.
+std::vector<const TableDailyShopData*> GetPossibleRows(int no) {
+  std::vector<const TableDailyShopData*> possibleRows;
   const bool isRiftOpen = Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
   if (const auto* rows = Shop().GetTableDailyShopData(no))
     for (const auto& [itemNo, row] : *rows)
-      if (isRiftOpen || (row->RewardType != RiftStone && row->RewardType != DungeonTicket_Rift)) offers.push_back(row);
-  return offers;
+      if (isRiftOpen || (row->RewardType != RiftStone && row->RewardType != DungeonTicket_Rift))
+        possibleRows.push_back(row);
+  return possibleRows;
 }
 
-size_t Draw(const std::vector<const TableDailyShopData*>& offers) {
+size_t RollRow(const std::vector<const TableDailyShopData*>& rows) {
   float total = 0;
-  for (const TableDailyShopData* row : offers) total += row->Ratio;
+  for (const TableDailyShopData* row : rows) total += row->Ratio;
   float roll = GetRandom().Float(0, total);
-  for (size_t i = 0; i + 1 < offers.size(); ++i) {
-    if (roll < offers[i]->Ratio) return i;
-    roll -= offers[i]->Ratio;
+  for (size_t i = 0; i + 1 < rows.size(); ++i) {
+    if (roll < rows[i]->Ratio) return i;
+    roll -= rows[i]->Ratio;
   }
-  return offers.size() - 1;
+  return rows.size() - 1;
 }
 
 std::vector<int> GetCards(CurrencyType type) {
@@ -373,47 +375,48 @@ std::vector<int> GetCards(CurrencyType type) {
   return heroes;
 }
 
-// More of a kind costs less for each, in percent of the price.
-float GetDiscount(CurrencyType type, int amount) {
+// Returns the price in percent: several stones or cards together cost less.
+float GetPricePercent(CurrencyType type, int amount) {
   const float percent = Function::IsStone(type) ? 100 + float(amount - 1) * -2.8f
                         : IsHeroCard(type)      ? 108 - 8 * amount
                                                 : 100;
   return percent < 90 ? percent : 100;
 }
 
-BigInteger PriceOf(const TableDailyShopData& row, int amount) {
+BigInteger GetPrice(const TableDailyShopData& row, int amount) {
   BigInteger price = BigInteger(row.PriceValue) * amount;
-  if (const float percent = GetDiscount(row.RewardType, amount); percent < 100)
+  if (const float percent = GetPricePercent(row.RewardType, amount); percent < 100)
     price = Function::MoneyFormatter::ScaleToBigInteger(price, percent / 100);
   return row.PriceValue > 0 ? std::max<BigInteger>(price, 1) : price;
 }
 }  // namespace
 
-// What the table would no longer ask is drawn anew, or the old number might be due in another currency.
-void UserShopData::FollowDailyPrices() {
+// Removes offers whose price no longer matches the table, so that new offers are rolled. Otherwise the old amount could
+// be charged in another currency.
+void UserShopData::RemoveOutdatedOffers() {
   for (const int no : DailyShopInfoDIctionary.Keys()) {
     const DailyShopData& offer = DailyShopInfoDIctionary[no];
     const TableDailyShopData* row = offer.SoldOut ? nullptr : Shop().GetTableDailyShopData(offer.No, offer.ItemNo);
     if (!row) continue;
     int amount = row->RewardValue_Min;
-    while (amount <= row->RewardValue_Max && PriceOf(*row, amount) != offer.PriceValue) ++amount;
+    while (amount <= row->RewardValue_Max && GetPrice(*row, amount) != offer.PriceValue) ++amount;
     if (amount > row->RewardValue_Max) DailyShopInfoDIctionary.erase(no);
   }
 }
 
 void UserShopData::AddData(int no) {
-  std::vector<const TableDailyShopData*> offers = GetOffers(no);
-  while (!offers.empty()) {
-    const size_t drawn = Draw(offers);
-    const TableDailyShopData& row = *offers[drawn];
+  std::vector<const TableDailyShopData*> possibleRows = GetPossibleRows(no);
+  while (!possibleRows.empty()) {
+    const size_t rowIndex = RollRow(possibleRows);
+    const TableDailyShopData& row = *possibleRows[rowIndex];
     const int amount = GetRandom().Int(row.RewardValue_Min, row.RewardValue_Max + 1);
     BigInteger reward = amount;
     int card = 0;
     if (IsHeroCard(row.RewardType) || IsRelicCard(row.RewardType)) {
       std::vector<int> cards = GetCards(row.RewardType);
       for (const auto& [otherNo, other] : DailyShopInfoDIctionary) std::erase(cards, other.SubRewardID);
-      if (cards.empty()) {  // all of them are on offer: something else
-        offers.erase(offers.begin() + ptrdiff_t(drawn));
+      if (cards.empty()) {  // the other slots offer all of these cards already, so another row is rolled
+        possibleRows.erase(possibleRows.begin() + ptrdiff_t(rowIndex));
         continue;
       }
       card = GetRandom().Pick(cards);
@@ -421,18 +424,18 @@ void UserShopData::AddData(int no) {
       const TableEarningGoldData* gold = Table_EarningGold::Instance()->GetBattleEarningGoldData(
           UserDataManager::Chapter(), UserDataManager::StageNo());
       if (gold) reward *= gold->RewardValue;
-    } else if (row.RewardType == RiftStone) {  // its level
+    } else if (row.RewardType == RiftStone) {  // the reward's number is the level of the stone
       reward = std::max(1, UserDataManager::UserRiftData.TopRiftLevel - amount);
     }
 
-    DailyShopInfoDIctionary[no] = {no, row.ItemNo, PriceOf(row, amount), KindOf(row.RewardType), card, reward};
+    DailyShopInfoDIctionary[no] = {no, row.ItemNo, GetPrice(row, amount), GetRewardKind(row.RewardType), card, reward};
     return;
   }
 }
 
 namespace {
-// A newer build of the game may have drawn a hero or relic that this one lacks.
-bool CanCome(const DailyShopData& offer) {
+// Whether this build knows the offered hero or relic. A newer build may have rolled another one.
+bool IsSupported(const DailyShopData& offer) {
   if (offer.SubRewardType == Hero)
     return Table_Character::Instance()->GetCharacterData(CharacterType(offer.SubRewardID));
   return offer.SubRewardType != Relic || Table_Relic::Instance()->GetRelicData(offer.SubRewardID);
@@ -442,12 +445,12 @@ bool CanCome(const DailyShopData& offer) {
 const DailyShopData* UserShopData::GetDailyShopInfo(int no) {
   if (const DailyShopData* offer = DailyShopInfoDIctionary.Find(no)) {
     const TableDailyShopData* row = Shop().GetTableDailyShopData(offer->No, offer->ItemNo);
-    if (row && row->RewardType != None && offer->SubRewardType == KindOf(row->RewardType) && CanCome(*offer))
+    if (row && row->RewardType != None && offer->SubRewardType == GetRewardKind(row->RewardType) && IsSupported(*offer))
       return offer;
-    DailyShopInfoDIctionary.erase(no);  // the table has changed since
+    DailyShopInfoDIctionary.erase(no);  // the table has changed
   }
   AddData(no);
-  Save(true);  // a draw counts at once
+  Save(true);  // at once, so that the player can't restart the game to roll again
   return DailyShopInfoDIctionary.Find(no);
 }
 

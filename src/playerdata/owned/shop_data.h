@@ -1,4 +1,4 @@
-// What the shop knows of the player: bought packages and their counts, the daily offers, recruits, the crystal jar.
+// The player's state in the shop: purchased packages and their counts, the daily offers, recruits, and the crystal jar.
 #pragma once
 
 #include <functional>
@@ -15,36 +15,36 @@
 // One of the three offers of the special recruit.
 struct HeroRecruitSpecialData {
   ::CharacterType CharacterType = ::CharacterType::None;
-  int Count = 0;  // cards
+  int Count = 0;  // number of cards
   bool IsRecruit = false;
   FIELDS(CharacterType, Count, IsRecruit)
 };
 
-// A slot of the daily shop.
+// One slot of the daily shop.
 struct DailyShopData {
-  int No = 0, ItemNo = 0;  // the row that was drawn
+  int No = 0, ItemNo = 0;  // the table row that was rolled
   ObscuredBigInteger PriceValue;
   CurrencyType SubRewardType{};
-  int SubRewardID = 0;             // the hero or relic, if it offers one
-  ObscuredBigInteger RewardValue;  // how many
+  int SubRewardID = 0;             // the offered hero or relic, if any
+  ObscuredBigInteger RewardValue;  // the amount, or the level of a rift stone
   bool SoldOut = false;
   FIELDS(No, ItemNo, PriceValue, SubRewardType, SubRewardID, RewardValue, SoldOut)
 };
 
 struct UserShopData : SaveData {
-  int ActiveCrystalJarState = 0;  // 1: filling; 2: full, and on offer for a while
-  ObscuredInteger CrystalJar;     // how many of the jar's products were bought
+  int ActiveCrystalJarState = 0;  // 0: not offered; 1: filling; 2: full, and on sale for a limited time
+  ObscuredInteger CrystalJar;     // how many products of the jar were bought
   int Version = 0;
-  ObscuredInteger SpecialRecruitGoldCount;  // first picks ever made: they raise the price
+  ObscuredInteger SpecialRecruitGoldCount;  // how often the player has taken the first offer, which raises its price
   ObscuredInteger SpecialRecruitLevel = 1, SpecialRecruitExp;
-  ObscuredBigInteger SpecialRecruitPityCount;  // what was paid since the last reward for patience
-  bool IsSpecialRecruitState = false;          // offers are open
+  ObscuredBigInteger SpecialRecruitPityCount;  // tickets paid since the last pity reward
+  bool IsSpecialRecruitState = false;          // whether the offers can be bought at present
   OrderedMap<int, HeroRecruitSpecialData> HeroSpecialRecruitDataDictionary;
   OrderedMap<CurrencyType, ObscuredInteger> GotchaCountDictionary;
-  OrderedMap<InAppProduct, int> InAppPurchaseDictionary;  // bought, but not handed out yet
-  int ViewAdsCount = 0;                                   // towards the offer to remove them
+  OrderedMap<InAppProduct, int> InAppPurchaseDictionary;  // paid, but not delivered yet
+  int ViewAdsCount = 0;                                   // watched adverts since the last offer to remove them
   OrderedMap<std::string, int> PackageRemainCountDictionary;
-  std::vector<InAppProduct> HeroGrowthShowList;  // the one shown last is the last
+  std::vector<InAppProduct> HeroGrowthShowList;  // in the order in which they were last shown
   OrderedMap<std::string, int> BuyInAppProductList;
   OrderedMap<StageType, bool> OpenPackagePopupDictionary;
   int ResetCount_Ads = 0, ResetCount_Currency = 0;
@@ -58,16 +58,17 @@ struct UserShopData : SaveData {
   void Initialize();
   void AfterLoad();
 
-  // ---- special recruit: three offers, of which any number can be taken ----
+  // ---- special recruit: three offers, of which the player can take any number ----
   void RerollSpecialRecruit();
   void SetSpecialRecruitState(bool isSpecialRecruitState);
-  bool EnableSpecialRecruit() const;  // the next one can be paid
+  bool EnableSpecialRecruit() const;  // whether the player can pay the next offer
   const HeroRecruitSpecialData* GetHeroSpecialRecruitData(int no) const;
-  // Takes an offer, `mul` times its cards. The caller has paid the price.
+  // Gives the player `mul` times the cards of an offer. The caller has taken the price.
   void SetHeroSpecialRecruitSelected(int no, int mul, const BigInteger& price);
   void AddSpecialRecruitExp(const BigInteger& price);
   void AddSpecialRecruitGoldCount();
-  bool UseSpecialRecruitPityCount(std::function<void()> endCallback);  // the reward for patience; false: not yet
+  // Grants the pity reward; false if the player hasn't paid enough yet.
+  bool UseSpecialRecruitPityCount(std::function<void()> endCallback);
 
   // ---- recruits by ticket ----
   int GetGotchaCount(CurrencyType type) const;
@@ -93,8 +94,9 @@ struct UserShopData : SaveData {
   void ResetBuyPackageCount(const std::string& shopID);
   void ResetRemainPackageCount(const std::string& shopID);
 
-  // ---- products that were paid and wait to be handed out ----
-  // `addRefillCount`: its package can be bought once more.
+  // ---- products that were paid, but not delivered yet ----
+
+  // If `addRefillCount` is true, the delivery doesn't reduce how often the player can buy the package.
   void AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount);
   bool IsInAppPurchase(InAppProduct inAppProduct) const { return GetInAppPurchaseCount(inAppProduct) > 0; }
   int GetInAppPurchaseCount(InAppProduct inAppProduct) const;
@@ -104,13 +106,14 @@ struct UserShopData : SaveData {
   // ---- crystal jar ----
   void SetCrstalJarStep(int step);
   void SetActiveCrystalJar(bool active);
-  void SetTimeLimitCrystalJar();  // it is full
+  void SetTimeLimitCrystalJar();  // called when the jar is full: offers it for a limited time
+  // Called when the sale or the cooldown of the jar ends.
   void SetTimeOverCrystalJar();
 
   // ---- daily shop: slots 1 to 6 ----
   void ResetDailyShopInfo();
   void ResetDailyShopCount();
-  void AddData(int no);  // draws a new offer
+  void AddData(int no);  // rolls a new offer for a slot
   const DailyShopData* GetDailyShopInfo(int no);
   bool SoldOutDailyShopItem(int no);  // false if it was sold out before
   void UseResetCount(bool ads);
@@ -118,12 +121,12 @@ struct UserShopData : SaveData {
   // ---- level pass: rewards 1 and 2 of each level ----
   bool AddLevelPassReceivedReward(int level, int no);  // false if it was claimed before
   bool IsLevelPassReceivedReward(int level, int no) const;
-  bool HasLevelPassReceivedReward() const;  // unused yet; defined in rules/reward_track.cpp
+  bool HasLevelPassReceivedReward() const;  // whether a reward can be claimed; defined in rules/reward_track.cpp
   void ResetLevelPassReceivedReward();
 
  private:
   void UpdatePackageCounts();
-  void FollowDailyPrices();
+  void RemoveOutdatedOffers();
   void CarryOverPity();
   void SetRemainPackageCount(const std::string& shopID, int count);
 };

@@ -1,4 +1,4 @@
-// Totals of the player's whole life in the game. They decide nothing; the logs carry them.
+// Totals since the player's first start. They are only sent with the logs, and don't affect the game.
 #pragma once
 
 #include "foundation/ids/currency_type.h"

@@ -1,4 +1,4 @@
-// What tables answer by looking at the player.
+// Functions of the tables whose results depend on the player's data.
 #include <algorithm>
 #include <cstdlib>
 
@@ -32,9 +32,9 @@ float CharacterData::GetRating(int lv, int infusionLv) const {
   return GetRating(lv, infusionLv, UserDataManager::UserHeroData.GetHeroCardAwakeLevel(CharacterType));
 }
 float CharacterData::GetRating(int lv, int infusionLv, int awakeLv) const {
-  constexpr float byAwakening[] = {1, 1.4f, 1.8f, 2.3f, 2.5f};
+  constexpr float awakeningFactors[] = {1, 1.4f, 1.8f, 2.3f, 2.5f};
   return Table_Character::Instance()->GetCharacterUpgradeTotalDamageUp(Tier, lv) * DefaultRating(infusionLv) *
-         byAwakening[std::clamp(awakeLv, 0, 4)];
+         awakeningFactors[std::clamp(awakeLv, 0, 4)];
 }
 
 bool CharacterUpgradeData::IsFreeUpgrade(CharacterType characterType) const {
@@ -59,9 +59,9 @@ bool Table_Dungeon::IsOpenDungen(StageType dungeonType, int lv) const {
 int Table_Talent::GetTalentMaxLevel() const { return GetTalentMaxLevel(UserDataManager::Level()); }
 
 BigInteger TableTalentData::GetCurrencyValue(TalentUpgradeType upgradeType) const {
-  const bool isGift = upgradeType == TalentUpgradeType::Damage && Level == 0 &&
+  const bool isFree = upgradeType == TalentUpgradeType::Damage && Level == 0 &&
                       !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Talent);
-  return isGift ? BigInteger() : Currency;
+  return isFree ? BigInteger() : Currency;
 }
 
 // ---- the selected chapter's restaurant ----
@@ -117,41 +117,42 @@ float TableRelicItemData::GetRating(int level) const {
 }
 
 namespace {
-// The strength of those heroes of the deck that an ability reaches.
-template <class Reaches>
-float DeckRating(Reaches reaches) {
+// The total rating of those heroes in the deck that an ability affects.
+template <class Filter>
+float GetDeckRating(Filter isAffected) {
   float sum = 0;
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  for (const auto& [slot, type] : heroes.HeroDeckDictionary[heroes.CurrentDeckNo])  // often: GetDeck would copy it
+  // This function is called often, so it avoids GetDeck, which would copy the deck.
+  for (const auto& [slot, type] : heroes.HeroDeckDictionary[heroes.CurrentDeckNo])
     if (const CharacterData* hero = Table_Character::Instance()->GetCharacterData(type))
-      if (reaches(*hero)) sum += hero->GetRating();
+      if (isAffected(*hero)) sum += hero->GetRating();
   return sum;
 }
 
-// What a step of the skills counts for the strength of its hero.
-float StepWeight(const std::string& step) { return step == "1" || step == "2" ? 0.4f : step == "3" ? 0.2f : 0; }
+// How much a step of the skills contributes to the rating of its hero.
+float GetStepWeight(const std::string& step) { return step == "1" || step == "2" ? 0.4f : step == "3" ? 0.2f : 0; }
 }  // namespace
 
 void TableRelicItemData::AddRating(UpgradeAbilityType type, const std::string& target01, const std::string& target02,
                                    float ability, float& rating) const {
-  const auto all = [] { return DeckRating([](const CharacterData&) { return true; }); };
-  const auto element = [&] {
-    return DeckRating([&](const CharacterData& hero) {
+  const auto getTeamRating = [] { return GetDeckRating([](const CharacterData&) { return true; }); };
+  const auto getElementRating = [&] {
+    return GetDeckRating([&](const CharacterData& hero) {
       const std::string name = ::Name(hero.Type);
       return name == target01 || name == target02;
     });
   };
-  const auto skill = [&] {
-    return DeckRating([&](const CharacterData& hero) { return ::Name(hero.CharacterType) == target01; }) *
-           StepWeight(target02);
+  const auto getHeroRating = [&] {
+    return GetDeckRating([&](const CharacterData& hero) { return ::Name(hero.CharacterType) == target01; }) *
+           GetStepWeight(target02);
   };
-  // The skill's own value that the ability changes; 0 where the relic names no skill.
-  const auto ofSkill = [&](auto value) {
+  // Returns a value of the skill that the ability changes, or 0 if the relic names no skill.
+  const auto getSkillValue = [&](auto value) {
     const auto hero = EnumUtil<CharacterType>::Parse(target01);
     const SkillData* row = hero ? Table_Skill::Instance()->GetSkillData(*hero, std::atoi(target02.c_str())) : nullptr;
     return row ? float(value(*row)) : 0;
   };
-  const auto share = [](float part, float whole) { return whole != 0 ? part / whole : 0; };
+  const auto getRatio = [](float part, float whole) { return whole != 0 ? part / whole : 0; };
 
   switch (type) {
     using enum UpgradeAbilityType;
@@ -165,30 +166,31 @@ void TableRelicItemData::AddRating(UpgradeAbilityType type, const std::string& t
     case IG_Exp_2StarHero: rating += 15; break;
     case IG_All_Dmg:
     case IG_All_AS:
-    case IG_All_CDmgRatio: rating += ability / 100 * all(); break;
-    case IG_Star_Dmg: rating += ability / 100 * all() * StepWeight(target01); break;
-    case IG_All_CDmg: rating += ability / 500 * all(); break;
+    case IG_All_CDmgRatio: rating += ability / 100 * getTeamRating(); break;
+    case IG_Star_Dmg: rating += ability / 100 * getTeamRating() * GetStepWeight(target01); break;
+    case IG_All_CDmg: rating += ability / 500 * getTeamRating(); break;
     case IG_Type_Dmg:
-    case IG_Type_AS: rating += ability / 100 * element(); break;
-    case IG_Type_CDmg: rating += ability / 300 * element(); break;
-    case IG_Type_CDmgRatio: rating += ability / 100 * 2 * element(); break;
+    case IG_Type_AS: rating += ability / 100 * getElementRating(); break;
+    case IG_Type_CDmg: rating += ability / 300 * getElementRating(); break;
+    case IG_Type_CDmgRatio: rating += ability / 100 * 2 * getElementRating(); break;
     case Skill_Damage:
     case Skill_Upgrade_Damage:
-    case Skill_Upgrade_InstantDeath: rating += ability / 100 * skill(); break;
+    case Skill_Upgrade_InstantDeath: rating += ability / 100 * getHeroRating(); break;
     case Skill_CoolTime:
-      if (ability != 0) rating += skill() * (ofSkill([](auto& row) { return row.CoolTime; }) / ability - 1);
+      if (ability != 0)
+        rating += getHeroRating() * (getSkillValue([](auto& row) { return row.CoolTime; }) / ability - 1);
       break;
-    case Skill_SkillCount: rating += skill() * ability; break;
+    case Skill_SkillCount: rating += getHeroRating() * ability; break;
     case Skill_ProjectileCount:
-      rating += skill() * share(ability, ofSkill([](auto& row) { return row.GetValueInt(2); }));
+      rating += getHeroRating() * getRatio(ability, getSkillValue([](auto& row) { return row.GetValueInt(2); }));
       break;
-    case Skill_Boom: rating += 5 * skill(); break;
-    case Skill_Father: rating += 2 * skill(); break;
+    case Skill_Boom: rating += 5 * getHeroRating(); break;
+    case Skill_Father: rating += 2 * getHeroRating(); break;
     case Skill_PenetrateCount:
-      rating += skill() * share(ability, ofSkill([](auto& row) { return row.Value10; }));
+      rating += getHeroRating() * getRatio(ability, getSkillValue([](auto& row) { return row.Value10; }));
       break;
-    case Skill_Range: rating += (ability - 1) * 2 * skill(); break;
-    case Skill_Upgrade_Both: rating += 5 * skill() + ability / 100 * skill(); break;
+    case Skill_Range: rating += (ability - 1) * 2 * getHeroRating(); break;
+    case Skill_Upgrade_Both: rating += 5 * getHeroRating() + ability / 100 * getHeroRating(); break;
     default: break;
   }
 }

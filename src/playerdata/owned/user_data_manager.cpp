@@ -30,7 +30,7 @@
 
 COMPONENT(UserDataManager)
 
-// The eighteen parts, in the order in which they load, and whether each is written at once.
+// The eighteen parts in the order in which they are loaded, and SaveInfo::Important.
 // clang-format off
 #define PLAYER_PARTS(X) \
   X(UserOptionData, false) X(UserData, true) X(UserShopData, true) X(UserTutorialData, true) \
@@ -50,7 +50,7 @@ PLAYER_PARTS(REFERENCE)
 
 namespace {
 template <class Part>
-SaveInfo InfoOf(Part& part, bool important) {
+SaveInfo MakeSaveInfo(Part& part, bool important) {
   return {TypeName<Part>(),
           important,
           part,
@@ -66,38 +66,40 @@ SaveInfo InfoOf(Part& part, bool important) {
           DataTypeOf<Part>()};
 }
 
-// What closes copies of the player's data, the one for new copies first.
+// The keys that encrypt snapshots of the save. New snapshots use the first key.
 std::vector<std::string> SnapshotKeys() {
   std::vector<std::string> keys;
   for (const auto* key : {&GameSettings::saveServerKey, &GameSettings::copyKey})
     if (GameSettings::HasKey(*key)) keys.push_back(Settings::Get().Value(*key));
-  if (keys.empty()) LogError("The setting \"saveServerKey\" has to be the save server's key, a text of 32 letters");
+  if (keys.empty())
+    LogError("The setting \"saveServerKey\" must be the key of the save server, a text of 32 characters");
   return keys;
 }
 
-// The parts of a copy, by name; none, with a report, unless all of them can be read.
+// Decrypts a snapshot, and returns the JSON of its parts by name. If a part can't be read, logs an error and returns
+// nothing.
 std::map<std::string_view, std::string> DecryptSnapshot(const std::vector<UserDataServerInfo>& items,
                                                         std::span<const SaveInfo> parts) {
-  std::string failed = "nothing that this game knows";
+  std::string failedPart = "no part that this build knows";
   for (const std::string& key : SnapshotKeys()) {
-    std::map<std::string_view, std::string> opened;
-    const auto open = [&](const UserDataServerInfo& item) {
+    std::map<std::string_view, std::string> decrypted;
+    const auto decryptPart = [&](const UserDataServerInfo& item) {
       const auto part = std::ranges::find(parts, item.type, &SaveInfo::name);
-      if (part == parts.end()) return true;  // of a newer build
+      if (part == parts.end()) return true;  // ignores a part that only a newer build knows
       std::optional<std::string> json = AES256Cipher::AES_decrypt(item.data, key);
-      if (!json || !ReadPart(*part, nullptr, *json)) return failed = item.type, false;
-      opened.try_emplace(part->name, std::move(*json));
+      if (!json || !ReadPart(*part, nullptr, *json)) return failedPart = item.type, false;
+      decrypted.try_emplace(part->name, std::move(*json));
       return true;
     };
-    if (std::ranges::all_of(items, open) && !opened.empty()) return opened;
+    if (std::ranges::all_of(items, decryptPart) && !decrypted.empty()) return decrypted;
   }
-  LogError("Failed Load Data : {}", failed);
+  LogError("Failed Load Data : {}", failedPart);
   return {};
 }
 }  // namespace
 
 std::span<const SaveInfo> UserDataManager::Parts() {
-#define INFO(Part, important) InfoOf(player_.Part, important),
+#define INFO(Part, important) MakeSaveInfo(player_.Part, important),
   static const SaveInfo parts[] = {PLAYER_PARTS(INFO)};
   return parts;
 }
@@ -105,9 +107,9 @@ std::span<const SaveInfo> UserDataManager::Parts() {
 // ---- loading ----
 
 void UserDataManager::Initialize() {
-  if (Instance() != this) return;  // a second one must not touch the player
+  if (Instance() != this) return;  // a second instance must not reset the player's data
   player_ = {};
-  saveNow_ = false;
+  isDirectSavePending_ = false;
 }
 
 void UserDataManager::Load() {
@@ -118,14 +120,14 @@ void UserDataManager::Load() {
       hasSaves |= Store::Get().Has(NorvaneSaveLoad::GetKey(part.name, isBackup));
   saveLoad_.Load(hasSaves);
 
-  // A new part may ask the others, so all are read before.
+  // Loads all parts first, because Initialize of a missing part may use the others.
   std::vector<const SaveInfo*> missing;
   for (const SaveInfo& part : Parts())
     if (!saveLoad_.LoadData(part)) missing.push_back(&part);
-  hasLost_ = Store::Get().TakeLoss() || saveLoad_.HasUnreadableSaves();
+  hasLostSaves_ = Store::Get().TakeLoss() || saveLoad_.HasUnreadableSaves();
   for (const SaveInfo* part : missing) part->initialize(part->UserSaveData);
-  const auto isPlayer = [](const SaveInfo* part) { return &part->UserSaveData == &UserData; };
-  if (std::ranges::any_of(missing, isPlayer)) Hooks::Get().BeganAnew();
+  const auto isUserData = [](const SaveInfo* part) { return &part->UserSaveData == &UserData; };
+  if (std::ranges::any_of(missing, isUserData)) Hooks::Get().BeganAnew();
   for (const SaveInfo& part : Parts()) part.afterLoad(part.UserSaveData);
   isClosed_ = false;
 }
@@ -138,8 +140,8 @@ void UserDataManager::LoadComplete() {
 // ---- saving ----
 
 void SaveData::Save(bool direct) {
-  save_ = backUp_ = true;
-  UserDataManager::saveNow_ |= direct;
+  needsSave_ = needsBackup_ = true;
+  UserDataManager::isDirectSavePending_ |= direct;
 }
 
 void UserDataManager::SetEnableSave(bool enableSave) {
@@ -149,17 +151,17 @@ void UserDataManager::SetEnableSave(bool enableSave) {
 
 bool UserDataManager::Write(bool isBackup, bool importantOnly) {
   if (isClosed_) return false;
-  bool good = true;
+  bool areAllWritten = true;
   for (const SaveInfo& part : Parts()) {
-    bool& isDue = isBackup ? part.UserSaveData.backUp_ : part.UserSaveData.save_;
-    if (!isDue || (importantOnly && !part.Important)) continue;
+    bool& needsWriting = isBackup ? part.UserSaveData.needsBackup_ : part.UserSaveData.needsSave_;
+    if (!needsWriting || (importantOnly && !part.Important)) continue;
     const bool isWritten = saveLoad_.SaveData(part.name, WritePart(part), isBackup);
-    isDue = !isWritten;
-    good &= isWritten;
+    needsWriting = !isWritten;
+    areAllWritten &= isWritten;
   }
-  if (!good) importantTime_ = -1;  // leave it a while
-  if (good && !isBackup && !importantOnly) ++writeCount_;
-  return good;
+  if (!areAllWritten) importantTime_ = -1;  // tries again after about a second
+  if (areAllWritten && !isBackup && !importantOnly) ++writeCount_;
+  return areAllWritten;
 }
 
 void UserDataManager::SaveAll() {
@@ -181,32 +183,33 @@ void UserDataManager::SaveBackup() {
 }
 
 std::function<bool()> UserDataManager::OnDisk() {
-  saveNow_ = true;
-  return [before = writeCount_] {
-    return writeCount_ > before && !Store::Get().IsFlushing() && !Store::Get().FlushFailed();
+  isDirectSavePending_ = true;
+  return [previousCount = writeCount_] {
+    return writeCount_ > previousCount && !Store::Get().IsFlushing() && !Store::Get().FlushFailed();
   };
 }
 
-void UserDataManager::TellWhetherSavesWork() {
-  if (!Session::Current().IsLoading && std::exchange(hasLost_, false)) return ShowToast(Translate("Desc_SaveLost"));
-  const bool isStuck = !saveLoad_.HasKey() || Store::Get().FlushFailed();
-  if (isClosed_ || isStuck == isToldStuck_ || Session::Current().IsLoading) return;
-  isToldStuck_ = isStuck;
-  const Table_Language& texts = *Table_Language::Instance();
-  if (!isStuck) return ShowToast(texts.GetLanguage("Desc_SaveAgain"));
+void UserDataManager::ShowSaveErrors() {
+  if (!Session::Current().IsLoading && std::exchange(hasLostSaves_, false))
+    return ShowToast(Translate("Desc_SaveLost"));
+  const bool isSavingBlocked = !saveLoad_.HasKey() || Store::Get().FlushFailed();
+  if (isClosed_ || isSavingBlocked == wasSaveErrorShown_ || Session::Current().IsLoading) return;
+  wasSaveErrorShown_ = isSavingBlocked;
+  if (!isSavingBlocked) return ShowToast(Translate("Desc_SaveAgain"));
   const std::string error = Store::Get().FlushFailed() ? Store::Get().FlushError() : saveLoad_.KeyError();
-  if (IsDiskFull(error)) return ShowToast(texts.GetLanguage("Desc_SaveFail"));
-  const size_t colon = error.rfind(": ");  // files stand before it
+  if (IsDiskFull(error)) return ShowToast(Translate("Desc_SaveFail"));
+  const size_t colon = error.rfind(": ");  // the names of files are in front of it
   const std::string cause = error.substr(colon == std::string::npos ? 0 : colon + 2);
-  ShowToast(FormatText(texts.GetLanguage("Desc_SaveDenied"), DataFolder() + ": " + cause));
+  ShowToast(FormatText(Translate("Desc_SaveDenied"), DataFolder() + ": " + cause));
 }
 
 void UserDataManager::LateFrame(float seconds) {
-  TellWhetherSavesWork();
-  const bool stoodStill = std::exchange(standsStill_, seconds <= 0);
-  saveNow_ |= enableSave_ && standsStill_ && !stoodStill;  // a pause begins: the game may be closed in it
-  if (standsStill_) seconds = GetWorld().time.realFrame;
-  if (std::exchange(saveNow_, false) && Write(false)) Store::Get().Flush();
+  ShowSaveErrors();
+  const bool wasTimeStopped = std::exchange(isTimeStopped_, seconds <= 0);
+  // The game was paused, and may be closed now.
+  isDirectSavePending_ |= enableSave_ && isTimeStopped_ && !wasTimeStopped;
+  if (isTimeStopped_) seconds = GetWorld().time.realFrame;
+  if (std::exchange(isDirectSavePending_, false) && Write(false)) Store::Get().Flush();
   importantTime_ += seconds;
   allTime_ += seconds;
   backupTime_ += seconds;
@@ -221,13 +224,13 @@ void UserDataManager::LateFrame(float seconds) {
 }
 
 void UserDataManager::OnPaused(bool paused) {
-  if (paused) OnQuitting();  // the program may not come back
+  if (paused) OnQuitting();  // the program may be closed before it returns to the foreground
   isPaused_ = paused;
 }
 
 void UserDataManager::OnQuitting() {
   if (!isPaused_ && !Session::Current().IsLoading) SetLastOfflineTime(TimeManager::GetCurrentTime(false));
-  if (enableSave_ || std::exchange(saveNow_, false)) Write(false);
+  if (enableSave_ || std::exchange(isDirectSavePending_, false)) Write(false);
   Store::Get().FlushAndWait();
   if (!isPaused_) Hooks::Get().GameLeft();
 }
@@ -262,25 +265,26 @@ bool UserDataManager::CanDecrypt(const std::vector<UserDataServerInfo>& items) {
 }
 
 int UserDataManager::ZoneOf(const std::vector<UserDataServerInfo>& items) {
-  std::map<std::string_view, std::string> copied;
-  if (!items.empty()) copied = DecryptSnapshot(items, Parts());
-  ::UserRestaurantData diner;
-  if (const auto found = copied.find("UserRestaurantData"); found != copied.end())
-    Read(diner, *DataFile::Parse(found->second, "a copy", DataStyle::Save)->Root(), DataStyle::Save);
+  std::map<std::string_view, std::string> parts;
+  if (!items.empty()) parts = DecryptSnapshot(items, Parts());
+  ::UserRestaurantData restaurant;
+  if (const auto found = parts.find("UserRestaurantData"); found != parts.end())
+    Read(restaurant, *DataFile::Parse(found->second, "a snapshot", DataStyle::Save)->Root(), DataStyle::Save);
   else
-    diner.LastManageZone = UserRestaurantData.LastManageZone;
-  return diner.LastManageZone.value_or(TimeManager::GetZone());
+    restaurant.LastManageZone = UserRestaurantData.LastManageZone;
+  return restaurant.LastManageZone.value_or(TimeManager::GetZone());
 }
 
 bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& items) {
-  const std::map<std::string_view, std::string> found = DecryptSnapshot(items, Parts());
-  for (const auto& [name, json] : found)
+  const std::map<std::string_view, std::string> parts = DecryptSnapshot(items, Parts());
+  for (const auto& [name, json] : parts)
     for (const bool isBackup : {false, true})
-      if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // then the first one fails already
-  if (found.empty()) return false;
-  for (const SaveInfo& part : Parts())  // what the copy lacks begins anew, as it is another diner
+      if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // without a key, already the first part fails
+  if (parts.empty()) return false;
+  // Removes parts that the snapshot lacks, because it may belong to another player.
+  for (const SaveInfo& part : Parts())
     for (const bool isBackup : {false, true})
-      if (!found.contains(part.name)) Store::Get().Remove(NorvaneSaveLoad::GetKey(part.name, isBackup));
+      if (!parts.contains(part.name)) Store::Get().Remove(NorvaneSaveLoad::GetKey(part.name, isBackup));
   SetEnableSave(false);
   Store::Get().Flush();
   return true;

@@ -1,13 +1,13 @@
-// Saves the player's data. It also gives access to all of it, for example UserDataManager::Level(): see
-// player_record.h.
+// Saves the player's data. All of the data is also accessible through this class, for example UserDataManager::Level():
+// see player_record.h.
 //
-// A changed part is written to the store, in memory, within 0.1 game seconds, and its backup copy within 15. The store
-// is written to the disk every 10 seconds, at every direct save, when the game's time stops, when the window is
-// minimised, and at the end. While the game's time stands still, real seconds count. So a program that is killed loses
-// up to 10 seconds, but nothing that was paid for, won or claimed.
+// A changed part is written to the store in memory within 0.1 game seconds, and its backup copy within 15. The store is
+// written to the disk every 10 seconds, at each direct save, when the game's time is stopped, when the window is
+// minimised, and at the end. While the game's time is stopped, real seconds count. So if the program is killed, the
+// player loses up to 10 seconds, but nothing that he has bought, won or claimed.
 //
-// All changed parts go to the disk together, so that they always fit each other. Before LoadComplete, only direct saves
-// are written. If the disk can't be written, or the saves can't be read, the player is told.
+// All changed parts are written to the disk together, so that they always match. Before LoadComplete, only direct saves
+// are written. If the disk can't be written or the saves can't be read, a toast tells the player.
 #pragma once
 
 #include <span>
@@ -18,7 +18,7 @@
 #include "playerdata/owned/player_record.h"
 #include "playerdata/saving/save_load.h"
 
-// One part, as it is kept on the save server.
+// One part of a snapshot for the save server.
 struct UserDataServerInfo {
   std::string type;  // the part's name
   std::string data;  // its JSON, encrypted with the key that all devices of the server share
@@ -38,30 +38,31 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   void Load() override;
   void LoadComplete() override;
 
-  // While it is off, nothing is written until the game is loaded again. For deleting the account.
+  // While saving is disabled, nothing is written until the game is loaded again. Used when the account is deleted.
   bool EnableSave() const { return enableSave_; }
   void SetEnableSave(bool enableSave);
   void SaveAll();
   void SaveImportant();
   void SaveBackup();
-  // Writes at once. The returned function tells whether everything that had changed by this call is on the disk. Wait
-  // for it before a server is told of a gain: otherwise the gain is lost if the program is killed. It stays false while
-  // the disk can't be written.
-  //   co_await Until(UserDataManager::OnDisk());
+  // Writes all changed parts at once. The returned function returns whether they are on the disk, and false as long as
+  // the disk can't be written. Wait for that before you tell a server about a reward. Otherwise the reward is lost if
+  // the program is killed.
+  //   co_await Until(UserDataManager::SaveToDisk());
   static std::function<bool()> OnDisk();
 
-  // All parts for the save server. Empty, with a report, if no key is set.
+  // Returns a snapshot of all parts for the save server. If no key is set, logs an error and returns nothing.
   static std::vector<UserDataServerInfo> GetAllData();
-  static bool CanDecrypt(const std::vector<UserDataServerInfo>& items);  // by the keys of this computer
-  // The time zone in which this save was last played, in seconds ahead of UTC. If `items` is empty, that of the save on
-  // this computer.
+  // Whether this computer has the key of the snapshot.
+  static bool CanDecrypt(const std::vector<UserDataServerInfo>& items);
+  // Returns the time zone in which the snapshot was last played, in seconds ahead of UTC. If `items` is empty, uses the
+  // save on this computer.
   static int ZoneOf(const std::vector<UserDataServerInfo>& items);
-  // Replaces the save on this computer. If it returns false, nothing has changed. Otherwise the caller has to reload
-  // the game, and this manager writes nothing more.
+  // Replaces the save on this computer by the snapshot. If this function returns false, nothing has changed. Otherwise
+  // the caller must reload the game, and until then this manager writes nothing.
   bool SetAllData(const std::vector<UserDataServerInfo>& items);
 
   // ---- the installation ----
-  static bool IsFirstUser();  // during the first start
+  static bool IsFirstUser();  // true during the first start
   static ::Mode Mode();
   static void SetMode(::Mode mode);
 
@@ -76,16 +77,17 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
  private:
   friend struct ::SaveData;
   bool Write(bool isBackup, bool importantOnly = false);
-  void TellWhetherSavesWork();
+  void ShowSaveErrors();
 
   NorvaneSaveLoad saveLoad_;
-  static inline bool saveNow_ = false;     // a direct save waits for the end of the frame
+  // A part was saved with `direct`, and will be written at the end of the frame.
+  static inline bool isDirectSavePending_ = false;
   static inline uint64_t writeCount_ = 0;  // how often all changed parts were written to the store
   bool enableSave_ = false;
-  bool isClosed_ = true;  // nothing is loaded yet, or nothing may be saved any more
+  bool isClosed_ = true;  // the player's data isn't loaded, or must not be saved any more
   bool isPaused_ = false;
-  bool standsStill_ = false;  // the game's time, which importantTime_ and the others follow
-  bool hasLost_ = false;      // old saves can't be read, and the player must be told
-  bool isToldStuck_ = false;  // the player was told that the disk can't be written
+  bool isTimeStopped_ = false;      // whether the game's time is stopped. Then the three save times count real seconds
+  bool hasLostSaves_ = false;       // whether the player must be told that old saves can't be read
+  bool wasSaveErrorShown_ = false;  // whether the player was told that the disk can't be written
   float importantTime_ = 0, allTime_ = 0, backupTime_ = 0;
 };

@@ -23,38 +23,40 @@ using enum SchedulerType;
 int Now() { return TimeManager::GetCurrentTime(true); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 
-// The seconds until a moment that is never set further ahead than `longest`. Where one is, the device's clock was set
-// back since: perhaps by years, if it was wrong before. Then the longest wait begins now.
+// Returns the seconds until `timestamp`. The timestamp is never set more than `maxSeconds` ahead. If it is further
+// ahead, the device's clock was set back since then, and the wait starts again now with `maxSeconds`.
 template <class Set>
-int Remaining(int timestamp, int longest, Set set) {
+int UpdateRemainingSeconds(int timestamp, int maxSeconds, Set setTimestamp) {
   const int now = Now();
   const int64_t remaining = int64_t(timestamp) - now;
-  if (remaining <= longest) return int(std::max<int64_t>(remaining, -TimeManager::Month));
-  set(now + longest);
-  return longest;
+  if (remaining <= maxSeconds) return int(std::max<int64_t>(remaining, -TimeManager::Month));
+  setTimestamp(now + maxSeconds);
+  return maxSeconds;
 }
 
-// Whether a pause has to wait for new days once the clock was set back by so much, or each trip of the clock would pay.
-// Not an offer that ends, nor a package where the clock was only corrected, at most from another zone's time.
-bool NeedsNewDays(const std::string& shopID, int setBack) {
-  constexpr int farthestZone = 14 * TimeManager::Hour;
+// Whether a shop cooldown has to count new days instead of seconds after the clock was set back by `setBackSeconds`, so
+// that changing the clock brings no advantage. Offers that expire never need this, and packages only if a new time zone
+// can't explain the difference.
+bool NeedsNewDays(const std::string& shopID, int setBackSeconds) {
+  constexpr int maxZoneDifference = 14 * TimeManager::Hour;
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
-    return package->Refill && setBack > farthestZone;
+    return package->Refill && setBackSeconds > maxZoneDifference;
   return Table_Shop::Instance()->GetTableShopPriceData(shopID) != nullptr;
 }
 
-// The longest time for which the shop closes or offers this.
-int LongestShopTime(std::string_view shopID) {
-  int longest = TimeManager::Day;
+// The longest cooldown or sale time that this shop id can have, in seconds.
+int GetMaxShopTime(std::string_view shopID) {
+  int maxSeconds = TimeManager::Day;
   if (shopID.starts_with(queuedOfferPrefix)) shopID.remove_prefix(queuedOfferPrefix.size());
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
-    longest = std::max({longest, package->Period, package->Cooltime});
+    maxSeconds = std::max({maxSeconds, package->Period, package->Cooltime});
   if (const TableShopPriceData* price = Table_Shop::Instance()->GetTableShopPriceData(shopID))
-    longest = std::max({longest, price->Cooltime, price->PriceType == CurrencyType::Ad ? price->Price.ToInt() : 0});
-  return longest;
+    maxSeconds =
+        std::max({maxSeconds, price->Cooltime, price->PriceType == CurrencyType::Ad ? price->Price.ToInt() : 0});
+  return maxSeconds;
 }
 
-void StartWithGame(SchedulerType type) {
+void StartTimer(SchedulerType type) {
   using Manager = UserScheduleManager;
   switch (type) {
     case DailyReset: return Manager::ActiveDailyReset();
@@ -64,7 +66,7 @@ void StartWithGame(SchedulerType type) {
     case SpecialRecruit: return Manager::ActiveSpecialRecruit();
     case HeroStone: return Manager::ActiveHeroStoneChange();
     case DailyEnergyMail: return Manager::ActiveDailyEnergyMail();
-    case RiftRankReset: return;  // when the boards have told which week runs
+    case RiftRankReset: return;  // starts when the leaderboards have told which week runs
     case CrystalJar: return Manager::ActiveCrystalJar();
   }
 }
@@ -78,63 +80,66 @@ Scheduler& UserScheduleManager::Get(SchedulerType type) {
 // ---- starting and stopping ----
 
 void UserScheduleManager::LoadComplete() {
-  for (const SchedulerType type : members<SchedulerType>) StartWithGame(type);
+  for (const SchedulerType type : members<SchedulerType>) StartTimer(type);
   SceneSingleton::LoadComplete();
 }
 
 bool UserScheduleManager::IsActiveRoutine(SchedulerType type) {
-  return IsInstance() && Instance()->clocks_[type].isRunning;
+  return IsInstance() && Instance()->timers_[type].isRunning;
 }
 
-void UserScheduleManager::Run(SchedulerType type, bool isNeeded) {
+void UserScheduleManager::SetRunning(SchedulerType type, bool isRunning) {
   if (!IsInstance()) return;
   UserScheduleManager& manager = *Instance();
-  Clock& clock = manager.clocks_[type];
-  clock.isRunning = false;
+  Timer& timer = manager.timers_[type];
+  timer.isRunning = false;
   Get(type).TimerActivator.Emit(false);
-  if (!isNeeded) return;
-  clock = {true, 0};  // before the tick, which may stop or restart it
+  if (!isRunning) return;
+  timer = {true, 0};  // before Tick, which may stop or restart the timer
   Get(type).TimerActivator.Emit(true);
-  if (clock.isRunning) manager.Tick(type);
+  if (timer.isRunning) manager.Tick(type);
 }
 
-void UserScheduleManager::ActiveDailyReset() { Run(DailyReset); }
-void UserScheduleManager::ActiveHeroStoneChange() { Run(HeroStone); }
-void UserScheduleManager::ActiveDailyEnergyMail() { Run(DailyEnergyMail); }
-void UserScheduleManager::ActiveRiftRankingReset() { Run(RiftRankReset); }
+void UserScheduleManager::ActiveDailyReset() { SetRunning(DailyReset); }
+void UserScheduleManager::ActiveHeroStoneChange() { SetRunning(HeroStone); }
+void UserScheduleManager::ActiveDailyEnergyMail() { SetRunning(DailyEnergyMail); }
+void UserScheduleManager::ActiveRiftRankingReset() { SetRunning(RiftRankReset); }
 void UserScheduleManager::ActiveRestaurantSpeedUp() {
-  if (UserDataManager::RestaurantSpeedUpEndTime() > 0) Run(RestaurantSpeedUp);  // also if it ended while nobody played
+  // Also if it ended while the game was closed.
+  if (UserDataManager::RestaurantSpeedUpEndTime() > 0) SetRunning(RestaurantSpeedUp);
 }
 void UserScheduleManager::ActiveEnergyRefillTimer() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
-  Run(EnergyRefill, resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
+  SetRunning(EnergyRefill,
+             resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
 }
 void UserScheduleManager::ActiveShopRefillTimer() {
-  Run(ShopRefill, !UserDataManager::GetShopRefillDictionary().empty());  // also for what came while the game was closed
+  // Also for times that have passed while the game was closed.
+  SetRunning(ShopRefill, !UserDataManager::GetShopRefillDictionary().empty());
 }
 void UserScheduleManager::ActiveSpecialRecruit() {
-  if (UserDataManager::UserShopData.IsSpecialRecruitState) Run(SpecialRecruit);
+  if (UserDataManager::UserShopData.IsSpecialRecruitState) SetRunning(SpecialRecruit);
 }
 void UserScheduleManager::ActiveCrystalJar() {
   if (UserDataManager::Level() >= Config().CrystalJarOpenLevel &&
       UserDataManager::UserShopData.ActiveCrystalJarState != 1)
-    Run(CrystalJar);
+    SetRunning(CrystalJar);
 }
 
 void UserScheduleManager::Frame(float seconds) {
   for (const SchedulerType type : members<SchedulerType>) {
-    Clock& clock = clocks_[type];
-    clock.time += seconds;
-    if (!clock.isRunning || clock.time < 1) continue;
-    clock.time = std::fmod(clock.time, 1.f);
+    Timer& timer = timers_[type];
+    timer.time += seconds;
+    if (!timer.isRunning || timer.time < 1) continue;
+    timer.time = std::fmod(timer.time, 1.f);
     Tick(type);
   }
 }
 
-// ---- what happens each second ----
+// ---- the functions that run once a second ----
 
 void UserScheduleManager::Tick(SchedulerType type) {
-  if (Now() == 0) return;  // the device's clock is not set: nothing can fall due
+  if (Now() == 0) return;  // the device's clock isn't set, so no time is known
   switch (type) {
     case DailyReset: return TickDailyReset();
     case RestaurantSpeedUp: return TickRestaurantSpeedUp();
@@ -153,18 +158,19 @@ void UserScheduleManager::TickDailyReset() {
   scheduler.TimerInt.Emit(TimeManager::GetTimeUntilNextDay(false));
   if (!UserDataManager::DailyReset()) return;
   scheduler.TimerEnd.Emit();
-  // No week lasts as long as one that began while the clock ran ahead.
+  // If more than a week remains, the clock was wrong when the week was loaded. So the week is loaded again.
   if (Hooks::Get().GetRiftRemainTime() > TimeManager::Week)
     Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
 
 void UserScheduleManager::TickRestaurantSpeedUp() {
-  const int remaining = Remaining(UserDataManager::RestaurantSpeedUpEndTime(), Config().RestaurantSpeedUpTime,
-                                  UserDataManager::SetRestaurantSpeedUpEndTime);
+  const int remaining =
+      UpdateRemainingSeconds(UserDataManager::RestaurantSpeedUpEndTime(), Config().RestaurantSpeedUpTime,
+                             UserDataManager::SetRestaurantSpeedUpEndTime);
   Get(RestaurantSpeedUp).TimerInt.Emit(remaining);
   if (remaining >= 0) return;
-  UserDataManager::SetRestaurantSpeedUpEndTime(0);  // or it would come back with an earlier clock
-  Run(RestaurantSpeedUp, false);
+  UserDataManager::SetRestaurantSpeedUpEndTime(0);  // otherwise the speed-up would return if the clock is set back
+  SetRunning(RestaurantSpeedUp, false);
 }
 
 void UserScheduleManager::TickEnergyRefill() {
@@ -172,7 +178,7 @@ void UserScheduleManager::TickEnergyRefill() {
   const auto missing = [&] {
     return resources.GetCurrency(CurrencyType::EnergyMax) - resources.GetCurrency(CurrencyType::Energy);
   };
-  if (missing() <= 0) return Run(EnergyRefill, false);
+  if (missing() <= 0) return SetRunning(EnergyRefill, false);
   const int period = std::max(1, Config().EnergyRefillTime);
   if (UserDataManager::EnergyRefillTime() > Now()) UserDataManager::SetEnergyRefillTime(Now());
   const int last = UserDataManager::EnergyRefillTime(),
@@ -182,45 +188,46 @@ void UserScheduleManager::TickEnergyRefill() {
   const int points = std::min<BigInteger>(elapsed / period, missing()).ToInt();
   UserDataManager::SetEnergyRefillTime(last + points * period);
   resources.AddCurrency(CurrencyType::Energy, points);
-  if (missing() <= 0) Run(EnergyRefill, false);
+  if (missing() <= 0) SetRunning(EnergyRefill, false);
 }
 
 void UserScheduleManager::TickShopRefill() {
   for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
-    const bool isInDays = UserDataManager::GetShopRefillDays(shopID) > 0;  // they are whole ones
-    const int longest =
-        isInDays ? TimeManager::DaysIn(LongestShopTime(shopID)) * TimeManager::Day : LongestShopTime(shopID);
-    const int moment = UserDataManager::GetShopRefillTime(shopID);
-    const int remaining = Remaining(moment, longest, [&](int time) {
-      if (NeedsNewDays(shopID, moment - time))
-        UserDataManager::SetShopRefillDays(shopID, TimeManager::DaysIn(longest));
+    // A cooldown that waits for new days is a number of whole days.
+    const bool waitsForDays = UserDataManager::GetShopRefillDays(shopID) > 0;
+    const int maxSeconds =
+        waitsForDays ? TimeManager::DaysIn(GetMaxShopTime(shopID)) * TimeManager::Day : GetMaxShopTime(shopID);
+    const int refillTime = UserDataManager::GetShopRefillTime(shopID);
+    const int remaining = UpdateRemainingSeconds(refillTime, maxSeconds, [&](int time) {
+      if (NeedsNewDays(shopID, refillTime - time))
+        UserDataManager::SetShopRefillDays(shopID, TimeManager::DaysIn(maxSeconds));
       else
         UserDataManager::SetShopRefillTime(shopID, time);
     });
     Get(ShopRefill).TimerAdsRefill.Emit(shopID, remaining);
     if (remaining < 1) UserDataManager::RemoveShopRefillTime(shopID);
   }
-  if (!UserDataManager::CheckRunningShopRefillTime()) Run(ShopRefill, false);
+  if (!UserDataManager::CheckRunningShopRefillTime()) SetRunning(ShopRefill, false);
 }
 
 void UserScheduleManager::TickSpecialRecruit() {
-  const int remaining = Remaining(UserDataManager::SpecialRecruitTime(), Config().SpecialRecruit_Time,
-                                  UserDataManager::SetSpecialRecruitTime);
+  const int remaining = UpdateRemainingSeconds(UserDataManager::SpecialRecruitTime(), Config().SpecialRecruit_Time,
+                                               UserDataManager::SetSpecialRecruitTime);
   Get(SpecialRecruit).TimerInt.Emit(remaining);
   if (remaining >= 0) return;
   UserDataManager::UserShopData.SetSpecialRecruitState(false);
   Get(SpecialRecruit).TimerEnd.Emit();
-  Run(SpecialRecruit, false);
+  SetRunning(SpecialRecruit, false);
 }
 
 void UserScheduleManager::TickHeroStone() {
   const auto remaining = [] {
-    return Remaining(UserDataManager::HeroStoneChangeTime(), Config().StoneChangeTime,
-                     UserDataManager::SetHeroStoneChangeTime);
+    return UpdateRemainingSeconds(UserDataManager::HeroStoneChangeTime(), Config().StoneChangeTime,
+                                  UserDataManager::SetHeroStoneChangeTime);
   };
-  const int before = remaining();
-  Get(HeroStone).TimerInt.Emit(before);
-  if (before >= 0) return;
+  const int remainingBefore = remaining();
+  Get(HeroStone).TimerInt.Emit(remainingBefore);
+  if (remainingBefore >= 0) return;
   UserDataManager::UserResourceData.ChangeStoneType();
   Get(HeroStone).TimerEnd.Emit();
   Get(HeroStone).TimerInt.Emit(remaining());
@@ -231,8 +238,9 @@ void UserScheduleManager::TickRiftRankReset() {
   Get(RiftRankReset).TimerInt.Emit(remaining);
   if (remaining >= 0) return;
   Get(RiftRankReset).TimerEnd.Emit();
-  Run(RiftRankReset, false);
-  // A battle belongs to the week in which it began: whoever comes home from it asks for the next one.
+  SetRunning(RiftRankReset, false);
+  // A battle belongs to the week in which it began. So during a battle, the next week is only requested after the
+  // return to the restaurant.
   if (Session::Current().GameStep != GameStep::InGame)
     Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
@@ -240,14 +248,14 @@ void UserScheduleManager::TickRiftRankReset() {
 void UserScheduleManager::TickCrystalJar() {
   UserShopData& shop = UserDataManager::UserShopData;
   const bool isFull = shop.ActiveCrystalJarState == 2;
-  const int pause = Config().CrystalJarResetTime;  // which may be counted in whole days
-  const int longest = isFull ? Config().CrystalJarActiveTime : TimeManager::DaysIn(pause) * TimeManager::Day;
-  const int remaining = Remaining(UserDataManager::CrystalJarTime(), longest, [&](int time) {
-    isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::StartCrystalJarCooldown(pause);
+  const int cooldown = Config().CrystalJarResetTime;  // may be counted in whole days
+  const int maxSeconds = isFull ? Config().CrystalJarActiveTime : TimeManager::DaysIn(cooldown) * TimeManager::Day;
+  const int remaining = UpdateRemainingSeconds(UserDataManager::CrystalJarTime(), maxSeconds, [&](int time) {
+    isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::StartCrystalJarCooldown(cooldown);
   });
   Get(CrystalJar).TimerInt.Emit(remaining);
   if (remaining >= 0) return;
   Get(CrystalJar).TimerEnd.Emit();
-  Run(CrystalJar, false);
-  shop.SetTimeOverCrystalJar();  // may start it again
+  SetRunning(CrystalJar, false);
+  shop.SetTimeOverCrystalJar();  // may start the timer again
 }

@@ -1,5 +1,6 @@
-// The clocks of the game: each ticks once a game second while it runs, and acts when its moment has come. The moments
-// are saved as times of the game clock, so what fell due meanwhile happens at the next tick.
+// The timers of the game. While a timer runs, its function is called once in a game second, and acts when the time has
+// come. The times are saved as timestamps of the game clock. So times that pass while the game is closed are handled
+// after the next start.
 //
 //   Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerInt, [this](int seconds) { ... });
 #pragma once
@@ -16,15 +17,15 @@
   X(ShopRefill, 3) X(SpecialRecruit, 4) X(HeroStone, 5) X(DailyEnergyMail, 6) X(RiftRankReset, 7) X(CrystalJar, 8)
 ENUM(SchedulerType, int, SCHEDULER_TYPES)
 
-// What one can hear of a clock.
+// The signals of one timer.
 struct Scheduler {
-  Signal<> TimerEnd;                               // its moment has come
-  Signal<bool> TimerActivator;                     // it started or stopped
-  Signal<int> TimerInt;                            // each tick: the seconds that are left
-  Signal<const std::string&, int> TimerAdsRefill;  // of ShopRefill: the same by shop id
+  Signal<> TimerEnd;                               // the time has come
+  Signal<bool> TimerActivator;                     // the timer was started (true) or stopped (false)
+  Signal<int> TimerInt;                            // once a second: the remaining seconds
+  Signal<const std::string&, int> TimerAdsRefill;  // only for ShopRefill: a shop id and its remaining seconds
 };
 
-// An offer that waits for a quiet moment does so among the pauses of the shop, under this and its own id.
+// The prefix under which a queued offer is stored among the cooldowns of the shop. The offer's shop id follows.
 constexpr std::string_view queuedOfferPrefix = "Offer awaited ";
 
 class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
@@ -32,9 +33,9 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
   void LoadComplete() override;
 
   static Scheduler& Get(SchedulerType type);
-  static bool IsActiveRoutine(SchedulerType type);  // it runs
+  static bool IsActiveRoutine(SchedulerType type);  // whether the timer runs
 
-  // Each starts its clock anew, if there is something to wait for.
+  // Each of these functions restarts its timer, if there is something to wait for.
   static void ActiveDailyReset();
   static void ActiveRestaurantSpeedUp();
   static void ActiveEnergyRefillTimer();
@@ -49,11 +50,12 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
   void Frame(float seconds) override;
 
  private:
-  struct Clock {
+  struct Timer {
     bool isRunning = false;
-    float time = 0;  // since the last tick
+    float time = 0;  // seconds since the last tick
   };
-  static void Run(SchedulerType type, bool isNeeded = true);  // from the beginning, or not at all
+  // Starts the timer from the beginning, or stops it.
+  static void SetRunning(SchedulerType type, bool isRunning = true);
   void Tick(SchedulerType type);
   void TickDailyReset();
   void TickRestaurantSpeedUp();
@@ -63,5 +65,5 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
   void TickHeroStone();
   void TickRiftRankReset();
   void TickCrystalJar();
-  PerMember<SchedulerType, Clock> clocks_;
+  PerMember<SchedulerType, Timer> timers_;
 };

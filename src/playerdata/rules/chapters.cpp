@@ -7,13 +7,13 @@
 #include "tables/stage_number.h"
 
 Chapters::State Chapters::StateOf(int chapter) {
-  const int reached = UserDataManager::Chapter();
+  const int currentChapter = UserDataManager::Chapter();
   const Table_InGameStage& table = *Table_InGameStage::Instance();
   if (table.IsPlayableChapterLevel(chapter))
-    return chapter <= reached ? State::Open : chapter == reached + 1 ? State::Next : State::Hidden;
-  // One that is yet to come awaits who has won the last.
-  const int last = table.GetChapterMaxLevel(chapter - 1);
-  return last > 0 && UserDataManager::IsClearStage(chapter - 1, last) ? State::Next : State::Hidden;
+    return chapter <= currentChapter ? State::Open : chapter == currentChapter + 1 ? State::Next : State::Hidden;
+  // A chapter that the game doesn't have yet is shown as the next one when the player has won the last chapter.
+  const int lastStage = table.GetChapterMaxLevel(chapter - 1);
+  return lastStage > 0 && UserDataManager::IsClearStage(chapter - 1, lastStage) ? State::Next : State::Hidden;
 }
 
 int Chapters::NextStage(int chapter) {

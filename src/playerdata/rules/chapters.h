@@ -1,14 +1,15 @@
-// The chapters from the player's side: each has its battles and its diner, and he is in one of them.
+// The state of the chapters. Each chapter has its stages and its restaurant, and one chapter is selected.
 #pragma once
 
 struct Chapters {
   enum class State {
     Open,
-    Next,    // shown, but closed until the one before it is won
-    Hidden,  // further ahead
+    Next,    // shown, but locked until the chapter before it is won
+    Hidden,  // not shown yet
   };
   static State StateOf(int chapter);
-  static int NextStage(int chapter);  // to play there
-  // Makes it the selected one. The restaurant has to be entered anew. False: it is that already, or not open.
+  static int NextStage(int chapter);  // the stage to play next in this chapter
+  // Selects a chapter. The restaurant must be loaded again afterwards. Returns false if the chapter is already selected
+  // or isn't open.
   static bool Select(int chapter);
 };

@@ -30,7 +30,7 @@ const TableAchievementData* CurrentStep(QuestType group, int no, UserEventType t
                                                                 Achievements().GetAchievementStep(group, no, type));
 }
 
-std::string TagOf(QuestType group, int no, UserEventType type) {
+std::string GetEventName(QuestType group, int no, UserEventType type) {
   switch (group) {
     case QuestType::Chapter: return fmt::format("R_CptL_{}_{}", no, Name(type));
     case QuestType::Stage: return fmt::format("R_St_{}_{}", no, Name(type));
@@ -38,8 +38,8 @@ std::string TagOf(QuestType group, int no, UserEventType type) {
   }
 }
 
-bool Grant(const Rewards& rewards, const std::string& tag, Claims::Confirmed confirmed = {}) {
-  UserResourceManager::SetRewardReceivedPopup(rewards, tag, std::move(confirmed), true);
+bool GrantAndShow(const Rewards& rewards, const std::string& eventName, Claims::Confirmed onConfirmed = {}) {
+  UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), true);
   return true;
 }
 }  // namespace
@@ -55,22 +55,22 @@ bool Claims::Achievement(QuestType group, int no, UserEventType type) {
   const TableAchievementData* row = CurrentStep(group, no, type);
   if (!row || !Achievements().ReceiveAchievementReward(group, no, type, row->Goal)) return false;
   if (group == QuestType::Chapter) CheckChapterRewards(no);
-  return Grant(row->RewardDictionary, TagOf(group, no, type));
+  return GrantAndShow(row->RewardDictionary, GetEventName(group, no, type));
 }
 
-bool Claims::AllAchievements(QuestType group, int no, Confirmed confirmed) {
-  const RewardPopupBatch notice(std::move(confirmed));
-  bool isAny = false;
+bool Claims::AllAchievements(QuestType group, int no, Confirmed onConfirmed) {
+  const RewardPopupBatch popupBatch(std::move(onConfirmed));
+  bool hasClaimed = false;
   for (const UserEventType type : Table_Achievement::Instance()->GetAchievementCategoryList(group, no))
-    while (Achievement(group, no, type)) isAny = true;
-  return isAny;
+    while (Achievement(group, no, type)) hasClaimed = true;
+  return hasClaimed;
 }
 
 // ---- a chapter's progress ----
 
 float Claims::ChapterProgress(int chapter) {
-  const int all = Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, chapter);
-  return all > 0 ? float(Achievements().GetAchievementCount(QuestType::Chapter, chapter)) / float(all) : 0;
+  const int stepCount = Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, chapter);
+  return stepCount > 0 ? float(Achievements().GetAchievementCount(QuestType::Chapter, chapter)) / float(stepCount) : 0;
 }
 
 void Claims::CheckChapterRewards(int chapter) {
@@ -79,12 +79,12 @@ void Claims::CheckChapterRewards(int chapter) {
       if (row->Progress <= ChapterProgress(chapter) * 100) Achievements().AddPendingChapterReward(chapter, step);
 }
 
-bool Claims::ChapterReward(int chapter, int step, Confirmed confirmed) {
+bool Claims::ChapterReward(int chapter, int step, Confirmed onConfirmed) {
   const TableChapterRewardData* row = Table_Achievement::Instance()->GetChapterRewardData(chapter, step);
   if (!row || !Achievements().IsPendingChapterReward(chapter, step) ||
       !Achievements().AddReceivedChapterReward(chapter, step))
     return false;
-  return Grant(row->RewardDictionary, fmt::format("R_CptM_{}_{}", chapter, step), std::move(confirmed));
+  return GrantAndShow(row->RewardDictionary, fmt::format("R_CptM_{}_{}", chapter, step), std::move(onConfirmed));
 }
 
 bool Claims::HasChapterReward(int chapter) {
@@ -111,35 +111,35 @@ bool Claims::DailyChest(int points) {
   const auto& rows = Table_Quest::Instance()->DailyQuest_Reward;
   const auto row = std::ranges::find(rows, points, &TableDailyQuestRewardData::PointCount);
   if (row == rows.end() || !CanClaimDailyChest(points) || !Daily().AddReceiveDailyQuestReward(points)) return false;
-  return Grant(row->GetRewardDictionary(), fmt::format("R_DqT_{}", points));
+  return GrantAndShow(row->GetRewardDictionary(), fmt::format("R_DqT_{}", points));
 }
 
-bool Claims::Attendance(int day, Confirmed confirmed) {
+bool Claims::Attendance(int day, Confirmed onConfirmed) {
   UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
   const TableDailyAttendance* row = Table_Quest::Instance()->GetTableDailyAttendance(day);
   if (!row || day > attendance.AttendanceDay || !attendance.AddReceivedDay(day)) return false;
-  return Grant(row->RewardDictionary, fmt::format("R_Atten_{}", day), std::move(confirmed));
+  return GrantAndShow(row->RewardDictionary, fmt::format("R_Atten_{}", day), std::move(onConfirmed));
 }
 
 // ---- mails ----
 
 namespace {
-// Each card and each relic is a thing of its own, so a mail can't bring any number.
-constexpr int maxItemCount = 1000, mostPackages = 100;
+// Each card and each relic gets its own entry, so the number in a mail must be limited.
+constexpr int maxItemCount = 1000, maxPackages = 100;
 
 bool IsSupported(const MailRewardItemInfo& item) {
-  const auto isIn = [&item](const EnumNames& names) { return !names.NameOf(item.RewardNo).empty(); };
+  const auto hasName = [&item](const EnumNames& names) { return !names.NameOf(item.RewardNo).empty(); };
   switch (item.RewardType) {
     case MailItemType::Currency:
       if (item.RewardNo == int(CurrencyType::ProfileFrame))
         return Table_Profile::Instance()->GetTableProfileFrameData(item.RewardAmount) != nullptr;
       if (item.RewardNo == int(CurrencyType::ProfileNameEffect))
         return Table_Profile::Instance()->GetTableProfileNameData(item.RewardAmount) != nullptr;
-      return isIn(NamesOf(CurrencyType()));
+      return hasName(NamesOf(CurrencyType()));
     case MailItemType::Hero:
       return Table_Character::Instance()->GetCharacterData(CharacterType(item.RewardNo)) != nullptr;
     case MailItemType::Relic: return Table_Relic::Instance()->GetRelicData(item.RewardNo) != nullptr;
-    case MailItemType::ShopProduct: return isIn(NamesOf(InAppProduct()));
+    case MailItemType::ShopProduct: return hasName(NamesOf(InAppProduct()));
     case MailItemType::Rift: return true;
     default: return false;
   }
@@ -161,19 +161,19 @@ bool Claims::CanGive(const MailRewardItemInfo& item) {
 }
 
 namespace {
-// What a gift is beyond an amount.
-void GrantRest(const MailRewardItemInfo& item) {
+// Grants the items that GetMailRewards doesn't contain: packages, ranks in the rift, and profile decorations.
+void GrantOtherItems(const MailRewardItemInfo& item) {
   if (!Claims::CanGive(item)) return;
   UserProfileData& profile = UserDataManager::UserProfileData;
   if (item.RewardType == MailItemType::ShopProduct) {
-    const int count = std::min(item.RewardAmount, mostPackages);
+    const int count = std::min(item.RewardAmount, maxPackages);
     UserDataManager::UserShopData.AddInAppPurchase(InAppProduct(item.RewardNo), count, true);
   } else if (item.RewardType == MailItemType::Rift) {
     UserDataManager::UserRiftData.SetTopRiftRank(item.RewardAmount);
     RewardLists rewards = profile.CheckProfileReward(ProfileConditionType::Rift);
-    const TableDungeonData_RiftRankReward* band = Table_Dungeon::Instance()->GetRiftRankReward(item.RewardAmount);
-    if (item.RewardNo != 2 || !band) return;
-    for (const auto& [type, amount] : band->RewardDictionary) rewards[type].push_back(amount);
+    const TableDungeonData_RiftRankReward* rankReward = Table_Dungeon::Instance()->GetRiftRankReward(item.RewardAmount);
+    if (item.RewardNo != 2 || !rankReward) return;
+    for (const auto& [type, amount] : rankReward->RewardDictionary) rewards[type].push_back(amount);
     UserResourceManager::SetRewardReceivedPopup(rewards, "RiftMail", {}, true);
   } else if (item.RewardType == MailItemType::Currency) {
     if (item.RewardNo == int(CurrencyType::ProfileFrame)) profile.AddFrame(fmt::format("Frame_{}", item.RewardAmount));
@@ -184,58 +184,58 @@ void GrantRest(const MailRewardItemInfo& item) {
 }  // namespace
 
 RewardLists Claims::GetMailRewards(const std::vector<MailRewardItemInfo>& items) {
-  RewardLists gifts;
+  RewardLists rewards;
   for (const MailRewardItemInfo& item : items) {
     if (!CanGive(item)) continue;
     if (item.RewardType == MailItemType::Currency) {
       const CurrencyType type{item.RewardNo};
-      std::vector<BigInteger>& entries = gifts[type];
+      std::vector<BigInteger>& entries = rewards[type];
       if (entries.empty() || !Function::IsAmount(type))
         entries.push_back(item.RewardAmount);
       else
         entries.front() += item.RewardAmount;
     } else if (item.RewardType == MailItemType::Hero || item.RewardType == MailItemType::Relic) {
       const auto type = item.RewardType == MailItemType::Hero ? CurrencyType::Hero : CurrencyType::Relic;
-      gifts[type].insert(gifts[type].end(), size_t(std::min(item.RewardAmount, maxItemCount)), item.RewardNo);
+      rewards[type].insert(rewards[type].end(), size_t(std::min(item.RewardAmount, maxItemCount)), item.RewardNo);
     }
   }
-  return gifts;
+  return rewards;
 }
 
 bool Claims::SupportsAll(const std::vector<MailRewardItemInfo>& items) {
-  const auto unknown = std::ranges::find_if_not(items, IsSupported);
-  if (unknown == items.end()) return true;
-  LogWarning("The server names {} {}, which waits for a newer version of the game", Name(unknown->RewardType),
-             unknown->RewardNo);
+  const auto unsupported = std::ranges::find_if_not(items, IsSupported);
+  if (unsupported == items.end()) return true;
+  LogWarning("The server has sent {} {}, which this version of the game doesn't support", Name(unsupported->RewardType),
+             unsupported->RewardNo);
   return false;
 }
 
-bool Claims::Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confirmed) {
+bool Claims::Mails(const std::vector<MailRewardInfoData>& mails, Confirmed onConfirmed) {
   const std::vector<MailRewardInfoData> received = UserDataManager::UserMailData.ReceiveMails(mails);
   if (received.empty()) return false;
   std::vector<MailRewardItemInfo> items;
   for (const MailRewardInfoData& mail : received)
     items.insert(items.end(), mail.RewardList.begin(), mail.RewardList.end());
-  const RewardPopupBatch notice;  // for what a rift's rank brings, too
-  const RewardLists gifts = GetMailRewards(items);
-  const std::string tag =
+  const RewardPopupBatch popupBatch;  // also collects the rewards for a rank in the rift
+  const RewardLists rewards = GetMailRewards(items);
+  const std::string eventName =
       mails.size() == 1 ? fmt::format("Mail_{}_{}", int(mails[0].RewardType), mails[0].RewardIndex) : "Mail_All";
-  if (!gifts.empty())
-    UserResourceManager::SetRewardReceivedPopup(gifts, tag, std::move(confirmed), true);
-  else if (confirmed)
-    confirmed();
-  for (const MailRewardItemInfo& item : items) GrantRest(item);
+  if (!rewards.empty())
+    UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), true);
+  else if (onConfirmed)
+    onConfirmed();
+  for (const MailRewardItemInfo& item : items) GrantOtherItems(item);
   return true;
 }
 
 bool Claims::ClaimServerReward(int index, const MailRewardItemInfo& item) {
-  UserMailData& box = UserDataManager::UserMailData;
-  if (!box.IsReceivedMail(MailRewardType::User, index) && !SupportsAll({item})) return false;
-  if (!box.AddReceivedRewardMail(MailRewardType::User, index)) return true;
+  UserMailData& mailbox = UserDataManager::UserMailData;
+  if (!mailbox.IsReceivedMail(MailRewardType::User, index) && !SupportsAll({item})) return false;
+  if (!mailbox.AddReceivedRewardMail(MailRewardType::User, index)) return true;
   if (item.RewardType == MailItemType::ShopProduct && item.RewardNo == int(InAppProduct::None))
     UserDataManager::SetIsCheater(item.RewardAmount);
   for (const auto& [type, id] : UserResourceManager::OnReward(GetMailRewards({item}), fmt::format("Mail_1_{}", index)))
     UserDataManager::UserResourceData.RemoveDelayedCurrency(type, id);
-  GrantRest(item);
+  GrantOtherItems(item);
   return true;
 }

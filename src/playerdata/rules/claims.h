@@ -1,6 +1,6 @@
-// What the player can claim. Each claim is recorded and granted in one step, so that nothing is given twice or lost,
-// and then shown in a notice; `confirmed` comes when that closes, however it does. One that can't be made, or was made
-// before, answers false and gives nothing.
+// Everything that the player can claim. Each function marks a reward as claimed and grants it in one step, so that it
+// can't be granted twice or lost. Then a popup shows it, and `onConfirmed` is called when the popup closes. If a reward
+// can't be claimed or was claimed before, the functions return false and grant nothing.
 #pragma once
 
 #include <functional>
@@ -14,32 +14,37 @@
 struct Claims {
   using Confirmed = std::function<void()>;
 
-  // The present step of a line of achievements; `no` as in UserAchievementData.
+  // The present step of an achievement. `no` has the same meaning as in UserAchievementData.
   static bool CanClaimAchievement(QuestType group, int no, UserEventType type);
   static bool Achievement(QuestType group, int no, UserEventType type);
-  static bool AllAchievements(QuestType group, int no, Confirmed confirmed = {});  // of these lines, in one notice
+  // Claims all steps of these achievements, and shows them in one popup.
+  static bool AllAchievements(QuestType group, int no, Confirmed onConfirmed = {});
 
-  // What a chapter gives for its share of claimed steps.
-  static float ChapterProgress(int chapter);     // 0 to 1
-  static void CheckChapterRewards(int chapter);  // notes those that were reached
-  static bool ChapterReward(int chapter, int step, Confirmed confirmed = {});
-  static bool HasChapterReward(int chapter);  // here or among its achievements
+  // Rewards for the progress of a chapter, which is the ratio of its claimed steps.
+  static float ChapterProgress(int chapter);     // from 0 to 1
+  static void CheckChapterRewards(int chapter);  // marks the rewards that the player has reached
+  static bool ChapterReward(int chapter, int step, Confirmed onConfirmed = {});
+  static bool HasChapterReward(int chapter);  // also true if one of the chapter's achievements can be claimed
 
-  // A daily quest gives points at once, which fly from a place on the canvas; chests wait for so many points.
+  // A daily quest gives points at once, which fly to their counter from `from` on the canvas. A chest can be opened
+  // when the player has `points` points.
   static bool DailyQuest(int questID, Vec2 from = {});
   static bool CanClaimDailyChest(int points);
   static bool DailyChest(int points);
 
-  static bool Attendance(int day, Confirmed confirmed = {});
+  static bool Attendance(int day, Confirmed onConfirmed = {});
 
-  // Whether this build knows all that a server sends. If not, that has to wait there until the game is updated.
+  // Whether this build supports all items that a server has sent. If not, the items must wait on the server until the
+  // game is updated.
   static bool SupportsAll(const std::vector<MailRewardItemInfo>& items);
-  static bool CanGive(const MailRewardItemInfo& item);  // anything else must not get into a save
-  static RewardLists GetMailRewards(const std::vector<MailRewardItemInfo>& items);  // what the notice shows
-  // Claims one mail or several, with a single notice for all of them. Those that were claimed before are left out, and
-  // so is what nobody can own. Mails of a server are claimed by NorvaneServiceInfo::ReceiveRewardMail, which calls this
-  // and tells the server.
-  static bool Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confirmed = {});
-  // One of the server's, without a mail or a notice. True if he has it now, also from before; false: it has to wait.
+  // Whether the item can be granted. Other items must not get into a save.
+  static bool CanGive(const MailRewardItemInfo& item);
+  static RewardLists GetMailRewards(const std::vector<MailRewardItemInfo>& items);  // the rewards that the popup shows
+  // Claims one or several mails, and shows one popup for all of them. Ignores mails that were claimed before, and items
+  // that can't be granted. Mails of a server are claimed by NorvaneServiceInfo::ReceiveRewardMail, which calls this
+  // function and informs the server.
+  static bool Mails(const std::vector<MailRewardInfoData>& mails, Confirmed onConfirmed = {});
+  // Claims an item that the server grants without a mail, and shows no popup. Returns true if the player has the item
+  // now or got it before. If it returns false, the item must wait on the server.
   static bool ClaimServerReward(int index, const MailRewardItemInfo& item);
 };

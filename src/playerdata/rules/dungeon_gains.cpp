@@ -12,26 +12,27 @@
 #include "tables/game_config_manager.h"
 
 int DungeonRewards::HighestOpenLevel(StageType dungeon) {
-  int level = UserDataManager::GetDungeonLv(dungeon);  // stands above the last one when all are cleared
+  int level = UserDataManager::GetDungeonLv(dungeon);  // one above the last level when all levels are cleared
   while (level > 0 && !Table_Dungeon::Instance()->IsOpenDungen(dungeon, level)) --level;
   return level;
 }
 
 DungeonRewards::Amounts DungeonRewards::Of(StageType dungeon, int level, CurrencyType stone) {
-  Amounts gains;
+  Amounts rewards;
   const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, level);
-  if (!row) return gains;
+  if (!row) return rewards;
   for (const auto& [type, amount] : row->RewardCurrencyDictionary) {
-    const bool grows = dungeon == StageType::Dungeon_Gold && type == CurrencyType::Gold;
-    const int more =
-        grows ? Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Gold_Extra_Dungeon_Gold)) : 0;
-    gains[type == CurrencyType::HeroStone ? stone : type] +=
-        Function::MoneyFormatter::ScaleToBigInteger(amount, float(more + 100) / 100);
+    const bool hasBonus = dungeon == StageType::Dungeon_Gold && type == CurrencyType::Gold;
+    const int bonusPercent =
+        hasBonus ? Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Gold_Extra_Dungeon_Gold))
+                 : 0;
+    rewards[type == CurrencyType::HeroStone ? stone : type] +=
+        Function::MoneyFormatter::ScaleToBigInteger(amount, float(bonusPercent + 100) / 100);
   }
-  return gains;
+  return rewards;
 }
 
-bool DungeonRewards::Sweep(const Entry& entry, std::function<void()> confirmed) {
+bool DungeonRewards::Sweep(const Entry& entry, std::function<void()> onConfirmed) {
   const StageType dungeon = entry.battle.stageType;
   const int level = entry.battle.stageNo;
   RewardLists rewards;
@@ -40,15 +41,15 @@ bool DungeonRewards::Sweep(const Entry& entry, std::function<void()> confirmed) 
   if (rewards.empty() || !entry.isSweep || !entry.Pay()) return false;
   QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
   UserResourceManager::SetRewardReceivedPopup(rewards, "D_Sw_" + Name(dungeon) + "_" + std::to_string(level),
-                                              std::move(confirmed), true);
+                                              std::move(onConfirmed), true);
   return true;
 }
 
 bool DungeonRewards::ChangeStone() {
   const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
-  UserResourceData& owned = UserDataManager::UserResourceData;
-  if (!owned.UseCurrency(price.currencyType, price.currenyValue, "cungeon_heroStone")) return false;
-  owned.ChangeResetStoneType();
-  UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Emit();  // as if its hour were over
+  UserResourceData& resources = UserDataManager::UserResourceData;
+  if (!resources.UseCurrency(price.currencyType, price.currenyValue, "cungeon_heroStone")) return false;
+  resources.ChangeResetStoneType();
+  UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Emit();  // the featured stone has changed
   return true;
 }

@@ -1,5 +1,5 @@
-// The dungeons' levels: which of them the player may play, and what those of the mine, the vault and the kitchen give.
-// Battle, sweep and preview ask here.
+// The levels of the dungeons: which of them the player can enter, and the rewards of the dungeons for stones, gold and
+// ingredients. Battle, sweep and preview all use these functions.
 #pragma once
 
 #include <functional>
@@ -15,13 +15,13 @@ struct DungeonRewards {
 
   static int HighestOpenLevel(StageType dungeon);  // 0 while the dungeon is closed
 
-  // In the row's order; empty for a level that doesn't exist. The mine gives the stone that it was entered for, the
-  // vault's gold grows with a relic.
+  // The rewards of a level, in the order of its table row. Empty if the level doesn't exist. The dungeon for stones
+  // gives stones of the type `stone`. A relic can raise the gold of the dungeon for gold.
   static Amounts Of(StageType dungeon, int level, CurrencyType stone);
 
-  // Takes the price of a sweep's entry, grants what the level gives now, and shows it. False: nothing was paid.
-  static bool Sweep(const Entry& entry, std::function<void()> confirmed = {});
+  // Takes the price of a sweep, grants the rewards of the level, and shows them. Returns false if nothing was paid.
+  static bool Sweep(const Entry& entry, std::function<void()> onConfirmed = {});
 
-  // The hour of the mine's next stone begins at once, for a price. False: nothing was paid.
+  // Changes the featured stone at once, for a price. Returns false if nothing was paid.
   static bool ChangeStone();
 };

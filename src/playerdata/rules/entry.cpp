@@ -13,9 +13,10 @@ using enum CurrencyType;
 using Player = UserDataManager;
 
 CurrencyType Entry::UsualPrice(StageType battle, bool isSweep) {
-  const TutorialType lesson = Session::Current().CurrentTutorial;
-  if (battle == StageType::Normal) return isSweep && lesson == TutorialType::Tutorial_StageSweep ? Free : Energy;
-  if (battle == StageType::Dungeon_InfinityTower) return lesson == TutorialType::Tutorial_InfinityTower ? Free : Energy;
+  const TutorialType tutorial = Session::Current().CurrentTutorial;
+  if (battle == StageType::Normal) return isSweep && tutorial == TutorialType::Tutorial_StageSweep ? Free : Energy;
+  if (battle == StageType::Dungeon_InfinityTower)
+    return tutorial == TutorialType::Tutorial_InfinityTower ? Free : Energy;
   const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(battle);
   const bool hasTicket = Player::UserResourceData.CheckCurrencyBalance(ticket, 1);
   return !hasTicket && Player::GetDungeonAdsCount(battle) > 0 ? Ad : ticket;
@@ -48,11 +49,12 @@ bool Entry::Pay() const {
   if (price == Ad) {
     if (!CanPay()) return false;
     Player::UseDungeonAdsCount(type);
-    UserResourceManager::RefreshResource(UserResourceManager::GetDungeonCurrencyType(type));  // shown in their place
+    // The ticket's counter also shows the remaining adverts.
+    UserResourceManager::RefreshResource(UserResourceManager::GetDungeonCurrencyType(type));
   } else {
     const std::string purpose = isSweep ? "G_Sweep_" : "G_Start_";
-    const std::string what = type == StageType::Normal ? "Stage" : Name(type);
-    if (!Player::UserResourceData.UseCurrency(price, Amount(), purpose + what)) return false;
+    const std::string battleName = type == StageType::Normal ? "Stage" : Name(type);
+    if (!Player::UserResourceData.UseCurrency(price, Amount(), purpose + battleName)) return false;
   }
   if (type == StageType::Dungeon_Rift) {
     Player::UserRiftData.UseRiftStone({battle.stageNo});

@@ -1,11 +1,12 @@
-// The way into a battle, and what it costs. A stage takes energy and a dungeon a ticket, the tower either of them; the
-// rift also takes a stone of its level. Where a dungeon's tickets are used up, an advert of the day pays. A sweep,
-// which needs no fight, costs the same.
+// An entry into a battle, and its price. A stage costs energy, a dungeon costs a ticket, and the tower costs either of
+// them. The rift also costs a rift stone of its level. If the player has no ticket for a dungeon, he can watch an
+// advert instead, a few times a day. A sweep, which gives the rewards without a battle, costs the same.
 //
 //   const Entry entry{{.chapterNo = 1, .stageNo = 4}};
 //   if (entry.Pay()) ...
 //
-// It is priced once, when it is made: what a lesson gives for free stays free until the battle stands.
+// The price is fixed when the Entry is created. So an entry that is free during a tutorial stays free until the battle
+// has loaded.
 #pragma once
 
 #include "foundation/runtime/travel.h"
@@ -13,19 +14,20 @@
 struct Entry {
   BattleSetup battle;
   bool isSweep = false;
-  CurrencyType price = UsualPrice(battle.stageType, isSweep);  // a ticket for the tower must be asked for
+  CurrencyType price = UsualPrice(battle.stageType, isSweep);  // to enter the tower with a ticket, set the ticket here
 
-  // Energy, a ticket, an advert (Ad), or Free.
+  // Returns Energy, a ticket, Ad for an advert, or Free.
   static CurrencyType UsualPrice(StageType battle, bool isSweep = false);
-  int Amount() const;  // of it
+  int Amount() const;  // the needed amount of the currency `price`
 
-  // The player has come so far, and has the rift's stone. Whether the rift's week runs is the boards' matter.
+  // Whether the player has reached this battle, and has a stone for the rift. Doesn't check whether a week of the rift
+  // runs.
   bool IsOpen() const;
   bool CanPay() const;
-  // Checks both, and takes all of it or nothing. An advert was watched before. What is missing is offered in a small
-  // shop.
+  // Checks IsOpen and CanPay, and takes the whole price or nothing. An advert must have been watched before. If the
+  // player doesn't have enough, a popup offers him the missing currency.
   bool Pay() const;
 };
 
-bool CanPayEntry(StageType dungeon);  // by any means
-bool CanClimbTower();                 // a floor is left, and can be paid
+bool CanPayEntry(StageType dungeon);  // with any type of payment
+bool CanClimbTower();                 // whether a floor remains, and the player can pay for it

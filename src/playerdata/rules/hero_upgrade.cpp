@@ -12,9 +12,9 @@
 #include "tables/character.h"
 
 namespace {
-const CharacterData* RowOf(CharacterType hero) { return Table_Character::Instance()->GetCharacterData(hero); }
+const CharacterData* FindHeroRow(CharacterType hero) { return Table_Character::Instance()->GetCharacterData(hero); }
 
-// "HeroUpgrade:Knight:010": the level that it has now.
+// Logs an upgrade with the new level, for example "HeroUpgrade:Knight:010".
 void LogUpgrade(std::string_view event, CharacterType hero, int level) {
   Hooks::Get().LogDesignEvent(fmt::format("{}:{}:{:03}", event, Name(hero), level), 0);
 }
@@ -26,12 +26,12 @@ HeroLevels HeroLevels::Of(CharacterType hero) {
 }
 
 int HeroLevels::Cap() const {
-  const CharacterData* row = RowOf(hero);
+  const CharacterData* row = FindHeroRow(hero);
   return row ? Table_Character::Instance()->GetMaxLevel(hero, row->Tier, awakening, infusion) : 0;
 }
 
 bool HeroLevels::IsFullyAwake() const {
-  const CharacterData* row = RowOf(hero);
+  const CharacterData* row = FindHeroRow(hero);
   return row && Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakening);
 }
 
@@ -55,18 +55,18 @@ bool CanUpgradeHero(CharacterType hero) {
 
 bool CanUpgradeTeam() {
   const auto& team = UserDataManager::UserHeroData.GetDeck();
-  return std::ranges::any_of(team, [](const auto& place) { return CanUpgradeHero(place.second); });
+  return std::ranges::any_of(team, [](const auto& slot) { return CanUpgradeHero(slot.second); });
 }
 
 // ---- purchases ----
 
 Signal<>& StonesMissing() {
-  static Signal<> missing;
-  return missing;
+  static Signal<> signal;
+  return signal;
 }
 
 bool UpgradeHero(CharacterType hero) {
-  const CharacterData* row = RowOf(hero);
+  const CharacterData* row = FindHeroRow(hero);
   const HeroLevels levels = HeroLevels::Of(hero);
   if (!row || levels.level < 1 || levels.IsAtCap()) return false;
   const CharacterUpgradeData* price = Table_Character::Instance()->GetCharacterUpgradeData(row->Tier, levels.level);
@@ -76,9 +76,9 @@ bool UpgradeHero(CharacterType hero) {
     const CurrencyType stone = Function::GetStoneType(row->Type);
     if (!resources.CheckCurrencyBalance(stone, price->Currency_Stone)) return StonesMissing().Emit(), false;
     if (!resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money)) return false;
-    const std::string tag = fmt::format("U_Hero_{}_{:02}", Name(hero), levels.level);
-    resources.UseCurrency(price->CurrencyType, price->Currency_Money, tag);
-    resources.UseCurrency(stone, price->Currency_Stone, tag);
+    const std::string eventName = fmt::format("U_Hero_{}_{:02}", Name(hero), levels.level);
+    resources.UseCurrency(price->CurrencyType, price->Currency_Money, eventName);
+    resources.UseCurrency(stone, price->Currency_Stone, eventName);
   }
   UserDataManager::UserHeroData.UpgradeLevelHeroCard(hero);
   LogUpgrade("HeroUpgrade", hero, levels.level + 1);
@@ -94,7 +94,7 @@ bool AwakenHero(CharacterType hero) {
 }
 
 bool InfuseHero(CharacterType hero) {
-  const CharacterData* row = RowOf(hero);
+  const CharacterData* row = FindHeroRow(hero);
   const HeroLevels levels = HeroLevels::Of(hero);
   if (!row || levels.level < 1 || !levels.IsAtCap()) return false;
   const CharacterInfusionData* price = Table_Character::Instance()->GetCharacterInfusionData(row->Tier);

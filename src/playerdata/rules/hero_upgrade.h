@@ -1,5 +1,5 @@
-// How a hero grows: levels for money and stones, awakenings for its own cards, and beyond them infusions for the soul
-// stones of its tier. Lists mark the heroes for which something can be done.
+// Upgrades of heroes. Levels cost money and stones, awakenings cost cards of the hero, and after the last awakening,
+// infusions cost soul stones of his tier. Screens show a badge on heroes that can be upgraded.
 #pragma once
 
 #include "engine/base/signal.h"
@@ -7,24 +7,24 @@
 
 struct HeroLevels {
   CharacterType hero = CharacterType::None;
-  int level = 0, awakening = 0, infusion = 0;  // 0, 0, 0: not owned
+  int level = 0, awakening = 0, infusion = 0;  // all 0 if the player doesn't own the hero
 
-  static HeroLevels Of(CharacterType hero);  // the player's own
+  static HeroLevels Of(CharacterType hero);  // the levels of the player's hero
   int Cap() const;                           // the highest level that awakening and infusion allow
   bool IsAtCap() const { return level >= Cap(); }
   bool IsFullyAwake() const;
 };
 
-// An owned hero has the cards for its next awakening; else it can pay the next level; else, at its highest level and
-// fully awake, it can pay the next infusion.
+// Whether the player can pay for the next upgrade of an owned hero: his next awakening, his next level, or at the
+// highest level his next infusion.
 bool CanUpgradeHero(CharacterType hero);
-bool CanUpgradeTeam();  // any of it
+bool CanUpgradeTeam();  // whether any hero in the deck can be upgraded
 
-// ---- purchases: each checks, pays and grants in one step, and answers whether it did ----
+// ---- purchases: each function checks and takes the price, and returns whether it has upgraded the hero ----
 
 bool UpgradeHero(CharacterType hero);
 bool AwakenHero(CharacterType hero);
-bool InfuseHero(CharacterType hero);  // says so if soul stones are missing
+bool InfuseHero(CharacterType hero);  // if soul stones are missing, a popup tells the player
 
-// A hero could be trained, but for its stones: the moment to offer some.
+// Emitted when a hero can't be upgraded because stones are missing. Then the game may offer a package with stones.
 Signal<>& StonesMissing();

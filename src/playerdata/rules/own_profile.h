@@ -1,4 +1,4 @@
-// What other players see of the player, and the name under which they do.
+// The player's profile as other players see it, and the change of his name.
 #pragma once
 
 #include <string>
@@ -7,6 +7,6 @@
 
 UserProfile GetPlayerProfile();
 
-int RenamingPrice();  // in crystals. The first time it is 0
-// Checks the name, pays and changes it. What is missing is offered in a small shop.
+int RenamingPrice();  // in crystals. The first change is free
+// Checks the name, takes the price, and changes the name. If the player has too few crystals, a popup offers him more.
 bool Rename(const std::string& name);

@@ -1,5 +1,5 @@
-// How strong the player is, in the two numbers that the screens show.
+// The two numbers that show how strong the player is.
 #pragma once
 
-float PartyRating();    // of the present deck: its heroes and relics
-float SupportRating();  // percent of damage that all owned heroes add, also those that stay at home
+float PartyRating();    // the strength of the heroes and relics in the present deck
+float SupportRating();  // the damage that all owned heroes add, in percent, also those that aren't in the deck

@@ -14,52 +14,53 @@ Tier TierOf(int key) {
 }
 }  // namespace
 
-// ---- feeding ----
+// ---- upgrade ----
 
-bool RelicUpgradeSelection::Offers(int ingredientKey) const {
+bool RelicUpgradeSelection::CanSelect(int ingredientKey) const {
   return Relics().IsUpgradeMaterial(key_, ingredientKey) && IsOn(TierOf(ingredientKey));
 }
 
 std::vector<int> RelicUpgradeSelection::Ingredients() const {
   std::vector<int> keys = Relics().UserRelicInfoDictionary.Keys();
-  std::erase_if(keys, [this](int key) { return !Offers(key); });
+  std::erase_if(keys, [this](int key) { return !CanSelect(key); });
   return keys;
 }
 
-bool RelicUpgradeSelection::IsSelectItem(int ingredientKey) const { return Contains(chosen_, ingredientKey); }
-UserRelicInfo RelicUpgradeSelection::Next() const { return Relics().Upgraded(key_, chosen_); }
+bool RelicUpgradeSelection::IsSelectItem(int ingredientKey) const { return Contains(selectedKeys_, ingredientKey); }
+UserRelicInfo RelicUpgradeSelection::Next() const { return Relics().GetUpgradedRelic(key_, selectedKeys_); }
 
-bool RelicUpgradeSelection::IsEnough() const {
+bool RelicUpgradeSelection::ReachesMaxLevel() const {
   const UserRelicInfo next = Next();
   return Table_Relic::Instance()->IsRelicMaxLevel(next.Tier, next.Lv);
 }
 
 bool RelicUpgradeSelection::IsReady() const {
   const UserRelicInfo* relic = Relics().GetUserRelicInfo(key_);
-  return relic && !chosen_.empty() && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
+  return relic && !selectedKeys_.empty() && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
 }
 
 void RelicUpgradeSelection::SelectUpgradeItem(int ingredientKey) {
-  if (!std::erase(chosen_, ingredientKey) && Offers(ingredientKey) && !IsEnough()) chosen_.push_back(ingredientKey);
+  if (!std::erase(selectedKeys_, ingredientKey) && CanSelect(ingredientKey) && !ReachesMaxLevel())
+    selectedKeys_.push_back(ingredientKey);
 }
 
 void RelicUpgradeSelection::ChooseEnough() {
   for (const int key : Ingredients()) {
-    if (IsEnough()) return;
-    if (!IsSelectItem(key)) chosen_.push_back(key);
+    if (ReachesMaxLevel()) return;
+    if (!IsSelectItem(key)) selectedKeys_.push_back(key);
   }
 }
 
 void RelicUpgradeSelection::Check() {
-  std::erase_if(chosen_, [this](int key) { return !Offers(key); });
+  std::erase_if(selectedKeys_, [this](int key) { return !CanSelect(key); });
 }
 
 void RelicUpgradeSelection::Switch(Tier tier) {
-  isOn_[tier] = !isOn_[tier];
+  areTiersEnabled_[tier] = !areTiersEnabled_[tier];
   Check();
 }
 
-bool RelicUpgradeSelection::Feed() { return Relics().UpgradeRelic(key_, std::exchange(chosen_, {})); }
+bool RelicUpgradeSelection::Feed() { return Relics().UpgradeRelic(key_, std::exchange(selectedKeys_, {})); }
 
 // ---- evolution ----
 
@@ -72,86 +73,86 @@ std::vector<int> RelicEvolution::Ingredients() const {
 
 bool RelicEvolution::IsPossible() const {
   int worth = 0;
-  for (const int key : Ingredients()) worth += RelicWorth(TierOf(key));
-  return worth >= SlotCount * RelicWorth(TierOf(key_));
+  for (const int key : Ingredients()) worth += GetRelicWorth(TierOf(key));
+  return worth >= SlotCount * GetRelicWorth(TierOf(key_));
 }
 
-std::vector<int> RelicEvolution::Chosen() const {
+std::vector<int> RelicEvolution::GetSelectedKeys() const {
   std::vector<int> keys;
-  for (const std::vector<int>& place : slots_) keys.insert(keys.end(), place.begin(), place.end());
+  for (const std::vector<int>& slot : slots_) keys.insert(keys.end(), slot.begin(), slot.end());
   return keys;
 }
 
-bool RelicEvolution::IsSelectItem(int ingredientKey) const { return Contains(Chosen(), ingredientKey); }
+bool RelicEvolution::IsSelectItem(int ingredientKey) const { return Contains(GetSelectedKeys(), ingredientKey); }
 
-int RelicEvolution::Missing() const {
-  int missing = SlotCount * RelicWorth(TierOf(key_));
-  for (const int key : Chosen()) missing -= RelicWorth(TierOf(key));
-  return missing;
+int RelicEvolution::GetMissingWorth() const {
+  int missingWorth = SlotCount * GetRelicWorth(TierOf(key_));
+  for (const int key : GetSelectedKeys()) missingWorth -= GetRelicWorth(TierOf(key));
+  return missingWorth;
 }
-bool RelicEvolution::IsDim(Tier tier) const { return RelicWorth(tier) > Missing(); }
-bool RelicEvolution::GetEnableEvolve() const { return Relics().GetUserRelicInfo(key_) && Missing() == 0; }
-UserRelicInfo RelicEvolution::Next() const { return Relics().Evolved(key_, Chosen()); }
+bool RelicEvolution::IsDim(Tier tier) const { return GetRelicWorth(tier) > GetMissingWorth(); }
+bool RelicEvolution::GetEnableEvolve() const { return Relics().GetUserRelicInfo(key_) && GetMissingWorth() == 0; }
+UserRelicInfo RelicEvolution::Next() const { return Relics().GetEvolvedRelic(key_, GetSelectedKeys()); }
 
-std::optional<UserRelicInfo> RelicEvolution::At(int place) const {
-  const std::vector<int>& keys = slots_[size_t(place)];
+std::optional<UserRelicInfo> RelicEvolution::At(int slot) const {
+  const std::vector<int>& keys = slots_[size_t(slot)];
   const Tier tier = TierOf(key_);
   int worth = 0;
-  UserRelicInfo made;
+  UserRelicInfo result;
   for (const int key : keys) {
     const UserRelicInfo& relic = *Relics().GetUserRelicInfo(key);
-    worth += RelicWorth(relic.Tier);
+    worth += GetRelicWorth(relic.Tier);
     if (keys.size() == 1)
-      made = relic;
+      result = relic;
     else
-      made = {keys[0], relic.RealID, tier, 1, made.Exp + relic.Exp};
+      result = {keys[0], relic.RealID, tier, 1, result.Exp + relic.Exp};
   }
-  if (worth < RelicWorth(tier)) return {};
-  float rest;
-  if (IsMade(place)) made.Lv = Table_Relic::Instance()->GetRelicLevel(tier, 1, made.Exp, rest);
-  return made;
+  if (worth < GetRelicWorth(tier)) return {};
+  float remainingExp;
+  if (IsMade(slot)) result.Lv = Table_Relic::Instance()->GetRelicLevel(tier, 1, result.Exp, remainingExp);
+  return result;
 }
 
 void RelicEvolution::SelectEvolveItem(int ingredientKey) {
   if (!Relics().CanEvolveWith(key_, ingredientKey)) return;
   if (IsSelectItem(ingredientKey)) {
-    for (std::vector<int>& place : slots_) std::erase(place, ingredientKey);
+    for (std::vector<int>& slot : slots_) std::erase(slot, ingredientKey);
     return ArrangeSelectedDictionary();
   }
   if (TierOf(ingredientKey) < TierOf(key_)) return ArrangeSelectedDictionary(ingredientKey);
-  const auto empty = std::ranges::find_if(slots_, [](const auto& place) { return place.empty(); });
-  if (empty != slots_.end()) empty->push_back(ingredientKey);
+  const auto emptySlot = std::ranges::find_if(slots_, [](const auto& slot) { return slot.empty(); });
+  if (emptySlot != slots_.end()) emptySlot->push_back(ingredientKey);
 }
 
-void RelicEvolution::Clear(int place) {
-  slots_[size_t(place)].clear();
+void RelicEvolution::Clear(int slot) {
+  slots_[size_t(slot)].clear();
   ArrangeSelectedDictionary();
 }
 
-// The first place is filled first, and high tiers before low ones. What finds no place isn't chosen any more.
+// Fills the first slot first, and uses high tiers before low ones. Relics that fit into no slot are deselected.
 void RelicEvolution::ArrangeSelectedDictionary(int added) {
-  std::vector<int> keys = Chosen();
+  std::vector<int> keys = GetSelectedKeys();
   if (added) keys.push_back(added);
   std::erase_if(keys, [this](int key) { return !Relics().CanEvolveWith(key_, key); });
   std::ranges::stable_sort(keys, std::greater(), TierOf);
-  for (std::vector<int>& place : slots_) {
-    place.clear();
-    std::vector<int> rest;
-    int missing = Relics().GetUserRelicInfo(key_) ? RelicWorth(TierOf(key_)) : 0;
+  for (std::vector<int>& slot : slots_) {
+    slot.clear();
+    std::vector<int> otherKeys;
+    int missingWorth = Relics().GetUserRelicInfo(key_) ? GetRelicWorth(TierOf(key_)) : 0;
     for (const int key : keys) {
-      const int worth = RelicWorth(TierOf(key));
-      (worth <= missing ? place : rest).push_back(key);
-      if (worth <= missing) missing -= worth;
+      const int worth = GetRelicWorth(TierOf(key));
+      (worth <= missingWorth ? slot : otherKeys).push_back(key);
+      if (worth <= missingWorth) missingWorth -= worth;
     }
-    keys = std::move(rest);
+    keys = std::move(otherKeys);
   }
 }
 
 std::vector<UserRelicInfo> RelicEvolution::Evolve() {
   if (!GetEnableEvolve()) return {};
-  std::vector<UserRelicInfo> used{*Relics().GetUserRelicInfo(key_)};
-  for (int place = 0; place < SlotCount; ++place) used.push_back(*At(place));
-  const std::vector<int> keys = Chosen();
+  std::vector<UserRelicInfo> mergedRelics{*Relics().GetUserRelicInfo(key_)};
+  for (int slot = 0; slot < SlotCount; ++slot) mergedRelics.push_back(*At(slot));
+  const std::vector<int> keys = GetSelectedKeys();
   slots_ = {};
-  return Relics().EvolveRelic(key_, keys) ? used : std::vector<UserRelicInfo>();
+  return Relics().EvolveRelic(key_, keys) ? mergedRelics : std::vector<UserRelicInfo>();
 }

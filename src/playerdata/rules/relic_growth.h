@@ -1,4 +1,5 @@
-// What the player chooses to make a relic grow. `Next` is what the relic then becomes, as far as it is chosen already.
+// The player's selection of relics that he uses up to upgrade or evolve another relic. `Next` returns that relic as it
+// would be with the present selection.
 //
 //   RelicEvolution evolution(key);
 //   evolution.SelectEvolveItem(first), evolution.SelectEvolveItem(second);
@@ -11,62 +12,68 @@
 
 #include "playerdata/owned/relic_data.h"
 
-// Others are fed to it, of any kind.
+// An upgrade uses up relics of any kind to raise the level of a relic.
 class RelicUpgradeSelection {
  public:
   explicit RelicUpgradeSelection(int key = 0) : key_(key) {}
 
-  std::vector<int> Ingredients() const;  // that may be chosen, in the order in which the player got them
+  std::vector<int> Ingredients() const;  // relics that can be selected, in the order in which the player got them
   bool IsSelectItem(int ingredientKey) const;
+  // Whether the relic can be upgraded with the present selection.
   bool IsReady() const;
   UserRelicInfo Next() const;
 
-  void SelectUpgradeItem(int ingredientKey);  // or not any more; those that it needs no more are refused
-  void ChooseEnough();                        // for the highest level, or all there are
-  void Clear() { chosen_.clear(); }
-  void Check();  // after others may have changed the player's relics
+  void SelectUpgradeItem(
+      int ingredientKey);  // selects or deselects a relic; ignores relics that the highest level doesn't need
+  void ChooseEnough();     // selects relics until the highest level is reached, or all relics
+  void Clear() { selectedKeys_.clear(); }
+  void Check();  // call this when relics may have changed: deselects those that can't be used any more
 
-  // Relics of a tier that is switched off are neither offered nor chosen. High ones give no more than others, so they
-  // begin switched off.
-  bool IsOn(Tier tier) const { return isOn_[tier]; }
+  // Relics of a disabled tier can't be selected. The two highest tiers are disabled at first, because their relics give
+  // no more experience than cheaper ones.
+  bool IsOn(Tier tier) const { return areTiersEnabled_[tier]; }
   void Switch(Tier tier);
 
-  bool Feed();  // uses them up
+  bool Feed();  // upgrades the relic, and uses up the selected ones
 
  private:
-  bool Offers(int ingredientKey) const;
-  bool IsEnough() const;
+  bool CanSelect(int ingredientKey) const;
+  bool ReachesMaxLevel() const;
   int key_;
-  std::vector<int> chosen_;
-  PerMember<Tier, bool> isOn_{{true, true, false, false}};
+  std::vector<int> selectedKeys_;
+  PerMember<Tier, bool> areTiersEnabled_{{true, true, false, false}};
 };
 
-// It rises by a tier. Two places are to be filled, each with a relic of its kind and tier or with lower ones that are
-// worth as much.
+// An evolution raises the tier of a relic. For this, the player must fill two slots, each with one relic of the same
+// kind and tier, or with lower ones that are worth as much.
 class RelicEvolution {
  public:
   static constexpr int SlotCount = 2;
   explicit RelicEvolution(int key = 0) : key_(key) {}
 
-  std::vector<int> Ingredients() const;  // that may be chosen, the highest tier first
-  bool IsPossible() const;               // there are enough of them
+  std::vector<int> Ingredients() const;  // relics that can be selected, the highest tier first
+  bool IsPossible() const;               // whether the player has enough relics for an evolution
   bool IsSelectItem(int ingredientKey) const;
-  bool IsDim(Tier tier) const;  // one of that tier is worth more than what is missing
+  bool IsDim(Tier tier) const;  // whether a relic of this tier is worth more than what the slots still need
   bool GetEnableEvolve() const;
   UserRelicInfo Next() const;
-  std::optional<UserRelicInfo> At(int place) const;  // the relic that a full place holds, or that its relics make
-  bool IsMade(int place) const { return slots_[size_t(place)].size() > 1; }
+  // The relic in a full slot, or the relic into which the lower relics in this slot merge. Empty if the slot isn't
+  // full.
+  std::optional<UserRelicInfo> At(int slot) const;
+  bool IsMade(int slot) const { return slots_[size_t(slot)].size() > 1; }
 
-  // Takes it, or puts it back. A lower one may find no place, or push out others that are worth less.
+  // Selects or deselects a relic. A lower relic may fit into no slot, or replace relics that are worth less.
   void SelectEvolveItem(int ingredientKey);
-  void Clear(int place);
-  void Check() { ArrangeSelectedDictionary(); }  // after others may have changed the player's relics
+  void Clear(int slot);
+  // Call this when relics may have changed: deselects those that can't be used any more.
+  void Check() { ArrangeSelectedDictionary(); }
 
-  std::vector<UserRelicInfo> Evolve();  // the three that became one, as they were; none if it isn't ready
+  // Returns the three relics that became one, as they were before; empty if the evolution isn't possible.
+  std::vector<UserRelicInfo> Evolve();
 
  private:
-  std::vector<int> Chosen() const;
-  int Missing() const;
+  std::vector<int> GetSelectedKeys() const;
+  int GetMissingWorth() const;
   void ArrangeSelectedDictionary(int added = 0);
   int key_;
   std::array<std::vector<int>, SlotCount> slots_;

@@ -32,12 +32,12 @@ void RemoveAmount(CurrencyType type, int amount) {
   Hooks::Get().SendResLog(type, "M_Remove", before, Resources().GetRealCurrency(type));
 }
 
-// With all that was claimed for it.
+// Removes a pass, and everything that the player has claimed with it.
 void RevokePass(const RewardTrack& track) {
   for (int step = track.First(); step <= track.Last() && track.IsReached(step); ++step)
     for (const int no : {1, 2}) {
-      const RewardTrack::TrackReward gift = track.GetTrackReward(step, no, true);
-      if (gift.type != None && track.IsClaimed(step, no)) Resources().RemoveCurrency(gift.type, gift.amount);
+      const RewardTrack::TrackReward reward = track.GetTrackReward(step, no, true);
+      if (reward.type != None && track.IsClaimed(step, no)) Resources().RemoveCurrency(reward.type, reward.amount);
     }
   Resources().ResetCurrency(track.Pass());
   if (track.Pass() == LevelUpPass01)
@@ -47,7 +47,7 @@ void RevokePass(const RewardTrack& track) {
   UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass);
 }
 
-void TakeBack(const TableShopPackageData& package, int packages) {
+void RemovePackageContents(const TableShopPackageData& package, int packages) {
   for (const auto& [type, entries] : GetPackageRewards(package)) switch (type) {
       case Hero:
         UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(entries.front().ToInt()),
@@ -62,39 +62,40 @@ void TakeBack(const TableShopPackageData& package, int packages) {
     }
 }
 
-// Those that weren't handed out yet go first. They count as if they had been, or he could buy as many more. They are
-// gifts, which leave what he can buy as it was: what he has paid comes at once.
+// First removes packages that aren't delivered yet. They count as bought, because AddInAppPurchase had raised the
+// player's purchase limit for them.
 void RemovePackages(InAppProduct product, int count) {
   UserShopData& shop = UserDataManager::UserShopData;
   const std::string& shopID = Table_Shop::Instance()->GetShopID(product);
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
-  const int waiting = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
-  if (waiting > 0) shop.UseInAppPurchaseCount(product, waiting);
-  for (int i = 0; package && i < waiting; ++i) shop.BuyPackage(shopID);
-  if (!package || count == waiting) return;
+  const int undelivered = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
+  if (undelivered > 0) shop.UseInAppPurchaseCount(product, undelivered);
+  for (int i = 0; package && i < undelivered; ++i) shop.BuyPackage(shopID);
+  if (!package || count == undelivered) return;
   if (!package->Refill) {
     shop.ResetRemainPackageCount(shopID);
     shop.ResetBuyPackageCount(shopID);
   }
-  TakeBack(*package, count - waiting);
+  RemovePackageContents(*package, count - undelivered);
 }
 }  // namespace
 
-bool Removal::Execute(const MailRemoveInfo& order) {
-  if (order.ItemType < MailItemType::Currency || order.ItemType > MailItemType::ShopProduct) return false;
-  if (!Claims::SupportsAll({{order.ItemType, order.ItemNo, order.Amount}})) return false;
-  UserMailData& box = UserDataManager::UserMailData;
-  if (!AddNew(box.DoneOrderList, order.Index)) return true;
-  box.Save(true);
-  const bool isWhole = order.ItemType == MailItemType::Currency && Function::IsPermanent(CurrencyType(order.ItemNo));
-  if (order.Amount < 1 && !isWhole) return true;
-  switch (order.ItemType) {
-    case MailItemType::Currency: RemoveAmount(CurrencyType(order.ItemNo), order.Amount); break;
+bool Removal::Execute(const MailRemoveInfo& command) {
+  if (command.ItemType < MailItemType::Currency || command.ItemType > MailItemType::ShopProduct) return false;
+  if (!Claims::SupportsAll({{command.ItemType, command.ItemNo, command.Amount}})) return false;
+  UserMailData& mailbox = UserDataManager::UserMailData;
+  if (!AddNew(mailbox.DoneOrderList, command.Index)) return true;
+  mailbox.Save(true);
+  const bool isPermanent =
+      command.ItemType == MailItemType::Currency && Function::IsPermanent(CurrencyType(command.ItemNo));
+  if (command.Amount < 1 && !isPermanent) return true;
+  switch (command.ItemType) {
+    case MailItemType::Currency: RemoveAmount(CurrencyType(command.ItemNo), command.Amount); break;
     case MailItemType::Hero:
-      UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(order.ItemNo), order.Amount);
+      UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(command.ItemNo), command.Amount);
       break;
-    case MailItemType::Relic: UserDataManager::UserRelicData.RemoveRelicCount(order.ItemNo, order.Amount); break;
-    default: RemovePackages(InAppProduct(order.ItemNo), order.Amount);
+    case MailItemType::Relic: UserDataManager::UserRelicData.RemoveRelicCount(command.ItemNo, command.Amount); break;
+    default: RemovePackages(InAppProduct(command.ItemNo), command.Amount);
   }
   return true;
 }

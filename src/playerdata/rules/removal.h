@@ -1,10 +1,11 @@
-// Takes back, by order of the server, what the player should not have: amounts, cards, relics, passes, and packages
-// with what was in them. Never more than he has.
+// Removes items that the player must not have, for a command of the server: amounts, cards, relics, passes, and
+// packages with their contents. Never removes more than the player has.
 #pragma once
 
 #include "foundation/values/mail_records.h"
 
 struct Removal {
-  // False if this build doesn't know such an order. Each is carried out once: one that comes again only answers true.
-  static bool Execute(const MailRemoveInfo& order);
+  // Returns false if this build doesn't support the command. Each command is executed only once: if it arrives again,
+  // this function only returns true.
+  static bool Execute(const MailRemoveInfo& command);
 };

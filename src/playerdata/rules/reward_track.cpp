@@ -13,7 +13,7 @@
 
 namespace {
 template <class Row>
-RewardTrack::TrackReward GiftIn(const Row* row, int no, bool withPass) {
+RewardTrack::TrackReward GetRewardInRow(const Row* row, int no, bool withPass) {
   if (!row || no < 1 || no > 2) return {};
   return {row->GetRewardType(no, withPass), row->GetRewardAmount(no, withPass)};
 }
@@ -30,19 +30,19 @@ class LevelTrack : public RewardTrack {
     return row && row->Exp > 0 ? std::min(UserDataManager::Exp() / float(row->Exp), 1.f) : 0;
   }
   TrackReward GetTrackReward(int step, int no, bool withPass) const override {
-    return GiftIn(Table_Level::Instance()->GetTableLevelRewardData(step), no, withPass);
+    return GetRewardInRow(Table_Level::Instance()->GetTableLevelRewardData(step), no, withPass);
   }
   bool IsClaimed(int step, int no) const override {
     return UserDataManager::UserShopData.IsLevelPassReceivedReward(step, no);
   }
 
  protected:
-  bool Record(int step, int no) const override {
+  bool MarkAsClaimed(int step, int no) const override {
     if (!UserDataManager::UserShopData.AddLevelPassReceivedReward(step, no)) return false;
     Changed(PlayerTopic::Level).Emit();
     return true;
   }
-  std::string Tag(int step) const override { return "R_LevelPass_" + std::to_string(step); }
+  std::string GetEventName(int step) const override { return "R_LevelPass_" + std::to_string(step); }
 };
 
 class TowerTrack : public RewardTrack {
@@ -53,19 +53,19 @@ class TowerTrack : public RewardTrack {
   int Current() const override { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower); }
   bool IsReached(int step) const override { return step < Current(); }
   TrackReward GetTrackReward(int step, int no, bool withPass) const override {
-    return GiftIn(Table_Dungeon::Instance()->GetTowerRewardData(step), no, withPass);
+    return GetRewardInRow(Table_Dungeon::Instance()->GetTowerRewardData(step), no, withPass);
   }
   bool IsClaimed(int step, int no) const override {
     return UserDataManager::UserInfinityData.IsReceivedPassReward(step, no);
   }
 
  protected:
-  bool Record(int step, int no) const override {
+  bool MarkAsClaimed(int step, int no) const override {
     if (!UserDataManager::UserInfinityData.ReceivePassReward(step, no)) return false;
     Changed(PlayerTopic::Tower).Emit();
     return true;
   }
-  std::string Tag(int step) const override { return "R_InfinityTowerPass_" + std::to_string(step); }
+  std::string GetEventName(int step) const override { return "R_InfinityTowerPass_" + std::to_string(step); }
 };
 }  // namespace
 
@@ -93,9 +93,9 @@ bool RewardTrack::HasClaim() const {
 
 bool UserShopData::HasLevelPassReceivedReward() const { return RewardTrack::Level().HasClaim(); }
 
-bool RewardTrack::Claim(int step, int no, Vec2 place) const {
-  if (!CanClaim(step, no) || !Record(step, no)) return false;
-  const TrackReward gift = GetTrackReward(step, no, true);
-  UserResourceManager::OnReward({{gift.type, {gift.amount}}}, Tag(step), place);
+bool RewardTrack::Claim(int step, int no, Vec2 startPosition) const {
+  if (!CanClaim(step, no) || !MarkAsClaimed(step, no)) return false;
+  const TrackReward reward = GetTrackReward(step, no, true);
+  UserResourceManager::OnReward({{reward.type, {reward.amount}}}, GetEventName(step), startPosition);
   return true;
 }

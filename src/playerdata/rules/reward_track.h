@@ -1,5 +1,5 @@
-// Rewards for the steps of a way: the player's levels, or the floors of the endless tower. Each step has two free ones,
-// which come by themselves, and two for owners of the way's pass, which are claimed.
+// Rewards for each step of a track: the player's levels, or the floors of the endless tower. Each step has two free
+// rewards, which are granted automatically, and two rewards for owners of the track's pass, which must be claimed.
 #pragma once
 
 #include <string>
@@ -17,24 +17,26 @@ class RewardTrack {
   virtual CurrencyType Pass() const = 0;
   virtual int First() const = 0;
   virtual int Last() const = 0;
-  virtual int Current() const = 0;  // the step that the player is at
+  virtual int Current() const = 0;  // the player's present step
   virtual bool IsReached(int step) const = 0;
-  virtual float GetStepProgress() const { return 0; }  // of the way from the present step to the next
+  virtual float GetStepProgress() const { return 0; }  // the progress from the present step to the next, from 0 to 1
 
   struct TrackReward {
     CurrencyType type = CurrencyType::None;
     BigInteger amount;
   };
-  virtual TrackReward GetTrackReward(int step, int no, bool withPass) const = 0;  // no is 1 or 2; None: there is none
+  // `no` is 1 or 2. The type is None if there is no such reward.
+  virtual TrackReward GetTrackReward(int step, int no, bool withPass) const = 0;
   virtual bool IsClaimed(int step, int no) const = 0;
 
   bool HasPass() const;
   bool CanClaim(int step, int no) const;
-  bool HasClaim() const;  // something can be claimed
-  // Grants it in the same step; it flies from a place on the canvas. False: it can't be claimed.
-  bool Claim(int step, int no, Vec2 place = {}) const;
+  bool HasClaim() const;  // whether any reward can be claimed
+  // Claims and grants a reward, which flies to its counter from `startPosition` on the canvas. Returns false if it
+  // can't be claimed.
+  bool Claim(int step, int no, Vec2 startPosition = {}) const;
 
  protected:
-  virtual bool Record(int step, int no) const = 0;
-  virtual std::string Tag(int step) const = 0;
+  virtual bool MarkAsClaimed(int step, int no) const = 0;
+  virtual std::string GetEventName(int step) const = 0;
 };

@@ -11,10 +11,9 @@
 
 namespace {
 void SendMail(const RewardLists& rewards, int weekNo, int rank) {
-  const Table_Language& texts = *Table_Language::Instance();
-  LocalMailRewardInfo mail{.Title = texts.GetLanguage("Mail_Title_RiftReward_01"),
-                           .Desc = FormatText(texts.GetLanguage("Mail_Desc_RiftReward_01"),
-                                              texts.GetLanguage("Title_Dungeon_Rift"), weekNo, rank)};
+  LocalMailRewardInfo mail{
+      .Title = Translate("Mail_Title_RiftReward_01"),
+      .Desc = FormatText(Translate("Mail_Desc_RiftReward_01"), Translate("Title_Dungeon_Rift"), weekNo, rank)};
   for (const auto& [type, entries] : rewards)
     for (const BigInteger& entry : entries)
       mail.RewardList.push_back({.RewardNo = int(type), .RewardAmount = entry.ToInt()});
@@ -27,8 +26,8 @@ RiftResult RiftResult::Claim(int weekNo, int rank, const BigInteger& score, int 
   RiftResult result{.weekNo = weekNo, .level = rift.RiftLevel, .rank = rank, .score = score};
   rift.SetTopRiftRank(rank);
   result.rewards = UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Rift);
-  if (const TableDungeonData_RiftRankReward* band = Table_Dungeon::Instance()->GetRiftRankReward(rank)) {
-    for (const auto& [type, amount] : band->RewardDictionary) result.rewards[type].push_back(amount);
+  if (const TableDungeonData_RiftRankReward* rankReward = Table_Dungeon::Instance()->GetRiftRankReward(rank)) {
+    for (const auto& [type, amount] : rankReward->RewardDictionary) result.rewards[type].push_back(amount);
     if (byMail) SendMail(result.rewards, weekNo, rank);
   }
   if (!byMail) result.shares = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));

@@ -1,5 +1,5 @@
-// What a week in the rift has earned. It is the player's from the moment it is taken, and a screen only shows it; where
-// none can, it comes by mail.
+// The result of a week in the rift. The rewards belong to the player as soon as they are claimed. A screen only shows
+// them, and if no screen can, they are sent by mail.
 #pragma once
 
 #include "playerdata/owned/resource_manager.h"
@@ -7,9 +7,11 @@
 struct RiftResult {
   int weekNo = 0, level = 0, rank = 0;
   BigInteger score;
-  RewardLists rewards;    // with frames and name effects that the rank has unlocked
-  DelayedRewards shares;  // fly when the player has seen them: UserResourceManager::OnRewardEffect
+  RewardLists rewards;  // also contains frames and name effects that the rank has unlocked
+  // Fly to their counters when the player has seen them: see UserResourceManager::OnRewardEffect.
+  DelayedRewards shares;
 
-  // Grants it and begins the next week, in one step: whatever happens to the program, it comes once.
+  // Grants the rewards and starts the next week in one step, so that they are granted exactly once, even if the program
+  // is killed.
   static RiftResult Claim(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool byMail = false);
 };

@@ -1,7 +1,7 @@
-// Cards that were kept for heroes who are fully awake, from times when cards were all that one got. Now each becomes a
-// soul stone of the hero's tier.
+// Converts cards of fully awake heroes into soul stones of their tier. Players can have such cards from the time before
+// soul stones existed.
 #pragma once
 
 #include "tables/table.h"
 
-Rewards ConvertSpareCards();  // the stones, which the player has from now on; nothing the second time
+Rewards ConvertSpareCards();  // returns the soul stones that the player got; none the second time

@@ -1,5 +1,5 @@
-// For some minutes everybody in the diner hurries. An advert pays for it, which was watched before; the first time is a
-// lesson's gift.
+// The speed-up of the restaurant: guests and staff are faster for some minutes. The player pays by watching an advert,
+// and the tutorial gives the first speed-up for free.
 #pragma once
 
-void SpeedUpRestaurant();  // from now on, also if it ran already
+void SpeedUpRestaurant();  // starts the full time, also if a speed-up is already running

@@ -28,35 +28,35 @@ using enum CurrencyType;
 using Function::MoneyFormatter::ScaleToBigInteger;
 
 namespace {
-struct Carried {
+struct IngredientDrop {
   CurrencyType type;
   int count;
 };
-// That the stage's monsters carry, each once, and how many are found in all.
-std::vector<Carried> IngredientsOf(int chapter, int stage) {
-  std::vector<Carried> found;
+// The ingredients that the monsters of a stage drop, each once, with their total number.
+std::vector<IngredientDrop> GetIngredientDrops(int chapter, int stage) {
+  std::vector<IngredientDrop> ingredientDrops;
   const auto* drops = Table_InGameStage::Instance()->GetStageDropInfoData(chapter, stage);
   const Table_Monster::Set* monsters = Table_Monster::Instance()->GetMonsterData(chapter, stage);
-  if (!drops || !monsters) return found;
-  std::vector<CurrencyType> seen{None};
+  if (!drops || !monsters) return ingredientDrops;
+  std::vector<CurrencyType> checkedTypes{None};
   for (const auto& [no, monster] : *monsters)
-    if (AddNew(seen, monster->DropItemID01))
+    if (AddNew(checkedTypes, monster->DropItemID01))
       if (const int count = drops->GetDropCount(monster->DropItemID01); count > 0)
-        found.push_back({monster->DropItemID01, count});
-  return found;
+        ingredientDrops.push_back({monster->DropItemID01, count});
+  return ingredientDrops;
 }
 
-BigInteger GoldOf(int chapter, int stage, bool hasWaves) {
+BigInteger GetGold(int chapter, int stage, bool hasWaves) {
   const auto* row = Table_EarningGold::Instance()->GetBattleEarningGoldData(chapter, stage);
   const BigInteger gold = row ? StageRewards::TreasureGold(row->RewardValue) : 0;
   return hasWaves ? gold * 3 : gold;
 }
 
-const InGameStageRiftStoneDropInfoData* RiftStonesOf(int chapter, int stage) {
+const InGameStageRiftStoneDropInfoData* FindRiftStoneDrops(int chapter, int stage) {
   const auto* stones = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(chapter, stage);
-  const bool areFound =
+  const bool canDrop =
       stones && Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1) && stones->GetRiftStoneLevel() > 0;
-  return areFound ? stones : nullptr;
+  return canDrop ? stones : nullptr;
 }
 }  // namespace
 
@@ -73,22 +73,24 @@ BigInteger StageRewards::JarCrystals(const InGameStageInfoData& row) {
 int StageRewards::ClearProgress(int chapter, int stage) {
   const int level = Function::GetStageLevel(chapter, stage);
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  const auto isClaimed = [&](UserEventType type) {  // which has used up what was counted
+  const auto isClaimed = [&](UserEventType type) {  // claiming a step has reset the count
     return achievements.GetAchievementStep(QuestType::Stage, level, type) >= 2;
   };
-  const int best = achievements.GetAchievementCount(QuestType::Stage, level, UserEventType::RemainHP100).ToInt();
+  const int bestCount = achievements.GetAchievementCount(QuestType::Stage, level, UserEventType::RemainHP100).ToInt();
   const int claimed = isClaimed(UserEventType::RemainHP100) ? 100 : isClaimed(UserEventType::RemainHP50) ? 50 : 0;
-  return std::clamp(best, claimed, 100);
+  return std::clamp(bestCount, claimed, 100);
 }
 
 std::vector<StageRewards::Find> StageRewards::Preview(int chapter, int stage) {
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
   if (!row) return {};
-  std::vector<Find> finds;
-  if (row->Exp > 0) finds.push_back({Exp, row->Exp, ""});
-  for (const Carried& found : IngredientsOf(chapter, stage)) finds.push_back({found.type, found.count, ""});
+  std::vector<Find> previewItems;
+  if (row->Exp > 0) previewItems.push_back({Exp, row->Exp, ""});
+  for (const IngredientDrop& drop : GetIngredientDrops(chapter, stage))
+    previewItems.push_back({drop.type, drop.count, ""});
   if (row->S_Min > 0)
-    finds.push_back({HeroStone_Unknown, row->S_Min, row->S_Min.ToString() + (row->S_Min != row->S_Max ? "+" : "")});
+    previewItems.push_back(
+        {HeroStone_Unknown, row->S_Min, row->S_Min.ToString() + (row->S_Min != row->S_Max ? "+" : "")});
 
   const bool hasWaves = row->SpawnInfoIndex != 0;
   OrderedMap<CurrencyType, BigInteger> sums;
@@ -97,14 +99,14 @@ std::vector<StageRewards::Find> StageRewards::Preview(int chapter, int stage) {
     sums[row->LastBoss_Type] += row->LB_Min;
   }
   sums[row->MidBoss_Type] += row->MB_Min;
-  sums[Gold] += GoldOf(chapter, stage, hasWaves);
+  sums[Gold] += GetGold(chapter, stage, hasWaves);
   for (const auto& [type, amount] : sums)
-    if (type != None && amount > 0) finds.push_back({type, amount, ""});
+    if (type != None && amount > 0) previewItems.push_back({type, amount, ""});
 
   const bool bossHasStones =
       (row->MidBoss_RSMin > 0 && row->MidBoss_RSMax > 0) || (row->LastBoss_RSMin > 0 && row->LastBoss_RSMax > 0);
-  if (bossHasStones && RiftStonesOf(chapter, stage)) finds.push_back({RiftStone, 1, "?"});
-  return finds;
+  if (bossHasStones && FindRiftStoneDrops(chapter, stage)) previewItems.push_back({RiftStone, 1, "?"});
+  return previewItems;
 }
 
 RewardLists StageRewards::RollSweep(int chapter, int stage) {
@@ -117,24 +119,24 @@ RewardLists StageRewards::RollSweep(int chapter, int stage) {
     if (entries.empty()) entries.emplace_back();
     entries.front() += amount;
   };
-  const UserResourceData& owned = UserDataManager::UserResourceData;
+  const UserResourceData& resources = UserDataManager::UserResourceData;
 
   add(Exp, row->Exp);
   add(CrystalJar, JarCrystals(*row));
 
   const float bonus = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100 + 1;
-  for (const auto& [ingredient, count] : IngredientsOf(chapter, stage)) {
+  for (const auto& [ingredient, count] : GetIngredientDrops(chapter, stage)) {
     add(ingredient, int(float(count) * bonus));
     const TableFoodData* food = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
-    if (food && owned.GetInGameRewardCurrency(food->FoodID) < 1 && owned.GetCurrency(food->FoodID) < 1 &&
+    if (food && resources.GetInGameRewardCurrency(food->FoodID) < 1 && resources.GetCurrency(food->FoodID) < 1 &&
         !rewards.Find(food->FoodID))
-      add(food->FoodID, 1);  // how to cook it
+      add(food->FoodID, 1);  // the recipe of this dish
   }
 
   constexpr std::array stones{HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire, HeroStone_Water};
   for (int i = 0; i < row->S_Min.ToInt(); ++i) add(GetRandom().Pick(stones), 1);
 
-  if (const auto* riftStones = RiftStonesOf(chapter, stage)) {
+  if (const auto* riftStones = FindRiftStoneDrops(chapter, stage)) {
     for (const bool isDropped : {row->DropMidBossRiftStone(), row->DropLastBossRiftStone()})
       if (const int level = isDropped ? riftStones->GetRiftStoneLevel() : 0; level > 0)
         rewards[RiftStone].push_back(level);
@@ -146,7 +148,7 @@ RewardLists StageRewards::RollSweep(int chapter, int stage) {
     add(row->MidBoss_Type, row->MB_Min * 2);
     add(row->LastBoss_Type, row->LB_Min * 2);
   }
-  add(Gold, GoldOf(chapter, stage, hasWaves));
+  add(Gold, GetGold(chapter, stage, hasWaves));
   return rewards;
 }
 
@@ -157,7 +159,7 @@ bool StageRewards::Sweep(int chapter, int stage) {
   QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
   UserResourceManager::SetRewardReceivedPopup(
       rewards, "G_Sw_" + std::to_string(Function::GetStageLevel(chapter, stage)), {}, true);
-  if (entry.price != Free)  // a lesson's gift isn't counted
+  if (entry.price != Free)  // the free sweep of the tutorial isn't logged
     Hooks::Get().SendStageLog(fmt::format("{}_{}", chapter, stage), Name(StageType::Normal), "sweep");
   return true;
 }

@@ -1,4 +1,4 @@
-// What the stages of the chapters give: how well each was held, what is found there, and what a sweep brings.
+// The stages of the chapters: how well the player has cleared them, their rewards, and sweeps.
 #pragma once
 
 #include <string>
@@ -11,21 +11,22 @@
 struct InGameStageInfoData;
 
 struct StageRewards {
-  // How much of the wall was left after the best clear, in percent. With 100 the stage can be swept.
+  // How much of the wall was left at the best clear, in percent. Stages with 100 can be swept.
   static int ClearProgress(int chapter, int stage);
 
-  // For a preview: the least that a clear gives. Where luck decides there is a text instead of the amount.
+  // An entry of a preview: the minimum that a clear gives. If the amount is random, `text` is shown instead of it.
   struct Find {
     CurrencyType type;
     BigInteger amount;
     std::string text;
   };
   static std::vector<Find> Preview(int chapter, int stage);
-  static BigInteger TreasureGold(const BigInteger& battleGold);   // the least that a battle's treasure holds
-  static BigInteger JarCrystals(const InGameStageInfoData& row);  // for the crystal jar; 0 while none is filling
+  static BigInteger TreasureGold(const BigInteger& battleGold);  // the minimum gold in a battle's treasure
+  // Crystals for the crystal jar; 0 while no jar is being filled.
+  static BigInteger JarCrystals(const InGameStageInfoData& row);
 
-  // What a clear gives without a battle. Drawn anew each time; nothing is granted yet.
+  // Rolls the rewards of a sweep, which is a clear without a battle. Doesn't grant them.
   static RewardLists RollSweep(int chapter, int stage);
-  // Takes the price of an entry, grants what was drawn, and shows it. False: nothing was paid.
+  // Takes the price of a sweep, grants the rolled rewards, and shows them. Returns false if nothing was paid.
   static bool Sweep(int chapter, int stage);
 };

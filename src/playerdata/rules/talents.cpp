@@ -7,7 +7,7 @@
 #include "tables/talent.h"
 
 namespace {
-constexpr int levelsOfMilestone = 10;
+constexpr int levelsPerMilestone = 10;
 constexpr auto talents = members<TalentUpgradeType>;
 
 bool Pay(const TableTalentData& row, TalentUpgradeType type) {
@@ -20,28 +20,28 @@ TalentUpgradeResult UpgradeTalent(TalentUpgradeType type) {
   const TableTalentData* row = Table_Talent::Instance()->GetTalentData(level);
   if (!row || level >= UserDataManager::GetTalentMaxLv() || !Pay(*row, type)) return {};
 
-  // Only the talents themselves complete a milestone, wherever the account's level holds them.
-  TalentUpgradeResult raise{.isRaised = true};
-  const int before = ReachedTalentMilestones();
+  // Milestones only depend on the levels of the talents, not on the player's level.
+  TalentUpgradeResult result{.isRaised = true};
+  const int previousMilestone = ReachedTalentMilestones();
   UserDataManager::AddTalentLv(type, 1);
-  if (ReachedTalentMilestones() > before) {
-    raise.milestone = before + 1;
-    raise.eventName = fmt::format("R_TalentLv_{}", raise.milestone);
-    if (const TableTalentRewardData* reward = Table_Talent::Instance()->GetTalentRewardData(raise.milestone))
-      for (const auto& [currency, amount] : reward->RewardDictionary) raise.rewards[currency].push_back(amount);
-    raise.shares = UserResourceManager::OnReward(raise.rewards, raise.eventName);
+  if (ReachedTalentMilestones() > previousMilestone) {
+    result.milestone = previousMilestone + 1;
+    result.eventName = fmt::format("R_TalentLv_{}", result.milestone);
+    if (const TableTalentRewardData* reward = Table_Talent::Instance()->GetTalentRewardData(result.milestone))
+      for (const auto& [currency, amount] : reward->RewardDictionary) result.rewards[currency].push_back(amount);
+    result.shares = UserResourceManager::OnReward(result.rewards, result.eventName);
   }
   Hooks::Get().LogDesignEvent(
       fmt::format("TalentUpgrade:{}:{}:{:03}", UserDataManager::SelectedChapterNo(), Name(type), level + 1), 0);
-  return raise;
+  return result;
 }
 
-int ReachedTalentMilestones() { return UserDataManager::GetTalentMaxLv_OnlyTalent() / levelsOfMilestone - 1; }
+int ReachedTalentMilestones() { return UserDataManager::GetTalentMaxLv_OnlyTalent() / levelsPerMilestone - 1; }
 
 float TalentMilestoneProgress() {
   if (!Table_Talent::Instance()->GetTalentRewardData(ReachedTalentMilestones() + 1))
-    return 1;  // the last is behind him
-  int levels = -int(std::size(talents)) * levelsOfMilestone * ReachedTalentMilestones();
+    return 1;  // the player has reached the last milestone
+  int levels = -int(std::size(talents)) * levelsPerMilestone * ReachedTalentMilestones();
   for (const TalentUpgradeType type : talents) levels += UserDataManager::GetTalentLv(type);
-  return float(levels) / float(std::size(talents) * levelsOfMilestone);
+  return float(levels) / float(std::size(talents) * levelsPerMilestone);
 }

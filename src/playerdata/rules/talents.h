@@ -1,19 +1,20 @@
-// The purchase of talents. All three rise by ten levels together; who completes a ten gets the reward of its milestone.
+// Upgrades of talents. When all three talents have gained ten more levels, the player reaches a milestone and gets its
+// reward.
 #pragma once
 
 #include "foundation/ids/types.h"
 #include "playerdata/owned/resource_manager.h"
 
 struct TalentUpgradeResult {
-  bool isRaised = false;    // paid and granted
-  int milestone = 0;        // that it completed, from 1; else 0
-  RewardLists rewards;      // of the milestone: granted, too
-  DelayedRewards shares;    // on their way until UserResourceManager::OnRewardEffect lets them fly
-  std::string eventName{};  // of the rewards
+  bool isRaised = false;    // whether the upgrade was paid and granted
+  int milestone = 0;        // the milestone that the upgrade has reached, counted from 1, else 0
+  RewardLists rewards;      // the rewards of the milestone, which are already granted
+  DelayedRewards shares;    // fly to their counters when UserResourceManager::OnRewardEffect is called
+  std::string eventName{};  // the name of the rewards in the logs
 };
 
-// What is missing for the price is offered in a small shop.
+// If the player doesn't have enough, a popup offers him the missing currency.
 TalentUpgradeResult UpgradeTalent(TalentUpgradeType type);
 
 int ReachedTalentMilestones();
-float TalentMilestoneProgress();  // to the next one, from 0 to 1
+float TalentMilestoneProgress();  // the progress to the next milestone, from 0 to 1

@@ -3,7 +3,7 @@
 #include <memory>
 
 Hooks::Hooks() {
-  CheckNotificationPermissionStatus = [](const std::function<void(bool)>& answer) { answer(true); };
+  CheckNotificationPermissionStatus = [](const std::function<void(bool)>& onResponse) { onResponse(true); };
   CheckPermissionStatus = [] { return 1; };
 }
 
@@ -12,16 +12,16 @@ Hooks& Hooks::Get() {
   return hooks;
 }
 
-HookRecorder::HookRecorder() : before_(std::make_shared<Hooks>(std::exchange(Hooks::Get(), Hooks()))) {
+HookRecorder::HookRecorder() : previousHooks_(std::make_shared<Hooks>(std::exchange(Hooks::Get(), Hooks()))) {
   current_ = this;
   Popups::Get().open = [this](std::string_view popup, PopupArguments arguments) {
     calls.push_back("OpenPopup(" + std::string(popup) + ")");
-    popupsBefore_.open(popup, std::move(arguments));
+    previousPopups_.open(popup, std::move(arguments));
   };
 }
 
 HookRecorder::~HookRecorder() {
   current_ = nullptr;
-  Hooks::Get() = std::move(*before_);
-  Popups::Get() = std::move(popupsBefore_);
+  Hooks::Get() = std::move(*previousHooks_);
+  Popups::Get() = std::move(previousPopups_);
 }

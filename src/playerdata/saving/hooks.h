@@ -1,10 +1,10 @@
-// Functions that the player's data calls in folders above it, which it may not include. The code there sets each
-// function once:
+// Functions of higher modules that the player's data calls, because it may not include those modules. The code there
+// sets each function once:
 //
-//   static const bool hooked = (Hooks::Get().SendEvent = [](const std::string& name) { ... }, true);
+//   static const bool isHooked = (Hooks::Get().SendEvent = [](const std::string& name) { ... }, true);
 //
-// Until it is set, a call does nothing and returns false, 0 or what hooks.cpp says. Screens that only have to redraw
-// listen to player_changes.h instead.
+// A function that isn't set does nothing and returns false, 0 or the default from hooks.cpp. Screens that only have to
+// show new values listen to the signals of player_changes.h instead.
 #pragma once
 
 #include <functional>
@@ -30,9 +30,9 @@ using RewardLists = OrderedMap<CurrencyType, std::vector<BigInteger>>;
 template <class Signature>
 class Hook;
 
-// For tests. As long as it exists, it records every call and removes the functions that were set, and the test may set
-// its own. A recorded call reads "SendResLog(Gem, S_It_01, 100, 40)". Popups that are opened by name are recorded, too,
-// but they do open.
+// For tests. While a HookRecorder exists, it records each call of a hook, for example as "SendResLog(Gem, S_It_01, 100,
+// 40)". It also unsets all hooks, so that the test can set its own functions. Popups that are opened by name are
+// recorded, too, and still open.
 class HookRecorder {
  public:
   HookRecorder();
@@ -44,8 +44,8 @@ class HookRecorder {
   template <class Signature>
   friend class Hook;
   static inline HookRecorder* current_ = nullptr;
-  std::shared_ptr<struct Hooks> before_;
-  Popups popupsBefore_ = Popups::Get();
+  std::shared_ptr<struct Hooks> previousHooks_;
+  Popups previousPopups_ = Popups::Get();
 };
 
 template <class Result, class... Args>
@@ -87,46 +87,50 @@ struct Hooks {
   static Hooks& Get();
   Hooks();
 
-  // These return whether a screen shows it. If not, the game goes on as if the player had confirmed it. `confirm` lets
-  // the gains of a level fly to their counters. It must be called, since the next level waits for their arrival.
+  // Both return whether a popup is shown. If not, the caller continues as if the player had closed the popup. The
+  // level-up popup must call `confirm`, which lets the rewards fly to their counters: the next level-up waits until
+  // they have arrived.
   HOOK(ShowLevelUp, bool(int newLevel, std::function<void()> confirm))
   HOOK(ShowRewards, bool(RewardLists rewards, std::string eventName, std::function<void()> endCallback))
 
-  // Returns whether an icon flies to the counter. On arrival it calls UserResourceData::RemoveDelayedCurrency with its
-  // share.
-  HOOK(FlyToCounter, bool(CurrencyType type, int share, Vec2 start))
+  // Returns whether an icon flies to the counter of this currency. When the icon arrives, it calls
+  // UserResourceData::RemoveDelayedCurrency with `delayedRewardID`.
+  HOOK(FlyToCounter, bool(CurrencyType type, int delayedRewardID, Vec2 startPosition))
   HOOK(GetCurrencyTarget, Object*(CurrencyType type))
-  HOOK(ActiveParticle, void(CurrencyType type))  // an icon has arrived
+  HOOK(ActiveParticle, void(CurrencyType type))  // called when an icon has arrived
 
-  // Starts a lesson or an offer if one is due. The restaurant calls this when it has opened, so an earlier call can be
-  // ignored.
+  // Checks whether a tutorial or an offer may start. The restaurant also calls this when it opens, so calls before that
+  // can be ignored.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
-  HOOK(CheckTutorial_StageSweep, void())                             // the list of stages has opened
-  HOOK(MayTeachSoon, bool())                                         // whether a level or a tutorial may come at once
-  HOOK(SkipTutorialDelay, void())                                    // the next tutorial may start at once
-  HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))    // for a new hero: may offer a package for him
-  HOOK(CheckPackage_HeroRecruit_Bell, void())                        // a hero was recruited, maybe with the last bell
-  HOOK(CheckPackage_DungeonPackage_Ticket, bool(StageType dungeon))  // no entry is left; true: offers a package
+  HOOK(CheckTutorial_StageSweep, void())  // called when the list of stages opens
+  HOOK(MayTeachSoon, bool())              // whether a level-up popup or a tutorial may open soon
+  HOOK(SkipTutorialDelay, void())         // lets the next tutorial start without the delay before it
+  // For a new hero: offers his package, if there is one.
+  HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))
+  HOOK(CheckPackage_HeroRecruit_Bell, void())  // after a recruit: offers more bells if the last one was used
+  // Called when the player has no entry left; returns whether a package is offered.
+  HOOK(CheckPackage_DungeonPackage_Ticket, bool(StageType dungeon))
 
   // ---- the game's servers ----
   HOOK(SendLvUpLog, void())
   HOOK(SendResLog, void(CurrencyType type, std::string eventName, BigInteger before, BigInteger after))
   HOOK(SendCrystalLog, void(std::string eventName, BigInteger before, BigInteger after))
   HOOK(SendStageLog, void(std::string stageNo, std::string stageType, std::string state))  // ("3_7", "Normal", "start")
-  HOOK(RequestUpdateUserInfo, void())  // the player's profile on the ranking boards
+  HOOK(RequestUpdateUserInfo, void())  // updates the player's profile on the leaderboards
   HOOK(RequestRiftGetWeekState, void(int weekNo))
   HOOK(GetRiftRemainTime, int())  // seconds until the rift's week ends
 
   // ---- the platform ----
-  // Brings the save as it is now to where his other devices look for it. False if there is no such place.
-  HOOK(CopySave, bool(std::function<void(bool isCopied)> answer))
-  HOOK(CheckSaveInterval, void(bool isLvUp, bool force))  // sends a copy to the save server if one is due
-  HOOK(GameLeft, void())                                  // everything is saved here; the program may end now
-  HOOK(BeganAnew, void())                                 // no save was found on this computer
+  // Uploads the present save to the save server, where the player's other devices find it. Returns false if there is no
+  // such server.
+  HOOK(CopySave, bool(std::function<void(bool isUploaded)> onResponse))
+  HOOK(CheckSaveInterval, void(bool isLvUp, bool force))  // uploads the save to the save server if an upload is due
+  HOOK(GameLeft, void())   // called when the player leaves the game, after everything was saved on this computer
+  HOOK(BeganAnew, void())  // called when no save was found on this computer
   HOOK(ReadyRewardedAd, void(bool ready))
   HOOK(LogDesignEvent, void(std::string eventName, float value))  // 0 for events without a value
   HOOK(SendEvent, void(std::string name))
-  HOOK(CheckNotificationPermissionStatus, void(std::function<void(bool allowed)> answer))
+  HOOK(CheckNotificationPermissionStatus, void(std::function<void(bool isAllowed)> onResponse))
   HOOK(CheckPermissionStatus, int())  // 1: granted
   HOOK(CancelAllNotification, void())
 };

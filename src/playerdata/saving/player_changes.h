@@ -1,8 +1,9 @@
-// Signals for screens that show the player's data. A screen redraws when its topic changes:
+// Signals for screens that show the player's data. A screen updates itself when its topic changes:
 //
-//   Listen(Changed(PlayerTopic::Name), [this] { RefreshName(); });
+//   Listen(PlayerDataChanged(PlayerTopic::Name), [this] { RefreshName(); });
 //
-// Amounts, quests and relic bonuses have their own signals: see UserResourceManager, QuestManager, RelicManager.
+// Currencies, quests and the bonuses of relics have their own signals: see UserResourceManager, QuestManager and
+// RelicManager.
 #pragma once
 
 #include "engine/base/signal.h"
@@ -10,23 +11,23 @@
 enum class PlayerTopic {
   Level,  // also for everything that a level unlocks: talents, relic slots, packages
   Exp,
-  Name,          // and the name effect
-  ProfileImage,  // and the frame
-  ProfileNoti,   // marks of new pictures, frames and name effects, and of the free change of name
-  Music,         // switched on or off
-  Heroes,        // cards, levels, new marks
-  Deck,          // another deck was chosen, or its heroes changed; the restaurant's staff follows
+  Name,          // also for the name effect
+  ProfileImage,  // also for the profile frame
+  ProfileNoti,   // badges of new pictures, frames and name effects, and of the free name change
+  Music,         // music was switched on or off
+  Heroes,        // cards, levels, badges of new heroes
+  Deck,          // another deck was chosen, or its heroes changed. The restaurant's staff follows the deck
   DeckName,
-  Relics,          // owned, equipped, new marks
-  Food,            // a dish was learnt; the restaurant sends a customer
-  Packages,        // what the shop offers, how often and when: products, packages, the daily market
-  SpecialRecruit,  // its offers
-  CrystalJar,      // its state and contents
-  BattleRewards,   // what was earned in the present battle
+  Relics,          // owned and equipped relics, badges of new relics
+  Food,            // the player has learnt a dish, so that a guest may order it
+  Packages,        // products, packages and the daily shop: what is offered, how often and when
+  SpecialRecruit,  // the offers of the special recruit
+  CrystalJar,      // the state and the contents of the crystal jar
+  BattleRewards,   // the rewards collected in the present battle
   Mail,
   Attendance,
-  Tower,  // the rank in it
-  Rift,   // rank, level and points of the week
+  Tower,  // the player's rank in the endless tower
+  Rift,   // the player's rank, level and points in the rift's week
 };
 
 Signal<>& Changed(PlayerTopic topic);

@@ -14,9 +14,9 @@
 
 namespace {
 constexpr size_t keySize = 32;
-std::string NewKey() { return ToBase64(RandomBytes(keySize * 3 / 4)); }
+std::string CreateKey() { return ToBase64(RandomBytes(keySize * 3 / 4)); }
 
-// A file with one line: the key and its checksum.
+// A file with the key and its checksum, in one line.
 struct KeyFile {
   std::string path, key = {}, error = {};
   bool exists = false;
@@ -24,15 +24,15 @@ struct KeyFile {
   explicit KeyFile(std::string name) : path(std::move(name)) {
     const std::optional<std::string> line = ReadFile(path, &error);
     exists = line || !error.empty();
-    if (line && *line == LineOf(line->substr(0, keySize))) key = line->substr(0, keySize);
+    if (line && *line == MakeLine(line->substr(0, keySize))) key = line->substr(0, keySize);
   }
   void Write(const std::string& newKey) {
     if (key == newKey || !error.empty()) return;
     if (exists) error = MoveFile(path, UnreadableFileName(path));
-    if (error.empty()) error = ReplaceFile(path, LineOf(newKey));
+    if (error.empty()) error = ReplaceFile(path, MakeLine(newKey));
     if (!error.empty()) error = path + ": " + error;
   }
-  static std::string LineOf(const std::string& key) { return fmt::format("{} {:08x}\n", key, Crc32(key)); }
+  static std::string MakeLine(const std::string& key) { return fmt::format("{} {:08x}\n", key, Crc32(key)); }
 };
 
 std::string UnreadableEntryName(const std::string& name, int number) {
@@ -45,7 +45,7 @@ int CountUnreadableEntries(const std::string& name) {
 }
 }  // namespace
 
-// ---- what only a newer build knows ----
+// ---- data that only a newer build knows ----
 
 namespace {
 using Kind = DataType::Kind;
@@ -56,24 +56,24 @@ const DataType::Field* FindField(const DataType& record, std::string_view name) 
   return found == record.fields.end() ? nullptr : &*found;
 }
 
-bool CanName(const DataType& type, std::string_view name) {
+bool HasMember(const DataType& type, std::string_view name) {
   if (type.kind == Kind::Record) return FindField(type, name);
   if (type.key().kind != Kind::Enum) return true;
   return type.key().names->ValueOf(name) || name.find_first_not_of("-0123456789") == std::string_view::npos;
 }
 
-// The type of a member that is a map, else null. Only maps are merged, not records: an entry's record may belong to
-// something else by now.
-const DataType* MapIn(const DataType& type, const DataNode& member) {
+// Returns the type of `member` if it is a map, else null. Only maps are merged with the data of a newer build, but not
+// records: a record may belong to another item since then.
+const DataType* FindMapType(const DataType& type, const DataNode& member) {
   const DataType::Field* field = type.kind == Kind::Record ? FindField(type, member.key) : nullptr;
   const DataType* inner = type.kind == Kind::Map ? &type.element() : field ? &field->type() : nullptr;
   return inner && inner->kind == Kind::Map && member.IsMap() ? inner : nullptr;
 }
 
-bool CanNameAll(const DataType& type, const DataNode& node) {
+bool HasAllMembers(const DataType& type, const DataNode& node) {
   for (const DataNode& member : node) {
-    const DataType* inner = MapIn(type, member);
-    if (!CanName(type, member.key) || (inner && !CanNameAll(*inner, member))) return false;
+    const DataType* inner = FindMapType(type, member);
+    if (!HasMember(type, member.key) || (inner && !HasAllMembers(*inner, member))) return false;
   }
   return true;
 }
@@ -96,16 +96,16 @@ void Copy(const DataNode& node, DataWriter& writer) {
   }
 }
 
-void WriteBoth(const DataType& type, const DataNode& present, const DataNode& newer, DataWriter& writer) {
+void WriteMerged(const DataType& type, const DataNode& present, const DataNode& newer, DataWriter& writer) {
   writer.BeginMap();
   for (const DataNode& member : present) {
     writer.Key(member.key);
-    const DataType* inner = MapIn(type, member);
-    const DataNode* there = inner ? newer.Find(member.key) : nullptr;
-    there && there->IsMap() ? WriteBoth(*inner, member, *there, writer) : Copy(member, writer);
+    const DataType* inner = FindMapType(type, member);
+    const DataNode* newerMap = inner ? newer.Find(member.key) : nullptr;
+    newerMap && newerMap->IsMap() ? WriteMerged(*inner, member, *newerMap, writer) : Copy(member, writer);
   }
-  for (const DataNode& member : newer)  // PROPERTIES were written already
-    if (!CanName(type, member.key) && !present.Find(member.key)) writer.Key(member.key), Copy(member, writer);
+  for (const DataNode& member : newer)  // PROPERTIES of `newer` are in `present` already
+    if (!HasMember(type, member.key) && !present.Find(member.key)) writer.Key(member.key), Copy(member, writer);
   writer.EndMap();
 }
 }  // namespace
@@ -114,18 +114,18 @@ bool ReadPart(const SaveInfo& info, SaveData* part, std::string json) {
   const auto file = DataFile::Parse(json, std::string(info.name), DataStyle::Save);
   const DataNode* root = file->Root();
   if (!root || !root->IsMap() || !info.read(part, *root)) return false;
-  if (part && !CanNameAll(info.type, *root)) part->newer_ = std::move(json);
+  if (part && !HasAllMembers(info.type, *root)) part->unknownJson_ = std::move(json);
   return true;
 }
 
 std::string WritePart(const SaveInfo& info) {
   std::string json = info.write(info.UserSaveData);
-  const std::string& newer = info.UserSaveData.newer_;
-  if (newer.empty()) return json;
+  const std::string& unknownJson = info.UserSaveData.unknownJson_;
+  if (unknownJson.empty()) return json;
   const auto present = DataFile::Parse(std::move(json), "", DataStyle::Save),
-             before = DataFile::Parse(newer, "", DataStyle::Save);
+             newer = DataFile::Parse(unknownJson, "", DataStyle::Save);
   DataWriter writer;
-  WriteBoth(info.type, *present->Root(), *before->Root(), writer);
+  WriteMerged(info.type, *present->Root(), *newer->Root(), writer);
   return writer.Take();
 }
 
@@ -137,36 +137,38 @@ std::string NorvaneSaveLoad::GetKey(std::string_view name, bool isBackup) {
 
 void NorvaneSaveLoad::Load(bool hasSaves) {
   hasSaves_ = hasSaves;
-  FindKey();
+  LoadOrCreateKey();
 }
 
-void NorvaneSaveLoad::FindKey() {
+void NorvaneSaveLoad::LoadOrCreateKey() {
   const std::string& path = Store::Get().Path();
-  if (path.empty()) {  // a store without a file: the key is kept only in memory
-    static const std::string key = NewKey();
+  if (path.empty()) {  // a store without a file, as in tests: the key exists only in memory
+    static const std::string key = CreateKey();
     key_ = key;
     return;
   }
   KeyFile file(path + ".key"), copy(path + ".key.copy");
   key_ = file.key.empty() ? copy.key : file.key;
   const bool isNew = key_.empty();
-  const auto errors = [&] { return file.error + (file.error.empty() || copy.error.empty() ? "" : "; ") + copy.error; };
-  std::string error = isNew && hasSaves_ ? errors() : "";
+  const auto getErrors = [&] {
+    return file.error + (file.error.empty() || copy.error.empty() ? "" : "; ") + copy.error;
+  };
+  std::string error = isNew && hasSaves_ ? getErrors() : "";
   if (error.empty()) {
-    if (isNew && hasSaves_) LogError("{}: the key of the saves is lost. They will be kept", path);
-    if (isNew) key_ = NewKey();
+    if (isNew && hasSaves_) LogError("{}: the key of the saves is lost. The unreadable saves will be kept", path);
+    if (isNew) key_ = CreateKey();
     file.Write(key_);
     copy.Write(key_);
-    error = errors();
+    error = getErrors();
   }
   if (isNew && !error.empty()) key_.clear();
-  // If nothing at all can be written, the store has reported it.
-  if (!error.empty() && error != reported_ && !Store::Get().FlushFailed())
+  // Doesn't log the error if the whole folder can't be written, because the store has already logged that.
+  if (!error.empty() && error != keyError_ && !Store::Get().FlushFailed())
     LogError("The key of the saves: {}{}", error, key_.empty() ? ". Nothing can be saved" : "");
-  reported_ = error;
+  keyError_ = error;
 }
 
-bool NorvaneSaveLoad::Decipher(const SaveInfo& info, const std::string& entry) const {
+bool NorvaneSaveLoad::DecryptAndRead(const SaveInfo& info, const std::string& entry) const {
   std::optional<std::string> json = AES256Cipher::AES_decrypt(entry, key_);
   return json && ReadPart(info, &info.UserSaveData, std::move(*json));
 }
@@ -179,23 +181,23 @@ bool NorvaneSaveLoad::LoadData(const SaveInfo& info) {
     const std::string name = GetKey(info.name, isBackup);
     const std::string entry = store.GetText(name);
     if (entry.empty()) continue;
-    if (Decipher(info, entry)) {
+    if (DecryptAndRead(info, entry)) {
       Log("Deserialize Complete : {}", info.name);
       return true;
     }
-    const std::string kept = UnreadableEntryName(name, CountUnreadableEntries(name) + 1);
-    LogError("The save \"{}\" can't be read. It is kept as \"{}\"", name, kept);
-    store.SetText(kept, entry);
+    const std::string unreadableName = UnreadableEntryName(name, CountUnreadableEntries(name) + 1);
+    LogError("The save \"{}\" can't be read. It is kept as \"{}\"", name, unreadableName);
+    store.SetText(unreadableName, entry);
     store.Remove(name);
     isUnreadable = true;
   }
-  if (RestoreUnreadableEntry(info)) return hasReturned_ = true;
-  hasLost_ |= isUnreadable;
+  if (RestoreUnreadableEntry(info)) return hasRestoredEntries_ = true;
+  hasUnreadableEntries_ |= isUnreadable;
   return false;
 }
 
-// Uses an entry again that was kept because its key was missing. The newest one that can be read counts. The others
-// stay numbered without a gap.
+// Restores an entry that couldn't be read earlier because its key was missing. Uses the newest readable entry, and
+// moves the last one to its number, so that the numbers have no gap.
 bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& info) {
   Store& store = Store::Get();
   for (const bool isBackup : {false, true}) {
@@ -203,7 +205,7 @@ bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& info) {
     const int last = CountUnreadableEntries(name);
     for (int i = last; i > 0; --i) {
       const std::string entry = store.GetText(UnreadableEntryName(name, i));
-      if (!Decipher(info, entry)) continue;
+      if (!DecryptAndRead(info, entry)) continue;
       Log("The save \"{}\" can be read again", name);
       store.SetText(info.name, entry);
       store.SetText(UnreadableEntryName(name, i), store.GetText(UnreadableEntryName(name, last)));
@@ -215,7 +217,7 @@ bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& info) {
 }
 
 bool NorvaneSaveLoad::SaveData(std::string_view name, const std::string& json, bool isBackup) {
-  if (key_.empty() && !hasSaves_) FindKey();
+  if (key_.empty() && !hasSaves_) LoadOrCreateKey();
   const std::optional<std::string> entry = AES256Cipher::AES_encrypt(json, key_);
   if (entry) Store::Get().SetText(GetKey(name, isBackup), *entry);
   return entry.has_value();

@@ -11,9 +11,9 @@ COMPONENT(UIAdvertSign)
 
 void UnscaledTimeAnimation::OnCreated() {
   ignorePause = true;
-  Listen(event, [this](const ClipEvent& reached) {
-    const bool isFirstRound = LoopCount() * Current()->length < reached.time + Current()->length / 2;
-    if (reached.name == "PlaySound" && isFirstRound) SoundManager::ActiveSound(SoundType(reached.number));
+  Listen(event, [this](const ClipEvent& clipEvent) {
+    const bool isFirstLoop = LoopCount() * Current()->length < clipEvent.time + Current()->length / 2;
+    if (clipEvent.name == "PlaySound" && isFirstLoop) SoundManager::ActiveSound(SoundType(clipEvent.number));
   });
 }
 
@@ -34,11 +34,11 @@ void UIAdvertSign::OnCreated() {
   Refresh();
 }
 
-// Whether it is active is for its button to say.
+// Disables the image instead of hiding the object, because the button decides whether the object is active.
 void UIAdvertSign::Refresh() {
-  const bool isDue = !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds);
-  Owner().Get<Image>()->SetEnabled(isDue);
+  const bool hasAdverts = !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds);
+  Owner().Get<Image>()->SetEnabled(hasAdverts);
   Box& box = *Box::Find(Owner());
-  box.ignoreLayout = !isDue;
+  box.ignoreLayout = !hasAdverts;
   box.MarkLayoutDirty();
 }

@@ -1,22 +1,23 @@
-// Small components for layouts. The engine has others: a Label with a "key" shows a fixed text, and a PassThrough
-// closes a bubble while the same tap also presses what is behind it.
+// Small components that layouts use. The engine has more of them, for example PassThrough, which closes a bubble and
+// lets the same tap reach the widget behind it. A Label with a "key" shows a fixed text of the game.
 #pragma once
 
 #include "engine/view/clip.h"
 #include "engine/world/template.h"
 #include "ui/frame/ui_part.h"
 
-// A clip player that goes on during a pause. Its events "PlaySound" play sounds, in a loop only the first time.
+// A clip player that also plays while the game is paused. A clip's event "PlaySound" plays the sound with that number;
+// if the clip loops, only in its first loop.
 class UnscaledTimeAnimation : public ClipPlayer {
  protected:
   void OnCreated() override;
 };
 
-// For a button that offers an advert. It is beside the button or above it in the tree. While no advert is ready, the
-// button is off, and all "coverObjects" below are shown.
+// Disables a button that offers an advert while no advert is ready, and shows all "coverObjects" below this object
+// instead. The button is on the same object, or is set as `adsButton`.
 class UI_RVCover : public UIPart {
  public:
-  Ref<Button> adsButton;  // if empty, the one beside it
+  Ref<Button> adsButton;  // if empty: the Button of the same object
   FIELDS(adsButton)
   void RvReady(bool ready);
 
@@ -27,7 +28,7 @@ class UI_RVCover : public UIPart {
   OPTIONAL_WIDGETS(Object, coverObjects)
 };
 
-// For a picture that announces an advert. Who has paid for none sees none, and a row closes the gap.
+// Hides the advert icon of a button if the player has bought the removal of adverts. The layout then closes the gap.
 class UIAdvertSign : public UIPart {
  protected:
   void OnCreated() override;

@@ -13,8 +13,8 @@ void UIPopup_GeneralConfirm::OnEnter(std::string text, std::function<void(bool)>
   callback_ = std::move(callback);
 }
 
-void UIPopup_GeneralConfirm::Answer(bool yes) {
-  const auto callback = std::move(callback_);  // it may ask the next question
+void UIPopup_GeneralConfirm::CloseWithAnswer(bool yes) {
+  const auto callback = std::move(callback_);  // moved away first, because the callback may open this popup again
   Close();
   if (callback) callback(yes);
 }
@@ -23,22 +23,23 @@ void UIPopup_GeneralNotify::OnEnter(std::string text, float height) {
   text_Notify->SetText(text);
   BG->SetAnchor({{0.5f, height}, {0.5f, height}});
   BG->Owner().SetActive(true);
-  since_ = GetWorld().time.real;
-  time_ = 0;
+  openedAt_ = GetWorld().time.real;
+  visibleTime_ = 0;
 }
 
 void UIPopup_GeneralNotify::Frame(float) {
-  // What opens in the same moment, as a battle's result, is what it speaks of.
-  const bool isCovering = UIPopupManager::Instance()->HasOpenedSince(since_ + double(enableCloseTime));
-  if (isCovering && WasRead()) return Dismiss();
-  BG->Owner().SetActive(!isCovering);
-  if (isCovering) return;
-  time_ += GetWorld().time.realFrame;
-  if (time_ > autoCloseTime) Close();
+  // Popups that open within `enableCloseTime` after the message don't hide it, because it is about them, for example
+  // about a battle's result.
+  const bool isCovered = UIPopupManager::Instance()->HasOpenedSince(openedAt_ + double(enableCloseTime));
+  if (isCovered && WasRead()) return Dismiss();
+  BG->Owner().SetActive(!isCovered);
+  if (isCovered) return;
+  visibleTime_ += GetWorld().time.realFrame;
+  if (visibleTime_ > autoCloseTime) Close();
 }
 
 void UIPopup_GeneralNotify::Close() {
-  if (time_ >= enableCloseTime) UIPopup::Close();
+  if (visibleTime_ >= enableCloseTime) UIPopup::Close();
 }
 
 void UIPopup_GeneralNotify::CloseIfShowing(std::string_view text) {

@@ -18,74 +18,76 @@ class ClosingCopy : public Component {
 COMPONENT(ClosingCopy)
 
 template <class... Kinds>
-bool IsOneOf(const Component& part) {
-  return (dynamic_cast<const Kinds*>(&part) || ...);
+bool IsOneOf(const Component& component) {
+  return (dynamic_cast<const Kinds*>(&component) || ...);
 }
 
-// What clips and taps have made of it is no setting.
+// Copies the present pose or the replaced picture, which clips and taps have set. CopySettings doesn't copy them,
+// because they aren't settings.
 template <class... Kinds>
-void KeepLook(const Component& from, Component& to) {
-  const auto keep = [&]<class Kind>(Kind* made) {
-    if (made) made->CopyPicture(static_cast<const Kind&>(from));
+void CopyPictures(const Component& from, Component& to) {
+  const auto copyPicture = [&]<class Kind>(Kind* target) {
+    if (target) target->CopyPicture(static_cast<const Kind&>(from));
   };
-  (keep(dynamic_cast<Kinds*>(&to)), ...);
+  (copyPicture(dynamic_cast<Kinds*>(&to)), ...);
 }
 
-void Play(Object& object, std::string_view clip) {
+void AddClipPlayer(Object& object, std::string_view clip) {
   object.Add<ClipPlayer>([&](ClipPlayer& player) {
     player.clip = clip;
     player.ignorePause = true;
   });
 }
 
-// Only what is seen, and what arranges it.
+// Copies the visible components of an object and its children, and the components that arrange them.
 void CopyVisuals(const Object& from, Object& to) {
   to.SetPosition(from.Position());
   to.SetScale(from.Scale());
   to.SetRotation(from.Rotation());
   to.SetDepth(from.Depth());
   const ClipPlayer* player = nullptr;
-  // The box first: others bring one of their own if there is none, which would hide that this one has faded.
-  std::vector<Component*> parts = from.Components();
-  std::ranges::stable_partition(parts, [](const Component* part) { return IsOneOf<Box>(*part); });
-  for (Component* part : parts) {
-    if (auto* found = dynamic_cast<ClipPlayer*>(part)) player = found;
-    if (!IsOneOf<Box, Canvas, WidgetVisual, Flow, Visual>(*part) || IsOneOf<Particles>(*part)) continue;
-    to.AddComponent(part->Type(), [part](Component& made) {
-      CopySettings(*part, made, part->Type());
-      KeepLook<Image, Figure, FigureImage>(*part, made);
-      made.SetEnabled(part->IsEnabled());
+  // The Box must be added first. Other components would add a new Box if there is none, and this would lose its
+  // settings, such as its transparency.
+  std::vector<Component*> components = from.Components();
+  std::ranges::stable_partition(components, [](const Component* component) { return IsOneOf<Box>(*component); });
+  for (Component* component : components) {
+    if (auto* clipPlayer = dynamic_cast<ClipPlayer*>(component)) player = clipPlayer;
+    if (!IsOneOf<Box, Canvas, WidgetVisual, Flow, Visual>(*component) || IsOneOf<Particles>(*component)) continue;
+    to.AddComponent(component->Type(), [component](Component& copied) {
+      CopySettings(*component, copied, component->Type());
+      CopyPictures<Image, Figure, FigureImage>(*component, copied);
+      copied.SetEnabled(component->IsEnabled());
     });
   }
   for (const Object* child : from.Children())
     if (child->IsShown()) CopyVisuals(*child, to.AddChild(""));
-  if (player && player->clip == "ui/show#open") Play(to, "ui/show#close");
+  if (player && player->clip == "ui/show#open") AddClipPlayer(to, "ui/show#close");
 }
 }  // namespace
 
-void PlayClosingAnimation(const Object& closing) {
-  if (!closing.IsShown()) return;
-  Object& picture = closing.Parent()->AddChild("");
-  picture.SetActive(false);
-  picture.SetIndex(closing.Index());
-  CopyVisuals(closing, picture);
-  Play(picture, "ui/show#away");
-  picture.Add<ClosingCopy>();
-  picture.SetActive(true);
+void PlayClosingAnimation(const Object& popup) {
+  if (!popup.IsShown()) return;
+  Object& copy = popup.Parent()->AddChild("");
+  copy.SetActive(false);
+  copy.SetIndex(popup.Index());
+  CopyVisuals(popup, copy);
+  AddClipPlayer(copy, "ui/show#away");
+  copy.Add<ClosingCopy>();
+  copy.SetActive(true);
 }
 
 Object& AnimateCopy(const Object& widget, Object& layer, std::string_view clip) {
   const Rect area = Box::Find(widget)->CanvasArea();
-  Object& picture = layer.AddChild("");
-  picture.SetActive(false);
-  CopyVisuals(widget, picture);
-  Box& box = Box::GetOrAdd(picture);
+  Object& copy = layer.AddChild("");
+  copy.SetActive(false);
+  CopyVisuals(widget, copy);
+  Box& box = Box::GetOrAdd(copy);
   box.anchor = {};
   box.position = area.Center();
   box.size = area.Size();
   box.MarkLayoutDirty();
-  Play(picture, clip);
-  picture.Add<ClosingCopy>();
-  picture.SetActive(true);
-  return picture;
+  AddClipPlayer(copy, clip);
+  copy.Add<ClosingCopy>();
+  copy.SetActive(true);
+  return copy;
 }

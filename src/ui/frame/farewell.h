@@ -1,12 +1,13 @@
-// The effect of closing popups. A closed popup is destroyed at once, and the game goes on. Its picture stays for a
-// moment, fades and shrinks. Nothing in this picture can be tapped or found by name.
+// The animation of popups that close. A closed popup is destroyed at once, and the game continues. A copy of its
+// visuals stays for a moment, fades and shrinks. The objects in this copy can't be tapped or found by name.
 #pragma once
 
 #include <string_view>
 
 #include "engine/world/object.h"
 
-void PlayClosingAnimation(const Object& closing);  // call it before the popup is hidden
+void PlayClosingAnimation(const Object& popup);  // must be called before the popup is hidden
 
-// The same for a single widget: its picture plays a clip in front of a layer of popups, and is removed at the end.
+// Copies a single widget into a popup layer and plays a clip on the copy. Returns the copy; it is destroyed when the
+// clip ends.
 Object& AnimateCopy(const Object& widget, Object& layer, std::string_view clip);

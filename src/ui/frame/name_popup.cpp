@@ -8,17 +8,17 @@
 
 void NamePopup::Initialize() {
   txt_InputField->filter = CleanTypedPlayerName;
-  Listen(txt_InputField->refused, [this] { ShowToast("Desc_ChangeName_Caution_02"); });
-  Listen(txt_InputField->ended, [this] { isTyped_ = true; });
+  Listen(txt_InputField->refused, [this] { ShowErrorToast("Desc_ChangeName_Caution_02"); });
+  Listen(txt_InputField->ended, [this] { hasEndedTyping_ = true; });
 }
 
 void NamePopup::LateFrame(float) {
   if (go_Change->IsPressed()) return;
-  if (std::exchange(isTyped_, false)) Clean();
-  if (std::exchange(isRefused_, false)) txt_InputField->StartTyping();
+  if (std::exchange(hasEndedTyping_, false)) CleanEnteredName();
+  if (std::exchange(isNameInvalid_, false)) txt_InputField->StartTyping();
 }
 
-void NamePopup::Clean() {
+void NamePopup::CleanEnteredName() {
   const std::string clean = CleanPlayerName(txt_InputField->Text());
   if (clean == txt_InputField->Text()) return;
   const int caret = txt_InputField->Caret();
@@ -27,16 +27,16 @@ void NamePopup::Clean() {
 }
 
 bool NamePopup::IsValidName(const std::string& name) {
-  isRefused_ = !IsPlayerName(name);
-  if (name.empty() || !isRefused_) return !isRefused_;
+  isNameInvalid_ = !IsPlayerName(name);
+  if (name.empty() || !isNameInvalid_) return !isNameInvalid_;
   const bool isTooLong = TextField::Length(name) > maxPlayerNameLength;
-  ShowToast(isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02");
+  ShowErrorToast(isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02");
   return false;
 }
 
-// Below the button: what was asked, and what he types, are to be seen.
-void NamePopup::ShowToast(std::string_view reason) const {
-  constexpr float halfANotice = 67;
-  const float height = Box::Find(go_Change->Owner())->CanvasArea().min.y - halfANotice;
-  UIPopup_GeneralNotify::Open(Translate(reason), 0.5f + height / Canvas::Size().y);
+// Shows the toast below the button, so that it covers neither the question nor the text field.
+void NamePopup::ShowErrorToast(std::string_view textKey) const {
+  constexpr float halfToastHeight = 67;
+  const float height = Box::Find(go_Change->Owner())->CanvasArea().min.y - halfToastHeight;
+  UIPopup_GeneralNotify::Open(Translate(textKey), 0.5f + height / Canvas::Size().y);
 }

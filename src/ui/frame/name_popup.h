@@ -1,5 +1,6 @@
-// A popup in which the player enters a name. Letters that names may not have can't be typed. When the player leaves the
-// text field, unfinished syllables are removed. If he leaves it by pressing the button, a notice tells him first.
+// The base class of popups in which the player enters a name. The text field ignores characters that names can't have.
+// When the player leaves the field, incomplete syllables are removed. If he leaves it by pressing the button, a toast
+// tells him about the change first.
 #pragma once
 
 #include "engine/view/widgets/text_field.h"
@@ -10,14 +11,14 @@ class NamePopup : public IUIPopup {
   void Initialize() override;
 
  protected:
-  bool IsValidName(const std::string& name);  // if not, shows a notice with the reason
+  bool IsValidName(const std::string& name);  // if the name isn't valid, shows a toast with the reason
   void LateFrame(float seconds) override;
   WIDGET(TextField, txt_InputField)
 
  private:
-  void Clean();
-  void ShowToast(std::string_view reason) const;
+  void CleanEnteredName();
+  void ShowErrorToast(std::string_view textKey) const;
   WIDGET(Button, go_Change)
-  bool isTyped_ = false;
-  bool isRefused_ = false;  // the name; the player can type another one at once
+  bool hasEndedTyping_ = false;
+  bool isNameInvalid_ = false;  // the text field is activated again, so that the player can correct the name
 };

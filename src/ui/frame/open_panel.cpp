@@ -6,9 +6,10 @@ COMPONENT(UIOpenPanel)
 
 void UIOpenPanel::OnShown() { openedAt_ = GetWorld().time.real; }
 
-UIOpenPanel* UIOpenPanel::Latest(World& world) {
+UIOpenPanel* UIOpenPanel::FindLatest(World& world) {
   UIOpenPanel* latest = nullptr;
+  // If a panel contains another one, both open in the same frame. The inner one is later in the list, and closes first.
   for (UIOpenPanel* panel : world.Root().All<UIOpenPanel>())
-    if (!latest || panel->openedAt_ >= latest->openedAt_) latest = panel;  // one inside of another comes later
+    if (!latest || panel->openedAt_ >= latest->openedAt_) latest = panel;
   return latest;
 }

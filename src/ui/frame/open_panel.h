@@ -1,5 +1,6 @@
-// A panel that opens within a screen. It behaves like a popup, but is none. It is open while it is shown. The back key
-// closes whatever opened last. For a panel it sends `back`, and the owner closes the panel:
+// A panel that opens within a screen, and that the back key closes like a popup. It isn't in the list of open popups;
+// it counts as open while its object is shown. The back key closes the popup or panel that was opened last. For a
+// panel, UIPopupManager emits `back`, and the owner must hide the panel:
 //
 //   Listen(Pantry->back, [this] { Pantry->Owner().SetActive(false); });
 //   WIDGET(UIOpenPanel, Pantry)
@@ -13,7 +14,7 @@ class UIOpenPanel : public Component {
   Signal<> back;
   double OpenedAt() const { return openedAt_; }  // real seconds
 
-  static UIOpenPanel* Latest(World& world);  // the one that opened last; null if none is open
+  static UIOpenPanel* FindLatest(World& world);  // the panel that was opened last; null if none is open
 
  protected:
   void OnShown() override;

@@ -5,23 +5,23 @@ COMPONENT(UIPageController_Item)
 
 void UIPageController_Item::Initialize(int no, std::function<void(int)> callback) {
   PageNo = no;
-  Object* choice = tab ? tab->Find("go_DisableTabObject") : nullptr;
-  if (Button* button = choice ? choice->Get<Button>() : nullptr)
-    clicked_ = button->clicked.Listen([this, callback = std::move(callback)] { callback(PageNo); });
+  Object* unselectedTab = tab ? tab->Find("go_DisableTabObject") : nullptr;
+  if (Button* button = unselectedTab ? unselectedTab->Get<Button>() : nullptr)
+    tabSubscription_ = button->clicked.Listen([this, callback = std::move(callback)] { callback(PageNo); });
 }
 
 void UIPageController_Item::SetPage(int page) {
   const bool isChosen = page == PageNo;
   if (tab) {
-    if (Object* on = tab->Find("go_EnableTabObject")) on->SetActive(isChosen);
-    if (Object* off = tab->Find("go_DisableTabObject")) off->SetActive(!isChosen);
+    if (Object* selectedTab = tab->Find("go_EnableTabObject")) selectedTab->SetActive(isChosen);
+    if (Object* unselectedTab = tab->Find("go_DisableTabObject")) unselectedTab->SetActive(!isChosen);
   }
   Owner().SetActive(isChosen);
   if (isChosen) Refresh();
 }
 
 void UIPageController_Item::SetNoti(bool active) {
-  if (Object* notice = tab ? tab->Find("go_Noties") : nullptr) notice->SetActive(active);
+  if (Object* badge = tab ? tab->Find("go_Noties") : nullptr) badge->SetActive(active);
 }
 
 void UIPageController::Initialize() {

@@ -1,5 +1,6 @@
-// Pages, of which one is shown at a time, and tabs to choose it. A page's object has its content, and names its tab. A
-// tab has parts with fixed names, which change when it is chosen:
+// A screen with several pages, of which one is shown at a time, and tabs to choose the page. The object of a page
+// contains its widgets and names its tab. A tab has child objects with fixed names, which change when the page is
+// chosen:
 //
 //   {"use": "layouts/kit/tab", "name": "HeroTab"}         // go_EnableTabObject, go_DisableTabObject, go_Noties
 //   {"name": "Heroes", "HeroPage": {"tab": "HeroTab"}}    // class HeroPage : public UIPageController_Item
@@ -12,13 +13,14 @@
 
 class UIPageController_Item : public UIPart {
  public:
-  virtual void Initialize(int no, std::function<void(int)> callback);  // an override must call it first
+  // `callback` is called with the page's number when its tab is tapped. An override must call this function first.
+  virtual void Initialize(int no, std::function<void(int)> callback);
   virtual void OnEnter() {}
   virtual void OnExit() {}
-  virtual void SetPage(int page);             // an override must call it first
-  virtual void OutPage() {}                   // another page of the menu was chosen
+  virtual void SetPage(int page);             // shows or hides the page; an override must call this function first
+  virtual void OutPage() {}                   // called when the player changes to another page of the menu
   virtual void Refresh() {}                   // called each time the page is chosen
-  virtual void SetNoti() { SetNoti(false); }  // sets whether the tab has a mark for the player
+  virtual void SetNoti() { SetNoti(false); }  // an override decides whether the tab shows a badge
   void SetNoti(bool active);
 
   int PageNo = 0;
@@ -26,20 +28,20 @@ class UIPageController_Item : public UIPart {
   FIELDS(tab)
 
  private:
-  Subscription clicked_;
+  Subscription tabSubscription_;
 };
 
 class UIPageController : public Component {
  public:
-  void Initialize();  // doesn't show a page yet
+  void Initialize();  // finds the pages below this object, and shows none yet
   void OnEnter();
   void OnExit();
   void OutPage();
-  void SetPage(int page);  // also called when the screen is shown again
+  void SetPage(int page);  // must also be called when the screen is shown again, to refresh the page
   void RefreshNoti();
 
   template <class T>
-  T* GetPage() const {  // the first of this kind, or null
+  T* GetPage() const {  // the first page of this type, or null
     for (UIPageController_Item* item : items_)
       if (T* page = dynamic_cast<T*>(item)) return page;
     return nullptr;
@@ -52,5 +54,5 @@ class UIPageController : public Component {
   int CurrentPage = 0;
 
  private:
-  std::vector<UIPageController_Item*> items_;  // all pages below it, in the order of the tree
+  std::vector<UIPageController_Item*> items_;  // in the order of the layout
 };

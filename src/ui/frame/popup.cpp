@@ -10,31 +10,32 @@
 #include "ui/frame/popup_manager.h"
 
 namespace {
-std::map<std::string_view, PopupKind>& Kinds() {
+std::map<std::string_view, PopupKind>& PopupKinds() {
   static std::map<std::string_view, PopupKind> kinds;
   return kinds;
 }
-IUIPopup* InstanceOf(std::string_view name) {
-  const auto kind = Kinds().find(name);
-  return kind == Kinds().end() ? nullptr : kind->second.instance();
+IUIPopup* FindInstance(std::string_view name) {
+  const auto kind = PopupKinds().find(name);
+  return kind == PopupKinds().end() ? nullptr : kind->second.instance();
 }
 
-void OpenWith(std::string_view popup, PopupArguments arguments) {
+void OpenPopupByName(std::string_view popup, PopupArguments arguments) {
   if (!UIPopupManager::Instance()) return;
-  const auto kind = Kinds().find(popup);
-  if (kind == Kinds().end())
+  const auto kind = PopupKinds().find(popup);
+  if (kind == PopupKinds().end())
     LogError("there is no popup \"{}\"", popup);
   else if (!kind->second.open(arguments))
     LogError("{} can't be opened with these {} arguments", popup, arguments.size());
 }
 
-const bool answers = [] {
+// Connects OpenPopup, ClosePopup and the other functions of foundation/runtime/popups.h.
+const bool isConnected = [] {
   Popups& popups = Popups::Get();
-  popups.open = OpenWith;
+  popups.open = OpenPopupByName;
   popups.close = [](std::string_view popup) {
-    if (IUIPopup* instance = InstanceOf(popup)) instance->Dismiss();
+    if (IUIPopup* instance = FindInstance(popup)) instance->Dismiss();
   };
-  popups.isOpen = [](std::string_view popup) { return InstanceOf(popup) != nullptr; };
+  popups.isOpen = [](std::string_view popup) { return FindInstance(popup) != nullptr; };
   popups.count = [] {
     const UIPopupManager* manager = UIPopupManager::Instance();
     return manager ? manager->OpenPopupCount() : 0;
@@ -43,39 +44,39 @@ const bool answers = [] {
 }();
 }  // namespace
 
-bool PopupKind::Register(const PopupKind& kind) { return Kinds().emplace(kind.name, kind).second; }
+bool PopupKind::Register(const PopupKind& kind) { return PopupKinds().emplace(kind.name, kind).second; }
 
 std::vector<std::string_view> PopupKind::Names() {
   std::vector<std::string_view> names;
-  for (const auto& [name, kind] : Kinds()) names.push_back(name);
+  for (const auto& [name, kind] : PopupKinds()) names.push_back(name);
   return names;
 }
 
-IUIPopup* IUIPopup::Build(std::string_view name) {
+IUIPopup* IUIPopup::MakeFromLayout(std::string_view name) {
   UIPopupManager* manager = UIPopupManager::Instance();
   if (!manager) return LogError("{} can't be opened without a UIManager", name), nullptr;
   const Template* layout = Template::Load("layouts/popups/" + std::string(name));
   if (!layout) return nullptr;
-  Object& made = layout->Make(manager->GetPopupTransform(PopupOrder::Background));
-  made.SetName(std::string(name));
-  IUIPopup* popup = made.Get<IUIPopup>();
+  Object& object = layout->Make(manager->GetPopupTransform(PopupOrder::Background));
+  object.SetName(std::string(name));
+  IUIPopup* popup = object.Get<IUIPopup>();
   if (!popup || popup->Type().name != name) {
-    LogError("the layout of {0} doesn't carry the component {0}", name);
-    made.Destroy();
+    LogError("the layout of {0} has no component {0}", name);
+    object.Destroy();
     return nullptr;
   }
   return popup;
 }
 
-void IUIPopup::Enter() {
+void IUIPopup::ShowInFront() {
   UIPopupManager* manager = UIPopupManager::Instance();
   manager->BringToFront(*this);
   if (addOpenPopupList) manager->AddOpenPopup(*this);
   Owner().SetActive(true);
-  if (!std::exchange(isOpen_, true) && !destroy)  // one that was kept grows again
+  if (!std::exchange(isOpen_, true) && !destroy)  // a popup that was only hidden plays its opening animations again
     for (Tween* tween : Owner().All<Tween>())
       if (tween->onPlayStart) tween->Stop(), tween->Play();
-  if (playOpenHaptic) manager->Pulse();
+  if (playOpenHaptic) manager->RequestVibration();
 }
 
 void IUIPopup::OnShown() { shownAt_ = GetWorld().time.real; }
@@ -84,9 +85,10 @@ void IUIPopup::Dismiss() {
   if (!std::exchange(isOpen_, false)) return;
   UIPopupManager* manager = UIPopupManager::Instance();
   if (addOpenPopupList && manager) manager->RemoveOpenPopup(*this);
-  if (playCloseHaptic && manager) manager->Pulse();
+  if (playCloseHaptic && manager) manager->RequestVibration();
   OnExit();
-  if (std::exchange(isOpen_, false) && addOpenPopupList) manager->RemoveOpenPopup(*this);  // it was opened once more
+  // OnExit may have opened this popup again.
+  if (std::exchange(isOpen_, false) && addOpenPopupList) manager->RemoveOpenPopup(*this);
   PlayClosingAnimation(Owner());
   Owner().SetActive(false);
   if (destroy) Owner().Destroy();

@@ -1,5 +1,5 @@
-// Popups: dialogs above the present screen. Each has a class and a layout, assets/layouts/popups/<class name>.json. The
-// root of the layout has the class as a component, with its settings:
+// Popups are dialogs in front of the present screen. Each popup has a class and a layout, assets/layouts/popups/<class
+// name>.json. The root object of the layout has the class as a component, with its settings:
 //
 //   {"use": "ui/popup", "UIPopup_Greeting": {"order": "PriorityHigh"},
 //    "parts": {"Title": {"Label": {...}}, "Content": {"children": [
@@ -8,30 +8,33 @@
 //
 //   class UIPopup_Greeting : public UIPopup<UIPopup_Greeting> {
 //    public:
-//     void OnEnter(std::string name, int level = 1);  // fills it; also when it is opened again while it is open
+//     void OnEnter(std::string name, int level = 1);  // also called if Open is called while the popup is open
 //
 //    private:
 //     void OnClick_Wave() { Close(); }
 //     WIDGET(Label, txt_Name)
-//     CLICKS(OnClick_Wave)  // "Close" works in every popup
+//     CLICKS(OnClick_Wave)  // the click "Close" works in every popup without this
 //   };
 //   POPUP(UIPopup_Greeting)  // in the .cpp
 //
 //   UIPopup_Greeting::Open("Ann", 3);
-//   OpenPopup("UIPopup_Greeting", "Ann", 3);  // the same by name, see foundation/runtime/popups.h
+//   OpenPopup("UIPopup_Greeting", "Ann", 3);  // the same from lower modules, see foundation/runtime/popups.h
 //
-// Popups that only differ in their layouts share a base class, and need one line each:
+// Popups that differ only in their layouts share a base class, and each needs one line:
 //
 //   class UIPopup_Farewell : public UIPopup<UIPopup_Farewell, GreetingBase> {};  // GreetingBase : public IUIPopup
 //
-// A popup that is opened is in front, also if it was open already, or was opened from a popup with a higher order.
-// There are two exceptions: popups with the order Background stay behind all others, and those with Always in front.
+// A popup that is opened moves in front of all open popups, whatever their order. There are two exceptions: popups with
+// the order Background stay behind all others, and popups with the order Always stay in front.
 //
-// The panel appears with the clip "ui/show#open", also in a paused battle, and can be tapped at once. The back key
-// closes it once it was visible for 0.25 seconds and has revealed everything (TrySkipAnimations). Closing does this, in
-// order: it removes the popup from the list of open ones, calls OnExit, hides and destroys the object, and calls
-// Destroy, for what is to follow. Only a picture of it stays for a moment (farewell.h). A popup may close itself in one
-// of its own clicks, since the object is freed only at the end of the frame.
+// The panel appears with the clip "ui/show#open", which also plays in a paused battle, and can be tapped at once. The
+// back key closes a popup that has been visible for at least 0.25 seconds. If the popup is still revealing something,
+// the back key first skips these animations (TrySkipAnimations).
+//
+// When a popup closes, it is removed from the list of open popups. Then OnExit is called, the object is hidden and
+// destroyed, and Destroy is called; an override of Destroy can open the next popup. A copy of the popup stays for a
+// moment and fades out (farewell.h). A popup may close itself in a click of its own buttons, because the object is
+// freed only at the end of the frame.
 #pragma once
 
 #include <string>
@@ -47,58 +50,60 @@ ENUM(PopupOrder, int, POPUP_ORDERS)
 class IUIPopup : public UIPart {
  public:
   // ---- to override ----
-  virtual void Initialize() {}  // called once, after it was made
-  void OnEnter() {}             // called with the arguments of Open
+  virtual void Initialize() {}  // called once, after the popup was made from its layout
+  void OnEnter() {}             // called by Open, with its arguments
   virtual void OnExit() {}
-  virtual void Destroy() {}            // the last step of closing, when the object is destroyed
-  virtual void Close() { Dismiss(); }  // called by its buttons and the back key; an override may refuse or do more
+  virtual void Destroy() {}  // the last step of closing, after the object was destroyed
+  // Called by buttons and the back key. An override may do more, or keep the popup open.
+  virtual void Close() { Dismiss(); }
   virtual bool EnableBackButton() { return backButton; }
-  // For popups that reveal a random result: shows all of it at once, or returns false if that has happened already. The
-  // back key calls this first, so that the player doesn't miss the result.
+  // For popups that reveal a random result one by one. Reveals all of it at once and returns true, or returns false if
+  // everything is revealed already. The back key calls this first, so that the player can't miss the result.
   virtual bool TrySkipAnimations() { return false; }
 
-  void Dismiss();  // always closes it
+  void Dismiss();  // closes the popup, even if an override of Close would keep it open
   bool IsOpen() const { return isOpen_; }
 
-  // ---- settings, in its layout ----
-  bool addOpenPopupList = true;                // counts as open for the back key, lessons and the battle
-  bool destroy = true;                         // when it closes; if false, it is only hidden, and used again
-  bool backButton = true;                      // the back key closes it
-  PopupOrder order = PopupOrder::PriorityLow;  // its layer, or that of the open popup in front if that is higher
+  // ---- settings in the layout ----
+  bool addOpenPopupList = true;  // counts as an open popup for the back key, tutorials and the battle
+  bool destroy = true;     // closing destroys the object; if false, it is only hidden, and the next Open shows it again
+  bool backButton = true;  // the back key closes it
+  PopupOrder order = PopupOrder::PriorityLow;  // its layer; if a popup in a higher layer is open, it uses that one
   bool playOpenHaptic = true, playCloseHaptic = true;
   FIELDS(addOpenPopupList, destroy, backButton, order, playOpenHaptic, playCloseHaptic)
 
  protected:
   bool HandleClick(std::string_view click, const int* argument) override;
-  static IUIPopup* Build(std::string_view name);  // null, with a report, if there is no layout
-  void Enter();
+  static IUIPopup* MakeFromLayout(std::string_view name);  // null if the layout is missing or wrong, with an error
+  // Shows the popup in front of the others and adds it to the list of open popups.
+  void ShowInFront();
   void OnShown() override;
 
  private:
   friend class UIPopupManager;
   bool isOpen_ = false;
   double shownAt_ = 0;                         // real seconds
-  PopupOrder layer_ = PopupOrder::Background;  // its present layer
+  PopupOrder layer_ = PopupOrder::Background;  // the layer that it is in now
 };
 
 template <class T, class Base = IUIPopup>
 class UIPopup : public Base {
  public:
   template <class... Arguments>
-  static T* Open(Arguments&&... arguments) {  // null if there is no layout
+  static T* Open(Arguments&&... arguments) {  // null if the layout is missing
     if (!instance_) {
-      IUIPopup* made = IUIPopup::Build(TypeName<T>());
-      if (!made) return nullptr;
-      instance_ = static_cast<T*>(made);
-      made->Initialize();
+      IUIPopup* popup = IUIPopup::MakeFromLayout(TypeName<T>());
+      if (!popup) return nullptr;
+      instance_ = static_cast<T*>(popup);
+      popup->Initialize();
     }
     T* popup = Instance();
-    popup->Enter();
+    popup->ShowInFront();
     popup->OnEnter(std::forward<Arguments>(arguments)...);
     return popup;
   }
-  static T* Instance() { return instance_.Get(); }           // null while there is none
-  static bool GetActive() { return Instance() != nullptr; }  // open, or hidden but kept
+  static T* Instance() { return instance_.Get(); }           // null if the popup doesn't exist
+  static bool GetActive() { return Instance() != nullptr; }  // also true if it is hidden because of `destroy` = false
   static void CloseIfOpen() {
     if (T* popup = Instance()) popup->Dismiss();
   }
@@ -107,11 +112,12 @@ class UIPopup : public Base {
   static inline Handle<T> instance_;
 };
 
-// ---- from here on: how popups are found by name ----
+// ---- opening popups by name ----
 
+// A popup class that can be opened by its name. The macro POPUP registers it.
 struct PopupKind {
   std::string_view name;
-  bool (*open)(PopupArguments& arguments);  // false if the arguments don't fit
+  bool (*open)(PopupArguments& arguments);  // returns false if the types of the arguments are wrong
   IUIPopup* (*instance)();
   static bool Register(const PopupKind& kind);
   static std::vector<std::string_view> Names();
@@ -121,8 +127,9 @@ namespace popups {
 template <class Class, class... Parameters>
 std::tuple<std::decay_t<Parameters>...> ParametersOf(void (Class::*)(Parameters...));
 
+// Calls T::Open if OnEnter can be called with these arguments. Returns false if their types are wrong.
 template <class T, class Parameters, size_t... index>
-bool Open(PopupArguments& arguments, std::index_sequence<index...>) {
+bool OpenWithArguments(PopupArguments& arguments, std::index_sequence<index...>) {
   if constexpr (requires(T & popup) { popup.OnEnter(std::declval<std::tuple_element_t<index, Parameters>>()...); }) {
     if (!(std::any_cast<std::tuple_element_t<index, Parameters>>(&arguments[index]) && ...)) return false;
     T::Open(std::move(*std::any_cast<std::tuple_element_t<index, Parameters>>(&arguments[index]))...);
@@ -132,10 +139,11 @@ bool Open(PopupArguments& arguments, std::index_sequence<index...>) {
   }
 }
 
+// Finds out how many of OnEnter's parameters are given, because the last ones may have default values.
 template <class T, size_t count = 0>
 bool OpenByName(PopupArguments& arguments) {
   using Parameters = decltype(ParametersOf(&T::OnEnter));
-  if (arguments.size() == count) return Open<T, Parameters>(arguments, std::make_index_sequence<count>());
+  if (arguments.size() == count) return OpenWithArguments<T, Parameters>(arguments, std::make_index_sequence<count>());
   if constexpr (count < std::tuple_size_v<Parameters>)
     return OpenByName<T, count + 1>(arguments);
   else

@@ -14,34 +14,37 @@
 COMPONENT(UIPopupManager)
 
 namespace {
-void MuteSounds() {  // some of them, while popups are open
+// Must be called when the list of open popups has changed, because SoundManager mutes some sounds while popups are
+// open.
+void UpdateMutedSounds() {
   if (SoundManager::IsInstance()) SoundManager::Instance()->SetMuteSound();
 }
 }  // namespace
 
 void UIPopupManager::Initialize() {
   UIRoot::Initialize();
-  Listen(Input::Get().back, [this] { Back(); });
+  Listen(Input::Get().back, [this] { OnBackKey(); });
 }
 
 void UIPopupManager::Clear() {
-  UIPopup_GeneralNotify* notice = UIPopup_GeneralNotify::Instance();
-  if (notice && notice->IsWaiting()) notice->Dismiss();
-  // What closes may open another one, for what was won by it. Two that open each other would never end.
-  for (int round = 0; round < 10 && !open_.empty(); ++round) AllPopupClose();
+  UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
+  if (toast && toast->IsWaiting()) toast->Dismiss();
+  // A popup that closes may open another one, for example to show a reward. The number of rounds is limited, because
+  // two popups could open each other endlessly.
+  for (int round = 0; round < 10 && !openPopups_.empty(); ++round) AllPopupClose();
 }
 
 void UIPopupManager::AddOpenPopup(IUIPopup& popup) {
-  std::erase(open_, &popup);
-  open_.emplace_back(popup);
-  MuteSounds();
+  std::erase(openPopups_, &popup);
+  openPopups_.emplace_back(popup);
+  UpdateMutedSounds();
 }
 
-// In front of all that are open, whatever their order: it may have been opened from one of them. Only those that are
-// always in front stay there, and those of the background behind.
+// Moves the popup in front of all open popups, also those with a higher order, because one of them may have opened it.
+// Popups with the order Always stay in front, and those with the order Background behind.
 void UIPopupManager::BringToFront(IUIPopup& popup) {
   popup.layer_ = popup.order;
-  for (const Handle<IUIPopup>& open : open_)
+  for (const Handle<IUIPopup>& open : openPopups_)
     if (popup.order > PopupOrder::Background && open && open != &popup && open->layer_ < PopupOrder::Always)
       popup.layer_ = std::max(popup.layer_, open->layer_);
   Object& layer = GetPopupTransform(popup.layer_);
@@ -50,16 +53,17 @@ void UIPopupManager::BringToFront(IUIPopup& popup) {
 }
 
 void UIPopupManager::RemoveOpenPopup(IUIPopup& popup) {
-  std::erase_if(open_, [&](const Handle<IUIPopup>& open) { return !open || open == &popup; });
-  MuteSounds();
+  std::erase_if(openPopups_, [&](const Handle<IUIPopup>& open) { return !open || open == &popup; });
+  UpdateMutedSounds();
 }
 
 bool UIPopupManager::HasOpenedSince(double time) const {
-  return std::ranges::any_of(open_, [&](const Handle<IUIPopup>& popup) { return popup && popup->shownAt_ > time; });
+  return std::ranges::any_of(openPopups_,
+                             [&](const Handle<IUIPopup>& popup) { return popup && popup->shownAt_ > time; });
 }
 
 void UIPopupManager::AllPopupClose() {
-  const std::vector<Handle<IUIPopup>> closing = open_;
+  const std::vector<Handle<IUIPopup>> closing = openPopups_;
   for (const Handle<IUIPopup>& popup : closing)
     if (popup) popup->Dismiss();
 }
@@ -69,24 +73,26 @@ Object& UIPopupManager::GetPopupTransform(Order order) const {
   return layer ? *layer : *Owner().Find(Name(Order::Background));
 }
 
-void UIPopupManager::Pulse() {
+void UIPopupManager::RequestVibration() {
   if (UserDataManager::UserOptionData.Haptic) haptic.Emit();
 }
 
-// One at a time, from the front. A lesson can't be left, but for the popups before which it steps aside.
-void UIPopupManager::Back() {
+// Closes the popup or panel that was opened last. During a tutorial the back key does nothing, unless the tutorial is
+// hidden because of another popup.
+void UIPopupManager::OnBackKey() {
   const Session& session = Session::Current();
   if (session.IsLoading || (session.CurrentTutorial != TutorialType::None && !session.IsTutorialHidden)) return;
-  IUIPopup* top = nullptr;
-  for (const Handle<IUIPopup>& popup : open_)
-    if (popup && popup->Owner().IsActive()) top = popup.Get();  // a hidden one waits until something else was seen
-  UIOpenPanel* panel = UIOpenPanel::Latest(GetWorld());
-  if (panel && (!top || panel->OpenedAt() > top->shownAt_)) {
+  IUIPopup* topPopup = nullptr;
+  // Hidden popups are skipped. They are shown again later, and can't be closed before that.
+  for (const Handle<IUIPopup>& popup : openPopups_)
+    if (popup && popup->Owner().IsActive()) topPopup = popup.Get();
+  UIOpenPanel* panel = UIOpenPanel::FindLatest(GetWorld());
+  if (panel && (!topPopup || panel->OpenedAt() > topPopup->shownAt_)) {
     panel->back.Emit();
-  } else if (top) {
-    constexpr double untilSeen = 0.25;  // seconds; what opened since then wasn't meant
-    const bool canClose = top->EnableBackButton() && GetWorld().time.real - top->shownAt_ >= untilSeen;
-    if (canClose && !top->TrySkipAnimations()) top->Close();
+  } else if (topPopup) {
+    constexpr double minVisibleTime = 0.25;  // seconds; the player can't have meant a popup that opened later
+    const bool canClose = topPopup->EnableBackButton() && GetWorld().time.real - topPopup->shownAt_ >= minVisibleTime;
+    if (canClose && !topPopup->TrySkipAnimations()) topPopup->Close();
   } else if (session.GameStep == GameStep::OutGame) {
     OpenPopup("UIPopup_Quit");
   } else if (session.GameStep == GameStep::InGame &&

@@ -5,39 +5,40 @@
 COMPONENT(UIRecycleScroll)
 
 void UIRecycleScroll::OnShown() {
-  if (!items_.empty() || !content || !topAnchor || !botAnchor) return;
-  cache_ = content->All<UIRecycleScrollItem>(true);
-  for (UIRecycleScrollItem* item : cache_) item->Initialize(*this);
-  const float room = std::abs(topAnchor->CanvasArea().min.y - botAnchor->CanvasArea().max.y) + marginSpace;
+  if (!rows_.empty() || !content || !topAnchor || !botAnchor) return;
+  unusedRows_ = content->All<UIRecycleScrollItem>(true);
+  for (UIRecycleScrollItem* item : unusedRows_) item->Initialize(*this);
+  const float neededHeight = std::abs(topAnchor->CanvasArea().min.y - botAnchor->CanvasArea().max.y) + marginSpace;
 
   float above = 0;
-  for (int no = curIndex; no < maxIndex && above < room; ++no)
-    if (!Place(no, above, true)) return;
+  for (int no = curIndex; no < maxIndex && above < neededHeight; ++no)
+    if (!AddRow(no, above, true)) return;
   float below = 0;
-  for (int no = curIndex - 1; 2 * below < room; --no) {
-    const float before = below;
-    if (!Place(no, below, false) || below <= before) break;  // rows without a height would never fill it
+  for (int no = curIndex - 1; 2 * below < neededHeight; --no) {
+    const float previousHeight = below;
+    // Stops at a row without a height, because such rows would be added endlessly.
+    if (!AddRow(no, below, false) || below <= previousHeight) break;
   }
-  for (const auto& [no, item] : items_) item.first->SetPosition({0, item.second + below});
-  for (const UIRecycleScrollItem* item : cache_) item->Owner().SetActive(false);
+  for (const auto& [no, item] : rows_) item.first->SetPosition({0, item.second + below});
+  for (const UIRecycleScrollItem* item : unusedRows_) item->Owner().SetActive(false);
 }
 
-bool UIRecycleScroll::Place(int no, float& height, bool isAbove) {
+bool UIRecycleScroll::AddRow(int no, float& height, bool isAbove) {
   UIRecycleScrollItem* item = GenerateItem();
   if (!item) return false;
   item->UpdateData(no);
   if (isAbove) height += spacing;
   const float start = height;
   height += item->ItemHeight();
-  items_[no] = {item, isAbove ? start : -height};
+  rows_[no] = {item, isAbove ? start : -height};
   if (!isAbove) height += spacing;
   return true;
 }
 
 UIRecycleScrollItem* UIRecycleScroll::GenerateItem() {
-  if (!cache_.empty()) {
-    UIRecycleScrollItem* item = cache_.front();
-    cache_.erase(cache_.begin());
+  if (!unusedRows_.empty()) {
+    UIRecycleScrollItem* item = unusedRows_.front();
+    unusedRows_.erase(unusedRows_.begin());
     item->Owner().SetActive(true);
     return item;
   }
@@ -47,6 +48,6 @@ UIRecycleScrollItem* UIRecycleScroll::GenerateItem() {
 }
 
 UIRecycleScrollItem* UIRecycleScroll::GetItem(int no) const {
-  const auto found = items_.find(no);
-  return found == items_.end() ? nullptr : found->second.first;
+  const auto found = rows_.find(no);
+  return found == rows_.end() ? nullptr : found->second.first;
 }

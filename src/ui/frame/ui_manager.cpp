@@ -13,9 +13,10 @@ void ConnectTexts() {
     const Table_Language* table = Table_Language::Instance();
     return table ? table->GetLanguage(key) : "";
   };
-  static Subscription language;
+  static Subscription languageSubscription;
   if (LocalizeManager::IsInstance())
-    LocalizeManager::Instance()->RegistLocalize(language, [](LanguageType) { Label::languageChanged.Emit(); });
+    LocalizeManager::Instance()->RegistLocalize(languageSubscription,
+                                                [](LanguageType) { Label::languageChanged.Emit(); });
   else
     Label::languageChanged.Emit();
 }
@@ -35,14 +36,14 @@ void UIManager::Load() {
   SceneSingleton::Load();
 }
 
-IUIRoot* UIManager::Root(GameStep gameStep) const {
+IUIRoot* UIManager::FindRoot(GameStep gameStep) const {
   const std::string name = "UI" + Name(gameStep);
   const auto root = std::find_if(roots_.begin(), roots_.end(), [&](const auto& r) { return r->Type().name == name; });
   return root == roots_.end() ? nullptr : root->Get();
 }
 
 void UIManager::SetUI(GameStep gameStep) {
-  if (IUIRoot* left = Root(step_)) left->OnExit();
-  step_ = gameStep;
-  if (IUIRoot* entered = Root(gameStep)) entered->OnEnter();
+  if (IUIRoot* previousRoot = FindRoot(gameStep_)) previousRoot->OnExit();
+  gameStep_ = gameStep;
+  if (IUIRoot* root = FindRoot(gameStep)) root->OnEnter();
 }

@@ -1,16 +1,16 @@
-// The screens. Each half of the game has a root widget that fills the screen. Popups and lessons have their own roots,
-// which are always shown. All are made once at the start, from assets/layouts/<class name>.json, and exist in both
-// halves.
+// The roots of all screens. UIOutGame is the screen of the restaurant, UIInGame that of a battle; only one of them is
+// visible. Popups and tutorials have their own roots, which are always visible. UIManager makes all roots when the game
+// starts, from assets/layouts/<class name>.json.
 //
 //   class UIOutGame : public UIRoot<UIOutGame> {
-//     void OnLoad() override;  // fills its controllers, and hides until it is entered
+//     void OnLoad() override;  // initializes its controllers, and hides itself until OnEnter
 //   };
 //   COMPONENT(UIOutGame)
 //
-// UIInGame is shown during a battle, UIOutGame in the restaurant.
+// The order of a canvas decides which one is in front:
 //
-// Orders of canvases: screens up to 99, popups from 100 (see UIPopupManager), lessons 300, the loading screen 500,
-// things above that 600, effects 1000.
+// screens up to 99, popups from 100 (see UIPopupManager), tutorials 300, the loading screen 500, popups above the
+// loading screen 600, effects 1000.
 #pragma once
 
 #include "foundation/ids/types.h"
@@ -19,8 +19,8 @@
 
 class IUIRoot : public UIPart {
  public:
-  virtual void OnLoad() {}  // called once, when all roots exist
-  // An override must call these first.
+  virtual void OnLoad() {}  // called once, after all roots were made
+  // An override must call the function of the base class first.
   virtual void OnEnter() { Owner().SetActive(true); }
   virtual void OnExit() { Owner().SetActive(false); }
   virtual void Initialize() = 0;
@@ -29,7 +29,7 @@ class IUIRoot : public UIPart {
 template <class T>
 class UIRoot : public SingletonObject<T, IUIRoot> {};
 
-// A part of a root that exists as long as the root does. The root calls its OnEnter and OnExit.
+// A part of a screen, such as the clock of a battle. It exists as long as its root. The root calls OnEnter and OnExit.
 class IUIController : public UIPart {
  public:
   virtual void OnEnter() {}
@@ -40,8 +40,9 @@ class IUIController : public UIPart {
 template <class T>
 class UIController : public SingletonObject<T, IUIController> {};
 
-// From now on, labels with a "key" show texts of the game and follow the language. UIManager calls it. Code that shows
-// screens before that calls it itself, and again after the tables are loaded. Until then such labels are empty.
+// Makes labels with a "key" show the game's texts in the chosen language, and follow a change of the language. Before
+// the tables are loaded, such labels are empty. UIManager calls this function; code that shows widgets earlier must
+// call it itself, and again after the tables were loaded.
 void ConnectTexts();
 
 class UIManager : public SceneSingleton<UIManager> {
@@ -49,13 +50,13 @@ class UIManager : public SceneSingleton<UIManager> {
   void Initialize() override;
   void Load() override;
 
-  // Hides the root of the present half and shows that of another one, or none. For the present half, it is hidden and
-  // shown again.
+  // Hides the present screen and shows that of `gameStep`, if there is one. If both are the same screen, it is also
+  // hidden and shown again.
   void SetUI(GameStep gameStep);
-  GameStep CurrentGameStep() const { return step_; }  // nothing uses it yet
+  GameStep CurrentGameStep() const { return gameStep_; }
 
  private:
-  IUIRoot* Root(GameStep gameStep) const;
+  IUIRoot* FindRoot(GameStep gameStep) const;
   std::vector<Handle<IUIRoot>> roots_;
-  GameStep step_ = GameStep::None;
+  GameStep gameStep_ = GameStep::None;
 };

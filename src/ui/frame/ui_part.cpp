@@ -6,26 +6,27 @@
 #include "engine/world/world.h"
 
 namespace {
-// Stands in for every widget that a layout lacks, so that the screens need not ask.
+// Is on the hidden object that replaces all missing widgets. It remembers which of them were reported.
 class MissingWidgets : public Component {
  public:
-  std::set<std::string> reported;
+  std::set<std::string> reportedErrors;
 };
 COMPONENT(MissingWidgets)
 }  // namespace
 
-Object& MissingWidget(const Component& owner, std::string_view name) {
+Object& ReplaceMissingWidget(const Component& owner, std::string_view name) {
   Object& root = owner.GetWorld().Root();
-  Object* standIn = root.Find("MissingWidgets");
-  if (!standIn) {
-    standIn = &root.AddChild("MissingWidgets");
-    standIn->SetActive(false);
-    standIn->Add<MissingWidgets>();
-    standIn->AddChild("Content").AddChild("Row").Add<Box>();  // for lists
+  Object* replacement = root.Find("MissingWidgets");
+  if (!replacement) {
+    replacement = &root.AddChild("MissingWidgets");
+    replacement->SetActive(false);
+    replacement->Add<MissingWidgets>();
+    replacement->AddChild("Content").AddChild("Row").Add<Box>();  // List looks for its rows there
   }
-  if (owner.IsGone()) return *standIn;  // destroyed in this frame, it may still hear news
-  const std::string missing =
+  // No error for a part that was destroyed in this frame, because it can still receive signals.
+  if (owner.IsGone()) return *replacement;
+  const std::string error =
       fmt::format("{} \"{}\" has no widget \"{}\"", owner.Type().name, owner.Owner().Name(), name);
-  if (standIn->Get<MissingWidgets>()->reported.insert(missing).second) LogError("{}", missing);
-  return *standIn;
+  if (replacement->Get<MissingWidgets>()->reportedErrors.insert(error).second) LogError("{}", error);
+  return *replacement;
 }

@@ -1,15 +1,18 @@
-// The base of screens, popups and cells. It finds widgets by name, and calls functions for clicks of buttons:
+// UIPart is the base class of screens, popups and cells. It finds the widgets of its layout by name, and calls a member
+// function when a button is clicked:
 //
 //   class MailRow : public UIPart {
 //     void Show(const Mail& mail) { txt_Title->SetText(mail.Title); }
 //     void OnClick_Take();
-//     WIDGET(Label, txt_Title)          // the widget "txt_Title" somewhere below
-//     WIDGETS(Object, go_Stars)         // all that are called "go_Stars", in their order
-//     CLICKS(OnClick_Take)              // what the buttons' "click" may say; a handler may take their argument
+//     WIDGET(Label, txt_Title)          // the first widget "txt_Title" below this object
+//     WIDGETS(Object, go_Stars)         // all widgets "go_Stars", in the order of the layout
+//     CLICKS(OnClick_Take)              // functions that a button can name in "click"
 //   };
 //
-// If a layout lacks a widget, `build/check` reports it, and so does the game, once; calls to it then have no effect. If
-// only some layouts have a widget, use OPTIONAL_WIDGET(Label, txt_Count) and test it: if (txt_Count) ...
+// A function in CLICKS may have a parameter; it gets the argument of the button. If a layout lacks a widget,
+// `build/check` reports an error, and so does the game, once for each widget. Calls to the missing widget then have no
+// effect. If only some layouts have a widget, use OPTIONAL_WIDGET(Label, txt_Count) and check it first: if (txt_Count)
+// ...
 #pragma once
 
 #include <string_view>
@@ -23,13 +26,13 @@ class UIPart : public ClickHandler {
   bool HasClickHandler(std::string_view click) { return HandleClick(click, nullptr); }  // for build/check
 
  protected:
-  // Returns whether it handles the click. If `argument` is null, nothing is called.
-  virtual bool HandleClick(std::string_view click, const int* argument) { return TakeClick(click, argument); }
-  virtual bool TakeClick(std::string_view /*click*/, const int* /*argument*/) { return false; }  // see CLICKS
+  // Returns whether this part has a function for the click. Calls the function only if `argument` isn't null.
+  virtual bool HandleClick(std::string_view click, const int* argument) { return DispatchClick(click, argument); }
+  virtual bool DispatchClick(std::string_view, const int*) { return false; }  // CLICKS overrides it
 };
 
-// A widget that a part needs in its layout. While `collected` is set, each new part adds its widgets there. For
-// build/check.
+// A widget that a part needs in its layout. build/check sets `collected` to get a list of them: each new part then adds
+// its widgets to it.
 struct RequiredWidget {
   std::string_view name;
   bool (*exists)(const Object& owner, std::string_view name);
@@ -39,28 +42,32 @@ struct RequiredWidget {
   }
 };
 
-Object& MissingWidget(const Component& owner, std::string_view name);  // makes a hidden one in its place, with a report
+// Reports a missing widget once, and returns a hidden object that replaces it.
+Object& ReplaceMissingWidget(const Component& owner, std::string_view name);
 
+// Returns the component of type T, and adds it if the object has none. If T is Object, returns the object itself.
 template <class T>
 T& PartOf(Object& object) {
   if constexpr (std::is_same_v<T, Object>) {
     return object;
   } else {
-    T* part = object.Get<T>();
-    return part ? *part : object.Add<T>();
+    T* component = object.Get<T>();
+    return component ? *component : object.Add<T>();
   }
 }
 
+// The first widget of this name below the owner. It is searched at the first use, and again if it was destroyed.
 template <class T>
 class Widget {
  public:
-  Widget(const Component* owner, std::string_view name, bool isWanted = true) : owner_(owner), name_(name) {
-    if (isWanted)
-      RequiredWidget{name, [](const Object& object, auto widget) { return !!FindIn(object, widget); }}.Collect();
+  Widget(const Component* owner, std::string_view name, bool isRequired = true) : owner_(owner), name_(name) {
+    if (isRequired)
+      RequiredWidget{name, [](const Object& object, auto widgetName) { return !!FindIn(object, widgetName); }}
+          .Collect();
   }
   T& operator*() const {
-    T* found = Find();
-    return found ? *found : PartOf<T>(MissingWidget(*owner_, name_));
+    T* widget = Find();
+    return widget ? *widget : PartOf<T>(ReplaceMissingWidget(*owner_, name_));
   }
   T* operator->() const { return &**this; }
 
@@ -82,6 +89,7 @@ class Widget {
   mutable Handle<T> found_;
 };
 
+// A widget that a layout may lack. It converts to false if there is none.
 template <class T>
 class OptionalWidget : public Widget<T> {
  public:
@@ -89,17 +97,18 @@ class OptionalWidget : public Widget<T> {
   explicit operator bool() const { return this->Find() != nullptr; }
 };
 
-// All widgets with the same name. They are searched at the first use, and not again.
+// All widgets with the same name below the owner. They are searched only at the first use. An index without a widget
+// returns a hidden replacement.
 template <class T>
 class Widgets {
  public:
-  Widgets(const Component* owner, std::string_view name, bool isWanted = true) : owner_(owner), name_(name) {
-    if (isWanted)
-      RequiredWidget{name, [](const Object& object, auto widget) { return !!object.Find(widget); }}.Collect();
+  Widgets(const Component* owner, std::string_view name, bool isRequired = true) : owner_(owner), name_(name) {
+    if (isRequired)
+      RequiredWidget{name, [](const Object& object, auto widgetName) { return !!object.Find(widgetName); }}.Collect();
   }
   T& operator[](size_t index) const {
-    const std::vector<T*>& all = All();
-    return index < all.size() ? *all[index] : PartOf<T>(MissingWidget(*owner_, name_));
+    const std::vector<T*>& widgets = All();
+    return index < widgets.size() ? *widgets[index] : PartOf<T>(ReplaceMissingWidget(*owner_, name_));
   }
   size_t size() const { return All().size(); }
   auto begin() const { return All().begin(); }
@@ -107,13 +116,13 @@ class Widgets {
 
  private:
   const std::vector<T*>& All() const {
-    if (found_.empty()) Collect(owner_->Owner());
+    if (found_.empty()) CollectBelow(owner_->Owner());
     return found_;
   }
-  void Collect(const Object& below) const {
-    for (Object* child : below.Children()) {
+  void CollectBelow(const Object& parent) const {
+    for (Object* child : parent.Children()) {
       if (child->Name() == name_) found_.push_back(&PartOf<T>(*child));
-      Collect(*child);
+      CollectBelow(*child);
     }
   }
   const Component* owner_;
@@ -126,20 +135,23 @@ class Widgets {
 #define WIDGETS(Type, name) Widgets<Type> name{this, #name};
 #define OPTIONAL_WIDGETS(Type, name) Widgets<Type> name{this, #name, false};
 
+// Calls a function of CLICKS, with the button's argument if the function has a parameter. Does nothing without an
+// argument, see HandleClick.
 template <class Self, class Class, class... Parameter>
-bool RunClick(Self& self, void (Class::*handler)(Parameter...), const int* argument) {
+bool CallClickFunction(Self& self, void (Class::*handler)(Parameter...), const int* argument) {
   if (argument) (self.*handler)(static_cast<Parameter>(*argument)...);
   return true;
 }
-#define UI_TAKE_CLICK(name) \
-  if (click == #name) return RunClick(*this, &std::remove_reference_t<decltype(*this)>::name, argument);
-#define CLICKS(...)                                                      \
-  bool TakeClick(std::string_view click, const int* argument) override { \
-    ENGINE_FOR_EACH(UI_TAKE_CLICK, __VA_ARGS__)                          \
-    return false;                                                        \
+#define UI_DISPATCH_CLICK(name) \
+  if (click == #name) return CallClickFunction(*this, &std::remove_reference_t<decltype(*this)>::name, argument);
+#define CLICKS(...)                                                          \
+  bool DispatchClick(std::string_view click, const int* argument) override { \
+    ENGINE_FOR_EACH(UI_DISPATCH_CLICK, __VA_ARGS__)                          \
+    return false;                                                            \
   }
-#define CLICKS_AFTER(Base, ...)                                          \
-  bool TakeClick(std::string_view click, const int* argument) override { \
-    ENGINE_FOR_EACH(UI_TAKE_CLICK, __VA_ARGS__)                          \
-    return Base::TakeClick(click, argument);                             \
+// Like CLICKS, for a class whose base class has CLICKS, too.
+#define CLICKS_AFTER(Base, ...)                                              \
+  bool DispatchClick(std::string_view click, const int* argument) override { \
+    ENGINE_FOR_EACH(UI_DISPATCH_CLICK, __VA_ARGS__)                          \
+    return Base::DispatchClick(click, argument);                             \
   }

@@ -3,16 +3,17 @@
 COMPONENT(FigureImage)
 
 void FigureImage::Draw(Painter& painter, const PaintStyle& style) const {
-  Rect seen = view;
-  if (seen == Rect()) {  // the flat picture knows how much room the figure takes
-    const Picture& whole = Picture::Load(figure);
-    const float width = whole.Size().x, height = whole.Size().y, low = -whole.Pivot().y * height;
-    seen = {{-width / 2, low}, {width / 2, low + height}};  // the body stands in the middle, whatever it holds
+  Rect visibleArea = view;
+  if (visibleArea == Rect()) {  // Uses the size of the figure's flat picture.
+    const Picture& flatPicture = Picture::Load(figure);
+    const float width = flatPicture.Size().x, height = flatPicture.Size().y, bottom = -flatPicture.Pivot().y * height;
+    // The body is in the centre, even if the figure holds something at one side.
+    visibleArea = {{-width / 2, bottom}, {width / 2, bottom + height}};
   }
   const Rect area = GetBox().Area();
-  const float unit = std::min(area.Size().x / seen.Size().x, area.Size().y / seen.Size().y);
-  Vec2 feet = area.min + (area.Size() - seen.Size() * unit).Times(align) - seen.min * unit;
+  const float scale = std::min(area.Size().x / visibleArea.Size().x, area.Size().y / visibleArea.Size().y);
+  Vec2 feet = area.min + (area.Size() - visibleArea.Size() * scale).Times(align) - visibleArea.min * scale;
   if (mirrored) feet.x = area.min.x + area.max.x - feet.x;
-  const Matrix place = Owner().WorldMatrix() * Matrix::Compose(feet, 0, {mirrored ? -unit : unit, unit});
-  pose_.Draw(*this, figure, place, style, painter);
+  const Matrix transform = Owner().WorldMatrix() * Matrix::Compose(feet, 0, {mirrored ? -scale : scale, scale});
+  pose_.Draw(*this, figure, transform, style, painter);
 }

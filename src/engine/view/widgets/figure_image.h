@@ -1,4 +1,4 @@
-// A figure in the user interface, as large as its box allows. Clips move it as in the world.
+// A figure in the user interface, as large as its box allows. Clips move the figure in the same way as in the world.
 #pragma once
 
 #include "engine/view/figure.h"
@@ -11,13 +11,15 @@ class FigureImage : public WidgetVisual {
   void CopyPicture(const FigureImage& other) { pose_.CopyPose(other.pose_); }
 
   std::string figure;
-  Rect view;  // the part that fills the box, in units of art from the feet: [left, bottom, right, top]; or all
-  Vec2 align{0.5f, 0.5f};  // its place in the free space of the box, as for an Image
+  // The part of the figure that fills the box, in units of art from the feet: [left, bottom, right, top]. If empty, the
+  // whole figure.
+  Rect view;
+  Vec2 align{0.5f, 0.5f};  // position of the figure in the free space of the box, as for an Image
   bool mirrored = false;
   FIELDS_AFTER(WidgetVisual, figure, view, align, mirrored)
 
  protected:
-  void OnShown() override { pose_.Begin(*this); }
+  void OnShown() override { pose_.OnShown(*this); }
 
  private:
   FigurePose pose_;

@@ -9,15 +9,15 @@
 
 Input& Input::Get() {
   static Input input;
-  if (World::Exists() && input.world_ != World::Current().Root().Id()) {
+  if (World::Exists() && input.worldId_ != World::Current().Root().Id()) {
     World& world = World::Current();
-    input.world_ = world.Root().Id();
-    input.pending_.clear();
+    input.worldId_ = world.Root().Id();
+    input.pendingEvents_.clear();
     input.fingers_.clear();
     input.lastTap_ = {};
     input.focus_ = nullptr;
     input.DropComposition();
-    input.frames_ = world.input.Listen([] { Get().Dispatch(); });
+    input.inputSubscription_ = world.input.Listen([] { Get().Dispatch(); });
   }
   return input;
 }
@@ -28,10 +28,10 @@ void Input::Tap(Vec2 pixel) {
 }
 
 namespace {
-// The frontmost shown object of a name or path.
-Object* FindShown(const Object& below, std::string_view path) {
+// Finds the frontmost visible object with a name or path.
+Object* FindShown(const Object& parent, std::string_view path) {
   const size_t slash = path.find('/');
-  const std::vector<Object*>& children = below.Children();
+  const std::vector<Object*>& children = parent.Children();
   for (auto child = children.rbegin(); child != children.rend(); ++child) {
     if (!(*child)->IsShown()) continue;
     if (Object* found = FindShown(**child, path)) return found;
@@ -50,9 +50,9 @@ bool Input::Tap(World&, std::string_view widget) {
     const Box* box = object ? Box::Find(*object) : nullptr;
     if (!box) continue;
     const Vec2 pixel = box->ToScreen(box->Area().Center());
-    for (const TouchTarget* touch : TouchTarget::AllAt(pixel)) {
-      if (touch->Owner().IsBelow(*object) || object->IsBelow(touch->Owner())) return Tap(pixel), true;
-      if (!dynamic_cast<const PassThrough*>(touch)) return false;
+    for (const TouchTarget* target : TouchTarget::AllAt(pixel)) {
+      if (target->Owner().IsBelow(*object) || object->IsBelow(target->Owner())) return Tap(pixel), true;
+      if (!dynamic_cast<const PassThrough*>(target)) return false;
     }
     return false;
   }
@@ -69,186 +69,191 @@ void Input::CancelAll() {
 
 bool Input::IsHeld(const Object& widget) const {
   return std::ranges::any_of(
-      fingers_, [&](const Finger& finger) { return finger.taker && finger.taker->Owner().IsBelow(widget); });
+      fingers_, [&](const Finger& finger) { return finger.capturedBy && finger.capturedBy->Owner().IsBelow(widget); });
 }
 
 // ---- fingers ----
 
-void Input::Finger::Hold(TouchTarget& touch) {
-  taker = touch;
-  hold = touch.GetBox().FromScreen(down.position);
+void Input::Finger::CaptureBy(TouchTarget& target) {
+  capturedBy = target;
+  pressedPoint = target.GetBox().FromScreen(down.position);
 }
 
 void Input::Dispatch() {
-  CancelLost();
-  current_.swap(pending_);  // what is posted meanwhile waits for the next frame
-  for (size_t i = 0; i < current_.size(); ++i) {
-    const Pending& next = current_[i];
-    if (next.kind == Kind::Pointer)
-      DispatchPointer(next.pointer);
-    else if (next.kind == Kind::Key)
-      Press(next.key);
-    else if (next.kind == Kind::Wheel)
-      DispatchWheel(next.wheel);
+  CancelInvalidTouches();
+  currentEvents_.swap(pendingEvents_);  // Events that are posted during this loop are handled in the next frame.
+  for (size_t i = 0; i < currentEvents_.size(); ++i) {
+    const PendingEvent& pendingEvent = currentEvents_[i];
+    if (pendingEvent.kind == EventKind::Pointer)
+      DispatchPointer(pendingEvent.pointer);
+    else if (pendingEvent.kind == EventKind::Key)
+      DispatchKey(pendingEvent.key);
+    else if (pendingEvent.kind == EventKind::Wheel)
+      DispatchWheel(pendingEvent.wheel);
     else
-      DispatchText(next.text, next.kind == Kind::Composition);
-    CancelLost();
+      DispatchText(pendingEvent.text, pendingEvent.kind == EventKind::Composition);
+    CancelInvalidTouches();
   }
-  current_.clear();
+  currentEvents_.clear();
 }
 
-// Whether something came in front of what the finger pressed, wherever that has moved meanwhile.
-bool Input::IsCovered(const Finger& finger, const TouchTarget& taker) {
-  for (const TouchTarget* touch : TouchTarget::AllAt(taker.GetBox().ToScreen(finger.hold))) {
-    if (touch->Owner().IsBelow(taker.Owner())) return false;
-    const auto& through = finger.letThrough;
-    if (dynamic_cast<const PassThrough*>(touch) || std::find(through.begin(), through.end(), touch) != through.end())
+// Whether another widget is now in front of the pressed point, also if the pressed widget has moved since then.
+bool Input::IsCovered(const Finger& finger, const TouchTarget& capturedBy) {
+  for (const TouchTarget* target : TouchTarget::AllAt(capturedBy.GetBox().ToScreen(finger.pressedPoint))) {
+    if (target->Owner().IsBelow(capturedBy.Owner())) return false;
+    const auto& passed = finger.passedTargets;
+    if (dynamic_cast<const PassThrough*>(target) || std::find(passed.begin(), passed.end(), target) != passed.end())
       continue;
-    return touch->GetBox().IsInFrontOf(taker.GetBox());
+    return target->GetBox().IsInFrontOf(capturedBy.GetBox());
   }
   return false;
 }
 
-// A press ends when its widget is hidden or covered, or when its canvas no longer takes taps.
-void Input::CancelLost() {
+// Ends a touch if its widget was hidden or covered, or if the widget's canvas no longer takes taps.
+void Input::CancelInvalidTouches() {
   for (size_t i = 0; i < fingers_.size(); ++i) {
-    TouchTarget* taker = fingers_[i].taker.Get();
-    if (!taker) continue;
-    const Canvas* canvas = taker->GetBox().GetCanvas();
-    if (taker->Owner().IsShown() && canvas && canvas->takesInput && !IsCovered(fingers_[i], *taker)) continue;
+    TouchTarget* capturedBy = fingers_[i].capturedBy.Get();
+    if (!capturedBy) continue;
+    const Canvas* canvas = capturedBy->GetBox().GetCanvas();
+    if (capturedBy->Owner().IsShown() && canvas && canvas->takesInput && !IsCovered(fingers_[i], *capturedBy)) continue;
     PointerEvent event = fingers_[i].last;
     event.phase = PointerPhase::Cancel;
-    fingers_[i].taker = nullptr;
-    taker->OnPointer(event);
+    fingers_[i].capturedBy = nullptr;
+    capturedBy->OnPointer(event);
   }
 }
 
-// Whether the tap is the second of two, and the first was not for this widget, or for the world if there is none.
-// Fingers are thick: none comes down twice on exactly the same spot.
-bool Input::IsMeantForAnother(Vec2 position, const TouchTarget* touch) const {
-  constexpr float samePlace = 60;
-  if (lastTap_.time < 0 || (touch ? lastTap_.taker == touch : lastTap_.isOfWorld)) return false;
-  const Button* button = dynamic_cast<const Button*>(touch);
-  const double longest = button && button->pays ? 0.5 : 0.3;  // seconds
-  return World::Current().time.real - lastTap_.time <= longest &&
-         (Canvas::FromScreen(position) - Canvas::FromScreen(lastTap_.position)).Length() <= samePlace;
+// Whether this is the second tap of a double tap whose first tap was for another target. `target` is null if the second
+// tap is for the world. The two taps may be up to `maxDistance` units apart.
+bool Input::IsSecondTapForAnother(Vec2 position, const TouchTarget* target) const {
+  constexpr float maxDistance = 60;
+  if (lastTap_.time < 0 || (target ? lastTap_.capturedBy == target : lastTap_.isCapturedByWorld)) return false;
+  const Button* button = dynamic_cast<const Button*>(target);
+  const double maxSeconds = button && button->pays ? 0.5 : 0.3;  // seconds
+  return World::Current().time.real - lastTap_.time <= maxSeconds &&
+         (Canvas::FromScreen(position) - Canvas::FromScreen(lastTap_.position)).Length() <= maxDistance;
 }
 
-// To the widgets under it, and else to the world, which follows one finger at a time.
+// Sends a Down event to the targets under the finger until one of them captures the finger. If none does, the world
+// captures it, unless the world already has another finger.
 void Input::FindTarget(Finger& finger) const {
   const Vec2 position = finger.down.position;
-  std::vector<Handle<TouchTarget>> under;
-  for (TouchTarget* touch : TouchTarget::AllAt(position)) under.push_back(touch);
-  for (const Handle<TouchTarget>& touch : under) {
-    if (!touch || !touch->Owner().IsShown()) continue;
-    if (IsMeantForAnother(position, touch.Get())) {
-      if (dynamic_cast<const PassThrough*>(touch.Get())) continue;
+  std::vector<Handle<TouchTarget>> targets;
+  for (TouchTarget* target : TouchTarget::AllAt(position)) targets.push_back(target);
+  for (const Handle<TouchTarget>& target : targets) {
+    if (!target || !target->Owner().IsShown()) continue;
+    if (IsSecondTapForAnother(position, target.Get())) {
+      if (dynamic_cast<const PassThrough*>(target.Get())) continue;
       finger.isCaptured = finger.isIgnored = true;
       return;
     }
-    if (!touch->OnPointer(finger.down)) {
-      finger.letThrough.push_back(touch);
+    if (!target->OnPointer(finger.down)) {
+      finger.passedTargets.push_back(target);
       continue;
     }
     finger.isCaptured = true;
-    if (touch) finger.Hold(*touch);
+    if (target) finger.CaptureBy(*target);
     return;
   }
-  finger.isIgnored = IsMeantForAnother(position, nullptr);
-  finger.isOfWorld =
-      !finger.isIgnored && std::none_of(fingers_.begin(), fingers_.end(), [](const Finger& f) { return f.isOfWorld; });
+  finger.isIgnored = IsSecondTapForAnother(position, nullptr);
+  finger.isCapturedByWorld = !finger.isIgnored && std::none_of(fingers_.begin(), fingers_.end(),
+                                                               [](const Finger& f) { return f.isCapturedByWorld; });
 }
 
 void Input::DispatchPointer(const PointerEvent& event) {
-  const auto find = [&] {
+  const auto findFinger = [&] {
     return std::find_if(fingers_.begin(), fingers_.end(),
                         [&](const Finger& f) { return f.down.finger == event.finger; });
   };
-  auto finger = find();
+  auto finger = findFinger();
   if (event.phase == PointerPhase::Down) {
     if (finger != fingers_.end()) return;
     down.Emit(event);
-    Finger added{.down = event, .last = event, .focus = focus_};
-    FindTarget(added);
-    fingers_.push_back(added);
-    if (added.isOfWorld) worldPointer.Emit(event);
+    Finger newFinger{.down = event, .last = event, .focus = focus_};
+    FindTarget(newFinger);
+    fingers_.push_back(newFinger);
+    if (newFinger.isCapturedByWorld) worldPointer.Emit(event);
     return;
   }
 
   if (finger == fingers_.end()) return;
   finger->last = event;
   if (event.phase == PointerPhase::Move) {
-    constexpr float dragLength = 20;  // what moved less is still a tap
-    const Vec2 way = Canvas::FromScreen(event.position) - Canvas::FromScreen(finger->down.position);
-    if (!finger->isDragging && way.Length() > dragLength) {
+    constexpr float minDragDistance = 20;  // a shorter movement is still a tap
+    const Vec2 offset = Canvas::FromScreen(event.position) - Canvas::FromScreen(finger->down.position);
+    if (!finger->isDragging && offset.Length() > minDragDistance) {
       finger->isDragging = true;
-      Drag(*finger, way);
-      finger = find();
+      StartDrag(*finger, offset);
+      finger = findFinger();
       if (finger == fingers_.end()) return;
     }
   }
-  const Finger now = *finger;
+  const Finger state = *finger;
   if (event.phase != PointerPhase::Move) fingers_.erase(finger);
-  const bool isUp = event.phase == PointerPhase::Up && !now.isIgnored;
-  const bool leavesText = isUp && now.focus && now.focus == focus_ && !(now.taker == now.focus);
-  if (leavesText) FinishComposition();
-  if (isUp && !now.isDragging) lastTap_ = {now.down.position, World::Current().time.real, now.taker, now.isOfWorld};
-  if (TouchTarget* taker = now.taker.Get()) taker->OnPointer(event);
-  if (now.isOfWorld) worldPointer.Emit(event);
-  // Typing ends after a tap elsewhere, so that a button still finds the text as it was typed.
-  if (leavesText && now.focus == focus_) SetFocus(nullptr);
+  const bool isUp = event.phase == PointerPhase::Up && !state.isIgnored;
+  const bool isOutsideTextField = isUp && state.focus && state.focus == focus_ && !(state.capturedBy == state.focus);
+  if (isOutsideTextField) FinishComposition();
+  if (isUp && !state.isDragging)
+    lastTap_ = {state.down.position, World::Current().time.real, state.capturedBy, state.isCapturedByWorld};
+  if (TouchTarget* capturedBy = state.capturedBy.Get()) capturedBy->OnPointer(event);
+  if (state.isCapturedByWorld) worldPointer.Emit(event);
+  // Typing ends after a tap outside of the text field. The focus is only removed now, so that the tapped button still
+  // finds the text as it was typed.
+  if (isOutsideTextField && state.focus == focus_) SetFocus(nullptr);
 }
 
-// The nearest one that wants the drag gets it, upwards from whoever has the finger.
-void Input::Drag(Finger& finger, Vec2 way) {
-  TouchTarget* taker = finger.taker.Get();
-  if (!taker) return;
-  for (const Object* object = &taker->Owner(); object; object = object->Parent()) {
+// Looks for a target that wants the drag, from the target that has captured the finger up through its parents. The
+// first one captures the finger.
+void Input::StartDrag(Finger& finger, Vec2 offset) {
+  TouchTarget* capturedBy = finger.capturedBy.Get();
+  if (!capturedBy) return;
+  for (const Object* object = &capturedBy->Owner(); object; object = object->Parent()) {
     const Box* box = Box::Find(*object);
     if (!box) continue;
-    for (TouchTarget* touch : box->GetParts().touches) {
-      if (!touch->WantsDrag(way)) continue;
-      if (touch == taker) return;
-      finger.Hold(*touch);
+    for (TouchTarget* target : box->GetParts().touchTargets) {
+      if (!target->WantsDrag(offset)) continue;
+      if (target == capturedBy) return;
+      finger.CaptureBy(*target);
       PointerEvent event = finger.down;
       event.phase = PointerPhase::Cancel;
-      const Handle<TouchTarget> next = touch;
-      taker->OnPointer(event);
+      const Handle<TouchTarget> newTarget = target;
+      capturedBy->OnPointer(event);
       event.phase = PointerPhase::Down;
-      if (next) next->OnPointer(event);
+      if (newTarget) newTarget->OnPointer(event);
       return;
     }
   }
 }
 
 namespace {
-// The frontmost widget that stops taps there, or null.
-const Object* FindFront(Vec2 pixel) {
-  for (const TouchTarget* touch : TouchTarget::AllAt(pixel))
-    if (!dynamic_cast<const PassThrough*>(touch)) return &touch->Owner();
+// Returns the frontmost widget that doesn't let taps through, or null.
+const Object* FindFrontWidget(Vec2 pixel) {
+  for (const TouchTarget* target : TouchTarget::AllAt(pixel))
+    if (!dynamic_cast<const PassThrough*>(target)) return &target->Owner();
   return nullptr;
 }
 }  // namespace
 
-// The nearest list that runs that way, upwards from the frontmost widget. A list that only runs across follows the same
-// wheel if no other does. Wide windows have their lists in the middle, and the wheel also turns them from beside.
+// Sends a turn of the mouse wheel to the frontmost widget under the pointer, then to its parents, until one uses it. If
+// none does, tries again with the two axes swapped, so that a vertical wheel also scrolls horizontal lists. In wide
+// windows, a pointer beside the column in the centre also scrolls the lists of the column.
 void Input::DispatchWheel(const WheelEvent& event) {
   constexpr float columnWidth = 1080;
   const Vec2 point = Canvas::FromScreen(event.position);
   const bool isBeside = std::abs(point.x) > columnWidth / 2;
-  const Object* const fronts[] = {FindFront(event.position),
-                                  isBeside ? FindFront(Canvas::ToScreen({0, point.y})) : nullptr};
-  for (const Vec2 way : {event.steps, Vec2{-event.steps.y, -event.steps.x}})
+  const Object* const fronts[] = {FindFrontWidget(event.position),
+                                  isBeside ? FindFrontWidget(Canvas::ToScreen({0, point.y})) : nullptr};
+  for (const Vec2 steps : {event.steps, Vec2{-event.steps.y, -event.steps.x}})
     for (const Object* front : fronts)
       for (const Object* object = front; object; object = object->Parent())
         if (const Box* box = Box::Find(*object))
-          for (TouchTarget* touch : box->GetParts().touches)
-            if (touch->OnWheel(way)) return;
+          for (TouchTarget* target : box->GetParts().touchTargets)
+            if (target->OnWheel(steps)) return;
 }
 
 // ---- keys ----
 
-void Input::Press(const KeyEvent& event) {
+void Input::DispatchKey(const KeyEvent& event) {
   const bool isBack = event.key == SDLK_ESCAPE || event.key == SDLK_AC_BACK;
   if (isBack && event.isRepeat) return;
   TouchTarget* focus = Focus();
@@ -265,16 +270,18 @@ void Input::SetFocus(TouchTarget* target) {
   if (Focus() == target) return;
   FinishComposition();
   const Handle<TouchTarget> old = std::exchange(focus_, target);
-  if (old) old->FocusLost();
+  if (old) old->OnFocusLost();
 }
 
 // ---- text ----
 
-// An input method that has to stop sends what it was composing, too, often only when the player types again: it is the
-// first that comes then, before anything new is composed.
+// After DropComposition, the input method may still send the dropped text, often only when the player types again. It
+// is then the first finished text, and is ignored.
 void Input::DispatchText(const std::string& text, bool isComposing) {
   if (isComposing && text.empty() && composition_.empty()) return;
-  if (const std::string taken = std::exchange(taken_, {}); !isComposing && !taken.empty() && text == taken) return;
+  if (const std::string droppedText = std::exchange(droppedText_, {});
+      !isComposing && !droppedText.empty() && text == droppedText)
+    return;
   TouchTarget* focus = Focus();
   if (!focus) return;
   composition_ = isComposing ? text : std::string();
@@ -283,8 +290,8 @@ void Input::DispatchText(const std::string& text, bool isComposing) {
 
 void Input::DropComposition() {
   if (composition_.empty()) return;
-  taken_ = std::exchange(composition_, {});
-  hasTaken_ = true;
+  droppedText_ = std::exchange(composition_, {});
+  needsInputMethodReset_ = true;
 }
 
 void Input::FinishComposition() {
@@ -294,21 +301,21 @@ void Input::FinishComposition() {
 }
 
 namespace {
-std::string& OwnClipboard() {
+std::string& GetLocalClipboard() {
   static std::string text;
   return text;
 }
 }  // namespace
 
 std::string Input::Clipboard() {
-  if (!SDL_WasInit(SDL_INIT_VIDEO)) return OwnClipboard();
-  char* shared = SDL_GetClipboardText();
-  std::string text = shared ? shared : "";
-  SDL_free(shared);
+  if (!SDL_WasInit(SDL_INIT_VIDEO)) return GetLocalClipboard();
+  char* systemText = SDL_GetClipboardText();
+  std::string text = systemText ? systemText : "";
+  SDL_free(systemText);
   return text;
 }
 
 void Input::SetClipboard(const std::string& text) {
-  OwnClipboard() = text;
+  GetLocalClipboard() = text;
   if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetClipboardText(text.c_str());
 }

@@ -5,100 +5,107 @@
 
 COMPONENT(List)
 
-// ---- where the lines are, from the content's beginning ----
+// ---- positions of lines, from the beginning of the content ----
 
-float List::StartOf(int line) const {
-  return leadingSpace_ + (starts_.empty() ? line * (rowLength_ + OnMainAxis(spacing)) : starts_[line]);
+float List::GetLineStart(int line) const {
+  return leadingSpace_ + (lineStarts_.empty() ? line * (rowLength_ + OnMainAxis(spacing)) : lineStarts_[line]);
 }
 
-float List::LengthOf(int line) const {
-  return starts_.empty() ? rowLength_ : starts_[line + 1] - starts_[line] - OnMainAxis(spacing);
+float List::GetLineLength(int line) const {
+  return lineStarts_.empty() ? rowLength_ : lineStarts_[line + 1] - lineStarts_[line] - OnMainAxis(spacing);
 }
 
-// The last line that begins at or before a place; the first one for places before it.
-int List::LineAt(float offset) const {
+// Returns the last line that begins at or before the offset, or the first line if there is none.
+int List::FindLineAt(float offset) const {
   int line = 0;
-  if (!starts_.empty())
-    line = int(std::upper_bound(starts_.begin(), starts_.end(), offset - leadingSpace_) - starts_.begin()) - 1;
+  if (!lineStarts_.empty())
+    line =
+        int(std::upper_bound(lineStarts_.begin(), lineStarts_.end(), offset - leadingSpace_) - lineStarts_.begin()) - 1;
   else if (const float step = rowLength_ + OnMainAxis(spacing); step > 0)
     line = int(std::floor((offset - leadingSpace_) / step));
-  return std::clamp(line, 0, std::max(0, Lines() - 1));
+  return std::clamp(line, 0, std::max(0, GetLineCount() - 1));
 }
 
-Vec2 List::OffsetOf(int index, float place) const {
+Vec2 List::GetOffsetOf(int index, float alignment) const {
   if (count_ == 0) return {};
   const int line = std::clamp(index, 0, count_ - 1) / columns;
-  const float offset = StartOf(line) - place * (ViewLength() - LengthOf(line));
+  const float offset = GetLineStart(line) - alignment * (GetViewLength() - GetLineLength(line));
   return vertical ? Vec2{0, offset} : Vec2{offset, 0};
 }
 
 int List::IndexAtCenter(float offset) const {
-  const float middle = offset + ViewLength() / 2;
-  const int line = LineAt(middle + OnMainAxis(spacing) / 2);  // half of the gap belongs to the next one
+  const float center = offset + GetViewLength() / 2;
+  // Half of the space between two lines belongs to the next line.
+  const int line = FindLineAt(center + OnMainAxis(spacing) / 2);
   return line * columns;
 }
 
 // ---- rows ----
 
-List::Row* List::NewRow() {
+List::Row* List::AddRow() {
   Box* content = Content();
   if (!content) return nullptr;
-  Object* made = nullptr;
+  Object* newRow = nullptr;
   if (!row.empty()) {
-    made = &Make(row, content->Owner());
+    newRow = &Make(row, content->Owner());
   } else if (rows_.empty()) {
     if (content->Owner().Children().empty()) return nullptr;
-    made = content->Owner().Children().front();
-    made->SetActive(true);
+    newRow = content->Owner().Children().front();
+    newRow->SetActive(true);
   } else {
-    made = &Copy(*rows_.front().object, content->Owner());
+    newRow = &Copy(*rows_.front().object, content->Owner());
   }
-  Box::GetOrAdd(*made);
-  return &rows_.emplace_back(Row{made, -1});
+  Box::GetOrAdd(*newRow);
+  return &rows_.emplace_back(Row{newRow, -1});
 }
 
-void List::Put(Row& row, int index) {
+void List::PlaceRow(Row& row, int index) {
   row.index = index;
   row.object->SetActive(true);
   Box& box = *Box::Find(*row.object);
   const int line = index / columns, column = index % columns;
-  const float share = 1.f / columns, gap = vertical ? spacing.x : spacing.y;
-  const float before = gap * column * share, behind = gap * (columns - 1 - column) * share;
+  const float columnWidth = 1.f / columns, columnSpacing = vertical ? spacing.x : spacing.y;
+  const float spaceBefore = columnSpacing * column * columnWidth,
+              spaceBehind = columnSpacing * (columns - 1 - column) * columnWidth;
   if (vertical) {
-    const bool fills = box.size.x <= 0;
-    box.anchor = {{(column + (fills ? 0 : 0.5f)) * share, 1}, {(column + (fills ? 1 : 0.5f)) * share, 1}};
+    const bool isStretched = box.size.x <= 0;
+    box.anchor = {{(column + (isStretched ? 0 : 0.5f)) * columnWidth, 1},
+                  {(column + (isStretched ? 1 : 0.5f)) * columnWidth, 1}};
     box.pivot = {0.5f, 1};
-    box.position = {fills ? 0 : (before - behind) / 2, -StartOf(line)};
-    box.margin = {{before, 0}, {behind, 0}};
-    box.size.y = LengthOf(line);
+    box.position = {isStretched ? 0 : (spaceBefore - spaceBehind) / 2, -GetLineStart(line)};
+    box.margin = {{spaceBefore, 0}, {spaceBehind, 0}};
+    box.size.y = GetLineLength(line);
   } else {
-    const bool fills = box.size.y <= 0;
-    box.anchor = {{0, 1 - (column + (fills ? 1 : 0.5f)) * share}, {0, 1 - (column + (fills ? 0 : 0.5f)) * share}};
+    const bool isStretched = box.size.y <= 0;
+    box.anchor = {{0, 1 - (column + (isStretched ? 1 : 0.5f)) * columnWidth},
+                  {0, 1 - (column + (isStretched ? 0 : 0.5f)) * columnWidth}};
     box.pivot = {0, 0.5f};
-    box.position = {StartOf(line), fills ? 0 : (behind - before) / 2};
-    box.margin = {{0, behind}, {0, before}};
-    box.size.x = LengthOf(line);
+    box.position = {GetLineStart(line), isStretched ? 0 : (spaceBehind - spaceBefore) / 2};
+    box.margin = {{0, spaceBehind}, {0, spaceBefore}};
+    box.size.x = GetLineLength(line);
   }
   box.MarkLayoutDirty();
   if (fill_) fill_(*row.object, index);
 }
 
-// Gives every entry in view a row. One that went out of view stands by; whatever enters is filled, so that it shows
-// what holds now.
-void List::Arrange() {
+// Gives each visible entry a row object. Rows that have left the view are reused. `fill_` is called for every entry
+// that becomes visible, so that it shows the present values.
+void List::UpdateRows() {
   const float offset = OnMainAxis(Offset());
-  const int first = count_ ? LineAt(offset) * columns : 0;
-  const int end = count_ ? std::min(count_, (LineAt(offset + ViewLength()) + 1) * columns) : 0;
-  const int firstBefore = std::exchange(first_, first), endBefore = std::exchange(end_, end);
-  if (first == firstBefore && end == endBefore) return;
-  for (int index = first; index < end; ++index) {
-    if (index >= firstBefore && index < endBefore) continue;
-    auto taken = std::ranges::find(rows_, index, &Row::index);
-    if (taken == rows_.end())
-      taken = std::ranges::find_if(rows_, [&](const Row& row) { return row.index < first || row.index >= end; });
-    Row* entering = taken == rows_.end() ? NewRow() : &*taken;
-    if (!entering) return;
-    Put(*entering, index);
+  const int firstIndex = count_ ? FindLineAt(offset) * columns : 0;
+  const int endIndex = count_ ? std::min(count_, (FindLineAt(offset + GetViewLength()) + 1) * columns) : 0;
+  const int previousFirst = std::exchange(firstVisible_, firstIndex),
+            previousEnd = std::exchange(endOfVisible_, endIndex);
+  if (firstIndex == previousFirst && endIndex == previousEnd) return;
+  for (int index = firstIndex; index < endIndex; ++index) {
+    if (index >= previousFirst && index < previousEnd) continue;
+    auto reusedRow = std::ranges::find(rows_, index, &Row::index);
+    if (reusedRow == rows_.end())
+      reusedRow =
+          std::ranges::find_if(rows_, [&](const Row& row) { return row.index < firstIndex || row.index >= endIndex; });
+    Row* row = reusedRow == rows_.end() ? AddRow() : &*reusedRow;
+    if (!row) return;
+    PlaceRow(*row, index);
   }
   for (const Row& row : rows_)
     if (row.index < 0) row.object->SetActive(false);
@@ -109,29 +116,30 @@ void List::Show(int count, Fill fill, const std::function<float(int)>& heightOf)
   count_ = std::max(0, count);
   fill_ = std::move(fill);
   if (rows_.empty()) {
-    const Row* first = NewRow();
+    const Row* first = AddRow();
     if (!first) return;
     const Box& box = *Box::Find(*first->object);
     rowLength_ = OnMainAxis(box.size) > 0 ? OnMainAxis(box.size) : OnMainAxis(box.Area().Size());
   }
-  starts_.clear();
+  lineStarts_.clear();
   if (heightOf) {
-    float at = 0;
-    for (int line = 0; line < Lines(); ++line) {
-      starts_.push_back(at);
-      at += heightOf(line * columns) + OnMainAxis(spacing);
+    float lineStart = 0;
+    for (int line = 0; line < GetLineCount(); ++line) {
+      lineStarts_.push_back(lineStart);
+      lineStart += heightOf(line * columns) + OnMainAxis(spacing);
     }
-    starts_.push_back(at);
+    lineStarts_.push_back(lineStart);
   }
   for (Row& row : rows_) row.index = -1;
-  first_ = end_ = -1;
+  firstVisible_ = endOfVisible_ = -1;
   OnResized();
 }
 
 void List::Refresh() {
   if (!fill_) return;
   for (size_t i = 0; i < rows_.size(); ++i)
-    if (const Row row = rows_[i]; row.index >= first_ && row.index < end_) fill_(*row.object, row.index);
+    if (const Row row = rows_[i]; row.index >= firstVisible_ && row.index < endOfVisible_)
+      fill_(*row.object, row.index);
 }
 
 void List::ShowsFor(int subject) {
@@ -140,12 +148,12 @@ void List::ShowsFor(int subject) {
 
 Object* List::RowOf(int index) const {
   for (const Row& row : rows_)
-    if (row.index == index && index >= first_ && index < end_) return row.object;
+    if (row.index == index && index >= firstVisible_ && index < endOfVisible_) return row.object;
   return nullptr;
 }
 
 void List::EachRow(const Fill& visit) {
-  for (int index = first_; index < end_; ++index)
+  for (int index = firstVisible_; index < endOfVisible_; ++index)
     if (Object* found = RowOf(index)) visit(*found, index);
 }
 
@@ -154,15 +162,16 @@ void List::EachRow(const Fill& visit) {
 void List::OnResized() {
   Box* content = Content();
   if (!content || rows_.empty()) return;
-  // The content is as long as all rows; with `snaps` the first and the last one can stand in the middle.
-  const float room = ViewLength();
-  const float before = snaps && count_ ? (room - LengthOf(0)) / 2 : margins.x;
-  if (std::exchange(leadingSpace_, before) != before) {  // the rows stand elsewhere
+  // The content is as long as all rows. With `snaps`, there is additional space, so that the first and the last row can
+  // be in the centre.
+  const float viewLength = GetViewLength();
+  const float spaceBefore = snaps && count_ ? (viewLength - GetLineLength(0)) / 2 : margins.x;
+  if (std::exchange(leadingSpace_, spaceBefore) != spaceBefore) {  // all rows have moved
     for (Row& row : rows_) row.index = -1;
-    first_ = end_ = -1;
+    firstVisible_ = endOfVisible_ = -1;
   }
-  const float behind = snaps && count_ ? (room - LengthOf(Lines() - 1)) / 2 : margins.y;
-  const float length = count_ ? StartOf(Lines() - 1) + LengthOf(Lines() - 1) + behind : 0;
+  const float spaceBehind = snaps && count_ ? (viewLength - GetLineLength(GetLineCount() - 1)) / 2 : margins.y;
+  const float length = count_ ? GetLineStart(GetLineCount() - 1) + GetLineLength(GetLineCount() - 1) + spaceBehind : 0;
   const Anchor anchor = vertical ? Anchor{{0, 1}, {1, 1}} : Anchor{{0, 0}, {0, 1}};
   const Vec2 size = vertical ? Vec2{0, length} : Vec2{length, 0};
   if (content->anchor != anchor || content->size != size) {
@@ -174,44 +183,44 @@ void List::OnResized() {
   Scroll::OnResized();
 }
 
-void List::Moved() {
-  Arrange();
-  const int middle = IndexAtCenter(OnMainAxis(Offset()));
-  if (middle == current_) return;
-  current_ = middle;
-  currentChanged.Emit(middle);
+void List::OnMoved() {
+  UpdateRows();
+  const int center = IndexAtCenter(OnMainAxis(Offset()));
+  if (center == current_) return;
+  current_ = center;
+  currentChanged.Emit(center);
 }
 
-void List::ScrollTo(int index, float place) {
-  const Vec2 range = Range(), offset = OffsetOf(index, place);
-  SetPosition({range.x > 0 ? offset.x / range.x : 0, range.y > 0 ? 1 - offset.y / range.y : 1});
+void List::ScrollTo(int index, float alignment) {
+  const Vec2 maxOffset = GetMaxOffset(), offset = GetOffsetOf(index, alignment);
+  SetPosition({maxOffset.x > 0 ? offset.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - offset.y / maxOffset.y : 1});
 }
 
-void List::GlideTo(int index, float place) { GlideToOffset(OffsetOf(index, place)); }
+void List::GlideTo(int index, float alignment) { GlideToOffset(GetOffsetOf(index, alignment)); }
 
-void List::Released(bool wasDragged) {
+void List::OnReleased(bool wasDragged) {
   if (!snaps || count_ == 0) return;
-  if (!wasDragged) return GlideTo(current_, 0.5f);  // its glide was stopped
-  owesSettled_ = true;
-  const float offset = OnMainAxis(Offset()), way = offset - OnMainAxis(DragStart());
+  if (!wasDragged) return GlideTo(current_, 0.5f);  // the finger has stopped a glide
+  isSettledPending_ = true;
+  const float offset = OnMainAxis(Offset()), distance = offset - OnMainAxis(DragStart());
   int target = IndexAtCenter(offset);
-  // A quick swipe goes one further, even if it was short.
+  // A fast swipe moves by at least one entry, even if the swipe was short.
   const double seconds = DragSeconds();
-  if (target == IndexAtCenter(OnMainAxis(DragStart())) && seconds < 0.3 && std::abs(way) > 20 * seconds)
-    target += way > 0 ? columns : -columns;
+  if (target == IndexAtCenter(OnMainAxis(DragStart())) && seconds < 0.3 && std::abs(distance) > 20 * seconds)
+    target += distance > 0 ? columns : -columns;
   GlideTo(target, 0.5f);
 }
 
-bool List::OnWheel(Vec2 notches) {
-  if (!snaps) return Scroll::OnWheel(notches);
-  if (!WantsDrag(notches)) return false;
+bool List::OnWheel(Vec2 steps) {
+  if (!snaps) return Scroll::OnWheel(steps);
+  if (!WantsDrag(steps)) return false;
   if (IsDragging()) return true;
-  owesSettled_ = true;
-  const bool isForward = vertical ? notches.y < 0 : notches.x > 0;
+  isSettledPending_ = true;
+  const bool isForward = vertical ? steps.y < 0 : steps.x > 0;
   GlideTo(current_ + (isForward ? columns : -columns), 0.5f);
   return true;
 }
 
-void List::Arrived() {
-  if (snaps && std::exchange(owesSettled_, false)) settled.Emit(current_);
+void List::OnArrived() {
+  if (snaps && std::exchange(isSettledPending_, false)) settled.Emit(current_);
 }

@@ -8,16 +8,16 @@
 COMPONENT(Scroll)
 
 namespace {
-constexpr float glideRate = 10;   // of the way that is left, in a second
-constexpr float friction = 2.2f;  // the same for the speed of a fling
-constexpr float arrived = 10;     // units from the target
+constexpr float glideRate = 10;        // the part of the remaining distance that a glide covers in a second
+constexpr float friction = 2.2f;       // the part of its speed that a fling loses in a second
+constexpr float arrivalDistance = 10;  // the distance from the target, in units, at which OnArrived is called
 
-// Beyond its end the content follows the finger less and less.
-float Stretch(float offset, float end, float room) {
+// The further the content is dragged beyond its end, the less it follows the finger.
+float ResistBeyondEnd(float offset, float end, float viewLength) {
   const float beyond = offset < 0 ? offset : offset > end ? offset - end : 0;
-  if (beyond == 0 || room <= 0) return offset;
-  const float seen = std::copysign(room * (1 - 1 / (std::abs(beyond) * 0.55f / room + 1)), beyond);
-  return offset - beyond + seen;
+  if (beyond == 0 || viewLength <= 0) return offset;
+  const float visibleBeyond = std::copysign(viewLength * (1 - 1 / (std::abs(beyond) * 0.55f / viewLength + 1)), beyond);
+  return offset - beyond + visibleBeyond;
 }
 }  // namespace
 
@@ -43,19 +43,20 @@ void Scroll::OnEnabledChanged() {
   if (!IsEnabled()) Release();
 }
 
-Vec2 Scroll::Range() const {
+Vec2 Scroll::GetMaxOffset() const {
   const Box* content = Content();
   if (!content) return {};
-  const Vec2 over = content->Area().Size() - GetBox().Area().Size();
-  return {horizontal ? std::max(0.f, over.x) : 0, vertical ? std::max(0.f, over.y) : 0};
+  const Vec2 excess = content->Area().Size() - GetBox().Area().Size();
+  return {horizontal ? std::max(0.f, excess.x) : 0, vertical ? std::max(0.f, excess.y) : 0};
 }
 
 Vec2 Scroll::Clamp(Vec2 offset) const {
-  const Vec2 range = Range();
-  return {std::clamp(offset.x, 0.f, range.x), std::clamp(offset.y, 0.f, range.y)};
+  const Vec2 maxOffset = GetMaxOffset();
+  return {std::clamp(offset.x, 0.f, maxOffset.x), std::clamp(offset.y, 0.f, maxOffset.y)};
 }
 
-// The layout keeps its say about where the content stands; its object's own position makes up the difference.
+// Scrolls by changing the position of the content's object, which is added to its position in the layout. So scrolling
+// needs no new layout.
 void Scroll::SetOffset(Vec2 offset) {
   Box* content = Content();
   if (!content) return;
@@ -66,8 +67,8 @@ void Scroll::SetOffset(Vec2 offset) {
   if (horizontal) position.x = view.min.x - area.min.x - start.x - offset.x;
   if (vertical) position.y = view.max.y - area.max.y - start.y + offset.y;
   if (position != content->Owner().Position()) content->Owner().SetPosition(position);
-  ShowBars();
-  Moved();
+  UpdateBars();
+  OnMoved();
   moved.Emit();
 }
 
@@ -78,38 +79,39 @@ void Scroll::OnResized() {
   SetOffset(isDragging_ || motion_ != Motion::None ? offset_ : Clamp(offset_));
 }
 
-void Scroll::ShowBars() {
-  const Vec2 range = Range(), room = GetBox().Area().Size();
-  const auto part = [](float offset, float range, float room) {  // from the beginning, in shares
-    const float length = std::max(0.08f, room / (range + room));
-    const float low = std::clamp(offset / range, 0.f, 1.f) * (1 - length);
-    return Vec2{low, low + length};
+void Scroll::UpdateBars() {
+  const Vec2 maxOffset = GetMaxOffset(), viewSize = GetBox().Area().Size();
+  // The start and end of the bar, relative to the length of its parent.
+  const auto getBarSpan = [](float offset, float maxOffset, float viewSize) {
+    const float length = std::max(0.08f, viewSize / (maxOffset + viewSize));
+    const float start = std::clamp(offset / maxOffset, 0.f, 1.f) * (1 - length);
+    return Vec2{start, start + length};
   };
-  if (Box* shown = bar.Get()) {
-    shown->Owner().SetActive(range.y > 0);
-    const Vec2 seen = range.y > 0 ? part(offset_.y, range.y, room.y) : Vec2{0, 1};
-    shown->SetAnchor({{shown->anchor.min.x, 1 - seen.y}, {shown->anchor.max.x, 1 - seen.x}});
+  if (Box* barBox = bar.Get()) {
+    barBox->Owner().SetActive(maxOffset.y > 0);
+    const Vec2 span = maxOffset.y > 0 ? getBarSpan(offset_.y, maxOffset.y, viewSize.y) : Vec2{0, 1};
+    barBox->SetAnchor({{barBox->anchor.min.x, 1 - span.y}, {barBox->anchor.max.x, 1 - span.x}});
   }
-  if (Box* shown = horizontalBar.Get()) {
-    shown->Owner().SetActive(range.x > 0);
-    const Vec2 seen = range.x > 0 ? part(offset_.x, range.x, room.x) : Vec2{0, 1};
-    shown->SetAnchor({{seen.x, shown->anchor.min.y}, {seen.y, shown->anchor.max.y}});
+  if (Box* barBox = horizontalBar.Get()) {
+    barBox->Owner().SetActive(maxOffset.x > 0);
+    const Vec2 span = maxOffset.x > 0 ? getBarSpan(offset_.x, maxOffset.x, viewSize.x) : Vec2{0, 1};
+    barBox->SetAnchor({{span.x, barBox->anchor.min.y}, {span.y, barBox->anchor.max.y}});
   }
 }
 
 // ---- positions ----
 
 Vec2 Scroll::Position() const {
-  const Vec2 range = Range();
-  return {range.x > 0 ? offset_.x / range.x : 0, range.y > 0 ? 1 - offset_.y / range.y : 1};
+  const Vec2 maxOffset = GetMaxOffset();
+  return {maxOffset.x > 0 ? offset_.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - offset_.y / maxOffset.y : 1};
 }
 
 void Scroll::SetPosition(Vec2 position) {
   motion_ = Motion::None;
-  SetOffset(Clamp(Range().Times({position.x, 1 - position.y})));
+  SetOffset(Clamp(GetMaxOffset().Times({position.x, 1 - position.y})));
 }
 
-void Scroll::GlideTo(Vec2 position) { GlideToOffset(Range().Times({position.x, 1 - position.y})); }
+void Scroll::GlideTo(Vec2 position) { GlideToOffset(GetMaxOffset().Times({position.x, 1 - position.y})); }
 
 void Scroll::GlideToOffset(Vec2 offset) {
   target_ = Clamp(offset);
@@ -117,29 +119,30 @@ void Scroll::GlideToOffset(Vec2 offset) {
   hasArrived_ = false;
 }
 
-Vec2 Scroll::PositionOf(Vec2 point, Vec2 place) const {
+Vec2 Scroll::PositionOf(Vec2 point, Vec2 alignment) const {
   const Box* content = Content();
   if (!content) return {0, 1};
   const Rect area = content->Area();
-  const Vec2 room = GetBox().Area().Size(), range = Range();
-  const Vec2 offset = Clamp({point.x - area.min.x - place.x * room.x, area.max.y - point.y - (1 - place.y) * room.y});
-  return {range.x > 0 ? offset.x / range.x : 0, range.y > 0 ? 1 - offset.y / range.y : 1};
+  const Vec2 viewSize = GetBox().Area().Size(), maxOffset = GetMaxOffset();
+  const Vec2 offset =
+      Clamp({point.x - area.min.x - alignment.x * viewSize.x, area.max.y - point.y - (1 - alignment.y) * viewSize.y});
+  return {maxOffset.x > 0 ? offset.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - offset.y / maxOffset.y : 1};
 }
 
-Vec2 Scroll::PositionOf(const Box& widget, Vec2 place) const {
+Vec2 Scroll::PositionOf(const Box& widget, Vec2 alignment) const {
   const Box* content = Content();
   if (!content) return {0, 1};
   const Rect area = widget.Area();
-  const Vec2 point = widget.Owner().WorldMatrix().Point(area.min + area.Size().Times(place));
-  return PositionOf(content->Owner().WorldMatrix().Inverse().Point(point), place);
+  const Vec2 point = widget.Owner().WorldMatrix().Point(area.min + area.Size().Times(alignment));
+  return PositionOf(content->Owner().WorldMatrix().Inverse().Point(point), alignment);
 }
 
 // ---- fingers ----
 
 bool Scroll::WantsDrag(Vec2 direction) const {
   if (!IsEnabled()) return false;
-  const Vec2 range = Range();
-  return std::abs(direction.x) > std::abs(direction.y) ? range.x > 0 : range.y > 0;
+  const Vec2 maxOffset = GetMaxOffset();
+  return std::abs(direction.x) > std::abs(direction.y) ? maxOffset.x > 0 : maxOffset.y > 0;
 }
 
 bool Scroll::OnPointer(const PointerEvent& event) {
@@ -148,7 +151,7 @@ bool Scroll::OnPointer(const PointerEvent& event) {
     finger_ = event.finger;
     motion_ = Motion::None;
     speed_ = {};
-    grabbed_ = GetBox().FromScreen(event.position);
+    dragStartPoint_ = GetBox().FromScreen(event.position);
     return true;
   }
   if (event.finger != finger_) return true;
@@ -156,43 +159,43 @@ bool Scroll::OnPointer(const PointerEvent& event) {
     Release();
     return true;
   }
-  const Vec2 way = GetBox().FromScreen(event.position) - grabbed_;
+  const Vec2 movement = GetBox().FromScreen(event.position) - dragStartPoint_;
   if (!isDragging_) {
-    if (way.Length() < 20 || !WantsDrag(way)) return true;
+    if (movement.Length() < 20 || !WantsDrag(movement)) return true;
     isDragging_ = true;
-    grabbed_ += way;
-    grabbedOffset_ = lastOffset_ = offset_;
-    draggingSince_ = GetWorld().time.real;
+    dragStartPoint_ += movement;
+    dragStartOffset_ = lastOffset_ = offset_;
+    dragStartTime_ = GetWorld().time.real;
     dragBegan.Emit();
     return true;
   }
-  const Vec2 range = Range(), room = GetBox().Area().Size();
-  SetOffset({horizontal ? Stretch(grabbedOffset_.x - way.x, range.x, room.x) : 0,
-             vertical ? Stretch(grabbedOffset_.y + way.y, range.y, room.y) : 0});
+  const Vec2 maxOffset = GetMaxOffset(), viewSize = GetBox().Area().Size();
+  SetOffset({horizontal ? ResistBeyondEnd(dragStartOffset_.x - movement.x, maxOffset.x, viewSize.x) : 0,
+             vertical ? ResistBeyondEnd(dragStartOffset_.y + movement.y, maxOffset.y, viewSize.y) : 0});
   return true;
 }
 
-bool Scroll::OnWheel(Vec2 notches) {
-  constexpr float step = 220;  // units a notch
-  if (!WantsDrag(notches)) return false;
+bool Scroll::OnWheel(Vec2 steps) {
+  constexpr float unitsPerStep = 220;  // in canvas units
+  if (!WantsDrag(steps)) return false;
   if (Input::Get().IsHeld(Owner())) return true;
-  const Vec2 from = motion_ == Motion::Glide ? target_ : offset_;
-  GlideToOffset(from + Vec2{notches.x, -notches.y} * step);
+  const Vec2 start = motion_ == Motion::Glide ? target_ : offset_;
+  GlideToOffset(start + Vec2{steps.x, -steps.y} * unitsPerStep);
   return true;
 }
 
-double Scroll::DragSeconds() const { return GetWorld().time.real - draggingSince_; }
+double Scroll::DragSeconds() const { return GetWorld().time.real - dragStartTime_; }
 
 void Scroll::Release() {
   finger_ = -1;
-  motion_ = Motion::Free;  // also brings back what was caught beyond its end
+  motion_ = Motion::Fling;  // also moves content back that was stopped beyond its end
   const bool wasDragged = std::exchange(isDragging_, false);
-  Released(wasDragged);
+  OnReleased(wasDragged);
   if (wasDragged) dragEnded.Emit();
 }
 
 void Scroll::Frame(float) {
-  const float seconds = GetWorld().time.realFrame;  // menus move in a paused game, too
+  const float seconds = GetWorld().time.realFrame;  // menus also move while the game is paused
   if (seconds <= 0) return;
   if (isDragging_) {
     speed_ = Lerp(speed_, (offset_ - lastOffset_) / seconds, std::min(1.f, seconds * 20));
@@ -216,8 +219,8 @@ void Scroll::Frame(float) {
     if (speed_.Length() < 15 && beyond.Length() < 0.5f) next = inside, motion_ = Motion::None;
   }
   SetOffset(next);
-  if (!hasArrived_ && (target_ - next).Length() <= arrived) {
+  if (!hasArrived_ && (target_ - next).Length() <= arrivalDistance) {
     hasArrived_ = true;
-    Arrived();
+    OnArrived();
   }
 }

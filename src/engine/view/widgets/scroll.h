@@ -1,5 +1,6 @@
-// A view of a larger content. Drags move the content. After a fast drag it goes on by itself until a finger stops it,
-// and if it was dragged beyond its end it moves back. The content is the view's first child, in a vertical view usually
+// A view of a larger content, which is the view's first child. Drags move the content. After a fast drag, the content
+// moves on by itself until a finger stops it. If the content was dragged beyond its end, it moves back. A vertical view
+// usually looks like this:
 //
 //   {"name": "View", "Box": {...}, "Scroll": {}, "children": [
 //     {"name": "Content", "Box": {"anchor": [0, 1, 1, 1]}, "Column": {}, "children": [...]}]}
@@ -13,28 +14,30 @@ class Scroll : public TouchTarget {
   Signal<> dragBegan, dragEnded;
   Signal<> moved;
 
-  // 0..1 on each axis, from the left and from the bottom. (0, 1) is the beginning, also if everything fits into the
-  // view.
+  // The scroll position, from 0 to 1 on each axis, from the left and from the bottom. The position at the beginning is
+  // (0, 1), also if the whole content fits into the view.
   Vec2 Position() const;
   void SetPosition(Vec2 position);
   void GlideTo(Vec2 position);
-  // The position at which a widget of the content is at `place` of the view, as near as the ends allow: 0 is the left
-  // or lower edge, 1 the right or upper one. The second form takes a point, in units of the content.
-  Vec2 PositionOf(const Box& widget, Vec2 place = {0.5f, 0.5f}) const;
-  Vec2 PositionOf(Vec2 point, Vec2 place = {0.5f, 0.5f}) const;
+  // Returns the scroll position at which a widget of the content is at `alignment` in the view, or as near as possible:
+  // 0 is the left or lower edge of the view, 1 the right or upper edge. The second form is for a point, in units of the
+  // content.
+  Vec2 PositionOf(const Box& widget, Vec2 alignment = {0.5f, 0.5f}) const;
+  Vec2 PositionOf(Vec2 point, Vec2 alignment = {0.5f, 0.5f}) const;
 
   Box* Content() const;
   bool IsDragging() const { return isDragging_; }
 
-  // settings; SetEnabled(false) stops all scrolling
+  // These are settings. SetEnabled(false) stops all scrolling.
   bool horizontal = false, vertical = true;
-  float maxHeight = 0;          // if not 0, the view is as high as its content, up to this
-  Ref<Box> bar, horizontalBar;  // scroll bars, which move within their parents; hidden while everything is visible
+  float maxHeight = 0;  // if not 0, the view is as high as its content, but at most this high
+  // Scroll bars, which move within their parents; hidden while the whole content is visible.
+  Ref<Box> bar, horizontalBar;
   FIELDS(horizontal, vertical, maxHeight, bar, horizontalBar)
 
   bool OnPointer(const PointerEvent& event) override;
   bool WantsDrag(Vec2 direction) const override;
-  bool OnWheel(Vec2 notches) override;
+  bool OnWheel(Vec2 steps) override;
   void OnResized() override;
 
  protected:
@@ -43,28 +46,28 @@ class Scroll : public TouchTarget {
   void Frame(float seconds) override;
   void OnEnabledChanged() override;
 
-  // The offset is how far the content was moved from its beginning, to the left and upwards. At 0 the upper left
-  // corners of content and view are at the same point.
+  // The offset is the distance by which the content was moved from its beginning, to the left and upwards. At offset 0,
+  // the upper left corners of content and view are at the same point.
   Vec2 Offset() const { return offset_; }
   void SetOffset(Vec2 offset);
-  Vec2 Range() const;                                // the offset at its end
-  Vec2 DragStart() const { return grabbedOffset_; }  // the offset when the last drag began
-  double DragSeconds() const;                        // real seconds since then
+  Vec2 GetMaxOffset() const;                           // the offset at the end of the content
+  Vec2 DragStart() const { return dragStartOffset_; }  // the offset when the last drag began
+  double DragSeconds() const;                          // real seconds since the last drag began
   void GlideToOffset(Vec2 offset);
-  virtual void Moved() {}
-  virtual void Released(bool /*wasDragged*/) {}  // the finger was lifted; may call GlideToOffset
-  virtual void Arrived() {}                      // a glide has nearly ended
+  virtual void OnMoved() {}
+  virtual void OnReleased(bool /*wasDragged*/) {}  // called when the finger was lifted; may call GlideToOffset
+  virtual void OnArrived() {}                      // called when a glide is nearly at its target
 
  private:
   Vec2 Clamp(Vec2 offset) const;
-  void ShowBars();
+  void UpdateBars();
   void Release();
 
-  enum class Motion : uint8_t { None, Free, Glide };
+  enum class Motion : uint8_t { None, Fling, Glide };
   Vec2 offset_, speed_, target_;
-  Vec2 grabbed_, grabbedOffset_, lastOffset_;
+  Vec2 dragStartPoint_, dragStartOffset_, lastOffset_;
   int finger_ = -1;
   Motion motion_ = Motion::None;
   bool isDragging_ = false, hasArrived_ = true;
-  double draggingSince_ = 0;
+  double dragStartTime_ = 0;
 };

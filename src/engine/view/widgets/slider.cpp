@@ -17,9 +17,9 @@ void Slider::SetValue(float changed) {
   if (Box* box = knob.Get()) box->SetAnchor({{value, box->anchor.min.y}, {value, box->anchor.max.y}});
 }
 
-void Slider::Choose(float wanted) {
+void Slider::ChangeValue(float newValue) {
   const float old = value;
-  SetValue(wanted);
+  SetValue(newValue);
   if (value != old) changed.Emit(value);
 }
 
@@ -32,16 +32,16 @@ bool Slider::OnPointer(const PointerEvent& event) {
     valueAtDown_ = value;
   }
   if (event.finger != finger_) return true;
-  if (event.phase == PointerPhase::Cancel) {  // it was the beginning of something else
+  if (event.phase == PointerPhase::Cancel) {  // The touch was the beginning of another gesture, such as scrolling.
     finger_ = -1;
-    Choose(valueAtDown_);
+    ChangeValue(valueAtDown_);
     return true;
   }
-  // The rail is where the knob runs; without one it is the whole slider.
+  // The knob moves within its parent. Without a knob, the whole slider is the rail.
   const Box* rail = knob ? knob->Parent() : nullptr;
   if (!rail) rail = &GetBox();
   const Rect& area = rail->Area();
-  if (area.Size().x > 0) Choose((rail->FromScreen(event.position).x - area.min.x) / area.Size().x);
+  if (area.Size().x > 0) ChangeValue((rail->FromScreen(event.position).x - area.min.x) / area.Size().x);
   if (event.phase == PointerPhase::Up) finger_ = -1;
   return true;
 }

@@ -1,4 +1,4 @@
-// A value from 0 to 1, which the player sets by dragging or tapping.
+// A value from 0 to 1, which the player changes by dragging or tapping.
 #pragma once
 
 #include "engine/view/widgets/widget.h"
@@ -6,14 +6,14 @@
 
 class Slider : public TouchTarget {
  public:
-  Signal<float> changed;  // by the player
+  Signal<float> changed;  // sent when the player has changed the value
   void SetValue(float value);
   float Value() const { return value; }
 
   float value = 0;
-  int steps = 0;       // only values of 0, 1/steps, 2/steps ... are possible; 0: any value
-  Ref<Image> filling;  // shows the value as its amount
-  Ref<Box> knob;       // moves with the value, within its parent
+  int steps = 0;       // the number of steps between 0 and 1; 0: all values are possible
+  Ref<Image> filling;  // an image whose `amount` is set to the value
+  Ref<Box> knob;       // a widget that moves with the value, within its parent
   FIELDS(value, steps, filling, knob)
 
   bool OnPointer(const PointerEvent& event) override;
@@ -23,7 +23,7 @@ class Slider : public TouchTarget {
   void OnCreated() override;
 
  private:
-  void Choose(float value);
+  void ChangeValue(float value);
   int finger_ = -1;
   float valueAtDown_ = 0;
 };

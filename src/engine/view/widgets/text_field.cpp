@@ -3,78 +3,76 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/encoding.h"
 #include "engine/world/world.h"
 
 COMPONENT(TextField)
 
-// ---- letters ----
+// ---- characters ----
 
 namespace {
-bool Continues(char c) { return (c & 0xc0) == 0x80; }
-size_t Next(std::string_view text, size_t place) {
-  if (place < text.size()) ++place;
-  while (place < text.size() && Continues(text[place])) ++place;
-  return place;
+size_t NextIndex(std::string_view text, size_t index) {
+  if (index < text.size()) NextCodePoint(text, index);
+  return index;
 }
-size_t Previous(std::string_view text, size_t place) {
-  if (place > 0) --place;
-  while (place > 0 && Continues(text[place])) --place;
-  return place;
-}
-int Units(std::string_view text, size_t place) { return uint8_t(text[place]) >= 0xf0 ? 2 : 1; }
 
-// One line of sound text: without control characters and broken letters, which pasted text may have.
-std::string Clean(std::string_view text) {
-  std::string clean;
+size_t PreviousIndex(std::string_view text, size_t index) {
+  size_t previous = 0;
+  for (size_t next = 0; next < index; NextCodePoint(text, next)) previous = next;
+  return previous;
+}
+
+// Returns the length of the character at `index` in UTF-16 units.
+int GetUnits(std::string_view text, size_t index) { return NextCodePoint(text, index) >= 0x10000 ? 2 : 1; }
+
+// Removes control characters and invalid UTF-8, which pasted text may contain, and makes a single line of it.
+std::string RemoveInvalid(std::string_view text) {
+  std::string valid;
   for (size_t i = 0; i < text.size();) {
-    const uint8_t first = text[i];
-    const size_t length = first < 0x80                    ? 1
-                          : first >= 0xc2 && first < 0xe0 ? 2
-                          : first >= 0xe0 && first < 0xf0 ? 3
-                          : first >= 0xf0 && first < 0xf5 ? 4
-                                                          : 0;
-    const size_t end = Next(text, i);
-    if (length == end - i && (first >= 0x20 && first != 0x7f))
-      clean += text.substr(i, length);
-    else if (first == '\n' || first == '\t')
-      clean += ' ';
-    i = end;
+    const size_t begin = i;
+    const char32_t codePoint = NextCodePoint(text, i);
+    if (codePoint == '\n' || codePoint == '\t')
+      valid += ' ';
+    else if (codePoint >= 0x20 && codePoint != 0x7f && codePoint != invalidCodePoint)
+      valid += text.substr(begin, i - begin);
   }
-  while (!clean.empty() && clean.back() == ' ' && !text.ends_with(' ')) clean.pop_back();  // a copied line's end
-  return clean;
+  // A copied line may end with a line break, which isn't kept as a space.
+  while (!valid.empty() && valid.back() == ' ' && !text.ends_with(' ')) valid.pop_back();
+  return valid;
 }
 }  // namespace
 
 int TextField::Length(std::string_view text) {
   int units = 0;
-  for (size_t i = 0; i < text.size(); i = Next(text, i)) units += Units(text, i);
+  for (size_t i = 0; i < text.size(); i = NextIndex(text, i)) units += GetUnits(text, i);
   return units;
 }
 
-// The place after this many units; a letter of two counts only as a whole.
+// Returns the byte index after `units` UTF-16 units. A character of two units that would be split isn't included.
 size_t TextField::IndexAt(int units) const {
-  size_t place = 0;
-  while (place < text_.size() && (units -= Units(text_, place)) >= 0) place = Next(text_, place);
-  return place;
+  size_t index = 0;
+  while (index < text_.size() && (units -= GetUnits(text_, index)) >= 0) index = NextIndex(text_, index);
+  return index;
 }
 
-// ---- what is seen ----
+// ---- drawing ----
 
-// The caret, the selection, and the line below what is being composed.
+// Draws the caret, the selection, and the line below the unfinished text of an input method.
 class TextFieldCaret : public WidgetVisual {
  public:
   void Draw(Painter& painter, const PaintStyle& style) const override {
     const TextField* field = Owner().Get<TextField>();
     const Label* label = Owner().Get<Label>();
     if (!field || !label || !field->IsTyping()) return;
-    const Matrix& place = Owner().WorldMatrix();
-    const auto fill = [&](Rect area, Color color) { painter.FillRect(area, place, color.Times(style.tint)); };
-    const size_t end = field->caret_ + field->composing_.size();
-    const Rect composing = label->Span(field->caret_, end);
-    if (field->fixed_ != field->caret_ && field->composing_.empty())
-      fill(label->Span(std::min(field->fixed_, field->caret_), std::max(field->fixed_, field->caret_)),
+    const Matrix& transform = Owner().WorldMatrix();
+    const auto fill = [&](Rect area, Color color) { painter.FillRect(area, transform, color.Times(style.tint)); };
+    const size_t end = field->caret_ + field->composition_.size();
+    const Rect composing = label->GetTextArea(field->caret_, end);
+    if (field->selectionStart_ != field->caret_ && field->composition_.empty())
+      fill(label->GetTextArea(std::min(field->selectionStart_, field->caret_),
+                              std::max(field->selectionStart_, field->caret_)),
            field->selection);
-    if (!field->composing_.empty()) fill({composing.min, {composing.max.x, composing.min.y + 4}}, label->style.color);
+    if (!field->composition_.empty()) fill({composing.min, {composing.max.x, composing.min.y + 4}}, label->style.color);
     if (std::fmod(GetWorld().time.real - field->lastChange_, 1) < 0.5)
       fill({{composing.max.x, composing.min.y}, {composing.max.x + 4, composing.max.y}}, label->style.color);
   }
@@ -91,10 +89,11 @@ void TextField::OnCreated() {
   SetText(label->text);
 }
 
-void TextField::ShowText() {
+void TextField::UpdateLabel() {
   lastChange_ = GetWorld().time.real;
-  if (Label* label = Owner().Get<Label>()) label->SetText(text_.substr(0, caret_) + composing_ + text_.substr(caret_));
-  if (hint) hint->SetActive(text_.empty() && composing_.empty());
+  if (Label* label = Owner().Get<Label>())
+    label->SetText(text_.substr(0, caret_) + composition_ + text_.substr(caret_));
+  if (hint) hint->SetActive(text_.empty() && composition_.empty());
 }
 
 // ---- the text ----
@@ -102,52 +101,52 @@ void TextField::ShowText() {
 void TextField::SetText(std::string_view text) {
   if (IsTyping()) Input::Get().DropComposition();
   text_ = text;
-  composing_.clear();
-  caret_ = fixed_ = text_.size();
-  ShowText();
+  composition_.clear();
+  caret_ = selectionStart_ = text_.size();
+  UpdateLabel();
 }
 
 int TextField::Caret() const { return Length(std::string_view(text_).substr(0, caret_)); }
-void TextField::SetCaret(int place) { Select(place, place); }
+void TextField::SetCaret(int index) { Select(index, index); }
 void TextField::SelectAll() { Select(0, Length(text_)); }
 
 void TextField::Select(int begin, int end) {
-  fixed_ = IndexAt(begin);
+  selectionStart_ = IndexAt(begin);
   caret_ = IndexAt(end);
-  ShowText();
+  UpdateLabel();
 }
 
-std::string_view TextField::Selected() const {
-  const size_t begin = std::min(fixed_, caret_);
-  return std::string_view(text_).substr(begin, std::max(fixed_, caret_) - begin);
+std::string_view TextField::GetSelectedText() const {
+  const size_t begin = std::min(selectionStart_, caret_);
+  return std::string_view(text_).substr(begin, std::max(selectionStart_, caret_) - begin);
 }
 
-void TextField::Move(size_t place, bool selects) {
-  caret_ = place;
-  if (!selects) fixed_ = place;
-  ShowText();
+void TextField::MoveCaret(size_t index, bool isSelecting) {
+  caret_ = index;
+  if (!isSelecting) selectionStart_ = index;
+  UpdateLabel();
 }
 
-std::string TextField::Allowed(std::string_view typed) const { return filter ? filter(typed) : std::string(typed); }
+std::string TextField::ApplyFilter(std::string_view typed) const { return filter ? filter(typed) : std::string(typed); }
 
-void TextField::Replace(std::string_view typed) {
-  const size_t begin = std::min(fixed_, caret_), end = std::max(fixed_, caret_);
+void TextField::ReplaceSelection(std::string_view typed) {
+  const size_t begin = std::min(selectionStart_, caret_), end = std::max(selectionStart_, caret_);
   std::string text = text_.substr(0, begin) + text_.substr(end);
-  const std::string clean = Clean(typed);
-  std::string added = Allowed(clean);
-  const bool isRefused = added != clean;
+  const std::string clean = RemoveInvalid(typed);
+  std::string added = ApplyFilter(clean);
+  const bool wasFiltered = added != clean;
   if (maxLength > 0) {
-    const int room = maxLength - Length(text);
-    while (!added.empty() && Length(added) > room) added.resize(Previous(added, added.size()));
+    const int remainingLength = maxLength - Length(text);
+    while (!added.empty() && Length(added) > remainingLength) added.resize(PreviousIndex(added, added.size()));
   }
   text.insert(begin, added);
-  const bool isOther = text != text_;
+  const bool hasChanged = text != text_;
   text_ = std::move(text);
-  caret_ = fixed_ = begin + added.size();
-  ShowText();
+  caret_ = selectionStart_ = begin + added.size();
+  UpdateLabel();
   const Handle<TextField> self = *this;
-  if (isOther) changed.Emit();
-  if (isRefused && self) refused.Emit();
+  if (hasChanged) changed.Emit();
+  if (wasFiltered && self) refused.Emit();
 }
 
 // ---- typing ----
@@ -155,8 +154,8 @@ void TextField::Replace(std::string_view typed) {
 void TextField::StartTyping() { Input::Get().SetFocus(this); }
 bool TextField::IsTyping() const { return Input::Get().Focus() == this; }
 
-void TextField::FocusLost() {
-  fixed_ = caret_;
+void TextField::OnFocusLost() {
+  selectionStart_ = caret_;
   ended.Emit();
 }
 
@@ -169,41 +168,45 @@ void TextField::OnHidden() {
 }
 
 void TextField::OnText(std::string_view typed, bool isComposing) {
-  if (isComposing && fixed_ != caret_ && !typed.empty()) Replace({});  // it takes the place of what was selected
-  composing_ = isComposing ? Allowed(typed) : std::string();
-  if (isComposing) return ShowText();
-  Replace(typed);
+  // The unfinished text replaces the selected text.
+  if (isComposing && selectionStart_ != caret_ && !typed.empty()) ReplaceSelection({});
+  composition_ = isComposing ? ApplyFilter(typed) : std::string();
+  if (isComposing) return UpdateLabel();
+  ReplaceSelection(typed);
 }
 
 bool TextField::OnKey(const KeyEvent& event) {
-  if (!composing_.empty()) return true;  // the keys belong to the input method
-  const bool hasSelection = fixed_ != caret_;
+  if (!composition_.empty()) return true;  // The input method handles these keys.
+  const bool hasSelection = selectionStart_ != caret_;
   if (event.control) {
     const bool isCut = event.key == SDLK_x;
     if (event.key == SDLK_a)
       SelectAll();
     else if (event.key == SDLK_v)
-      Replace(Input::Clipboard());
+      ReplaceSelection(Input::Clipboard());
     else if ((event.key == SDLK_c || isCut) && hasSelection)
-      Input::SetClipboard(std::string(Selected()));
-    if (isCut && hasSelection) Replace({});
+      Input::SetClipboard(std::string(GetSelectedText()));
+    if (isCut && hasSelection) ReplaceSelection({});
     return true;
   }
   switch (event.key) {
     case SDLK_LEFT:
-      Move(hasSelection && !event.shift ? std::min(fixed_, caret_) : Previous(text_, caret_), event.shift);
+      MoveCaret(hasSelection && !event.shift ? std::min(selectionStart_, caret_) : PreviousIndex(text_, caret_),
+                event.shift);
       return true;
     case SDLK_RIGHT:
-      Move(hasSelection && !event.shift ? std::max(fixed_, caret_) : Next(text_, caret_), event.shift);
+      MoveCaret(hasSelection && !event.shift ? std::max(selectionStart_, caret_) : NextIndex(text_, caret_),
+                event.shift);
       return true;
     case SDLK_HOME:
-    case SDLK_UP: Move(0, event.shift); return true;
+    case SDLK_UP: MoveCaret(0, event.shift); return true;
     case SDLK_END:
-    case SDLK_DOWN: Move(text_.size(), event.shift); return true;
+    case SDLK_DOWN: MoveCaret(text_.size(), event.shift); return true;
     case SDLK_BACKSPACE:
     case SDLK_DELETE:
-      if (!hasSelection) fixed_ = event.key == SDLK_DELETE ? Next(text_, caret_) : Previous(text_, caret_);
-      Replace({});
+      if (!hasSelection)
+        selectionStart_ = event.key == SDLK_DELETE ? NextIndex(text_, caret_) : PreviousIndex(text_, caret_);
+      ReplaceSelection({});
       return true;
     case SDLK_RETURN:
     case SDLK_KP_ENTER: {
@@ -213,7 +216,8 @@ bool TextField::OnKey(const KeyEvent& event) {
       return true;
     }
     case SDLK_ESCAPE:
-    case SDLK_AC_BACK: Input::Get().SetFocus(nullptr); return false;  // the back key also closes the field's popup
+    // The back key also closes the popup that contains this field.
+    case SDLK_AC_BACK: Input::Get().SetFocus(nullptr); return false;
     default: return true;
   }
 }
@@ -223,13 +227,13 @@ bool TextField::OnKey(const KeyEvent& event) {
 size_t TextField::IndexAt(Vec2 pixel) const {
   const Label* label = Owner().Get<Label>();
   const float x = GetBox().FromScreen(pixel).x;
-  size_t place = 0;
-  while (place < text_.size()) {
-    const size_t next = Next(text_, place);
-    if (x < label->Span(place, next).Center().x) break;
-    place = next;
+  size_t index = 0;
+  while (index < text_.size()) {
+    const size_t next = NextIndex(text_, index);
+    if (x < label->GetTextArea(index, next).Center().x) break;
+    index = next;
   }
-  return place;
+  return index;
 }
 
 bool TextField::OnPointer(const PointerEvent& event) {
@@ -238,15 +242,15 @@ bool TextField::OnPointer(const PointerEvent& event) {
   if (event.phase != PointerPhase::Up || !std::exchange(isDown_, false)) return true;
   StartTyping();
   Input::Get().FinishComposition();
-  const size_t place = IndexAt(event.position);
+  const size_t index = IndexAt(event.position);
   const double now = GetWorld().time.real;
-  const bool isDouble = lastTap_ >= 0 && now - lastTap_ < 0.4;
-  lastTap_ = isDouble ? -1 : now;
-  Move(place, false);
-  if (!isDouble) return true;
-  // The word around it.
-  const size_t begin = place == 0 ? std::string::npos : text_.rfind(' ', place - 1), end = text_.find(' ', place);
-  fixed_ = begin == std::string::npos ? 0 : begin + 1;
-  Move(end == std::string::npos ? text_.size() : end, true);
+  const bool isDoubleTap = lastTap_ >= 0 && now - lastTap_ < 0.4;
+  lastTap_ = isDoubleTap ? -1 : now;
+  MoveCaret(index, false);
+  if (!isDoubleTap) return true;
+  // Selects the word around the caret.
+  const size_t begin = index == 0 ? std::string::npos : text_.rfind(' ', index - 1), end = text_.find(' ', index);
+  selectionStart_ = begin == std::string::npos ? 0 : begin + 1;
+  MoveCaret(end == std::string::npos ? text_.size() : end, true);
   return true;
 }

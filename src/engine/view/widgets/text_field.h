@@ -1,7 +1,7 @@
-// One line of text that the player types. It is displayed by the Label beside it, with a caret. The unfinished text of
+// One line of text that the player types. The Label beside the TextField shows it, with a caret. The unfinished text of
 // an input method is underlined. A tap sets the caret, a double tap selects a word.
 //
-// Positions and lengths are in UTF-16 units, as in the rules for names. A letter is never split.
+// Positions and lengths are in UTF-16 units, as in the rules for names. A character of two units is never split.
 #pragma once
 
 #include <functional>
@@ -11,37 +11,38 @@
 
 class TextField : public TouchTarget {
  public:
-  Signal<> changed;  // by the player
-  Signal<> refused;  // the player typed something that the filter removed
-  Signal<> ended;    // Enter or the back key was pressed, or the player touched something else
+  Signal<> changed;  // sent when the player has changed the text
+  Signal<> refused;  // sent when the filter has removed a part of the typed text
+  Signal<> ended;    // sent when Enter or the back key was pressed, or when the player has touched another widget
 
   const std::string& Text() const { return text_; }
   void SetText(std::string_view text);  // moves the caret to the end
   int Caret() const;
-  void SetCaret(int place);
+  void SetCaret(int position);
   void Select(int begin, int end);
   void SelectAll();
-  std::string_view Selected() const;
+  std::string_view GetSelectedText() const;
 
   void StartTyping();
   bool IsTyping() const;
 
   // settings
-  int maxLength = 0;                // 0: any
-  Ref<Object> hint;                 // shown while it is empty
-  Ref<Button> confirmButton;        // Enter clicks it
-  bool isFocusedWhenShown = false;  // so that the player can type without a tap on it
+  int maxLength = 0;                // 0: unlimited
+  Ref<Object> hint;                 // an object that is shown while the text is empty
+  Ref<Button> confirmButton;        // a button that is clicked when Enter is pressed
+  bool isFocusedWhenShown = false;  // the player can type without a tap on the field
   Color selection{0x4a, 0xa8, 0xe0, 110};
   FIELDS(maxLength, hint, confirmButton, isFocusedWhenShown, selection)
 
-  std::function<std::string(std::string_view)> filter;  // returns the allowed part of a text; empty: all is allowed
+  // Returns the allowed part of a text; without a filter, all text is allowed.
+  std::function<std::string(std::string_view)> filter;
 
   static int Length(std::string_view text);  // in UTF-16 units
 
   bool OnPointer(const PointerEvent& event) override;
   bool OnKey(const KeyEvent& event) override;
   void OnText(std::string_view typed, bool isComposing) override;
-  void FocusLost() override;
+  void OnFocusLost() override;
 
  protected:
   void OnCreated() override;
@@ -52,13 +53,13 @@ class TextField : public TouchTarget {
   friend class TextFieldCaret;
   size_t IndexAt(int units) const;
   size_t IndexAt(Vec2 pixel) const;
-  std::string Allowed(std::string_view typed) const;
-  void Replace(std::string_view typed);  // replaces the selection
-  void Move(size_t place, bool selects);
-  void ShowText();
+  std::string ApplyFilter(std::string_view typed) const;
+  void ReplaceSelection(std::string_view typed);  // Replaces the selected text, or inserts at the caret.
+  void MoveCaret(size_t position, bool isSelecting);
+  void UpdateLabel();
 
-  std::string text_, composing_;
-  size_t caret_ = 0, fixed_ = 0;  // in bytes; the selection is between them
+  std::string text_, composition_;
+  size_t caret_ = 0, selectionStart_ = 0;  // in bytes; the selected text is between them
   bool isDown_ = false;
   double lastTap_ = -1, lastChange_ = 0;
 };

@@ -1,22 +1,22 @@
-// How widgets get their places. Both axes are solved one after the other, each in two sweeps: how much room does the
-// content need, from the leaves up, then who gets how much, from the canvas down. Heights come last, since a wrapped
-// text's height follows from its width. Branches in which nothing changed are skipped in both.
+// The layout of widgets. The x axis is solved first, then the y axis, because the height of a text with line breaks
+// depends on its width. On each axis, the sizes that the contents need are computed from the leaves up, and then the
+// available space is distributed from the canvas down. Branches without changes are skipped.
 #include "engine/base/data.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/widget.h"
 
 namespace {
-float& At(Vec2& v, int axis) { return axis ? v.y : v.x; }
-float At(const Vec2& v, int axis) { return axis ? v.y : v.x; }
+float& OnAxis(Vec2& v, int axis) { return axis ? v.y : v.x; }
+float OnAxis(const Vec2& v, int axis) { return axis ? v.y : v.x; }
 
 struct Span {
   float low = 0, high = 0;
   float Length() const { return high - low; }
 };
-Span On(const Rect& rect, int axis) { return {At(rect.min, axis), At(rect.max, axis)}; }
-Span Without(Span span, const Rect& margin, int axis) {
-  span.low += At(margin.min, axis);
-  span.high = std::max(span.low, span.high - At(margin.max, axis));
+Span GetSpan(const Rect& rect, int axis) { return {OnAxis(rect.min, axis), OnAxis(rect.max, axis)}; }
+Span RemoveMargin(Span span, const Rect& margin, int axis) {
+  span.low += OnAxis(margin.min, axis);
+  span.high = std::max(span.low, span.high - OnAxis(margin.max, axis));
   return span;
 }
 
@@ -28,217 +28,230 @@ float PixelsPerUnit() {
 
 class Layouter {
  public:
-  // The children that a Row, Column or Grid arranges.
+  // Visits the children that a Row, Column or Grid arranges.
   template <class Visit>
-  static void Each(const Box& box, Visit visit) {
+  static void ForEachArranged(const Box& box, Visit visit) {
     for (const Object* child : box.Owner().Children())
       if (Box* found = child->IsActive() ? Box::Find(*child) : nullptr; found && !found->ignoreLayout) visit(*found);
   }
-  static int Count(const Box& box) {
+  static int CountArranged(const Box& box) {
     int count = 0;
-    Each(box, [&](Box&) { ++count; });
+    ForEachArranged(box, [&](Box&) { ++count; });
     return count;
   }
 
-  // The size that it has unless it stretches.
-  static float Wanted(Box& box, int axis) {
-    if (const float own = At(box.size, axis); own > 0) return own;
+  // The size of a box on an axis, unless the box stretches.
+  static float PreferredLength(Box& box, int axis) {
+    if (const float fixedLength = OnAxis(box.size, axis); fixedLength > 0) return fixedLength;
     if (!box.isPreferredSizeValid_[axis]) {
       const Box::Parts& parts = box.GetParts();
       float content = parts.flow ? parts.flow->PreferredLength(box, axis) : 0;
       for (const WidgetVisual* visual : parts.visuals)
-        content = std::max(content, At(visual->PreferredSize(axis ? box.area_.Size().x : 0), axis));
-      At(box.preferredSize_, axis) = content;
+        content = std::max(content, OnAxis(visual->PreferredSize(axis ? box.area_.Size().x : 0), axis));
+      OnAxis(box.preferredSize_, axis) = content;
       box.isPreferredSizeValid_[axis] = true;
     }
-    return At(box.preferredSize_, axis);
+    return OnAxis(box.preferredSize_, axis);
   }
 
-  static const Rect& Area(const Box& box) { return box.area_; }  // as far as it is known by now
-  static bool Stretches(const Box& box, int axis) { return At(box.anchor.min, axis) != At(box.anchor.max, axis); }
+  static const Rect& Area(const Box& box) { return box.area_; }  // only valid for axes that are already laid out
+  static bool Stretches(const Box& box, int axis) {
+    return OnAxis(box.anchor.min, axis) != OnAxis(box.anchor.max, axis);
+  }
 
-  // Gives a box its room along one axis, counted from the parent's pivot, and goes on below it.
-  static void Place(Box& box, int axis, Span room) {
-    const float length = room.Length(), pivot = At(box.pivot, axis);
-    At(box.origin_, axis) = room.low + pivot * length;
-    if (On(box.area_, axis).Length() != length || At(box.area_.min, axis) != -pivot * length) {
-      At(box.area_.min, axis) = -pivot * length;
-      At(box.area_.max, axis) = (1 - pivot) * length;
-      box.stale_ = true;
+  // Sets the position and size of a box on one axis, relative to the parent's pivot, and then lays out its children.
+  static void Place(Box& box, int axis, Span span) {
+    const float length = span.Length(), pivot = OnAxis(box.pivot, axis);
+    OnAxis(box.origin_, axis) = span.low + pivot * length;
+    if (GetSpan(box.area_, axis).Length() != length || OnAxis(box.area_.min, axis) != -pivot * length) {
+      OnAxis(box.area_.min, axis) = -pivot * length;
+      OnAxis(box.area_.max, axis) = (1 - pivot) * length;
+      box.isDirty_ = true;
       if (axis == 0) box.isPreferredSizeValid_[1] = false;
-      Tell(box);
-      if (const Box* parent = box.Parent()) Tell(*parent);
+      AddResized(box);
+      if (const Box* parent = box.Parent()) AddResized(*parent);
     }
     if (axis == 1) box.Owner().SetOrigin(box.origin_);
-    if (!box.stale_ && !box.staleBelow_) return;
+    if (!box.isDirty_ && !box.isDirtyBelow_) return;
 
     const Flow* flow = box.GetParts().flow;
-    if (flow) flow->Place(box, axis);
+    if (flow) flow->PlaceChildren(box, axis);
     for (const Object* object : box.Owner().Children())
       if (Box* child = object->IsActive() ? Box::Find(*object) : nullptr; child && (!flow || child->ignoreLayout))
-        PlaceByAnchor(*child, axis, On(box.area_, axis));
-    if (axis == 1) box.stale_ = box.staleBelow_ = false;
+        PlaceByAnchor(*child, axis, GetSpan(box.area_, axis));
+    if (axis == 1) box.isDirty_ = box.isDirtyBelow_ = false;
   }
 
   static void PlaceByAnchor(Box& box, int axis, Span parent) {
     if (box.safeArea) {
-      parent.low += At(Canvas::safeAreaInsets.min, axis) / PixelsPerUnit();
-      parent.high -= At(Canvas::safeAreaInsets.max, axis) / PixelsPerUnit();
+      parent.low += OnAxis(Canvas::safeAreaInsets.min, axis) / PixelsPerUnit();
+      parent.high -= OnAxis(Canvas::safeAreaInsets.max, axis) / PixelsPerUnit();
     }
-    const float shift = At(box.position, axis);
-    Span room{Lerp(parent.low, parent.high, At(box.anchor.min, axis)) + shift,
-              Lerp(parent.low, parent.high, At(box.anchor.max, axis)) + shift};
+    const float offset = OnAxis(box.position, axis);
+    Span span{Lerp(parent.low, parent.high, OnAxis(box.anchor.min, axis)) + offset,
+              Lerp(parent.low, parent.high, OnAxis(box.anchor.max, axis)) + offset};
     if (Stretches(box, axis)) {
-      room = Without(room, box.margin, axis);
+      span = RemoveMargin(span, box.margin, axis);
     } else {
-      const float length = Wanted(box, axis);
-      room.low -= At(box.pivot, axis) * length;
-      room.high = room.low + length;
+      const float length = PreferredLength(box, axis);
+      span.low -= OnAxis(box.pivot, axis) * length;
+      span.high = span.low + length;
     }
-    Place(box, axis, room);
+    Place(box, axis, span);
   }
 
-  // The whole tree below a box that has no other above it. Who hears of a new size may change more, as a list does that
-  // makes its rows.
+  // Lays out the whole tree below a root box. TouchTarget::OnResized may change the layout again, as a list creates its
+  // rows there. So this repeats until nothing changes, at most 20 times.
   static void LayOut(Box& root) {
-    for (int round = 0; round < 20 && !isPlacing_ && NeedsLayout(root); ++round) {
-      isPlacing_ = true;
+    for (int attempt = 0; attempt < 20 && !isLayingOut_ && NeedsLayout(root); ++attempt) {
+      isLayingOut_ = true;
       for (int axis = 0; axis < 2; ++axis) {
-        const float length = root.GetParts().canvas ? At(Canvas::Size(), axis) : Wanted(root, axis);
-        const float low = -At(root.pivot, axis) * length;
-        Place(root, axis, {low, low + length});
+        const float length = root.GetParts().canvas ? OnAxis(Canvas::Size(), axis) : PreferredLength(root, axis);
+        const float start = -OnAxis(root.pivot, axis) * length;
+        Place(root, axis, {start, start + length});
       }
-      isPlacing_ = false;
-      if (isTelling_) continue;
-      isTelling_ = true;
-      for (size_t i = 0; i < resized_.size(); ++i)  // it may grow meanwhile
-        if (TouchTarget* touch = resized_[i].Get()) touch->OnResized();
-      resized_.clear();
-      isTelling_ = false;
+      isLayingOut_ = false;
+      if (isNotifying_) continue;
+      isNotifying_ = true;
+      for (size_t i = 0; i < resizedTargets_.size(); ++i)  // the list may grow during this loop
+        if (TouchTarget* target = resizedTargets_[i].Get()) target->OnResized();
+      resizedTargets_.clear();
+      isNotifying_ = false;
     }
   }
 
  private:
   static bool NeedsLayout(const Box& root) {
-    return root.stale_ || root.staleBelow_ || (root.GetParts().canvas && root.area_.Size() != Canvas::Size());
+    return root.isDirty_ || root.isDirtyBelow_ || (root.GetParts().canvas && root.area_.Size() != Canvas::Size());
   }
 
-  static void Tell(const Box& box) {
-    for (TouchTarget* touch : box.GetParts().touches)
-      if (resized_.empty() || !(resized_.back() == touch)) resized_.push_back(touch);
+  static void AddResized(const Box& box) {
+    for (TouchTarget* target : box.GetParts().touchTargets)
+      if (resizedTargets_.empty() || !(resizedTargets_.back() == target)) resizedTargets_.push_back(target);
   }
 
-  static inline bool isPlacing_ = false, isTelling_ = false;
-  static inline std::vector<Handle<TouchTarget>> resized_;
+  static inline bool isLayingOut_ = false, isNotifying_ = false;
+  static inline std::vector<Handle<TouchTarget>> resizedTargets_;
 };
 
-// ---- lines ----
+// ---- rows and columns ----
 
 namespace {
-// Rows lie along x from the left, columns along y from the top.
-float ContentOfLine(const Flow& flow, const Box& box, int along, int axis) {
+// A row's main axis is x, from left to right. A column's main axis is y, from top to bottom.
+float PreferredLengthOfLine(const Flow& flow, const Box& box, int mainAxis, int axis) {
   float sum = 0, largest = 0;
   int count = 0;
-  Layouter::Each(box, [&](Box& child) {
-    const float wanted = Layouter::Wanted(child, axis);
-    sum += wanted, largest = std::max(largest, wanted), ++count;
+  Layouter::ForEachArranged(box, [&](Box& child) {
+    const float length = Layouter::PreferredLength(child, axis);
+    sum += length, largest = std::max(largest, length), ++count;
   });
-  const float padding = At(flow.padding.min, axis) + At(flow.padding.max, axis);
-  return padding + (axis == along ? sum + std::max(0, count - 1) * At(flow.spacing, axis) : largest);
+  const float padding = OnAxis(flow.padding.min, axis) + OnAxis(flow.padding.max, axis);
+  return padding + (axis == mainAxis ? sum + std::max(0, count - 1) * OnAxis(flow.spacing, axis) : largest);
 }
 
-// The room across a line or in a cell of a grid: a child that stretches takes all of it.
-void PlaceAcross(Box& child, int axis, Span room, float align) {
-  const float shift = At(child.position, axis);
+// Places a child in a cell of a grid, or across the main axis of a line. A child that stretches fills the whole span.
+void PlaceInCell(Box& child, int axis, Span span, float align) {
+  const float offset = OnAxis(child.position, axis);
   if (Layouter::Stretches(child, axis)) {
-    room = Without(room, child.margin, axis);
+    span = RemoveMargin(span, child.margin, axis);
   } else {
-    const float length = Layouter::Wanted(child, axis);
-    room.low += (room.Length() - length) * align;
-    room.high = room.low + length;
+    const float length = Layouter::PreferredLength(child, axis);
+    span.low += (span.Length() - length) * align;
+    span.high = span.low + length;
   }
-  Layouter::Place(child, axis, {room.low + shift, room.high + shift});
+  Layouter::Place(child, axis, {span.low + offset, span.high + offset});
 }
 
-void PlaceLine(const Flow& flow, const Box& box, int along, int axis) {
-  const Span room = Without(On(Layouter::Area(box), axis), flow.padding, axis);
-  if (axis != along) {
-    Layouter::Each(box, [&](Box& child) { PlaceAcross(child, axis, room, At(flow.align, axis)); });
+void PlaceChildrenInLine(const Flow& flow, const Box& box, int mainAxis, int axis) {
+  const Span span = RemoveMargin(GetSpan(Layouter::Area(box), axis), flow.padding, axis);
+  if (axis != mainAxis) {
+    Layouter::ForEachArranged(box, [&](Box& child) { PlaceInCell(child, axis, span, OnAxis(flow.align, axis)); });
     return;
   }
-  // A flexible child begins with its own size, or nothing: equal shares are to look equal whatever they hold. Texts as
-  // wide as their content give way where a row is too long, and are set smaller.
-  float smaller = 1;
+  // A flexible child starts with its own `size` (0 by default), not with that of its content, so that equal weights
+  // look equal. If a row without flexible children is too long, labels without a fixed width get narrower, and their
+  // texts are drawn smaller.
+  float textRatio = 1;
   const auto isText = [](const Box& child) { return child.size.x == 0 && child.Owner().Get<Label>(); };
-  const auto base = [&](Box& child) {
-    if (child.flexible > 0) return At(child.size, axis);
-    return Layouter::Wanted(child, axis) * (smaller < 1 && isText(child) ? smaller : 1);
+  const auto getBaseLength = [&](Box& child) {
+    if (child.flexible > 0) return OnAxis(child.size, axis);
+    return Layouter::PreferredLength(child, axis) * (textRatio < 1 && isText(child) ? textRatio : 1);
   };
-  const float spacing = At(flow.spacing, axis);
-  float left = room.Length() + spacing, shares = 0;
-  Layouter::Each(box, [&](Box& child) { left -= base(child) + spacing, shares += child.flexible; });
-  if (along == 0 && shares == 0 && left < -1) {
-    float texts = 0;
-    Layouter::Each(box, [&](Box& child) { texts += isText(child) ? base(child) : 0; });
-    if (texts > 0) smaller = std::max(0.f, 1 + left / texts), left = std::min(0.f, left + texts);
+  const float spacing = OnAxis(flow.spacing, axis);
+  float freeLength = span.Length() + spacing, flexibleSum = 0;
+  Layouter::ForEachArranged(
+      box, [&](Box& child) { freeLength -= getBaseLength(child) + spacing, flexibleSum += child.flexible; });
+  if (mainAxis == 0 && flexibleSum == 0 && freeLength < -1) {
+    float textLength = 0;
+    Layouter::ForEachArranged(box, [&](Box& child) { textLength += isText(child) ? getBaseLength(child) : 0; });
+    if (textLength > 0)
+      textRatio = std::max(0.f, 1 + freeLength / textLength), freeLength = std::min(0.f, freeLength + textLength);
   }
-  float at = shares > 0 ? 0 : left * (along == 0 ? At(flow.align, axis) : 1 - At(flow.align, axis));
-  Layouter::Each(box, [&](Box& child) {
-    const float length = std::max(0.f, base(child) + (shares > 0 ? left * child.flexible / shares : 0));
-    const float low = (along == 0 ? room.low + at : room.high - at - length) + At(child.position, axis);
+  float offset =
+      flexibleSum > 0 ? 0 : freeLength * (mainAxis == 0 ? OnAxis(flow.align, axis) : 1 - OnAxis(flow.align, axis));
+  Layouter::ForEachArranged(box, [&](Box& child) {
+    const float length =
+        std::max(0.f, getBaseLength(child) + (flexibleSum > 0 ? freeLength * child.flexible / flexibleSum : 0));
+    const float low = (mainAxis == 0 ? span.low + offset : span.high - offset - length) + OnAxis(child.position, axis);
     Layouter::Place(child, axis, {low, low + length});
-    at += length + spacing;
+    offset += length + spacing;
   });
 }
 }  // namespace
 
-float Row::PreferredLength(const Box& box, int axis) const { return ContentOfLine(*this, box, 0, axis); }
-void Row::Place(const Box& box, int axis) const { PlaceLine(*this, box, 0, axis); }
-float Column::PreferredLength(const Box& box, int axis) const { return ContentOfLine(*this, box, 1, axis); }
-void Column::Place(const Box& box, int axis) const { PlaceLine(*this, box, 1, axis); }
+float Row::PreferredLength(const Box& box, int axis) const { return PreferredLengthOfLine(*this, box, 0, axis); }
+void Row::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, 0, axis); }
+float Column::PreferredLength(const Box& box, int axis) const { return PreferredLengthOfLine(*this, box, 1, axis); }
+void Column::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, 1, axis); }
 
 // ---- grids ----
 
-int Grid::Columns(const Box& box, int count) const {
+int Grid::GetColumnCount(const Box& box, int count) const {
   if (columns > 0) return columns;
-  const float room = Without(On(Layouter::Area(box), 0), padding, 0).Length();
-  return cell.x > 0 ? std::max(1, int((room + spacing.x + 0.01f) / (cell.x + spacing.x))) : std::max(1, count);
+  const float span = RemoveMargin(GetSpan(Layouter::Area(box), 0), padding, 0).Length();
+  return cell.x > 0 ? std::max(1, int((span + spacing.x + 0.01f) / (cell.x + spacing.x))) : std::max(1, count);
 }
 
-float Grid::RowHeight(const Box& box) const {
+float Grid::GetRowHeight(const Box& box) const {
   float height = cell.y;
-  if (height <= 0) Layouter::Each(box, [&](Box& child) { height = std::max(height, Layouter::Wanted(child, 1)); });
+  if (height <= 0)
+    Layouter::ForEachArranged(box, [&](Box& child) { height = std::max(height, Layouter::PreferredLength(child, 1)); });
   return height;
 }
 
 float Grid::PreferredLength(const Box& box, int axis) const {
-  const int count = Layouter::Count(box);
+  const int count = Layouter::CountArranged(box);
   int cells = columns > 0 ? columns : count;
   float length = cell.x;
   if (axis == 0 && length <= 0)
-    Layouter::Each(box, [&](Box& child) { length = std::max(length, Layouter::Wanted(child, 0)); });
+    Layouter::ForEachArranged(box, [&](Box& child) { length = std::max(length, Layouter::PreferredLength(child, 0)); });
   if (axis == 1) {
-    const int across = Columns(box, count);
-    cells = (count + across - 1) / across;
-    length = RowHeight(box);
+    const int columnCount = GetColumnCount(box, count);
+    cells = (count + columnCount - 1) / columnCount;
+    length = GetRowHeight(box);
   }
-  return At(padding.min, axis) + At(padding.max, axis) + cells * length + std::max(0, cells - 1) * At(spacing, axis);
+  return OnAxis(padding.min, axis) + OnAxis(padding.max, axis) + cells * length +
+         std::max(0, cells - 1) * OnAxis(spacing, axis);
 }
 
-void Grid::Place(const Box& box, int axis) const {
-  const int count = Layouter::Count(box), across = Columns(box, count), rows = (count + across - 1) / across;
-  const int cells = axis == 0 ? across : rows;
-  const float gaps = std::max(0, cells - 1) * At(spacing, axis);
-  const Span room = Without(On(Layouter::Area(box), axis), padding, axis);
-  const float length = axis == 1 ? RowHeight(box) : cell.x > 0 ? cell.x : std::max(0.f, (room.Length() - gaps) / cells);
-  const float left = room.Length() - cells * length - gaps;
+void Grid::PlaceChildren(const Box& box, int axis) const {
+  const int count = Layouter::CountArranged(box), columnCount = GetColumnCount(box, count),
+            rows = (count + columnCount - 1) / columnCount;
+  const int cells = axis == 0 ? columnCount : rows;
+  const float gaps = std::max(0, cells - 1) * OnAxis(spacing, axis);
+  const Span span = RemoveMargin(GetSpan(Layouter::Area(box), axis), padding, axis);
+  const float length = axis == 1    ? GetRowHeight(box)
+                       : cell.x > 0 ? cell.x
+                                    : std::max(0.f, (span.Length() - gaps) / cells);
+  const float freeLength = span.Length() - cells * length - gaps;
   int index = 0;
-  Layouter::Each(box, [&](Box& child) {
-    const int place = axis == 0 ? index % across : index / across;
+  Layouter::ForEachArranged(box, [&](Box& child) {
+    const int cellIndex = axis == 0 ? index % columnCount : index / columnCount;
     ++index;
-    const float at = place * (length + At(spacing, axis));
-    const float low = axis == 0 ? room.low + left * align.x + at : room.high - left * (1 - align.y) - at - length;
-    PlaceAcross(child, axis, {low, low + length}, At(align, axis));
+    const float offset = cellIndex * (length + OnAxis(spacing, axis));
+    const float low =
+        axis == 0 ? span.low + freeLength * align.x + offset : span.high - freeLength * (1 - align.y) - offset - length;
+    PlaceInCell(child, axis, {low, low + length}, OnAxis(align, axis));
   });
 }
 
@@ -262,7 +275,7 @@ Box& Box::GetOrAdd(Object& object) {
 }
 
 void Box::OnCreated() {
-  // Objects that only group widgets get a Box as well.
+  // An object that only groups widgets also gets a Box.
   Object* parent = Owner().Parent();
   for (const Object* above = parent; above; above = above->Parent())
     if (Find(*above)) return void(GetOrAdd(*parent));
@@ -284,17 +297,17 @@ Canvas* Box::GetCanvas() const {
   return nullptr;
 }
 
-// Components are only ever added, so their number tells whether the list is up to date.
+// Components are only added, never removed. So the list is up to date if their number hasn't changed.
 const Box::Parts& Box::GetParts() const {
   const std::vector<Component*>& all = Owner().Components();
-  for (; parts_.components < all.size(); ++parts_.components) {
-    Component* component = all[parts_.components];
+  for (; parts_.componentCount < all.size(); ++parts_.componentCount) {
+    Component* component = all[parts_.componentCount];
     if (auto* visual = dynamic_cast<WidgetVisual*>(component))
       parts_.visuals.push_back(visual);
-    else if (auto* touch = dynamic_cast<TouchTarget*>(component))
-      parts_.touches.push_back(touch);
-    else if (auto* figure = dynamic_cast<Visual*>(component))
-      parts_.figures.push_back(figure);
+    else if (auto* target = dynamic_cast<TouchTarget*>(component))
+      parts_.touchTargets.push_back(target);
+    else if (auto* worldVisual = dynamic_cast<Visual*>(component))
+      parts_.worldVisuals.push_back(worldVisual);
     else if (auto* flow = dynamic_cast<Flow*>(component))
       parts_.flow = flow;
     else if (auto* canvas = dynamic_cast<Canvas*>(component))
@@ -304,59 +317,59 @@ const Box::Parts& Box::GetParts() const {
 }
 
 void Box::MarkLayoutDirty() {
-  // Whoever arranges this box, or is as large as its content, changes with it.
-  Box* highest = this;
-  const auto mark = [&](Box& box) {
-    box.stale_ = true, box.isPreferredSizeValid_[0] = box.isPreferredSizeValid_[1] = false, highest = &box;
+  // Also marks the parents that arrange this box, or whose size depends on its size.
+  Box* topmost = this;
+  const auto markDirty = [&](Box& box) {
+    box.isDirty_ = true, box.isPreferredSizeValid_[0] = box.isPreferredSizeValid_[1] = false, topmost = &box;
   };
-  mark(*this);
-  for (Box* parent = Parent(); parent && parent->GetParts().flow && !highest->ignoreLayout; parent = parent->Parent()) {
-    mark(*parent);
+  markDirty(*this);
+  for (Box* parent = Parent(); parent && parent->GetParts().flow && !topmost->ignoreLayout; parent = parent->Parent()) {
+    markDirty(*parent);
     if (parent->size.x > 0 && parent->size.y > 0) break;
   }
-  for (Box* box = highest->Parent(); box && !box->staleBelow_; box = box->Parent()) box->staleBelow_ = true;
+  for (Box* box = topmost->Parent(); box && !box->isDirtyBelow_; box = box->Parent()) box->isDirtyBelow_ = true;
 }
 
 void Box::OnShown() { MarkLayoutDirty(); }
 
-// Children are in front of their parent, and later ones in front of earlier ones.
+// Children are in front of their parent, and later children in front of earlier ones.
 bool Box::IsInFrontOf(const Box& other) const {
-  const Canvas *own = GetCanvas(), *others = other.GetCanvas();
-  if (own != others) return own && others && own->order >= others->order;
+  const Canvas *ownCanvas = GetCanvas(), *otherCanvas = other.GetCanvas();
+  if (ownCanvas != otherCanvas) return ownCanvas && otherCanvas && ownCanvas->order >= otherCanvas->order;
   for (const Object* branch = &other.Owner(); branch; branch = branch->Parent()) {
     const Object* parent = branch->Parent();
     if (&Owner() == branch) return false;
     if (!parent || !Owner().IsBelow(*parent)) continue;
-    const Object* mine = &Owner();
-    while (mine != parent && mine->Parent() != parent) mine = mine->Parent();
-    return mine != parent && mine->Index() > branch->Index();
+    const Object* ownBranch = &Owner();
+    while (ownBranch != parent && ownBranch->Parent() != parent) ownBranch = ownBranch->Parent();
+    return ownBranch != parent && ownBranch->Index() > branch->Index();
   }
   return false;
 }
 
 void Box::OnHidden() {
-  if (!GetParts().touches.empty()) Button::Uncover(*this);
+  if (!GetParts().touchTargets.empty()) Button::DelayUncoveredButtons(*this);
   Box* parent = Owner().Parent()->IsShown() ? Parent() : nullptr;
   if (parent && parent->GetParts().flow) parent->MarkLayoutDirty();
 }
 
 void Box::OnChildrenChanged() { MarkLayoutDirty(); }
 
-void Box::SetPosition(Vec2 changed) {
-  if (position == changed) return;
-  position = changed;
+void Box::SetPosition(Vec2 newValue) {
+  if (position == newValue) return;
+  position = newValue;
   MarkLayoutDirty();
 }
 
-void Box::SetSize(Vec2 changed) {
-  if (size == changed) return;
-  size = changed;
+void Box::SetSize(Vec2 newValue) {
+  if (size == newValue) return;
+  size = newValue;
   MarkLayoutDirty();
 }
 
-void Box::SetAnchor(Anchor changed) {
-  if (anchor == changed) return;
-  anchor = changed;
+void Box::SetAnchor(Anchor newValue) {
+  if (anchor == newValue) return;
+  anchor = newValue;
   MarkLayoutDirty();
 }
 
@@ -366,8 +379,8 @@ void Box::SetOffsets(Vec2 lowerLeft, Vec2 upperRight) {
   position = {};
   for (int axis = 0; axis < 2; ++axis) {
     if (Layouter::Stretches(*this, axis)) continue;
-    At(size, axis) = At(span, axis);
-    At(position, axis) = At(lowerLeft, axis) + At(pivot, axis) * At(span, axis);
+    OnAxis(size, axis) = OnAxis(span, axis);
+    OnAxis(position, axis) = OnAxis(lowerLeft, axis) + OnAxis(pivot, axis) * OnAxis(span, axis);
   }
   MarkLayoutDirty();
 }

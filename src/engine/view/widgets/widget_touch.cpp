@@ -18,18 +18,18 @@ std::function<void(std::string_view)> Button::playSound;
 void Button::OnCreated() {
   TouchTarget::OnCreated();
   if (disabled) SetEnabled(false);
-  ShowState();
+  UpdatePictureAndOffset();
 }
 
 void Button::OnEnabledChanged() {
-  Press(-1);
-  ShowState();
+  SetPressingFinger(-1);
+  UpdatePictureAndOffset();
 }
 
-// ---- buttons that pay ----
+// ---- the tap delay of buttons with `pays` ----
 
 namespace {
-std::vector<Button*> delayedButtons;  // the shown ones
+std::vector<Button*> delayedButtons;  // all visible buttons with `pays`
 }  // namespace
 
 void Button::StartTapDelay() { readyAt_ = std::max(readyAt_, GetWorld().time.real + double(delay)); }
@@ -41,71 +41,71 @@ void Button::OnShown() {
 }
 
 void Button::OnHidden() {
-  Press(-1);
+  SetPressingFinger(-1);
   std::erase(delayedButtons, this);
 }
 
-void Button::Uncover(const Box& gone) {
-  if (delayedButtons.empty() || std::ranges::all_of(gone.GetParts().touches, [](const TouchTarget* touch) {
-        return dynamic_cast<const PassThrough*>(touch);
+void Button::DelayUncoveredButtons(const Box& hidden) {
+  if (delayedButtons.empty() || std::ranges::all_of(hidden.GetParts().touchTargets, [](const TouchTarget* target) {
+        return dynamic_cast<const PassThrough*>(target);
       }))
     return;
-  const Matrix place = gone.Owner().WorldMatrix();
-  if (place.Determinant() == 0) return;
+  const Matrix transform = hidden.Owner().WorldMatrix();
+  if (transform.Determinant() == 0) return;
   for (Button* button : delayedButtons) {
     const Box& box = button->GetBox();
-    const Vec2 middle = button->Owner().WorldMatrix().Point(box.area_.Center());
-    if (gone.area_.Contains(place.Inverse().Point(middle)) && gone.IsInFrontOf(box)) button->StartTapDelay();
+    const Vec2 center = button->Owner().WorldMatrix().Point(box.area_.Center());
+    if (hidden.area_.Contains(transform.Inverse().Point(center)) && hidden.IsInFrontOf(box)) button->StartTapDelay();
   }
 }
 
 // ---- taps ----
 
-void Button::ShowState() {
-  const bool isDown = IsPressed() && inside_;
-  GetBox().sunk_ = isDown && sinks ? 8 : 0;
+void Button::UpdatePictureAndOffset() {
+  const bool isDown = IsPressed() && isFingerInside_;
+  GetBox().pressOffset_ = isDown && sinks ? 8 : 0;
   if (Image* image = Owner().Get<Image>())
     image->Replace(!IsEnabled() ? disabledPicture : isDown ? pressedPicture : std::string_view());
 }
 
-void Button::Press(int finger) {
+void Button::SetPressingFinger(int finger) {
   if (finger_ == finger) return;
-  const bool changes = IsPressed() != (finger >= 0);
+  const bool hasChanged = IsPressed() != (finger >= 0);
   finger_ = finger;
-  inside_ = finger >= 0;
-  ShowState();
-  holding_.Stop();
-  if (inside_ && held.HasListeners()) holding_ = Start(Hold());
-  if (changes) pressedChanged.Emit(inside_);
+  isFingerInside_ = finger >= 0;
+  UpdatePictureAndOffset();
+  holdRoutine_.Stop();
+  if (isFingerInside_ && held.HasListeners()) holdRoutine_ = Start(DetectHold());
+  if (hasChanged) pressedChanged.Emit(isFingerInside_);
 }
 
-Routine Button::Hold() {
+Routine Button::DetectHold() {
   co_await RealSeconds(0.5f);
-  if (!inside_) co_return;
-  holding_ = {};
-  Press(-1);
+  if (!isFingerInside_) co_return;
+  holdRoutine_ = {};
+  SetPressingFinger(-1);
   held.Emit();
 }
 
 bool Button::OnPointer(const PointerEvent& event) {
   if (!IsEnabled()) return true;
   if (event.phase == PointerPhase::Down) {
-    // Another finger on it changes nothing.
-    if (!IsPressed() && GetWorld().time.real >= readyAt_) Press(event.finger);
+    // Only the first finger can press the button.
+    if (!IsPressed() && GetWorld().time.real >= readyAt_) SetPressingFinger(event.finger);
     return true;
   }
   if (event.finger != finger_) return true;
   if (event.phase == PointerPhase::Move) {
-    // A little outside still counts: fingers are thick.
-    constexpr float slack = 30;
+    // The finger may move a little outside of the button, because fingers are thick.
+    constexpr float tolerance = 30;
     const Rect& area = GetBox().Area();
-    const Rect wide{area.min - Vec2{slack, slack}, area.max + Vec2{slack, slack}};
-    inside_ = wide.Contains(GetBox().FromScreen(event.position));
-    ShowState();
+    const Rect touchArea{area.min - Vec2{tolerance, tolerance}, area.max + Vec2{tolerance, tolerance}};
+    isFingerInside_ = touchArea.Contains(GetBox().FromScreen(event.position));
+    UpdatePictureAndOffset();
     return true;
   }
-  const bool isClick = event.phase == PointerPhase::Up && inside_;
-  Press(-1);
+  const bool isClick = event.phase == PointerPhase::Up && isFingerInside_;
+  SetPressingFinger(-1);
   if (!isClick) return true;
   if (pays) readyAt_ = GetWorld().time.real + double(cooldown);
   Click();
@@ -114,7 +114,7 @@ bool Button::OnPointer(const PointerEvent& event) {
 
 void Button::Click() {
   if (!IsEnabled()) return;
-  const Handle<Button> self = this;  // a listener may destroy it
+  const Handle<Button> self = this;  // A listener may destroy this button.
   if (playSound && !sound.empty()) playSound(sound);
   clicked.Emit();
   if (!self || click.empty()) return;
@@ -123,5 +123,5 @@ void Button::Click() {
       if (auto* handler = dynamic_cast<ClickHandler*>(object->Components()[i]);
           handler && handler->OnClick(click, argument, *this))
         return;
-  LogError("nobody above \"{}\" takes the click \"{}\"", Owner().Name(), click);
+  LogError("no ClickHandler above \"{}\" takes the click \"{}\"", Owner().Name(), click);
 }

@@ -10,30 +10,30 @@ POPUP(UIPopup_CurrencyBubbleList)
 
 void KeepInsideCanvas(Box& body) {
   const Vec2 scale = body.Owner().Scale();
-  body.Owner().SetScale(1);  // it may be growing
+  body.Owner().SetScale(1);  // its opening animation changes the scale
   const Rect area = body.CanvasArea();
   body.Owner().SetScale(scale);
-  const Vec2 screen = Canvas::Size() / 2;
-  // Where it doesn't fit at all, its left and lower edges are seen.
-  const auto push = [](float low, float high, float end) {
-    return low < -end ? -end - low : high > end ? end - high : 0;
+  const Vec2 screenEdge = Canvas::Size() / 2;
+  // If the bubble is larger than the screen, its left and lower edges are visible.
+  const auto getOffset = [](float low, float high, float screenEdge) {
+    return low < -screenEdge ? -screenEdge - low : high > screenEdge ? screenEdge - high : 0;
   };
-  const Vec2 way{push(area.min.x, area.max.x, screen.x), push(area.min.y, area.max.y, screen.y)};
-  body.SetPosition(body.position + way);
+  const Vec2 offset{getOffset(area.min.x, area.max.x, screenEdge.x), getOffset(area.min.y, area.max.y, screenEdge.y)};
+  body.SetPosition(body.position + offset);
 }
 
 void UIPopup_CurrencyBubble::Initialize() {
   Listen(uiPassThroughClick->touched, [this] { Close(); });
 }
 
-void UIPopup_CurrencyBubble::Place(Handle<Object> owner, Vec2 position, bool isBelow) {
+void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> owner, Vec2 position, bool isBelow) {
   owner_ = owner;
-  // What it belongs to may have been lifted above the popups.
-  const Box* thing = owner ? Box::Find(*owner) : nullptr;
-  const Canvas* lifted = thing ? thing->GetCanvas() : nullptr;
-  const Canvas* own = Box::GetOrAdd(Owner()).GetCanvas();
-  if (lifted && own && lifted != own && lifted->order >= own->order)
-    Owner().Add<Canvas>([order = lifted->order + 1](Canvas& canvas) { canvas.order = order; });
+  // A tutorial may have raised the owner's canvas above the popups. The bubble must be in front of it.
+  const Box* ownerBox = owner ? Box::Find(*owner) : nullptr;
+  const Canvas* ownerCanvas = ownerBox ? ownerBox->GetCanvas() : nullptr;
+  const Canvas* bubbleCanvas = Box::GetOrAdd(Owner()).GetCanvas();
+  if (ownerCanvas && bubbleCanvas && ownerCanvas != bubbleCanvas && ownerCanvas->order >= bubbleCanvas->order)
+    Owner().Add<Canvas>([order = ownerCanvas->order + 1](Canvas& canvas) { canvas.order = order; });
   place->SetPosition(position);
   if (isBelow != (content->pivot.y == 1)) {
     contentTail->SetPicture(isBelow ? "ui/bubble-tail-up" : "ui/bubble-tail");
@@ -42,12 +42,12 @@ void UIPopup_CurrencyBubble::Place(Handle<Object> owner, Vec2 position, bool isB
       part->SetPosition({part->position.x, -part->position.y});
     }
   }
-  const Vec2 intended = content->position;
+  const Vec2 originalPosition = content->position;
   KeepInsideCanvas(*content);
-  if (isBelow || content->position.y >= intended.y) return;
-  // Without room above, it would hide the thing that it explains.
-  content->SetPosition(intended);
-  Place(owner, position, true);
+  if (isBelow || content->position.y >= originalPosition.y) return;
+  // There isn't enough space above, so the bubble would cover its owner. It opens below instead.
+  content->SetPosition(originalPosition);
+  PlaceBubble(owner, position, true);
 }
 
 void UIPopup_CurrencyBubble::Frame(float) {
@@ -61,7 +61,7 @@ void UIPopup_CurrencyBubbleDesc::OnEnter(Handle<Object> owner, Vec2 position, st
   go_Title->SetActive(!title.empty());
   txt_Title->SetText(title);
   txt_Desc->SetText(desc);
-  Place(owner, position, isBelow);
+  PlaceBubble(owner, position, isBelow);
 }
 
 void UIPopup_CurrencyBubbleList::OnEnter(Handle<Object> owner, Vec2 position, Rewards rewards, std::string title) {
@@ -70,13 +70,12 @@ void UIPopup_CurrencyBubbleList::OnEnter(Handle<Object> owner, Vec2 position, Re
   while (!rt_Content->Children().empty()) rt_Content->Children().back()->Destroy();
   for (const auto& [type, amount] : rewards)
     if (UICurrency* cell = Make("layouts/kit/currency", *rt_Content).Get<UICurrency>()) cell->SetCurrency(type, amount);
-  Place(owner, position);
+  PlaceBubble(owner, position);
 }
 
 void ShowCurrencyBubble(Object& owner, const Object& picture, CurrencyType type) {
-  const Table_Language& texts = *Table_Language::Instance();
-  const std::string title = texts.GetLanguage("CurrencyName_" + Name(type));
-  const std::string desc = texts.GetLanguage("CurrencyDesc_" + Name(type));
+  const std::string title = Translate("CurrencyName_" + Name(type));
+  const std::string desc = Translate("CurrencyDesc_" + Name(type));
   if (!title.empty() && !desc.empty())
     UIPopup_CurrencyBubbleDesc::Open(&owner, picture.WorldPosition(), title, desc, SpriteManager::GetSprite(type));
 }

@@ -1,13 +1,15 @@
-// Bubbles that explain a tapped thing, or show its contents. A bubble closes with the next tap anywhere, which also
-// presses what is under the finger. It also closes when its owner is hidden or destroyed.
+// Speech bubbles that explain a tapped widget, or list what is in it. A bubble closes with the next tap anywhere; this
+// tap also reaches the widget behind the bubble. A bubble also closes when its owner, the tapped widget, is hidden or
+// destroyed.
 //
-// Positions are in the canvas, as WorldPosition() of any widget returns them.
+// All positions are canvas positions, as WorldPosition() of a widget returns them.
 #pragma once
 
 #include "tables/table.h"
 #include "ui/frame/popup.h"
 
-// Moves the body of a bubble into the screen. Its tail isn't a child of the body, and keeps pointing to the owner.
+// Moves the body of a bubble so that it is completely on the screen. The tail of the bubble must not be a child of the
+// body, because it has to keep pointing to the owner.
 void KeepInsideCanvas(Box& body);
 
 class UIPopup_CurrencyBubble : public IUIPopup {
@@ -15,7 +17,8 @@ class UIPopup_CurrencyBubble : public IUIPopup {
   void Initialize() override;
 
  protected:
-  void Place(Handle<Object> owner, Vec2 position, bool isBelow = false);
+  // Moves the bubble above or below `position`. Opens it below if there isn't enough space above.
+  void PlaceBubble(Handle<Object> owner, Vec2 position, bool isBelow = false);
   void Frame(float seconds) override;
 
  private:
@@ -48,5 +51,5 @@ class UIPopup_CurrencyBubbleList : public UIPopup<UIPopup_CurrencyBubbleList, UI
   WIDGET(Label, txt_Title)
 };
 
-// Explains a currency, above its picture. If there is no text for it, no bubble opens.
+// Opens a bubble above `picture` that explains the currency. Does nothing if there is no text for this currency.
 void ShowCurrencyBubble(Object& owner, const Object& picture, CurrencyType type);

@@ -4,23 +4,23 @@
 
 COMPONENT(UIBuyButton)
 
-void UIBuyButton::Show(const Object& face) {
-  for (Object* each : {&*go_Price, &*go_Free, &*go_Wait}) each->SetActive(each == &face);
+void UIBuyButton::ShowOnly(const Object& content) {
+  for (Object* each : {&*go_Price, &*go_Free, &*go_Wait}) each->SetActive(each == &content);
 }
 
-void UIBuyButton::ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& otherwise) {
+void UIBuyButton::ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& regularPrice) {
   img_Advert->SetActive(false);
-  if (type == CurrencyType::Free || price <= 0) return Show(*go_Free);
-  Show(*go_Price);
+  if (type == CurrencyType::Free || price <= 0) return ShowOnly(*go_Free);
+  ShowOnly(*go_Price);
   txt_Store->Owner().SetActive(false);
   Price->Show(type, price);
-  txt_Origin->Owner().SetActive(otherwise > price);
-  txt_Origin->SetText(Function::MoneyFormatter::GetMoneyString(otherwise, type));
+  txt_Origin->Owner().SetActive(regularPrice > price);
+  txt_Origin->SetText(Function::MoneyFormatter::GetMoneyString(regularPrice, type));
 }
 
 void UIBuyButton::ShowStorePrice(std::string_view price) {
   if (price.empty()) return ShowPrice(CurrencyType::Free, 0);
-  Show(*go_Price);
+  ShowOnly(*go_Price);
   Price->Hide();
   txt_Origin->Owner().SetActive(false);
   txt_Store->Owner().SetActive(true);
@@ -28,12 +28,12 @@ void UIBuyButton::ShowStorePrice(std::string_view price) {
 }
 
 void UIBuyButton::ShowAdvert() {
-  Show(*go_Free);
+  ShowOnly(*go_Free);
   img_Advert->SetActive(true);
 }
 
 void UIBuyButton::ShowWait(int until) {
-  Show(*go_Wait);
+  ShowOnly(*go_Wait);
   img_Clock->SetActive(true);
   txt_Time->Owner().SetActive(true);
   txt_SoldOut->SetActive(false);
@@ -41,7 +41,7 @@ void UIBuyButton::ShowWait(int until) {
 }
 
 void UIBuyButton::ShowSoldOut() {
-  Show(*go_Wait);
+  ShowOnly(*go_Wait);
   img_Clock->SetActive(false);
   txt_Time->Owner().SetActive(false);
   txt_SoldOut->SetActive(true);

@@ -1,5 +1,5 @@
-// A button that buys something. It shows the price, or that the offer is free, costs an advert, has to be waited for,
-// or is sold out. The click is "OnClick_Buy".
+// A button that buys something. It shows the price, or that the offer is free, costs an advert, is available again
+// later, or is sold out. The click of the button is "OnClick_Buy".
 //
 //   {"use": "layouts/kit/buy-button", "name": "buy"}
 //   WIDGET(UIBuyButton, buy)  buy->ShowPrice(CurrencyType::Gem, 60);
@@ -10,16 +10,17 @@
 
 class UIBuyButton : public UIPart {
  public:
-  // Shows "free" for the currency Free or a price of 0. `otherwise` is the usual price, which is crossed out beside it.
-  void ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& otherwise = 0);
-  void ShowStorePrice(std::string_view price);  // if empty, it is free
+  // Shows a price, or "free" for the currency Free or a price of 0. `regularPrice` is shown crossed out beside the
+  // price.
+  void ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& regularPrice = 0);
+  void ShowStorePrice(std::string_view price);  // the app store's text, such as "$4.99"; an empty text is free
   void ShowAdvert();
-  void ShowWait(int until);  // a time of the game clock
+  void ShowWait(int until);  // shows the time left until `until`, a time of the game clock
   void ShowSoldOut();
-  void SetTitle(std::string_view title);  // above the price
+  void SetTitle(std::string_view title);  // a line above the price; an empty title is hidden
 
  private:
-  void Show(const Object& face);
+  void ShowOnly(const Object& content);  // one of go_Price, go_Free and go_Wait
   WIDGET(Object, go_Price)
   WIDGET(Object, go_Free)
   WIDGET(Object, go_Wait)

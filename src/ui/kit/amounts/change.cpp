@@ -2,9 +2,9 @@
 
 COMPONENT(UIChange)
 
-// The larger label always holds what counts in the end.
-void UIChange::Show(std::string_view now, std::string_view next) {
+// txt_Next has the larger font. So it shows the present value if there is no next one.
+void UIChange::Show(std::string_view current, std::string_view next) {
   go_Next->SetActive(!next.empty());
-  txt_Now->SetText(now);
-  txt_Next->SetText(next.empty() ? now : next);
+  txt_Now->SetText(current);
+  txt_Next->SetText(next.empty() ? current : next);
 }

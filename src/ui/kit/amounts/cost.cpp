@@ -17,23 +17,23 @@ COMPONENT(UICost)
 using Function::MoneyFormatter::GetMoneyString;
 
 namespace {
-// Remembers what a button looked like while it could be paid.
+// Changes a button to cream while the player can't pay, and keeps its own pictures and text styles to restore them.
 class AffordableSkin : public Component {
  public:
   void Show(bool canPay) {
     if (std::exchange(canPay_, canPay) == canPay) return;
-    Image& face = *Owner().Get<Image>();
+    Image& image = *Owner().Get<Image>();
     Button& button = *Owner().Get<Button>();
     if (canPay) {
-      face.SetPicture(picture_);
+      image.SetPicture(picture_);
       button.pressedPicture = pressedPicture_;
       for (const auto& [label, style] : styles_)
         if (label) label->SetStyle(style);
       return;
     }
-    picture_ = face.picture;
+    picture_ = image.picture;
     pressedPicture_ = button.pressedPicture;
-    face.SetPicture("ui/button");
+    image.SetPicture("ui/button");
     button.pressedPicture = "ui/button-pressed";
     styles_.clear();
     for (Label* label : Owner().All<Label>(true)) {
@@ -41,7 +41,8 @@ class AffordableSkin : public Component {
       styles_.emplace_back(*label, label->style);
       TextStyle plain = label->style;
       plain.outline = 0;
-      if (label->tint == Color()) plain.color = SpriteManager::GetCurrencyColor(true);  // else it is the missing price
+      // A tinted label is the price itself, which keeps its colour.
+      if (label->tint == Color()) plain.color = SpriteManager::GetCurrencyColor(true);
       label->SetStyle(plain);
     }
   }
@@ -55,63 +56,65 @@ COMPONENT(AffordableSkin)
 }  // namespace
 
 void ShowCanPay(Object& button, bool canPay) {
-  AffordableSkin* look = button.Get<AffordableSkin>();
-  if (!look && !canPay) look = &button.Add<AffordableSkin>();
-  if (look) look->Show(canPay);
+  AffordableSkin* skin = button.Get<AffordableSkin>();
+  if (!skin && !canPay) skin = &button.Add<AffordableSkin>();
+  if (skin) skin->Show(canPay);
 }
 
 void UICost::Show(CurrencyType type, const BigInteger& needed) {
   if (type == CurrencyType::Free) return ShowFree();
   if (needed <= 0) return Hide();
-  Follow(type, [this, type, needed] {
+  KeepUpToDate(type, [this, type, needed] {
     const UserResourceData& resources = UserDataManager::UserResourceData;
     const BigInteger owned = resources.GetCurrency(type);
     const std::string amount =
         maxShown > 0 && owned > maxShown ? std::to_string(maxShown) + "+" : GetMoneyString(owned, type);
-    Draw(type, FormatText(pattern, amount, GetMoneyString(needed, type)), resources.CheckCurrencyBalance(type, needed));
+    SetContent(type, FormatText(pattern, amount, GetMoneyString(needed, type)),
+               resources.CheckCurrencyBalance(type, needed));
   });
 }
 
 void UICost::ShowCards(int owned, int needed) {
-  changed_.End();
-  Draw(CurrencyType::Hero, FormatText(pattern, owned, needed), owned >= needed);
+  amountSubscription_.End();
+  SetContent(CurrencyType::Hero, FormatText(pattern, owned, needed), owned >= needed);
 }
 
 void UICost::ShowEntries(StageType dungeon) {
   const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
-  Follow(ticket, [this, dungeon, ticket] {
+  KeepUpToDate(ticket, [this, dungeon, ticket] {
     const GameConfigManager& config = *GameConfigManager::Instance();
     const BigInteger tickets = UserDataManager::UserResourceData.GetCurrency(ticket);
     const int adverts = UserDataManager::GetDungeonAdsCount(dungeon);
     if (tickets <= 0 && adverts > 0)
-      Draw(CurrencyType::Ad, FormatText(pattern, adverts, config.DungeonAdsRefillMaxCount), true);
+      SetContent(CurrencyType::Ad, FormatText(pattern, adverts, config.DungeonAdsRefillMaxCount), true);
     else
-      Draw(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
-           tickets > 0);
-    if (tickets <= 0 && dungeon == StageType::Dungeon_InfinityTower) type_ = CurrencyType::Energy;  // opens it, too
+      SetContent(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
+                 tickets > 0);
+    // Energy also pays for the tower, so the bubble explains energy.
+    if (tickets <= 0 && dungeon == StageType::Dungeon_InfinityTower) type_ = CurrencyType::Energy;
   });
 }
 
 void UICost::ShowFree() {
-  changed_.End();
-  Draw(CurrencyType::None, Translate("Desc_Free"), true);
+  amountSubscription_.End();
+  SetContent(CurrencyType::None, Translate("Desc_Free"), true);
 }
 
 void UICost::Hide() {
-  changed_.End();
+  amountSubscription_.End();
   isEnough_ = true;
-  ShowOnButton();
+  UpdateButton();
   Owner().SetActive(false);
 }
 
-void UICost::Follow(CurrencyType type, std::function<void()> draw) {
-  draw();
-  changed_ = UserResourceManager::OnRefreshResource(type).Listen([this, draw = std::move(draw)] {
-    if (!IsGone()) draw();  // its popup may have closed in this frame
+void UICost::KeepUpToDate(CurrencyType type, std::function<void()> showCost) {
+  showCost();
+  amountSubscription_ = UserResourceManager::OnRefreshResource(type).Listen([this, showCost = std::move(showCost)] {
+    if (!IsGone()) showCost();  // the popup may have been destroyed in this frame
   });
 }
 
-void UICost::Draw(CurrencyType picture, std::string_view text, bool isEnough) {
+void UICost::SetContent(CurrencyType picture, std::string_view text, bool isEnough) {
   type_ = picture;
   isEnough_ = isEnough;
   Owner().SetActive(true);
@@ -119,17 +122,18 @@ void UICost::Draw(CurrencyType picture, std::string_view text, bool isEnough) {
   if (picture != CurrencyType::None) img_Currency->SetPicture(SpriteManager::GetSprite(picture));
   txt_Currency->SetText(text);
   txt_Currency->tint = isEnough ? enough : missing;
-  ShowOnButton();
+  UpdateButton();
 }
 
-void UICost::ShowOnButton() {
+void UICost::UpdateButton() {
   Button* button = Owner().GetInParents<Button>();
-  const Image* face = button ? button->Owner().Get<Image>() : nullptr;
-  const bool isOff = face && face->picture == "ui/button-off";  // something else than money is missing
-  if (!face || isOff || !face->picture.starts_with("ui/button")) return;
-  if (!isEnough_) txt_Currency->tint = SpriteManager::GetCurrencyColor(false);  // that for cream grounds
-  const auto isPaid = [](const UICost* cost) { return cost->isEnough_ || !cost->Owner().IsActive(); };
-  ShowCanPay(button->Owner(), std::ranges::all_of(button->Owner().All<UICost>(true), isPaid));  // it may have several
+  const Image* image = button ? button->Owner().Get<Image>() : nullptr;
+  const bool isDisabled = image && image->picture == "ui/button-off";  // the button is disabled for another reason
+  if (!image || isDisabled || !image->picture.starts_with("ui/button")) return;
+  if (!isEnough_) txt_Currency->tint = SpriteManager::GetCurrencyColor(false);  // the colour for cream backgrounds
+  const auto isAffordable = [](const UICost* cost) { return cost->isEnough_ || !cost->Owner().IsActive(); };
+  // A button may have several prices.
+  ShowCanPay(button->Owner(), std::ranges::all_of(button->Owner().All<UICost>(true), isAffordable));
 }
 
 void UICost::ShakeIfTooExpensive() {

@@ -14,28 +14,29 @@
 COMPONENT(UICurrency)
 
 namespace {
-std::string Text(const std::string& key) {
+// Returns an empty text if the tables aren't loaded.
+std::string TranslateIfLoaded(const std::string& key) {
   const Table_Language* table = Table_Language::Instance();
   return table ? table->GetLanguage(key) : "";
 }
 
-// "100k" is "100,000".
-std::string WholeNumber(const std::string& amount) {
+// Converts an amount of the tables such as "100k" to "100,000".
+std::string FormatWithCommas(const std::string& amount) {
   std::string number = ReadAmount(amount).ToString();
-  for (size_t at = number.size(); at > 3;) number.insert(at -= 3, ",");
+  for (size_t position = number.size(); position > 3;) number.insert(position -= 3, ",");
   return number;
 }
 }  // namespace
 
 std::string HowToGet(const TableProfileDecorateData* row) {
   if (!row) return "";
-  const std::string text = Text("Desc_" + row->ProfileID);
+  const std::string text = TranslateIfLoaded("Desc_" + row->ProfileID);
   switch (row->Condition01) {
     case ProfileConditionType::Food:
-    case ProfileConditionType::Monster: return FormatText(text, WholeNumber(row->Condition02));
+    case ProfileConditionType::Monster: return FormatText(text, FormatWithCommas(row->Condition02));
     case ProfileConditionType::Rift:
     case ProfileConditionType::InfinityTower: return FormatText(text, row->Condition02);
-    case ProfileConditionType::Hero: return FormatText(text, Text("Tier_" + row->Condition02));
+    case ProfileConditionType::Hero: return FormatText(text, TranslateIfLoaded("Tier_" + row->Condition02));
     case ProfileConditionType::None:
     case ProfileConditionType::Pass: break;
   }
@@ -43,12 +44,12 @@ std::string HowToGet(const TableProfileDecorateData* row) {
 }
 
 namespace {
-const CharacterData* HeroOf(CurrencyType type, const BigInteger& value) {
+const CharacterData* FindHero(CurrencyType type, const BigInteger& value) {
   const bool isHero = type == CurrencyType::Hero || Function::IsHeroCard(type);
   const Table_Character* heroes = isHero ? Table_Character::Instance() : nullptr;
   return heroes ? heroes->GetCharacterData(CharacterType(value.ToInt())) : nullptr;
 }
-const TableRelicItemData* RelicOf(CurrencyType type, const BigInteger& value) {
+const TableRelicItemData* FindRelic(CurrencyType type, const BigInteger& value) {
   const bool isRelic = type == CurrencyType::Relic || Function::IsRelicCard(type);
   const Table_Relic* relics = isRelic ? Table_Relic::Instance() : nullptr;
   return relics ? relics->GetRelicData(value.ToInt()) : nullptr;
@@ -56,16 +57,16 @@ const TableRelicItemData* RelicOf(CurrencyType type, const BigInteger& value) {
 }  // namespace
 
 std::string RewardPicture(CurrencyType type, const BigInteger& value) {
-  if (const CharacterData* hero = HeroOf(type, value))
+  if (const CharacterData* hero = FindHero(type, value))
     return SpriteManager::GetCharacterSprite(hero->CharacterType, -2);
-  if (const TableRelicItemData* relic = RelicOf(type, value))
+  if (const TableRelicItemData* relic = FindRelic(type, value))
     return SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID));
   return SpriteManager::GetSprite(type);
 }
 
 std::string RewardCount(CurrencyType type, const BigInteger& value) {
-  const bool isOne = HeroOf(type, value) || RelicOf(type, value);
-  return Function::MoneyFormatter::GetMoneyString(isOne ? 1 : value, type);
+  const bool isSingleItem = FindHero(type, value) || FindRelic(type, value);
+  return Function::MoneyFormatter::GetMoneyString(isSingleItem ? 1 : value, type);
 }
 
 void UICurrency::UpdateData(std::optional<UICurrencyItemData> data) {
@@ -74,9 +75,10 @@ void UICurrency::UpdateData(std::optional<UICurrencyItemData> data) {
 }
 
 void UICurrency::Refresh() {
-  changed_.End();
+  amountSubscription_.End();
   if (!data_) return;
-  changed_ = UserResourceManager::OnRefreshResource(data_->CurrencyType).Listen([this] { SetCurrency(*data_); });
+  amountSubscription_ =
+      UserResourceManager::OnRefreshResource(data_->CurrencyType).Listen([this] { SetCurrency(*data_); });
   SetCurrency(*data_);
 }
 
@@ -84,15 +86,15 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
   if (txt_Currency) txt_Currency->Owner().SetActive(false);
   if (txt_Label) txt_Label->Owner().SetActive(false);
   if (!img_Currency) return;
-  const auto show = [](const OptionalWidget<Label>& label, const std::string& text) {
+  const auto showText = [](const OptionalWidget<Label>& label, const std::string& text) {
     if (!label) return;
     label->Owner().SetActive(true);
     label->SetText(text);
   };
   img_Currency->SetPicture(RewardPicture(type, value));
-  const CharacterData* hero = HeroOf(type, value);
-  const TableRelicItemData* relic = RelicOf(type, value);
-  title_ = hero ? hero->Name() : relic ? relic->Name() : Text("CurrencyName_" + Name(type));
+  const CharacterData* hero = FindHero(type, value);
+  const TableRelicItemData* relic = FindRelic(type, value);
+  title_ = hero ? hero->Name() : relic ? relic->Name() : TranslateIfLoaded("CurrencyName_" + Name(type));
 
   const bool isFrame = type == CurrencyType::ProfileFrame;
   if (isFrame || type == CurrencyType::ProfileNameEffect) {
@@ -102,11 +104,11 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
                    : HowToGet(isFrame ? table->GetTableProfileFrameData(index) : table->GetTableProfileNameData(index));
     return;
   }
-  desc_ = Text("CurrencyDesc_" + Name(type));
+  desc_ = TranslateIfLoaded("CurrencyDesc_" + Name(type));
   if (type == CurrencyType::RemoveAds) return;
-  const bool isStone = type == CurrencyType::RiftStone;
-  if (isStone) show(txt_Label, countText);
-  if (!isStone || value > 1 || countText.empty()) show(txt_Currency, RewardCount(type, value));
+  const bool isRiftStone = type == CurrencyType::RiftStone;
+  if (isRiftStone) showText(txt_Label, countText);
+  if (!isRiftStone || value > 1 || countText.empty()) showText(txt_Currency, RewardCount(type, value));
 }
 
 void UICurrency::OnClick_Currency() {

@@ -1,4 +1,5 @@
-// One currency or item: its picture, the amount, and a bubble that explains it. Used alone or as a row of a list:
+// Shows one currency or item: its picture and amount. A tap opens a bubble that explains it. It is used alone or as a
+// row of a list:
 //
 //   list->Show(rows.size(), [&](Object& row, int index) { row.Get<UICurrency>()->UpdateData(rows[index]); });
 #pragma once
@@ -9,32 +10,35 @@
 #include "foundation/values/big_integer.h"
 #include "ui/frame/ui_part.h"
 
-// How the player can get a profile frame or a name effect.
+// Returns a text that tells how to unlock this profile frame or name effect.
 std::string HowToGet(const struct TableProfileDecorateData* row);
 
-// How a reward is shown, and how much of it comes: the value of a hero or a relic says which one it is.
+// The picture and the amount that are shown for a reward. For heroes and relics, `value` is the id, and the amount
+// is 1.
 std::string RewardPicture(CurrencyType type, const BigInteger& value);
 std::string RewardCount(CurrencyType type, const BigInteger& value);
 
 struct UICurrencyItemData {
   ::CurrencyType CurrencyType{};
   BigInteger Count;
-  std::string CountText;  // for a rift stone: its level
+  std::string CountText;  // only for a rift stone: the text of its level
 };
 
 class UICurrency : public UIPart {
  public:
-  // Shows it, and updates it whenever the player's amount of this currency changes.
+  // Shows `data`, and updates it whenever the player's amount of this currency changes. Without data, the cell isn't
+  // changed.
   void UpdateData(std::optional<UICurrencyItemData> data);
   virtual void Refresh();
-  virtual void Clear() { changed_.End(); }
+  virtual void Clear() { amountSubscription_.End(); }
 
-  // For profile frames and name effects, the value is an index, and the bubble says how to get them.
+  // Shows this currency once. For profile frames and name effects, `value` is their index in the table, and the bubble
+  // tells how to unlock them.
   void SetCurrency(const UICurrencyItemData& data) { SetCurrency(data.CurrencyType, data.Count, data.CountText); }
   virtual void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText = {});
   virtual void OnClick_Currency();
 
-  bool isBubbleBelow = false;  // setting: the bubble opens below, to leave what is above visible
+  bool isBubbleBelow = false;  // whether the bubble opens below the cell, so that it doesn't cover the widgets above
   FIELDS(isBubbleBelow)
 
  protected:
@@ -46,6 +50,6 @@ class UICurrency : public UIPart {
   OPTIONAL_WIDGET(Label, txt_Label)
   OPTIONAL_WIDGET(Object, bubblePopupTarget)
   CLICKS(OnClick_Currency)
-  std::string title_, desc_;  // of the bubble
-  Subscription changed_;
+  std::string title_, desc_;  // texts of the bubble
+  Subscription amountSubscription_;
 };

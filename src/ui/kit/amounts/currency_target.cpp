@@ -5,14 +5,14 @@
 COMPONENT(CurrencyTarget)
 
 namespace {
-std::vector<CurrencyTarget*> shown;
+std::vector<CurrencyTarget*> shownTargets;
 }
 
-Object* CurrencyTarget::Of(CurrencyType type) {
-  for (auto target = shown.rbegin(); target != shown.rend(); ++target)
+Object* CurrencyTarget::Find(CurrencyType type) {
+  for (auto target = shownTargets.rbegin(); target != shownTargets.rend(); ++target)
     if ((*target)->currency == type || (*target)->currency == CurrencyType::None) return &(*target)->Owner();
   return nullptr;
 }
 
-void CurrencyTarget::OnShown() { shown.push_back(this); }
-void CurrencyTarget::OnHidden() { std::erase(shown, this); }
+void CurrencyTarget::OnShown() { shownTargets.push_back(this); }
+void CurrencyTarget::OnHidden() { std::erase(shownTargets, this); }

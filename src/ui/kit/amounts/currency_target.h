@@ -1,8 +1,9 @@
-// While this is shown, gains of the currency fly here instead of to its usual counter:
+// While an object with this component is shown, the icons of received currency fly to it instead of to the counter at
+// the top of the screen:
 //
 //   {"name": "img_Point", "Image": {...}, "CurrencyTarget": {"currency": "DailyQuestPoint"}}
 //
-// Without a currency, gains of all currencies fly here.
+// If `currency` isn't set, all currencies fly to it.
 #pragma once
 
 #include "engine/world/template.h"
@@ -10,7 +11,7 @@
 
 class CurrencyTarget : public Component {
  public:
-  static Object* Of(CurrencyType type);  // the one that was shown last, or null
+  static Object* Find(CurrencyType type);  // the target of this currency that was shown last, or null
 
   CurrencyType currency = CurrencyType::None;
   FIELDS(currency)

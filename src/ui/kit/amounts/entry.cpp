@@ -13,12 +13,12 @@
 #include "playerdata/saving/hooks.h"
 
 namespace {
-bool IsOpen(const Entry& entry) {
+bool IsBattleOpen(const Entry& entry) {
   const bool isRift = entry.battle.stageType == StageType::Dungeon_Rift;
   return entry.IsOpen() && (!isRift || RankDataManager::Instance()->currentState.IsOpen());
 }
 
-void WriteRow(const Entry& entry) {
+void SendStartStatistics(const Entry& entry) {
   const BattleSetup& battle = entry.battle;
   int chapter = 1, stage = 0;
   UserDataManager::GetLastClearStageNo(chapter, stage);
@@ -37,23 +37,24 @@ void WriteRow(const Entry& entry) {
                               BigInteger(UserDataManager::UserRiftData.RiftPoint).ToString());
 }
 
-void TellOfDungeon(const Entry& entry) {
+void OnDungeonEntry(const Entry& entry) {
   const StageType type = entry.battle.stageType;
   if (entry.price == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(type));
   if (type != StageType::Dungeon_Rift && type != StageType::Dungeon_InfinityTower)
     Analytics::LogDesignEvent(fmt::format("Dungeon:{}:{}", Name(type), entry.battle.stageNo));
-  SoundManager::ActiveSound(SoundType::OutGame_DungeonEnter, false);  // on into the battle
+  // False: the sound also plays while the battle loads.
+  SoundManager::ActiveSound(SoundType::OutGame_DungeonEnter, false);
 }
 }  // namespace
 
 void PrepareEntry(const Entry& entry, std::function<void()> ready) {
-  if (!IsOpen(entry)) return;
-  if (!entry.CanPay()) return (void)entry.Pay();  // which offers what is missing
+  if (!IsBattleOpen(entry)) return;
+  if (!entry.CanPay()) return (void)entry.Pay();  // Pay opens a shop if the player lacks something
   if (entry.price != CurrencyType::Ad) return ready();
   const GameStep step = Session::Current().GameStep;
   AdsManager::Instance()->ShowRewardVideo([entry, step, ready = std::move(ready)](bool isWatched) {
-    const bool isElsewhere = Session::Current().IsLoading || Session::Current().GameStep != step;
-    if (isWatched && !isElsewhere && IsOpen(entry) && entry.CanPay()) ready();
+    const bool hasLeftScreen = Session::Current().IsLoading || Session::Current().GameStep != step;
+    if (isWatched && !hasLeftScreen && IsBattleOpen(entry) && entry.CanPay()) ready();
   });
 }
 
@@ -61,12 +62,12 @@ void EnterBattle(const Entry& entry) {
   if (Session::Current().IsLoading) return;
   PrepareEntry(entry, [entry] {
     if (entry.battle.stageType != StageType::Normal)
-      TellOfDungeon(entry);
+      OnDungeonEntry(entry);
     else
       UserDataManager::SetSelectedStageNo(entry.battle.stageNo);
     Travel::Get().ToBattle(entry.battle);
     Travel::Get().onBattleLoaded = [entry] {
-      if (entry.Pay()) WriteRow(entry);  // which tells what has been spent until now
+      if (entry.Pay()) SendStartStatistics(entry);  // after Pay, because the statistics contain the spent amount
     };
   });
 }

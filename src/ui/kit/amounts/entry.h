@@ -1,5 +1,5 @@
-// Starts a battle from a screen. If the price is an advert, it plays first. Everything else is paid only when the
-// battle has loaded.
+// Starts a battle from a screen. If the price is an advert, the advert plays first. Everything else is paid only after
+// the battle has loaded.
 //
 //   EnterBattle({{.chapterNo = 1, .stageNo = 4}});
 #pragma once
@@ -8,10 +8,10 @@
 
 #include "playerdata/rules/entry.h"
 
-// Plays the advert, if that is the price. Then `ready` is called if the entry can be paid. This may be later, when the
-// screen that called has closed. If something is missing, a small shop opens instead.
+// Plays the advert if that is the price, then calls `ready` if the player can still pay for the entry. The screen that
+// has called this may be closed by then. If the player lacks something, opens a small shop instead.
 void PrepareEntry(const Entry& entry, std::function<void()> ready);
 
-// Enters the battle, and pays when it has loaded. Does nothing while the game is loading. Finish animations of the
-// screen before the call.
+// Loads the battle, and pays when it has loaded. Does nothing while the game is loading. The caller must end the
+// animations of its screen first.
 void EnterBattle(const Entry& entry);

@@ -13,8 +13,8 @@ COMPONENT(UITextLerp)
 void GaugeFillAnimation::Initialize(float init, float max, std::function<void(float)> fillCallback,
                                     std::function<void()> fillEndCallback) {
   MaxFillAmount = max;
-  fill_ = std::move(fillCallback);
-  end_ = std::move(fillEndCallback);
+  onFill_ = std::move(fillCallback);
+  onEnd_ = std::move(fillEndCallback);
   SetTarget(init, true);
 }
 
@@ -22,9 +22,9 @@ void GaugeFillAnimation::SetFillAmount(float amount) {
   if (gauge) gauge->amount = amount;
 }
 
-void GaugeFillAnimation::Tell() {
+void GaugeFillAnimation::ShowValue() {
   SetFillAmount(MaxFillAmount > 0 ? PrevFillAmount / MaxFillAmount : 0);
-  if (fill_) fill_(PrevFillAmount);
+  if (onFill_) onFill_(PrevFillAmount);
 }
 
 void GaugeFillAnimation::SetTarget(float target, bool direct) {
@@ -32,23 +32,24 @@ void GaugeFillAnimation::SetTarget(float target, bool direct) {
   if (direct) {
     PrevFillAmount = target;
     SetEnabled(false);
-    return Tell();
+    return ShowValue();
   }
-  lerping_ = isTimed_ && target - PrevFillAmount > speed * lerpingTime;
-  start_ = PrevFillAmount;
-  time_ = 0;
+  usesMaxDuration_ = hasMaxDuration_ && target - PrevFillAmount > speed * lerpingTime;
+  startValue_ = PrevFillAmount;
+  elapsed_ = 0;
   SetEnabled(true);
 }
 
 void GaugeFillAnimation::Frame(float seconds) {
-  time_ += seconds;
-  const float value = lerping_ ? start_ + (TargetFillAmount - start_) * std::min(time_ / lerpingTime, 1.f)
-                               : PrevFillAmount + speed * seconds;
-  const bool isThere = value >= TargetFillAmount;
-  PrevFillAmount = isThere ? TargetFillAmount : value;
-  if (isThere) SetEnabled(false);
-  Tell();
-  if (isThere && !IsEnabled() && end_) end_();
+  elapsed_ += seconds;
+  const float value = usesMaxDuration_
+                          ? startValue_ + (TargetFillAmount - startValue_) * std::min(elapsed_ / lerpingTime, 1.f)
+                          : PrevFillAmount + speed * seconds;
+  const bool hasReachedTarget = value >= TargetFillAmount;
+  PrevFillAmount = hasReachedTarget ? TargetFillAmount : value;
+  if (hasReachedTarget) SetEnabled(false);
+  ShowValue();
+  if (hasReachedTarget && !IsEnabled() && onEnd_) onEnd_();
 }
 
 void SliderFillAnimation::SetFillAmount(float amount) {

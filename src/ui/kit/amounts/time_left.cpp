@@ -17,33 +17,33 @@ std::string TimeText(int seconds, std::string_view family) {
   if (family == "hh:mm:ss")
     return Function::GetTime(float(seconds), hour, min, sec), FormatText("{0:D2}:{1:D2}:{2:D2}", hour, min, sec);
   Function::GetTime(float(seconds), day, hour, min, sec);
-  const Table_Language& texts = *Table_Language::Instance();
-  const auto key = [&](std::string_view unit) {
+  const auto keyForUnit = [&](std::string_view unit) {
     const size_t star = std::min(family.find('*'), family.size());
     return std::string(family.substr(0, star)) + std::string(unit) +
            std::string(family.substr(std::min(star + 1, family.size())));
   };
-  if (day > 0) return FormatText(texts.GetLanguage(key("Day")), day, hour, min);
-  if (hour > 0 || !texts.HasLanguage(key("Min"))) return FormatText(texts.GetLanguage(key("Hour")), hour, min, sec);
-  return FormatText(texts.GetLanguage(key("Min")), min, sec);
+  if (day > 0) return FormatText(Translate(keyForUnit("Day")), day, hour, min);
+  if (hour > 0 || !Table_Language::Instance()->HasLanguage(keyForUnit("Min")))
+    return FormatText(Translate(keyForUnit("Hour")), hour, min, sec);
+  return FormatText(Translate(keyForUnit("Min")), min, sec);
 }
 
 void UITimeLeft::Until(int time) {
-  until_ = std::max(time, 0);
+  endTime_ = std::max(time, 0);
   isRunning_ = true;
-  Draw();
+  UpdateText();
 }
 
-void UITimeLeft::Draw() {
-  shown_ = std::max(until_ - TimeManager::GetCurrentTime(true), 0);
-  if (Label* label = Owner().Get<Label>()) label->SetText(TimeText(shown_, family));
+void UITimeLeft::UpdateText() {
+  shownSeconds_ = std::max(endTime_ - TimeManager::GetCurrentTime(true), 0);
+  if (Label* label = Owner().Get<Label>()) label->SetText(TimeText(shownSeconds_, family));
 }
 
 void UITimeLeft::Frame(float) {
   if (!isRunning_) return;
-  const int left = until_ - TimeManager::GetCurrentTime(true);
-  if (left != shown_) Draw();
-  if (left > 0) return;
-  isRunning_ = false;  // who hears it may begin the next one
+  const int secondsLeft = endTime_ - TimeManager::GetCurrentTime(true);
+  if (secondsLeft != shownSeconds_) UpdateText();
+  if (secondsLeft > 0) return;
+  isRunning_ = false;  // set before the signal, because a listener may start the next countdown
   over.Emit();
 }

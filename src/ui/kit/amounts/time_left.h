@@ -1,4 +1,4 @@
-// Counts down to a time, in the Label beside it.
+// Shows the time that is left until a given time, in the Label of the same object.
 //
 //   {"name": "Refill", "Label": {}, "UITimeLeft": {"family": "mm:ss"}}
 //   Refill->Until(UserDataManager::EnergyRefillTime());
@@ -7,15 +7,15 @@
 
 #include "ui/frame/ui_part.h"
 
-// The text for a number of seconds. `family` is "mm:ss" (62:05), "hh:mm:ss", "hh:mm" (minutes and seconds if there are
-// no hours), or a family of texts such as "Desc_Time_*_Left2". For a family, * becomes Day, Hour or Min, by what is
-// left, and the text gets three numbers, from that unit down.
+// Returns a text for a number of seconds. `family` is the format: "mm:ss" (62:05), "hh:mm:ss", "hh:mm" (minutes and
+// seconds below one hour), or the keys of several texts, such as "Desc_Time_*_Left2". The * is replaced by Day, Hour or
+// Min, depending on the time left. The text gets numbers from this unit down: for Day the days, hours and minutes.
 std::string TimeText(int seconds, std::string_view family);
 
 class UITimeLeft : public UIPart {
  public:
-  void Until(int time);  // a time of the game clock, in UTC
-  Signal<> over;         // sent once, when the time is reached; in the next frame if it has passed already
+  void Until(int time);  // starts to count down to `time`, a time of the game clock (UTC)
+  Signal<> over;         // emitted once when the time is reached; if it has passed already, in the next frame
 
   std::string family = "mm:ss";
   FIELDS(family)
@@ -24,7 +24,7 @@ class UITimeLeft : public UIPart {
   void Frame(float seconds) override;
 
  private:
-  void Draw();
-  int until_ = 0, shown_ = -1;
+  void UpdateText();
+  int endTime_ = 0, shownSeconds_ = -1;
   bool isRunning_ = false;
 };

@@ -5,23 +5,23 @@ COMPONENT(UIAbilityRow)
 void UIAbilityRow::Show(int step, std::string_view text, AbilityState state) {
   img_Step->SetPicture(state == AbilityState::Locked ? "ui/level-star-off" : "ui/level-star");
   txt_Step->SetText(std::to_string(step));
-  Show(text, state);
+  ShowState(text, state);
 }
 
 void UIAbilityRow::Show(Tier tier, std::string_view text, AbilityState state) {
   img_Step->SetPicture("icon/Tier_" + Name(tier));
   txt_Step->SetText("");
-  Show(text, state);
+  ShowState(text, state);
 }
 
-void UIAbilityRow::Show(std::string_view text, AbilityState state) {
+void UIAbilityRow::ShowState(std::string_view text, AbilityState state) {
   const bool isLocked = state == AbilityState::Locked, isNew = state == AbilityState::New;
   Owner().SetActive(true);
   txt_Ability->SetText(text);
   txt_Ability->tint = Color().WithAlpha(isLocked ? 0.6f : 1);
-  Image& ground = *Owner().Get<Image>();
-  ground.SetPicture(isNew ? "ui/tile-gold" : "ui/inset");
-  ground.tint = isNew ? Color() : isLocked ? Color().WithAlpha(0.5f) : Color{0xff, 0xe9, 0xb0, 0xff};
+  Image& background = *Owner().Get<Image>();
+  background.SetPicture(isNew ? "ui/tile-gold" : "ui/inset");
+  background.tint = isNew ? Color() : isLocked ? Color().WithAlpha(0.5f) : Color{0xff, 0xe9, 0xb0, 0xff};
   go_Open->SetActive(state == AbilityState::Open);
   go_Lock->SetActive(isLocked);
   go_New->SetActive(isNew);

@@ -1,18 +1,20 @@
-// An ability, with the step or tier that unlocks it, and a lock until then: {"use": "layouts/kit/ability-row"}
+// A row that shows an ability of a hero or relic, and the step or tier that unlocks it. While the ability is locked,
+// the row is dimmed and has a lock: {"use": "layouts/kit/ability-row"}
 #pragma once
 
 #include "foundation/ids/types.h"
 #include "ui/frame/ui_part.h"
 
-enum class AbilityState : uint8_t { Locked, Open, New };  // New: golden; it was just unlocked, or is the next one
+// New: the ability was just unlocked, or is the next one; its row is golden.
+enum class AbilityState : uint8_t { Locked, Open, New };
 
 class UIAbilityRow : public UIPart {
  public:
-  void Show(int step, std::string_view text, AbilityState state);  // shows the step as a number on a star
-  void Show(Tier tier, std::string_view text, AbilityState state);
+  void Show(int step, std::string_view text, AbilityState state);   // unlocked by a step, shown as a number on a star
+  void Show(Tier tier, std::string_view text, AbilityState state);  // unlocked by a tier
 
  private:
-  void Show(std::string_view text, AbilityState state);
+  void ShowState(std::string_view text, AbilityState state);
   WIDGET(Image, img_Step)
   WIDGET(Label, txt_Step)
   WIDGET(Label, txt_Ability)

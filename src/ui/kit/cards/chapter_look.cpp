@@ -6,11 +6,11 @@
 COMPONENT(ChapterSkin)
 
 void ChapterSkin::Set(int chapter) {
-  const std::string name = FormatText(family, chapter);
-  if (Image* image = Owner().Get<Image>()) image->SetPicture(name);
-  if (FigureImage* figure = Owner().Get<FigureImage>()) figure->SetFigure(name);
+  const std::string pictureName = FormatText(family, chapter);
+  if (Image* image = Owner().Get<Image>()) image->SetPicture(pictureName);
+  if (FigureImage* figure = Owner().Get<FigureImage>()) figure->SetFigure(pictureName);
 }
 
-void SetChapter(const Object& scene, int chapter) {
-  for (ChapterSkin* look : scene.All<ChapterSkin>(true)) look->Set(chapter);
+void ApplyChapterSkins(const Object& scene, int chapter) {
+  for (ChapterSkin* skin : scene.All<ChapterSkin>(true)) skin->Set(chapter);
 }

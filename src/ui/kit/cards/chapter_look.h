@@ -1,7 +1,8 @@
-// Shows the picture for a chapter, in the Image or FigureImage beside it. One call of SetChapter updates a whole scene.
+// Shows the picture that belongs to a chapter, in the Image or FigureImage of the same object. A call of
+// ApplyChapterSkins updates all of them in a scene:
 //
 //   {"name": "Wall", "Image": {}, "ChapterSkin": {"family": "battle/wall-{0}"}}
-//   SetChapter(Owner(), 2);
+//   ApplyChapterSkins(Owner(), 2);
 #pragma once
 
 #include <string>
@@ -12,8 +13,8 @@ class ChapterSkin : public Component {
  public:
   void Set(int chapter);
 
-  std::string family;  // the picture's name; {0} is the chapter
+  std::string family;  // the name of the picture; {0} is replaced by the chapter
   FIELDS(family)
 };
 
-void SetChapter(const Object& scene, int chapter);
+void ApplyChapterSkins(const Object& scene, int chapter);  // updates all ChapterSkins below `scene`

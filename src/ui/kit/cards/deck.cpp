@@ -11,7 +11,7 @@ void UIDeck::Show(const UserHeroData::Deck& deck, const SlotParts& parts, UIItem
     };
   for (size_t i = 0; i < item_Heroes.size(); ++i) {
     const CharacterType* hero = deck.Find(int(i) + 1);
-    const bool isThere = hero && *hero != CharacterType::None;
-    item_Heroes[i].Initialize(isThere ? *hero : CharacterType::None, parts, isThere ? onclick : nullptr);
+    const bool hasHero = hero && *hero != CharacterType::None;
+    item_Heroes[i].Initialize(hasHero ? *hero : CharacterType::None, parts, hasHero ? onclick : nullptr);
   }
 }

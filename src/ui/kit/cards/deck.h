@@ -1,4 +1,4 @@
-// The five heroes of a deck: {"use": "layouts/kit/deck", "name": "Deck"}
+// Shows the five heroes of a deck: {"use": "layouts/kit/deck", "name": "Deck"}
 #pragma once
 
 #include "playerdata/owned/hero_data.h"
@@ -6,7 +6,7 @@
 
 class UIDeck : public UIPart {
  public:
-  // Without `onclick`, a tap opens the popup of the hero.
+  // `onclick` is called for a tap on a hero. Without it, the tap opens the popup of the hero.
   void Show(const UserHeroData::Deck& deck, const SlotParts& parts = {}, UIItem_Slot::Callback onclick = {});
 
  private:

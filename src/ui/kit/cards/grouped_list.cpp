@@ -4,18 +4,18 @@
 
 COMPONENT(UIGroupedList)
 
-void UIGroupedList::Show(std::vector<Group> groups, Fill fill) {
+void UIGroupedList::Show(std::vector<Group> groups, ShowCell showCell) {
   groups_ = std::move(groups);
-  fill_ = std::move(fill);
+  showCell_ = std::move(showCell);
   lines_.clear();
-  constexpr float cellWidth = 200, spacing = 16;  // of a group-line
+  constexpr float cellWidth = 200, spacing = 16;  // the values of layouts/kit/group-line
   const float width = Box::Find(Owner())->Area().Size().x;
-  const int across = columns > 0 ? columns : std::max(1, int((width + spacing) / (cellWidth + spacing)));
-  for (int group = 0; group < int(groups_.size()); ++group) {
-    const Group& shown = groups_[size_t(group)];
-    if (!shown.title.empty() && shown.count > 0) lines_.push_back({group, 0, 0});
-    for (int first = 0; first < shown.count; first += across)
-      lines_.push_back({group, first, std::min(across, shown.count - first)});
+  const int cellsPerLine = columns > 0 ? columns : std::max(1, int((width + spacing) / (cellWidth + spacing)));
+  for (int groupIndex = 0; groupIndex < int(groups_.size()); ++groupIndex) {
+    const Group& group = groups_[size_t(groupIndex)];
+    if (!group.title.empty() && group.count > 0) lines_.push_back({groupIndex, 0, 0});
+    for (int first = 0; first < group.count; first += cellsPerLine)
+      lines_.push_back({groupIndex, first, std::min(cellsPerLine, group.count - first)});
   }
   Owner().Get<List>()->Show(
       int(lines_.size()), [this](Object& row, int index) { ShowLine(row, lines_[size_t(index)]); },
@@ -33,8 +33,8 @@ void UIGroupedList::ShowLine(Object& row, const Line& line) {
   }
   while (int(cells.Children().size()) < line.count) Make(cell, cells);
   for (int i = 0; i < int(cells.Children().size()); ++i) {
-    Object& thing = *cells.Children()[size_t(i)];
-    thing.SetActive(i < line.count);
-    if (i < line.count) fill_(thing, line.group, line.first + i);
+    Object& cellObject = *cells.Children()[size_t(i)];
+    cellObject.SetActive(i < line.count);
+    if (i < line.count) showCell_(cellObject, line.group, line.first + i);
   }
 }

@@ -1,5 +1,5 @@
-// A list of groups, each with a title line. It needs a List beside it, whose row is layouts/kit/group-line, or another
-// layout with the same parts:
+// A list of groups of cells, each with a title line. It needs a List on the same object, with the row layout
+// layouts/kit/group-line or another layout with the same widgets:
 //
 //   {"name": "Heroes", "List": {"row": "layouts/kit/group-line"}, "UIGroupedList": {"cell": "layouts/cells/hero-slot"}}
 //   Heroes->Show({{"My heroes", 12, "12/33"}, {"Still out there", 21}}, [&](Object& cell, int group, int index) { ...
@@ -13,27 +13,28 @@
 class UIGroupedList : public UIPart {
  public:
   struct Group {
-    std::string title;         // "": none
-    int count = 0;             // a group with 0 isn't shown
-    std::string note;          // a text at the other end of the title line
-    Tier tier = Tier::Normal;  // for title lines in the tier's colour
+    std::string title;         // an empty title has no line
+    int count = 0;             // the number of cells; a group without cells isn't shown
+    std::string note;          // a text at the right end of the title line
+    Tier tier = Tier::Normal;  // only for title lines that have the colour of a tier
   };
-  using Fill = std::function<void(Object& cell, int group, int index)>;
-  void Show(std::vector<Group> groups, Fill fill);  // call it again after changes; the scroll position stays
+  using ShowCell = std::function<void(Object& cell, int group, int index)>;
+  // Must be called again after changes; the scroll position stays.
+  void Show(std::vector<Group> groups, ShowCell showCell);
   void Refresh() { Owner().Get<List>()->Refresh(); }
 
   // settings
-  std::string cell;
-  int columns = 0;  // per line; 0: as many as fit
+  std::string cell;  // the layout of a cell
+  int columns = 0;   // cells per line; 0: as many as fit
   float titleHeight = 76, lineHeight = 232;
   FIELDS(cell, columns, titleHeight, lineHeight)
 
  private:
   struct Line {
-    int group, first, count;  // `count` 0: the title line
+    int group, first, count;  // the first cell of the line and the number of cells; `count` is 0 for a title line
   };
   void ShowLine(Object& row, const Line& line);
   std::vector<Group> groups_;
   std::vector<Line> lines_;
-  Fill fill_;
+  ShowCell showCell_;
 };

@@ -7,16 +7,16 @@
 COMPONENT(UIItem_Character_SkeletonPosition)
 
 void ShowHero(Image& image, CharacterType hero, HeroFrame frame) {
-  using Alive = UIItem_Character_SkeletonPosition;
-  constexpr std::string_view name = "Skeleton";
+  using AnimatedHero = UIItem_Character_SkeletonPosition;
+  constexpr std::string_view figureName = "Skeleton";
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
-  const bool isAlive = row && row->Tier == Tier::Legend;
-  Alive* figure = image.Owner().Find<Alive>(name);
-  if (figure && !isAlive) figure->Owner().Destroy(), figure = nullptr;
-  if (!figure && isAlive) {
-    Object& made = Make("layouts/cells/hero-figure", image.Owner());
-    made.SetName(std::string(name));
-    figure = made.Get<Alive>();
+  const bool isAnimated = row && row->Tier == Tier::Legend;
+  AnimatedHero* figure = image.Owner().Find<AnimatedHero>(figureName);
+  if (figure && !isAnimated) figure->Owner().Destroy(), figure = nullptr;
+  if (!figure && isAnimated) {
+    Object& object = Make("layouts/cells/hero-figure", image.Owner());
+    object.SetName(std::string(figureName));
+    figure = object.Get<AnimatedHero>();
   }
   image.SetPicture(SpriteManager::GetCharacterSprite(hero, int(frame)));
   image.SetEnabled(!figure);
@@ -27,7 +27,7 @@ void ShowHero(Image& image, CharacterType hero, HeroFrame frame) {
 }
 
 void UIItem_Character_SkeletonPosition::OnCreated() {
-  Listen(player_->ended, [this] {  // only the second idle ends
+  Listen(player_->ended, [this] {  // only the clip "idle 2" ends, because "idle 1" loops
     PlayIdle1Loop();
     SetActionTime();
   });
@@ -44,30 +44,30 @@ void UIItem_Character_SkeletonPosition::SetImage(int step) {
                   : frame == HeroFrame::Shop ? LdShop
                   : frame == HeroFrame::Head ? LdShort
                                              : Ld;
-  // Where only the head is seen, the rest of the body must not look out below.
+  // If only the head is visible, the box hides the rest of the body.
   Box& box = Box::GetOrAdd(Owner());
   box.clips = frame == HeroFrame::Head;
   box.MarkLayoutDirty();
 }
 
 void UIItem_Character_SkeletonPosition::SetColorTarget(Image* target) {
-  target_ = target;
+  colorSource_ = target;
   CopyColor();
 }
 
 void UIItem_Character_SkeletonPosition::CopyColor() {
-  if (target_) figure_->tint = target_->tint;
+  if (colorSource_) figure_->tint = colorSource_->tint;
 }
 
 void UIItem_Character_SkeletonPosition::PlayIdle1Loop() { player_->Play("ui/hero#idle 1"); }
 void UIItem_Character_SkeletonPosition::PlayIdle2AndReturnToIdle1() { player_->Play("ui/hero#idle 2"); }
 
-void UIItem_Character_SkeletonPosition::SetActionTime() { actionTime_ = GetRandom().Float(5, 15); }
+void UIItem_Character_SkeletonPosition::SetActionTime() { timeUntilWave_ = GetRandom().Float(5, 15); }
 
 void UIItem_Character_SkeletonPosition::Frame(float seconds) {
   CopyColor();
-  actionTime_ -= seconds;
-  if (actionTime_ >= 0) return;
+  timeUntilWave_ -= seconds;
+  if (timeUntilWave_ >= 0) return;
   PlayIdle2AndReturnToIdle1();
-  actionTime_ = 30;  // until it has waved
+  timeUntilWave_ = 30;  // longer than the clip; the end of the clip sets the next time
 }

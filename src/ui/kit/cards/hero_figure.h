@@ -1,8 +1,10 @@
-// Heroes in the user interface. Most are pictures. Legends are animated: they breathe, and wave now and then.
+// Shows heroes in the user interface. Most heroes are pictures. Heroes of the tier Legend are animated: they breathe,
+// and wave from time to time.
 //
 //   ShowHero(*img_Icon, CharacterType::Rose, HeroFrame::Head);
 //
-// The figure replaces the picture of the image and takes its colour. It is removed when the image gets another hero.
+// An animated hero is a child of the image. It is drawn instead of the image's own picture, and has the same colour. It
+// is removed when the image shows another hero.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -11,21 +13,22 @@
 #include "foundation/ids/character_type.h"
 #include "ui/frame/ui_part.h"
 
-// Which part of the hero is visible. The numbers are those of SpriteManager::GetCharacterSprite.
+// The visible part of the hero. The numbers are the same as in SpriteManager::GetCharacterSprite.
 #define HERO_FRAMES(X) X(Whole, -1) X(Head, -2) X(Shop, -3) X(Full, -4)
 ENUM(HeroFrame, int, HERO_FRAMES)
 
 void ShowHero(Image& image, CharacterType hero, HeroFrame frame);
 
+// An animated hero.
 class UIItem_Character_SkeletonPosition : public Component {
  public:
   void SetHero(CharacterType hero);
-  void SetImage(int step);  // a HeroFrame; any other number is Whole
-  void SetColorTarget(Image* target);
+  void SetImage(int step);             // `step` is the number of a HeroFrame; any other number means Whole
+  void SetColorTarget(Image* target);  // the hero takes the colour of this image in each frame
   void PlayIdle1Loop();
   void PlayIdle2AndReturnToIdle1();
 
-  // settings: the visible part of a hero for each HeroFrame, in units of art from the feet
+  // Settings: the visible rectangle of a hero for each HeroFrame, in units of the art, measured from the hero's feet.
   Rect Ld, LdShort, LdShop, LdFull;
   FIELDS(Ld, LdShort, LdShop, LdFull)
 
@@ -38,6 +41,6 @@ class UIItem_Character_SkeletonPosition : public Component {
   void CopyColor();
   Widget<FigureImage> figure_{this, "Figure"};
   Widget<ClipPlayer> player_{this, "Figure"};
-  Handle<Image> target_;
-  float actionTime_ = 0;  // game seconds until it waves
+  Handle<Image> colorSource_;
+  float timeUntilWave_ = 0;  // game seconds until the hero waves
 };

@@ -1,5 +1,5 @@
-// The player's progress with a hero, in one line: the level, the number of stars, and the cards for the next star.
-// Empty for a hero that the player doesn't own.
+// Shows the player's progress with a hero in one line: the level, the number of stars, and how many of the cards for
+// the next star he has. Hidden for a hero that the player doesn't own.
 #pragma once
 
 #include "foundation/ids/character_type.h"

@@ -16,10 +16,10 @@ void UIProfilePicture::Show(const std::string& picture, const std::string& frame
 
 ExpProgress::ExpProgress() : ExpProgress(UserDataManager::Level(), UserDataManager::Exp()) {}
 
-ExpProgress::ExpProgress(int lv, float exp) {
+ExpProgress::ExpProgress(int playerLevel, float exp) {
   const Table_Level& table = *Table_Level::Instance();
-  const TableLevelData* level = table.GetTableLevelData(lv);
-  if (!level || !table.GetTableLevelData(lv + 1)) {
+  const TableLevelData* level = table.GetTableLevelData(playerLevel);
+  if (!level || !table.GetTableLevelData(playerLevel + 1)) {
     text = Translate("Desc_MaxLevel");
     return;
   }

@@ -1,12 +1,13 @@
-// A player's picture in its frame: {"use": "layouts/kit/profile-face", "name": "Face"}. It may have any size. The frame
-// is larger than its box.
+// A player's profile picture with its frame: {"use": "layouts/kit/profile-face", "name": "Face"}. The widget can have
+// any size. The frame is drawn outside of its box.
 #pragma once
 
 #include "ui/frame/ui_part.h"
 
 class UIProfilePicture : public UIPart {
  public:
-  void Show(const std::string& picture, const std::string& frame);  // the ids may come from other players
+  // The ids of the picture and the frame, of any player.
+  void Show(const std::string& picture, const std::string& frame);
 
  private:
   WIDGET(Image, img_Profile)
@@ -14,10 +15,10 @@ class UIProfilePicture : public UIPart {
   WIDGET(Image, img_ProfileFrame)
 };
 
-// The progress to the player's next level.
+// The experience that a player has collected for the next level.
 struct ExpProgress {
-  ExpProgress();  // of the player of this game
+  ExpProgress();  // for the player of this device
   ExpProgress(int level, float exp);
-  float ratio = 1;
-  std::string text;
+  float ratio = 1;   // from 0 to 1; 1 at the highest level
+  std::string text;  // such as "120/300"
 };

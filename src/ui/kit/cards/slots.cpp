@@ -23,7 +23,7 @@ COMPONENT(UIItem_Slot_Hero)
 COMPONENT(UIItem_Slot_Hero_Currency)
 COMPONENT(UIItem_Slot_Relic)
 
-// ---- what all slots share ----
+// ---- all slots ----
 
 void UIItem_Slot::Init(const SlotParts& parts, Callback onclick) {
   static_cast<SlotParts&>(*this) = parts;
@@ -69,7 +69,7 @@ void UIItem_Slot::SetEffect(bool active, Tier tier) {
 
 void UIItem_Slot::OnClick_Slot() {
   if (!onClickCallback_) return;
-  const Handle<UIItem_Slot> self = this;  // the list may be drawn anew meanwhile
+  const Handle<UIItem_Slot> self = this;  // the callback may destroy the slot
   const Callback callback = onClickCallback_;
   callback(*this);
   if (self) SetNewNoti(ActiveNoti = false);
@@ -84,18 +84,18 @@ void UIItem_Slot_Hero::Initialize(::CharacterType characterType, const SlotParts
   Clear();
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(characterType);
   if (!row) return;
-  growth_ = Changed(PlayerTopic::Heroes).Listen([this] { isStale_ = true; });
+  heroSubscription_ = Changed(PlayerTopic::Heroes).Listen([this] { isDirty_ = true; });
   if (!ActiveUpgradeNoti) return;
   const auto refresh = [this] { RefreshUpgradeNoti(); };
-  gold_ = UserResourceManager::OnRefreshResource(::CurrencyType::Gold).Listen(refresh);
-  stone_ = UserResourceManager::OnRefreshResource(Function::GetStoneType(row->Type)).Listen(refresh);
+  goldSubscription_ = UserResourceManager::OnRefreshResource(::CurrencyType::Gold).Listen(refresh);
+  stoneSubscription_ = UserResourceManager::OnRefreshResource(Function::GetStoneType(row->Type)).Listen(refresh);
 }
 
 void UIItem_Slot_Hero::Clear() {
-  growth_.End();
-  isStale_ = false;
-  gold_.End();
-  stone_.End();
+  heroSubscription_.End();
+  isDirty_ = false;
+  goldSubscription_.End();
+  stoneSubscription_.End();
 }
 
 void UIItem_Slot_Hero::SetEffect(bool active) {
@@ -104,10 +104,10 @@ void UIItem_Slot_Hero::SetEffect(bool active) {
 }
 
 void UIItem_Slot_Hero::SetLevel(int level) {
-  const bool isMissing = level < 1 && ActiveNewLevel;
-  go_LevelNew->SetActive(isMissing);
-  if (!isMissing) UIItem_Slot::SetLevel(level);
-  SetLevel(!isMissing);
+  const bool isNotOwned = level < 1 && ActiveNewLevel;
+  go_LevelNew->SetActive(isNotOwned);
+  if (!isNotOwned) UIItem_Slot::SetLevel(level);
+  SetLevel(!isNotOwned);
 }
 
 void UIItem_Slot_Hero::SetAwake(bool active) {
@@ -121,13 +121,13 @@ void UIItem_Slot_Hero::SetAwake(int level) {
 }
 
 void UIItem_Slot_Hero::LateFrame(float) {
-  if (isStale_) Refresh();
+  if (isDirty_) Refresh();
 }
 
 void UIItem_Slot_Hero::RefreshUpgradeNoti() { SetUpgradeNoti(ActiveUpgradeNoti && CanUpgradeHero(CharacterType)); }
 
 void UIItem_Slot_Hero::Refresh() {
-  isStale_ = false;
+  isDirty_ = false;
   UIItem_Slot::Refresh();
   const Table_Character& table = *Table_Character::Instance();
   const CharacterData* row = table.GetCharacterData(CharacterType);
@@ -180,7 +180,7 @@ void UIItem_Slot_Hero_Currency::Initialize(::CurrencyType currencyType, bool new
 }
 
 namespace {
-Tier TierOf(CurrencyType currency) {
+Tier GetTierOfSoulStone(CurrencyType currency) {
   return currency == CurrencyType::HeroPiece_Legend ? Tier::Legend : Function::GetHeroPiceTier(currency);
 }
 }  // namespace
@@ -195,8 +195,8 @@ void UIItem_Slot_Hero_Currency::Refresh() {
   if (CurrencyType == ::CurrencyType::None) return UIItem_Slot_Hero::Refresh();
   go_Available->SetActive(true);
   img_Currency->SetPicture(SpriteManager::GetSprite(CurrencyType));
-  SetTier(TierOf(CurrencyType));
-  go_Effects->tint = SpriteManager::GetTierColor(TierOf(CurrencyType));
+  SetTier(GetTierOfSoulStone(CurrencyType));
+  go_Effects->tint = SpriteManager::GetTierColor(GetTierOfSoulStone(CurrencyType));
   go_Effects->Owner().SetActive(true);
   SetRating(false);
   SetLevel(0);
@@ -215,15 +215,15 @@ void UIItem_Slot_Hero_Currency::OnClick_Slot() {
 }
 
 void UIItem_Slot_Hero_Currency::SetChange(bool change, float time) {
-  changeStone_ = change;
-  changeStoneTime_ = time;
+  willBecomeSoulStone_ = change;
+  timeUntilSoulStone_ = time;
 }
 
 void UIItem_Slot_Hero_Currency::Frame(float seconds) {
-  if (!changeStone_) return;
-  changeStoneTime_ -= seconds;
-  if (changeStoneTime_ >= 0) return;
-  changeStone_ = false;
+  if (!willBecomeSoulStone_) return;
+  timeUntilSoulStone_ -= seconds;
+  if (timeUntilSoulStone_ >= 0) return;
+  willBecomeSoulStone_ = false;
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
   if (!row) return;
   Initialize(Function::GetHeroPice(row->Tier), false);
@@ -235,20 +235,21 @@ void UIItem_Slot_Hero_Currency::Frame(float seconds) {
 // ---- relics ----
 
 namespace {
-std::string RelicPicture(const TableRelicItemData& row) { return fmt::format("Relic_{}", row.RealID); }
+std::string GetRelicPicture(const TableRelicItemData& row) { return fmt::format("Relic_{}", row.RealID); }
 }  // namespace
 
-// Experience counts from a relic's first level on; here that of the present one does.
+// The table and the relic count the experience from level 1 on. The text shows only the experience since the present
+// level.
 RelicProgress::RelicProgress(const UserRelicInfo& relic) {
   const Table_Relic& table = *Table_Relic::Instance();
-  const TableRelicUpgradeData* next = table.GetRelicUpgradeData(relic.Tier, relic.Lv);
-  if (!next || table.IsRelicMaxLevel(relic.Tier, relic.Lv)) {
+  const TableRelicUpgradeData* nextLevel = table.GetRelicUpgradeData(relic.Tier, relic.Lv);
+  if (!nextLevel || table.IsRelicMaxLevel(relic.Tier, relic.Lv)) {
     text = Translate("Label_Max");
     return;
   }
-  const TableRelicUpgradeData* last = table.GetRelicUpgradeData(relic.Tier, relic.Lv - 1);
-  const float passed = last ? last->Exp : 0;
-  text = FormatText("{0}/{1}", relic.Exp - passed, next->Exp - passed);
+  const TableRelicUpgradeData* previousLevel = table.GetRelicUpgradeData(relic.Tier, relic.Lv - 1);
+  const float expOfLevel = previousLevel ? previousLevel->Exp : 0;
+  text = FormatText("{0}/{1}", relic.Exp - expOfLevel, nextLevel->Exp - expOfLevel);
   share = table.GetRelicExpFillAmount(relic.Tier, relic.Lv, relic.Exp);
 }
 
@@ -261,25 +262,25 @@ void UIItem_Slot_Relic::Initialize(int relicId, bool isTableData, const SlotPart
 
 void UIItem_Slot_Relic::SetEffect(bool active) {
   const UserRelicInfo* owned = IsTableData ? nullptr : UserDataManager::UserRelicData.GetUserRelicInfo(RelicID);
-  const bool isThere = RelicID > 0 && (IsTableData || owned);
-  UIItem_Slot::SetEffect(active && isThere, owned     ? owned->Tier
-                                            : isThere ? Table_Relic::ConvertTier(RelicID)
-                                                      : ::Tier::Normal);
+  const bool exists = RelicID > 0 && (IsTableData || owned);
+  UIItem_Slot::SetEffect(active && exists, owned    ? owned->Tier
+                                           : exists ? Table_Relic::ConvertTier(RelicID)
+                                                    : ::Tier::Normal);
 }
 
 void UIItem_Slot_Relic::Refresh() {
   UIItem_Slot::Refresh();
   if (RelicID < 1) return;
-  if (!IsTableData) return ShowOwned();
+  if (!IsTableData) return ShowOwnedRelic();
   const Table_Relic& table = *Table_Relic::Instance();
   const TableRelicItemData* row = table.GetRelicData(RelicID);
   if (!row) return;
   go_Available->SetActive(true);
   SetTier(Tier = Table_Relic::ConvertTier(RelicID));
-  img_Icon->SetPicture(SpriteManager::GetRelicSprite(RelicPicture(*row)));
+  img_Icon->SetPicture(SpriteManager::GetRelicSprite(GetRelicPicture(*row)));
   SetLevel(1);
-  const TableRelicUpgradeData* next = table.GetRelicUpgradeData(Tier, 1);
-  SetGauge(fmt::format("0/{}", next ? next->Exp : 0), 0);
+  const TableRelicUpgradeData* nextLevel = table.GetRelicUpgradeData(Tier, 1);
+  SetGauge(fmt::format("0/{}", nextLevel ? nextLevel->Exp : 0), 0);
   SetLevel(true);
   SetGauge(true);
   SetNewNoti(true);
@@ -289,7 +290,7 @@ void UIItem_Slot_Relic::Refresh() {
   SetUpgradeNoti(false);
 }
 
-void UIItem_Slot_Relic::ShowOwned() {
+void UIItem_Slot_Relic::ShowOwnedRelic() {
   const Table_Relic& table = *Table_Relic::Instance();
   const UserRelicData& relics = UserDataManager::UserRelicData;
   const UserRelicInfo* relic = relics.GetUserRelicInfo(RelicID);
@@ -297,12 +298,12 @@ void UIItem_Slot_Relic::ShowOwned() {
   if (!row) return;
   go_Available->SetActive(true);
   SetTier(Tier = relic->Tier);
-  img_Icon->SetPicture(SpriteManager::GetRelicSprite(RelicPicture(*row)));
+  img_Icon->SetPicture(SpriteManager::GetRelicSprite(GetRelicPicture(*row)));
   txt_Rating->SetText(Function::FormatNumber(row->GetRating(relic->Lv)));
   SetLevel(relic->Lv);
   SetLevel(true);
   SetGauge(true);
-  SetRating(txt_Rating->text != "0");  // what helps the diner fights nobody, but isn't worthless
+  SetRating(txt_Rating->text != "0");  // relics for the restaurant have no rating, but "0" would look worthless
   SetUpgradeNoti(false);
 
   const RelicProgress progress(*relic);

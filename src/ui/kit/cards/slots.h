@@ -1,12 +1,13 @@
-// Slots are cards that show one hero or relic, in all lists of the game. Their layouts are cells/hero-slot,
-// cells/hero-currency-slot and cells/relic-slot. They may have any size from 180 units.
+// Slots are the cards that show one hero or relic. All lists of the game use them. Their layouts are cells/hero-slot,
+// cells/hero-currency-slot and cells/relic-slot. A slot can have any size from 180 units.
 //
-// The owner of a slot says once which parts it may show. What they show then follows from the player's data:
+// When a slot is initialized, SlotParts determines which parts it may show. What they show depends on the player's
+// data:
 //
 //   slot.Initialize(CharacterType::Knight, {.ActiveLevel = true, .ActiveGauge = true}, [](UIItem_Slot& slot) { ... });
 //
-// It is updated by Initialize and Refresh. A hero's card also updates itself when the hero grows, and its upgrade
-// notice when the player's money changes.
+// Initialize and Refresh update a slot. The slot of a hero also updates itself when the hero changes, and its upgrade
+// badge when the player's money changes.
 #pragma once
 
 #include <functional>
@@ -20,18 +21,20 @@
 struct UserRelicInfo;
 
 struct SlotParts {
-  bool ActiveEquiped = false;      // a mark if it is in the current deck
-  bool ActiveNoti = false;         // a mark until it was looked at
-  bool ActiveLevel = false;        // its level
-  bool ActiveLevelUp = false;      // a mark if it has enough cards to awaken, or experience for its next level
-  bool ActiveGauge = false;        // the progress towards that
-  bool ActiveAwake = false;        // stars; heroes only
-  bool ActiveUpgradeNoti = false;  // a notice while the player can pay for an upgrade; heroes only
-  bool ActiveRating = false;       // its strength
-  bool ActiveNewLevel = false;     // says that it isn't owned; heroes only
+  bool ActiveEquiped = false;  // an icon if the hero or relic is in the current deck
+  bool ActiveNoti = false;     // a badge until the player has tapped the slot
+  bool ActiveLevel = false;    // the level
+  // An arrow if the hero has enough cards to awaken, or the relic enough experience for its next level.
+  bool ActiveLevelUp = false;
+  bool ActiveGauge = false;        // the progress to the next awakening or level
+  bool ActiveAwake = false;        // the stars of a hero's awakening
+  bool ActiveUpgradeNoti = false;  // a badge while the player can pay for an upgrade of the hero
+  bool ActiveRating = false;       // the rating: how strong the hero or relic is
+  bool ActiveNewLevel = false;     // a text if the player doesn't own the hero
 };
 
-// All parts for an owned hero or relic. `isListed`: also the mark of the deck, for lists that contain others, too.
+// All parts for an owned hero or relic. `isListed` adds the deck icon, for lists that also contain heroes or relics
+// outside of the deck.
 constexpr SlotParts OwnedParts(bool isListed) {
   return {.ActiveEquiped = isListed,
           .ActiveNoti = true,
@@ -47,11 +50,11 @@ class UIItem_Slot : public UIPart, public SlotParts {
  public:
   using Callback = std::function<void(UIItem_Slot&)>;
 
-  int Level = 0;  // the level that is shown
+  int Level = 0;  // the shown level
 
   virtual void Refresh();
 
-  // Each of these shows its part, if the slot may have it.
+  // These functions show or hide a part of the slot. A part that SlotParts doesn't allow stays hidden.
   void SetLevel(bool active) { go_Level->SetActive(ActiveLevel && active); }
   void SetLevelUp(bool active) { go_LevelUp->SetActive(ActiveLevelUp && active); }
   void SetGauge(bool active);
@@ -62,16 +65,16 @@ class UIItem_Slot : public UIPart, public SlotParts {
 
   virtual void SetLevel(int level);
   void SetGauge(std::string_view text, float fillAmount);
-  void SetTextCount(int count);  // "x3", until the slot is initialised again
+  void SetTextCount(int count);  // shows a count such as "x3" until the slot is initialized again
 
  protected:
   void Init(const SlotParts& parts, Callback onclick);
-  void SetTier(Tier tier);                 // its mark and frame
-  void SetEffect(bool active, Tier tier);  // the highlight
-  void SetBottom();                        // the background of stars and gauge, if one of them is shown
+  void SetTier(Tier tier);                 // the icon and the frame of the tier
+  void SetEffect(bool active, Tier tier);  // a glowing frame with particles
+  void SetBottom();                        // shows the background of stars and gauge if one of them is visible
   virtual void OnClick_Slot();
 
-  WIDGET(Object, go_Available)  // everything that an empty slot doesn't show
+  WIDGET(Object, go_Available)  // contains all widgets that an empty slot hides
   WIDGET(Image, img_Icon)
   WIDGET(Image, img_Progress)
   WIDGET(Label, txt_Level)
@@ -87,7 +90,7 @@ class UIItem_Slot : public UIPart, public SlotParts {
   WIDGET(Object, go_New)
   WIDGET(Object, go_UpgradeNoti)
   WIDGET(Object, go_Rating)
-  WIDGET(Image, go_Tiers)  // these four take the picture or colour of the tier
+  WIDGET(Image, go_Tiers)  // this and the next three widgets show the picture or colour of the tier
   WIDGET(Image, go_Borders)
   WIDGET(Image, go_EffectBorders)
   WIDGET(Particles, go_Effects)
@@ -99,16 +102,17 @@ class UIItem_Slot : public UIPart, public SlotParts {
 
 class UIItem_Slot_Hero : public UIItem_Slot {
  public:
-  ::CharacterType CharacterType = ::CharacterType::None;  // None: it is empty
+  ::CharacterType CharacterType = ::CharacterType::None;  // None: the slot is empty
   int AwakeLevel = 0, InfusionLevel = 0;
 
   void Initialize(::CharacterType characterType, const SlotParts& parts, Callback onclick = {});
   void Refresh() override;
-  void Clear();  // stops following the hero and the player's money, for a slot that shows another player's hero
+  // Stops updating the slot with the player's hero and money; for slots that show a hero of another player.
+  void Clear();
   virtual void SetEffect(bool active);
 
   using UIItem_Slot::SetLevel;
-  void SetLevel(int level) override;  // 0: it isn't owned
+  void SetLevel(int level) override;  // 0: the player doesn't own the hero
   void SetAwake(bool active);
   void SetAwake(int level);
   void SetInfusion(int level) { InfusionLevel = level; }
@@ -120,21 +124,22 @@ class UIItem_Slot_Hero : public UIItem_Slot {
   void LateFrame(float seconds) override;
 
  private:
-  Subscription growth_, gold_, stone_;
-  bool isStale_ = false;
+  Subscription heroSubscription_, goldSubscription_, stoneSubscription_;
+  bool isDirty_ = false;
 };
 
-// A hero's slot that can also show a currency, and can change from a hero's card into its soul stone.
+// A slot that shows a hero or a currency. It can also change from a hero into the hero's soul stone, because spare
+// heroes become soul stones.
 class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
  public:
-  ::CurrencyType CurrencyType = ::CurrencyType::None;  // None: it shows a hero
+  ::CurrencyType CurrencyType = ::CurrencyType::None;  // None: the slot shows a hero
 
   using UIItem_Slot_Hero::SetEffect;
   void Initialize(::CharacterType characterType, const SlotParts& parts, Callback onclick = {});
   void Initialize(::CurrencyType currencyType, bool newNoti);
   void Refresh() override;
   void SetEffect(bool active) override;
-  void SetChange(bool change, float time);  // game seconds until it changes
+  void SetChange(bool change, float time);  // shows the soul stone after `time` game seconds
 
  protected:
   void OnClick_Slot() override;
@@ -143,11 +148,11 @@ class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
  private:
   WIDGET(Object, go_ChangeStone)
   WIDGET(Image, img_Currency)
-  bool changeStone_ = false;
-  float changeStoneTime_ = 0;
+  bool willBecomeSoulStone_ = false;
+  float timeUntilSoulStone_ = 0;
 };
 
-// The progress of a relic to its next level, as text and as a share.
+// The progress of a relic to its next level: as a text such as "20/50", and from 0 to 1.
 struct RelicProgress {
   explicit RelicProgress(const UserRelicInfo& relic);
   std::string text;
@@ -156,8 +161,9 @@ struct RelicProgress {
 
 class UIItem_Slot_Relic : public UIItem_Slot {
  public:
-  int RelicID = 0;           // below 1: it is empty
-  bool IsTableData = false;  // RelicID is an ID of the table, shown at level 1; else the key of an owned relic
+  int RelicID = 0;  // below 1: the slot is empty
+  // True: RelicID is an id of the relic table, shown at level 1; false: the key of an owned relic.
+  bool IsTableData = false;
   ::Tier Tier{};
 
   void Initialize(int relicId, bool isTableData, const SlotParts& parts, Callback onclick = {});
@@ -165,5 +171,5 @@ class UIItem_Slot_Relic : public UIItem_Slot {
   void SetEffect(bool active);
 
  private:
-  void ShowOwned();
+  void ShowOwnedRelic();
 };

@@ -1,4 +1,4 @@
-// The heroes of the current deck, as figures. They are shown by the children "Hero1" to "Hero5", by their slots:
+// Shows the heroes of the current deck as figures. The children "Hero1" to "Hero5" show the heroes of the slots 1 to 5:
 //
 //   {"name": "Team", "UITeam": {}, "children": [{"name": "Hero1", "Box": {...}, "FigureImage": {}, "ClipPlayer":
 //   {...}}]}

@@ -16,7 +16,7 @@ void TierSkin::Set(Tier tier) {
 }
 
 void SetTier(const Object& screen, Tier tier) {
-  for (TierSkin* look : screen.All<TierSkin>(true)) look->Set(tier);
+  for (TierSkin* skin : screen.All<TierSkin>(true)) skin->Set(tier);
 }
 
 Tier TierOf(CharacterType hero) {

@@ -1,8 +1,9 @@
-// Shows the look of a tier. The Image, Label or Particles beside it get the tier's colour. With `family`, the Image
-// gets the tier's picture instead. One call of SetTier updates a whole screen:
+// Shows the tier of a hero, relic or ingredient. The Image, Label or Particles of the same object get the tier's
+// colour. If `family` is set, the Image gets the picture of the tier instead. A call of ApplyTierSkins updates all of
+// them in a screen:
 //
 //   {"name": "Card", "Image": {"picture": "ui/card-Normal"}, "TierSkin": {"family": "ui/card-"}}
-//   SetTier(Owner(), Tier::Epic);
+//   ApplyTierSkins(Owner(), Tier::Epic);
 #pragma once
 
 #include "foundation/ids/character_type.h"
@@ -13,11 +14,11 @@ class TierSkin : public Component {
  public:
   void Set(Tier tier);
 
-  std::string family;         // start of the picture's name; the name of the tier follows
-  std::vector<Color> colors;  // from Normal to Legend; without them the colours of the tiers
+  std::string family;         // the beginning of the picture's name; the name of the tier is added
+  std::vector<Color> colors;  // colours from Normal to Legend; if empty, the usual colours of the tiers
   FIELDS(family, colors)
 };
 
-void SetTier(const Object& screen, Tier tier);
+void SetTier(const Object& screen, Tier tier);  // updates all TierSkins below `screen`
 
-Tier TierOf(CharacterType hero);  // Normal for an unknown one
+Tier TierOf(CharacterType hero);  // Normal for an unknown hero

@@ -4,18 +4,18 @@
 
 COMPONENT(UIChest)
 
-void UIChest::Show(Content content, std::function<void()> take) {
+void UIChest::Show(Content content, std::function<void()> onClaim) {
   content_ = std::move(content);
-  claim_ = std::move(take);
+  onClaim_ = std::move(onClaim);
   go_Closed->SetActive(!content_.isReached && !content_.isClaimed);
-  go_Noti->SetActive(IsReady());
+  go_Noti->SetActive(IsClaimable());
   go_Opened->SetActive(content_.isClaimed);
 }
 
 void UIChest::OnClick_Chest() {
-  if (IsReady()) {
-    const std::function<void()> take = claim_;  // which may show it anew
-    return take();
+  if (IsClaimable()) {
+    const std::function<void()> onClaim = onClaim_;  // copied, because it may call Show and so replace onClaim_
+    return onClaim();
   }
   if (!content_.rewards.empty())
     UIPopup_CurrencyBubbleList::Open(&Owner(), Owner().WorldPosition(), content_.rewards, content_.title);

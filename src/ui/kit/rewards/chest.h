@@ -1,5 +1,6 @@
-// A gift at a mark of a gauge. Its layout has three looks: "go_Closed" before it is reached, "go_Noti" while it can be
-// taken, and "go_Opened" after that. A tap takes it, or shows what is in it.
+// A chest with rewards beside a gauge. It is closed ("go_Closed") until the gauge has reached it. Then it can be
+// claimed ("go_Noti"), and after that it is open ("go_Opened"). A tap claims the rewards, or shows them if they can't
+// be claimed now.
 #pragma once
 
 #include <functional>
@@ -15,8 +16,8 @@ class UIChest : public UIPart {
     std::string title;  // title of the bubble
     bool isReached = false, isClaimed = false;
   };
-  void Show(Content content, std::function<void()> take);
-  bool IsReady() const { return content_.isReached && !content_.isClaimed; }
+  void Show(Content content, std::function<void()> onClaim);
+  bool IsClaimable() const { return content_.isReached && !content_.isClaimed; }
 
  private:
   void OnClick_Chest();
@@ -25,5 +26,5 @@ class UIChest : public UIPart {
   WIDGET(Object, go_Noti)
   CLICKS(OnClick_Chest)
   Content content_;
-  std::function<void()> claim_;
+  std::function<void()> onClaim_;
 };

@@ -16,7 +16,7 @@ using namespace Function::MoneyFormatter;
 // ---- one goal ----
 
 void UIGoalRow::OnCreated() {
-  gauge->Initialize(0, 1, [this](float share) { ShowCount(share); });
+  gauge->Initialize(0, 1, [this](float ratio) { ShowCount(ratio); });
 }
 
 void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isNext) {
@@ -31,9 +31,9 @@ void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isN
   gauge->Owner().SetActive(!goal.isDone);
   gauge->gauge->SetPicture(goal.IsReached() ? "ui/gauge-gold" : "ui/gauge-experience");
   if (isNext) gauge->SetTarget(0, true);
-  const float share = NormalizeBigInteger(goal.count, goal.needed);
-  gauge->SetTarget(share, !isNext);
-  ShowCount(isNext ? 0 : share);
+  const float ratio = NormalizeBigInteger(goal.count, goal.needed);
+  gauge->SetTarget(ratio, !isNext);
+  ShowCount(isNext ? 0 : ratio);
 
   if (goal.rewards.empty()) return;
   const auto& [type, amount] = *goal.rewards.begin();
@@ -41,9 +41,9 @@ void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isN
   for (Label* label : txt_RewardCounts) label->SetText(RewardCount(type, amount));
 }
 
-void UIGoalRow::ShowCount(float share) {
-  const bool isThere = share >= gauge->TargetFillAmount;
-  const BigInteger count = isThere ? goal_.count : ScaleToBigInteger(goal_.needed, share);
+void UIGoalRow::ShowCount(float ratio) {
+  const bool isFull = ratio >= gauge->TargetFillAmount;
+  const BigInteger count = isFull ? goal_.count : ScaleToBigInteger(goal_.needed, ratio);
   txt_QuestCount->SetText(GetMoneyString(count, CurrencyType::Gold) + "/" +
                           GetMoneyString(goal_.needed, CurrencyType::Gold));
 }
@@ -56,42 +56,42 @@ void UIGoalRow::OnClick_Currency() {
   if (!goal_.rewards.empty()) ShowCurrencyBubble(Owner(), img_Rewards[0].Owner(), goal_.rewards.begin()->first);
 }
 
-// ---- all ----
+// ---- the list ----
 
-void UIGoalList::Show(std::vector<int> ids, Describe describe, Claim claim) {
+void UIGoalList::Show(std::vector<int> ids, GetGoal getGoal, Claim claim) {
   ids_ = std::move(ids);
-  describe_ = std::move(describe);
+  getGoal_ = std::move(getGoal);
   claim_ = std::move(claim);
   std::ranges::stable_sort(ids_, {}, [this](int id) {
-    const Goal goal = describe_(id);
+    const Goal goal = getGoal_(id);
     return goal.IsReached() ? 0 : goal.isDone ? 2 : 1;
   });
-  Owner().Get<List>()->Show(int(ids_.size()), [this](Object& row, int index) { Fill(row, index); });
+  Owner().Get<List>()->Show(int(ids_.size()), [this](Object& row, int index) { ShowRow(row, index); });
 }
 
-void UIGoalList::Fill(Object& row, int index) {
+void UIGoalList::ShowRow(Object& row, int index) {
   const int id = ids_[size_t(index)];
   row.Get<UIGoalRow>()->Show(
-      describe_(id), [this, id](Vec2 place) { ClaimRow(id, place); }, id == next_);
+      getGoal_(id), [this, id](Vec2 position) { ClaimRow(id, position); }, id == nextStepId_);
 }
 
 void UIGoalList::Refresh() {
-  if (claimed_ < 0) Owner().Get<List>()->Refresh();
+  if (openClaimId_ < 0) Owner().Get<List>()->Refresh();
 }
 
-void UIGoalList::ClaimRow(int id, Vec2 place) {
-  if (claimed_ >= 0) return;
-  claimed_ = id;
+void UIGoalList::ClaimRow(int id, Vec2 position) {
+  if (openClaimId_ >= 0) return;
+  openClaimId_ = id;
   const Handle<UIGoalList> self = this;
-  const auto confirmed = [self, id] {
+  const auto onConfirmed = [self, id] {
     SoundManager::ActiveSound(SoundType::OutGame_Achieve);
     if (!self) return;
-    self->claimed_ = -1;
-    self->next_ = id;
+    self->openClaimId_ = -1;
+    self->nextStepId_ = id;
     self->Refresh();
-    self->next_ = -1;
+    self->nextStepId_ = -1;
   };
-  if (claim_(id, place, confirmed)) return;
-  claimed_ = -1;
+  if (claim_(id, position, onConfirmed)) return;
+  openClaimId_ = -1;
   Refresh();
 }

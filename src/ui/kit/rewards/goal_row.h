@@ -1,10 +1,10 @@
-// A list of goals and their rewards: achievements, daily quests. Goals that can be claimed are first, finished ones
-// last. After a claim, the row is updated at its place.
+// A list of goals and their rewards, used for achievements and daily quests. Goals that can be claimed are first,
+// finished ones last. After a claim, the row is updated and stays at its position.
 //
 //   {"name": "Goals", "Box": {...}, "List": {"row": "layouts/kit/goal-row"}, "UIGoalList": {}}
 //
 //   Goals->Show(ids, [](int id) { return Goal{...}; },
-//               [](int id, Vec2 place, auto confirmed) { return Claims::AllAchievements(..., confirmed); });
+//               [](int id, Vec2 position, auto onConfirmed) { return Claims::AllAchievements(..., onConfirmed); });
 #pragma once
 
 #include <functional>
@@ -18,7 +18,7 @@
 struct Goal {
   std::string picture, title;
   BigInteger count, needed;
-  std::string step;  // "(3/8)" if the goal has several steps
+  std::string step;  // text of the present step, such as "(3/8)", if the goal has several steps
   Rewards rewards;   // only the first one is shown
   bool isDone = false;
   bool IsReached() const { return !isDone && count >= needed; }
@@ -26,15 +26,15 @@ struct Goal {
 
 class UIGoalRow : public UIPart {
  public:
-  // `claim` gets the position of the reward in the canvas. `isNext`: the row's last goal was just claimed, so the gauge
-  // rises from 0.
-  void Show(const Goal& goal, std::function<void(Vec2 place)> claim, bool isNext = false);
+  // `claim` is called when the player taps the reward. It gets the position of the reward on the canvas. `isNext` means
+  // that the previous step of this goal was just claimed, so the gauge rises from 0.
+  void Show(const Goal& goal, std::function<void(Vec2 position)> claim, bool isNext = false);
 
  protected:
   void OnCreated() override;
 
  private:
-  void ShowCount(float share);
+  void ShowCount(float ratio);
   void OnClick_Claim();
   void OnClick_Currency();
   WIDGET(Image, img_Goal)
@@ -54,17 +54,19 @@ class UIGoalRow : public UIPart {
 
 class UIGoalList : public Component {
  public:
-  using Describe = std::function<Goal(int id)>;
-  using Claim = std::function<bool(int id, Vec2 place, std::function<void()> confirmed)>;
-  void Show(std::vector<int> ids, Describe describe, Claim claim);
-  void Refresh();  // does nothing until an open claim is confirmed
+  using GetGoal = std::function<Goal(int id)>;
+  // Claims the reward of a goal and returns whether this was possible. Must call `onConfirmed` when the player has
+  // closed the popup that shows the reward.
+  using Claim = std::function<bool(int id, Vec2 position, std::function<void()> onConfirmed)>;
+  void Show(std::vector<int> ids, GetGoal getGoal, Claim claim);
+  void Refresh();  // does nothing while the popup with claimed rewards is open
 
  private:
-  void ClaimRow(int id, Vec2 place);
-  void Fill(Object& row, int index);
+  void ClaimRow(int id, Vec2 position);
+  void ShowRow(Object& row, int index);
   std::vector<int> ids_;
-  Describe describe_;
+  GetGoal getGoal_;
   Claim claim_;
-  int claimed_ = -1;  // the id whose reward notice is open
-  int next_ = -1;     // the id whose gauge will rise from 0
+  int openClaimId_ = -1;  // the goal whose reward popup is open; -1: none
+  int nextStepId_ = -1;   // the goal whose gauge rises from 0 at the next Refresh; -1: none
 };

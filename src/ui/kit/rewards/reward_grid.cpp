@@ -20,11 +20,11 @@
 COMPONENT(UIItem_RewardGrid)
 COMPONENT(UIItem_Currency_RewardReceive)
 
-bool ShowDoubled(const Object& button, const std::vector<CurrencyType>& gains) {
+bool ShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyType>& types) {
   std::string icons;
-  if (const auto stone = std::ranges::find_if(gains, Function::IsStone); stone != gains.end())
+  if (const auto stone = std::ranges::find_if(types, Function::IsStone); stone != types.end())
     icons = "<sprite=" + SpriteManager::GetSprite(*stone) + ">";
-  if (std::ranges::any_of(gains, Function::IsIngredient)) icons += "<sprite=icon/Ingredient>";
+  if (std::ranges::any_of(types, Function::IsIngredient)) icons += "<sprite=icon/Ingredient>";
   button.Find<Label>("Gains")->SetText("<size=66>" + icons + "</size> x2");
   return !icons.empty();
 }
@@ -35,9 +35,9 @@ void UIItem_RewardGrid::Initialize(std::string eventName, bool heroActiveCount, 
   relicActiveCount_ = relicActiveCount;
   doubleReward_ = false;
   rewards_.clear();
-  shares_.clear();
+  delayedRewards_.clear();
   cells_.clear();
-  places_.clear();
+  rowOfCell_.clear();
   cellCount_ = 0;
   for (Object* row : std::vector(content->Owner().Children())) row->Destroy();
 }
@@ -54,10 +54,10 @@ void UIItem_RewardGrid::AddDictionary(const RewardLists& rewards) {
 // ---- cells ----
 
 namespace {
-struct Kinds {
+struct CellOrder {
   using enum CurrencyType;
 
-  // What is rare comes first; ingredients follow, by their numbers.
+  // The order of the cells: rare rewards first. Ingredients come after these, in the order of their numbers.
   // clang-format off
   static constexpr CurrencyType displayOrder[] = {
       Box, RemoveAds, LevelUpPass01, InGameSpeedX3, InfinityTowerPass01, ProfileFrame, ProfileNameEffect,
@@ -73,8 +73,8 @@ struct Kinds {
   // clang-format on
 };
 
-// Who needs no more cards gets soul stones for them.
-RewardLists AsReceived(RewardLists rewards) {
+// Replaces heroes that need no more cards by their soul stones, because the player receives soul stones for them.
+RewardLists ReplaceSpareHeroes(RewardLists rewards) {
   std::map<CurrencyType, int> stones;
   for (auto& [type, entries] : rewards) {
     if (!Function::IsHero(type)) continue;
@@ -91,26 +91,26 @@ RewardLists AsReceived(RewardLists rewards) {
 }  // namespace
 
 bool UIItem_RewardGrid::HasCell(CurrencyType type) {
-  const auto& order = Kinds::displayOrder;
+  const auto& order = CellOrder::displayOrder;
   return Function::IsIngredient(type) || std::ranges::find(order, type) != std::end(order);
 }
 
-bool UIItem_RewardGrid::IsCounted(CurrencyType type) const {
+bool UIItem_RewardGrid::AreMerged(CurrencyType type) const {
   return Function::IsHero(type) ? heroActiveCount_ : !Function::IsAmount(type) && relicActiveCount_;
 }
 
 float UIItem_RewardGrid::Show() {
-  const RewardLists rewards = AsReceived(rewards_);
-  std::vector<CurrencyType> order(std::begin(Kinds::displayOrder), std::end(Kinds::displayOrder));
+  const RewardLists rewards = ReplaceSpareHeroes(rewards_);
+  std::vector<CurrencyType> order(std::begin(CellOrder::displayOrder), std::end(CellOrder::displayOrder));
   for (const auto& [type, entries] : rewards)
     if (Function::IsIngredient(type)) order.push_back(type);
-  std::sort(order.begin() + std::size(Kinds::displayOrder), order.end());
+  std::sort(order.begin() + std::size(CellOrder::displayOrder), order.end());
   std::erase_if(order, [&](CurrencyType type) { return !rewards.contains(type); });
 
   int count = 0;
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
-    count += int(IsCounted(type) ? CountItems(entries).size() : entries.size());
+    count += int(AreMerged(type) ? CountItems(entries).size() : entries.size());
   }
   MakeRows(count);
 
@@ -118,45 +118,46 @@ float UIItem_RewardGrid::Show() {
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
     if (Function::IsHero(type))
-      SetItems<UIItem_Slot_Hero>(entries, heroActiveCount_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
+      AddItemCells<UIItem_Slot_Hero>(entries, heroActiveCount_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
         const SlotParts parts = {
             .ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true};
         slot.Initialize(CharacterType(hero), heroActiveCount_ ? SlotParts() : parts, onClick);
       });
     else if (Function::IsRelic(type))
-      SetItems<UIItem_Slot_Relic>(entries, relicActiveCount_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
-        const SlotParts parts = {.ActiveNoti = true, .ActiveLevel = true, .ActiveGauge = true};
-        slot.Initialize(relic, true, relicActiveCount_ ? SlotParts() : parts, onClick);
-      });
+      AddItemCells<UIItem_Slot_Relic>(
+          entries, relicActiveCount_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
+            const SlotParts parts = {.ActiveNoti = true, .ActiveLevel = true, .ActiveGauge = true};
+            slot.Initialize(relic, true, relicActiveCount_ ? SlotParts() : parts, onClick);
+          });
     else
       SetCurrency(type == CurrencyType::HeroStone ? UserDataManager::UserResourceData.CurrentStoneType : type, entries);
   }
 
   Box& box = *Box::Find(Owner());
   const float height = content->Area().Size().y;
-  if (width_ < 0) width_ = box.size.x;
-  box.SetSize({width_ > 0 ? width_ : Width(), std::min(height, maxHeight)});
+  if (layoutWidth_ < 0) layoutWidth_ = box.size.x;
+  box.SetSize({layoutWidth_ > 0 ? layoutWidth_ : GetNeededWidth(), std::min(height, maxHeight)});
   if (Scroll* scroll = Owner().Get<Scroll>())
     scroll->SetPosition({0, 1});
   else if (height > maxHeight)
-    Owner().Add<Scroll>();  // only then: it takes the taps beside the cells
+    Owner().Add<Scroll>();  // only if needed, because a Scroll captures taps between the cells
   return startDelay + tweenDelay * float(cellCount_);
 }
 
-// Of about the same length, each in the middle.
+// Makes enough rows for all cells. The rows are centered and have about the same number of cells.
 void UIItem_RewardGrid::MakeRows(int count) {
-  if (count > 0 && !sizes.empty()) size_ = sizes[std::min(size_t(count), sizes.size()) - 1];
-  const int across = std::max(1, columns), rows = (count + across - 1) / across;
+  if (count > 0 && !sizes.empty()) cellScale_ = sizes[std::min(size_t(count), sizes.size()) - 1];
+  const int maxCellsPerRow = std::max(1, columns), rows = (count + maxCellsPerRow - 1) / maxCellsPerRow;
   for (int row = 0; row < rows; ++row) {
-    Object& made = content->Owner().AddChild("Row");
-    made.Add<Row>([this](Row& flow) { flow.spacing = spacing; });
-    Box::Find(made)->SetAnchor({});
+    Object& rowObject = content->Owner().AddChild("Row");
+    rowObject.Add<Row>([this](Row& flow) { flow.spacing = spacing; });
+    Box::Find(rowObject)->SetAnchor({});
     const int cells = (count + rows - 1 - row) / rows;
-    places_.insert(places_.end(), size_t(cells), &made);
+    rowOfCell_.insert(rowOfCell_.end(), size_t(cells), &rowObject);
   }
 }
 
-float UIItem_RewardGrid::Width() const {
+float UIItem_RewardGrid::GetNeededWidth() const {
   const Rect& padding = content->Owner().Get<Column>()->padding;
   float width = 0;
   for (const Object* row : content->Owner().Children())
@@ -164,55 +165,56 @@ float UIItem_RewardGrid::Width() const {
   return width + padding.min.x + padding.max.x;
 }
 
-// A cell for each, or one for all that are equal.
-template <class Slot, class Fill>
-void UIItem_RewardGrid::SetItems(const std::vector<BigInteger>& entries, bool isCounted, const std::string& layout,
-                                 Fill fill) {
-  for (const auto& [thing, count] : CountItems(entries))
-    for (int i = 0; i < (isCounted ? 1 : count); ++i) {
-      Slot& slot = PartOf<Slot>(NewCell(layout));
-      fill(slot, thing);
-      if (isCounted) slot.SetTextCount(count);
+// Adds a cell for each hero or relic, or one for all equal ones.
+template <class Slot, class InitializeSlot>
+void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& entries, bool areMerged, const std::string& layout,
+                                     InitializeSlot initializeSlot) {
+  for (const auto& [item, count] : CountItems(entries))
+    for (int i = 0; i < (areMerged ? 1 : count); ++i) {
+      Slot& slot = PartOf<Slot>(AddCell(layout));
+      initializeSlot(slot, item);
+      if (areMerged) slot.SetTextCount(count);
     }
 }
 
-void UIItem_RewardGrid::SetCurrency(CurrencyType shown, const std::vector<BigInteger>& entries) {
+void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInteger>& entries) {
   const auto add = [&](const BigInteger& entry, int count) {
-    auto& cell = PartOf<UIItem_Currency_RewardReceive>(NewCell(template_Currency));
-    if (shown == CurrencyType::RiftStone)
-      cell.SetCurrency(shown, 1, entry.ToString() + (count > 1 ? " x" + std::to_string(count) : ""));  // its level
+    auto& cell = PartOf<UIItem_Currency_RewardReceive>(AddCell(template_Currency));
+    if (type == CurrencyType::RiftStone)
+      // The text is the level of the stone.
+      cell.SetCurrency(type, 1, entry.ToString() + (count > 1 ? " x" + std::to_string(count) : ""));
     else
-      cell.SetCurrency(shown, entry, "");
-    cells_[shown].emplace_back(cell);
+      cell.SetCurrency(type, entry, "");
+    cells_[type].emplace_back(cell);
   };
-  if (IsCounted(shown))
-    for (const auto& [thing, count] : CountItems(entries)) add(thing, count);
+  if (AreMerged(type))
+    for (const auto& [item, count] : CountItems(entries)) add(item, count);
   else
     for (const BigInteger& entry : entries) add(entry, 1);
 }
 
-Object& UIItem_RewardGrid::NewCell(const std::string& layout) {
-  Object& wrapper = Make(go_TweenScale, *places_.at(size_t(cellCount_)));
+Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
+  Object& wrapper = Make(go_TweenScale, *rowOfCell_.at(size_t(cellCount_)));
   Object& cell = Make(layout, wrapper);
-  cell.SetIndex(0);  // behind the sparks
-  Box& place = *Box::Find(wrapper);
+  cell.SetIndex(0);  // behind the particles "Sparks"
+  Box& wrapperBox = *Box::Find(wrapper);
   Box& box = Box::GetOrAdd(cell);
   box.SetAnchor({});
   box.SetPosition({});
-  box.SetSize(place.size);
-  cell.SetScale(size_);  // with all that is in it
-  place.SetSize(place.size * size_);
-  auto& pop = PartOf<TweenScale>(wrapper);
-  pop.onPlayStartDelay = startDelay + tweenDelay * float(cellCount_);
-  pop.SetCallback([this, &wrapper, &cell] {
-    // More than fits comes into view as it comes up.
+  box.SetSize(wrapperBox.size);
+  cell.SetScale(cellScale_);  // also scales the contents of the cell
+  wrapperBox.SetSize(wrapperBox.size * cellScale_);
+  auto& tween = PartOf<TweenScale>(wrapper);
+  tween.onPlayStartDelay = startDelay + tweenDelay * float(cellCount_);
+  tween.SetCallback([this, &wrapper, &cell] {
+    // If the grid scrolls, it moves the cell that appears into view.
     if (auto* scroll = Owner().Get<Scroll>(); scroll && !scroll->IsDragging())
       scroll->GlideTo(scroll->PositionOf(*Box::Find(wrapper), {0.5f, 0.4f}));
     if (auto* sparks = wrapper.Find<Particles>("Sparks")) sparks->Play();
     if (auto* amount = cell.Get<UIItem_Currency_RewardReceive>()) amount->CountUp();
-    for (auto* legend : cell.All<UIItem_Character_SkeletonPosition>()) legend->PlayIdle2AndReturnToIdle1();
+    for (auto* animatedHero : cell.All<UIItem_Character_SkeletonPosition>()) animatedHero->PlayIdle2AndReturnToIdle1();
   });
-  pop.Play();
+  tween.Play();
   ++cellCount_;
   return cell;
 }
@@ -241,16 +243,16 @@ void UIItem_Currency_RewardReceive::CountUp() { txt_Currency->SetValue(value_, G
 
 // ---- granting ----
 
-void UIItem_RewardGrid::OnReward() { shares_ = UserResourceManager::OnReward(rewards_, eventName_); }
+void UIItem_RewardGrid::OnReward() { delayedRewards_ = UserResourceManager::OnReward(rewards_, eventName_); }
 
 void UIItem_RewardGrid::OnRewardEffect() {
-  UserResourceManager::OnRewardEffect(std::exchange(shares_, {}), content->CanvasArea().Center());
+  UserResourceManager::OnRewardEffect(std::exchange(delayedRewards_, {}), content->CanvasArea().Center());
 }
 
 void UIItem_RewardGrid::SetIngredientDoubleReward() {
   if (std::exchange(doubleReward_, true)) return;
-  const DelayedRewards more = UserResourceManager::OnIngredientDoubleReward(rewards_, eventName_);
-  shares_.insert(shares_.end(), more.begin(), more.end());
+  const DelayedRewards doubledRewards = UserResourceManager::OnIngredientDoubleReward(rewards_, eventName_);
+  delayedRewards_.insert(delayedRewards_.end(), doubledRewards.begin(), doubledRewards.end());
   for (const auto& [type, entries] : rewards_)
     if (Function::IsIngredient(type) || Function::IsStone(type))
       for (const Handle<UIItem_Currency_RewardReceive>& cell : cells_[type])

@@ -1,9 +1,10 @@
-// Shows are clips for special moments. They switch parts on, which then play their own clips. The player can skip a
-// show with a tap.
+// Some popups play long clips, for example when a box is opened. These clips activate objects, which then play their
+// own clips. With SkipAnimations, the player can skip all of them with a tap.
 #pragma once
 
 #include "engine/world/object.h"
 
-// Jumps to the end of all clips below. Looping clips go on. Skipped events aren't sent.
+// Jumps to the end of all clips and tweens below `root`. Looping clips continue. Events of the skipped clips aren't
+// sent.
 void SkipAnimations(Object& root);
-void EndDrumroll();  // call it when the prize is visible; SkipShow does it, too
+void EndDrumroll();  // must be called when the reward is visible; SkipAnimations calls it, too

@@ -30,11 +30,11 @@ void OpenPage(const Setting<const char*>& setting) {
   if (!OpenLink(page)) ShowToast(page);
 }
 
-// What the support log calls the ways to sign in, by LoginType; the last is a guest's.
-constexpr int asGuest = 4;
-constexpr const char* ways[] = {"GooglePlayGame", "GoogleLoginManager", "AppleLoginManager", "Facebook", "Guest"};
-void LogLogin(int way, int type) {
-  NorvaneService::Instance()->SendLog(std::string(ways[way]) + " Login Success " + std::to_string(type), 0);
+// The names of the login services in the logs, by LoginType. The last one is for guests.
+constexpr int guestLogin = 4;
+constexpr const char* loginNames[] = {"GooglePlayGame", "GoogleLoginManager", "AppleLoginManager", "Facebook", "Guest"};
+void LogLogin(int login, int type) {
+  NorvaneService::Instance()->SendLog(std::string(loginNames[login]) + " Login Success " + std::to_string(type), 0);
 }
 }  // namespace
 
@@ -47,8 +47,8 @@ std::string AccountName(const SignIn& account) {
                                                   : account.person.name;
 }
 
-void SignInFrom(IUIPopup& popup) {
-  const std::function<void(int)> signedIn = [popup = Handle(popup)](int choice) {
+void OpenLogin(IUIPopup& popup) {
+  const std::function<void(int)> onSignedIn = [popup = Handle(popup)](int choice) {
     if (popup) popup->Dismiss();
     UIPopup_NormalLoading::Open();
     PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(choice), [](SaveConflictResult result) {
@@ -63,7 +63,7 @@ void SignInFrom(IUIPopup& popup) {
       }
     });
   };
-  UIPopup_GameLogin::Open(1, signedIn);
+  UIPopup_GameLogin::Open(1, onSignedIn);
 }
 
 // ---- signing in ----
@@ -71,42 +71,42 @@ void SignInFrom(IUIPopup& popup) {
 void UIPopup_GameLogin::OnEnter(int type, std::function<void(int)> callback) {
   callbackLogin_ = std::move(callback);
   type_ = type;
-  request_ = false;
-  const NorvaneServiceInfo& allowed = *NorvaneServiceInfo::Instance();
-  const auto isHere = [](LoginType login) { return bool(SignIn::Of(login).service); };
-  buttonLoginGPG->SetActive(isHere(LoginType::platform));
-  const bool byGoogle = isHere(LoginType::google) && allowed.UseGoogleLogin;
-  const bool byFacebook = isHere(LoginType::facebook) && allowed.UseFacebookLogin;
-  Others->SetActive(byGoogle || byFacebook);
-  buttonLoginGoogle->SetActive(byGoogle);
-  buttonLoginFacebook->SetActive(byFacebook);
+  isSigningIn_ = false;
+  const NorvaneServiceInfo& settings = *NorvaneServiceInfo::Instance();
+  const auto isSupported = [](LoginType login) { return bool(SignIn::Of(login).service); };
+  buttonLoginGPG->SetActive(isSupported(LoginType::platform));
+  const bool hasGoogle = isSupported(LoginType::google) && settings.UseGoogleLogin;
+  const bool hasFacebook = isSupported(LoginType::facebook) && settings.UseFacebookLogin;
+  Others->SetActive(hasGoogle || hasFacebook);
+  buttonLoginGoogle->SetActive(hasGoogle);
+  buttonLoginFacebook->SetActive(hasFacebook);
   buttonLoginGuest->SetActive(type == 0);
   closeButton->SetActive(type != 0);
 }
 
 void UIPopup_GameLogin::Login(LoginType type) {
-  if (!Network::Require() || request_) return;
-  if (type == LoginType::platform && SignIn::Of(type).IsLogin()) return Choose(int(type));
-  request_ = true;
+  if (!Network::Require() || isSigningIn_) return;
+  if (type == LoginType::platform && SignIn::Of(type).IsLogin()) return CloseWithChoice(int(type));
+  isSigningIn_ = true;
   SignIn::Of(type).Login(false, [self = Handle(*this), type](bool isLogin) {
     if (!self) return;
-    self->request_ = false;
+    self->isSigningIn_ = false;
     if (!isLogin) return ShowTranslatedToast("Desc_Error");
     LogLogin(int(type), self->type_);
-    self->Choose(int(type));
+    self->CloseWithChoice(int(type));
   });
 }
 
 void UIPopup_GameLogin::OnLoginGuest() {
-  if (request_) return;
+  if (isSigningIn_) return;
   UIPopup_GeneralConfirm::Open(Translate("Desc_LoginGuestDesc"), [self = Handle(*this)](bool yes) {
     if (!yes || !self) return;
-    LogLogin(asGuest, self->type_);
-    self->Choose(asGuest);
+    LogLogin(guestLogin, self->type_);
+    self->CloseWithChoice(guestLogin);
   });
 }
 
-void UIPopup_GameLogin::Choose(int choice) {
+void UIPopup_GameLogin::CloseWithChoice(int choice) {
   const auto callback = std::move(callbackLogin_);
   Close();
   if (callback) callback(choice);
@@ -132,7 +132,7 @@ void UIPopup_GameAccount::OnEnter() {
 void UIPopup_GameAccount::OnCopyUserID() { CopyText(NorvaneService::PlayerID()); }
 void UIPopup_GameAccount::OnClick_DeleteAccount() { UIPopup_GameAccountDelete::Open(); }
 
-// ---- its end ----
+// ---- deleting all data ----
 
 void UIPopup_GameAccountDelete::OnEnter() {
   text_UserID->SetText(NorvaneService::PlayerID());
@@ -157,17 +157,18 @@ void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
 }
 
 Routine UIPopup_GameAccountDeleteConfirm::Delete() {
-  constexpr float shortest = 1;  // seconds, or it looks as if nothing had happened
+  constexpr float minLoadingTime =
+      1;  // seconds for which the loading screen is visible at least, so that the player sees it
   if (PlatformLoginManager::HasAccounts() && !Network::Require()) co_return;
   UIPopup_NormalLoading::Open(60);
   const double start = GetWorld().time.real;
   Future<Outcome> deleted;
   PlatformLoginManager::Instance()->DeleteAccount(deleted);
-  if (const Outcome how = co_await deleted; how != Outcome::Done) {
+  if (const Outcome outcome = co_await deleted; outcome != Outcome::Done) {
     UIPopup_NormalLoading::CloseIfOpen();
-    Network::ShowError(how == Outcome::NoResponse);
+    Network::ShowError(outcome == Outcome::NoResponse);
     co_return;
   }
-  co_await RealSeconds(std::max(0.1f, shortest - float(GetWorld().time.real - start)));
+  co_await RealSeconds(std::max(0.1f, minLoadingTime - float(GetWorld().time.real - start)));
   Travel::Get().Reload();
 }

@@ -1,4 +1,4 @@
-// Who plays here, by which account others of his devices find him, and how all of it ends.
+// Popups for signing in, for the player's account, and for deleting all his data.
 #pragma once
 
 #include "engine/view/widgets/text_field.h"
@@ -6,17 +6,20 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/account/save_choice.h"
 
-std::string AccountName(const SignIn& account);  // as the player may know it
+std::string AccountName(const SignIn& account);  // the name of the account, as the player knows it
 
-void OpenPrivacy();  // what he may decide about adverts, where he is asked for it; else the page about his data
+// Opens the dialog in which the player decides how adverts may use his data or, if there is none, the privacy page.
+void OpenPrivacy();
 
-// Lets the player sign in from another popup, which closes as soon as he has.
-void SignInFrom(IUIPopup& popup);
+// Opens the popup for signing in. `popup`, from which the player came, is closed when he has signed in.
+void OpenLogin(IUIPopup& popup);
 
-// The ways to sign in that this device has. Answers with a LoginType, or with 4 for a guest.
+// The popup for signing in. It shows the services that this device supports. `callback` gets the LoginType of the
+// chosen service, or 4 for a guest.
 class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
  public:
-  void OnEnter(int type = 1, std::function<void(int)> callback = {});  // 0: at the start, where one has to choose
+  // `type` 0: at the first start, where the player has to choose; 1: later, where he can close the popup.
+  void OnEnter(int type = 1, std::function<void(int)> callback = {});
   bool EnableBackButton() override { return type_ != 0; }
 
  private:
@@ -27,7 +30,7 @@ class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
   void OnClick_Privacy();
   void OnClick_Terms();
   void Login(LoginType type);
-  void Choose(int choice);
+  void CloseWithChoice(int choice);
   WIDGET(Object, buttonLoginGPG)
   WIDGET(Object, Others)
   WIDGET(Object, buttonLoginGoogle)
@@ -37,9 +40,10 @@ class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
   CLICKS(OnPlatformLogin, OnGoogleLogin, OnFacebookLogin, OnLoginGuest, OnClick_Privacy, OnClick_Terms)
   std::function<void(int)> callbackLogin_;
   int type_ = 0;
-  bool request_ = false;  // a sign-in is under way
+  bool isSigningIn_ = false;  // the player is signing in, and further taps are ignored
 };
 
+// Shows the player's id and account. He can sign in, or delete his data.
 class UIPopup_GameAccount : public UIPopup<UIPopup_GameAccount> {
  public:
   void OnEnter();
@@ -47,7 +51,7 @@ class UIPopup_GameAccount : public UIPopup<UIPopup_GameAccount> {
  private:
   void OnCopyUserID();
   void OnClick_DeleteAccount();
-  void OnClick_Login() { SignInFrom(*this); }
+  void OnClick_Login() { OpenLogin(*this); }
   WIDGET(Label, text_UserID)
   WIDGET(Object, State)
   WIDGET(Object, go_LoggedIn)
@@ -58,7 +62,7 @@ class UIPopup_GameAccount : public UIPopup<UIPopup_GameAccount> {
   CLICKS(OnCopyUserID, OnClick_DeleteAccount, OnClick_Login)
 };
 
-// What would be lost.
+// Shows what the player loses if he deletes his data.
 class UIPopup_GameAccountDelete : public UIPopup<UIPopup_GameAccountDelete> {
  public:
   void OnEnter();
@@ -70,7 +74,7 @@ class UIPopup_GameAccountDelete : public UIPopup<UIPopup_GameAccountDelete> {
   CLICKS(OnClick_Continue)
 };
 
-// Only who has typed a number can delete everything.
+// Deletes all data after the player has typed a random number, so that this can't happen by mistake.
 class UIPopup_GameAccountDeleteConfirm : public UIPopup<UIPopup_GameAccountDeleteConfirm> {
  public:
   void OnEnter();

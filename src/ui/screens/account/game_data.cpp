@@ -15,7 +15,7 @@
 POPUP(UIPopup_GameData)
 
 namespace {
-constexpr int pauseBetweenSaves = 60;  // seconds
+constexpr int saveCooldown = 60;  // seconds
 void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
 }  // namespace
 
@@ -34,67 +34,70 @@ void UIPopup_GameData::UpdateUI() {
 
 void UIPopup_GameData::SetSaveTimeText() {
   const std::optional<DateTime> time = DateTime::Parse(UserDataSaveCloud::GetLastSaveTime());
-  const int passed =
-      time ? TimeManager::GetCurrentTime(false) - TimeManager::GetTimeFromDateTime(*time) : pauseBetweenSaves;
-  const bool waits = passed >= 0 && passed < pauseBetweenSaves;  // a clock that was set back doesn't lock it
-  buttonSave->SetActive(!waits);
-  buttonSaveWait->SetActive(waits);
-  if (waits) text_SaveTimeRemain->SetText(std::to_string(pauseBetweenSaves - passed));
+  const int secondsSinceSave =
+      time ? TimeManager::GetCurrentTime(false) - TimeManager::GetTimeFromDateTime(*time) : saveCooldown;
+  // A negative time means that the clock was set back.
+  const bool isCoolingDown = secondsSinceSave >= 0 && secondsSinceSave < saveCooldown;
+  buttonSave->SetActive(!isCoolingDown);
+  buttonSaveWait->SetActive(isCoolingDown);
+  if (isCoolingDown) text_SaveTimeRemain->SetText(std::to_string(saveCooldown - secondsSinceSave));
 }
 
 Routine UIPopup_GameData::Save() {
   const bool hasAccounts = PlatformLoginManager::HasAccounts();
   if (hasAccounts && !Network::Require()) co_return;
   UIPopup_NormalLoading::Open();
-  Future<SaveConflictResult> compared;  // what was played on another device is not replaced unasked
-  PlatformLoginManager::Instance()->CheckDevice(compared);
-  if (co_await compared == SaveConflictResult::OtherSave) {
+  Future<SaveConflictResult> conflictResult;  // if another device has a newer save, the player has to choose first
+  PlatformLoginManager::Instance()->CheckDevice(conflictResult);
+  if (co_await conflictResult == SaveConflictResult::OtherSave) {
     Travel::Get().Reload();
     co_return;
   }
-  Future<Outcome> saved;
-  UserDataSaveCloud::Instance()->SaveData(saved);
-  if (compared.Get() == SaveConflictResult::NoResponse)
-    saved(Outcome::NoResponse);  // the copy in the file is all that he gets
-  const Outcome how = co_await saved;
+  Future<Outcome> saveOutcome;
+  UserDataSaveCloud::Instance()->SaveData(saveOutcome);
+  if (conflictResult.Get() == SaveConflictResult::NoResponse)
+    saveOutcome(Outcome::NoResponse);  // the game was only saved to the file
+  const Outcome outcome = co_await saveOutcome;
   UIPopup_NormalLoading::CloseIfOpen();
-  const bool isSent = hasAccounts && NorvaneServiceInfo::Instance()->GameDataSaveServer;
-  if (how == Outcome::Done)
-    ShowTranslatedToast(isSent ? "Desc_Store" : "Desc_StoreFile");
+  const bool isSavedOnServer = hasAccounts && NorvaneServiceInfo::Instance()->GameDataSaveServer;
+  if (outcome == Outcome::Done)
+    ShowTranslatedToast(isSavedOnServer ? "Desc_Store" : "Desc_StoreFile");
   else
-    Network::ShowError(how == Outcome::NoResponse);
+    Network::ShowError(outcome == Outcome::NoResponse);
   UpdateUI();
 }
 
-// The later one of the copies that can be had.
+// Loads the newer one of the saves in the file and on the server. The player sees both saves and confirms first.
 Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
-  SaveFound found = cloud.LoadData();
-  if (PlatformLoginManager::LinkedAccount() && found.save) found.save->userkey.clear();  // its player stays
+  SaveFound newestSave = cloud.LoadData();
+  // Keeps the account of this device.
+  if (PlatformLoginManager::LinkedAccount() && newestSave.save) newestSave.save->userkey.clear();
   if (PlatformLoginManager::HasAccounts()) {
     if (!Network::Require()) co_return;
     UIPopup_NormalLoading::Open();
     Future<SaveFound> loaded;
     cloud.LoadDataNorvane(NorvaneService::GetUserIndex(), loaded);
-    SaveFound sent = co_await loaded;
+    SaveFound fromServer = co_await loaded;
     UIPopup_NormalLoading::CloseIfOpen();
-    if (!found.save || (sent.save && sent.save->GetTimestamp() > found.save->GetTimestamp())) found = std::move(sent);
+    if (!newestSave.save || (fromServer.save && fromServer.save->GetTimestamp() > newestSave.save->GetTimestamp()))
+      newestSave = std::move(fromServer);
   }
-  if (!found.save) {
-    if (found.how == Outcome::Done) {
+  if (!newestSave.save) {
+    if (newestSave.how == Outcome::Done) {
       ShowTranslatedToast("Desc_NotData");
     } else {
       LogWarning("GameDataGetFail");
-      Network::ShowError(found.how == Outcome::NoResponse);
+      Network::ShowError(newestSave.how == Outcome::NoResponse);
     }
     co_return;
   }
-  const UserDataServer save = *found.save;
-  const auto choose = [found](int chosen) {
+  const UserDataServer save = *newestSave.save;
+  const auto choose = [newestSave](int chosen) {
     if (chosen != 1) {
       LogWarning("GameDataLoadCancel");
-    } else if (!UserDataSaveCloud::ApplySave(found)) {
-      NorvaneService::Instance()->SendLog("CloudGameData Load Fail " + std::to_string(found.save->lv), 0);
+    } else if (!UserDataSaveCloud::ApplySave(newestSave)) {
+      NorvaneService::Instance()->SendLog("CloudGameData Load Fail " + std::to_string(newestSave.save->lv), 0);
       return ShowTranslatedToast("Desc_Error");
     }
     UIPopup_GameDataLoad::CloseIfOpen();
@@ -103,4 +106,4 @@ Routine UIPopup_GameData::Load() {
   UIPopup_GameDataLoad::Open(SaveChoice{UserDataServer::OfThisDevice(), save, true, choose});
 }
 
-void UIPopup_GameData::OnGameAccount() { SignInFrom(*this); }
+void UIPopup_GameData::OnGameAccount() { OpenLogin(*this); }

@@ -1,5 +1,5 @@
-// The player saves his game by hand, and gets it back: from a file on this computer, and from the server if there is
-// one.
+// The popup in which the player saves and loads his game by hand: in a file on this computer and, if there is one, on
+// the server.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -16,10 +16,10 @@ class UIPopup_GameData : public UIPopup<UIPopup_GameData> {
   void OnLoad() { Start(Load()); }
   void OnGameAccount();
   void UpdateUI();
-  void SetSaveTimeText();  // one has to wait a while between two saves
+  void SetSaveTimeText();  // shows how long the player has to wait until he can save again
   Routine Save();
   Routine Load();
-  WIDGET(Object, stateFile)  // one of three
+  WIDGET(Object, stateFile)  // only one of these three is visible
   WIDGET(Object, stateLogin)
   WIDGET(Object, stateLogout)
   WIDGET(Label, text_PlatfromUserName)

@@ -36,29 +36,29 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
   if (mine) localDataInfo->Set(*mine);
   serverDataInfo->Set(choice_.other);
   Keep->SetKey(mine ? "Desc_KeepThis" : "Button_NewDiner");
-  if (!mine) Speech->SetKey("Desc_DataLoad");  // there is only one diner
-  const int here = mine ? mine->GetTimestamp() : 0, there = choice_.other.GetTimestamp();
-  const int newest = !mine || here == there ? -1 : here < there;
-  for (int i = 0; i < int(go_Newest.size()); ++i) go_Newest[size_t(i)].SetActive(i == newest);
+  if (!mine) Speech->SetKey("Desc_DataLoad");  // there is only one save to choose
+  const int localTime = mine ? mine->GetTimestamp() : 0, serverTime = choice_.other.GetTimestamp();
+  const int newestIndex = !mine || localTime == serverTime ? -1 : localTime < serverTime;
+  for (int i = 0; i < int(go_Newest.size()); ++i) go_Newest[size_t(i)].SetActive(i == newestIndex);
 }
 
 void SaveChoicePopup::OnSelectLocal() {
   const UserDataServer& other = choice_.other;
   if (choice_.mine)
-    Choose(0,
-           FormatText(Translate("Desc_DataKeepConfirm"), choice_.mine->name, choice_.mine->lv, other.name, other.lv));
+    ConfirmChoice(
+        0, FormatText(Translate("Desc_DataKeepConfirm"), choice_.mine->name, choice_.mine->lv, other.name, other.lv));
   else
-    Choose(0, FormatText(Translate("Desc_DataNewGameConfirm"), other.name, other.lv));
+    ConfirmChoice(0, FormatText(Translate("Desc_DataNewGameConfirm"), other.name, other.lv));
 }
 
 void SaveChoicePopup::OnSelectServer() {
   const UserDataServer& other = choice_.other;
-  if (!choice_.mine) return choice_.chosen(1);  // nothing is lost
-  Choose(1,
-         FormatText(Translate("Desc_DataSelectConfirm"), other.name, other.lv, choice_.mine->name, choice_.mine->lv));
+  if (!choice_.mine) return choice_.chosen(1);  // no save is deleted, so no confirmation is needed
+  ConfirmChoice(
+      1, FormatText(Translate("Desc_DataSelectConfirm"), other.name, other.lv, choice_.mine->name, choice_.mine->lv));
 }
 
-void SaveChoicePopup::Choose(int chosen, const std::string& question) {
+void SaveChoicePopup::ConfirmChoice(int chosen, const std::string& question) {
   UIPopup_GeneralConfirm::Open(question, [self = Handle(*this), chosen](bool yes) {
     if (yes && self) self->choice_.chosen(chosen);
   });

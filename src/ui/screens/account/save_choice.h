@@ -1,5 +1,5 @@
-// Two saves side by side: whose each is, what it owns and when it was played last. Both ways on are named by what they
-// do, and asked about once more if the other diner would be lost. Whoever opened the popup closes it.
+// Popups in which the player chooses between two saves. Each save is shown with its name, level, currencies and time.
+// If a choice would delete a save, the player has to confirm it. The code that opens such a popup has to close it.
 #pragma once
 
 #include "platform/account.h"
@@ -30,10 +30,10 @@ class SaveChoicePopup : public IUIPopup {
  private:
   void OnSelectLocal();
   void OnSelectServer();
-  void Choose(int chosen, const std::string& question);
+  void ConfirmChoice(int chosen, const std::string& question);
   WIDGET(Object, closeButton)
   WIDGET(Object, localEmpty)
-  WIDGET(Object, Diner)  // of this device, in the street
+  WIDGET(Object, Diner)  // the picture of the diner on this device
   WIDGET(UIPopup_Item_UserDataInfo, localDataInfo)
   WIDGET(UIPopup_Item_UserDataInfo, serverDataInfo)
   WIDGETS(Object, go_Newest)
@@ -43,9 +43,9 @@ class SaveChoicePopup : public IUIPopup {
   SaveChoice choice_;
 };
 
-// An account that the player has signed in with has a diner already.
+// Opens when the player has signed in with an account that already has a save.
 class UIPopup_GameDataSelect : public UIPopup<UIPopup_GameDataSelect, SaveChoicePopup> {};
-// He has gone on elsewhere.
+// Opens when the player has continued his game on another device.
 class UIPopup_DeviceChange : public UIPopup<UIPopup_DeviceChange, SaveChoicePopup> {};
-// He wants a copy back.
+// Opens when the player loads a save by hand.
 class UIPopup_GameDataLoad : public UIPopup<UIPopup_GameDataLoad, SaveChoicePopup> {};

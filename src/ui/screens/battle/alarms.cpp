@@ -17,7 +17,7 @@ POPUP(UIPopup_SpeedUp)
 void UIStageAlarm::Initialize() { Owner().Get<ClipPlayer>()->ignorePause = false; }
 
 void UIStageAlarm::Frame(float seconds) {
-  if ((curTime_ += seconds) >= alarmTime) Close();
+  if ((shownTime_ += seconds) >= alarmTime) Close();
 }
 
 void UIPopup_StageAlarm_BossHour::OnEnter(MonsterType boss) {
@@ -27,12 +27,12 @@ void UIPopup_StageAlarm_BossHour::OnEnter(MonsterType boss) {
 
 void UIPopup_StageAlarm_RushHour::OnEnter() {
   if (!InGameStage::IsInstance()) return;
-  const std::vector<MonsterType> horde = InGameStage::Instance()->Spawner->Horde();
-  for (size_t i = 0; i < Runners.size() && !horde.empty(); ++i)
-    Runners[i].SetFigure("figure/" + Name(horde[i % horde.size()]));
+  const std::vector<MonsterType> monsters = InGameStage::Instance()->Spawner->Horde();
+  for (size_t i = 0; i < Runners.size() && !monsters.empty(); ++i)
+    Runners[i].SetFigure("figure/" + Name(monsters[i % monsters.size()]));
 }
 
-// ---- a hero has reached the top step ----
+// ---- heroes of the highest step ----
 
 void UIPopup_StageAlarm_HeroUpgrade::Initialize() {
   UIStageAlarm::Initialize();
@@ -40,20 +40,20 @@ void UIPopup_StageAlarm_HeroUpgrade::Initialize() {
 }
 
 void UIPopup_StageAlarm_HeroUpgrade::AddHero(CharacterType characterType) {
-  typeList_.push_back(characterType);
+  waitingHeroes_.push_back(characterType);
   if (!Owner().Get<ClipPlayer>()->IsPlaying()) SetNextHero();
 }
 
 void UIPopup_StageAlarm_HeroUpgrade::SetNextHero() {
-  if (typeList_.empty()) return Close();
-  const CharacterType hero = typeList_.front();
-  typeList_.pop_front();
+  if (waitingHeroes_.empty()) return Close();
+  const CharacterType hero = waitingHeroes_.front();
+  waitingHeroes_.pop_front();
   for (FigureImage* image : img_Heros) image->SetFigure(SpriteManager::GetCharacterSprite(hero, 3));
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
   const std::string name = row ? row->Name() : "";
-  const size_t blank = name.rfind(' ');  // "Ice" above "Mage"
-  txt_Name_01->SetText(blank == std::string::npos ? "" : name.substr(0, blank));
-  txt_Name_02->SetText(blank == std::string::npos ? name : name.substr(blank + 1));
+  const size_t spaceIndex = name.rfind(' ');  // "Ice Mage" has two lines
+  txt_Name_01->SetText(spaceIndex == std::string::npos ? "" : name.substr(0, spaceIndex));
+  txt_Name_02->SetText(spaceIndex == std::string::npos ? name : name.substr(spaceIndex + 1));
   txt_Comment->SetText(Translate("Character_Comment_" + std::to_string(int(hero))));
   Owner().Get<ClipPlayer>()->Play();
 }

@@ -1,5 +1,5 @@
-// What happens on the field is announced across it: a boss, a rush, a hero at the top. Nothing waits for these, and
-// they take no taps. They run by the battle's clock.
+// Announcements that appear across the battlefield for a few seconds: a boss, a rush hour, or a hero that has reached
+// the highest step. The battle goes on behind them. They ignore taps, and their time stops while the battle is paused.
 #pragma once
 
 #include <deque>
@@ -13,19 +13,19 @@
 class UIStageAlarm : public IUIPopup {
  public:
   void Initialize() override;
-  float alarmTime = 2;  // seconds that it is shown
+  float alarmTime = 2;  // game seconds until it closes
   FIELDS_AFTER(IUIPopup, alarmTime)
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  float curTime_ = 0;
+  float shownTime_ = 0;
 };
 
 class UIPopup_StageAlarm_BossHour : public UIPopup<UIPopup_StageAlarm_BossHour, UIStageAlarm> {
  public:
-  void OnEnter(MonsterType boss);  // one that no stage holds isn't announced
+  void OnEnter(MonsterType boss);  // a boss that isn't in any stage isn't announced
 
  private:
   WIDGET(FigureImage, bossParent)
@@ -33,13 +33,14 @@ class UIPopup_StageAlarm_BossHour : public UIPopup<UIPopup_StageAlarm_BossHour, 
 
 class UIPopup_StageAlarm_RushHour : public UIPopup<UIPopup_StageAlarm_RushHour, UIStageAlarm> {
  public:
-  void OnEnter();  // the monsters of this battle run by
+  void OnEnter();  // shows the monsters of this battle running past
 
  private:
   WIDGETS(FigureImage, Runners)
 };
 
-// Heroes who come while it is shown wait for their turn.
+// Announces heroes that have reached the highest step, one after another. A hero that is added during an announcement
+// is shown after it.
 class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpgrade, UIStageAlarm> {
  public:
   void Initialize() override;
@@ -47,7 +48,7 @@ class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpg
   void AddHero(CharacterType characterType);
 
  protected:
-  void Frame(float) override {}  // each hero has his own time
+  void Frame(float) override {}  // it closes when the clip of the last hero has ended
 
  private:
   void SetNextHero();
@@ -55,10 +56,11 @@ class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpg
   WIDGET(Label, txt_Name_01)
   WIDGET(Label, txt_Name_02)
   WIDGET(Label, txt_Comment)
-  std::deque<CharacterType> typeList_;
+  std::deque<CharacterType> waitingHeroes_;
 };
 
-// Offers a faster battle for an advert. Nothing opens it yet.
+// Offers to speed up the battle if the player watches an advert. The caller must pause the battle before it opens this
+// popup. The battle continues when the popup closes.
 class UIPopup_SpeedUp : public UIPopup<UIPopup_SpeedUp> {
  public:
   void Destroy() override;

@@ -46,23 +46,24 @@ void UIInGame_HpController::Initialize() {
 void UIInGame_HpController::OnEnter() {
   SetDanger(false);
   gaugeAnimation->SetTarget(1, true);
-  Follow(Stage().Delegate->HpInfoChange,
-         [this](float now, float most, float shield) { OnChangeHp(now, most, shield); });
+  ListenTo(Stage().Delegate->HpInfoChange,
+           [this](float hp, float maxHp, float shield) { OnChangeHp(hp, maxHp, shield); });
 }
 
-void UIInGame_HpController::OnChangeHp(float now, float most, float shield) {
-  constexpr float danger = 0.3f;  // of its health: the player shall see it coming
-  if (shield < 1) shield = 0;     // a rest that no number shows
-  const float whole = most + shield;
-  if (whole <= 0) return;
-  SetDanger(now < danger * most);
-  gaugeAnimation->SetTarget(now / whole, GetWorld().time.scale <= 0);
+void UIInGame_HpController::OnChangeHp(float hp, float maxHp, float shield) {
+  constexpr float dangerRatio = 0.3f;  // below this part of the wall's health, the player is warned
+  if (shield < 1) shield = 0;          // too small to be shown as a number
+  const float total = maxHp + shield;
+  if (total <= 0) return;
+  SetDanger(hp < dangerRatio * maxHp);
+  gaugeAnimation->SetTarget(hp / total, GetWorld().time.scale <= 0);
   if (shield > 0) {
-    gaugeAnimation_Shield->SetTarget((now + shield) / whole, false);
-    gaugeText->SetText(FormatText("{0}<color=#0898E2>(+{2})</color>/{1}", int(now), int(most), int(shield)));
+    gaugeAnimation_Shield->SetTarget((hp + shield) / total, false);
+    gaugeText->SetText(FormatText("{0}<color=#0898E2>(+{2})</color>/{1}", int(hp), int(maxHp), int(shield)));
   } else {
     gaugeAnimation_Shield->SetTarget(0, true);
-    gaugeText->SetText(FormatText("{0}/{1}", now > 0 && now < 1 ? 1 : int(now), int(most)));  // it still stands
+    // At least 1 while the wall isn't destroyed.
+    gaugeText->SetText(FormatText("{0}/{1}", hp > 0 && hp < 1 ? 1 : int(hp), int(maxHp)));
   }
 }
 
@@ -83,13 +84,14 @@ void UIInGame_ExpController::Initialize() {
 
 void UIInGame_ExpController::OnEnter() {
   gaugeAnimation->SetTarget(0, true);
-  Follow(Stage().Delegate->ExpInfoChange, [this](float now, float needed) { OnChangeExp(now, needed); });
-  Follow(Stage().Delegate->LevelInfoChange, [this](int level) { levelText->SetText(FormatText("Lv {0:D}", level)); });
+  ListenTo(Stage().Delegate->ExpInfoChange, [this](float exp, float neededExp) { OnChangeExp(exp, neededExp); });
+  ListenTo(Stage().Delegate->LevelInfoChange, [this](int level) { levelText->SetText(FormatText("Lv {0:D}", level)); });
 }
 
-void UIInGame_ExpController::OnChangeExp(float now, float needed) {
-  const float ratio = needed > 0 ? std::min(now / needed, 1.f) : 1;
-  if (ratio < gaugeAnimation->TargetFillAmount) gaugeAnimation->SetTarget(0, true);  // a level was passed
+void UIInGame_ExpController::OnChangeExp(float exp, float neededExp) {
+  const float ratio = neededExp > 0 ? std::min(exp / neededExp, 1.f) : 1;
+  // After a new level, the gauge rises from 0 again.
+  if (ratio < gaugeAnimation->TargetFillAmount) gaugeAnimation->SetTarget(0, true);
   gaugeAnimation->SetTarget(ratio, ratio >= 1);
 }
 
@@ -97,24 +99,24 @@ void UIInGame_ExpController::OnChangeExp(float now, float needed) {
 
 void UIInGame_TimeController::OnEnter() {
   OnChangeTime(0);
-  Follow(Stage().Delegate->TimeInfoChange, [this](float seconds) { OnChangeTime(seconds); });
+  ListenTo(Stage().Delegate->TimeInfoChange, [this](float seconds) { OnChangeTime(seconds); });
 }
 
 void UIInGame_TimeController::OnChangeTime(float seconds) {
-  const bool countsDown = Stage().IsResourceDungeon() && Stage().Info;
-  const int shown = countsDown ? std::max(Stage().Info->Time - int(seconds), 0) : int(seconds);
-  for (Label* minutes : timeText_Mins) minutes->SetText(FormatText("{0:D2}", shown / 60));
-  for (Label* rest : timeText_Secs) rest->SetText(FormatText("{0:D2}", shown % 60));
+  const bool showsTimeLeft = Stage().IsResourceDungeon() && Stage().Info;
+  const int shownSeconds = showsTimeLeft ? std::max(Stage().Info->Time - int(seconds), 0) : int(seconds);
+  for (Label* minutesLabel : timeText_Mins) minutesLabel->SetText(FormatText("{0:D2}", shownSeconds / 60));
+  for (Label* secondsLabel : timeText_Secs) secondsLabel->SetText(FormatText("{0:D2}", shownSeconds % 60));
   img_Way->amount = Stage().Info ? std::clamp(seconds / float(Stage().Info->Time), 0.f, 1.f) : 0;
-  SetLate(countsDown && shown <= 10);
+  SetTimeRunningOut(showsTimeLeft && shownSeconds <= 10);
 }
 
-void UIInGame_TimeController::SetLate(bool isLate) {
-  if (std::exchange(isLate_, isLate) == isLate) return;
+void UIInGame_TimeController::SetTimeRunningOut(bool isTimeRunningOut) {
+  if (std::exchange(isTimeRunningOut_, isTimeRunningOut) == isTimeRunningOut) return;
   constexpr Color red{216, 58, 40};
   for (Label* text : Owner().All<Label>(true)) {
     TextStyle style = text->style;
-    style.color = isLate ? red : TextStyle().color;
+    style.color = isTimeRunningOut ? red : TextStyle().color;
     text->SetStyle(style);
   }
 }
@@ -123,13 +125,14 @@ void UIInGame_TimeController::SetLate(bool isLate) {
 
 void UIInGame_NormalController::OnEnter() {
   go_RushHour->SetActive(false);
-  const bool isKitchen = Stage().Setup.stageType == StageType::Dungeon_Ingredient;
-  img_Horde->SetPicture(
-      SpriteManager::GetPortraitSprite(isKitchen ? MonsterType::Dungeon_GoblinChef : MonsterType::Normal_Slime_Green));
-  InGameDelegateController& news = *Stage().Delegate;
-  Follow(news.KillCountInfoChange, [this](int killed) { OnChangeKillCount(killed); });
-  Follow(news.RushHourInfoChange, [this](float left, float length) { OnChangeRushHour(left, length); });
-  Follow(news.BoxTimerInfoChange, [this](float left) { OnChangeBoxTimer(left); });
+  const bool isIngredientDungeon = Stage().Setup.stageType == StageType::Dungeon_Ingredient;
+  img_Horde->SetPicture(SpriteManager::GetPortraitSprite(isIngredientDungeon ? MonsterType::Dungeon_GoblinChef
+                                                                             : MonsterType::Normal_Slime_Green));
+  InGameDelegateController& values = *Stage().Delegate;
+  ListenTo(values.KillCountInfoChange, [this](int killed) { OnChangeKillCount(killed); });
+  ListenTo(values.RushHourInfoChange,
+           [this](float secondsLeft, float duration) { OnChangeRushHour(secondsLeft, duration); });
+  ListenTo(values.BoxTimerInfoChange, [this](float secondsLeft) { OnChangeBoxTimer(secondsLeft); });
   go_BoxTimer->SetActive(false);
   go_RushBox->SetActive(false);
 }
@@ -139,25 +142,26 @@ void UIInGame_NormalController::OnChangeKillCount(int killed) {
   if (Tween* pulse = txt_KillCount->Owner().Get<Tween>()) pulse->Stop(), pulse->Play();
 }
 
-void UIInGame_NormalController::OnChangeRushHour(float left, float length) {
-  go_RushHour->SetActive(left > 0);
-  if (left <= 0) return;
-  img_RushHourGauge->amount = length > 0 ? left / length : 0;
-  txt_RushHour->SetText(FormatText("{0:F2}", left));
+void UIInGame_NormalController::OnChangeRushHour(float secondsLeft, float duration) {
+  go_RushHour->SetActive(secondsLeft > 0);
+  if (secondsLeft <= 0) return;
+  img_RushHourGauge->amount = duration > 0 ? secondsLeft / duration : 0;
+  txt_RushHour->SetText(FormatText("{0:F2}", secondsLeft));
 }
 
-void UIInGame_NormalController::OnChangeBoxTimer(float left) {
-  // The rush hour's own box stands at the end of its gauge.
-  go_RushBox->SetActive(left > 0);
-  go_BoxTimer->SetActive(left > 0 && !go_RushHour->IsActive());
-  if (left > 0) txt_BoxTimer->SetText(FormatText(Translate("Desc_InGameBoxTimer"), FormatText("{0:F2}", left)));
+void UIInGame_NormalController::OnChangeBoxTimer(float secondsLeft) {
+  // During a rush hour the box is shown at the end of the rush hour's gauge instead of beside a timer.
+  go_RushBox->SetActive(secondsLeft > 0);
+  go_BoxTimer->SetActive(secondsLeft > 0 && !go_RushHour->IsActive());
+  if (secondsLeft > 0)
+    txt_BoxTimer->SetText(FormatText(Translate("Desc_InGameBoxTimer"), FormatText("{0:F2}", secondsLeft)));
 }
 
 // ---- bosses ----
 
 void UIInGame_BossController::OnEnter() {
   for (Object* panel : go_BossInfos) panel->SetActive(false);
-  Follow(Stage().Delegate->BossInfoChange, [this](const auto& bosses) { OnChangeBoss(bosses); });
+  ListenTo(Stage().Delegate->BossInfoChange, [this](const auto& bosses) { OnChangeBoss(bosses); });
 }
 
 void UIInGame_BossController::OnChangeBoss(const std::vector<Handle<MonsterController>>& bosses) {
@@ -165,10 +169,10 @@ void UIInGame_BossController::OnChangeBoss(const std::vector<Handle<MonsterContr
     const MonsterController* boss = i < bosses.size() ? bosses[i].Get() : nullptr;
     go_BossInfos[i].SetActive(boss);
     if (!boss) continue;
-    const std::string face = SpriteManager::GetPortraitSprite(boss->MonsterType, Stage().Setup.stone);
-    if (img_Portraits[i].picture != face) img_Portraits[i].SetPicture(face);
-    const float most = boss->Data().Hp;
-    img_HpGauges[i].amount = most > 0 ? std::clamp(boss->HP->CurHP / most, 0.f, 1.f) : 0;
+    const std::string portrait = SpriteManager::GetPortraitSprite(boss->MonsterType, Stage().Setup.stone);
+    if (img_Portraits[i].picture != portrait) img_Portraits[i].SetPicture(portrait);
+    const float maxHp = boss->Data().Hp;
+    img_HpGauges[i].amount = maxHp > 0 ? std::clamp(boss->HP->CurHP / maxHp, 0.f, 1.f) : 0;
     text_HPs[i].SetText(FormatText("{0:F0}", std::ceil(std::max(boss->HP->CurHP, 0.f))));
   }
 }
@@ -184,9 +188,9 @@ Vec2 UIInGame_PortraitController::ItemTarget() const {
 }
 
 void UIController_Status::OnEnter() {
-  Follow(Stage().Delegate->TimeInfoChange, [this](float) { Refresh(); });
-  heard_.push_back(Stage().Events.ended.Listen([this](bool, float) { Refresh(); }));
-  heard_.push_back(Changed(PlayerTopic::BattleRewards).Listen([this] { Refresh(); }));
+  ListenTo(Stage().Delegate->TimeInfoChange, [this](float) { Refresh(); });
+  activeSubscriptions_.push_back(Stage().Events.ended.Listen([this](bool, float) { Refresh(); }));
+  activeSubscriptions_.push_back(Changed(PlayerTopic::BattleRewards).Listen([this] { Refresh(); }));
 }
 
 void UIController_Status::Refresh() {
@@ -196,7 +200,7 @@ void UIController_Status::Refresh() {
   goldText->SetText(Function::MoneyFormatter::GetMoneyString(amount, type));
 }
 
-// ---- the whole ----
+// ---- the screen ----
 
 void UIInGame::OnLoad() {
   UIRoot::OnLoad();
@@ -217,60 +221,62 @@ void UIInGame::OnEnter() {
 
 void UIInGame::OnExit() {
   UIRoot::OnExit();
-  heard_.clear();
+  activeSubscriptions_.clear();
   CloseAlarms();
   for (IUIController* controller : controllers_) controller->OnExit();
 }
 
-// A boss takes the place of kills and rush hour. The monsters of stones and gold are one long boss hour. Where nobody
-// attacks the wall, nothing is told of it.
+// During a boss fight, and always in the stone and gold dungeons, the bosses' health replaces the kill counter and the
+// rush hour. The wall's health is hidden in the resource dungeons, where nothing attacks the wall.
 void UIInGame::Refresh() {
   const StageType type = InGameStage::Instance()->Setup.stageType;
-  const bool isTarget = type == StageType::Dungeon_Stone || type == StageType::Dungeon_Gold;
-  const bool isBoss = isBossHour_ || isTarget;
-  for (Object* part : go_Normal) part->SetActive(!isBoss);
-  go_Boss->SetActive(isBoss);
+  const bool isBossDungeon = type == StageType::Dungeon_Stone || type == StageType::Dungeon_Gold;
+  const bool showsBosses = isBossHour_ || isBossDungeon;
+  for (Object* part : go_Normal) part->SetActive(!showsBosses);
+  go_Boss->SetActive(showsBosses);
   go_Clock->SetActive(!isClockStopped_);
   go_Line->SetActive(!isClockStopped_);
-  go_Head->SetActive(!isClockStopped_ || !isBoss);
-  go_leftTab->SetActive(!isTarget && !InGameStage::Instance()->IsOver);  // the cheers need the room
+  go_Head->SetActive(!isClockStopped_ || !showsBosses);
+  // The space is needed for the animation at the end of the battle.
+  go_leftTab->SetActive(!isBossDungeon && !InGameStage::Instance()->IsOver);
   UIInGame_HpController::Instance()->Owner().SetActive(!InGameStage::Instance()->IsResourceDungeon());
 }
 
 void UIInGame::SubscribeToBattle() {
   InGameStage& stage = *InGameStage::Instance();
-  BattleEvents& news = stage.Events;
-  const auto hear = [this](auto& signal, auto handler) { heard_.push_back(signal.Listen(std::move(handler))); };
-  hear(news.bossHour, [this](MonsterType boss) {
+  BattleEvents& events = stage.Events;
+  const auto listenTo = [this](auto& signal, auto handler) {
+    activeSubscriptions_.push_back(signal.Listen(std::move(handler)));
+  };
+  listenTo(events.bossHour, [this](MonsterType boss) {
     isBossHour_ = true;
     Refresh();
     UIPopup_StageAlarm_BossHour::Open(boss);
   });
-  hear(news.bossHourOver, [this] { isBossHour_ = false, Refresh(); });
-  hear(news.clockStopped, [this](bool stopped) { isClockStopped_ = stopped, Refresh(); });
-  hear(news.rushHour, [] { UIPopup_StageAlarm_RushHour::Open(); });
-  hear(news.heroUpgraded, [](CharacterType hero) { UIPopup_StageAlarm_HeroUpgrade::Open(hero); });
+  listenTo(events.bossHourOver, [this] { isBossHour_ = false, Refresh(); });
+  listenTo(events.clockStopped, [this](bool stopped) { isClockStopped_ = stopped, Refresh(); });
+  listenTo(events.rushHour, [] { UIPopup_StageAlarm_RushHour::Open(); });
+  listenTo(events.heroUpgraded, [](CharacterType hero) { UIPopup_StageAlarm_HeroUpgrade::Open(hero); });
 
-  hear(news.levelUp, [&, this] { Ask("UIPopup_SkillSelect", [&] { stage.Exp->Pick(0); }); });
-  hear(news.box, [&, this] {
-    Ask(stage.Exp->Box().isLucky ? "UIPopup_BoxReward_LuckyBox" : "UIPopup_BoxReward", [&] { stage.Exp->TakeBox(); });
+  listenTo(events.levelUp, [&, this] { OpenChoice("UIPopup_SkillSelect", [&] { stage.Exp->Pick(0); }); });
+  listenTo(events.box, [&, this] {
+    OpenChoice(stage.Exp->Box().isLucky ? "UIPopup_BoxReward_LuckyBox" : "UIPopup_BoxReward",
+               [&] { stage.Exp->TakeBox(); });
   });
-  hear(news.revive, [&, this] { Ask("UIPopup_UseItem_Revive", [&] { stage.Wall->GiveUp(); }); });
-  hear(news.ended, [this](bool isClear, float delay) {
+  listenTo(events.revive, [&, this] { OpenChoice("UIPopup_UseItem_Revive", [&] { stage.Wall->GiveUp(); }); });
+  listenTo(events.ended, [this](bool isClear, float delay) {
     Refresh();
-    CloseAlarms();  // the last word is the result's
-    for (const char* question :
-         {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox", "UIPopup_BoxReward_LuckyBox_Reward",
-          "UIPopup_UseItem_Revive", "UIPopup_UseItem_Default"})
-      ClosePopup(question);
+    CloseAlarms();  // they would cover the result
+    for (const char* popup : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox",
+                              "UIPopup_BoxReward_LuckyBox_Reward", "UIPopup_UseItem_Revive", "UIPopup_UseItem_Default"})
+      ClosePopup(popup);
     const char* result = isClear ? "UIPopup_StageClear" : "UIPopup_StageFail";
     OpenPopup(result, delay);
     if (!IsPopupOpen(result)) Travel::Get().ToRestaurant();
   });
 }
 
-// The battle waits for the popup's answer. One that can't be shown is answered at once.
-void UIInGame::Ask(std::string_view popup, std::function<void()> answer) {
+void UIInGame::OpenChoice(std::string_view popup, std::function<void()> chooseDefault) {
   OpenPopup(popup);
-  if (!IsPopupOpen(popup)) answer();
+  if (!IsPopupOpen(popup)) chooseDefault();
 }

@@ -1,7 +1,8 @@
-// The screen of a battle. It decides nothing: it follows the battle's channels, hands on taps, and lets the battle's
-// news open their popups.
+// The screen of a battle. It only displays the state of the battle, passes taps on, and opens popups when the battle
+// emits events. The rules of the battle are in src/battle.
 //
-// Each controller stands in the layout on the part that it fills, and follows its channels while a battle is entered.
+// Each part of the screen has a controller. In the layout, it is a component of the object whose widgets it fills. It
+// listens to the values of the battle between OnEnter and OnExit.
 #pragma once
 
 #include "battle/stage/channels.h"
@@ -12,25 +13,26 @@
 template <class T>
 class UIBattleController : public UIController<T> {
  public:
-  void OnExit() override { heard_.clear(); }
+  void OnExit() override { activeSubscriptions_.clear(); }
 
  protected:
   static InGameStage& Stage() { return *InGameStage::Instance(); }
-  // Hears the values of now at once, and then each change.
+  // Calls `handler` with the present values, and again after each change.
   template <class... Values, class Handler>
-  void Follow(DelegateSet<Values...>& channel, Handler handler) {
-    channel.AddDelegate(heard_.emplace_back(), std::move(handler), true);
+  void ListenTo(DelegateSet<Values...>& channel, Handler handler) {
+    channel.AddDelegate(activeSubscriptions_.emplace_back(), std::move(handler), true);
   }
-  std::vector<Subscription> heard_;
+  std::vector<Subscription> activeSubscriptions_;
 };
 
+// The health and shield of the wall.
 class UIInGame_HpController : public UIBattleController<UIInGame_HpController> {
  public:
   void Initialize() override;
   void OnEnter() override;
 
  private:
-  void OnChangeHp(float now, float most, float shield);
+  void OnChangeHp(float hp, float maxHp, float shield);
   void SetDanger(bool isInDanger);
   WIDGET(Object, go_Danger)
   WIDGET(ClipPlayer, ani_Heart)
@@ -39,40 +41,42 @@ class UIInGame_HpController : public UIBattleController<UIInGame_HpController> {
   WIDGET(Label, gaugeText)
 };
 
+// The level in this battle and the experience for the next one.
 class UIInGame_ExpController : public UIBattleController<UIInGame_ExpController> {
  public:
   void Initialize() override;
   void OnEnter() override;
 
  private:
-  void OnChangeExp(float now, float needed);
+  void OnChangeExp(float exp, float neededExp);
   WIDGET(GaugeFillAnimation, gaugeAnimation)
   WIDGET(Label, levelText)
 };
 
-// Counts up, but down to the end in the dungeons that end with their time: the last seconds are red.
+// The clock. It shows the time since the battle began. In resource dungeons, which have a time limit, it shows the time
+// left, and becomes red in the last 10 seconds.
 class UIInGame_TimeController : public UIBattleController<UIInGame_TimeController> {
  public:
   void OnEnter() override;
 
  private:
   void OnChangeTime(float seconds);
-  void SetLate(bool isLate);
-  bool isLate_ = false;
-  WIDGET(Image, img_Way)  // how much of the time has been held out
+  void SetTimeRunningOut(bool isTimeRunningOut);
+  bool isTimeRunningOut_ = false;
+  WIDGET(Image, img_Way)  // the passed part of the battle's time
   WIDGETS(Label, timeText_Mins)
   WIDGETS(Label, timeText_Secs)
 };
 
-// What is seen while no boss is there.
+// The number of remaining monsters, the rush hour and the timer of the next box. Hidden while there is a boss.
 class UIInGame_NormalController : public UIBattleController<UIInGame_NormalController> {
  public:
   void OnEnter() override;
 
  private:
   void OnChangeKillCount(int killed);
-  void OnChangeRushHour(float left, float length);
-  void OnChangeBoxTimer(float left);
+  void OnChangeRushHour(float secondsLeft, float duration);
+  void OnChangeBoxTimer(float secondsLeft);
   WIDGET(Label, txt_KillCount)
   WIDGET(Image, img_Horde)
   WIDGET(Object, go_BoxTimer)
@@ -83,29 +87,30 @@ class UIInGame_NormalController : public UIBattleController<UIInGame_NormalContr
   WIDGET(Label, txt_RushHour)
 };
 
+// The portraits and health of the bosses.
 class UIInGame_BossController : public UIBattleController<UIInGame_BossController> {
  public:
   void OnEnter() override;
 
  private:
   void OnChangeBoss(const std::vector<Handle<MonsterController>>& bosses);
-  WIDGETS(Object, go_BossInfos)  // as many as the layout has room for
+  WIDGETS(Object, go_BossInfos)  // one panel per boss; further bosses aren't shown
   WIDGETS(Image, img_Portraits)
   WIDGETS(Image, img_HpGauges)
   WIDGETS(Label, text_HPs)
 };
 
-// The player's face. Whatever is collected flies there.
+// The player's profile picture. Collected rewards fly to it.
 class UIInGame_PortraitController : public UIController<UIInGame_PortraitController> {
  public:
   void OnEnter() override;
-  Vec2 ItemTarget() const;  // in pixels
+  Vec2 ItemTarget() const;  // the center of the picture, in pixels of the screen
 
  private:
   WIDGET(Image, img_Portrait)
 };
 
-// What the battle has earned so far, and in some dungeons what it would still pay.
+// The reward that the player has earned in this battle so far.
 class UIController_Status : public UIBattleController<UIController_Status> {
  public:
   void OnEnter() override;
@@ -125,14 +130,16 @@ class UIInGame : public UIRoot<UIInGame> {
  private:
   void Refresh();
   void SubscribeToBattle();
-  void Ask(std::string_view popup, std::function<void()> answer);
+  // Opens a popup in which the player has to choose something. The battle is paused until then. If the popup can't be
+  // opened, calls `chooseDefault` so that the battle goes on.
+  void OpenChoice(std::string_view popup, std::function<void()> chooseDefault);
   WIDGET(Object, go_Head)
   WIDGET(Object, go_Clock)
-  WIDGET(Object, go_Line)  // between the clock and the kills
+  WIDGET(Object, go_Line)  // a line between the clock and the number of monsters
   WIDGETS(Object, go_Normal)
   WIDGET(Object, go_Boss)
   WIDGET(Object, go_leftTab)
   std::vector<IUIController*> controllers_;
-  std::vector<Subscription> heard_;
+  std::vector<Subscription> activeSubscriptions_;
   bool isBossHour_ = false, isClockStopped_ = false;
 };

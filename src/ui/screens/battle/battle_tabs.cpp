@@ -26,7 +26,7 @@ COMPONENT(UIInGame_RightTabController)
 
 using enum CurrencyType;
 
-constexpr float speechTime = 3;  // game seconds
+constexpr float tooltipDuration = 3;  // game seconds
 
 // ---- items ----
 
@@ -36,12 +36,14 @@ void UIInGame_LeftTabController::OnEnter() {
   go_Fx_DamageBuff->SetActive(false);
   const bool hasItems =
       UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem) && !Stage().IsResourceDungeon();
-  for (const Widgets<Object>* looks : {&go_Item_Revive, &go_Item_Recovery, &go_Item_DamageBuff})
-    for (Object* look : *looks) look->SetActive(false);
+  for (const Widgets<Object>* buttonStates : {&go_Item_Revive, &go_Item_Recovery, &go_Item_DamageBuff})
+    for (Object* buttonState : *buttonStates) buttonState->SetActive(false);
   if (hasItems) RefreshButton();
   for (const CurrencyType item : {InGameItem_Berserk, InGameItem_Revive, InGameItem_Heal})
-    if (hasItems) heard_.push_back(UserResourceManager::OnRefreshResource(item).Listen([this] { RefreshButton(); }));
-  heard_.push_back(Stage().Events.heroSpawned.Listen([this](CharacterType hero) { CreateActiveSkillButton(hero); }));
+    if (hasItems)
+      activeSubscriptions_.push_back(UserResourceManager::OnRefreshResource(item).Listen([this] { RefreshButton(); }));
+  activeSubscriptions_.push_back(
+      Stage().Events.heroSpawned.Listen([this](CharacterType hero) { CreateActiveSkillButton(hero); }));
 }
 
 void UIInGame_LeftTabController::OnExit() {
@@ -51,40 +53,42 @@ void UIInGame_LeftTabController::OnExit() {
   activeSkillButtons_.clear();
 }
 
-// The numbers tell what the player owns, and who has none sees it by the picture; the button, whether this battle still
-// allows one.
+// The label shows how many of an item the player owns, and the icon is dimmed if he owns none. The button changes to
+// its used-up version when this battle allows no more uses.
 void UIInGame_LeftTabController::RefreshButton() {
   const InGameSkillController& skill = *Stage().Skill;
-  const auto show = [](CurrencyType item, bool isLeft, const Widgets<Object>& looks, const Widgets<Label>& counts) {
-    looks[0].SetActive(isLeft);
-    looks[1].SetActive(!isLeft);
+  const auto showItem = [](CurrencyType item, bool canUseMore, const Widgets<Object>& buttonStates,
+                           const Widgets<Label>& counts) {
+    buttonStates[0].SetActive(canUseMore);
+    buttonStates[1].SetActive(!canUseMore);
     const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(item);
-    if (Image* picture = looks[0].Find<Image>("Icon")) picture->tint.a = owned > 0 ? 255 : 115;
+    if (Image* icon = buttonStates[0].Find<Image>("Icon")) icon->tint.a = owned > 0 ? 255 : 115;
     for (Label* count : counts) count->SetText(owned >= 10 ? "9+" : owned.ToString());
   };
-  show(InGameItem_Revive, skill.RemainReviveCount > 0, go_Item_Revive, txt_Item_Revive);
-  show(InGameItem_Heal, skill.RemainHealCount > 0, go_Item_Recovery, txt_Item_Recovery);
-  show(InGameItem_Berserk, skill.RemainDamageBuffCount > 0 || berserkSeconds_ >= 0, go_Item_DamageBuff,
-       txt_Item_DamageBuff);
-  if (berserkSeconds_ < 0) return;  // one that burns is no longer owned, but at work
-  if (Image* picture = go_Item_DamageBuff[0].Find<Image>("Icon")) picture->tint.a = 255;
+  showItem(InGameItem_Revive, skill.RemainReviveCount > 0, go_Item_Revive, txt_Item_Revive);
+  showItem(InGameItem_Heal, skill.RemainHealCount > 0, go_Item_Recovery, txt_Item_Recovery);
+  showItem(InGameItem_Berserk, skill.RemainDamageBuffCount > 0 || berserkSeconds_ >= 0, go_Item_DamageBuff,
+           txt_Item_DamageBuff);
+  if (berserkSeconds_ < 0) return;  // an active berserk item shows its time instead of the number of items
+  if (Image* icon = go_Item_DamageBuff[0].Find<Image>("Icon")) icon->tint.a = 255;
   for (Label* count : txt_Item_DamageBuff) count->SetText(FormatText("{0}s", berserkSeconds_));
 }
 
 void UIInGame_LeftTabController::Frame(float seconds) {
-  if (go_Revive_Tooltip->IsActive() && (tooltipTime_ -= seconds) < 0) go_Revive_Tooltip->SetActive(false);
-  const float left = Stage().Time->BerserkTime;
-  if (const int shown = left > 0 ? int(left) : -1; std::exchange(berserkSeconds_, shown) != shown) {
-    go_Fx_DamageBuff->SetActive(shown >= 0);
+  if (go_Revive_Tooltip->IsActive() && (reviveTooltipTime_ -= seconds) < 0) go_Revive_Tooltip->SetActive(false);
+  const float secondsLeft = Stage().Time->BerserkTime;
+  if (const int shownSeconds = secondsLeft > 0 ? int(secondsLeft) : -1;
+      std::exchange(berserkSeconds_, shownSeconds) != shownSeconds) {
+    go_Fx_DamageBuff->SetActive(shownSeconds >= 0);
     RefreshButton();
   }
 }
 
-// It is offered when the wall has fallen.
+// Reviving is offered when the wall is destroyed. Until then, the button only explains this.
 void UIInGame_LeftTabController::OnClick_Revive() {
   if (Stage().Skill->RemainReviveCount < 1) return;
   go_Revive_Tooltip->SetActive(true);
-  tooltipTime_ = speechTime;
+  reviveTooltipTime_ = tooltipDuration;
 }
 void UIInGame_LeftTabController::OnClick_Recovery() {
   if (Stage().Skill->MayUseItem(InGameItem_Heal)) UIPopup_UseItem_Default::Open(InGameItem_Heal);
@@ -93,16 +97,16 @@ void UIInGame_LeftTabController::OnClick_DamageBuff() {
   if (Stage().Skill->MayUseItem(InGameItem_Berserk)) UIPopup_UseItem_Default::Open(InGameItem_Berserk);
 }
 
-// ---- finishers ----
+// ---- active skills ----
 
 void UIInGame_LeftTabController::CreateActiveSkillButton(CharacterType type) {
   if (activeSkillButtons_.contains(type) || !Table_Skill::Instance()->GetFinisher(type)) return;
-  Object& made = Make("layouts/pages/active-skill", *ActiveSkills);
-  for (Image* icon : made.All<Image>(true))
+  Object& button = Make("layouts/pages/active-skill", *ActiveSkills);
+  for (Image* icon : button.All<Image>(true))
     if (icon->Owner().Name() == "Icon")
       icon->SetPicture(SpriteManager::GetSkillSprite(std::to_string(int(type)) + "_Active"));
-  made.Find<Button>("Enable_Skill")->argument = int(type);
-  activeSkillButtons_[type] = &made;
+  button.Find<Button>("Enable_Skill")->argument = int(type);
+  activeSkillButtons_[type] = &button;
 }
 
 void UIInGame_LeftTabController::OnClickActiveSkillButton(CharacterType type) {
@@ -123,7 +127,7 @@ void UIInGame_LeftTabController::SetActiveSkillButtonState(CharacterType type, b
 
 void UIInGame_RightTabController::OnEnter() {
   Refresh();
-  Follow(Stage().Delegate->TimeScaleInfoChange, [this](float speed, bool) {
+  ListenTo(Stage().Delegate->TimeScaleInfoChange, [this](float speed, bool) {
     for (Label* label : txt_TimeScale) label->SetText(FormatText("X{0:F1}", speed));
   });
   txt_UnlockSpeed->SetText(
@@ -136,10 +140,10 @@ void UIInGame_RightTabController::Refresh() {
   const StageType battle = Stage().Setup.stageType;
   using enum TutorialType;
   go_SpeedButton->SetActive(Contains(config.SpeedUpOpenStageTypeList, battle));
-  const bool isOn = UserDataManager::AutoCollect();
-  go_AutoCollectButton_Enable->SetActive(isOn);
-  go_AutoCollectButton_Disable->SetActive(!isOn);
-  Stage().Collect->AutoCollect = isOn && Stage().State == InGameState::Play;
+  const bool isAutoCollecting = UserDataManager::AutoCollect();
+  go_AutoCollectButton_Enable->SetActive(isAutoCollecting);
+  go_AutoCollectButton_Disable->SetActive(!isAutoCollecting);
+  Stage().Collect->AutoCollect = isAutoCollecting && Stage().State == InGameState::Play;
   go_AutoCollectButton->SetActive(
       Session::Current().CurrentTutorial == Tutorial_AutoCollect ||
       (UserDataManager::IsClearTutorial(Tutorial_AutoCollect) && Contains(config.AutoCollectStageTypeList, battle)));
@@ -147,7 +151,7 @@ void UIInGame_RightTabController::Refresh() {
 }
 
 void UIInGame_RightTabController::Frame(float seconds) {
-  if (go_UnlockSpeed->IsActive() && (speechUnlockSpeedTime_ -= seconds) < 0) go_UnlockSpeed->SetActive(false);
+  if (go_UnlockSpeed->IsActive() && (unlockTooltipTime_ -= seconds) < 0) go_UnlockSpeed->SetActive(false);
 }
 
 void UIInGame_RightTabController::OnClick_Pause() { UIPopup_StagePause::Open(); }
@@ -156,7 +160,7 @@ void UIInGame_RightTabController::OnClick_TimeScale() {
   if (Stage().StageLevel() >= GameConfigManager::Instance()->SpeedUp_OpenStageLevel)
     return Stage().Time->ChangeTimeScale();
   go_UnlockSpeed->SetActive(true);
-  speechUnlockSpeedTime_ = speechTime;
+  unlockTooltipTime_ = tooltipDuration;
 }
 
 void UIInGame_RightTabController::OnClick_AutoCollect() {

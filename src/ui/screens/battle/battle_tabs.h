@@ -1,4 +1,5 @@
-// The buttons at the edges of a battle: items and finishers on the left; pause, speed and auto-collect on the right.
+// The buttons at the sides of the battle screen: items and active skills on the left; pause, speed and auto-collect on
+// the right.
 #pragma once
 
 #include <map>
@@ -10,7 +11,7 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   void OnEnter() override;
   void OnExit() override;
   void RefreshButton();
-  void CreateActiveSkillButton(CharacterType type);  // nothing for a hero without a finisher
+  void CreateActiveSkillButton(CharacterType type);  // does nothing for a hero without an active skill
   void SetActiveSkillButtonState(CharacterType type, bool enable);
 
  protected:
@@ -22,7 +23,7 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   void OnClick_DamageBuff();
   void OnClickActiveSkillButton(CharacterType type);
   WIDGET(Object, go_Revive_Tooltip)
-  WIDGETS(Object, go_Item_Revive)  // to be used, used up
+  WIDGETS(Object, go_Item_Revive)  // two objects: the item can be used, or this battle allows no more of it
   WIDGETS(Object, go_Item_Recovery)
   WIDGETS(Object, go_Item_DamageBuff)
   WIDGETS(Label, txt_Item_Revive)
@@ -32,8 +33,8 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   WIDGET(Object, ActiveSkills)
   CLICKS(OnClick_Revive, OnClick_Recovery, OnClick_DamageBuff, OnClickActiveSkillButton)
   std::map<CharacterType, Handle<Object>> activeSkillButtons_;
-  float tooltipTime_ = 0;    // game seconds that it stays
-  int berserkSeconds_ = -1;  // that are shown; negative: nobody is berserk
+  float reviveTooltipTime_ = 0;  // game seconds until the tooltip of the revive item is hidden
+  int berserkSeconds_ = -1;      // the shown seconds of the berserk effect; -1: it isn't active
 };
 
 class UIInGame_RightTabController : public UIBattleController<UIInGame_RightTabController> {
@@ -57,5 +58,5 @@ class UIInGame_RightTabController : public UIBattleController<UIInGame_RightTabC
   WIDGET(Object, go_UnlockSpeed)
   WIDGET(Label, txt_UnlockSpeed)
   CLICKS(OnClick_Pause, OnClick_TimeScale, OnClick_AutoCollect)
-  float speechUnlockSpeedTime_ = 0;
+  float unlockTooltipTime_ = 0;
 };

@@ -16,7 +16,7 @@ POPUP(UIPopup_BoxReward_LuckyBox_Reward)
 
 static bool IsGold(const LevelUpDataInfo& entry) { return entry.Type == LevelUpDataInfoType::Gold; }
 
-// ---- a thing ----
+// ---- one reward ----
 
 void UIPopup_BoxReward_Item_GetSkill::SetItem(const ::LevelUpDataInfo& info) {
   UIBattleReward::SetItem(info);
@@ -31,43 +31,43 @@ void UIPopup_BoxReward_Item_GetSkill::SetTween(float delay, std::function<void()
   tween.Play();
 }
 
-// ---- all of them ----
+// ---- all rewards ----
 
-// More things than there are cells are granted unseen.
+// Rewards without a free cell aren't shown, but the player receives them, too.
 void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
-  count_ = std::min(entries.size(), items.size());
-  coming_ = int(count_);
-  const bool areFew = count_ <= 2;  // they have the room of many
+  prizeCount_ = std::min(entries.size(), items.size());
+  pendingReveals_ = int(prizeCount_);
+  const bool isLarge = prizeCount_ <= 2;  // one or two rewards are shown larger
   for (size_t i = 0; i < items.size(); ++i) {
-    items[i].Owner().SetActive(i < count_);
-    if (i >= count_) continue;
+    items[i].Owner().SetActive(i < prizeCount_);
+    if (i >= prizeCount_) continue;
     items[i].SetItem(entries[i]);
     items[i].Owner().SetScale(0);
-    if (areFew) Box::Find(items[i].Owner())->SetSize({350, 466});
+    if (isLarge) Box::Find(items[i].Owner())->SetSize({350, 466});
   }
   Grid& grid = *itemParent->Get<Grid>();
-  grid.columns = count_ == 4 ? 2 : std::clamp(int(count_), 1, 3);
-  const size_t across = size_t(grid.columns), rest = count_ % across;
-  for (size_t i = count_ - rest; i < count_; ++i) {  // the last row stands in the middle
+  grid.columns = prizeCount_ == 4 ? 2 : std::clamp(int(prizeCount_), 1, 3);
+  const size_t columnCount = size_t(grid.columns), lastRowCount = prizeCount_ % columnCount;
+  for (size_t i = prizeCount_ - lastRowCount; i < prizeCount_; ++i) {  // centers the last row if it isn't full
     Box& cell = *Box::Find(items[i].Owner());
-    cell.SetPosition({float(across - rest) * (cell.size.x + grid.spacing.x) / 2, 0});
+    cell.SetPosition({float(columnCount - lastRowCount) * (cell.size.x + grid.spacing.x) / 2, 0});
   }
   Box& box = *Box::Find(*itemParent);
   box.MarkLayoutDirty();
-  const float scale = areFew ? 1.2f : 1;
+  const float scale = isLarge ? 1.2f : 1;
   itemParent->SetScale(scale);
   Prizes->SetSize({Prizes->size.x, box.Area().Size().y * scale});
   go_GoldX2Button->SetActive(std::any_of(entries.begin(), entries.end(), IsGold));
   tweenScale_Button->Owner().SetScale(0);
 }
 
-// The button comes last.
+// Lets the rewards appear one after another, and then the button that closes the popup.
 void UIBoxPrizes::RevealItems() {
   Confetti->SetActive(true);
-  for (size_t i = 0; i < count_; ++i) {
-    const float after = firstDelay + delay * float(i);
-    items[i].SetTween(after, [this] {
-      if (--coming_ == 0) tweenScale_Button->Play();
+  for (size_t i = 0; i < prizeCount_; ++i) {
+    const float startDelay = firstDelay + delay * float(i);
+    items[i].SetTween(startDelay, [this] {
+      if (--pendingReveals_ == 0) tweenScale_Button->Play();
     });
   }
 }
@@ -75,7 +75,7 @@ void UIBoxPrizes::RevealItems() {
 void UIBoxPrizes::OnClick_SkipDelays() { SkipAnimations(Owner()); }
 
 bool UIBoxPrizes::TrySkipAnimations() {
-  if (coming_ == 0) return false;
+  if (pendingReveals_ == 0) return false;
   OnClick_SkipDelays();
   return true;
 }
@@ -86,7 +86,8 @@ void UIBoxPrizes::OnClick_GoldX2Ads() {
     if (!self || !isWatched || !InGameStage::Instance()->Exp->DoubleBoxGold()) return;
     Analytics::LogDesignEvent("Ads:RV:BoxRewardGoldX2");
     self->go_GoldX2Button->SetActive(false);
-    for (size_t i = 0; i < self->count_; ++i) self->items[i].SetDoubleRewardTag(IsGold(self->items[i].LevelUpDataInfo));
+    for (size_t i = 0; i < self->prizeCount_; ++i)
+      self->items[i].SetDoubleRewardTag(IsGold(self->items[i].LevelUpDataInfo));
   });
 }
 
@@ -99,13 +100,13 @@ void UIBoxPrizes::Destroy() {
 void UIPopup_BoxReward::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->Box();
   ShowPrizes(box.entries);
-  Object* shown = Boxes->Find(box.id);
-  if (!shown) {
+  Object* boxObject = Boxes->Find(box.id);
+  if (!boxObject) {
     isOpened_ = true;
     return RevealItems();
   }
-  shown->SetActive(true);
-  Listen(shown->Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
+  boxObject->SetActive(true);
+  Listen(boxObject->Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
     if (event.name == "Open" && !std::exchange(isOpened_, true)) RevealItems();
   });
 }
@@ -121,7 +122,7 @@ void UIPopup_BoxReward_LuckyBox_Reward::Initialize() {
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
 }
 
-// All its gold is one thing.
+// Shows the rewards of the lucky box. All gold is added up and shown as one reward.
 void UIPopup_BoxReward_LuckyBox_Reward::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->Box();
   std::vector<LevelUpDataInfo> prizes;
@@ -134,10 +135,10 @@ void UIPopup_BoxReward_LuckyBox_Reward::OnEnter() {
 
 void UIPopup_BoxReward_LuckyBox_Reward::Destroy() {
   UIBoxPrizes::Destroy();
-  BringMusicBack();
+  RestoreBattleMusic();
 }
 
-void UIPopup_BoxReward_LuckyBox_Reward::BringMusicBack() {
+void UIPopup_BoxReward_LuckyBox_Reward::RestoreBattleMusic() {
   if (!SoundManager::IsInstance()) return;
   SoundManager::Instance()->StopSound(SoundType::InGame_LuckyBoxBGM);
   SoundManager::Instance()->ActiveBGM();

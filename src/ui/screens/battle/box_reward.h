@@ -1,5 +1,5 @@
-// What a box from the battlefield held: it is shown one after another, and becomes the player's with the popup's end.
-// Its gold can be doubled for an advert.
+// Shows the rewards of a box from the battlefield, one after another. The player receives them when the popup closes.
+// He can double the gold by watching an advert.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -11,18 +11,20 @@ class UIPopup_BoxReward_Item_GetSkill : public UIBattleReward {
  public:
   void SetItem(const ::LevelUpDataInfo& info) override;
   void SetDoubleRewardTag(bool isDoubled) { go_DoubleReward->SetActive(isDoubled); }
-  void SetTween(float delay, std::function<void()> callback);  // it comes after so many seconds
+  // The reward appears after `delay` seconds, then `callback` is called.
+  void SetTween(float delay, std::function<void()> callback);
 
  private:
   WIDGET(Object, go_DoubleReward)
 };
 
+// The base class of the popups with the rewards of a box.
 class UIBoxPrizes : public IUIPopup {
  public:
-  void Destroy() override;  // whatever closes it, the battle gets its answer
+  void Destroy() override;  // gives the rewards to the player and continues the battle
   bool TrySkipAnimations() override;
 
-  float firstDelay = 0, delay = 0.2f;  // seconds before the first thing, and from one to the next
+  float firstDelay = 0, delay = 0.2f;  // seconds before the first reward appears, and between two rewards
   FIELDS_AFTER(IUIPopup, firstDelay, delay)
 
  protected:
@@ -34,13 +36,13 @@ class UIBoxPrizes : public IUIPopup {
   void OnClick_GoldX2Ads();
   WIDGETS(UIPopup_BoxReward_Item_GetSkill, items)
   WIDGET(Object, itemParent)
-  WIDGET(Box, Prizes)  // as high as they are
+  WIDGET(Box, Prizes)  // its height follows the number of rows
   WIDGET(Object, Confetti)
   WIDGET(Tween, tweenScale_Button)
   WIDGET(Object, go_GoldX2Button)
   CLICKS(OnClick_GoldX2Ads, OnClick_SkipDelays)
-  size_t count_ = 0;
-  int coming_ = 0;  // things that aren't shown yet
+  size_t prizeCount_ = 0;
+  int pendingReveals_ = 0;  // rewards that haven't appeared yet
 };
 
 class UIPopup_BoxReward : public UIPopup<UIPopup_BoxReward, UIBoxPrizes> {
@@ -49,7 +51,7 @@ class UIPopup_BoxReward : public UIPopup<UIPopup_BoxReward, UIBoxPrizes> {
 
  private:
   void OnClick_SkipDelays() override;
-  WIDGET(Object, Boxes)  // each id has one of its name, which looks as on the field
+  WIDGET(Object, Boxes)  // has a child for each box id, with the same picture as on the battlefield
   bool isOpened_ = false;
 };
 
@@ -58,5 +60,5 @@ class UIPopup_BoxReward_LuckyBox_Reward : public UIPopup<UIPopup_BoxReward_Lucky
   void Initialize() override;
   void OnEnter();
   void Destroy() override;
-  static void BringMusicBack();  // the battle's, instead of the lucky box's own tune
+  static void RestoreBattleMusic();  // stops the music of the lucky box and plays that of the battle again
 };

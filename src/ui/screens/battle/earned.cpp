@@ -18,17 +18,17 @@ COMPONENT(UIPopup_GameResult_Item)
 COMPONENT(UIPopup_Item_DamageMeter)
 COMPONENT(UIPopup_Item_DamageMeter_Item)
 
-std::string BattleNumber() {
-  const BattleSetup& call = InGameStage::Instance()->Setup;
-  if (call.stageType == StageType::Normal) return FormatText("{0}-{1}", call.chapterNo, call.stageNo);
-  const char* key = call.stageType == StageType::Dungeon_InfinityTower ? "Desc_Floor" : "Desc_DungeonLevel";
-  return FormatText(Translate(key), call.stageNo);
+std::string GetBattleName() {
+  const BattleSetup& setup = InGameStage::Instance()->Setup;
+  if (setup.stageType == StageType::Normal) return FormatText("{0}-{1}", setup.chapterNo, setup.stageNo);
+  const char* key = setup.stageType == StageType::Dungeon_InfinityTower ? "Desc_Floor" : "Desc_DungeonLevel";
+  return FormatText(Translate(key), setup.stageNo);
 }
 
-// ---- gains ----
+// ---- rewards ----
 
-// Of the profile: there is one of each, and its amount is its index.
-static bool IsDecoration(CurrencyType type) {
+// Whether this is a part of the player's profile. Its value is an index, not an amount.
+static bool IsProfileItem(CurrencyType type) {
   return type == CurrencyType::ProfileFrame || type == CurrencyType::ProfileNameEffect;
 }
 
@@ -36,25 +36,25 @@ std::vector<UICurrencyItemData> GetBattleRewards() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   std::vector<CurrencyType> types = resources.InGameRewardListDictionary2.Keys();
   std::sort(types.begin(), types.end());
-  std::vector<UICurrencyItemData> earned;
+  std::vector<UICurrencyItemData> rewards;
   for (const CurrencyType type : types) {
-    if (type == CurrencyType::CrystalJar) continue;  // fills unseen
+    if (type == CurrencyType::CrystalJar) continue;  // the player doesn't see how the crystal jar fills
     const auto& entries = resources.InGameRewardListDictionary2[type];
     if (type == CurrencyType::RiftStone)
-      for (const BigInteger level : entries) earned.push_back({type, 1, level.ToString()});
-    else if (IsDecoration(type))
-      for (const BigInteger index : entries) earned.push_back({type, index});
+      for (const BigInteger level : entries) rewards.push_back({type, 1, level.ToString()});
+    else if (IsProfileItem(type))
+      for (const BigInteger index : entries) rewards.push_back({type, index});
     else if (const BigInteger sum = resources.GetInGameRewardCurrency(type); sum > 0)
-      earned.push_back({type, sum});
+      rewards.push_back({type, sum});
   }
-  return earned;
+  return rewards;
 }
 
 void UIPopup_GameResult_Item::SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) {
   UICurrency::SetCurrency(type, value, countText);
   type_ = type;
   go_2X->SetActive(false);
-  if (IsDecoration(type)) return;
+  if (IsProfileItem(type)) return;
   if (Function::IsFood(type)) img_Currency->SetPicture(SpriteManager::GetRecipeSprite());
   const std::string count = Function::IsFood(type)         ? value.ToString()
                             : Function::IsIngredient(type) ? Function::GetIngredientString(value.ToInt())
@@ -72,15 +72,15 @@ void UIPopup_GameResult_Item::SetDouble() {
 void UIPopup_Item_DamageMeter::Set(bool direct) {
   const InGameCharacterController& board = *InGameStage::Instance()->Board;
   const float all = board.GetCharacterDamage();
-  float most = 0;
+  float maxDamage = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    most = std::max(most, board.GetCharacterDamage(hero));
+    maxDamage = std::max(maxDamage, board.GetCharacterDamage(hero));
   size_t row = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None && row < items.size()) {
       items[row].Owner().SetActive(true);
       items[row].Set(hero, all, wait + delay * float(row), direct);
-      items[row].SetBest(board.GetCharacterDamage(hero) >= most);
+      items[row].SetIsBest(board.GetCharacterDamage(hero) >= maxDamage);
       ++row;
     }
   for (; row < items.size(); ++row) items[row].Owner().SetActive(false);
@@ -90,27 +90,27 @@ void UIPopup_Item_DamageMeter_Item::Set(CharacterType characterType, float allDa
   img_Character->SetPicture(SpriteManager::GetCharacterSprite(characterType, -2));
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(characterType);
   txt_CharacterName->SetText(row ? row->Name() : "");
-  share_ = allDamage > 0 ? InGameStage::Instance()->Board->GetCharacterDamage(characterType) / allDamage : 0;
+  ratio_ = allDamage > 0 ? InGameStage::Instance()->Board->GetCharacterDamage(characterType) / allDamage : 0;
   delay_ = delay;
-  active_ = direct;
+  hasStarted_ = direct;
   SetText(0);
   slider->Initialize(
-      0, 1, [this](float share) { SetText(share); }, [this] { SetText(share_); });
+      0, 1, [this](float ratio) { SetText(ratio); }, [this] { SetText(ratio_); });
   if (!direct) return;
-  slider->SetTarget(share_, true);
-  SetText(share_);
+  slider->SetTarget(ratio_, true);
+  SetText(ratio_);
 }
 
-void UIPopup_Item_DamageMeter_Item::SetBest(bool isBest) {
+void UIPopup_Item_DamageMeter_Item::SetIsBest(bool isBest) {
   slider->Owner().Get<Image>()->SetPicture(isBest ? "ui/gauge-gold" : "ui/gauge-experience");
 }
 
 void UIPopup_Item_DamageMeter_Item::Frame(float seconds) {
-  if (active_ || (delay_ -= seconds) >= 0) return;
-  active_ = true;
-  slider->SetTarget(share_, false);
+  if (hasStarted_ || (delay_ -= seconds) >= 0) return;
+  hasStarted_ = true;
+  slider->SetTarget(ratio_, false);
 }
 
-void UIPopup_Item_DamageMeter_Item::SetText(float share) {
-  txt_DamageMeter->SetText("[" + Function::FormatNumber(share * 100) + "%]");
+void UIPopup_Item_DamageMeter_Item::SetText(float ratio) {
+  txt_DamageMeter->SetText("[" + Function::FormatNumber(ratio * 100) + "%]");
 }

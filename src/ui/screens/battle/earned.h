@@ -1,5 +1,5 @@
-// What is known of a battle when it rests: which one it is, what it has earned, and who has fought for it. The pause
-// shows it, and the result.
+// Parts that both the pause popup and the result of a battle show: the battle's name, the rewards, and the damage of
+// each hero.
 #pragma once
 
 #include <vector>
@@ -8,16 +8,17 @@
 #include "ui/kit/amounts/currency_cell.h"
 #include "ui/kit/amounts/gauges.h"
 
-std::string BattleNumber();  // "1-4", "Level 3", "Floor 12"
+std::string GetBattleName();  // such as "1-4", "Level 3" or "Floor 12"
 
-// So far, in the order of the ids. Each rift stone stands alone, with its level.
+// The rewards of the present battle so far, in the order of the currency ids. Rift stones aren't added up, because each
+// has its own level.
 std::vector<UICurrencyItemData> GetBattleRewards();
 
 class UIPopup_GameResult_Item : public UICurrency {
  public:
   void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) override;
   using UICurrency::SetCurrency;
-  void SetDouble();  // ingredients and hero stones were earned twice
+  void SetDouble();  // shows "x2" if the reward is an ingredient or hero stone, because these were doubled
 
  private:
   WIDGET(Image, img_Currency)
@@ -28,28 +29,29 @@ class UIPopup_GameResult_Item : public UICurrency {
 
 class UIPopup_Item_DamageMeter_Item : public UIPart {
  public:
-  // The share of all damage. Its gauge fills after so many seconds, or stands there at once.
+  // Shows which part of `allDamage` the hero has done. The gauge fills after `delay` seconds. With `direct`, it is full
+  // at once.
   void Set(CharacterType characterType, float allDamage, float delay, bool direct);
-  void SetBest(bool isBest);
+  void SetIsBest(bool isBest);
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  void SetText(float share);
+  void SetText(float ratio);
   WIDGET(Image, img_Character)
   WIDGET(Label, txt_CharacterName)
   WIDGET(Label, txt_DamageMeter)
   WIDGET(GaugeFillAnimation, slider)
-  float delay_ = 0, share_ = 0;
-  bool active_ = true;
+  float delay_ = 0, ratio_ = 0;
+  bool hasStarted_ = true;
 };
 
 class UIPopup_Item_DamageMeter : public UIPart {
  public:
-  void Set(bool direct);
+  void Set(bool direct);  // `direct`: without animations
 
-  float wait = 0.8f, delay = 0.06f;  // seconds before the first gauge, and from one to the next
+  float wait = 0.8f, delay = 0.06f;  // seconds before the first gauge fills, and between two gauges
   FIELDS(wait, delay)
 
  private:

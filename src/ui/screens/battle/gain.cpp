@@ -9,19 +9,20 @@
 
 COMPONENT(UIBattleReward)
 
-std::string GoldText(const BigInteger& gold) {
+std::string GetGoldText(const BigInteger& gold) {
   return FormatText("{0} {1}", Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold),
                     Translate("CurrencyName_Gold"));
 }
 
-// A higher level takes the place of the one before: "15 → 30", on one line.
-static std::string ValueText(const LevelUpDataInfo& skill) {
+// Returns the value of the skill. Above level 1, also the value that it replaces: "15 → 30". The spaces don't break the
+// line.
+static std::string GetSkillValueText(const LevelUpDataInfo& skill) {
   const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(skill.Skill);
   if (!row) return "0";
   const std::string value = FormatText("{0}", row->GetValue(skill.Level));
-  const bool worksOnce = skill.Skill == PassiveSkillType::Passive_HPRecovery;
-  return skill.Level > 1 && !worksOnce ? FormatText("{0}\u00a0→\u00a0{1}", row->GetValue(skill.Level - 1), value)
-                                       : value;
+  const bool hasSingleUse = skill.Skill == PassiveSkillType::Passive_HPRecovery;
+  return skill.Level > 1 && !hasSingleUse ? FormatText("{0}\u00a0→\u00a0{1}", row->GetValue(skill.Level - 1), value)
+                                          : value;
 }
 
 void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
@@ -31,15 +32,15 @@ void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
     case LevelUpDataInfoType::Gold:
       SetBackground("gold");
       iconImage->SetPicture(SpriteManager::GetSprite(CurrencyType::GoldPouch));
-      descText->SetText(GoldText(info.Gold));
+      descText->SetText(GetGoldText(info.Gold));
       return ShowStars(-1);
     case LevelUpDataInfoType::Skill: {
-      const bool isTop = info.Level >= Table_Skill::Instance()->GetPassSkillMaxLv(info.Skill);
-      SetBackground(isTop ? "ult" : "skill");
+      const bool isMaxLevel = info.Level >= Table_Skill::Instance()->GetPassSkillMaxLv(info.Skill);
+      SetBackground(isMaxLevel ? "ult" : "skill");
       iconImage->SetPicture(SpriteManager::GetSkillSprite(info.Skill));
-      descText->SetText(FormatText(Translate(Name(info.Skill)), ValueText(info)));
-      starImage_Ult->SetActive(isTop);
-      return ShowStars(isTop ? -1 : info.Level);
+      descText->SetText(FormatText(Translate(Name(info.Skill)), GetSkillValueText(info)));
+      starImage_Ult->SetActive(isMaxLevel);
+      return ShowStars(isMaxLevel ? -1 : info.Level);
     }
     case LevelUpDataInfoType::Character: {
       SetBackground("hero");
@@ -51,9 +52,9 @@ void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
   }
 }
 
-void UIBattleReward::ShowStars(int lit) {
+void UIBattleReward::ShowStars(int starCount) {
   for (size_t i = 0; i < starImages.size(); ++i) {
-    starImages[i].Owner().SetActive(lit >= 0);
-    starImages[i].SetPicture(int(i) < lit ? "ui/star" : "ui/star-off");
+    starImages[i].Owner().SetActive(starCount >= 0);
+    starImages[i].SetPicture(int(i) < starCount ? "ui/star" : "ui/star-off");
   }
 }

@@ -1,4 +1,4 @@
-// What a level-up or a box brings: a hero, a passive skill or gold, each on the colour of its kind.
+// Shows a reward of a new level or a box: a hero, a passive skill or gold. Each type has its own background colour.
 #pragma once
 
 #include "battle/stage/battle_records.h"
@@ -7,19 +7,20 @@
 class UIBattleReward : public UIPart {
  public:
   virtual void SetItem(const ::LevelUpDataInfo& info);
-  ::LevelUpDataInfo LevelUpDataInfo;  // that it shows
+  ::LevelUpDataInfo LevelUpDataInfo;  // the shown reward
 
-  std::string background = "ui/tile-";  // the picture behind it but for its kind: hero, skill, ult or gold
+  // The beginning of the background picture's name; the type is added: hero, skill, ult or gold.
+  std::string background = "ui/tile-";
   FIELDS(background)
 
  protected:
   void SetBackground(std::string_view kind) { bgImage->SetPicture(background + std::string(kind)); }
-  void ShowStars(int lit);  // of three; a negative number hides them
+  void ShowStars(int starCount);  // the number of lit stars; a negative number hides all stars
   WIDGET(Image, bgImage)
   WIDGET(Image, iconImage)
   WIDGET(Label, descText)
   WIDGETS(Image, starImages)
-  WIDGET(Object, starImage_Ult)  // the only one of a skill's highest level
+  WIDGET(Object, starImage_Ult)  // the large star for the highest level of a skill
 };
 
-std::string GoldText(const BigInteger& gold);  // "24 Gold"
+std::string GetGoldText(const BigInteger& gold);  // such as "24 Gold"

@@ -23,31 +23,31 @@
 COMPONENT(UIPopup_BoxReward_LuckyBox_Item)
 POPUP(UIPopup_BoxReward_LuckyBox)
 
-// ---- a thing of the ring ----
+// ---- a cell of the ring ----
 
-void UIPopup_BoxReward_LuckyBox_Item::SetItem(const LevelUpDataInfo& shown, bool isPrize) {
-  info_ = shown;
+void UIPopup_BoxReward_LuckyBox_Item::SetItem(const LevelUpDataInfo& info, bool isPrize) {
+  info_ = info;
   isPrize_ = isPrize;
-  switch (shown.Type) {
+  switch (info.Type) {
     case LevelUpDataInfoType::Gold:
       bgImage->SetPicture("ui/tile-gold");
       return img_Icon->SetPicture(SpriteManager::GetSprite(CurrencyType::GoldPouch));
     case LevelUpDataInfoType::Skill:
       bgImage->SetPicture("ui/tile-skill");
-      return img_Icon->SetPicture(SpriteManager::GetSkillSprite(shown.Skill));
+      return img_Icon->SetPicture(SpriteManager::GetSkillSprite(info.Skill));
     case LevelUpDataInfoType::Character:
       bgImage->SetPicture("ui/tile-hero");
-      return img_Icon->SetPicture(SpriteManager::GetCharacterSprite(shown.Character, shown.Level) + "#portrait");
+      return img_Icon->SetPicture(SpriteManager::GetCharacterSprite(info.Character, info.Level) + "#portrait");
   }
 }
 
 void UIPopup_BoxReward_LuckyBox_Item::SetPass(bool isJackpot, float seconds) {
-  Object& light = isJackpot ? *go_Jackpot_Pass : *go_Normal_Pass;
-  light.SetActive(false);
-  light.SetActive(true);
-  ClipPlayer& dark = PartOf<ClipPlayer>(*go_Dim);
-  dark.speed = 1 / seconds;
-  dark.Play();
+  Object& lightEffect = isJackpot ? *go_Jackpot_Pass : *go_Normal_Pass;
+  lightEffect.SetActive(false);
+  lightEffect.SetActive(true);
+  ClipPlayer& dimClip = PartOf<ClipPlayer>(*go_Dim);
+  dimClip.speed = 1 / seconds;
+  dimClip.Play();
   SoundManager::ActiveSound(SoundType::InGame_LuckyBox_SlotPass);
 }
 
@@ -71,8 +71,8 @@ void UIPopup_BoxReward_LuckyBox::Initialize() {
 void UIPopup_BoxReward_LuckyBox::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->Box();
   goldAmount_ = box.gold;
-  prizes_ = std::min(int(box.entries.size()), int(items.size()) - 1);
-  isJackpot_ = prizes_ > 2;
+  prizeCount_ = std::min(int(box.entries.size()), int(items.size()) - 1);
+  isJackpot_ = prizeCount_ > 2;
   PlacePrizes();
   PlaceDecoys();
   go_Start->SetActive(true);
@@ -83,64 +83,65 @@ void UIPopup_BoxReward_LuckyBox::OnEnter() {
   txt_Gold->SetText("0");
 }
 
-// Scattered, or for a jackpot side by side.
+// Puts the prizes into random cells. The prizes of a jackpot are side by side.
 void UIPopup_BoxReward_LuckyBox::PlacePrizes() {
   const std::vector<LevelUpDataInfo>& entries = InGameStage::Instance()->Exp->Box().entries;
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetItem({.Type = LevelUpDataInfoType::Gold}, false);
   int slot = GetRandom().Int(0, int(items.size()));
-  for (int i = 0; i < prizes_; ++i) {
+  for (int i = 0; i < prizeCount_; ++i) {
     if (isJackpot_)
-      slot = Next(slot);
+      slot = NextSlot(slot);
     else
       while (items[size_t(slot)].IsSelect()) slot = GetRandom().Int(0, int(items.size()));
     items[size_t(slot)].SetItem(entries[size_t(i)], true);
   }
 }
 
-// What else could have been in it: heroes for whom there is room, and skills that can grow.
+// Fills the other cells with heroes that still fit on the board, and with skills that can be upgraded.
 void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
   const InGameStage& stage = *InGameStage::Instance();
-  std::vector<LevelUpDataInfo> pool;
+  std::vector<LevelUpDataInfo> candidates;
   if (stage.Board->GetBlankSlotCount() > 0)
-    for (const auto& [place, hero] : UserDataManager::UserHeroData.GetDeck())
-      if (const int room = stage.Board->GetMissingBaseHeroes(hero); hero != CharacterType::None && room > 0)
-        pool.insert(pool.end(), size_t(room), {.Character = hero});
+    for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+      if (const int missingHeroes = stage.Board->GetMissingBaseHeroes(hero);
+          hero != CharacterType::None && missingHeroes > 0)
+        candidates.insert(candidates.end(), size_t(missingHeroes), {.Character = hero});
   for (const PassiveSkillType skill : stage.Skill->GetEnableLevelUpPassiveSkillTypeList())
     for (int level = stage.Skill->GetPassiveSkillLevel(skill);
          level < Table_Skill::Instance()->GetPassSkillMaxLv(skill); ++level)
-      pool.push_back({.Type = LevelUpDataInfoType::Skill, .Skill = skill, .Level = level + 1});
+      candidates.push_back({.Type = LevelUpDataInfoType::Skill, .Skill = skill, .Level = level + 1});
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) {
-    if (item->IsSelect() || pool.empty()) continue;
-    const size_t drawn = size_t(GetRandom().Int(0, int(pool.size())));
-    item->SetItem(pool[drawn], false);
-    pool.erase(pool.begin() + long(drawn));
+    if (item->IsSelect() || candidates.empty()) continue;
+    const size_t chosen = size_t(GetRandom().Int(0, int(candidates.size())));
+    item->SetItem(candidates[chosen], false);
+    candidates.erase(candidates.begin() + long(chosen));
   }
 }
 
-void UIPopup_BoxReward_LuckyBox::ShowGold(float share) {
+void UIPopup_BoxReward_LuckyBox::ShowGold(float ratio) {
   txt_Gold->SetText(Function::MoneyFormatter::GetMoneyString(
-      Function::MoneyFormatter::ScaleToBigInteger(goldAmount_, std::min(share, 1.f)), CurrencyType::Gold));
+      Function::MoneyFormatter::ScaleToBigInteger(goldAmount_, std::min(ratio, 1.f)), CurrencyType::Gold));
   tween_Gold->Stop();
   tween_Gold->Play();
 }
 
-void UIPopup_BoxReward_LuckyBox::Light(int slot, float seconds) { items[size_t(slot)].SetPass(isJackpot_, seconds); }
+void UIPopup_BoxReward_LuckyBox::LightUp(int slot, float seconds) { items[size_t(slot)].SetPass(isJackpot_, seconds); }
 
-void UIPopup_BoxReward_LuckyBox::Select(int slot) {
+void UIPopup_BoxReward_LuckyBox::SelectPrize(int slot) {
   items[size_t(slot)].SetSelected(isJackpot_);
   const LevelUpDataInfo& prize = items[size_t(slot)].Info();
   if (prize.Type == LevelUpDataInfoType::Gold) goldAmount_ += prize.Gold;
 }
 
-// ---- the run ----
+// ---- the animation ----
 
 void UIPopup_BoxReward_LuckyBox::OnClick_Start() {
   go_Start->SetActive(false);
   go_Skip->SetActive(true);
-  if (!std::exchange(start_, true)) Start(Run());
+  if (!std::exchange(hasStarted_, true)) Start(PlayAnimation());
 }
 
-Routine UIPopup_BoxReward_LuckyBox::Run() {
+Routine UIPopup_BoxReward_LuckyBox::PlayAnimation() {
   go_Star_Default->SetActive(false);
   (isJackpot_ ? go_Star_Jackpot : go_Star_Normal)->SetActive(true);
   SoundManager::ActiveSound(isJackpot_ ? SoundType::InGame_LuckyBox_Jackpot : SoundType::InGame_LuckyBox_Normal);
@@ -149,56 +150,56 @@ Routine UIPopup_BoxReward_LuckyBox::Run() {
   co_await RealSeconds(chest.Current()->length);
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetDim(true);
   if (isJackpot_)
-    co_await RunJackpot();
+    co_await PlayJackpot();
   else
-    co_await RunNormal();
+    co_await PlayNormal();
   ShowGold(1);
   go_Skip->SetActive(false);
   co_await RealSeconds(1);
   Close();
 }
 
-// The light stops at each prize in a lap of its own, the last one after all laps.
-Routine UIPopup_BoxReward_LuckyBox::RunNormal() {
+// The light stops at one prize per lap. It reaches the last prize in the last lap.
+Routine UIPopup_BoxReward_LuckyBox::PlayNormal() {
   std::vector<int> order;
   for (int slot = 0; slot < int(items.size()); ++slot)
     if (items[size_t(slot)].IsSelect()) order.insert(order.begin() + GetRandom().Int(0, int(order.size()) + 1), slot);
-  const float laps = float(prizes_ == 1 ? GetRandom().Int(5, 7) : GetRandom().Int(8, 12));
-  std::map<std::pair<int, int>, bool> stops;  // lap and slot
-  int last = 0;
+  const float laps = float(prizeCount_ == 1 ? GetRandom().Int(5, 7) : GetRandom().Int(8, 12));
+  std::map<std::pair<int, int>, bool> stops;  // the lap and the slot where the light stops
+  int lastStep = 0;
   for (size_t i = 0; i < order.size(); ++i) {
     const int lap = Function::RoundToInt(0.3f * laps + 0.7f * laps * float(i + 1) / float(order.size()));
     stops[{lap, order[i]}] = true;
-    last = std::max(last, order[i] + lap * int(items.size()));
+    lastStep = std::max(lastStep, order[i] + lap * int(items.size()));
   }
-  for (int step = 0; step <= last; ++step) {
+  for (int step = 0; step <= lastStep; ++step) {
     const int slot = step % int(items.size());
     if (stops.contains({step / int(items.size()), slot})) {
-      Select(slot);
-      ShowGold(float(step) / float(last));
+      SelectPrize(slot);
+      ShowGold(float(step) / float(lastStep));
       co_await RealSeconds(0.4f);
     } else if (!items[size_t(slot)].IsSelected()) {
-      Light(slot, 0.035f);
-      ShowGold(float(step) / float(last));
+      LightUp(slot, 0.035f);
+      ShowGold(float(step) / float(lastStep));
       co_await RealSeconds(0.02f);
     }
   }
 }
 
-// As many lights as there are prizes run in a row, ever slower, and stop on them.
-Routine UIPopup_BoxReward_LuckyBox::RunJackpot() {
-  const int count = int(items.size()), laps = GetRandom().Int(7, 10);
-  int end = 0;  // the last prize of the row
-  while (!(items[size_t(end)].IsSelect() && !items[size_t(Next(end))].IsSelect())) ++end;
-  const int last = count * laps + end;
-  for (int step = 0; step <= last; ++step) {
-    const float seconds = step < prizes_ ? 0.1f : animationCurve_Jackpot.At(float(step) / float(last));
-    Light(step % count, seconds * float(prizes_) / 3);
-    ShowGold(float(step) / float(last));
+// One light for each prize. The lights run in a row, become slower, and stop on the prizes.
+Routine UIPopup_BoxReward_LuckyBox::PlayJackpot() {
+  const int slotCount = int(items.size()), laps = GetRandom().Int(7, 10);
+  int endSlot = 0;  // the slot of the last prize in the row
+  while (!(items[size_t(endSlot)].IsSelect() && !items[size_t(NextSlot(endSlot))].IsSelect())) ++endSlot;
+  const int lastStep = slotCount * laps + endSlot;
+  for (int step = 0; step <= lastStep; ++step) {
+    const float seconds = step < prizeCount_ ? 0.1f : animationCurve_Jackpot.At(float(step) / float(lastStep));
+    LightUp(step % slotCount, seconds * float(prizeCount_) / 3);
+    ShowGold(float(step) / float(lastStep));
     co_await RealSeconds(seconds);
   }
-  for (int i = 0; i < prizes_; ++i) {
-    Select((end - i + count) % count);
+  for (int i = 0; i < prizeCount_; ++i) {
+    SelectPrize((endSlot - i + slotCount) % slotCount);
     ShowGold(1);
     co_await RealSeconds(0.4f);
   }
@@ -211,9 +212,9 @@ void UIPopup_BoxReward_LuckyBox::Close() {
   Dismiss();
 }
 
-// The prizes' popup answers the battle, and brings its music back.
+// If the popup with the prizes is open, it continues the battle and restores the music.
 void UIPopup_BoxReward_LuckyBox::Destroy() {
   if (UIPopup_BoxReward_LuckyBox_Reward::GetActive()) return;
-  UIPopup_BoxReward_LuckyBox_Reward::BringMusicBack();
+  UIPopup_BoxReward_LuckyBox_Reward::RestoreBattleMusic();
   if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->TakeBox();
 }

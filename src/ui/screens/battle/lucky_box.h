@@ -1,5 +1,5 @@
-// A lucky box: a light runs round a ring of things and stops at what was won. What that is stands fixed before the
-// light begins, so the player may skip it.
+// The popup of a lucky box. A light moves around a ring of possible rewards and stops at those that the player has won.
+// The prizes are fixed before the animation starts, so the player can skip it.
 #pragma once
 
 #include "engine/base/curve.h"
@@ -8,14 +8,14 @@
 
 class Tween;
 
-// A thing of the ring. Most of them can't be won, they only look good.
+// A cell of the ring. Only some of the cells are prizes; the others show what the box could have contained.
 class UIPopup_BoxReward_LuckyBox_Item : public UIPart {
  public:
-  void SetItem(const LevelUpDataInfo& shown, bool isPrize);
-  bool IsSelect() const { return isPrize_; }
+  void SetItem(const LevelUpDataInfo& info, bool isPrize);
+  bool IsSelect() const { return isPrize_; }  // whether the cell is a prize
   const LevelUpDataInfo& Info() const { return info_; }
-  void SetPass(bool isJackpot, float seconds);  // the light is here for so long, and fades
-  void SetSelected(bool isJackpot);
+  void SetPass(bool isJackpot, float seconds);  // lights the cell up; the light fades within `seconds`
+  void SetSelected(bool isJackpot);             // marks the prize after the light has stopped here
   bool IsSelected() const { return isSelected_; }
   void SetDim(bool isDim) { go_Dim->SetActive(isDim); }
 
@@ -35,26 +35,26 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
  public:
   void Initialize() override;
   void OnEnter();
-  void Close() override;  // shows the prizes
+  void Close() override;  // also opens the popup with the prizes
   void Destroy() override;
 
-  // Seconds of a jackpot's step, by the share of its way.
+  // The duration of a light's step in a jackpot, in seconds, for the progress of the animation from 0 to 1.
   Curve animationCurve_Jackpot{{{0, 0.035f}, {0.7f, 0.035f}, {1, 0.16f}}};
   FIELDS_AFTER(IUIPopup, animationCurve_Jackpot)
 
  private:
   void PlacePrizes();
   void PlaceDecoys();
-  Routine Run();
-  Routine RunNormal();
-  Routine RunJackpot();
-  void Light(int slot, float seconds);
-  void Select(int slot);
-  void ShowGold(float share);
-  int Next(int slot) const { return slot + 1 < int(items.size()) ? slot + 1 : 0; }
+  Routine PlayAnimation();
+  Routine PlayNormal();
+  Routine PlayJackpot();
+  void LightUp(int slot, float seconds);
+  void SelectPrize(int slot);
+  void ShowGold(float ratio);  // a part of the won gold, from 0 to 1
+  int NextSlot(int slot) const { return slot + 1 < int(items.size()) ? slot + 1 : 0; }
   void OnClick_Start();
   void OnClick_Skip() { Close(); }
-  WIDGETS(UIPopup_BoxReward_LuckyBox_Item, items)  // in the order of the ring
+  WIDGETS(UIPopup_BoxReward_LuckyBox_Item, items)  // in the order in which the light moves
   WIDGET(Object, Chest)
   WIDGET(Label, txt_Gold)
   WIDGET(Tween, tween_Gold)
@@ -64,7 +64,7 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   WIDGET(Object, go_Star_Normal)
   WIDGET(Object, go_Star_Jackpot)
   CLICKS(OnClick_Start, OnClick_Skip)
-  BigInteger goldAmount_;  // what was revealed of it
-  int prizes_ = 0;
-  bool isJackpot_ = false, start_ = false;
+  BigInteger goldAmount_;  // the gold of the box and of the prizes that the light has reached
+  int prizeCount_ = 0;
+  bool isJackpot_ = false, hasStarted_ = false;
 };

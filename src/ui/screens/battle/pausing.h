@@ -1,4 +1,4 @@
-// A popup under which the battle stands still, until it is gone, whatever closes it.
+// The base class of popups that pause the battle until they are destroyed.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"

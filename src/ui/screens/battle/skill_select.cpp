@@ -40,40 +40,42 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
     nameText->SetText(descText->text);
     heroFigure->SetFigure(SpriteManager::GetCharacterSprite(info.Character, info.Level));
     ShowBoard(info.Character, info.Level);
-  } else if (info.Skill == PassiveSkillType::Passive_HPRecovery) {  // works once, and grows no further
+  } else if (info.Skill == PassiveSkillType::Passive_HPRecovery) {  // it repairs the wall once, and has no levels
     SetBackground("skill");
     starImage_Ult->SetActive(false);
     ShowStars(-1);
   } else if (!starImage_Ult->IsActive()) {
-    ShowStars(info.Level - 1);  // what is owned; the next one is offered
+    ShowStars(info.Level - 1);  // the present level, because the card offers the next one
   }
 }
 
-// The strongest first. A third equal one completes a merge: in his place stands who comes of it.
+// Shows the same heroes on the board, with the highest step first. If the new hero is the third equal one, they will
+// merge, and the merged hero is shown in its place.
 void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
   const InGameCharacterController& board = *InGameStage::Instance()->Board;
-  size_t shown = 0;
-  for (int standing = topStep; standing > 0; --standing)
-    for (int i = board.GetCharacterCount(hero, standing); i > 0 && shown < img_SummonUnits.size(); --i, ++shown)
-      img_SummonUnits[shown].SetFigure(SpriteManager::GetCharacterSprite(hero, standing));
-  constexpr float most = 92, least = 0.7f;  // a smaller number can't be read
-  const float width = std::min(most, 236.f / float(shown + 1));
+  size_t heroCount = 0;
+  for (int boardStep = topStep; boardStep > 0; --boardStep)
+    for (int i = board.GetCharacterCount(hero, boardStep); i > 0 && heroCount < img_SummonUnits.size();
+         --i, ++heroCount)
+      img_SummonUnits[heroCount].SetFigure(SpriteManager::GetCharacterSprite(hero, boardStep));
+  constexpr float maxWidth = 92, minScale = 0.7f;  // a smaller "+1" can't be read
+  const float width = std::min(maxWidth, 236.f / float(heroCount + 1));
   for (size_t i = 0; i < go_SummonUnits.size(); ++i) {
-    go_SummonUnits[i].Owner().SetActive(i < shown);
+    go_SummonUnits[i].Owner().SetActive(i < heroCount);
     go_SummonUnits[i].SetSize({width, go_SummonUnits[i].size.y});
   }
   go_Next->SetSize({width, go_Next->size.y});
-  const bool isThird = board.GetCharacterCount(hero, step) % InGameCharacterController::heroesToMerge == 2;
-  img_Merged->Owner().SetActive(isThird);
-  if (isThird) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, step + 1));
-  go_PlusOne->SetActive(!isThird);
-  go_PlusOne->SetScale(std::max(least, width / most));
-  go_Third->SetActive(isThird && !go_Recommend->IsActive());
+  const bool completesMerge = board.GetCharacterCount(hero, step) % InGameCharacterController::heroesToMerge == 2;
+  img_Merged->Owner().SetActive(completesMerge);
+  if (completesMerge) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, step + 1));
+  go_PlusOne->SetActive(!completesMerge);
+  go_PlusOne->SetScale(std::max(minScale, width / maxWidth));
+  go_Third->SetActive(completesMerge && !go_Recommend->IsActive());
 }
 
 // ---- the choice ----
 
-static std::string NameOf(const LevelUpDataInfo& offer) {
+static std::string GetLogName(const LevelUpDataInfo& offer) {
   switch (offer.Type) {
     case LevelUpDataInfoType::Character: return Name(offer.Character);
     case LevelUpDataInfoType::Skill: return Name(offer.Skill);
@@ -98,7 +100,7 @@ void UIPopup_SkillSelect::PlayAnimation() {
 }
 
 void UIPopup_SkillSelect::SetData() {
-  // Some choices come first: he sees how many are left.
+  // The battle can begin with several choices. Then the text shows how many of them are done.
   const InGameExpController& exp = *InGameStage::Instance()->Exp;
   const std::string text = Translate("Desc_SkillSelect");
   Sub->SetText(exp.startLv > 1 && exp.CurLv <= exp.startLv ? FormatText("{0} {1}/{2}", text, exp.CurLv, exp.startLv)
@@ -111,47 +113,47 @@ void UIPopup_SkillSelect::SetData() {
 }
 
 void UIPopup_SkillSelect::OnClick_Select(int card) {
-  if (!enableTouch_) return;
-  picked_ = card;
+  if (!areCardsEnabled_) return;
+  chosenIndex_ = card;
   const LevelUpDataInfo& offer = items[size_t(card)].LevelUpDataInfo;
-  LogManager::DebugLog("LevelUp Select : " + Name(offer.Type) + "_" + NameOf(offer));
-  isHero_ = offer.Type == LevelUpDataInfoType::Character;
-  // In front of the next choice, which may come at once.
+  LogManager::DebugLog("LevelUp Select : " + Name(offer.Type) + "_" + GetLogName(offer));
+  isHeroChosen_ = offer.Type == LevelUpDataInfoType::Character;
+  // The copy flies in front of the next choice, which can open at once.
   Object& layer = UIPopupManager::Instance()->GetPopupTransform(PopupOrder::PriorityHigh);
-  dropping_ = AnimateCopy(items[size_t(card)].Owner(), layer, "battle/choice#Taken");
+  flyingCard_ = AnimateCopy(items[size_t(card)].Owner(), layer, "battle/choice#Taken");
   Close();
 }
 
-// All others vanish at once: only the dark fades.
+// Hides the other cards at once, so that only the dark background fades out.
 void UIPopup_SkillSelect::OnExit() {
-  if (dropping_) go_Choice->SetActive(false);
+  if (flyingCard_) go_Choice->SetActive(false);
 }
 
 void UIPopup_SkillSelect::Destroy() {
   if (!InGameStage::IsInstance()) return;
-  InGameStage::Instance()->Exp->Pick(picked_);
-  if (dropping_) Drop();
+  InGameStage::Instance()->Exp->Pick(chosenIndex_);
+  if (flyingCard_) FlyCardToTarget();
 }
 
-// It costs no time: the hero stands there already.
-void UIPopup_SkillSelect::Drop() {
+// The flight is only an animation: the hero is on the board already, and the battle continues.
+void UIPopup_SkillSelect::FlyCardToTarget() {
   const InGameStage& stage = *InGameStage::Instance();
-  const InGameSlot* place = nullptr;
+  const InGameSlot* newestSlot = nullptr;
   for (const InGameSlot* slot : stage.Board->Slots())
-    if (!slot->IsBlank() && (!place || slot->since > place->since)) place = slot;
-  const Vec2 goal =
-      isHero_ && place ? place->GetPosition() + Vec2{0, 0.7f} : Vec2{0, -7.6f};  // for all who stand there
-  dropping_->Add<TweenPosition_Local>([&](TweenPosition_Local& way) {
-    way.endPosition = Canvas::FromScreen(stage.Camera->stageCamera->WorldToScreen(goal)) -
-                      Box::Find(*dropping_)->CanvasArea().Center();
-    way.onPlayStart = way.unTimeScale = true;
-    way.onPlayStartDelay = 0.06f;
-    way.onPlayTime = 0.14f;
-    way.onPlayAnimation = *Curve::Named("easeIn");
+    if (!slot->IsBlank() && (!newestSlot || slot->since > newestSlot->since)) newestSlot = slot;
+  // Skills and gold fly to the middle of the board, because they are for all heroes.
+  const Vec2 target = isHeroChosen_ && newestSlot ? newestSlot->GetPosition() + Vec2{0, 0.7f} : Vec2{0, -7.6f};
+  flyingCard_->Add<TweenPosition_Local>([&](TweenPosition_Local& tween) {
+    tween.endPosition = Canvas::FromScreen(stage.Camera->stageCamera->WorldToScreen(target)) -
+                        Box::Find(*flyingCard_)->CanvasArea().Center();
+    tween.onPlayStart = tween.unTimeScale = true;
+    tween.onPlayStartDelay = 0.06f;
+    tween.onPlayTime = 0.14f;
+    tween.onPlayAnimation = *Curve::Named("easeIn");
   });
 }
 
-// ---- rerolls: free ones first, then for an advert ----
+// ---- rerolls: first the free ones, then one for each advert ----
 
 void UIPopup_SkillSelect::SetRetryButton() {
   const InGameStage& stage = *InGameStage::Instance();

@@ -1,5 +1,5 @@
-// A level in battle: the player takes one of three gains. Field and time stand still, and the board stays in sight,
-// since it decides what fits.
+// Opens after each new level in a battle: the player chooses one of three cards with a hero, a skill or gold. The
+// battle is paused. The board stays visible, so that the player can choose what fits.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -17,7 +17,7 @@ class UIPopup_SkillSelect_Item : public UIBattleReward {
   WIDGET(Object, go_Gold)
   WIDGET(Label, txt_Gold)
   WIDGET(Object, go_Recommend)
-  WIDGET(Object, Units)  // those of his kind that stand on the board, and the place of the new one
+  WIDGET(Object, Units)  // the same heroes on the board, and an empty slot for the new one
   WIDGETS(Box, go_SummonUnits)
   WIDGETS(FigureImage, img_SummonUnits)
   WIDGET(Box, go_Next)
@@ -34,24 +34,25 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   void Destroy() override;
 
  private:
-  // The cards come. Until they lie there they can't be taken, so that no tap that was meant for the field hits one.
+  // Shows the cards with an animation. They can't be tapped before its end, because the player may still be tapping the
+  // battlefield.
   void PlayAnimation();
-  void SetEnableTouch(bool enable) { enableTouch_ = enable; }
+  void SetEnableTouch(bool enable) { areCardsEnabled_ = enable; }
   void SetData();
   void SetRetryButton();
   void Reroll();
-  void Drop();  // the taken card, onto what it is for
+  void FlyCardToTarget();  // moves the chosen card to the new hero on the board, or to the middle for skills and gold
   void OnClick_Select(int card);
   void OnClick_Retry();
-  WIDGET(Object, go_Choice)  // all but the dark
+  WIDGET(Object, go_Choice)  // everything except the dark background
   WIDGET(Label, Sub)
   WIDGETS(UIPopup_SkillSelect_Item, items)
   WIDGET(Object, go_RetryButton)
   WIDGET(Object, go_RetryButtonAds)
   WIDGET(Label, txt_RetryCount)
   CLICKS(OnClick_Select, OnClick_Retry)
-  bool enableTouch_ = false;
-  int picked_ = 0;           // also when something else than a tap closes it
-  Handle<Object> dropping_;  // the picture of a card that was tapped
-  bool isHero_ = false;      // what that one brings
+  bool areCardsEnabled_ = false;
+  int chosenIndex_ = 0;        // the chosen card; the first one if the popup closes without a choice
+  Handle<Object> flyingCard_;  // a copy of the chosen card
+  bool isHeroChosen_ = false;  // whether the chosen card is a hero
 };

@@ -14,17 +14,16 @@ POPUP(UIPopup_StagePause)
 
 // ---- a hero or a skill ----
 
-void UIPopup_StagePause_Item_SkillHero::Set(CharacterType type, int lv) {
-  Show("ui/tile-hero", SpriteManager::GetCharacterSprite(type, lv) + "#portrait", lv);
+void UIPopup_StagePause_Item_SkillHero::Set(CharacterType type, int level) {
+  Show("ui/tile-hero", SpriteManager::GetCharacterSprite(type, level) + "#portrait", level);
 }
-void UIPopup_StagePause_Item_SkillHero::Set(PassiveSkillType type, int lv) {
-  const bool isTop = lv >= Table_Skill::Instance()->GetPassSkillMaxLv(type);
-  Show(isTop ? "ui/tile-ult" : "ui/tile-skill", SpriteManager::GetSkillSprite(type), isTop ? -1 : lv);
+void UIPopup_StagePause_Item_SkillHero::Set(PassiveSkillType type, int level) {
+  const bool isMaxLevel = level >= Table_Skill::Instance()->GetPassSkillMaxLv(type);
+  Show(isMaxLevel ? "ui/tile-ult" : "ui/tile-skill", SpriteManager::GetSkillSprite(type), isMaxLevel ? -1 : level);
 }
 
-// Without stars it has the single one of the highest level.
-void UIPopup_StagePause_Item_SkillHero::Show(std::string_view ground, const std::string& icon, int stars) {
-  img_BG->SetPicture(ground);
+void UIPopup_StagePause_Item_SkillHero::Show(std::string_view background, const std::string& icon, int stars) {
+  img_BG->SetPicture(background);
   img_Icon->SetPicture(icon);
   img_UltStar->SetActive(stars < 0);
   for (size_t i = 0; i < img_Stars.size(); ++i) {
@@ -35,22 +34,23 @@ void UIPopup_StagePause_Item_SkillHero::Show(std::string_view ground, const std:
 
 // ---- the popup ----
 
-// A list with nothing in it takes no room, and neither does its title.
-static void Fill(List& list, size_t count, List::Fill fill) {
+// Shows the list, or hides it together with its title if it is empty.
+static void ShowList(List& list, size_t count, List::Fill fill) {
   list.Owner().Parent()->SetActive(count > 0);
   list.Show(int(count), std::move(fill));
 }
 
 void UIPopup_StagePause::OnEnter() {
   const InGameStage& stage = *InGameStage::Instance();
-  txt_Stage->SetText(stage.IsNormal() || !stage.Info ? BattleNumber() : stage.Info->Name() + " " + BattleNumber());
+  txt_Stage->SetText(stage.IsNormal() || !stage.Info ? GetBattleName() : stage.Info->Name() + " " + GetBattleName());
   ShowHeroes();
   ShowSkills();
-  const std::vector<UICurrencyItemData> earned = GetBattleRewards();
-  Fill(*ingredientInfiniteScroll, earned.size(), [earned](Object& row, int index) {
-    const UICurrencyItemData& gain = earned[size_t(index)];
-    row.Get<UIPopup_GameResult_Item>()->SetCurrency(gain);
-    if (gain.CurrencyType == CurrencyType::RiftStone) row.Find("txt_Currency")->SetActive(false);  // each has its level
+  const std::vector<UICurrencyItemData> rewards = GetBattleRewards();
+  ShowList(*ingredientInfiniteScroll, rewards.size(), [rewards](Object& row, int index) {
+    const UICurrencyItemData& reward = rewards[size_t(index)];
+    row.Get<UIPopup_GameResult_Item>()->SetCurrency(reward);
+    // The amount is always 1, and the level is shown instead.
+    if (reward.CurrencyType == CurrencyType::RiftStone) row.Find("txt_Currency")->SetActive(false);
   });
   itemDamageMeter->Set(true);
 }
@@ -60,7 +60,7 @@ void UIPopup_StagePause::ShowHeroes() {
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     for (int step = 1; step <= topStep; ++step)
       heroes.insert(heroes.end(), size_t(InGameStage::Instance()->Board->GetCharacterCount(hero, step)), {hero, step});
-  Fill(*heroInfiniteScroll, heroes.size(), [heroes](Object& row, int index) {
+  ShowList(*heroInfiniteScroll, heroes.size(), [heroes](Object& row, int index) {
     const auto& [hero, step] = heroes[size_t(index)];
     row.Get<UIPopup_StagePause_Item_SkillHero>()->Set(hero, step);
   });
@@ -70,7 +70,7 @@ void UIPopup_StagePause::ShowSkills() {
   std::vector<std::pair<PassiveSkillType, int>> skills;
   for (const auto& [skill, level] : InGameStage::Instance()->Skill->GetPassiveSkillTypeDictionary())
     if (level > 0) skills.emplace_back(skill, level);
-  Fill(*skillInfiniteScroll, skills.size(), [skills](Object& row, int index) {
+  ShowList(*skillInfiniteScroll, skills.size(), [skills](Object& row, int index) {
     const auto& [skill, level] = skills[size_t(index)];
     row.Get<UIPopup_StagePause_Item_SkillHero>()->Set(skill, level);
   });

@@ -1,18 +1,19 @@
-// Where the battle stands: who is on the board, which skills have grown, what was collected, who did how much.
+// The pause popup. It shows the heroes on the board, the passive skills, the rewards and the damage of each hero.
 #pragma once
 
 #include "engine/view/widgets/list.h"
 #include "ui/screens/battle/earned.h"
 #include "ui/screens/battle/pausing.h"
 
-// A hero of the board, or a passive skill, with its stars.
+// Shows a hero of the board or a passive skill, with stars for its level.
 class UIPopup_StagePause_Item_SkillHero : public UIPart {
  public:
-  void Set(CharacterType type, int lv);
-  void Set(PassiveSkillType type, int lv);
+  void Set(CharacterType type, int level);
+  void Set(PassiveSkillType type, int level);
 
  private:
-  void Show(std::string_view ground, const std::string& icon, int stars);
+  // A negative number of `stars` shows the large star of the highest level.
+  void Show(std::string_view background, const std::string& icon, int stars);
   WIDGET(Image, img_BG)
   WIDGET(Image, img_Icon)
   WIDGETS(Image, img_Stars)

@@ -23,7 +23,7 @@
 POPUP(UIPopup_StageClear)
 POPUP(UIPopup_StageFail)
 
-void GoHome(bool isClear) {
+void ReturnToRestaurant(bool isClear) {
   Session& session = Session::Current();
   session.IsLastClearStage = isClear;
   session.LastStageTime = int(InGameStage::Instance()->Time->CurrentTime);
@@ -42,45 +42,47 @@ void UIPopup_StageResult::OnEnter(float delay) {
   const bool isFirstStage = InGameStage::Instance()->IsNormal() && InGameStage::Instance()->StageLevel() == 1;
   go_DoubleReward->SetActive(ShowItems() && !isFirstStage);
   itemDamageMeter->Set(false);
-  Start(Show(delay));
+  Start(ShowResult(delay));
 }
 
-Routine UIPopup_StageResult::Show(float delay) {
-  if (delay > 0) co_await Watch(delay);
+Routine UIPopup_StageResult::ShowResult(float delay) {
+  if (delay > 0) co_await ShowBattleEnd(delay);
   Owner().Get<ClipPlayer>()->Play();
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
   const SoundType fanfare = IsClear() ? SoundType::InGame_StageClear : SoundType::InGame_StageFail;
-  SoundManager::ActiveSound(fanfare, true, -1, true);  // also while a boss falls in silence
+  // True: also played while the sounds are muted for the death of a boss.
+  SoundManager::ActiveSound(fanfare, true, -1, true);
 }
 
-// What has fallen is seen first. Meanwhile nothing on the field can be tapped.
-Routine UIPopup_StageResult::Watch(float delay) {
-  isWatching_ = true;
+Routine UIPopup_StageResult::ShowBattleEnd(float delay) {
+  isShowingBattleEnd_ = true;
   Image& sky = *Owner().Find<Image>("Sky");
   const Color tint = std::exchange(sky.tint, Color{0, 0, 0, 0});
-  std::vector<Handle<Object>> parts;
-  for (Object* part : Owner().Children())
-    if (part->IsActive() && part != &sky.Owner()) parts.emplace_back(*part);
-  for (const Handle<Object>& part : parts) part->SetActive(false);
+  std::vector<Handle<Object>> hiddenObjects;
+  for (Object* object : Owner().Children())
+    if (object->IsActive() && object != &sky.Owner()) hiddenObjects.emplace_back(*object);
+  for (const Handle<Object>& object : hiddenObjects) object->SetActive(false);
   txt_Held->Owner().SetActive(IsClear() && !InGameStage::Instance()->IsResourceDungeon());
-  constexpr float away = 0.2f;
-  co_await RealSeconds(std::max(0.f, delay - away));
+  constexpr float fadeOutTime = 0.2f;
+  co_await RealSeconds(std::max(0.f, delay - fadeOutTime));
   txt_Held->Owner().Get<ClipPlayer>()->Play("ui/show#away");
-  co_await RealSeconds(away);
+  co_await RealSeconds(fadeOutTime);
   txt_Held->Owner().SetActive(false);
-  for (const Handle<Object>& part : parts) part->SetActive(true);
+  for (const Handle<Object>& object : hiddenObjects) object->SetActive(true);
   sky.tint = tint;
-  isWatching_ = false;
+  isShowingBattleEnd_ = false;
 }
 
-// Where time ran out nobody has touched the wall, and who was to fall has a laugh.
+// A resource dungeon is lost when the time is up, without damage to the wall. So the scene shows an intact wall, and
+// the enemy that survived laughs.
 void UIPopup_StageFail::OnEnter(float delay) {
   UIPopup_StageResult::OnEnter(delay);
   const InGameStage& stage = *InGameStage::Instance();
-  const bool knowsHeroes = UserDataManager::IsClearTutorial(TutorialType::Tutorial_HeroEquip) ||
-                           UserDataManager::IsClearTutorial(TutorialType::Tutorial_UpgradeHero);
+  const bool canManageHeroes = UserDataManager::IsClearTutorial(TutorialType::Tutorial_HeroEquip) ||
+                               UserDataManager::IsClearTutorial(TutorialType::Tutorial_UpgradeHero);
   if (!stage.IsResourceDungeon()) {
-    if (knowsHeroes && CanUpgradeTeam()) Words->SetKey("Desc_StageFail_Train");  // and where
+    // "train your heroes" instead of a general text.
+    if (canManageHeroes && CanUpgradeTeam()) Words->SetKey("Desc_StageFail_Train");
     return;
   }
   Wall->SetPicture("battle/wall");
@@ -89,66 +91,67 @@ void UIPopup_StageFail::OnEnter(float delay) {
   Soup->SetPicture("battle/laughs-" + Name(stage.Setup.stageType) + element);
   Words->SetKey("Desc_StageFail_" + Name(stage.Setup.stageType));
   for (const auto& [name, x] : placesInDungeon) {
-    Box& place = *Box::Find(*Owner().Find(name));
-    place.SetPosition({x, place.position.y});
+    Box& box = *Box::Find(*Owner().Find(name));
+    box.SetPosition({x, box.position.y});
   }
 }
 
-// ---- what it shows ----
+// ---- contents ----
 
 void UIPopup_StageResult::ShowStage() {
   const InGameStage& stage = *InGameStage::Instance();
-  txt_StageNo->SetText(BattleNumber());
+  txt_StageNo->SetText(GetBattleName());
   txt_StageName->SetText(stage.Info ? stage.Info->Name() : "");
   for (Object* wall : go_Wall) wall->SetActive(IsClear() && stage.IsNormal());
-  const float left = stage.Wall->HP().HPRatio();
-  go_Hearts[1].SetActive(left >= 0.5f);
-  go_Hearts[2].SetActive(left >= 1);
+  const float hpRatio = stage.Wall->HP().HPRatio();
+  go_Hearts[1].SetActive(hpRatio >= 0.5f);
+  go_Hearts[2].SetActive(hpRatio >= 1);
 }
 
-// The deck's first hero stands in the middle.
+// Shows the heroes of the deck. The layout has the first one in the center.
 void UIPopup_StageResult::ShowHeroes() {
-  size_t place = 0;
+  size_t imageIndex = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (hero != CharacterType::None && place < img_Heroes.size())
-      img_Heroes[place++].SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
-  for (; place < img_Heroes.size(); ++place) img_Heroes[place].Owner().SetActive(false);
+    if (hero != CharacterType::None && imageIndex < img_Heroes.size())
+      img_Heroes[imageIndex++].SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
+  for (; imageIndex < img_Heroes.size(); ++imageIndex) img_Heroes[imageIndex].Owner().SetActive(false);
 }
 
 bool UIPopup_StageResult::ShowItems() {
   std::vector<CurrencyType> types;
-  for (const UICurrencyItemData& gain : GetBattleRewards()) {
+  for (const UICurrencyItemData& reward : GetBattleRewards()) {
     UIPopup_GameResult_Item& item = *Make("layouts/cells/battle-gain", *itemParent).Get<UIPopup_GameResult_Item>();
-    item.SetCurrency(gain);
+    item.SetCurrency(reward);
     item.Owner().SetScale(0);
     items_.emplace_back(item);
-    types.push_back(gain.CurrencyType);
+    types.push_back(reward.CurrencyType);
   }
-  // Many gains are drawn smaller: three rows of them leave room for the heroes' damage.
-  constexpr int usualColumns = 5, mostColumns = 7, rowsInSight = 3;
-  constexpr float row = 186, edges = 22, width = 920;
-  const int count = int(items_.size()), columns = count > 2 * usualColumns ? mostColumns : usualColumns;
-  const float scale = float(usualColumns) / float(columns);
+  // More than 10 rewards are shown smaller, and at most three rows are visible, so that there is enough space for the
+  // damage of the heroes.
+  constexpr int defaultColumns = 5, maxColumns = 7, maxVisibleRows = 3;
+  constexpr float rowHeight = 186, padding = 22, width = 920;
+  const int count = int(items_.size()), columns = count > 2 * defaultColumns ? maxColumns : defaultColumns;
+  const float scale = float(defaultColumns) / float(columns);
   itemParent->Get<Grid>()->columns = columns;
   itemParent->SetScale(scale);
   Box::Find(*itemParent)->SetSize({width / scale - width, 0});
-  const int rows = std::min((count + columns - 1) / columns, rowsInSight);
+  const int rows = std::min((count + columns - 1) / columns, maxVisibleRows);
   itemLayout->Owner().SetActive(rows > 0);
-  itemLayout->SetSize({itemLayout->size.x, float(rows) * row * scale + edges});
-  return ShowDoubled(*go_DoubleReward, types);
+  itemLayout->SetSize({itemLayout->size.x, float(rows) * rowHeight * scale + padding});
+  return ShowDoubleRewardIcons(*go_DoubleReward, types);
 }
 
-// The show waits until everything has come.
+// Lets the rewards appear one after another. The clip of the popup waits until all of them have appeared.
 void UIPopup_StageResult::StartGetItemTween() {
   if (items_.empty() || std::exchange(areItemsRevealed_, true)) return;
   ClipPlayer& player = *Owner().Get<ClipPlayer>();
   player.speed = 0;
-  coming_ = int(items_.size());
+  pendingReveals_ = int(items_.size());
   for (size_t i = 0; i < items_.size(); ++i) {
     Tween& tween = *items_[i]->Owner().Get<Tween>();
     tween.onPlayStartDelay = tweenDelayTime * float(i);
     tween.SetCallback([this, &player] {
-      if (--coming_ == 0) player.speed = 1;
+      if (--pendingReveals_ == 0) player.speed = 1;
     });
     tween.Play();
   }
@@ -157,7 +160,7 @@ void UIPopup_StageResult::StartGetItemTween() {
 // ---- taps ----
 
 void UIPopup_StageResult::OnClick_SkipDelays() {
-  if (isWatching_) return;
+  if (isShowingBattleEnd_) return;
   StartGetItemTween();
   itemDamageMeter->Set(true);
   SkipAnimations(Owner());
@@ -175,6 +178,6 @@ void UIPopup_StageResult::OnClick_IngredientX2() {
 }
 
 void UIPopup_StageResult::OnClick_Confirm() {
-  GoHome(IsClear());
+  ReturnToRestaurant(IsClear());
   Close();
 }

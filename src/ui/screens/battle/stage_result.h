@@ -1,4 +1,4 @@
-// The end of a battle: what it earned, who fought for it, and the way home. All of it is the player's already.
+// The result of a battle: the rewards and the damage of each hero. The player has already received the rewards.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -6,35 +6,36 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/battle/earned.h"
 
-// Back to the restaurant, which hands out what was earned.
-void GoHome(bool isClear);
+// Saves how the battle has ended, and loads the restaurant.
+void ReturnToRestaurant(bool isClear);
 
 class UIPopup_StageResult : public IUIPopup {
  public:
   void Initialize() override;
-  void OnEnter(float delay = 0);  // real seconds before it is seen
+  void OnEnter(float delay = 0);  // `delay`: real seconds before the result is shown
 
-  float tweenDelayTime = 0.05f;  // seconds from one thing to the next
+  float tweenDelayTime = 0.05f;  // seconds between two rewards that appear
   FIELDS_AFTER(IUIPopup, tweenDelayTime)
 
  protected:
   virtual bool IsClear() const = 0;
 
  private:
-  Routine Show(float delay);
-  Routine Watch(float delay);
+  Routine ShowResult(float delay);
+  // Hides the result for `delay` real seconds, so that the player sees the end of the battle. He can't tap anything.
+  Routine ShowBattleEnd(float delay);
   void ShowStage();
   void ShowHeroes();
-  bool ShowItems();  // whether something of it can be doubled
+  bool ShowItems();  // returns whether a reward can be doubled
   void StartGetItemTween();
   void OnClick_IngredientX2();
   void OnClick_Confirm();
   void OnClick_SkipDelays();
   WIDGET(Label, txt_StageNo)
   WIDGET(Label, txt_StageName)
-  WIDGET(Label, txt_Held)  // why it is won, while the field is still seen
+  WIDGET(Label, txt_Held)  // tells that the wall was defended; shown during the end of the battle
   WIDGETS(Object, go_Wall)
-  WIDGETS(Object, go_Hearts)  // how much of it is left: any, half, all
+  WIDGETS(Object, go_Hearts)  // three hearts: the wall has at least some, half, or all of its health
   WIDGET(Box, itemLayout)
   WIDGET(Object, itemParent)
   WIDGET(Object, go_DoubleReward)
@@ -43,8 +44,8 @@ class UIPopup_StageResult : public IUIPopup {
   CLICKS(OnClick_IngredientX2, OnClick_Confirm, OnClick_SkipDelays)
   std::vector<Handle<UIPopup_GameResult_Item>> items_;
   bool areItemsRevealed_ = false;
-  bool isWatching_ = false;  // the end on the field
-  int coming_ = 0;           // of them
+  bool isShowingBattleEnd_ = false;  // the result is still hidden
+  int pendingReveals_ = 0;           // rewards that haven't appeared yet
 };
 
 class UIPopup_StageClear : public UIPopup<UIPopup_StageClear, UIPopup_StageResult> {
@@ -53,12 +54,13 @@ class UIPopup_StageClear : public UIPopup<UIPopup_StageClear, UIPopup_StageResul
 class UIPopup_StageFail : public UIPopup<UIPopup_StageFail, UIPopup_StageResult> {
  public:
   void OnEnter(float delay = 0);
-  OrderedMap<std::string, float> placesInDungeon;  // where they stand beside the rock or the vault, which is larger
+  OrderedMap<std::string, float>
+      placesInDungeon;  // x positions of widgets beside the larger pictures of a resource dungeon
   FIELDS_AFTER(UIPopup_StageResult, placesInDungeon)
 
  private:
   bool IsClear() const override { return false; }
   WIDGET(Sprite, Wall)
-  WIDGET(Image, Soup)  // or whoever laughs at a lost minute
+  WIDGET(Image, Soup)  // in a resource dungeon: the laughing enemy
   WIDGET(Label, Words)
 };

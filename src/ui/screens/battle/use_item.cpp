@@ -23,12 +23,11 @@ using enum CurrencyType;
 void UIPopup_UseItem::OnEnter(CurrencyType item) {
   itemType_ = item;
   for (Image* icon : img_Icons) icon->SetPicture(SpriteManager::GetSprite(item));
-  for (const CurrencyType other : {InGameItem_Heal, InGameItem_Berserk})
-    if (Object* scene = Owner().Find("Scene/" + Name(other))) scene->SetActive(other == item);
-  const Table_Language& texts = *Table_Language::Instance();
+  for (const CurrencyType anyItem : {InGameItem_Heal, InGameItem_Berserk})
+    if (Object* scene = Owner().Find("Scene/" + Name(anyItem))) scene->SetActive(anyItem == item);
   const GameConfigManager& config = *GameConfigManager::Instance();
-  txt_Title->SetText(texts.GetLanguage("CurrencyName_" + Name(item)));
-  const std::string desc = texts.GetLanguage("Desc_" + Name(item));
+  txt_Title->SetText(Translate("CurrencyName_" + Name(item)));
+  const std::string desc = Translate("Desc_" + Name(item));
   switch (item) {
     case InGameItem_Revive:
       txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Revive));
@@ -45,7 +44,7 @@ void UIPopup_UseItem::OnEnter(CurrencyType item) {
       [[fallthrough]];
     default: go_Wall->SetActive(false);
   }
-  stock_ = UserResourceManager::OnRefreshResource(item).Listen([this] { SetItemCount(); });
+  itemSubscription_ = UserResourceManager::OnRefreshResource(item).Listen([this] { SetItemCount(); });
   SetItemCount();
 }
 
@@ -54,16 +53,16 @@ void UIPopup_UseItem::SetItemCount() {
   txt_Count->SetText(Function::MoneyFormatter::GetMoneyString(count, itemType_));
   txt_Desc2->SetText(
       FormatText(Translate("Desc_UsesInBattle"), InGameStage::Instance()->Skill->RemainCount(itemType_)));
-  if (count > 0) UIPopup_PurchaseSmallShop_Item::CloseIfOpen();  // it was opened for want of one
+  if (count > 0) UIPopup_PurchaseSmallShop_Item::CloseIfOpen();  // the shop was opened because the player had no item
 }
 
 void UIPopup_UseItem::ShowWall(float percent) {
   const HPController_Wall& wall = InGameStage::Instance()->Wall->HP();
-  const float next = std::min(wall.MaxHP, wall.CurHP + wall.MaxHP * percent / 100);
+  const float nextHp = std::min(wall.MaxHP, wall.CurHP + wall.MaxHP * percent / 100);
   go_Wall->SetActive(true);
   txt_WallNow->SetText(std::to_string(int(wall.CurHP)));
-  txt_WallNext->SetText(std::to_string(int(next)));
-  img_WallNext->amount = wall.MaxHP > 0 ? next / wall.MaxHP : 0;
+  txt_WallNext->SetText(std::to_string(int(nextHp)));
+  img_WallNext->amount = wall.MaxHP > 0 ? nextHp / wall.MaxHP : 0;
 }
 
 void UIPopup_UseItem::OnClick_Use() {
@@ -73,5 +72,6 @@ void UIPopup_UseItem::OnClick_Use() {
 }
 
 void UIPopup_UseItem_Revive::Destroy() {
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Wall->GiveUp();  // unless it stands again
+  // Does nothing if the player has revived the wall.
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Wall->GiveUp();
 }

@@ -1,5 +1,5 @@
-// Offers one of the battle's items: a plaster for the wall, sauce for the heroes, or a new wall when the old one has
-// fallen. Using one takes a piece of the player's stock.
+// Popups that let the player use an item in a battle: repair the wall, make the heroes berserk, or rebuild the
+// destroyed wall. Each use costs one item.
 #pragma once
 
 #include "foundation/ids/currency_type.h"
@@ -17,7 +17,7 @@ class UIPopup_UseItem : public UIPausingPopup {
   WIDGETS(Image, img_Icons)
   WIDGET(Label, txt_Title)
   WIDGET(Label, txt_Desc)
-  WIDGET(Label, txt_Desc2)  // how often this battle still allows it
+  WIDGET(Label, txt_Desc2)  // how often this battle still allows the item
   WIDGET(Label, txt_Count)
   WIDGET(Object, go_Wall)
   WIDGET(Label, txt_WallNow)
@@ -25,15 +25,15 @@ class UIPopup_UseItem : public UIPausingPopup {
   WIDGET(Image, img_WallNext)
   CLICKS(OnClick_Use)
   CurrencyType itemType_ = CurrencyType::None;
-  Subscription stock_;
+  Subscription itemSubscription_;
 };
 
 class UIPopup_UseItem_Default : public UIPopup<UIPopup_UseItem_Default, UIPopup_UseItem> {};
 
-// The battle's last question. Whoever doesn't rebuild the wall has lost.
+// Opens when the wall is destroyed. If the player doesn't revive the wall, the battle is lost.
 class UIPopup_UseItem_Revive : public UIPopup<UIPopup_UseItem_Revive, UIPopup_UseItem> {
  public:
-  void Initialize() override {}  // the battle stands still until it is answered
+  void Initialize() override {}  // doesn't pause the battle, because it is already paused for this choice
   void OnEnter() { UIPopup_UseItem::OnEnter(CurrencyType::InGameItem_Revive); }
   void Destroy() override;
 };

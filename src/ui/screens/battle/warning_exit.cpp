@@ -6,6 +6,6 @@ POPUP(UIPopup_WarningExit)
 
 void UIPopup_WarningExit::OnClick_Exit() {
   InGameStage::Instance()->Abandon();
-  GoHome(false);
+  ReturnToRestaurant(false);
   Close();
 }

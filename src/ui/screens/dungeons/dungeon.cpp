@@ -19,16 +19,16 @@
 POPUP(UIPopup_Dungeon)
 
 namespace {
-CurrencyType TodaysStone() { return UserDataManager::UserResourceData.CurrentStoneType; }
+CurrencyType GetCurrentStone() { return UserDataManager::UserResourceData.CurrentStoneType; }
 
 void SweepDungeon(const Entry& entry) {
   if (!DungeonRewards::Sweep(entry, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); })) return;
   const StageType dungeon = entry.battle.stageType;
   if (entry.price == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
-  UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
-  if (!notice) return;
-  if (dungeon != StageType::Dungeon_Gold) notice->SetActiveDoubleReward(true);
-  notice->SetScene("layouts/cells/sweep-scene");
+  UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
+  if (!rewardPopup) return;
+  if (dungeon != StageType::Dungeon_Gold) rewardPopup->SetActiveDoubleReward(true);
+  rewardPopup->SetScene("layouts/cells/sweep-scene");
 }
 }  // namespace
 
@@ -45,20 +45,20 @@ void UIPopup_Dungeon::OnEnter(StageType dungeonType, int level) {
     go_Scenes[i].SetActive(int(i) == int(dungeonType) - int(StageType::Dungeon_Stone));
   for (UICost* price : Price) price->ShowEntries(dungeonType);
   SetLevel(std::min(level, Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeonType)));
-  OfferTickets(dungeonType);
+  OfferTicketsOnceADay(dungeonType);
 }
 
-void UIPopup_Dungeon::SetLevel(int lv) {
+void UIPopup_Dungeon::SetLevel(int level) {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
-  lv = std::max(lv, 1);
-  if (table.GetTableDungeonData(DungeonType, lv)) Level = lv;
+  level = std::max(level, 1);
+  if (table.GetTableDungeonData(DungeonType, level)) Level = level;
   txt_Level->SetText(FormatText(Translate("Desc_DungeonLevel"), Level));
   go_Prev->SetActive(table.GetTableDungeonData(DungeonType, Level - 1));
   go_Next->SetActive(table.GetTableDungeonData(DungeonType, Level + 1));
   const bool isOpen = table.IsOpenDungen(DungeonType, Level);
   go_EnableLevel->SetActive(isOpen);
   go_DisableLevel->SetActive(!isOpen);
-  if (!isOpen) txt_LevelCondition->SetText(DungeonLockText(DungeonType, Level));
+  if (!isOpen) txt_LevelCondition->SetText(GetDungeonLockText(DungeonType, Level));
   go_EnableEnter->SetActive(isOpen);
   go_DisableEnter->SetActive(!isOpen);
   go_EnableSweep->SetActive(isOpen && Level < UserDataManager::GetDungeonLv(DungeonType));
@@ -66,27 +66,27 @@ void UIPopup_Dungeon::SetLevel(int lv) {
 }
 
 void UIPopup_Dungeon::SetReward() {
-  const DungeonRewards::Amounts gains = DungeonRewards::Of(DungeonType, Level, TodaysStone());
-  for (size_t i = 0; i < currencyItems.size(); ++i) currencyItems[i].Owner().SetActive(i < gains.size());
-  size_t shown = 0;
-  for (const auto& [type, amount] : gains)
-    if (shown < currencyItems.size()) currencyItems[shown++].SetCurrency(type, amount);
-  Rock->SetFigure(RockFigure(TodaysStone()));
+  const DungeonRewards::Amounts rewards = DungeonRewards::Of(DungeonType, Level, GetCurrentStone());
+  for (size_t i = 0; i < currencyItems.size(); ++i) currencyItems[i].Owner().SetActive(i < rewards.size());
+  size_t itemIndex = 0;
+  for (const auto& [type, amount] : rewards)
+    if (itemIndex < currencyItems.size()) currencyItems[itemIndex++].SetCurrency(type, amount);
+  Rock->SetFigure(GetRockFigure(GetCurrentStone()));
 }
 
-// Back from a locked level there is a way in again.
+// The enter button appears again after a locked level. The player has seen it before, so it needs no tap delay.
 void UIPopup_Dungeon::OnClick_PrevLevel() {
   SetLevel(Level - 1);
   go_EnableEnter->Get<Button>()->SkipTapDelay();
 }
 
 void UIPopup_Dungeon::OnClick_Enter() {
-  if (!Table_Dungeon::Instance()->IsOpenDungen(DungeonType, Level) || !HasTicket(DungeonType)) return;
-  const CurrencyType stone = DungeonType == StageType::Dungeon_Stone ? TodaysStone() : CurrencyType::None;
+  if (!Table_Dungeon::Instance()->IsOpenDungen(DungeonType, Level) || !RequireTicket(DungeonType)) return;
+  const CurrencyType stone = DungeonType == StageType::Dungeon_Stone ? GetCurrentStone() : CurrencyType::None;
   EnterBattle({{DungeonType, int(DungeonType), Level, stone}});
 }
 
 void UIPopup_Dungeon::OnClick_Sweep() {
   const Entry entry{{DungeonType, int(DungeonType), Level}, true};
-  if (entry.IsOpen() && HasTicket(DungeonType)) PrepareEntry(entry, [entry] { SweepDungeon(entry); });
+  if (entry.IsOpen() && RequireTicket(DungeonType)) PrepareEntry(entry, [entry] { SweepDungeon(entry); });
 }

@@ -1,5 +1,5 @@
-// The way into the mine, the vault and the kitchen: one level at a time, what it gives, its battle, and a sweep of
-// those that were won before. Battle and sweep cost the same.
+// The popup of the stone, gold and ingredient dungeons. The player chooses a level and sees its rewards. He can start a
+// battle or, below his highest level, sweep the dungeon: receive the rewards without a battle. Both cost the same.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -17,7 +17,7 @@ class UIPopup_Dungeon : public UIPopup<UIPopup_Dungeon> {
   int Level = 1;
 
  private:
-  void SetLevel(int lv);
+  void SetLevel(int level);
   void SetReward();
   void OnClick_PrevLevel();
   void OnClick_NextLevel() { SetLevel(Level + 1); }
@@ -29,7 +29,7 @@ class UIPopup_Dungeon : public UIPopup<UIPopup_Dungeon> {
   WIDGET(Label, txt_Level)
   WIDGET(Object, go_Prev)
   WIDGET(Object, go_Next)
-  WIDGETS(Object, go_Scenes)  // of the stone, the gold and the ingredients
+  WIDGETS(Object, go_Scenes)  // one for each dungeon: stones, gold, ingredients
   WIDGET(FigureImage, Rock)
   WIDGET(Object, go_EnableLevel)
   WIDGET(Object, go_DisableLevel)

@@ -26,9 +26,7 @@ COMPONENT(UIOutGame_MenuPage_Dungeon_Item)
 COMPONENT(UIOutGame_MenuPage_Dungeon_Item_Stone)
 COMPONENT(UIOutGame_MenuPage_Dungeon_Item_InfinityTower)
 
-namespace {}  // namespace
-
-void OpenDungeon(StageType dungeon, int level) {
+void OpenDungeonPopup(StageType dungeon, int level) {
   switch (dungeon) {
     case StageType::Dungeon_InfinityTower: return (void)UIPopup_InfinityTower::Open();
     case StageType::Dungeon_Rift: return (void)UIPopup_SpicyRift::Open();
@@ -40,7 +38,7 @@ void OpenDungeon(StageType dungeon, int level) {
   }
 }
 
-std::string DungeonLockText(StageType dungeon, int level) {
+std::string GetDungeonLockText(StageType dungeon, int level) {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   const TableDungeonData* row = table.GetTableDungeonData(dungeon, level);
   if (!row) return "";
@@ -49,13 +47,13 @@ std::string DungeonLockText(StageType dungeon, int level) {
   return FormatText(Translate("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
 }
 
-std::string RankText(int rank) {
+std::string GetRankText(int rank) {
   return rank < 1 ? Translate("Label_Rank") + " -" : FormatText(Translate("Desc_Rank"), rank);
 }
 
-std::string RockFigure(CurrencyType stone) { return "figure/Dungeon_Stone_" + Name(Function::GetStoneType(stone)); }
+std::string GetRockFigure(CurrencyType stone) { return "figure/Dungeon_Stone_" + Name(Function::GetStoneType(stone)); }
 
-// ---- an entry ----
+// ---- the panel of a dungeon ----
 
 void UIOutGame_MenuPage_Dungeon_Item::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(UserResourceManager::GetDungeonCurrencyType(DungeonType)),
@@ -67,21 +65,21 @@ void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
   go_Unlock->SetActive(IsOpen());
   go_Lock->SetActive(!IsOpen());
   RefrestNoti();
-  if (!IsOpen()) return txt_UnlockCondition->SetText(DungeonLockText(DungeonType, 1));
+  if (!IsOpen()) return txt_UnlockCondition->SetText(GetDungeonLockText(DungeonType, 1));
   txt_Step->SetText(FormatText(Translate("Desc_DungeonLevel"), level_));
   Price->ShowEntries(DungeonType);
-  const DungeonRewards::Amounts gains =
+  const DungeonRewards::Amounts rewards =
       DungeonRewards::Of(DungeonType, level_, UserDataManager::UserResourceData.CurrentStoneType);
-  size_t shown = 0;
-  for (UICurrency* cell : Rewards) cell->Owner().SetActive(shown++ < gains.size());
-  shown = 0;
-  for (const auto& [type, amount] : gains)
-    if (shown < Rewards.size()) Rewards[shown++].SetCurrency(type, amount);
+  size_t cellIndex = 0;
+  for (UICurrency* cell : Rewards) cell->Owner().SetActive(cellIndex++ < rewards.size());
+  cellIndex = 0;
+  for (const auto& [type, amount] : rewards)
+    if (cellIndex < Rewards.size()) Rewards[cellIndex++].SetCurrency(type, amount);
 }
 
 bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayEntry(DungeonType); }
 
-// Without a way in the button still leads to the popup, but doesn't call.
+// If the player can't pay for an entry, the button loses its badge and looks disabled, but it still opens the popup.
 void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
   const bool canEnter = IsOpen() && CanEnterNow();
   go_Noti->SetActive(canEnter);
@@ -89,8 +87,8 @@ void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {
-  UIOutGame_NavigatorController::Instance()->OpenWayToBattle(
-      [dungeon = DungeonType, level = level_] { OpenDungeon(dungeon, level); });
+  UIOutGame_NavigatorController::Instance()->OpenBattlePopup(
+      [dungeon = DungeonType, level = level_] { OpenDungeonPopup(dungeon, level); });
 }
 
 // ---- the mine ----
@@ -103,7 +101,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Stone::Initialize() {
 void UIOutGame_MenuPage_Dungeon_Item_Stone::Refresh() {
   UIOutGame_MenuPage_Dungeon_Item::Refresh();
   txt_Time->Until(UserDataManager::HeroStoneChangeTime());
-  Rock->SetFigure(RockFigure(UserDataManager::UserResourceData.CurrentStoneType));
+  Rock->SetFigure(GetRockFigure(UserDataManager::UserResourceData.CurrentStoneType));
 }
 
 // ---- the tower ----
@@ -120,10 +118,10 @@ void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
   txt_Step->SetText(FormatText(Translate("Desc_Floor"), level_));
   EnergyPrice->Show(CurrencyType::Energy, GameConfigManager::Instance()->DungeonInfinityTowerEnergy);
   const int rank = UserDataManager::UserInfinityData.Rank;
-  txt_Rank->SetText(RankText(rank));
+  txt_Rank->SetText(GetRankText(rank));
   img_TrophyIcon->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
-  img_TrophyIcon->tint = IsOnPodium(rank) ? Color() : Color{0, 0, 0, 128};
-  go_RankEffect->SetActive(IsOnPodium(rank));
+  img_TrophyIcon->tint = IsTopThree(rank) ? Color() : Color{0, 0, 0, 128};
+  go_RankEffect->SetActive(IsTopThree(rank));
 }
 
 bool UIOutGame_MenuPage_Dungeon_Item_InfinityTower::CanEnterNow() const {

@@ -1,5 +1,5 @@
-// The page of the five dungeons. Each has an entry with its level, what it gives and what it costs today; those that
-// are open come first. A tap opens the dungeon's popup.
+// The menu page of the five dungeons. Each dungeon has a panel with its level, its rewards and the price of an entry.
+// Open dungeons come first. A tap on a panel opens the popup of the dungeon.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -10,11 +10,11 @@
 #include "ui/kit/amounts/time_left.h"
 #include "ui/screens/home/menu.h"
 
-void OpenDungeon(StageType dungeon, int level);             // its popup, from which one enters
-std::string DungeonLockText(StageType dungeon, int level);  // why a level can't be played yet
-std::string RankText(int rank);                             // "Rank 128", or "Rank -" without one
-constexpr bool IsOnPodium(int rank) { return rank >= 1 && rank <= 3; }
-std::string RockFigure(CurrencyType stone);  // what the mine's rock looks like
+void OpenDungeonPopup(StageType dungeon, int level);           // the popup in which the player starts the battle
+std::string GetDungeonLockText(StageType dungeon, int level);  // what the player has to do to open this level
+std::string GetRankText(int rank);                             // "Rank 128", or "Rank -" if the player has no rank
+constexpr bool IsTopThree(int rank) { return rank >= 1 && rank <= 3; }
+std::string GetRockFigure(CurrencyType stone);  // the rock in the mine that contains this stone
 
 class UIOutGame_MenuPage_Dungeon_Item : public UIPart {
  public:
@@ -26,7 +26,7 @@ class UIOutGame_MenuPage_Dungeon_Item : public UIPart {
 
   // settings
   StageType DungeonType = StageType::Normal;
-  int OpenOrder = 0;  // its place among the open ones
+  int OpenOrder = 0;  // its position among the open dungeons
   FIELDS(DungeonType, OpenOrder)
 
  protected:
@@ -41,10 +41,10 @@ class UIOutGame_MenuPage_Dungeon_Item : public UIPart {
   WIDGET(UICost, Price)
   OPTIONAL_WIDGETS(UICurrency, Rewards)
   CLICKS(OnClick_Enter)
-  int level_ = 0;  // the highest that is open
+  int level_ = 0;  // the highest open level; 0: the dungeon is locked
 };
 
-// The mine: another stone every hour.
+// The mine, which contains another kind of hero stone every hour.
 class UIOutGame_MenuPage_Dungeon_Item_Stone : public UIOutGame_MenuPage_Dungeon_Item {
  public:
   void Initialize() override;
@@ -57,7 +57,7 @@ class UIOutGame_MenuPage_Dungeon_Item_Stone : public UIOutGame_MenuPage_Dungeon_
   CLICKS_AFTER(UIOutGame_MenuPage_Dungeon_Item, OnClick_Info)
 };
 
-// The endless tower: floors, and the rank that they have earned. Energy opens it, too.
+// The endless tower. It shows the next floor and the player's rank. An entry costs a ticket or energy.
 class UIOutGame_MenuPage_Dungeon_Item_InfinityTower : public UIOutGame_MenuPage_Dungeon_Item {
  public:
   void Initialize() override;
@@ -67,7 +67,7 @@ class UIOutGame_MenuPage_Dungeon_Item_InfinityTower : public UIOutGame_MenuPage_
   bool CanEnterNow() const override;
   WIDGET(UICost, EnergyPrice)
   WIDGET(Image, img_TrophyIcon)
-  WIDGET(Object, go_RankEffect)  // of the first three
+  WIDGET(Object, go_RankEffect)  // only for the ranks 1 to 3
   WIDGET(Label, txt_Rank)
 };
 
@@ -76,7 +76,8 @@ class UIOutGame_MenuPage_Dungeon : public UIOutGame_MenuPage<UIOutGame_MenuPage_
   void Initialize() override;
   void OnEnter() override;
   void SetPage(::MenuType focused) override;
-  void SetLockScroll(bool locked) { scrollRect->SetEnabled(!locked); }  // until the page is chosen again
+  // Stops or allows scrolling; choosing the page allows it again.
+  void SetLockScroll(bool locked) { scrollRect->SetEnabled(!locked); }
   UIOutGame_MenuPage_Dungeon_Item* GetDungeon_Item(StageType dungeonType) const;
 
  private:

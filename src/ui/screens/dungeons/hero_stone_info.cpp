@@ -17,9 +17,9 @@ COMPONENT(UIStoneNotice)
 constexpr int firstStone = int(CurrencyType::HeroStone_Normal);
 
 void UIStoneNotice::Refresh() {
-  const bool isOn = UserDataManager::UserOptionData.GetAttributeNoti(Type);
-  EnableObject->SetActive(isOn);
-  DisableObject->SetActive(!isOn);
+  const bool isEnabled = UserDataManager::UserOptionData.GetAttributeNoti(Type);
+  EnableObject->SetActive(isEnabled);
+  DisableObject->SetActive(!isEnabled);
 }
 
 void UIStoneNotice::OnClick_Button() {
@@ -31,20 +31,20 @@ void UIStoneNotice::OnClick_Button() {
 void UIPopup_Dungeon_HeroStone_Info::Initialize() {
   const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
   Price->Show(price.currencyType, price.currenyValue);
-  for (UIStoneNotice* notice : m_noties) notice->Refresh();
+  for (UIStoneNotice* stoneNotice : m_noties) stoneNotice->Refresh();
   Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] { SetStone(); });
 }
 
 void UIPopup_Dungeon_HeroStone_Info::SetStone() {
   const CurrencyType stone = UserDataManager::UserResourceData.CurrentStoneType;
   txt_Time->Until(UserDataManager::HeroStoneChangeTime());
-  Rock->SetFigure(RockFigure(stone));
-  for (Image* chip : Chips) chip->SetPicture(SpriteManager::GetSprite(stone));
+  Rock->SetFigure(GetRockFigure(stone));
+  for (Image* stoneImage : Chips) stoneImage->SetPicture(SpriteManager::GetSprite(stone));
   for (size_t i = 0; i < m_img_Stones.size(); ++i) {
-    const bool isFeatured = firstStone + int(i) == int(stone);
-    go_Featured[i].SetActive(isFeatured);
-    go_CartOn[i].SetActive(isFeatured);
-    m_img_Stones[i].SetScale(isFeatured ? 1.3f : 1.f);
+    const bool isCurrent = firstStone + int(i) == int(stone);
+    go_Featured[i].SetActive(isCurrent);
+    go_CartOn[i].SetActive(isCurrent);
+    m_img_Stones[i].SetScale(isCurrent ? 1.3f : 1.f);
   }
 }
 
@@ -54,5 +54,5 @@ void UIPopup_Dungeon_HeroStone_Info::OnClick_Info(int no) {
 
 void UIPopup_Dungeon_HeroStone_Info::OnClickUserCurrencyBtn() {
   const double now = GetWorld().time.real;
-  if (now >= readyAt_ && DungeonRewards::ChangeStone()) readyAt_ = now + 0.4;
+  if (now >= nextChangeTime_ && DungeonRewards::ChangeStone()) nextChangeTime_ = now + 0.4;
 }

@@ -1,5 +1,5 @@
-// When the mine digs up which stone: the five pass on a train, one every hour or at once for a price. The player may be
-// told when it is the turn of some of them.
+// Shows which hero stone the mine contains now. The five stones change every hour, or at once for a price. For each
+// stone, the player can switch on a notification.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -7,7 +7,7 @@
 #include "ui/kit/amounts/cost.h"
 #include "ui/kit/amounts/time_left.h"
 
-// The switch of one element.
+// Switches the notification for the stone of one element on and off.
 class UIStoneNotice : public UIPart {
  public:
   void Refresh();
@@ -32,13 +32,13 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
   void OnClick_Info(int no);
   void OnClickUserCurrencyBtn();
   WIDGET(UITimeLeft, txt_Time)
-  WIDGETS(Object, m_img_Stones)  // on their carts, by element
-  WIDGETS(Object, go_Featured)   // around the one that is dug up now
+  WIDGETS(Object, m_img_Stones)  // the stones on their carts, in the order of the elements
+  WIDGETS(Object, go_Featured)   // the frame of the present stone
   WIDGETS(Object, go_CartOn)
   WIDGETS(UIStoneNotice, m_noties)
   WIDGETS(Image, Chips)
   WIDGET(FigureImage, Rock)
   WIDGET(UICost, Price)
   CLICKS(OnClick_Info, OnClickUserCurrencyBtn)
-  double readyAt_ = 0;  // real seconds: a double tap changes it once
+  double nextChangeTime_ = 0;  // real time of the next possible change, so that a double tap pays only once
 };

@@ -44,8 +44,8 @@ void UIPopup_InfinityTower::Initialize() {
     if (event.name == "EnterDungeon") EnterDungeon();
   });
   Listen(Changed(PlayerTopic::Deck), [this] { RefreshDeck(); });
-  Listen(Changed(PlayerTopic::Tower), [this] {  // a board may know of floors that were cleared elsewhere
-    if (!enterDungeon_) RefreshFloor(), RefreshDeck();
+  Listen(Changed(PlayerTopic::Tower), [this] {  // the leaderboard may have floors that were cleared on another device
+    if (!isEntering_) RefreshFloor(), RefreshDeck();
     RefreshRank();
   });
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { RefreshPassNoti(); });
@@ -63,38 +63,39 @@ void UIPopup_InfinityTower::OnEnter() {
 }
 
 void UIPopup_InfinityTower::Close() {
-  if (!enterDungeon_) UIPopup::Close();
+  if (!isEntering_) UIPopup::Close();
 }
 
-// ---- what it shows ----
+// ---- contents ----
 
 void UIPopup_InfinityTower::RefreshFloor() {
-  const int floor = UserDataManager::GetDungeonLv(tower), last = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
-  selectedFloor_ = floor > last ? 0 : floor;
+  const int floor = UserDataManager::GetDungeonLv(tower),
+            highestFloor = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
+  selectedFloor_ = floor > highestFloor ? 0 : floor;
   m_go_Normal->SetActive(selectedFloor_ > 0);
   m_go_AllClear->SetActive(selectedFloor_ == 0);
-  m_txt_Floor->SetText(FormatText(Translate("Desc_Floor"), std::min(floor, last)));
+  m_txt_Floor->SetText(FormatText(Translate("Desc_Floor"), std::min(floor, highestFloor)));
   while (!m_tr_CautionParent->Children().empty()) m_tr_CautionParent->Children().back()->Destroy();
   const TableDungeonData_Tower* row =
       selectedFloor_ > 0 ? Table_Dungeon::Instance()->GetTowerData(selectedFloor_) : nullptr;
-  const auto add = [this](const std::string& icon, const std::string& desc) {
+  const auto addCaution = [this](const std::string& icon, const std::string& desc) {
     Make("layouts/cells/tower-caution", *m_tr_CautionParent)
         .Get<UIPopup_InfinityTower_CautionItem>()
         ->Setting(icon, desc);
   };
   if (row) {
     for (const auto& [type, value] : row->GetResistTypeDictionary())
-      add(SpriteManager::GetTypeSprite(type),
-          FormatText(Translate("Desc_InfinityTower_Resist"), Function::GetTypeLanguage(type),
-                     Function::FormatNumber(value)));
+      addCaution(SpriteManager::GetTypeSprite(type),
+                 FormatText(Translate("Desc_InfinityTower_Resist"), Function::GetTypeLanguage(type),
+                            Function::FormatNumber(value)));
     for (const DebuffType debuff : row->GetImmuneTypeList())
-      add(SpriteManager::GetDebuffSprite(debuff),
-          FormatText(Translate("Desc_InfinityTower_Immune"), Function::GetDebuffTypeLanguage(debuff)));
+      addCaution(SpriteManager::GetDebuffSprite(debuff),
+                 FormatText(Translate("Desc_InfinityTower_Immune"), Function::GetDebuffTypeLanguage(debuff)));
   }
   m_go_Caution->SetActive(!m_tr_CautionParent->Children().empty());
 }
 
-// After the last floor those who cleared it stand there.
+// Shows the heroes of the deck. When all floors are cleared, shows the heroes that have cleared the last one.
 void UIPopup_InfinityTower::RefreshDeck() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const std::vector<CharacterType>& climbers = UserDataManager::UserInfinityData.ClearCharacterList;
@@ -111,17 +112,17 @@ void UIPopup_InfinityTower::RefreshDeck() {
 
 void UIPopup_InfinityTower::RefreshRank() {
   const int rank = UserDataManager::UserInfinityData.Rank;
-  m_txt_Rank->SetText(RankText(rank));
+  m_txt_Rank->SetText(GetRankText(rank));
   m_img_Trophy->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
 }
 
-// Also who doesn't own the pass is called.
+// The pass button has a badge if there are rewards to claim, or if the player hasn't bought the pass.
 void UIPopup_InfinityTower::RefreshPassNoti() {
   m_go_PassNoti->SetActive(!UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01) ||
                            UserDataManager::UserInfinityData.IsExistReceivedPassReward());
 }
 
-// ---- the way in ----
+// ---- starting a battle ----
 
 void UIPopup_InfinityTower::OnClick_Ticket() {
   if (UserDataManager::UserResourceData.GetCurrency(CurrencyType::DungeonTicket_InfinityTower) > 0)
@@ -131,14 +132,14 @@ void UIPopup_InfinityTower::OnClick_Ticket() {
 void UIPopup_InfinityTower::OnClick_Currency() { StartDungeon({{tower, int(tower), selectedFloor_}}); }
 
 void UIPopup_InfinityTower::StartDungeon(const Entry& entry) {
-  if (enterDungeon_ || selectedFloor_ < 1 || Session::Current().IsLoading) return;
-  if (!entry.IsOpen()) {  // it waits for a stage
+  if (isEntering_ || selectedFloor_ < 1 || Session::Current().IsLoading) return;
+  if (!entry.IsOpen()) {  // the floor opens after a certain stage
     PlayErrorShake(m_txt_Floor->Owner());
-    constexpr float aboveTheTower = 0.83f;
-    return (void)UIPopup_GeneralNotify::Open(DungeonLockText(tower, selectedFloor_), aboveTheTower);
+    constexpr float toastHeight = 0.83f;
+    return (void)UIPopup_GeneralNotify::Open(GetDungeonLockText(tower, selectedFloor_), toastHeight);
   }
-  if (!entry.CanPay()) return (void)entry.Pay();  // which offers what is missing
-  enterDungeon_ = true;
+  if (!entry.CanPay()) return (void)entry.Pay();  // Pay opens a shop if the player lacks something
+  isEntering_ = true;
   entry_ = entry;
   m_ani_EnterDungeon->Play();
 }
@@ -146,7 +147,7 @@ void UIPopup_InfinityTower::StartDungeon(const Entry& entry) {
 void UIPopup_InfinityTower::EnterDungeon() {
   EnterBattle(entry_);
   if (Session::Current().IsLoading) return;
-  enterDungeon_ = false;  // something came between
+  isEntering_ = false;  // the battle wasn't started, for example because the player can't pay any more
   m_ani_EnterDungeon->Sample(0);
   m_ani_EnterDungeon->Stop();
 }
@@ -154,16 +155,16 @@ void UIPopup_InfinityTower::EnterDungeon() {
 // ---- other buttons ----
 
 void UIPopup_InfinityTower::OnClick_Info() {
-  if (!enterDungeon_) UIPopup_InfinityTowerGuide::Open();
+  if (!isEntering_) UIPopup_InfinityTowerGuide::Open();
 }
 void UIPopup_InfinityTower::OnClick_Pass() {
-  if (!enterDungeon_) UIPopup_InfinityTowerPass::Open();
+  if (!isEntering_) UIPopup_InfinityTowerPass::Open();
 }
 void UIPopup_InfinityTower::OnClick_Rank() {
-  if (!enterDungeon_) UIPopup_InfinityTowerWorldRank::Open();
+  if (!isEntering_) UIPopup_InfinityTowerWorldRank::Open();
 }
 void UIPopup_InfinityTower::OnClick_Character(int no) {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const CharacterType hero = heroes.GetDeck(heroes.CurrentDeckNo, no);
-  if (!enterDungeon_ && selectedFloor_ > 0 && hero != CharacterType::None) UIPopup_HeroInfo::Open(hero, true);
+  if (!isEntering_ && selectedFloor_ > 0 && hero != CharacterType::None) UIPopup_HeroInfo::Open(hero, true);
 }

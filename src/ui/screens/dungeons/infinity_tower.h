@@ -1,6 +1,7 @@
-// The foot of the endless tower: the floor that is next, what its monsters shrug off, and the team that climbs. A
-// battle costs a ticket or energy, and only once the team has walked in: until then nothing is paid, and nothing else
-// can be done here. Who comes back finds the rewards of the floors that he has cleared.
+// The popup of the endless tower. It shows the next floor, the resistances of its monsters, and the team. A battle
+// costs a ticket or energy. When the player starts it, the team first walks into the tower; the price is paid after
+// that, and until then all other buttons are disabled. When the popup opens, it gives the rewards of the floors that
+// were cleared since the last time.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -9,7 +10,7 @@
 #include "ui/kit/amounts/entry.h"
 #include "ui/screens/heroes/collection_deck.h"
 
-// Something to watch out for on this floor.
+// A resistance or immunity of the monsters on the floor.
 class UIPopup_InfinityTower_CautionItem : public UIPart {
  public:
   void Setting(const std::string& icon, const std::string& desc);
@@ -24,7 +25,7 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   void Initialize() override;
   void OnEnter();
   void Close() override;
-  bool IsEntering() const { return enterDungeon_; }  // the team walks in
+  bool IsEntering() const { return isEntering_; }  // the team is walking into the tower
   Object& Button_Enter_Currency() const { return *m_go_Enter_Currency; }
 
  private:
@@ -55,8 +56,8 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   WIDGET(UICost, EnergyPrice)
   WIDGET(Object, m_go_Enter_Currency)
   CLICKS(OnClick_Ticket, OnClick_Currency, OnClick_Info, OnClick_Pass, OnClick_Rank, OnClick_Character)
-  int selectedFloor_ = 0;  // 0: all are cleared
-  bool enterDungeon_ = false;
+  int selectedFloor_ = 0;  // 0: all floors are cleared
+  bool isEntering_ = false;
   Entry entry_;
 };
 

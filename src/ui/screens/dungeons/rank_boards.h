@@ -1,6 +1,6 @@
-// The ranking boards: three places on a podium, the others in a list, and the player's own, which always stays in view.
-// There are fifty, also where nobody has taken one yet. Without a server there are no others: the list then tells what
-// it takes to come up, and where between those steps the player stands.
+// The leaderboards of the rift and of the tower. The first three players are on a podium, the others in a list. The
+// player's own row is always visible. There are 50 ranks, even if some are free. Without a server there are no other
+// players. Then the list shows which scores are needed for certain ranks, and where the player is between them.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -10,12 +10,13 @@
 
 class UILeaderboard : public IUIPopup {
  protected:
-  void Await();
+  void ShowLoading();
   struct Goal {
-    int place;
+    int rank;
     BigInteger score;
   };
-  void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& own, std::vector<Goal> goals = {});
+  // Shows `goals` instead of the ranks if `entries` has no other players.
+  void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player, std::vector<Goal> goals = {});
 
  private:
   WIDGETS(UIRankRow, top3List)
@@ -23,24 +24,24 @@ class UILeaderboard : public IUIPopup {
   WIDGET(List, infiniteScroll)
   WIDGET(Object, m_go_RankingList)
   WIDGET(Object, m_go_Loading)
-  std::vector<std::optional<UserRankInfo>> holders_;
-  std::vector<Goal> goals_;  // the best first
+  std::vector<std::optional<UserRankInfo>> playersByRank_;
+  std::vector<Goal> goals_;  // the highest rank first
   UserRankInfo playerEntry_;
 };
 
-// The running week of the rift. It closes when that is over.
+// The leaderboard of the present rift week. It closes when the week ends.
 class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UILeaderboard> {
  public:
   void Initialize() override;
   void OnEnter();
 
  private:
-  std::vector<Goal> Goals() const;
+  std::vector<Goal> MakeGoals() const;
   WIDGET(Label, Ribbon)
   WIDGET(UITimeLeft, textRemainTime)
 };
 
-// The floors of the tower.
+// The leaderboard of the tower.
 class UIPopup_InfinityTowerWorldRank : public UIPopup<UIPopup_InfinityTowerWorldRank, UILeaderboard> {
  public:
   void OnEnter();

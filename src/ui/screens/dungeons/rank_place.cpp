@@ -21,16 +21,17 @@
 COMPONENT(UIRankRow)
 
 namespace {
-std::string OrNone(int number) { return number < 1 ? "-" : std::to_string(number); }
-bool IsMe(const UserRankInfo& info) { return info.userID == NorvaneService::GetUserIndex(); }
+std::string FormatOrDash(int number) { return number < 1 ? "-" : std::to_string(number); }
+bool IsPlayer(const UserRankInfo& info) { return info.userID == NorvaneService::GetUserIndex(); }
 
-std::string ScoreText(RankBoard board, const UserRankInfo& info) {
-  constexpr int mostFloors = 999;
+std::string GetScoreText(RankBoard board, const UserRankInfo& info) {
+  constexpr int maxFloors = 999;
   if (board == RankBoard::Tower)
-    return OrNone(IsMe(info) ? UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1
-                             : std::min<BigInteger>(info.score, mostFloors).ToInt());
-  const BigInteger own = UserDataManager::UserRiftData.RiftPoint;
-  return Function::MoneyFormatter::GetMoneyString(IsMe(info) && own > 0 ? own : info.score, CurrencyType::RiftPoint);
+    return FormatOrDash(IsPlayer(info) ? UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1
+                                       : std::min<BigInteger>(info.score, maxFloors).ToInt());
+  const BigInteger points = UserDataManager::UserRiftData.RiftPoint;
+  return Function::MoneyFormatter::GetMoneyString(IsPlayer(info) && points > 0 ? points : info.score,
+                                                  CurrencyType::RiftPoint);
 }
 }  // namespace
 
@@ -38,16 +39,16 @@ UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score) {
   return {NorvaneService::GetUserIndex(), rank, score, GetPlayerProfile()};
 }
 
-std::vector<std::optional<UserRankInfo>> ByRank(const std::vector<UserRankInfo>& entries, size_t places) {
-  std::vector<std::optional<UserRankInfo>> holders(places);
-  size_t next = 0;  // who shares a rank with the one before stands behind him
+std::vector<std::optional<UserRankInfo>> ByRank(const std::vector<UserRankInfo>& entries, size_t maxRank) {
+  std::vector<std::optional<UserRankInfo>> playersByRank(maxRank);
+  size_t nextIndex = 0;  // players with the same rank get the following rows
   for (const UserRankInfo& entry : entries) {
-    const size_t place = std::max(next, size_t(std::max(entry.rank, 1)) - 1);
-    if (entry.rank < 1 || place >= places) continue;
-    holders[place] = entry;
-    next = place + 1;
+    const size_t index = std::max(nextIndex, size_t(std::max(entry.rank, 1)) - 1);
+    if (entry.rank < 1 || index >= maxRank) continue;
+    playersByRank[index] = entry;
+    nextIndex = index + 1;
   }
-  return holders;
+  return playersByRank;
 }
 
 void UIRankRow::ShowGoal(int rank, const BigInteger& score) {
@@ -64,36 +65,36 @@ void UIRankRow::ShowGoal(int rank, const BigInteger& score) {
 void UIRankRow::Show(int rank, std::optional<UserRankInfo> info) {
   rank_ = rank;
   info_ = std::move(info);
-  for (Label* label : txt_Rank) label->SetText(OrNone(rank));
-  if (go_Podium) go_Podium->SetActive(IsOnPodium(rank));
+  for (Label* label : txt_Rank) label->SetText(FormatOrDash(rank));
+  if (go_Podium) go_Podium->SetActive(IsTopThree(rank));
   if (img_Trophy) {
     img_Trophy->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
-    img_Trophy->tint = IsOnPodium(rank) || board == RankBoard::Rift ? Color() : Color{0, 0, 0, 128};
+    img_Trophy->tint = IsTopThree(rank) || board == RankBoard::Rift ? Color() : Color{0, 0, 0, 128};
   }
   if (imageRewardBox) {
-    const TableDungeonData_RiftRankReward* band =
+    const TableDungeonData_RiftRankReward* rewardRow =
         rank < 1 ? nullptr : Table_Dungeon::Instance()->GetRiftRankReward(rank);
-    imageRewardBox->Owner().SetActive(band);
-    if (band) imageRewardBox->SetPicture(SpriteManager::GetBoxRewardImage(band->RewardImage));
+    imageRewardBox->Owner().SetActive(rewardRow);
+    if (rewardRow) imageRewardBox->SetPicture(SpriteManager::GetBoxRewardImage(rewardRow->RewardImage));
   }
   go_User->SetActive(info_.has_value());
   go_Empty->SetActive(!info_);
   if (go_Goal) go_Goal->SetActive(false);
-  if (isMeMark) isMeMark->SetActive(info_ && IsMe(*info_));
+  if (isMeMark) isMeMark->SetActive(info_ && IsPlayer(*info_));
   if (info_) ShowUser(*info_);
 }
 
 void UIRankRow::ShowUser(const UserRankInfo& info) {
   const UserProfile profile = info.userInfo.value_or(UserProfile{.picture = "Default_0001"});
-  const bool isKnown = info.userInfo.has_value();
+  const bool hasProfile = info.userInfo.has_value();
   Face->Show(profile.picture, profile.frame);
   const int level = std::min(profile.level, Table_Level::Instance()->MaximumLevel);
-  txt_UserLv->SetText("Lv " + (isKnown ? std::to_string(level) : "?"));
-  txt_UserScore->SetText(ScoreText(board, info));
-  if (txt_RiftLv) txt_RiftLv->SetText(isKnown ? OrNone(profile.riftLv) : "?");
+  txt_UserLv->SetText("Lv " + (hasProfile ? std::to_string(level) : "?"));
+  txt_UserScore->SetText(GetScoreText(board, info));
+  if (txt_RiftLv) txt_RiftLv->SetText(hasProfile ? FormatOrDash(profile.riftLv) : "?");
   if (!txt_UserName) return;
   const std::string name = profile.name.empty() ? Function::GetUserNameOf(info.userID)
-                           : IsMe(info)         ? profile.name
+                           : IsPlayer(info)     ? profile.name
                                                 : LocalizeManager::Instance()->GetFilterString(profile.name);
   txt_UserName->SetText(name);
   SpriteManager::GetNameEffect(profile.nameEffect, *txt_UserName);
@@ -101,7 +102,7 @@ void UIRankRow::ShowUser(const UserRankInfo& info) {
 
 void UIRankRow::OnClick_ShowUserInfo() {
   if (!info_ || !info_->userInfo) return;
-  UserProfile profile = IsMe(*info_) ? GetPlayerProfile() : *info_->userInfo;
+  UserProfile profile = IsPlayer(*info_) ? GetPlayerProfile() : *info_->userInfo;
   if (profile.name.empty()) profile.name = Function::GetUserNameOf(info_->userID);
   profile.riftLvMax = std::max(profile.riftLvMax, profile.riftLv);
   if (board == RankBoard::Rift) profile.riftScoreMax = std::max(profile.riftScoreMax, info_->score);
@@ -109,7 +110,7 @@ void UIRankRow::OnClick_ShowUserInfo() {
 }
 
 void UIRankRow::OnClick_Reward() {
-  if (const TableDungeonData_RiftRankReward* band = Table_Dungeon::Instance()->GetRiftRankReward(rank_))
+  if (const TableDungeonData_RiftRankReward* rewardRow = Table_Dungeon::Instance()->GetRiftRankReward(rank_))
     UIPopup_CurrencyBubbleList::Open(&imageRewardBox->Owner(), imageRewardBox->Owner().WorldPosition(),
-                                     band->RewardDictionary);
+                                     rewardRow->RewardDictionary);
 }

@@ -1,5 +1,5 @@
-// A place on a ranking board, and who holds it: {"UIRankPlace": {"board": "Tower"}}. A tap shows his profile, one on
-// the box what the place earns. What other players call themselves is plain text.
+// A row of a leaderboard: a rank and the player who has it. A tap on the row opens the player's profile, a tap on the
+// reward box shows the rewards of this rank. Names of players are plain text: tags in them have no effect.
 #pragma once
 
 #include <optional>
@@ -14,8 +14,8 @@ ENUM(RankBoard, uint8_t, RANK_BOARDS)
 
 class UIRankRow : public UIPart {
  public:
-  void Show(int rank, std::optional<UserRankInfo> info = {});  // without one nobody has it yet
-  void ShowGoal(int rank, const BigInteger& score);            // what it takes to be among so many
+  void Show(int rank, std::optional<UserRankInfo> info = {});  // without `info`, the rank is free
+  void ShowGoal(int rank, const BigInteger& score);            // shows which score is needed for this rank
 
   RankBoard board = RankBoard::Rift;
   FIELDS(board)
@@ -31,7 +31,7 @@ class UIRankRow : public UIPart {
   OPTIONAL_WIDGET(Label, txt_Goal)
   OPTIONAL_WIDGET(Label, txt_GoalScore)
   OPTIONAL_WIDGET(Image, img_Trophy)
-  OPTIONAL_WIDGET(Object, go_Podium)  // the colour of the first three places
+  OPTIONAL_WIDGET(Object, go_Podium)  // coloured background for the ranks 1 to 3
   WIDGET(UIProfilePicture, Face)
   WIDGET(Label, txt_UserLv)
   OPTIONAL_WIDGET(Label, txt_UserName)
@@ -44,7 +44,9 @@ class UIRankRow : public UIPart {
   std::optional<UserRankInfo> info_;
 };
 
-UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score);  // the player, as he is now
+// An entry for the player himself, with his present profile.
+UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score);
 
-// Who holds the first so many places. Somebody further down may be on the list, too: the player himself.
-std::vector<std::optional<UserRankInfo>> ByRank(const std::vector<UserRankInfo>& entries, size_t places);
+// Returns the players with the ranks 1 to `maxRank`; free ranks are empty. `entries` may also contain the player
+// himself with a lower rank.
+std::vector<std::optional<UserRankInfo>> ByRank(const std::vector<UserRankInfo>& entries, size_t maxRank);

@@ -21,14 +21,15 @@ namespace {
 RankDataManager& Ranks() { return *RankDataManager::Instance(); }
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
-std::string WeekText(const char* key, int week) {
-  const Table_Language& texts = *Table_Language::Instance();
-  return FormatText(texts.GetLanguage(key), texts.GetLanguage("Title_Dungeon_Rift"), week);
+std::string GetWeekText(const char* key, int week) {
+  return FormatText(Translate(key), Translate("Title_Dungeon_Rift"), week);
 }
 
-void ClaimResult(const RiftRankState& week, bool isSeen) {
+// Gives the rewards of the finished week to the player, and shows them. If the panel isn't visible any more, or a
+// tutorial is running, the rewards are sent by mail.
+void ClaimResult(const RiftRankState& week, bool isVisible) {
   const Session& session = Session::Current();
-  const bool byMail = !isSeen || !session.IsInDiner() || session.CurrentTutorial != TutorialType::None;
+  const bool byMail = !isVisible || !session.IsInDiner() || session.CurrentTutorial != TutorialType::None;
   RiftResult result = RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, byMail);
   Ranks().riftStateUpdateNotification.Emit();
   if (!byMail) UIPopup_RiftWorldRankResult::Open(std::move(result));
@@ -56,48 +57,48 @@ bool UIOutGame_MenuPage_Dungeon_Item_Rift::CanEnterNow() const {
 void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   const RiftRankState& week = Ranks().currentState;
   const bool hasResult = week.prevWeekNo >= 1, isRunning = !hasResult && week.weekState == 1;
-  const bool isAwaited = !hasResult && (week.weekState == 2 || week.weekState == 3);
-  const bool isUnknown = !hasResult && !isAwaited && !isRunning;
-  retryWait_.Stop();
+  const bool isBetweenWeeks = !hasResult && (week.weekState == 2 || week.weekState == 3);
+  const bool isUnknown = !hasResult && !isBetweenWeeks && !isRunning;
+  retryRoutine_.Stop();
   go_Unlock->SetActive(isRunning);
   go_Disable->SetActive(!isRunning);
   go_Reward->SetActive(hasResult && !Ranks().IsClaiming());
-  txt_State->Owner().SetActive(hasResult || isAwaited);
-  txt_StateTime->Owner().SetActive(isAwaited);
+  txt_State->Owner().SetActive(hasResult || isBetweenWeeks);
+  txt_StateTime->Owner().SetActive(isBetweenWeeks);
   go_LoadingRetry->SetActive(false);
   go_Loading->SetActive(isUnknown || (hasResult && Ranks().IsClaiming()));
   if (isUnknown) return OnShown();
 
-  const int end = TimeManager::GetCurrentTime(true) + week.GetRemainTime();
-  txt_State->SetText(hasResult             ? WeekText("Title_Rift_EndEvent", week.prevWeekNo)
-                     : week.weekState == 2 ? WeekText("Title_Rift_EndEvent", week.weekNo)
-                                           : WeekText("Desc_Rift_Season", week.weekNo));
-  if (isAwaited) txt_StateTime->Until(end);
+  const int endTime = TimeManager::GetCurrentTime(true) + week.GetRemainTime();
+  txt_State->SetText(hasResult             ? GetWeekText("Title_Rift_EndEvent", week.prevWeekNo)
+                     : week.weekState == 2 ? GetWeekText("Title_Rift_EndEvent", week.weekNo)
+                                           : GetWeekText("Desc_Rift_Season", week.weekNo));
+  if (isBetweenWeeks) txt_StateTime->Until(endTime);
   if (!isRunning) return;
-  txt_SeasonRemainTime->Until(end);
+  txt_SeasonRemainTime->Until(endTime);
   SetMyRank();
 }
 
-void ShowOwnRiftRank(Label& rank, Label& level, Label& score, Image& trophy) {
+void ShowPlayerRiftRank(Label& rank, Label& level, Label& score, Image& trophy) {
   const UserRiftData& rift = Rift();
   const BigInteger points = rift.RiftPoint;
-  rank.SetText(RankText(rift.RiftRank));
+  rank.SetText(GetRankText(rift.RiftRank));
   level.SetText(rift.RiftLevel < 1 ? "-" : std::to_string(rift.RiftLevel));
   score.SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
   trophy.SetPicture(SpriteManager::GetRankTrophyIcon(rift.RiftRank));
 }
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
-  ShowOwnRiftRank(*txt_MyRank, *txt_Step, *txt_Score, *img_TrophyIcon);
-  go_RankEffect->SetActive(IsOnPodium(Rift().RiftRank));
+  ShowPlayerRiftRank(*txt_MyRank, *txt_Step, *txt_Score, *img_TrophyIcon);
+  go_RankEffect->SetActive(IsTopThree(Rift().RiftRank));
 }
 
-// ---- while nobody says which week it is ----
+// ---- while the state of the week is unknown ----
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::OnShown() {
   const bool isClaiming = RankDataManager::IsInstance() && Ranks().IsClaiming();
   if (Owner().IsShown() && go_Loading->IsActive() && !isClaiming)
-    retryWait_ = Start(ShowRetryAfterTimeout());  // its parts are shown after it
+    retryRoutine_ = Start(ShowRetryAfterTimeout());  // if the object isn't shown yet, OnShown is called again later
 }
 
 Routine UIOutGame_MenuPage_Dungeon_Item_Rift::ShowRetryAfterTimeout() {
@@ -108,14 +109,14 @@ Routine UIOutGame_MenuPage_Dungeon_Item_Rift::ShowRetryAfterTimeout() {
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Retry() {
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
-  Ranks().RequestRiftGetWeekState(Rift().WeekNo, [self](Outcome how) {
-    if (self) self->ShowErrorUnlessDone(how);
+  Ranks().RequestRiftGetWeekState(Rift().WeekNo, [self](Outcome outcome) {
+    if (self) self->ShowErrorUnlessDone(outcome);
   });
   SetRiftState();
 }
 
-void UIOutGame_MenuPage_Dungeon_Item_Rift::ShowErrorUnlessDone(Outcome how) const {
-  if (how != Outcome::Done && Owner().IsShown()) Network::ShowError(how == Outcome::NoResponse);
+void UIOutGame_MenuPage_Dungeon_Item_Rift::ShowErrorUnlessDone(Outcome outcome) const {
+  if (outcome != Outcome::Done && Owner().IsShown()) Network::ShowError(outcome == Outcome::NoResponse);
 }
 
 // ---- the last week's result ----
@@ -124,13 +125,14 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Reward() {
   const RiftRankState week = Ranks().currentState;
   if (week.prevWeekNo < 1 || Ranks().IsClaiming()) return;
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
-  Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](Outcome how) {
-    if (how == Outcome::Done) return ClaimResult(week, self && self->Owner().IsShown());
-    if (self && how == Outcome::NoResponse) self->ShowErrorUnlessDone(how);
-    // It can be tried again if it is still there. Else an earlier try was heard, and it comes by mail.
-    Ranks().RequestRiftGetWeekState(week.prevWeekNo, [week, self, how](Outcome asked) {
-      const bool isThere = Ranks().currentState.prevWeekNo == week.prevWeekNo;
-      if (self && how == Outcome::Refused) self->ShowErrorUnlessDone(isThere ? how : asked);
+  Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](Outcome outcome) {
+    if (outcome == Outcome::Done) return ClaimResult(week, self && self->Owner().IsShown());
+    if (self && outcome == Outcome::NoResponse) self->ShowErrorUnlessDone(outcome);
+    // If the server still has the result, the player can try again. Otherwise an earlier request has reached the
+    // server, and the reward is sent by mail.
+    Ranks().RequestRiftGetWeekState(week.prevWeekNo, [week, self, outcome](Outcome stateOutcome) {
+      const bool isUnclaimed = Ranks().currentState.prevWeekNo == week.prevWeekNo;
+      if (self && outcome == Outcome::Refused) self->ShowErrorUnlessDone(isUnclaimed ? outcome : stateOutcome);
     });
   });
   SetRiftState();

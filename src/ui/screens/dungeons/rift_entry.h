@@ -1,12 +1,13 @@
-// The rift's entry. It follows the week: while one runs, the player's place, level and points are seen; a week that has
-// ended shows its result first, and nobody fights before it was taken. Between weeks, and while no board says which one
-// it is, it says what is awaited.
+// The panel of the rift on the dungeon page. The rift runs in weeks. During a week, the panel shows the player's rank,
+// level and points. After a week, the player has to claim its result before he can enter again. Between two weeks, the
+// panel shows the time until the result or the next week. While the server hasn't sent the state of the week, it shows
+// that it is loading.
 #pragma once
 
 #include "net/reply.h"
 #include "ui/screens/dungeons/dungeon_page.h"
 
-void ShowOwnRiftRank(Label& rank, Label& level, Label& score, Image& trophy);
+void ShowPlayerRiftRank(Label& rank, Label& level, Label& score, Image& trophy);
 
 class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_Item {
  public:
@@ -21,7 +22,7 @@ class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_I
   void SetRiftState();
   void SetMyRank();
   Routine ShowRetryAfterTimeout();
-  void ShowErrorUnlessDone(Outcome how) const;
+  void ShowErrorUnlessDone(Outcome outcome) const;
   void OnClick_Retry();
   void OnClick_Reward();
   WIDGET(Object, go_Disable)
@@ -29,12 +30,12 @@ class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_I
   WIDGET(Object, go_LoadingRetry)
   WIDGET(Object, go_Reward)
   WIDGET(Label, txt_State)
-  WIDGET(UITimeLeft, txt_StateTime)  // until the season starts, or its ranking has come
+  WIDGET(UITimeLeft, txt_StateTime)  // the time until the next week starts, or until the result is ready
   WIDGET(UITimeLeft, txt_SeasonRemainTime)
   WIDGET(Label, txt_MyRank)
   WIDGET(Label, txt_Score)
   WIDGET(Image, img_TrophyIcon)
-  WIDGET(Object, go_RankEffect)  // of the first three
+  WIDGET(Object, go_RankEffect)  // only for the ranks 1 to 3
   CLICKS_AFTER(UIOutGame_MenuPage_Dungeon_Item, OnClick_Retry, OnClick_Reward)
-  RoutineHandle retryWait_;
+  RoutineHandle retryRoutine_;
 };

@@ -21,10 +21,12 @@ void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
   m_rewardGrid->AddDictionary(result.rewards);
   m_tween_Button->onPlayStartDelay = result.rewards.empty() ? 0 : m_rewardGrid->Show() + 0.2f;
   m_tween_Button->Play();
-  shares_ = std::move(result.shares);
+  delayedRewards_ = std::move(result.shares);
 }
 
-void UIPopup_RiftWorldRankResult::OnExit() { UserResourceManager::OnRewardEffect(std::exchange(shares_, {}), {}); }
+void UIPopup_RiftWorldRankResult::OnExit() {
+  UserResourceManager::OnRewardEffect(std::exchange(delayedRewards_, {}), {});
+}
 
 void UIPopup_RiftWorldRankResult::Destroy() {
   if (Session::Current().IsInDiner() && RankDataManager::Instance()->currentState.IsOpen()) UIPopup_SpicyRift::Open();

@@ -1,4 +1,5 @@
-// What last week's place in the rift has earned. It is the player's already; closing leads on into the new week.
+// Shows the player's rank in the last rift week and the rewards for it. The player has already received them. When the
+// popup closes, the popup of the new week opens.
 #pragma once
 
 #include "engine/view/tween.h"
@@ -13,7 +14,7 @@ class UIPopup_RiftWorldRankResult : public UIPopup<UIPopup_RiftWorldRankResult> 
   void Destroy() override;
 
  private:
-  void OnClick_SkipDelays();  // a tap beside the button: shows all at once, or confirms
+  void OnClick_SkipDelays();  // a tap beside the button shows everything at once; the next tap closes the popup
   WIDGET(Label, m_txt_Desc)
   WIDGET(Label, m_txt_RiftLevel)
   WIDGET(Label, m_txt_Rank)
@@ -22,5 +23,5 @@ class UIPopup_RiftWorldRankResult : public UIPopup<UIPopup_RiftWorldRankResult> 
   WIDGET(UIItem_RewardGrid, m_rewardGrid)
   WIDGET(TweenScale, m_tween_Button)
   CLICKS(OnClick_SkipDelays)
-  DelayedRewards shares_;
+  DelayedRewards delayedRewards_;
 };

@@ -33,12 +33,13 @@ constexpr StageType dungeon = StageType::Dungeon_Rift;
 RankDataManager& Ranks() { return *RankDataManager::Instance(); }
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
-BigInteger Variable(const char* name) {
+BigInteger GetRiftVariable(const char* name) {
   const TableDungeonData_Variable* row = Table_Dungeon::Instance()->GetDungeonVariable(name);
   return row ? row->GetAmountBigInteger() : 0;
 }
 
-// The rift borrows one of the stages that the player has reached, and each chapter's first has no last boss.
+// The part of the possible battles that have a last boss, from 0 to 1. A rift battle uses a random stage that the
+// player has reached, and the first stage of each chapter has no last boss.
 float LastBossRatio() {
   const int highest =
       std::max(Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo()), 2);
@@ -51,8 +52,8 @@ float LastBossRatio() {
   return float(count) / float(highest - 1);
 }
 
-// Whoever is here has heard the news.
-void HideAlarm() {
+// Hides the rift notification on the main page, because the player has opened the rift.
+void HideRiftNotification() {
   const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance();
   if (auto* button =
           page ? dynamic_cast<UIOutGame_MenuPage_Main_Button_Rift*>(page->Button(MainButtonKind::Rift)) : nullptr)
@@ -60,10 +61,10 @@ void HideAlarm() {
 }
 }  // namespace
 
-// ---- a stone ----
+// ---- a cell of stones ----
 
-void UIRiftStone::Show(int level, int count, bool isSelected, std::function<void()> select) {
-  select_ = std::move(select);
+void UIRiftStone::Show(int level, int count, bool isSelected, std::function<void()> onSelect) {
+  onSelect_ = std::move(onSelect);
   txt_Level->SetText(std::to_string(level));
   txt_Count->SetText(FormatText("{0}/2", count));
   m_img_Gauge->amount = count < 2 ? 0.5f : 0;
@@ -72,10 +73,10 @@ void UIRiftStone::Show(int level, int count, bool isSelected, std::function<void
 }
 
 void UIRiftStone::SetActiveCombine() {
-  for (Particles* sparks : Owner().All<Particles>()) sparks->Play();
+  for (Particles* particles : Owner().All<Particles>()) particles->Play();
 }
 
-// ---- the lobby ----
+// ---- the popup ----
 
 void UIPopup_SpicyRift::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::RiftStone), [this] { RefreshStoneList(); });
@@ -87,7 +88,7 @@ void UIPopup_SpicyRift::Initialize() {
 }
 
 void UIPopup_SpicyRift::OnEnter() {
-  HideAlarm();
+  HideRiftNotification();
   const RiftRankState& week = Ranks().currentState;
   if (!week.IsOpen()) return Dismiss();
   Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), week.weekNo));
@@ -96,42 +97,42 @@ void UIPopup_SpicyRift::OnEnter() {
   RefreshMyInfos();
   SelectStone(0);
   RefreshRankerInfo();
-  OfferTickets(dungeon);
+  OfferTicketsOnceADay(dungeon);
 }
 
-void UIPopup_SpicyRift::OnExit() { HideAlarm(); }
+void UIPopup_SpicyRift::OnExit() { HideRiftNotification(); }
 
 void UIPopup_SpicyRift::RefreshMyInfos() {
-  ShowOwnRiftRank(*m_txt_MyRank, *m_txt_MyStage, *m_txt_MyRecord, *m_TrophyIcon);
+  ShowPlayerRiftRank(*m_txt_MyRank, *m_txt_MyStage, *m_txt_MyRecord, *m_TrophyIcon);
 }
 
 void UIPopup_SpicyRift::RefreshRankerInfo() {
   m_Ranker->SetActive(false);
   m_RankerLoading->SetActive(true);
-  asking_.Stop();
-  asking_ = Start(RequestRankers());
+  rankersRoutine_.Stop();
+  rankersRoutine_ = Start(RequestRankers());
 }
 
 Routine UIPopup_SpicyRift::RequestRankers() {
-  constexpr float pause = 61;  // seconds, after which a board that didn't answer is asked again
+  constexpr float retryDelay = 61;  // real seconds until a failed request is repeated
   for (bool isFirst = true;; isFirst = false) {
     Ranks().RefreshRiftRank();
-    Future<RankList> answer;
-    Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), answer);
-    RankList list = co_await answer;
+    Future<RankList> response;
+    Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), response);
+    RankList list = co_await response;
     if (list.how == Outcome::Done) {
       ShowRankers(list.entries);
       co_return;
     }
     if (isFirst) Network::ShowError(list.how == Outcome::NoResponse);
-    co_await RealSeconds(pause);
+    co_await RealSeconds(retryDelay);
   }
 }
 
-void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& best) {
-  const auto holders = ByRank(best, m_RankerList.size());
-  for (size_t i = 0; i < holders.size(); ++i)
-    m_RankerList[i].Show(holders[i] ? holders[i]->rank : int(i) + 1, holders[i]);
+void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& entries) {
+  const auto playersByRank = ByRank(entries, m_RankerList.size());
+  for (size_t i = 0; i < playersByRank.size(); ++i)
+    m_RankerList[i].Show(playersByRank[i] ? playersByRank[i]->rank : int(i) + 1, playersByRank[i]);
   m_Ranker->SetActive(true);
   m_RankerLoading->SetActive(false);
 }
@@ -145,18 +146,18 @@ void UIPopup_SpicyRift::SelectStone(int level) {
 }
 
 void UIPopup_SpicyRift::RefreshStoneList() {
-  levels_ = Rift().RiftStoneDataDictionary.Keys();
-  std::ranges::sort(levels_, std::greater());
-  if (!Contains(levels_, SelectedStone)) SelectedStone = 0;
-  m_go_NoneStone->SetActive(levels_.empty());
-  Stones->Show(int(levels_.size()), [this](Object& cell, int index) {
-    const int level = levels_[size_t(index)];
+  stoneLevels_ = Rift().RiftStoneDataDictionary.Keys();
+  std::ranges::sort(stoneLevels_, std::greater());
+  if (!Contains(stoneLevels_, SelectedStone)) SelectedStone = 0;
+  m_go_NoneStone->SetActive(stoneLevels_.empty());
+  Stones->Show(int(stoneLevels_.size()), [this](Object& cell, int index) {
+    const int level = stoneLevels_[size_t(index)];
     cell.Get<UIRiftStone>()->Show(level, Rift().GetRiftStoneCount(level), level == SelectedStone,
                                   [this, level] { SelectStone(level); });
   });
   MergeButton->SetEnabled(SelectedStone > 0 && Rift().GetRiftStoneCount(SelectedStone) >= 2);
-  MergeAllButton->SetEnabled(!levels_.empty());
-  Gains->SetActive(!levels_.empty());  // without a stone there is none to pick
+  MergeAllButton->SetEnabled(!stoneLevels_.empty());
+  Gains->SetActive(!stoneLevels_.empty());  // the rewards depend on a stone
   m_go_Stone_Selected->SetActive(SelectedStone > 0);
   m_go_Stone_Unselected->SetActive(SelectedStone == 0);
   m_go_ButtonRiftStart_Enable->SetActive(SelectedStone > 0);
@@ -167,25 +168,25 @@ void UIPopup_SpicyRift::RefreshStoneList() {
 void UIPopup_SpicyRift::ShowRewards() {
   const int level = SelectedStone;
   txt_Rewards->SetText(FormatText(Translate("Desc_Rift_Rewards"), level));
-  // Gold comes in three treasures, as in a stage.
-  const BigInteger gold = Variable("Rift_DropGold") + Variable("Rift_Increase_Gold") * (level - 1);
+  // The gold is divided into three treasures, as in a stage.
+  const BigInteger gold = GetRiftVariable("Rift_DropGold") + GetRiftVariable("Rift_Increase_Gold") * (level - 1);
   const UICurrencyItemData rewards[] = {
-      {CurrencyType::RiftStone, 1, std::to_string(level + 1)},  // of the last boss
-      {CurrencyType::RiftStone, 1, std::to_string(level)},      // and of the one before
+      {CurrencyType::RiftStone, 1, std::to_string(level + 1)},  // dropped by the last boss
+      {CurrencyType::RiftStone, 1, std::to_string(level)},      // dropped by the boss before it
       {CurrencyType::RiftPoint, Table_Dungeon::Instance()->GetDungeonRiftPoint(level)},
       {CurrencyType::Gold, StageRewards::TreasureGold(gold) * 3}};
   for (UICurrency* cell : m_item_ClearRewards) cell->Owner().SetActive(false);
-  size_t shown = 0;
+  size_t cellIndex = 0;
   for (const UICurrencyItemData& reward : rewards) {
     if (reward.Count <= 0) continue;
-    m_item_ClearRewards[shown].Owner().SetActive(true);
-    m_item_ClearRewards[shown++].SetCurrency(reward);
+    m_item_ClearRewards[cellIndex].Owner().SetActive(true);
+    m_item_ClearRewards[cellIndex++].SetCurrency(reward);
   }
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(int(dungeon), level);
   if (!row) return;
-  for (const auto& [cell, odds] : {std::pair(0, row->LastBoss_RSMin * LastBossRatio()), {1, row->MidBoss_RSMin}}) {
+  for (const auto& [cell, percent] : {std::pair(0, row->LastBoss_RSMin * LastBossRatio()), {1, row->MidBoss_RSMin}}) {
     Label& text = *m_item_ClearRewards[size_t(cell)].Owner().Find<Label>("txt_Currency");
-    text.SetText(std::to_string(Function::RoundToInt(odds)) + "%");
+    text.SetText(std::to_string(Function::RoundToInt(percent)) + "%");
     text.Owner().SetActive(true);
   }
 }
@@ -194,31 +195,32 @@ void UIPopup_SpicyRift::OnClick_Merge() {
   if (SelectedStone < 1) return;
   SelectedStone = Rift().CombineRiftStone({SelectedStone}).Level;
   UserResourceManager::RefreshResource(CurrencyType::RiftStone);
-  Sparkle({SelectedStone});
+  PlayMergeEffect({SelectedStone});
 }
 
 void UIPopup_SpicyRift::OnClick_AutoMerge() {
   SelectedStone = 0;
   const std::vector<int> merged = Rift().CombineAllRiftStone();
   UserResourceManager::RefreshResource(CurrencyType::RiftStone);
-  Sparkle(merged);
+  PlayMergeEffect(merged);
   if (merged.empty()) ShowToast(Translate("Desc_Rift_NoPair"));
 }
 
-void UIPopup_SpicyRift::Sparkle(const std::vector<int>& levels) {
+void UIPopup_SpicyRift::PlayMergeEffect(const std::vector<int>& levels) {
   Stones->EachRow([&](Object& cell, int index) {
-    if (Contains(levels, levels_[size_t(index)])) cell.Get<UIRiftStone>()->SetActiveCombine();
+    if (Contains(levels, stoneLevels_[size_t(index)])) cell.Get<UIRiftStone>()->SetActiveCombine();
   });
 }
 
-// ---- the way in ----
+// ---- starting a battle ----
 
 void UIPopup_SpicyRift::OnClickGoGame() {
   if (!Ranks().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1))
     return ShowToast(Translate("Desc_Error"));
-  if (SelectedStone < 1) return ShowToast(Translate(levels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));
-  // Toasts about stones would still cover the beginning of the battle.
+  if (SelectedStone < 1)
+    return ShowToast(Translate(stoneLevels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));
+  // Closes toasts about stones, because they would cover the beginning of the battle.
   for (const char* toast : {"Desc_Rift_NoPair", "Desc_Rift_SelectStone"})
     UIPopup_GeneralNotify::CloseIfShowing(Translate(toast));
-  if (HasTicket(dungeon)) EnterBattle({{dungeon, int(dungeon), SelectedStone}});
+  if (RequireTicket(dungeon)) EnterBattle({{dungeon, int(dungeon), SelectedStone}});
 }

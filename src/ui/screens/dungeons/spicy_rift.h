@@ -1,6 +1,6 @@
-// The lobby of the weekly rift: the leaders and the player's own place, his stones, and what the chosen one would
-// bring. Each stone opens a rift of its level, once; two of a level merge into one of the next. It is open while the
-// week runs.
+// The popup of the weekly rift. It shows the best players, the player's own rank, his rift stones, and the rewards for
+// the selected stone. A battle uses up one stone and has its level. Two stones of the same level can be merged into one
+// of the next level. The popup closes when the week ends.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -10,21 +10,21 @@
 #include "ui/kit/amounts/time_left.h"
 #include "ui/screens/dungeons/rank_place.h"
 
-// The stones of one level.
+// A cell for all stones of one level.
 class UIRiftStone : public UIPart {
  public:
-  void Show(int level, int count, bool isSelected, std::function<void()> select);
-  void SetActiveCombine();  // one has come out of two
+  void Show(int level, int count, bool isSelected, std::function<void()> onSelect);
+  void SetActiveCombine();  // plays an effect after a merge
 
  private:
-  void OnClick_Currency() { select_(); }
+  void OnClick_Currency() { onSelect_(); }
   WIDGET(Label, txt_Level)
   WIDGET(Label, txt_Count)
   WIDGET(Image, m_img_Gauge)
-  WIDGET(Object, go_Pair)  // enough to merge
+  WIDGET(Object, go_Pair)  // shown if there are enough stones to merge
   WIDGET(Object, m_go_Selected)
   CLICKS(OnClick_Currency)
-  std::function<void()> select_;
+  std::function<void()> onSelect_;
 };
 
 class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
@@ -34,10 +34,10 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   void OnExit() override;
   Object& MideObject() const { return *StoneArea; }
   Object& ButtonEnter() const { return *m_go_ButtonRiftStart_Enable; }
-  void SetLockScrollRect(bool setLock) { Stones->SetEnabled(!setLock); }
-  void ShowRankers(const std::vector<UserRankInfo>& best);  // the first three of them
+  void SetLockScrollRect(bool setLock) { Stones->SetEnabled(!setLock); }  // stops or allows scrolling the stones
+  void ShowRankers(const std::vector<UserRankInfo>& entries);  // shows the first three players of the leaderboard
 
-  int SelectedStone = 0;  // its level; 0: none
+  int SelectedStone = 0;  // the level of the selected stone; 0: none is selected
 
  private:
   void RefreshMyInfos();
@@ -51,7 +51,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   void OnClickGoGame();
   void OnClickInfo() { OpenPopup("UIPopup_SpicyRiftGuide"); }
   void OnClickAllRank() { OpenPopup("UIPopup_RiftWorldRank"); }
-  void Sparkle(const std::vector<int>& levels);
+  void PlayMergeEffect(const std::vector<int>& levels);
 
   WIDGET(Label, Ribbon)
   WIDGET(UITimeLeft, m_txt_Timer)
@@ -76,8 +76,8 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   WIDGET(Object, m_go_ButtonRiftStart_Disbble)
   WIDGETS(UICost, Price)
   CLICKS(OnClick_Merge, OnClick_AutoMerge, OnClickGoGame, OnClickInfo, OnClickAllRank)
-  std::vector<int> levels_;  // that the player has stones of, the highest first
-  RoutineHandle asking_;
+  std::vector<int> stoneLevels_;  // the levels of the player's stones, the highest first
+  RoutineHandle rankersRoutine_;
 };
 
 class UIPopup_SpicyRiftGuide : public UIPopup<UIPopup_SpicyRiftGuide> {};

@@ -8,14 +8,14 @@
 #include "playerdata/saving/hooks.h"
 #include "tables/language.h"
 
-bool HasTicket(StageType dungeon) {
+bool RequireTicket(StageType dungeon) {
   if (CanPayEntry(dungeon)) return true;
   if (!Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon)) ShowToast(Translate("Desc_DungeonTicketSoldout"));
   return false;
 }
 
-void OfferTickets(StageType dungeon) {
-  if (Session::Current().IsLoading) return;  // who comes back from a battle sees first what it brought
+void OfferTicketsOnceADay(StageType dungeon) {
+  if (Session::Current().IsLoading) return;  // after a battle, the rewards are shown first
   UserShopData& shop = UserDataManager::UserShopData;
   if (CanPayEntry(dungeon) || shop.IsOpenDungeonPackagePopup(dungeon)) return;
   shop.SetOpenDungeonPackagePopup(dungeon);

@@ -1,10 +1,10 @@
-// What is told to a player who has no entry to a dungeon left today.
+// Offers tickets to a player who has no entries to a dungeon left today.
 #pragma once
 
 #include "foundation/ids/types.h"
 
-// Whether there is one left. If not, the player is offered some, or told that they are sold out.
-bool HasTicket(StageType dungeon);
+// Returns whether the player can enter. If not, opens an offer for tickets, or shows that they are sold out.
+bool RequireTicket(StageType dungeon);
 
-// When the player comes to see a dungeon: the first time of the day that he has no entry left.
-void OfferTickets(StageType dungeon);
+// Opens the same offer at most once a day for each dungeon. Must be called when the popup of the dungeon opens.
+void OfferTicketsOnceADay(StageType dungeon);

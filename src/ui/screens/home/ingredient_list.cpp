@@ -22,7 +22,7 @@ COMPONENT(UIItem_Main_IngredientList)
 
 static int LastChapter() { return std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo()); }
 
-static bool IsStocked(int chapter) {
+static bool HasIngredients(int chapter) {
   return std::ranges::any_of(Table_Food::Instance()->GetIngredientIDList(chapter), [](CurrencyType ingredient) {
     return UserDataManager::UserResourceData.GetCurrency(ingredient) > 0;
   });
@@ -30,45 +30,44 @@ static bool IsStocked(int chapter) {
 
 void UIItem_Main_IngredientList_BubbleItem::Refresh(CurrencyType ingredient) {
   type_ = ingredient;
-  const bool isKnown = UserDataManager::UserResourceData.IsObtainCurrency(ingredient);
-  Owner().SetActive(isKnown);
-  if (!isKnown) return;
+  const bool wasObtained = UserDataManager::UserResourceData.IsObtainCurrency(ingredient);
+  Owner().SetActive(wasObtained);
+  if (!wasObtained) return;
   img_Icon->SetPicture(SpriteManager::GetSprite(ingredient));
   txt_Count->SetText(UserDataManager::UserResourceData.GetCurrency(ingredient).ToString());
 }
 
 void UIItem_Main_IngredientList_BubbleItem::OnClick_Icon() {
-  const Table_Language& texts = *Table_Language::Instance();
-  const std::string title = texts.GetLanguage("CurrencyName_" + Name(type_));
-  const std::string text = texts.GetLanguage("CurrencyDesc_" + Name(type_));
+  const std::string title = Translate("CurrencyName_" + Name(type_));
+  const std::string text = Translate("CurrencyDesc_" + Name(type_));
   UIPopup_CurrencyBubbleDesc::Open(Handle<Object>(Owner()), img_Icon->GetBox().CanvasArea().Center(), title, text);
 }
 
 void UIItem_Main_IngredientList::Initialize() {
   go_IngredientBubble->SetActive(false);
   Listen(PartOf<UIOpenPanel>(*go_IngredientBubble).back, [this] { go_IngredientBubble->SetActive(false); });
-  // The tap that closes the bubble also presses the button beneath, which must not open it again.
+  // A tap outside closes the bubble. If it hits the button of the bubble, the same tap must not open the bubble again.
   Listen(Outside->touched, [this] {
     go_IngredientBubble->SetActive(false);
-    closedAt_ = GetWorld().time.real;
+    bubbleClosedAt_ = GetWorld().time.real;
   });
   Listen(Store->pressedChanged, [this](bool pressed) {
-    if (pressed) enableActiveBubble_ = closedAt_ != GetWorld().time.real;
+    if (pressed) canOpenBubble_ = bubbleClosedAt_ != GetWorld().time.real;
   });
 }
 
 void UIItem_Main_IngredientList::SetActiveBubble() {
-  if (!enableActiveBubble_) return;
+  if (!canOpenBubble_) return;
   go_IngredientBubble->SetActive(!go_IngredientBubble->IsActive());
-  // It opens where something is in store, as the counter has promised.
-  for (int chapter = LastChapter(); !IsStocked(chapter_) && chapter > 0; --chapter)
-    if (IsStocked(chapter)) chapter_ = chapter;
+  // If the present chapter has no ingredients, the bubble shows the highest chapter that has some.
+  for (int chapter = LastChapter(); !HasIngredients(chapter_) && chapter > 0; --chapter)
+    if (HasIngredients(chapter)) chapter_ = chapter;
   RefreshDetailList();
 }
 
 void UIItem_Main_IngredientList::OnEnter() {
   chapter_ = UserDataManager::SelectedChapterNo();
-  heard_.push_back(
+  activeSubscriptions_.push_back(
       UserResourceManager::OnRefreshResource(CurrencyType::None).Listen([this] { RefreshAllIngredient(); }));
   RefreshDetailList();
   RefreshAllIngredient();
@@ -99,22 +98,22 @@ void UIItem_Main_IngredientList::RaiseCanvas(int order) {
   Canvas* bubble = go_IngredientBubble->Get<Canvas>();
   if (bubbleOrder_ == 0 && bubble) bubbleOrder_ = bubble->order;
   if (bubble) bubble->SetOrder(order ? order + 1 : bubbleOrder_);
-  Canvas* own = Owner().Get<Canvas>();
-  if (!own && order) own = &Owner().Add<Canvas>([order](Canvas& canvas) { canvas.order = order; });
-  if (!own) return;
-  own->SetOrder(order);
-  own->SetEnabled(order != 0);
+  Canvas* canvas = Owner().Get<Canvas>();
+  if (!canvas && order) canvas = &Owner().Add<Canvas>([order](Canvas& canvas) { canvas.order = order; });
+  if (!canvas) return;
+  canvas->SetOrder(order);
+  canvas->SetEnabled(order != 0);
 }
 
-void UIItem_Main_IngredientList::Turn(int way) {
-  chapter_ = std::clamp(chapter_ + way, 1, LastChapter());
+void UIItem_Main_IngredientList::ChangeChapter(int direction) {
+  chapter_ = std::clamp(chapter_ + direction, 1, LastChapter());
   RefreshDetailList();
 }
 
 void UIItem_Main_IngredientList::ActivePartice(CurrencyType ingredient) {
   const TableIngredientData* row = Table_Food::Instance()->GetIngredientData(ingredient);
-  Particles* sparkle = Owner().Find<Particles>("fx");
-  if (!row || !sparkle) return;
-  sparkle->tint = TierColor(row->Tier);
-  sparkle->Play();
+  Particles* particles = Owner().Find<Particles>("fx");
+  if (!row || !particles) return;
+  particles->tint = TierColor(row->Tier);
+  particles->Play();
 }

@@ -1,4 +1,4 @@
-// How many ingredients are in store, and a bubble that lists those of a chapter.
+// The counter of all ingredients on the main page. A tap on it opens a bubble with the ingredients of one chapter.
 #pragma once
 
 #include <vector>
@@ -22,18 +22,20 @@ class UIItem_Main_IngredientList : public UIPart {
  public:
   void Initialize();
   void OnEnter();
-  void OnExit() { heard_.clear(); }
+  void OnExit() { activeSubscriptions_.clear(); }
   void RefreshDetailList();
   Object& Counter() const { return Store->Owner(); }
-  void ActivePartice(CurrencyType ingredient);  // one has arrived
-  void RaiseCanvas(int order);                  // above a popup, as a canvas of this order; 0 puts it back
+  void ActivePartice(CurrencyType ingredient);  // plays an effect when an ingredient has been added
+  // Moves the counter and its bubble in front of a popup. `order` is the order of their canvas; 0 restores the original
+  // order.
+  void RaiseCanvas(int order);
 
  private:
   void RefreshAllIngredient();
   void SetActiveBubble();
-  void OnClick_Prev() { Turn(-1); }
-  void OnClick_Next() { Turn(1); }
-  void Turn(int way);
+  void OnClick_Prev() { ChangeChapter(-1); }
+  void OnClick_Next() { ChangeChapter(1); }
+  void ChangeChapter(int direction);  // -1: the previous chapter, 1: the next one
 
   WIDGET(Label, txt_IngdCount)
   WIDGET(Object, go_IngredientRunOut)
@@ -48,7 +50,7 @@ class UIItem_Main_IngredientList : public UIPart {
   CLICKS(SetActiveBubble, OnClick_Prev, OnClick_Next)
 
   int chapter_ = 1, bubbleOrder_ = 0;
-  bool enableActiveBubble_ = true;
-  double closedAt_ = -1;
-  std::vector<Subscription> heard_;
+  bool canOpenBubble_ = true;
+  double bubbleClosedAt_ = -1;
+  std::vector<Subscription> activeSubscriptions_;
 };

@@ -9,24 +9,24 @@
 COMPONENT(UIOutGame_Interact)
 
 namespace {
-// The lessons that build something point at the bubble and keep it open.
+// Closes the popup of a kitchen facility, except during the tutorials that point at it.
 void CloseKitchen() {
-  const TutorialType lesson = Session::Current().CurrentTutorial;
-  if (lesson != TutorialType::Tutorial_FacilityOpen_FirePit && lesson != TutorialType::Tutorial_FacilityOpen_Table)
+  const TutorialType tutorial = Session::Current().CurrentTutorial;
+  if (tutorial != TutorialType::Tutorial_FacilityOpen_FirePit && tutorial != TutorialType::Tutorial_FacilityOpen_Table)
     ClosePopup("UIPopup_Kitchen");
 }
 }  // namespace
 
 void UIOutGame_Interact::OnEnter() {
-  heard_.clear();
+  activeSubscriptions_.clear();
   if (!OutGameStage::IsInstance()) return;
-  RestaurantEvents& news = OutGameStage::Instance()->Events;
-  news.isForRoom = [] {
+  RestaurantEvents& events = OutGameStage::Instance()->Events;
+  events.isForRoom = [] {
     return UIOutGame_NavigatorController::Instance()->CurrentMenuType() == MenuType::Main &&
            Session::Current().CurrentTutorial == TutorialType::None;
   };
-  heard_.push_back(news.elsewhereTapped.Listen(CloseKitchen));
-  heard_.push_back(news.facilityTapped.Listen([](FacilityObject& facility) {
+  activeSubscriptions_.push_back(events.elsewhereTapped.Listen(CloseKitchen));
+  activeSubscriptions_.push_back(events.facilityTapped.Listen([](FacilityObject& facility) {
     ClosePopup("UIPopup_Kitchen");
     UIPopup_Kitchen::Open(facility);
   }));
@@ -34,11 +34,11 @@ void UIOutGame_Interact::OnEnter() {
 }
 
 void UIOutGame_Interact::Frame(float) {
-  if (fitted_ != Canvas::Size()) FitCamera();  // the window has another shape
+  if (fittedCanvasSize_ != Canvas::Size()) FitCamera();  // the size of the window has changed
 }
 
 void UIOutGame_Interact::FitCamera() {
-  fitted_ = Canvas::Size();
+  fittedCanvasSize_ = Canvas::Size();
   if (OutGameStage::IsInstance())
     OutGameStage::Instance()->FitCamera(topAnchor_Restaurant->CanvasArea().Center().y,
                                         botAnchor_Restaurant->CanvasArea().Center().y);

@@ -1,5 +1,5 @@
-// Joins the menus and the room behind them: the room is fitted between them, and what a tap there means becomes a
-// popup.
+// Connects the main menu with the restaurant behind it. It fits the restaurant into the space between the bars of the
+// menu, and opens a popup when a part of the restaurant is tapped.
 #pragma once
 
 #include "ui/frame/ui_manager.h"
@@ -7,7 +7,7 @@
 class UIOutGame_Interact : public UIController<UIOutGame_Interact> {
  public:
   void OnEnter() override;
-  void OnExit() override { heard_.clear(); }
+  void OnExit() override { activeSubscriptions_.clear(); }
 
  protected:
   void Frame(float seconds) override;
@@ -16,6 +16,6 @@ class UIOutGame_Interact : public UIController<UIOutGame_Interact> {
   void FitCamera();
   WIDGET(Box, topAnchor_Restaurant)
   WIDGET(Box, botAnchor_Restaurant)
-  Vec2 fitted_;  // the canvas for which the room was fitted
-  std::vector<Subscription> heard_;
+  Vec2 fittedCanvasSize_;  // the size of the canvas at the last FitCamera
+  std::vector<Subscription> activeSubscriptions_;
 };

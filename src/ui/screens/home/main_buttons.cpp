@@ -46,24 +46,25 @@ COMPONENT(UIOutGame_MenuPage_Main_Button_CrystalJar)
 using Kind = MainButtonKind;
 struct MainButtonRule {
   Kind kind;
-  bool (*isOpen)();  // whether it may be shown
+  bool (*isOpen)();  // whether the button is shown
   bool (*hasBadge)();
-  std::string_view popup;                                // that a click opens, unless it is open
-  std::vector<Signal<>*> (*refreshSignals)() = nullptr;  // after which the notice is looked at again
+  std::string_view popup;                                // the popup that a click opens
+  std::vector<Signal<>*> (*refreshSignals)() = nullptr;  // signals after which the badge is updated
 };
 
 namespace {
-bool Always() { return true; }
-bool Never() { return false; }
-template <TutorialType lesson>  // which shows the button
-bool After() {
-  return UserDataManager::IsClearTutorial(lesson) || Session::Current().CurrentTutorial == lesson;
+bool ReturnTrue() { return true; }
+bool ReturnFalse() { return false; }
+// Whether this tutorial is running or done.
+template <TutorialType tutorial>
+bool IsTutorialStarted() {
+  return UserDataManager::IsClearTutorial(tutorial) || Session::Current().CurrentTutorial == tutorial;
 }
-bool AfterWelcome() { return UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome); }
-constexpr auto AfterAttendance = &After<TutorialType::Tutorial_Attendance>;
+bool IsWelcomeDone() { return UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome); }
+constexpr auto IsAttendanceStarted = &IsTutorialStarted<TutorialType::Tutorial_Attendance>;
 
 template <QuestType... types>
-std::vector<Signal<>*> Quests() {
+std::vector<Signal<>*> QuestSignals() {
   return {&QuestManager::OnQuestRefresh(types)...};
 }
 
@@ -74,14 +75,14 @@ bool HasChapterBadge() {
   return false;
 }
 
-bool AttendanceIsOpen() {
+bool IsAttendanceOpen() {
   const UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
-  return AfterAttendance() &&
+  return IsAttendanceStarted() &&
          (attendance.AttendanceDay < Table_Quest::Instance()->MaxAttendanceDay || attendance.IsRewardAvailable());
 }
 
-// A chest of the selected chapter's stages can be opened.
-bool StageReward() {
+// Whether the player can open a chest of a stage in the selected chapter.
+bool HasStageReward() {
   const int chapter = UserDataManager::SelectedChapterNo();
   for (int stage = 1; stage <= Function::StageCount(); ++stage)
     for (const UserEventType kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
@@ -90,22 +91,23 @@ bool StageReward() {
 }
 
 const MainButtonRule rules[] = {
-    {Kind::Attendance, AttendanceIsOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
+    {Kind::Attendance, IsAttendanceOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
      "UIPopup_Attendance", [] { return std::vector{&Changed(PlayerTopic::Attendance)}; }},
-    {Kind::Chapter, After<TutorialType::Tutorial_ChapterOpen>, HasChapterBadge, "UIPopup_ChapterSelect",
-     Quests<QuestType::ChapterProgress, QuestType::Chapter>},
-    {Kind::ChapterAchievement, AfterAttendance,
+    {Kind::Chapter, IsTutorialStarted<TutorialType::Tutorial_ChapterOpen>, HasChapterBadge, "UIPopup_ChapterSelect",
+     QuestSignals<QuestType::ChapterProgress, QuestType::Chapter>},
+    {Kind::ChapterAchievement, IsAttendanceStarted,
      [] { return Claims::HasChapterReward(UserDataManager::SelectedChapterNo()); }, "UIPopup_ChapterAchievement",
-     Quests<QuestType::ChapterProgress, QuestType::Chapter>},
-    {Kind::CrystalJar, [] { return UserDataManager::UserShopData.ActiveCrystalJarState > 0; }, Never,
+     QuestSignals<QuestType::ChapterProgress, QuestType::Chapter>},
+    {Kind::CrystalJar, [] { return UserDataManager::UserShopData.ActiveCrystalJarState > 0; }, ReturnFalse,
      "UIPopup_CrystalStarJar",
      [] {
        return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar),
                           &Changed(PlayerTopic::CrystalJar)};
      }},
-    {Kind::Exchange, Always, CanExchange, "UIPopup_ExchangeShop",
-     [] { return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::None)}; }},  // any may pay
-    {Kind::GameStart, AfterWelcome, StageReward, "UIPopup_StageSelect", Quests<QuestType::Stage>},
+    {Kind::Exchange, ReturnTrue, CanExchange, "UIPopup_ExchangeShop",
+     // Many currencies can be exchanged.
+     [] { return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::None)}; }},
+    {Kind::GameStart, IsWelcomeDone, HasStageReward, "UIPopup_StageSelect", QuestSignals<QuestType::Stage>},
     {Kind::InfinityTower, [] { return Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_InfinityTower, 1); },
      [] { return UserDataManager::UserInfinityData.IsExistReceivedPassReward() || CanClimbTower(); },
      "UIPopup_InfinityTower",
@@ -113,17 +115,17 @@ const MainButtonRule rules[] = {
        return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::DungeonTicket_InfinityTower),
                           &UserResourceManager::OnRefreshResource(CurrencyType::Energy), &Changed(PlayerTopic::Tower)};
      }},
-    {Kind::Inventory, Always, Never, "UIPopup_Inventory"},
+    {Kind::Inventory, ReturnTrue, ReturnFalse, "UIPopup_Inventory"},
     {Kind::LevelUpPass, [] { return UserDataManager::Level() >= GameConfigManager::Instance()->LevelUpPass_OpenLevel; },
      [] { return !RewardTrack::Level().HasPass() || RewardTrack::Level().HasClaim(); }, "UIPopup_LevelUpPass",
      [] { return std::vector{&Changed(PlayerTopic::Level)}; }},
-    {Kind::Mail, AfterAttendance,
+    {Kind::Mail, IsAttendanceStarted,
      [] {
        return !UserDataManager::UserMailData.LocalRewardInfoList.empty() ||
               NorvaneServiceInfo::IsExistReceiveRewardMail();
      },
      "UIPopup_Mailbox", [] { return std::vector{&Changed(PlayerTopic::Mail)}; }},
-    {Kind::Quest, AfterAttendance,
+    {Kind::Quest, IsAttendanceStarted,
      [] {
        return UserDataManager::UserDailyQuestData.IsExistPendingReward() ||
               QuestManager::IsExistDailyQuestPendingReward() ||
@@ -135,25 +137,25 @@ const MainButtonRule rules[] = {
                           &QuestManager::OnQuestRefresh(QuestType::DailyQuest),
                           &UserResourceManager::OnRefreshResource(CurrencyType::DailyQuestPoint)};
      }},
-    {Kind::RestaurantMenu, AfterWelcome, [] { return UserDataManager::UserRestaurantData.IsNewFood(); },
+    {Kind::RestaurantMenu, IsWelcomeDone, [] { return UserDataManager::UserRestaurantData.IsNewFood(); },
      "UIPopup_FoodList", [] { return std::vector{&Changed(PlayerTopic::Food)}; }},
     {Kind::Rift,
      [] {
        return RankDataManager::Instance()->currentState.weekState > 0 &&
               Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
      },
-     Never, "UIPopup_SpicyRift"},
-    {Kind::Setting, Always, Never, "UIPopup_Setting"},
-    {Kind::SpeedUp, After<TutorialType::Tutorial_SpeedUp_OutGame>, Never, ""},
+     ReturnFalse, "UIPopup_SpicyRift"},
+    {Kind::Setting, ReturnTrue, ReturnFalse, "UIPopup_Setting"},
+    {Kind::SpeedUp, IsTutorialStarted<TutorialType::Tutorial_SpeedUp_OutGame>, ReturnFalse, ""},
 };
-static_assert(std::size(rules) + 1 == members<Kind>.size(), "what does the new button open?");  // None has no rule
+static_assert(std::size(rules) + 1 == members<Kind>.size(), "each button needs a rule");  // None needs no rule
 }  // namespace
 
 const MainButtonRule& UIOutGame_MainButton::Rule() const {
-  static const MainButtonRule none{Kind::None, Never, Never, ""};
+  static const MainButtonRule noRule{Kind::None, ReturnFalse, ReturnFalse, ""};
   for (const MainButtonRule& rule : rules)
     if (rule.kind == kind) return rule;
-  return none;
+  return noRule;
 }
 
 void UIOutGame_MainButton::OnEnter() {
@@ -166,16 +168,17 @@ void UIOutGame_MainButton::OnEnter() {
 void UIOutGame_MainButton::SetActive(bool active) { Owner().SetActive(active && Rule().isOpen()); }
 
 void UIOutGame_MainButton::Refresh() {
-  SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());  // news may open or close it
+  // Some buttons appear or disappear when the state of the game changes.
+  SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());
   go_Noti->SetActive(Rule().hasBadge());
 }
 
 void UIOutGame_MainButton::OnClick_Button() {
   if (!Session::Current().IsInitialize || IsPopupOpen(Rule().popup)) return;
   if (kind == Kind::ChapterAchievement) return OpenPopup(Rule().popup, UserDataManager::SelectedChapterNo());
-  const bool leadsToBattle = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
-  if (!leadsToBattle) return OpenPopup(Rule().popup);
-  UIOutGame_NavigatorController::Instance()->OpenWayToBattle([popup = Rule().popup] { OpenPopup(popup); });
+  const bool startsBattle = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
+  if (!startsBattle) return OpenPopup(Rule().popup);
+  UIOutGame_NavigatorController::Instance()->OpenBattlePopup([popup = Rule().popup] { OpenPopup(popup); });
 }
 
 // ---- start ----
@@ -199,28 +202,29 @@ void UIOutGame_MenuPage_Main_Button_InfinityTower::Refresh() {
 // ---- level-up pass ----
 
 void UIOutGame_MenuPage_Main_Button_LevelUpPass::Initialize() {
-  activeBubble_ = !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::LevelUpPass01);
+  isBubbleVisible_ = !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::LevelUpPass01);
 }
 
 void UIOutGame_MenuPage_Main_Button_LevelUpPass::Refresh() {
   UIOutGame_MainButton::Refresh();
-  go_Bubble->SetActive(activeBubble_);
+  go_Bubble->SetActive(isBubbleVisible_);
 }
 
 void UIOutGame_MenuPage_Main_Button_LevelUpPass::OnClick_Button() {
   UIOutGame_MainButton::OnClick_Button();
-  activeBubble_ = false;
+  isBubbleVisible_ = false;
   Refresh();
 }
 
 // ---- rift ----
 
 namespace {
-// Whether the week has gone on since these news. While nobody knows it, they stand.
-bool IsOld(RiftNotice news, const RiftRankState& week) {
+// Whether a rift notification is outdated because the week has changed. While the state of the week is unknown, the
+// notification stays.
+bool IsOutdated(RiftNotice notification, const RiftRankState& week) {
   if (week.weekState < 1) return false;
-  if (news == RiftNotice::Finish) return week.weekState == 3 || week.IsOpen();
-  return !week.IsOpen() || (news == RiftNotice::TimeLeft && week.GetRemainTime() >= TimeManager::Day);
+  if (notification == RiftNotice::Finish) return week.weekState == 3 || week.IsOpen();
+  return !week.IsOpen() || (notification == RiftNotice::TimeLeft && week.GetRemainTime() >= TimeManager::Day);
 }
 }  // namespace
 
@@ -228,7 +232,7 @@ void UIOutGame_MenuPage_Main_Button_Rift::Initialize() {
   if (!RankDataManager::IsInstance()) return;
   RankDataManager& ranks = *RankDataManager::Instance();
   Listen(ranks.riftStateUpdateNotification, [this] { Refresh(); });
-  Listen(ranks.riftNotification, [this](RiftNotice notice) { ShowNotification(notice); });
+  Listen(ranks.riftNotification, [this](RiftNotice notification) { ShowNotification(notification); });
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
@@ -239,14 +243,15 @@ void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
 void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
   UIOutGame_MainButton::Refresh();
   const RiftRankState& week = RankDataManager::Instance()->currentState;
-  const bool isAwaited = week.weekState == 2 || week.weekState == 3;
-  isWaiting_ = isAwaited || week.prevWeekNo >= 1;
-  // A result that can be taken already isn't awaited any more, and the clock is that of the next week.
-  txt_Title->Owner().SetActive(isAwaited && week.prevWeekNo < 1);
+  const bool isBetweenWeeks = week.weekState == 2 || week.weekState == 3;
+  opensDungeonPage_ = isBetweenWeeks || week.prevWeekNo >= 1;
+  // If the result can be claimed already, the title is hidden, and the time is that of the next week.
+  txt_Title->Owner().SetActive(isBetweenWeeks && week.prevWeekNo < 1);
   txt_Title->SetText(
       Translate("Desc_Rift_Noti_" + Name(week.weekState == 3 ? RiftNotice::StartWait : RiftNotice::RankWait)));
-  if (IsOld(notification_, week)) HideNotification();
-  if (notification_ != RiftNotice::None) ShowNotification(notification_);  // the language may be another one
+  if (IsOutdated(notification_, week)) HideNotification();
+  // Updates the text, because the language may have changed.
+  if (notification_ != RiftNotice::None) ShowNotification(notification_);
   SetTimeText(week.GetRemainTime());
   if (week.GetRemainTime() >= 1)
     tickSubscription_ = UserScheduleManager::Get(SchedulerType::RiftRankReset).TimerInt.Listen([this](int seconds) {
@@ -259,11 +264,13 @@ void UIOutGame_MenuPage_Main_Button_Rift::HideNotification() {
   go_NotificationAlarm->SetActive(false);
 }
 
-void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notice) {
-  const bool isCounted = notice == RiftNotice::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
-  notification_ = notice;
+void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notification) {
+  const bool isResultReady =
+      notification == RiftNotice::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
+  notification_ = notification;
   go_NotificationAlarm->SetActive(true);
-  txt_NotificationAlarm->SetText(Translate(isCounted ? "Desc_Rift_Noti_Counted" : "Desc_Rift_Noti_" + Name(notice)));
+  txt_NotificationAlarm->SetText(
+      Translate(isResultReady ? "Desc_Rift_Noti_Counted" : "Desc_Rift_Noti_" + Name(notification)));
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::SetTimeText(int seconds) {
@@ -272,7 +279,7 @@ void UIOutGame_MenuPage_Main_Button_Rift::SetTimeText(int seconds) {
 
 void UIOutGame_MenuPage_Main_Button_Rift::OnClick_Button() {
   HideNotification();
-  if (isWaiting_) return UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
+  if (opensDungeonPage_) return UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
   UIOutGame_MainButton::OnClick_Button();
 }
 
@@ -282,9 +289,10 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::OnEnter() {
   const bool isRunning = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
   RefreshRestaurantSpeedUp(isRunning);
   if (isRunning) RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(true));
-  Scheduler& clock = UserScheduleManager::Get(SchedulerType::RestaurantSpeedUp);
-  heard_.push_back(clock.TimerActivator.Listen([this](bool active) { RefreshRestaurantSpeedUp(active); }));
-  heard_.push_back(clock.TimerInt.Listen([this](int seconds) { RefreshRestaurantTime(seconds); }));
+  Scheduler& timer = UserScheduleManager::Get(SchedulerType::RestaurantSpeedUp);
+  activeSubscriptions_.push_back(
+      timer.TimerActivator.Listen([this](bool active) { RefreshRestaurantSpeedUp(active); }));
+  activeSubscriptions_.push_back(timer.TimerInt.Listen([this](int seconds) { RefreshRestaurantTime(seconds); }));
 }
 
 void UIOutGame_MenuPage_Main_Button_SpeedUp::SetActive(bool active) {
@@ -295,7 +303,7 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::SetActive(bool active) {
 void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool active) {
   go_RestaurantSpeedUpOn->SetActive(active);
   go_RestaurantSpeedUpOff->SetActive(!active);
-  // The first one is a lesson's gift.
+  // The first speed-up is free, in a tutorial.
   const bool isPaid = UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpeedUp_OutGame);
   go_RestaurantSpeedUp_Ads->SetActive(isPaid);
   go_RestaurantSpeedUp_Free->SetActive(!isPaid);

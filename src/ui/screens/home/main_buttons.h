@@ -1,10 +1,11 @@
-// The buttons of the main page that show more than a notice.
+// The classes of the main page's buttons that show more than a badge. The rules of all buttons are in a table in
+// main_buttons.cpp.
 #pragma once
 
 #include "net/rank_data_manager.h"
 #include "ui/screens/home/main_page.h"
 
-// Leads to the choice of a stage, and names the one that is next.
+// Opens the popup in which the player chooses a stage, and shows the selected stage.
 class UIOutGame_MenuPage_Main_Button_GameStart : public UIOutGame_MainButton {
  public:
   void Refresh() override;
@@ -13,7 +14,7 @@ class UIOutGame_MenuPage_Main_Button_GameStart : public UIOutGame_MainButton {
   WIDGET(Label, txt_Stage)
 };
 
-// The endless tower, with the floor that is next.
+// Opens the endless tower, and shows the next floor.
 class UIOutGame_MenuPage_Main_Button_InfinityTower : public UIOutGame_MainButton {
  public:
   void Refresh() override;
@@ -22,7 +23,7 @@ class UIOutGame_MenuPage_Main_Button_InfinityTower : public UIOutGame_MainButton
   WIDGET(Label, txt_Title)
 };
 
-// Who doesn't own the pass is told its name until the first tap.
+// Opens the level-up pass. If the player doesn't own the pass, a bubble shows its name until the first tap.
 class UIOutGame_MenuPage_Main_Button_LevelUpPass : public UIOutGame_MainButton {
  public:
   void Initialize() override;
@@ -31,18 +32,18 @@ class UIOutGame_MenuPage_Main_Button_LevelUpPass : public UIOutGame_MainButton {
  private:
   void OnClick_Button() override;
   WIDGET(Object, go_Bubble)
-  bool activeBubble_ = true;
+  bool isBubbleVisible_ = true;
 };
 
-// The week of the ranked rift: what it waits for, the time that is left, and news about it, also those that came during
-// a battle. Hidden while no server says in which week we are.
+// Opens the weekly rift. It shows the time until the end of the week, and notifications about the rift, also those that
+// were sent during a battle. Hidden while the state of the week is unknown.
 class UIOutGame_MenuPage_Main_Button_Rift : public UIOutGame_MainButton {
  public:
   void Initialize() override;
   void OnExit() override;
   void Refresh() override;
   void HideNotification();
-  void ShowNotification(RiftNotice notice);
+  void ShowNotification(RiftNotice notification);
 
  private:
   void OnClick_Button() override;
@@ -51,12 +52,12 @@ class UIOutGame_MenuPage_Main_Button_Rift : public UIOutGame_MainButton {
   WIDGET(Label, txt_NotificationAlarm)
   WIDGET(Label, txt_RemainTime)
   WIDGET(Label, txt_Title)
-  RiftNotice notification_ = RiftNotice::None;  // in the bubble
-  bool isWaiting_ = false;
+  RiftNotice notification_ = RiftNotice::None;  // the notification in the bubble
+  bool opensDungeonPage_ = false;  // no week is open: the panel on the dungeon page shows what the player can do
   Subscription tickSubscription_;
 };
 
-// Makes the restaurant run faster for some minutes, for a video.
+// Speeds up the restaurant for some minutes if the player watches an advert.
 class UIOutGame_MenuPage_Main_Button_SpeedUp : public UIOutGame_MainButton {
  public:
   void OnEnter() override;
@@ -71,10 +72,10 @@ class UIOutGame_MenuPage_Main_Button_SpeedUp : public UIOutGame_MainButton {
   WIDGET(Object, go_RestaurantSpeedUp_Ads)
   WIDGET(Object, go_RestaurantSpeedUp_Free)
   WIDGET(Label, txt_RestaurantSpeedUpTime)
-  WIDGET(Label, txt_RestaurantSpeedUpLength)  // what an advert gives
+  WIDGET(Label, txt_RestaurantSpeedUpLength)  // the duration that the player gets for an advert
 };
 
-// How full the jar of crystals is.
+// Opens the crystal jar, and shows how full it is.
 class UIOutGame_MenuPage_Main_Button_CrystalJar : public UIOutGame_MainButton {
  public:
   void Refresh() override;

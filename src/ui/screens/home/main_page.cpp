@@ -35,7 +35,7 @@ void UIOutGame_MenuPage_Main::OnExit() {
 
 void UIOutGame_MenuPage_Main::SetPage(::MenuType focused) {
   if (Owner().IsActive() && focused != ::MenuType::Main) ClosePopup("UIPopup_Kitchen");
-  // Behind another page nobody sees the restaurant: it needs not be drawn.
+  // The other pages cover the restaurant, so it isn't drawn.
   for (Camera* camera : Camera::All(GetWorld())) camera->SetEnabled(focused == ::MenuType::Main);
   UIOutGame_MenuPage::SetPage(focused);
 }
@@ -51,14 +51,14 @@ void UIOutGame_MenuPage_Main::SetHideUI(bool hideUI) {
 
 void UIOutGame_MenuPage_Main::OnClick_Bell() {
   const OutGameStage* stage = OutGameStage::Instance();
-  const auto lacks = [&](FacilityType type) { return stage->Interact.GetInteractObjectCount(type) < 1; };
-  const char* news = "Desc_RestaurantBell";
+  const auto isMissing = [&](FacilityType type) { return stage->Interact.GetInteractObjectCount(type) < 1; };
+  const char* textKey = "Desc_RestaurantBell";
   if (!stage || stage->Ingredient.GetCraftableRandomFoods() == CurrencyType::None)
-    news = "Desc_RestaurantBell_Empty";
-  else if (lacks(FacilityType::FirePit) || lacks(FacilityType::Table))
-    news = "Desc_RestaurantBell_Unbuilt";
+    textKey = "Desc_RestaurantBell_Empty";
+  else if (isMissing(FacilityType::FirePit) || isMissing(FacilityType::Table))
+    textKey = "Desc_RestaurantBell_Unbuilt";
   UIPopup_CurrencyBubbleDesc::Open(&*go_RestaurantEvent, go_RestaurantEvent->WorldPosition(), std::string(),
-                                   Translate(news));
+                                   Translate(textKey));
 }
 
 UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const {

@@ -1,13 +1,13 @@
-// The main page: the restaurant is seen behind it, and its buttons lead to everything else.
+// The main page of the menu. It shows the restaurant and the buttons that open most popups.
 //
-// The code of all buttons stands in main_buttons.cpp. One table there says when each button is shown, when it has a
-// dot, and which popup it opens. Buttons that show more have classes of their own in main_buttons.h.
+// The code of the buttons is in main_buttons.cpp. A table there defines for each button when it is shown, when it has a
+// badge, and which popup it opens. Buttons that show more than a badge have their own classes in main_buttons.h.
 #pragma once
 
 #include "ui/screens/home/ingredient_list.h"
 #include "ui/screens/home/menu.h"
 
-// What a button leads to.
+// What a button opens.
 // clang-format off
 #define MAIN_BUTTONS(X) \
   X(None, 0) X(Attendance, 1) X(Chapter, 2) X(ChapterAchievement, 3) X(CrystalJar, 4) X(Exchange, 5) X(GameStart, 6) \
@@ -20,9 +20,9 @@ class UIOutGame_MainButton : public UIPart {
  public:
   virtual void Initialize() {}
   virtual void OnEnter();
-  virtual void OnExit() { heard_.clear(); }
-  virtual void SetActive(bool active);  // shown if it may be
-  virtual void Refresh();               // its notice
+  virtual void OnExit() { activeSubscriptions_.clear(); }
+  virtual void SetActive(bool active);  // shows the button only if its rule allows it
+  virtual void Refresh();               // updates the badge and whether the button is shown
 
   MainButtonKind kind = MainButtonKind::None;
   FIELDS(kind)
@@ -31,11 +31,11 @@ class UIOutGame_MainButton : public UIPart {
   virtual void OnClick_Button();
   const struct MainButtonRule& Rule() const;
   void RefreshOn(Signal<>& signal) {
-    heard_.push_back(signal.Listen([this] { Refresh(); }));
+    activeSubscriptions_.push_back(signal.Listen([this] { Refresh(); }));
   }
   WIDGET(Object, go_Noti)
   CLICKS(OnClick_Button)
-  std::vector<Subscription> heard_;
+  std::vector<Subscription> activeSubscriptions_;
 };
 
 class UIOutGame_MenuPage_Main : public UIOutGame_MenuPage<UIOutGame_MenuPage_Main> {
@@ -46,17 +46,17 @@ class UIOutGame_MenuPage_Main : public UIOutGame_MenuPage<UIOutGame_MenuPage_Mai
   void SetPage(::MenuType focused) override;
 
   UIItem_Main_IngredientList& IngredientList() const { return *ingredientList; }
-  UIOutGame_MainButton* Button(MainButtonKind kind) const;  // null if there is none
-  void SetHideUI(bool hideUI);                              // only the restaurant is left to be seen
+  UIOutGame_MainButton* Button(MainButtonKind kind) const;  // null if the page has no such button
+  void SetHideUI(bool hideUI);                              // hides all buttons, so that only the restaurant is visible
   bool HideUI() const { return hideUI_; }
 
-  Object* GetCurrencyTarget(CurrencyType type) const;  // null: not here
-  bool ActiveParticle(CurrencyType type);              // false: not here
+  Object* GetCurrencyTarget(CurrencyType type) const;  // null: the currency has no target on this page
+  bool ActiveParticle(CurrencyType type);              // false: the currency has no effect on this page
 
  private:
   void OnClick_HideUI() { SetHideUI(!hideUI_); }
   WIDGET(UIItem_Main_IngredientList, ingredientList)
-  WIDGET(Object, go_RestaurantEvent)  // there is something to cook
+  WIDGET(Object, go_RestaurantEvent)  // the bell that tells what the restaurant does
   WIDGET(Object, go_RestaurantViewHide)
   WIDGET(Object, go_RestaurantViewBack)
   void OnClick_Bell();

@@ -45,20 +45,23 @@ void IUIOutGame_MenuPage::RefreshNoti() {
 void UIOutGame_MenuButton::OnEnter() {
   RefreshLock();
   RefreshNoti();
-  const auto hear = [this](Signal<>& signal) { heard_.push_back(signal.Listen([this] { RefreshNoti(); })); };
+  const auto refreshOn = [this](Signal<>& signal) {
+    activeSubscriptions_.push_back(signal.Listen([this] { RefreshNoti(); }));
+  };
   switch (menuType) {
     case ::MenuType::Collection:
-      hear(Changed(PlayerTopic::Heroes));
-      hear(Changed(PlayerTopic::Deck));
-      hear(Changed(PlayerTopic::Relics));
-      hear(UserResourceManager::OnRefreshResource(CurrencyType::None));  // they pay for a hero's next level
+      refreshOn(Changed(PlayerTopic::Heroes));
+      refreshOn(Changed(PlayerTopic::Deck));
+      refreshOn(Changed(PlayerTopic::Relics));
+      // Currencies pay for the upgrades of heroes.
+      refreshOn(UserResourceManager::OnRefreshResource(CurrencyType::None));
       break;
     case ::MenuType::Dungeon:
-      hear(UserResourceManager::OnRefreshResource(CurrencyType::None));  // tickets, and what else opens them
-      if (RankDataManager::IsInstance()) hear(RankDataManager::Instance()->riftStateUpdateNotification);
+      refreshOn(UserResourceManager::OnRefreshResource(CurrencyType::None));  // currencies pay for the entries
+      if (RankDataManager::IsInstance()) refreshOn(RankDataManager::Instance()->riftStateUpdateNotification);
       break;
-    case ::MenuType::Shop: hear(Changed(PlayerTopic::SpecialRecruit)); [[fallthrough]];
-    case ::MenuType::Talent: hear(UserResourceManager::OnRefreshResource(CurrencyType::None)); break;
+    case ::MenuType::Shop: refreshOn(Changed(PlayerTopic::SpecialRecruit)); [[fallthrough]];
+    case ::MenuType::Talent: refreshOn(UserResourceManager::OnRefreshResource(CurrencyType::None)); break;
     case ::MenuType::Main:
     case ::MenuType::Rift: break;
   }
@@ -78,36 +81,36 @@ void UIOutGame_MenuButton::OnClick_Button() { UIOutGame::Instance()->SetMenu(men
 
 void UIOutGame_MenuButton::OnClick_Lock() {
   PlayErrorShake(*go_LockSign);
-  ShowToast(OpensWhen());
+  ShowToast(GetUnlockCondition());
 }
 
-// What the player has to reach; the rest comes by itself. Heroes come with the shop's first bell.
-std::string UIOutGame_MenuButton::OpensWhen() const {
-  const Table_Language& texts = *Table_Language::Instance();
+// Returns the chapter, stage or level that the player has to reach. If he has reached it, the page opens soon, with a
+// tutorial.
+std::string UIOutGame_MenuButton::GetUnlockCondition() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   if (menuType == ::MenuType::Dungeon) {
-    const auto stage = [](StageType dungeon) {
+    const auto getUnlockStage = [](StageType dungeon) {
       const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, 1);
       return row ? Function::GetStageLevel(row->UnlockChapterNo, row->UnlockStageNo) : INT_MAX;
     };
     using enum StageType;
-    const StageType first =
-        std::ranges::min({Dungeon_Gold, Dungeon_Ingredient, Dungeon_Stone, Dungeon_InfinityTower}, {}, stage);
-    const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(first, 1);
-    if (row && !Table_Dungeon::Instance()->IsOpenDungeonCondition(first, 1))
-      return FormatText(texts.GetLanguage("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
+    const StageType firstDungeon =
+        std::ranges::min({Dungeon_Gold, Dungeon_Ingredient, Dungeon_Stone, Dungeon_InfinityTower}, {}, getUnlockStage);
+    const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(firstDungeon, 1);
+    if (row && !Table_Dungeon::Instance()->IsOpenDungeonCondition(firstDungeon, 1))
+      return FormatText(Translate("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
   } else {
     const int level = menuType == ::MenuType::Talent ? config.Talent_OpenLevel : config.Shop_OpenLevel;
-    if (UserDataManager::Level() < level) return FormatText(texts.GetLanguage("Desc_Menu_Lock"), level);
+    if (UserDataManager::Level() < level) return FormatText(Translate("Desc_Menu_Lock"), level);
   }
-  return texts.GetLanguage("Desc_Menu_Soon");
+  return Translate("Desc_Menu_Soon");
 }
 
 void UIOutGame_MenuButton::RefreshNoti() { go_Noti->SetActive(!go_Lock->IsActive() && HasMenuBadge(menuType)); }
 
 void UIOutGame_MenuButton::RefreshLock() {
-  // A page opens with the first lesson about it.
-  static const std::vector<std::pair<::MenuType, TutorialType>> lessons = {
+  // The button of a page is unlocked when one of these tutorials has started.
+  static const std::vector<std::pair<::MenuType, TutorialType>> unlockingTutorials = {
       {::MenuType::Shop, TutorialType::Tutorial_RecruitHero},
       {::MenuType::Shop, TutorialType::Tutorial_RecruitHero_Special},
       {::MenuType::Collection, TutorialType::Tutorial_UpgradeHero},
@@ -117,9 +120,9 @@ void UIOutGame_MenuButton::RefreshLock() {
       {::MenuType::Dungeon, TutorialType::Tutorial_InfinityTower},
       {::MenuType::Talent, TutorialType::Tutorial_Talent}};
   bool isOpen = menuType == ::MenuType::Main;
-  for (const auto& [menu, lesson] : lessons)
-    isOpen |=
-        menu == menuType && (UserDataManager::IsClearTutorial(lesson) || Session::Current().CurrentTutorial == lesson);
+  for (const auto& [menu, tutorial] : unlockingTutorials)
+    isOpen |= menu == menuType &&
+              (UserDataManager::IsClearTutorial(tutorial) || Session::Current().CurrentTutorial == tutorial);
   go_Lock->SetActive(!isOpen);
 }
 
@@ -130,9 +133,9 @@ void UIOutGame_NavigatorController::Initialize() {
   Object& pages = *Owner().Find("Pages");
   for (const char* page : {"Shop", "Collection", "Main", "Talent", "Dungeon"}) {
     const std::string name = std::string("UIOutGame_MenuPage_") + page;
-    Object& made = Make("layouts/pages/" + name, pages);
-    made.SetName(name);
-    if (IUIOutGame_MenuPage* found = made.Get<IUIOutGame_MenuPage>()) pages_.push_back(found);
+    Object& pageObject = Make("layouts/pages/" + name, pages);
+    pageObject.SetName(name);
+    if (IUIOutGame_MenuPage* menuPage = pageObject.Get<IUIOutGame_MenuPage>()) pages_.push_back(menuPage);
   }
   buttons_ = Owner().All<UIOutGame_MenuButton>(true);
   for (IUIOutGame_MenuPage* page : pages_) page->Initialize();
@@ -141,7 +144,7 @@ void UIOutGame_NavigatorController::Initialize() {
 void UIOutGame_NavigatorController::OnEnter() {
   for (IUIOutGame_MenuPage* page : pages_) page->OnEnter();
   for (UIOutGame_MenuButton* button : buttons_) button->OnEnter();
-  FocusFirst();
+  ShowFirstPage();
 }
 
 void UIOutGame_NavigatorController::OnExit() {
@@ -149,22 +152,23 @@ void UIOutGame_NavigatorController::OnExit() {
   for (UIOutGame_MenuButton* button : buttons_) button->OnExit();
 }
 
-// Who comes back from a dungeon finds its popup open.
-void UIOutGame_NavigatorController::FocusFirst() {
+// After a battle in a dungeon, its popup opens again.
+void UIOutGame_NavigatorController::ShowFirstPage() {
   const Session& session = Session::Current();
-  const bool fromDungeon = session.PrevGameStep == GameStep::InGame && session.LastStageType != StageType::Normal;
-  if (!fromDungeon) return OnFocusMenu(MenuType::Main, true);
+  const bool comesFromDungeon = session.PrevGameStep == GameStep::InGame && session.LastStageType != StageType::Normal;
+  if (!comesFromDungeon) return OnFocusMenu(MenuType::Main, true);
   OnFocusMenu(MenuType::Dungeon, true);
-  OpenDungeon(session.LastStageType, session.LastStageNo);
+  OpenDungeonPopup(session.LastStageType, session.LastStageNo);
 }
 
 void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) {
-  if (menuType != current_) {  // a notice would cover the new page, and so would the popup for which he waited
-    UIPopup_GeneralNotify* notice = UIPopup_GeneralNotify::Instance();
-    if (notice && notice->WasRead()) notice->Close();
-    opening_.Stop();
+  // Closes the toast, and cancels the popup of OpenBattlePopup, because both belong to the previous page.
+  if (menuType != currentMenuType_) {
+    UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
+    if (toast && toast->WasRead()) toast->Close();
+    openingRoutine_.Stop();
   }
-  current_ = menuType;
+  currentMenuType_ = menuType;
   UIOutGame_Status::Instance()->SetStatus();
   for (IUIOutGame_MenuPage* page : pages_) page->SetPage(menuType);
   for (UIOutGame_MenuButton* button : buttons_)
@@ -173,18 +177,18 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) 
   SoundManager::Instance()->SetMuteSound();
 }
 
-void UIOutGame_NavigatorController::OpenWayToBattle(std::function<void()> open) {
-  if (!opening_.IsRunning()) opening_ = Start(OpenAfterTutorialCheck(std::move(open)));
+void UIOutGame_NavigatorController::OpenBattlePopup(std::function<void()> open) {
+  if (!openingRoutine_.IsRunning()) openingRoutine_ = Start(OpenAfterTutorialCheck(std::move(open)));
 }
 
 Routine UIOutGame_NavigatorController::OpenAfterTutorialCheck(std::function<void()> open) {
-  const TutorialType before = Session::Current().CurrentTutorial;
-  const int popups = OpenPopupCount();
+  const TutorialType previousTutorial = Session::Current().CurrentTutorial;
+  const int previousPopupCount = OpenPopupCount();
   UserDataManager::UserResourceData.SyncDelayedCurrency();
   Hooks::Get().SkipTutorialDelay();
-  co_await EndOfFrame();  // a new level may open
+  co_await EndOfFrame();  // the popup of a new level may open in this frame
   co_await Until([] { return !Hooks::Get().MayTeachSoon(); });
-  if (Session::Current().CurrentTutorial == before && OpenPopupCount() == popups) open();
+  if (Session::Current().CurrentTutorial == previousTutorial && OpenPopupCount() == previousPopupCount) open();
 }
 
 UIOutGame_MenuButton* UIOutGame_NavigatorController::GetMenuButton(MenuType menuType) const {

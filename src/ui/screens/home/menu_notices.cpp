@@ -1,4 +1,4 @@
-// What calls the player to the pages: the dots on the buttons of the menu.
+// Decides which buttons of the menu have a badge, because the player can do something on their pages.
 #include <algorithm>
 
 #include "net/rank_data_manager.h"
@@ -19,20 +19,20 @@
 #include "ui/screens/shop/shop.h"
 
 namespace {
-// There are enough for a draw.
-bool CanUse(CurrencyType ticket) {
+// Whether the player has enough of these tickets for at least one recruit.
+bool HasEnoughTickets(CurrencyType ticket) {
   const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(ticket);
   return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [&](const TableShopPriceData& offer) {
     return offer.PriceType == ticket && offer.Price <= owned;
   });
 }
 
-bool Collection() {
+bool HasCollectionBadge() {
   return UserDataManager::UserHeroData.IsNewHeroCard() || UserDataManager::UserRelicData.IsNewRelic() ||
          CanUpgradeTeam();
 }
 
-bool Dungeon() {
+bool HasDungeonBadge() {
   if (RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.prevWeekNo >= 1) return true;
   const auto canEnter = [](StageType type) {
     if (!Table_Dungeon::Instance()->IsOpenDungeonCondition(type, 1)) return false;
@@ -44,7 +44,7 @@ bool Dungeon() {
   return std::ranges::any_of(members<StageType>, canEnter);
 }
 
-bool Talent() {
+bool HasTalentBadge() {
   const Table_Talent& table = *Table_Talent::Instance();
   for (const TalentUpgradeType type : members<TalentUpgradeType>) {
     const int level = UserDataManager::GetTalentLv(type);
@@ -56,12 +56,12 @@ bool Talent() {
   return false;
 }
 
-// Something that costs no money can be had: a draw, or other goods.
-bool HasGift(bool isDraw) {
-  return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [isDraw](const TableShopPriceData& offer) {
+// Whether the shop has something that costs no money: a recruit if `isRecruit`, otherwise other goods.
+bool HasFreeOffer(bool isRecruit) {
+  return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [isRecruit](const TableShopPriceData& offer) {
     const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
                         (offer.Cooltime > 0 && offer.PriceValue.empty());
-    return isFree && IsSold(offer) && UserResourceManager::CanGrant(offer.RewardType) != isDraw &&
+    return isFree && IsSold(offer) && UserResourceManager::CanGrant(offer.RewardType) != isRecruit &&
            GetOfferCooldown(offer.ShopID) == 0;
   });
 }
@@ -76,25 +76,25 @@ bool CanExchange() {
 bool HasShopBadge(ShopPage page) {
   UserShopData& shop = UserDataManager::UserShopData;
   if (page == ShopPage::Hero) {
-    if (HasGift(true)) return true;
+    if (HasFreeOffer(true)) return true;
     for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
                                       CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
-      if (CanUse(ticket)) return true;
+      if (HasEnoughTickets(ticket)) return true;
     const bool hasAudition = UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special);
     return (hasAudition && (!shop.IsSpecialRecruitState || shop.EnableSpecialRecruit())) || CanExchange();
   }
-  if (page == ShopPage::Asset) return HasGift(false);
-  const DailyShopData* gift = shop.GetDailyShopInfo(1);
-  return gift && !gift->SoldOut;
+  if (page == ShopPage::Asset) return HasFreeOffer(false);
+  const DailyShopData* dailyOffer = shop.GetDailyShopInfo(1);
+  return dailyOffer && !dailyOffer->SoldOut;
 }
 
 bool HasMenuBadge(MenuType menuType) {
   switch (menuType) {
-    case MenuType::Collection: return Collection();
-    case MenuType::Dungeon: return Dungeon();
+    case MenuType::Collection: return HasCollectionBadge();
+    case MenuType::Dungeon: return HasDungeonBadge();
     case MenuType::Shop:
       return HasShopBadge(ShopPage::Package) || HasShopBadge(ShopPage::Hero) || HasShopBadge(ShopPage::Asset);
-    case MenuType::Talent: return Talent();
+    case MenuType::Talent: return HasTalentBadge();
     case MenuType::Main:
     case MenuType::Rift: break;
   }

@@ -23,7 +23,7 @@
 
 COMPONENT(UIOutGame_Status)
 
-static const bool hooked = (
+static const bool areHooksSet = (
     Hooks::Get().GetCurrencyTarget = [](CurrencyType type) -> Object* {
       const UIOutGame_Status* status = UIOutGame_Status::Instance();
       return status ? status->GetCurrencyTarget(type) : nullptr;
@@ -50,21 +50,23 @@ void UIOutGame_Status::OnEnter() {
                                                            {CurrencyType::Crystal, *crystalCount}};
   for (const auto& [type, counter] : counters) {
     counter.SetValue(resources.GetCurrency(type), true);
-    heard_.push_back(UserResourceManager::OnRefreshResource(type).Listen(
+    activeSubscriptions_.push_back(UserResourceManager::OnRefreshResource(type).Listen(
         [type, &counter] { counter.SetValue(UserDataManager::UserResourceData.GetCurrency(type), false); }));
   }
-  heard_.push_back(
+  activeSubscriptions_.push_back(
       UserResourceManager::OnRefreshResource(CurrencyType::EnergyMax).Listen([this] { RefreshEnergyMax(); }));
 
   for (const PlayerTopic topic :
        {PlayerTopic::Name, PlayerTopic::ProfileImage, PlayerTopic::ProfileNoti, PlayerTopic::Level})
-    heard_.push_back(Changed(topic).Listen([this] { RefreshProfile(); }));
-  heard_.push_back(Changed(PlayerTopic::Exp).Listen([this] { RefreshExp(); }));
+    activeSubscriptions_.push_back(Changed(topic).Listen([this] { RefreshProfile(); }));
+  activeSubscriptions_.push_back(Changed(PlayerTopic::Exp).Listen([this] { RefreshExp(); }));
   RefreshProfile();
 
-  Scheduler& refill = UserScheduleManager::Get(SchedulerType::EnergyRefill);
-  heard_.push_back(refill.TimerActivator.Listen([this](bool active) { SetEnergyRefillTimer(active); }));
-  heard_.push_back(refill.TimerInt.Listen([this](int seconds) { SetEnergyRefillTimerText(seconds); }));
+  Scheduler& refillTimer = UserScheduleManager::Get(SchedulerType::EnergyRefill);
+  activeSubscriptions_.push_back(
+      refillTimer.TimerActivator.Listen([this](bool active) { SetEnergyRefillTimer(active); }));
+  activeSubscriptions_.push_back(
+      refillTimer.TimerInt.Listen([this](int seconds) { SetEnergyRefillTimerText(seconds); }));
   SetEnergyRefillTimerText(UserDataManager::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime -
                            TimeManager::GetCurrentTime(true));
   SetEnergyRefillTimer(resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
@@ -106,7 +108,7 @@ void UIOutGame_Status::SetEnergyRefillTimerText(int seconds) {
 }
 
 Object* UIOutGame_Status::GetCurrencyTarget(CurrencyType type) const {
-  if (Object* nearer = CurrencyTarget::Of(type)) return nearer;
+  if (Object* target = CurrencyTarget::Find(type)) return target;
   switch (type) {
     case CurrencyType::Gold: return &goldCount->Owner();
     case CurrencyType::Gem: return &gemCount->Owner();
@@ -115,22 +117,22 @@ Object* UIOutGame_Status::GetCurrencyTarget(CurrencyType type) const {
     default: break;
   }
   const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance();
-  Object* onPage = page && page->Owner().IsShown() ? page->GetCurrencyTarget(type) : nullptr;
-  return onPage ? onPage : &*go_ProfileImage;
+  Object* pageTarget = page && page->Owner().IsShown() ? page->GetCurrencyTarget(type) : nullptr;
+  return pageTarget ? pageTarget : &*go_ProfileImage;
 }
 
 void UIOutGame_Status::ActiveParticle(CurrencyType type) {
   UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance();
   if (page && page->ActiveParticle(type)) return;
   if (type == CurrencyType::DailyQuestPoint) return;
-  if (Particles* sparkle = GetCurrencyTarget(type)->Find<Particles>("fx")) sparkle->Play();
+  if (Particles* particles = GetCurrencyTarget(type)->Find<Particles>("fx")) particles->Play();
 }
 
 void UIOutGame_Status::OnClick_Profile() {
   if (!IsPopupOpen("UIPopup_Profile_Mine")) UIPopup_Profile_Mine::Open();
 }
 
-// Leads to where the shop sells more of it.
+// Opens the part of the shop that sells this currency.
 void UIOutGame_Status::OnClick_Currency(int currency) {
   if (Session::Current().CurrentTutorial != TutorialType::None ||
       !UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero))

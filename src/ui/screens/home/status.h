@@ -1,4 +1,4 @@
-// The bar at the top of the restaurant's half: who plays, and what the player has. Gains fly to its counters.
+// The bar at the top of the main menu: the player's profile and his currencies. Received rewards fly to its counters.
 #pragma once
 
 #include "foundation/ids/currency_type.h"
@@ -9,11 +9,11 @@ class UIOutGame_Status : public UIController<UIOutGame_Status> {
  public:
   void Initialize() override;
   void OnEnter() override;
-  void OnExit() override { heard_.clear(); }
-  void SetStatus();  // the page has changed: the shop shows crystals in place of the profile
+  void OnExit() override { activeSubscriptions_.clear(); }
+  void SetStatus();  // must be called when the page changes: the shop page shows the crystals instead of the profile
 
-  Object* GetCurrencyTarget(CurrencyType type) const;  // where its gains fly to
-  void ActiveParticle(CurrencyType type);              // one has arrived
+  Object* GetCurrencyTarget(CurrencyType type) const;  // the widget to which this currency flies
+  void ActiveParticle(CurrencyType type);              // plays an effect at this widget when the currency has arrived
 
  private:
   void RefreshProfile();
@@ -42,5 +42,5 @@ class UIOutGame_Status : public UIController<UIOutGame_Status> {
   WIDGET(UITextLerp, crystalCount)
   WIDGET(Object, go_CrystalObject)
   CLICKS(OnClick_Profile, OnClick_Currency)
-  std::vector<Subscription> heard_;
+  std::vector<Subscription> activeSubscriptions_;
 };

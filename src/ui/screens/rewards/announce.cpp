@@ -13,7 +13,8 @@ void UIPopup_Announce::OnEnter() {
   if (stones_.empty()) return Dismiss();
   const std::string name = UserDataManager::FreeChangeName() ? "" : UserDataManager::Name();
   const std::string text = FormatText(Translate("Desc_Update_Convert_02"), name);
-  txt_Desc->SetText(text.substr(text.find_first_not_of('\n')));  // there may be no name above it
+  // Without a name, the text would begin with empty lines.
+  txt_Desc->SetText(text.substr(text.find_first_not_of('\n')));
 }
 
 void UIPopup_Announce::Close() {

@@ -1,4 +1,5 @@
-// News of an update: the spare cards of heroes who are fully awake have become soul stones. Closing it shows them.
+// Opens after an update in which the spare cards of fully awakened heroes became soul stones. When the player closes
+// it, the popup with these soul stones opens.
 #pragma once
 
 #include "tables/table.h"
@@ -6,7 +7,7 @@
 
 class UIPopup_Announce : public UIPopup<UIPopup_Announce> {
  public:
-  void OnEnter();  // closes at once if there were none
+  void OnEnter();  // converts the cards; closes at once if there were none
   void Close() override;
 
  private:

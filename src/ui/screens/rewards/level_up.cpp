@@ -12,16 +12,16 @@
 POPUP(UIPopup_LevelUp)
 
 namespace {
-const bool hooked = [] {
-  Hooks::Get().ShowLevelUp = [](int level, std::function<void()> confirm) {
-    return UIPopupManager::Instance() && UIPopup_LevelUp::Open(level, std::move(confirm));
+const bool isHookSet = [] {
+  Hooks::Get().ShowLevelUp = [](int level, std::function<void()> onConfirmed) {
+    return UIPopupManager::Instance() && UIPopup_LevelUp::Open(level, std::move(onConfirmed));
   };
   return true;
 }();
 }  // namespace
 
-void UIPopup_LevelUp::OnEnter(int level, std::function<void()> confirm) {
-  confirm_ = std::move(confirm);
+void UIPopup_LevelUp::OnEnter(int level, std::function<void()> onConfirmed) {
+  onConfirmed_ = std::move(onConfirmed);
   SpriteManager::GetProfileSprite(UserDataManager::ProfileImageID(), *img_Profile);
   img_ProfileBG->tint = SpriteManager::GetProfileSpriteBGColor(UserDataManager::ProfileImageID());
   SpriteManager::GetProfileFrame(UserDataManager::ProfileFrameID(), *img_ProfileFrame);
@@ -38,7 +38,7 @@ void UIPopup_LevelUp::OnEnter(int level, std::function<void()> confirm) {
   btnScale->Play();
 }
 
-// The present deck cheers.
+// Shows the heroes of the present deck.
 void UIPopup_LevelUp::ShowTeam() {
   size_t index = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
@@ -56,7 +56,7 @@ bool UIPopup_LevelUp::ShowNewCosmetic(const std::string& text) {
 }
 
 void UIPopup_LevelUp::OnExit() {
-  if (confirm_) confirm_();
+  if (onConfirmed_) onConfirmed_();
 }
 
 void UIPopup_LevelUp::Destroy() {

@@ -1,4 +1,4 @@
-// The player has reached a new level. It and its rewards are granted already.
+// Shows that the player has reached a new level, and the rewards for it. The player has already received them.
 #pragma once
 
 #include "engine/view/tween.h"
@@ -8,10 +8,13 @@
 
 class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
  public:
-  void OnEnter(int level, std::function<void()> confirm = {});  // `confirm` lets the rewards fly to their counters
+  // `onConfirmed` is called when the popup closes, and lets the rewards fly to their counters.
+  void OnEnter(int level, std::function<void()> onConfirmed = {});
   void OnExit() override;
   void Destroy() override;
-  bool ShowNewCosmetic(const std::string& text);  // of a frame that came with it; false if it tells of one already
+  // Also shows a frame or name effect that the player has received with the level. Returns false if it shows one
+  // already.
+  bool ShowNewCosmetic(const std::string& text);
 
  private:
   void OnClick_OK() { Close(); }
@@ -31,5 +34,5 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
   WIDGETS(FigureImage, img_Heroes)
   CLICKS(OnClick_OK, OnClick_SkipDelays)
 
-  std::function<void()> confirm_;
+  std::function<void()> onConfirmed_;
 };

@@ -16,70 +16,72 @@ POPUP(UIPopup_Mailbox_Letter)
 COMPONENT(UIPopup_Mailbox_Item)
 
 namespace {
-UserMailData& Saved() { return UserDataManager::UserMailData; }
+UserMailData& MailData() { return UserDataManager::UserMailData; }
 
-std::string TextOf(const std::string& text) {  // of a mail: a key, or what was written
-  const Table_Language& table = *Table_Language::Instance();
-  return table.HasLanguage(text) ? table.GetLanguage(text) : text;
+// A text of a mail is the key of a translation, or the text itself.
+std::string TranslateMailText(const std::string& text) {
+  return Table_Language::Instance()->HasLanguage(text) ? Translate(text) : text;
 }
 
-// A claimed mail goes a day later.
-int ExpiryOf(const MailRewardInfoData& mail) {
-  const ReceivedServerRewardInfo* received = Saved().GetReceivedRewardMailInfo(mail.RewardType, mail.RewardIndex);
+// The time when the mail is removed. A claimed mail is removed one day after the claim.
+int GetExpiryTime(const MailRewardInfoData& mail) {
+  const ReceivedServerRewardInfo* received = MailData().GetReceivedRewardMailInfo(mail.RewardType, mail.RewardIndex);
   return TimeManager::GetTimeFromDateTime(received ? received->EndTime : mail.EndTime);
 }
 }  // namespace
 
-// ---- a row ----
+// ---- a row of the mailbox ----
 
 void UIPopup_Mailbox_Item::Show(const MailRewardInfoData& mail) {
   mail_ = mail;
-  const bool isReceived = Saved().IsReceivedMail(mail);
+  const bool isReceived = MailData().IsReceivedMail(mail);
   go_Received->SetActive(isReceived);
   go_Available->SetActive(!isReceived);
-  for (Label* title : txt_Titles) title->SetText(TextOf(mail.Title));
-  for (UITimeLeft* date : txt_Date) date->Until(ExpiryOf(mail));
+  for (Label* title : txt_Titles) title->SetText(TranslateMailText(mail.Title));
+  for (UITimeLeft* date : txt_Date) date->Until(GetExpiryTime(mail));
 }
 
 void UIPopup_Mailbox_Item::OnClick_Button() { UIPopup_Mailbox_Letter::Open(mail_); }
 
-// ---- all ----
+// ---- the mailbox ----
 
 void UIPopup_Mailbox::Initialize() {
   Listen(Changed(PlayerTopic::Mail), [this] { Refresh(); });
 }
 
 void UIPopup_Mailbox::OnEnter() {
-  Saved().RefreshReceivedRewardMailInfoList();
-  const auto latestFirst = [](auto& mails) {
+  MailData().RefreshReceivedRewardMailInfoList();
+  const auto sortLatestFirst = [](auto& mails) {
     std::ranges::stable_sort(mails, std::greater(), &MailRewardInfoData::EndTime);
   };
   mails_ = NorvaneServiceInfo::UnclaimedMails();
-  const std::vector<MailRewardInfoData>& own = Saved().LocalRewardInfoList;
-  std::ranges::copy_if(own, std::back_inserter(mails_), [](const auto& mail) { return !Saved().IsReceivedMail(mail); });
-  latestFirst(mails_);
+  const std::vector<MailRewardInfoData>& localMails = MailData().LocalRewardInfoList;
+  std::ranges::copy_if(localMails, std::back_inserter(mails_),
+                       [](const auto& mail) { return !MailData().IsReceivedMail(mail); });
+  sortLatestFirst(mails_);
   std::vector<MailRewardInfoData> received;
-  for (const ReceivedServerRewardInfo& mail : Saved().ReceivedRewardInfoList)
+  for (const ReceivedServerRewardInfo& mail : MailData().ReceivedRewardInfoList)
     received.push_back({mail.RewardType, mail.RewardIndex, mail.Title, mail.Desc, mail.EndTime, {}});
-  latestFirst(received);
+  sortLatestFirst(received);
   mails_.insert(mails_.end(), received.begin(), received.end());
   infiniteScroll->Show(int(mails_.size()), [this](Object& row, int index) {
     row.Get<UIPopup_Mailbox_Item>()->Show(mails_[size_t(index)]);
   });
-  Changed(PlayerTopic::Mail).Emit();  // some may have run out since the main page was told
+  Changed(PlayerTopic::Mail).Emit();  // mails may have expired, so the badge of the main page must be updated
 }
 
 void UIPopup_Mailbox::Refresh() {
   infiniteScroll->Refresh();
   go_Empty->SetActive(mails_.empty());
   go_Bottom->SetActive(!mails_.empty());
-  go_ClaimAll->SetActive(std::ranges::any_of(mails_, [](const auto& mail) { return !Saved().IsReceivedMail(mail); }));
+  go_ClaimAll->SetActive(
+      std::ranges::any_of(mails_, [](const auto& mail) { return !MailData().IsReceivedMail(mail); }));
 }
 
 void UIPopup_Mailbox::OnClick_ClaimAll() {
-  std::vector<MailRewardInfoData> mails = mails_;  // some may have expired meanwhile, and others have come
-  for (const auto& present : {NorvaneServiceInfo::UnclaimedMails(), Saved().LocalRewardInfoList})
-    mails.insert(mails.end(), present.begin(), present.end());
+  std::vector<MailRewardInfoData> mails = mails_;  // includes mails that have arrived since the mailbox was opened
+  for (const auto& currentMails : {NorvaneServiceInfo::UnclaimedMails(), MailData().LocalRewardInfoList})
+    mails.insert(mails.end(), currentMails.begin(), currentMails.end());
   NorvaneServiceInfo::ReceiveRewardMail(mails, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   Refresh();
 }
@@ -88,24 +90,25 @@ void UIPopup_Mailbox::OnClick_ClaimAll() {
 
 void UIPopup_Mailbox_Letter::OnEnter(MailRewardInfoData mail) {
   mail_ = std::move(mail);
-  txt_Title->SetText(TextOf(mail_.Title));
-  txt_Desc->SetText(TextOf(mail_.Desc));
-  RewardLists gifts = Claims::GetMailRewards(mail_.RewardList);
-  for (const MailRewardItemInfo& item : mail_.RewardList)  // what is in a package shows when it is opened
-    if (item.RewardType == MailItemType::ShopProduct) gifts[CurrencyType::Box].push_back(1);
-  rewardGrid->Owner().SetActive(!gifts.empty());
+  txt_Title->SetText(TranslateMailText(mail_.Title));
+  txt_Desc->SetText(TranslateMailText(mail_.Desc));
+  RewardLists rewards = Claims::GetMailRewards(mail_.RewardList);
+  // A package is shown as a box, because its contents are shown when it is opened.
+  for (const MailRewardItemInfo& item : mail_.RewardList)
+    if (item.RewardType == MailItemType::ShopProduct) rewards[CurrencyType::Box].push_back(1);
+  rewardGrid->Owner().SetActive(!rewards.empty());
   rewardGrid->Initialize("", true, true);
-  rewardGrid->AddDictionary(gifts);
+  rewardGrid->AddDictionary(rewards);
   rewardGrid->Show();
   Refresh();
 }
 
 void UIPopup_Mailbox_Letter::Refresh() {
-  const bool isReceived = Saved().IsReceivedMail(mail_);
+  const bool isReceived = MailData().IsReceivedMail(mail_);
   go_Received->SetActive(isReceived);
   go_Claimable->SetActive(!isReceived);
   if (isReceived) rewardGrid->Owner().SetActive(false);
-  txt_Date->Until(ExpiryOf(mail_));
+  txt_Date->Until(GetExpiryTime(mail_));
 }
 
 void UIPopup_Mailbox_Letter::OnClick_Claim() {

@@ -1,4 +1,5 @@
-// Mails with gifts: the unclaimed ones first, then those that were claimed since yesterday. A letter shows one of them.
+// The mailbox. The unclaimed mails are first, then those that were claimed within the last day. A tap on a mail opens
+// it as a letter with its text and rewards.
 #pragma once
 
 #include <vector>
@@ -36,7 +37,7 @@ class UIPopup_Mailbox : public UIPopup<UIPopup_Mailbox> {
   WIDGET(Object, go_Bottom)
   WIDGET(Object, go_ClaimAll)
   CLICKS(OnClick_ClaimAll)
-  std::vector<MailRewardInfoData> mails_;  // a claimed one stays until the box is opened again
+  std::vector<MailRewardInfoData> mails_;  // a claimed mail stays until the mailbox is opened again
 };
 
 class UIPopup_Mailbox_Letter : public UIPopup<UIPopup_Mailbox_Letter> {

@@ -17,11 +17,12 @@ POPUP(UIPopup_RewardReceived)
 
 namespace {
 struct Cosmetic {
-  std::string name, wonBy;
+  std::string name, unlockText;
 };
 
-// A picture of a frame says little: what it is, and what the player has done for it.
-std::optional<Cosmetic> LookOf(const RewardLists& rewards) {
+// Returns the frame or name effect among the rewards, if there is one. Its picture alone doesn't tell the player how he
+// has unlocked it.
+std::optional<Cosmetic> FindCosmetic(const RewardLists& rewards) {
   const Table_Profile& table = *Table_Profile::Instance();
   for (const auto& [type, entries] : rewards) {
     const bool isFrame = type == CurrencyType::ProfileFrame;
@@ -33,18 +34,19 @@ std::optional<Cosmetic> LookOf(const RewardLists& rewards) {
   return {};
 }
 
-// One that comes with a new level is told there: the player has enough to tap away after a battle.
-bool IsToldByLevelUp(const RewardLists& rewards) {
-  UIPopup_LevelUp* level = UIPopup_LevelUp::Instance();
-  const bool isOne = rewards.size() == 1 && rewards.begin()->second.size() == 1;
-  const std::optional<Cosmetic> look = level && isOne ? LookOf(rewards) : std::nullopt;
-  return look && level->ShowNewCosmetic(look->name + ": " + look->wonBy);
+// Shows a frame or name effect in the popup of a new level, if that is open, so that the player needn't close another
+// popup. Returns false if that isn't possible.
+bool TryShowInLevelUpPopup(const RewardLists& rewards) {
+  UIPopup_LevelUp* levelUpPopup = UIPopup_LevelUp::Instance();
+  const bool isSingleReward = rewards.size() == 1 && rewards.begin()->second.size() == 1;
+  const std::optional<Cosmetic> cosmetic = levelUpPopup && isSingleReward ? FindCosmetic(rewards) : std::nullopt;
+  return cosmetic && levelUpPopup->ShowNewCosmetic(cosmetic->name + ": " + cosmetic->unlockText);
 }
 
-const bool hooked = [] {
+const bool isHookSet = [] {
   Hooks::Get().ShowRewards = [](RewardLists rewards, std::string eventName, std::function<void()> endCallback) {
     if (!UIPopupManager::Instance()) return false;
-    if (!IsToldByLevelUp(rewards))
+    if (!TryShowInLevelUpPopup(rewards))
       return UIPopup_RewardReceived::Open(std::move(rewards), std::move(eventName), std::move(endCallback)) != nullptr;
     if (endCallback) endCallback();
     return true;
@@ -56,24 +58,24 @@ const bool hooked = [] {
 void UIPopup_RewardReceived::Initialize() { go_IngredientDouble->SetActive(false); }
 
 void UIPopup_RewardReceived::OnEnter(RewardLists rewards, std::string eventName, std::function<void()> endCallback) {
-  notices_.push_back({std::move(rewards), std::move(eventName), std::move(endCallback)});
-  if (notices_.size() == 1) Show();
+  queue_.push_back({std::move(rewards), std::move(eventName), std::move(endCallback)});
+  if (queue_.size() == 1) Show();
 }
 
 void UIPopup_RewardReceived::Show() {
-  const QueuedRewards& notice = notices_.front();
-  // Each card and relic has a cell of its own, as long as they are few. Of more than four, equal ones share one.
-  const bool isCounted = std::ranges::any_of(notice.rewards, [](const auto& reward) {
+  const QueuedRewards& shownRewards = queue_.front();
+  // Each hero and relic has its own cell. If there are more than four of a type, equal ones share a cell.
+  const bool areMerged = std::ranges::any_of(shownRewards.rewards, [](const auto& reward) {
     const auto& [type, entries] = reward;
     return !Function::IsAmount(type) && entries.size() > 4 && CountItems(entries).size() < entries.size();
   });
-  rewardGrid->Initialize(notice.eventName, isCounted, isCounted);
-  rewardGrid->AddDictionary(notice.rewards);
-  const std::optional<Cosmetic> look = LookOf(notice.rewards);
-  txt_Look->Owner().SetActive(look.has_value());
-  if (look) txt_Look->SetText(look->name + "\n<size=38>" + look->wonBy + "</size>");
-  ShowDoubled(*go_IngredientDouble, notice.rewards.Keys());
-  go_IngredientDouble->SetActive(notice.offersDouble);
+  rewardGrid->Initialize(shownRewards.eventName, areMerged, areMerged);
+  rewardGrid->AddDictionary(shownRewards.rewards);
+  const std::optional<Cosmetic> cosmetic = FindCosmetic(shownRewards.rewards);
+  txt_Look->Owner().SetActive(cosmetic.has_value());
+  if (cosmetic) txt_Look->SetText(cosmetic->name + "\n<size=38>" + cosmetic->unlockText + "</size>");
+  ShowDoubleRewardIcons(*go_IngredientDouble, shownRewards.rewards.Keys());
+  go_IngredientDouble->SetActive(shownRewards.offersDouble);
   const float seconds = rewardGrid->Show();
   for (TweenScale* button : btnScales) {
     button->onPlayStartDelay += seconds + 0.2f;
@@ -82,14 +84,15 @@ void UIPopup_RewardReceived::Show() {
 }
 
 void UIPopup_RewardReceived::OnExit() {
-  if (const std::function<void()> endCallback = std::move(notices_.front().endCallback)) endCallback();
-  rewardGrid->OnRewardEffect();  // of what was doubled
+  if (const std::function<void()> endCallback = std::move(queue_.front().endCallback)) endCallback();
+  rewardGrid->OnRewardEffect();  // for the doubled rewards
 }
 
 void UIPopup_RewardReceived::Destroy() {
-  for (size_t i = 1; i < notices_.size(); ++i) {
-    QueuedRewards& next = notices_[i];
-    if (Session::Current().GameStep != GameStep::OutGame) {  // the restaurant was left: nobody is there to see it
+  for (size_t i = 1; i < queue_.size(); ++i) {
+    QueuedRewards& next = queue_[i];
+    // The player has left the restaurant, so the rewards aren't shown.
+    if (Session::Current().GameStep != GameStep::OutGame) {
       if (next.endCallback) next.endCallback();
       continue;
     }
@@ -101,13 +104,13 @@ void UIPopup_RewardReceived::Destroy() {
 }
 
 void UIPopup_RewardReceived::SetActiveDoubleReward(bool active) {
-  notices_.back().offersDouble = active;
-  if (notices_.size() == 1) go_IngredientDouble->SetActive(active);
+  queue_.back().offersDouble = active;
+  if (queue_.size() == 1) go_IngredientDouble->SetActive(active);
 }
 
 void UIPopup_RewardReceived::SetScene(const std::string& layout) {
-  notices_.back().scene = layout;
-  if (notices_.size() > 1) return;
+  queue_.back().scene = layout;
+  if (queue_.size() > 1) return;
   Make(layout, *Gift->Parent()).SetIndex(Gift->Index());
   Gift->SetActive(false);
 }
@@ -121,12 +124,12 @@ void UIPopup_RewardReceived::ActiveAnimation() {
 
 void UIPopup_RewardReceived::OnClick_DoubleReward() {
   const Handle<UIPopup_RewardReceived> self = this;
-  AdsManager::Instance()->ShowRewardVideo([self, notice = notices_.front()](bool isWatched) {
+  AdsManager::Instance()->ShowRewardVideo([self, shownRewards = queue_.front()](bool isWatched) {
     if (!isWatched) return;
     Analytics::LogDesignEvent("Ads:RV:SweepDouble");
-    if (!self)  // it was closed meanwhile
+    if (!self)  // the popup was closed while the advert was playing
       return UserResourceManager::OnRewardEffect(
-          UserResourceManager::OnIngredientDoubleReward(notice.rewards, notice.eventName), {});
+          UserResourceManager::OnIngredientDoubleReward(shownRewards.rewards, shownRewards.eventName), {});
     self->rewardGrid->SetIngredientDoubleReward();
     self->go_IngredientDouble->SetActive(false);
   });

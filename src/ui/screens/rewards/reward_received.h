@@ -1,8 +1,8 @@
-// The notice of everything that the player gets. What it shows is the player's already; confirming it, by its button,
-// the back key or however else it closes, lets the gains fly to their counters and the game go on.
+// The reward popup. It shows rewards that the player has already received. When it closes, the rewards fly to their
+// counters, and the code that has opened it continues.
 //
-// Asked for while another one is open, a notice waits for its turn. Nobody opens it directly: see UserResourceManager::
-// SetRewardReceivedPopup.
+// If it is opened while it is already open, the new rewards are shown after the present ones. Don't open it directly:
+// use UserResourceManager::SetRewardReceivedPopup.
 #pragma once
 
 #include <deque>
@@ -19,32 +19,34 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
   void OnExit() override;
   void Destroy() override;
 
-  // Offers to double ingredients and hero stones for an advert: in the notice that was asked for last.
+  // Offers to double ingredients and hero stones for an advert. This and SetScene apply to the rewards that were added
+  // last.
   void SetActiveDoubleReward(bool active);
-  void SetScene(const std::string& layout);  // that stands above the things instead of the gift; in the same notice
-  void ActiveAnimation();                    // from its start, for who has hidden it for a while
+  void SetScene(const std::string& layout);  // shows this layout above the rewards, instead of the picture of a gift
+  // Plays the opening animation again, after the popup was hidden for a while.
+  void ActiveAnimation();
 
  private:
   struct QueuedRewards {
     RewardLists rewards;
     std::string eventName;
     std::function<void()> endCallback;
-    bool offersDouble = false;
-    std::string scene;
+    bool offersDouble = false;  // SetActiveDoubleReward
+    std::string scene;          // the layout of SetScene
   };
   void Show();
   void OnClick_Confirm() { Close(); }
   void OnClick_DoubleReward();
-  // A tap beside the things: shows them all at once, or confirms. It doesn't confirm while they can be doubled, because
-  // that would be lost.
+  // A tap beside the rewards. The first tap shows all rewards at once, the next one closes the popup. While the rewards
+  // can be doubled, the tap doesn't close it, because the player would lose this chance.
   void OnClick_SkipDelays();
 
   WIDGET(Object, Gift)
   WIDGET(UIItem_RewardGrid, rewardGrid)
-  WIDGET(Label, txt_Look)  // what a new frame or name effect was won by
+  WIDGET(Label, txt_Look)  // the name of a new frame or name effect, and how the player has unlocked it
   WIDGET(Object, go_IngredientDouble)
   WIDGETS(TweenScale, btnScales)
   CLICKS(OnClick_Confirm, OnClick_DoubleReward, OnClick_SkipDelays)
 
-  std::deque<QueuedRewards> notices_;  // the first is shown
+  std::deque<QueuedRewards> queue_;  // the first entry is shown
 };

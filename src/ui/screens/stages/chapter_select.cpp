@@ -23,22 +23,22 @@ COMPONENT(UIPopup_ChapterSelect_Item)
 COMPONENT(UIPopup_ChapterSelect_Info)
 
 namespace {
-std::string Text(const char* key, int number) { return FormatText(Translate(key), number); }
-std::string Percent(float share) { return FormatText("{0}%", int(std::floor(share * 100))); }
+std::string FormatTranslation(const char* key, int number) { return FormatText(Translate(key), number); }
+std::string FormatPercent(float ratio) { return FormatText("{0}%", int(std::floor(ratio * 100))); }
 }  // namespace
 
-// ---- a card ----
+// ---- the card of a chapter ----
 
 void UIPopup_ChapterSelect_Item::Initialize(int chapter, std::function<void(UIPopup_ChapterSelect_Item&)> onSelect) {
   Chapter = chapter;
   onSelect_ = std::move(onSelect);
   gauge->Initialize(0, 1);
-  const bool isBuilt = Table_InGameStage::Instance()->IsPlayableChapterLevel(chapter);
-  Room->Owner().SetActive(isBuilt);
-  if (isBuilt) Room->Show(chapter);
-  txt_Title->SetText(Text("Desc_Branch", chapter));
-  img_Lock->SetPicture(isBuilt ? "icon/menu-lock" : "ui/cup");
-  txt_Lock->SetText(Text(isBuilt ? "Desc_ChapterLock" : "Desc_ChapterSoon", chapter - 1));
+  const bool isPlayable = Table_InGameStage::Instance()->IsPlayableChapterLevel(chapter);
+  Room->Owner().SetActive(isPlayable);
+  if (isPlayable) Room->Show(chapter);
+  txt_Title->SetText(FormatTranslation("Desc_Branch", chapter));
+  img_Lock->SetPicture(isPlayable ? "icon/menu-lock" : "ui/cup");
+  txt_Lock->SetText(FormatTranslation(isPlayable ? "Desc_ChapterLock" : "Desc_ChapterSoon", chapter - 1));
   Refresh();
 }
 
@@ -50,17 +50,18 @@ void UIPopup_ChapterSelect_Item::Refresh() {
   go_Disable->SetActive(!isOpen);
   const bool isCurrent = Chapter == UserDataManager::SelectedChapterNo();
   go_Current->SetActive(isCurrent);
-  const float more = isCurrent ? 250 : 0;  // shows more of the wall and of the floor
+  // The card of the present chapter is higher, and shows more of the room.
+  const float extraHeight = isCurrent ? 250 : 0;
   Box& card = *Box::Find(Owner());
-  card.SetSize({card.size.x, 500 + more});
-  Box::Find(Room->Owner())->SetOffsets({0, -0.6f * more}, {0, -0.6f * more});
+  card.SetSize({card.size.x, 500 + extraHeight});
+  Box::Find(Room->Owner())->SetOffsets({0, -0.6f * extraHeight}, {0, -0.6f * extraHeight});
   go_Noti->SetActive(isOpen && Claims::HasChapterReward(Chapter));
   const float progress = Claims::ChapterProgress(Chapter);
   gauge->SetTarget(progress, true);
-  txt_Progress->SetText(Percent(progress));
+  txt_Progress->SetText(FormatPercent(progress));
 }
 
-// ---- what can be done with it ----
+// ---- the details of a chapter ----
 
 void UIPopup_ChapterSelect_Info::Show(int chapter) {
   chapter_ = chapter;
@@ -71,14 +72,14 @@ void UIPopup_ChapterSelect_Info::Show(int chapter) {
   go_Current->SetActive(isCurrent);
   go_ChapterSelect_Enable->SetActive(!isCurrent && isOpen);
   go_ChapterSelect_Disable->SetActive(!isOpen);
-  txt_ChapterLock->SetText(Text("Desc_ChapterLock", chapter - 1));
+  txt_ChapterLock->SetText(FormatTranslation("Desc_ChapterLock", chapter - 1));
   Refresh();
 }
 
 void UIPopup_ChapterSelect_Info::Refresh() {
   const float progress = Claims::ChapterProgress(chapter_);
   gauge->SetTarget(progress, true);
-  txt_Progress->SetText(Percent(progress));
+  txt_Progress->SetText(FormatPercent(progress));
   go_Noti->SetActive(Claims::HasChapterReward(chapter_));
 }
 
@@ -90,13 +91,13 @@ void UIPopup_ChapterSelect_Info::OnClick_Enter() {
   Travel::Get().ToRestaurant();
 }
 
-// ---- all of them ----
+// ---- the popup ----
 
 void UIPopup_ChapterSelect::Initialize() {
-  const int last = Table_InGameStage::Instance()->MaxChapter;
-  for (int chapter = 1; chapter <= last + 1; ++chapter) {
+  const int maxChapter = Table_InGameStage::Instance()->MaxChapter;
+  for (int chapter = 1; chapter <= maxChapter + 1; ++chapter) {
     auto* item = Make("layouts/cells/chapter-card", *rt_Content).Get<UIPopup_ChapterSelect_Item>();
-    item->Initialize(chapter, [this](UIPopup_ChapterSelect_Item& chosen) { Select(&chosen); });
+    item->Initialize(chapter, [this](UIPopup_ChapterSelect_Item& chosen) { SelectItem(&chosen); });
     items_.push_back(item);
   }
   for (const QuestType type : {QuestType::Chapter, QuestType::ChapterProgress})
@@ -106,20 +107,20 @@ void UIPopup_ChapterSelect::Initialize() {
 void UIPopup_ChapterSelect::OnEnter() {
   OnRelease();
   ScrollToItem(UserDataManager::SelectedChapterNo() - 1);
-  int opened = 0;
+  int newChapter = 0;
   for (const UIPopup_ChapterSelect_Item* item : items_)
     if (UserDataManager::IsNewOpenChapter(item->Chapter) && Chapters::StateOf(item->Chapter) == Chapters::State::Open &&
         Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter))
-      opened = item->Chapter;
+      newChapter = item->Chapter;
   UserDataManager::ClearNewOpenChapter();
-  QuestManager::SendQuestRefresh(QuestType::ChapterProgress);  // the button that led here was marked
-  if (opened > 0) UIPopup_ChapterSelect_New::Open(opened);
+  QuestManager::SendQuestRefresh(QuestType::ChapterProgress);  // removes the badge of the button on the main page
+  if (newChapter > 0) UIPopup_ChapterSelect_New::Open(newChapter);
 }
 
 void UIPopup_ChapterSelect::ScrollToItem(int index) {
   if (items_.empty()) return;
-  const size_t place = size_t(std::clamp(index, 0, int(items_.size()) - 1));
-  Scrollrect->SetPosition(Scrollrect->PositionOf(*Box::Find(items_[place]->Owner())));
+  const size_t itemIndex = size_t(std::clamp(index, 0, int(items_.size()) - 1));
+  Scrollrect->SetPosition(Scrollrect->PositionOf(*Box::Find(items_[itemIndex]->Owner())));
 }
 
 void UIPopup_ChapterSelect::RefreshNoti() {
@@ -133,11 +134,11 @@ UIPopup_ChapterSelect_Item* UIPopup_ChapterSelect::GetChapterItem(int chapter) c
   return nullptr;
 }
 
-// The information comes below its card. A second tap on the card takes it away.
-void UIPopup_ChapterSelect::Select(UIPopup_ChapterSelect_Item* item) {
-  const bool isBuilt = item && Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter);
-  selected_ = item == selected_ || !isBuilt ? nullptr : item;
-  info->Owner().SetActive(false);  // so that it comes anew
+// Shows the details of a chapter below its card. A second tap on the card hides them.
+void UIPopup_ChapterSelect::SelectItem(UIPopup_ChapterSelect_Item* item) {
+  const bool isPlayable = item && Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter);
+  selected_ = item == selected_ || !isPlayable ? nullptr : item;
+  info->Owner().SetActive(false);  // plays the opening animation again
   if (!selected_) return;
   info->Owner().SetIndex(-1);
   info->Owner().SetIndex(selected_->Owner().Index() + 1);
@@ -146,12 +147,12 @@ void UIPopup_ChapterSelect::Select(UIPopup_ChapterSelect_Item* item) {
   Scrollrect->GlideTo(Scrollrect->PositionOf(*Box::Find(info->Owner())));
 }
 
-// ---- a new one ----
+// ---- a new chapter ----
 
 void UIPopup_ChapterSelect_New::OnEnter(int chapter) {
   Owner().Find<UIPopup_StageList_ListItem_StageInfo>("Place")->Show(chapter, Function::StageCount());
   Diner->Show(chapter);
-  txt_Branch->SetText(Text("Desc_Branch", chapter));
+  txt_Branch->SetText(FormatTranslation("Desc_Branch", chapter));
   info->Show(chapter);
 }
 

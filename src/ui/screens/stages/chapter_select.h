@@ -1,4 +1,5 @@
-// All branches of the diner, one card each, and the way to another one.
+// The popup with all chapters. Each chapter is a branch of the diner and has a card. The player can see the goals of a
+// chapter and change to it.
 #pragma once
 
 #include <vector>
@@ -31,7 +32,7 @@ class UIPopup_ChapterSelect_Item : public UIPart {
   std::function<void(UIPopup_ChapterSelect_Item&)> onSelect_;
 };
 
-// What can be done with one of them: see its goals, or go there.
+// The details of a chapter, with buttons to open its goals or to change to it.
 class UIPopup_ChapterSelect_Info : public UIPart {
  public:
   void Show(int chapter);
@@ -58,24 +59,24 @@ class UIPopup_ChapterSelect : public UIPopup<UIPopup_ChapterSelect> {
   void Initialize() override;
   void OnEnter();
 
-  void OnRelease() { Select(nullptr); }
+  void OnRelease() { SelectItem(nullptr); }
   void RefreshNoti();
   void ScrollToItem(int index);
-  UIPopup_ChapterSelect_Item* GetChapterItem(int chapter) const;  // null if there is none
+  UIPopup_ChapterSelect_Item* GetChapterItem(int chapter) const;  // null if the chapter has no card
   UIPopup_ChapterSelect_Info& Info() const { return *info; }
   bool ActiveInfoPopup() const { return selected_ != nullptr; }
 
  private:
-  void Select(UIPopup_ChapterSelect_Item* item);
+  void SelectItem(UIPopup_ChapterSelect_Item* item);
   WIDGET(Scroll, Scrollrect)
   WIDGET(Object, rt_Content)
   WIDGET(UIPopup_ChapterSelect_Info, info)
   CLICKS(OnRelease)
-  std::vector<UIPopup_ChapterSelect_Item*> items_;  // in the order of their chapters
+  std::vector<UIPopup_ChapterSelect_Item*> items_;  // in the order of the chapters
   UIPopup_ChapterSelect_Item* selected_ = nullptr;
 };
 
-// A branch that has just been opened is shown with all that waits there.
+// Shows a chapter that has just been opened, with its diner and its last stage.
 class UIPopup_ChapterSelect_New : public UIPopup<UIPopup_ChapterSelect_New> {
  public:
   void OnEnter(int chapter);

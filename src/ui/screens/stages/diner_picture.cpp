@@ -9,13 +9,13 @@
 COMPONENT(UIDinerPicture)
 
 void UIDinerPicture::Show(int chapter) {
-  SetChapter(Owner(), chapter);
+  ApplyChapterSkins(Owner(), chapter);
   const UserHeroData::Deck& deck = UserDataManager::UserHeroData.GetDeck();
   for (size_t i = 0; i < img_Cooks.size(); ++i) {
     const CharacterType* cook = deck.Find(int(i) + 1);
-    const bool isThere = cook && *cook != CharacterType::None;
-    img_Cooks[i].Owner().SetActive(isThere);
-    if (isThere) img_Cooks[i].SetFigure("figure/" + Name(*cook));
+    const bool hasCook = cook && *cook != CharacterType::None;
+    img_Cooks[i].Owner().SetActive(hasCook);
+    if (hasCook) img_Cooks[i].SetFigure("figure/" + Name(*cook));
   }
   const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(chapter);
   img_Dish->SetPicture(foods.empty() ? "" : SpriteManager::GetSprite(foods.front()));

@@ -1,4 +1,4 @@
-// A chapter's diner as a picture: its room and guests, the player's team at the stoves, and its first dish.
+// A picture of a chapter's diner: the room with guests, the player's deck as cooks, and the first dish of the chapter.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"

@@ -16,35 +16,36 @@ COMPONENT(UIPopup_StageList_ListItem)
 // ---- the picture ----
 
 namespace {
-// Its waves tell who comes. The stage's set holds more, from whom tower and rift borrow.
-std::vector<const MonsterData*> VisitorsOf(int chapter, int stage) {
-  std::vector<const MonsterData*> visitors;
+// Returns the monsters that appear in the stage's waves. The stage's own list has more, which only the tower and the
+// rift use.
+std::vector<const MonsterData*> GetMonstersOfWaves(int chapter, int stage) {
+  std::vector<const MonsterData*> monsters;
   if (const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage))
     for (const auto& [second, wave] :
          Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(row->SpawnIndex()))
       for (const InGameStageSpawnInfoData* entry : wave)
         if (const MonsterData* monster = Table_Monster::Instance()->GetMonsterData(chapter, stage, entry->No))
-          AddNew(visitors, monster);
-  std::ranges::sort(visitors, {}, &MonsterData::No);
-  return visitors;
+          AddNew(monsters, monster);
+  std::ranges::sort(monsters, {}, &MonsterData::No);
+  return monsters;
 }
 }  // namespace
 
 void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
-  SetChapter(Owner(), chapter);
-  const auto show = [](FigureImage& figure, MonsterType type) {
+  ApplyChapterSkins(Owner(), chapter);
+  const auto showMonster = [](FigureImage& figure, MonsterType type) {
     figure.Owner().SetActive(type != MonsterType::None);
     if (type != MonsterType::None) figure.SetFigure("figure/" + Name(type));
   };
-  MonsterType boss = MonsterType::None;  // the last one
-  std::vector<MonsterType> others;
-  for (const MonsterData* visitor : VisitorsOf(chapter, stage)) {
-    if (RoleOf(visitor->No) == MonsterRole::Boss) boss = visitor->MonsterType;
-    if (RoleOf(visitor->No) == MonsterRole::Ordinary) AddNew(others, visitor->MonsterType);
+  MonsterType boss = MonsterType::None;  // the last boss, if there are several
+  std::vector<MonsterType> ordinaryMonsters;
+  for (const MonsterData* monster : GetMonstersOfWaves(chapter, stage)) {
+    if (RoleOf(monster->No) == MonsterRole::Boss) boss = monster->MonsterType;
+    if (RoleOf(monster->No) == MonsterRole::Ordinary) AddNew(ordinaryMonsters, monster->MonsterType);
   }
-  show(*tr_BossParent, boss);
+  showMonster(*tr_BossParent, boss);
   for (size_t i = 0; i < img_Monsters.size(); ++i)
-    show(img_Monsters[i], i < others.size() ? others[i] : MonsterType::None);
+    showMonster(img_Monsters[i], i < ordinaryMonsters.size() ? ordinaryMonsters[i] : MonsterType::None);
 }
 
 void UIPopup_StageList_ListItem_StageInfo::SetFrozen(bool isFrozen) {

@@ -1,14 +1,15 @@
-// The card of a stage: the place of its chapter, who waits there, and how well the player held it.
+// The card of a stage: a picture of the chapter's landscape with the monsters of the stage, and marks for a locked,
+// cleared or perfectly cleared stage.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
 #include "ui/frame/ui_part.h"
 
-// The picture of a stage: its monsters on the ground of the chapter.
+// The picture of a stage: its monsters in the landscape of the chapter.
 class UIPopup_StageList_ListItem_StageInfo : public UIPart {
  public:
   void Show(int chapter, int stage);
-  void SetFrozen(bool isFrozen);
+  void SetFrozen(bool isFrozen);  // stops the animations, for locked stages
 
  private:
   WIDGET(FigureImage, tr_BossParent)
@@ -18,7 +19,7 @@ class UIPopup_StageList_ListItem_StageInfo : public UIPart {
 class UIPopup_StageList_ListItem : public UIPart {
  public:
   void Show(int chapter, int stage);
-  void SetDistance(float distance);  // from the middle, in cards: the farther the smaller
+  void SetDistance(float distance);  // the distance from the center in card widths; cards further away are smaller
 
   std::function<void(int stage)> onTap;
 

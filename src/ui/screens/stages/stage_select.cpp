@@ -35,7 +35,7 @@ using Player = UserDataManager;
 namespace {
 constexpr std::array chestKinds{UserEventType::RemainHP50, UserEventType::RemainHP100};
 
-bool HasChest(int chapter, int stage, UserEventType kind) {
+bool CanClaimChest(int chapter, int stage, UserEventType kind) {
   return Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind);
 }
 }  // namespace
@@ -48,7 +48,7 @@ void UIPopup_StageList_DropItemInfo::SetCurrency(CurrencyType type, const BigInt
 
 void UIPopup_StageSelect::Initialize() {
   CurrentSelectChapter = Player::SelectedChapterNo();
-  SetChapter(Owner(), CurrentSelectChapter);
+  ApplyChapterSkins(Owner(), CurrentSelectChapter);
   rewardGauge->Initialize(0, 100);
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::Energy), [this] { RefreshEnergy(); });
   Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerActivator, [this](bool) { RefreshEnergy(); });
@@ -79,35 +79,36 @@ void UIPopup_StageSelect::MoveToStage(int stageNo) {
   OnEndSnap();
 }
 
-int UIPopup_StageSelect::CurrentSelectStage() const { return isMoving_ ? 0 : infiniteScroll->Current() + 1; }
+int UIPopup_StageSelect::CurrentSelectStage() const { return isListMoving_ ? 0 : infiniteScroll->Current() + 1; }
 
-// ---- the strip ----
+// ---- the list of stages ----
 
 void UIPopup_StageSelect::LateFrame(float) {
-  constexpr float largest = 1.3f;  // or its neighbours leave the screen
-  const float room = Box::Find(*infiniteScroll->Owner().Parent())->Area().Size().y;
-  infiniteScroll->Owner().SetScale(std::clamp(room / infiniteScroll->GetBox().Area().Size().y, 1.f, largest));
-  const float middle = infiniteScroll->GetBox().CanvasArea().Center().x;
+  constexpr float maxScale = 1.3f;  // with a larger scale, the cards beside the center would leave the screen
+  const float availableHeight = Box::Find(*infiniteScroll->Owner().Parent())->Area().Size().y;
+  infiniteScroll->Owner().SetScale(
+      std::clamp(availableHeight / infiniteScroll->GetBox().Area().Size().y, 1.f, maxScale));
+  const float center = infiniteScroll->GetBox().CanvasArea().Center().x;
   infiniteScroll->EachRow([&](Object& card, int) {
     const Rect area = Box::Find(card)->CanvasArea();
-    card.Get<UIPopup_StageList_ListItem>()->SetDistance(std::abs(area.Center().x - middle) / area.Size().x);
+    card.Get<UIPopup_StageList_ListItem>()->SetDistance(std::abs(area.Center().x - center) / area.Size().x);
   });
 }
 
 void UIPopup_StageSelect::OnStartSnap() {
-  isMoving_ = true;
-  for (Object* part : {&*go_StageInfo, &*go_Start, &*go_Sweep, &*go_Locked, &txt_Locked->Owner()})
-    part->SetActive(false);
+  isListMoving_ = true;
+  for (Object* widget : {&*go_StageInfo, &*go_Start, &*go_Sweep, &*go_Locked, &txt_Locked->Owner()})
+    widget->SetActive(false);
   for (const auto* markers : {&go_StageReward_Prev, &go_StageReward_Next}) (*markers)[0].SetActive(false);
 }
 
 void UIPopup_StageSelect::OnEndSnap() {
-  isMoving_ = false;
+  isListMoving_ = false;
   go_StageInfo->SetActive(true);
   RefreshStageInfo();
 }
 
-// ---- the stage in the middle ----
+// ---- the stage in the center ----
 
 void UIPopup_StageSelect::RefreshStageInfo() {
   const int stage = CurrentSelectStage();
@@ -146,39 +147,41 @@ void UIPopup_StageSelect::SetStageReward() {
   }
 
   drops_ = StageRewards::Preview(CurrentSelectChapter, stage);
-  // Seven have room; where there are more, they stand closer, so that the last one is seen, too.
+  // There is enough space for seven rewards. If there are more, the cells are narrower, so that the last one is
+  // visible, too.
   const float gap = dropItemIngdInfiniteScroll->spacing.x;
   const float width =
       (dropItemIngdInfiniteScroll->GetBox().Area().Size().x + gap) / float(std::max<size_t>(drops_.size(), 7)) - gap;
   dropItemIngdInfiniteScroll->Show(
       int(drops_.size()),
       [this](Object& cell, int index) {
-        const StageRewards::Find& find = drops_[size_t(index)];
-        cell.Get<UICurrency>()->SetCurrency({find.type, find.amount, find.text});
+        const StageRewards::Find& reward = drops_[size_t(index)];
+        cell.Get<UICurrency>()->SetCurrency({reward.type, reward.amount, reward.text});
       },
       [=](int) { return width; });
   dropItemIngdInfiniteScroll->ShowsFor(stage);
 }
 
-// All that wait in this chapter.
+// Claims all chests of the chapter that can be claimed.
 void UIPopup_StageSelect::ClaimChests() const {
-  const RewardPopupBatch notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  const RewardPopupBatch batch([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   for (int stage = 1; stage <= Function::StageCount(); ++stage)
     for (const UserEventType kind : chestKinds)
       Claims::Achievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), kind);
 }
 
-// The best chest that waits on each side of the strip.
+// Shows at the left and right end of the list the best chest that can be claimed on this side.
 void UIPopup_StageSelect::SetMarkers() {
   const int current = CurrentSelectStage();
-  size_t before = 0, behind = 0;
+  size_t bestOnLeft = 0, bestOnRight = 0;
   for (int stage = 1; stage <= Function::StageCount(); ++stage)
     for (size_t i = 0; i < chestKinds.size(); ++i)
-      if (stage != current && HasChest(CurrentSelectChapter, stage, chestKinds[i])) {
-        size_t& side = stage < current ? before : behind;
-        side = std::max(side, i + 1);
+      if (stage != current && CanClaimChest(CurrentSelectChapter, stage, chestKinds[i])) {
+        size_t& bestOnSide = stage < current ? bestOnLeft : bestOnRight;
+        bestOnSide = std::max(bestOnSide, i + 1);
       }
-  for (const auto& [markers, best] : {std::pair(&go_StageReward_Prev, before), {&go_StageReward_Next, behind}}) {
+  for (const auto& [markers, best] :
+       {std::pair(&go_StageReward_Prev, bestOnLeft), {&go_StageReward_Next, bestOnRight}}) {
     (*markers)[0].SetActive(best > 0);
     for (size_t kind = 1; kind <= chestKinds.size(); ++kind) (*markers)[kind].SetActive(best == kind);
   }
@@ -187,10 +190,10 @@ void UIPopup_StageSelect::SetMarkers() {
 void UIPopup_StageSelect::OnClick_Prev() { MoveToChest(-1); }
 void UIPopup_StageSelect::OnClick_Next() { MoveToChest(1); }
 
-void UIPopup_StageSelect::MoveToChest(int way) {
-  for (int stage = CurrentSelectStage() + way; stage >= 1 && stage <= Function::StageCount(); stage += way)
+void UIPopup_StageSelect::MoveToChest(int direction) {
+  for (int stage = CurrentSelectStage() + direction; stage >= 1 && stage <= Function::StageCount(); stage += direction)
     for (const UserEventType kind : chestKinds)
-      if (HasChest(CurrentSelectChapter, stage, kind)) return MoveToStage(stage);
+      if (CanClaimChest(CurrentSelectChapter, stage, kind)) return MoveToStage(stage);
 }
 
 void UIPopup_StageSelect::OnClick_Rule() {
@@ -200,10 +203,12 @@ void UIPopup_StageSelect::OnClick_Rule() {
 // ---- energy ----
 
 void UIPopup_StageSelect::RefreshEnergy() {
-  const UserResourceData& owned = Player::UserResourceData;
-  const BigInteger energy = owned.GetCurrency(CurrencyType::Energy), full = owned.GetCurrency(CurrencyType::EnergyMax);
-  txt_Energy->SetText(Function::MoneyFormatter::GetMoneyString(energy, CurrencyType::Energy) + "/" + full.ToString());
-  go_EnergyRefillTimer->SetActive(energy < full);
+  const UserResourceData& resources = Player::UserResourceData;
+  const BigInteger energy = resources.GetCurrency(CurrencyType::Energy),
+                   maxEnergy = resources.GetCurrency(CurrencyType::EnergyMax);
+  txt_Energy->SetText(Function::MoneyFormatter::GetMoneyString(energy, CurrencyType::Energy) + "/" +
+                      maxEnergy.ToString());
+  go_EnergyRefillTimer->SetActive(energy < maxEnergy);
   txt_EnergyRefillTimer->Until(Player::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime);
   for (const bool isSweep : {false, true}) {
     const Entry entry{{}, isSweep};
@@ -211,7 +216,7 @@ void UIPopup_StageSelect::RefreshEnergy() {
   }
 }
 
-// ---- what the buttons do ----
+// ---- starting and sweeping ----
 
 void UIPopup_StageSelect::OnClick_Start() {
   if (const int stage = CurrentSelectStage(); stage > 0)
@@ -221,8 +226,8 @@ void UIPopup_StageSelect::OnClick_Start() {
 void UIPopup_StageSelect::OnClick_Sweep() {
   const int stage = CurrentSelectStage();
   if (stage < 1 || !StageRewards::Sweep(CurrentSelectChapter, stage)) return;
-  UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
-  if (!notice) return;
-  notice->SetActiveDoubleReward(true);
-  notice->SetScene("layouts/cells/sweep-scene");
+  UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
+  if (!rewardPopup) return;
+  rewardPopup->SetActiveDoubleReward(true);
+  rewardPopup->SetScene("layouts/cells/sweep-scene");
 }

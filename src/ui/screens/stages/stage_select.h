@@ -1,4 +1,5 @@
-// The stages of the selected chapter in a strip, the one in the middle in detail, and the way into its battle.
+// The popup in which the player chooses a stage. The stages of the chapter are cards in a horizontal list. For the card
+// in the center it shows the details, the rewards and the buttons to start or sweep the stage.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -11,7 +12,7 @@
 #include "ui/kit/cards/deck.h"
 #include "ui/kit/rewards/chest.h"
 
-// A thing that is found there. Where luck decides how many, it says so.
+// A reward of the stage. If its amount is random, it shows a text such as a range.
 class UIPopup_StageList_DropItemInfo : public UICurrency {
  public:
   void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) override;
@@ -27,7 +28,7 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
 
   void MoveToStage(int stageNo);
   int CurrentSelectChapter = 1;
-  int CurrentSelectStage() const;  // 0 while the strip moves
+  int CurrentSelectStage() const;  // 0 while the list is moving
   void RefreshEnergy();
   Object& SweepButton() const { return *go_Sweep; }
   Object& StartButton() const { return *go_Start; }
@@ -42,7 +43,7 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void SetStageReward();
   void ClaimChests() const;
   void SetMarkers();
-  void MoveToChest(int way);  // the nearest on that side
+  void MoveToChest(int direction);  // to the nearest chest that can be claimed; -1: to the left, 1: to the right
   void OnClick_Prev();
   void OnClick_Next();
   void OnClick_Start();
@@ -72,6 +73,6 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   WIDGETS(Object, go_StageReward_Next)
   CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule, OnClick_Prev, OnClick_Next)
 
-  bool isMoving_ = false;
+  bool isListMoving_ = false;
   std::vector<StageRewards::Find> drops_;
 };
