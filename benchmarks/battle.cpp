@@ -8,8 +8,8 @@
 #include "battle/board/board.h"
 #include "battle/board/experience.h"
 #include "battle/stage/clock.h"
-#include "battle/stage/detect.h"
 #include "battle/stage/managers.h"
+#include "battle/stage/monster_detection.h"
 #include "battle/stage/wall.h"
 #include "engine/base/log.h"
 #include "media/effect_texts.h"
@@ -40,10 +40,11 @@ void LargestBattle(benchmark::State& state) {
   const auto playFrame = [&] {
     for (MonsterController* monster : monsters) {
       monster->HP->CurHP = monster->HP->MaxHP = 1e9f;
-      if (monster->Feet().y < -2.5f) monster->Owner().SetWorldPosition(monster->Feet() + Vec2{0, 7.5f});
+      if (monster->GetFeetPosition().y < -2.5f)
+        monster->Owner().SetWorldPosition(monster->GetFeetPosition() + Vec2{0, 7.5f});
     }
     stage.Time->CurrentTime = 1;
-    world.Frame(1 / 60.);
+    world.PlayFrame(1 / 60.);
   };
   for (int i = 0; i < 1800; ++i) playFrame();
   allocations = 0;
@@ -51,10 +52,10 @@ void LargestBattle(benchmark::State& state) {
   const float damage = stage.Board->GetCharacterDamage();
   for (auto _ : state) playFrame();
   const auto perFrame = benchmark::Counter::kAvgIterations;
-  damageTextCount = int64_t(world.Root().All<Effect_DamageText>().size());
+  damageTextCount = int64_t(world.Root().GetAllInTree<Effect_DamageText>().size());
   state.counters["allocations"] = benchmark::Counter(double(allocations), perFrame);
   state.counters["damage"] = benchmark::Counter(stage.Board->GetCharacterDamage() - damage, perFrame);
-  state.counters["in reach"] = double(stage.Detect->Count());
+  state.counters["in reach"] = double(stage.Detect->GetMonsterCount());
   state.counters["numbers"] = double(damageTextCount);
 }
 
@@ -70,13 +71,13 @@ void FullestDungeon(benchmark::State& state) {
     for (const Handle<MonsterController>& monster : stage.Spawner->GetMonsters())
       monster->HP->CurHP = monster->HP->MaxHP = 1e9f;
     stage.Time->CurrentTime = 1;
-    world.Frame(1 / 60.);
+    world.PlayFrame(1 / 60.);
   };
   for (int i = 0; i < 1800; ++i) playFrame();
   allocations = 0;
   for (auto _ : state) playFrame();
   state.counters["allocations"] = benchmark::Counter(double(allocations), benchmark::Counter::kAvgIterations);
-  state.counters["in reach"] = double(stage.Detect->Count());
+  state.counters["in reach"] = double(stage.Detect->GetMonsterCount());
 }
 
 // A whole stage, played by a bot of suitable strength.
@@ -85,9 +86,9 @@ void WholeStage(benchmark::State& state) {
   for (auto _ : state) {
     World world;
     world.random.Seed(uint64_t(++seed));
-    BuildBattle(world, {.level = 10, .talents = 20}, {.stageNo = int(state.range(0))});
+    BuildBattle(world, {.level = 10, .talentLevel = 20}, {.stageNo = int(state.range(0))});
     const InGameStage& stage = *InGameStage::Instance();
-    while (!stage.IsOver) world.Frame(1 / 60.);
+    while (!stage.IsOver) world.PlayFrame(1 / 60.);
     seconds += int64_t(stage.Time->CurrentTime);
     kills += stage.Exp->KillCount;
     cleared += stage.Wall->HP().CurHP > 0;

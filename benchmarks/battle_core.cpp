@@ -120,9 +120,9 @@ void Battle(benchmark::State& state) {
     {"name": "Left", "position": [-7, 0], "Collider": {"layer": "OutOfCamera", "shape": {"kind": "Box", "size": [1, 22]}}},
     {"name": "Right", "position": [7, 0], "Collider": {"layer": "OutOfCamera", "shape": {"kind": "Box", "size": [1, 22]}}}]})",
                                            "stage");
-  stage.Make(world.Root());
+  stage.CreateObject(world.Root());
   std::vector<Handle<Object>> monsters;
-  for (int i = 0; i < monsterCount; ++i) monsters.push_back(monster.Make(world.Root()));
+  for (int i = 0; i < monsterCount; ++i) monsters.push_back(monster.CreateObject(world.Root()));
   std::vector<BenchHero*> heroes;
   for (int i = 0; i < heroCount; ++i) {
     Object& hero = world.Root().AddChild("Hero");
@@ -130,14 +130,14 @@ void Battle(benchmark::State& state) {
     heroes.push_back(&hero.Add<BenchHero>());
   }
   for (int i = 0; i < shotCount; ++i) {
-    BenchShot& shotComponent = *shot.Make(world.Root()).Get<BenchShot>();
+    BenchShot& shotComponent = *shot.CreateObject(world.Root()).Get<BenchShot>();
     shotComponent.monsters = &monsters;
     heroes[size_t(i % heroCount)]->shots.push_back(&shotComponent);
   }
 
-  world.Step(20);
+  world.PlayFor(20);
   hits = attackEvents = allocations = 0;
-  for (auto _ : state) world.Frame(1 / 60.);
+  for (auto _ : state) world.PlayFrame(1 / 60.);
   const auto perFrame = benchmark::Counter::kAvgIterations;
   state.counters["allocations"] = benchmark::Counter(double(allocations), perFrame);
   state.counters["hits"] = benchmark::Counter(double(hits), perFrame);

@@ -40,7 +40,7 @@ void Measure(benchmark::State& state, World& world) {
   for (auto _ : state) {
     state.PauseTiming();
     move();
-    screen.GetPainter().Begin({});
+    screen.GetPainter().BeginFrame({});
     state.ResumeTiming();
     DrawWorld(world, screen.GetPainter());
   }
@@ -91,7 +91,7 @@ class LimitedCores {
 void FullestMoment(benchmark::State& state) {
   const LimitedCores cores(state.range(0));
   World world;
-  Make("templates/stages/places/meadow", world.Root());
+  CreateObject("templates/stages/places/meadow", world.Root());
   world.Root()
       .AddChild("Camera")
       .Add<Camera>([](Camera& camera) { camera.halfHeight = 9.6f; })
@@ -113,13 +113,13 @@ void FullestMoment(benchmark::State& state) {
     hit.SetPosition({world.random.Float(-4.5f, 4.5f), world.random.Float(-3, 6)});
     hit.Add<Particles>([](Particles& particles) { particles.recipe = "effect/hit", particles.layer = "Effect"; });
   }
-  world.Step(0.1);
+  world.PlayFor(0.1);
   MemoryScreen screen(phoneSize);
   const auto show = [&] { screen.Show([&](Painter& painter) { DrawWorld(world, painter); }); };
   show();
   double fastest = 1e9;
   for (auto _ : state) {
-    world.Frame(0.001);  // all objects move, so everything must be drawn again
+    world.PlayFrame(0.001);  // all objects move, so everything must be drawn again
     const auto start = std::chrono::steady_clock::now();
     show();
     const std::chrono::duration<double> duration = std::chrono::steady_clock::now() - start;
@@ -136,15 +136,16 @@ void Screens(benchmark::State& state, const Sample& sample) {
   {
     World world;
     sample.build(world);
-    world.Step(5);
+    world.PlayFor(5);
     MemoryScreen screen(size);
     const auto show = [&] { screen.Show([&](Painter& painter) { DrawWorld(world, painter); }); };
     show();
     double drawn = 0;  // pixels
     for (auto _ : state) {
-      world.Frame(1 / 60.0);
+      world.PlayFrame(1 / 60.0);
       show();
-      for (const SDL_Rect& area : static_cast<const MemoryTarget&>(screen.Target()).Changed()) drawn += area.w * area.h;
+      for (const SDL_Rect& area : static_cast<const MemoryTarget&>(screen.GetTarget()).GetChangedAreas())
+        drawn += area.w * area.h;
     }
     state.counters["drawn%"] = benchmark::Counter(drawn / (size.x * size.y) * 100, benchmark::Counter::kAvgIterations);
   }

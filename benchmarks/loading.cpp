@@ -15,7 +15,7 @@ const TemporaryFolders folders;  // so that the cache is empty
 
 void Build(World& world) {
   Sample::Find("Battle")->build(world);
-  world.Step(10);
+  world.PlayFor(10);
 }
 
 void Assets(benchmark::State& state) {

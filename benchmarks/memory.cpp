@@ -21,7 +21,7 @@ void PlayScene(MemoryScreen& screen, std::string_view name, float seconds, float
   World world;
   Sample::Find(name)->build(world);
   for (float time = 0; time < seconds; time += step) {
-    world.Step(step);
+    world.PlayFor(step);
     screen.Show([&](Painter& painter) { DrawWorld(world, painter); });
   }
 }
@@ -30,7 +30,7 @@ void Report(benchmark::State& state, MemoryScreen& screen) {
   const HeapUsage heap = MeasureHeap();
   state.counters["MB"] = Megabytes(heap.resident);
   state.counters["peak"] = Megabytes(heap.peakResident);
-  const size_t pictures = screen.Target().Bytes(), sounds = SoundBytes();
+  const size_t pictures = screen.GetTarget().Bytes(), sounds = GetSoundMemory();
   state.counters["pictures"] = Megabytes(pictures);
   state.counters["sounds"] = Megabytes(sounds);
   state.counters["others"] = Megabytes(heap.allocated - pictures - sounds);  // the pixels of the screen need 8 MB

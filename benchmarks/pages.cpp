@@ -23,14 +23,14 @@ struct Player {
       UserDataManager::UserHeroData.AddHero(hero, 3);
     for (int i = 0; i < 500; ++i)
       UserDataManager::UserRelicData.AddNewRelic(210001 + i % 7, Tier(i % 4), false, 1, float(i % 9));
-    world.Step(1);
+    world.PlayFor(1);
   }
   void Open(MenuType page) {
     UIOutGame::Instance()->SetMenu(page);
     Frame();
   }
   void Frame() {
-    world.Frame(1 / 60.0);
+    world.PlayFrame(1 / 60.0);
     benchmark::DoNotOptimize(TouchTarget::AllAt({270, 700}));  // updates the layout, as drawing would do
   }
   TemporaryFolders folders;
@@ -76,7 +76,7 @@ void ScrollRelics(benchmark::State& state) {
   Player player;
   player.Open(MenuType::Collection);
   UIOutGame_MenuPage_Collection::Instance()->PageController().SetPage(1);
-  player.world.Frame(1 / 60.0);
+  player.world.PlayFrame(1 / 60.0);
   List& list = *player.world.Root().Find("Relics/recycleList")->Get<List>();
   float position = 1;
   for (auto _ : state) {

@@ -27,7 +27,7 @@ void PlayHour(benchmark::State& state) {
     World world;
     BuildDiner(world, {1, 10, 5, 6, int(state.range(0))});
     const int previousCount = CountIngredients();
-    world.Step(3600);
+    world.PlayFor(3600);
     usedIngredients += previousCount - CountIngredients();
   }
   state.counters["eaten"] = benchmark::Counter(double(usedIngredients), benchmark::Counter::kAvgIterations);
@@ -36,9 +36,9 @@ void PlayHour(benchmark::State& state) {
 void FrameWithMenus(benchmark::State& state) {
   World world;
   BuildDinerGame(world, {1, 10, 5, 6, 100000});
-  world.Step(60);
+  world.PlayFor(60);
   allocations = 0;
-  for (auto _ : state) world.Frame(1 / 60.);
+  for (auto _ : state) world.PlayFrame(1 / 60.);
   state.counters["allocations"] = benchmark::Counter(double(allocations), benchmark::Counter::kAvgIterations);
 }
 

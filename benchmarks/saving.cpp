@@ -5,7 +5,7 @@
 #include "../tests/playerdata/rich_player.h"
 
 namespace {
-struct RichGame : Game {
+struct RichGame : GameFixture {
   RichGame() {
     Start();
     LoadComplete();
@@ -40,7 +40,7 @@ void SaveAndFlush(benchmark::State& state) {  // the whole frame in which the sa
   RichGame game;
   for (auto _ : state) {
     UserDataManager::UserResourceData.Save(true);
-    game.world->Frame(0.001);
+    game.world->PlayFrame(0.001);
   }
 }
 BENCHMARK(SaveAndFlush)->Unit(benchmark::kMicrosecond);

@@ -8,7 +8,7 @@
 
 #include "engine/base/encoding.h"
 #include "engine/files/folders.h"
-#include "tools/server/door.h"
+#include "tools/server/http_server.h"
 
 namespace {
 constexpr int players = 10'000;

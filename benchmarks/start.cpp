@@ -30,7 +30,7 @@ struct FrameTimer {
     ++frames;
   }
   void RunUntilLoaded(World& world) {
-    do Measure([&] { world.Frame(1 / 60.0); });
+    do Measure([&] { world.PlayFrame(1 / 60.0); });
     while (Session::Current().IsLoading);
   }
   void Report(benchmark::State& state) const {
@@ -59,10 +59,10 @@ void ToBattle(benchmark::State& state) {
   FrameTimer().RunUntilLoaded(world);
   for (auto _ : state) {
     FrameTimer timer;
-    timer.Measure([] { Travel::Get().ToBattle({}); });
+    timer.Measure([] { SceneChanger::Get().ChangeToBattle({}); });
     timer.RunUntilLoaded(world);
     timer.Report(state);
-    Travel::Get().ToRestaurant();
+    SceneChanger::Get().ChangeToRestaurant();
     FrameTimer().RunUntilLoaded(world);
   }
 }
@@ -73,10 +73,10 @@ void ToRestaurant(benchmark::State& state) {
   GameManager::OnGameStart(world);
   FrameTimer().RunUntilLoaded(world);
   for (auto _ : state) {
-    Travel::Get().ToBattle({});
+    SceneChanger::Get().ChangeToBattle({});
     FrameTimer().RunUntilLoaded(world);
     FrameTimer timer;
-    timer.Measure([] { Travel::Get().ToRestaurant(); });
+    timer.Measure([] { SceneChanger::Get().ChangeToRestaurant(); });
     timer.RunUntilLoaded(world);
     timer.Report(state);
   }
@@ -87,9 +87,9 @@ void MainPage(benchmark::State& state) {
   World world;
   GameManager::OnGameStart(world);
   FrameTimer().RunUntilLoaded(world);
-  world.Step(5);
+  world.PlayFor(5);
   allocations = 0;
-  for (auto _ : state) world.Frame(1 / 60.0);
+  for (auto _ : state) world.PlayFrame(1 / 60.0);
   state.counters["allocations"] = benchmark::Counter(double(allocations), benchmark::Counter::kAvgIterations);
 }
 }  // namespace

@@ -10,10 +10,10 @@
 #include "tables/table_data_manager.h"
 
 void BuildBattle(World& world, const BattlePlayer& player, const BattleSetup& setup) {
-  Need<TableDataManager>(world);
-  Need<GameConfigManager>(world);
-  Need<EffectManager>(world);
-  Need<InputManager>(world);
+  AddManagerIfMissing<TableDataManager>(world);
+  AddManagerIfMissing<GameConfigManager>(world);
+  AddManagerIfMissing<EffectManager>(world);
+  AddManagerIfMissing<InputManager>(world);
   UserHeroData& heroes = UserDataManager::UserHeroData;
   heroes.HeroCardLevelDictionary.clear();
   heroes.HeroCardAwakeDictionary.clear();
@@ -24,21 +24,22 @@ void BuildBattle(World& world, const BattlePlayer& player, const BattleSetup& se
     heroes.HeroCardAwakeDictionary[hero] = i < player.awakenings.size() ? player.awakenings[i] : 0;
     heroes.HeroDeckDictionary[heroes.CurrentDeckNo][int(i) + 1] = hero;
   }
-  for (const CharacterType hero : player.others) heroes.HeroCardLevelDictionary[hero] = player.othersLevel;
+  for (const CharacterType hero : player.supportingHeroes)
+    heroes.HeroCardLevelDictionary[hero] = player.supportingHeroLevel;
   for (const TalentUpgradeType talent : {TalentUpgradeType::Damage, TalentUpgradeType::HP})
-    UserDataManager::AddTalentLv(talent, player.talents - UserDataManager::GetTalentLv(talent));
-  if (player.isTaught) SetTutorialsDone();
+    UserDataManager::AddTalentLv(talent, player.talentLevel - UserDataManager::GetTalentLv(talent));
+  if (player.areTutorialsDone) SetTutorialsDone();
   BeginBattle(world, setup, player.bot);
 }
 
 BattleBot* BeginBattle(World& world, const BattleSetup& setup, BotSkill skill) {
-  if (!InGameManager::IsInstance()) Make("templates/scenes/InGame", world.Root());
+  if (!InGameManager::IsInstance()) CreateObject("templates/scenes/InGame", world.Root());
   InGameManager& battles = *InGameManager::Instance();
   battles.SetStage(setup);
   BattleBot* bot = nullptr;
   Subscription loadedSubscription;
   if (skill != BotSkill::None)
-    loadedSubscription = battles.stageLoaded.Listen([&] {
+    loadedSubscription = battles.battleStarting.Listen([&] {
       bot = &InGameStage::Instance()->Owner().Add<BattleBot>();
       bot->skill = skill;
       bot->Play(*InGameStage::Instance());

@@ -6,18 +6,19 @@
 
 #include "engine/world/world.h"
 #include "foundation/ids/character_type.h"
-#include "foundation/runtime/travel.h"
+#include "foundation/runtime/scene_changer.h"
 #include "players/battle_bot.h"
 
 struct BattlePlayer {
   std::vector<CharacterType> deck{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
-  int level = 1;    // of the heroes in the deck
-  int talents = 0;  // of each talent
+  int level = 1;        // of the heroes in the deck
+  int talentLevel = 0;  // of each talent
   BotSkill bot = BotSkill::Sensible;
-  bool isTaught = true;               // whether all tutorials are done
-  std::vector<int> awakenings;        // of the heroes in the deck, in the same order; 0 for heroes without an entry
-  std::vector<CharacterType> others;  // other heroes that the player owns: they increase the attack power of the deck
-  int othersLevel = 1;
+  bool areTutorialsDone = true;  // whether all tutorials are done
+  std::vector<int> awakenings;   // of the heroes in the deck, in the same order; 0 for heroes without an entry
+  std::vector<CharacterType>
+      supportingHeroes;  // other heroes that the player owns: they increase the attack power of the deck
+  int supportingHeroLevel = 1;
 };
 
 // Starts a battle below the world's root. The battle uses the world's random generator and clock, and has begun when

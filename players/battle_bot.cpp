@@ -6,7 +6,7 @@
 #include "battle/board/board.h"
 #include "battle/board/collect.h"
 #include "battle/board/experience.h"
-#include "battle/board/passives.h"
+#include "battle/board/player_skills.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
@@ -28,13 +28,13 @@ double GetStrength(int count) { return count / 9 * 15 + count % 9 / 3 * 4.2 + co
 }  // namespace
 
 void BattleBot::Play(InGameStage& stage) {
-  Listen(stage.Events.levelUp, [&] {
+  Listen(stage.Events.levelUpChoiceOpened, [&] {
     ++choiceCount_;
-    stage.Exp->Pick(ChooseOffer(stage.Exp->Offers()));
+    stage.Exp->ChooseOffer(ChooseOffer(stage.Exp->GetOffers()));
   });
-  Listen(stage.Events.box, [&] {
+  Listen(stage.Events.boxOpened, [&] {
     ++choiceCount_;
-    stage.Exp->TakeBox();
+    stage.Exp->GrantOpenBox();
   });
 }
 
@@ -121,14 +121,14 @@ void BattleBot::UseFinishers() const {
 }
 
 void BattleBot::MoveStrongestToCenter() const {
-  const std::vector<InGameSlot*>& slots = Stage().Board->Slots();
+  const std::vector<InGameSlot*>& slots = Stage().Board->GetSlots();
   const auto getSlotStrength = [](const InGameSlot* slot) {
     const bool canMove = !slot->IsBlank() && slot->EnableMerge;
     return canMove ? GetRating(slot->type) * GetStrength(InGameCharacterController::GetBaseHeroCount(slot->step)) : 0;
   };
   InGameSlot& strongest = **std::ranges::max_element(slots, {}, getSlotStrength);
   InGameSlot& center = *slots[2];
-  if (getSlotStrength(&strongest) > getSlotStrength(&center)) Stage().Board->Drop(strongest, center);
+  if (getSlotStrength(&strongest) > getSlotStrength(&center)) Stage().Board->MoveOrSwapHeroes(strongest, center);
 }
 
 // Uses each item at most once in a battle. Does nothing if the player has none.

@@ -15,8 +15,8 @@ ENUM(BotSkill, int, BOT_SKILLS)
 class BattleBot : public Component {
  public:
   BotSkill skill = BotSkill::Sensible;
-  void Play(InGameStage& stage);                // call it when the stage has loaded
-  int Choices() const { return choiceCount_; }  // the number of cards and boxes until now
+  void Play(InGameStage& stage);                       // call it when the stage has loaded
+  int GetChoiceCount() const { return choiceCount_; }  // the number of cards and boxes until now
 
  protected:
   void Frame(float seconds) override;

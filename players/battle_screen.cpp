@@ -8,18 +8,18 @@
 #include "tables/table_data_manager.h"
 #include "ui/frame/ui_manager.h"
 
-InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleSetup& setup) {
+InGameStage& BuildBattleWithScreen(World& world, BattlePlayer player, const BattleSetup& setup) {
   Object& managers = world.Root().AddChild("Managers");
-  Need<TableDataManager>(world);
+  AddManagerIfMissing<TableDataManager>(world);
   managers.Add<TimeManager>();
   if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
   world.Root().AddChild("Screens").Add<UIManager>().Load();
-  Make("templates/scenes/InGame", world.Root());
+  CreateObject("templates/scenes/InGame", world.Root());
   Session::Current().IsLoading = false;
   Session::Current().GameStep = GameStep::InGame;
   Session::Current().LastStageType = setup.stageType;
   const Subscription loadedSubscription =
-      InGameManager::Instance()->stageLoaded.Listen([] { UIManager::Instance()->SetUI(GameStep::InGame); });
+      InGameManager::Instance()->battleStarting.Listen([] { UIManager::Instance()->SetUI(GameStep::InGame); });
   player.bot = BotSkill::None;
   BuildBattle(world, player, setup);
   return *InGameStage::Instance();

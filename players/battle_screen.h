@@ -4,4 +4,4 @@
 #include "players/battle.h"
 
 // Starts a battle with its screen and without a bot: choices are shown to the player. Returns the stage.
-InGameStage& BuildScreen(World& world, BattlePlayer player = {}, const BattleSetup& setup = {});
+InGameStage& BuildBattleWithScreen(World& world, BattlePlayer player = {}, const BattleSetup& setup = {});

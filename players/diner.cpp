@@ -2,9 +2,9 @@
 
 #include <fmt/format.h>
 
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/runtime/travel.h"
 #include "media/effect_manager.h"
 #include "media/input_manager.h"
 #include "playerdata/owned/hero_data.h"
@@ -41,8 +41,8 @@ static void SetPlayer(const DinerPlayer& player) {
     while (getNextLevel() && getNextLevel()->IsEnableUpgrade()) ++level;
     restaurant.AddOpenFacilityList(FacilityType::Table, no, level);
   }
-  for (int no = 1; no <= player.pits; ++no) restaurant.AddOpenFacilityList(FacilityType::FirePit, no, 1);
-  restaurant.LastManageTime = TimeManager::GetCurrentTime(false) - player.away;
+  for (int no = 1; no <= player.firePits; ++no) restaurant.AddOpenFacilityList(FacilityType::FirePit, no, 1);
+  restaurant.LastManageTime = TimeManager::GetCurrentTime(false) - player.offlineSeconds;
   UserHeroData& heroes = Data::UserHeroData;
   UserHeroData::Deck& deck = heroes.HeroDeckDictionary[heroes.CurrentDeckNo];
   deck.clear();
@@ -54,21 +54,21 @@ static void SetPlayer(const DinerPlayer& player) {
 }
 
 void BuildDiner(World& world, const DinerPlayer& player) {
-  Need<TimeManager>(world);
-  Need<TableDataManager>(world);
-  Need<GameConfigManager>(world);
-  Need<EffectManager>(world);
-  Need<InputManager>(world);
+  AddManagerIfMissing<TimeManager>(world);
+  AddManagerIfMissing<TableDataManager>(world);
+  AddManagerIfMissing<GameConfigManager>(world);
+  AddManagerIfMissing<EffectManager>(world);
+  AddManagerIfMissing<InputManager>(world);
   Session::Current().GameStep = GameStep::OutGame;
   Session::Current().IsLoading = false;
   SetPlayer(player);
-  Make(fmt::format("templates/restaurants/diner{}", player.chapter), world.Root());
+  CreateObject(fmt::format("templates/restaurants/diner{}", player.chapter), world.Root());
   OutGameStage::Instance()->Begin(player.chapter);
 }
 
 void BuildDinerGame(World& world, const DinerPlayer& player) {
   BuildSampleGame(world);
   SetPlayer(player);
-  Travel::Get().ToRestaurant();
-  for (int i = 0; i < 20 && Session::Current().IsLoading; ++i) world.Step(1);
+  SceneChanger::Get().ChangeToRestaurant();
+  for (int i = 0; i < 20 && Session::Current().IsLoading; ++i) world.PlayFor(1);
 }

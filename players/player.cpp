@@ -5,9 +5,9 @@
 #include "engine/world/template.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/localize_manager.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/runtime/travel.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
@@ -45,17 +45,17 @@ void SetTutorialsOfNewPlayerDone(const std::vector<TutorialType>& remaining) {
   std::erase_if(doneTutorials, [&](TutorialType tutorial) { return Contains(remaining, tutorial); });
   NorvaneSaveLoad saves;
   saves.Load(false);
-  saves.SaveData(entryName, R"({"ClearTutorialList":)" + WriteText(doneTutorials) + "}", false);
+  saves.SaveData(entryName, R"({"ClearTutorialList":)" + ToJson(doneTutorials) + "}", false);
 }
 
 void BuildSamplePlayer(World& world) {
   Object& managers = world.Root().AddChild("Managers");
-  Need<TableDataManager>(world);
+  AddManagerIfMissing<TableDataManager>(world);
   managers.Add<GameConfigManager>();
   managers.Add<TimeManager>();
   if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
   world.Root().AddChild("UI").Add<UIManager>().Load();
-  Make("samples/rewards-room", world.Root());
+  CreateObject("samples/rewards-room", world.Root());
 
   UserDataManager::UserHeroData = {};
   UserDataManager::UserHeroData.Initialize();
@@ -72,12 +72,12 @@ void BuildSampleGame(World& world) {
   SetTutorialsOfNewPlayerDone();
   GameManager::OnGameStart(world);
   const auto waitUntilLoaded = [&] {
-    for (int i = 0; i < 20 && Session::Current().IsLoading; ++i) world.Step(1);
+    for (int i = 0; i < 20 && Session::Current().IsLoading; ++i) world.PlayFor(1);
   };
   waitUntilLoaded();
   for (const int chapter : {1, 2})
-    for (int stage = 1; stage <= Function::StageCount(); ++stage) UserDataManager::AddClearStage(chapter, stage);
+    for (int stage = 1; stage <= Function::GetStageCount(); ++stage) UserDataManager::AddClearStage(chapter, stage);
   for (const CurrencyType type : {Gold, Gem, Crystal}) UserDataManager::UserResourceData.AddCurrency(type, 5000);
-  Travel::Get().ToRestaurant();
+  SceneChanger::Get().ChangeToRestaurant();
   waitUntilLoaded();
 }

@@ -21,6 +21,6 @@ void BuildSampleGame(World& world);
 
 // Adds a manager to the world and loads it, if there is none yet.
 template <class Manager>
-void Need(World& world) {
+void AddManagerIfMissing(World& world) {
   if (!Manager::IsInstance()) world.Root().Add<Manager>().Load();
 }

@@ -10,11 +10,11 @@
 namespace {
 void BuildAccountOwner(World& world) {
   BuildSamplePlayer(world);
-  Need<NorvaneService>(world);
-  Need<NorvaneServiceInfo>(world);
-  Need<GooglePlayGame>(world);
-  Need<PlatformLoginManager>(world);
-  Need<UserDataSaveCloud>(world);
+  AddManagerIfMissing<NorvaneService>(world);
+  AddManagerIfMissing<NorvaneServiceInfo>(world);
+  AddManagerIfMissing<GooglePlayGame>(world);
+  AddManagerIfMissing<PlatformLoginManager>(world);
+  AddManagerIfMissing<UserDataSaveCloud>(world);
   UserDataManager::SetName("Mina");
   UserDataManager::SetLevel(9);
   UserDataManager::SetExp(61);
@@ -61,7 +61,8 @@ SAMPLE(Login) {
 
 SAMPLE(SaveChoice) {
   BuildAccountOwner(world);
-  UIPopup_GameDataSelect::Open(SaveChoice{UserDataServer::OfThisDevice(), GetSaveOfOtherDevice(), false, [](int) {}});
+  UIPopup_GameDataSelect::Open(
+      SaveChoice{UserDataServer::DescribeLocalSave(), GetSaveOfOtherDevice(), false, [](int) {}});
 }
 
 SAMPLE(SaveChoiceOfNewPlayer) {
@@ -71,5 +72,5 @@ SAMPLE(SaveChoiceOfNewPlayer) {
 
 SAMPLE(SaveLoad) {
   BuildAccountOwner(world);
-  UIPopup_GameDataLoad::Open(SaveChoice{UserDataServer::OfThisDevice(), GetSaveOfOtherDevice(), true, [](int) {}});
+  UIPopup_GameDataLoad::Open(SaveChoice{UserDataServer::DescribeLocalSave(), GetSaveOfOtherDevice(), true, [](int) {}});
 }

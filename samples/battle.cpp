@@ -6,10 +6,10 @@
 
 SAMPLE(Battle) { BuildBattle(world, {}, {}); }
 SAMPLE(BattleMeadow) { BuildBattle(world, {}, {.chapterNo = 1, .stageNo = 3}); }
-SAMPLE(BattleCave) { BuildBattle(world, {.level = 20, .talents = 60}, {.chapterNo = 2, .stageNo = 3}); }
-SAMPLE(BattleDesert) { BuildBattle(world, {.level = 30, .talents = 120}, {.chapterNo = 3, .stageNo = 3}); }
-SAMPLE(BattleLava) { BuildBattle(world, {.level = 40, .talents = 180}, {.chapterNo = 4, .stageNo = 3}); }
-SAMPLE(BattleSnow) { BuildBattle(world, {.level = 50, .talents = 240}, {.chapterNo = 5, .stageNo = 3}); }
+SAMPLE(BattleCave) { BuildBattle(world, {.level = 20, .talentLevel = 60}, {.chapterNo = 2, .stageNo = 3}); }
+SAMPLE(BattleDesert) { BuildBattle(world, {.level = 30, .talentLevel = 120}, {.chapterNo = 3, .stageNo = 3}); }
+SAMPLE(BattleLava) { BuildBattle(world, {.level = 40, .talentLevel = 180}, {.chapterNo = 4, .stageNo = 3}); }
+SAMPLE(BattleSnow) { BuildBattle(world, {.level = 50, .talentLevel = 240}, {.chapterNo = 5, .stageNo = 3}); }
 
 // A hero is being dragged, and the matching heroes are marked.
 SAMPLE(BattleDrag) {
@@ -25,10 +25,10 @@ SAMPLE(BattleDrag) {
     return stage.Camera->stageCamera->WorldToScreen(position + Vec2{0, 0.4f});
   };
   Vec2 targetPixel;
-  for (const InGameSlot* slot : stage.Board->Slots())
+  for (const InGameSlot* slot : stage.Board->GetSlots())
     if (slot->IsBlank()) targetPixel = toPixel(slot->GetPosition());
-  for (const InGameSlot* slot : stage.Board->Slots())
-    if (slot->Holds(CharacterType::Archer, 1)) {
+  for (const InGameSlot* slot : stage.Board->GetSlots())
+    if (slot->HasHero(CharacterType::Archer, 1)) {
       stage.Board->OnTouchDown(toPixel(slot->GetPosition()));
       stage.Board->OnTouchPress(targetPixel);
       break;

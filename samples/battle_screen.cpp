@@ -3,35 +3,36 @@
 #include "battle/board/board.h"
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
-#include "battle/board/passives.h"
-#include "battle/stage/channels.h"
+#include "battle/board/player_skills.h"
+#include "battle/stage/display_values.h"
 #include "battle/stage/wall.h"
 #include "foundation/runtime/popups.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "samples/sample.h"
 #include "tables/skill.h"
-#include "ui/screens/battle/alarms.h"
+#include "ui/screens/battle/announcements.h"
 #include "ui/screens/battle/stage_pause.h"
 #include "ui/screens/battle/use_item.h"
 #include "ui/screens/battle/warning_exit.h"
 
-SAMPLE(BattleScreen) { BuildScreen(world); }
+SAMPLE(BattleScreen) { BuildBattleWithScreen(world); }
 
 // Runs a battle for this time. The first offer of each choice is taken.
 static void BuildRunningBattle(World& world, const BattlePlayer& player, const BattleSetup& setup, int seconds) {
   UserDataManager::SetAutoCollect(true);
-  InGameStage& stage = BuildScreen(world, player, setup);
+  InGameStage& stage = BuildBattleWithScreen(world, player, setup);
   for (int i = 0; i < seconds * 4 && !stage.IsOver; ++i) {
     for (const char* popup : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox"})
       ClosePopup(popup);
-    world.Step(0.25);
+    world.PlayFor(0.25);
   }
 }
 SAMPLE(BattleRush) { BuildRunningBattle(world, {.level = 5}, {.stageNo = 3}, 40); }
 SAMPLE(BattleBoss) {
   BuildRunningBattle(
-      world, {.deck = {CharacterType::Rose, CharacterType::Archer, CharacterType::IceMage}, .level = 10, .talents = 10},
+      world,
+      {.deck = {CharacterType::Rose, CharacterType::Archer, CharacterType::IceMage}, .level = 10, .talentLevel = 10},
       {.stageNo = 5}, 81);
 }
 
@@ -49,7 +50,7 @@ COMPONENT(FirstOfferPicker)
 
 void BuildAutomaticBattle(World& world, const BattlePlayer& player, const BattleSetup& setup) {
   UserDataManager::SetAutoCollect(true);
-  BuildScreen(world, player, setup);
+  BuildBattleWithScreen(world, player, setup);
   world.Root().Add<FirstOfferPicker>();
 }
 }  // namespace
@@ -57,48 +58,49 @@ void BuildAutomaticBattle(World& world, const BattlePlayer& player, const Battle
 using enum CharacterType;
 SAMPLE(FightMeadow) { BuildAutomaticBattle(world, {.deck = {Chef, Knight, Archer, IceMage, Thief}}, {}); }
 SAMPLE(FightCave) {
-  BuildAutomaticBattle(world,
-                       {.deck = {Knight, Gladiator, Crusades, Chef, ElectricalScientist}, .level = 20, .talents = 20},
-                       {.chapterNo = 2, .stageNo = 3});
+  BuildAutomaticBattle(
+      world, {.deck = {Knight, Gladiator, Crusades, Chef, ElectricalScientist}, .level = 20, .talentLevel = 20},
+      {.chapterNo = 2, .stageNo = 3});
 }
 SAMPLE(FightDesert) {
-  BuildAutomaticBattle(world, {.deck = {Shinobi, Oni, NineTailedFox, Sweetie, Blacksmith}, .level = 26, .talents = 35},
+  BuildAutomaticBattle(world,
+                       {.deck = {Shinobi, Oni, NineTailedFox, Sweetie, Blacksmith}, .level = 26, .talentLevel = 35},
                        {.chapterNo = 3, .stageNo = 4});
 }
 SAMPLE(FightLava) {
   BuildAutomaticBattle(world,
-                       {.deck = {Lucifer, Gladiator, Shepherd, NineTailedFox, Shinobi}, .level = 50, .talents = 60},
+                       {.deck = {Lucifer, Gladiator, Shepherd, NineTailedFox, Shinobi}, .level = 50, .talentLevel = 60},
                        {.chapterNo = 4, .stageNo = 5});
 }
 SAMPLE(FightSnow) {
   BuildAutomaticBattle(
-      world, {.deck = {GothLoli, ElectricalScientist, Monk, FighterTerry, Lucifer}, .level = 50, .talents = 90},
+      world, {.deck = {GothLoli, ElectricalScientist, Monk, FighterTerry, Lucifer}, .level = 50, .talentLevel = 90},
       {.chapterNo = 5, .stageNo = 3});
 }
 
 // The team has two legendary heroes. When they are on the board, their finishers wait for a tap.
 SAMPLE(FightLegends) {
-  BuildAutomaticBattle(world, {.deck = {Yukionna, Rose, Chef, Archer, Pirate}, .level = 12, .talents = 20},
+  BuildAutomaticBattle(world, {.deck = {Yukionna, Rose, Chef, Archer, Pirate}, .level = 12, .talentLevel = 20},
                        {.stageNo = 8});
 }
 
 // A battle at night with a weak team: the wall is in danger from the second minute on, and the boss reaches it.
 SAMPLE(FightNight) {
-  BuildAutomaticBattle(world, {.deck = {Chef, Knight, Archer, IceMage, PlagueDoctor}, .level = 24, .talents = 30},
+  BuildAutomaticBattle(world, {.deck = {Chef, Knight, Archer, IceMage, PlagueDoctor}, .level = 24, .talentLevel = 30},
                        {.chapterNo = 3, .stageNo = 5});
 }
 
 // All heroes are legendary, so each has a finisher button beside the field.
 SAMPLE(BattleFinishers) {
   const std::vector<CharacterType> legends = {Yukionna, Rose, Hades};
-  InGameStage& stage = BuildScreen(world, {.deck = legends}, {.stageNo = 4});
+  InGameStage& stage = BuildBattleWithScreen(world, {.deck = legends}, {.stageNo = 4});
   ClosePopup("UIPopup_SkillSelect");
   for (const CharacterType legend : legends) stage.Board->GenerateCharacter(legend, 1);
 }
 
 // A level-up, with matching heroes on the board.
 SAMPLE(BattleLevelUp) {
-  InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});
+  InGameStage& stage = BuildBattleWithScreen(world, {}, {.stageNo = 4});
   ClosePopup("UIPopup_SkillSelect");
   for (const auto& [hero, step] : {std::pair{CharacterType::Archer, 1},
                                    {CharacterType::Archer, 1},
@@ -114,10 +116,11 @@ SAMPLE(BattleLevelUp) {
 static void BuildResult(World& world, bool isClear) {
   using enum CurrencyType;
   UserDataManager::UserResourceData.InGameRewardListDictionary2.clear();
-  InGameStage& stage = BuildScreen(world,
-                                   {.deck = {CharacterType::Yukionna, CharacterType::Archer, CharacterType::IceMage,
-                                             CharacterType::Chef, CharacterType::Rose}},
-                                   {.stageNo = 4});
+  InGameStage& stage =
+      BuildBattleWithScreen(world,
+                            {.deck = {CharacterType::Yukionna, CharacterType::Archer, CharacterType::IceMage,
+                                      CharacterType::Chef, CharacterType::Rose}},
+                            {.stageNo = 4});
   ClosePopup("UIPopup_SkillSelect");
   const std::pair<CurrencyType, int> rewards[] = {
       {Exp, 12},      {Gold, 286},    {HeroStone_Fire, 2}, {HeroStone_Grass, 1}, {Ingd_1001, 6},
@@ -140,7 +143,7 @@ SAMPLE(BattleDefeat) { BuildResult(world, false); }
 
 // A battle with several heroes, passive skills and items.
 static InGameStage& BuildMidBattle(World& world) {
-  InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});
+  InGameStage& stage = BuildBattleWithScreen(world, {}, {.stageNo = 4});
   ClosePopup("UIPopup_SkillSelect");
   for (const auto& [hero, step] : {std::pair{CharacterType::Archer, 1},
                                    {CharacterType::Archer, 3},
@@ -188,12 +191,12 @@ static void BuildBox(World& world, std::string_view id) {
 }
 SAMPLE(BattleBox) { BuildBox(world, "Box_103"); }
 SAMPLE(BattleLuckyBox) { BuildBox(world, "Box_201"); }
-SAMPLE(BattleAlarmBoss) { BuildMidBattle(world).Events.bossHour.Emit(MonsterType::Boss_Carrot); }
+SAMPLE(BattleAlarmBoss) { BuildMidBattle(world).Events.bossHourStarted.Emit(MonsterType::Boss_Carrot); }
 SAMPLE(BattleAlarmRush) {
   InGameStage& stage = BuildMidBattle(world);
   stage.Delegate->RushHourInfoChange.Initialize([](auto& signal) { signal.Emit(18.6f, 30); });
   stage.Delegate->BoxTimerInfoChange.Initialize([](auto& signal) { signal.Emit(12.3f); });
-  stage.Events.rushHour.Emit();
+  stage.Events.rushHourStarted.Emit();
 }
 SAMPLE(BattleAlarmHero) {
   InGameStage& stage = BuildMidBattle(world);

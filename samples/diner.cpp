@@ -5,7 +5,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "restaurant/out_game_stage.h"
 #include "samples/sample.h"
-#include "ui/screens/restaurant/food.h"
+#include "ui/screens/restaurant/food_popups.h"
 
 // The restaurant of each chapter: on the first day, half complete, and complete.
 #define DINER(chapter)                                                         \

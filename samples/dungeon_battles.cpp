@@ -23,15 +23,15 @@ void BuildDungeonBattle(World& world, const BattlePlayer& player, const BattleSe
   for (int level = 1; level <= clearedStages; ++level)
     UserDataManager::AddClearStage((level - 1) / 10 + 1, (level - 1) % 10 + 1);
   UserDataManager::SetAutoCollect(true);
-  Need<RankDataManager>(world);
-  InGameStage& stage = BuildScreen(world, player, setup);
-  for (int i = 0; i < 20 && !stage.Exp->Offers().empty(); ++i) ClosePopup("UIPopup_SkillSelect");
+  AddManagerIfMissing<RankDataManager>(world);
+  InGameStage& stage = BuildBattleWithScreen(world, player, setup);
+  for (int i = 0; i < 20 && !stage.Exp->GetOffers().empty(); ++i) ClosePopup("UIPopup_SkillSelect");
   world.Root().Add<DungeonOfferPicker>();
 }
 
 using enum CharacterType;
-const BattlePlayer beginner{.deck = {Knight, Archer, IceMage, FireMage, PlagueDoctor}, .level = 7, .talents = 24};
-const BattlePlayer advanced{.deck = {Knight, Archer, IceMage, FireMage, PlagueDoctor}, .level = 20, .talents = 60};
+const BattlePlayer beginner{.deck = {Knight, Archer, IceMage, FireMage, PlagueDoctor}, .level = 7, .talentLevel = 24};
+const BattlePlayer advanced{.deck = {Knight, Archer, IceMage, FireMage, PlagueDoctor}, .level = 20, .talentLevel = 60};
 }  // namespace
 
 SAMPLE(BattleMine) {
@@ -48,7 +48,7 @@ SAMPLE(BattleTower) {
 SAMPLE(BattleRift) { BuildDungeonBattle(world, advanced, {.stageType = StageType::Dungeon_Rift, .stageNo = 3}, 20); }
 
 // Before the time starts, the player chooses his heroes.
-SAMPLE(BattleTeam) { BuildScreen(world, beginner, {.stageType = StageType::Dungeon_Gold, .stageNo = 1}); }
+SAMPLE(BattleTeam) { BuildBattleWithScreen(world, beginner, {.stageType = StageType::Dungeon_Gold, .stageNo = 1}); }
 
 // The time is up.
 SAMPLE(BattleVaultLost) {

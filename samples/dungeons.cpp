@@ -35,7 +35,7 @@ void BuildDungeonPlayer(World& world) {
   UserDataManager::UserInfinityData.SetInfinityTowerRank(134);
   for (int floor = 1; floor < 15; ++floor) UserDataManager::UserInfinityData.ReceiveNormalReward(floor);
   RankDataManager::Instance()->RequestRiftGetWeekState(0);
-  world.Step(0.5);
+  world.PlayFor(0.5);
 }
 // Replaces the leaderboard server by one with other players.
 void AddOtherPlayers() {
@@ -51,8 +51,8 @@ void AddOtherPlayers() {
                                  {"<size=90>Lena", "Default_0001", "Frame_2", "Name_6", 38, 81},
                                  {"Bo", "Hero_10003", "Frame_5", "Name_1", 39, 79},
                                  {"Hugo", "nonsense", "nonsense", "nonsense", 36, 77}};
-  RankDataManager::Instance()->server = [](const std::string& endpoint, const Http::Form& form,
-                                           const RankDataManager::ResponseCallback& onResponse) {
+  RankDataManager::Instance()->sendToServer = [](const std::string& endpoint, const Http::Form& form,
+                                                 const RankDataManager::ResponseCallback& onResponse) {
     if (endpoint.find("List") == std::string::npos)
       return onResponse(ServerResponse(LocalLeaderboards::HandleRequest(endpoint, form)));
     std::string list = endpoint.ends_with("Page") ? "1&0" : "1";
@@ -66,7 +66,7 @@ void AddOtherPlayers() {
                                 .level = other.level,
                                 .riftLv = 24 - int(i)};
       const int score = endpoint.starts_with("rift") ? 48200 - 2100 * int(i) : other.floors;
-      list += fmt::format("&player{}&{}&{}&{}", i, i + 1, score, ToBase64(Gzip(WriteText(profile))));
+      list += fmt::format("&player{}&{}&{}&{}", i, i + 1, score, ToBase64(Gzip(ToJson(profile))));
     }
     onResponse(ServerResponse(list));
   };
@@ -90,9 +90,9 @@ SAMPLE(DungeonsRiftOver) {
   BuildDungeonPlayer(world);
   UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
   UserRiftData& rift = UserDataManager::UserRiftData;
-  rift.MoveWeek(rift.WeekNo - 1);
+  rift.ChangeWeekNo(rift.WeekNo - 1);
   RankDataManager::Instance()->RequestRiftGetWeekState(rift.WeekNo);
-  world.Step(0.5);
+  world.PlayFor(0.5);
 }
 SAMPLE(DungeonMine) {
   BuildDungeonPlayer(world);

@@ -67,12 +67,12 @@ class EffectShow : public Component {
 COMPONENT(EffectShow)
 }  // namespace
 
-SAMPLE(Effects) { Make("samples/effects", world.Root()); }
+SAMPLE(Effects) { CreateObject("samples/effects", world.Root()); }
 
 // A battle without heroes, in which the monsters have reached the wall.
 static InGameStage& BuildAttackedWall(World& world) {
   BuildBattle(world, {.bot = BotSkill::None}, {.stageNo = 4});
-  world.Step(54);
+  world.PlayFor(54);
   return *InGameStage::Instance();
 }
 SAMPLE(EffectsField) { BuildAttackedWall(world).Wall->HP().AddHP(30); }
@@ -99,7 +99,7 @@ SAMPLE(EffectsMerge) {
 
 // Rewards fly to their counters. Also shows profile pictures, name effects, and the effect of a touch.
 SAMPLE(EffectsInterface) {
-  Make("samples/effects-interface", world.Root());
+  CreateObject("samples/effects-interface", world.Root());
   Session::Current().IsLoading = false;
   world.Root().Add<EffectManager>();
   world.Root().Add<InputManager>();

@@ -1,9 +1,9 @@
 // The complete game: for a new player, and for a player who has reached the third chapter.
 #include "flow/game_manager.h"
 #include "foundation/runtime/localize_manager.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/runtime/travel.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "players/player.h"
@@ -21,8 +21,8 @@ SAMPLE(GameLater) { BuildSampleGame(world); }
 SAMPLE(GameNewBranch) {
   BuildSampleGame(world);
   UserDataManager::AddNewOpenChapter(3);
-  Travel::Get().ToRestaurant();
-  for (int i = 0; i < 200 && Session::Current().IsLoading; ++i) world.Step(0.1);
+  SceneChanger::Get().ChangeToRestaurant();
+  for (int i = 0; i < 200 && Session::Current().IsLoading; ++i) world.PlayFor(0.1);
 }
 
 // The rift's week is over, and its ranking isn't ready yet.
@@ -33,5 +33,5 @@ SAMPLE(GameLaterRift) {
   ranks.currentState = {
       .weekNo = 1, .weekState = 2, .endTime = TimeManager::GetCurrentTime(true) + 3 * TimeManager::Hour};
   ranks.riftStateUpdateNotification.Emit();
-  ranks.riftNotification.Emit(RiftNotice::Finish);
+  ranks.riftNotification.Emit(RiftNotification::Finish);
 }

@@ -12,8 +12,8 @@
 #include "ui/screens/heroes/deck_name.h"
 #include "ui/screens/heroes/hero_change.h"
 #include "ui/screens/heroes/hero_info.h"
+#include "ui/screens/heroes/hero_upgrade_popup.h"
 #include "ui/screens/heroes/new_hero.h"
-#include "ui/screens/heroes/upgrade.h"
 
 using enum CharacterType;
 
@@ -126,7 +126,7 @@ SAMPLE(HeroInfusion) {
   UserHeroData& heroes = UserDataManager::UserHeroData;
   heroes.AddHero(Gladiator, 1);
   heroes.HeroCardAwakeDictionary[Gladiator] = 4;
-  heroes.HeroCardLevelDictionary[Gladiator] = HeroLevels::Of(Gladiator).Cap();
+  heroes.HeroCardLevelDictionary[Gladiator] = HeroLevels::GetPlayerHero(Gladiator).GetMaxLevel();
   UIPopup_HeroUpgrade_Infusion::Open(Gladiator);
 }
 

@@ -1,6 +1,6 @@
 // Monsters without heroes: their animations, their debuffs, and their attack on the wall.
 #include "battle/actors/debuffs.h"
-#include "battle/board/passives.h"
+#include "battle/board/player_skills.h"
 #include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
 #include "players/battle.h"

@@ -7,7 +7,7 @@
 #include "ui/kit/cards/slots.h"
 #include "ui/screens/rewards/level_up.h"
 #include "ui/screens/rewards/reward_received.h"
-#include "ui/screens/shop/purchase.h"
+#include "ui/screens/shop/purchase_popups.h"
 
 SAMPLE(Slots) {
   BuildSamplePlayer(world);
@@ -28,10 +28,10 @@ SAMPLE(Slots) {
   relics.UserRelicInfoDictionary = {{1, {1, 210001, Tier::Epic, 3, 270}}, {2, {2, 210003, Tier::Rare, 1, 31}}};
   relics.NewRelicList = {2};
 
-  Object& page = Make("samples/rewards-slots", world.Root());
+  Object& page = CreateObject("samples/rewards-slots", world.Root());
   const SlotParts all = {true, true, true, true, true, true, true, true, true};
   const auto addSlot = [&]<class Slot>(Slot*, const std::string& parentName, const std::string& layout) -> Slot& {
-    Object& object = Make("layouts/cells/" + layout, *page.Find(parentName));
+    Object& object = CreateObject("layouts/cells/" + layout, *page.Find(parentName));
     Box::Find(object)->SetAnchor({{0, 0}, {1, 1}});
     return *object.Get<Slot>();
   };

@@ -1,7 +1,7 @@
 // Samples: small scenes that each show one feature. The tool `shot` takes pictures of them, tests run them, and `hearth
 // --sample NAME` opens one. A sample is defined in any file of this folder:
 //
-//   SAMPLE(Motion) { Make("samples/motion", world.Root()); }
+//   SAMPLE(Motion) { CreateObject("samples/motion", world.Root()); }
 #pragma once
 
 #include <string_view>

@@ -10,8 +10,8 @@
 #include "samples/sample.h"
 #include "tables/language.h"
 #include "ui/screens/shop/advert.h"
-#include "ui/screens/shop/audition.h"
-#include "ui/screens/shop/odds.h"
+#include "ui/screens/shop/audition_popup.h"
+#include "ui/screens/shop/recruit_chances.h"
 #include "ui/screens/shop/recruit_result.h"
 #include "ui/screens/shop/small_shops.h"
 

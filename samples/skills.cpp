@@ -79,7 +79,7 @@ void BuildDemoBattle(World& world, std::vector<SkillDemo> demos) {
 }
 
 void BuildSkillsOfStep(World& world, int step) {
-  Need<TableDataManager>(world);
+  AddManagerIfMissing<TableDataManager>(world);
   std::vector<SkillDemo> demos;
   for (const SkillData& row : Table_Skill::Instance()->SkillData)
     if (row.Step == step)

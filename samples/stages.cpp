@@ -75,7 +75,7 @@ SAMPLE(ChapterGoals) {
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
   const auto addProgress = [&](UserEventType type, const BigInteger& count, int claimed) {
     achievements.AddAchievementCount(QuestType::Chapter, 1, type, count);
-    for (int i = 0; i < claimed; ++i) Claims::Achievement(QuestType::Chapter, 1, type);
+    for (int i = 0; i < claimed; ++i) Claims::ClaimAchievement(QuestType::Chapter, 1, type);
   };
   addProgress(SellDish, 430, 2);
   addProgress(RestaurantRevenue, 100000000, 4);
@@ -101,9 +101,9 @@ void CompleteQuests(World& world) {
                                     {HeroSpawn, 40},
                                     {StageClear, 7}})
     QuestManager::SendUserEventAction(type, count);
-  Claims::DailyQuest(1);
+  Claims::ClaimDailyQuest(1);
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::DailyQuestPoint, 40);
-  Claims::DailyChest(20);
+  Claims::ClaimDailyChest(20);
   UIPopup_RewardReceived::CloseIfOpen();
 }
 }  // namespace
@@ -144,7 +144,7 @@ SAMPLE(TowerPass) {
   BuildSamplePlayer(world);
   UserDataManager::SetDungeonLv(StageType::Dungeon_InfinityTower, 15);
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::InfinityTowerPass01, 1);
-  for (int floor = 1; floor <= 12; ++floor) RewardTrack::Tower().Claim(floor, 1);
+  for (int floor = 1; floor <= 12; ++floor) RewardTrack::OfTower().Claim(floor, 1);
   UIPopup_InfinityTowerPass::Open();
 }
 
@@ -157,7 +157,7 @@ SAMPLE(Mailbox) {
   const int now = TimeManager::GetCurrentTime(false);
   for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards)
     for (const int days : {2, 1}) box.AddLocalRewardInfo(mail, now + days * TimeManager::Day / 2);
-  Claims::Mails({box.LocalRewardInfoList.back()});
+  Claims::ClaimMails({box.LocalRewardInfoList.back()});
   UIPopup_Mailbox::Open();
 }
 
@@ -187,6 +187,6 @@ SAMPLE(Sweep) {
   Session::Current().GameStep = GameStep::OutGame;
   Session::Current().IsLoading = false;
   UIPopup_StageSelect::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   UIPopup_StageSelect::Instance()->SweepButton().Get<Button>()->Click();
 }

@@ -6,7 +6,7 @@
 #include "players/player.h"
 #include "samples/sample.h"
 #include "tables/character.h"
-#include "ui/screens/rewards/announce.h"
+#include "ui/screens/rewards/spare_cards_popup.h"
 #include "ui/screens/shop/crystal_jar.h"
 #include "ui/screens/shop/exchange_select.h"
 #include "ui/screens/shop/exchange_shop.h"

@@ -3,7 +3,7 @@
 #include "samples/sample.h"
 
 SAMPLE(Widgets) {
-  Object& page = Make("samples/widgets", world.Root());
+  Object& page = CreateObject("samples/widgets", world.Root());
   List* mails = page.Find<List>("Mails");
   if (!mails) return;
   mails->Show(10000, [](Object& row, int index) {
@@ -18,11 +18,11 @@ SAMPLE(Widgets) {
 
 SAMPLE(WidgetsPopup) {
   BuildWidgets(world);
-  Object& popup = Make("samples/widgets-popup", world.Root());
+  Object& popup = CreateObject("samples/widgets-popup", world.Root());
   static constexpr const char* things[] = {"1005", "2006", "1007", "3004", "2007", "5004", "1004", "4003"};
   static constexpr const char* tiers[] = {"ui/tile-Normal", "ui/tile-Rare", "ui/tile-Epic", "ui/tile-Legend"};
   for (int i = 0; i < 8; ++i) {
-    Object& tile = Make("ui/tile", *popup.Find("Things"));
+    Object& tile = CreateObject("ui/tile", *popup.Find("Things"));
     tile.Get<Image>()->SetPicture(tiers[i % 4]);
     tile.Find<Image>("Icon")->SetPicture(std::string("icon/Ingd_") + things[i]);
     tile.Find<Label>("Count")->SetText(fmt::format("x{}", i * 7 + 3));

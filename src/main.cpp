@@ -44,14 +44,14 @@ int RunGameLoop(void (*buildScene)(World& world)) {
     world.random.Seed(std::random_device()());  // a different seed for each start
     buildScene(world);
     while (window->NextFrame()) {
-      world.Frame(window->Seconds());
+      world.PlayFrame(window->Seconds());
       window->Draw(world);
     }
   }
   window = nullptr;
   CloseSpeakers();
   if (!Store::Get().Path().empty() && !Store::Get().FlushAndWait()) {
-    const std::string error = "\n" + DataFolder() + ": " + Store::Get().FlushError();
+    const std::string error = "\n" + DataFolder() + ": " + Store::Get().GetFlushError();
     return ShowFatalError("The last steps could not be saved:" + error,
                           "마지막 진행 상황을 저장하지 못했어요:" + error);
   }

@@ -25,7 +25,7 @@ struct ResetBeforeEachTest : testing::EmptyTestEventListener {
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);
   std::filesystem::current_path(AssetPath(".."));  // tests use paths relative to the project's folder
-  WallClock::ofNewGames = MakeTestClock;
+  WallClock::makeClock = MakeTestClock;
   testing::UnitTest::GetInstance()->listeners().Append(new ResetBeforeEachTest);
   return RUN_ALL_TESTS();
 }

@@ -17,10 +17,10 @@
 #include "flow/game_manager.h"
 #include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/time_manager.h"
-#include "players/newcomer.h"
+#include "players/new_player_bot.h"
 #include "tools/balance/bot_game.h"
 #include "tools/shared/arguments.h"
-#include "tools/shot/film.h"
+#include "tools/shot/scene_recorder.h"
 
 namespace {
 constexpr const char* help =
@@ -46,8 +46,9 @@ LC_ALL=ko plays in Korean.
 class SimulatedClock {
  public:
   explicit SimulatedClock(World& world)
-      : world_(world), startTime_(double(Store::Get().GetInt(BotGame::clock, int64_t(WallClock::OfDevice().utc())))) {}
-  ~SimulatedClock() { Store::Get().SetInt(BotGame::clock, int64_t(Now())); }
+      : world_(world),
+        startTime_(double(Store::Get().GetInt(BotGame::clockEntry, int64_t(WallClock::MakeDeviceClock().getUtc())))) {}
+  ~SimulatedClock() { Store::Get().SetInt(BotGame::clockEntry, int64_t(Now())); }
   double Now() const { return startTime_ + world_.time.real; }
   void Jump(double seconds) { startTime_ += seconds; }
 
@@ -69,9 +70,9 @@ class CommandPlayer {
     std::string name, first, second;
     double seconds = 0, interval = 0;
     words >> name;
-    if (name == "tap" && words >> first) return PlayTouch({.from = first, .time = recorder_.Now()});
+    if (name == "tap" && words >> first) return PlayTouch({.from = first, .time = recorder_.GetTime()});
     if (name == "drag" && words >> first >> second)
-      return PlayTouch({.from = first, .to = second, .time = recorder_.Now()});
+      return PlayTouch({.from = first, .to = second, .time = recorder_.GetTime()});
     constexpr double day = 86400, maxPictures = 200;
     if (name == "back") return Input::Get().Post(KeyEvent{SDLK_ESCAPE}), Wait(0.1);
     if (name == "write" && std::getline(words >> std::ws, first)) return Input::Get().PostText(first), Wait(0.1);
@@ -91,7 +92,7 @@ class CommandPlayer {
     if (name == "newcomer" && words >> seconds) {
       if (seconds > day) return "this time is invalid";
       for (; seconds > 0; seconds -= 1.2) {
-        newcomer_.Tap();
+        newcomer_.TapNext();
         if (const std::string error = Wait(1.2); !error.empty()) return error;
       }
       return "";
@@ -107,14 +108,14 @@ class CommandPlayer {
   }
 
  private:
-  std::string PlayTouch(const Touching& touch) {
+  std::string PlayTouch(const SimulatedTouch& touch) {
     recorder_.Add(touch);
     return Wait(touch.to.empty() ? 0.1 : 0.6);
   }
   std::string Wait(double seconds) {
-    const double endTime = recorder_.Now() + seconds;
-    while (isSlow_ && recorder_.Now() < endTime) {
-      if (const std::string error = recorder_.PlayUntil(recorder_.Now() + 1 / 60.); !error.empty()) return error;
+    const double endTime = recorder_.GetTime() + seconds;
+    while (isSlow_ && recorder_.GetTime() < endTime) {
+      if (const std::string error = recorder_.PlayUntil(recorder_.GetTime() + 1 / 60.); !error.empty()) return error;
       std::this_thread::sleep_for(std::chrono::milliseconds(15));
     }
     return recorder_.PlayUntil(endTime);
@@ -124,7 +125,7 @@ class CommandPlayer {
   SceneRecorder recorder_;
   SimulatedClock clock_{world_};
   bool isSlow_;
-  Newcomer newcomer_{world_, 1};
+  NewPlayerBot newcomer_{world_, 1};
 };
 }  // namespace
 
@@ -136,11 +137,11 @@ int main(int count, char** arguments) {
     if (std::string_view(arguments[i]) == "--slow")
       isSlow = true;
     else if (std::string_view(arguments[i]) == "--seed" && i + 1 < count)
-      seed = uint64_t(TakeNumber("--seed", arguments[++i], 0, 1e9));
+      seed = uint64_t(ReadNumber("--seed", arguments[++i], 0, 1e9));
     else if (arguments[i][0] == '-')
       areArgumentsValid = false;
     else
-      size = TakeSize("the second argument", arguments[i]);
+      size = ReadSize("the second argument", arguments[i]);
   }
   if (!areArgumentsValid) return fmt::print("{}", help), count != 2 || std::string_view(arguments[1]) != "--help";
 

@@ -20,8 +20,8 @@
 #include "media/sound_manager.h"
 #include "tools/hear/play.h"
 #include "tools/shared/arguments.h"
-#include "tools/shared/faults.h"
-#include "tools/shared/writing.h"
+#include "tools/shared/error_collector.h"
+#include "tools/shared/write_files.h"
 
 namespace {
 constexpr const char* help =
@@ -166,7 +166,7 @@ void WriteWav(const std::string& path, const Samples& samples) {
       addNumber(channels, 2);
   addNumber(rate, 4), addNumber(rate * channels * 2, 4), addNumber(channels * 2, 2), addNumber(16, 2), file += "data";
   addNumber(bytes, 4), file.append(reinterpret_cast<const char*>(samples.data.data()), bytes);
-  WriteAll({{path, file}});
+  WriteAllFiles({{path, file}});
 }
 
 // Mixes half a minute of battle with the game's sound settings, to check that the music can still be heard and that
@@ -183,7 +183,7 @@ void RecordBattle(float hits, const std::string& folder) {
     if (data.IsBGM && &data != music) continue;
     if (!data.IsBGM) byPriority[data.Priority].push_back(&data);
     SoundClip& clip = *(clips[data.SoundType] = std::make_shared<SoundClip>());
-    clip.samples = Sound(Name(data.SoundType)).Make();
+    clip.samples = Sound(Name(data.SoundType)).MakeSamples();
     clip.ready = true;
   }
   // Priority and plays per second: hits, skills, and the sounds of single heroes.
@@ -243,20 +243,20 @@ int main(int count, char** arguments) {
     else if (word == "--sheet")
       sheet = arguments[i];
     else if (word == "--at")
-      start = int(TakeNumber(word, arguments[i], 0, 600));
+      start = int(ReadNumber(word, arguments[i], 0, 600));
     else if (word == "--play" && i + 1 < count)
-      play.who = arguments[i], play.minutes = TakeNumber(word, arguments[++i], 0, 600);
+      play.who = arguments[i], play.minutes = ReadNumber(word, arguments[++i], 0, 600);
     else if (word == "--tap")
-      play.touches.push_back(Touching::Read(word, arguments[i]));
+      play.touches.push_back(SimulatedTouch::Read(word, arguments[i]));
     else if (word == "--battle")
-      hits = int(TakeNumber(word, arguments[i], 1, 1000));
+      hits = int(ReadNumber(word, arguments[i], 1, 1000));
     else
       Fail(fmt::format("there is no option {}\n{}", word, help));
   }
   const std::vector<std::string> soundNames = Sound::Names();
   for (const std::string& name : names)
     if (!std::ranges::binary_search(soundNames, name))
-      Fail(fmt::format("there is no sound \"{}\"{}", name, DidYouMean(name, {soundNames.begin(), soundNames.end()})));
+      Fail(fmt::format("there is no sound \"{}\"{}", name, SuggestName(name, {soundNames.begin(), soundNames.end()})));
   if (names.empty()) names = soundNames;
   errors.ExitIfAny();
   if (const std::string error = folder.empty() ? "" : MakeFolder(folder); !error.empty())
@@ -274,7 +274,7 @@ int main(int count, char** arguments) {
     sheetPicture = SDL_CreateRGBSurfaceWithFormat(
         0, columns * width, height * ((int(names.size()) + columns - 1) / columns), 32, SDL_PIXELFORMAT_RGBA32);
   for (size_t i = 0; i < names.size(); ++i) {
-    Samples samples = Sound(names[i]).Make();
+    Samples samples = Sound(names[i]).MakeSamples();
     if (start >= 0) {
       const size_t second = size_t(soundRate * samples.channels), size = samples.data.size();
       const size_t from = std::min(size, size_t(start) * second);

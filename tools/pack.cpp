@@ -14,8 +14,8 @@
 #include "tables/table_data_manager.h"
 #include "tools/check/check.h"
 #include "tools/shared/arguments.h"
-#include "tools/shared/faults.h"
-#include "tools/shared/writing.h"
+#include "tools/shared/error_collector.h"
+#include "tools/shared/write_files.h"
 
 namespace fs = std::filesystem;
 
@@ -53,7 +53,7 @@ void CheckCompatibility(const std::string& tables, const std::string& playedTabl
 // these tables still need it, and would otherwise play wrong or show "-".
 void CheckOldCode(const std::string& playedTables, std::vector<std::string>& errors) {
   const ErrorCollector missingErrors;
-  CheckCodeOf(playedTables);
+  CheckTablesOfReleasedGame(playedTables);
   for (const std::string& error : missingErrors.All())
     errors.push_back(
         fmt::format("{}. The code of installed games with version {} still needs this: raise the version in "
@@ -69,7 +69,7 @@ void CheckOldPictures(const fs::path& pack, std::vector<std::string>& errors) {
   for (std::string line; std::getline(lines, line);) oldPictures.insert(line);
   if (oldPictures.empty()) return;
   const ErrorCollector missingErrors;
-  CheckPicturesOf(oldPictures);
+  CheckPicturesOfReleasedGame(oldPictures);
   errors.insert(errors.end(), missingErrors.All().begin(), missingErrors.All().end());
 }
 }  // namespace
@@ -77,7 +77,7 @@ void CheckOldPictures(const fs::path& pack, std::vector<std::string>& errors) {
 int main(int count, char** arguments) {
   const bool isHelpRequested = count == 2 && std::string_view(arguments[1]) == "--help";
   if (count < 3 || count > 4) return fmt::print("{}", help), !isHelpRequested;
-  const int version = int(TakeNumber("VERSION", arguments[2], 1, 1e9));
+  const int version = int(ReadNumber("VERSION", arguments[2], 1, 1e9));
   const std::string tables = count > 3 ? arguments[3] : AssetPath("tables");
   if (!fs::is_directory(tables)) Fail(fmt::format("there is no folder {}", tables));
   const fs::path host = fs::path(arguments[1]) / "aos" / appVersion, packs = host / "table";
@@ -102,9 +102,9 @@ int main(int count, char** arguments) {
   const fs::path folder = packs / std::to_string(version);
   std::map<std::string, std::string> contents{{folder / "table", pack}};
   for (const auto& [name, text] : files) contents[folder / "tables" / (name + ".json")] = text;
-  contents[folder / "pictures"] = fmt::format("{}\n", fmt::join(PictureNames(), "\n"));
-  WriteAll(contents);  // The pack must be complete before the games can find it in "bundleinfo".
-  WriteAll({{host / "bundleinfo", AssetBundleManager::Describe("table", version, pack)}});
+  contents[folder / "pictures"] = fmt::format("{}\n", fmt::join(GetPictureNames(), "\n"));
+  WriteAllFiles(contents);  // The pack must be complete before the games can find it in "bundleinfo".
+  WriteAllFiles({{host / "bundleinfo", AssetBundleManager::MakeIndexLine("table", version, pack)}});
   fmt::print("{} tables, {} bytes: {}\n", files.size(), pack.size(), folder.string());
   if (isFirstPack)
     fmt::print(

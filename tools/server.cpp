@@ -16,8 +16,8 @@
 #include "engine/files/cipher.h"
 #include "engine/files/folders.h"
 #include "foundation/runtime/game_settings.h"
-#include "tools/server/door.h"
 #include "tools/server/game_server.h"
+#include "tools/server/http_server.h"
 
 namespace {
 constexpr const char* help =

@@ -10,7 +10,7 @@
 #include "engine/view/window.h"
 #include "engine/world/world.h"
 #include "tools/shared/arguments.h"
-#include "tools/shared/faults.h"
+#include "tools/shared/error_collector.h"
 
 namespace {
 constexpr const char* help = R"(sheet OUT.png [options] NAME ...    draws pictures side by side
@@ -40,11 +40,11 @@ Options ReadOptions(int count, char** arguments) {
       if (++i == count) Fail(fmt::format("{} needs a value", word));
       const std::string_view value = arguments[i];
       if (word == "--scale")
-        options.scale = float(TakeNumber(word, value, 0.01, 100));
+        options.scale = float(ReadNumber(word, value, 0.01, 100));
       else if (word == "--width")
-        options.width = float(TakeNumber(word, value, 1, 10000));
+        options.width = float(ReadNumber(word, value, 1, 10000));
       else if (word == "--poses")
-        options.poses = int(TakeNumber(word, value, 1, 1000));
+        options.poses = int(ReadNumber(word, value, 1, 1000));
       else if (word == "--clip")
         options.clip = value;
       else if (word != "--back")
@@ -55,13 +55,13 @@ Options ReadOptions(int count, char** arguments) {
       options.out = word;
     } else if (word.ends_with('*')) {
       const size_t previousCount = options.names.size();
-      for (const std::string& name : ArtNames())
+      for (const std::string& name : GetArtNames())
         if (name.starts_with(word.substr(0, word.size() - 1))) options.names.push_back(name);
       if (options.names.size() == previousCount) Fail(fmt::format("no name of a picture begins like this: {}", word));
     } else {
-      const std::vector<std::string> artNames = ArtNames();
+      const std::vector<std::string> artNames = GetArtNames();
       if (!word.starts_with("emoji/") && !FindArt(word))
-        Fail(fmt::format("there is no picture \"{}\"{}", word, DidYouMean(word, {artNames.begin(), artNames.end()})));
+        Fail(fmt::format("there is no picture \"{}\"{}", word, SuggestName(word, {artNames.begin(), artNames.end()})));
       options.names.emplace_back(word);
     }
   }
@@ -121,7 +121,7 @@ int main(int count, char** arguments) {
     figures.push_back(&object.Add<Figure>([&](Figure& figure) { figure.figure = placed.picture->Name(); }));
     ClipPlayer& player = object.Add<ClipPlayer>();
     player.Play(*clip);
-    player.Sample(placed.time);
+    player.JumpTo(placed.time);
   }
   MemoryScreen screen(size);
   const Pixels pixels = screen.Draw(

@@ -23,8 +23,8 @@
 #include "tables/language.h"
 #include "tables/table_data_manager.h"
 #include "tools/shared/arguments.h"
-#include "tools/shared/faults.h"
-#include "tools/shot/film.h"
+#include "tools/shared/error_collector.h"
+#include "tools/shot/scene_recorder.h"
 #include "ui/frame/popup.h"
 #include "ui/screens/home/menu.h"
 
@@ -55,7 +55,7 @@ struct Options {
   std::string name, out = "shot.png", clip;
   Vec2 size{540, 960};
   std::vector<double> pictureTimes;
-  std::vector<Touching> touches;
+  std::vector<SimulatedTouch> touches;
   float zoom = 1;
   Color background{0x9b, 0xcc, 0x68, 255};
   LanguageType language = LanguageType::NONE;
@@ -65,10 +65,10 @@ struct Options {
 std::vector<std::string> GetNames() {
   std::vector<std::string> names;
   for (const Sample& sample : Sample::All()) names.emplace_back(sample.name);
-  for (const std::string& name : AssetNames(""))
+  for (const std::string& name : FindAssetNames(""))
     for (const char* folder : {"samples/", "templates/", "layouts/", "ui/", "particles/"})
       if (name.starts_with(folder)) names.push_back(name);
-  for (const std::string& name : ArtNames()) names.push_back(name);
+  for (const std::string& name : GetArtNames()) names.push_back(name);
   return names;
 }
 
@@ -102,22 +102,22 @@ Options ReadOptions(int count, char** arguments) {
     if (word == "-o") {
       options.out = value;
     } else if (word == "--size") {
-      options.size = TakeSize(word, value);
+      options.size = ReadSize(word, value);
     } else if (word == "--after" || word == "--at") {
       for (size_t start = 0; start <= value.size();) {
         const size_t comma = std::min(value.find(',', start), value.size());
-        options.pictureTimes.push_back(TakeNumber(word, value.substr(start, comma - start), 0, maxSeconds));
+        options.pictureTimes.push_back(ReadNumber(word, value.substr(start, comma - start), 0, maxSeconds));
         start = comma + 1;
       }
       std::sort(options.pictureTimes.begin(), options.pictureTimes.end());
     } else if (word == "--tap" || word == "--drag") {
-      options.touches.push_back(Touching::Read(word, value));
+      options.touches.push_back(SimulatedTouch::Read(word, value));
     } else if (word == "--language") {
       const auto language = Parse<LanguageType>(value);
       if (!language) Fail(fmt::format("there is no language {}", value));
       options.language = *language;
     } else if (word == "--zoom") {
-      options.zoom = float(TakeNumber(word, value, 0.01, 100));
+      options.zoom = float(ReadNumber(word, value, 0.01, 100));
     } else if (word == "--clip") {
       options.clip = value;
     } else if (word == "--back") {
@@ -131,9 +131,9 @@ Options ReadOptions(int count, char** arguments) {
 }
 
 void AddCamera(World& world, float halfHeight) {
-  if (world.Root().All<Camera>().empty())
+  if (world.Root().GetAllInTree<Camera>().empty())
     world.Root().AddChild("Camera").Add<Camera>([&](Camera& camera) { camera.halfHeight = halfHeight; });
-  for (Camera* camera : world.Root().All<Camera>()) camera->Owner().SetScale(1);
+  for (Camera* camera : world.Root().GetAllInTree<Camera>()) camera->Owner().SetScale(1);
 }
 
 // Whether the root of a template, or of a template that it uses, has this component.
@@ -157,7 +157,7 @@ void BuildTemplate(World& world, const Options& options) {
     parent = &world.Root().AddChild("Canvas");
     parent->Add<Canvas>();
   }
-  Make(options.name, *parent).SetActive(true);  // a popup is hidden until the game opens it
+  CreateObject(options.name, *parent).SetActive(true);  // a popup is hidden until the game opens it
   AddCamera(world, 3 / options.zoom);
 }
 
@@ -179,7 +179,7 @@ void BuildArt(World& world, const Options& options) {
   } else {
     object.Add<Sprite>([&](Sprite& sprite) { sprite.picture = options.name; });
   }
-  const Vec2 size = picture.Size() * Visual::artUnit;
+  const Vec2 size = picture.Size() * Visual::worldUnitsPerArtUnit;
   object.SetPosition((picture.Pivot() - Vec2{0.5f, 0.5f}).Times(size));
   AddCamera(world, std::max({size.y * 0.6f, size.x * 0.6f * 16 / 9, 1.f}) / options.zoom);
 }
@@ -225,17 +225,17 @@ void ExplainCrash(int) {
 // popups close by themselves and always move.
 bool IsAppearing(World& world, const std::string& name, double seconds) {
   const auto isPlaying = [](const ClipPlayer* player) {
-    return player && player->IsPlaying() && !player->Current()->loop;
+    return player && player->IsPlaying() && !player->GetCurrentClip()->loop;
   };
   const auto isMoving = [isPlaying](Object& object) {
-    return std::ranges::any_of(object.All<ClipPlayer>(), isPlaying) ||
-           std::ranges::any_of(object.All<Tween>(), [](auto* tween) {
+    return std::ranges::any_of(object.GetAllInTree<ClipPlayer>(), isPlaying) ||
+           std::ranges::any_of(object.GetAllInTree<Tween>(), [](auto* tween) {
              return tween->IsEnabled() && tween->onPlayType == TweenPlayType::Once;
            });
   };
-  for (const IUIPopup* popup : world.Root().All<IUIPopup>())
+  for (const IUIPopup* popup : world.Root().GetAllInTree<IUIPopup>())
     if (seconds < (popup->addOpenPopupList ? 4 : 1) && isMoving(popup->Owner())) return true;
-  for (const IUIOutGame_MenuPage* page : world.Root().All<IUIOutGame_MenuPage>())
+  for (const IUIOutGame_MenuPage* page : world.Root().GetAllInTree<IUIOutGame_MenuPage>())
     if (seconds < 1 && isPlaying(page->Owner().Get<ClipPlayer>())) return true;
   return name.starts_with("layouts/popups/") && seconds < 1 && isMoving(world.Root());
 }
@@ -244,7 +244,7 @@ bool IsAppearing(World& world, const std::string& name, double seconds) {
 int main(int count, char** arguments) {
   std::signal(SIGSEGV, ExplainCrash);
   Options options = ReadOptions(count, arguments);
-  std::vector<Touching>& touches = options.touches;
+  std::vector<SimulatedTouch>& touches = options.touches;
   std::stable_sort(touches.begin(), touches.end(), [](const auto& a, const auto& b) { return a.time < b.time; });
   const bool isTimeAutomatic = options.pictureTimes.empty() && touches.empty();
   if (options.pictureTimes.empty()) options.pictureTimes = {touches.empty() ? 0 : touches.back().End() + 0.5};
@@ -255,11 +255,11 @@ int main(int count, char** arguments) {
 
   static const TemporaryData temporaryData;
   const LogListener logListener([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
-  const ErrorCollector errors = ErrorCollector::OfFiles();
+  const ErrorCollector errors = ErrorCollector::OnlyWithLocation();
   World world;
   if (options.language != LanguageType::NONE) {
     // The language of the game depends on that of the device.
-    setenv("LC_ALL", LocalizeManager::CodeOf(options.language), 1);
+    setenv("LC_ALL", LocalizeManager::GetLanguageCode(options.language), 1);
     world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(options.language);
   }
   if (!options.clip.empty()) {
@@ -272,7 +272,7 @@ int main(int count, char** arguments) {
   SceneRecorder recorder(world, options.size, options.background);
   for (double seconds = 0; isTimeAutomatic && IsAppearing(world, options.name, seconds);)
     recorder.PlayUntil(seconds += 0.1);
-  for (const Touching& touch : touches) recorder.Add(touch);
+  for (const SimulatedTouch& touch : touches) recorder.Add(touch);
   std::vector<Pixels> pictures;
   for (const double time : options.pictureTimes) {
     if (const std::string error = recorder.PlayUntil(time); !error.empty()) Fail(error);

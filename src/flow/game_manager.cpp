@@ -7,7 +7,7 @@
 #include "engine/world/world.h"
 #include "flow/game_scene_manager.h"
 #include "flow/loading_manager.h"
-#include "flow/welcome.h"
+#include "flow/server_sync.h"
 #include "foundation/runtime/load_list.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/log_manager.h"
@@ -24,9 +24,9 @@
 #include "net/norvane_service_info.h"
 #include "net/rank_data_manager.h"
 #include "net/servers.h"
-#include "platform/account.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
+#include "platform/login_manager.h"
 #include "platform/notification_manager.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"
@@ -70,14 +70,14 @@ Routine LoadScene(SceneType scene, float from, float to, float seconds = 0.25f) 
 
 void GameManager::OnGameStart(World& world) {
   Log("OnGameStart Start");
-  Make("templates/scenes/DontDestroyScene", world.Root());
+  CreateObject("templates/scenes/DontDestroyScene", world.Root());
 }
 
 void GameManager::OnCreated() {
   SceneSingleton::OnCreated();
-  Travel::Get().ToBattle = [](const BattleSetup& setup) { Instance()->OnLoadInGameData(setup, 0); };
-  Travel::Get().ToRestaurant = [] { Instance()->OnLoadOutGameData(0); };
-  Travel::Get().Reload = [] { Instance()->ReloadInGame(); };
+  SceneChanger::Get().ChangeToBattle = [](const BattleSetup& setup) { Instance()->OnLoadInGameData(setup, 0); };
+  SceneChanger::Get().ChangeToRestaurant = [] { Instance()->OnLoadOutGameData(0); };
+  SceneChanger::Get().ReloadGame = [] { Instance()->ReloadInGame(); };
   sceneChange_ = Start(StartGame());
 }
 
@@ -93,12 +93,12 @@ Future<T> GameManager::RequestWithTimeout(const std::function<void(Future<T>)>& 
 }
 
 Routine GameManager::SetDefaultAfterTimeout(std::function<bool()> hasResponse, std::function<void()> setDefaultResult) {
-  for (float waitedSeconds = 0;
-       waitedSeconds < std::min(GetTimeout(Server::Game, patience), GetTimeout(Server::Save, patience));) {
+  for (float waitedSeconds = 0; waitedSeconds < std::min(GetTimeout(Server::Game, responseTimeout),
+                                                         GetTimeout(Server::Save, responseTimeout));) {
     co_await NextFrame();
     if (hasResponse()) co_return;
     const UIPopupManager* popups = UIPopupManager::Instance();
-    if (!popups || popups->OpenPopupCount() == 0) waitedSeconds += GetWorld().time.realFrame;
+    if (!popups || popups->OpenPopupCount() == 0) waitedSeconds += GetWorld().time.realFrameSeconds;
   }
   LogWarning("A server or service doesn't respond. The game continues without it");
   hasTimedOut_ = true;
@@ -148,7 +148,7 @@ Routine GameManager::LoadCommon(bool isReload) {
   co_await LoadScene(SceneType::Common, 0.5f, 0.55f, 0.1f);
   Log("CommonManager Load Start");
   const Object& common = *GameSceneManager::Instance()->GetScene(SceneType::Common);
-  co_await Function::ExecuteLoadList(common.All<AnyManager>(), MoveGauge(0.55f, 0.75f));
+  co_await Function::ExecuteLoadList(common.GetAllInTree<BaseManager>(), MoveGauge(0.55f, 0.75f));
 
   co_await isSignedIn_;
   if (versionUpdateState_ >= 1) {
@@ -210,7 +210,7 @@ Routine GameManager::SwitchTo(GameStep step, BattleSetup setup, float initProgre
   Session& session = Session::Current();
   const bool isToBattle = step == GameStep::InGame;
   // Removes the callback of an earlier battle that never loaded.
-  if (isToBattle) Travel::Get().onBattleLoaded = nullptr;
+  if (isToBattle) SceneChanger::Get().onBattleLoaded = nullptr;
   if (!session.IsLoading) {  // at the start and after a reload, no scene has to be left
     session.IsLoading = true;
     LoadingManager::Instance()->SetLoading(false);
@@ -248,7 +248,7 @@ Routine GameManager::SwitchTo(GameStep step, BattleSetup setup, float initProgre
   if (isToBattle) InGameManager::Instance()->SetStage(setup);
   co_await FinishSwitch(step);
   if (!isToBattle) co_return;
-  const std::function<void()> onBattleLoaded = std::exchange(Travel::Get().onBattleLoaded, nullptr);
+  const std::function<void()> onBattleLoaded = std::exchange(SceneChanger::Get().onBattleLoaded, nullptr);
   if (!InGameStage::IsInstance())
     co_await SwitchTo(GameStep::OutGame, {}, 0);  // the stage doesn't exist
   else if (onBattleLoaded)
@@ -269,8 +269,8 @@ Routine GameManager::FinishSwitch(GameStep step) {
 
   const auto showUI = [step] { UIManager::Instance()->SetUI(step); };
   if (step == GameStep::InGame) {
-    const Subscription uiSubscription = InGameManager::Instance()->stageLoaded.Listen(showUI);
-    const Subscription tutorialSubscription = InGameManager::Instance()->stageLoaded.Listen(
+    const Subscription uiSubscription = InGameManager::Instance()->battleStarting.Listen(showUI);
+    const Subscription tutorialSubscription = InGameManager::Instance()->battleStarting.Listen(
         [] { TutorialManager::Instance()->OnBattleStarted(*InGameStage::Instance()); });
     InGameManager::Instance()->LoadProcessComplete();
   } else {
@@ -286,15 +286,15 @@ Routine GameManager::FinishSwitch(GameStep step) {
 // Called after each switch, but only the first call after a start or a reload has an effect.
 void GameManager::InitializeComplete() {
   Session& session = Session::Current();
-  if (session.IsInitialize) return;
-  session.IsInitialize = true;
+  if (session.HasLoadedScene) return;
+  session.HasLoadedScene = true;
   if (UserDataManager::IsFirstUser()) {
     Store::Get().SetInt("First", TimeManager::GetCurrentTime(false));
     Store::Get().Flush();
     Analytics::SendEvent("sng_custom_firstuser");
   }
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
-    for (AnyManager* manager : scene->All<AnyManager>()) manager->LoadComplete();
+    for (BaseManager* manager : scene->GetAllInTree<BaseManager>()) manager->LoadComplete();
   if (!ServerSync::Instance()->IsRetrying())
     NorvaneServiceInfo::Instance()->DeliverServerRewards();  // otherwise ServerSync delivers them later
   ServerSync::Instance()->SendLoginLogOnce();
@@ -310,7 +310,7 @@ void GameManager::ReloadInGame() {
 }
 
 Routine GameManager::Reload() {
-  co_await EndOf(sceneChange_);
+  co_await UntilEnded(sceneChange_);
   ServerSync::Instance()->Stop();
   Session& session = Session::Current();
   if (session.GameStep == GameStep::OutGame) OutGameManager::Instance()->Clear();
@@ -318,7 +318,7 @@ Routine GameManager::Reload() {
   const Session previousSession = session;
   session = Session();
   session.PrevGameStep = previousSession.PrevGameStep;
-  session.PlayedUntil = previousSession.PlayedUntil;
+  session.LastPlayedTime = previousSession.LastPlayedTime;
   Log("Reload Start");
   LoadingManager::Instance()->SetLoading(true);
   LoadingManager::Instance()->SetActiveUILoading(true);

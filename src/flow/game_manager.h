@@ -11,8 +11,8 @@
 
 #include <string>
 
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/singleton.h"
-#include "foundation/runtime/travel.h"
 
 class GameManager : public SceneSingleton<GameManager> {
  public:
@@ -26,8 +26,8 @@ class GameManager : public SceneSingleton<GameManager> {
   // the app store that installed the game; only builds from a store show a popup about new versions
   std::string installer;
   // Real seconds to wait for the response of a server or service; the time in which a popup is open isn't included.
-  float patience = 30;
-  FIELDS(installer, patience)
+  float responseTimeout = 30;
+  FIELDS(installer, responseTimeout)
 
  protected:
   void OnCreated() override;

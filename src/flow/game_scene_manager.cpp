@@ -6,8 +6,8 @@
 COMPONENT(GameSceneManager)
 
 namespace {
-PerMember<SceneType, std::function<void(Object&)>>& Builders() {
-  static PerMember<SceneType, std::function<void(Object&)>> builders;
+EnumArray<SceneType, std::function<void(Object&)>>& Builders() {
+  static EnumArray<SceneType, std::function<void(Object&)>> builders;
   return builders;
 }
 void ReportProgress(const std::function<void(float)>& progress, float value) {
@@ -31,7 +31,7 @@ bool GameSceneManager::Register(SceneType sceneType, std::function<void(Object&)
 }
 
 bool GameSceneManager::Register(SceneType sceneType, std::string templateName) {
-  return Register(sceneType, [templateName](Object& scene) { Make(templateName, scene); });
+  return Register(sceneType, [templateName](Object& scene) { CreateObject(templateName, scene); });
 }
 
 bool GameSceneManager::IsSceneLoaded(SceneType sceneType) const {

@@ -41,5 +41,5 @@ class GameSceneManager : public SceneSingleton<GameSceneManager> {
     bool isLoaded = false;
   };
   static Routine FinishChange(std::function<void(float)> progress, std::string logText);
-  PerMember<SceneType, Scene> scenes_;
+  EnumArray<SceneType, Scene> scenes_;
 };

@@ -6,7 +6,7 @@
 #include "media/sprite_manager.h"
 #include "tables/language.h"
 #include "tables/profile.h"
-#include "ui/frame/farewell.h"
+#include "ui/frame/closing_animation.h"
 
 COMPONENT(UILoading)
 COMPONENT(UILoading_Title)
@@ -20,7 +20,7 @@ constexpr int normalOrder = 500;
 void UILoading_Title::LoadingStart(float progress) {
   startProgress_ = shownProgress_ = targetProgress_ = progress;
   elapsedTime_ = duration_ = 0;
-  loadingGauge->amount = progress;
+  loadingGauge->fillRatio = progress;
   auto picture = logos.find(LocalizeManager::CurrentLanguage());
   if (picture == logos.end()) picture = logos.find(LanguageType::NONE);
   if (picture != logos.end()) logo->SetPicture(picture->second);
@@ -37,11 +37,11 @@ void UILoading_Title::Frame(float seconds) {
   elapsedTime_ += seconds;
   shownProgress_ =
       duration_ > 0 ? Lerp(startProgress_, targetProgress_, std::min(elapsedTime_ / duration_, 1.f)) : targetProgress_;
-  loadingGauge->amount = shownProgress_;
+  loadingGauge->fillRatio = shownProgress_;
 }
 
 void UILoading_InGame::LoadingStart(float) {
-  const Table_Tips* tips = Session::Current().IsInitialize ? Table_Tips::Instance() : nullptr;
+  const Table_Tips* tips = Session::Current().HasLoadedScene ? Table_Tips::Instance() : nullptr;
   const TableTipData* randomTip = tips ? tips->GetRandomTip() : nullptr;
   tip->SetActive(randomTip != nullptr);
   if (!randomTip) return;

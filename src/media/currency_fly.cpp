@@ -2,7 +2,7 @@
 
 #include "engine/view/widgets/widget.h"
 #include "foundation/runtime/session.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "media/effect_manager.h"
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"
@@ -22,7 +22,7 @@ Vec2 Effect_Resource_Spread::KeepInside(Vec2 start, Vec2 landing, const Rect& vi
 }
 
 void Effect_Resource_Spread::Generate(Vec2 start, Vec2 distance) {
-  Burst(start, GetRandom().InCircle().Normalized() * GetRandom().Float(distance.x, distance.y));
+  Burst(start, GetRandom().GetPointInCircle().Normalized() * GetRandom().Float(distance.x, distance.y));
 }
 
 void Effect_Resource_Spread::Burst(Vec2 start, Vec2 offset) {
@@ -36,21 +36,21 @@ void Effect_Resource_Spread::Burst(Vec2 start, Vec2 offset) {
 }
 
 void Effect_Resource_Spread::Frame(float seconds) {
-  if (ignoreTimeScale) seconds = GetWorld().time.realFrame;
+  if (ignoreTimeScale) seconds = GetWorld().time.realFrameSeconds;
   phaseTime_ += seconds;
   if (phase_ == Phase::Disappear) return Disappear(seconds);
   if (phase_ == Phase::Wait) {
     if (phaseTime_ >= waitTime) StartDisappearing();
     return;
   }
-  const float progress = spreadMoveCurve.At(phaseTime_);
+  const float progress = spreadMoveCurve.GetValue(phaseTime_);
   Owner().SetPosition(Lerp(start_, landing_, std::clamp(progress, 0.f, 1.f)));
-  if (bounceTarget) bounceTarget->SetPosition({0, spreadBounceCurve.At(progress)});
+  if (bounceTarget) bounceTarget->SetPosition({0, spreadBounceCurve.GetValue(progress)});
   if (progress >= 1) phase_ = Phase::Wait, phaseTime_ = 0;
 }
 
 void Effect_Resource_Spread::Disappear(float) {
-  const float scale = scaleCurve.At(phaseTime_);
+  const float scale = scaleCurve.GetValue(phaseTime_);
   Owner().SetScale(scale);
   if (scale < 0.05f) ReturnEffect();
 }
@@ -63,7 +63,7 @@ void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int delaye
   counter_ = Box::Find(counter);
   if (Image* icon = Owner().Find<Image>("Icon")) icon->SetPicture(SpriteManager::GetSprite(currencyType));
   const Vec2 offset{GetRandom().Float(spreadX.x, spreadX.y), GetRandom().Float(spreadY.x, spreadY.y)};
-  Burst(Owner().Position(), GetRandom().InCircle().Normalized().Times(offset));
+  Burst(Owner().Position(), GetRandom().GetPointInCircle().Normalized().Times(offset));
 }
 
 void Effect_Resource_SpreadFly::Frame(float seconds) {
@@ -78,7 +78,7 @@ void Effect_Resource_SpreadFly::Disappear(float seconds) {
   if (!counter_) return Effect_Resource_Spread::Disappear(seconds);
   constexpr float arrivalDistance = 10;
   const Vec2 target = counter_->CanvasArea().Center(), offset = target - Owner().Position();
-  const float distance = speedCurve.At(phaseTime_) * seconds;
+  const float distance = speedCurve.GetValue(phaseTime_) * seconds;
   Owner().SetPosition(distance < offset.Length() ? Owner().Position() + offset.Normalized() * distance : target);
   if ((target - Owner().Position()).Length() < arrivalDistance) ReturnEffect();
 }

@@ -44,13 +44,13 @@ void Effect::LateFrame(float) {
 
 void Effect::SetActiveEmit(bool active) {
   isEmitting_ = active;
-  for (Particles* particles : Owner().All<Particles>(true)) particles->SetEmission(active);
+  for (Particles* particles : Owner().GetAllInTree<Particles>(true)) particles->SetEmitting(active);
 }
 
 // ---- the manager ----
 
 void EffectManager::Load() {
-  for (const std::string& name : AssetNames("templates/effects"))
+  for (const std::string& name : FindAssetNames("templates/effects"))
     if (const auto type = Parse<EffectType>(name)) LoadTemplate(*type);
   SceneSingleton::Load();
 }

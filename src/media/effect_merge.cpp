@@ -5,7 +5,7 @@
 
 #include "engine/base/ranges.h"
 #include "engine/world/world.h"
-#include "foundation/values/paths.h"
+#include "foundation/values/curves.h"
 
 COMPONENT(Effect_BezierFly)
 COMPONENT(Effect_Merge)
@@ -35,15 +35,15 @@ void Effect_BezierFly::MoveStart() {
 void Effect_BezierFly::SetTween(float progress) {
   progress = std::clamp(progress, 0.f, 1.f);
   Owner().SetWorldPosition(Function::GetBezier(startPosition_, middlePosition_, targetPosition_, progress));
-  Owner().SetScale(scaleCurve.At(progress));
+  Owner().SetScale(scaleCurve.GetValue(progress));
 }
 
 void Effect_BezierFly::Frame(float seconds) {
   if (!isMoving_) return;
   const Time& time = GetWorld().time;
-  if (ignoreTimeScale && time.scale <= 0) seconds = time.realFrame;
+  if (ignoreTimeScale && time.scale <= 0) seconds = time.realFrameSeconds;
   flightTime_ += seconds;
-  flownDistance_ += speedCurve.At(flightTime_) * maxSpeed * seconds;
+  flownDistance_ += speedCurve.GetValue(flightTime_) * maxSpeed * seconds;
   const float progress = totalDistance_ > 0 ? flownDistance_ / totalDistance_ : 1;
   SetTween(progress);
   if (progress >= 1) EndBezierFly();
@@ -100,9 +100,9 @@ void Effect_MergeTarget::Initialize() {
 
 void Effect_MergeTarget::Generate(MergeSlot slot, int step) {
   slot_ = std::move(slot);
-  targetCharacter_ = slot_.hero();
-  flyingSparks_ = slot_.merge ? 2 : 0;
-  const int starCount = slot_.merge ? step + 1 : step;
+  targetCharacter_ = slot_.findHero();
+  flyingSparks_ = slot_.changeHero ? 2 : 0;
+  const int starCount = slot_.changeHero ? step + 1 : step;
   for (int i = 0; i < int(stars.size()); ++i)
     if (Object* star = stars[size_t(i)].Get()) {
       const float offset = float(i) - float(starCount - 1) / 2;
@@ -113,7 +113,7 @@ void Effect_MergeTarget::Generate(MergeSlot slot, int step) {
     if (part) part->SetActive(false);
   // The higher the hero's step, the larger the burst.
   if (effectObject) effectObject->SetScale(0.4f + 0.3f * float(starCount));
-  if (!slot_.merge) Play();
+  if (!slot_.changeHero) Play();
 }
 
 void Effect_MergeTarget::Clear() {
@@ -136,12 +136,12 @@ void Effect_MergeTarget::Play() {
 }
 
 void Effect_MergeTarget::Callback() {
-  const std::function<void()> merge = std::exchange(slot_.merge, nullptr);
+  const std::function<void()> merge = std::exchange(slot_.changeHero, nullptr);
   if (!merge) return;
   merge();
-  targetCharacter_ = slot_.hero ? slot_.hero() : nullptr;
+  targetCharacter_ = slot_.findHero ? slot_.findHero() : nullptr;
 }
 
 void Effect_MergeTarget::Frame(float) {
-  if (slot_.hero && slot_.hero() != targetCharacter_.Get()) ReturnEffect();
+  if (slot_.findHero && slot_.findHero() != targetCharacter_.Get()) ReturnEffect();
 }

@@ -1,6 +1,6 @@
 // The effects of a merge, in which two heroes disappear and a third one reaches the next step. Each disappearing hero
 // sends a spark (Effect_Merge) to a marker (Effect_MergeTarget) above the third hero. When both sparks have arrived,
-// the marker plays its clip. The event "Callback" of this clip calls MergeSlot::merge, which changes the hero.
+// the marker plays its clip. The event "Callback" of this clip calls MergeSlot::changeHero, which changes the hero.
 //
 // Markers and sparks also move while the game is paused, because merges can begin while a popup pauses the game.
 // Otherwise they use game time, so that merges are faster in a fast battle.
@@ -42,8 +42,8 @@ class Effect_BezierFly : public Effect {
 
 // Functions by which a marker reads and changes the hero in its slot on the board.
 struct MergeSlot {
-  std::function<Object*()> hero;  // returns the hero in this slot; when the hero changes, the marker disappears
-  std::function<void()> merge;    // changes the hero to the next step; empty if the hero has just appeared
+  std::function<Object*()> findHero;  // returns the hero in this slot; when the hero changes, the marker disappears
+  std::function<void()> changeHero;   // changes the hero to the next step; empty if the hero has just appeared
   // Called when both sparks have arrived; true: the hero changes at once, without the clip.
   std::function<bool()> isQuick;
 };

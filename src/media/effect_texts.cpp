@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/world/of_world.h"
+#include "engine/world/per_world.h"
 #include "foundation/values/money.h"
 
 COMPONENT(Effect_DamageText)
@@ -22,7 +22,7 @@ Effect_DamageText::RateLimit& Effect_DamageText::GetRateLimit(const World& world
   return rateLimit;
 }
 
-bool Effect_DamageText::IsCrowded(const World& world, bool isImportant) {
+bool Effect_DamageText::HasTooManyNumbers(const World& world, bool isImportant) {
   return GetRateLimit(world).numberCount >= (isImportant ? 3 : 2);
 }
 
@@ -34,7 +34,7 @@ void Effect_DamageText::FindFreePosition(bool isCritical) {
   std::vector<ShownNumber>& shownNumbers = PerWorld<std::vector<ShownNumber>>();
   const double now = GetWorld().time.game;
   std::erase_if(shownNumbers, [&](const ShownNumber& number) { return number.endTime <= now; });
-  const float height = damageText->style.size * Visual::artUnit * (isCritical ? 1.4f : 1);
+  const float height = damageText->style.size * Visual::worldUnitsPerArtUnit * (isCritical ? 1.4f : 1);
   const Vec2 halfSize = Vec2{0.3f * float(damageText->text.size()), 0.6f} * height;
   const Vec2 jumpOffset{0, isCritical ? 0.3f : 0};  // critical numbers start higher
   const auto isFree = [&](Vec2 position) {

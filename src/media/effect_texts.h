@@ -19,8 +19,8 @@ struct DamageColorData {
 };
 
 // A damage number that jumps up and fades out. Critical numbers jump higher, and are in front of the others. A new
-// number avoids the numbers that are still visible: it moves up or to the side, to a free position. Call IsCrowded
-// before generating one, because players can read only a few numbers at a time.
+// number avoids the numbers that are still visible: it moves up or to the side, to a free position. Call
+// HasTooManyNumbers before generating one, because players can read only a few numbers at a time.
 class Effect_DamageText : public Effect {
  public:
   Ref<TextVisual> damageText;
@@ -33,7 +33,7 @@ class Effect_DamageText : public Effect {
 
   // Whether the numbers shown in this tenth of a second are already as many as a player can read. For important
   // numbers, the limit is a little higher.
-  static bool IsCrowded(const World& world, bool isImportant);
+  static bool HasTooManyNumbers(const World& world, bool isImportant);
 
   // Counts the numbers that were generated in the current tenth of a real second.
  private:

@@ -30,7 +30,7 @@ void ShakeManager::Clear() {
 void ShakeManager::Frame(float seconds) {
   for (Shake& shake : shakes_) {
     shake.Duration -= seconds;
-    const Vec2 offset = shake.Duration < 0 ? Vec2() : random_.InCircle(shake.Amount);
+    const Vec2 offset = shake.Duration < 0 ? Vec2() : random_.GetPointInCircle(shake.Amount);
     shake.MoveTarget(shake.OriginPosition + offset);
   }
   std::erase_if(shakes_, [](const Shake& shake) { return shake.Duration < 0 || !shake.Target; });

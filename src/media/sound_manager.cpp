@@ -14,7 +14,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 
 COMPONENT(SoundManager)
 COMPONENT(ActiveSound)
@@ -40,7 +40,7 @@ void SoundManager::Initialize() {
   if (OutGame.empty() && InGame.empty())
     if (const auto file = DataFile::Load(AssetPath("sound-settings.json")); file && file->Root())
       Read(*this, *file->Root());
-  Listen(Changed(PlayerTopic::Music), [this] { ActiveBGM(); });
+  Listen(PlayerDataChanged(PlayerTopic::Music), [this] { ActiveBGM(); });
   // The touch itself already plays a sound, so buttons play only their own additional sound.
   Button::playSound = [](std::string_view sound) {
     const auto type = Parse<SoundType>(sound);
@@ -163,7 +163,7 @@ void SoundManager::StopSound(SoundType soundType) {
   });
 }
 
-int SoundManager::Playing(SoundType soundType) const {
+int SoundManager::CountPlaying(SoundType soundType) const {
   return int(std::ranges::count_if(
       sources_, [&](const Source& source) { return source.type == soundType && source.sound.IsPlaying(); }));
 }
@@ -214,7 +214,7 @@ void SoundManager::ActiveBGM() {
 void SoundManager::StopBGM() { music_.Stop(fadeTime); }
 
 // Raises the speed, and with it the pitch by a whole tone, so that the battle's jingles still fit the music.
-void SoundManager::HurryBGM() {
+void SoundManager::SpeedUpBGM() {
   if (const SoundData* data = Find(SelectMusic(), true)) music_.SetPitch(data->Pitch * 1.1225f);
 }
 

@@ -48,14 +48,14 @@ class SoundManager : public SceneSingleton<SoundManager> {
                                   bool ignoreMute = false);
   void StopSFX(bool isStop);  // true: stops all sounds and prevents new ones until StopSFX(false)
   void StopSound(SoundType soundType);
-  int Playing(SoundType soundType) const;  // the number of sounds of this type that are playing
+  int CountPlaying(SoundType soundType) const;  // the number of sounds of this type that are playing
   // Updates which sounds are muted; call it when a popup opens or closes, or the menu changes its page.
   void SetMuteSound();
 
   // ---- music ----
   void ActiveBGM();  // starts the music for the current scene and situation
   void StopBGM();
-  void HurryBGM();  // plays the music faster, until ActiveBGM is called
+  void SpeedUpBGM();  // plays the music faster, until ActiveBGM is called
 
   // Functions that the menu and the battle set, because this module can't include theirs.
   static std::function<bool()> isMainPage;  // whether the restaurant's menu shows its main page

@@ -26,7 +26,7 @@ bool HasPicture(const std::string& name) {
   };
   static const std::set<std::string> names = [&] {
     std::set<std::string> lowerCaseNames;
-    for (const std::string& artName : ArtNames()) lowerCaseNames.insert(toLower(artName));
+    for (const std::string& artName : GetArtNames()) lowerCaseNames.insert(toLower(artName));
     return lowerCaseNames;
   }();
   return names.contains(toLower(name));
@@ -105,7 +105,7 @@ void SpriteManager::GetProfileSprite(const std::string& id, Image& picture) {
     newFigure.Add<Box>([](Box& box) { box.anchor = {{-0.158f, -0.46f}, {1.158f, 1.145f}}; });
     newFigure.Add<FigureImage>([&](FigureImage& image) { image.figure = figureFile; });
     newFigure.Add<Animator>([](Animator& animator) { animator.map = "figure/hero"; });
-    picture.GetBox().clips = true;
+    picture.GetBox().clipsChildren = true;
     picture.GetBox().MarkLayoutDirty();
   }
   picture.SetEnabled(figureFile.empty());

@@ -99,9 +99,9 @@ std::optional<std::vector<AssetBundleManager::Pack>> AssetBundleManager::ParseIn
   return packs;
 }
 
-std::string AssetBundleManager::MakePack(const Files& files) { return Gzip(WriteText(files)); }
+std::string AssetBundleManager::MakePack(const Files& files) { return Gzip(ToJson(files)); }
 
-std::string AssetBundleManager::Describe(const std::string& name, int version, const std::string& pack) {
+std::string AssetBundleManager::MakeIndexLine(const std::string& name, int version, const std::string& pack) {
   return fmt::format("{} {} {} {}\r\n", name, version, Crc32(pack), HashOf(pack));
 }
 

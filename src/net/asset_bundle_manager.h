@@ -51,7 +51,7 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   static std::optional<std::vector<Pack>> ParseIndex(const std::string& text);  // null if the text is no index
   static std::string MakePack(const Files& files);
   // The line of the index for this pack.
-  static std::string Describe(const std::string& name, int version, const std::string& pack);
+  static std::string MakeIndexLine(const std::string& name, int version, const std::string& pack);
 
  protected:
   void Frame(float seconds) override;

@@ -3,7 +3,7 @@
 #include "foundation/runtime/popups.h"
 #include "tables/language.h"
 
-bool Network::Require() {
+bool Network::RequireConnection() {
   if (!isConnected) ShowError(true);
   return isConnected;
 }

@@ -4,7 +4,7 @@
 
 struct Network {
   static inline bool isConnected = true;
-  static bool Require();  // Returns whether there is a connection. If not, tells the player.
+  static bool RequireConnection();  // Returns whether there is a connection. If not, tells the player.
   // Shows the player an error: either that no response came from the server, or that something else went wrong.
   static void ShowError(bool hasNoResponse);
 };

@@ -5,7 +5,7 @@
 #include "engine/base/log.h"
 #include "foundation/runtime/app_version.h"
 #include "foundation/runtime/game_settings.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "net/network.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
@@ -39,7 +39,7 @@ void SendRow(const char* caller, const char* table, Http::Form columns) {
   const UserStatData& stats = UserDataManager::UserStatData;
   columns.insert(columns.end(), {{"credential", Settings::Get().Value(GameSettings::warehouseKey)},
                                  {"table", table},
-                                 {"UserKey", NorvaneService::PlayerID()},
+                                 {"UserKey", NorvaneService::GetPlayerId()},
                                  {"Platform", "and"},
                                  {"Version", std::string(appVersion)},
                                  {"Country", NorvaneService::GetCountryInfo()},
@@ -50,7 +50,7 @@ void SendRow(const char* caller, const char* table, Http::Form columns) {
                                  {"ShowRV", std::to_string(stats.showRVCount)},
                                  {"ABType", Name(UserDataManager::Mode())}});
   SendRequest("insertRow", std::move(columns), [caller](ServerResponse response) {
-    if (response.IsWhole() && !response.IsGood()) LogError("NorvaneBigQ {} Error {}", caller, response.Code());
+    if (response.IsValid() && !response.IsSuccess()) LogError("NorvaneBigQ {} Error {}", caller, response.GetCode());
   });
 }
 

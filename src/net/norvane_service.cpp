@@ -71,52 +71,52 @@ void NorvaneService::RequestInitGameInfo(bool skip, InitCheckCallback result, in
 // Reads the whole response before it changes anything. Otherwise an incomplete mail would be stored, and the complete
 // one ignored later.
 std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(ServerResponse& response) {
-  NorvaneInitCheckInfo info{.userState = response.Code()};
+  NorvaneInitCheckInfo info{.userState = response.GetCode()};
   if (info.userState == 410 && NorvaneServiceInfo::IsInstance()) NorvaneServiceInfo::Instance()->isDeleted = true;
-  if (info.userState != 1) return response.IsWhole() ? std::optional(info) : std::nullopt;
+  if (info.userState != 1) return response.IsValid() ? std::optional(info) : std::nullopt;
   const auto readList = [&response](auto readEntry) {
-    for (int count = response.Int(); count > 0 && response.IsWhole(); --count) readEntry();
+    for (int count = response.ReadInt(); count > 0 && response.IsValid(); --count) readEntry();
   };
   const auto readItem = [&response] {
-    MailRewardItemInfo item{MailItemType(response.Int())};
-    item.RewardNo = response.Int();
-    item.RewardAmount = response.Int();
+    MailRewardItemInfo item{MailItemType(response.ReadInt())};
+    item.RewardNo = response.ReadInt();
+    item.RewardAmount = response.ReadInt();
     return item;
   };
 
-  info.needUpdate = response.Int();
-  info.country = response.Text();
-  info.currentTime = response.Time();
+  info.needUpdate = response.ReadInt();
+  info.country = response.ReadText();
+  info.currentTime = response.ReadTime();
   std::vector<std::pair<std::string, std::string>> featureFlags;
   readList([&] {
-    std::string name = response.Text();
-    featureFlags.emplace_back(std::move(name), response.Text());
+    std::string name = response.ReadText();
+    featureFlags.emplace_back(std::move(name), response.ReadText());
   });
   std::vector<MailRewardInfoData> mails;
   readList([&] {
     MailRewardInfoData& mail = mails.emplace_back();
-    mail.RewardType = MailRewardType(response.Int());
-    mail.RewardIndex = response.Int();
-    mail.Title = response.Text();
-    mail.Desc = response.Text();
-    mail.EndTime = response.Time();
+    mail.RewardType = MailRewardType(response.ReadInt());
+    mail.RewardIndex = response.ReadInt();
+    mail.Title = response.ReadText();
+    mail.Desc = response.ReadText();
+    mail.EndTime = response.ReadTime();
     readList([&] { mail.RewardList.push_back(readItem()); });
   });
   std::vector<MailRemoveInfo> commands;
   readList([&] {
     MailRemoveInfo& command = commands.emplace_back();
-    command.Index = response.Int();
+    command.Index = response.ReadInt();
     const MailRewardItemInfo item = readItem();
     command.ItemType = item.RewardType, command.ItemNo = item.RewardNo, command.Amount = item.RewardAmount;
   });
-  const bool mustSwitchPlayer = response.Int() == 1;
-  const std::string otherPlayer = mustSwitchPlayer ? response.Text() : "";
+  const bool mustSwitchPlayer = response.ReadInt() == 1;
+  const std::string otherPlayer = mustSwitchPlayer ? response.ReadText() : "";
   std::vector<std::pair<int, MailRewardItemInfo>> directRewards;
   readList([&] {
-    const int index = response.Int();
+    const int index = response.ReadInt();
     directRewards.emplace_back(index, readItem());
   });
-  if (!response.IsWhole()) return {};
+  if (!response.IsValid()) return {};
 
   if (!info.country.empty()) SetCountryInfo(info.country);
   if (info.currentTime != DateTime()) TimeManager::Instance()->SetServerTime(double(info.currentTime.milliseconds));
@@ -166,7 +166,7 @@ void NorvaneService::RequestRemoveItemComplete(int removeIndex, const std::strin
 }
 
 void NorvaneService::SendLog(const std::string& log, int type) {
-  const std::string line = fmt::format("{}_aos\t{}\t{}", PlayerID(), log, appVersion);
+  const std::string line = fmt::format("{}_aos\t{}\t{}", GetPlayerId(), log, appVersion);
   SendRequest("sendLog", {{"userID", GetEncodedUserKey()},
                           {"gameName", ToBase64("Hearth & Horde")},
                           {"data", ToBase64(line)},
@@ -181,7 +181,7 @@ std::string NorvaneService::GetUserIndex() {
   return key;
 }
 
-std::string NorvaneService::PlayerID() { return GetPublicPlayerId(GetUserIndex()); }
+std::string NorvaneService::GetPlayerId() { return GetPublicPlayerId(GetUserIndex()); }
 
 void NorvaneService::SetUserIndex(const std::string& key) {
   if (key.empty()) return;

@@ -47,7 +47,7 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
 
   // ---- the player ----
   static std::string GetUserIndex();  // the player's key; creates one if there is none
-  static std::string PlayerID();      // the public id, see player_id.h
+  static std::string GetPlayerId();   // the public id, see player_id.h
   static void SetUserIndex(const std::string& key);
   static void ClearUserIndex();  // the next GetUserIndex creates a new key
   static Signal<>& UserIndexChanged();

@@ -5,13 +5,13 @@
 
 #include "foundation/runtime/time_manager.h"
 #include "net/norvane_service.h"
-#include "net/reply.h"
+#include "net/server_response.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
 #include "playerdata/rules/removal.h"
 #include "playerdata/saving/hooks.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 
 COMPONENT(NorvaneServiceInfo)
 
@@ -39,7 +39,7 @@ void NorvaneServiceInfo::DeliverServerRewards() {
   if (newMails) MailDictionary = *std::exchange(newMails, std::nullopt);
   CheckReceivedMail();
   CheckRemoveData();
-  Changed(PlayerTopic::Mail).Emit();
+  PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
 // Sends the confirmations one after another. Stops if another player has signed in, because the rest doesn't belong to
@@ -50,9 +50,9 @@ void NorvaneServiceInfo::DeliverServerRewards() {
 // server offers the rewards again at the next start.
 Routine NorvaneServiceInfo::SendConfirmations(Confirmations confirmations) {
   const std::string player = NorvaneService::GetUserIndex();
-  co_await Until(UserDataManager::OnDisk());
+  co_await Until(UserDataManager::SaveToDisk());
   const Future<bool> isUploaded;
-  if (!Hooks::Get().CopySave(isUploaded)) isUploaded(true);
+  if (!Hooks::Get().UploadSave(isUploaded)) isUploaded(true);
   if (!co_await isUploaded) co_return;
   for (const auto& sendConfirmation : confirmations) {
     if (player != NorvaneService::GetUserIndex()) co_return;
@@ -100,7 +100,7 @@ void NorvaneServiceInfo::CheckRemoveData() {
 
 // ---- mails ----
 
-std::vector<MailRewardInfoData> NorvaneServiceInfo::UnclaimedMails() {
+std::vector<MailRewardInfoData> NorvaneServiceInfo::GetUnclaimedMails() {
   std::vector<MailRewardInfoData> unclaimed;
   if (!IsInstance()) return unclaimed;
   const int now = TimeManager::GetCurrentTime(true);
@@ -116,7 +116,7 @@ bool NorvaneServiceInfo::ReceiveRewardMail(const std::vector<MailRewardInfoData>
   for (const MailRewardInfoData& mail : mails)
     if (mail.RewardType != MailRewardType::Local && !IsReceived(mail.RewardType, mail.RewardIndex))
       received.emplace(mail.RewardType, mail.RewardIndex);
-  if (!Claims::Mails(mails, std::move(onConfirmed))) return false;
+  if (!Claims::ClaimMails(mails, std::move(onConfirmed))) return false;
   if (received.empty() || !IsInstance()) return true;
   Instance()->Start(Instance()->SendConfirmations(MakeConfirmations(received)));
   return true;

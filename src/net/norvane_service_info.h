@@ -53,9 +53,9 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   void DeliverServerRewards();
 
   // ---- mails that have not expired ----
-  static std::vector<MailRewardInfoData> UnclaimedMails();
-  static bool IsExistReceiveRewardMail() { return !UnclaimedMails().empty(); }
-  // Claims these mails, which may also be mails that the game has sent itself. See Claims::Mails.
+  static std::vector<MailRewardInfoData> GetUnclaimedMails();
+  static bool IsExistReceiveRewardMail() { return !GetUnclaimedMails().empty(); }
+  // Claims these mails, which may also be mails that the game has sent itself. See Claims::ClaimMails.
   static bool ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails, std::function<void()> onConfirmed = {});
 
  private:

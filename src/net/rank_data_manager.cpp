@@ -16,7 +16,7 @@
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/rules/own_profile.h"
+#include "playerdata/rules/player_profile.h"
 #include "playerdata/rules/rift_result.h"
 #include "playerdata/saving/hooks.h"
 #include "tables/dungeon.h"
@@ -53,8 +53,8 @@ std::optional<Record> ReadRecord(std::string json) {
 }
 
 std::optional<RiftRankState> ReadWeek(ServerResponse& response) {
-  const DateTime serverTime = response.Time();
-  const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(response.Text());
+  const DateTime serverTime = response.ReadTime();
+  const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(response.ReadText());
   if (!record || record->weekNo < 1) {
     LogError("RequestRiftGetWeekState: The response contains no week");
     return {};
@@ -91,7 +91,7 @@ void ApplyRiftScore(int weekNo, const RankScore& score) {
   if (weekNo != rift.WeekNo || score.score < rift.RiftPoint) return;
   const bool hasRankChanged = score.rank != rift.RiftRank && (rift.RiftRank >= 0 || score.rank != 0);
   rift.SetRiftRankRecordFromServer(score.rank, score.score);
-  if (hasRankChanged) RankDataManager::Instance()->riftNotification.Emit(RiftNotice::ChangeRank);
+  if (hasRankChanged) RankDataManager::Instance()->riftNotification.Emit(RiftNotification::ChangeRank);
 }
 
 // Updates the player's rank from a page of this week's leaderboard. If his last known rank is on this page, but he
@@ -140,10 +140,10 @@ std::string GetWonPoints() {
 // Whether the response contains the player's total. If the server refuses, and the player has no rank there, the total
 // is 0.
 bool IsTotalKnown(const RankScore& score, bool hasRank) {
-  return score.how == Outcome::Done || (score.how == Outcome::Refused && !hasRank);
+  return score.outcome == Outcome::Done || (score.outcome == Outcome::Refused && !hasRank);
 }
 
-std::string EncodeProfile() { return ToBase64(Gzip(WriteText(GetPlayerProfile()))); }
+std::string EncodeProfile() { return ToBase64(Gzip(ToJson(GetPlayerProfile()))); }
 
 int GetClearedFloors() { return UserDataManager::GetDungeonLv(tower) - 1; }
 
@@ -178,9 +178,9 @@ Routine RankDataManager::GetResponse(std::string name, Http::Form form, float ma
   const Handle<UserDataManager> userData = UserDataManager::Instance();  // becomes null if another save is loaded
   // A slow server gets its full time, even if it hasn't responded to another request for a while.
   const double timeoutAt =
-      GetWorld().time.real + GetTimeout(IsTowerRequest(form) ? Server::Board : Server::Rift, patience, patience);
+      GetWorld().time.real + GetTimeout(IsTowerRequest(form) ? Server::Board : Server::Rift, timeout, timeout);
   Future<ServerResponse> result;
-  server(name, form, result);
+  sendToServer(name, form, result);
   co_await NextFrame();
   while (!result.HasValue() && GetWorld().time.real < timeoutAt) co_await NextFrame();
   const ServerResponse response = result.HasValue() && userData ? result.Get() : ServerResponse();
@@ -189,7 +189,7 @@ Routine RankDataManager::GetResponse(std::string name, Http::Form form, float ma
     // A failed response doesn't replace the last good one.
     CachedResponse& cachedResponse = responseCache_[key];
     cachedResponse.receivedAt = GetWorld().time.real;
-    if (response.Code() == 1 || cachedResponse.response.Code() != 1) cachedResponse.response = response;
+    if (response.GetCode() == 1 || cachedResponse.response.GetCode() != 1) cachedResponse.response = response;
   }
   onResponse(response, true);
 }
@@ -203,10 +203,10 @@ void RankDataManager::SendRankRequest(const std::string& name, Http::Form form, 
 void RankDataManager::RequestScore(const std::string& name, Http::Form form, std::function<void(RankScore)> onResponse,
                                    float maxAge) {
   const auto onScoreResponse = [onResponse = std::move(onResponse)](ServerResponse response, bool isFresh) {
-    RankScore score{.code = response.Code(), .isFresh = isFresh};
-    if (score.code == 1) score.rank = response.Int(), score.score = response.Big();
-    score.how = response.How();
-    onResponse(score.how == Outcome::NoResponse ? RankScore() : score);
+    RankScore score{.code = response.GetCode(), .isFresh = isFresh};
+    if (score.code == 1) score.rank = response.ReadInt(), score.score = response.ReadBigInteger();
+    score.outcome = response.GetOutcome();
+    onResponse(score.outcome == Outcome::NoResponse ? RankScore() : score);
   };
   SendRankRequest(name, std::move(form), onScoreResponse, maxAge);
 }
@@ -223,7 +223,7 @@ void RankDataManager::RequestWeek(int weekNo, std::function<void(Outcome)> onRes
                                   ServerResponse response, bool) {
     // This response still offers a result that was claimed meanwhile.
     if (claims != claimCount_) return RequestWeek(weekNo, onResponse);
-    std::optional<RiftRankState> week = response.Code() == 1 ? ReadWeek(response) : std::nullopt;
+    std::optional<RiftRankState> week = response.GetCode() == 1 ? ReadWeek(response) : std::nullopt;
     // A battle belongs to the week in which it began. So the new week is ignored until the player leaves the battle,
     // which requests the week again.
     if (week && week->weekNo != Rift().WeekNo && Session::Current().GameStep == GameStep::InGame) week.reset();
@@ -232,12 +232,12 @@ void RankDataManager::RequestWeek(int weekNo, std::function<void(Outcome)> onRes
     } else {
       // A running week continues if no response came. Otherwise the week is unknown, and the game tries again in a
       // minute.
-      const bool weekContinues = !response.IsWhole() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
+      const bool weekContinues = !response.IsValid() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
       if (!weekContinues) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
       riftStateUpdateNotification.Emit();
       UserScheduleManager::ActiveRiftRankingReset();
     }
-    if (onResponse) onResponse(week ? Outcome::Done : response.IsWhole() ? Outcome::Refused : Outcome::NoResponse);
+    if (onResponse) onResponse(week ? Outcome::Done : response.IsValid() ? Outcome::Refused : Outcome::NoResponse);
   };
   SendRankRequest("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, onWeekResponse);
 }
@@ -255,7 +255,7 @@ void RankDataManager::SetWeek(const RiftRankState& week) {
   UserScheduleManager::ActiveRiftRankingReset();
 
   const bool hasEnded = week.prevWeekNo >= 1 || week.weekState == 2;
-  if (hasEnded && !hadEndedBefore) riftNotification.Emit(RiftNotice::Finish);
+  if (hasEnded && !hadEndedBefore) riftNotification.Emit(RiftNotification::Finish);
   // The last-day notification is shown after the one about the rank.
   if (currentState.IsOpen()) RefreshRiftRank([this] { NotifyLastDay(); });
 }
@@ -265,7 +265,7 @@ void RankDataManager::NotifyLastDay() {
   if (rift.NotifyTime || !currentState.IsOpen() || currentState.GetRemainTime() >= TimeManager::Day) return;
   rift.NotifyTime = true;
   rift.Save(false);
-  riftNotification.Emit(RiftNotice::TimeLeft);
+  riftNotification.Emit(RiftNotification::TimeLeft);
 }
 
 void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome)> onResponse) {
@@ -281,7 +281,7 @@ Routine RankDataManager::SendClaim(int weekNo, std::function<void(Outcome)> onRe
   }
   const auto onClaimResponse = [this, weekNo, isRepeated, onResponse](const ServerResponse& response, bool) {
     isClaiming_ = false;
-    Outcome outcome = response.How();
+    Outcome outcome = response.GetOutcome();
     // The result comes by mail.
     if (outcome == Outcome::Done && currentState.prevWeekNo != weekNo) outcome = Outcome::Refused;
     if (outcome == Outcome::Done) {
@@ -290,7 +290,7 @@ Routine RankDataManager::SendClaim(int weekNo, std::function<void(Outcome)> onRe
     }
     // If there was an earlier claim without a response, the server may refuse this one because it has received that.
     // The next response about the week tells whether it has.
-    if (response.How() == Outcome::Refused && !isRepeated) Rift().RemoveClaim(weekNo);
+    if (response.GetOutcome() == Outcome::Refused && !isRepeated) Rift().RemoveClaim(weekNo);
     onResponse(outcome);
     if (outcome == Outcome::Done) NotifyLastDay();  // of the week that opens with this claim
   };
@@ -334,11 +334,12 @@ Routine RankDataManager::SendUnsentPoints() {
   const bool isLocal = !HasServer(Server::Rift);
   if (!isLocal) co_await WaitForSave();
   const auto onScoreResponse = [this, weekNo, sentPoints, isLocal](RankScore score) {
-    const bool isCounted = score.how == Outcome::Done;
+    const bool isCounted = score.outcome == Outcome::Done;
     if (isCounted) ApplyRiftScore(weekNo, score);
     if (isCounted || score.code == -1) {
       if (isCounted && isLocal && weekNo == Rift().WeekNo) Rift().AddLocalPoint(sentPoints);
-      if (weekNo == Rift().UnsentWeekNo) isCounted ? Rift().RemoveUnsentPoint(sentPoints) : LoseRiftPoints(sentPoints);
+      if (weekNo == Rift().UnsentWeekNo)
+        isCounted ? Rift().RemoveUnsentPoint(sentPoints) : DiscardRiftPoints(sentPoints);
       if (Rift().UnsentPoint > 0) return CheckTotalAndSendPoints();  // a battle has ended meanwhile
     }
     CallUnsentCallbacks(score);
@@ -346,7 +347,7 @@ Routine RankDataManager::SendUnsentPoints() {
   RequestRiftSendScore(weekNo, sentPoints, onScoreResponse);
 }
 
-void RankDataManager::LoseRiftPoints(const BigInteger& points) {
+void RankDataManager::DiscardRiftPoints(const BigInteger& points) {
   Rift().RemoveUnsentPoint(points);
   ShowToast(FormatText(Translate("Desc_Rift_TimeOverPointReset"),
                        Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint)));
@@ -357,8 +358,8 @@ void RankDataManager::CallUnsentCallbacks(const RankScore& score) {
 }
 
 Routine RankDataManager::WaitForSave() {
-  const std::function<bool()> isOnDisk = UserDataManager::OnDisk();
-  for (const double timeoutAt = GetWorld().time.real + patience; !isOnDisk() && GetWorld().time.real < timeoutAt;)
+  const std::function<bool()> isOnDisk = UserDataManager::SaveToDisk();
+  for (const double timeoutAt = GetWorld().time.real + timeout; !isOnDisk() && GetWorld().time.real < timeoutAt;)
     co_await NextFrame();
 }
 
@@ -369,7 +370,7 @@ void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> onResp
 void RankDataManager::RefreshRiftRank(std::function<void()> onDone) {
   if (Rift().UnsentPoint > 0) return SendRiftPoints([onDone = std::move(onDone)](const RankScore&) { onDone(); });
   RequestRiftGetMyRank([weekNo = Rift().WeekNo, onDone = std::move(onDone)](const RankScore& score) {
-    if (score.isFresh && score.how == Outcome::Done) ApplyRiftScore(weekNo, score);
+    if (score.isFresh && score.outcome == Outcome::Done) ApplyRiftScore(weekNo, score);
     onDone();
   });
 }
@@ -378,7 +379,7 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> onResponse)
   floorsCallbacks_.push_back(std::move(onResponse));
   if (floorsCallbacks_.size() > 1) return;  // they are being sent already
   const auto endRequest = [this](RankScore score) {
-    areFloorsConfirmed_ = score.how == Outcome::Done;
+    areFloorsConfirmed_ = score.outcome == Outcome::Done;
     if (areFloorsConfirmed_ && HasServer(Server::Board)) UserDataManager::UserInfinityData.SetOnServer();
     for (const auto& callback : std::exchange(floorsCallbacks_, {})) callback(score);
   };
@@ -390,17 +391,17 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> onResponse)
   RequestScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, onTotalResponse);
 }
 
-void RankDataManager::SendMissedFloors() {
+void RankDataManager::SendMissingFloors() {
   if (areFloorsConfirmed_ || !HasServer(Server::Board) || GetClearedFloors() < 1 || UserDataManager::IsCheater() == 1)
     return;
   SendTowerFloors([](const RankScore& score) {
-    if (score.how == Outcome::Done) UserDataManager::UserInfinityData.SetInfinityTowerRank(score.rank);
+    if (score.outcome == Outcome::Done) UserDataManager::UserInfinityData.SetInfinityTowerRank(score.rank);
   });
 }
 
 void RankDataManager::LoadComplete() {
   areFloorsConfirmed_ = false;  // another save may have been loaded
-  SendMissedFloors();
+  SendMissingFloors();
   RequestUpdateUserInfo();  // the profile may have changed while there was no server, or before the game was closed
   SceneSingleton::LoadComplete();
 }
@@ -445,12 +446,12 @@ std::vector<UserRankInfo> RankDataManager::ReadEntries(ServerResponse& response,
   constexpr int maxEntries = 200;
   std::vector<UserRankInfo> entries;
   const std::string playerKey = NorvaneService::GetUserIndex();
-  for (int count = std::min(response.Int(), maxEntries); count > 0; --count) {
-    UserRankInfo entry{.userID = response.Text()};
-    entry.rank = response.Int();
-    entry.score = response.Big();
-    const std::string profile = response.Text();
-    if (!response.IsWhole()) break;
+  for (int count = std::min(response.ReadInt(), maxEntries); count > 0; --count) {
+    UserRankInfo entry{.userID = response.ReadText()};
+    entry.rank = response.ReadInt();
+    entry.score = response.ReadBigInteger();
+    const std::string profile = response.ReadText();
+    if (!response.IsValid()) break;
     entry.userInfo = entry.userID == playerKey ? GetPlayerProfile() : ReadProfile(profile);
     if (isTower && entry.userID == playerKey) {
       ApplyClearedFloors(entry.score);
@@ -465,9 +466,9 @@ void RankDataManager::RequestList(const std::string& name, Http::Form form, std:
   const bool isTower = IsTowerRequest(form), hasPage = HasField(form, "page");
   const auto onListResponse = [isTower, hasPage, onResponse = std::move(onResponse)](ServerResponse response,
                                                                                      bool isFresh) {
-    RankList list{.how = response.How(), .isFresh = isFresh};
-    if (hasPage) response.Int();
-    if (list.how == Outcome::Done) list.entries = ReadEntries(response, isTower);
+    RankList list{.outcome = response.GetOutcome(), .isFresh = isFresh};
+    if (hasPage) response.ReadInt();
+    if (list.outcome == Outcome::Done) list.entries = ReadEntries(response, isTower);
     onResponse(std::move(list));
   };
   SendRankRequest(name, std::move(form), onListResponse, listCacheSeconds);

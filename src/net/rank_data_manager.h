@@ -5,8 +5,8 @@
 //   RankDataManager::Instance()->RequestRankSendScore(RankType::infinityTower, 1, result);
 //   if ((co_await result).how == Outcome::Done) ...
 //
-// Without a server, the local leaderboards respond (own_boards.h). A response never reduces the player's points or
-// floors, even if it comes late or from a server that knows less. If the player starts to use a server later, the
+// Without a server, the local leaderboards respond (local_leaderboards.h). A response never reduces the player's points
+// or floors, even if it comes late or from a server that knows less. If the player starts to use a server later, the
 // server gets the points of the running week that it lacks. The rewards of a finished week that was won without a
 // server come by mail.
 //
@@ -28,7 +28,7 @@
 #include "engine/base/signal.h"
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/profile_records.h"
-#include "net/own_boards.h"
+#include "net/local_leaderboards.h"
 #include "net/servers.h"
 
 #define RANK_TYPES(X) X(infinityTower, 0)
@@ -49,10 +49,10 @@ struct RiftRankState {
 
 // Notifications about the week on the main page.
 #define RIFT_NOTICES(X) X(None, -1) X(ChangeRank, 1) X(TimeLeft, 2) X(Finish, 3) X(RankWait, 4) X(StartWait, 5)
-ENUM(RiftNotice, int, RIFT_NOTICES)
+ENUM(RiftNotification, int, RIFT_NOTICES)
 
 struct RankScore {
-  Outcome how = Outcome::NoResponse;
+  Outcome outcome = Outcome::NoResponse;
   int code = 0;  // the server's code; -1 if the rift's week is over
   int rank = 0;
   BigInteger score;      // the player's total on the leaderboard
@@ -61,7 +61,7 @@ struct RankScore {
 
 // Entries of a leaderboard, the best first. Other players have chosen their names themselves.
 struct RankList {
-  Outcome how = Outcome::NoResponse;
+  Outcome outcome = Outcome::NoResponse;
   std::vector<UserRankInfo> entries;
   bool isFresh = false;  // whether it comes from the server now, not from the cache
 };
@@ -84,7 +84,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // confirmed them or their week is over, so a lost connection loses no points.
   void SendRiftPoints(std::function<void(RankScore)> onResponse);
   // Removes unsent points that can't count any more, and tells the player.
-  void LoseRiftPoints(const BigInteger& points);
+  void DiscardRiftPoints(const BigInteger& points);
   void RequestRiftGetMyRank(std::function<void(RankScore)> onResponse);
   // Requests the player's rank and stores it in his save. Sends unsent points first.
   void RefreshRiftRank(std::function<void()> onDone = [] {});
@@ -92,7 +92,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // the missing ones. So no floor counts twice if a response was lost, and lost floors are sent with the next one.
   void SendTowerFloors(std::function<void(RankScore)> onResponse);
   // Like SendTowerFloors, but only if the leaderboard hasn't confirmed the floors since the start.
-  void SendMissedFloors();
+  void SendMissingFloors();
   // `score` is the number of floors that the leaderboard doesn't have yet.
   void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> onResponse);
   void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> onResponse);
@@ -112,17 +112,17 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // ---- state ----
   RiftRankState currentState;
   Signal<> riftStateUpdateNotification;  // sent after each response or failed request for the week
-  Signal<RiftNotice> riftNotification;
+  Signal<RiftNotification> riftNotification;
 
   // Sends a request to the servers or the local leaderboards. Tests replace this function, and may delay the response,
   // send it twice or never.
   using ResponseCallback = std::function<void(ServerResponse)>;
-  std::function<void(const std::string& name, const Http::Form& form, ResponseCallback onResponse)> server =
+  std::function<void(const std::string& name, const Http::Form& form, ResponseCallback onResponse)> sendToServer =
       [](const std::string& name, const Http::Form& form, ResponseCallback onResponse) {
         ::SendRequest(name, form, std::move(onResponse));
       };
-  float patience = 10;  // real seconds until a request without a response has failed
-  FIELDS(patience)
+  float timeout = 10;  // real seconds until a request without a response has failed
+  FIELDS(timeout)
 
  private:
   struct CachedResponse {

@@ -63,7 +63,7 @@ struct ServerAddress {
   const Setting<const char*>& setting;
   const char* localAddress;
 };
-constexpr PerMember<Server, ServerAddress> serverAddresses({{GameSettings::address, "http://127.0.0.1:9999/"},
+constexpr EnumArray<Server, ServerAddress> serverAddresses({{GameSettings::address, "http://127.0.0.1:9999/"},
                                                             {GameSettings::addressData, "http://127.0.0.1:9999/"},
                                                             {GameSettings::serverAddress, "http://127.0.0.1:9999/"},
                                                             {GameSettings::serverAddressRank, "http://127.0.0.1:9998/"},
@@ -101,7 +101,7 @@ class RequestQueue : public Component {
     const Time& time = GetWorld().time;
     constexpr double never = std::numeric_limits<double>::infinity();
     pendingRequests_[number] = {
-        endpoint, std::move(onResponse), time.frames,
+        endpoint, std::move(onResponse), time.frameCount,
         endpoint && transport ? time.real + endpoint->seconds : never};  // Http has timeouts of its own
     const std::string address = endpoint ? GetAddress(endpoint->server) : "";
     if (!endpoint || !Network::isConnected) return SetResponse(number, {}, false);
@@ -179,7 +179,7 @@ class RequestQueue : public Component {
       const int number = request->first;
       if (time.real >= request->second.timeoutAt)
         SetResponse(number, {.error = "No response has arrived in time"}, true);
-      const bool isReady = request->second.response && time.frames > request->second.frame;
+      const bool isReady = request->second.response && time.frameCount > request->second.frame;
       if (isReady) ready.push_back(std::move(request->second));
       request = isReady ? pendingRequests_.erase(request) : std::next(request);
     }

@@ -30,7 +30,7 @@
 
 #include "engine/base/fields.h"
 #include "engine/files/http.h"
-#include "net/reply.h"
+#include "net/server_response.h"
 
 #define SERVERS(X) X(Game, 0) X(Save, 1) X(Rift, 2) X(Board, 3) X(Warehouse, 4)
 ENUM(Server, uint8_t, SERVERS)
@@ -64,7 +64,7 @@ std::span<const Endpoint> Endpoints();  // all requests that the game can send
 inline std::function<std::string(std::string_view name, const Http::Form& form)> localLeaderboards;
 
 struct ServerRequest {
-  const Endpoint& question;
+  const Endpoint& endpoint;
   std::string address;  // complete, with the endpoint's name
   Http::Form form;
   std::optional<HttpFile> file;

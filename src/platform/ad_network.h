@@ -21,7 +21,7 @@ struct AdNetwork {
   // Loads a video. Then it calls the callback with "", or with an error.
   std::function<void(std::function<void(const std::string& error)>)> load;
   std::function<void(std::function<void(const AdEvent&)>)> show;
-  std::function<bool()> askConsent;  // shows the legal dialog about personal data; returns whether there is one
+  std::function<bool()> showConsentDialog;  // shows the legal dialog about personal data; returns whether there is one
   static AdNetwork& Get() {
     static AdNetwork network;
     return network;

@@ -63,7 +63,9 @@ void AdsManager::LoadComplete() {
   SceneSingleton::LoadComplete();
 }
 
-bool AdsManager::PromptForConsent() const { return AdNetwork::Get().askConsent && AdNetwork::Get().askConsent(); }
+bool AdsManager::PromptForConsent() const {
+  return AdNetwork::Get().showConsentDialog && AdNetwork::Get().showConsentDialog();
+}
 
 // ---- loading videos ----
 
@@ -95,12 +97,12 @@ Routine AdsManager::Retry(float seconds) {
 void AdsManager::ShowRewardVideo(std::function<void(bool)> callback) {
   if (IsDevelopmentBuild()) return callback(true);
   if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) return GrantReward(callback);
-  if (playing_ || !Network::Require()) return callback(false);
+  if (playingVideo_ || !Network::RequireConnection()) return callback(false);
   if (!IsRewardedAdReady()) {
     LoadRewardedAd();
     return callback(false);
   }
-  const auto video = playing_ = std::make_shared<Video>(std::move(callback));
+  const auto video = playingVideo_ = std::make_shared<Video>(std::move(callback));
   const auto onEvent = [manager = Handle(this), video](const AdEvent& event) {
     if (manager) manager->OnAdEvent(video, event);
   };
@@ -117,21 +119,21 @@ void AdsManager::ShowOwnVideo(std::function<void(const AdEvent&)> onEvent) {
     if (isFinished) onEvent({AdEvent::Rewarded});
     onEvent({AdEvent::Hidden});
   };
-  OpenPopup("UIPopup_Advert", seconds, onEnd);
+  OpenPopup("UIPopup_Advert", ownVideoSeconds, onEnd);
   if (!IsPopupOpen("UIPopup_Advert")) Start(FinishWithoutPopup(onEnd));
 }
 
 // Replaces the popup where none can be opened, as in tests.
 Routine AdsManager::FinishWithoutPopup(std::function<void(bool)> onEnd) {
-  co_await RealSeconds(std::min(seconds, 1.f));
-  onEnd(isWatched);
+  co_await RealSeconds(std::min(ownVideoSeconds, 1.f));
+  onEnd(isOwnVideoWatched);
 }
 
 // Ends a video that the network doesn't start within `patience` seconds, or that is still playing after ten times as
 // long.
 Routine AdsManager::EndAfterTimeout(std::shared_ptr<Video> video) {
-  co_await RealSeconds(patience);
-  if (video->isDisplayed) co_await RealSeconds(10 * patience);
+  co_await RealSeconds(networkTimeout);
+  if (video->isDisplayed) co_await RealSeconds(10 * networkTimeout);
   if (video->callback) OnAdEvent(video, {AdEvent::Hidden});
 }
 
@@ -150,8 +152,8 @@ void AdsManager::OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& e
 }
 
 void AdsManager::EndVideo(const std::shared_ptr<Video>& video, bool isEarned) {
-  if (playing_ == video) {
-    playing_ = nullptr;  // cleared before the callback, because it may show the next video
+  if (playingVideo_ == video) {
+    playingVideo_ = nullptr;  // cleared before the callback, because it may show the next video
     ClosePopup("UIPopup_NormalLoading");
   }
   const auto callback = std::exchange(video->callback, nullptr);

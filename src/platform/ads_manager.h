@@ -27,10 +27,10 @@ class AdsManager : public SceneSingleton<AdsManager> {
 
   void LoadComplete() override;
 
-  float seconds = 10;     // duration of the game's own video in real seconds
-  bool isWatched = true;  // for tests: whether the player earns the reward if no popup can show the video
-  float patience = 30;    // real seconds until a video of a network must have started
-  FIELDS(seconds, isWatched, patience)
+  float ownVideoSeconds = 10;     // duration of the game's own video in real seconds
+  bool isOwnVideoWatched = true;  // for tests: whether the player earns the reward if no popup can show the video
+  float networkTimeout = 30;      // real seconds until a video of a network must have started
+  FIELDS(ownVideoSeconds, isOwnVideoWatched, networkTimeout)
 
  protected:
   void Initialize() override;
@@ -48,8 +48,8 @@ class AdsManager : public SceneSingleton<AdsManager> {
   void OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& event);
   void EndVideo(const std::shared_ptr<Video>& video, bool isEarned);
 
-  std::shared_ptr<Video> playing_;  // null after its callback was called
-  int rewardRetryCount_ = 0;        // failed attempts since the last video was loaded
+  std::shared_ptr<Video> playingVideo_;  // null after its callback was called
+  int rewardRetryCount_ = 0;             // failed attempts since the last video was loaded
   RoutineHandle retry_;
   bool isVideoLoaded_ = false;
 };

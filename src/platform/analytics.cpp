@@ -20,7 +20,7 @@ static const bool areHooksSet = (
     Hooks::Get().SendEvent = [](const std::string& name) { Analytics::SendEvent(name); }, true);
 
 std::string AnalyticsEvent::Text() const {
-  std::string text = kind + " " + name;
+  std::string text = category + " " + name;
   for (const auto& [name, value] : values) text += " " + value;
   return text;
 }
@@ -50,7 +50,7 @@ Routine Analytics::StartServices() {
   const AnalyticsService& attribution = AnalyticsService::attribution;
   if (attribution.start) attribution.start();
   const auto setPlayer = [] {
-    if (AnalyticsService::attribution.setPlayer) AnalyticsService::attribution.setPlayer(NorvaneService::PlayerID());
+    if (AnalyticsService::attribution.setPlayer) AnalyticsService::attribution.setPlayer(NorvaneService::GetPlayerId());
   };
   setPlayer();
   Listen(NorvaneService::UserIndexChanged(), setPlayer);
@@ -78,7 +78,7 @@ void Analytics::LogProgressEvent(ProgressionStatus status, int chapterNo, int st
 
 void Analytics::Log(AnalyticsEvent event) {
   if (!Record(event)) return;
-  if (event.kind == "design") LogManager::DebugLog(event.Text());
+  if (event.category == "design") LogManager::DebugLog(event.Text());
   if (Instance()->IsSendLog() && AnalyticsService::events.send) AnalyticsService::events.send(event);
 }
 

@@ -10,7 +10,7 @@
 #include <string>
 
 #include "foundation/runtime/singleton.h"
-#include "platform/measuring.h"
+#include "platform/analytics_service.h"
 
 #define PROGRESSION_STATUSES(X) X(Start, 1) X(Complete, 2) X(Fail, 3)
 ENUM(ProgressionStatus, int, PROGRESSION_STATUSES)

@@ -29,7 +29,7 @@ bool OpenLink(const std::string& address) {
   LastAddress() = address;
   return !SDL_WasInit(SDL_INIT_VIDEO) || (HasXdgOpen() && SDL_OpenURL(address.c_str()) == 0);
 }
-const std::string& LastLink() { return LastAddress(); }
+const std::string& GetLastLink() { return LastAddress(); }
 
 std::string EscapeLink(std::string_view text) {
   std::string escaped;

@@ -54,7 +54,7 @@ std::string GetDescription(const NotificationData& data) {
 // Returns the seconds since 1970 in the device's time zone.
 double DeviceTime() {
   const WallClock& clock = TimeManager::Instance()->clock;
-  return clock.utc() + clock.zone();
+  return clock.getUtc() + clock.getZoneOffset();
 }
 
 // Returns the delay of a notification in seconds, or nothing if there is no reason to show it.
@@ -115,7 +115,7 @@ void NotificationManager::LoadComplete() {
 }
 
 void NotificationManager::OnPaused(bool paused) {
-  if (!Session::Current().IsInitialize) return;
+  if (!Session::Current().HasLoadedScene) return;
   if (paused) return SetNotification();
   CancelAllNotification();
   UpdatePermission();

@@ -9,7 +9,7 @@
 
 #include "engine/base/signal.h"
 #include "foundation/runtime/singleton.h"
-#include "platform/device_notices.h"
+#include "platform/device_notifications.h"
 
 #define NOTIFICATION_TYPES(X) \
   X(None, 0) X(EnergyRefill, 100) X(EnergyMail, 101) X(SuperHeroContest, 110) X(DungeonStoneChange, 120)

@@ -19,7 +19,7 @@
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/servers.h"
-#include "platform/account.h"
+#include "platform/login_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/saving/hooks.h"
@@ -67,7 +67,7 @@ HttpFile MakeUploadFile(const std::string& bytes) { return {"saveFile2", Norvane
 
 // The key is stored together with a hash of the computer and the folder. If the player copies the folder to another
 // computer, the hash is different there, and that device gets a new key.
-std::string Device::Key() {
+std::string Device::GetKey() {
   std::string key = Store::Get().GetText(deviceEntry);
   const std::string computer = ReadFile("/etc/machine-id").value_or(""), location = Sha256(computer + DataFolder());
   const std::string storedLocation = Store::Get().GetText(deviceLocationEntry);
@@ -78,23 +78,23 @@ std::string Device::Key() {
   Store::Get().Flush();
   return key;
 }
-std::string Device::Platform() { return SDL_GetPlatform(); }
+std::string Device::GetPlatform() { return SDL_GetPlatform(); }
 Device::Device(ServerResponse response) {
-  exists = response.IsGood();
+  exists = response.IsSuccess();
   // A refusal without fields means that the player has no active device.
-  const bool hasFields = exists || response.HasMore();
-  const std::string platform = hasFields ? response.Text() : "";
-  if (hasFields) response.Text();  // skips the game's version
-  const std::string device = hasFields ? response.Text() : "";
-  if (hasFields && response.HasMore()) sequenceNumber = response.Big().ToString();
-  hasResponse = response.IsWhole();
+  const bool hasFields = exists || response.HasMoreFields();
+  const std::string platform = hasFields ? response.ReadText() : "";
+  if (hasFields) response.ReadText();  // skips the game's version
+  const std::string device = hasFields ? response.ReadText() : "";
+  if (hasFields && response.HasMoreFields()) sequenceNumber = response.ReadBigInteger().ToString();
+  hasResponse = response.IsValid();
   exists &= hasResponse;
-  isThisDevice = exists && platform == Platform() && device == Key();
+  isThisDevice = exists && platform == GetPlatform() && device == GetKey();
 }
 
-UserDataServer UserDataServer::OfThisDevice() {
+UserDataServer UserDataServer::DescribeLocalSave() {
   const auto getAmount = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
-  const int playedUntil = Session::Current().PlayedUntil;
+  const int playedUntil = Session::Current().LastPlayedTime;
   const int lastPlayTime = playedUntil > 0 ? playedUntil : UserDataManager::LastTouchTime();
   return {.name = UserDataManager::Name(),
           .profileID = UserDataManager::ProfileImageID(),
@@ -106,13 +106,13 @@ UserDataServer UserDataServer::OfThisDevice() {
           .gold = getAmount(CurrencyType::Gold),
           .jewel = getAmount(CurrencyType::Gem),
           .crystal = getAmount(CurrencyType::Crystal),
-          .saveTime = FormatTime(lastPlayTime + UserDataManager::ZoneOf({})),
+          .saveTime = FormatTime(lastPlayTime + UserDataManager::GetTimeZone({})),
           .userkey = NorvaneService::GetUserIndex()};
 }
 
 int UserDataServer::GetTimestamp() const {
   const std::optional<DateTime> time = DateTime::Parse(saveTime);
-  return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::ZoneOf(dataList) : 0;
+  return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::GetTimeZone(dataList) : 0;
 }
 
 struct UserDataSaveCloud::SaveSnapshot {
@@ -125,7 +125,7 @@ void UserDataSaveCloud::Initialize() {
   Hooks::Get().CheckSaveInterval = [cloud = Handle(*this)](bool isLvUp, bool force) {
     if (cloud) cloud->CheckSaveInterval(isLvUp, force);
   };
-  Hooks::Get().CopySave = [cloud = Handle(*this)](const std::function<void(bool)>& callback) {
+  Hooks::Get().UploadSave = [cloud = Handle(*this)](const std::function<void(bool)>& callback) {
     if (!cloud || !PlatformLoginManager::HasAccounts()) return false;
     if (NorvaneServiceInfo::Instance()->GameDataSaveAuto)
       cloud->SaveToServer(0, [callback](Outcome outcome) { callback(outcome == Outcome::Done); });
@@ -133,12 +133,12 @@ void UserDataSaveCloud::Initialize() {
       callback(false);  // the server's snapshot lacks the latest changes
     return true;
   };
-  Hooks::Get().GameLeft = [cloud = Handle(*this)] {
+  Hooks::Get().OnGameLeft = [cloud = Handle(*this)] {
     if (cloud) cloud->UploadBeforeExit();
   };
   // Removes the device's key and the hashes of the saves that this device has seen. If the save was lost, but not the
   // player's key, the server's save is then offered to the player.
-  Hooks::Get().BeganAnew = [] {
+  Hooks::Get().OnNewSave = [] {
     Store::Get().Remove(deviceEntry);
     Store::Get().Remove(hashesEntry);
   };
@@ -149,9 +149,9 @@ void UserDataSaveCloud::Initialize() {
 // Returns nothing if there is no key to encrypt the snapshot, or no data.
 std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot() {
   using namespace GameSettings;
-  const bool hasKey = HasKey(saveServerKey) || HasKey(copyKey);
+  const bool hasKey = HasValidKey(saveServerKey) || HasValidKey(copyKey);
   if (!hasKey && !Settings::Get().Add(copyKey.name, ToBase64(RandomBytes(24)))) return {};
-  SaveSnapshot snapshot{.data = UserDataServer::OfThisDevice()};
+  SaveSnapshot snapshot{.data = UserDataServer::DescribeLocalSave()};
   UserDataServer& data = snapshot.data;
   data.dataList = GetSnapshotParts();
   if (data.dataList.empty()) return {};
@@ -163,11 +163,11 @@ std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot()
   data.saveCount = int(std::max(Store::Get().GetInt(countEntry), Store::Get().GetInt(rememberedCountEntry)) + 1);
   Store::Get().SetInt(countEntry, data.saveCount);
   Store::Get().Flush();
-  snapshot.bytes = Gzip(WriteText(data));
+  snapshot.bytes = Gzip(ToJson(data));
   return snapshot;
 }
 
-SaveFound UserDataSaveCloud::ReadSnapshot(const std::string& bytes) const {
+LoadedSave UserDataSaveCloud::ReadSnapshot(const std::string& bytes) const {
   const std::optional<std::string> json = Ungzip(bytes, maxSaveBytes);
   const auto file = json ? DataFile::Parse(*json, "a snapshot", DataStyle::Save) : nullptr;
   UserDataServer save;
@@ -214,11 +214,11 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
   callback(outcome);
 }
 
-SaveFound UserDataSaveCloud::LoadData() {
+LoadedSave UserDataSaveCloud::LoadData() {
   std::string error;
   const std::optional<std::string> bytes = ReadFile(DataFolder(snapshotFileName), &error);
   if (!error.empty()) LogError("LoadData Error {}", error);
-  return bytes ? ReadSnapshot(*bytes) : SaveFound{error.empty() ? Outcome::Done : Outcome::Refused};
+  return bytes ? ReadSnapshot(*bytes) : LoadedSave{error.empty() ? Outcome::Done : Outcome::Refused};
 }
 
 bool UserDataSaveCloud::ResetDataPlatform() {
@@ -232,16 +232,16 @@ bool UserDataSaveCloud::ResetDataPlatform() {
 
 // If the snapshot can't be read, it may have been damaged on the way, and is downloaded again. If the same data arrives
 // twice, it counts as no save and may be replaced. An incomplete response counts as no response.
-void UserDataSaveCloud::Download(const std::string& userIndex, std::function<void(SaveFound)> callback,
+void UserDataSaveCloud::Download(const std::string& userIndex, std::function<void(LoadedSave)> callback,
                                  const std::string& damagedHash) {
   const auto onResponse = [cloud = Handle(*this), userIndex, callback = std::move(callback),
                            damagedHash](ServerResponse response) {
     if (!cloud) return;
-    const std::optional<std::string> bytes = FromBase64(response.IsGood() ? response.Text() : "");
-    if (response.How() == Outcome::Refused) return callback({Outcome::Done});  // the server has no snapshot
+    const std::optional<std::string> bytes = FromBase64(response.IsSuccess() ? response.ReadText() : "");
+    if (response.GetOutcome() == Outcome::Refused) return callback({Outcome::Done});  // the server has no snapshot
     if (!bytes || bytes->empty()) return callback({Outcome::NoResponse});
     const std::string hash = Sha256(*bytes).substr(0, hashLength);
-    SaveFound loadedSave = cloud->ReadSnapshot(*bytes);
+    LoadedSave loadedSave = cloud->ReadSnapshot(*bytes);
     if (!loadedSave.save)
       return damagedHash == hash ? callback({Outcome::Done}) : cloud->Download(userIndex, callback, hash);
     loadedSave.hash = hash;
@@ -257,7 +257,7 @@ void UserDataSaveCloud::Download(const std::string& userIndex, std::function<voi
 
 bool UserDataSaveCloud::CanUpload() {
   return Network::isConnected && HasServer(Server::Game) && HasServer(Server::Save) &&
-         GameSettings::HasKey(GameSettings::saveServerKey) && UserDataManager::IsInstance() &&
+         GameSettings::HasValidKey(GameSettings::saveServerKey) && UserDataManager::IsInstance() &&
          UserDataManager::Instance()->EnableSave();
 }
 
@@ -275,7 +275,7 @@ void UserDataSaveCloud::SaveToServer(int option, std::function<void(Outcome)> ca
 // Waits until the previous upload has ended, so that the latest snapshot arrives last.
 Routine UserDataSaveCloud::Upload(int option, bool isChosen, std::function<void(Outcome)> callback,
                                   RoutineHandle previousUpload) {
-  co_await EndOf(previousUpload);
+  co_await UntilEnded(previousUpload);
   if (!isChosen && !CanUpload()) {
     callback(Network::isConnected ? Outcome::Refused : Outcome::NoResponse);
     co_return;
@@ -287,9 +287,9 @@ Routine UserDataSaveCloud::Upload(int option, bool isChosen, std::function<void(
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
   if (isForDevices && !isChosen && activeDevice.isThisDevice && !isServerSaveChecked_) {
-    Future<SaveFound> loadResult;
+    Future<LoadedSave> loadResult;
     LoadDataNorvane(player, loadResult);
-    const SaveFound serverSave = co_await loadResult;
+    const LoadedSave serverSave = co_await loadResult;
     CheckServerSave(serverSave, true);
   }
   const bool canReplace = isChosen
@@ -307,8 +307,8 @@ Routine UserDataSaveCloud::Upload(int option, bool isChosen, std::function<void(
   SendRequest("saveUserData", MakeUploadForm(snapshot->bytes, option, activeDevice.sequenceNumber), uploadResponse,
               MakeUploadFile(snapshot->bytes));
   response = co_await uploadResponse;
-  if (isForDevices) OnUploaded(response.IsGood(), *snapshot);
-  callback(response.How());
+  if (isForDevices) OnUploaded(response.IsSuccess(), *snapshot);
+  callback(response.GetOutcome());
 }
 
 void UserDataSaveCloud::OnUploaded(bool isSuccess, const SaveSnapshot& snapshot) {
@@ -335,7 +335,7 @@ void UserDataSaveCloud::UploadBeforeExit() {
   const float remainingTime = timeout - std::chrono::duration<float>(Clock::now() - start).count();
   OnUploaded(SendRequestAndWait("saveUserData", MakeUploadForm(snapshot->bytes, 0, activeDevice.sequenceNumber),
                                 remainingTime, MakeUploadFile(snapshot->bytes))
-                 .IsGood(),
+                 .IsSuccess(),
              *snapshot);
 }
 
@@ -349,7 +349,7 @@ void UserDataSaveCloud::Frame(float) {
 
 // ---- saves of other devices ----
 
-bool UserDataSaveCloud::ApplySave(const SaveFound& loadedSave) {
+bool UserDataSaveCloud::ApplySave(const LoadedSave& loadedSave) {
   if (!loadedSave.save || !UserDataManager::Instance()->SetAllData(loadedSave.save->dataList)) return false;
   Store::Get().Remove(hashesEntry);
   // The count of a file isn't remembered, because no server has that snapshot.
@@ -367,17 +367,17 @@ void UserDataSaveCloud::RememberSave(const std::string& hash, int saveCount) {
   Store::Get().Flush();
 }
 
-bool UserDataSaveCloud::IsRememberedSave(const SaveFound& loadedSave) {
+bool UserDataSaveCloud::IsRememberedSave(const LoadedSave& loadedSave) {
   const std::string hashes = Store::Get().GetText(hashesEntry);
   for (size_t position = 0; position < hashes.size(); position += hashLength)
     if (hashes.compare(position, hashLength, loadedSave.hash) == 0) return true;
   return false;
 }
 
-bool UserDataSaveCloud::CheckServerSave(const SaveFound& loadedSave, bool isActiveDevice) {
+bool UserDataSaveCloud::CheckServerSave(const LoadedSave& loadedSave, bool isActiveDevice) {
   const bool isOutdated = isActiveDevice && loadedSave.save && loadedSave.save->saveCount <= GetRememberedCount();
   const bool hasNothingNew =
-      IsRememberedSave(loadedSave) || (loadedSave.how == Outcome::Done && (!loadedSave.save || isOutdated));
+      IsRememberedSave(loadedSave) || (loadedSave.outcome == Outcome::Done && (!loadedSave.save || isOutdated));
   isServerSaveChecked_ |= hasNothingNew;
   return hasNothingNew;
 }

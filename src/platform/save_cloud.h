@@ -14,7 +14,7 @@
 
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/big_integer.h"
-#include "net/reply.h"
+#include "net/server_response.h"
 #include "playerdata/owned/user_data_manager.h"
 
 // A snapshot. The fields before `dataList` describe the save in the popups in which the player chooses one.
@@ -30,14 +30,14 @@ struct UserDataServer {
   FIELDS(name, profileID, profileFrame, profileName, lv, exp, energy, gold, jewel, crystal, dataList, saveTime, userkey,
          saveCount)
 
-  static UserDataServer OfThisDevice();  // without `dataList`
+  static UserDataServer DescribeLocalSave();  // without `dataList`
   // `saveTime` on the game clock, in UTC, so that snapshots from different time zones can be compared.
   int GetTimestamp() const;
 };
 
 // The result of loading a snapshot.
-struct SaveFound {
-  Outcome how = Outcome::Refused;      // Refused: the snapshot can't be read
+struct LoadedSave {
+  Outcome outcome = Outcome::Refused;  // Refused: the snapshot can't be read
   std::optional<UserDataServer> save;  // empty although `how` is Done: there is no snapshot
   std::string hash;                    // identifies a snapshot of the server; "" for one from a file
 };
@@ -49,8 +49,8 @@ struct Device {
   bool exists = false, isThisDevice = false;
   std::string sequenceNumber;  // must be sent with the next change of the player's save or active device (servers.h)
 
-  static std::string Key();  // identifies this device; created at the first call
-  static std::string Platform();
+  static std::string GetKey();  // identifies this device; created at the first call
+  static std::string GetPlatform();
 };
 
 class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
@@ -62,11 +62,11 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // server has the save.
   void SaveData(std::function<void(Outcome)> callback) { Start(SaveEverywhere(std::move(callback))); }
   static std::string GetLastSaveTime();  // of SaveData; "" if it has never succeeded
-  SaveFound LoadData();                  // loads the file
+  LoadedSave LoadData();                 // loads the file
   static bool ResetDataPlatform();       // deletes the file; returns whether it is gone
 
   // ---- the server's snapshot ----
-  void LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> callback) {
+  void LoadDataNorvane(const std::string& userIndex, std::function<void(LoadedSave)> callback) {
     Download(userIndex, std::move(callback), "");
   }
   // Uploads a snapshot after a level-up or if the last upload was a day ago; `force`: always.
@@ -83,14 +83,14 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // ---- saves of other devices ----
   // Replaces the save on this device, and its player if the snapshot names one. The caller must then reload the game.
   // Returns false if nothing has changed.
-  static bool ApplySave(const SaveFound& loadedSave);
+  static bool ApplySave(const LoadedSave& loadedSave);
   // Whether this device has already uploaded or loaded this snapshot, or the player has rejected it.
-  static bool IsRememberedSave(const SaveFound& loadedSave);
+  static bool IsRememberedSave(const LoadedSave& loadedSave);
   static void RememberSave(const std::string& hash, int saveCount);
   // Returns whether the server's snapshot contains nothing that this device lacks. Until this was true once, the device
   // uploads no snapshots. This is checked after each start even on the active device, because its save may be older
   // than its last upload, for example if an old folder was restored.
-  bool CheckServerSave(const SaveFound& loadedSave, bool isActiveDevice);
+  bool CheckServerSave(const LoadedSave& loadedSave, bool isActiveDevice);
   bool IsServerSaveChecked() const { return isServerSaveChecked_; }
 
  protected:
@@ -101,9 +101,9 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   static bool CanUpload();
   static std::optional<SaveSnapshot> MakeSnapshot();
   static void StoreSaveTime(const UserDataServer& data);
-  SaveFound ReadSnapshot(const std::string& bytes) const;
+  LoadedSave ReadSnapshot(const std::string& bytes) const;
   // Downloads the snapshot of a player. `damagedHash` is the hash of the last one that couldn't be read, or "".
-  void Download(const std::string& userIndex, std::function<void(SaveFound)> callback, const std::string& damagedHash);
+  void Download(const std::string& userIndex, std::function<void(LoadedSave)> callback, const std::string& damagedHash);
   Routine Upload(int option, bool isChosen, std::function<void(Outcome)> callback, RoutineHandle previousUpload);
   Routine SaveEverywhere(std::function<void(Outcome)> callback);
   void UploadBeforeExit();

@@ -10,14 +10,14 @@
 #include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/time_manager.h"
 #include "net/norvane_service.h"
-#include "platform/account.h"
+#include "platform/login_manager.h"
 
 COMPONENT(GooglePlayGame)
 
 namespace {
 // Returns the account of this computer, and creates it if necessary. The account's name is a hash of its id, so that
 // the player can see whether two computers use the same account.
-SignIn::Person GetComputerAccount() {
+SignInService::Account GetComputerAccount() {
   constexpr const auto& account = GameSettings::gamesServiceAccount;
   constexpr size_t minIdLength = 32;
   if (!PlatformLoginManager::HasAccounts()) return {.error = "no accounts"};
@@ -31,42 +31,42 @@ SignIn::Person GetComputerAccount() {
   return {.error = "account too short"};
 }
 
-PerMember<LoginType, SignIn> accounts;
+EnumArray<LoginType, SignInService> accounts;
 // The texts that the support log gets if a login fails.
-constexpr PerMember<LoginType, const char*> failureTexts({"GPG Login Fail", "GoogleLogin Login Fail",
+constexpr EnumArray<LoginType, const char*> failureTexts({"GPG Login Fail", "GoogleLogin Login Fail",
                                                           "Sign in with Apple failed", "Facebook Login Fail"});
 }  // namespace
 
-void SignIn::Reset() {
-  accounts = {{SignIn{LoginType::platform, "googleplayg", "PlatformConnect"},
-               SignIn{LoginType::google, "google", "GoogleConnectUserID"},
-               SignIn{LoginType::apple, "apple", "AppleConnectUserID"},
-               SignIn{LoginType::facebook, "facebook", "FacebookConnectUserID"}}};
-  accounts[LoginType::platform].service = [](bool, const auto& callback) { callback(GetComputerAccount()); };
+void SignInService::Reset() {
+  accounts = {{SignInService{LoginType::platform, "googleplayg", "PlatformConnect"},
+               SignInService{LoginType::google, "google", "GoogleConnectUserID"},
+               SignInService{LoginType::apple, "apple", "AppleConnectUserID"},
+               SignInService{LoginType::facebook, "facebook", "FacebookConnectUserID"}}};
+  accounts[LoginType::platform].requestLogin = [](bool, const auto& callback) { callback(GetComputerAccount()); };
 }
 
-std::span<SignIn> SignIn::All() { return accounts; }
-SignIn& SignIn::Of(LoginType type) { return accounts[type]; }
+std::span<SignInService> SignInService::All() { return accounts; }
+SignInService& SignInService::Get(LoginType type) { return accounts[type]; }
 
-SignIn* SignIn::Of(std::string_view type) {
-  const auto account = std::ranges::find(accounts, type, &SignIn::type);
+SignInService* SignInService::Find(std::string_view type) {
+  const auto account = std::ranges::find(accounts, type, &SignInService::type);
   return account == accounts.end() ? nullptr : &*account;
 }
 
-void SignIn::Login(bool isSilent, RequestOverride<bool>::Callback callback) {
+void SignInService::Login(bool isSilent, RequestOverride<bool>::Callback callback) {
   const auto hasResponse = std::make_shared<bool>(false);
-  const auto onResponse = [this, hasResponse, callback = std::move(callback)](Person account) {
+  const auto onResponse = [this, hasResponse, callback = std::move(callback)](Account receivedAccount) {
     if (std::exchange(*hasResponse, true)) return;
-    if (!account.id.empty())
-      person = std::move(account);
+    if (!receivedAccount.id.empty())
+      account = std::move(receivedAccount);
     else if (NorvaneService::IsInstance())
-      NorvaneService::Instance()->SendLog(failureTexts[loginType] + (" " + account.error), 0);
+      NorvaneService::Instance()->SendLog(failureTexts[loginType] + (" " + receivedAccount.error), 0);
     const bool isLogin = IsLogin();
     TimeManager::Instance()->DelayAction(0.01f, [callback, isLogin] { callback(isLogin); });
   };
-  service ? service(isSilent, onResponse) : onResponse({.error = "no such service"});
+  requestLogin ? requestLogin(isSilent, onResponse) : onResponse({.error = "no such service"});
 }
 
 void GooglePlayGame::Login(RequestOverride<bool>::Callback callback) {
-  login ? login.request(std::move(callback)) : SignIn::Of(LoginType::platform).Login(true, std::move(callback));
+  login ? login.request(std::move(callback)) : SignInService::Get(LoginType::platform).Login(true, std::move(callback));
 }

@@ -27,33 +27,33 @@ class RequestOverride {
 #define LOGIN_TYPES(X) X(platform, 0) X(google, 1) X(apple, 2) X(facebook, 3)
 ENUM(LoginType, int, LOGIN_TYPES)
 
-class SignIn {
+class SignInService {
  public:
-  struct Person {
+  struct Account {
     std::string id, name, email;  // an empty `id` means that nobody is signed in
     std::string error;            // the reason if `id` is empty
   };
-  static SignIn& Of(LoginType type);
-  static SignIn* Of(std::string_view type);  // null if there is no service of this name
-  static std::span<SignIn> All();
+  static SignInService& Get(LoginType type);
+  static SignInService* Find(std::string_view type);  // null if there is no service of this name
+  static std::span<SignInService> All();
   static void Reset();  // signs all accounts out; called when the program starts
 
   // Signs the player in. Then it calls `callback` once, in a later frame, with whether he is signed in. If `isSilent`
   // is true, the service must not open a dialog.
   void Login(bool isSilent, RequestOverride<bool>::Callback callback);
-  bool IsLogin() const { return !person.id.empty(); }
+  bool IsLogin() const { return !account.id.empty(); }
 
   LoginType loginType = LoginType::platform;
-  std::string_view type;   // the name that the server uses
-  std::string_view entry;  // the entry in Store with the user key to which the account is linked
-  Person person;
+  std::string_view type;            // the name that the server uses
+  std::string_view playerKeyEntry;  // the entry in Store with the user key to which the account is linked
+  Account account;
   // Signs in, and returns the account. Empty if this build has no such service.
-  std::function<void(bool isSilent, std::function<void(Person)> callback)> service;
+  std::function<void(bool isSilent, std::function<void(Account)> callback)> requestLogin;
 };
 
 class GooglePlayGame : public SceneSingleton<GooglePlayGame> {
  public:
-  void Initialize() override { SignIn::Reset(); }
+  void Initialize() override { SignInService::Reset(); }
   void Login(RequestOverride<bool>::Callback callback);
   RequestOverride<bool> login;
 };

@@ -4,7 +4,7 @@
 
 #include "engine/base/log.h"
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/quest_manager.h"

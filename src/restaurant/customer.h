@@ -2,7 +2,7 @@
 // no cook takes his order in time, he loses patience and leaves without a meal.
 #pragma once
 
-#include "restaurant/people.h"
+#include "restaurant/npc.h"
 
 #define CUSTOMER_STATES(X) \
   X(Entrance, 0) X(MoveToTable, 1) X(Order, 2) X(WaitFood, 3) X(EatFood, 4) X(MoveToEntrance, 5)

@@ -22,7 +22,7 @@
 COMPONENT(FacilityObject)
 
 void FacilityObject::Initialize() {
-  spots_ = Owner().All<InteractObject>(true);
+  spots_ = Owner().GetAllInTree<InteractObject>(true);
   for (int no = 0; no < InteractObjectCount(); ++no) spots_[size_t(no)]->Facility = this, spots_[size_t(no)]->No = no;
   for (int seat = 1; Sprite* dish = Owner().Find<Sprite>(fmt::format("Dish{}", seat)); ++seat) dishes_.push_back(dish);
   for (int seat = 0; seat < int(dishes_.size()); ++seat) SetFood(seat, CurrencyType::None);

@@ -4,7 +4,7 @@
 
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/numbers.h"
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/owned/resource_data.h"

@@ -3,7 +3,7 @@
 
 #include "engine/base/log.h"
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -104,9 +104,9 @@ void OutGameStaffController::Update() {
   staff.TakeOrder(seat, food);
 }
 
-void OutGameStaffController::RegistWaitStaff(StaffController& staff) { AddNew(idleStaff_, &staff); }
+void OutGameStaffController::RegistWaitStaff(StaffController& staff) { AddIfMissing(idleStaff_, &staff); }
 
-void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) { AddNew(waitingOrders_, &seat); }
+void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) { AddIfMissing(waitingOrders_, &seat); }
 
 StaffController* OutGameStaffController::GetRandomStaff() const {
   if (staff_.empty()) return nullptr;

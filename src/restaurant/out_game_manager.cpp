@@ -26,12 +26,12 @@ Routine OutGameManager::OnLoad(std::function<void(float)> progress) {
 
 void OutGameManager::LoadProcessComplete() {
   Unload();
-  const int chapter = UserDataManager::SelectedChapterNo(), nextStage = Chapters::NextStage(chapter);
+  const int chapter = UserDataManager::SelectedChapterNo(), nextStage = Chapters::GetNextStage(chapter);
   // If the player has repeated a stage, the next new stage is selected.
   if (UserDataManager::IsClearStage(chapter, UserDataManager::SelectedStageNo()) &&
       !UserDataManager::IsClearStage(chapter, nextStage))
     UserDataManager::SetSelectedStageNo(nextStage);
-  room_ = Make(fmt::format("templates/restaurants/diner{}", chapter), Owner());
+  room_ = CreateObject(fmt::format("templates/restaurants/diner{}", chapter), Owner());
   if (OutGameStage* stage = room_->Get<OutGameStage>()) stage->Begin(chapter);
   stageLoaded.Emit();
   entryPopups_.Stop();
@@ -46,9 +46,9 @@ void OutGameManager::RequestRiftWeek() const {
   RankDataManager& rankManager = *RankDataManager::Instance();
   const bool isRiftUnlocked = UserDataManager::GetDungeonLv(StageType::Dungeon_Rift) > 1 ||
                               Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
-  const bool mayBeOtherSave = !Session::Current().IsInitialize;  // at the start and after a reload
+  const bool mayBeOtherSave = !Session::Current().HasLoadedScene;  // at the start and after a reload
   const bool isSeasonKnown = rankManager.currentState.weekNo > 0 && rankManager.currentState.GetRemainTime() >= 0;
-  if (!mayBeOtherSave) rankManager.SendMissedFloors();
+  if (!mayBeOtherSave) rankManager.SendMissingFloors();
   const int weekNo = UserDataManager::UserRiftData.WeekNo;
   if (isRiftUnlocked && (!isSeasonKnown || mayBeOtherSave || UserDataManager::UserRiftData.UnsentPoint > 0))
     rankManager.RequestRiftGetWeekState(weekNo, [weekNo](Outcome outcome) {
@@ -71,7 +71,7 @@ Routine OutGameManager::ShowEntryPopups() {
   }
   if (Session::Current().PrevGameStep == GameStep::InGame) UserDataManager::UserResourceData.OnRewardInGameCurrency();
   const RoutineHandle purchases = InAppManager::PurchaseEndProcess();
-  co_await EndOf(purchases);
+  co_await UntilEnded(purchases);
   UserDataManager::CheckLevelUp();
   co_await Until(canInterrupt);
   if (UserDataManager::UserRestaurantData.IsNewFoodPopup()) {

@@ -5,7 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/world/overlap.h"
 #include "foundation/runtime/popups.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/text_format.h"
 #include "media/input_manager.h"
 #include "media/positions.h"
@@ -14,7 +14,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "restaurant/customer.h"
 #include "restaurant/room_effects.h"
 #include "restaurant/staff.h"
@@ -28,8 +28,8 @@ void OutGameStage::Begin(int restaurantNo) {
   RestaurantNo = restaurantNo;
   Ingredient.UpdateSoldOut();
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { Ingredient.UpdateSoldOut(); });
-  Listen(Changed(PlayerTopic::Deck), [this] { Staff.SwapStaff(); });
-  Listen(Changed(PlayerTopic::Food), [this] { Customer.GenerateCustomer(); });
+  Listen(PlayerDataChanged(PlayerTopic::Deck), [this] { Staff.SwapStaff(); });
+  Listen(PlayerDataChanged(PlayerTopic::Food), [this] { Customer.GenerateCustomer(); });
   Facility.Initialize(*this);
   Customer.Initialize(*this);
   Staff.Initialize(*this);
@@ -114,8 +114,8 @@ void OutGameStage::FitCamera(float top, float bottom) {
   cameraObject.SetPosition({cameraObject.Position().x, cameraY_});
   // Shifts the visible area by as much as the menus cover. It never gets smaller than in the template, so that the
   // whole width of the room is visible.
-  const float upper = 2 * field.y - Function::UIToWorldPoint(*camera, {0, top}).y;
-  const float lower = 2 * field.x - Function::UIToWorldPoint(*camera, {0, bottom}).y;
+  const float upper = 2 * visibleRange.y - Function::UIToWorldPoint(*camera, {0, top}).y;
+  const float lower = 2 * visibleRange.x - Function::UIToWorldPoint(*camera, {0, bottom}).y;
   camera->halfHeight *= std::max(1.f, (upper - lower) / camera->VisibleArea().Size().y);
   cameraObject.SetPosition({cameraObject.Position().x, (upper + lower) / 2});
 }
@@ -125,7 +125,7 @@ void OutGameStage::FitCamera(float top, float bottom) {
 Object* OutGameStage::FindNearest(std::string_view layer, Vec2 position) const {
   Overlaps& overlaps = GetWorld().GetOverlaps();
   std::vector<Collider*> colliders;
-  overlaps.InCircle(position, rayRadius, overlaps.Mask(layer), colliders);
+  overlaps.FindInCircle(position, rayRadius, overlaps.GetLayerMask(layer), colliders);
   const auto distanceTo = [&](const Collider* collider) {
     return (collider->Owner().WorldPosition() - position).Length();
   };
@@ -135,7 +135,7 @@ Object* OutGameStage::FindNearest(std::string_view layer, Vec2 position) const {
 }
 
 void OutGameStage::Tap(Vec2 position) {
-  if (!Events.isForRoom()) return Events.elsewhereTapped.Emit();
+  if (!Events.canRoomHandleTaps()) return Events.elsewhereTapped.Emit();
   if (const Object* hit = FindNearest("RestaurantTip", position))
     if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) return tip->GetMoney(), Events.elsewhereTapped.Emit();
   if (const Object* hit = FindNearest("RestaurantFacility", position))

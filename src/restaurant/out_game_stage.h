@@ -1,8 +1,8 @@
 // Runs a chapter's restaurant: its facilities, guests and cooks. It also runs without a window, and continues while a
 // menu or popup covers it.
 //
-// Its controllers are defined in three files: places.cpp has Interact, Upgrade and Facility, kitchen.cpp has Ingredient
-// and Staff, guests.cpp has Customer.
+// Its controllers are defined in three files: facilities.cpp has Interact, Upgrade and Facility, kitchen.cpp has
+// Ingredient and Staff, guests.cpp has Customer.
 #pragma once
 
 #include <map>
@@ -125,7 +125,9 @@ class OutGameStaffController {
 struct RestaurantEvents {
   Signal<FacilityObject&> facilityTapped;
   Signal<> elsewhereTapped;  // also sent for taps on a guest, a cook or the gold on a table
-  std::function<bool()> isForRoom = [] { return true; };  // if false, the restaurant itself doesn't react to taps
+  std::function<bool()> canRoomHandleTaps = [] {
+    return true;
+  };  // if false, the restaurant itself doesn't react to taps
 };
 
 class OutGameStage : public SceneSingleton<OutGameStage> {
@@ -153,8 +155,8 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   std::vector<int> customerNoList{1};  // the numbers of the guests that visit this restaurant
   Vec2 speechTimeRange{4, 9};          // minimum and maximum seconds between two speech bubbles
   float rayRadius = 0.2f;              // tolerance for taps
-  Vec2 field{-7.5f, 8.65f};            // lower and upper edge of the area that must be visible between the menus
-  FIELDS(customerNoList, speechTimeRange, rayRadius, field)
+  Vec2 visibleRange{-7.5f, 8.65f};     // lower and upper edge of the area that must be visible between the menus
+  FIELDS(customerNoList, speechTimeRange, rayRadius, visibleRange)
 
  protected:
   void Frame(float seconds) override;

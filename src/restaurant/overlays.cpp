@@ -4,7 +4,7 @@
 
 #include "engine/world/world.h"
 #include "media/sprite_manager.h"
-#include "restaurant/people.h"
+#include "restaurant/npc.h"
 
 COMPONENT(UIItem_Main_ProgressGauge)
 COMPONENT(UIItem_Main_SpeechFood)
@@ -17,7 +17,7 @@ Matrix NPCOverlay::GetTransform(float age, float size) const {
   const float centerX = GetNPC().Owner().WorldPosition().x;
   const float progress = std::clamp(age / 0.2f, 0.f, 1.f);
   // The overlay becomes a little larger than its final size, and shrinks again.
-  const float scale = artUnit * size * (0.5f + progress * (1.3f - 0.8f * progress));
+  const float scale = worldUnitsPerArtUnit * size * (0.5f + progress * (1.3f - 0.8f * progress));
   return {scale, 0, 0, scale, {GetNPC().IsMirrored() ? 2 * centerX - point.x : point.x, point.y}};
 }
 
@@ -25,7 +25,7 @@ void UIItem_Main_ProgressGauge::Draw(Painter& painter) const {
   if (!GetNPC().IsWorking()) return;
   static const Picture &frame = Picture::Load("ui/gauge"), &fill = Picture::Load("ui/gauge-gold");
   const Matrix transform = GetTransform();
-  const Vec2 corner = size / (2 * artUnit), innerCorner = corner - Vec2{8, 8};
+  const Vec2 corner = size / (2 * worldUnitsPerArtUnit), innerCorner = corner - Vec2{8, 8};
   painter.DrawStretched(frame, {-corner, corner}, transform, Style());
   painter.PushClip(
       {-innerCorner, {Lerp(-innerCorner.x, innerCorner.x, std::clamp(GetNPC().WorkRatio(), 0.f, 1.f)), innerCorner.y}},
@@ -69,17 +69,17 @@ void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
   static const Picture &background = Picture::Load("ui/bubble"), &tailDown = Picture::Load("ui/bubble-tail"),
                        &tailUp = Picture::Load("ui/bubble-tail-up");
   Matrix transform = GetTransform(GetNPC().SpeechAge());
-  const float height = (tailLength + padding.min.y + layout_.size.y + padding.max.y) * artUnit;
+  const float height = (tailLength + padding.min.y + layout_.size.y + padding.max.y) * worldUnitsPerArtUnit;
   // The bubble stays below the speaker until the text changes, so that it doesn't jump while he walks.
-  if (!isBelowSpeaker_ && transform.shift.y + height > maxTop) {
+  if (!isBelowSpeaker_ && transform.translation.y + height > maxTop) {
     isBelowSpeaker_ = true;
     layout_ = LayOutText(text_, style, 2 * maxWidth);  // in one line, because two would cover the faces of guests
   }
   const Vec2 size = padding.min + layout_.size + padding.max;
   if (isBelowSpeaker_)
-    transform.shift.y = std::min(transform.shift.y - chinOffset, maxTop);
+    transform.translation.y = std::min(transform.translation.y - chinOffset, maxTop);
   else if (layout_.lineWidths.size() > 1)
-    transform.shift.y -= 0.1f;  // lower, because it would touch the chins in the row behind
+    transform.translation.y -= 0.1f;  // lower, because it would touch the chins in the row behind
   Rect body{{-size.x / 2, tailLength}, {size.x / 2, tailLength + size.y}};
   if (isBelowSpeaker_) body = {{body.min.x, -body.max.y}, {body.max.x, -body.min.y}};
   if (GetNPC().IsSitting()) {
@@ -87,8 +87,8 @@ void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
     body = {body.min + Vec2{awayFromTip, 0}, body.max + Vec2{awayFromTip, 0}};
   }
   const Rect visibleArea = Camera::All(GetWorld()).front()->VisibleArea();
-  const float left = (visibleArea.min.x - transform.shift.x) / artUnit + 12,
-              right = (visibleArea.max.x - transform.shift.x) / artUnit - 12;
+  const float left = (visibleArea.min.x - transform.translation.x) / worldUnitsPerArtUnit + 12,
+              right = (visibleArea.max.x - transform.translation.x) / worldUnitsPerArtUnit - 12;
   const Vec2 shift{std::max(left - body.min.x, 0.f) + std::min(right - body.max.x, 0.f), 0};
   body = {body.min + shift, body.max + shift};
   painter.DrawStretched(background, body, transform, Style());

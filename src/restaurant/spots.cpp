@@ -1,6 +1,6 @@
 #include "restaurant/spots.h"
 
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "media/effect_manager.h"
 #include "restaurant/customer.h"
 #include "restaurant/facility.h"

@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/relic_manager.h"
 #include "restaurant/customer.h"

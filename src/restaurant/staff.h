@@ -4,7 +4,7 @@
 
 #include "engine/sound/sound.h"
 #include "foundation/ids/character_type.h"
-#include "restaurant/people.h"
+#include "restaurant/npc.h"
 
 #define STAFF_STATES(X) \
   X(None, -1) X(Wait, 0) X(MoveToOrder, 1) X(Order, 2) X(MoveToCook, 3) X(Cook, 4) X(Serving, 5) X(MoveToWait, 6)

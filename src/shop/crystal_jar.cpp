@@ -7,14 +7,14 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "shop/packages.h"
 
 const TableShopPriceData* GetCrystalJarProduct(int step) {
   return Table_Shop::Instance()->GetTableShopPriceData(fmt::format("zimo_aos_shop_crystaljar_{:02}", step));
 }
 
-float GetCrystalJarFill() {
+float GetCrystalJarFillRatio() {
   const TableShopPriceData *halfJar = GetCrystalJarProduct(1), *fullJar = GetCrystalJarProduct(2);
   if (!halfJar || !fullJar) return 0;
   const float amount = UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar).ToFloat();
@@ -25,7 +25,7 @@ float GetCrystalJarFill() {
 }
 
 size_t GetCrystalJarSpriteIndex() {
-  const float fill = GetCrystalJarFill();
+  const float fill = GetCrystalJarFillRatio();
   return fill <= 0 ? 0 : fill < 0.5f ? 1 : fill < 1 ? 2 : 3;
 }
 
@@ -38,7 +38,7 @@ InAppProduct GetInAppProduct(int step) {
 bool CanBuyCrystalJar(int step) {
   const UserShopData& shop = UserDataManager::UserShopData;
   return shop.ActiveCrystalJarState > 0 && step == shop.CrystalJar + 1 && step <= CrystalJarSteps &&
-         GetCrystalJarFill() >= float(step) / CrystalJarSteps;
+         GetCrystalJarFillRatio() >= float(step) / CrystalJarSteps;
 }
 
 bool BuyCrystalJar(int step) {
@@ -47,7 +47,7 @@ bool BuyCrystalJar(int step) {
   UserShopData& shop = UserDataManager::UserShopData;
   shop.SetCrstalJarStep(step);
   if (step == CrystalJarSteps) shop.SetActiveCrystalJar(false);
-  Changed(PlayerTopic::CrystalJar).Emit();
+  PlayerDataChanged(PlayerTopic::CrystalJar).Emit();
   PurchaseInApp(GetInAppProduct(step));
   return true;
 }

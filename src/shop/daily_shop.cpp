@@ -45,7 +45,7 @@ bool BuyDailyOffer(int no) {
   return true;
 }
 
-void ChangeDailyOffers(bool byAdvert) {
+void ReplaceDailyOffers(bool byAdvert) {
   if (byAdvert) {
     if (Shop().ResetCount_Ads > 0)
       AdsManager::Instance()->ShowRewardVideo([](bool isWatched) {
@@ -55,7 +55,7 @@ void ChangeDailyOffers(bool byAdvert) {
   }
   const GameConfigManager& config = *GameConfigManager::Instance();
   const CurrencyType priceType = config.DailyShopResetCount_CurrenyType;
-  if (Shop().ResetCount_Currency < 1 || (priceType == CurrencyType::Crystal && !Network::Require())) return;
+  if (Shop().ResetCount_Currency < 1 || (priceType == CurrencyType::Crystal && !Network::RequireConnection())) return;
   if (!UserDataManager::UserResourceData.UseCurrency(priceType, config.DailyShopResetCount_Currency_Value,
                                                      "S_Day_Reset"))
     return;

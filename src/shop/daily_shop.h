@@ -5,4 +5,4 @@ bool BuyDailyOffer(int no);  // `no` is 1 to 6; false: the player couldn't pay, 
 
 // Replaces all six offers, after an advert or for the price in GameConfigManager. Does nothing if the player has
 // already used today's limit.
-void ChangeDailyOffers(bool byAdvert);
+void ReplaceDailyOffers(bool byAdvert);

@@ -6,7 +6,7 @@
 #include <climits>
 
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/numbers.h"
 #include "playerdata/owned/hero_data.h"
@@ -45,14 +45,14 @@ Reward ChooseReward(const TableExchangeData& row, CharacterType& hero) {
   for (const Reward& reward : GetRewards(row)) {
     if (reward.value < 1) continue;
     if (hero == CharacterType::None ? !reward.GivesHeroCards()
-                                    : Contains(reward.GetHeroes(), hero) && !HeroData().NeedsNoCards(hero))
+                                    : Contains(reward.GetHeroes(), hero) && !HeroData().IsFullyAwake(hero))
       return reward;
   }
   return {};
 }
 }  // namespace
 
-int CountExchanges(int page, int no) {
+int GetAffordableExchangeCount(int page, int no) {
   const TableExchangeData* row = FindRow(page, no);
   if (!row || row->PriceValue < 1) return 0;
   const BigInteger affordableCount =
@@ -65,16 +65,16 @@ std::vector<CharacterType> GetExchangeHeroes(int page, int no) {
   if (const TableExchangeData* row = FindRow(page, no))
     for (const Reward& reward : GetRewards(*row))
       for (const CharacterType hero : reward.GetHeroes())
-        if (!HeroData().NeedsNoCards(hero)) heroes.push_back(hero);
+        if (!HeroData().IsFullyAwake(hero)) heroes.push_back(hero);
   return heroes;
 }
 
-bool AreAllAwake(int page, int no) {
+bool HasOnlyMaxedHeroes(int page, int no) {
   const TableExchangeData* row = FindRow(page, no);
   return row && std::ranges::any_of(GetRewards(*row), &Reward::GivesHeroCards) && GetExchangeHeroes(page, no).empty();
 }
 
-std::optional<Exchanged> Exchange(int page, int no, int count, CharacterType chosen) {
+std::optional<ExchangeResult> Exchange(int page, int no, int count, CharacterType chosen) {
   const TableExchangeData* row = FindRow(page, no);
   if (!row || count < 1) return {};
   if (page == randomPage) count = 1;
@@ -84,14 +84,14 @@ std::optional<Exchanged> Exchange(int page, int no, int count, CharacterType cho
                                                      fmt::format("S_Exchange_{}", no)))
     return {};
 
-  Exchanged result{chosen, reward.type, BigInteger(reward.value) * count};
+  ExchangeResult result{chosen, reward.type, BigInteger(reward.value) * count};
   if (chosen == CharacterType::None) {
     UserDataManager::UserResourceData.AddCurrency(reward.type, result.amount);
     return result;
   }
   result.currency = CurrencyType::None;
   result.isNew = !HeroData().HeroCardLevelDictionary.contains(chosen);
-  result.isSoulStone = HeroData().NeedsNoCards(chosen);
+  result.isSoulStone = HeroData().IsFullyAwake(chosen);
   UserDataManager::UserHeroData.AddHeroCard(chosen, result.amount.ToInt());
   return result;
 }

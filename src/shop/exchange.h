@@ -11,7 +11,7 @@
 #include "foundation/values/big_integer.h"
 
 // The result of an exchange. The player has already received it.
-struct Exchanged {
+struct ExchangeResult {
   CharacterType hero = CharacterType::None;
   CurrencyType currency = CurrencyType::None;  // None if the player got a hero
   BigInteger amount;                           // the amount of the currency, or the number of cards
@@ -19,10 +19,10 @@ struct Exchanged {
   bool isSoulStone = false;  // the hero was already at its maximum, so the cards became soul stones
 };
 
-int CountExchanges(int page, int no);  // how often the player can pay for it
+int GetAffordableExchangeCount(int page, int no);  // how often the player can pay for it
 // Returns the heroes that the player can choose. Heroes that can't use more cards are left out.
 std::vector<CharacterType> GetExchangeHeroes(int page, int no);
-bool AreAllAwake(int page, int no);  // whether the exchange offers heroes, but none of them can use more cards
+bool HasOnlyMaxedHeroes(int page, int no);  // whether the exchange offers heroes, but none of them can use more cards
 // Pays `count` times and gives the chosen hero's cards, or the currency if `chosen` is None. Returns nothing if the
 // player couldn't pay, or if the exchange doesn't offer `chosen`.
-std::optional<Exchanged> Exchange(int page, int no, int count = 1, CharacterType chosen = CharacterType::None);
+std::optional<ExchangeResult> Exchange(int page, int no, int count = 1, CharacterType chosen = CharacterType::None);

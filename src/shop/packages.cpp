@@ -16,7 +16,7 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "shop/purchases.h"
 #include "tables/character.h"
 
@@ -62,7 +62,7 @@ void GrantPackage(const TableShopPackageData& package, int count) {
     if (ResourceData().IsObtainCurrency(type)) rewards.erase(type);
   for (auto& [type, entries] : rewards) {
     const std::vector<BigInteger> singlePackage = entries;
-    if (Function::IsAmount(type))
+    if (Function::HasAmount(type))
       for (BigInteger& amount : entries) amount *= count;
     else
       for (int i = 1; i < count; ++i) entries.insert(entries.end(), singlePackage.begin(), singlePackage.end());
@@ -99,7 +99,7 @@ bool DeliverNext(InAppProduct product) {
   const int count = package && GetPermanentItems(*package).empty() ? pendingCount : 1;
   ShopData().UseInAppPurchaseCount(product, count);
   const bool isInApp = IsInAppProduct(shopID);
-  if (package && RestorePermanentItems(*package)) return Changed(PlayerTopic::Packages).Emit(), true;
+  if (package && RestorePermanentItems(*package)) return PlayerDataChanged(PlayerTopic::Packages).Emit(), true;
   const bool isCrystalJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
   if (package)
     GrantPackage(*package, count);
@@ -113,7 +113,7 @@ bool DeliverNext(InAppProduct product) {
 }  // namespace
 
 void InAppManager::Initialize() {
-  Listen(Changed(PlayerTopic::Packages), [this] { hasPendingPurchases_ = true; });
+  Listen(PlayerDataChanged(PlayerTopic::Packages), [this] { hasPendingPurchases_ = true; });
 }
 
 // Delivers purchases that were added since the last frame, for example by mail. Outside the restaurant they wait until
@@ -156,13 +156,13 @@ int GetRemainingPurchases(const std::string& shopID) {
   return std::max(0, count - ShopData().GetInAppPurchaseCount(product));
 }
 
-bool IsRestocked(const TableShopPackageData& package) {
+bool WillBeRestocked(const TableShopPackageData& package) {
   return package.Refills() && GetTotalRemainingPurchases(package) >
                                   ShopData().GetInAppPurchaseCount(ShopTable().GetInAppProduct_ShopID(package.ShopID));
 }
 
 bool BuyPackage(const std::string& shopID) {
-  if (GetRemainingPurchases(shopID) < 1 || !Network::Require()) return false;
+  if (GetRemainingPurchases(shopID) < 1 || !Network::RequireConnection()) return false;
   const TableShopPackageData& package = *ShopTable().GetTableShopPackageData(shopID);
   if (!std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::CanGrant)) return false;
   if (const BigInteger* hero = package.RewardDictionary.Find(Hero);

@@ -30,5 +30,5 @@ class InAppManager : public SceneSingleton<InAppManager> {
 
 bool BuyPackage(const std::string& shopID);            // false: the player couldn't pay, or the package isn't available
 int GetRemainingPurchases(const std::string& shopID);  // how often it can be bought now
-bool IsRestocked(const TableShopPackageData& package);  // whether it can be bought again after its next restock
-void PurchaseInApp(InAppProduct product);               // adds a pending purchase without a payment, and delivers it
+bool WillBeRestocked(const TableShopPackageData& package);  // whether it can be bought again after its next restock
+void PurchaseInApp(InAppProduct product);  // adds a pending purchase without a payment, and delivers it

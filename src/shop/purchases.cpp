@@ -6,7 +6,7 @@
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
 #include "net/network.h"
@@ -19,7 +19,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "shop/packages.h"
 #include "tables/character.h"
 #include "tables/relic.h"
@@ -54,7 +54,7 @@ std::vector<Tier> RollTiers(CurrencyType type, int count) {
   const int rollsSinceGoodTier = int(std::find_if(tiers.rbegin(), tiers.rend(), isGood) - tiers.rbegin());
   if (rollsSinceGoodTier < size) shop.ResetGotchaCount(type);
   shop.AddGotchaCount(type, rollsSinceGoodTier);
-  Changed(PlayerTopic::Packages).Emit();  // the shop shows how many rolls are left until the guaranteed tier
+  PlayerDataChanged(PlayerTopic::Packages).Emit();  // the shop shows how many rolls are left until the guaranteed tier
   return tiers;
 }
 
@@ -100,7 +100,7 @@ void GrantHeroes(const TableShopPriceData& product, Purchase& purchase) {
     } else {
       if (!heroes.HeroCardLevelDictionary.contains(hero))
         purchase.newHeroes.push_back(hero);
-      else if (heroes.NeedsNoCards(hero))
+      else if (heroes.IsFullyAwake(hero))
         purchase.soulStones.push_back(int(i));
       heroes.AddHeroCard(hero, 1);
     }
@@ -116,7 +116,7 @@ void GrantHeroes(const TableShopPriceData& product, Purchase& purchase) {
 }
 
 void GrantCurrency(const TableShopPriceData& product, Purchase& purchase) {
-  const BigInteger bonus = BonusOf(product);
+  const BigInteger bonus = GetBonusReward(product);
   purchase.rewards[product.RewardType] = {product.Reward - bonus};
   if (bonus > 0) purchase.rewards[product.RewardType].push_back(bonus);
   UserResourceManager::SetRewardReceivedPopup(purchase.rewards, "S_Item_" + product.ShopID, {}, true);
@@ -143,14 +143,14 @@ void StartAdvertCooldown(const TableShopPriceData& product) {
 }
 }  // namespace
 
-bool IsSold(const TableShopPriceData& product) {
+bool CanBeGranted(const TableShopPriceData& product) {
   const CurrencyType rewardType = product.RewardType;
   return product.Reward > 0 &&
          (IsRelicBox(rewardType) || IsHeroRecruit(rewardType) || UserResourceManager::CanGrant(rewardType));
 }
 
-BigInteger BonusOf(const TableShopPriceData& product) {
-  if (product.Discount <= 0 || !Function::IsAmount(product.RewardType)) return 0;
+BigInteger GetBonusReward(const TableShopPriceData& product) {
+  if (product.Discount <= 0 || !Function::HasAmount(product.RewardType)) return 0;
   return Function::MoneyFormatter::ScaleToBigInteger(product.Reward, float(product.Discount) / 100);
 }
 
@@ -178,7 +178,7 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
   };
   const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID);
   if (!product || GetOfferCooldown(shopID) > 0) return finish(false);
-  if (!IsSold(*product)) {
+  if (!CanBeGranted(*product)) {
     LogError("Table Shop Error : {} has no reward that can be granted", shopID);
     return finish(false);
   }
@@ -201,7 +201,7 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
       StartAdvertCooldown(*offer);
       finish(true);
     });
-  if ((IsHeroRecruit(product->RewardType) || IsRelicBox(product->RewardType)) && !Network::Require())
+  if ((IsHeroRecruit(product->RewardType) || IsRelicBox(product->RewardType)) && !Network::RequireConnection())
     return finish(false);
   const bool isPaid =
       UserDataManager::UserResourceData.UseCurrency(product->PriceType, product->Price, "S_It_" + shopID);

@@ -21,9 +21,9 @@ struct Purchase {
 };
 
 // Whether the reward of the product can be granted. Other products must not be sold.
-bool IsSold(const TableShopPriceData& product);
+bool CanBeGranted(const TableShopPriceData& product);
 
-BigInteger BonusOf(const TableShopPriceData& product);  // the part of the reward that is shown as a bonus
+BigInteger GetBonusReward(const TableShopPriceData& product);  // the part of the reward that is shown as a bonus
 
 // Returns the seconds until the product can be bought again, or 0 if it can be bought now. Free products have a
 // cooldown after each purchase, and so have all products with a Cooltime in their row.

@@ -60,7 +60,7 @@ std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float number, std
   if (type == OG_FoodPrice_Grade)
     return FormatText(text, GetTierLanguage(Parse<Tier>(target01).value_or(Tier::Normal)), value);
   if (type == IG_Star_Dmg) return FormatText(text, ReadStep(target01), value);
-  if (!IsByElement(type)) return FormatText(text, value);
+  if (!IsElementBonus(type)) return FormatText(text, value);
   return FormatText(text, GetElementName(target01) + (target02.empty() ? "" : "/" + GetElementName(target02)), value);
 }
 

@@ -22,8 +22,8 @@ float CharacterData::DefaultRating(int infusionLv) const {
 float CharacterData::GetSupporting(int lv) const { return float(Support + 4 * (int(Tier) + 1) * (lv / 10)); }
 
 void CharacterUpgradeData::Initialize() {
-  Currency_Money = ReadAmount(CurrencyValue);
-  Currency_Stone = ReadAmount(NeedStoneCount);
+  Currency_Money = ParseAmount(CurrencyValue);
+  Currency_Stone = ParseAmount(NeedStoneCount);
 }
 
 void Table_Character::Initialize() {

@@ -1,5 +1,5 @@
 // The heroes: their strength, and the costs of upgrading, awakening and infusing them. Functions that need the player's
-// save are defined in playerdata/owned/table_answers.cpp.
+// save are defined in playerdata/owned/table_player_functions.cpp.
 #pragma once
 
 #include "foundation/ids/ability_type.h"

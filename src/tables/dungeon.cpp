@@ -62,10 +62,10 @@ int TableDungeonData_TowerIngredient::GetDropItemCount(int no) const {
 }
 
 void TableDungeonData_TowerReward::Initialize() {
-  if (PassType1 != CurrencyType::None) PassReward1 = ReadAmount(PassValue1);
-  if (PassType2 != CurrencyType::None) PassReward2 = ReadAmount(PassValue2);
-  if (NormalType1 != CurrencyType::None) NormalReward1 = ReadAmount(NormalValue1);
-  if (NormalType2 != CurrencyType::None) NormalReward2 = ReadAmount(NormalValue2);
+  if (PassType1 != CurrencyType::None) PassReward1 = ParseAmount(PassValue1);
+  if (PassType2 != CurrencyType::None) PassReward2 = ParseAmount(PassValue2);
+  if (NormalType1 != CurrencyType::None) NormalReward1 = ParseAmount(NormalValue1);
+  if (NormalType2 != CurrencyType::None) NormalReward2 = ParseAmount(NormalValue2);
 }
 
 CurrencyType TableDungeonData_TowerReward::GetRewardType(int no, bool isBM) const {

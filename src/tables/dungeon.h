@@ -1,5 +1,5 @@
 // The five dungeons: their levels and rewards, and settings of the rift and the tower. Functions that need the player's
-// save are defined in playerdata/owned/table_answers.cpp.
+// save are defined in playerdata/owned/table_player_functions.cpp.
 #pragma once
 
 #include "foundation/ids/types.h"

@@ -19,7 +19,7 @@ void Table_Monster::Initialize() {
     drops_.TryAdd(row.MonsterType, row.DropItemID01);
     constexpr int firstDungeonNumber = 900;  // the chapter number of a dungeon is the value of its StageType
     if (row.Chapter < 1 || row.Chapter >= firstDungeonNumber) continue;
-    auto& firstLevels = firstStageLevels_[RoleOf(row.No)];
+    auto& firstLevels = firstStageLevels_[GetMonsterRole(row.No)];
     if (row.MonsterType == MonsterType::None) continue;
     const int level = Function::GetStageLevel(row.Chapter, row.Stage);
     if (!firstLevels.TryAdd(row.MonsterType, level)) {

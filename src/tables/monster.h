@@ -20,7 +20,7 @@ enum class MonsterRole {
   Goblin,     // from 200 to 499, including the helpers: never replaced
   Boss        // from 500 to 599
 };
-constexpr MonsterRole RoleOf(int no) {
+constexpr MonsterRole GetMonsterRole(int no) {
   using enum MonsterRole;
   return no < 200 ? Ordinary : no < 500 ? Goblin : no < 600 ? Boss : StageOnly;
 }

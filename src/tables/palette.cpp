@@ -9,8 +9,8 @@ namespace {
 // Reads the color of each member. Its name in the file is the prefix and the member's name, such as "tier-Rare" or
 // "type-Fire".
 template <NamedEnum Kind>
-PerMember<Kind, Color> ReadColors(std::string_view prefix) {
-  PerMember<Kind, Color> colors;
+EnumArray<Kind, Color> ReadColors(std::string_view prefix) {
+  EnumArray<Kind, Color> colors;
   const auto file = DataFile::Load(AssetPath("art/colors.json"));
   if (!file || !file->Root()) return colors;
   for (const Kind kind : members<Kind>) {
@@ -25,11 +25,11 @@ PerMember<Kind, Color> ReadColors(std::string_view prefix) {
 }  // namespace
 
 Color TierColor(Tier tier) {
-  static const PerMember<Tier, Color> colors = ReadColors<Tier>("tier");
+  static const EnumArray<Tier, Color> colors = ReadColors<Tier>("tier");
   return colors[tier];
 }
 
 Color ElementColor(AttributeType element) {
-  static const PerMember<AttributeType, Color> colors = ReadColors<AttributeType>("type");
+  static const EnumArray<AttributeType, Color> colors = ReadColors<AttributeType>("type");
   return colors[element];
 }

@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 
 TABLE(Table_Profile)
 TABLE(Table_Tips)

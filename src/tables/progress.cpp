@@ -16,7 +16,7 @@ RANGES(TableLevelRewardData, {"Level", 0, 10000})
 
 void TableAchievementData::Initialize() {
   // Each player can find a recipe only once, so GoalCount is ignored.
-  Goal = AchieveCategory == UserEventType::FoodRecipe ? BigInteger(1) : ReadAmount(GoalCount);
+  Goal = AchieveCategory == UserEventType::FoodRecipe ? BigInteger(1) : ParseAmount(GoalCount);
   RewardDictionary = ReadRewards({{RewardType01, RewardCount01},
                                   {RewardType02, RewardCount02},
                                   {RewardType03, RewardCount03},
@@ -102,7 +102,7 @@ void Table_Quest::Initialize() {
   IndexRows(
       quests_, DailyQuest, [](auto& row) { return row.QuestID; },
       [](auto& row) { LogError("Table Quest Error : {}", row.QuestID); });
-  for (TableDailyQuestData& row : DailyQuest) row.Goal = ReadAmount(row.GoalCount);
+  for (TableDailyQuestData& row : DailyQuest) row.Goal = ParseAmount(row.GoalCount);
   for (TableDailyQuestRewardData& row : DailyQuest_Reward)
     row.rewards = ReadRewards({{row.RewardType01, row.RewardCount01},
                                {row.RewardType02, row.RewardCount02},
@@ -132,10 +132,10 @@ void Table_Level::Initialize() {
       rewards_, LevelReward, [](auto& row) { return row.Level; },
       [](auto& row) { LogError("Table LevelReward Error {}", row.Level); });
   for (TableLevelRewardData& row : LevelReward) {
-    row.Reward01 = ReadAmount(row.RewardCount01);
-    row.Reward02 = ReadAmount(row.RewardCount02);
-    row.PassReward01 = ReadAmount(row.PassRewardCount01);
-    row.PassReward02 = ReadAmount(row.PassRewardCount02);
+    row.Reward01 = ParseAmount(row.RewardCount01);
+    row.Reward02 = ParseAmount(row.RewardCount02);
+    row.PassReward01 = ParseAmount(row.PassRewardCount01);
+    row.PassReward02 = ParseAmount(row.PassRewardCount02);
     MinimumLevel = std::min(MinimumLevel, row.Level);
     MaximumLevel = std::max(MaximumLevel, row.Level);
   }

@@ -16,7 +16,7 @@ std::string TableRelicItemData::Name() const { return Translate(fmt::format("Rel
 std::string TableRelicItemData::Desc() const { return Translate(fmt::format("Relic_{}_Desc", RealID)); }
 ::Tier TableRelicItemData::Tier() const { return Table_Relic::ConvertTier(ID); }
 
-bool IsByElement(UpgradeAbilityType type) {
+bool IsElementBonus(UpgradeAbilityType type) {
   switch (type) {
     case UpgradeAbilityType::IG_Type_Dmg:
     case UpgradeAbilityType::IG_Type_AS:
@@ -31,7 +31,7 @@ bool IsByElement(UpgradeAbilityType type) {
 
 std::string TableRelicItemData::DefaultAbilityTitle() const {
   const std::string title = Translate("RelicAbility_" + ::Name(DefaultAbility));
-  if (!IsByElement(DefaultAbility)) return title;
+  if (!IsElementBonus(DefaultAbility)) return title;
   const auto getElementName = [](const std::string& name) {
     const auto type = Parse<AttributeType>(name);
     return type ? Function::GetTypeLanguage(*type) : std::string();
@@ -68,9 +68,9 @@ void Table_Relic::Initialize() {
   for (const TableRelicUpgradeData& row : RelicUpgrade)
     if (!upgrades_[row.Tier].TryAdd(row.Lv, &row))
       LogManager::DebugLogError(fmt::format("Table Relic - duplicated lv : {}_{}", Name(row.Tier), row.Lv));
-  slots_.clear();
+  slotUnlockLevels_.clear();
   for (const TableRelicSlotData& row : RelicSlot)
-    if (!slots_.TryAdd(row.SlotNo, row.UnlockLv))
+    if (!slotUnlockLevels_.TryAdd(row.SlotNo, row.UnlockLv))
       LogManager::DebugLogError(
           fmt::format("Table Relic - duplicated slot unlock lv : {}_{}", row.SlotNo, row.UnlockLv));
 }
@@ -107,12 +107,12 @@ int Table_Relic::GetRelicMaxLevel(Tier tier) const {
 }
 
 int Table_Relic::GetUnlockRelicSlotLevel(int slotNo) const {
-  const int* level = slots_.Find(slotNo);
+  const int* level = slotUnlockLevels_.Find(slotNo);
   return level ? *level : -1;
 }
 
 bool Table_Relic::IsUnlockRelicSlotLevel(int level) const {
-  for (const auto& [slot, unlockLevel] : slots_)
+  for (const auto& [slot, unlockLevel] : slotUnlockLevels_)
     if (unlockLevel == level) return true;
   return false;
 }

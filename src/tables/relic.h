@@ -1,6 +1,7 @@
 // Relics. The same relic (RealID) exists in up to four tiers. The ID of a row is RealID + 1000000 x (tier + 1). A relic
 // has the default ability of its own tier, which increases with the relic's level, and the fixed bonuses of its own
-// tier and all lower tiers. Functions that need the player's save are defined in playerdata/owned/table_answers.cpp.
+// tier and all lower tiers. Functions that need the player's save are defined in
+// playerdata/owned/table_player_functions.cpp.
 #pragma once
 
 #include "foundation/ids/ability_type.h"
@@ -8,7 +9,7 @@
 #include "tables/table.h"
 
 // Whether the ability is a bonus for the heroes of an element. Relics can name two elements.
-bool IsByElement(UpgradeAbilityType ability);
+bool IsElementBonus(UpgradeAbilityType ability);
 
 struct TableRelicItemData {
   int ID = 0, RealID = 0;
@@ -86,5 +87,5 @@ class Table_Relic : public Table<Table_Relic> {
   RowMap<int, TableRelicItemData> relics_;
   OrderedMap<int, RowMap<Tier, TableRelicItemData>> byRealID_;
   OrderedMap<Tier, RowMap<int, TableRelicUpgradeData>> upgrades_;
-  OrderedMap<int, int> slots_;
+  OrderedMap<int, int> slotUnlockLevels_;
 };

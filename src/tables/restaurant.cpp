@@ -33,7 +33,7 @@ void Table_EarningGold::Load(RowMap<int, TableEarningGoldData>& map, std::vector
   IndexRows(map, rows, getStageLevel,
             [&](auto& row) { DebugErrorLog(fmt::format("Table EarningGold Error : {} {}", name, row.Level)); });
   for (TableEarningGoldData& row : rows) {
-    row.RewardValue = ReadAmount(row.RewardCount01);
+    row.RewardValue = ParseAmount(row.RewardCount01);
     maxLevel = std::max(maxLevel, getStageLevel(row));
   }
 }
@@ -68,9 +68,9 @@ void Table_Food::Initialize() {
   maxChapter_ = 0;
   for (TableFoodData& row : FoodData) {
     maxChapter_ = std::max(maxChapter_, row.Chapter);
-    AddNew(cookableFoods_, row.FoodID);
-    AddNew(foodsByChapter_[row.Chapter], row.FoodID);
-    row.Price = ReadAmount(row.PriceValue);
+    AddIfMissing(cookableFoods_, row.FoodID);
+    AddIfMissing(foodsByChapter_[row.Chapter], row.FoodID);
+    row.Price = ParseAmount(row.PriceValue);
   }
   IndexRows(
       foods_, FoodData, [](auto& row) { return row.FoodID; }, [](auto&) {});
@@ -80,7 +80,8 @@ void Table_Food::Initialize() {
         DebugErrorLog(fmt::format("Table Food Error : Food - Ingredient Link Error - {}", ::Name(row.FoodID)));
       });
   ingredientsByChapter_.clear();
-  for (const TableIngredientData& row : IngredientData) AddNew(ingredientsByChapter_[row.Chapter], row.IngredientID);
+  for (const TableIngredientData& row : IngredientData)
+    AddIfMissing(ingredientsByChapter_[row.Chapter], row.IngredientID);
   IndexRows(
       ingredients_, IngredientData, [](auto& row) { return row.IngredientID; },
       [&](auto& row) { DebugErrorLog(fmt::format("Table Food Error : IngredientData_{}", ::Name(row.IngredientID))); });

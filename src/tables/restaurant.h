@@ -1,5 +1,5 @@
 // The ingredients, dishes, prices and facilities of the restaurant, and the gold that battles give. Functions that need
-// the player's save are defined in playerdata/owned/table_answers.cpp.
+// the player's save are defined in playerdata/owned/table_player_functions.cpp.
 #pragma once
 
 #include "foundation/ids/types.h"

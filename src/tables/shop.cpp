@@ -8,7 +8,7 @@
 #include "engine/base/ranges.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/log_manager.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 
 TABLE(Table_Shop)
 
@@ -27,7 +27,7 @@ static_assert(
 
 // Returns 0 for products of the app store, which knows their price, and for free offers.
 static BigInteger ReadPrice(CurrencyType type, const std::string& value) {
-  return type == CurrencyType::InApp || value.empty() ? 0 : ReadAmount(value);
+  return type == CurrencyType::InApp || value.empty() ? 0 : ParseAmount(value);
 }
 
 void TableShopPackageData::Initialize() {
@@ -128,7 +128,7 @@ void Table_Shop::Initialize() {
             [&](auto& row) { report("ShopPriceData {}", row.ShopID); });
   for (TableShopPriceData& row : ShopPriceData) {
     row.Price = ReadPrice(row.PriceType, row.PriceValue);
-    row.Reward = ReadAmount(row.RewardValue);
+    row.Reward = ParseAmount(row.RewardValue);
     if (Function::IsGrantedOneByOne(row.RewardType)) row.Reward = LimitCount(row.Reward, Name(row.RewardType));
   }
 
@@ -144,7 +144,7 @@ void Table_Shop::Initialize() {
   indexLevels(
       specialPrices_, GotchaSpecialGold, MaxSpecialGotchaGoldCount, [](auto& row) { return row.Count; },
       "GotchaSpecialGold {}");
-  for (TableGotchaSpecialGold& row : GotchaSpecialGold) row.Value = ReadAmount(row.Cost);
+  for (TableGotchaSpecialGold& row : GotchaSpecialGold) row.Value = ParseAmount(row.Cost);
   exchanges_.clear();
   for (const TableExchangeData& row : ExchangeShopData)
     if (!exchanges_[row.Page].TryAdd(row.No, &row)) report("Exchange {}_{}", row.Page, row.No);

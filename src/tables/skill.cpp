@@ -4,7 +4,7 @@
 
 #include "engine/base/ranges.h"
 #include "foundation/runtime/log_manager.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/numbers.h"
 #include "tables/character.h"
 #include "tables/language.h"
@@ -14,7 +14,7 @@ TABLE(Table_Skill)
 // Value02 is mostly the number of projectiles, Value08 the number of repetitions, such as hits or rebounds.
 RANGES(SkillData, {"Value02", 0, 200}, {"Value08", 0, 200})
 
-std::string SkillName(CharacterType hero, int step) {
+std::string GetSkillTemplateName(CharacterType hero, int step) {
   return Name(hero) + (step == finisherStep ? "_Active" : "_" + std::to_string(step));
 }
 

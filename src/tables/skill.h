@@ -8,9 +8,9 @@
 #define BOX_TYPES(X) X(None, -1) X(Hero, 0) X(Passive, 1) X(Tuto, 2) X(Both, 3)
 ENUM(BoxType, int, BOX_TYPES)
 
-inline constexpr int topStep = 3, finisherStep = topStep + 1;
+inline constexpr int maxStep = 3, finisherStep = maxStep + 1;
 // The name of the skill's template, such as "Knight_2" or "Rose_Active".
-std::string SkillName(CharacterType hero, int step);
+std::string GetSkillTemplateName(CharacterType hero, int step);
 
 struct SkillData {
   ::CharacterType CharacterType{};

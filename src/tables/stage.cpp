@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "engine/base/ranges.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/money.h"
 #include "tables/language.h"
 #include "tables/stage_number.h"
@@ -22,7 +22,7 @@ void InGameStageInfoData::Initialize() {
       {Goblin_Min, G_Min},    {Goblin_Max, G_Max},    {MidBoss_Min, MB_Min}, {MidBoss_Max, MB_Max},
       {LastBoss_Min, LB_Min}, {LastBoss_Max, LB_Max}, {Stone_Min, S_Min},    {Stone_Max, S_Max}};
   for (const auto& [text, amount] : amounts)
-    if (!text.empty()) amount = ReadAmount(text);
+    if (!text.empty()) amount = ParseAmount(text);
   S_Min = LimitCount(S_Min, "hero stones");
 }
 

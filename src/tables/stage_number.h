@@ -6,12 +6,12 @@
 namespace Function {
 
 // The number of stages in a chapter, from GameConfigManager. Tools that run without this manager get the default value.
-inline int StageCount() {
+inline int GetStageCount() {
   static const int defaultCount = GameConfigManager().StageCount;
   return GameConfigManager::IsInstance() ? GameConfigManager::Instance()->StageCount : defaultCount;
 }
-inline int GetStageLevel(int chapter, int stage) { return stage + StageCount() * (chapter - 1); }
-inline int GetChapterNo(int level) { return (level - 1) / StageCount() + 1; }
-inline int GetStageNo(int level) { return (level - 1) % StageCount() + 1; }
+inline int GetStageLevel(int chapter, int stage) { return stage + GetStageCount() * (chapter - 1); }
+inline int GetChapterNo(int level) { return (level - 1) / GetStageCount() + 1; }
+inline int GetStageNo(int level) { return (level - 1) % GetStageCount() + 1; }
 
 }  // namespace Function

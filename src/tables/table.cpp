@@ -18,7 +18,7 @@ bool TryReadAmount(const std::string& text, BigInteger& amount) {
 }
 }  // namespace
 
-BigInteger ReadAmount(const std::string& text) {
+BigInteger ParseAmount(const std::string& text) {
   BigInteger amount;
   TryReadAmount(text, amount);
   return amount;

@@ -61,7 +61,7 @@ struct RewardSlot {
 Rewards ReadRewards(std::initializer_list<RewardSlot> slots);
 
 // 0 if the text can't be read or the amount is below 0, which is reported.
-BigInteger ReadAmount(const std::string& text);
+BigInteger ParseAmount(const std::string& text);
 // Limits a number of items that the game grants one by one to 1000, and reports an error if it is larger. `what` names
 // the items in this error.
 BigInteger LimitCount(const BigInteger& count, std::string_view what);
@@ -99,8 +99,8 @@ requires(sizeof...(Keys) > 0) auto FindRow(const Map& map, const Key& key, const
 struct TableKind {
   std::string_view name;
   ITable* (*create)();
-  const DataType& (*data)();  // describes the lists of the table
-  void* (*rows)(ITable&);     // the object to which the offsets in `data` refer
+  const DataType& (*getDataType)();  // describes the lists of the table
+  void* (*getData)(ITable&);         // the object to which the offsets in `data` refer
 
   static const std::vector<TableKind>& All();
   static bool Register(const TableKind& kind);

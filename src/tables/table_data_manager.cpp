@@ -27,16 +27,16 @@ std::function<std::string()> TableDataManager::packFolder;
 namespace {
 // Whether the table has rows. Checks only its first list, because the other lists depend on it.
 bool HasRows(const TableKind& tableKind, ITable& table) {
-  const DataType::Field& list = tableKind.data().fields.front();
-  return list.type().count(static_cast<char*>(tableKind.rows(table)) + list.offset) > 0;
+  const DataType::Field& list = tableKind.getDataType().fields.front();
+  return list.type().count(static_cast<char*>(tableKind.getData(table)) + list.offset) > 0;
 }
 
 // Describes the first list that has rows in the present table but none in the new one. Returns "" if there is none.
 std::string FindEmptyList(const TableKind& tableKind, ITable& presentTable, ITable& newTable) {
   const auto getRowCount = [&](const DataType::Field& list, ITable& table) {
-    return list.type().count(static_cast<char*>(tableKind.rows(table)) + list.offset);
+    return list.type().count(static_cast<char*>(tableKind.getData(table)) + list.offset);
   };
-  for (const DataType::Field& list : tableKind.data().fields)
+  for (const DataType::Field& list : tableKind.getDataType().fields)
     if (getRowCount(list, presentTable) > 0 && getRowCount(list, newTable) == 0)
       return std::string(tableKind.name) + " " + std::string(list.name) + " is empty";
   return "";
@@ -76,7 +76,7 @@ class MissingRowFinder {
     if constexpr (NamedEnum<T>)
       return Name(value);
     else
-      return WriteText(value);
+      return ToJson(value);
   }
   template <class Table>
   static const Table& TableOf(const TableDataManager::Tables& tables) {
@@ -139,7 +139,7 @@ TableDataManager::Tables TableDataManager::ReadFolder(const std::string& folder,
   for (const TableKind& kind : TableKind::All()) {
     const auto file = DataFile::Load(folder + "/" + std::string(kind.name) + ".json");
     ITable& table = *tables.emplace_back(kind.create());
-    if (file && file->Root()) ReadData(kind.rows(table), kind.data(), *file->Root(), DataStyle::Asset);
+    if (file && file->Root()) ReadData(kind.getData(table), kind.getDataType(), *file->Root(), DataStyle::Asset);
     if (isComplete && !HasRows(kind, table)) *isComplete = false;
   }
   return tables;

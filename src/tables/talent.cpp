@@ -33,9 +33,9 @@ void Table_Talent::Initialize() {
     int& maxLevel = maxLevels_[row.Step];
     maxLevel = std::max(maxLevel, row.Level);
     TalentMaxLv = std::max(TalentMaxLv, row.Step);
-    row.Currency = ReadAmount(row.CurrencyValue);
+    row.Currency = ParseAmount(row.CurrencyValue);
   }
-  PerMember<TalentUpgradeType, int> total;
+  EnumArray<TalentUpgradeType, int> total;
   for (int level = 0, maxLevel = GetTalentMaxLevel(TalentMaxLv); level <= maxLevel; ++level) {
     if (const TableTalentData* row = GetTalentData(level))
       for (const TalentUpgradeType talent : members<TalentUpgradeType>) total[talent] += row->GetValue(talent);

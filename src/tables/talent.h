@@ -1,5 +1,5 @@
 // The three talents of the account, which the player can upgrade further with each account level. Functions that need
-// the player's save are defined in playerdata/owned/table_answers.cpp.
+// the player's save are defined in playerdata/owned/table_player_functions.cpp.
 #pragma once
 
 #include "foundation/ids/types.h"
@@ -45,6 +45,6 @@ class Table_Talent : public Table<Table_Talent> {
  private:
   RowMap<int, TableTalentData> talents_;
   OrderedMap<int, int> maxLevels_;                                  // by account level
-  OrderedMap<int, PerMember<TalentUpgradeType, int>> totalValues_;  // by talent level
+  OrderedMap<int, EnumArray<TalentUpgradeType, int>> totalValues_;  // by talent level
   RowMap<int, TableTalentRewardData> rewards_;
 };

@@ -3,8 +3,8 @@
 
 #include "foundation/runtime/popups.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "tutorial/lesson.h"
 #include "tutorial/tutorial_manager.h"
+#include "tutorial/tutorial_runner.h"
 #include "ui/frame/popup.h"
 #include "ui/screens/home/menu.h"
 

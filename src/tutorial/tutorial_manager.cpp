@@ -9,9 +9,9 @@
 #include "playerdata/rules/hero_upgrade.h"
 #include "playerdata/saving/hooks.h"
 #include "restaurant/out_game_manager.h"
-#include "tutorial/lesson.h"
-#include "tutorial/lessons.h"
 #include "tutorial/offers.h"
+#include "tutorial/tutorial_checks.h"
+#include "tutorial/tutorial_runner.h"
 #include "ui/screens/home/menu.h"
 
 COMPONENT(TutorialManager)
@@ -88,7 +88,7 @@ void TutorialManager::Initialize() {
     return IsInstance() && ::CheckPackage_DungeonPackage_Ticket(dungeon);
   };
   Listen(StonesMissing(), CheckPackage_Stone);
-  Hooks::Get().MayTeachSoon = [] {
+  Hooks::Get().MayTutorialStart = [] {
     return IsInstance() && !IsBusy() &&
            (!IsInRestaurant() || !Instance()->areTutorialsChecked_ || !UserDataManager::CanInterrupt());
   };
@@ -166,8 +166,8 @@ void TutorialManager::OnBattleStarted(InGameStage& stage) {
   stage.Events.areMergesPaused = [&stage] {
     return stage.IsNormal() && !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Evolution);
   };
-  battleSubscriptions_[0] = stage.Events.recipeArrived.Listen(CheckTutorial_FirstStage_Direct);
-  battleSubscriptions_[1] = stage.Events.ended.Listen([this](bool, float) { Clear(); });
+  battleSubscriptions_[0] = stage.Events.recipeCollected.Listen(CheckTutorial_FirstStage_Direct);
+  battleSubscriptions_[1] = stage.Events.battleEnded.Listen([this](bool, float) { Clear(); });
 }
 
 void TutorialManager::LateFrame(float) {

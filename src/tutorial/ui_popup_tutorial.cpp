@@ -179,7 +179,7 @@ void UIPopup_Tutorial::LateFrame(float) {
   if (!isPositionFixed_) UpdatePosition();  // the highlighted object may move
   if (!isTyping_) return;
   const size_t previouslyShown = shownBytes_;
-  for (timeSinceLetter_ += GetWorld().time.realFrame;
+  for (timeSinceLetter_ += GetWorld().time.realFrameSeconds;
        timeSinceLetter_ >= typingInterval && shownBytes_ < targetText_.size(); timeSinceLetter_ -= typingInterval)
     do ++shownBytes_;
     while (shownBytes_ < targetText_.size() && (targetText_[shownBytes_] & 0xc0) == 0x80);  // all bytes of a letter

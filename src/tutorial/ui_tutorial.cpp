@@ -4,7 +4,7 @@
 #include "foundation/runtime/popups.h"
 #include "media/positions.h"
 #include "restaurant/out_game_stage.h"
-#include "ui/frame/farewell.h"
+#include "ui/frame/closing_animation.h"
 #include "ui/screens/home/menu.h"
 
 COMPONENT(UITutorial)
@@ -79,7 +79,7 @@ void UITutorial::RaiseCanvas() {
   if (!focus_->Get<Canvas>())
     focus_->Add<Canvas>([](Canvas& canvas) { canvas.order = raisedCanvasOrder; }).SetEnabled(false);
   int canvasIndex = 0;
-  for (Canvas* canvas : focus_->All<Canvas>(true)) {
+  for (Canvas* canvas : focus_->GetAllInTree<Canvas>(true)) {
     const bool isOwn = focus_ == &canvas->Owner();
     if (!isOwn && !canvas->IsEnabled()) continue;
     raisedCanvases_.push_back({canvas, canvas->order, canvas->IsEnabled()});
@@ -90,7 +90,7 @@ void UITutorial::RaiseCanvas() {
   if (!scroll || !scroll->IsEnabled()) return;
   const Box& widget = *Box::Find(*focus_);
   if (!scroll->GetBox().CanvasArea().Contains(widget.CanvasArea().Center()))
-    scroll->SetPosition(scroll->PositionOf(widget));
+    scroll->SetPosition(scroll->GetPositionFor(widget));
   disabledScroll_ = scroll;
   scroll->SetEnabled(false);
 }
@@ -147,7 +147,7 @@ Rect UITutorial::HighlightedArea() const {
   const Rect area = GetTargetArea();
   if (area.Size().x <= 0) return area;
   const Vec2 fingertip = go_TutorialHand->CanvasArea().Center();
-  return area.With(fingertip).With(fingertip + handOffset.Times(go_TutorialHand->Owner().Scale()));
+  return area.ExpandedTo(fingertip).ExpandedTo(fingertip + handOffset.Times(go_TutorialHand->Owner().Scale()));
 }
 
 // The fingertip points at the lower edge of a highlighted widget, because its pictures and texts fill the center. For
@@ -193,7 +193,7 @@ void UITutorial::UpdateOverlay() const {
 
 void UITutorial::LateFrame(float) {
   if (!focus_ && !raisedCanvases_.empty() &&
-      ((restoreDelay_ -= GetWorld().time.realFrame) <= 0 || OpenPopupCount() > popupsAtRaise_))
+      ((restoreDelay_ -= GetWorld().time.realFrameSeconds) <= 0 || OpenPopupCount() > popupsAtRaise_))
     RestoreCanvas();
   if (target_) UpdatePositions();
 }

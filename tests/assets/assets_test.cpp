@@ -118,7 +118,7 @@ TEST(Assets, TypicalErrorsAreReported) {
       {"samples/motion.json", "\"name\"", "\u201cname\u201d", "only straight double quotation marks"},
       {"tables/Table_Language.json", "\"ENG\": \"", "\"ENG\": \"\"Stone\" ", "a text ends too early"},
       {"layers.json", "\"Background\",", "\"Background\"", "a comma is missing"},
-      {"meeting.json", "\"Enemy\": [],", "\"Enemy\": []", "a comma is missing"},
+      {"collision-layers.json", "\"Enemy\": [],", "\"Enemy\": []", "a comma is missing"},
       {"name-effects.json", "\"},", "\"}", "a comma is missing"},
       {"../tools/balance/curves.json", "\"midBoss\": ", "\"midBoss\" ", "a colon is missing"},
   };
@@ -138,11 +138,13 @@ TEST(Assets, TypicalErrorsAreReported) {
       {"../tools/balance/curves.json", "\"monsterNumbers\": [...]", "\"monsterNumbers\": [1, 4, 3, 3]",
        "has a monster twice"},
       {"../tools/balance/curves.json", "\"type\": \"...\"", "\"type\": \"Hero\"", "he can't grow with the floors"},
-      {"../tools/balance/curves.json", "\"newcomers\"", "\"newcomer\"", "did you mean \"newcomers\"?"},
+      {"../tools/balance/curves.json", "\"firstStageHealth\"", "\"firstStageHealt\"",
+       "did you mean \"firstStageHealth\"?"},
       {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "it must be from 1 to 500"},
       {"../tools/balance/curves.json", "\"waveSchedule\": \"siege\"", "\"waveSchedule\": \"seige\"",
        "did you mean \"siege\"?"},
-      {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-13\": 0.8, ", "there is no stage \"2-13\""},
+      {"../tools/balance/curves.json", "\"stageHealthFactors\": {", "\"stageHealthFactors\": {\"2-13\": 0.8, ",
+       "there is no stage \"2-13\""},
   };
   const std::vector<AddError> wrongRows{
       {"tables/Table_Level.json", "{\"Level\": 7, \"RewardType01\"", "{\"Level\": 77, \"RewardType01\"",
@@ -379,7 +381,7 @@ TEST(Assets, TypicalErrorsAreReported) {
       {"tables/Table_Language.json", "\"Speech_Angry_010\"", "\"Speech_Angry_999\"", "Speech_Angry_010 is missing",
        false},
       {"sounds/music/OutGame_BGM.json", "C5 - C5 D5", "C5 - C5 H5", "\"H5\": there is no such note"},
-      {"sounds/effects/battle.json", "\"decay\": ", "\"times\": 400, \"gap\": 9, \"decay\": ", "30 are the most",
+      {"sounds/effects/battle.json", "\"decay\": ", "\"repetitions\": 400, \"gap\": 9, \"decay\": ", "30 are the most",
        false},
       {"particles/hit.json", "\"count\": ", "\"count\": -", "it must be from 0 to 1000"},
       {"templates/effects/CharacterMerge.json", "\"maxSpeed\": ", "\"maxSpeed\": 900", "it must be from 0.1 to 1000"},
@@ -435,9 +437,9 @@ TEST(Assets, ToolsWriteAllOrNothing) {
       {"../tools/balance/curves.json", "\"midBoss\": ", "\"midBoss\" ", "balance", "a colon is missing"},
       {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "balance", "it must be from 1 to 500"},
       {"../tools/balance/curves.json", "\"health\": {\"first\": ", "\"health\": {\"first\": 0.0000", "balance",
-       "with these knobs a monster"},
-      {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-3\": 0.8, \"2-3\": 0.9, ", "balance",
-       "\"2-3\" exists already"},
+       "with these parameters a monster"},
+      {"../tools/balance/curves.json", "\"stageHealthFactors\": {",
+       "\"stageHealthFactors\": {\"2-3\": 0.8, \"2-3\": 0.9, ", "balance", "\"2-3\" exists already"},
       {"tables/Table_Level.json", "\"Level\": [", "\"Levels\": [", "balance", "has no list \"Level\""},
       {"tables/Table_Monster.json", "\"Hp\": ", "\"Hp\": 9", "balance", "Hp was 9", true},
       {"tables/Table_Shop.json", "\"PriceType\": \"Gem\", \"PriceValue\": \"",
@@ -452,8 +454,8 @@ TEST(Assets, ToolsWriteAllOrNothing) {
        "pack host 2", " tables, ", true},
       {"tables/Table_Profile.json", "{\"ProfileID\": \"Frame_19\"", "// {", "pack host 3",
        "would refuse this: Table_Profile Frame lacks ProfileID \"Frame_19\""},
-      {"../tools/balance/curves.json", "\"eased\": {...}", "\"eased\": {\"2-3\": 0.123}", "balance", " tables written",
-       true},
+      {"../tools/balance/curves.json", "\"stageHealthFactors\": {...}", "\"stageHealthFactors\": {\"2-3\": 0.123}",
+       "balance", " tables written", true},
   };
   ProjectCopy project;
   for (const auto& [file, text, replacement, command, report, isWritten] : cases) {

@@ -1,5 +1,5 @@
 // Tests the board: adding, merging and dragging heroes, and the heroes' attacks.
-#include "battle/field.h"
+#include "battle/battle_fixture.h"
 #include "media/input_manager.h"
 #include "playerdata/owned/hero_data.h"
 
@@ -17,7 +17,7 @@ struct Board : BattleTest {
     return {board.GetCharacterCount(hero, 1), board.GetCharacterCount(hero, 2), board.GetCharacterCount(hero, 3)};
   }
   InGameSlot& FindSlot(CharacterType hero) const {
-    for (InGameSlot* slot : board.Slots())
+    for (InGameSlot* slot : board.GetSlots())
       if (!slot->IsBlank() && slot->type == hero) return *slot;
     throw std::runtime_error("the hero isn't on the board");
   }
@@ -27,14 +27,14 @@ struct Board : BattleTest {
 TEST_F(Board, ThreeMatchingHeroesMergeInTheSlotOfTheLastOne) {
   AddHeroes(Knight, 1, 2);
   std::vector<InGameSlot*> firstSlots;
-  for (InGameSlot* slot : board.Slots())
+  for (InGameSlot* slot : board.GetSlots())
     if (!slot->IsBlank()) firstSlots.push_back(slot);
   AddHeroes(Knight, 1);
   EXPECT_TRUE(firstSlots[0]->IsBlank() && firstSlots[1]->IsBlank());
   InGameSlot& target = FindSlot(Knight);
   EXPECT_EQ(target.CharacterController->Step, 1);  // the hero changes when the sparks have reached him
   EXPECT_THAT(GetCountsByStep(Knight), ElementsAre(0, 1, 0));
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_EQ(target.CharacterController->Step, 2);
   EXPECT_EQ(board.GetCharacterCountAll(Knight), 3);
 }
@@ -45,16 +45,16 @@ TEST_F(Board, ResultsOfMergesMergeUpToTheTopStep) {
       stage.Events.heroUpgraded.Listen([&](CharacterType hero) { upgradedHeroes.push_back(hero); });
   AddHeroes(Archer, 2, 2);
   AddHeroes(Archer, 1, 3);
-  world.Step(5);
+  world.PlayFor(5);
   EXPECT_THAT(GetCountsByStep(Archer), ElementsAre(0, 0, 1));
   EXPECT_THAT(upgradedHeroes, ElementsAre(Archer));
   AddHeroes(Archer, 3, 2);  // heroes of the top step don't merge
-  world.Step(5);
+  world.PlayFor(5);
   EXPECT_THAT(GetCountsByStep(Archer), ElementsAre(0, 0, 3));
 
   AddHeroes(Knight, 2, 3);
   stage.SetStageClear();
-  world.Step(5);
+  world.PlayFor(5);
   EXPECT_THAT(GetCountsByStep(Knight), ElementsAre(0, 0, 1));
   EXPECT_THAT(upgradedHeroes, ElementsAre(Archer));  // there is no banner after the end of the battle
 }
@@ -63,13 +63,13 @@ TEST_F(Board, MergeContinuesInAPauseAndBlocksItsSlot) {
   AddHeroes(Thief, 1);
   AddHeroes(Knight, 1, 3);
   InGameSlot &merging = FindSlot(Knight), &other = FindSlot(Thief);
-  EXPECT_FALSE(board.Drop(other, merging));
-  EXPECT_FALSE(board.Drop(merging, other));
+  EXPECT_FALSE(board.MoveOrSwapHeroes(other, merging));
+  EXPECT_FALSE(board.MoveOrSwapHeroes(merging, other));
   stage.SetGamePause();
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_THAT(GetCountsByStep(Knight), ElementsAre(0, 1, 0));
   EXPECT_EQ(merging.CharacterController->Step, 2);
-  EXPECT_TRUE(board.Drop(other, merging));
+  EXPECT_TRUE(board.MoveOrSwapHeroes(other, merging));
   EXPECT_EQ(merging.type, Thief);
   EXPECT_EQ(other.type, Knight);
   for (const InGameSlot* slot : {&merging, &other}) EXPECT_EQ(slot->step, slot->CharacterController->Step);
@@ -78,7 +78,7 @@ TEST_F(Board, MergeContinuesInAPauseAndBlocksItsSlot) {
 TEST_F(Board, HeroesCanBeDraggedToAnotherSlot) {
   AddHeroes(Knight, 1);
   InGameSlot& from = FindSlot(Knight);
-  InGameSlot& to = *board.Slots()[board.Slots()[0] == &from ? 1 : 0];
+  InGameSlot& to = *board.GetSlots()[board.GetSlots()[0] == &from ? 1 : 0];
   InputManager& input = *InputManager::Instance();
   using enum InputManager::Touch;
   const auto drag = [&](Vec2 position) {
@@ -87,7 +87,7 @@ TEST_F(Board, HeroesCanBeDraggedToAnotherSlot) {
     EXPECT_FALSE(board.IsMoveCharacter());  // a touch without movement is no drag
     input.Callback(M1_Press, ToPixel(position));
     EXPECT_EQ(stage.State, InGameState::Stop);
-    world.Step(0.1);
+    world.PlayFor(0.1);
     input.Callback(M1_Up, ToPixel(position));
     EXPECT_EQ(stage.State, InGameState::Play);
   };
@@ -118,7 +118,7 @@ TEST_F(Board, DragEndsWhenItsHeroMerges) {
   board.OnTouchPress(ToPixel({0, 5}));
   ASSERT_TRUE(board.IsMoveCharacter());
   const CharacterController& dragged = *from.CharacterController;
-  world.Step(5);
+  world.PlayFor(5);
   EXPECT_TRUE(from.IsBlank());
   EXPECT_EQ(stage.State, InGameState::Play);
   EXPECT_EQ(dragged.Owner().Scale().x, 1);  // the pool uses the object again, and it must not stay enlarged
@@ -153,7 +153,7 @@ TEST_F(Board, DamageIsTheSameAtEverySpeed) {
     const double end = world.time.game + 120;
     while (world.time.game < end) {
       target.HP->CurHP = target.HP->MaxHP = 1e9f;
-      world.Frame(1 / 60.);
+      world.PlayFrame(1 / 60.);
     }
     damage = board.GetCharacterDamage(Knight) - startDamage;
     EXPECT_GT(damage, 0) << hero.Step;

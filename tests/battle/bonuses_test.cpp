@@ -1,12 +1,12 @@
 // Tests each bonus by its effect in the battle, because a bonus without an effect looks correct on its page. The
 // bonuses of the wall are tested in wall_test.cpp.
-#include "battle/actors/pickups.h"
-#include "battle/board/offers.h"
-#include "battle/own_waves.h"
+#include "battle/actors/drop_objects.h"
+#include "battle/board/level_up_offers.h"
+#include "battle/custom_waves_fixture.h"
 #include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/hero_data.h"
-#include "playerdata/rules/dungeon_gains.h"
-#include "playerdata/rules/stage_gains.h"
+#include "playerdata/rules/dungeon_rewards.h"
+#include "playerdata/rules/stage_rewards.h"
 #include "tables/character.h"
 #include "tables/talent.h"
 
@@ -35,9 +35,11 @@ struct Bonuses : CustomWavesTest {
   // Starts a battle with an archer who has no bonuses but those in the parameters.
   InGameStage& StartWithArcher(int level = 1, int talents = 0, std::vector<CharacterType> otherHeroes = {}) {
     UserDataManager::UserHeroData.HeroCardInfusionDictionary.clear();
-    return StartBattle(
-        {.stageNo = 3},
-        {.deck = {Archer}, .level = level, .talents = talents, .bot = BotSkill::None, .others = otherHeroes});
+    return StartBattle({.stageNo = 3}, {.deck = {Archer},
+                                        .level = level,
+                                        .talentLevel = talents,
+                                        .bot = BotSkill::None,
+                                        .supportingHeroes = otherHeroes});
   }
   static void RemoveRelics() {
     UserDataManager::UserRelicData.UserRelicInfoDictionary.clear();
@@ -59,7 +61,7 @@ struct Bonuses : CustomWavesTest {
     InGameStage::Instance()->Board->GenerateCharacter(Archer, step);
     const auto waitForHit = [&] {
       const float startHP = target.HP->CurHP;
-      for (int i = 0; i < 600 && target.HP->CurHP == startHP; ++i) world.Frame(1 / 60.);
+      for (int i = 0; i < 600 && target.HP->CurHP == startHP; ++i) world.PlayFrame(1 / 60.);
       return startHP - target.HP->CurHP;
     };
     const float damage = waitForHit();
@@ -133,7 +135,7 @@ TEST_F(Bonuses, IncreaseTheDamageOrTheSpeedOfHeroes) {
 TEST_F(Bonuses, IncreaseTheRewards) {
   const auto getExpOnField = [&] {
     double sum = 0;
-    for (const ExprienceObject* orb : world.Root().All<ExprienceObject>()) sum += orb->Exp;
+    for (const ExprienceObject* orb : world.Root().GetAllInTree<ExprienceObject>()) sum += orb->Exp;
     return sum;
   };
   const auto getBaseGold = [](StageType type) {
@@ -148,28 +150,29 @@ TEST_F(Bonuses, IncreaseTheRewards) {
     std::function<double()> getReward;
     double factor = 2, bonus = 0;
   };
-  const Case cases[] = {
-      {IG_Exp_Start, getExpOnField, 1, 100},
-      {IG_Exp_Extra,
-       [&] {
-         const double startExp = getExpOnField();
-         SpawnMonster({0, 3}).HP->TakeDamage({}, 1e9f);
-         return getExpOnField() - startExp;
-       }},
-      {IG_Exp_Reroll, [] { return InGameStage::Instance()->Skill->RetryCount(); }, 1, 100},
-      {IG_Gold_Extra_Normal, getBaseGold(StageType::Normal)},
-      {IG_Gold_Extra_Dungeon_Rift, getBaseGold(StageType::Dungeon_Rift)},
-      {IG_Gold_Extra_Dungeon_InfinityTower, getBaseGold(StageType::Dungeon_InfinityTower)},
-      {IG_Gold_Extra_Dungeon_Gold,
-       [] {
-         return DungeonRewards::Of(StageType::Dungeon_Gold, 1, CurrencyType::None)[CurrencyType::Gold].ToDouble();
-       }},
-      {IG_Monster_Ingd, [] {
-         double sum = 0;
-         for (const auto& [type, amounts] : StageRewards::RollSweep(1, 3))
-           if (Function::IsIngredient(type)) sum += amounts.front().ToDouble();
-         return sum;
-       }}};
+  const Case cases[] = {{IG_Exp_Start, getExpOnField, 1, 100},
+                        {IG_Exp_Extra,
+                         [&] {
+                           const double startExp = getExpOnField();
+                           SpawnMonster({0, 3}).HP->TakeDamage({}, 1e9f);
+                           return getExpOnField() - startExp;
+                         }},
+                        {IG_Exp_Reroll, [] { return InGameStage::Instance()->Skill->RetryCount(); }, 1, 100},
+                        {IG_Gold_Extra_Normal, getBaseGold(StageType::Normal)},
+                        {IG_Gold_Extra_Dungeon_Rift, getBaseGold(StageType::Dungeon_Rift)},
+                        {IG_Gold_Extra_Dungeon_InfinityTower, getBaseGold(StageType::Dungeon_InfinityTower)},
+                        {IG_Gold_Extra_Dungeon_Gold,
+                         [] {
+                           return DungeonRewards::GetRewards(StageType::Dungeon_Gold, 1,
+                                                             CurrencyType::None)[CurrencyType::Gold]
+                               .ToDouble();
+                         }},
+                        {IG_Monster_Ingd, [] {
+                           double sum = 0;
+                           for (const auto& [type, amounts] : StageRewards::RollSweep(1, 3))
+                             if (Function::IsIngredient(type)) sum += amounts.front().ToDouble();
+                           return sum;
+                         }}};
   for (const Case& c : cases) {
     SCOPED_TRACE(Name(c.relic));
     RemoveRelics();

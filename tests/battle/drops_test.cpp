@@ -1,7 +1,7 @@
 // Tests which items monsters drop, and when they are granted to the player.
 #include <numeric>
 
-#include "battle/own_waves.h"
+#include "battle/custom_waves_fixture.h"
 #include "foundation/ids/currency_kinds.h"
 #include "tables/stage.h"
 
@@ -18,7 +18,7 @@ TEST_F(Drops, WholeBudgetDropsIfAllMonstersDie) {
   stage.Wall->HP().ActiveState = false;
   const BigInteger before = GetReward(budget.DropItemID_01);
   while (!stage.IsOver) {
-    world.Step(1);
+    world.PlayFor(1);
     stage.Spawner->AllMonsterDie(stage.Spawner->GetMonsters(), true);
   }
   EXPECT_EQ(GetReward(budget.DropItemID_01) - before, budget.DropItemCount_01);
@@ -73,7 +73,7 @@ TEST_F(Drops, DropsOnTheFieldAreGrantedOnceAtTheEnd) {
   stage.Drops->GenerateCurrency(CurrencyType::Gold, 100, {0, 1});
   stage.SetStageFail();
   EXPECT_EQ(GetReward(CurrencyType::Gem), gems + 5);  // granted before the result is shown
-  world.Step(5);
+  world.PlayFor(5);
   EXPECT_EQ(GetReward(CurrencyType::Gem), gems + 5);
   EXPECT_EQ(GetReward(CurrencyType::Gold), gold + 100);
 }
@@ -97,15 +97,15 @@ TEST_F(Drops, DropsAreCollectedByATapOrAutomatically) {
   InGameStage& stage = StartBattle({.stageNo = 3});
   const BigInteger before = GetReward(CurrencyType::Gem);
   stage.Drops->GenerateCurrency(CurrencyType::Gem, 1, {0, 0});
-  world.Step(4);
+  world.PlayFor(4);
   EXPECT_EQ(GetReward(CurrencyType::Gem), before);
   stage.Collect->OnTouchDown({100, 100});
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_EQ(GetReward(CurrencyType::Gem), before + 1);
   stage.Drops->GenerateCurrency(CurrencyType::Gem, 1, {0, 0});
   stage.Collect->AutoCollect = true;
   UserDataManager::SetAutoCollect(true);  // each choice resets AutoCollect to this setting
-  world.Step(5);
+  world.PlayFor(5);
   EXPECT_EQ(GetReward(CurrencyType::Gem), before + 2);
 }
 }  // namespace

@@ -3,18 +3,18 @@
 #include <optional>
 
 #include "battle/actors/debuffs.h"
-#include "battle/board/offers.h"
+#include "battle/battle_fixture.h"
+#include "battle/board/level_up_offers.h"
 #include "battle/dungeons/miners.h"
-#include "battle/dungeons/placed.h"
+#include "battle/dungeons/placed_monsters.h"
+#include "battle/dungeons/portions.h"
 #include "battle/dungeons/resource_dungeon.h"
-#include "battle/dungeons/score_post.h"
-#include "battle/dungeons/shares.h"
-#include "battle/field.h"
+#include "battle/dungeons/send_score.h"
 #include "engine/view/visual.h"
 #include "foundation/runtime/popups.h"
+#include "logged_errors.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/dungeon_data.h"
-#include "reports.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
 #include "tables/stage.h"
@@ -38,7 +38,7 @@ struct Dungeons : BattleTest {
     InGameStage& stage = StartBattle({.stageType = type, .stageNo = level, .stone = stone});
     results.clear();
     endSubscription_ =
-        stage.Events.ended.Listen([this](bool isClear, float delay) { results.emplace_back(isClear, delay); });
+        stage.Events.battleEnded.Listen([this](bool isClear, float delay) { results.emplace_back(isClear, delay); });
     return stage;
   }
   static MonsterController& Target() {
@@ -74,7 +74,7 @@ TEST_F(Dungeons, LostVaultPaysByItsDamageAndNeverAll) {
     world.Pause(false);
     EXPECT_NEAR(stage.GetRewardSoFar().second.ToInt(), c.expectedGold, 1);
     stage.Time->CurrentTime = 59.9f;
-    world.Step(0.2);
+    world.PlayFor(0.2);
     EXPECT_THAT(results, ElementsAre(std::pair(false, 0.f)));
     EXPECT_NEAR(GetReward(CurrencyType::Gold).ToInt(), c.expectedGold, 1);
     EXPECT_LT(GetReward(CurrencyType::Gold), gold);
@@ -107,7 +107,7 @@ TEST_F(Dungeons, AnalyticsEventSaysWhetherTheDungeonWasWon) {
         for (const auto& target : std::vector(stage.Spawner->GetMonsters())) target->HP->TakeDamage(knight, 1e9f);
       else
         stage.Time->CurrentTime = 59.9f;
-      world.Step(0.2);
+      world.PlayFor(0.2);
       const std::string end = fmt::format("progress {} 0{} 0001", isWon ? "Complete" : "Fail", int(dungeon));
       EXPECT_THAT(analytics.Events(), testing::Contains(end).Times(1));
     }
@@ -123,11 +123,11 @@ TEST_F(Dungeons, MinersHitTheStoneWithTheDamageThatTheyReceive) {
   EXPECT_NEAR(miner.HP->CurHP, minerHP * 0.8f, minerHP * 0.01f);
   miner.HP->TakeDamage(knight, 1e30f);  // more hits than an int can count
   EXPECT_GT(miner.HP->CurHP, 0);
-  EXPECT_TRUE(miner.IsLive());
+  EXPECT_TRUE(miner.IsAlive());
   miner.Clear();
-  miner.Generate({miner.MonsterType, miner.MonsterNo, miner.Feet()});
+  miner.Generate({miner.MonsterType, miner.MonsterNo, miner.GetFeetPosition()});
   miner.HP->TakeDamage(knight, minerHP * 2.5f);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_NEAR(stoneHP - Target().HP->CurHP, minerHP * 2, minerHP * 0.01f) << "not every hit was done";
   Target().HP->TakeDamage({}, 1e9f);
   EXPECT_EQ(GetReward(CurrencyType::HeroStone_Fire), GetTableReward(Dungeon_Stone, 1));
@@ -155,13 +155,14 @@ TEST_F(Dungeons, TenCooksDropEqualPortions) {
   const std::vector<Handle<MonsterController>> cooks = stage.Spawner->GetMonsters();
   ASSERT_EQ(cooks.size(), 10);
   std::vector<Vec2> startPositions;
-  for (const auto& cook : cooks) startPositions.push_back(cook->Feet());
+  for (const auto& cook : cooks) startPositions.push_back(cook->GetFeetPosition());
   int movedCooks = 0;
   for (int second = 0; second < 8; ++second) {
-    world.Step(1);
-    for (const auto& cook : cooks) EXPECT_TRUE(floor.area.Contains(cook->Feet()));
+    world.PlayFor(1);
+    for (const auto& cook : cooks) EXPECT_TRUE(floor.area.Contains(cook->GetFeetPosition()));
   }
-  for (size_t i = 0; i < cooks.size(); ++i) movedCooks += (cooks[i]->Feet() - startPositions[i]).Length() > 0.5f;
+  for (size_t i = 0; i < cooks.size(); ++i)
+    movedCooks += (cooks[i]->GetFeetPosition() - startPositions[i]).Length() > 0.5f;
   EXPECT_GT(movedCooks, 5);
 
   const auto getRewardCount = [&] {
@@ -173,7 +174,7 @@ TEST_F(Dungeons, TenCooksDropEqualPortions) {
   for (int i = 0; i < 9; ++i) cooks[size_t(i)]->HP->TakeDamage(knight, 1e9f);
   // The dungeon has four kinds of ingredients, so the display shows their common icon.
   EXPECT_EQ(stage.GetRewardSoFar().first, CurrencyType::Ingredient);
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_FALSE(cooks[0]->Owner().IsActive()) << "a dead cook is still visible";
   EXPECT_THAT(results, ElementsAre());
   cooks[9]->HP->TakeDamage(knight, 1e9f);
@@ -206,18 +207,19 @@ TEST_F(Dungeons, StoppedCooksStandAndThenWalkOn) {
   for (const DebuffType stop : {DebuffType::Stun, DebuffType::Freeze, DebuffType::Charm}) {
     const InGameStage& stage = StartDungeon(Dungeon_Ingredient, 1);
     const std::vector<Handle<MonsterController>> cooks = stage.Spawner->GetMonsters();
-    world.Step(1);  // some cooks walk, and others wait
+    world.PlayFor(1);  // some cooks walk, and others wait
     std::vector<Vec2> startPositions;
     for (const auto& cook : cooks)
-      startPositions.push_back(cook->Feet()), cook->Buff->RegistDebuff(stop, knight, 1, 0, 10);
+      startPositions.push_back(cook->GetFeetPosition()), cook->Buff->RegistDebuff(stop, knight, 1, 0, 10);
     const auto countMoved = [&] {
       int count = 0;
-      for (size_t i = 0; i < cooks.size(); ++i) count += (cooks[i]->Feet() - startPositions[i]).Length() > 0.01f;
+      for (size_t i = 0; i < cooks.size(); ++i)
+        count += (cooks[i]->GetFeetPosition() - startPositions[i]).Length() > 0.01f;
       return count;
     };
-    world.Step(4);
+    world.PlayFor(4);
     EXPECT_EQ(countMoved(), 0) << Name(stop);
-    world.Step(12);
+    world.PlayFor(12);
     EXPECT_EQ(countMoved(), 10) << Name(stop);
   }
 }
@@ -226,9 +228,9 @@ TEST_F(Dungeons, BattleEndsAlsoWithoutAGridOrATableRow) {
   InGameStage& stage = StartDungeon(Dungeon_Ingredient, 1);
   PathGrid& floor = *stage.Owner().Find<PathGrid>("Floor");
   floor.area = {};
-  floor.Refresh();
+  floor.MarkDirty();
   EXPECT_EQ(dynamic_cast<InGameStage_Dungeon&>(stage).GetRandomWalkablePosition(), Vec2());
-  world.Step(70);
+  world.PlayFor(70);
   EXPECT_THAT(results, ElementsAre(std::pair(false, 0.f)));
   StartBattle({.stageType = Dungeon_Gold, .stageNo = 34});  // the row of the nearest level is used
   EXPECT_TRUE(InGameStage::IsInstance());
@@ -257,7 +259,7 @@ TEST_F(Dungeons, TowerFloorIsSavedAtOnceAndPaysOnce) {
   const TableDungeonData_TowerReward& reward = *Table_Dungeon::Instance()->GetTowerRewardData(15);
   EXPECT_GE(GetReward(reward.NormalType1), reward.NormalReward1);
   EXPECT_THAT(results, ElementsAre());  // the result waits for the leaderboard's response
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_THAT(results, ElementsAre(std::pair(true, 1.4f)));  // the heroes celebrate for this time
   EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_InfinityTower), 16);
   EXPECT_GT(UserDataManager::UserInfinityData.Rank, 0);
@@ -273,26 +275,26 @@ TEST_F(Dungeons, TowerFloorIsSavedAtOnceAndPaysOnce) {
 TEST_F(Dungeons, RiftPointsAreKeptHoweverTheBattleEnds) {
   UserRiftData& rift = UserDataManager::UserRiftData;
   RankDataManager::Instance()->RequestRiftGetWeekState(0);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   const BigInteger levelPoints = Table_Dungeon::Instance()->GetDungeonRiftPoint(4);
   InGameStage& stage = StartDungeon(Dungeon_Rift, 4);
   EXPECT_EQ(stage.Info->Time, stage.WaveInfo->Time);
   stage.Drops->GenerateCurrency(CurrencyType::RiftPoint, 7, {0, 0});
   stage.Drops->CollectIngredient();
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_EQ(rift.UnsentPoint, 7);  // if the program ends now, the points aren't lost
   stage.Drops->GenerateCurrency(CurrencyType::RiftPoint, 5, {0, 0});
   InGameManager::Instance()->Clear();  // the player leaves the battle
   EXPECT_EQ(rift.UnsentPoint, 12);
   RankDataManager::Instance()->RefreshRiftRank();
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(rift.UnsentPoint, 0);
   EXPECT_EQ(rift.RiftPoint, 12);
 
   StartDungeon(Dungeon_Rift, 4).SetStageClear();
   EXPECT_EQ(GetReward(CurrencyType::RiftPoint), levelPoints);  // a victory grants the remaining points
   EXPECT_THAT(results, ElementsAre());
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(results.size(), 1);
   EXPECT_EQ(rift.RiftPoint, levelPoints + 12);
   EXPECT_EQ(rift.RiftLevel, 4);
@@ -301,7 +303,7 @@ TEST_F(Dungeons, RiftPointsAreKeptHoweverTheBattleEnds) {
   lateStage.Drops->AddCurrency(CurrencyType::RiftPoint, 9);
   rift.EndWeek();  // the week ends during the battle
   lateStage.SetStageFail();
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(results.size(), 1);
   EXPECT_EQ(GetReward(CurrencyType::RiftPoint), 0);
   EXPECT_EQ(rift.UnsentPoint, 0);
@@ -359,7 +361,7 @@ TEST_F(Dungeons, FailedScoreIsSentAgainIfThePlayerWants) {
       results.push_back(result);
     };
     RankDataManager::Instance()->Start(SendScore(send, onDone));
-    world.Step(0.5);
+    world.PlayFor(0.5);
     EXPECT_THAT(results, ElementsAre(c.result));
     EXPECT_EQ(sendCount, c.codes.size());
     EXPECT_EQ(screen.popupCount, int(c.responses.size()));
@@ -371,7 +373,7 @@ TEST_F(Dungeons, FailedScoreIsSentAgainIfThePlayerWants) {
 // The tutorials lead each player into the first three dungeons. So a player must win them who has upgraded no hero and
 // chooses any offer.
 TEST(Bots, WinTheFirstLevelOfEachDungeonWithBeginnersTeams) {
-  Reports reports;
+  LoggedErrors reports;
   using enum CharacterType;
   const std::vector<CharacterType> startTeam{Knight, Chef, ElectricalScientist, Thief, Archer},
       laterTeam{Gladiator, Shinobi, Chef, Sweetie, Blacksmith};
@@ -384,8 +386,8 @@ TEST(Bots, WinTheFirstLevelOfEachDungeonWithBeginnersTeams) {
                         {Dungeon_Stone, {.deck = startTeam, .bot = BotSkill::Careless}, 5},
                         {Dungeon_Ingredient, {.deck = startTeam, .bot = BotSkill::Careless}, 5},
                         // Some of the talents stand for relics.
-                        {Dungeon_InfinityTower, {.deck = laterTeam, .level = 4, .talents = 37}, 3},
-                        {Dungeon_Rift, {.deck = laterTeam, .level = 8, .talents = 130}, 3}}) {
+                        {Dungeon_InfinityTower, {.deck = laterTeam, .level = 4, .talentLevel = 37}, 3},
+                        {Dungeon_Rift, {.deck = laterTeam, .level = 8, .talentLevel = 130}, 3}}) {
     int winCount = 0;
     for (uint64_t seed = 1; seed <= 5; ++seed) {
       World world;
@@ -394,9 +396,10 @@ TEST(Bots, WinTheFirstLevelOfEachDungeonWithBeginnersTeams) {
       for (int level = 1; level <= 8; ++level) UserDataManager::AddClearStage(1, level);
       BuildBattle(world, c.player, {.stageType = c.type, .stageNo = 1});
       InGameStage& stage = *InGameStage::Instance();
-      const Subscription subscription = stage.Events.ended.Listen([&](bool isClear, float) { winCount += isClear; });
-      while (!stage.IsOver && world.time.game < 400) world.Frame(1 / 60.);
-      world.Step(0.1);
+      const Subscription subscription =
+          stage.Events.battleEnded.Listen([&](bool isClear, float) { winCount += isClear; });
+      while (!stage.IsOver && world.time.game < 400) world.PlayFrame(1 / 60.);
+      world.PlayFor(0.1);
     }
     EXPECT_GE(winCount, c.minWins) << Name(c.type);
   }

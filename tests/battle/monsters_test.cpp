@@ -1,8 +1,8 @@
 // Tests damage, death and debuffs of monsters, and what is visible of them.
-#include "battle/actors/pickups.h"
-#include "battle/actors/treasure.h"
-#include "battle/own_waves.h"
-#include "battle/stage/channels.h"
+#include "battle/actors/boss_drops.h"
+#include "battle/actors/drop_objects.h"
+#include "battle/custom_waves_fixture.h"
+#include "battle/stage/display_values.h"
 #include "engine/view/figure.h"
 #include "media/effect_manager.h"
 #include "media/shake_manager.h"
@@ -24,7 +24,7 @@ struct Monsters : CustomWavesTest {
   static float GetHP(const MonsterController& monster) { return monster.HP->CurHP; }
   // Runs the battle until the monster walks again. Returns the seconds that this has taken.
   float WaitUntilMoving(const MonsterController& monster) {
-    for (int frame = 0;; ++frame, world.Frame(1 / 60.))
+    for (int frame = 0;; ++frame, world.PlayFrame(1 / 60.))
       if (!monster.Buff->IsStopMove() || frame > 600) return float(frame) / 60;
   }
 };
@@ -55,7 +55,7 @@ TEST_F(Monsters, DefenseReducesTheDamageOfHits) {
   EXPECT_FLOAT_EQ(stage.Board->GetCharacterDamage() - startDamage, 5);
   MonsterController& armouredMonster = SpawnTarget(500, 90);
   armouredMonster.HP->TakeDamage(knight, 501, false, true);  // instant death
-  EXPECT_FALSE(armouredMonster.IsLive());
+  EXPECT_FALSE(armouredMonster.IsAlive());
   MonsterController& strongMonster = SpawnTarget(1e9f);
   strongMonster.HP->TakeDamage(knight, 5e7f);
   EXPECT_FLOAT_EQ(GetHP(strongMonster), 9.5e8f);
@@ -64,18 +64,18 @@ TEST_F(Monsters, DefenseReducesTheDamageOfHits) {
 TEST_F(Monsters, DieOnceAndAreResetForTheNextSpawn) {
   InGameStage& stage = StartWithoutWaves();
   MonsterController& monster = SpawnTarget();
-  world.Step(0.1);
-  EXPECT_EQ(stage.Detect->Count(), 1);
+  world.PlayFor(0.1);
+  EXPECT_EQ(stage.Detect->GetMonsterCount(), 1);
   for (const DebuffType type : {Burn, Freeze}) monster.Buff->RegistDebuff(type, knight, 9, 1, 0.5f);
   monster.State->SetState(UnitState::Dead);
   monster.State->SetState(UnitState::Dead);
   monster.State->SetState(UnitState::Move);
   EXPECT_EQ(monster.State->State, UnitState::Dead);
   EXPECT_EQ(stage.Exp->KillCount, 1);
-  EXPECT_EQ(stage.Detect->Count(), 0);
+  EXPECT_EQ(stage.Detect->GetMonsterCount(), 0);
   EXPECT_EQ(monster.Buff->RegistDebuff(Burn, knight, 1, 1, 1), 0);
   EXPECT_EQ(stage.Spawner->KillCount, 0);  // the death animation is still playing
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_EQ(stage.Spawner->KillCount, 1);
   EXPECT_TRUE(stage.Spawner->GetMonsters().empty());
   MonsterController& nextMonster = SpawnMonster({1, 3});
@@ -83,8 +83,8 @@ TEST_F(Monsters, DieOnceAndAreResetForTheNextSpawn) {
   EXPECT_EQ(nextMonster.State->State, UnitState::Move);
   EXPECT_FALSE(nextMonster.Buff->IsDebuff(Burn));
   EXPECT_FALSE(nextMonster.Buff->IsStopMove()) << "it could never attack";
-  world.Step(0.1);
-  EXPECT_EQ(stage.Detect->Count(), 1);
+  world.PlayFor(0.1);
+  EXPECT_EQ(stage.Detect->GetMonsterCount(), 1);
 }
 
 // At the wall, the next attack is always pending, and must not interrupt the death animation. The glow of the monster
@@ -97,13 +97,13 @@ TEST_F(Monsters, FadeOutWithTheirGlowWhenTheyDieAtTheWall) {
     monster.Status->AttackDelay = 0.2f;
     monster.State->SetState(UnitState::Attack);
     for (const bool isAttacking : {true, false})  // waits for the time between two attacks
-      for (int i = 0; i < 120 && monster.Attack->IsPlayAttack != isAttacking; ++i) world.Frame(1 / 60.);
+      for (int i = 0; i < 120 && monster.Attack->IsPlayAttack != isAttacking; ++i) world.PlayFrame(1 / 60.);
     std::vector<const Object*> glowObjects{monster.State->attackIcon.Get()};
     if (type != StageType::Normal) glowObjects.push_back(monster.Buff->Aura());
     monster.HP->TakeDamage(knight, 1e6f);
     std::set<float> alphas;
-    for (; !stage.Spawner->GetMonsters().empty(); world.Frame(1 / 60.)) {
-      ASSERT_EQ(monster.Owner().Get<Animator>()->State(), "Dead");
+    for (; !stage.Spawner->GetMonsters().empty(); world.PlayFrame(1 / 60.)) {
+      ASSERT_EQ(monster.Owner().Get<Animator>()->GetStateName(), "Dead");
       for (const Object* glowObject : glowObjects) {
         ASSERT_TRUE(glowObject && glowObject->IsShown());
         const Appearance* appearance = glowObject->Get<Appearance>();
@@ -123,15 +123,15 @@ TEST_F(Monsters, CountOnceWhenABoxClearsTheField) {
   InGameStage& stage =
       StartWithWaves({{.Sec = 2, .SpawnCount = 1, .SpawnRepeat = 1, .ClearMonster = true, .BoxReward = "Box_102"}});
   MonsterController& monster = SpawnTarget();
-  while (stage.Exp->KillCount == 0 && world.time.game < 5) world.Frame(1 / 60.);
+  while (stage.Exp->KillCount == 0 && world.time.game < 5) world.PlayFrame(1 / 60.);
   stage.Spawner->ReturnMonster(monster);
   monster.HP->TakeDamage(knight, 1e6f);
   EXPECT_EQ(stage.Exp->KillCount, 1);
   ASSERT_EQ(&SpawnTarget(), &monster);
-  world.Step(1);
+  world.PlayFor(1);
   ASSERT_EQ(stage.Spawner->GetUnopenedBoxes().size(), 1);
   EXPECT_TRUE(stage.Spawner->GetUnopenedBoxes()[0]->IsClearMonster);
-  EXPECT_TRUE(monster.IsLive());
+  EXPECT_TRUE(monster.IsAlive());
   EXPECT_EQ(monster.State->State, UnitState::Move);
   EXPECT_EQ(stage.Exp->KillCount, 1);
 }
@@ -162,7 +162,7 @@ TEST_F(Monsters, DropTreasureInPieces) {
     monster.IsBoss = no > 500;
     monster.State->SetState(UnitState::Dead);
     std::vector<int> values;
-    for (const CurrencyObject* drop : world.Root().All<CurrencyObject>())
+    for (const CurrencyObject* drop : world.Root().GetAllInTree<CurrencyObject>())
       if (drop->CurrencyType == CurrencyType::Gem) values.push_back(drop->Value.ToInt());
     std::sort(values.begin(), values.end());
     return values;
@@ -187,7 +187,7 @@ TEST_F(Monsters, LastBossOfTheRiftDropsTheStoneOfTheNextLevel) {
     InGameDropItemManager::Instance()->Clear();
     DropTreasure(SpawnMonster({0, 3}, no));
     int stoneLevel = 0;
-    for (const CurrencyObject* drop : world.Root().All<CurrencyObject>())
+    for (const CurrencyObject* drop : world.Root().GetAllInTree<CurrencyObject>())
       if (drop->CurrencyType == CurrencyType::RiftStone) stoneLevel = drop->Value.ToInt();
     EXPECT_EQ(stoneLevel, level) << no;
   }
@@ -207,11 +207,11 @@ TEST_F(Monsters, DefenseShortensStops) {
                         {Vine, 0, 1, 1},
                         {AbsoluteZero, 50, 1, 1}}) {
     MonsterController& monster = SpawnTarget(100, c.defense);
-    const float startHeight = monster.Feet().y;
+    const float startHeight = monster.GetFeetPosition().y;
     EXPECT_NE(monster.Buff->RegistDebuff(c.type, knight, 1, 0, c.time), 0);
     EXPECT_EQ(monster.State->State, UnitState::Idle);
     EXPECT_NEAR(WaitUntilMoving(monster), c.expectedTime, 0.05) << Name(c.type);
-    EXPECT_EQ(monster.Feet().y, startHeight);
+    EXPECT_EQ(monster.GetFeetPosition().y, startHeight);
     EXPECT_EQ(monster.State->State, UnitState::Move);
   }
 }
@@ -221,17 +221,17 @@ TEST_F(Monsters, CannotBeStoppedForever) {
   MonsterController& monster = SpawnTarget();
   monster.Buff->RegistDebuff(Stun, knight, 1, 0, 2.1f);
   monster.Buff->RegistDebuff(Charm, knight, 1, 0, 2.1f);  // the time of two simultaneous stops counts only once
-  world.Step(1.5);
+  world.PlayFor(1.5);
   EXPECT_NE(monster.Buff->RegistDebuff(Vine, knight, 1, 0, 0.1f), 0);
-  world.Step(0.8);
+  world.PlayFor(0.8);
   EXPECT_EQ(monster.Buff->RegistDebuff(Freeze, knight, 1, 0, 1), 0);
   for (const DebuffType other : {MoveSpeedReduction_Percent, Burn, AbsoluteZero})
     EXPECT_NE(monster.Buff->RegistDebuff(other, knight, 1, 1, 0.1f), 0) << Name(other);
-  world.Step(2.5);
+  world.PlayFor(2.5);
   EXPECT_NE(monster.Buff->RegistDebuff(Freeze, knight, 1, 0, 2.1f), 0);
-  world.Step(2.2);
+  world.PlayFor(2.2);
   monster.State->SetState(UnitState::Dead);
-  world.Step(1);
+  world.PlayFor(1);
   MonsterController& nextMonster = SpawnTarget();
   ASSERT_EQ(&nextMonster, &monster);
   EXPECT_NE(nextMonster.Buff->RegistDebuff(Freeze, knight, 1, 0, 1), 0)
@@ -243,14 +243,14 @@ TEST_F(Monsters, TakeBurnDamageAtTheEndOfEachPeriod) {
   MonsterController& monster = SpawnTarget();
   monster.Buff->RegistDebuff(Burn, knight, 4, 10, 0.5f);
   std::vector<float> remainingHP;
-  for (int i = 0; i < 5; ++i) world.Step(0.52), remainingHP.push_back(GetHP(monster));
+  for (int i = 0; i < 5; ++i) world.PlayFor(0.52), remainingHP.push_back(GetHP(monster));
   EXPECT_THAT(remainingHP, ElementsAre(90, 80, 70, 60, 60));
   EXPECT_FALSE(monster.Buff->IsDebuff(Burn));
   // A tick can kill the monster while it has other debuffs.
   MonsterController& weakMonster = SpawnTarget(5);
   for (const DebuffType type : {Poison, Stun, ElectricShock}) weakMonster.Buff->RegistDebuff(type, knight, 3, 10, 0.1f);
-  world.Step(0.2);
-  EXPECT_FALSE(weakMonster.IsLive());
+  world.PlayFor(0.2);
+  EXPECT_FALSE(weakMonster.IsAlive());
 }
 
 TEST_F(Monsters, DebuffsAddUpAndAreRemovedByTheirNumber) {
@@ -262,9 +262,9 @@ TEST_F(Monsters, DebuffsAddUpAndAreRemovedByTheirNumber) {
   EXPECT_EQ(debuffs.GetDebuffValue(MoveSpeedReduction_Percent), 60);
   EXPECT_EQ(debuffs.GetDebuffValue(ArmorReduction_Percent), 80);
   EXPECT_EQ(debuffs.GetDebuffValue(Miss), 80);
-  const float startHeight = monster.Feet().y;
-  world.Step(1);
-  EXPECT_NEAR(startHeight - monster.Feet().y, monster.Data().MoveSpeed * 0.4f, 0.03);
+  const float startHeight = monster.GetFeetPosition().y;
+  world.PlayFor(1);
+  EXPECT_NEAR(startHeight - monster.GetFeetPosition().y, monster.Data().MoveSpeed * 0.4f, 0.03);
   const uint32_t number = debuffs.RegistDebuff(Stun, knight, 1, 0, 5);
   debuffs.DeregistDebuff(number);
   debuffs.DeregistDebuff(number);
@@ -273,11 +273,11 @@ TEST_F(Monsters, DebuffsAddUpAndAreRemovedByTheirNumber) {
   // object.
   const uint32_t oldNumber = debuffs.RegistDebuff(Burn, knight, 1, 1, 5);
   monster.State->SetState(UnitState::Dead);
-  world.Step(1);
+  world.PlayFor(1);
   ASSERT_EQ(&SpawnMonster({0, 3}), &monster);
   for (int i = 0; i < 20; ++i) debuffs.RegistDebuff(Burn, knight, 1, 1, 5);
   debuffs.DeregistDebuff(oldNumber);
-  world.Step(5.1);
+  world.PlayFor(5.1);
   EXPECT_NEAR(monster.HP->MaxHP - GetHP(monster), 20, 0.1);
 }
 
@@ -299,7 +299,7 @@ TEST_F(Monsters, HaveAnAuraInTheTowerAndTheRift) {
     for (const EffectType aura : {EffectType::DungeonEffect_Red, EffectType::DungeonEffect_Blue})
       EXPECT_EQ(EffectManager::GetUseEffect(aura) != nullptr, aura == c.aura) << Name(c.type);
     monster.State->SetState(UnitState::Dead);
-    world.Step(1);
+    world.PlayFor(1);
     EXPECT_EQ(EffectManager::GetUseEffect(c.aura), nullptr);
   }
 }
@@ -317,15 +317,15 @@ TEST_F(Monsters, OnlyBossesShakeTheCameraWhenTheyDie) {
     MonsterController& monster = SpawnTarget();
     monster.IsBoss = isBoss;
     monster.State->SetState(UnitState::Dead);
-    world.Frame(1 / 60.0);
+    world.PlayFrame(1 / 60.0);
     EXPECT_EQ(EffectManager::GetUseEffect(EffectType::BossFall), nullptr);
     bool hasBurst = false, hasShaken = false;
     for (int i = 0; i < 120; ++i) {
-      world.Frame(1 / 60.0);
+      world.PlayFrame(1 / 60.0);
       const bool hadBurst = std::exchange(hasBurst, hasBurst || EffectManager::GetUseEffect(EffectType::BossFall));
       // The sound starts in the same frame as the effect.
-      EXPECT_TRUE(hadBurst || sounds.Playing(SoundType::InGame_Bomb_03) == hasBurst);
-      hasShaken |= camera.eye && camera.eye->Position() != Vec2();
+      EXPECT_TRUE(hadBurst || sounds.CountPlaying(SoundType::InGame_Bomb_03) == hasBurst);
+      hasShaken |= camera.viewpoint && camera.viewpoint->Position() != Vec2();
       EXPECT_EQ(camera.VisibleArea(), visibleArea);
     }
     EXPECT_EQ(hasBurst, isBoss);
@@ -338,12 +338,12 @@ TEST_F(Monsters, CameraDoesNotShakeInAPause) {
   world.Root().Add<ShakeManager>();
   InGameStage& stage = StartWithoutWaves();
   stage.Camera->Shake(1, 1);
-  world.Frame(1 / 60.0);
-  const Object& eye = *stage.Camera->stageCamera->eye;
+  world.PlayFrame(1 / 60.0);
+  const Object& eye = *stage.Camera->stageCamera->viewpoint;
   EXPECT_NE(eye.Position(), Vec2());
   stage.SetGamePause();
   stage.Camera->Shake(1, 1);
-  world.Frame(1 / 60.0);
+  world.PlayFrame(1 / 60.0);
   EXPECT_EQ(eye.Position(), Vec2());
 }
 
@@ -353,7 +353,8 @@ TEST_F(Monsters, NumberOfVisibleDamageTextsIsLimited) {
   for (int i = 0; i < 20; ++i) crowd.push_back(&SpawnTarget(100, 0, {-3 + 0.3f * float(i), 3}));
   const auto getDamageTexts = [&] {
     std::vector<std::string> texts;
-    for (const Effect_DamageText* text : world.Root().All<Effect_DamageText>()) texts.push_back(text->damageText->text);
+    for (const Effect_DamageText* text : world.Root().GetAllInTree<Effect_DamageText>())
+      texts.push_back(text->damageText->text);
     return texts;
   };
   for (MonsterController* monster : crowd) monster->HP->TakeDamage(knight, 2);
@@ -361,7 +362,7 @@ TEST_F(Monsters, NumberOfVisibleDamageTextsIsLimited) {
   // Critical hits may still be shown.
   for (MonsterController* monster : crowd) monster->HP->TakeDamage(knight, 50, true);
   EXPECT_THAT(getDamageTexts(), testing::UnorderedElementsAre("2.0", "2.0", "50.0"));
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_TRUE(getDamageTexts().empty());
 }
 
@@ -373,11 +374,11 @@ TEST_F(Monsters, StayVisibleDuringManyHits) {
   for (int frame = 0; frame < 120; ++frame) {
     monster.HP->TakeDamage(knight, 1);
     whiteFrames += visual.flash > 0.3f;
-    world.Frame(1 / 60.);
+    world.PlayFrame(1 / 60.);
   }
   EXPECT_GT(whiteFrames, 12);
   EXPECT_LT(whiteFrames, 40);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_EQ(visual.flash, 0);
 }
 
@@ -388,11 +389,11 @@ TEST_F(Monsters, FlashInTheColourOfTheDamageType) {
   std::set<std::string> colors;
   for (const DamageType type : {DamageType::Electric, DamageType::Grass, DamageType::Fire, DamageType::Ice}) {
     monster.HP->TakeDamage({CharacterType::Archer, 1, type}, 1);
-    colors.insert(WriteText(visual.flashColor));
-    world.Frame(1 / 60.);
+    colors.insert(ToJson(visual.flashColor));
+    world.PlayFrame(1 / 60.);
     monster.HP->TakeDamage(knight, 1);  // another hit during the flash
     EXPECT_NE(visual.flashColor, Color());
-    world.Step(1);
+    world.PlayFor(1);
   }
   EXPECT_EQ(colors.size(), 4);
   monster.HP->TakeDamage(knight, 1);
@@ -412,7 +413,7 @@ TEST_F(Monsters, UseTheClipsOfTheirFigure) {
       const Subscription subscription =
           animator.event.Listen([&](const ClipEvent& event) { hits += event.name == "Hit"; });
       monster.State->SetAttackMotion();
-      world.Step(1);
+      world.PlayFor(1);
       EXPECT_EQ(hits, 1) << animator.map;
     }
     InGameMonsterManager::Instance()->Return(monster);
@@ -424,13 +425,14 @@ TEST_F(Monsters, UseTheClipsOfTheirFigure) {
 
 TEST_F(Monsters, WithAnIncompleteTemplateCanStillBeKilled) {
   InGameStage& stage = StartWithoutWaves();
-  Object& object = Template::Parse(R"({"name": "Ghost", "MonsterController": {}})", "ghost")->Make(stage.Owner());
+  Object& object =
+      Template::Parse(R"({"name": "Ghost", "MonsterController": {}})", "ghost")->CreateObject(stage.Owner());
   MonsterController& monster = *object.Get<MonsterController>();
   monster.Initialize();
   monster.Generate({MonsterType::Normal_Ghost, 101, {0, 3}});
-  world.Step(1);
+  world.PlayFor(1);
   monster.HP->TakeDamage(knight, 1e6f);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_EQ(stage.Exp->KillCount, 1);
   EXPECT_THAT(reports, testing::Contains("Ghost lacks its Collider"));
 }
@@ -445,9 +447,9 @@ TEST_F(Monsters, AreTargetedInTheOrderOfTheirArrival) {
   std::vector<MonsterController*> all;
   for (int i = 0; i < 10; ++i) {
     all.push_back(&SpawnTarget(100, 0, {-3 + 0.6f * float(i), 2}));
-    world.Step(0.02);
+    world.PlayFor(0.02);
   }
-  ASSERT_EQ(detect.Count(), 10);
+  ASSERT_EQ(detect.GetMonsterCount(), 10);
   const auto getPickedIndices = [&](auto pickTarget) {
     std::set<int> indices;
     for (int i = 0; i < 300; ++i) indices.insert(int(std::find(all.begin(), all.end(), pickTarget()) - all.begin()));

@@ -1,10 +1,9 @@
 // Tests the offers of level-ups and boxes, and the experience that opens them.
-#include "battle/board/offers.h"
-
 #include <set>
 
-#include "battle/field.h"
-#include "battle/stage/channels.h"
+#include "battle/battle_fixture.h"
+#include "battle/board/level_up_offers.h"
+#include "battle/stage/display_values.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/relic_manager.h"
@@ -62,9 +61,9 @@ TEST_F(Offers, FirstStagesOfferTheMostFrequentHero) {
 TEST_F(Offers, UnknownHeroesAreNotOffered) {
   constexpr CharacterType unknown{99999};
   for (const bool isTaught : {false, true}) {
-    StartBattle(
-        {.stageNo = 4},
-        {.deck = {unknown, CharacterType::Thief, CharacterType::Chef}, .bot = BotSkill::None, .isTaught = isTaught});
+    StartBattle({.stageNo = 4}, {.deck = {unknown, CharacterType::Thief, CharacterType::Chef},
+                                 .bot = BotSkill::None,
+                                 .areTutorialsDone = isTaught});
     const auto isUnknown = testing::Field(&LevelUpDataInfo::Character, unknown);
     EXPECT_THAT(MakeOfferLists(3), Each(Each(testing::Not(isUnknown))));
   }
@@ -136,7 +135,8 @@ TEST_F(Offers, EveryOfferedHeroFindsAFreeSlot) {
   stage.Events.areMergesPaused = [&] { return isMergingPaused; };
   std::vector<LevelUpDataInfo> boxEntries;
   const Subscription heroSubscription = stage.Events.heroSpawned.Listen([&](CharacterType) { ++spawnedHeroes; }),
-                     boxSubscription = stage.Events.box.Listen([&] { boxEntries = stage.Exp->Box().entries; });
+                     boxSubscription =
+                         stage.Events.boxOpened.Listen([&] { boxEntries = stage.Exp->GetOpenBox().entries; });
   for (int round = 0; round < 600; ++round) {
     board.Clear();
     isMergingPaused = round % 4 == 0;
@@ -144,8 +144,8 @@ TEST_F(Offers, EveryOfferedHeroFindsAFreeSlot) {
     const int heroCount = random.Int(11, 16);
     for (int tries = 0; tries < 60 && board.GetCharacterCount() < heroCount; ++tries) {
       const CharacterType hero = random.Pick(deck);
-      const int step = random.Int(1, topStep + 1);
-      if (board.GetCharacterCount(hero, step) >= (step < topStep ? 2 : 1)) continue;
+      const int step = random.Int(1, maxStep + 1);
+      if (board.GetCharacterCount(hero, step) >= (step < maxStep ? 2 : 1)) continue;
       board.GenerateCharacter(hero, step);
       boardDescription += fmt::format(" {} {}", Name(hero), step);
     }
@@ -154,7 +154,7 @@ TEST_F(Offers, EveryOfferedHeroFindsAFreeSlot) {
       ASSERT_TRUE(Count(offers, OfferType::Character) == 0 || board.GetBlankSlotCount() > 0) << boardDescription;
     spawnedHeroes = 0;
     stage.Exp->OpenPopup_Box({.ID = "Test", .BoxType = BoxType::Hero, .Skill_Ratio_05 = 1});
-    stage.Exp->TakeBox();
+    stage.Exp->GrantOpenBox();
     const int heroes = Count(boxEntries, OfferType::Character);
     ASSERT_EQ(spawnedHeroes, heroes) << boardDescription;
     // A box contains gold instead of a hero only if no hero fits.
@@ -200,24 +200,24 @@ TEST_F(Offers, ExperienceOpensOneChoiceAfterAnother) {
   InGameStage& stage = StartBattle({.stageNo = 3});
   stage.Exp->CurLv = stage.Exp->startLv;  // the choices of the start levels have no delay
   int choiceCount = 0;
-  const Subscription subscription = stage.Events.levelUp.Listen([&] { ++choiceCount; });
+  const Subscription subscription = stage.Events.levelUpChoiceOpened.Listen([&] { ++choiceCount; });
   const int level = stage.Exp->CurLv;
   const auto collectOrb = [&](float exp) {
     stage.Exp->GenerateExp({0, 0}, exp);
     stage.Exp->CollectExp();
-    world.Step(2);
+    world.PlayFor(2);
   };
   collectOrb(1000);
   EXPECT_EQ(choiceCount, 1);
   EXPECT_EQ(stage.Exp->CurLv, level + 1);
   EXPECT_EQ(world.time.scale, 0);
-  stage.Exp->Pick(7);  // there is no offer with this index
-  EXPECT_EQ(stage.Exp->Offers().size(), 3);
+  stage.Exp->ChooseOffer(7);  // there is no offer with this index
+  EXPECT_EQ(stage.Exp->GetOffers().size(), 3);
   const int heroes = stage.Board->GetCharacterCount();
-  for (int tap = 0; tap < 2; ++tap) stage.Exp->Pick(0);
+  for (int tap = 0; tap < 2; ++tap) stage.Exp->ChooseOffer(0);
   EXPECT_EQ(stage.Board->GetCharacterCount(), heroes + 1);
   EXPECT_EQ(choiceCount, 1);  // the next choice is delayed, so that the player can see the new hero
-  world.Step(stage.Exp->betweenChoices + 0.1);
+  world.PlayFor(stage.Exp->choiceInterval + 0.1);
   EXPECT_EQ(choiceCount, 2);  // the remaining experience is enough for the next choice
   EXPECT_EQ(stage.Exp->CurLv, level + 2);
 }
@@ -233,25 +233,25 @@ TEST_F(Offers, AccountExperienceIsGrantedOnceAfterAMinute) {
   stage.Wall->HP().ActiveState = false;
   const auto getExp = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Exp); };
   const BigInteger startExp = getExp();
-  world.Step(59);
+  world.PlayFor(59);
   EXPECT_EQ(getExp(), startExp);
-  world.Step(10);
+  world.PlayFor(10);
   EXPECT_EQ(getExp(), startExp + stage.Info->Exp);
 }
 
 TEST_F(Offers, BoxIsGrantedOnceAndDoubledOnce) {
   InGameStage& stage = StartBattle({.stageNo = 3});
-  const Subscription subscription = stage.Events.box.Listen([] {});
+  const Subscription subscription = stage.Events.boxOpened.Listen([] {});
   const auto getGold = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold); };
   const BigInteger startGold = getGold();
   stage.Exp->OpenPopup_Box({.ID = "Test", .BoxType = BoxType::None, .Skill_Ratio_01 = 1});
   BigInteger boxGold = 0;
-  for (const LevelUpDataInfo& entry : stage.Exp->Box().entries) boxGold += entry.Gold;
+  for (const LevelUpDataInfo& entry : stage.Exp->GetOpenBox().entries) boxGold += entry.Gold;
   EXPECT_GT(boxGold, 0);
   EXPECT_TRUE(stage.Exp->DoubleBoxGold());
   EXPECT_FALSE(stage.Exp->DoubleBoxGold());
-  stage.Exp->TakeBox();
-  stage.Exp->TakeBox();
+  stage.Exp->GrantOpenBox();
+  stage.Exp->GrantOpenBox();
   EXPECT_EQ(getGold(), startGold + boxGold + boxGold);
   EXPECT_EQ(stage.State, InGameState::Play);
 }
@@ -260,7 +260,7 @@ TEST_F(Offers, GoldOfBoxesIsGrantedWhenTheBattleIsLost) {
   const auto getGold = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold); };
   for (const bool isOpen : {true, false}) {
     InGameStage& stage = StartBattle({.stageNo = 3});
-    const Subscription subscription = stage.Events.box.Listen([] {});
+    const Subscription subscription = stage.Events.boxOpened.Listen([] {});
     const BigInteger startGold = getGold();
     if (isOpen)
       stage.Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
@@ -269,7 +269,7 @@ TEST_F(Offers, GoldOfBoxesIsGrantedWhenTheBattleIsLost) {
     EXPECT_EQ(getGold() > startGold, isOpen);  // the gold of an open box is granted at once
     stage.SetStageFail();
     EXPECT_GT(getGold(), startGold) << isOpen;
-    world.Step(2);
+    world.PlayFor(2);
     EXPECT_TRUE(stage.Spawner->GetUnopenedBoxes().empty());  // no unopened box is left
   }
 }
@@ -280,7 +280,7 @@ TEST_F(Offers, GoldOfAnUnopenedBoxIsGrantedOnceAfterPauses) {
   const auto getGold = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold); };
   for (const bool isOpened : {true, false}) {
     InGameStage& stage = StartBattle({.stageNo = 3});
-    const Subscription subscription = stage.Events.box.Listen([] {});
+    const Subscription subscription = stage.Events.boxOpened.Listen([] {});
     const BigInteger startGold = getGold();
     stage.Spawner->SpawnHiddenBoxReward("Box_102", {0, 0});
     for (const bool isPaused : {true, false, true, false}) world.Pause(isPaused);
@@ -289,8 +289,8 @@ TEST_F(Offers, GoldOfAnUnopenedBoxIsGrantedOnceAfterPauses) {
     BigInteger boxGold = 0;
     if (isOpened) {
       stage.Spawner->CollectBox();
-      for (int i = 0; i < 100 && stage.Exp->Box().entries.empty(); ++i) world.Step(0.1);
-      for (const LevelUpDataInfo& entry : stage.Exp->Box().entries) boxGold += entry.Gold;
+      for (int i = 0; i < 100 && stage.Exp->GetOpenBox().entries.empty(); ++i) world.PlayFor(0.1);
+      for (const LevelUpDataInfo& entry : stage.Exp->GetOpenBox().entries) boxGold += entry.Gold;
       EXPECT_GT(boxGold, 0);
     } else {
       stage.SetStageFail();

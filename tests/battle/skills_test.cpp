@@ -1,7 +1,7 @@
 // Tests the heroes' skills: each skill damages monsters, and its object returns to the pool.
 #include "battle/actors/debuffs.h"
+#include "battle/battle_fixture.h"
 #include "battle/dungeons/resource_dungeon.h"
-#include "battle/field.h"
 #include "battle/skills/movers.h"
 #include "battle/skills/spawner.h"
 #include "engine/view/visual.h"
@@ -75,10 +75,10 @@ TEST_F(Skills, EachSkillDamagesACrowdAndABossAndEnds) {
         monster.HP->CurHP = monster.HP->MaxHP;
         monster.Owner().SetWorldPosition(isBoss ? Vec2{0.5f, 1} : Vec2{float(i % 5 - 2) * 1.1f, float(i / 5) * 1.1f});
       }
-      world.Step(0.05);
+      world.PlayFor(0.05);
       SkillController* skill = Cast(name, &row, crowd[crowd.size() / 2], {}, row.CharacterType);
       ASSERT_TRUE(skill);
-      for (int i = 0; i < 1200 && skill->State == SkillState::Play; ++i) world.Frame(1 / 60.);
+      for (int i = 0; i < 1200 && skill->State == SkillState::Play; ++i) world.PlayFrame(1 / 60.);
       if (skill->maxCasts > 0) skill->Return();  // some traps still wait for monsters
       EXPECT_EQ(skill->State, SkillState::None);
       EXPECT_TRUE(std::any_of(crowd.begin(), crowd.end(), [](auto* monster) { return GetDamage(*monster) > 0; }));
@@ -93,7 +93,7 @@ TEST_F(Skills, EachSkillDamagesMonstersThatNeverWalk) {
   for (const StageType dungeon : {StageType::Dungeon_Gold, StageType::Dungeon_Stone}) {
     stage = &StartBattle({.stageType = dungeon, .stageNo = 1});
     stage->Time->SetEnabled(false);
-    world.Step(0.1);
+    world.PlayFor(0.1);
     const auto& monsters = stage->Spawner->GetMonsters();
     for (const SkillData& row : Table_Skill::Instance()->SkillData) {
       if (row.Value01 == 0) continue;  // the skill does no damage
@@ -102,7 +102,7 @@ TEST_F(Skills, EachSkillDamagesMonstersThatNeverWalk) {
       for (int cast = 0; cast < 3; ++cast) {
         for (const auto& monster : monsters) monster->HP->CurHP = monster->HP->MaxHP = 1e6f;
         Cast(name, &row, stage->Detect->GetNormalTargetMonster(nullptr), {}, row.CharacterType);
-        world.Step(4);
+        world.PlayFor(4);
         EXPECT_TRUE(
             std::any_of(monsters.begin(), monsters.end(), [](const auto& monster) { return GetDamage(*monster) > 0; }));
       }
@@ -115,14 +115,14 @@ TEST_F(Skills, ChoicesWaitForAFinisherUnlessThePlayerLeaves) {
     StartWithoutWaves();
     SpawnTarget({});
     int choiceCount = 0;
-    const Subscription subscription = stage->Events.levelUp.Listen([&] { ++choiceCount; });
+    const Subscription subscription = stage->Events.levelUpChoiceOpened.Listen([&] { ++choiceCount; });
     Cast("Yukionna_Active", Table_Skill::Instance()->GetFinisher(CharacterType::Yukionna), nullptr, {},
          CharacterType::Yukionna);
-    for (int i = 0; i < 300 && stage->Time->TimeFlow_Skill; ++i) world.Frame(1 / 60.);
+    for (int i = 0; i < 300 && stage->Time->TimeFlow_Skill; ++i) world.PlayFrame(1 / 60.);
     stage->Exp->CurrentExp = stage->Exp->MaxExp;
-    world.Step(0.5);
+    world.PlayFor(0.5);
     EXPECT_EQ(choiceCount, 0);
-    hasLeft ? InGameManager::Instance()->Clear() : world.Step(10);
+    hasLeft ? InGameManager::Instance()->Clear() : world.PlayFor(10);
     EXPECT_EQ(choiceCount, !hasLeft);
   }
 }
@@ -131,7 +131,7 @@ TEST_F(Skills, ChoicesWaitForAFinisherUnlessThePlayerLeaves) {
 // enlarged.
 TEST_F(Skills, ReachTheEdgesOfAResizedWindow) {
   const Vec2 sizeBefore = std::exchange(Screen::Get().size, {1920, 1016});
-  world.Step(0.1);
+  world.PlayFor(0.1);
   const Rect visibleArea = stage->Camera->stageCamera->VisibleArea();
   MonsterController& distantMonster = SpawnTarget({visibleArea.max.x - 2, 2});
   const auto& rows = Table_Skill::Instance()->SkillData;
@@ -139,12 +139,12 @@ TEST_F(Skills, ReachTheEdgesOfAResizedWindow) {
       rows, [](const SkillData& row) { return row.CharacterType == CharacterType::Archer && row.Step == 1; });
   ASSERT_NE(arrowData, rows.end());
   Cast("Archer_1", &*arrowData, &distantMonster, {}, CharacterType::Archer);
-  world.Step(5);
+  world.PlayFor(5);
   EXPECT_GT(GetDamage(distantMonster), 0);
 
   Cast("Yukionna_Active", Table_Skill::Instance()->GetFinisher(CharacterType::Yukionna), nullptr, {},
        CharacterType::Yukionna);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   const std::function<const Object*(const Object&)> findFrost = [&](const Object& parent) -> const Object* {
     if (parent.Name() == "Frost1") return &parent;
     for (const Object* child : parent.Children())
@@ -187,7 +187,7 @@ TEST_F(Skills, DamageDependsOnTheRowTheBossAndTheUpgrades) {
     MonsterController& monster = SpawnTarget({0, 1}, c.isBoss);
     monster.HP->CurHP = monster.HP->MaxHP = c.health;
     Cast(skillName, &c.row, &monster, c.upgrades);
-    world.Step(0.3);
+    world.PlayFor(0.3);
     EXPECT_FLOAT_EQ(monster.HP->CurHP, c.remainingHealth);
   }
 }
@@ -200,20 +200,21 @@ TEST_F(Skills, HitEffectsFitTheDamageAndTheMonster) {
     Cast(skill, &row, &monster);
     float size = 0;
     for (int i = 0; i < 60; ++i) {
-      world.Frame(1 / 60.);
+      world.PlayFrame(1 / 60.);
       size = std::max(size, getSize());
     }
-    if (monster.IsLive()) monster.HP->TakeDamage({}, 1e7f);
-    world.Step(2);
+    if (monster.IsAlive()) monster.HP->TakeDamage({}, 1e7f);
+    world.PlayFor(2);
     return size;
   };
   const auto getHitEffectSize = [&] {
-    for (const Effect* effect : world.Root().All<Effect>())
+    for (const Effect* effect : world.Root().GetAllInTree<Effect>())
       if (effect->EffectType() == EffectType::HitEffect_NormalHit) return effect->Owner().Scale().x;
     return 0.f;
   };
   const auto getBiteSize = [&] {
-    for (const SkillFunction_Pick* part : world.Root().All<SkillFunction_Pick>()) return part->Owner().Scale().x;
+    for (const SkillFunction_Pick* part : world.Root().GetAllInTree<SkillFunction_Pick>())
+      return part->Owner().Scale().x;
     return 0.f;
   };
   EXPECT_NEAR(getLargestSize("Archer_1", false, 1e6f, getHitEffectSize), 0.5f, 0.01f);
@@ -253,11 +254,11 @@ TEST_F(Skills, DebuffsGetStrongerWithTheirUpgrades) {
                         Name(c.heroType) + R"("}, "SkillFunction_CopyReturn": {"returnTime": 0}}])");
     MonsterController& monster = SpawnTarget({0, 1});
     Cast(skillName, &c.row, &monster, c.upgrades);
-    world.Step(0.1);
+    world.PlayFor(0.1);
     EXPECT_FLOAT_EQ(monster.Buff->GetDebuffValue(c.heroType), c.value);
-    world.Step(c.expectedSeconds - 0.2);
+    world.PlayFor(c.expectedSeconds - 0.2);
     EXPECT_TRUE(monster.Buff->IsDebuff(c.heroType));
-    world.Step(0.2);
+    world.PlayFor(0.2);
     EXPECT_FALSE(monster.Buff->IsDebuff(c.heroType));
   }
 }
@@ -278,9 +279,9 @@ TEST_F(Skills, AwakeningsAddProjectilesJumpsAndTime) {
     const auto measureDamage = [&](float bonus) {
       StartWithoutWaves();
       MonsterController &first = SpawnTarget({0, 1}), &second = SpawnTarget({0.2f, 3});
-      world.Step(0.05);
+      world.PlayFor(0.05);
       Cast(c.skill, &row, &first, {{c.upgrade, bonus}});
-      world.Step(6);
+      world.PlayFor(6);
       return GetDamage(first) + GetDamage(second);
     };
     EXPECT_GT(measureDamage(1), measureDamage(0));
@@ -292,7 +293,7 @@ TEST_F(Skills, PenetratingShotLosesDamageWithEachHit) {
   std::vector<MonsterController*> column;
   for (int i = 0; i < 4; ++i) column.push_back(&SpawnTarget({0, float(i) * 1.3f - 1}));
   SkillController* skill = Cast("Archer_2", &row, column[3], {{Skill_PenetrateCount, 1}});
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_EQ(skill->State, SkillState::None);
   for (int i = 0; i < 4; ++i) EXPECT_NEAR(GetDamage(*column[size_t(i)]), i < 3 ? 100 * std::pow(0.8f, i) : 0, 0.01f);
 }
@@ -301,20 +302,20 @@ TEST_F(Skills, PenetratingShotLosesDamageWithEachHit) {
 TEST_F(Skills, WaveStaysVisibleAfterItsColliderTouchesTheEdge) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 8, .Value09 = 9};
   SkillController* skill = Cast("Aquaman_3", &row, &SpawnTarget({4, -2}), {}, CharacterType::Aquaman);
-  const Object& wave = *skill->Owner().All<SkillFunction_Move>().at(0)->Owner().Parent();
-  const Object& flying = skill->Owner().All<SkillFunction_Move>()[0]->Owner();
-  while (skill->State == SkillState::Play) world.Frame(1 / 60.);
+  const Object& wave = *skill->Owner().GetAllInTree<SkillFunction_Move>().at(0)->Owner().Parent();
+  const Object& flying = skill->Owner().GetAllInTree<SkillFunction_Move>()[0]->Owner();
+  while (skill->State == SkillState::Play) world.PlayFrame(1 / 60.);
   const Rect visibleArea = stage->Camera->stageCamera->VisibleArea();
   ASSERT_TRUE(flying.IsShown());
   ASSERT_TRUE(visibleArea.Contains(flying.WorldPosition()));
   MonsterController& monsterAhead =
-      SpawnTarget(flying.WorldPosition() + flying.WorldMatrix().Vector({1, 0}).Normalized());
+      SpawnTarget(flying.WorldPosition() + flying.WorldMatrix().TransformVector({1, 0}).Normalized());
   Vec2 lastPosition = flying.WorldPosition();
-  for (; wave.IsShown(); world.Frame(1 / 60.)) lastPosition = flying.WorldPosition();
+  for (; wave.IsShown(); world.PlayFrame(1 / 60.)) lastPosition = flying.WorldPosition();
   EXPECT_FALSE(visibleArea.Contains(lastPosition));
   EXPECT_EQ(GetDamage(monsterAhead), 0);
   EXPECT_EQ(Cast("Aquaman_3", &row, &monsterAhead), skill);  // its object has returned to the pool, and works again
-  world.Step(1.5);
+  world.PlayFor(1.5);
   EXPECT_GT(GetDamage(monsterAhead), 0);
 }
 
@@ -332,9 +333,9 @@ TEST_F(Skills, ProjectilesFadeOutExceptAfterASingleHit) {
     const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 10, .Value09 = c.hits};
     for (int i = 0; i < 3; ++i) SpawnTarget({0, float(i) * 1.3f - 1});
     const SkillController* skill = Cast(c.skill, &row, stage->Spawner->GetMonsters().back().Get());
-    while (skill->State == SkillState::Play) world.Frame(1 / 60.);
+    while (skill->State == SkillState::Play) world.PlayFrame(1 / 60.);
     const double endTime = world.time.game;
-    while (skill->Owner().IsShown()) world.Frame(1 / 60.);
+    while (skill->Owner().IsShown()) world.PlayFrame(1 / 60.);
     EXPECT_NEAR(world.time.game - endTime, c.fades ? 0.2 : 0, 0.04);
     int hitMonsters = 0;
     for (const auto& monster : stage->Spawner->GetMonsters()) hitMonsters += GetDamage(*monster) > 0;
@@ -348,8 +349,8 @@ TEST_F(Skills, DragonGrowsSteadilyFromTheEdge) {
   const SkillController* skill = Cast("DragonKnight_3", row, &SpawnTarget({0, 3}), {}, CharacterType::DragonKnight);
   std::vector<float> sizes;
   for (int i = 0; i < 240 && skill->State == SkillState::Play; ++i) {
-    world.Frame(1 / 60.);
-    for (const Sprite* sprite : skill->Owner().All<Sprite>())
+    world.PlayFrame(1 / 60.);
+    for (const Sprite* sprite : skill->Owner().GetAllInTree<Sprite>())
       if (sprite->picture == "strike/dragon") sizes.push_back(sprite->Owner().WorldMatrix().Scale().x);
   }
   ASSERT_GT(sizes.size(), 60u);
@@ -369,15 +370,15 @@ TEST_F(Skills, ProjectilesMoveSmoothlyBetweenFixedSteps) {
     const SkillController* skill = Cast(name, &row, &SpawnTarget({-2, 4}));
     std::vector<SkillFunction_Move*> movers;
     for (int i = 0; movers.empty() && i < 120; ++i)
-      world.Frame(1 / 60.), movers = skill->Owner().All<SkillFunction_Move>();
+      world.PlayFrame(1 / 60.), movers = skill->Owner().GetAllInTree<SkillFunction_Move>();
     const Object& shot = movers.at(0)->Owner();
     const auto getDrawnPosition = [&] {
-      return shot.WorldPosition() + shot.Get<Appearance>()->velocity * world.time.sinceStep;
+      return shot.WorldPosition() + shot.Get<Appearance>()->velocity * world.time.secondsSinceStep;
     };
     for (int i = 0; i < 60; ++i) {
       const Vec2 positionBefore = getDrawnPosition();
       const float rotationBefore = shot.Rotation();
-      world.Frame(1 / 60.);
+      world.PlayFrame(1 / 60.);
       EXPECT_NEAR((getDrawnPosition() - positionBefore).Length(), 8 * 0.25f / 60, 0.012f) << i;
       EXPECT_LT(std::abs(std::remainder(shot.Rotation() - rotationBefore, 360.f)), 30) << i;
     }
@@ -388,20 +389,22 @@ TEST_F(Skills, DragonHitsAllMonstersOnItsWay) {
   std::vector<MonsterController*> column;
   for (int i = 0; i < 40; ++i) column.push_back(&SpawnTarget({0, float(i) * 0.15f - 1}));
   Cast("DragonKnight_3", Table_Skill::Instance()->GetSkillData(CharacterType::DragonKnight, 3), column.back());
-  world.Step(4);
-  for (const MonsterController* monster : column) EXPECT_GT(GetDamage(*monster), 0) << monster->Feet().y;
+  world.PlayFor(4);
+  for (const MonsterController* monster : column) EXPECT_GT(GetDamage(*monster), 0) << monster->GetFeetPosition().y;
 }
 
 // The shot must not hide the heroes below it.
 TEST_F(Skills, ShotIsDrawnSmallOverTheBoardButKeepsItsCollider) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 10};
   const SkillController* skill = Cast("Archer_1", &row, &SpawnTarget({0, 4}), {}, CharacterType::Archer, {0, -10});
-  const Collider& shot = *skill->Owner().All<Collider>().at(0);
-  const auto getSpriteSize = [&] { return shot.Owner().Find("Picture")->WorldMatrix().Vector({1, 0}).Length(); };
+  const Collider& shot = *skill->Owner().GetAllInTree<Collider>().at(0);
+  const auto getSpriteSize = [&] {
+    return shot.Owner().Find("Picture")->WorldMatrix().TransformVector({1, 0}).Length();
+  };
   const auto getColliderSize = [&] { return shot.Bounds().Size().x; };
-  world.Step(0.1);
+  world.PlayFor(0.1);
   const float sizeOverBoard = getSpriteSize(), colliderSizeOverBoard = getColliderSize();
-  world.Step(0.8);
+  world.PlayFor(0.8);
   EXPECT_LT(sizeOverBoard, getSpriteSize() / 2);
   EXPECT_NEAR(colliderSizeOverBoard, getColliderSize(), 1e-4f);
 }
@@ -414,7 +417,7 @@ TEST_F(Skills, RepeatedHitsAreEqualAtEachSpeedAndFrameRate) {
       world.time.scale = speed;
       MonsterController& monster = SpawnTarget({0, 1});
       const auto play = [&](int frames) {
-        for (int i = 0; i < frames; ++i) world.Frame(1.0 / rate);
+        for (int i = 0; i < frames; ++i) world.PlayFrame(1.0 / rate);
       };
       play(startFrame);
       const SkillData row{.Value01 = 100, .Value02 = 1, .Value08 = 12, .Value09 = 0.07f};
@@ -432,7 +435,7 @@ TEST_F(Skills, AreaStaysUntilItsLastHit) {
     StartWithoutWaves();
     MonsterController& monster = SpawnTarget({0, 1});
     Cast("ArseneLupin_2", &row, &monster);
-    for (int i = 0; i < 5 * rate; ++i) world.Frame(1.0 / rate);
+    for (int i = 0; i < 5 * rate; ++i) world.PlayFrame(1.0 / rate);
     EXPECT_FLOAT_EQ(GetDamage(monster), row.Value01 * (2 + row.Value08)) << rate;
   }
 }
@@ -443,7 +446,7 @@ TEST_F(Skills, CastStartsAtTheOriginOfItsTemplate) {
   MonsterController& monster = SpawnTarget({1.5f, 2});
   CharacterController& hero = *InGameCharacterManager::Instance()->Generate(CharacterType::Knight, 1, {0, -6.5f});
   const Vec2 offset{0.5f, 0.7f}, center = monster.GetCenter();
-  const std::pair<const char*, Vec2> cases[] = {{"Caster", hero.Center() + Vec2{0.5f, 0}},
+  const std::pair<const char*, Vec2> cases[] = {{"Caster", hero.GetSkillStart() + Vec2{0.5f, 0}},
                                                 {"Target", center + offset},
                                                 {"TargetHeight", Vec2{0, center.y} + offset},
                                                 {"MapCenter", {}},
@@ -496,7 +499,7 @@ TEST_F(Skills, ProjectilesStartAtThePositionsOfTheirSpawnKind) {
     const std::string name =
         AddTemplate(R"("SkillController": {}, "SkillFunction_CopyExecute": )" + std::string(c.spawner));
     SkillController* skill = Cast(name, &c.row, &target);
-    world.Step(1);
+    world.PlayFor(1);
     std::vector<Vec2> positions;
     for (Object* projectile : skill->Owner().Children())
       if (projectile->IsActive()) positions.push_back(projectile->WorldPosition() - skill->Owner().WorldPosition());
@@ -515,9 +518,9 @@ TEST_F(Skills, CastReusesItsProjectilesAndEndsWithTheLast) {
   const SkillData five{.Value02 = 5, .Value04 = 0.1f}, three{.Value02 = 3, .Value04 = 0.1f};
   SkillController* skill = Cast(name, &five, nullptr);
   EXPECT_NE(Cast(name, &five, nullptr), skill);  // each cast has its own projectiles
-  world.Step(0.6);
+  world.PlayFor(0.6);
   EXPECT_EQ(skill->State, SkillState::Play);
-  world.Step(0.2);
+  world.PlayFor(0.2);
   EXPECT_EQ(skill->State, SkillState::None);
   EXPECT_EQ(skill->Owner().Children().size(), 6);
   while (Cast(name, &three, nullptr) != skill) {
@@ -530,13 +533,13 @@ TEST_F(Skills, CastReusesItsProjectilesAndEndsWithTheLast) {
 TEST_F(Skills, EachSkillHitsASingleDistantMonster) {
   for (const SkillData& row : Table_Skill::Instance()->SkillData) {
     if (row.Value01 == 0) continue;  // the skill does no damage
-    const std::string name = SkillName(row.CharacterType, row.Step);
+    const std::string name = GetSkillTemplateName(row.CharacterType, row.Step);
     for (const float bonus : {0.f, 1.f}) {
       StartWithoutWaves();
       MonsterController& monster = SpawnTarget({1, 3.7f});
-      world.Step(0.05);
+      world.PlayFor(0.05);
       Cast(name, &row, &monster, {{Skill_ProjectileCount, bonus}}, row.CharacterType, {3.5f, -9});
-      world.Step(6);
+      world.PlayFor(6);
       EXPECT_GT(GetDamage(monster), 0) << name << ", " << bonus << " additional projectiles";
     }
   }
@@ -547,19 +550,19 @@ TEST_F(Skills, LaterBurstsFlyUpTheFieldToo) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 3, .Value04 = 0.5f, .Value08 = 3};
   MonsterController& target = SpawnTarget({0, 3});
   Cast("Yukionna_3", &row, &target);
-  world.Step(2.5);
+  world.PlayFor(2.5);
   EXPECT_FLOAT_EQ(GetDamage(target), 300);  // one ball of each burst has hit
 }
 
 TEST_F(Skills, ProjectilesOfAMovingProjectileFlyIndependently) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 3, .Value04 = 5, .Value08 = 1};
   const SkillController* skill = Cast("Yukionna_3", &row, &SpawnTarget({0, 9}));
-  world.Step(0.1);
+  world.PlayFor(0.1);
   std::vector<std::pair<const Object*, Vec2>> balls;
-  for (const Collider* shot : skill->Owner().All<Collider>())
+  for (const Collider* shot : skill->Owner().GetAllInTree<Collider>())
     if (shot->Owner().Name() == "Ball") balls.push_back({&shot->Owner(), shot->Owner().WorldPosition()});
   ASSERT_EQ(balls.size(), 5);
-  world.Step(0.3);
+  world.PlayFor(0.3);
   for (size_t i = 0; i < 5; ++i) {
     const Vec2 offset = balls[i].first->WorldPosition() - balls[i].second;
     EXPECT_NEAR(offset.Length(), 9 * 0.3f, 0.01f);
@@ -571,11 +574,11 @@ TEST_F(Skills, ProjectilesOfAMovingProjectileFlyIndependently) {
 TEST_F(Skills, SheepFaceTheirDirectionOnBothSides) {
   const SkillController* skill =
       Cast("Shepherd_2", Table_Skill::Instance()->GetSkillData(CharacterType::Shepherd, 2), &SpawnTarget({0, 9}));
-  world.Step(0.3);
+  world.PlayFor(0.3);
   int sheepAtSides = 0;
-  for (const Collider* shot : skill->Owner().All<Collider>()) {
+  for (const Collider* shot : skill->Owner().GetAllInTree<Collider>()) {
     const Matrix& matrix = shot->Owner().WorldMatrix();
-    const Vec2 direction = matrix.Vector({1, 0}), face = matrix.Vector({0, -1});
+    const Vec2 direction = matrix.TransformVector({1, 0}), face = matrix.TransformVector({0, -1});
     if (std::abs(direction.x) < 0.1f) continue;
     ++sheepAtSides;
     EXPECT_GT(face.x * direction.x, 0);
@@ -590,22 +593,22 @@ TEST_F(Skills, EachHoveringShotPicksItsOwnTarget) {
   for (const char* skill : {"IceMage_2", "ArseneLupin_3"}) {
     MonsterController& otherMonster = SpawnTarget({-4, 2});
     MonsterController& target = SpawnTarget({4, 2});
-    world.Step(0.05);
+    world.PlayFor(0.05);
     target.HP->TakeDamage({}, 1e7f);
     Cast(skill, &row, &target);
-    world.Step(2);
+    world.PlayFor(2);
     EXPECT_FLOAT_EQ(GetDamage(otherMonster), 400) << skill;
     otherMonster.HP->TakeDamage({}, 1e7f);
-    world.Step(2);
+    world.PlayFor(2);
   }
 }
 
 TEST_F(Skills, FlowerHitsTheFirstMonsterThatTouchesIt) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value04 = 0.1f};
   MonsterController &first = SpawnTarget({0, 1}, false, 0.5f), &second = SpawnTarget({0, 1.4f}, false, 0.5f);
-  world.Step(0.05);
+  world.PlayFor(0.05);
   SkillController* skill = Cast("Rose_Active", &row, &first);
-  world.Step(5);
+  world.PlayFor(5);
   EXPECT_EQ(skill->State, SkillState::None);
   EXPECT_FLOAT_EQ(GetDamage(first) + GetDamage(second), 100);
 }
@@ -616,9 +619,9 @@ TEST_F(Skills, EveryDollHitsASingleMonster) {
   for (const float speed : {0.f, 0.3f}) {
     StartWithoutWaves();
     MonsterController& monster = SpawnTarget({0, 1}, false, speed);
-    world.Step(0.05);
+    world.PlayFor(0.05);
     Cast("GothLoli_3", &row, &monster);
-    world.Step(6);
+    world.PlayFor(6);
     EXPECT_FLOAT_EQ(GetDamage(monster), 600) << speed;
   }
 }
@@ -630,10 +633,10 @@ TEST_F(Skills, TrapsAlsoHitMonstersThatStand) {
     MonsterController &attacker = SpawnTarget({1.5f, -2}, true, 1), &standing = SpawnTarget({-1, 3.4f});
     standing.State->SetState(UnitState::Idle);
     for (int i = 0; i < 10; ++i) SpawnTarget({float(i % 5 - 2) * 1.2f, float(i / 5) * 1.2f}, false, 0.1f);
-    world.Step(4);
+    world.PlayFor(4);
     ASSERT_TRUE(attacker.Attack->ActiveAttack);
     Cast("Rose_Active", &row, &standing);
-    world.Step(4);
+    world.PlayFor(4);
     EXPECT_GT(GetDamage(attacker), 0);
     EXPECT_GT(GetDamage(standing), 0);
   }
@@ -643,11 +646,11 @@ TEST_F(Skills, TrapsAlsoHitMonstersThatStand) {
 TEST_F(Skills, TrapsHitStandingMonstersAfterALargerCast) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value04 = 0.1f};
   MonsterController& monster = SpawnTarget({0, 1});
-  world.Step(0.05);
+  world.PlayFor(0.05);
   for (const float bonus : {2.f, 0.f}) {
     monster.HP->CurHP = monster.HP->MaxHP;
     Cast("Rose_Active", &row, &monster, {{Skill_ProjectileCount, bonus}});
-    world.Step(15);
+    world.PlayFor(15);
     EXPECT_FLOAT_EQ(GetDamage(monster), 100) << bonus;
   }
 }
@@ -655,12 +658,12 @@ TEST_F(Skills, TrapsHitStandingMonstersAfterALargerCast) {
 TEST_F(Skills, MineWaitsForAMonsterOrForTheMaximumOfCasts) {
   const SkillData& row = *Table_Skill::Instance()->GetSkillData(CharacterType::Jones, 3);
   const SkillController* skill = Cast("Jones_3", &row, nullptr);
-  world.Step(60);
+  world.PlayFor(60);
   const Object* mine = nullptr;
-  for (const Collider* collider : skill->Owner().All<Collider>()) mine = &collider->Owner();
+  for (const Collider* collider : skill->Owner().GetAllInTree<Collider>()) mine = &collider->Owner();
   ASSERT_TRUE(mine);
   MonsterController& monster = SpawnTarget(mine->WorldPosition());
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_GT(GetDamage(monster), 0);
   for (int i = 0; i < skill->maxCasts; ++i) {
     EXPECT_EQ(skill->State, SkillState::Play);
@@ -672,11 +675,11 @@ TEST_F(Skills, MineWaitsForAMonsterOrForTheMaximumOfCasts) {
 // Cooks don't walk in front of the counter.
 TEST_F(Skills, TrapsInTheKitchenLandWhereCooksWalk) {
   stage = &StartBattle({.stageType = StageType::Dungeon_Ingredient, .stageNo = 1});
-  world.Step(0.1);
+  world.PlayFor(0.1);
   const Rect floor = dynamic_cast<InGameStage_Dungeon&>(*stage).gridGraph->area;
   const SkillController* skill =
       Cast("Rose_Active", Table_Skill::Instance()->GetFinisher(CharacterType::Rose), nullptr, {}, CharacterType::Rose);
-  world.Step(2);
+  world.PlayFor(2);
   int flowerCount = 0;
   for (const Object* projectile : skill->Owner().Children()) {
     const Object* flower = projectile->Find("Lie");
@@ -696,32 +699,32 @@ TEST_F(Skills, MeteorsFallOneByOneButHitTogether) {
     for (const MonsterController* monster : crowd) sum += GetDamage(*monster);
     return sum;
   };
-  world.Step(0.05);
+  world.PlayFor(0.05);
   Cast("FireMage_3", &row, crowd[12], {}, CharacterType::FireMage);
-  world.Step(0.4);
+  world.PlayFor(0.4);
   const float firstDamage = getTotalDamage();
   EXPECT_GE(firstDamage, 500);
-  world.Step(6);
+  world.PlayFor(6);
   EXPECT_FLOAT_EQ(getTotalDamage(), firstDamage);
 }
 
 TEST_F(Skills, CannonsHitLongAfterTheirMarkerAppears) {
   const SkillData row{.Value01 = 100, .Value02 = 1};
   MonsterController& monster = SpawnTarget({0, 1});
-  world.Step(0.05);
+  world.PlayFor(0.05);
   Cast("Pirate_3", &row, &monster);
-  world.Step(1.3);
+  world.PlayFor(1.3);
   EXPECT_EQ(GetDamage(monster), 0);
-  world.Step(0.2);
+  world.PlayFor(0.2);
   EXPECT_FLOAT_EQ(GetDamage(monster), 100);
 }
 
 TEST_F(Skills, SomeJumpsNeverGoDownTheField) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 9, .Value08 = 3, .Value09 = 5};
   MonsterController &first = SpawnTarget({0, 1}), &below = SpawnTarget({1.4f, 0}), &above = SpawnTarget({0, 4});
-  world.Step(0.05);
+  world.PlayFor(0.05);
   Cast("blocks/SkillFunction_Move_Electic", &row, &first);
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_FLOAT_EQ(GetDamage(first), 100);
   EXPECT_FLOAT_EQ(GetDamage(above), 100);
   EXPECT_FLOAT_EQ(GetDamage(below), 0);
@@ -732,12 +735,12 @@ TEST_F(Skills, SyringeWithADeadTargetHitsNoOtherMonster) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 2};
   MonsterController& target = SpawnTarget({0, 1});
   SkillController* skill = Cast("PlagueDoctor_1", &row, &target);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   target.HP->TakeDamage({}, 1e7f);
-  world.Step(1.5);
+  world.PlayFor(1.5);
   MonsterController& nextMonster = SpawnTarget({3, 4});
   ASSERT_EQ(&nextMonster, &target);
-  world.Step(4);
+  world.PlayFor(4);
   EXPECT_EQ(skill->State, SkillState::None);
   EXPECT_FLOAT_EQ(GetDamage(nextMonster), 0);
 }
@@ -748,7 +751,7 @@ TEST_F(Skills, JumpsHitFurtherMonsters) {
                     &distant = SpawnTarget({-3.5f, 0});
   second.Buff->RegistDebuff(DebuffType::Stun, {}, 1, 0, 1);
   Cast("Patriarch_2", &bolt, &first);
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_FLOAT_EQ(GetDamage(first) + GetDamage(second) + GetDamage(third), 300);
   EXPECT_FLOAT_EQ(GetDamage(second), 100);
   EXPECT_FLOAT_EQ(GetDamage(distant), 0);
@@ -758,7 +761,7 @@ TEST_F(Skills, JumpsHitFurtherMonsters) {
   MonsterController& behind = SpawnTarget({0.3f, 3});
   const float damageBefore = GetDamage(second);
   Cast("Cowgirl_1", &bullet, &first);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FLOAT_EQ(GetDamage(behind), 100);
   EXPECT_FLOAT_EQ(GetDamage(second), damageBefore);
 }
@@ -767,7 +770,7 @@ TEST_F(Skills, BeamsHitOnlyWhereTheyHaveGrown) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 10, .Value09 = 0.1f, .Value10 = 1};
   MonsterController &nearMonster = SpawnTarget({0.2f, -2}), &distantMonster = SpawnTarget({0.2f, 3});
   Cast("Monk_2", &row, &distantMonster);
-  world.Step(0.6);
+  world.PlayFor(0.6);
   EXPECT_GT(GetDamage(nearMonster), 0);
   EXPECT_EQ(GetDamage(distantMonster), 0);
 }
@@ -778,7 +781,7 @@ TEST_F(Skills, TemplatesForFutureHeroesWork) {
   const auto castAndWait = [&](const char* name, const SkillData& row) {
     first.HP->CurHP = second.HP->CurHP = 1e6f;
     SkillController* skill = Cast("blocks/" + std::string(name), &row, &second);
-    world.Step(4);
+    world.PlayFor(4);
     EXPECT_EQ(skill->State, SkillState::None) << name;
   };
   castAndWait("SkillFunction_Copy_Boomerang", {.Value01 = 100, .Value02 = 1, .Value03 = 8});
@@ -798,7 +801,7 @@ TEST_F(Skills, TemplatesForFutureHeroesWork) {
   const SkillData buffData{.Value02 = 3, .Value05 = 1, .Value07 = 50};
   Cast("blocks/SkillFunction_Copy_Buff", &buffData, &first, {{Skill_Buff, 10}});
   EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1.6f);
-  world.Step(1.1);
+  world.PlayFor(1.1);
   EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1);
 }
 
@@ -819,15 +822,15 @@ TEST_F(Skills, ErrorsEndTheCastAndAreLoggedOnce) {
                         {"Monk_2", &one, "its speed is 0"},
                         {"Thief_3", &one, "no time between two hits"},
                         {AddTemplate(R"("SkillController": {})"), &one, "has no SkillFunction_CopyExecute"},
-                        {AddTemplate(R"("SkillController": {"longest": 0.5}, "SkillFunction_CopyExecute": {})"), &one,
-                         "doesn't end in time"}};
+                        {AddTemplate(R"("SkillController": {"maxCastSeconds": 0.5}, "SkillFunction_CopyExecute": {})"),
+                         &one, "doesn't end in time"}};
   MonsterController& monster = SpawnTarget({0, 1});
   for (const Case& c : cases) {
     SCOPED_TRACE(c.skill);
     reports.clear();
     for (int i = 0; i < 3; ++i) {
       SkillController* skill = Cast(c.skill, c.row, &monster);
-      world.Step(0.6);
+      world.PlayFor(0.6);
       if (skill) {
         EXPECT_EQ(skill->State, SkillState::None);
       }
@@ -841,11 +844,11 @@ TEST_F(Skills, EachSkillEndsWithoutItsTarget) {
     const std::string name = Name(row.CharacterType) + (row.Step == 4 ? "_Active" : "_" + std::to_string(row.Step));
     SCOPED_TRACE(name);
     MonsterController& monster = SpawnTarget({0.5f, 1});
-    world.Step(0.05);
+    world.PlayFor(0.05);
     std::vector<SkillController*> casts{Cast(name, &row, &monster)};
     monster.HP->TakeDamage({}, 1e7f);
     casts.push_back(Cast(name, &row, nullptr));
-    world.Step(16);
+    world.PlayFor(16);
     for (SkillController* skill : casts) {
       if (skill->maxCasts > 0) skill->Return();
       EXPECT_EQ(skill->State, SkillState::None);

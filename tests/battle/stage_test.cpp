@@ -1,11 +1,11 @@
 // Tests the battle's commands, its clock and its end.
-#include "battle/own_waves.h"
-#include "battle/stage/channels.h"
+#include "battle/custom_waves_fixture.h"
+#include "battle/stage/display_values.h"
+#include "logged_errors.h"
 #include "media/effect_manager.h"
 #include "media/input_manager.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/quest_data.h"
-#include "reports.h"
 
 namespace {
 using testing::ElementsAre;
@@ -13,8 +13,9 @@ using testing::ElementsAre;
 TEST_F(BattleTest, BotWinsTheFirstStage) {
   InGameStage& stage = StartBattle({}, {});
   std::vector<bool> results;
-  const Subscription subscription = stage.Events.ended.Listen([&](bool isClear, float) { results.push_back(isClear); });
-  world.Step(stage.Info->Time + 5);
+  const Subscription subscription =
+      stage.Events.battleEnded.Listen([&](bool isClear, float) { results.push_back(isClear); });
+  world.PlayFor(stage.Info->Time + 5);
   EXPECT_THAT(results, ElementsAre(true));
   EXPECT_TRUE(UserDataManager::IsClearStage(1, 1));
   EXPECT_EQ(UserDataManager::SelectedStageNo(), 2);
@@ -35,10 +36,10 @@ TEST(Battles, AreEqualWithEqualSeedsAndSimilarAtAnySpeed) {
     UserDataManager::SetBattleSpeedStep(speedStep);
     BuildBattle(world, {.level = 10}, {.stageNo = 5});
     const InGameStage& stage = *InGameStage::Instance();
-    while (stage.Time->CurrentTime < 60 && !stage.IsOver) world.Frame(1 / 60.);
+    while (stage.Time->CurrentTime < 60 && !stage.IsOver) world.PlayFrame(1 / 60.);
     return Result{stage.Exp->KillCount, stage.Exp->CurLv, stage.Wall->HP().HPRatio()};
   };
-  Reports reports;
+  LoggedErrors reports;
   EXPECT_EQ(play(1, 7), play(1, 7));
   int slowKills = 0, fastKills = 0;
   for (uint64_t seed = 1; seed <= 24; ++seed) slowKills += play(1, seed).kills, fastKills += play(3, seed).kills;
@@ -80,13 +81,13 @@ TEST_F(BattleWithoutWaves, EverythingContinuesAfterAPause) {
   stage.Board->GenerateCharacter(CharacterType::Archer, 1);
   stage.Drops->GenerateCurrency(CurrencyType::Gem, 1, {0, 0});
   stage.SetGamePause();
-  world.Step(1);
+  world.PlayFor(1);
   stage.SetGameContinue();
   InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {100, 100});
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_EQ(gems(), gemsBefore + 1) << "taps collect nothing";
   EXPECT_LT(monster.HP->CurHP, 10000) << "heroes don't attack";
-  EXPECT_LT(monster.Feet().y, 2.9f) << "monsters don't walk";
+  EXPECT_LT(monster.GetFeetPosition().y, 2.9f) << "monsters don't walk";
   EXPECT_EQ(stage.Spawner->GetMonsters().size(), 2) << "no monsters spawn";
 }
 
@@ -102,7 +103,7 @@ TEST_F(BattleWithoutWaves, EventsCountForQuests) {
   for (const UserEventType event : countedEvents) countsBefore[event] = getCount(event);
   InGameStage& stage = StartWithoutWaves();
   for (int i = 0; i < 3; ++i) stage.Board->GenerateCharacter(CharacterType::Knight, 1);
-  world.Step(3);
+  world.PlayFor(3);
   SpawnMonster({0, 3}).HP->TakeDamage({}, 1e9f);
   stage.Drops->GenerateIngredient(CurrencyType::Ingd_1001, 1, {0, 0});
   stage.Drops->GenerateRecipe(CurrencyType::Food_1001, {0, 0});
@@ -114,10 +115,10 @@ TEST_F(BattleTest, AnalyticsEventsContainChapterAndStage) {
   Analytics& analytics = world.Root().Add<Analytics>();
   InGameStage& stage = StartBattle({.stageNo = 3});
   stage.Time->CurrentTime = 29.99f;
-  world.Step(0.1);
+  world.PlayFor(0.1);
   stage.Time->CurrentTime = 59.99f;
   world.time.scale = 15;
-  world.Frame(0.1);  // the clock jumps from 59 to 61 seconds, so there is no event for 60
+  world.PlayFrame(0.1);  // the clock jumps from 59 to 61 seconds, so there is no event for 60
   stage.SetStageFail();
   std::vector<std::string> events;
   for (const std::string& event : analytics.Events())
@@ -148,12 +149,12 @@ TEST_F(BattleTest, ClockReportsEachSecondOnceAndSkipsNoWave) {
   Subscription subscription;
   stage.Delegate->TimeInfoChange.AddDelegate(
       subscription, [&](float time) { reportedSeconds.push_back(int(time)); }, false);
-  world.Step(3.5);
+  world.PlayFor(3.5);
   EXPECT_THAT(reportedSeconds, ElementsAre(1, 2, 3));
   const int skippedSeconds = 40;
   stage.Time->CurrentTime += skippedSeconds;  // a jump of the clock
   const int monsterCount = stage.Spawner->AllMonsterCount;
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_EQ(stage.Spawner->AllMonsterCount, monsterCount);
   EXPECT_GT(stage.Spawner->GetMonsters().size(), 0);
 }
@@ -174,19 +175,19 @@ TEST_F(BattleTest, SpeedButtonGoesThroughTheOwnedSpeeds) {
 
 TEST_F(BattleTest, SlowMotionOfABossDoesNotEndAPause) {
   InGameStage& stage = StartBattle();
-  world.Step(1);
+  world.PlayFor(1);
   stage.Time->SetBossEffect(true);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_LT(world.time.scale, 0.5);
   stage.SetGamePause();
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_EQ(world.time.scale, 0);
   stage.SetGameContinue();
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_EQ(world.time.scale, 1);
   const float step = world.time.step;
   stage.Time->SetBossEffect(true);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   InGameManager::Instance()->Clear();  // leaving the battle ends the slow motion
   EXPECT_EQ(world.time.scale, 1);
   EXPECT_EQ(world.time.step, step);
@@ -198,17 +199,18 @@ TEST_F(BattleTest, BattleDoesNotEndBeforeTheLastBossAppears) {
   stage.Spawner->RemainBossCount = 1;
   stage.Spawner->SetEnabled(false);
   stage.Time->CurrentTime = float(stage.Info->Time);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FALSE(stage.IsOver);
   stage.Spawner->RemainBossCount = 0;
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_TRUE(stage.IsOver);
 }
 
 TEST_F(BattleTest, ListenerMayCloseTheBattleWhenItEnds) {
   InGameStage& stage = StartBattle();
-  Subscription reviveSubscription = stage.Events.revive.Listen([&] { stage.Wall->GiveUp(); });
-  Subscription endSubscription = stage.Events.ended.Listen([](bool, float) { InGameManager::Instance()->Clear(); });
+  Subscription reviveSubscription = stage.Events.reviveOffered.Listen([&] { stage.Wall->DeclineRevive(); });
+  Subscription endSubscription =
+      stage.Events.battleEnded.Listen([](bool, float) { InGameManager::Instance()->Clear(); });
   stage.Wall->HP().TakeDamage({}, 1e9f, false, false);
   EXPECT_FALSE(InGameStage::IsInstance());
 }
@@ -219,7 +221,7 @@ TEST_F(BattleTest, HeroesCheerOnlyAfterAVictory) {
     stage.Board->GenerateCharacter(CharacterType::Knight, 1);
     const Object& knight = stage.Board->GetCharacterController(CharacterType::Knight)->Owner();
     isClear ? stage.SetStageClear() : stage.SetStageFail();
-    EXPECT_EQ(knight.Get<Animator>()->Current()->name == "figure/hero#Cheer", isClear);
+    EXPECT_EQ(knight.Get<Animator>()->GetCurrentClip()->name == "figure/hero#Cheer", isClear);
   }
 }
 
@@ -248,7 +250,7 @@ TEST_F(BattleTest, ItemsAreUsedOnlyWhenTheyHelp) {
     EXPECT_FALSE(skill.UseItem(InGameItem_Berserk));  // the effect is active already
     EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1 + config.Effect_InGameItem_Berserk_Damage / 100);
     EXPECT_NE(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
-    world.Step(10.5 / speed);
+    world.PlayFor(10.5 / speed);
     EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1);
     EXPECT_EQ(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
   }
@@ -261,7 +263,7 @@ TEST_F(BattleTest, BotHealsOnlyWithOwnedItems) {
     HPController_Wall& wall = StartBattle({}, {.bot = BotSkill::Expert}).Wall->HP();
     owned.AddCurrency(CurrencyType::InGameItem_Heal, itemCount);
     wall.CurHP = 10;
-    world.Step(3);
+    world.PlayFor(3);
     EXPECT_EQ(wall.CurHP > 10, itemCount > 0);
     EXPECT_EQ(owned.GetCurrency(CurrencyType::InGameItem_Heal), 0);
   }

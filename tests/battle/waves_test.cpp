@@ -1,6 +1,6 @@
 // Tests when monsters spawn, how many can be visible, and what happens with a faulty schedule.
-#include "battle/own_waves.h"
-#include "battle/stage/channels.h"
+#include "battle/custom_waves_fixture.h"
+#include "battle/stage/display_values.h"
 
 namespace {
 using testing::ElementsAre;
@@ -12,7 +12,7 @@ struct Waves : CustomWavesTest {
     std::vector<int> times;
     size_t countedMonsters = 0;
     while (stage.Time->CurrentTime < float(seconds)) {
-      world.Frame(1 / 60.);
+      world.PlayFrame(1 / 60.);
       for (; countedMonsters < stage.Spawner->GetMonsters().size(); ++countedMonsters)
         times.push_back(int(stage.Time->CurrentTime + 0.01f));
     }
@@ -20,7 +20,7 @@ struct Waves : CustomWavesTest {
   }
   void KillMonsters(InGameStage& stage, bool includeBoss = false) {
     stage.Spawner->AllMonsterDie(stage.Spawner->GetMonsters(), includeBoss);
-    world.Step(0.8);
+    world.PlayFor(0.8);
   }
 };
 
@@ -36,12 +36,12 @@ TEST_F(Waves, LongFrameSkipsNoMonster) {
   InGameStage& stage = StartWithWaves({{.Sec = 3, .No = 101, .SpawnCount = 1, .SpawnRepeat = 3, .SpawnInterval = 2},
                                        {.Sec = 4, .No = 501, .SpawnCount = 1, .SpawnRepeat = 1, .Boss = true}});
   stage.Time->CurrentTime = 6.5f;
-  world.Frame(1 / 60.);
+  world.PlayFrame(1 / 60.);
   // Seconds that the clock has skipped because it was set don't spawn monsters.
   EXPECT_EQ(stage.Spawner->GetMonsters().size(), 0);
   stage.Time->CurrentTime = 2.5f;
   world.time.scale = 50;
-  world.Frame(0.1);
+  world.PlayFrame(0.1);
   EXPECT_EQ(stage.Spawner->GetMonsters().size(), 4);
   EXPECT_EQ(stage.Spawner->RemainBossCount, 0);
 }
@@ -55,11 +55,11 @@ TEST_F(Waves, MonstersWithoutRoomStayHidden) {
     for (const auto& monster : stage.Spawner->GetMonsters()) count += monster->Owner().IsShown();
     return count;
   };
-  world.Step(1.1);
+  world.PlayFor(1.1);
   EXPECT_EQ(countVisible(), 6 + 1);
   EXPECT_EQ(stage.Spawner->GenerateMonsterCount, 6);
   stage.Spawner->GetMonsters()[2]->State->SetState(UnitState::Dead);
-  world.Step(0.8);
+  world.PlayFor(0.8);
   EXPECT_EQ(countVisible(), 6 + 1);
   // When the field is cleared, hidden monsters are removed, too. Bosses stay.
   KillMonsters(stage);
@@ -74,20 +74,20 @@ TEST_F(Waves, ClockStopsUntilTheFieldIsEmpty) {
   stage.Wall->HP().ActiveState = false;
   std::vector<bool> stopEvents;
   const Subscription subscription =
-      stage.Events.clockStopped.Listen([&](bool isStopped) { stopEvents.push_back(isStopped); });
-  world.Step(8);
+      stage.Events.clockStoppedChanged.Listen([&](bool isStopped) { stopEvents.push_back(isStopped); });
+  world.PlayFor(8);
   EXPECT_NEAR(stage.Time->CurrentTime, 1, 0.05);
   // The monsters have walked since they spawned.
-  for (const auto& monster : stage.Spawner->GetMonsters()) EXPECT_LT(monster->Feet().y, 12);
+  for (const auto& monster : stage.Spawner->GetMonsters()) EXPECT_LT(monster->GetFeetPosition().y, 12);
   // A monster outside of the field.
   stage.Spawner->GetMonsters()[0]->Owner().SetWorldPosition({-9, 3});
   stage.Spawner->GetMonsters()[1]->State->SetState(UnitState::Dead);
   stage.Spawner->GetMonsters()[2]->State->SetState(UnitState::Dead);
-  world.Step(1);
+  world.PlayFor(1);
   ASSERT_EQ(stage.Spawner->GetMonsters().size(), 1);
-  EXPECT_LT(std::abs(stage.Spawner->GetMonsters()[0]->Feet().x), 3);
+  EXPECT_LT(std::abs(stage.Spawner->GetMonsters()[0]->GetFeetPosition().x), 3);
   KillMonsters(stage);
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_GT(stage.Time->CurrentTime, 2);
   EXPECT_THAT(stopEvents, ElementsAre(true, false));
 }
@@ -97,17 +97,17 @@ TEST_F(Waves, BossHourLastsFromTheFirstToTheLastBoss) {
       StartWithWaves({{.Sec = 1, .No = 501, .SpawnCount = 1, .SpawnRepeat = 2, .SpawnInterval = 1, .Boss = true}});
   std::vector<std::string> events;
   const Subscription beginSubscription =
-      stage.Events.bossHour.Listen([&](MonsterType type) { events.push_back(Name(type)); });
-  const Subscription endSubscription = stage.Events.bossHourOver.Listen([&] { events.push_back("over"); });
+      stage.Events.bossHourStarted.Listen([&](MonsterType type) { events.push_back(Name(type)); });
+  const Subscription endSubscription = stage.Events.bossHourEnded.Listen([&] { events.push_back("over"); });
   EXPECT_EQ(stage.Spawner->RemainBossCount, 1);
-  world.Step(2.5);
+  world.PlayFor(2.5);
   EXPECT_EQ(stage.Spawner->GetBosses().size(), 2);
   EXPECT_EQ(stage.Spawner->RemainBossCount, -1);  // both bosses have appeared
   stage.Spawner->GetBosses()[0]->State->SetState(UnitState::Dead);
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_TRUE(stage.Spawner->BossHour);
   KillMonsters(stage, true);
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_FALSE(stage.Spawner->BossHour);
   EXPECT_THAT(events, ElementsAre("Boss_Slime_Yellow", "over"));
 }
@@ -116,12 +116,13 @@ TEST_F(Waves, RushHourStartsBeforeItsWave) {
   InGameStage& stage = StartWithWaves({{.Sec = 32, .No = 101, .SpawnCount = 1, .SpawnRepeat = 1, .RushHour = true},
                                        {.Sec = 40, .No = 201, .SpawnCount = 1, .SpawnRepeat = 1},
                                        {.Sec = 41, .No = 103, .SpawnCount = 2, .SpawnRepeat = 1}});
-  EXPECT_THAT(stage.Spawner->Horde(), ElementsAre(MonsterType::Normal_Slime_Green, MonsterType::Normal_Plant));
+  EXPECT_THAT(stage.Spawner->GetOrdinaryMonsterTypes(),
+              ElementsAre(MonsterType::Normal_Slime_Green, MonsterType::Normal_Plant));
   int alarms = 0;
-  const Subscription subscription = stage.Events.rushHour.Listen([&] { ++alarms; });
+  const Subscription subscription = stage.Events.rushHourStarted.Listen([&] { ++alarms; });
   const MonsterController& monster = SpawnMonster({0, 9});
   const float normalSpeed = monster.Status->MoveSpeed();
-  world.Step(2.1);
+  world.PlayFor(2.1);
   EXPECT_EQ(alarms, 1);
   EXPECT_FLOAT_EQ(monster.Status->MoveSpeed(), normalSpeed * 1.25f);
   stage.Time->CurrentTime = 32;
@@ -139,7 +140,7 @@ TEST_F(Waves, RushHourIsReportedBeforeItsBox) {
       rushHourSubscription, [&](float remaining, float) { isRushHour = remaining > 0; }, false);
   stage.Delegate->BoxTimerInfoChange.AddDelegate(
       boxSubscription, [&](float) { ++(isRushHour ? countdownsInRushHour : countdownsAlone); }, false);
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_EQ(countdownsAlone, 0);
   EXPECT_GT(countdownsInRushHour, 30);
 }
@@ -151,17 +152,17 @@ TEST_F(Waves, NoUselessChoiceOpensAtTheEnd) {
     if (isBossMissing) rows.push_back({.Sec = end - 1, .No = 501, .SpawnCount = 1, .SpawnRepeat = 1, .Boss = true});
     InGameStage& stage = StartWithWaves(rows);
     int choices = 0, boxes = 0;
-    const Subscription choiceSubscription = stage.Events.levelUp.Listen([&] { ++choices; });
-    const Subscription boxSubscription = stage.Events.box.Listen([&] { ++boxes; });
+    const Subscription choiceSubscription = stage.Events.levelUpChoiceOpened.Listen([&] { ++choices; });
+    const Subscription boxSubscription = stage.Events.boxOpened.Listen([&] { ++boxes; });
     stage.Time->CurrentTime = float(end) - 1.8f;
     stage.Exp->CurrentExp = stage.Exp->MaxExp;
-    world.Step(0.1);
+    world.PlayFor(0.1);
     EXPECT_EQ(choices, isBossMissing);
     if (isBossMissing) continue;
     stage.Exp->DelayChoices(2);
     stage.Spawner->SpawnHiddenBoxReward("Box_102", stage.Camera->GetCollectTargetPosition());
     stage.Spawner->CollectBox();
-    world.Step(0.1);
+    world.PlayFor(0.1);
     EXPECT_EQ(boxes, 1);
   }
 }
@@ -171,9 +172,9 @@ TEST_F(Waves, FaultyRowsAreSkippedWithAnError) {
     reports.clear();
     InGameStage& stage = StartWithWaves(std::move(rows));
     stage.Wall->HP().ActiveState = false;
-    world.Step(3);
+    world.PlayFor(3);
     stage.Time->CurrentTime = float(stage.Info->Time) - 0.1f;
-    world.Step(1);
+    world.PlayFor(1);
     return stage.IsOver;
   };
   EXPECT_TRUE(playToTheEnd({{.Sec = 1, .No = 777, .SpawnCount = 2, .SpawnRepeat = 2, .Boss = true, .TimeStop = true}}));
@@ -188,7 +189,7 @@ TEST_F(Waves, FaultyRowsAreSkippedWithAnError) {
   Table_InGameStage_Wave::Instance()->Initialize();
   InGameStage& stage = StartBattle();
   EXPECT_THAT(reports, ElementsAre(HasSubstr("no waves")));
-  world.Step(stage.Info->Time + 1);
+  world.PlayFor(stage.Info->Time + 1);
   EXPECT_TRUE(stage.IsOver);
 }
 

@@ -6,11 +6,11 @@
 #include "engine/draw/picture.h"
 #include "engine/draw/picture_pixels.h"
 #include "engine/files/folders.h"
-#include "engine/notebook.h"
+#include "engine/recording_painter.h"
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
 #include "engine/world/world.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -94,7 +94,7 @@ TEST(Art, ErrorsAreReportedWithFileAndLine) {
                                                         {"part", "faulty:4: there is no part \"hat-of-nobody\""},
                                                         {"loop", "faulty:5: this uses itself"},
                                                         {"slip", "faulty:6: no part has \"colth\""}}) {
-    Reports reports;
+    LoggedErrors reports;
     EXPECT_TRUE(FindArt("faulty/" + name));
     EXPECT_THAT(reports, ElementsAre(HasSubstr(message)));
   }
@@ -138,13 +138,13 @@ TEST(Figure, ClipsMoveItsLayers) {
   ClipPlayer& player = object.Add<ClipPlayer>();
 
   const auto expect = [&](Vec2 tool, float degrees, const char* description) {
-    Notebook notebook;
+    RecordingPainter notebook;
     figure.Draw(notebook);
-    ASSERT_EQ(notebook.places.size(), 2) << description;  // the lids are hidden
-    const Matrix& transform = notebook.places[0];
-    EXPECT_LT((transform.shift - tool).Length(), 1e-4f)
-        << description << ": " << transform.shift.x << " " << transform.shift.y;
-    EXPECT_GT(transform.Vector({0, 100}).Dot(Towards(degrees)), 0.999f) << description;
+    ASSERT_EQ(notebook.transforms.size(), 2) << description;  // the lids are hidden
+    const Matrix& transform = notebook.transforms[0];
+    EXPECT_LT((transform.translation - tool).Length(), 1e-4f)
+        << description << ": " << transform.translation.x << " " << transform.translation.y;
+    EXPECT_GT(transform.TransformVector({0, 100}).Dot(DirectionOf(degrees)), 0.999f) << description;
   };
   expect({5.5f, 0.4f}, 90, "without a clip");
   player.Play(raised);
@@ -152,22 +152,22 @@ TEST(Figure, ClipsMoveItsLayers) {
   figure.mirrored = true;
   expect({4.4f, 0.9f}, 0, "mirrored");
   figure.mirrored = false;
-  for (int i = 0; i < 30; ++i) world.Frame(0.01);
+  for (int i = 0; i < 30; ++i) world.PlayFrame(0.01);
   player.Play(empty);
   expect({5.6f, 0.9f}, 180, "another clip begins in the previous pose");
-  for (int i = 0; i < 30; ++i) world.Frame(0.01);
+  for (int i = 0; i < 30; ++i) world.PlayFrame(0.01);
   expect({5.5f, 0.4f}, 90, "after the blending");
   player.Play(raised);
   player.Play(empty);
   expect({5.5f, 0.4f}, 90, "the clip before was never drawn");
   Figure& picture = object.AddChild("picture").Add<Figure>([](Figure& f) { f.figure = "test/guard"; });
   player.Play(raised);
-  for (int i = 0; i < 30; ++i) world.Frame(0.01);
+  for (int i = 0; i < 30; ++i) world.PlayFrame(0.01);
   expect({5.6f, 0.9f}, 180, "the figure moves again");
   picture.CopyPicture(figure);
-  Notebook notebook;
+  RecordingPainter notebook;
   picture.Draw(notebook);
-  EXPECT_LT((notebook.places[0].shift - Vec2{5.6f, 0.9f}).Length(),
+  EXPECT_LT((notebook.transforms[0].translation - Vec2{5.6f, 0.9f}).Length(),
             1e-4f);  // the copy has the pose that was drawn last
   object.SetActive(false);
   object.SetActive(true);
@@ -184,18 +184,18 @@ TEST(Figure, IdleClipsAreOutOfStepButAttacksAreOnTime) {
     knights.push_back(&object.Add<Figure>([](Figure& figure) { figure.figure = "figure/Knight"; }));
   }
   const auto run = [&](double seconds) {
-    for (double time = 0; time < seconds - 1e-6; time += 0.01) world.Frame(0.01);
+    for (double time = 0; time < seconds - 1e-6; time += 0.01) world.PlayFrame(0.01);
   };
   const auto difference = [](const std::vector<Matrix>& a, const std::vector<Matrix>& b) {
     float sum = 0;
     for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
-      sum += (a[i].Point({0, 50}) - b[i].Point({0, 50})).Length();
+      sum += (a[i].TransformPoint({0, 50}) - b[i].TransformPoint({0, 50})).Length();
     return sum;
   };
   const auto draw = [&](int knight) {
-    Notebook notebook;
+    RecordingPainter notebook;
     knights[knight]->Draw(notebook);
-    return notebook.places;
+    return notebook.transforms;
   };
   run(1);
   EXPECT_GT(difference(draw(0), draw(1)), 0.02f);
@@ -264,8 +264,8 @@ TEST(Art, EmojiAreDrawnInTheOrderOfTheShapes) {
 
 TEST(Art, AllPicturesOfTheGameAreValid) {
   const TemporaryFolders folders;
-  Reports reports;
-  for (const std::string& name : ArtNames()) {
+  LoggedErrors reports;
+  for (const std::string& name : GetArtNames()) {
     const auto art = FindArt(name);
     ASSERT_TRUE(art) << name;
     const Vec2 borderSize = art->border.min + art->border.max;

@@ -6,7 +6,7 @@
 #include "engine/view/visual.h"
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -33,7 +33,7 @@ struct ClipTest : testing::Test {
   }
   std::string TakeEvents() { return std::exchange(events, {}); }
   void Run(double realSeconds, double frame = 1 / 60.) {
-    for (int i = int(std::lround(realSeconds / frame)); i > 0; --i) world.Frame(frame);
+    for (int i = int(std::lround(realSeconds / frame)); i > 0; --i) world.PlayFrame(frame);
   }
 };
 }  // namespace
@@ -59,15 +59,16 @@ TEST(Curve, HasTheseValues) {
       {"[[0, 0], [1, 1], [1, 5], [2, 5]]", 1, 5},  // the value behind a jump
       {"[[0, 0], [0.5, 1.2], [1, 1]]", 0.5f, 1.2f},
   };
-  for (const auto& c : cases) EXPECT_NEAR(ReadCurve(c.curve).At(c.time), c.value, 0.002) << c.curve << " at " << c.time;
+  for (const auto& c : cases)
+    EXPECT_NEAR(ReadCurve(c.curve).GetValue(c.time), c.value, 0.002) << c.curve << " at " << c.time;
 
   const Curve steep = ReadCurve("[[0, 0], [0.1, 0], [0.2, 1], [0.9, 1], [1, 0]]");
   for (float time = 0; time < 1; time += 0.01f) {
-    EXPECT_GE(steep.At(time), -1e-5f) << time;
-    EXPECT_LE(steep.At(time), 1 + 1e-5f) << time;
+    EXPECT_GE(steep.GetValue(time), -1e-5f) << time;
+    EXPECT_LE(steep.GetValue(time), 1 + 1e-5f) << time;
   }
-  EXPECT_EQ(WriteText(ReadCurve(R"("bounce")")), R"("bounce")");
-  EXPECT_EQ(WriteText(ReadCurve("[[0, 3]]")), "[[0.0,3.0]]");
+  EXPECT_EQ(ToJson(ReadCurve(R"("bounce")")), R"("bounce")");
+  EXPECT_EQ(ToJson(ReadCurve("[[0, 3]]")), "[[0.0,3.0]]");
 }
 
 TEST_F(ClipTest, EventsAreSentOnceAndInOrderAtEachFrameLengthAndSpeed) {
@@ -83,7 +84,7 @@ TEST_F(ClipTest, EventsAreSentOnceAndInOrderAtEachFrameLengthAndSpeed) {
         player.Play(clip);
         Run(3, frame);  // 1.5 seconds of the clip
         EXPECT_EQ(TakeEvents(), loop ? "abcdeabcdeabcdeabc" : "abcde.");
-        EXPECT_NEAR(player.Position(), loop ? 0.3f : 0.4f, 1e-3);
+        EXPECT_NEAR(player.GetClipTime(), loop ? 0.3f : 0.4f, 1e-3);
         subscriptions.clear();
         player.Stop();
       }
@@ -144,7 +145,7 @@ TEST_F(ClipTest, AListenerMayStopHideOrDestroyThePlayer) {
   reaction = [&] { player.speed = 0; };
   Run(1, 1);
   EXPECT_EQ(TakeEvents(), "a");
-  EXPECT_FLOAT_EQ(player.Position(), 0.2f);
+  EXPECT_FLOAT_EQ(player.GetClipTime(), 0.2f);
   EXPECT_TRUE(player.IsPlaying());
 
   player.speed = 1;
@@ -171,8 +172,8 @@ TEST_F(ClipTest, IgnorePauseOnlyChangesThePause) {
   Run(1);
   world.time.scale = 2;
   Run(0.5);
-  EXPECT_NEAR(ignoresPause.Position(), 2, 1e-3);
-  EXPECT_NEAR(obeysPause.Position(), 1, 1e-3);
+  EXPECT_NEAR(ignoresPause.GetClipTime(), 2, 1e-3);
+  EXPECT_NEAR(obeysPause.GetClipTime(), 1, 1e-3);
 }
 
 TEST_F(ClipTest, TracksMovePartsFromTheirOwnPositions) {
@@ -188,15 +189,15 @@ TEST_F(ClipTest, TracksMovePartsFromTheirOwnPositions) {
   player.Play(wave);
   float positionAtEvent = 0;
   subscriptions.push_back(player.event.Listen([&](const ClipEvent&) { positionAtEvent = arm.Position().x; }));
-  world.Frame(0.8);
+  world.PlayFrame(0.8);
   EXPECT_FLOAT_EQ(positionAtEvent, 10);  // the position at the time of the event, not at the end of the frame
   EXPECT_EQ(arm.Position(), Vec2(13, 1));
   EXPECT_FLOAT_EQ(arm.Parent()->Scale().y, 2.6f);
-  player.Sample(0.95f);
+  player.JumpTo(0.95f);
   EXPECT_FALSE(arm.IsActive());
 
   arm.SetPosition({105, 1});  // other code moves the part
-  player.Sample(0.1f);
+  player.JumpTo(0.1f);
   EXPECT_EQ(arm.Position(), Vec2(106, 1));
 
   player.Play(turn);  // the property that this clip doesn't move is restored
@@ -206,7 +207,7 @@ TEST_F(ClipTest, TracksMovePartsFromTheirOwnPositions) {
 
   player.Stop();  // a stopped player no longer sets the pose
   arm.SetRotation(10);
-  world.Frame(0.1);
+  world.PlayFrame(0.1);
   EXPECT_EQ(arm.Rotation(), 10);
 }
 
@@ -222,13 +223,13 @@ TEST_F(ClipTest, TracksFadeSpritesAndWidgets) {
   ClipPlayer& player = Add<ClipPlayer>();
   player.Play(clip);
   for (const float time : {0.1f, 0.77f}) {
-    player.Sample(time);
+    player.JumpTo(time);
     EXPECT_NEAR(sprite.tint.a, 255 * (1 - time), 1);
-    EXPECT_FLOAT_EQ(box.fade, 1 - time);
+    EXPECT_FLOAT_EQ(box.opacity, 1 - time);
   }
   player.Play(other);
   EXPECT_EQ(sprite.tint, Color(255, 0, 0, 51));
-  EXPECT_EQ(box.fade, 1);
+  EXPECT_EQ(box.opacity, 1);
 }
 
 TEST_F(ClipTest, KeysMayHaveColoursAndCurves) {
@@ -242,15 +243,15 @@ TEST_F(ClipTest, KeysMayHaveColoursAndCurves) {
   ClipPlayer& player = Add<ClipPlayer>();
   const Clip clip{.length = 2, .tracks = {fill, tint, count}}, other;
   player.Play(clip);
-  player.Sample(0.5f);
-  EXPECT_EQ(image.amount, 0);
+  player.JumpTo(0.5f);
+  EXPECT_EQ(image.fillRatio, 0);
   EXPECT_EQ(image.tint, Color(128, 64, 0, 50));
   EXPECT_EQ(label.GetCountRatio(), 0.5f);
-  player.Sample(1.5f);
-  EXPECT_FLOAT_EQ(image.amount, 0.7f);
+  player.JumpTo(1.5f);
+  EXPECT_FLOAT_EQ(image.fillRatio, 0.7f);
   EXPECT_EQ(image.tint, Color(255, 128, 0, 50));
   player.Play(other);
-  EXPECT_EQ(image.amount, 1);
+  EXPECT_EQ(image.fillRatio, 1);
   EXPECT_EQ(image.tint, Color(1, 2, 3, 50));
   EXPECT_EQ(label.GetCountRatio(), 1);
 }
@@ -270,7 +271,7 @@ TEST_F(ClipTest, AClipPlaysOtherClipsOnItsParts) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.time);
-    player.Sample(c.time);
+    player.JumpTo(c.time);
     EXPECT_NEAR(left.Position().y, c.left, 1e-3);
     EXPECT_NEAR(leftHat.Scale().x, c.hat, 1e-3);
     EXPECT_NEAR(left.Rotation(), c.turn, 1e-3);
@@ -316,7 +317,7 @@ TEST_F(ClipTest, ANumberAndTriggersChangeTheStateOfAnAnimator) {
     SCOPED_TRACE(&step - steps);
     step.action();
     Run(step.seconds);
-    EXPECT_EQ(animator.State(), step.state);
+    EXPECT_EQ(animator.GetStateName(), step.state);
     EXPECT_NEAR(animator.StateProgress(), step.progress, 1e-3);
     EXPECT_EQ(TakeEvents(), step.events);
   }
@@ -329,33 +330,33 @@ TEST_F(ClipTest, AnAnimatorKeepsItsNumberWhenItsMapChanges) {
   Run(0.05);
   animator.SetMap("figure/monster");
   Run(0.05);
-  EXPECT_EQ(animator.State(), "Move");
-  EXPECT_TRUE(animator.Current()->name.starts_with("figure/monster#"));
+  EXPECT_EQ(animator.GetStateName(), "Move");
+  EXPECT_TRUE(animator.GetCurrentClip()->name.starts_with("figure/monster#"));
   EXPECT_EQ(TakeEvents(), "");
 
   object.SetActive(false);  // for example in an object pool
   animator.SetMap("test/guard");
   EXPECT_FALSE(animator.IsPlaying());
   object.SetActive(true);
-  EXPECT_EQ(animator.State(), "Move");
+  EXPECT_EQ(animator.GetStateName(), "Move");
   Run(0.3);
   EXPECT_EQ(TakeEvents(), "Step");
 
-  Reports reports;
+  LoggedErrors reports;
   animator.SetTrigger("Attack");
   animator.SetMap("test/nobody");  // without a map there is no clip
   Run(1);
-  EXPECT_EQ(animator.State(), "");
+  EXPECT_EQ(animator.GetStateName(), "");
   EXPECT_EQ(TakeEvents(), "");
 }
 
 TEST_F(ClipTest, MissingClipsAreReportedOnceAndEndAtOnce) {
-  Reports reports;
+  LoggedErrors reports;
   ClipPlayer& player = Add<ClipPlayer>();
-  world.Frame(0.01);  // without a clip
+  world.PlayFrame(0.01);  // without a clip
   for (const char* name : {"test/none", "test/guard#None", "test/none", "test/guard#None"}) {
     player.Play(name);
-    world.Frame(0.01);
+    world.PlayFrame(0.01);
     EXPECT_FALSE(player.IsPlaying());
   }
   EXPECT_EQ(TakeEvents(), "....");
@@ -367,8 +368,8 @@ TEST_F(ClipTest, MissingClipsAreReportedOnceAndEndAtOnce) {
 }
 
 TEST(Clips, AllClipsOfTheGameLoadWithoutErrors) {
-  Reports reports;
-  for (const std::string& name : AssetNames("clips")) {
+  LoggedErrors reports;
+  for (const std::string& name : FindAssetNames("clips")) {
     const AnimatorMap& map = AnimatorMap::Load(name);
     EXPECT_GT(map.states.empty() && map.clips.empty() ? Clip::Load(name).length : 1, 0) << name;
   }

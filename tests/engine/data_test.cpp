@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/base/ranges.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -44,27 +44,27 @@ TEST(Data, AWrittenRecordCanBeReadAgain) {
   basket.count = 200;
   basket.inner.resize(1);
   basket.prices = {{Fruit::Pear, -3}, {Fruit(7), 4}};
-  const std::string text = WriteText(basket);
+  const std::string text = ToJson(basket);
   EXPECT_THAT(text, HasSubstr(R"("fruit":1,"weight":1.5,"count":200,"inner":[{)"));
   EXPECT_THAT(text, HasSubstr(R"("prices":{"7":4,"Pear":-3},"room":null,"Twice":400)"));
   Basket copy;
   ASSERT_TRUE(Read(copy, *DataFile::Parse(text, "save", DataStyle::Save)->Root(), DataStyle::Save));
-  EXPECT_EQ(WriteText(copy), text);
+  EXPECT_EQ(ToJson(copy), text);
 }
 
 TEST(Data, FloatsAreWrittenWithAsFewDigitsAsPossible) {
   for (const auto& [value, text] : std::vector<std::pair<float, std::string>>{
            {0, "0.0"}, {2.5f, "2.5"}, {0.1f, "0.1"}, {1e20f, "1e+20"}, {16777216, "16777216.0"}})
-    EXPECT_EQ(WriteText(value), text);
+    EXPECT_EQ(ToJson(value), text);
 }
 
 TEST(Data, SavesIgnoreUnknownMembersButRejectWrongTypes) {
   const auto read = [](std::string text) {
     Basket basket;
     const auto file = DataFile::Parse(std::move(text), "save", DataStyle::Save);
-    return file->Root() && Read(basket, *file->Root(), DataStyle::Save) ? WriteText(basket.count) : "unreadable";
+    return file->Root() && Read(basket, *file->Root(), DataStyle::Save) ? ToJson(basket.count) : "unreadable";
   };
-  Reports reports;
+  LoggedErrors reports;
   EXPECT_EQ(read(R"({"later":[1,{"x":2}],"COUNT":7})"), "7");
   for (const char* invalid : {"[]", "{", "", R"({"count":256})", R"({"inner":[1]})", R"({"count":1}x)"})
     EXPECT_EQ(read(invalid), "unreadable") << invalid;
@@ -72,7 +72,7 @@ TEST(Data, SavesIgnoreUnknownMembersButRejectWrongTypes) {
 }
 
 TEST(Data, AssetsReportEachErrorWithItsLineAndKeepTheOtherRows) {
-  Reports reports;
+  LoggedErrors reports;
   const auto file = DataFile::Parse(R"([ // fruit
 {"name": "a", "fruit": "Pear"},
 {"name": "b", "fruit": "Plum"},
@@ -123,29 +123,29 @@ TEST(Data, AFileWithSyntaxErrorsReportsTheFirstOneAndKeepsValidRows) {
       {"", "x.json:1: the file is empty", 0},
   };
   for (const auto& [text, report, rows] : cases) {
-    Reports reports;
+    LoggedErrors reports;
     const auto file = DataFile::Parse(text, "x.json");
     EXPECT_THAT(reports, ElementsAre(HasSubstr(report))) << text;
-    EXPECT_EQ(file->Root() ? file->Root()->Count() : 0, rows) << text;
+    EXPECT_EQ(file->Root() ? file->Root()->CountChildren() : 0, rows) << text;
   }
 }
 
 // Texts with invalid bytes may come from the clipboard or from a server.
 TEST(Data, ATextWithInvalidBytesIsWrittenAsValidJson) {
-  Reports reports;
+  LoggedErrors reports;
   for (const char* invalidBytes : {"\xff", "a\xe0\x81\x81z", "\xed\xa0\x80", "\xf0\x9f", "\x80\x01\"\\"}) {
     Basket basket, copy;
     basket.name = invalidBytes;
-    const auto file = DataFile::Parse(WriteText(basket), "basket");
+    const auto file = DataFile::Parse(ToJson(basket), "basket");
     ASSERT_TRUE(file->Root()) << invalidBytes;
     Read(copy, *file->Root(), DataStyle::Save);
-    EXPECT_EQ(WriteText(copy), WriteText(basket));
+    EXPECT_EQ(ToJson(copy), ToJson(basket));
   }
   EXPECT_THAT(reports, ElementsAre());
 }
 
 TEST(Data, AnIncompleteFileKeepsItsCompleteRows) {
-  Reports reports;
+  LoggedErrors reports;
   for (const char* incompleteEnd :
        {"", "\n", ",", ",\n", ",\n{", ",\n{\"name\": \"c\", \"fr", ",\n{\"name\":", ",\n{\"name\": \"c\""}) {
     const auto file =

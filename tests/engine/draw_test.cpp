@@ -10,14 +10,14 @@
 #include "engine/draw/art.h"
 #include "engine/draw/picture_pixels.h"
 #include "engine/files/folders.h"
-#include "engine/notebook.h"
+#include "engine/recording_painter.h"
 #include "engine/view/particles.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/widget.h"
 #include "engine/view/window.h"
 #include "engine/world/world.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 namespace {
 constexpr Color black{0, 0, 0, 255}, red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255};
@@ -299,7 +299,7 @@ TEST(Frames, PartialDrawingEqualsCompleteDrawing) {
         drawnPictures[size_t(random.Int(0, 7))] = picture;
     }
     EXPECT_EQ(screen.Show(draw), frame % 3 != 2) << frame;
-    redrawnScreen.Target().RedrawAll();
+    redrawnScreen.GetTarget().RedrawAll();
     EXPECT_TRUE(screen.Draw(draw).data == redrawnScreen.Draw(draw).data) << frame;
   }
 }
@@ -321,13 +321,13 @@ TEST(Frames, UnusedPicturesAreRemovedFromMemory) {
       painter.Draw(Picture::Load(fmt::format("pages/page{}", page)), Matrix::Compose({540, 960}, 0, {1, 1}));
     });
     EXPECT_EQ(pixels.data[960 * 1080 + 540] & 0xff, uint32_t(page) * 3) << i;
-    maxBytes = std::max(maxBytes, screen.Target().Bytes());
+    maxBytes = std::max(maxBytes, screen.GetTarget().Bytes());
   }
   EXPECT_LT(maxBytes, 110u << 20);  // all pages together need twice as much
 }
 
 TEST_F(DrawTest, AMissingPictureIsReportedOnceAndVisible) {
-  Reports reports;
+  LoggedErrors reports;
   for (int i = 0; i < 2; ++i)
     Draw([&](Painter& painter) { painter.Draw(Picture::Load("no/such"), MoveTo(32, 32), {}); });
   EXPECT_THAT(reports, testing::ElementsAre(testing::HasSubstr("no/such")));
@@ -451,7 +451,7 @@ TEST(Window, SendsInputAndWindowEventsToTheWorld) {
   push(SDL_WINDOWEVENT, [](SDL_Event& e) { e.window.event = SDL_WINDOWEVENT_MINIMIZED; });
   push(SDL_WINDOWEVENT, [](SDL_Event& e) { e.window.event = SDL_WINDOWEVENT_RESTORED; });
   ASSERT_TRUE(window.NextFrame());
-  world.Frame(window.Seconds());
+  world.PlayFrame(window.Seconds());
   ASSERT_EQ(taps.size(), 6u);
   EXPECT_EQ(taps[0].position, (Vec2{30, size.y - 40}));  // y grows upwards
   EXPECT_EQ(taps[2].position, size.Times({0.5f, 0.75f}));
@@ -575,9 +575,9 @@ TEST_F(DrawTest, GlyphsAreDrawnAtTheirLayoutPositions) {
 namespace {
 
 size_t CountParticles(const Particles& particles) {
-  Notebook notebook;
+  RecordingPainter notebook;
   particles.Draw(notebook);
-  return notebook.places.size();
+  return notebook.transforms.size();
 }
 }  // namespace
 
@@ -589,42 +589,43 @@ TEST(Particles, AppearMoveAndEndAtTheirTimes) {
   };
   Particles &hit = add("hit"), &hitWithSameSeed = add("hit"), &aura = add("effect/aura-red"), &stopped = add("hit", 0);
   EXPECT_FLOAT_EQ(hit.Duration(), 0.4f);
-  world.Step(0.1);
-  Notebook one, two;
+  world.PlayFor(0.1);
+  RecordingPainter one, two;
   hit.Draw(one);
   hitWithSameSeed.Draw(two);
-  ASSERT_EQ(one.places.size(), 11u);  // flash, ring and nine sparks
-  for (size_t i = 0; i < one.places.size(); ++i) EXPECT_EQ(one.places[i].shift, two.places[i].shift);
+  ASSERT_EQ(one.transforms.size(), 11u);  // flash, ring and nine sparks
+  for (size_t i = 0; i < one.transforms.size(); ++i)
+    EXPECT_EQ(one.transforms[i].translation, two.transforms[i].translation);
   EXPECT_TRUE(hit.IsPlaying());
   EXPECT_EQ(CountParticles(stopped), 11u);
 
   world.time.scale = 0;
-  world.Step(5);
+  world.PlayFor(5);
   EXPECT_EQ(CountParticles(hit), 11u);  // a pause stops the particles
   world.time.scale = 1;
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FALSE(hit.IsPlaying());
   EXPECT_EQ(CountParticles(hit), 0u);
   EXPECT_EQ(CountParticles(stopped), 11u);
 
   // A looping effect looks the same after a long time without drawing. Existing particles continue after the emission
   // has ended.
-  world.Step(60);
+  world.PlayFor(60);
   EXPECT_NEAR(double(CountParticles(aura)), 9 * 0.7, 3);
-  aura.SetEmission(false);
-  world.Step(0.3);
+  aura.SetEmitting(false);
+  world.PlayFor(0.3);
   EXPECT_GT(CountParticles(aura), 0u);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_EQ(CountParticles(aura), 0u);
-  aura.SetEmission(true);
-  world.Step(0.5);
+  aura.SetEmitting(true);
+  world.PlayFor(0.5);
   EXPECT_GT(CountParticles(aura), 0u);
   aura.Stop();
   aura.Clear();
   EXPECT_EQ(CountParticles(aura), 0u);
   hit.duration = 3;
   hit.Play();
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(CountParticles(hit), 11u);
   EXPECT_FLOAT_EQ(hit.Duration(), 3);
 }

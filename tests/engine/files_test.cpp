@@ -8,7 +8,7 @@
 
 #include "engine/files/folders.h"
 #include "engine/files/settings.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -55,7 +55,7 @@ TEST(Folders, FollowTheSystemsRulesAndAreReadableOnlyByTheirOwner) {
 // CacheFolder is called for each picture.
 TEST(Folders, ReportOnlyOnceThatTheCacheFolderIsMissing) {
   const TemporaryFolders folders;
-  const Reports reports;
+  const LoggedErrors reports;
   const std::string cache = CacheFolder();
   std::filesystem::remove(cache);
   WriteFile(cache, "");
@@ -80,16 +80,16 @@ class SettingsTest : public testing::Test {
  protected:
   const TemporaryFolders folders;
   const std::string path = DataFolder("settings.json");
-  Reports reports;
+  LoggedErrors reports;
   Settings settings;
 };
 
 TEST_F(SettingsTest, AddKeepsTheLinesThatPeopleWrote) {
   settings.Open(path);
-  EXPECT_TRUE(settings.IsWhole());
+  EXPECT_TRUE(settings.IsValid());
   EXPECT_TRUE(settings.Add("key", "a \"secret\""));
   EXPECT_EQ(GetPermissions(path), 0600);
-  EXPECT_EQ(settings.Value<std::string>("key"), "a \"secret\"");
+  EXPECT_EQ(settings.GetValue<std::string>("key"), "a \"secret\"");
 
   WriteFile(path, "// {names}\n{\n  \"server\": \"here\",  // {mine}\n  \"count\": 3\n}\n");
   settings.Open(path);
@@ -99,27 +99,27 @@ TEST_F(SettingsTest, AddKeepsTheLinesThatPeopleWrote) {
   EXPECT_EQ(ReadFile(path),
             "// {names}\n{\n  \"key\":\"secret\",\n  \"server\": \"here\",  // {mine}\n  \"count\": 3\n}\n");
   settings.Open(path);
-  EXPECT_EQ(settings.Value<std::string>("key"), "secret");
-  EXPECT_EQ(settings.Value<int>("count"), 3);
+  EXPECT_EQ(settings.GetValue<std::string>("key"), "secret");
+  EXPECT_EQ(settings.GetValue<int>("count"), 3);
 
   WriteFile(path, "{\n  \"server\": \"there\",\n  \"account\": \"mine\"\n}\n");  // edited while the game is running
   EXPECT_TRUE(settings.Add("name", "new"));
   EXPECT_TRUE(settings.Add("account", "made up"));
-  EXPECT_EQ(settings.Value<std::string>("account"), "mine");
-  EXPECT_EQ(settings.Value<std::string>("server"), "here");  // the edited value is used only after the next start
+  EXPECT_EQ(settings.GetValue<std::string>("account"), "mine");
+  EXPECT_EQ(settings.GetValue<std::string>("server"), "here");  // the edited value is used only after the next start
   EXPECT_EQ(ReadFile(path), "{\n  \"name\":\"new\",\n  \"server\": \"there\",\n  \"account\": \"mine\"\n}\n");
   WriteFile(path, "{\n  \"serv");
   EXPECT_FALSE(settings.Add("more", "new"));
   EXPECT_EQ(ReadFile(path), "{\n  \"serv");
-  EXPECT_EQ(settings.Value<int>("none", 4), 4);
+  EXPECT_EQ(settings.GetValue<int>("none", 4), 4);
 }
 
 TEST_F(SettingsTest, ErrorMessagesDontContainSecretValues) {
   WriteFile(path, "{\n  \"key\": \"secret,\n  \"server\": \"here\",\n  \"pin\": 4711\n}\n");
   settings.Open(path);
-  EXPECT_FALSE(settings.IsWhole());
-  EXPECT_EQ(settings.Value<std::string>("server"), "here");
-  for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(settings.Value<std::string>("pin", "none"), "none");
+  EXPECT_FALSE(settings.IsValid());
+  EXPECT_EQ(settings.GetValue<std::string>("server"), "here");
+  for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(settings.GetValue<std::string>("pin", "none"), "none");
   EXPECT_FALSE(settings.Add("key", "another"));
   EXPECT_THAT(reports, ElementsAre(HasSubstr(path + ":2: "), HasSubstr(path + ":4: \"pin\""), HasSubstr("damaged")));
   for (const std::string& report : reports) EXPECT_THAT(report, Not(testing::ContainsRegex("secret|4711|another")));

@@ -132,7 +132,7 @@ TEST_F(HttpTest, ARoutineCanWaitForAResponse) {
   World world;
   Requester& requester = world.Root().AddChild("requester").Add<Requester>();
   const RoutineHandle routine = requester.Start(requester.Request(server.Address()));
-  for (; routine.IsRunning(); world.Frame(0.01)) {
+  for (; routine.IsRunning(); world.PlayFrame(0.01)) {
     Http::Get().Update();
     std::this_thread::sleep_for(std::chrono::microseconds(200));
   }

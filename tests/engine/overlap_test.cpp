@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "engine/world/world.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -116,7 +116,7 @@ TEST_F(OverlapTest, BothCollidersReportEachOverlapOnce) {
   body.velocity = {10, 0};
   EXPECT_THAT(Step(), ElementsAre("monster+other shot"));
   EXPECT_THAT(Step(), ElementsAre("shot+monster", "monster+shot"));
-  EXPECT_THAT(shot.Overlapping(), ElementsAre(&monster));
+  EXPECT_THAT(shot.GetOverlapping(), ElementsAre(&monster));
   body.isFrozen = true;
   for (const float radius : {0.2f, 5.f, 0.5f}) {  // a change of size doesn't begin a new overlap
     shot.EditShape().radius = radius;
@@ -125,7 +125,7 @@ TEST_F(OverlapTest, BothCollidersReportEachOverlapOnce) {
   body.isFrozen = false;
   Step();
   EXPECT_THAT(Step(), ElementsAre("shot-monster", "monster-shot"));
-  EXPECT_THAT(shot.Overlapping(), IsEmpty());
+  EXPECT_THAT(shot.GetOverlapping(), IsEmpty());
 }
 
 TEST_F(OverlapTest, BodiesMoveInWorldUnitsWhateverTheirParentsScale) {
@@ -170,7 +170,7 @@ TEST_F(OverlapTest, AnOverlapEndsWhenOneColliderIsHiddenOrChangesItsLayer) {
   EXPECT_THAT(Step(), ElementsAre("wall+second"));
   world.time.scale = 0;
   second.Owner().Destroy();
-  world.Frame(0.1);
+  world.PlayFrame(0.1);
   EXPECT_THAT(Step(), ElementsAre("wall-second"));
 }
 
@@ -196,30 +196,30 @@ TEST_F(OverlapTest, ListenersMayCreateAndDestroyColliders) {
     field.EditShape().size *= 1.01f;
   }));
   for (int i = 0; i < 10; ++i) Add("first", "Enemy", {float(i), 0});
-  for (int i = 0; i < 12; ++i) Step(), world.Frame(0);
+  for (int i = 0; i < 12; ++i) Step(), world.PlayFrame(0);
   EXPECT_EQ(createdCount, 100);
-  EXPECT_EQ(field.Overlapping().size(), 10);
+  EXPECT_EQ(field.GetOverlapping().size(), 10);
 }
 
 TEST_F(OverlapTest, QueriesUseThePresentPositions) {
   Overlaps& overlaps = world.GetOverlaps();
-  const uint32_t enemies = overlaps.Mask("Enemy"), slots = overlaps.Mask("Slot");
+  const uint32_t enemies = overlaps.GetLayerMask("Enemy"), slots = overlaps.GetLayerMask("Slot");
   Collider& monster = Add("monster", "Enemy", {});
   Collider& slot = Add("slot", "Slot", {3, 0}, Box({2, 1}));
   std::vector<Collider*> found;
-  overlaps.InCircle({2.2f, 0}, 0, enemies | slots, found);
+  overlaps.FindInCircle({2.2f, 0}, 0, enemies | slots, found);
   EXPECT_THAT(found, ElementsAre(&slot));
   monster.Owner().SetPosition({2, 0});
-  overlaps.InCircle({2.2f, 0}, 0, enemies | slots, found);
+  overlaps.FindInCircle({2.2f, 0}, 0, enemies | slots, found);
   EXPECT_THAT(found, UnorderedElementsAre(&slot, &monster));
-  overlaps.InCircle({0, 0}, 1.4f, enemies | slots, found);
+  overlaps.FindInCircle({0, 0}, 1.4f, enemies | slots, found);
   EXPECT_THAT(found, IsEmpty());
-  overlaps.InCircle({0, 0}, 1.6f, enemies | slots, found);
+  overlaps.FindInCircle({0, 0}, 1.6f, enemies | slots, found);
   EXPECT_THAT(found, ElementsAre(&monster));
-  overlaps.InShape(Capsule({8, 0.2f}), Matrix::Compose({-1, 0}, 0, {1, 1}), slots, found);
+  overlaps.FindInShape(Capsule({8, 0.2f}), Matrix::Compose({-1, 0}, 0, {1, 1}), slots, found);
   EXPECT_THAT(found, ElementsAre(&slot));
   slot.Owner().SetActive(false);
-  overlaps.InShape(Capsule({8, 0.2f}), Matrix::Compose({-1, 0}, 0, {1, 1}), slots, found);
+  overlaps.FindInShape(Capsule({8, 0.2f}), Matrix::Compose({-1, 0}, 0, {1, 1}), slots, found);
   EXPECT_THAT(found, IsEmpty());
 }
 
@@ -239,20 +239,20 @@ TEST_F(OverlapTest, TheGridFindsAllOverlaps) {
       std::vector<Collider*> expected;
       for (Collider* enemy : enemies)
         if (enemy->Touches(*skill)) expected.push_back(enemy);
-      EXPECT_THAT(skill->Overlapping(), testing::UnorderedElementsAreArray(expected));
+      EXPECT_THAT(skill->GetOverlapping(), testing::UnorderedElementsAreArray(expected));
       skill->Owner().SetPosition(getRandomPosition());
     }
   }
 }
 
 TEST_F(OverlapTest, WrongSettingsAreReported) {
-  Reports reports;
+  LoggedErrors reports;
   Add("arrow", "Skill", {}, Polygon({{0, 0}, {2, 1}, {0, 2}, {1, 1}})).Bounds();
   std::vector<Vec2> ellipse;
-  for (int i = 0; i < 100; ++i) ellipse.push_back(Towards(3.6f * float(i)).Times({0.15f, 0.1f}));
+  for (int i = 0; i < 100; ++i) ellipse.push_back(DirectionOf(3.6f * float(i)).Times({0.15f, 0.1f}));
   Add("ellipse", "Skill", {}, Polygon(ellipse)).Bounds();
   Add("ghost", "Nowhere", {});
   Add("only a shape", "", {});
-  EXPECT_EQ(world.GetOverlaps().Mask("Nobody"), 0);
+  EXPECT_EQ(world.GetOverlaps().GetLayerMask("Nobody"), 0);
   EXPECT_THAT(reports, ElementsAre(HasSubstr("\"arrow\" is not convex"), HasSubstr("Nowhere"), HasSubstr("Nobody")));
 }

@@ -15,7 +15,7 @@ struct PathTest : testing::Test {
       {"name": "Wall", "position": [5, 2.5], "PathObstacle": {"size": [1, 5]}},
       {"name": "Guest", "position": [1, 1], "PathAgent": {"speed": 2}}]})",
                                  "room")
-                     ->Make(world.Root());
+                     ->CreateObject(world.Root());
   PathGrid& grid = *room.Get<PathGrid>();
   PathAgent& guest = *room.Find<PathAgent>("Guest");
 
@@ -52,24 +52,24 @@ TEST_F(PathTest, APathToABlockedPositionEndsInTheNearestFreeCell) {
   const std::vector<Vec2> blockedPath = grid.FindPath({1, 1}, {9, 1});
   EXPECT_LT(blockedPath.back().x, 4.6f);
   gapObstacle.Get<PathObstacle>()->size = {100, 100};
-  grid.Refresh();
+  grid.MarkDirty();
   EXPECT_THAT(grid.FindPath({1, 1}, {9, 1}), IsEmpty());
 }
 
 TEST_F(PathTest, AnAgentWalksAtItsSpeedUntilItHasArrived) {
   EXPECT_TRUE(guest.HasArrived());
-  guest.Go({3, 1});
-  world.Step(0.5);
+  guest.GoTo({3, 1});
+  world.PlayFor(0.5);
   EXPECT_NEAR(guest.Owner().WorldPosition().x, 2, 0.05);
   guest.canMove = false;
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FALSE(guest.HasArrived());
   guest.canMove = true;
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_TRUE(guest.HasArrived());
   EXPECT_EQ(guest.Owner().WorldPosition(), (Vec2{3, 1}));
 
-  guest.Go({9, 1});
+  guest.GoTo({9, 1});
   guest.Teleport({1, 1});
   EXPECT_TRUE(guest.HasArrived());
 }
@@ -77,8 +77,8 @@ TEST_F(PathTest, AnAgentWalksAtItsSpeedUntilItHasArrived) {
 TEST_F(PathTest, AnAgentThatSkipsAPartOfItsPathContinuesFromThere) {
   for (const float ratio : {0.f, 0.3f, 0.6f, 0.95f}) {
     guest.Teleport({1, 1});
-    guest.Go({9, 1});
-    guest.Skip(ratio);
+    guest.GoTo({9, 1});
+    guest.SkipPath(ratio);
     const auto getRemainingDistance = [&] {
       float distance = 0;
       Vec2 from = guest.Owner().WorldPosition();
@@ -87,7 +87,7 @@ TEST_F(PathTest, AnAgentThatSkipsAPartOfItsPathContinuesFromThere) {
     };
     const float initialDistance = getRemainingDistance();
     while (!guest.HasArrived()) {
-      world.Frame(0.05);
+      world.PlayFrame(0.05);
       EXPECT_FALSE(IsInWall(guest.Owner().WorldPosition()));
       // The length of a path isn't exact, because it depends on the cells.
       EXPECT_LT(getRemainingDistance(), initialDistance + 0.2f) << ratio;

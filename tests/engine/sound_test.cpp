@@ -14,7 +14,7 @@
 #include "engine/sound/sound_cache.h"
 #include "engine/sound/synth_tune.h"
 #include "foundation/ids/sound_type.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 using namespace synth;
 
@@ -135,7 +135,7 @@ struct TuneFixture {
   Tune tune;
   TuneFixture(std::string chords, std::string part) {
     tune.tempo = 60;
-    tune.players["one"] = {.instrument = "organ", .room = 0, .from = "A3"};
+    tune.players["one"] = {.instrument = "organ", .reverb = 0, .lowestNote = "A3"};
     tune.sections["A"] = {.chords = std::move(chords), .parts = {{"one", std::move(part)}}};
     tune.order = {"A"};
   }
@@ -153,7 +153,7 @@ TEST(Tune, PlaysTheNotesAndChordsOfItsText) {
            {"A | D/F#", "1 5 8 0", {220, 330, 440, 220, 290, 440, 590, 180}},  // the short text is repeated
        }) {
     TuneFixture f(c.chords, c.part);
-    if (std::string(c.chords) != "C") f.tune.players["one"].from = "F#3";
+    if (std::string(c.chords) != "C") f.tune.players["one"].lowestNote = "F#3";
     const Samples samples = Render(f.tune, f.instruments, "test");
     ASSERT_FLOAT_EQ(samples.Seconds(), float(c.pitches.size()));
     for (size_t beat = 0; beat < c.pitches.size(); ++beat)
@@ -170,7 +170,7 @@ TEST(Tune, ALoopMixesTheLastNoteIntoItsBeginning) {
 }
 
 TEST(Tune, ReportsWordsThatItCantPlay) {
-  Reports reports;
+  LoggedErrors reports;
   TuneFixture f("Cmix", "A4 H4 . .");
   f.tune.order.push_back("B");
   f.tune.players["two"].instrument = "kazoo";
@@ -187,7 +187,7 @@ TEST(Sound, WorksWithoutADevice) {
   playing.Stop();
   EXPECT_FALSE(playing.IsPlaying());
 
-  Reports reports;
+  LoggedErrors reports;
   const Sound none("UI_Tuch");
   EXPECT_EQ(reports.size(), 1);
   EXPECT_EQ(none.Length(), 0);
@@ -233,13 +233,13 @@ TEST(Sound, StartsWhenADeviceIsConnected) {
 // Checks each sound of the game: it must exist, have the expected length, end without a click, and be as loud as
 // similar sounds.
 TEST(Sound, AllSoundsHaveTheRightLengthAndLoudness) {
-  Reports reports;
+  LoggedErrors reports;
   for (const auto& type : NamesOf(SoundType{}).Entries()) {
     if (SoundType(type.value) == SoundType::None) continue;
     SCOPED_TRACE(type.name);
     const Sound sound(type.name);
     ASSERT_TRUE(sound);
-    const Samples samples = sound.Make();
+    const Samples samples = sound.MakeSamples();
     EXPECT_NEAR(samples.Seconds(), sound.Length(), 0.001f);
 
     const bool isMusic = type.name.ends_with("BGM");

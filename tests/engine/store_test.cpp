@@ -10,7 +10,7 @@
 #include <filesystem>
 
 #include "engine/files/folders.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 using namespace std::string_literals;
 using testing::ElementsAre;
@@ -21,7 +21,7 @@ class StoreTest : public testing::Test {
  protected:
   TemporaryFolders folders;
   std::string path = DataFolder("store");
-  Reports reports;
+  LoggedErrors reports;
 
   // Saves two versions that differ in every entry, one after the other.
   void WriteTwice() {
@@ -162,7 +162,7 @@ TEST_F(StoreTest, AFailedFlushIsRepeatedByTheNextOne) {
   const bool isWritten = store.FlushAndWait(), isWrittenAgain = store.FlushAndWait();
   setrlimit(RLIMIT_FSIZE, &limit);
   EXPECT_FALSE(isWritten || isWrittenAgain);
-  EXPECT_TRUE(store.FlushFailed());
+  EXPECT_TRUE(store.HasFlushFailed());
   EXPECT_THAT(reports, ElementsAre(HasSubstr(path + ": can't be written")));
   EXPECT_EQ(store.GetText("large").size(), 10000u);
 

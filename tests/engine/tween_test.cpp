@@ -21,7 +21,7 @@ struct TweenTest : testing::Test {
   }
   float X() const { return object.Position().x; }
   void Run(double seconds) {
-    for (int i = int(std::lround(seconds * 100)); i > 0; --i) world.Frame(0.01);
+    for (int i = int(std::lround(seconds * 100)); i > 0; --i) world.PlayFrame(0.01);
   }
 };
 }  // namespace
@@ -126,10 +126,10 @@ TEST_F(TweenTest, TemplatesAndCopiesPlayAtTheStartIfTheyHaveOnPlayStart) {
     "TweenScale": {"onPlayStart": true, "onPlayTime": 0.5, "onPlayStartDelay": 0.2, "onPlayType": "Loop",
                    "onPlayAnimation": "easeIn", "startScale": [2, 2], "endScale": [4, 0]}})",
                                               "blinking");
-  Object& original = blinking.Make(world.Root());
+  Object& original = blinking.CreateObject(world.Root());
   Run(0.46);
   EXPECT_NEAR(original.Scale().x, 2.5f, 0.1f);
-  Object& copy = Copy(original, world.Root());
+  Object& copy = CopyObject(original, world.Root());
   EXPECT_EQ(copy.Scale(), Vec2(2, 2));
   Run(0.15);
   EXPECT_EQ(copy.Scale(), Vec2(2, 2));

@@ -6,7 +6,7 @@
 
 #include "allocations.h"
 #include "engine/base/log.h"
-#include "engine/view/kept_keys.h"
+#include "engine/view/lost_keys.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/list.h"
 #include "engine/view/widgets/slider.h"
@@ -24,7 +24,7 @@ struct WidgetTest : testing::Test {
   Object& Make(std::string_view children, std::string canvas = R"("Canvas": {})") {
     return Template::Parse("{\"name\": \"Page\", " + canvas + ", \"children\": [" + std::string(children) + "]}",
                            "page.json")
-        ->Make(world.Root());
+        ->CreateObject(world.Root());
   }
   // [left, bottom, right, top] in canvas units, rounded.
   static std::string Area(const Box* box) {
@@ -136,7 +136,7 @@ TEST_F(WidgetTest, AChangeUpdatesAllDependentWidgets) {
   page.Find("a")->SetActive(false);
   EXPECT_EQ(Area(page, "panel"), "-200 -30 200 30");
   page.Find("a")->SetActive(true);
-  Copy(*page.Find("b"), *page.Find("a"));
+  CopyObject(*page.Find("b"), *page.Find("a"));
   EXPECT_EQ(Area(page, "panel"), "-200 -120 200 120");
   page.Find("a/b")->SetParent(*page.Find("panel"));
   page.Find("a")->Destroy();
@@ -190,10 +190,10 @@ TEST_F(WidgetTest, ALabelMultipliesItsNumbers) {
   for (const auto& c : cases) {
     label.SetText(c.text);
     const Vec2 size = label.PreferredSize(0);
-    label.Count(0.5f);
+    label.SetCountRatio(0.5f);
     EXPECT_EQ(getShownText(), c.half);
     EXPECT_EQ(label.PreferredSize(0), size);  // the size is that of the original text
-    label.Count(1);
+    label.SetCountRatio(1);
     EXPECT_EQ(getShownText().size(), LayOutText(c.text, label.style).glyphs.size());
   }
 }
@@ -209,7 +209,7 @@ TEST_F(WidgetTest, PartialLayoutsEqualCompleteLayouts) {
   };
   const auto areas = [&] {
     std::vector<std::string> found;
-    for (const Box* box : page.All<Box>()) found.push_back(Area(box));
+    for (const Box* box : page.GetAllInTree<Box>()) found.push_back(Area(box));
     return found;
   };
   for (int step = 0; step < 3000; ++step) {
@@ -245,7 +245,7 @@ TEST_F(WidgetTest, PartialLayoutsEqualCompleteLayouts) {
         if (box) object.SetActive(!object.IsActive());
         break;
       case 5:
-        if (Object& parent = getAny(); box && !parent.IsBelow(object)) object.SetParent(parent);
+        if (Object& parent = getAny(); box && !parent.IsSameOrBelow(object)) object.SetParent(parent);
         break;
       case 6: object.SetIndex(random.Int(0, 4)); break;
       case 7:
@@ -258,7 +258,7 @@ TEST_F(WidgetTest, PartialLayoutsEqualCompleteLayouts) {
     }
     if (step % 3) continue;
     const std::vector<std::string> partialAreas = areas();
-    for (Box* box : page.All<Box>()) box->MarkLayoutDirty();
+    for (Box* box : page.GetAllInTree<Box>()) box->MarkLayoutDirty();
     ASSERT_EQ(partialAreas, areas()) << "after step " << step;
   }
 }
@@ -273,7 +273,7 @@ struct DrawingRecorder : Painter {
   std::vector<float> fades{1};
   std::vector<std::string> records;
   void Record(const Rect& area, const Matrix& transform, const PaintStyle& style) {
-    const Vec2 corner = (view * transform).Point(area.min);
+    const Vec2 corner = (view * transform).TransformPoint(area.min);
     records.push_back(fmt::format("{} at {} {}{}{}", style.tint.r, std::lround(corner.x), std::lround(corner.y),
                                   fades.back() < 1 ? fmt::format(" fades {}", fades.back()) : "",
                                   clips ? " clipped" : ""));
@@ -302,8 +302,8 @@ TEST_F(WidgetTest, VisibleWidgetsAreDrawnFromBackToFront) {
   Make(R"({"name": "popup", "Box": {"size": [100, 100]}, "Image": {"picture": "ui/white", "tint": "#090000"}})",
        R"("Canvas": {"order": 3})");
   Object& page = Make(R"(
-    {"name": "a", "Box": {"size": [200, 200], "fade": 0.5, "clips": true}, "Image": {"picture": "ui/white", "tint": "#010000"}, "children": [
-      {"name": "b", "Box": {"size": [100, 100], "fade": 0.5}, "Image": {"picture": "ui/white", "tint": "#020000"}},
+    {"name": "a", "Box": {"size": [200, 200], "opacity": 0.5, "clipsChildren": true}, "Image": {"picture": "ui/white", "tint": "#010000"}, "children": [
+      {"name": "b", "Box": {"size": [100, 100], "opacity": 0.5}, "Image": {"picture": "ui/white", "tint": "#020000"}},
       {"name": "lifted", "Canvas": {"order": 1}, "Box": {"size": [80, 80]}, "Image": {"picture": "ui/white", "tint": "#080000"}}]},
     {"name": "hidden", "active": false, "Box": {"size": [10, 10]}, "Image": {"picture": "ui/white"}},
     {"name": "button", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {}, "children": [
@@ -317,7 +317,7 @@ TEST_F(WidgetTest, VisibleWidgetsAreDrawnFromBackToFront) {
   // A pressed button is drawn lower, together with its children.
   recorder.records.clear();
   Input::Get().Post(PointerEvent{PointerPhase::Down, {540, 1260}});
-  world.Frame(0.01);
+  world.PlayFrame(0.01);
   page.Find("a")->SetActive(false);
   DrawCanvases(world, recorder);
   EXPECT_THAT(recorder.records, ElementsAre("3 at 490 1202", "4 at 640 1252", "9 at 490 910"));
@@ -353,11 +353,11 @@ struct InputTest : WidgetTest {
   InputTest() { Recorder::TakeEvents(); }
   void Send(PointerPhase phase, Vec2 canvasPoint, int finger = 0) {
     Input::Get().Post(PointerEvent{phase, Canvas::ToScreen(canvasPoint), finger});
-    world.Frame(0.01);
+    world.PlayFrame(0.01);
   }
   bool Tap(std::string_view name) {
     const bool found = Input::Get().Tap(world, name);
-    world.Frame(0.01);
+    world.PlayFrame(0.01);
     return found;
   }
   const PointerPhase down = PointerPhase::Down, move = PointerPhase::Move, up = PointerPhase::Up;
@@ -368,7 +368,7 @@ TEST_F(InputTest, TheFrontmostWidgetCapturesAFingerOrElseTheWorld) {
   Make(
       R"({"name": "back", "Box": {"size": [400, 400]}, "Recorder": {}, "children": [{"name": "child", "Box": {"size": [100, 100]}, "Recorder": {}}]},
           {"name": "glass", "Box": {"position": [100, 0], "size": [200, 400]}, "Recorder": {"reaction": "pass"}},
-          {"name": "faded", "Box": {"size": [900, 900], "fade": 0}, "Recorder": {}})");
+          {"name": "faded", "Box": {"size": [900, 900], "opacity": 0}, "Recorder": {}})");
   Make(R"({"name": "front", "Box": {"position": [0, 150], "size": [400, 100]}, "Recorder": {}})",
        R"("Canvas": {"order": 1})");
   Make(R"({"name": "off", "Box": {"size": [900, 900]}, "Recorder": {}})",
@@ -407,7 +407,7 @@ TEST_F(InputTest, AParentCapturesDragsAndHiddenWidgetsLoseTheirFinger) {
   page.Find("row")->SetActive(false);
   Send(up, {0, 0});
   EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("row Down", "row Cancel"));
-  world.Step(0.4);
+  world.PlayFor(0.4);
   Send(down, {0, 0});
   page.Get<Canvas>()->takesInput = false;
   Send(up, {0, 0});
@@ -453,7 +453,7 @@ TEST_F(InputTest, ButtonsSendClicksAndHolds) {
   int held = 0;
   Subscription holding = ok.held.Listen([&] { ++held; });
   Send(down, {0, 0});
-  world.Step(0.6);
+  world.PlayFor(0.6);
   Send(up, {0, 0});
   EXPECT_EQ(held, 1);
   EXPECT_EQ(clicks, 1);
@@ -491,7 +491,7 @@ TEST_F(InputTest, APressIsNoTapIfItsButtonWasCovered) {
     EXPECT_TRUE(opened.IsShown());
     EXPECT_EQ(Recorder::TakeEvents().empty(), !c.isTapExpected) << c.opens;
     opened.SetActive(false);
-    world.Step(1);
+    world.PlayFor(1);
   }
 }
 
@@ -511,10 +511,10 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
   };
   for (const Case& c : {Case{0.05, {0, 0}, false}, {0.25, {30, 30}, false}, {0.05, {0, 150}, true}, {0.35, {}, true}}) {
     popup.SetActive(true);
-    world.Step(1);
+    world.PlayFor(1);
     tap({0, 0});
     popup.SetActive(false);
-    world.Step(c.wait);
+    world.PlayFor(c.wait);
     Recorder::TakeEvents();
     tap(c.second);
     EXPECT_EQ(!Recorder::TakeEvents().empty(), c.isTapExpected) << c.wait << " s, " << c.second.x << " " << c.second.y;
@@ -524,7 +524,7 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
   page.Find("under")->SetActive(false);
   tap({0, 0});
   EXPECT_EQ(worldTaps, 0);
-  world.Step(0.4);
+  world.PlayFor(0.4);
   tap({0, 0});
   tap({0, 0});
   EXPECT_EQ(worldTaps, 4);
@@ -536,7 +536,7 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
 TEST_F(InputTest, AButtonThatPaysIgnoresEarlyTaps) {
   Object& page = Make(R"({"name": "list", "Box": {"size": [600, 600]}, "children": [
                             {"name": "behind", "Box": {"size": [200, 200]}, "TouchTarget": {}},
-                            {"name": "buy", "Box": {"size": [200, 200]}, "Button": {"pays": true}, "children": [
+                            {"name": "buy", "Box": {"size": [200, 200]}, "Button": {"hasTapDelay": true}, "children": [
                               {"name": "icon", "Box": {"size": [50, 50]}, "PassThrough": {}}]}]},
                          {"name": "cover", "Box": {"anchor": [0, 0, 1, 1]}, "TouchTarget": {}},
                          {"name": "ok", "Box": {"position": [0, -500], "size": [200, 100]}, "Button": {}})");
@@ -544,7 +544,7 @@ TEST_F(InputTest, AButtonThatPaysIgnoresEarlyTaps) {
   int bought = 0;
   buy.Listen(buy.clicked, [&] { ++bought; });
   const auto isBoughtAfter = [&](double wait) {
-    world.Step(wait);
+    world.PlayFor(wait);
     const int previouslyBought = bought;
     Tap("ok");  // so that the tap on "buy" isn't the second of a double tap
     Tap("buy");
@@ -555,20 +555,20 @@ TEST_F(InputTest, AButtonThatPaysIgnoresEarlyTaps) {
   EXPECT_TRUE(isBoughtAfter(0.3));
   EXPECT_FALSE(isBoughtAfter(0.1));  // a double tap buys once
   EXPECT_TRUE(isBoughtAfter(0.5));
-  world.Step(1);
+  world.PlayFor(1);
   for (const char* name : {"behind", "icon"}) {  // neither of them covered the button
     page.Find(name)->SetActive(false);
     EXPECT_TRUE(isBoughtAfter(0)) << name;
-    world.Step(1);
+    world.PlayFor(1);
   }
   buy.Owner().SetActive(false);
-  world.Step(1);
+  world.PlayFor(1);
   buy.Owner().SetActive(true);
   EXPECT_FALSE(isBoughtAfter(0.4));
   EXPECT_TRUE(isBoughtAfter(0.1));
 
   buy.cooldown = 1;  // only used after the button's own taps
-  world.Step(1);
+  world.PlayFor(1);
   for (const float delay : {0.5f, 1.f}) {
     buy.delay = delay;
     buy.Owner().SetActive(false);
@@ -576,7 +576,7 @@ TEST_F(InputTest, AButtonThatPaysIgnoresEarlyTaps) {
     EXPECT_FALSE(isBoughtAfter(delay - 0.1f));
     EXPECT_TRUE(isBoughtAfter(0.1));
     EXPECT_FALSE(isBoughtAfter(0.9));
-    world.Step(0.1);
+    world.PlayFor(0.1);
   }
 }
 
@@ -588,7 +588,7 @@ TEST_F(InputTest, EscapeIsTheBackKey) {
   Input::Get().Post(KeyEvent{SDLK_ESCAPE});
   Input::Get().Post(KeyEvent{SDLK_ESCAPE, false, false, isHeld});
   Input::Get().Post(KeyEvent{SDLK_F1});
-  world.Frame(0.01);
+  world.PlayFrame(0.01);
   EXPECT_EQ(back, 1);
   EXPECT_EQ(other, 1);
 }
@@ -617,7 +617,7 @@ TEST_F(InputTest, AScrollViewFollowsDragsMovesOnAndReturnsFromItsEnd) {
   Send(move, {0, 150});
   Send(up, {0, 150});
   world.time.scale = 0;  // views also scroll while the game is paused
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_LT(view.Position().y, 0.7f);  // the content has moved on
   EXPECT_GE(view.Position().y, 0);
   EXPECT_EQ(begun, 1);
@@ -627,13 +627,13 @@ TEST_F(InputTest, AScrollViewFollowsDragsMovesOnAndReturnsFromItsEnd) {
   view.SetPosition({0, 1});
   for (const float height : {0.f, 30.f, 80.f, 130.f}) Send(height > 0 ? move : down, {0, height});
   Send(up, {0, 130});
-  world.Step(0.05);
+  world.PlayFor(0.05);
   Recorder::TakeEvents();
   Send(down, {0, 0});
   const Vec2 caught = view.Position();
-  world.Step(1);
+  world.PlayFor(1);
   Send(up, {0, 0});
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_EQ(view.Position(), caught);
   EXPECT_THAT(Recorder::TakeEvents(), ElementsAre("a Down", "a Up"));
 
@@ -644,10 +644,10 @@ TEST_F(InputTest, AScrollViewFollowsDragsMovesOnAndReturnsFromItsEnd) {
   EXPECT_GT(view.Position().y, 1);  // the content moves less than the finger beyond its end
   EXPECT_LT(view.Position().y, 1.4);
   Send(up, {0, -230});
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_EQ(view.Position().y, 1);
 
-  view.SetPosition(view.PositionOf(*page.Find<Box>("b"), {0, 1}));
+  view.SetPosition(view.GetPositionFor(*page.Find<Box>("b"), {0, 1}));
   EXPECT_EQ(Area(page, "b"), "-50 -200 50 100");  // as near to the top as the end of the content allows
   view.SetEnabled(false);
   Send(down, {0, 0});
@@ -665,7 +665,7 @@ TEST_F(InputTest, TheWheelScrollsTheNearestListOfItsDirection) {
   Scroll& row = *page.Find<Scroll>("row");
   const auto turnWheel = [&](Vec2 steps, Vec2 position) {
     Input::Get().Post(WheelEvent{Canvas::ToScreen(position), steps});
-    world.Step(1.5);
+    world.PlayFor(1.5);
   };
   turnWheel({0, -1}, {0, 100});
   EXPECT_LT(view.Position().y, 1);
@@ -696,26 +696,26 @@ TEST_F(InputTest, ALongListOnlyCreatesVisibleRows) {
   std::vector<int> shown(10000);
   list.Show(10000, [&](Object&, int index) { ++fills, ++shown[index]; });
   EXPECT_EQ(fills, 10);
-  EXPECT_EQ(Area(Box::Find(*list.RowOf(0))), "-200 390 200 480");
+  EXPECT_EQ(Area(Box::Find(*list.FindRow(0))), "-200 390 200 480");
   EXPECT_EQ(list.Content()->Area().Size().y, 10000 * 100 - 10 + 50);
 
-  list.GlideTo(9999);
-  world.Step(0.1);  // the first frames may allocate memory
+  list.ScrollSmoothlyTo(9999);
+  world.PlayFor(0.1);  // the first frames may allocate memory
   const size_t before = allocations;
-  while (list.RowOf(9999) == nullptr) world.Frame(1 / 60.f);
+  while (list.FindRow(9999) == nullptr) world.PlayFrame(1 / 60.f);
   EXPECT_EQ(allocations, before);
   EXPECT_LE(list.Content()->Owner().Children().size(), 12u);
   list.ScrollTo(5000);
-  EXPECT_NEAR(Box::Find(*list.RowOf(5000))->CanvasArea().max.y, 500, 0.1);
+  EXPECT_NEAR(Box::Find(*list.FindRow(5000))->CanvasArea().max.y, 500, 0.1);
   list.ScrollTo(5000, 0.5f);
-  EXPECT_NEAR(Box::Find(*list.RowOf(5000))->CanvasArea().Center().y, 0, 0.1);
+  EXPECT_NEAR(Box::Find(*list.FindRow(5000))->CanvasArea().Center().y, 0, 0.1);
 
   list.Show(3, [&](Object&, int) {});
   EXPECT_EQ(list.Position().y, 1);
   int rows = 0;
-  list.EachRow([&](Object& row, int) { rows += row.IsShown(); });
+  list.ForEachRow([&](Object& row, int) { rows += row.IsShown(); });
   EXPECT_EQ(rows, 3);
-  EXPECT_EQ(list.RowOf(3), nullptr);
+  EXPECT_EQ(list.FindRow(3), nullptr);
 }
 
 TEST_F(InputTest, ARowThatBecomesVisibleShowsPresentValues) {
@@ -733,7 +733,7 @@ TEST_F(InputTest, ARowThatBecomesVisibleShowsPresentValues) {
     ++version;
     list.Refresh();
     scrollTo(0);
-    list.EachRow([&](Object& row, int index) {
+    list.ForEachRow([&](Object& row, int index) {
       EXPECT_EQ(row.Get<Label>()->text, fmt::format("{} {}", version, index)) << offset;
     });
   }
@@ -749,7 +749,7 @@ TEST_F(InputTest, ListsSupportColumnsRowHeightsAndPages) {
       "children": [{"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [500, 0]}}]}]})");
   page.Find("pages")->SetActive(false);  // the list is filled before it is shown for the first time
   const auto area = [](const List& list, int index) {
-    const Object* row = list.RowOf(index);
+    const Object* row = list.FindRow(index);
     return Area(row ? Box::Find(*row) : nullptr);
   };
   List& tiles = *page.Find<List>("tiles");
@@ -758,7 +758,7 @@ TEST_F(InputTest, ListsSupportColumnsRowHeightsAndPages) {
 
   const auto showSubject = [&](int subject) {
     tiles.Show(20, {});
-    tiles.ShowsFor(subject);
+    tiles.SetSubject(subject);
     return area(tiles, 4);
   };
   showSubject(1);
@@ -774,19 +774,19 @@ TEST_F(InputTest, ListsSupportColumnsRowHeightsAndPages) {
 
   List& pages = *page.Find<List>("pages");
   std::vector<int> settled;
-  pages.Listen(pages.settled, [&](int index) { settled.push_back(index); });
+  pages.Listen(pages.stoppedAtEntry, [&](int index) { settled.push_back(index); });
   pages.Show(5, {});
   pages.Owner().SetActive(true);
   EXPECT_EQ(area(pages, 0), "-250 -200 250 200");
   const auto swipe = [&](float distance, int frames) {
     Send(down, {0, 0});
     for (int i = 1; i <= frames; ++i) Send(move, {distance * i / frames, 0});
-    EXPECT_EQ(pages.Current(), -1);
+    EXPECT_EQ(pages.GetCenteredIndex(), -1);
     Send(up, {distance, 0});
-    world.Step(2);
+    world.PlayFor(2);
   };
   swipe(-100, 3);  // fast and short: moves by one page
-  EXPECT_EQ(pages.Current(), 1);
+  EXPECT_EQ(pages.GetCenteredIndex(), 1);
   EXPECT_EQ(area(pages, 1), "-250 -200 250 200");
   swipe(-100, 60);  // slow and short: stays at the page
   swipe(-900, 60);  // slow and long: stops at the page in the centre
@@ -808,7 +808,7 @@ TEST_F(InputTest, ASliderFollowsTheFingerUnlessTheFingerScrolls) {
   Send(up, {900, 0});
   EXPECT_THAT(values, ElementsAre(0.6f, 0.7f, 1));
   EXPECT_EQ(Area(page, "knob"), "190 -10 210 10");
-  EXPECT_EQ(page.Find<Image>("filling")->amount, 1);
+  EXPECT_EQ(page.Find<Image>("filling")->fillRatio, 1);
   Send(down, {0, 0});
   Send(move, {0, 100});
   EXPECT_EQ(slider.Value(), 1);
@@ -827,10 +827,10 @@ TEST_F(InputTest, ATextFieldNeverSplitsCharacters) {
   field.Listen(field.ended, [&] { ++endCount; });
   const auto pressKey = [&](int key, bool control = false, bool shift = false) {
     input.Post(KeyEvent{key, control, shift});
-    world.Frame(0.01);
+    world.PlayFrame(0.01);
   };
-  const auto type = [&](std::string text) { input.PostText(std::move(text)), world.Frame(0.01); };
-  const auto compose = [&](std::string text) { input.PostComposition(std::move(text)), world.Frame(0.01); };
+  const auto type = [&](std::string text) { input.PostText(std::move(text)), world.PlayFrame(0.01); };
+  const auto compose = [&](std::string text) { input.PostComposition(std::move(text)), world.PlayFrame(0.01); };
 
   type("no focus");
   EXPECT_TRUE(Tap("name"));
@@ -864,7 +864,7 @@ TEST_F(InputTest, ATextFieldNeverSplitsCharacters) {
   pressKey(SDLK_v, true);
   EXPECT_EQ(field.Text(), "🍔ab cd글");
 
-  world.Step(1);
+  world.PlayFor(1);
   const Vec2 first = {label.GetTextArea(4, 5).Center().x, 0};
   for (int i = 0; i < 2; ++i) Send(down, first), Send(up, first);
   EXPECT_EQ(field.GetSelectedText(), "🍔ab");
@@ -898,13 +898,13 @@ TEST_F(InputTest, ATextFieldNeverSplitsCharacters) {
       Tap("ok");
       EXPECT_EQ(field.Text(), "한그");
       if (!isLate) postRepeatedEvents();
-      world.Step(1);
+      world.PlayFor(1);
       Tap("name");
       if (isLate) postRepeatedEvents();
       compose("ㄱ");
       compose("가");
       Tap("ok");
-      world.Step(1);
+      world.PlayFor(1);
       EXPECT_EQ(field.Text(), "한그가") << eventOrder << isLate;
       Tap("name");
       compose("그");
@@ -916,7 +916,7 @@ TEST_F(InputTest, ATextFieldNeverSplitsCharacters) {
       type("나");
       EXPECT_EQ(field.Text(), "");
       Tap("ok");
-      world.Step(1);
+      world.PlayFor(1);
     }
   endCount = 1;
 
@@ -952,7 +952,7 @@ TEST_F(InputTest, ATextFieldCanBeUsedWithoutTaps) {
   const auto type = [&](std::string text, int key) {
     Input::Get().PostText(std::move(text));
     Input::Get().Post(KeyEvent{key});
-    world.Frame(0.01);
+    world.PlayFrame(0.01);
   };
   type("Ann", SDLK_RETURN);
   EXPECT_EQ(confirmed, "Ann!");

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/world/template.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -34,7 +34,7 @@ struct TestRoutines : Component {
   }
   Routine WaitForBoth(RoutineHandle other) {
     co_await Wait(0.1f);
-    co_await EndOf(other);
+    co_await UntilEnded(other);
     events.push_back("both");
   }
   Routine StopWhileWaiting(const RoutineHandle& self) {
@@ -74,13 +74,13 @@ TEST_F(WorldTest, ADestroyedObjectIsFreedAtTheEndOfTheFrame) {
   const Handle<EventRecorder> component = object.Get<EventRecorder>();
   Signal<> signal;
   object.Get<EventRecorder>()->Listen(signal, [] { events.push_back("heard"); });
-  world.Frame(0.1);
+  world.PlayFrame(0.1);
   object.Destroy();
   signal.Emit();
   EXPECT_FALSE(handle);
   EXPECT_FALSE(component);
   EXPECT_THAT(TakeEvents(), ElementsAre("a frame", "a hidden"));
-  world.Frame(0.1);
+  world.PlayFrame(0.1);
   EXPECT_THAT(TakeEvents(), ElementsAre("a destroyed"));
 }
 
@@ -94,9 +94,9 @@ TEST_F(WorldTest, AComponentThatIsAddedDuringAFrameIsUpdatedFromTheNextOn) {
   };
   COMPONENT(Parent)
   world.Root().AddChild("parent").Add<Parent>();
-  world.Frame(0.1);
+  world.PlayFrame(0.1);
   EXPECT_THAT(TakeEvents(), ElementsAre("child created", "child shown"));
-  world.Frame(0.1);
+  world.PlayFrame(0.1);
   EXPECT_THAT(TakeEvents(), ElementsAre("child frame"));
 }
 
@@ -108,14 +108,14 @@ TEST_F(WorldTest, HiddenObjectsAndDisabledComponentsGetNoFrames) {
   parent.SetActive(false);
   EXPECT_TRUE(object.IsActive());
   EXPECT_FALSE(object.IsShown());
-  world.Frame(0.1);
+  world.PlayFrame(0.1);
   EXPECT_THAT(TakeEvents(), ElementsAre("a hidden"));
   object.Get<EventRecorder>()->SetEnabled(false);
   parent.SetActive(true);
-  world.Frame(0.1);
+  world.PlayFrame(0.1);
   EXPECT_THAT(TakeEvents(), ElementsAre("a shown"));
   object.Get<EventRecorder>()->SetEnabled(true);
-  world.Frame(0.1);
+  world.PlayFrame(0.1);
   EXPECT_THAT(TakeEvents(), ElementsAre("a frame"));
 }
 
@@ -140,14 +140,15 @@ TEST_F(WorldTest, WorldTransformsFollowAllChangesOfParents) {
   for (int i = 0; i < 200; ++i) {
     Object& changedObject = *random.Pick(chain);
     switch (random.Int(0, 3)) {
-      case 0: changedObject.SetPosition(random.InCircle(5)); break;
+      case 0: changedObject.SetPosition(random.GetPointInCircle(5)); break;
       case 1: changedObject.SetRotation(random.Float(0, 360)); break;
       case 2: changedObject.SetScale(random.Float(0.5f, 2)); break;
     }
     const int readIndex = random.Int(1, 5);
     Vec2 expected;
     for (int k = readIndex; k >= 0; --k)
-      expected = Matrix::Compose(chain[k]->Position(), chain[k]->Rotation(), chain[k]->Scale()).Point(expected);
+      expected =
+          Matrix::Compose(chain[k]->Position(), chain[k]->Rotation(), chain[k]->Scale()).TransformPoint(expected);
     EXPECT_LT((chain[readIndex]->WorldPosition() - expected).Length(), 1e-2f);
   }
 }
@@ -163,25 +164,25 @@ TEST_F(WorldTest, APauseStopsGameTimeAndFixedSteps) {
   Counter& counter = world.Root().Add<Counter>();
   world.time.scale = 3;
   world.time.step = 0.005f;  // 0.015 game seconds
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_NEAR(counter.steps, 200, 1);
   EXPECT_NEAR(counter.game, 3, 0.02);
   EXPECT_NEAR(world.time.game, 3, 1e-5);
   world.time.scale = 0;
   const int steps = counter.steps;
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_EQ(counter.steps, steps);
   EXPECT_EQ(counter.frames, 120);
   EXPECT_NEAR(world.time.real, 2, 1e-5);
   world.time.scale = 3;
-  world.Frame(Time::frameLength);
+  world.PlayFrame(Time::frameLength);
   EXPECT_NEAR(counter.steps, steps + 3, 1);  // the steps of the paused time aren't made up for
 
   world.time.step = 0.1f;
   const int previousSteps = counter.steps;
   for (const float scale : {3, 0, 3}) {  // the time since the last step is kept during a pause
     world.time.scale = scale;
-    world.Frame(0.06);
+    world.PlayFrame(0.06);
   }
   EXPECT_EQ(counter.steps, previousSteps + 1);
 }
@@ -191,9 +192,9 @@ TEST_F(WorldTest, ARoutineIsStoppedWhenItsObjectIsHidden) {
   const RoutineHandle firstRoutine = routines.Start(routines.Wait(0.5f));
   routines.Start(routines.WaitForBoth(firstRoutine));
   EXPECT_THAT(TakeEvents(), ElementsAre("begin", "begin"));
-  world.Step(0.4);
+  world.PlayFor(0.4);
   EXPECT_THAT(TakeEvents(), ElementsAre("end"));
-  world.Step(0.2);
+  world.PlayFor(0.2);
   EXPECT_THAT(TakeEvents(), ElementsAre("end", "both"));
 
   RoutineHandle hiddenRoutine = routines.Start(routines.Wait(0.1f));
@@ -201,28 +202,28 @@ TEST_F(WorldTest, ARoutineIsStoppedWhenItsObjectIsHidden) {
   EXPECT_FALSE(hiddenRoutine.IsRunning());
   routines.Owner().SetActive(true);
   routines.Start(routines.HideOwner());
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
 
   routines.Start(routines.Wait(0));  // also a wait of 0 seconds ends in a later frame
   EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
-  world.Frame(0.01);
+  world.PlayFrame(0.01);
   EXPECT_THAT(TakeEvents(), ElementsAre("end"));
 
   for (const float seconds : {0.3f, 0.1f, 0.5f}) routines.Start(routines.Wait(seconds));
-  world.Step(0.2);
+  world.PlayFor(0.2);
   EXPECT_THAT(TakeEvents(), ElementsAre("begin", "begin", "begin", "end"));
   routines.Owner().SetActive(false);
   routines.Owner().SetActive(true);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_THAT(TakeEvents(), ElementsAre());
 
   Future<std::string> future;
   routines.Start(routines.WaitForText(future));
-  world.Step(1);
+  world.PlayFor(1);
   future("here");
   future("too late");
-  world.Frame(0.01);
+  world.PlayFrame(0.01);
   EXPECT_THAT(TakeEvents(), ElementsAre("here"));
 }
 
@@ -230,11 +231,11 @@ TEST_F(WorldTest, AStoppedRoutineAlsoStopsTheInnerOne) {
   TestRoutines& routines = world.Root().AddChild("waiter").Add<TestRoutines>();
   RoutineHandle waitingForBoth = routines.Start(routines.WaitForBoth({}));
   waitingForBoth.Stop();
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
   // The inner routine starts after the outer one was stopped.
   waitingForBoth = routines.Start(routines.StopWhileWaiting(waitingForBoth));
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
 }
 
@@ -281,7 +282,7 @@ TEST_F(WorldTest, AnOnDestroyedHookMayDestroyMoreObjects) {
   }
   TakeEvents();
   next->Destroy();
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_THAT(TakeEvents(), ElementsAre("a", "b", "c"));
 }
 
@@ -310,7 +311,7 @@ TEST_F(WorldTest, ATemplateCreatesATreeWithSettingsAndReferences) {
       {"name": "Room", "children": [{"name": "Door", "EventRecorder": {"label": "door", "otherRecorder": "House"}}]},
       {"name": "Cellar", "active": false, "EventRecorder": {"label": "cellar"}}]})",
                                                    "house.json");
-  Object& house = houseTemplate.Make(world.Root());
+  Object& house = houseTemplate.CreateObject(world.Root());
   EXPECT_THAT(TakeEvents(),
               ElementsAre("house created", "door created", "cellar created", "house shown", "door shown"));
   EventRecorder& recorder = *house.Get<EventRecorder>();
@@ -320,26 +321,26 @@ TEST_F(WorldTest, ATemplateCreatesATreeWithSettingsAndReferences) {
   EXPECT_EQ(house.Find<EventRecorder>("Room/Door")->label, "door");
 
   recorder.label = "changed";
-  Object& copy = Copy(house, world.Root());
+  Object& copy = CopyObject(house, world.Root());
   EXPECT_EQ(copy.Get<EventRecorder>()->label, "changed");
   EXPECT_EQ(copy.Get<EventRecorder>()->otherRecorder.Get(), copy.Find<EventRecorder>("Door"));
 }
 
 TEST_F(WorldTest, AMissingObjectOfAReferenceIsReplacedByAHiddenOne) {
-  Reports reports;
+  LoggedErrors reports;
   const Template& houseTemplate = *Template::Parse(
       R"({"name": "House", "EventRecorder": {"label": "house", "otherRecorder": "Hall/Door"}})", "house.json");
-  EventRecorder& recorder = *houseTemplate.Make(world.Root()).Get<EventRecorder>();
+  EventRecorder& recorder = *houseTemplate.CreateObject(world.Root()).Get<EventRecorder>();
   EXPECT_THAT(reports, ElementsAre("\"House\" refers to \"Hall/Door\", which is not in \"House\""));
   ASSERT_TRUE(recorder.otherRecorder);
   EXPECT_FALSE(recorder.otherRecorder->Owner().IsShown());
 }
 
 TEST_F(WorldTest, AMissingComponentOfAReferenceIsCreatedWhenItIsUsed) {
-  Reports reports;
+  LoggedErrors reports;
   const Template& houseTemplate =
       *Template::Parse(R"({"EventRecorder": {"otherRecorder": "Hall"}, "children": [{"name": "Hall"}]})", "house.json");
-  EventRecorder& recorder = *houseTemplate.Make(world.Root()).Get<EventRecorder>();
+  EventRecorder& recorder = *houseTemplate.CreateObject(world.Root()).Get<EventRecorder>();
   EXPECT_FALSE(recorder.otherRecorder);  // a check doesn't create the component
   recorder.otherRecorder->label = "made";
   EXPECT_EQ(recorder.otherRecorder->label, "made");
@@ -365,19 +366,19 @@ TEST_F(WorldTest, HooksMayChangeObjectsThatAreStillBeingCreated) {
     {"name": "a", "active": false, "EventRecorder": {"label": "a"}}, {"name": "b", "EventRecorder": {"label": "b"}},
     {"name": "c", "active": false, "EventRecorder": {"label": "c"}}, {"name": "d", "EventRecorder": {"label": "d"}}]})",
                   "meddler")
-      ->Make(world.Root());
+      ->CreateObject(world.Root());
   EXPECT_THAT(TakeEvents(), ElementsAre("new created", "new shown", "a created", "b created", "c created", "d created",
                                         "c shown", "newer created", "newer shown", "a shown"));
 }
 
 TEST_F(WorldTest, ErrorsInATemplateAreReportedWithTheirLine) {
-  Reports reports;
+  LoggedErrors reports;
   Template::Parse(R"({"name": "A", "EventRecordr": {},
     "EventRecorder": {"label": 3},
     "use": "no/such",
     "parts": {"B": {}}})",
                   "a.json")
-      ->Make(world.Root());
+      ->CreateObject(world.Root());
   EXPECT_THAT(reports,
               testing::UnorderedElementsAre(HasSubstr("a.json:1: unknown component"), HasSubstr("a.json:2: "),
                                             HasSubstr("no/such.json:1: the file can't be opened"),

@@ -7,7 +7,7 @@
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/rank_data_manager.h"
-#include "platform/account.h"
+#include "platform/login_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "program.h"
 #include "tables/language.h"
@@ -16,10 +16,10 @@
 using testing::IsEmpty;
 
 namespace {
-struct Accounts : Program {
+struct Accounts : ProgramTest {
   bool WaitForWidget(const char* widget) {  // runs frames until the widget can be tapped
-    for (int i = 0; i < 100 && !IsShown(widget); ++i) world->Step(0.1);
-    world->Step(0.6);
+    for (int i = 0; i < 100 && !IsShown(widget); ++i) world->PlayFor(0.1);
+    world->PlayFor(0.6);
     return IsShown(widget);
   }
   void WaitAndTap(const char* widget) {
@@ -36,20 +36,20 @@ struct Accounts : Program {
     WaitAndTap("Continue");
     ASSERT_TRUE(WaitForWidget("m_txt_Input"));
     Tap("UIPopup_GameAccountDeleteConfirm/OK");  // the confirmation number isn't entered yet
-    world->Step(0.1);
+    world->PlayFor(0.1);
     EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralConfirm"));
     EXPECT_TRUE(world->Root().Find("m_txt_Number")->Get<ClipPlayer>()->IsPlaying());  // the number shakes as an error
     world->Root().Find<TextField>("m_txt_Input")->SetText(world->Root().Find<Label>("m_txt_Number")->text);
     WaitAndTap("UIPopup_GameAccountDeleteConfirm/OK");
     WaitAndTap("UIPopup_GeneralConfirm/Yes");
-    world->Step(2);
+    world->PlayFor(2);
   }
-  static void SetGold(int gold) { Owned().CurrencyDictionary[CurrencyType::Gold] = BigInteger(gold); }
+  static void SetGold(int gold) { ResourceData().CurrencyDictionary[CurrencyType::Gold] = BigInteger(gold); }
 };
 
 TEST_F(Accounts, WithoutServersASaveCanBeLoadedFromTheFileAndDeleted) {
   Start();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));  // no login is needed
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));  // no login is needed
   SetGold(50);
   OpenPopup("UIPopup_GameData");
   EXPECT_FALSE(IsShown("stateLogout"));
@@ -63,14 +63,14 @@ TEST_F(Accounts, WithoutServersASaveCanBeLoadedFromTheFileAndDeleted) {
   WaitAndTap("Load");
   WaitAndTap("Take");
   WaitAndTap("UIPopup_GeneralConfirm/Yes");
-  world->Step(0.5);
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_EQ(Gold(), 50);
+  world->PlayFor(0.5);
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  EXPECT_EQ(GetGold(), 50);
 
   const std::string player = NorvaneService::GetUserIndex();
   DeleteAccount();
-  EXPECT_TRUE(Arrive(GameStep::InGame));  // a new player starts with his first battle
-  EXPECT_EQ(Gold(), 0);
+  EXPECT_TRUE(RunUntilLoaded(GameStep::InGame));  // a new player starts with his first battle
+  EXPECT_EQ(GetGold(), 0);
   EXPECT_NE(NorvaneService::GetUserIndex(), player);
   EXPECT_FALSE(std::filesystem::exists(DataFolder("kelvaro_save")));
   EXPECT_THAT(errors, IsEmpty());
@@ -78,8 +78,8 @@ TEST_F(Accounts, WithoutServersASaveCanBeLoadedFromTheFileAndDeleted) {
 
 TEST_F(Accounts, EachChoiceBetweenTwoSavesHasItsResult) {
   Start();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  UserDataServer localSave = UserDataServer::OfThisDevice(), otherSave = localSave;
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  UserDataServer localSave = UserDataServer::DescribeLocalSave(), otherSave = localSave;
   localSave.name = "Here", otherSave.name = "There";
   for (const auto& [widget, expectedChoice, textKey] :
        {std::tuple("Keep", 0, "Desc_KeepThis"), {"Take", 1, "Desc_TakeThis"}}) {
@@ -90,10 +90,10 @@ TEST_F(Accounts, EachChoiceBetweenTwoSavesHasItsResult) {
     EXPECT_EQ(world->Root().Find<Label>(widget)->text, Translate(textKey));
     Tap(widget);
     WaitAndTap("UIPopup_GeneralConfirm/Yes");
-    world->Step(0.5);
+    world->PlayFor(0.5);
     EXPECT_EQ(choice, expectedChoice) << widget;
     ClosePopup("UIPopup_GameDataSelect");
-    world->Step(0.5);
+    world->PlayFor(0.5);
   }
 }
 
@@ -105,28 +105,28 @@ TEST_F(Accounts, ASecondDeviceLoadsTheSaveAndItsMails) {
   };
   Start();
   WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   SetGold(50);
   sendMail("1 2 100");
-  Close();
+  CloseProgram();
   DeleteLocalSave();
   Start();
   ASSERT_TRUE(WaitForWidget("buttonLoginGPG"));
   sendMail("1 2 999");  // for the new player, whose save is rejected
   Tap("buttonLoginGPG");
   WaitAndTap("Take");  // this device has no progress yet, so no confirmation is needed
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_EQ(Gold(), 50);
-  const std::vector<MailRewardInfoData> mails = NorvaneServiceInfo::UnclaimedMails();
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  EXPECT_EQ(GetGold(), 50);
+  const std::vector<MailRewardInfoData> mails = NorvaneServiceInfo::GetUnclaimedMails();
   ASSERT_EQ(mails.size(), 1);
   EXPECT_EQ(mails[0].RewardList[0].RewardAmount, 100);
   EXPECT_THAT(errors, IsEmpty());
 
   for (const auto& [fault, textKey] :
-       {std::pair(ServersInMemory::Trouble, "Desc_ErrorEnternet"), {ServersInMemory::None, "Desc_NotData"}}) {
+       {std::pair(ServersInMemory::ServerError, "Desc_ErrorEnternet"), {ServersInMemory::None, "Desc_NotData"}}) {
     SCOPED_TRACE(textKey);
     servers.server.database.Run("UPDATE players SET save = ''");
-    servers.fault = [fault](const std::string& endpoint) {
+    servers.getFault = [fault](const std::string& endpoint) {
       return endpoint == "loadUserData" ? fault : ServersInMemory::None;
     };
     OpenPopup("UIPopup_GameData");
@@ -134,21 +134,21 @@ TEST_F(Accounts, ASecondDeviceLoadsTheSaveAndItsMails) {
     ASSERT_TRUE(WaitForWidget("text_Notify"));
     EXPECT_EQ(world->Root().Find<Label>("text_Notify")->text, Translate(textKey));
     ClosePopup("UIPopup_GameData"), ClosePopup("UIPopup_GeneralNotify");
-    world->Step(1);
+    world->PlayFor(1);
   }
 
   servers.server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
   NorvaneServiceInfo::Instance()->UseBigQueryLog = 100;
-  servers.fault = [](const std::string& endpoint) {
-    return endpoint == "deletePlatformUserID" ? ServersInMemory::NotHeard : ServersInMemory::None;
+  servers.getFault = [](const std::string& endpoint) {
+    return endpoint == "deletePlatformUserID" ? ServersInMemory::RequestLost : ServersInMemory::None;
   };
   DeleteAccount();
-  world->Step(15);
-  EXPECT_EQ(Gold(), 50);
+  world->PlayFor(15);
+  EXPECT_EQ(GetGold(), 50);
   EXPECT_EQ(servers.server.database.Run("SELECT EventName || Param01 FROM Log_GameEvent")[0][0],
             "DeleteAccountFail_01");
-  servers.fault = {};
-  for (int i = 0; i < 4; ++i) Back();
+  servers.getFault = {};
+  for (int i = 0; i < 4; ++i) PressBackKey();
   DeleteAccount();
   EXPECT_TRUE(WaitForWidget("buttonLoginGPG"));  // the player is new, and his account isn't linked any more
   EXPECT_THAT(servers.server.database.Run("SELECT * FROM accounts"), IsEmpty());
@@ -159,16 +159,16 @@ TEST_F(Accounts, TheNewerOfTwoSavesIsOffered) {
   ServersInMemory servers;
   Start();
   WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   const auto save = [this](int gems, bool isUploaded) {  // otherwise it is saved to the file
-    Owned().CurrencyDictionary[CurrencyType::Gem] = BigInteger(gems);
+    ResourceData().CurrencyDictionary[CurrencyType::Gem] = BigInteger(gems);
     UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
     NorvaneServiceInfo::Instance()->GameDataSaveServer = false;
     if (isUploaded)
       UserDataSaveCloud::Instance()->SaveToServer(0);
     else
       UserDataSaveCloud::Instance()->SaveData([](Outcome) {});
-    world->Step(1);
+    world->PlayFor(1);
   };
   for (const bool isNewerUploaded : {true, false}) {
     save(50, !isNewerUploaded);
@@ -186,26 +186,26 @@ TEST_F(Accounts, APlayerWhoWasDeletedOnAnotherDeviceContinuesAsAGuest) {
   ServersInMemory servers;
   Start();
   WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  SetGold(50), Owned().Save(true);
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  SetGold(50), ResourceData().Save(true);
   const std::string player = NorvaneService::GetUserIndex(), otherDevice = CacheFolder("other");
-  Close();
+  CloseProgram();
   std::filesystem::copy(DataFolder(), otherDevice, std::filesystem::copy_options::recursive);
   Start();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   DeleteAccount();
   EXPECT_TRUE(WaitForWidget("buttonLoginGPG"));
-  Close();
+  CloseProgram();
 
   std::filesystem::remove_all(DataFolder());
   std::filesystem::copy(otherDevice, DataFolder(), std::filesystem::copy_options::recursive);
   for (const bool isFirstStart : {true, false}) {
     Start();
-    ASSERT_TRUE(Arrive(GameStep::OutGame));
+    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
     EXPECT_EQ(IsShown("text_Notify"), isFirstStart);
-    EXPECT_EQ(Gold(), 50);
+    EXPECT_EQ(GetGold(), 50);
     EXPECT_NE(NorvaneService::GetUserIndex(), player);
-    Close();
+    CloseProgram();
     EXPECT_THAT(servers.server.database.Run("SELECT * FROM accounts"), IsEmpty());
     EXPECT_THAT(servers.server.database.Query("SELECT * FROM players WHERE key = ?", player), IsEmpty());
   }
@@ -219,19 +219,19 @@ TEST_F(Accounts, ADeletionIsCompletedIfTheGameIsClosedBeforeTheResponse) {
     DeleteLocalSave();
     Start();
     WaitAndTap("buttonLoginGPG");
-    ASSERT_TRUE(Arrive(GameStep::OutGame));
-    SetGold(50), Owned().Save(true);
-    servers.fault = [](const std::string& endpoint) {
-      return endpoint == "deletePlatformUserID" ? ServersInMemory::AnswerLost : ServersInMemory::None;
+    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+    SetGold(50), ResourceData().Save(true);
+    servers.getFault = [](const std::string& endpoint) {
+      return endpoint == "deletePlatformUserID" ? ServersInMemory::ResponseLost : ServersInMemory::None;
     };
     DeleteAccount();
-    if (hasTimedOut) world->Step(15);  // the player sees an error, and continues to play
-    Close();
-    servers.fault = {};
+    if (hasTimedOut) world->PlayFor(15);  // the player sees an error, and continues to play
+    CloseProgram();
+    servers.getFault = {};
     Start();
     EXPECT_NE(WaitForWidget("buttonLoginGPG"), hasTimedOut);
-    EXPECT_EQ(Gold(), hasTimedOut ? 50 : 0);
-    Close();
+    EXPECT_EQ(GetGold(), hasTimedOut ? 50 : 0);
+    CloseProgram();
   }
 }
 
@@ -239,49 +239,49 @@ TEST_F(Accounts, MissingResponsesDelayTheStartOnlyForSeconds) {
   ServersInMemory servers;
   Start();
   WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  Close();
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  CloseProgram();
   for (const char* firstMissing : {"initGameCheck", "connectPlatformUser", "getGameEnv", "loadUserData"}) {
     SCOPED_TRACE(firstMissing);
     servers.server.database.Run("UPDATE players SET device = 'another'");
-    servers.fault = [firstMissing, isServerDown = false](const std::string& endpoint) mutable {
+    servers.getFault = [firstMissing, isServerDown = false](const std::string& endpoint) mutable {
       isServerDown |= endpoint == firstMissing;
-      return isServerDown ? ServersInMemory::NotHeard : ServersInMemory::None;
+      return isServerDown ? ServersInMemory::RequestLost : ServersInMemory::None;
     };
     Start();
-    EXPECT_TRUE(Arrive(GameStep::OutGame, 7));
+    EXPECT_TRUE(RunUntilLoaded(GameStep::OutGame, 7));
     // The first request waits for its timeout, and the second one only a second.
     for (const double seconds : {10.1, 1.1}) {
       int resultCount = 0;
       RankDataManager::Instance()->SendTowerFloors([&](const RankScore&) { ++resultCount; });
-      world->Step(seconds);
+      world->PlayFor(seconds);
       EXPECT_EQ(resultCount, 1);
     }
-    Close();
+    CloseProgram();
   }
 
   servers.server.database.Run("UPDATE players SET device = 'another'");
-  servers.fault = [](const std::string& endpoint) {
-    return endpoint == "loadUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
+  servers.getFault = [](const std::string& endpoint) {
+    return endpoint == "loadUserData" ? ServersInMemory::ServerError : ServersInMemory::None;
   };
   Start();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   EXPECT_TRUE(IsShown("text_Notify"));  // tells the player that progress from the other device may be missing
-  Close();
+  CloseProgram();
 
   DeleteLocalSave();
-  servers.fault = [](const std::string& endpoint) {
-    return endpoint == "connectPlatformUser" ? ServersInMemory::Trouble : ServersInMemory::None;
+  servers.getFault = [](const std::string& endpoint) {
+    return endpoint == "connectPlatformUser" ? ServersInMemory::ServerError : ServersInMemory::None;
   };
   Start();
   WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   EXPECT_TRUE(IsShown("text_Notify"));  // tells the player why his save isn't loaded
-  Close();
+  CloseProgram();
   Start();
   WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  servers.fault = {};
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  servers.getFault = {};
   EXPECT_TRUE(WaitForWidget("Take"));  // uses the account that the player has chosen before
   world = nullptr;
 }
@@ -292,9 +292,9 @@ TEST_F(Accounts, AMissingResponseIsReportedToThePlayer) {
   Start();
   WaitAndTap("buttonLoginGuest");
   WaitAndTap("UIPopup_GeneralConfirm/Yes");
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   RankDataManager::Instance()->RequestRiftGetWeekState(0);
-  world->Step(1);
+  world->PlayFor(1);
   struct Case {
     const char* popup;
     std::vector<const char*> buttons;
@@ -302,28 +302,28 @@ TEST_F(Accounts, AMissingResponseIsReportedToThePlayer) {
     const char* text;
   };
   for (const auto& [popup, buttons, fault, text] :
-       {Case{"UIPopup_GameAccount", {"buttonLogin", "buttonLoginGPG"}, NotHeard, "Desc_ErrorEnternet"},
-        {"UIPopup_GameAccount", {"buttonLogin", "buttonLoginGPG"}, Cut, "Desc_ErrorEnternet"},
-        {"UIPopup_GameData", {"buttonSave"}, NotHeard, "Desc_ErrorEnternet"},
-        {"UIPopup_InfinityTowerWorldRank", {}, NotHeard, "Desc_ErrorEnternet"},
-        {"UIPopup_RiftWorldRank", {}, NotHeard, "Desc_ErrorEnternet"},
-        {"UIPopup_SpicyRift", {}, NotHeard, "Desc_ErrorEnternet"}}) {
+       {Case{"UIPopup_GameAccount", {"buttonLogin", "buttonLoginGPG"}, RequestLost, "Desc_ErrorEnternet"},
+        {"UIPopup_GameAccount", {"buttonLogin", "buttonLoginGPG"}, ResponseCutOff, "Desc_ErrorEnternet"},
+        {"UIPopup_GameData", {"buttonSave"}, RequestLost, "Desc_ErrorEnternet"},
+        {"UIPopup_InfinityTowerWorldRank", {}, RequestLost, "Desc_ErrorEnternet"},
+        {"UIPopup_RiftWorldRank", {}, RequestLost, "Desc_ErrorEnternet"},
+        {"UIPopup_SpicyRift", {}, RequestLost, "Desc_ErrorEnternet"}}) {
     SCOPED_TRACE(popup);
-    servers.fault = [fault](const std::string&) { return fault; };
+    servers.getFault = [fault](const std::string&) { return fault; };
     OpenPopup(popup);
     for (const char* button : buttons) WaitAndTap(button);
-    for (int i = 0; i < 160 && !IsShown("text_Notify"); ++i) world->Step(0.1);
+    for (int i = 0; i < 160 && !IsShown("text_Notify"); ++i) world->PlayFor(0.1);
     ASSERT_TRUE(IsShown("text_Notify"));
     EXPECT_EQ(world->Root().Find<Label>("text_Notify")->text, Translate(text));
     EXPECT_FALSE(IsPopupOpen("UIPopup_NormalLoading"));
-    servers.fault = {};
+    servers.getFault = {};
     if (popup == std::string("UIPopup_SpicyRift")) {
       EXPECT_FALSE(IsShown("m_Ranker"));
-      world->Step(62);  // the popup repeats its request after a minute
+      world->PlayFor(62);  // the popup repeats its request after a minute
       EXPECT_TRUE(IsShown("m_Ranker"));
     }
     ClosePopup(popup);
-    world->Step(6);
+    world->PlayFor(6);
   }
   world = nullptr;
 }
@@ -333,7 +333,7 @@ TEST_F(Accounts, TheRiftPointsOfALoadedSaveAreCountedOnce) {
   ServersInMemory servers;
   const auto runFrames = [this] {
     for (int i = 0; i < 30; ++i) {
-      world->Frame(0.05);
+      world->PlayFrame(0.05);
       Store::Get().FlushAndWait();
     }
   };
@@ -341,10 +341,10 @@ TEST_F(Accounts, TheRiftPointsOfALoadedSaveAreCountedOnce) {
   const auto requestWeek = [&runFrames] { RankDataManager::Instance()->RequestRiftGetWeekState(0), runFrames(); };
   Start();
   WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   requestWeek();
   for (const int points : {40, 100}) {
-    now += 1000;
+    clockOffset += 1000;
     UserDataManager::UserRiftData.AddUnsentPoint(points);
     UserDataSaveCloud::Instance()->SaveToServer(0);
     runFrames();
@@ -353,7 +353,7 @@ TEST_F(Accounts, TheRiftPointsOfALoadedSaveAreCountedOnce) {
   const std::string uploadedSave = servers.server.database.Run("SELECT save FROM players")[0][0];
   requestWeek();
   EXPECT_EQ(getTotalScore(), "140");
-  Close();
+  CloseProgram();
   for (const int countedPoints : {140, 40}) {  // with or without the points of the last battle
     servers.server.database.Query("UPDATE players SET save = ?", uploadedSave);
     servers.server.database.Query("UPDATE scores SET score = ?", int64_t(countedPoints));
@@ -362,11 +362,11 @@ TEST_F(Accounts, TheRiftPointsOfALoadedSaveAreCountedOnce) {
     Start();
     WaitAndTap("buttonLoginGPG");
     WaitAndTap("Take");
-    ASSERT_TRUE(Arrive(GameStep::OutGame));
-    now += 1000;
+    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+    clockOffset += 1000;
     requestWeek();
     EXPECT_EQ(getTotalScore(), "140") << countedPoints;
-    Close();
+    CloseProgram();
   }
 }
 }  // namespace

@@ -4,7 +4,7 @@
 #include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
 #include "foundation/runtime/popups.h"
-#include "foundation/runtime/travel.h"
+#include "foundation/runtime/scene_changer.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "program.h"
@@ -30,7 +30,7 @@ using enum StageType;
   X(BoxThenKilled, 10)
 ENUM(End, int, ENDS)
 
-struct Dungeons : Program {
+struct Dungeons : ProgramTest {
   // Returns the player's amount of the battle's reward; for the rift, his points on the leaderboard.
   static BigInteger GetRewardAmount(StageType type) {
     if (type == Dungeon_Rift)
@@ -39,17 +39,18 @@ struct Dungeons : Program {
       BigInteger sum;
       for (const auto& [currencyType, count] :
            Table_Dungeon::Instance()->GetTableDungeonData(type, 1)->RewardCurrencyDictionary)
-        sum += Program::Owned().GetRealCurrency(currencyType);
+        sum += ProgramTest::ResourceData().GetRealCurrency(currencyType);
       return sum;
     }
-    return Program::Owned().GetRealCurrency(type == Dungeon_Stone ? CurrencyType::HeroStone_Water : CurrencyType::Gold);
+    return ProgramTest::ResourceData().GetRealCurrency(type == Dungeon_Stone ? CurrencyType::HeroStone_Water
+                                                                             : CurrencyType::Gold);
   }
 
   void StartBattle(StageType type) {
-    Travel::Get().ToBattle({.stageType = type, .stageNo = 1, .stone = CurrencyType::HeroStone_Water});
-    Travel::Get().ToBattle({.stageNo = 1});  // a second call is ignored
-    ASSERT_TRUE(Arrive(GameStep::InGame));
-    for (int i = 0; i < 12; ++i) ClosePopup("UIPopup_SkillSelect"), world->Step(0.1);
+    SceneChanger::Get().ChangeToBattle({.stageType = type, .stageNo = 1, .stone = CurrencyType::HeroStone_Water});
+    SceneChanger::Get().ChangeToBattle({.stageNo = 1});  // a second call is ignored
+    ASSERT_TRUE(RunUntilLoaded(GameStep::InGame));
+    for (int i = 0; i < 12; ++i) ClosePopup("UIPopup_SkillSelect"), world->PlayFor(0.1);
     ASSERT_EQ(InGameStage::Instance()->Setup.stageType, type);
   }
   void KillAllMonsters() {
@@ -76,7 +77,7 @@ struct Dungeons : Program {
     return stage.GetRewardSoFar().second;
   }
   void KillAndRestart() {
-    now += world->time.real;
+    clockOffset += world->time.real;
     world = nullptr;
     Store::Get().Close();
     Start();
@@ -85,7 +86,7 @@ struct Dungeons : Program {
 
 TEST_F(Dungeons, PayTheShownRewardHoweverTheyEnd) {
   Start();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   for (const StageType type :
        {Normal, Dungeon_Stone, Dungeon_Gold, Dungeon_Ingredient, Dungeon_InfinityTower, Dungeon_Rift})
     for (const End end : members<End>) {
@@ -102,7 +103,7 @@ TEST_F(Dungeons, PayTheShownRewardHoweverTheyEnd) {
       BigInteger shownReward = EarnPart(type);
       if (isWon) KillAllMonsters(), shownReward = stage.GetRewardSoFar().second;
       const auto loseBattle = [&] { isResourceDungeon ? stage.SetStageFail() : stage.Wall->HP().TakeDamage({}, 1e9f); };
-      const auto confirmResult = [&] { world->Step(5), Tap("Confirm/In"); };
+      const auto confirmResult = [&] { world->PlayFor(5), Tap("Confirm/In"); };
       switch (end) {
         case End::Won: confirmResult(); break;
         case End::Lost:
@@ -111,47 +112,47 @@ TEST_F(Dungeons, PayTheShownRewardHoweverTheyEnd) {
           confirmResult();
           break;
         case End::Abandoned:
-          Back();
-          world->Step(0.5);
+          PressBackKey();
+          world->PlayFor(0.5);
           Tap("Buttons/Leave");
           break;
-        case End::Reloaded: Travel::Get().Reload(); break;
-        case End::Closed: Close(), Start(); break;
+        case End::Reloaded: SceneChanger::Get().ReloadGame(); break;
+        case End::Closed: CloseProgram(), Start(); break;
         case End::ReviveOfferThenClosed:
           loseBattle();
           EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Revive"));
-          Close(), Start();
+          CloseProgram(), Start();
           break;
         case End::ResultThenClosed:
           stage.SetStageFail();
-          world->Step(5);
-          Close(), Start();
+          world->PlayFor(5);
+          CloseProgram(), Start();
           break;
         case End::PausedThenKilled:
           world->Pause(true);
           KillAndRestart();
           break;
         case End::WonThenKilled:
-          world->Frame(1 / 60.0);
+          world->PlayFrame(1 / 60.0);
           KillAndRestart();
           break;
         case End::ExitPopupThenKilled:  // killed while the popup is open that asks whether to leave the battle
           if (!isResourceDungeon) stage.Drops->CollectIngredient();
-          world->Step(2);
-          Back();
+          world->PlayFor(2);
+          PressBackKey();
           shownReward = stage.GetRewardSoFar().second;
           KillAndRestart();
           break;
         case End::BoxThenKilled:
           stage.Drops->CollectIngredient();
-          world->Step(2);
+          world->PlayFor(2);
           stage.Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
           shownReward = stage.GetRewardSoFar().second;
-          world->Step(1);
+          world->PlayFor(1);
           KillAndRestart();
           break;
       }
-      ASSERT_TRUE(Arrive(GameStep::OutGame));
+      ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
       if (isDungeon) {
         EXPECT_EQ(UserDataManager::GetDungeonLv(type), type != Dungeon_Rift && isWon ? 2 : 1);
       }
@@ -160,9 +161,9 @@ TEST_F(Dungeons, PayTheShownRewardHoweverTheyEnd) {
       if (type != Dungeon_InfinityTower || !isWon) {
         EXPECT_EQ(receivedReward, shownReward);
       }
-      world->Step(3);
-      Close(), Start();
-      ASSERT_TRUE(Arrive(GameStep::OutGame));
+      world->PlayFor(3);
+      CloseProgram(), Start();
+      ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
       EXPECT_EQ(GetRewardAmount(type) - previousAmount, receivedReward) << "the reward was lost or paid twice";
     }
   EXPECT_THAT(errors, testing::IsEmpty());
@@ -172,12 +173,12 @@ TEST_F(Dungeons, PayTheShownRewardHoweverTheyEnd) {
 // If the week ends during a battle, or no leaderboard responds, the player is told what happens to his points.
 TEST_F(Dungeons, RiftPointsAreCountedOrTheirLossIsExplained) {
   Start();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   for (int level = 1; level <= 20; ++level) UserDataManager::AddClearStage((level - 1) / 10 + 1, (level - 1) % 10 + 1);
   RankDataManager& rankManager = *RankDataManager::Instance();
   UserRiftData& rift = UserDataManager::UserRiftData;
   rankManager.RequestRiftGetWeekState(0);
-  world->Step(0.1);
+  world->PlayFor(0.1);
   const int week = rift.WeekNo;
   StartBattle(Dungeon_Rift);
   const auto addRiftPoints = [](int points) {
@@ -186,44 +187,45 @@ TEST_F(Dungeons, RiftPointsAreCountedOrTheirLossIsExplained) {
   const auto getNotificationText = [&] {
     const Object* notification = world->Root().Find("UIPopup_GeneralNotify");
     std::string text;
-    for (const Label* label : notification ? notification->All<Label>() : std::vector<Label*>()) text += label->text;
+    for (const Label* label : notification ? notification->GetAllInTree<Label>() : std::vector<Label*>())
+      text += label->text;
     return text;
   };
   addRiftPoints(83);
-  now += rankManager.currentState.GetRemainTime() + 5;
-  world->Step(2);
+  clockOffset += rankManager.currentState.GetRemainTime() + 5;
+  world->PlayFor(2);
   addRiftPoints(89);
   InGameStage::Instance()->SetStageFail();
-  world->Step(0.2);
+  world->PlayFor(0.2);
   EXPECT_THAT(getNotificationText(), testing::HasSubstr("172"));
   EXPECT_EQ(InGameStage::Instance()->GetRewardSoFar().second, 0);
-  world->Step(5);
+  world->PlayFor(5);
   Tap("Confirm/In");
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  world->Step(0.1);
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  world->PlayFor(0.1);
   EXPECT_EQ(rift.WeekNo, week + 1);
   EXPECT_EQ(rift.RiftPoint + rift.UnsentPoint, 0);
 
   // Points that a leaderboard hasn't received are sent again when the player returns to the restaurant, or opens the
   // page of the rift.
-  const auto originalServer =
-      std::exchange(rankManager.server, [](auto&&, auto&&, auto&& onResponse) { onResponse(ServerResponse("0")); });
+  const auto originalServer = std::exchange(rankManager.sendToServer,
+                                            [](auto&&, auto&&, auto&& onResponse) { onResponse(ServerResponse("0")); });
   StartBattle(Dungeon_Rift);
   addRiftPoints(40);
   InGameStage::Instance()->Abandon();
-  Travel::Get().ToRestaurant();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  world->Step(0.1);
+  SceneChanger::Get().ChangeToRestaurant();
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  world->PlayFor(0.1);
   EXPECT_EQ(rift.UnsentPoint, 40);
-  rankManager.server = originalServer;
+  rankManager.sendToServer = originalServer;
   rankManager.RefreshRiftRank();
-  world->Step(0.1);
+  world->PlayFor(0.1);
   EXPECT_EQ(rift.RiftPoint, 40);
   StartBattle(Dungeon_Rift);
   addRiftPoints(2);
-  Travel::Get().ToRestaurant();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  world->Step(0.1);
+  SceneChanger::Get().ChangeToRestaurant();
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  world->PlayFor(0.1);
   EXPECT_EQ(rift.RiftPoint, 42);
 }
 }  // namespace

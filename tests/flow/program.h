@@ -18,14 +18,14 @@
 #include "flow/game_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
+#include "logged_errors.h"
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "players/player.h"
-#include "reports.h"
 
-struct Program : testing::Test {
-  ~Program() override {
+struct ProgramTest : testing::Test {
+  ~ProgramTest() override {
     world = nullptr;
     Store::Get().Close();
     Settings::Get().Open("");
@@ -34,55 +34,55 @@ struct Program : testing::Test {
   void Start() {
     ASSERT_TRUE(Store::Get().Open(DataFolder("store")));
     Settings::Get().Open(DataFolder("settings.json"));
-    if (isTaught) SetTutorialsOfNewPlayerDone(left);
+    if (areTutorialsDone) SetTutorialsOfNewPlayerDone(openTutorials);
     world = std::make_unique<World>();
     GameManager::OnGameStart(*world);
-    const auto seconds = [this] { return now + world->time.real; };
+    const auto seconds = [this] { return clockOffset + world->time.real; };
     TimeManager::Instance()->clock = {seconds, [this] { return zone; }, seconds};
   }
   // Closes the program, as a click on the window's close button does.
-  void Close() {
+  void CloseProgram() {
     world->Quit();
-    now += world->time.real;
+    clockOffset += world->time.real;
     world = nullptr;
     EXPECT_TRUE(Store::Get().FlushAndWait());
     Store::Get().Close();
   }
   // Minimizes the window for `seconds`.
-  void Leave(double seconds) {
+  void MinimizeFor(double seconds) {
     world->Pause(true);
-    now += seconds;
+    clockOffset += seconds;
     world->Pause(false);
   }
 
   // Runs frames until the given scene is loaded. Returns the number of frames, or 0 if another scene or none was loaded
   // in time.
-  int Arrive(GameStep step, double seconds = 10) {
+  int RunUntilLoaded(GameStep step, double seconds = 10) {
     for (int frame = 1; frame <= seconds * 60; ++frame) {
-      world->Frame(1 / 60.0);
+      world->PlayFrame(1 / 60.0);
       if (!Session::Current().IsLoading) return Session::Current().GameStep == step ? frame : 0;
     }
     return 0;
   }
   void Tap(std::string_view widget) { EXPECT_TRUE(Input::Get().Tap(*world, widget)) << widget; }
-  void Back() {
+  void PressBackKey() {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
-    world->Step(0.5);
+    world->PlayFor(0.5);
   }
   bool IsShown(std::string_view widget) const {
     const Object* object = world->Root().Find(widget);
     return object && object->IsShown();
   }
 
-  static UserResourceData& Owned() { return UserDataManager::UserResourceData; }
-  static BigInteger Gold() { return Owned().GetRealCurrency(CurrencyType::Gold); }
+  static UserResourceData& ResourceData() { return UserDataManager::UserResourceData; }
+  static BigInteger GetGold() { return ResourceData().GetRealCurrency(CurrencyType::Gold); }
 
-  bool isTaught = true;            // whether a new player has done all tutorials
-  std::vector<TutorialType> left;  // exceptions from `isTaught`
+  bool areTutorialsDone = true;             // whether a new player has done all tutorials
+  std::vector<TutorialType> openTutorials;  // exceptions from `isTaught`
   // `steps` are the log lines that loading writes.
-  Reports errors{LogLevel::Error}, warnings{LogLevel::Warning}, steps{LogLevel::Log};
+  LoggedErrors errors{LogLevel::Error}, warnings{LogLevel::Warning}, loadingLogs{LogLevel::Log};
   TemporaryFolders folders;
-  double now = 1800000000;  // seconds since 1970 at the program's last start
-  double zone = 0;          // offset of the device's time zone from UTC, in seconds
+  double clockOffset = 1800000000;  // seconds since 1970 at the program's last start
+  double zone = 0;                  // offset of the device's time zone from UTC, in seconds
   std::unique_ptr<World> world;
 };

@@ -12,7 +12,7 @@
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/rank_data_manager.h"
-#include "platform/account.h"
+#include "platform/login_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/rules/rift_result.h"
@@ -33,10 +33,10 @@ constexpr int AmountOf(int number) { return 1 << 2 * number; }
 using RewardNames = std::set<std::string>;
 std::string GetName(RewardType type, int number) { return "dmwr"[type] + std::to_string(number); }
 
-struct RewardsOnTwoDevices : Program {
+struct RewardsOnTwoDevices : ProgramTest {
   RewardsOnTwoDevices() {
     servers.server.clock = [this] { return GetTime(); };
-    servers.server.newPlayersAMinute = 1'000'000;
+    servers.server.maxNewPlayersPerMinute = 1'000'000;
     Popups::Get().open = [this](std::string_view name, PopupArguments arguments) {
       if (name == "UIPopup_GameLogin") {
         constexpr int loginWithAccount = 0, playAsGuest = 4;
@@ -55,18 +55,18 @@ struct RewardsOnTwoDevices : Program {
 
   void ChooseSave(const SaveChoice& choice) {
     const bool isOtherChosen = random.Chance(0.5f);
-    const RewardNames localRewards = GetLocalRewards(), otherRewards = GetRewards(choice.other);
+    const RewardNames localRewards = GetLocalRewards(), otherRewards = GetRewards(choice.otherSave);
     RewardNames rejectable;  // rewards that arrived after the loading can't be lost by the choice, so they are left out
     std::ranges::copy_if(localRewards, std::inserter(rejectable, rejectable.end()), [this](const std::string& reward) {
       return reward[0] == 'w' || rewardsAtStart.contains(reward);
     });
     const std::string player = NorvaneService::GetUserIndex();
     trace += fmt::format(" {} mine {} other {}", isOtherChosen ? "loads other" : "keeps", localRewards, otherRewards);
-    if (player == choice.other.userkey)
+    if (player == choice.otherSave.userkey)
       AddRejected(player, isOtherChosen ? rejectable : otherRewards, isOtherChosen ? otherRewards : rejectable);
     else if (isOtherChosen)
       AddRejected(player, rejectable, GetServerRewards(player));
-    choice.chosen(isOtherChosen);
+    choice.onChosen(isOtherChosen);
   }
   void AddRejected(const std::string& player, const RewardNames& oldSave, const RewardNames& newSave) {
     std::ranges::set_difference(oldSave, newSave,
@@ -94,7 +94,7 @@ struct RewardsOnTwoDevices : Program {
     return rewards;
   }
   static RewardNames GetLocalRewards() {
-    return FindRewards(Owned(), UserDataManager::UserMailData, UserDataManager::UserRiftData);
+    return FindRewards(ResourceData(), UserDataManager::UserMailData, UserDataManager::UserRiftData);
   }
   static RewardNames GetRewards(const UserDataServer& save) {
     UserResourceData resourceData;
@@ -119,20 +119,20 @@ struct RewardsOnTwoDevices : Program {
   }
 
   // ---- playing ----
-  double GetTime() const { return now + (world ? world->time.real : 0); }
+  double GetTime() const { return clockOffset + (world ? world->time.real : 0); }
   static int GetWeekIndex(double time) { return int((time - firstWeek) / TimeManager::Week); }
   void RunFor(double seconds) {
     for (const double end = GetTime() + seconds; GetTime() < end;) {
       ClosePopup("UIPopup_PackageRecommend");
-      world->Frame(0.1);
+      world->PlayFrame(0.1);
       if (Table_Dungeon::Instance()) SetRiftRewards();
-      if (!Session::Current().IsInitialize) rewardsAtStart = GetLocalRewards();
+      if (!Session::Current().HasLoadedScene) rewardsAtStart = GetLocalRewards();
       if (random.Chance(0.7f)) Store::Get().FlushAndWait();
     }
   }
   void StartGame() {
     Start();
-    for (int i = 0; i < 500 && (Session::Current().IsLoading || !Session::Current().IsInitialize); ++i) RunFor(0.1);
+    for (int i = 0; i < 500 && (Session::Current().IsLoading || !Session::Current().HasLoadedScene); ++i) RunFor(0.1);
     ASSERT_EQ(Session::Current().GameStep, GameStep::OutGame);
     RankDataManager::Instance()->RequestRiftGetWeekState(0);
     RunFor(random.Int(1, 40) / 10.0);
@@ -140,11 +140,11 @@ struct RewardsOnTwoDevices : Program {
   // Ends the game, and exchanges the data folder for that of the device `next`.
   void SwitchDevice(int next, bool isKilled) {
     if (isKilled) {
-      now += world->time.real;
+      clockOffset += world->time.real;
       world = nullptr;
       Store::Get().Close();
     } else {
-      Close();
+      CloseProgram();
     }
     ExchangeDataFolder(next);
   }
@@ -167,7 +167,7 @@ struct RewardsOnTwoDevices : Program {
           rankRewards.back().RewardDictionary[currencies[RiftWeek]] = AmountOf(week);
   }
   void AddWeek() {
-    now += TimeManager::Week;
+    clockOffset += TimeManager::Week;
     for (int i = 0; i < 3 * GetWeekIndex(GetTime()); ++i)
       servers.server.database.Query("INSERT INTO scores VALUES ('rift', ?, ?, 1000000000, 0)",
                                     GetWeekIndex(GetTime()) + 1, "rival" + std::to_string(i));
@@ -177,7 +177,7 @@ struct RewardsOnTwoDevices : Program {
                                   fmt::format("1 {} {}", int(currencies[type]), amount), type != Mail);
   }
   static void ClaimMails() {
-    std::vector<MailRewardInfoData> mails = NorvaneServiceInfo::UnclaimedMails();
+    std::vector<MailRewardInfoData> mails = NorvaneServiceInfo::GetUnclaimedMails();
     const UserMailData& mailData = UserDataManager::UserMailData;
     mails.insert(mails.end(), mailData.LocalRewardInfoList.begin(), mailData.LocalRewardInfoList.end());
     NorvaneServiceInfo::ReceiveRewardMail(mails);
@@ -228,20 +228,21 @@ TEST_F(RewardsOnTwoDevices, AreReceivedOnceWhateverHappens) {
     std::string failingEndpoint;  // an endpoint that always fails during this step
     for (const char* table : {"players", "accounts", "mails", "taken", "orders", "scores", "gains", "claims"})
       servers.server.database.Run(fmt::format("DELETE FROM {}", table));
-    servers.late.clear();
+    servers.delayedCalls.clear();
     rejectedRewards.clear();
-    now = firstWeek + TimeManager::Hour;
+    clockOffset = firstWeek + TimeManager::Hour;
     for (const int device : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), ExchangeDataFolder(device);
-    servers.fault = [&](const std::string& endpoint) {
-      constexpr ServersInMemory::Fault faults[] = {NotHeard, AnswerLost, Cut, Twice, Late, Trouble, HeardLate};
-      if (endpoint == failingEndpoint) return Trouble;
+    servers.getFault = [&](const std::string& endpoint) {
+      constexpr ServersInMemory::Fault faults[] = {RequestLost,     ResponseLost, ResponseCutOff, ResponseRepeated,
+                                                   ResponseDelayed, ServerError,  RequestDelayed};
+      if (endpoint == failingEndpoint) return ServerError;
       if (!hasFaults || endpoint == "sendLog" || !random.Chance(0.3f)) return None;
       const auto fault = faults[random.Int(0, 7)];
       trace += fmt::format(" {}!{}", endpoint, int(fault));
       return fault;
     };
     const auto sendLateRequests = [this] {
-      for (const auto& sendRequest : std::exchange(servers.late, {})) sendRequest();
+      for (const auto& sendRequest : std::exchange(servers.delayedCalls, {})) sendRequest();
     };
     SendMail(Removal, amountForRemovals);
     int sentCounts[typeCount] = {};
@@ -274,7 +275,7 @@ TEST_F(RewardsOnTwoDevices, AreReceivedOnceWhateverHappens) {
       } else {
         const bool isKilled = random.Chance(0.4f);
         SwitchDevice(random.Int(0, 2), isKilled);
-        if (random.Chance(0.3f) && GetWeekIndex(now) + 2 < maxRewards) AddWeek(), trace += " a week later";
+        if (random.Chance(0.3f) && GetWeekIndex(clockOffset) + 2 < maxRewards) AddWeek(), trace += " a week later";
         StartGame();
         failingEndpoint.clear();
       }

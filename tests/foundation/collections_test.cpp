@@ -10,7 +10,7 @@
 #include "foundation/values/mail_records.h"
 #include "foundation/values/ordered_map.h"
 #include "foundation/values/profile_records.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 class Plate : public PoolItem {
  public:
@@ -80,7 +80,7 @@ TEST_F(PoolTest, ClearReturnsAllUsedObjects) {
   normal[2]->Owner().Destroy();  // destroyed by other code
   plates.Clear();
   EXPECT_TRUE(plates.GetUseObjects(Tier::Normal).empty());
-  world.Step(0.1);
+  world.PlayFor(0.1);
   std::set<Plate*> reused;
   for (int i = 0; i < 3; ++i) reused.insert(plates.Generate(Tier::Normal, i));
   EXPECT_EQ(reused, (std::set{normal[0], normal[1], normal[3]}));
@@ -102,7 +102,7 @@ TEST_F(PoolTest, ChoosesARandomTemplate) {
 }
 
 TEST_F(PoolTest, ReportsAMissingTemplate) {
-  Reports reports;
+  LoggedErrors reports;
   EXPECT_EQ(plates.Generate(Tier::Legend, 1), nullptr);
   EXPECT_THAT(reports, testing::ElementsAre("the pool of Plate has no template for Legend"));
 }
@@ -157,7 +157,7 @@ TEST(OrderedMap, KeepsTheOrderOfAdding) {
   OrderedMap<StageType, int> copy = levels;
   levels.clear();
   EXPECT_EQ(*copy.Find(StageType::Normal), 1);
-  const std::string text = WriteText(copy);
+  const std::string text = ToJson(copy);
   EXPECT_EQ(text, R"({"Dungeon_Rift":7,"Normal":1,"Dungeon_Gold":2})");
   const auto file = DataFile::Parse(text, "test", DataStyle::Save);
   ASSERT_TRUE(Read(levels, *file->Root(), DataStyle::Save));
@@ -182,9 +182,9 @@ TEST(OrderedMap, SupportsKeysWithTheSameHash) {
 TEST(Records, HaveTheFormOfExistingSaves) {
   MailRewardInfoData mail;
   mail.RewardList = {{MailItemType::Rift, 2, 3}};
-  EXPECT_EQ(WriteText(mail), R"({"RewardType":0,"RewardIndex":0,"Title":"","Desc":"","EndTime":"0001-01-01T00:00:00",)"
-                             R"("RewardList":[{"RewardType":5,"RewardNo":2,"RewardAmount":3}]})");
-  EXPECT_EQ(WriteText(UserProfile()),
+  EXPECT_EQ(ToJson(mail), R"({"RewardType":0,"RewardIndex":0,"Title":"","Desc":"","EndTime":"0001-01-01T00:00:00",)"
+                          R"("RewardList":[{"RewardType":5,"RewardNo":2,"RewardAmount":3}]})");
+  EXPECT_EQ(ToJson(UserProfile()),
             R"({"name":"","picture":"","frame":"","nameEffect":"","level":1,"exp":0.0,"chapter":1,"stageNo":0,)"
             R"("partyScore":0.0,"supportScore":0.0,"characters":[],"relics":[],"riftLv":0,"riftLvMax":0,)"
             R"("riftScoreMax":0,"riftRankMax":0})");

@@ -12,7 +12,7 @@
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 // Two managers. The first one uses the second while both are created from the same template.
 class SecondManager : public SceneSingleton<SecondManager> {
@@ -41,13 +41,13 @@ namespace {
 
 TEST(Managers, CanUseEachOtherWhileTheyAreCreated) {
   World world;
-  Template::Parse(R"({"FirstManager": {}, "SecondManager": {}})", "managers")->Make(world.Root());
+  Template::Parse(R"({"FirstManager": {}, "SecondManager": {}})", "managers")->CreateObject(world.Root());
   ASSERT_TRUE(FirstManager::Instance()->second);
   EXPECT_EQ(SecondManager::Instance()->initializeCount, 1);
 }
 
 TEST(Managers, AreDestroyedWithTheirScene) {
-  Reports reports;
+  LoggedErrors reports;
   World world;
   EXPECT_EQ(SecondManager::Instance(), nullptr);
   EXPECT_THAT(reports, testing::ElementsAre("SceneSingleton Instance Init ERROR - SecondManager"));
@@ -72,11 +72,11 @@ TEST(Managers, LoadOneAfterAnother) {
   const auto onProgress = [&](float value) { progress.push_back(value); };
   const RoutineHandle loading =
       managers[0]->Start(Function::ExecuteLoadList({std::begin(managers), std::end(managers)}, onProgress));
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_TRUE(managers[1]->isLoadStarted);
   EXPECT_FALSE(managers[2]->isLoadStarted);
   managers[1]->isReady = true;
-  world.Frame(1 / 60.0);
+  world.PlayFrame(1 / 60.0);
   EXPECT_FALSE(loading.IsRunning());
   EXPECT_EQ(progress, std::vector({0.f, 0.25f, 0.5f, 0.75f}));
 }
@@ -123,7 +123,7 @@ TEST(WallClock, UsesTheTimeZoneOfTheDevice) {
   const std::string previousZone = getenv("TZ") ? getenv("TZ") : "";
   for (const auto& [zone, hours] : {std::pair("UTC-9", 9), {"UTC+5", -5}}) {
     setenv("TZ", zone, 1);
-    EXPECT_EQ(WallClock::OfDevice().zone(), hours * 3600);
+    EXPECT_EQ(WallClock::MakeDeviceClock().getZoneOffset(), hours * 3600);
   }
   previousZone.empty() ? unsetenv("TZ") : setenv("TZ", previousZone.c_str(), 1);
 }
@@ -147,12 +147,12 @@ TEST_F(ClockTest, UsesTheServersTime) {
   utc += 365 * 86400.;
   world.Pause(false);
   ExpectTime("2027-03-01T12:30:00", true);  // the offset is corrected in the next frame
-  world.Frame(0.01);
+  world.PlayFrame(0.01);
   ExpectTime("2026-03-01T12:30:00", true);
 }
 
 TEST_F(ClockTest, IgnoresImpossibleServerTimes) {
-  Reports reports;
+  LoggedErrors reports;
   // `utc` is wrong because it is in seconds, not in milliseconds.
   for (const double wrong : {0., -1e12, utc, 1e300, std::nan("")}) time.SetServerTime(wrong);
   EXPECT_EQ(reports.size(), 5);
@@ -182,10 +182,10 @@ TEST_F(ClockTest, CallsDelayedActionsInGameTime) {
   time.StopDelayAction(time.DelayAction(1, [&] { log += 'c'; }));
   owner.Destroy();
   world.time.scale = 0;
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_EQ(log, "");
   world.time.scale = 1;
-  world.Step(1.1);
+  world.PlayFor(1.1);
   EXPECT_EQ(log, "a");
 }
 
@@ -245,7 +245,7 @@ TEST_F(LanguageTest, MasksRudeWords) {
 }
 
 TEST(LogManager, KeepsTheLatestMessagesOfEachLevel) {
-  Reports quiet;
+  LoggedErrors quiet;
   World world;
   LogManager& manager = world.Root().Add<LogManager>();
   manager.Load();

@@ -12,7 +12,7 @@
 #include "foundation/values/masked.h"
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
-#include "reports.h"
+#include "logged_errors.h"
 
 namespace {
 
@@ -56,14 +56,14 @@ TEST(BigInteger, CalculatesWithMoreThan64Bits) {
 }
 
 TEST(BigInteger, ReportsADivisionByZero) {
-  Reports reports;
+  LoggedErrors reports;
   EXPECT_EQ(BigInteger(5) / 0, 0);
   EXPECT_EQ(reports.size(), 1);
 }
 
 TEST(BigInteger, IsSavedAsANumber) {
   const std::string digits = "-123456789012345678901234567890";
-  EXPECT_EQ(WriteText(ParseBig(digits)), digits);
+  EXPECT_EQ(ToJson(ParseBig(digits)), digits);
   EXPECT_EQ(ReadText<BigInteger>(digits), ParseBig(digits));
   bool isValid = true;
   ReadText<BigInteger>("\"250k\"", &isValid);
@@ -120,7 +120,7 @@ TEST(Money, IsParsedFromTheTextsOfTables) {
                {"5aa", "0", "Biginteger Parse Error: Invalid number format: 5a"},
                {"ABC", "0", "Biginteger Parse Error: ABC"}};
   for (const auto& c : cases) {
-    Reports reports;
+    LoggedErrors reports;
     BigInteger money = 77;
     EXPECT_EQ(TryParse(c.text, money), *c.error == 0) << c.text;
     EXPECT_EQ(money, ParseBig(c.money)) << c.text;
@@ -144,9 +144,9 @@ TEST(Money, CalculatesPartsOfAmounts) {
 
 TEST(Masked, HasANewKeyAfterEachAssignment) {
   ObscuredBigInteger amount(ParseBig("-123456789012345678901234567890"));
-  const std::string first = WriteText(amount);
+  const std::string first = ToJson(amount);
   amount.SetValue(amount);
-  EXPECT_NE(WriteText(amount), first);
+  EXPECT_NE(ToJson(amount), first);
   EXPECT_EQ(amount.Value(), ParseBig("-123456789012345678901234567890"));
 }
 
@@ -163,14 +163,14 @@ TEST(Masked, ReturnsTheSameValue) {
 }
 
 TEST(Masked, HasTheFormOfExistingSaves) {
-  EXPECT_EQ(WriteText(ObscuredInteger(7)), R"({"Value":7})");
-  EXPECT_EQ(WriteText(ObscuredFloat(0)), R"({"Value":0.0})");
+  EXPECT_EQ(ToJson(ObscuredInteger(7)), R"({"Value":7})");
+  EXPECT_EQ(ToJson(ObscuredFloat(0)), R"({"Value":0.0})");
   EXPECT_EQ(ReadText<ObscuredInteger>(R"({"Value":7})"), 7);
   // The encrypted value is used, not the plain one beside it.
   const std::string stored = R"({"EncryptedValue":12,"EncryptionKey":9,"FakeValue":5,"Value":99})";
   const auto amount = ReadText<ObscuredBigInteger>(stored);
   EXPECT_EQ(amount.Value(), 5);
-  EXPECT_EQ(WriteText(amount), R"({"EncryptedValue":12,"EncryptionKey":9,"FakeValue":99,"Value":5})");
+  EXPECT_EQ(ToJson(amount), R"({"EncryptedValue":12,"EncryptionKey":9,"FakeValue":99,"Value":5})");
 }
 
 TEST(TextFormat, FillsPlaceholders) {

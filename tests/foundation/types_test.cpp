@@ -37,8 +37,8 @@ ENUM(Season, uint8_t, SEASONS)
 TEST(Types, CanBeUsedInLoopsAndAsKeys) {
   static_assert(members<Season>.size() == 3 && members<Season>[2] == Season::Winter);
   static_assert(members<StageType>[0] == StageType::All);  // also if the numbers have gaps
-  constexpr PerMember<Season, const char*> names({"blossom", "sun", "snow"});
-  PerMember<Season, int> days(90);
+  constexpr EnumArray<Season, const char*> names({"blossom", "sun", "snow"});
+  EnumArray<Season, int> days(90);
   days[Season::Summer] += 3;
   int sum = 0;
   for (const Season season : members<Season>) {
@@ -46,7 +46,7 @@ TEST(Types, CanBeUsedInLoopsAndAsKeys) {
     EXPECT_NE(std::string_view(names[season]), "");
   }
   EXPECT_EQ(sum, 273);
-  EXPECT_EQ((PerMember<Season, int>()[Season::Winter]), 0);
+  EXPECT_EQ((EnumArray<Season, int>()[Season::Winter]), 0);
 }
 
 TEST(Types, DishesHaveTheNumberOfTheirIngredient) {

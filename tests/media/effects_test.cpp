@@ -25,14 +25,14 @@ TEST_F(Effects, ReturnToThePoolAfterTheirTimeAndAreReused) {
   EXPECT_EQ(effect->Owner().WorldPosition(), (Vec2{1, 2}));
 
   // After an early return and a new use, the timer of the first use must not end the second use.
-  world.Step(time / 2);
+  world.PlayFor(time / 2);
   EffectManager::Return(*effect);
   EffectManager::Return(*effect);
   EXPECT_FALSE(EffectManager::GetUseEffect(hit));
   EXPECT_EQ(EffectManager::Generate(hit), effect);
-  world.Step(time * 0.75);
+  world.PlayFor(time * 0.75);
   EXPECT_EQ(EffectManager::GetUseEffect(hit), effect);
-  world.Step(time * 0.5);
+  world.PlayFor(time * 0.5);
   EXPECT_FALSE(EffectManager::GetUseEffect(hit));
 
   Effect* older = EffectManager::Generate(hit);
@@ -49,7 +49,7 @@ TEST_F(Effects, OfTheInterfaceUseRealTimeAndOthersGameTime) {
   EffectManager::Generate(EffectType::HitEffect_NormalHit);
   EffectManager::Generate(EffectType::TouchEffect);
   world.time.scale = 0;
-  world.Step(5);
+  world.PlayFor(5);
   EXPECT_TRUE(EffectManager::GetUseEffect(EffectType::HitEffect_NormalHit));
   EXPECT_FALSE(EffectManager::GetUseEffect(EffectType::TouchEffect));
 }
@@ -59,15 +59,15 @@ TEST_F(Effects, FollowAnObjectAndEndWhenItIsHidden) {
   Effect* aura = EffectManager::Generate(EffectType::DungeonEffect_Red);
   aura->Follow(monster, {0, 1});
   monster.SetPosition({3, 4});
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(aura->Owner().WorldPosition(), (Vec2{3, 5}));
   monster.SetActive(false);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_FALSE(EffectManager::GetUseEffect(EffectType::DungeonEffect_Red));
 }
 
 TEST_F(Effects, HaveATypeForEachTemplate) {
-  for (const std::string& name : AssetNames("templates/effects")) {
+  for (const std::string& name : FindAssetNames("templates/effects")) {
     const auto type = Parse<EffectType>(name);
     ASSERT_TRUE(type) << name;
     EXPECT_TRUE(EffectManager::Generate(*type)) << name;
@@ -101,11 +101,11 @@ TEST_F(Effects, KeepDamageNumbersApartWhileTheyRise) {
     return &*EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, {}, 12, type, false, false)->damageText;
   };
   const TextVisual* older = generate();
-  world.Step(0.2);
+  world.PlayFor(0.2);
   const TextVisual* newer = generate();
-  world.Step(0.2);
+  world.PlayFor(0.2);
   const float distance = newer->Owner().WorldPosition().y - older->Owner().WorldPosition().y;
-  EXPECT_GT(distance, older->style.size * Visual::artUnit);
+  EXPECT_GT(distance, older->style.size * Visual::worldUnitsPerArtUnit);
 }
 
 // ---- merges ----
@@ -130,8 +130,9 @@ struct MergeEffects : Effects {
   // Runs frames until `condition` is true. Returns the time in game seconds, or in real seconds if the game is paused.
   double RunUntil(const std::function<bool()>& condition) {
     double seconds = 0;
-    for (; !condition() && seconds<10; seconds += world.time.scale> 0 ? world.time.frame : world.time.realFrame)
-      world.Frame(1 / 60.);
+    for (; !condition() && seconds<10; seconds += world.time.scale> 0 ? world.time.frameSeconds
+                                                                      : world.time.realFrameSeconds)
+      world.PlayFrame(1 / 60.);
     return seconds;
   }
 };
@@ -144,7 +145,7 @@ TEST_F(MergeEffects, RotateTheSparksSmoothlyFromTheFirstFrame) {
   const Effect& spark = *EffectManager::GetUseEffect(EffectType::CharacterMerge);
   for (float previousRotation = spark.Owner().Rotation(); IsInUse(EffectType::CharacterMerge);
        previousRotation = spark.Owner().Rotation()) {
-    world.Frame(1 / 60.);
+    world.PlayFrame(1 / 60.);
     EXPECT_LT(std::abs(std::remainder(spark.Owner().Rotation() - previousRotation, 360.f)), 45);
   }
 }
@@ -180,7 +181,7 @@ TEST_F(MergeEffects, EndWithoutAMergeWhenTheHeroDisappears) {
   StartMerge();
   RunUntil([] { return !IsInUse(EffectType::CharacterMerge); });
   hero = nullptr;
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_EQ(mergeCount, 0);
   EXPECT_FALSE(IsInUse(EffectType::CharacterMergeTarget));
 }
@@ -230,7 +231,7 @@ struct FlyingRewards : testing::Test {
     game.hooks.calls.clear();
   }
   BigInteger GetReceivedGold() const { return gold.GetCurrency(CurrencyType::Gold) - initialGold; }
-  Game game;
+  GameFixture game;
   Object* counter = nullptr;
   UserResourceData& gold = UserDataManager::UserResourceData;
   BigInteger initialGold;
@@ -238,9 +239,9 @@ struct FlyingRewards : testing::Test {
 
 TEST_F(FlyingRewards, AreAddedWhenTheIconsArriveAlsoInAPause) {
   game.world->time.scale = 0;
-  game.world->Step(0.3);
+  game.world->PlayFor(0.3);
   EXPECT_EQ(GetReceivedGold(), 0);
-  game.world->Step(2);
+  game.world->PlayFor(2);
   EXPECT_EQ(GetReceivedGold(), 300);
   EXPECT_EQ(std::count(game.hooks.calls.begin(), game.hooks.calls.end(), "ActiveParticle(Gold)"), 3);
 }
@@ -257,7 +258,7 @@ TEST_F(FlyingRewards, OnlyFlyToAVisibleCounter) {
   } cases[] = {{"a transparent overlay", {0, 0, 0, 160}, true, true},
                {"a page", {255, 255, 255, 255}, true, false},
                {"no counter on this screen", {0, 0, 0, 0}, false, false}};
-  game.world->Step(3);
+  game.world->PlayFor(3);
   for (const auto& [name, coverColor, isCounterActive, canFly] : cases) {
     SCOPED_TRACE(name);
     coveringImage.tint = coverColor;
@@ -269,7 +270,7 @@ TEST_F(FlyingRewards, OnlyFlyToAVisibleCounter) {
     const Object& icon = EffectManager::GetUseEffect(EffectType::Resource_SpreadFly)->Owner();
     float maxDistance = 0;
     for (int frame = 0; frame < 180; ++frame) {
-      game.world->Frame(1 / 60.);
+      game.world->PlayFrame(1 / 60.);
       if (icon.IsShown()) maxDistance = std::max(maxDistance, icon.Position().Length());
     }
     EXPECT_EQ(maxDistance > 600, canFly);
@@ -279,18 +280,18 @@ TEST_F(FlyingRewards, OnlyFlyToAVisibleCounter) {
 }
 
 TEST_F(FlyingRewards, DisappearIfTheyWereAddedEarlier) {
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   gold.SyncDelayedCurrency();
-  game.world->Step(0.3);
+  game.world->PlayFor(0.3);
   EXPECT_FALSE(EffectManager::GetUseEffect(EffectType::Resource_SpreadFly));
   EXPECT_EQ(GetReceivedGold(), 300);
 }
 
 TEST_F(FlyingRewards, AreAddedWhenThePlayerLeavesTheScene) {
-  game.world->Step(0.3);
+  game.world->PlayFor(0.3);
   EffectManager::Instance()->Clear();
   EXPECT_EQ(GetReceivedGold(), 300);
-  game.world->Step(2);
+  game.world->PlayFor(2);
   EXPECT_EQ(GetReceivedGold(), 300);
 }
 }  // namespace

@@ -7,14 +7,14 @@
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/widget.h"
 #include "flow/game_scene_manager.h"
+#include "logged_errors.h"
 #include "media/effect_manager.h"
 #include "media/input_manager.h"
-#include "media/scene_parts.h"
 #include "media/shake_manager.h"
 #include "media/sound_manager.h"
+#include "media/template_components.h"
 #include "playerdata/game.h"
 #include "playerdata/owned/option_data.h"
-#include "reports.h"
 
 using testing::ElementsAre;
 
@@ -30,64 +30,64 @@ struct Sounds : testing::Test {
     });
     manager->LoadAudio(GameStep::OutGame, {});
   }
-  Game game;
+  GameFixture game;
   SoundManager* manager;
 };
 
 TEST_F(Sounds, OfTheSameTypeHaveAMinimumTimeBetweenStarts) {
   SoundManager::ActiveSound(SoundType::UI_Touch);
   SoundManager::ActiveSound(SoundType::UI_Touch);
-  EXPECT_EQ(manager->Playing(SoundType::UI_Touch), 1);
-  game.world->Step(0.05);
+  EXPECT_EQ(manager->CountPlaying(SoundType::UI_Touch), 1);
+  game.world->PlayFor(0.05);
   SoundManager::ActiveSound(SoundType::UI_Touch);
-  EXPECT_EQ(manager->Playing(SoundType::UI_Touch), 2);
-  for (int i = 0; i < 2; ++i, game.world->Step(0.05)) SoundManager::ActiveSound(SoundType::OutGame_TADA);
-  EXPECT_EQ(manager->Playing(SoundType::OutGame_TADA), 1);  // a tune that is still playing starts again
+  EXPECT_EQ(manager->CountPlaying(SoundType::UI_Touch), 2);
+  for (int i = 0; i < 2; ++i, game.world->PlayFor(0.05)) SoundManager::ActiveSound(SoundType::OutGame_TADA);
+  EXPECT_EQ(manager->CountPlaying(SoundType::OutGame_TADA), 1);  // a tune that is still playing starts again
 }
 
 TEST_F(Sounds, EndByGameTimeIfATimeIsGivenAndOtherwiseByRealTime) {
   game.world->time.scale = 3;
   SoundManager::ActiveSound(SoundType::OutGame_TADA, true, 0.5f);  // is played three times
-  game.world->Step(0.45);
-  EXPECT_EQ(manager->Playing(SoundType::OutGame_TADA), 1);
-  game.world->Step(0.1);
-  EXPECT_EQ(manager->Playing(SoundType::OutGame_TADA), 0);
+  game.world->PlayFor(0.45);
+  EXPECT_EQ(manager->CountPlaying(SoundType::OutGame_TADA), 1);
+  game.world->PlayFor(0.1);
+  EXPECT_EQ(manager->CountPlaying(SoundType::OutGame_TADA), 0);
 
   const float length = Sound("OutGame_DungeonEnter").Length();
   SoundManager::ActiveSound(SoundType::OutGame_DungeonEnter);
-  game.world->Step(length * 0.8);
-  EXPECT_EQ(manager->Playing(SoundType::OutGame_DungeonEnter), 1);
-  game.world->Step(length * 0.3);
-  EXPECT_EQ(manager->Playing(SoundType::OutGame_DungeonEnter), 0);
+  game.world->PlayFor(length * 0.8);
+  EXPECT_EQ(manager->CountPlaying(SoundType::OutGame_DungeonEnter), 1);
+  game.world->PlayFor(length * 0.3);
+  EXPECT_EQ(manager->CountPlaying(SoundType::OutGame_DungeonEnter), 0);
 }
 
 TEST_F(Sounds, ArePlayedOnlyIfTheyAreLoadedAndSwitchedOn) {
-  Reports reports;
+  LoggedErrors reports;
   SoundManager::ActiveSound(SoundType::InGame_Hit_01);  // belongs to the battle
-  EXPECT_EQ(manager->Playing(SoundType::InGame_Hit_01), 0);
+  EXPECT_EQ(manager->CountPlaying(SoundType::InGame_Hit_01), 0);
   EXPECT_EQ(reports.size(), 1);
   UserDataManager::UserOptionData.SFX = false;
   SoundManager::ActiveSound(SoundType::UI_Touch);
   UserDataManager::UserOptionData.SFX = true;
-  EXPECT_EQ(manager->Playing(SoundType::UI_Touch), 0);
+  EXPECT_EQ(manager->CountPlaying(SoundType::UI_Touch), 0);
   SoundManager::ActiveSound(SoundType::OutGame_TADA, true, 10);
   UserDataManager::UserOptionData.SFX = false;  // the player switches sounds off while one is playing
-  game.world->Step(0.1);
-  EXPECT_EQ(manager->Playing(SoundType::OutGame_TADA), 0);
+  game.world->PlayFor(0.1);
+  EXPECT_EQ(manager->CountPlaying(SoundType::OutGame_TADA), 0);
   UserDataManager::UserOptionData.SFX = true;
 
   SoundManager::ActiveSound(SoundType::UI_Touch);
   SoundManager::ActiveSound(SoundType::OutGame_DungeonEnter, false);
   manager->LoadAudio(GameStep::InGame, {});
-  EXPECT_EQ(manager->Playing(SoundType::UI_Touch), 0);
+  EXPECT_EQ(manager->CountPlaying(SoundType::UI_Touch), 0);
   // Continues after the switch, because clearOnLoadScene is false.
-  EXPECT_EQ(manager->Playing(SoundType::OutGame_DungeonEnter), 1);
+  EXPECT_EQ(manager->CountPlaying(SoundType::OutGame_DungeonEnter), 1);
 
   manager->StopSFX(true);
   SoundManager::ActiveSound(SoundType::InGame_Hit_01);
   SoundManager::ActiveSound(SoundType::InGame_StageClear, true, -1, true);
-  EXPECT_EQ(manager->Playing(SoundType::InGame_Hit_01), 0);
-  EXPECT_EQ(manager->Playing(SoundType::InGame_StageClear), 1);
+  EXPECT_EQ(manager->CountPlaying(SoundType::InGame_Hit_01), 0);
+  EXPECT_EQ(manager->CountPlaying(SoundType::InGame_StageClear), 1);
 }
 
 // A jingle that is still playing when the player returns to the restaurant must not end abruptly.
@@ -121,7 +121,7 @@ TEST(Touches, AreSentToTheWorldOnlyOutsideOfWidgets) {
   Object& button = screen.AddChild("Button");
   button.Add<Box>([](Box& box) { box.size = {200, 200}; });
   button.Add<Button>();
-  world.Step(0.1);
+  world.PlayFor(0.1);
 
   std::vector<std::string> touches;
   const Subscription subscriptions[] = {
@@ -133,7 +133,7 @@ TEST(Touches, AreSentToTheWorldOnlyOutsideOfWidgets) {
                         [&](Vec2 pixel) { touches.push_back(fmt::format("up {}", pixel.x)); })};
   const auto sendTouch = [&](PointerPhase phase, Vec2 position, int finger = 0) {
     Input::Get().Post(PointerEvent{phase, position, finger});
-    world.Frame(1 / 60.0);
+    world.PlayFrame(1 / 60.0);
   };
   const auto isRippleShown = [] { return EffectManager::GetUseEffect(EffectType::TouchEffect) != nullptr; };
 
@@ -143,14 +143,14 @@ TEST(Touches, AreSentToTheWorldOnlyOutsideOfWidgets) {
   EXPECT_THAT(touches, ElementsAre());
   EXPECT_TRUE(isRippleShown());
 
-  world.Step(1);
+  world.PlayFor(1);
   Session::Current().IsLoading = true;
   sendTouch(PointerPhase::Down, {10, 10});
   EXPECT_FALSE(isRippleShown());
   sendTouch(PointerPhase::Down, {90, 90}, 1);
   sendTouch(PointerPhase::Move, {20, 10});
   sendTouch(PointerPhase::Up, {20, 10});
-  world.Frame(1 / 60.0);
+  world.PlayFrame(1 / 60.0);
   EXPECT_THAT(touches, ElementsAre("down 10", "held 10", "held 20", "up 20"));
 }
 
@@ -164,10 +164,10 @@ TEST(Scenes, AreLoadedAndUnloadedWithProgress) {
 
   const RoutineHandle loading = scenes.Start(scenes.LoadGameScene(SceneType::InGame, progress));
   EXPECT_FALSE(scenes.IsSceneLoaded(SceneType::InGame));
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_TRUE(scenes.IsSceneLoaded(SceneType::InGame));
   EXPECT_TRUE(loading.IsRunning());  // it waits until the new objects have had their first frames
-  world.Step(0.4);
+  world.PlayFor(0.4);
   EXPECT_FALSE(loading.IsRunning());
   EXPECT_THAT(steps, ElementsAre("0", "build InGame", "1", "1"));
 
@@ -179,12 +179,12 @@ TEST(Scenes, AreLoadedAndUnloadedWithProgress) {
   EXPECT_THAT(steps, ElementsAre("1", "1"));
 
   scenes.Start(scenes.LoadGameScene(SceneType::Common, {}));
-  world.Step(0.5);
+  world.PlayFor(0.5);
   const Handle<Object> battle = scenes.GetScene(SceneType::InGame), common = scenes.GetScene(SceneType::Common);
   const RoutineHandle reload = scenes.Start(scenes.Reload());
   EXPECT_FALSE(battle);
   EXPECT_TRUE(common);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FALSE(common);
   EXPECT_FALSE(reload.IsRunning());
 }
@@ -197,18 +197,18 @@ TEST(Shakes, EndAtTheOriginalPosition) {
   panel.SetPosition({5, 6});
   shakes.RegistShake(panel, 0.5f, 1, true);
   shakes.RegistShake(destroyed, 1, 1, false);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   shakes.RegistShake(panel, 9, 9, true);  // is ignored, because the panel is already shaking
   destroyed.Destroy();
   bool hasMoved = false;
   for (int i = 0; i < 20; ++i) {
-    world.Frame(1 / 60.0);
+    world.PlayFrame(1 / 60.0);
     const float distance = (panel.Position() - Vec2{5, 6}).Length();
     EXPECT_LE(distance, 0.5001f);
     hasMoved |= distance > 0;
   }
   EXPECT_TRUE(hasMoved);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_EQ(panel.Position(), (Vec2{5, 6}));
 }
 
@@ -224,7 +224,7 @@ TEST(Depth, FollowsHeight) {
   alwaysAligned.Add<AlignDepthPosition>();
   alignedOnce.SetPosition({0, 5});
   alwaysAligned.SetPosition({0, 5});
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_FLOAT_EQ(alignedOnce.WorldDepth(), 3.5f);
   EXPECT_FLOAT_EQ(alwaysAligned.WorldDepth(), 6);
 }
@@ -238,10 +238,10 @@ TEST(Depth, StaysTheSameIfTheHeightDoesntChange) {
   int changes = 0;
   for (int i = -500; i < 500; ++i) {
     person.SetPosition({0, float(i) * 0.0137f});
-    world.Frame(0.02);
+    world.PlayFrame(0.02);
     for (int frame = 0; frame < 5; ++frame) {
       const float previousDepth = person.WorldDepth();
-      world.Frame(0.02);
+      world.PlayFrame(0.02);
       changes += person.WorldDepth() != previousDepth;
     }
     ASSERT_NEAR(person.WorldDepth(), person.Position().y, 0.0002);

@@ -30,9 +30,9 @@ TEST(Sprites, ExistForAllHeroesMonstersAndSkills) {
 
 struct Profile : testing::Test {
   Profile() {
-    game.Fill<Table_Character>(
+    game.FillTable<Table_Character>(
         R"({"CharacterData": [{"CharacterType": "Knight"}, {"CharacterType": "Rose", "Tier": "Legend"}]})");
-    game.Fill<Table_Profile>(R"({"ProfileData": [{"ProfileID": "Default_0001", "Value": "Profile_Default"}],
+    game.FillTable<Table_Profile>(R"({"ProfileData": [{"ProfileID": "Default_0001", "Value": "Profile_Default"}],
                                  "Frame": [{"ProfileID": "Frame_1", "Index": 1}]})");
     game.Start();
     object = &game.world->Root().AddChild("Screen");
@@ -40,17 +40,17 @@ struct Profile : testing::Test {
     object = &object->AddChild("Picture");
     picture = &object->Add<Image>();
   }
-  Game game;
+  GameFixture game;
   Object* object;
   Image* picture;
 };
 
 TEST_F(Profile, ShowsLegendsAsAnimatedFiguresAndOthersAsPictures) {
   SpriteManager::GetProfileSprite("Hero_13003", *picture);
-  ASSERT_EQ(object->All<FigureImage>().size(), 1u);
-  const FigureImage* rose = object->All<FigureImage>()[0];
+  ASSERT_EQ(object->GetAllInTree<FigureImage>().size(), 1u);
+  const FigureImage* rose = object->GetAllInTree<FigureImage>()[0];
   SpriteManager::GetProfileSprite("Hero_13003", *picture);
-  EXPECT_EQ(object->All<FigureImage>(), std::vector{const_cast<FigureImage*>(rose)});
+  EXPECT_EQ(object->GetAllInTree<FigureImage>(), std::vector{const_cast<FigureImage*>(rose)});
   EXPECT_FALSE(picture->IsEnabled());
 
   const struct {
@@ -63,7 +63,7 @@ TEST_F(Profile, ShowsLegendsAsAnimatedFiguresAndOthersAsPictures) {
     SpriteManager::GetProfileSprite(c.id, *picture);
     EXPECT_EQ(picture->picture, c.picture);
     EXPECT_TRUE(picture->IsEnabled());
-    EXPECT_TRUE(object->All<FigureImage>().empty());
+    EXPECT_TRUE(object->GetAllInTree<FigureImage>().empty());
   }
 }
 

@@ -10,9 +10,9 @@
 #include "engine/files/assets.h"
 #include "engine/files/settings.h"
 #include "foundation/runtime/app_version.h"
+#include "logged_errors.h"
 #include "net/asset_bundle_manager.h"
 #include "playerdata/game.h"
-#include "reports.h"
 #include "tables/table_data_manager.h"
 
 namespace {
@@ -41,7 +41,7 @@ struct AssetPackTest : testing::Test {
     AssetBundleManager& manager = world.Root().Add<AssetBundleManager>();
     int finishCount = 0;
     manager.LoadAssetBundle([&] { ++finishCount; });
-    world.Step(seconds);
+    world.PlayFor(seconds);
     EXPECT_EQ(finishCount, 1);
     folder = TableDataManager::packFolder();
     EXPECT_EQ(manager.IsReady(), !folder.empty());
@@ -58,7 +58,7 @@ struct AssetPackTest : testing::Test {
     AssetBundleManager& manager = world.Root().Add<AssetBundleManager>();
     bool isFinished = false;
     manager.LoadAssetBundle([&] { isFinished = true; });
-    while (!isFinished) world.Frame(0.0001);
+    while (!isFinished) world.PlayFrame(0.0001);
     EXPECT_TRUE(manager.IsReady());
     server.stop();
     serving.join();
@@ -66,7 +66,8 @@ struct AssetPackTest : testing::Test {
 
   static AssetBundleManager::Files Tables() {
     AssetBundleManager::Files files;
-    for (const std::string& name : AssetNames("tables")) files[name] = *ReadFile(AssetPath("tables/" + name + ".json"));
+    for (const std::string& name : FindAssetNames("tables"))
+      files[name] = *ReadFile(AssetPath("tables/" + name + ".json"));
     return files;
   }
   static std::string PackWith(const std::string& name, const std::string& text) {
@@ -83,9 +84,9 @@ struct AssetPackTest : testing::Test {
   }
 
   TemporaryFolders folders;
-  Reports reports;
+  LoggedErrors reports;
   const std::string pack = PackWith("../../escaped", "{}");
-  const std::string indexLine = AssetBundleManager::Describe("table", 3, pack);
+  const std::string indexLine = AssetBundleManager::MakeIndexLine("table", 3, pack);
   std::string folder;
 };
 
@@ -148,7 +149,7 @@ TEST_F(AssetPackTest, IsRefusedIfItIsIncomplete) {
   };
   for (const auto& c : cases) {
     Publish("table", c.pack);
-    WriteServerFile("bundleinfo", AssetBundleManager::Describe("table", 3, c.pack));
+    WriteServerFile("bundleinfo", AssetBundleManager::MakeIndexLine("table", 3, c.pack));
     EXPECT_EQ(Load(), c.isUsed) << c.description;
   }
 }
@@ -170,7 +171,7 @@ TEST_F(AssetPackTest, IsNotUsedAgainAfterAStartThatNeverFinished) {
   EXPECT_FALSE(Load());
   const std::string nextPack = PackWith("other", "{}");
   Publish("table", nextPack);
-  WriteServerFile("bundleinfo", AssetBundleManager::Describe("table", 3, nextPack));
+  WriteServerFile("bundleinfo", AssetBundleManager::MakeIndexLine("table", 3, nextPack));
   EXPECT_TRUE(Load());
   EXPECT_TRUE(Load());
 }
@@ -202,7 +203,7 @@ TEST_F(AssetPackTest, IsDownloadedFromAServer) {
 
 TEST_F(AssetPackTest, IsDownloadedWithFewOthersAtTheSameTime) {
   std::string index;
-  for (int i = 0; i < 300; ++i) index += AssetBundleManager::Describe("other" + std::to_string(i), 3, pack);
+  for (int i = 0; i < 300; ++i) index += AssetBundleManager::MakeIndexLine("other" + std::to_string(i), 3, pack);
   WriteServerFile("bundleinfo", index + indexLine);
   std::atomic<int> runningRequests = 0, maxRequests = 0;
   httplib::Server server;

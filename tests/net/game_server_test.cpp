@@ -16,10 +16,10 @@
 
 #include "engine/base/encoding.h"
 #include "engine/files/folders.h"
+#include "logged_errors.h"
 #include "net/player_id.h"
-#include "net/reply.h"
-#include "reports.h"
-#include "tools/server/door.h"
+#include "net/server_response.h"
+#include "tools/server/http_server.h"
 
 using testing::HasSubstr;
 using testing::Not;
@@ -68,7 +68,7 @@ struct GameServerTest : testing::Test {
     return SendRequest("connectPlatformUser", player, {{"platformUserID", account}, {"platformType", "googleplayg"}});
   }
 
-  Reports quiet;
+  LoggedErrors quiet;
   GameServer server;
   static constexpr double firstWeek = 1'767'571'200, week = 7 * 86400;
   double now = firstWeek + 1000;
@@ -318,7 +318,7 @@ TEST_F(GameServerTest, ARiftWeekEndsAndItsResultIsClaimedOnce) {
 }
 
 TEST_F(GameServerTest, AClockThatWasAheadBlocksNoPlayers) {
-  server.newPlayersAMinute = 1;
+  server.maxNewPlayersPerMinute = 1;
   now += 3600;
   EXPECT_EQ(AddRiftScore(1, 5), "1&1&5");
   now -= 3600;
@@ -350,7 +350,7 @@ TEST_F(GameServerTest, InvalidRequestsDoNoHarm) {
     EXPECT_FALSE(server.HandleRequest("getMyRank", {{"userID", ToBase64(key)}}));
   EXPECT_FALSE(server.HandleRequest("sqlite_master", {}));
   for (int player = 10; player < 1000; ++player) SendRequest("getGameEnv", player);
-  EXPECT_EQ(server.database.Run("SELECT COUNT(*) FROM players")[0][0], std::to_string(server.newPlayersAMinute));
+  EXPECT_EQ(server.database.Run("SELECT COUNT(*) FROM players")[0][0], std::to_string(server.maxNewPlayersPerMinute));
 }
 
 // ---- the program ----
@@ -383,7 +383,7 @@ int OpenConnection(const HttpServer& httpServer) {
 // All games send requests when the rift's week changes.
 TEST(ServerProgram, RespondsToManyRequestsAtTheSameTime) {
   GameServer server;
-  server.newPlayersAMinute = 1000;
+  server.maxNewPlayersPerMinute = 1000;
   const HttpServer httpServer(server, 0);
   std::atomic<int> failedRequests = 0;
   std::vector<std::jthread> threads;
@@ -410,7 +410,7 @@ TEST(ServerProgram, AcceptsSavesOfTheMaximumSize) {
   EXPECT_TRUE(uploadResponse && uploadResponse->body == "1");
   const auto downloadResponse = client.Post("/loadUserData", httplib::Params{{"userKey", key}});
   ServerResponse response(downloadResponse ? downloadResponse->body : "");
-  EXPECT_TRUE(response.IsGood() && response.Text() == ToBase64(save));
+  EXPECT_TRUE(response.IsSuccess() && response.ReadText() == ToBase64(save));
 }
 
 // Some clients send single bytes slowly, which occupies their connections until the timeout.
@@ -436,7 +436,7 @@ TEST(ServerProgram, RespondsWhileOtherRequestsAreVerySlow) {
 // Another program changes the database for a long time.
 TEST(ServerProgram, ReportsLateResponses) {
   const TemporaryFolders folders;
-  Reports reports;
+  LoggedErrors reports;
   GameServer server(DataFolder("database"));
   auto httpServer = std::make_unique<HttpServer>(server, 0);
   httplib::Client client(httpServer->Address().substr(0, httpServer->Address().size() - 1));

@@ -23,7 +23,7 @@ constexpr double monday = 221270400;  // 5 January 2026
 
 struct LeaderboardTest : testing::Test {
   LeaderboardTest() {
-    game.Fill<Table_Dungeon>(R"({"DungeonData_InfinityTower": [{"Level": 60}], "DungeonData_RiftRankReward": [
+    game.FillTable<Table_Dungeon>(R"({"DungeonData_InfinityTower": [{"Level": 60}], "DungeonData_RiftRankReward": [
       {"RankMin": 1, "RankMax": 1000, "RewardType01": "Crystal", "RewardCount01": "100"},
       {"RankMin": 1001, "RewardType01": "Crystal", "RewardCount01": "10"}]})");
     SetWeek(10);
@@ -40,16 +40,16 @@ struct LeaderboardTest : testing::Test {
   }
   void RequestWeek() {
     ranks().RequestRiftGetWeekState(Rift().WeekNo);
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
   }
   void WinPoints(int points) {
     Rift().AddUnsentPoint(points);
     ranks().SendRiftPoints([](RankScore) {});
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
   }
   void WaitForServer() {  // long enough to write the save to the disk and send a request
     for (int frame = 0; frame < 12; ++frame) {
-      game.world->Frame(0.02);
+      game.world->PlayFrame(0.02);
       Store::Get().FlushAndWait();
     }
   }
@@ -76,7 +76,7 @@ struct LeaderboardTest : testing::Test {
         if (item.RewardNo == int(CurrencyType::Crystal)) crystals += item.RewardAmount;
     return crystals;
   }
-  Game game;
+  GameFixture game;
 };
 
 TEST_F(LeaderboardTest, AWeekEndsOnlyOnceEvenIfTheClockIsSetBack) {
@@ -98,7 +98,7 @@ TEST_F(LeaderboardTest, AWeekEndsOnlyOnceEvenIfTheClockIsSetBack) {
   int code = 0;
   Rift().AddUnsentPoint(700);  // from a battle that ended in the new week
   ranks().SendRiftPoints([&](RankScore score) { code = score.code; });
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   EXPECT_EQ(code, -1);
   EXPECT_EQ(Rift().UnsentPoint, 0);
 
@@ -151,18 +151,18 @@ TEST_F(LeaderboardTest, UseTheCalendarWeekAgainAfterAWrongClock) {
 TEST_F(LeaderboardTest, PointsBelongToTheWeekInWhichTheBattleBegan) {
   std::function<void()> sendResponse;
   const auto defaultServer =
-      std::exchange(ranks().server, [&](const auto& name, const auto& form, const auto& onResponse) {
+      std::exchange(ranks().sendToServer, [&](const auto& name, const auto& form, const auto& onResponse) {
         sendResponse = [=] { onResponse(ServerResponse(LocalLeaderboards::HandleRequest(name, form))); };
       });
   SetWeek(11), RequestWeek();
   Session::Current().GameStep = GameStep::InGame;
   Rift().AddUnsentPoint(83);
   sendResponse();
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   Rift().AddUnsentPoint(89);
   EXPECT_EQ(Rift().UnsentPoint, 172);
   Session::Current().GameStep = GameStep::OutGame;
-  ranks().server = defaultServer;
+  ranks().sendToServer = defaultServer;
   RequestWeek();  // the response tells that the week of these points is over
   EXPECT_EQ(Rift().UnsentPoint, 0);
   EXPECT_EQ(Rift().WeekNo, 11);
@@ -174,7 +174,7 @@ TEST_F(LeaderboardTest, LoseAndRepeatNothingIfTheProgramIsKilled) {
   int expectedPoints = 0, expectedCrystals = 0;
   double week = 10;
   for (int i = 0; i < 150; ++i) {
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
     if (roll(6) == 0) SetWeek(++week);
     RequestWeek();
     if (const RiftRankState state = ranks().currentState; state.prevWeekNo > 0) {
@@ -186,14 +186,14 @@ TEST_F(LeaderboardTest, LoseAndRepeatNothingIfTheProgramIsKilled) {
         expectedCrystals += GetCrystals() - crystalsBefore;
         expectedPoints = 0;
       });
-      for (int frames = roll(3); frames > 0; --frames) game.world->Frame(0.02);
+      for (int frames = roll(3); frames > 0; --frames) game.world->PlayFrame(0.02);
     } else {
       const int won = 1 + roll(900);
       Rift().AddUnsentPoint(won);
-      game.world->Frame(0.02);  // the last frame of the battle
+      game.world->PlayFrame(0.02);  // the last frame of the battle
       expectedPoints += won;
       ranks().SendRiftPoints([](RankScore) {});
-      for (int frames = roll(3); frames > 0; --frames) game.world->Frame(0.02);
+      for (int frames = roll(3); frames > 0; --frames) game.world->PlayFrame(0.02);
     }
     if (roll(2)) {
       const int unsent = BigInteger(Rift().UnsentPoint).ToInt();
@@ -233,7 +233,7 @@ TEST_F(LeaderboardTest, InvalidResponsesTakeNothingAway) {
                                                               respondWith("1&0&1&" + playerKey + "&7&5&"),
                                                               respondWith(std::string(3 << 20, '&'))};
   for (size_t i = 0; i < std::size(responses); ++i) {
-    ranks().server = [&](const std::string&, const Http::Form&, const OnResponse& onResponse) {
+    ranks().sendToServer = [&](const std::string&, const Http::Form&, const OnResponse& onResponse) {
       responses[i](onResponse);
     };
     int callCount = 0;
@@ -253,7 +253,7 @@ TEST_F(LeaderboardTest, InvalidResponsesTakeNothingAway) {
       ++callCount;
       EXPECT_NE(outcome, Outcome::Done);
     });
-    game.world->Step(25);
+    game.world->PlayFor(25);
     EXPECT_EQ(callCount, 7) << i;
     EXPECT_GE(Rift().RiftPoint, 2000) << i;
     EXPECT_EQ(Manager::GetDungeonLv(StageType::Dungeon_InfinityTower), 21) << i;
@@ -264,31 +264,31 @@ TEST_F(LeaderboardTest, InvalidResponsesTakeNothingAway) {
 // Each response takes eight seconds, and the second request is sent while the first one waits for its response.
 TEST_F(LeaderboardTest, AcceptResponsesOfSlowServers) {
   ServersInMemory servers;
-  servers.seconds = 8;
+  servers.responseSeconds = 8;
   Outcome weekOutcome = Outcome::NoResponse, listOutcome = Outcome::NoResponse;
   ranks().RequestRiftGetWeekState(10, [&](Outcome outcome) { weekOutcome = outcome; });
-  game.world->Step(5);
-  ranks().RequestRiftGetRankListPage(0, [&](const RankList& page) { listOutcome = page.how; });
-  game.world->Step(8.1);
+  game.world->PlayFor(5);
+  ranks().RequestRiftGetRankListPage(0, [&](const RankList& page) { listOutcome = page.outcome; });
+  game.world->PlayFor(8.1);
   EXPECT_EQ(weekOutcome, Outcome::Done);
   EXPECT_EQ(listOutcome, Outcome::Done);
 }
 
 // The notification about the rank comes first, because the last one stays visible.
 TEST_F(LeaderboardTest, NotifyOnTheLastDayOnceAWeek) {
-  std::vector<RiftNotice> notifications;
+  std::vector<RiftNotification> notifications;
   const Subscription subscription =
-      ranks().riftNotification.Listen([&](RiftNotice notification) { notifications.push_back(notification); });
+      ranks().riftNotification.Listen([&](RiftNotification notification) { notifications.push_back(notification); });
   WinPoints(500);
   notifications.clear();
   Rift().SetRiftRank(7);
-  game.world->Step(130);  // long enough for the cached rank to expire
+  game.world->PlayFor(130);  // long enough for the cached rank to expire
   SetWeek(10.9), RequestWeek(), RequestWeek();
-  EXPECT_THAT(notifications, ElementsAre(RiftNotice::ChangeRank, RiftNotice::TimeLeft));
+  EXPECT_THAT(notifications, ElementsAre(RiftNotification::ChangeRank, RiftNotification::TimeLeft));
   SetWeek(11.9), RequestWeek();
   notifications.clear();
   EXPECT_TRUE(ClaimWeekResult());
-  EXPECT_THAT(notifications, ElementsAre(RiftNotice::TimeLeft));
+  EXPECT_THAT(notifications, ElementsAre(RiftNotification::TimeLeft));
 }
 
 // Some servers refuse the request for the total until a player has points. They respond in the same way if they have a
@@ -296,7 +296,7 @@ TEST_F(LeaderboardTest, NotifyOnTheLastDayOnceAWeek) {
 TEST_F(LeaderboardTest, SendTheFirstPointsOnlyOnceIfTheTotalIsUnknown) {
   Manager::UserInfinityData.SetInfinityTowerRank(1201);  // from the local leaderboard
   int scoreRequests = 0;
-  ranks().server = [&](const std::string& name, auto&&, const RankDataManager::ResponseCallback& onResponse) {
+  ranks().sendToServer = [&](const std::string& name, auto&&, const RankDataManager::ResponseCallback& onResponse) {
     const bool isScore = name == "riftUpdateScore" || name == "updateRankScore";
     scoreRequests += isScore;
     onResponse(ServerResponse(isScore ? "1&12&40" : "2"));
@@ -307,7 +307,7 @@ TEST_F(LeaderboardTest, SendTheFirstPointsOnlyOnceIfTheTotalIsUnknown) {
     ranks().SendRiftPoints([](const RankScore&) {});
     Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 5 + i);
     ranks().SendTowerFloors([](const RankScore& board) {
-      if (board.how == Outcome::Done) Manager::UserInfinityData.SetInfinityTowerRank(board.rank);
+      if (board.outcome == Outcome::Done) Manager::UserInfinityData.SetInfinityTowerRank(board.rank);
     });
     WaitForServer();
     EXPECT_EQ(scoreRequests, 2);
@@ -322,23 +322,24 @@ TEST_F(LeaderboardTest, AWeekResultIsGrantedOnceHoweverItsClaimsFail) {
   using enum ServersInMemory::Fault;
   ServersInMemory servers;
   int week = 10;
-  for (const auto firstFault : {None, NotHeard, AnswerLost, Trouble, Cut, Twice, Late, HeardLate})
-    for (const auto secondFault : {None, NotHeard, AnswerLost, Trouble, HeardLate}) {
+  for (const auto firstFault : {None, RequestLost, ResponseLost, ServerError, ResponseCutOff, ResponseRepeated,
+                                ResponseDelayed, RequestDelayed})
+    for (const auto secondFault : {None, RequestLost, ResponseLost, ServerError, RequestDelayed}) {
       SCOPED_TRACE(testing::Message() << firstFault << " " << secondFault);
       SetWeek(week), RequestWeek(), WinPoints(500), WaitForServer();
       SetWeek(++week), RequestWeek();
       ASSERT_EQ(ranks().currentState.prevWeekNo, week - 1);
       const int crystalsBefore = GetCrystalsWithMails();
       int claims = 0;
-      servers.fault = [&](const std::string& name) {
+      servers.getFault = [&](const std::string& name) {
         return name != "riftCompleteRankReward" ? None : claims++ == 0 ? firstFault : secondFault;
       };
       ClaimWeekResult(), ClaimWeekResult();
-      game.world->Step(11);
+      game.world->PlayFor(11);
       RequestWeek();
-      servers.fault = {};
-      for (const auto& deliver : std::exchange(servers.late, {})) deliver();
-      game.world->Step(11);
+      servers.getFault = {};
+      for (const auto& deliver : std::exchange(servers.delayedCalls, {})) deliver();
+      game.world->PlayFor(11);
       for (int i = 0; i < 2; ++i) RequestWeek(), ClaimWeekResult(), RequestWeek();
       EXPECT_EQ(GetCrystalsWithMails() - crystalsBefore, 100);
       EXPECT_TRUE(ranks().currentState.IsOpen());
@@ -349,12 +350,12 @@ TEST_F(LeaderboardTest, AWeekResultIsGrantedOnceHoweverItsClaimsFail) {
 TEST_F(LeaderboardTest, ANewServerGetsThePointsThatWereWonWithoutIt) {
   const auto startToUseServer = [this](const char* lostResponse) {
     auto servers = std::make_unique<ServersInMemory>();
-    servers->fault = [lostResponse, isFirst = true](const std::string& name) mutable {
-      return name == lostResponse && std::exchange(isFirst, false) ? ServersInMemory::AnswerLost
+    servers->getFault = [lostResponse, isFirst = true](const std::string& name) mutable {
+      return name == lostResponse && std::exchange(isFirst, false) ? ServersInMemory::ResponseLost
                                                                    : ServersInMemory::None;
     };
     RequestWeek(), WaitForServer();
-    game.world->Step(11);
+    game.world->PlayFor(11);
     game.Kill(), Start(), WaitForServer();
     return servers;
   };
@@ -368,7 +369,7 @@ TEST_F(LeaderboardTest, ANewServerGetsThePointsThatWereWonWithoutIt) {
       const auto servers = startToUseServer(lostResponse);
       EXPECT_EQ(Rift().RiftPoint, acceptedPoints);
       EXPECT_EQ(Rift().RiftRank, 1);
-      game.world->Step(301);
+      game.world->PlayFor(301);
       WinPoints(300), WaitForServer();
       EXPECT_EQ(Rift().RiftPoint, acceptedPoints + 300);
       SetWeek(++week), RequestWeek();
@@ -396,45 +397,45 @@ TEST_F(LeaderboardTest, CountPointsAndFloorsOnAServer) {
   EXPECT_TRUE(ranks().currentState.IsOpen());
   WinPoints(600), WaitForServer();
   EXPECT_EQ(Rift().RiftRank, 2);
-  game.world->Step(1);
+  game.world->PlayFor(1);
   WinPoints(200), WaitForServer();
   EXPECT_EQ(Rift().RiftPoint, 800);
   EXPECT_EQ(Rift().RiftRank, 1);
   std::vector<int> totals;
   for (const int cleared : {4, 4, 6}) {  // the first response is lost
-    servers.fault = [&](const std::string& name) {
-      return totals.empty() && name == "updateRankScore" ? ServersInMemory::Trouble : ServersInMemory::None;
+    servers.getFault = [&](const std::string& name) {
+      return totals.empty() && name == "updateRankScore" ? ServersInMemory::ServerError : ServersInMemory::None;
     };
     Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, cleared + 1);
     ranks().SendTowerFloors([&](const RankScore& score) { totals.push_back(score.score.ToInt()); });
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
   }
   EXPECT_THAT(totals, ElementsAre(0, 4, 6));
   const auto sendMissedFloors = [&](bool hasServerError) {  // as after each battle
-    servers.fault = [=](const std::string&) {
-      return hasServerError ? ServersInMemory::Trouble : ServersInMemory::None;
+    servers.getFault = [=](const std::string&) {
+      return hasServerError ? ServersInMemory::ServerError : ServersInMemory::None;
     };
-    ranks().SendMissedFloors();
-    game.world->Step(0.1);
+    ranks().SendMissingFloors();
+    game.world->PlayFor(0.1);
     const std::string playerKey = ToBase64(NorvaneService::GetUserIndex());
     return servers.server.HandleRequest("getMyRank", {{"userID", playerKey}, {"rankBoard", "infinityTower"}})
         .value_or("");
   };
   Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 8);
-  servers.fault = [](const std::string&) { return ServersInMemory::Trouble; };
+  servers.getFault = [](const std::string&) { return ServersInMemory::ServerError; };
   ranks().SendTowerFloors([](const RankScore&) {});
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   EXPECT_THAT(sendMissedFloors(true), testing::EndsWith("&6"));
   EXPECT_THAT(sendMissedFloors(false), testing::EndsWith("&7"));
   ranks().RefreshRiftRank();
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   servers.server.HandleRequest("riftUpdateScore", {{"userID", otherPlayer}, {"weekNo", "0"}, {"score", "300"}});
   int entryCount = 0;
   ranks().RequestRiftGetRankListPage(0, [&](const RankList& list) { entryCount = int(list.entries.size()); });
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   EXPECT_EQ(entryCount, 2);
   ranks().RefreshRiftRank();  // uses the cached response, which is older than the list
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   EXPECT_EQ(Rift().RiftRank, 2);
 
   SetWeek(11.1);
@@ -453,7 +454,7 @@ TEST_F(LeaderboardTest, RequestsKeepTheOrderOfTheirFields) {
   const ServersInMemory servers;
   std::vector<std::string> fields;
   transport = [&](const ServerRequest& request, const auto&) {
-    fields.emplace_back(request.question.name);
+    fields.emplace_back(request.endpoint.name);
     for (const auto& [field, value] : request.form) fields.push_back(field);
   };
   ranks().RequestRiftSendScore(10, 5, [](const RankScore&) {});
@@ -470,15 +471,15 @@ TEST_F(LeaderboardTest, ListsContainTheProfilesOfOtherPlayers) {
   const std::string list = "4&a&1&90&" + encodeProfile(R"({"name": "Juno", "level": 46})") + "&b&2&80&rubbish&c&3&70&" +
                            encodeProfile("{\"name\": \"" + std::string(5000, 'x') + "\", \"level\": 9}") + "&" +
                            playerKey + "&4&12&";
-  ranks().server = [&](const std::string&, const Http::Form& form,
-                       const RankDataManager::ResponseCallback& onResponse) {
+  ranks().sendToServer = [&](const std::string&, const Http::Form& form,
+                             const RankDataManager::ResponseCallback& onResponse) {
     onResponse(ServerResponse("1&" + form.back().second + "&" + list));
   };
   std::vector<std::string> names;
   ranks().RequestGetRankListPage(RankType::infinityTower, 0, [&](const RankList& ranks) {
     for (const UserRankInfo& entry : ranks.entries) names.push_back(entry.userInfo ? entry.userInfo->name : "(none)");
   });
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   EXPECT_THAT(names, ElementsAre("Juno", "(none)", "", "Mina"));
   // The player has cleared these floors on another device.
   EXPECT_EQ(Manager::GetDungeonLv(StageType::Dungeon_InfinityTower), 13);

@@ -12,7 +12,7 @@
 #include "net/norvane_service_info.h"
 #include "net/servers_in_memory.h"
 #include "playerdata/game.h"
-#include "tools/server/door.h"
+#include "tools/server/http_server.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -21,7 +21,7 @@ using testing::IsEmpty;
 namespace {
 using Fault = ServersInMemory::Fault;
 
-struct ServersTest : testing::Test, Game {
+struct ServersTest : testing::Test, GameFixture {
   ServersTest() { StartServices(); }
 
   void StartServices() {  // after each start of the program
@@ -44,7 +44,7 @@ struct ServersTest : testing::Test, Game {
     checkCount = 0;
     transport = [text](const ServerRequest&, auto onResponse) { onResponse({.text = text}); };
     SendStartCheck();
-    world->Step(0.2);
+    world->PlayFor(0.2);
     EXPECT_EQ(checkCount, 1) << text;
     return checkResult;
   }
@@ -58,15 +58,15 @@ struct ServersTest : testing::Test, Game {
 
 TEST(ServerResponseTest, IsInvalidIfAFieldIsMissingOrWrong) {
   ServerResponse response("1&&x&37&99999999999.5&");
-  EXPECT_TRUE(response.IsGood());
-  EXPECT_EQ(response.Text(), "");
-  EXPECT_EQ(response.Text(), "x");
-  EXPECT_EQ(response.Int(), 37);
-  EXPECT_EQ(response.Time().milliseconds, 99999999999);
-  EXPECT_EQ(response.Time(), DateTime());
-  EXPECT_TRUE(response.IsWhole());
-  EXPECT_EQ(response.Text(), "");
-  EXPECT_FALSE(response.IsWhole());
+  EXPECT_TRUE(response.IsSuccess());
+  EXPECT_EQ(response.ReadText(), "");
+  EXPECT_EQ(response.ReadText(), "x");
+  EXPECT_EQ(response.ReadInt(), 37);
+  EXPECT_EQ(response.ReadTime().milliseconds, 99999999999);
+  EXPECT_EQ(response.ReadTime(), DateTime());
+  EXPECT_TRUE(response.IsValid());
+  EXPECT_EQ(response.ReadText(), "");
+  EXPECT_FALSE(response.IsValid());
 
   const struct {
     std::string text;
@@ -80,45 +80,45 @@ TEST(ServerResponseTest, IsInvalidIfAFieldIsMissingOrWrong) {
                {std::string(61, '1'), 0, false},
                {"1&" + std::string(11 << 20, '9'), 0, false}};
   for (const auto& c : cases) {
-    EXPECT_EQ(ServerResponse(c.text).Code(), c.code) << c.text.substr(0, 70);
-    EXPECT_EQ(ServerResponse(c.text).IsWhole(), c.isValid) << c.text.substr(0, 70);
+    EXPECT_EQ(ServerResponse(c.text).GetCode(), c.code) << c.text.substr(0, 70);
+    EXPECT_EQ(ServerResponse(c.text).IsValid(), c.isValid) << c.text.substr(0, 70);
   }
 }
 
 TEST_F(ServersTest, CallTheCallbackOnceInALaterFrameWhateverFails) {
   for (int kind = 0; kind < Fault::faultCount; ++kind) {
     SCOPED_TRACE(kind);
-    servers.fault = [kind](const auto&) { return Fault(kind); };
+    servers.getFault = [kind](const auto&) { return Fault(kind); };
     int callCount = 0;
     bool isGood = false;
     SendRequest("getMyRank", {{"userID", NorvaneService::GetEncodedUserKey()}, {"rankBoard", "infinityTower"}},
                 [&](ServerResponse response) {
                   ++callCount;
-                  response.Int(), response.Int();
-                  isGood = response.IsGood();
+                  response.ReadInt(), response.ReadInt();
+                  isGood = response.IsSuccess();
                 });
     EXPECT_EQ(callCount, 0);
-    world->Step(9.9);
-    const bool hasNoResponse =
-        kind == Fault::NotHeard || kind == Fault::AnswerLost || kind == Fault::Late || kind == Fault::HeardLate;
+    world->PlayFor(9.9);
+    const bool hasNoResponse = kind == Fault::RequestLost || kind == Fault::ResponseLost ||
+                               kind == Fault::ResponseDelayed || kind == Fault::RequestDelayed;
     EXPECT_EQ(callCount, !hasNoResponse);
-    world->Step(0.2);
-    for (const auto& deliver : std::exchange(servers.late, {})) deliver();
-    world->Step(20);
+    world->PlayFor(0.2);
+    for (const auto& deliver : std::exchange(servers.delayedCalls, {})) deliver();
+    world->PlayFor(20);
     EXPECT_EQ(callCount, 1);
-    if (kind == Fault::Damaged) continue;  // the game can't notice that a digit has changed
-    EXPECT_EQ(isGood, kind == Fault::None || kind == Fault::Twice);
+    if (kind == Fault::ResponseDamaged) continue;  // the game can't notice that a digit has changed
+    EXPECT_EQ(isGood, kind == Fault::None || kind == Fault::ResponseRepeated);
   }
 }
 
 TEST_F(ServersTest, DontCallTheCallbackAfterTheEndOfTheWorld) {
-  servers.fault = [](const auto&) { return Fault::Late; };
+  servers.getFault = [](const auto&) { return Fault::ResponseDelayed; };
   int callCount = 0;
   SendRequest("sendLog", {}, [&](ServerResponse) { ++callCount; });
   Stop();
-  for (const auto& deliver : servers.late) deliver();
+  for (const auto& deliver : servers.delayedCalls) deliver();
   StartServices();
-  world->Step(20);
+  world->PlayFor(20);
   EXPECT_EQ(callCount, 0);
 }
 
@@ -196,11 +196,11 @@ TEST_F(ServersTest, GetRequestsByHttp) {
                         {"fileLength", std::to_string(save.size())},
                         {"crc", std::to_string(Crc16(save))}};
   const auto loadSave = [&](ServerResponse response) {
-    EXPECT_TRUE(response.IsGood());
-    SendRequest("loadUserData", {{"userKey", key}}, [&](ServerResponse response) { loaded = response.Text(); });
+    EXPECT_TRUE(response.IsSuccess());
+    SendRequest("loadUserData", {{"userKey", key}}, [&](ServerResponse response) { loaded = response.ReadText(); });
   };
   SendRequest("saveUserData", form, loadSave, HttpFile{"saveFile2", key, save});
-  for (int i = 0; i < 100'000 && loaded.empty(); ++i) world->Frame(0.0001);
+  for (int i = 0; i < 100'000 && loaded.empty(); ++i) world->PlayFrame(0.0001);
   EXPECT_EQ(FromBase64(loaded), save);
 
   servers.server.database.Run("UPDATE players SET changed = 2");
@@ -208,9 +208,9 @@ TEST_F(ServersTest, GetRequestsByHttp) {
   Http::Form lateForm = form;
   lateForm.emplace_back("Turn:", "1");
   SendRequest(
-      "saveUserData", lateForm, [&](ServerResponse response) { code = response.Code(); },
+      "saveUserData", lateForm, [&](ServerResponse response) { code = response.GetCode(); },
       HttpFile{"saveFile2", key, save});
-  for (int i = 0; i < 100'000 && code < 0; ++i) world->Frame(0.0001);
+  for (int i = 0; i < 100'000 && code < 0; ++i) world->PlayFrame(0.0001);
   EXPECT_EQ(code, 0);
 
   servers.server.clock = [now = 1.8e9]() mutable { return now += 10; };
@@ -218,8 +218,8 @@ TEST_F(ServersTest, GetRequestsByHttp) {
   for (const char* won : {"0 7 40", "0 7 40", "0 7 45 8 5"}) {
     const size_t lengthBefore = scores.size();
     SendRequest("riftUpdateScore", {{"userID", key}, {"weekNo", "0"}, {"score", "40"}, {"Won:", won}},
-                [&](ServerResponse response) { response.Int(), scores += response.Text() + " "; });
-    for (int i = 0; i < 100'000 && scores.size() == lengthBefore; ++i) world->Frame(0.0001);
+                [&](ServerResponse response) { response.ReadInt(), scores += response.ReadText() + " "; });
+    for (int i = 0; i < 100'000 && scores.size() == lengthBefore; ++i) world->PlayFrame(0.0001);
   }
   EXPECT_EQ(scores, "40 40 50 ");
 }
@@ -243,7 +243,7 @@ TEST_F(ServersTest, StartCheckDeliversTheDataOfTheServer) {
       "INSERT INTO versions VALUES ('" +
       std::string(appVersion) + "', 2)");
   SendStartCheck();
-  world->Step(0.1);
+  world->PlayFor(0.1);
   ASSERT_TRUE(checkResult);
   EXPECT_EQ(checkResult->needUpdate, 2);
   EXPECT_TRUE(TimeManager::Instance()->EnableServerTime());
@@ -288,42 +288,42 @@ TEST_F(ServersTest, DamagedStartCheckDoesNoHarm) {
     checkCount = 0;
     transport = [&](const ServerRequest&, auto onResponse) { onResponse({.text = text}); };
     SendStartCheck();
-    for (int frame = 0; frame < 6; ++frame) world->Frame(0.1);
+    for (int frame = 0; frame < 6; ++frame) world->PlayFrame(0.1);
     ASSERT_EQ(checkCount, 1) << text;
   }
 }
 
 TEST_F(ServersTest, GetTheStartCheckFourTimesIfTheyDontRespond) {
-  servers.fault = [](const auto&) { return Fault::Late; };
+  servers.getFault = [](const auto&) { return Fault::ResponseDelayed; };
   SendStartCheck();
   std::vector<size_t> requestCounts;
   for (int second = 0; second < 25; second += 5) {
-    requestCounts.push_back(servers.asked.size());
+    requestCounts.push_back(servers.requestNames.size());
     EXPECT_EQ(checkCount, 0);
-    world->Step(5.05);
+    world->PlayFor(5.05);
   }
   EXPECT_THAT(requestCounts, ElementsAre(1, 1, 2, 3, 4));
   EXPECT_EQ(checkCount, 1);
   EXPECT_FALSE(checkResult);
   EXPECT_EQ(CountHookCalls("LogDesignEvent(InitCheckTimeout, 0.0)"), 4);
-  for (const auto& deliver : servers.late) deliver();
-  world->Step(20);
+  for (const auto& deliver : servers.delayedCalls) deliver();
+  world->PlayFor(20);
   EXPECT_EQ(checkCount, 1);
 }
 
 TEST_F(ServersTest, CauseNoDelayIfTheyAreMissing) {
-  servers.fault = [](const auto&) { return Fault::Trouble; };
+  servers.getFault = [](const auto&) { return Fault::ServerError; };
   SendStartCheck();
-  world->Step(0.2);
+  world->PlayFor(0.2);
   EXPECT_EQ(checkCount, 1);
   EXPECT_EQ(CountHookCalls("LogDesignEvent(InitCheckError, 0.0)"), 4);
-  servers.asked.clear();
+  servers.requestNames.clear();
   Settings::Get().Open("");  // no servers
   SendStartCheck();
   EXPECT_EQ(checkCount, 1);
-  world->Step(0.1);
+  world->PlayFor(0.1);
   EXPECT_EQ(checkCount, 2);
-  EXPECT_THAT(servers.asked, IsEmpty());
+  EXPECT_THAT(servers.requestNames, IsEmpty());
 }
 
 // ---- the player ----

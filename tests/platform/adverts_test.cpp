@@ -27,7 +27,7 @@ struct RewardedVideos : testing::Test {
         [this, name](bool isEarned) { results.push_back(name + (isEarned ? " earned" : " nothing")); });
   }
 
-  Game game;
+  GameFixture game;
   std::vector<std::function<void(const AdEvent&)>> videos;
   std::vector<std::string> results;
 };
@@ -46,11 +46,11 @@ TEST_F(RewardedVideos, GetOneResultForEachRequest) {
   ShowVideo("failed");
   videos[2]({AdEvent::DisplayFailed});
   ShowVideo("no response");
-  game.world->Step(31);
+  game.world->PlayFor(31);
   videos[3]({AdEvent::Rewarded});
   ShowVideo("endless");
   videos[4]({AdEvent::Displayed});
-  game.world->Step(331);
+  game.world->PlayFor(331);
   Network::isConnected = false;
   ShowVideo("offline");
   EXPECT_THAT(results, ElementsAre("meanwhile nothing", "next nothing", "failed nothing", "no response nothing",
@@ -72,7 +72,7 @@ TEST_F(RewardedVideos, SaveTheirRewardAtOnce) {
     if (isOwner) UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
     AdsManager::Instance()->ShowRewardVideo([](bool) { UserDataManager::SetLevel(UserDataManager::Level() + 1); });
     if (!isOwner) videos.back()({AdEvent::Rewarded});
-    game.world->Frame(0.01);
+    game.world->PlayFrame(0.01);
     const int level = UserDataManager::Level();
     game.Kill();
     game.Start();
@@ -96,7 +96,7 @@ TEST_F(RewardedVideos, AreLoadedAgainWithGrowingDelays) {
   std::vector<int> delays;
   for (int failure = 0; failure < 7; ++failure) {
     onLoaded("NoFill - nobody pays for this player");
-    while (requestTimes.size() == size_t(failure + 1)) game.world->Frame(0.1);
+    while (requestTimes.size() == size_t(failure + 1)) game.world->PlayFrame(0.1);
     delays.push_back(int(std::lround(requestTimes[size_t(failure + 1)] - requestTimes[size_t(failure)])));
   }
   EXPECT_THAT(delays, ElementsAre(2, 4, 8, 16, 32, 64, 64));
@@ -110,7 +110,7 @@ TEST_F(RewardedVideos, AreLoadedAgainWithGrowingDelays) {
   EXPECT_EQ(requestTimes.size(), 9u);
   onLoaded("");
   ShowVideo("silent");
-  game.world->Step(31);
+  game.world->PlayFor(31);
   EXPECT_EQ(requestTimes.size(), 10u);
 }
 

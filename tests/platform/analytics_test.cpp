@@ -21,7 +21,7 @@ struct AnalyticsServices : testing::Test {
     AnalyticsService::events = AnalyticsService::app = AnalyticsService::attribution = {};
     Settings::Get().Open("");
   }
-  Game game;
+  GameFixture game;
   std::vector<std::string> sentEvents, players;
 };
 
@@ -47,12 +47,12 @@ TEST_F(AnalyticsServices, SetTheTestGroupOfNewPlayers) {
     players.clear();
     Analytics& analytics = scene.Add<Analytics>();
     analytics.Load();
-    while (!analytics.IsLoaded() && game.world->time.real < start + 7) game.world->Step(0.05);
+    while (!analytics.IsLoaded() && game.world->time.real < start + 7) game.world->PlayFor(0.05);
     EXPECT_NEAR(game.world->time.real - start, testCase.seconds, 0.1);
     EXPECT_EQ(UserDataManager::Mode(), testCase.mode);
-    EXPECT_THAT(players, ElementsAre(NorvaneService::PlayerID()));
+    EXPECT_THAT(players, ElementsAre(NorvaneService::GetPlayerId()));
     scene.Destroy();
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
   }
 }
 
@@ -65,7 +65,7 @@ TEST_F(AnalyticsServices, GetEventsAfterTheStartAndNotInDevelopmentBuilds) {
   NorvaneService::SetUserIndex("OTHER");
   NorvaneService::SetUserIndex("OTHER");
   EXPECT_EQ(players.size(), 2u);
-  EXPECT_EQ(players.back(), NorvaneService::PlayerID());  // the player's secret key must not be sent
+  EXPECT_EQ(players.back(), NorvaneService::GetPlayerId());  // the player's secret key must not be sent
 
   ReplaceFile(DataFolder("settings.json"), R"({"developmentBuild": true})");
   Settings::Get().Open(DataFolder("settings.json"));

@@ -16,13 +16,13 @@
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/rank_data_manager.h"
-#include "platform/account.h"
+#include "platform/login_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "tests/net/servers_in_memory.h"
 #include "tests/playerdata/game.h"
-#include "tools/server/door.h"
+#include "tools/server/http_server.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -41,26 +41,26 @@ struct TwoDevices : testing::Test {
       openPopup = name;
       openedPopups.push_back(openPopup);
       const auto* saves = std::any_cast<SaveChoice>(&arguments[0]);
-      canClose = saves && saves->mayClose;
-      if (saves && saves->mine) isOtherNewer = saves->mine->GetTimestamp() < saves->other.GetTimestamp();
+      canClose = saves && saves->canClose;
+      if (saves && saves->localSave) isOtherNewer = saves->localSave->GetTimestamp() < saves->otherSave.GetTimestamp();
       const Choice choice = choose(openPopup);
       if (choice == ClosePopup) {
         openPopup.clear();
       } else if (!saves) {
         std::any_cast<std::function<void(int)>>(arguments[1])(choice == PlayAsGuest ? 4 : 0);
       } else {
-        const PlaySessions localSessions = history[Player::Name()], otherSessions = history[saves->other.name];
+        const PlaySessions localSessions = history[Player::Name()], otherSessions = history[saves->otherSave.name];
         if (choice == LoadOtherSave) {
-          AddAbandonedRewards(GetCrystals(), saves->other.crystal);
+          AddAbandonedRewards(GetCrystals(), saves->otherSave.crystal);
           AddAbandonedSessions(localSessions, otherSessions);
         } else {
-          AddAbandonedRewards(saves->other.crystal, GetCrystals());
+          AddAbandonedRewards(saves->otherSave.crystal, GetCrystals());
           AddAbandonedSessions(otherSessions, localSessions);
         }
-        saves->chosen(choice == LoadOtherSave);
+        saves->onChosen(choice == LoadOtherSave);
       }
     };
-    servers.server.newPlayersAMinute = 1'000'000;
+    servers.server.maxNewPlayersPerMinute = 1'000'000;
     Popups::Get().close = [this](std::string_view name) { openPopup = openPopup == name ? "" : openPopup; };
     Popups::Get().isOpen = [this](std::string_view name) { return openPopup == name; };
   }
@@ -83,7 +83,7 @@ struct TwoDevices : testing::Test {
       if (CountReward(reward, oldCrystals) > CountReward(reward, newCrystals)) abandonedRewards.insert(reward);
   }
   void RunFrames(int frames) {  // and writes the save after each
-    for (; frames > 0; --frames) game.world->Step(0.1), Store::Get().FlushAndWait();
+    for (; frames > 0; --frames) game.world->PlayFor(0.1), Store::Get().FlushAndWait();
   }
 
   // ---- switching between the devices ----
@@ -101,7 +101,7 @@ struct TwoDevices : testing::Test {
     request(result);
     for (int i = 0; i < 1000 && !result.HasValue(); ++i) {
       if (!transport) std::this_thread::sleep_for(std::chrono::milliseconds(2));
-      game.world->Step(0.1);
+      game.world->PlayFor(0.1);
     }
     EXPECT_TRUE(result.HasValue());
     return result.HasValue() ? result.Get() : T();
@@ -126,8 +126,9 @@ struct TwoDevices : testing::Test {
     Session::Current().IsLoading = true;
     if (Player::Name().starts_with("Chef")) Play();  // names a new player after his first session
     while (WaitForResult([](auto result) { LoginManager().CheckPlatformLogin(result); }) ==
-               SaveConflictResult::OtherSave ||
-           WaitForResult([](auto result) { LoginManager().CheckDevice(result); }) == SaveConflictResult::OtherSave) {
+               SaveConflictResult::OtherSaveLoaded ||
+           WaitForResult([](auto result) { LoginManager().CheckDevice(result); }) ==
+               SaveConflictResult::OtherSaveLoaded) {
       WaitForResult<Outcome>([](auto result) { LoginManager().UpdateDevice(result); });
       Player::Instance()->Load();
     }
@@ -173,7 +174,7 @@ struct TwoDevices : testing::Test {
   struct QuickFolders {  // uses a folder in memory, because the game often waits for the disk
     QuickFolders() { ::access("/dev/shm", W_OK) == 0 && setenv("TMPDIR", "/dev/shm", 0); }
   } quickFolders;
-  Game game;
+  GameFixture game;
   ServersInMemory servers;
   const std::string settings = ReadFile(DataFolder("settings.json")).value_or("");
   // The number of random runs. The environment variable RANDOM_RUNS sets it, for tests with more runs after a change of
@@ -236,20 +237,20 @@ TEST_F(TwoDevices, CompareTheTimesOfSavesFromDifferentTimeZones) {
     isKilled ? game.Kill() : QuitGame();
     game.now += TimeManager::Day;
     game.Start();
-    EXPECT_NEAR(UserDataServer::OfThisDevice().GetTimestamp(), playTime, 10) << isKilled;
+    EXPECT_NEAR(UserDataServer::DescribeLocalSave().GetTimestamp(), playTime, 10) << isKilled;
     game.Kill();
   }
 }
 
 TEST_F(TwoDevices, StoreTheSaveTimeOnlyAfterASuccess) {
   Start();
-  servers.fault = [](const std::string& endpoint) {
-    return endpoint == "saveUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
+  servers.getFault = [](const std::string& endpoint) {
+    return endpoint == "saveUserData" ? ServersInMemory::ServerError : ServersInMemory::None;
   };
   const auto save = [](auto result) { Cloud().SaveData(result); };
   EXPECT_EQ(WaitForResult<Outcome>(save), Outcome::NoResponse);
   EXPECT_EQ(Cloud().GetLastSaveTime(), "");
-  servers.fault = {};
+  servers.getFault = {};
   EXPECT_EQ(WaitForResult<Outcome>(save), Outcome::Done);
   EXPECT_NE(Cloud().GetLastSaveTime(), "");
 }
@@ -263,7 +264,7 @@ TEST_F(TwoDevices, UploadNothingWhileAnotherDeviceIsActive) {
   servers.server.database.Run("UPDATE players SET device = 'another'");
   Play();
   Cloud().SaveToServer(0);
-  game.world->Step(1);
+  game.world->PlayFor(1);
   EXPECT_EQ(GetSaveOfAccount(), uploadedSave);
   QuitGame();
   EXPECT_EQ(GetSaveOfAccount(), uploadedSave);
@@ -274,12 +275,12 @@ TEST_F(TwoDevices, LinkAnAccountThatAlreadyBelongsToThePlayer) {
   choose = [](const std::string&) { return PlayAsGuest; };
   Start();
   transport = [originalTransport = transport](const ServerRequest& request, auto onResponse) {
-    if (request.question.name != "connectPlatformUser") return originalTransport(request, onResponse);
+    if (request.endpoint.name != "connectPlatformUser") return originalTransport(request, onResponse);
     onResponse({.text = "1&2&googleplayg&" + NorvaneService::GetUserIndex() + "&0", .status = 200});
   };
   EXPECT_EQ(WaitForResult([](auto result) { LoginManager().CheckAccountLogin(LoginType::platform, result); }),
             SaveConflictResult::Done);
-  EXPECT_TRUE(PlatformLoginManager::LinkedAccount());
+  EXPECT_TRUE(PlatformLoginManager::GetLinkedAccount());
 }
 
 TEST_F(TwoDevices, HaveDifferentKeysIfTheFolderIsCopied) {
@@ -326,7 +327,7 @@ TEST_F(TwoDevices, KeepTheServersSaveIfAResponseIsIncomplete) {
   QuitGame();
   const std::string previousSave = GetSaveOfAccount();
   transport = [originalTransport = transport](const ServerRequest& request, auto onResponse) {
-    if (request.question.name != "loadUserData") return originalTransport(request, onResponse);
+    if (request.endpoint.name != "loadUserData") return originalTransport(request, onResponse);
     onResponse({.text = "1", .status = 200});
   };
   StartOnDevice(1);
@@ -355,7 +356,7 @@ TEST_F(TwoDevices, SaveOnlyToAFileWithoutAccounts) {
     ChangeSetting(key, "forgotten");
     Start();
     EXPECT_EQ(WaitForResult<Outcome>([](auto result) { Cloud().SaveData(result); }), Outcome::Done) << key;
-    const SaveFound loadedSave = Cloud().LoadData();
+    const LoadedSave loadedSave = Cloud().LoadData();
     EXPECT_TRUE(loadedSave.save && Player::CanDecrypt(loadedSave.save->dataList)) << key;
     Settings::Get().Add(key, std::string(32, 'l'));
     EXPECT_TRUE(Player::CanDecrypt(loadedSave.save->dataList)) << key;  // also if the key is added later
@@ -431,21 +432,21 @@ TEST_F(TwoDevices, ReplaceADamagedSave) {
 TEST_F(TwoDevices, LoseNothingIfTheServerHandlesOldRequestsLater) {
   Start();
   for (const char* endpoint : {"saveUserData", "updateGameEnv"}) {
-    servers.fault = [endpoint](const std::string& requestedEndpoint) {
-      return requestedEndpoint == endpoint ? ServersInMemory::HeardLate : ServersInMemory::None;
+    servers.getFault = [endpoint](const std::string& requestedEndpoint) {
+      return requestedEndpoint == endpoint ? ServersInMemory::RequestDelayed : ServersInMemory::None;
     };
     Play();
     LoginManager().UpdateDevice([](Outcome) {});
     Cloud().SaveToServer(0);
-    game.world->Step(40);
-    EXPECT_EQ(servers.late.size(), 1u);
-    servers.fault = {};
+    game.world->PlayFor(40);
+    EXPECT_EQ(servers.delayedCalls.size(), 1u);
+    servers.getFault = {};
     QuitGame();
     StartOnDevice(1 - currentDevice);  // the player continues on the other device
     Play();
     const std::string latestSession = Player::Name();
     QuitGame();
-    for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
+    for (const auto& sendLateRequest : std::exchange(servers.delayedCalls, {})) sendLateRequest();
     EXPECT_EQ(GetSaveOfAccount(), latestSession) << endpoint;
     Start();
     openedPopups.clear();
@@ -457,15 +458,15 @@ TEST_F(TwoDevices, LoseNothingIfTheServerHandlesOldRequestsLater) {
 // The player was told that the deletion has failed, and continues to play.
 TEST_F(TwoDevices, IgnoreADeletionThatArrivesAfterItsTimeout) {
   Start();
-  servers.fault = [](const std::string& endpoint) {
-    return endpoint == "deletePlatformUserID" ? ServersInMemory::HeardLate : ServersInMemory::None;
+  servers.getFault = [](const std::string& endpoint) {
+    return endpoint == "deletePlatformUserID" ? ServersInMemory::RequestDelayed : ServersInMemory::None;
   };
   const auto deletePlayer = [](auto result) { LoginManager().DeleteAccount(result); };
   EXPECT_EQ(WaitForResult<Outcome>(deletePlayer), Outcome::NoResponse);
-  servers.fault = {};
+  servers.getFault = {};
   Play();
   QuitGame();
-  for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
+  for (const auto& sendLateRequest : std::exchange(servers.delayedCalls, {})) sendLateRequest();
   EXPECT_EQ(GetSaveOfAccount(), std::to_string(lastSession));
   Start();
   // The player was already deleted on another device.
@@ -481,9 +482,10 @@ TEST_F(TwoDevices, KeepTheirPlayersIfALoginRequestFails) {
   QuitGame();
   const std::string accountSave = GetSaveOfAccount();
   for (const char* endpoint : {"connectPlatformUser", "getGameEnv", "loadUserData", "updateGameEnv", "saveUserData"})
-    for (const auto fault : {ServersInMemory::NotHeard, ServersInMemory::Cut, ServersInMemory::Trouble}) {
+    for (const auto fault :
+         {ServersInMemory::RequestLost, ServersInMemory::ResponseCutOff, ServersInMemory::ServerError}) {
       SCOPED_TRACE(fmt::format("{} {}", endpoint, int(fault)));
-      servers.fault = [&](const std::string& requestedEndpoint) {
+      servers.getFault = [&](const std::string& requestedEndpoint) {
         return requestedEndpoint == endpoint ? fault : ServersInMemory::None;
       };
       choose = [](const std::string&) { return KeepSave; };
@@ -494,7 +496,7 @@ TEST_F(TwoDevices, KeepTheirPlayersIfALoginRequestFails) {
       EXPECT_EQ(GetSaveOfAccount(), accountSave);
       game.Kill();
     }
-  servers.fault = {};
+  servers.getFault = {};
   choose = [](const std::string&) { return LoadOtherSave; };
   Start();
   EXPECT_EQ(Player::Name(), accountSave);
@@ -505,7 +507,8 @@ TEST_F(TwoDevices, KeepTheirPlayersIfALoginRequestFails) {
   servers.server.database.Run("UPDATE players SET device = 'another'");
   servers.server.database.Run("UPDATE players SET save = (SELECT save FROM players WHERE key <> '" +
                               NorvaneService::GetUserIndex() + "' AND length(save) > 0 LIMIT 1)");
-  EXPECT_EQ(WaitForResult([](auto result) { LoginManager().CheckDevice(result); }), SaveConflictResult::OtherSave);
+  EXPECT_EQ(WaitForResult([](auto result) { LoginManager().CheckDevice(result); }),
+            SaveConflictResult::OtherSaveLoaded);
   EXPECT_THAT(openedPopups, ElementsAre("UIPopup_DeviceChange"));
   EXPECT_EQ(NorvaneService::GetUserIndex(), player);
 }
@@ -524,19 +527,21 @@ TEST_F(TwoDevices, NeverLoseProgressThatThePlayerHasNotRejected) {
         "DELETE FROM players; DELETE FROM accounts; DELETE FROM logs; DELETE FROM mails; DELETE FROM taken");
     rewardCount = 0;
     abandonedRewards.clear();
-    servers.late.clear();
+    servers.delayedCalls.clear();
     for (const int newDevice : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), SwitchToDevice(newDevice);
     for (const char* backup : {"backup0", "backup1"}) std::filesystem::remove_all(CacheFolder(backup));
     // Each response is damaged only once, because two equal damaged saves count as no save.
     std::set<std::string> damagedEndpoints;
-    servers.fault = [&](const std::string& endpoint) {
-      if (!isSaveServerRunning && endpoint.ends_with("UserData")) return NotHeard;
+    servers.getFault = [&](const std::string& endpoint) {
+      if (!isSaveServerRunning && endpoint.ends_with("UserData")) return RequestLost;
       if (!hasFaults || !random.Chance(0.3f)) return None;
-      auto fault = ServersInMemory::Fault(random.Int(1, Twice + 2));
-      if (fault > Twice) fault = endpoint == "deletePlatformUserID" ? Twice : HeardLate;
+      auto fault = ServersInMemory::Fault(random.Int(1, ResponseRepeated + 2));
+      if (fault > ResponseRepeated) fault = endpoint == "deletePlatformUserID" ? ResponseRepeated : RequestDelayed;
       trace += fmt::format(" {}!{}", endpoint, int(fault));
       const bool wouldChangeReward = endpoint == "initGameCheck";  // a damaged number could change the reward
-      return fault == Damaged && (wouldChangeReward || !damagedEndpoints.insert(endpoint).second) ? Cut : fault;
+      return fault == ResponseDamaged && (wouldChangeReward || !damagedEndpoints.insert(endpoint).second)
+                 ? ResponseCutOff
+                 : fault;
     };
     choose = [&](const std::string& name) {
       const Choice choice =
@@ -555,7 +560,7 @@ TEST_F(TwoDevices, NeverLoseProgressThatThePlayerHasNotRejected) {
       if (rewardCount < 15 && random.Chance(0.4f)) SendMailReward();
       RunFrames(random.Int(0, 8));
       if (random.Chance(0.3f))
-        for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
+        for (const auto& sendLateRequest : std::exchange(servers.delayedCalls, {})) sendLateRequest();
       const int action = random.Int(0, 12);
       trace += fmt::format("\n  {}{}{} {} has {} and {:x}, server {}, account {};", hasFaults ? "faulty " : "",
                            isSaveServerRunning ? "" : "no save server ", action, currentDevice, playerName,
@@ -580,14 +585,15 @@ TEST_F(TwoDevices, NeverLoseProgressThatThePlayerHasNotRejected) {
         DataFolder();
         StartOnDevice(random.Int(0, 2));
       } else if (action < 10) {  // saves in the popup
-        if (WaitForResult([](auto result) { LoginManager().CheckDevice(result); }) == SaveConflictResult::OtherSave)
+        if (WaitForResult([](auto result) { LoginManager().CheckDevice(result); }) ==
+            SaveConflictResult::OtherSaveLoaded)
           Player::Instance()->Load(), CheckSavesAndFinishStart();
         else
           WaitForResult<Outcome>([](auto result) { Cloud().SaveData(result); });
       } else if (action == 10) {
-        SaveFound fileSave = Cloud().LoadData();
+        LoadedSave fileSave = Cloud().LoadData();
         if (fileSave.save) {
-          if (PlatformLoginManager::LinkedAccount()) fileSave.save->userkey.clear();
+          if (PlatformLoginManager::GetLinkedAccount()) fileSave.save->userkey.clear();
           AddAbandonedSessions(history[playerName], history[fileSave.save->name]);
           AddAbandonedRewards(GetCrystals(), fileSave.save->crystal);
           ASSERT_TRUE(UserDataSaveCloud::ApplySave(fileSave));
@@ -656,14 +662,14 @@ TEST_F(TwoDevices, SendTheRiftPointsOfEachBattleOnce) {
   for (int run = 0; run < randomRuns && !HasFailure(); ++run) {
     Random random(uint64_t(run) + 1);
     std::string trace = "run " + std::to_string(run) + ":";
-    servers.fault = {};
-    servers.late.clear();
+    servers.getFault = {};
+    servers.delayedCalls.clear();
     now = 1'767'571'200;  // the beginning of a week
     for (const char* table : {"players", "accounts", "scores", "gains"})
       servers.server.database.Run("DELETE FROM " + std::string(table));
     for (const int newDevice : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), SwitchToDevice(newDevice);
     const auto runFrames = [&](int frames) {
-      for (; frames > 0; --frames) game.world->Frame(0.05), Store::Get().FlushAndWait();
+      for (; frames > 0; --frames) game.world->PlayFrame(0.05), Store::Get().FlushAndWait();
     };
     const auto startOnDevice = [&](int newDevice, bool isKilled) {
       isKilled ? game.Kill() : QuitGame();
@@ -674,9 +680,10 @@ TEST_F(TwoDevices, SendTheRiftPointsOfEachBattleOnce) {
     Start();
     startOnDevice(0, false);
     for (int points = 1, wonBattles = 0; wonBattles < battleCount;) {
-      servers.fault = [&](const std::string& endpoint) {
+      servers.getFault = [&](const std::string& endpoint) {
         using enum ServersInMemory::Fault;
-        constexpr ServersInMemory::Fault faults[] = {NotHeard, AnswerLost, Trouble, Twice, HeardLate};
+        constexpr ServersInMemory::Fault faults[] = {RequestLost, ResponseLost, ServerError, ResponseRepeated,
+                                                     RequestDelayed};
         if (!endpoint.starts_with("rift") || !random.Chance(0.5f)) return None;
         const auto fault = faults[random.Int(0, 5)];
         trace += fmt::format(" {}!{}", endpoint, int(fault));
@@ -698,14 +705,14 @@ TEST_F(TwoDevices, SendTheRiftPointsOfEachBattleOnce) {
       } else if (action == 3) {
         startOnDevice(random.Int(0, 2), random.Chance(0.5f));
       } else {
-        game.world->Step(11);  // all pending requests time out
-        servers.fault = {};
-        for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
+        game.world->PlayFor(11);  // all pending requests time out
+        servers.getFault = {};
+        for (const auto& sendLateRequest : std::exchange(servers.delayedCalls, {})) sendLateRequest();
       }
     }
-    servers.fault = {};
+    servers.getFault = {};
     for (const int newDevice : {0, 1, 0}) startOnDevice(newDevice, false);
-    for (const auto& sendLateRequest : std::exchange(servers.late, {})) sendLateRequest();
+    for (const auto& sendLateRequest : std::exchange(servers.delayedCalls, {})) sendLateRequest();
     constexpr int expectedScore = ((1 << 2 * battleCount) - 1) / 3;
     EXPECT_EQ(servers.server.database.Run("SELECT score FROM scores")[0][0], std::to_string(expectedScore)) << trace;
     game.Kill();

@@ -14,8 +14,8 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/rules/chapters.h"
 #include "playerdata/rules/reward_track.h"
-#include "playerdata/rules/stage_gains.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/rules/stage_rewards.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/monster.h"
@@ -31,7 +31,7 @@ using enum CurrencyType;
 namespace {
 struct ClaimsTest : testing::Test {
   ClaimsTest() {
-    game.Fill<Table_Achievement>(R"({
+    game.FillTable<Table_Achievement>(R"({
       "Common": [{"AchieveCategory": "MonsterKill", "Step": 1, "GoalCount": "10", "RewardType01": "Gem", "RewardCount01": "1"},
                  {"AchieveCategory": "MonsterKill", "Step": 2, "GoalCount": "20", "RewardType01": "Gem", "RewardCount01": "10"}],
       "Chapter": [{"No": 1, "AchieveCategory": "SellDish", "Step": 1, "GoalCount": "2", "RewardType01": "Gem", "RewardCount01": "100"},
@@ -40,7 +40,7 @@ struct ClaimsTest : testing::Test {
                         {"No": 1, "Step": 2, "Progress": 100, "RewardType01": "Gem", "RewardCount01": "100000"}],
       "Stage": [{"No": 3, "AchieveCategory": "RemainHP50", "Step": 1, "GoalCount": "50", "RewardType01": "Gem", "RewardCount01": "1m"},
                 {"No": 3, "AchieveCategory": "RemainHP100", "Step": 1, "GoalCount": "100", "RewardType01": "Gem", "RewardCount01": "10m"}]})");
-    game.Fill<Table_Quest>(R"({
+    game.FillTable<Table_Quest>(R"({
       "DailyAttendance": [{"Day": 1, "RewardType01": "Crystal", "RewardCount01": "1"}, {"Day": 2, "RewardType01": "Crystal", "RewardCount01": "10"},
                           {"Day": 7, "RewardType01": "Crystal", "RewardCount01": "5"}],
       "DailyQuest": [{"QuestID": 1, "QuestType": "MonsterKill", "GoalCount": "3", "RewardCount": 20},
@@ -48,11 +48,11 @@ struct ClaimsTest : testing::Test {
       "DailyQuest_Reward": [{"PointCount": 20, "RewardType01": "Crystal", "RewardCount01": "100"},
                             {"PointCount": 40, "RewardType01": "Crystal", "RewardCount01": "1000"},
                             {"PointCount": 60, "RewardType01": "Crystal", "RewardCount01": "7"}]})");
-    game.Fill<Table_Level>(R"({
+    game.FillTable<Table_Level>(R"({
       "LevelReward": [{"Level": 2, "PassRewardType01": "Crystal", "PassRewardCount01": "10000"},
                       {"Level": 3, "PassRewardType01": "Crystal", "PassRewardCount01": "100k", "PassRewardType02": "Crystal", "PassRewardCount02": "1m"},
                       {"Level": 4, "PassRewardType01": "Crystal", "PassRewardCount01": "7"}]})");
-    game.Fill<Table_Dungeon>(R"({
+    game.FillTable<Table_Dungeon>(R"({
       "DungeonData_InfinityTower": [{"Level": 1}, {"Level": 2}, {"Level": 3}],
       "DungeonData_Tower": [{"Stage": 1}, {"Stage": 2}, {"Stage": 3}],
       "DungeonData_TowerReward": [{"No": 1, "PassType1": "Crystal", "PassValue1": "10m"},
@@ -68,7 +68,7 @@ struct ClaimsTest : testing::Test {
   }
   static BigInteger GetAmount(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
 
-  Game game;
+  GameFixture game;
 };
 }  // namespace
 
@@ -87,29 +87,29 @@ TEST_F(ClaimsTest, EachRewardIsGrantedOnce) {
     Player::UserMailData.AddLocalRewardInfo({.RewardList = {{MailItemType::Currency, int(HeroTicket_Gold), 3}}},
                                             TimeManager::GetCurrentTime(false) + TimeManager::Month);
   const BigInteger gems = GetAmount(Gem), crystals = GetAmount(Crystal), tickets = GetAmount(HeroTicket_Gold);
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
 
   std::vector<std::function<bool()>> claims{
-      [] { return Claims::Achievement(QuestType::Common, 0, UserEventType::MonsterKill); },
-      [] { return Claims::Achievement(QuestType::Chapter, 1, UserEventType::SellDish); },
-      [] { return Claims::Achievement(QuestType::Stage, 3, UserEventType::RemainHP50); },
-      [] { return Claims::Achievement(QuestType::Stage, 3, UserEventType::RemainHP100); }};
+      [] { return Claims::ClaimAchievement(QuestType::Common, 0, UserEventType::MonsterKill); },
+      [] { return Claims::ClaimAchievement(QuestType::Chapter, 1, UserEventType::SellDish); },
+      [] { return Claims::ClaimAchievement(QuestType::Stage, 3, UserEventType::RemainHP50); },
+      [] { return Claims::ClaimAchievement(QuestType::Stage, 3, UserEventType::RemainHP100); }};
   const std::vector<MailRewardInfoData> mails = Player::UserMailData.LocalRewardInfoList;
-  claims.push_back([mails] { return Claims::Mails({mails.back()}); });
-  claims.push_back([mails] { return Claims::Mails(mails); });
+  claims.push_back([mails] { return Claims::ClaimMails({mails.back()}); });
+  claims.push_back([mails] { return Claims::ClaimMails(mails); });
   for (const int no : {1, 2, 3}) {
-    claims.push_back([no] { return Claims::ChapterReward(1, no); });
-    claims.push_back([no] { return Claims::DailyQuest(no); });
-    claims.push_back([no] { return Claims::DailyChest(no * 20); });
-    claims.push_back([no] { return Claims::Attendance(no); });
+    claims.push_back([no] { return Claims::ClaimChapterReward(1, no); });
+    claims.push_back([no] { return Claims::ClaimDailyQuest(no); });
+    claims.push_back([no] { return Claims::ClaimDailyChest(no * 20); });
+    claims.push_back([no] { return Claims::ClaimAttendance(no); });
     for (int step = 0; step <= 5; ++step)
-      for (const RewardTrack* track : {&RewardTrack::Level(), &RewardTrack::Tower()})
+      for (const RewardTrack* track : {&RewardTrack::OfLevels(), &RewardTrack::OfTower()})
         claims.push_back([=] { return track->Claim(step, no); });
   }
   Random random(7);
   for (int tap = 0; tap < 3000; ++tap) {
     random.Pick(claims)();
-    if (random.Chance(0.1f)) game.world->Step(0.05);
+    if (random.Chance(0.1f)) game.world->PlayFor(0.05);
     if (!random.Chance(0.01f)) continue;
     game.Kill();
     Start();
@@ -120,15 +120,15 @@ TEST_F(ClaimsTest, EachRewardIsGrantedOnce) {
   EXPECT_EQ(GetAmount(Crystal) - crystals, 1111111111);
   EXPECT_EQ(GetAmount(HeroTicket_Gold) - tickets, 6);
   EXPECT_THAT(Player::UserMailData.LocalRewardInfoList, IsEmpty());
-  EXPECT_FALSE(Claims::HasChapterReward(1));
+  EXPECT_FALSE(Claims::HasClaimableChapterReward(1));
   EXPECT_FALSE(QuestManager::IsExistDailyQuestPendingReward());
   EXPECT_FALSE(Player::UserShopData.HasLevelPassReceivedReward());
-  EXPECT_FALSE(RewardTrack::Tower().HasClaim());
+  EXPECT_FALSE(RewardTrack::OfTower().CanClaimAny());
 }
 
 // Signals and the popup come once for all mails that are claimed together.
 TEST_F(ClaimsTest, ManyMailsAreClaimedTogether) {
-  game.Fill<Table_Character>(R"({"CharacterData": [{"CharacterType": "Knight"}, {"CharacterType": "Chef"}]})");
+  game.FillTable<Table_Character>(R"({"CharacterData": [{"CharacterType": "Knight"}, {"CharacterType": "Chef"}]})");
   const int knight = int(CharacterType::Knight), chef = int(CharacterType::Chef);
   std::vector<MailRewardInfoData> mails;
   for (int index = 1; index <= 300; ++index)
@@ -136,16 +136,16 @@ TEST_F(ClaimsTest, ManyMailsAreClaimedTogether) {
         {.RewardType = MailRewardType::User,
          .RewardIndex = index,
          .RewardList = {{MailItemType::Hero, knight, 100}, {MailItemType::Hero, chef, 1}, {MailItemType::Rift, 2, 5}}});
-  game.Fill<Table_Dungeon>(R"({"DungeonData_RiftRankReward": [
+  game.FillTable<Table_Dungeon>(R"({"DungeonData_RiftRankReward": [
     {"RankMin": 1, "RankMax": 10, "RewardType01": "Crystal", "RewardCount01": "2"}]})");
   const int before = Player::UserHeroData.GetHeroCardCount(CharacterType::Knight);
   const BigInteger crystals = GetAmount(Crystal);
   int heroSignals = 0, mailSignals = 0;
-  const Subscription heroSubscription = Changed(PlayerTopic::Heroes).Listen([&] { ++heroSignals; }),
-                     mailSubscription = Changed(PlayerTopic::Mail).Listen([&] { ++mailSignals; });
+  const Subscription heroSubscription = PlayerDataChanged(PlayerTopic::Heroes).Listen([&] { ++heroSignals; }),
+                     mailSubscription = PlayerDataChanged(PlayerTopic::Mail).Listen([&] { ++mailSignals; });
   game.hooks.calls.clear();
-  EXPECT_TRUE(Claims::Mails(mails));
-  EXPECT_FALSE(Claims::Mails(mails));
+  EXPECT_TRUE(Claims::ClaimMails(mails));
+  EXPECT_FALSE(Claims::ClaimMails(mails));
   EXPECT_EQ(Player::UserHeroData.GetHeroCardCount(CharacterType::Knight) - before, 30000);
   EXPECT_EQ(GetAmount(Crystal) - crystals, 600);
   EXPECT_EQ(heroSignals, 2);
@@ -158,9 +158,9 @@ TEST_F(ClaimsTest, ClearProgressStaysAfterItsRewardsAreClaimed) {
   const auto clearStage = [](int remainingWall, UserEventType kind) {
     Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 3, kind, remainingWall);
   };
-  const auto claim = [](UserEventType kind) { Claims::Achievement(QuestType::Stage, 3, kind); };
+  const auto claim = [](UserEventType kind) { Claims::ClaimAchievement(QuestType::Stage, 3, kind); };
   std::vector<int> progress;
-  const auto addProgress = [&] { progress.push_back(StageRewards::ClearProgress(1, 3)); };
+  const auto addProgress = [&] { progress.push_back(StageRewards::GetClearProgress(1, 3)); };
   addProgress();
   clearStage(50, UserEventType::RemainHP50), clearStage(50, UserEventType::RemainHP100), addProgress();
   claim(UserEventType::RemainHP50), addProgress();
@@ -171,12 +171,12 @@ TEST_F(ClaimsTest, ClearProgressStaysAfterItsRewardsAreClaimed) {
 }
 
 TEST_F(ClaimsTest, SelectedChapterContinuesAtItsNextStage) {
-  game.Fill<Table_InGameStage>(R"({"StageInfo": [
+  game.FillTable<Table_InGameStage>(R"({"StageInfo": [
     {"Chapter": 1, "StageNo": 10}, {"Chapter": 2, "StageNo": 10}, {"Chapter": 3, "StageNo": 10}, {"Chapter": 4, "StageNo": 10}]})");
   using enum Chapters::State;
   const auto getStates = [] {
     std::vector<Chapters::State> states;
-    for (int chapter = 1; chapter <= 5; ++chapter) states.push_back(Chapters::StateOf(chapter));
+    for (int chapter = 1; chapter <= 5; ++chapter) states.push_back(Chapters::GetState(chapter));
     return states;
   };
   Player::SetSelectedChapterNo(1);
@@ -205,19 +205,19 @@ std::string ToText(const RewardLists& rewards) {
 }  // namespace
 
 TEST_F(ClaimsTest, SweepGivesTheRewardsOfItsStage) {
-  game.Fill<Table_InGameStage>(R"({
+  game.FillTable<Table_InGameStage>(R"({
     "StageInfo": [{"Chapter": 1, "StageNo": 1, "Exp": 12, "MidBoss_Type": "Gold", "MidBoss_Min": "5"},
                   {"Chapter": 1, "StageNo": 2, "SpawnInfoIndex": 1, "Goblin_Type": "Gem", "Goblin_Min": "3", "MidBoss_Type": "Gold", "MidBoss_Min": "5",
                    "LastBoss_Type": "Crystal", "LastBoss_Min": "2", "Stone_Min": "2", "Stone_Max": "4"}],
     "StageDropInfo": [{"Stage": 1, "DropItemID_01": "Ingd_1001", "DropItemCount_01": 3, "DropItemID_02": "Ingd_1002"},
                       {"Stage": 2, "DropItemID_01": "Ingd_1001", "DropItemCount_01": 3, "DropItemID_02": "Ingd_1002", "DropItemCount_02": 4}]})");
-  game.Fill<Table_Monster>(R"({"MonsterData": [
+  game.FillTable<Table_Monster>(R"({"MonsterData": [
     {"Chapter": 1, "Stage": 1, "No": 101, "DropItemID01": "Ingd_1001"}, {"Chapter": 1, "Stage": 1, "No": 102, "DropItemID01": "Ingd_1001"},
     {"Chapter": 1, "Stage": 1, "No": 103, "DropItemID01": "Ingd_1002"}, {"Chapter": 1, "Stage": 1, "No": 104},
     {"Chapter": 1, "Stage": 2, "No": 101, "DropItemID01": "Ingd_1002"}, {"Chapter": 1, "Stage": 2, "No": 102, "DropItemID01": "Ingd_1001"}]})");
-  game.Fill<Table_Food>(R"({"FoodData": [{"Chapter": 1, "FoodID": "Food_1001", "ReqType": "Ingd_1001"},
+  game.FillTable<Table_Food>(R"({"FoodData": [{"Chapter": 1, "FoodID": "Food_1001", "ReqType": "Ingd_1001"},
                                          {"Chapter": 1, "FoodID": "Food_1002", "ReqType": "Ingd_1002"}]})");
-  game.Fill<Table_EarningGold>(R"({"InGameBattle_Gold": [
+  game.FillTable<Table_EarningGold>(R"({"InGameBattle_Gold": [
     {"Level": 1, "ChapterNo": 1, "StageNo": 1, "RewardType01": "Gold", "RewardCount01": "2"},
     {"Level": 2, "ChapterNo": 1, "StageNo": 2, "RewardType01": "Gold", "RewardCount01": "3"}]})");
   EXPECT_EQ(ToText(StageRewards::RollSweep(1, 1)), "Exp:12 Ingd_1001:3 Food_1001:1 Gold:40");
@@ -232,7 +232,7 @@ TEST_F(ClaimsTest, SweepGivesTheRewardsOfItsStage) {
   EXPECT_EQ(ToText(rewards), "Ingd_1002:4 Food_1002:1 Ingd_1001:3 Gem:6 Gold:190 Crystal:4");
 
   std::string preview;
-  for (const StageRewards::Find& item : StageRewards::Preview(1, 2))
+  for (const StageRewards::PreviewItem& item : StageRewards::GetPreview(1, 2))
     preview += Name(item.type) + ":" + (item.text.empty() ? item.amount.ToString() : item.text) + " ";
   EXPECT_EQ(preview, "Ingd_1002:4 Ingd_1001:3 HeroStone_Unknown:2+ Gem:6 Crystal:2 Gold:185 ");
 

@@ -6,7 +6,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/stat_data.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 
 using testing::Contains;
@@ -21,7 +21,7 @@ namespace {
 class CurrencyTest : public testing::Test {
  protected:
   CurrencyTest() {
-    game.Fill<Table_Character>(R"({"CharacterData": [{"CharacterType": "Monk", "Tier": "Epic"}]})");
+    game.FillTable<Table_Character>(R"({"CharacterData": [{"CharacterType": "Monk", "Tier": "Epic"}]})");
     Start();
   }
   void Start() {
@@ -45,7 +45,7 @@ class CurrencyTest : public testing::Test {
   }
   static UserResourceData& PlayerResources() { return Manager::UserResourceData; }
 
-  Game game;
+  GameFixture game;
 };
 }  // namespace
 
@@ -107,18 +107,18 @@ TEST_F(CurrencyTest, EnergyRefillStartsWhenEnergyFallsBelowTheMaximum) {
   PlayerResources().AddCurrency(Energy, 5);
   useEnergy(5);
   EXPECT_FALSE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
-  game.world->Step(10);
+  game.world->PlayFor(10);
   const int fallTime = TimeManager::GetCurrentTime(true);
   useEnergy(20);
   EXPECT_TRUE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
-  game.world->Step(10);
+  game.world->PlayFor(10);
   useEnergy(20);
   EXPECT_EQ(Manager::EnergyRefillTime(), fallTime);
   EXPECT_EQ(Manager::UserStatData.GetUseCurrency(Energy), 45);
 
   // Delayed rewards that still fly to their counter don't stop the refill from starting.
   PlayerResources().AddCurrency(Energy, 40);
-  game.world->Step(600);
+  game.world->PlayFor(600);
   PlayerResources().AddDelayedCurrency(Energy, 1, 10);
   PlayerResources().AddDelayedCurrency(Energy, 2, 20);
   useEnergy(20);
@@ -126,7 +126,7 @@ TEST_F(CurrencyTest, EnergyRefillStartsWhenEnergyFallsBelowTheMaximum) {
   EXPECT_EQ(PlayerResources().GetCurrency(Energy), 110);
 
   // A higher maximum also starts the refill.
-  game.world->Step(600);
+  game.world->PlayFor(600);
   EXPECT_FALSE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
   PlayerResources().AddCurrency(EnergyMax, 20);
   EXPECT_TRUE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
@@ -146,7 +146,7 @@ TEST_F(CurrencyTest, ChangesAreSignalled) {
 
 TEST_F(CurrencyTest, SomeCurrenciesChangeOtherData) {
   int signalCount = 0;
-  Subscription profile = Changed(PlayerTopic::ProfileNoti).Listen([&] { ++signalCount; });
+  Subscription profile = PlayerDataChanged(PlayerTopic::ProfileNoti).Listen([&] { ++signalCount; });
   Manager::SetExp(10.5f);
   PlayerResources().AddCurrency(Exp, 250);
   EXPECT_FLOAT_EQ(Manager::Exp(), 260.5f);
@@ -340,7 +340,7 @@ TEST_F(CurrencyTest, AmountsAlwaysAddUp) {
     game.hooks.calls.clear();
     if (day % 30) continue;
     PlayerResources().Save(true);
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
     day % 60 ? game.Stop() : game.Kill();
     Start();
     flying.clear();

@@ -18,12 +18,12 @@ namespace {
 class DungeonTest : public testing::Test {
  protected:
   DungeonTest() {
-    game.Fill<Table_Dungeon>(R"({"DungeonData_InfinityTower": [{"Level": 4}], "DungeonData_TowerReward": [
+    game.FillTable<Table_Dungeon>(R"({"DungeonData_InfinityTower": [{"Level": 4}], "DungeonData_TowerReward": [
       {"No": 1, "NormalType1": "Gem", "NormalValue1": "5", "PassType1": "Gold", "PassValue1": "10"},
       {"No": 2, "NormalType1": "Gem", "NormalValue1": "6", "NormalType2": "RiftStone", "NormalValue2": "3",
        "PassType1": "Gold", "PassValue1": "20", "PassType2": "Gem", "PassValue2": "100"},
       {"No": 4, "NormalType1": "RiftStone", "NormalValue1": "5", "PassType1": "Gold", "PassValue1": "40"}]})");
-    game.Fill<Table_Profile>(R"({"Frame": [
+    game.FillTable<Table_Profile>(R"({"Frame": [
       {"ProfileID": "Frame_1", "Index": 1, "Condition01": "InfinityTower", "Condition02": "3"},
       {"ProfileID": "Frame_2", "Index": 2, "Condition01": "InfinityTower", "Condition02": "4"},
       {"ProfileID": "Frame_3", "Index": 3, "Condition01": "Rift", "Condition02": "3"},
@@ -36,7 +36,7 @@ class DungeonTest : public testing::Test {
   static int Get(CurrencyType type) { return Manager::UserResourceData.GetCurrency(type).ToInt(); }
   void SetFloor(int floor) { Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, floor); }
 
-  Game game;
+  GameFixture game;
   UserInfinityData& tower = Manager::UserInfinityData;
   UserRiftData& rift = Manager::UserRiftData;
 };

@@ -10,26 +10,26 @@
 #include "engine/files/store.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
+#include "logged_errors.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/saving/aes256_cipher.h"
 #include "playerdata/saving/hooks.h"
-#include "reports.h"
 #include "tables/game_config_manager.h"
 #include "tables/table.h"
 
-struct Game {
-  Game() {
+struct GameFixture {
+  GameFixture() {
     for (const TableKind& kind : TableKind::All()) tables.emplace_back(kind.create())->Initialize();
   }
-  ~Game() {
+  ~GameFixture() {
     world = nullptr;
     Store::Get().Close();
   }
 
   // Fills a table from JSON in the form of its file.
   template <class Table>
-  void Fill(const std::string& json) {
+  void FillTable(const std::string& json) {
     Read(*Table::Instance(), *DataFile::Parse(json, "table")->Root());
     Table::Instance()->Initialize();
   }
@@ -60,20 +60,20 @@ struct Game {
   }
 
   // These functions read and write saved parts while the game is stopped, for example like another build of the game.
-  static std::string Key() { return ReadFile(DataFolder("store.key")).value_or("").substr(0, 32); }
-  static std::string Saved(const std::string& part) {
+  static std::string GetSaveKey() { return ReadFile(DataFolder("store.key")).value_or("").substr(0, 32); }
+  static std::string ReadSavedPart(const std::string& part) {
     Store store;
     store.Open(DataFolder("store"));
-    return AES256Cipher::AES_decrypt(store.GetText(part), Key()).value_or("");
+    return AES256Cipher::AES_decrypt(store.GetText(part), GetSaveKey()).value_or("");
   }
-  static void Plant(const std::string& part, const std::string& json) {
+  static void WriteSavedPart(const std::string& part, const std::string& json) {
     Store store;
     store.Open(DataFolder("store"));
-    store.SetText(part, *AES256Cipher::AES_encrypt(json, Key()));
+    store.SetText(part, *AES256Cipher::AES_encrypt(json, GetSaveKey()));
     store.FlushAndWait();
   }
 
-  Reports reports;
+  LoggedErrors reports;
   HookRecorder hooks;
   TemporaryFolders folders;
   // The time in UTC at the start, in seconds; afterwards the clock follows the world's time.

@@ -2,7 +2,7 @@
 
 #include "playerdata/game.h"
 #include "playerdata/owned/mail_data.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -36,7 +36,7 @@ class MailTest : public testing::Test {
     return found;
   }
 
-  Game game;
+  GameFixture game;
   std::vector<UpdateMailRewardInfo> updates;
   UserMailData& mails = Manager::UserMailData;
 };
@@ -185,7 +185,8 @@ TEST_F(MailTest, ClaimedMailsAreShownForADay) {
   // The mailbox's badge disappears with the last mail, even if the mail has expired.
   mails.AddLocalRewardInfo({}, TimeManager::GetCurrentTime(false) + 1);
   bool isEmpty = false;
-  Subscription subscription = Changed(PlayerTopic::Mail).Listen([&] { isEmpty = mails.LocalRewardInfoList.empty(); });
+  Subscription subscription =
+      PlayerDataChanged(PlayerTopic::Mail).Listen([&] { isEmpty = mails.LocalRewardInfoList.empty(); });
   game.now += 10;
   mails.RefreshReceivedRewardMailInfoList();
   EXPECT_TRUE(isEmpty);

@@ -4,7 +4,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/relic.h"
 #include "tables/restaurant.h"
@@ -20,7 +20,7 @@ namespace {
 class OwnedTest : public testing::Test {
  protected:
   OwnedTest() {
-    game.Fill<Table_Character>(R"({
+    game.FillTable<Table_Character>(R"({
       "CharacterData": [{"CharacterType": "Knight", "Type": "Fire", "Rating": 10, "Damage": 40},
                         {"CharacterType": "Chef", "Type": "Water", "Rating": 20},
                         {"CharacterType": "IceMage"}, {"CharacterType": "Thief"}, {"CharacterType": "Archer"},
@@ -43,11 +43,11 @@ class OwnedTest : public testing::Test {
   void RestartWith(const std::string& part, const std::string& json) {
     Manager::Instance()->LoadComplete();
     game.Stop();
-    game.Plant(part, json);
+    game.WriteSavedPart(part, json);
     game.Start();
   }
 
-  Game game;
+  GameFixture game;
 };
 }  // namespace
 
@@ -90,7 +90,7 @@ TEST_F(OwnedTest, HeroIsOnlyOnceInADeck) {
     return heroes;
   };
   int changes = 0;
-  Subscription subscription = Changed(PlayerTopic::Deck).Listen([&] { ++changes; });
+  Subscription subscription = PlayerDataChanged(PlayerTopic::Deck).Listen([&] { ++changes; });
   Heroes().SwapDeck(1, 4, Chef);
   EXPECT_THAT(deck(1), ElementsAre(Knight, Thief, IceMage, Chef, Archer));
   Heroes().SwapDeck(1, 4, Monk);
@@ -156,7 +156,7 @@ TEST_F(OwnedTest, RestaurantDataBelongsToItsChapter) {
 
 TEST_F(OwnedTest, NewDishesAreAnnouncedOnce) {
   int signals = 0;
-  Subscription subscription = Changed(PlayerTopic::Food).Listen([&] { ++signals; });
+  Subscription subscription = PlayerDataChanged(PlayerTopic::Food).Listen([&] { ++signals; });
   for (int i = 0; i < 2; ++i) Restaurant().OpenRestaurantFood(CurrencyType::Food_1001);
   Manager::UserResourceData.AddCurrency(CurrencyType::Food_1001, 1);
   Manager::UserResourceData.AddCurrency(CurrencyType::Ingd_1001, 1);
@@ -203,8 +203,8 @@ TEST_F(OwnedTest, TablesUseThePlayersData) {
     EXPECT_FLOAT_EQ(knight.GetDamage(), infusion ? 60 : 40);
   }
 
-  game.Fill<Table_Talent>(R"({"TalentData": [{"Step": 1, "Level": 0, "FoodValue": 150}]})");
-  game.Fill<Table_Food>(R"({
+  game.FillTable<Table_Talent>(R"({"TalentData": [{"Step": 1, "Level": 0, "FoodValue": 150}]})");
+  game.FillTable<Table_Food>(R"({
       "FoodData": [{"Chapter": 1, "FoodID": "Food_1001", "ReqType": "Ingd_1001", "PriceValue": "999"}],
       "IngredientData": [{"Chapter": 1, "IngredientID": "Ingd_1001", "Tier": "Epic"}]})");
   const Table_Food& foods = *Table_Food::Instance();
@@ -216,7 +216,7 @@ TEST_F(OwnedTest, TablesUseThePlayersData) {
 }
 
 TEST_F(OwnedTest, RelicRatingDependsOnTheDeck) {
-  game.Fill<Table_Skill>(
+  game.FillTable<Table_Skill>(
       R"({"SkillData": [{"CharacterType": "Knight", "Step": 1, "CoolTime": 6, "Value02": 2, "Value10": 4},
                                            {"CharacterType": "Knight", "Step": 3, "CoolTime": 6, "Value02": 2}]})");
   // The deck has the Knight (rating 10, Fire), the Chef (rating 20, Water), and three heroes without a table row.
@@ -246,7 +246,7 @@ TEST_F(OwnedTest, RelicRatingDependsOnTheDeck) {
     EXPECT_FLOAT_EQ(rating, c.rating) << c.ability << " " << c.amount;
   }
   // The default ability grows with the level. Each tier up to the relic's own adds its bonus.
-  game.Fill<Table_Relic>(R"({"RelicInfo": [
+  game.FillTable<Table_Relic>(R"({"RelicInfo": [
       {"ID": 1000005, "RealID": 5, "DefaultAbility": "IG_Wall_Miss", "DefaultRate": 9, "Ability": "IG_Wall_Miss", "Rate": 100},
       {"ID": 2000005, "RealID": 5, "DefaultAbility": "IG_Wall_Miss", "DefaultRate": 2, "Ability": "IG_Wall_Miss", "Rate": 10}]})");
   EXPECT_FLOAT_EQ(Table_Relic::Instance()->GetRelicData(2000005)->GetRating(3), 116);

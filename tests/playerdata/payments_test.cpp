@@ -6,9 +6,9 @@
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
-#include "playerdata/rules/dungeon_gains.h"
-#include "playerdata/rules/own_profile.h"
-#include "playerdata/rules/stage_gains.h"
+#include "playerdata/rules/dungeon_rewards.h"
+#include "playerdata/rules/player_profile.h"
+#include "playerdata/rules/stage_rewards.h"
 #include "tables/dungeon.h"
 
 using testing::Contains;
@@ -20,7 +20,7 @@ using Player = UserDataManager;
 namespace {
 struct PaymentTest : testing::Test {
   PaymentTest() {
-    game.Fill<Table_Dungeon>(R"({
+    game.FillTable<Table_Dungeon>(R"({
       "DungeonData_Gold": [{"Level": 1, "RewardType01": "Gold", "RewardCount01": "100"}, {"Level": 2}, {"Level": 3}],
       "DungeonData_Rift": [{"Level": 1}], "DungeonData_InfinityTower": [{"Level": 1}, {"Level": 2}]})");
     game.Start();
@@ -38,12 +38,12 @@ struct PaymentTest : testing::Test {
     for (const StageType dungeon : {Dungeon_Gold, Dungeon_Rift})
       while (Player::GetDungeonAdsCount(dungeon) > 0) Player::UseDungeonAdsCount(dungeon);
   }
-  Game game;
+  GameFixture game;
 };
 
 TEST_F(PaymentTest, EntriesTakeTheirWholePriceOnce) {
   UseUpAdverts();
-  const std::tuple<Entry, CurrencyType, int> cases[] = {
+  const std::tuple<BattleEntry, CurrencyType, int> cases[] = {
       {{{.stageNo = 2}}, Energy, 20},
       {{{.stageNo = 1}, true}, Energy, 20},
       {{{Dungeon_Gold, 902, 2}}, DungeonTicket_Gold, 1},
@@ -52,15 +52,15 @@ TEST_F(PaymentTest, EntriesTakeTheirWholePriceOnce) {
       {{{Dungeon_InfinityTower, 960, 1}, false, DungeonTicket_InfinityTower}, DungeonTicket_InfinityTower, 1},
       {{{Dungeon_Rift, 950, 4}}, DungeonTicket_Rift, 1}};
   for (const auto& [entry, price, amount] : cases) {
-    SCOPED_TRACE(Name(entry.battle.stageType) + " for " + Name(price));
-    EXPECT_EQ(entry.price, price);
+    SCOPED_TRACE(Name(entry.setup.stageType) + " for " + Name(price));
+    EXPECT_EQ(entry.currency, price);
     SetAmount(price, amount - 1);
     game.hooks.calls.clear();
     EXPECT_FALSE(entry.Pay());
     EXPECT_EQ(GetAmount(price), amount - 1);
     EXPECT_THAT(game.hooks.calls, Contains(StartsWith("OpenPopup(UIPopup_Purchase")));
     SetAmount(price, amount);
-    EXPECT_TRUE(CanPayEntry(entry.battle.stageType));
+    EXPECT_TRUE(CanPayEntry(entry.setup.stageType));
     EXPECT_TRUE(entry.Pay());
     EXPECT_EQ(GetAmount(price), 0);
     EXPECT_FALSE(entry.Pay());
@@ -70,13 +70,14 @@ TEST_F(PaymentTest, EntriesTakeTheirWholePriceOnce) {
 
 TEST_F(PaymentTest, LockedEntriesTakeNothing) {
   for (const CurrencyType type : {Energy, DungeonTicket_Gold, DungeonTicket_Rift}) SetAmount(type, 100);
-  for (const Entry& entry : std::vector<Entry>{{{.stageNo = 3}},
-                                               {{.stageNo = 2}, true},  // wasn't cleared with an undamaged wall
-                                               {{Dungeon_Gold, 902, 3}},
-                                               {{Dungeon_Gold, 902, 2}, true},
-                                               {{Dungeon_InfinityTower, 960, 2}},
-                                               {{Dungeon_Rift, 950, 3}}})  // the player has no stone of this level
-    EXPECT_FALSE(entry.Pay()) << Name(entry.battle.stageType) << entry.battle.stageNo;
+  for (const BattleEntry& entry :
+       std::vector<BattleEntry>{{{.stageNo = 3}},
+                                {{.stageNo = 2}, true},  // wasn't cleared with an undamaged wall
+                                {{Dungeon_Gold, 902, 3}},
+                                {{Dungeon_Gold, 902, 2}, true},
+                                {{Dungeon_InfinityTower, 960, 2}},
+                                {{Dungeon_Rift, 950, 3}}})  // the player has no stone of this level
+    EXPECT_FALSE(entry.Pay()) << Name(entry.setup.stageType) << entry.setup.stageNo;
   for (const CurrencyType type : {Energy, DungeonTicket_Gold, DungeonTicket_Rift}) EXPECT_EQ(GetAmount(type), 100);
 }
 
@@ -84,7 +85,7 @@ TEST_F(PaymentTest, AdvertsReplaceMissingTickets) {
   SetAmount(DungeonTicket_Gold, 0);
   const int adverts = Player::GetDungeonAdsCount(Dungeon_Gold);
   ASSERT_GT(adverts, 0);
-  const Entry entry{{Dungeon_Gold, 902, 1}, true};
+  const BattleEntry entry{{Dungeon_Gold, 902, 1}, true};
   SetAmount(DungeonTicket_Gold, 3);  // a new day begins while the player watches the advert
   EXPECT_TRUE(DungeonRewards::Sweep(entry));
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Gold), adverts - 1);
@@ -97,10 +98,10 @@ TEST_F(PaymentTest, AdvertsReplaceMissingTickets) {
 
 TEST_F(PaymentTest, EntriesOfATutorialStayFree) {
   Session::Current().CurrentTutorial = TutorialType::Tutorial_InfinityTower;
-  const Entry tower{{Dungeon_InfinityTower, 960, 1}};
+  const BattleEntry tower{{Dungeon_InfinityTower, 960, 1}};
   Session::Current().CurrentTutorial = TutorialType::Tutorial_StageSweep;
   EXPECT_TRUE(StageRewards::Sweep(1, 1));
-  EXPECT_FALSE((Entry{{.stageNo = 1}}.Pay()));
+  EXPECT_FALSE((BattleEntry{{.stageNo = 1}}.Pay()));
   Session::Current().CurrentTutorial = TutorialType::None;
   EXPECT_TRUE(tower.Pay());
   EXPECT_FALSE(StageRewards::Sweep(1, 1));
@@ -112,19 +113,19 @@ TEST_F(PaymentTest, FeaturedStoneCanBeChangedForAPrice) {
   int changes = 0;
   const Subscription subscription =
       UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Listen([&] { ++changes; });
-  EXPECT_FALSE(DungeonRewards::ChangeStone());
+  EXPECT_FALSE(DungeonRewards::BuyNextStone());
   EXPECT_EQ(stone, HeroStone_Normal);
   SetAmount(Gem, 19);
-  EXPECT_TRUE(DungeonRewards::ChangeStone());
-  EXPECT_FALSE(DungeonRewards::ChangeStone());
+  EXPECT_TRUE(DungeonRewards::BuyNextStone());
+  EXPECT_FALSE(DungeonRewards::BuyNextStone());
   EXPECT_EQ(stone, HeroStone_Electric);
   EXPECT_EQ(changes, 1);
 }
 
 TEST_F(PaymentTest, OnlyTheFirstNameChangeIsFree) {
-  const auto rename = [](const char* name) { return Rename(name) ? Player::Name() : "refused"; };
+  const auto rename = [](const char* name) { return ChangePlayerName(name) ? Player::Name() : "refused"; };
   for (const char* invalidName : {"", "Mi na", "Minaminam"}) EXPECT_EQ(rename(invalidName), "refused");
-  EXPECT_EQ(RenamingPrice(), 0);
+  EXPECT_EQ(GetNameChangePrice(), 0);
   EXPECT_EQ(rename("미나미나미나미나"), "미나미나미나미나");
   SetAmount(Crystal, 49);
   EXPECT_EQ(rename("Ann"), "refused");

@@ -20,7 +20,7 @@ namespace {
 class QuestTest : public testing::Test {
  protected:
   QuestTest() {
-    game.Fill<Table_Achievement>(R"({
+    game.FillTable<Table_Achievement>(R"({
       "Common": [{"AchieveCategory": "UseGold", "Step": 1, "GoalCount": "5"},
                  {"AchieveCategory": "UseGold", "Step": 2, "GoalCount": "8"},
                  {"AchieveCategory": "MonsterKill", "Step": 1, "GoalCount": "1"}],
@@ -29,13 +29,13 @@ class QuestTest : public testing::Test {
                   {"No": 1, "AchieveCategory": "FoodRecipe", "Step": 1, "GoalCount": "1001"},
                   {"No": 1, "AchieveCategory": "FoodRecipe", "Step": 2, "GoalCount": "1003"},
                   {"No": 2, "AchieveCategory": "SellDish", "Step": 1, "GoalCount": "2"}]})");
-    game.Fill<Table_Quest>(R"({
+    game.FillTable<Table_Quest>(R"({
       "DailyAttendance": [{"Day": 1}, {"Day": 14}],
       "DailyQuest": [{"QuestID": 11, "QuestType": "UseGold", "GoalCount": "3", "RewardCount": 20},
                      {"QuestID": 12, "QuestType": "UseGold", "GoalCount": "30", "RewardCount": 20},
                      {"QuestID": 13, "QuestType": "Login", "GoalCount": "1", "RewardCount": 10}],
       "DailyQuest_Reward": [{"PointCount": 20}, {"PointCount": 40}]})");
-    game.Fill<Table_Profile>(R"({
+    game.FillTable<Table_Profile>(R"({
       "Frame": [{"ProfileID": "Frame_1", "Index": 1, "Condition01": "Monster", "Condition02": "2"}]})");
     Start();
   }
@@ -46,7 +46,7 @@ class QuestTest : public testing::Test {
     quests->ResetChapterAchievement();
   }
 
-  Game game;
+  GameFixture game;
   QuestManager* quests;
   UserAchievementData& achievements = Manager::UserAchievementData;
   UserDailyQuestData& daily = Manager::UserDailyQuestData;
@@ -77,7 +77,7 @@ TEST_F(QuestTest, AchievementsKeepTheCountBeyondTheirGoal) {
 
   QuestManager::SendUserEventAction(MonsterKill, 1);
   EXPECT_TRUE(QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0));
-  game.Fill<Table_Achievement>(R"({"Common": []})");  // an update removes the achievement before it was claimed
+  game.FillTable<Table_Achievement>(R"({"Common": []})");  // an update removes the achievement before it was claimed
   achievements.AfterLoad();
   EXPECT_FALSE(QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0));
 }
@@ -130,7 +130,7 @@ TEST_F(QuestTest, DailyQuestsStartWithTheDay) {
   bool isOpen = true;
   Popups::Get().isOpen = [&](std::string_view popup) { return isOpen && popup == "UIPopup_QuestList"; };
   game.now += TimeManager::Day;
-  game.world->Step(1.1);
+  game.world->PlayFor(1.1);
   QuestManager::SendUserEventAction(UseGold, 10);
   EXPECT_EQ(daily.GetDailyQuestProgress(12), 20);
   EXPECT_FALSE(daily.Active);
@@ -143,7 +143,7 @@ TEST_F(QuestTest, DailyQuestsStartWithTheDay) {
   // If the game ends while the list is open, the next start begins the new day.
   isOpen = true;
   game.now += TimeManager::Day;
-  game.world->Step(1.1);
+  game.world->PlayFor(1.1);
   isOpen = false;
   game.Stop();
   Start();
@@ -155,7 +155,7 @@ TEST_F(QuestTest, DailyQuestsStartWithTheDay) {
   // New tables change the quests of the present day.
   EXPECT_TRUE(daily.AddClaimedDailyQuestPoint(13));
   game.Stop();
-  game.Fill<Table_Quest>(R"({
+  game.FillTable<Table_Quest>(R"({
     "DailyQuest": [{"QuestID": 12, "QuestType": "UseGold", "GoalCount": "5", "RewardCount": 20},
                    {"QuestID": 14, "QuestType": "UseGold", "GoalCount": "9", "RewardCount": 20},
                    {"QuestID": 15, "QuestType": "Login", "GoalCount": "1", "RewardCount": 10}]})");
@@ -179,7 +179,7 @@ TEST_F(QuestTest, AttendanceWaitsUntilTheWeekIsClaimed) {
   EXPECT_EQ(attendance.CurrentAttendanceDay(), 14);
   attendance.ReceivedList.pop_back();
   EXPECT_TRUE(attendance.IsRewardAvailable());
-  game.Fill<Table_Quest>(R"({"DailyAttendance": []})");
+  game.FillTable<Table_Quest>(R"({"DailyAttendance": []})");
   EXPECT_EQ(attendance.CurrentAttendanceDay(), 0);
   EXPECT_FALSE(attendance.IsRewardAvailable());  // rewards that an update has removed can't be claimed
 }
@@ -196,7 +196,8 @@ TEST_F(QuestTest, DefeatedMonstersUnlockFrames) {
 
 TEST_F(QuestTest, IncreasedChapterRewardIsPaidOnce) {
   game.Stop();
-  Game::Plant("UserAchievementData", R"({"ChapterAchievementReceivedRewardList": {"1": [1, 4], "2": [3], "3": [4]}})");
+  GameFixture::WriteSavedPart("UserAchievementData",
+                              R"({"ChapterAchievementReceivedRewardList": {"1": [1, 4], "2": [3], "3": [4]}})");
   const size_t mails = Manager::UserMailData.LocalRewardInfoList.size();
   for (int start = 1; start <= 2; ++start) {
     Start();

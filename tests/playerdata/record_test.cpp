@@ -21,7 +21,7 @@ namespace {
 class RecordTest : public testing::Test {
  protected:
   RecordTest() {
-    game.Fill<Table_Level>(R"({
+    game.FillTable<Table_Level>(R"({
       "Level": [{"Level": 1, "Exp": 10}, {"Level": 2, "Exp": 20}, {"Level": 3, "Exp": 40}, {"Level": 4, "Exp": 80}],
       "LevelReward": [{"Level": 1},
                       {"Level": 2, "RewardType01": "Gem", "RewardCount01": "5"},
@@ -29,7 +29,7 @@ class RecordTest : public testing::Test {
     game.reports.clear();
     game.Start();
   }
-  Game game;
+  GameFixture game;
 };
 }  // namespace
 
@@ -66,19 +66,19 @@ TEST_F(RecordTest, ExperienceLeadsToLevels) {
   Session::Current().CurrentTutorial = TutorialType::Tutorial_Talent;
   Manager::SetExp(5);
   Manager::SetExp(35);
-  game.world->Step(1);
+  game.world->PlayFor(1);
   EXPECT_EQ(Manager::Level(), 1);
   Session::Current().CurrentTutorial = TutorialType::None;
-  game.world->Step(1);
+  game.world->PlayFor(1);
   EXPECT_THAT(shownLevels, ElementsAre(2));
   EXPECT_FLOAT_EQ(Manager::Exp(), 25);
   isOpen = false;
-  game.world->Step(1);
+  game.world->PlayFor(1);
   EXPECT_THAT(shownLevels, ElementsAre(2));
   for (int popup = 0; popup < 2; ++popup) {
     isOpen = false;
     closePopup();
-    game.world->Step(1);
+    game.world->PlayFor(1);
   }
   EXPECT_THAT(shownLevels, ElementsAre(2, 3));
   EXPECT_FLOAT_EQ(Manager::Exp(), 5);
@@ -93,7 +93,7 @@ TEST_F(RecordTest, ExperienceLeadsToLevels) {
 
 TEST_F(RecordTest, OldSavesAreRepaired) {
   game.Stop();
-  game.Plant("UserData", R"({"InstallVersion":null,"Level":{"Value":5},"SelectedStageNo":{"Value":0},
+  game.WriteSavedPart("UserData", R"({"InstallVersion":null,"Level":{"Value":5},"SelectedStageNo":{"Value":0},
       "AdsRemove":true,"Exp":1.5,"ProfileFrameID":"Frame_7","DungeonLvDictionary":{"Dungeon_Rift":{"Value":8}}})");
   game.Start();
   EXPECT_EQ(Manager::Level(), 3);
@@ -110,9 +110,9 @@ TEST_F(RecordTest, OldSavesAreRepaired) {
 
 // The player continues with this build until this computer is updated.
 TEST_F(RecordTest, LevelsOfNewerBuildsAreKept) {
-  game.Fill<Table_InGameStage>(R"({"StageInfo": [{"Chapter": 1, "StageNo": 1}]})");
+  game.FillTable<Table_InGameStage>(R"({"StageInfo": [{"Chapter": 1, "StageNo": 1}]})");
   game.Stop();
-  game.Plant("UserData", R"({"Level":{"Value":9},"SelectedChapterNo":{"Value":7}})");
+  game.WriteSavedPart("UserData", R"({"Level":{"Value":9},"SelectedChapterNo":{"Value":7}})");
   game.Start();
   EXPECT_EQ(Manager::Level(), 9);
   EXPECT_EQ(Manager::SelectedChapterNo(), 1);  // this build doesn't have the seventh chapter yet
@@ -132,7 +132,7 @@ TEST_F(RecordTest, LowestTalentLimitsTheOthers) {
 }
 
 TEST_F(RecordTest, TablesUseThePlayersData) {
-  game.Fill<Table_Dungeon>(R"({"DungeonData_Gold": [{"Level": 1, "UnlockChapterNo": 1, "UnlockStageNo": 5},
+  game.FillTable<Table_Dungeon>(R"({"DungeonData_Gold": [{"Level": 1, "UnlockChapterNo": 1, "UnlockStageNo": 5},
                                                     {"Level": 2, "UnlockChapterNo": 1, "UnlockStageNo": 5},
                                                     {"Level": 3, "UnlockChapterNo": 2, "UnlockStageNo": 9}]})");
   const Table_Dungeon& dungeons = *Table_Dungeon::Instance();
@@ -155,12 +155,12 @@ TEST_F(RecordTest, TablesUseThePlayersData) {
   Manager::AddClearTutorial(TutorialType::Tutorial_Talent);
   EXPECT_EQ(talent.GetCurrencyValue(TalentUpgradeType::Damage), 50);
 
-  game.Fill<Table_Relic>(R"({"RelicSlot": [{"SlotNo": 1, "UnlockLv": 1}, {"SlotNo": 2, "UnlockLv": 2}]})");
+  game.FillTable<Table_Relic>(R"({"RelicSlot": [{"SlotNo": 1, "UnlockLv": 1}, {"SlotNo": 2, "UnlockLv": 2}]})");
   EXPECT_TRUE(Table_Relic::Instance()->IsUnlockRelicSlot(1));
   EXPECT_FALSE(Table_Relic::Instance()->IsUnlockRelicSlot(2));
   EXPECT_FALSE(Table_Relic::Instance()->IsUnlockRelicSlot(3));
 
-  game.Fill<Table_Restaurant>(R"({"Restaurant_Table": [{"Chapter": 1, "FacilityNo": 1, "Lv": 1, "UnlockStage": 5},
+  game.FillTable<Table_Restaurant>(R"({"Restaurant_Table": [{"Chapter": 1, "FacilityNo": 1, "Lv": 1, "UnlockStage": 5},
                                                        {"Chapter": 1, "FacilityNo": 1, "Lv": 2, "UnlockStage": 6}]})");
   const Table_Restaurant& restaurant = *Table_Restaurant::Instance();
   EXPECT_TRUE(restaurant.GetFacilityData(FacilityType::Table, 1, 1)->IsEnableUpgrade());
@@ -188,7 +188,7 @@ TEST_F(RecordTest, OldSavesNeedNoTutorialsForUsedFeatures) {
     Manager::SetLevel(level);
     for (int stage = 1; stage <= stages; ++stage) Manager::AddClearStage(1, stage);
     game.Stop();
-    game.Plant("UserTutorialData", tutorials);
+    game.WriteSavedPart("UserTutorialData", tutorials);
     game.Start();
   };
   restartWith(1, 0, R"({"ClearTutorialList":[2]})");  // the first tutorial was only interrupted

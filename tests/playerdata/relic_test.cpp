@@ -8,7 +8,7 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/relic_manager.h"
-#include "playerdata/rules/relic_growth.h"
+#include "playerdata/rules/relic_upgrade.h"
 #include "tables/character.h"
 
 using testing::ElementsAre;
@@ -22,7 +22,7 @@ constexpr int Ring = 2001, Hat = 2002;
 class RelicTest : public testing::Test {
  protected:
   RelicTest() {
-    game.Fill<Table_Relic>(R"({
+    game.FillTable<Table_Relic>(R"({
       "RelicInfo": [
         {"ID": 1002001, "RealID": 2001, "DefaultAbility": "IG_Type_Dmg", "DefaultTarget01": "Fire",
          "DefaultTarget02": "Water", "DefaultRate": 2, "Ability": "IG_Wall_HP", "Rate": 7},
@@ -49,7 +49,7 @@ class RelicTest : public testing::Test {
   }
   static float GetWallBonus() { return RelicManager::GetRelicAbility(IG_Wall_HP); }
 
-  Game game;
+  GameFixture game;
   UserRelicData& relics = Manager::UserRelicData;
 };
 }  // namespace
@@ -124,32 +124,32 @@ TEST_F(RelicTest, OnlyUsableRelicsCanBeSelected) {
   relics.SwapDeck(1, 2, equipped);
   relics.SwapDeck(1, 3, small);  // this slot is locked
   RelicUpgradeSelection selection(relic);
-  EXPECT_THAT(selection.Ingredients(), ElementsAre(rare, hat, small, last));
+  EXPECT_THAT(selection.GetSelectableKeys(), ElementsAre(rare, hat, small, last));
   selection.SelectUpgradeItem(epic);  // its tier is disabled at first
   selection.SelectUpgradeItem(equipped);
-  EXPECT_FALSE(selection.IsReady());
+  EXPECT_FALSE(selection.CanUpgrade());
   selection.SelectUpgradeItem(hat);
-  EXPECT_EQ(selection.Next().Lv, 2);
+  EXPECT_EQ(selection.GetResult().Lv, 2);
   selection.SelectUpgradeItem(hat);
-  EXPECT_EQ(selection.Next().Lv, 1);
+  EXPECT_EQ(selection.GetResult().Lv, 1);
 
-  selection.ChooseEnough();  // the first relic is enough for the highest level
+  selection.SelectUntilMaxLevel();  // the first relic is enough for the highest level
   EXPECT_TRUE(selection.IsSelectItem(rare));
   selection.SelectUpgradeItem(hat);
   EXPECT_FALSE(selection.IsSelectItem(hat));
-  selection.Switch(Tier::Rare);
-  EXPECT_FALSE(selection.IsReady());
-  EXPECT_THAT(selection.Ingredients(), ElementsAre(hat, small, last));
-  selection.ChooseEnough();
+  selection.ToggleTier(Tier::Rare);
+  EXPECT_FALSE(selection.CanUpgrade());
+  EXPECT_THAT(selection.GetSelectableKeys(), ElementsAre(hat, small, last));
+  selection.SelectUntilMaxLevel();
   EXPECT_TRUE(selection.IsSelectItem(last));
   relics.RemoveRelicCount(1002002, 1);  // removes the equipped relic, which the player got first
   relics.SwapDeck(1, 1, hat);
-  selection.Check();
-  const UserRelicInfo next = selection.Next();
+  selection.DeselectUnusable();
+  const UserRelicInfo next = selection.GetResult();
   EXPECT_EQ(next.Exp, 4 + 10 + 10 + 9);
-  EXPECT_TRUE(selection.Feed());
-  EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(relic)), WriteText(next));
-  EXPECT_FALSE(selection.IsReady());
+  EXPECT_TRUE(selection.UpgradeRelic());
+  EXPECT_EQ(ToJson(*relics.GetUserRelicInfo(relic)), ToJson(next));
+  EXPECT_FALSE(selection.CanUpgrade());
   EXPECT_THAT(relics.UserRelicInfoDictionary.Keys(), ElementsAre(relic, rare, epic, hat));
 }
 
@@ -160,8 +160,8 @@ TEST_F(RelicTest, RelicsOfNewerBuildsAreKept) {
   EXPECT_FALSE(relics.GetUserRelicInfo(unknown));
   relics.SwapDeck(1, 1, relic);
   RelicUpgradeSelection selection(relic);
-  selection.ChooseEnough();
-  EXPECT_FALSE(selection.IsReady());
+  selection.SelectUntilMaxLevel();
+  EXPECT_FALSE(selection.CanUpgrade());
   EXPECT_FALSE(relics.UpgradeRelic(relic, {unknown}));
   EXPECT_FALSE(relics.UpgradeRelic(unknown, {relic}));
   relics.RemoveRelicCount(1002001, 1);
@@ -169,13 +169,13 @@ TEST_F(RelicTest, RelicsOfNewerBuildsAreKept) {
 }
 
 TEST_F(RelicTest, HundredsOfRelicsCanBeUsedAtOnce) {
-  game.Fill<Table_Relic>(
+  game.FillTable<Table_Relic>(
       R"({"RelicUpgrade": [{"Tier": "Epic", "Lv": 1, "Exp": 10}, {"Tier": "Epic", "Lv": 2, "Exp": 9000}]})");
   const int relic = Add(Ring, Tier::Epic);
   for (int i = 1; i < 500; ++i) Add(Hat);
   RelicUpgradeSelection selection(relic);
-  selection.ChooseEnough();
-  EXPECT_TRUE(selection.Feed());
+  selection.SelectUntilMaxLevel();
+  EXPECT_TRUE(selection.UpgradeRelic());
   EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 1);
 }
 
@@ -191,13 +191,13 @@ TEST_F(RelicTest, EvolutionsNeedTwoEqualRelics) {
   EXPECT_TRUE(relics.EvolveRelic(relic, {first, second}));  // equipped relics can be used, too
   EXPECT_EQ(relics.GetDeck(1, 1), -1);
   // The relic gets a new level from the experience of all three.
-  EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(relic)),
+  EXPECT_EQ(ToJson(*relics.GetUserRelicInfo(relic)),
             fmt::format(R"({{"Key":{},"RealID":2001,"Tier":1,"Lv":2,"Exp":50.0,"ID":2002001}})", relic));
   EXPECT_FALSE(relics.EvolveRelic(hat, {Add(Hat), Add(Hat)}));  // there is no higher tier
 }
 
 TEST_F(RelicTest, LowerRelicsFillASlotTogether) {
-  game.Fill<Table_Relic>(R"({"RelicInfo": [{"ID": 1002001, "RealID": 2001}, {"ID": 2002001, "RealID": 2001},
+  game.FillTable<Table_Relic>(R"({"RelicInfo": [{"ID": 1002001, "RealID": 2001}, {"ID": 2002001, "RealID": 2001},
                                            {"ID": 3002001, "RealID": 2001}, {"ID": 4002001, "RealID": 2001}]})");
   using enum Tier;
   const int relic = Add(Ring, Epic, 1, 7), epic = Add(Ring, Epic, 1, 1);
@@ -208,8 +208,8 @@ TEST_F(RelicTest, LowerRelicsFillASlotTogether) {
   };
   const std::vector<int> rares = add(3, Rare), normals = add(9, Normal);
   RelicEvolution evolution(relic);
-  EXPECT_EQ(evolution.Ingredients()[0], epic);
-  EXPECT_EQ(evolution.Ingredients()[1], rares[0]);
+  EXPECT_EQ(evolution.GetSelectableKeys()[0], epic);
+  EXPECT_EQ(evolution.GetSelectableKeys()[1], rares[0]);
 
   // Two rare and three normal relics are worth one epic relic. The third rare relic replaces the normal ones.
   evolution.SelectEvolveItem(epic);
@@ -220,27 +220,27 @@ TEST_F(RelicTest, LowerRelicsFillASlotTogether) {
   EXPECT_FALSE(evolution.IsSelectItem(normals[0]));
   evolution.SelectEvolveItem(normals[0]);
   EXPECT_FALSE(evolution.IsSelectItem(normals[0]));
-  EXPECT_EQ(evolution.At(0)->Key, epic);
-  EXPECT_TRUE(evolution.IsMade(1));
+  EXPECT_EQ(evolution.GetRelicInSlot(0)->Key, epic);
+  EXPECT_TRUE(evolution.IsSlotMerged(1));
 
   evolution.SelectEvolveItem(epic);  // the remaining relics move to the first slot
-  EXPECT_TRUE(evolution.IsMade(0));
-  EXPECT_FALSE(evolution.At(1));
+  EXPECT_TRUE(evolution.IsSlotMerged(0));
+  EXPECT_FALSE(evolution.GetRelicInSlot(1));
   EXPECT_FALSE(evolution.IsDim(Epic));
-  evolution.Clear(0);
+  evolution.ClearSlot(0);
   for (const int key : normals) evolution.SelectEvolveItem(key);
   EXPECT_FALSE(evolution.GetEnableEvolve());
   EXPECT_TRUE(evolution.Evolve().empty());
   evolution.SelectEvolveItem(epic);
   EXPECT_TRUE(evolution.IsDim(Normal));
 
-  const UserRelicInfo next = evolution.Next();
+  const UserRelicInfo next = evolution.GetResult();
   const std::vector<UserRelicInfo> mergedRelics = evolution.Evolve();
   ASSERT_EQ(mergedRelics.size(), 3);
   EXPECT_EQ(fmt::format("{} {} {}", mergedRelics[0].Exp, mergedRelics[1].Exp, mergedRelics[2].Exp), "7 9 1");
   EXPECT_EQ(mergedRelics[1].ID(), 3002001);
   EXPECT_EQ(relics.GetUserRelicInfo(relic)->Exp, 7 + 9 + 1);
-  EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(relic)), WriteText(next));
+  EXPECT_EQ(ToJson(*relics.GetUserRelicInfo(relic)), ToJson(next));
   EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 4);
   // Counts five merges: three of normal relics, one of rare relics, and one of the three epic relics.
   EXPECT_EQ(Manager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::RelicUpgrade), 5);
@@ -268,7 +268,7 @@ TEST_F(RelicTest, RelicsAreAddedAndRemovedByTableID) {
 
 TEST_F(RelicTest, OldSavesAreConverted) {
   game.Stop();
-  Game::Plant("UserRelicData", R"({
+  GameFixture::WriteSavedPart("UserRelicData", R"({
     "RelicLevelDictionary": {"7": {"Value": 2}, "8": {"Value": 1}, "9": {"Value": 3}},
     "RelicCountDictionary": {"7": {"Value": 2}, "8": {"Value": 2}, "9": {"Value": 1}}})");
   Start();

@@ -45,7 +45,7 @@ class SavingTest : public testing::Test {
   }
   static void SaveNow() {
     Manager::UserStatData.Save(true);
-    World::Current().Frame(0.01);
+    World::Current().PlayFrame(0.01);
     Store::Get().FlushAndWait();
   }
   // Overwrites the file in place, because emptying it first would wait for the disk.
@@ -64,7 +64,7 @@ class SavingTest : public testing::Test {
     return GetState();
   }
 
-  Game game;
+  GameFixture game;
   const std::string path = DataFolder("store");
 };
 
@@ -92,7 +92,7 @@ void ExpectAllMembersInFields() {
     ExpectAllMembersInFields<typename T::value_type>();
   } else if constexpr (fields::HasFields<T>) {
     size_t fieldCount = std::is_base_of_v<SaveData, T>;
-    T().EachField([&]<class Field>(std::string_view, Field&) {
+    T().ForEachField([&]<class Field>(std::string_view, Field&) {
       ++fieldCount;
       ExpectAllMembersInFields<Field>();
     });
@@ -104,7 +104,7 @@ template <class Part>
 std::string ReadAndWrite(const std::string& json) {
   Part part;
   const auto file = DataFile::Parse(json, "save", DataStyle::Save);
-  return Read(part, *file->Root(), DataStyle::Save) ? WriteText(part) : "unreadable";
+  return Read(part, *file->Root(), DataStyle::Save) ? ToJson(part) : "unreadable";
 }
 
 // Reports each entry of the save that the game can't load, with its line.
@@ -113,7 +113,7 @@ void ReadStrictly(const DataNode& saved) {
   Part part;
   Read(part, saved, DataStyle::Asset);
   // Assets allow more forms than saves. So this also reads each field like a save, to notice a changed type.
-  part.EachField([&](std::string_view name, auto& field) {
+  part.ForEachField([&](std::string_view name, auto& field) {
     const DataNode* node = saved.Find(name);
     if (!node)
       return saved.ReportError("\"" + std::string(name) + "\" is new: add it to this file, so that its name is tested");
@@ -142,7 +142,7 @@ TEST(SavedParts, ListAllMembersInFields) { AllParts::ExpectAllInFields(); }
 // Saves contain the names of fields. If a field is renamed, every player loses its value.
 TEST_F(SavingTest, LoadsAllFieldsOfExistingSaves) {
   const auto file = DataFile::Load("tests/playerdata/player.json");
-  ASSERT_TRUE(file && file->Root() && file->Root()->Count() > 0);
+  ASSERT_TRUE(file && file->Root() && file->Root()->CountChildren() > 0);
   for (const DataNode& part : *file->Root()) AllParts::ReadStrictly(part);
   std::string errors;
   for (const std::string& report : game.reports) errors += report + "\n";
@@ -177,21 +177,24 @@ TEST_F(SavingTest, WritesTheSameTextAsItReads) {
 TEST_F(SavingTest, LoadsSavesOfOtherBuilds) {
   game.Start();
   game.Stop();
-  game.Plant("UserResourceData", R"({"currencydictionary":{"Gold":{"Value":70},"Moonstone":{"Value":1},"Gem":null},
+  game.WriteSavedPart("UserResourceData",
+                      R"({"currencydictionary":{"Gold":{"Value":70},"Moonstone":{"Value":1},"Gem":null},
       "InGameRewardListDictionary2":null,"CurrentStoneType":999,"NewPool":{"Gold":[1,{"a":2}]}})");
-  game.Plant("UserOptionData", R"({"BGM":false})");
-  game.Plant("UserHeroData", R"({"HeroCardLevelDictionary":{"10099":{"Value":5}},"NewHeroCardList":[10099],
+  game.WriteSavedPart("UserOptionData", R"({"BGM":false})");
+  game.WriteSavedPart("UserHeroData", R"({"HeroCardLevelDictionary":{"10099":{"Value":5}},"NewHeroCardList":[10099],
       "HeroDeckDictionary":{"1":{"1":10099}}})");
-  game.Plant("UserRelicData", R"({"UserRelicInfoDictionary":{"5":{"Key":5,"RealID":77,"Tier":9,"Lv":3}},
+  game.WriteSavedPart("UserRelicData", R"({"UserRelicInfoDictionary":{"5":{"Key":5,"RealID":77,"Tier":9,"Lv":3}},
       "RelicDeckDictionary":{"1":{"1":5,"2":6}},"RelicLevelDictionary":{"88":{"Value":2}}})");
-  game.Plant("UserDailyQuestData", R"({"Active":true,"Day":{"Value":99},"IDList":[88],"QuestClearList":[88]})");
-  game.Plant("UserTimeData", R"({"CurrentDay":98,"HeroStoneChangeTime":-2147483648,"ShopRefillTime":{"Gone":5}})");
+  game.WriteSavedPart("UserDailyQuestData",
+                      R"({"Active":true,"Day":{"Value":99},"IDList":[88],"QuestClearList":[88]})");
+  game.WriteSavedPart("UserTimeData",
+                      R"({"CurrentDay":98,"HeroStoneChangeTime":-2147483648,"ShopRefillTime":{"Gone":5}})");
   game.Start();
   game.world->Root().Add<QuestManager>().Load();
   game.world->Root().Add<RelicManager>().Load();
   game.LoadComplete();
   QuestManager::SendUserEventAction(UserEventType::MonsterKill, 3);
-  game.world->Step(20);
+  game.world->PlayFor(20);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Gold), 70);
   EXPECT_FALSE(Manager::UserOptionData.BGM);
   EXPECT_TRUE(Manager::UserOptionData.SFX);
@@ -205,13 +208,13 @@ TEST_F(SavingTest, LoadsSavesOfOtherBuilds) {
 TEST_F(SavingTest, KeepsDataOfNewerBuilds) {
   game.Start();
   game.Stop();
-  game.Plant("UserHeroData", R"({"HeroCardLevelDictionary":{"Knight":{"Value":2},"Moonmaid":{"Value":5}},
+  game.WriteSavedPart("UserHeroData", R"({"HeroCardLevelDictionary":{"Knight":{"Value":2},"Moonmaid":{"Value":5}},
       "HeroDeckDictionary":{"1":{"1":10099}}})");
-  game.Plant("UserData",
-             R"({"Level":{"Value":7},"DungeonLvDictionary":{"Dungeon_Moon":{"Value":3}},"MoonName":"a\"b"})");
-  game.Plant("UserResourceData", R"({"CurrencyDictionary":{"Moonstone":{"Value":12345678901234567890}},
+  game.WriteSavedPart("UserData",
+                      R"({"Level":{"Value":7},"DungeonLvDictionary":{"Dungeon_Moon":{"Value":3}},"MoonName":"a\"b"})");
+  game.WriteSavedPart("UserResourceData", R"({"CurrencyDictionary":{"Moonstone":{"Value":12345678901234567890}},
       "DelayedCurrencyDictionary2":{"Moonstone":{"4":{"Value":1}}}})");
-  game.Plant("UserTimeData", R"({"CurrentDay":99,"ShopRefillTime":{"Gone":5}})");
+  game.WriteSavedPart("UserTimeData", R"({"CurrentDay":99,"ShopRefillTime":{"Gone":5}})");
   Settings::Get().Open(DataFolder("settings"));
   Settings::Get().Add("saveServerKey", "0123456789abcdef0123456789ABCDEF");
   for (const bool withSnapshot : {false, true}) {
@@ -221,7 +224,7 @@ TEST_F(SavingTest, KeepsDataOfNewerBuilds) {
     Manager::SetBattleSpeedStep(2);
     Manager::UserResourceData.AddCurrency(CurrencyType::Gold, 1);
     EXPECT_TRUE(!withSnapshot || Manager::Instance()->SetAllData(Manager::GetAllData()));
-    game.world->Step(20);
+    game.world->PlayFor(20);
     game.Stop();
     for (const auto& [part, expectedText] : {std::pair("UserHeroData", R"("Moonmaid":{"Value":5}})"),
                                              {"UserHeroData", R"("1":{"1":10099,)"},
@@ -229,8 +232,8 @@ TEST_F(SavingTest, KeepsDataOfNewerBuilds) {
                                              {"UserData", R"("MoonName":"a\"b"})"},
                                              {"UserResourceData", R"("Moonstone":{"Value":12345678901234567890}})"},
                                              {"UserResourceData", R"("Moonstone":{"4":{"Value":1}}})"}})
-      EXPECT_THAT(game.Saved(part), HasSubstr(expectedText)) << withSnapshot;
-    EXPECT_THAT(game.Saved("UserTimeData"), Not(HasSubstr("Gone")));  // this build has removed the entry
+      EXPECT_THAT(game.ReadSavedPart(part), HasSubstr(expectedText)) << withSnapshot;
+    EXPECT_THAT(game.ReadSavedPart("UserTimeData"), Not(HasSubstr("Gone")));  // this build has removed the entry
   }
   Settings::Get().Open("");
 }
@@ -239,7 +242,7 @@ TEST_F(SavingTest, KeepsDataOfNewerBuilds) {
 TEST_F(SavingTest, LoadsNamesWithInvalidUtf8) {
   game.Start();
   game.Stop();
-  Game::Plant("UserData", "{\"Name\":\"A\xe0\x81\x81\",\"Level\":{\"Value\":7}}");
+  GameFixture::WriteSavedPart("UserData", "{\"Name\":\"A\xe0\x81\x81\",\"Level\":{\"Value\":7}}");
   for (int start = 0; start < 2; ++start) {
     game.Start();
     EXPECT_EQ(Manager::Level(), 7);
@@ -254,22 +257,22 @@ TEST_F(SavingTest, WritesAfterEachSaveInterval) {
   const auto isSaved = [](const char* part) { return Store::Get().Has(part); };
   Manager::UserOptionData.SetSFX(false);
   Manager::SetName("A");
-  game.world->Step(20);
+  game.world->PlayFor(20);
   EXPECT_FALSE(isSaved("UserData"));  // the game is still loading
   Manager::UserStatData.Save(true);
-  game.world->Frame(0.01);
+  game.world->PlayFrame(0.01);
   for (const char* part : {"UserStatData", "UserData", "UserOptionData"}) EXPECT_TRUE(isSaved(part)) << part;
 
   game.LoadComplete();
-  game.world->Step(16);
+  game.world->PlayFor(16);
   EXPECT_TRUE(isSaved("UserData.bac"));
   Store::Get().Clear();
   Manager::SetName("B");
   Manager::UserOptionData.SetSFX(true);
-  game.world->Step(0.2);
+  game.world->PlayFor(0.2);
   EXPECT_TRUE(isSaved("UserData"));
   EXPECT_FALSE(isSaved("UserOptionData"));
-  game.world->Step(10);
+  game.world->PlayFor(10);
   EXPECT_TRUE(isSaved("UserOptionData"));
   EXPECT_FALSE(isSaved("UserTalentData"));  // was never changed
 
@@ -277,8 +280,8 @@ TEST_F(SavingTest, WritesAfterEachSaveInterval) {
   for (const bool isChangedWhileStopped : {false, true}) {
     Manager::SetName("Before");
     game.world->time.scale = 0;
-    game.world->Step(0.1);
-    if (isChangedWhileStopped) Manager::SetName("Meanwhile"), game.world->Step(11);
+    game.world->PlayFor(0.1);
+    if (isChangedWhileStopped) Manager::SetName("Meanwhile"), game.world->PlayFor(11);
     game.Kill();
     game.Start();
     game.LoadComplete();
@@ -298,7 +301,7 @@ TEST_F(SavingTest, WritesAfterEachSaveInterval) {
   game.world->Root().Add<Manager>();
   Manager::SetName("D");
   Manager::UserStatData.Save(true);
-  game.world->Step(1);
+  game.world->PlayFor(1);
   game.Stop();
   game.Start();
   EXPECT_EQ(Manager::Name(), "C");
@@ -319,7 +322,7 @@ TEST_F(SavingTest, LosesNothingWhenKilled) {
         SetState(state);
         const bool isDirect = random.Chance(0.3f);
         if (isDirect) Manager::UserStatData.Save(true);
-        game.world->Frame(random.Float(0, 0.1f));
+        game.world->PlayFrame(random.Float(0, 0.1f));
         if (!isDirect || random.Chance(0.7f)) continue;  // the game continues while the disk is writing
         if (!Store::Get().FlushAndWait() || write(statePipe[1], &state, sizeof state) < 0) _exit(1);
       }
@@ -392,7 +395,7 @@ TEST_F(SavingTest, KeepsUnreadableSaves) {
   game.Start();
   game.LoadComplete();
   SetState(2);
-  game.world->Step(20);
+  game.world->PlayFor(20);
   game.Stop();
   EXPECT_THAT(game.reports, Contains(HasSubstr("Nothing can be saved")));
   for (const std::string& file : {key, copy}) std::filesystem::remove(file), Overwrite(file, line);
@@ -401,7 +404,7 @@ TEST_F(SavingTest, KeepsUnreadableSaves) {
   game.Kill();
 
   // Without a key, a new player starts, and the old saves are kept as unreadable entries.
-  const std::string saved = game.Saved("UserData");
+  const std::string saved = game.ReadSavedPart("UserData");
   for (const std::string& file : {key, copy}) std::filesystem::remove(file);
   game.reports.clear();
   game.Start();
@@ -413,7 +416,7 @@ TEST_F(SavingTest, KeepsUnreadableSaves) {
   EXPECT_EQ(GetState(), 2);
   game.Kill();
   Overwrite(key, line);
-  EXPECT_EQ(game.Saved("UserData.kept"), saved);
+  EXPECT_EQ(game.ReadSavedPart("UserData.kept"), saved);
 
   // When the key has returned, the old saves are loaded, and those of the new player are kept.
   game.Start();
@@ -425,7 +428,7 @@ TEST_F(SavingTest, KeepsUnreadableSaves) {
 }
 
 TEST_F(SavingTest, TellsThePlayerOnceThatSavesAreLost) {
-  game.Fill<Table_Language>(R"({"UI": [{"Key": "Desc_SaveLost", "ENG": "lost"}]})");
+  game.FillTable<Table_Language>(R"({"UI": [{"Key": "Desc_SaveLost", "ENG": "lost"}]})");
   std::vector<std::string> toasts;
   Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
     toasts.push_back(std::any_cast<std::string>(arguments.at(0)));
@@ -446,7 +449,7 @@ TEST_F(SavingTest, TellsThePlayerOnceThatSavesAreLost) {
     for (int start = 0; start < 2; ++start) {  // the player is only told once
       game.Start();
       game.LoadComplete();
-      game.world->Step(1);
+      game.world->PlayFor(1);
       SaveNow();
       game.Kill();
     }
@@ -459,10 +462,10 @@ TEST_F(SavingTest, LoadsTheBackupOfADamagedPart) {
   game.Start();
   game.LoadComplete();
   Manager::SetName("A");
-  game.world->Step(16);
+  game.world->PlayFor(16);
   game.Stop();
   for (const char* broken : {"no base 64", "[1]", R"({"Level":"high"})"}) {
-    game.Plant("UserData", broken);
+    game.WriteSavedPart("UserData", broken);
     game.reports.clear();
     game.Start();
     EXPECT_EQ(Manager::Name(), "A") << broken;
@@ -470,15 +473,15 @@ TEST_F(SavingTest, LoadsTheBackupOfADamagedPart) {
     SaveNow();
     game.Stop();
   }
-  EXPECT_EQ(game.Saved("UserData.kept-2"), "[1]");
-  for (const char* entry : {"UserData", "UserData.bac"}) game.Plant(entry, "{");
+  EXPECT_EQ(game.ReadSavedPart("UserData.kept-2"), "[1]");
+  for (const char* entry : {"UserData", "UserData.bac"}) game.WriteSavedPart(entry, "{");
   game.Start();
   EXPECT_THAT(Manager::Name(), Not("A"));
   EXPECT_EQ(Manager::Level(), 1);
 }
 
 TEST_F(SavingTest, SavesAgainAfterTheDiskWasFull) {
-  game.Fill<Table_Language>(
+  game.FillTable<Table_Language>(
       R"({"UI": [{"Key": "Desc_SaveFail", "ENG": "full"}, {"Key": "Desc_SaveAgain", "ENG": "again"},
                  {"Key": "Desc_SaveDenied", "ENG": "{0}"}]})");
   std::vector<std::string> toasts;
@@ -496,24 +499,24 @@ TEST_F(SavingTest, SavesAgainAfterTheDiskWasFull) {
   game.Start();
   game.LoadComplete();
   SetState(1);
-  game.world->Step(3);
+  game.world->PlayFor(3);
   EXPECT_FALSE(Store::Get().Has("UserData"));
   setMaxFileSize(1000);
   SetState(2);
-  game.world->Step(3);
+  game.world->PlayFor(3);
   SaveNow();
   setMaxFileSize(limit.rlim_cur);
-  EXPECT_TRUE(Store::Get().FlushFailed());
-  game.world->Step(3);
+  EXPECT_TRUE(Store::Get().HasFlushFailed());
+  game.world->PlayFor(3);
   SetState(3);
-  game.world->Step(11);
+  game.world->PlayFor(11);
   Store::Get().FlushAndWait();
-  game.world->Step(3);
+  game.world->PlayFor(3);
   EXPECT_THAT(toasts, ElementsAre("full", "again", "full", "again"));  // the key could be written before the saves
   // Another error than a full disk.
   MakeFolder(path + ".new");
   SetState(4), SaveNow();
-  game.world->Step(1);
+  game.world->PlayFor(1);
   EXPECT_EQ(toasts.back(), DataFolder() + ": Is a directory");
   std::filesystem::remove(path + ".new");
   SetState(3), SaveNow();
@@ -524,7 +527,7 @@ TEST_F(SavingTest, SavesAgainAfterTheDiskWasFull) {
 
 // The folder can't be created at the first start, for example in a read-only home folder.
 TEST_F(SavingTest, TellsOnceWhyTheFolderIsMissing) {
-  game.Fill<Table_Language>(
+  game.FillTable<Table_Language>(
       R"({"UI": [{"Key": "Desc_SaveDenied", "ENG": "{0}"}, {"Key": "Desc_SaveAgain", "ENG": "again"},
                  {"Key": "Desc_SaveLost", "ENG": "lost"}]})");
   std::vector<std::string> toasts;
@@ -536,12 +539,12 @@ TEST_F(SavingTest, TellsOnceWhyTheFolderIsMissing) {
   std::filesystem::create_symlink("missing", folder);  // also fails for the root user
   game.Start();
   game.LoadComplete();
-  for (int state = 1; state <= 3; ++state) SetState(state), SaveNow(), game.world->Step(11);
+  for (int state = 1; state <= 3; ++state) SetState(state), SaveNow(), game.world->PlayFor(11);
   EXPECT_THAT(game.reports, ElementsAre(path + ": can't be written: File exists"));
   EXPECT_THAT(toasts, ElementsAre(folder + ": File exists"));
 
   std::filesystem::remove(folder);
-  for (int i = 0; i < 2; ++i) SaveNow(), game.world->Step(11);
+  for (int i = 0; i < 2; ++i) SaveNow(), game.world->PlayFor(11);
   EXPECT_EQ(toasts.back(), "again");
   game.Kill();
   game.Start();
@@ -562,7 +565,7 @@ TEST_F(SavingTest, RestoresASnapshot) {
   SaveNow();
 
   auto broken = items;
-  broken.back().data = *AES256Cipher::AES_encrypt("{}", game.Key());  // encrypted with another key
+  broken.back().data = *AES256Cipher::AES_encrypt("{}", game.GetSaveKey());  // encrypted with another key
   Manager& manager = *Manager::Instance();
   EXPECT_FALSE(manager.SetAllData(broken));
   EXPECT_FALSE(manager.SetAllData({{"std::string", items[0].data}}));
@@ -575,7 +578,7 @@ TEST_F(SavingTest, RestoresASnapshot) {
   EXPECT_TRUE(Manager::Instance()->SetAllData(items));
   game.LoadComplete();
   SetState(2);  // changes by code that runs until the reload
-  game.world->Step(20);
+  game.world->PlayFor(20);
   game.Stop();
   game.Start();
   EXPECT_EQ(GetState(), 1);

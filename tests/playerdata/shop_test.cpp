@@ -23,22 +23,23 @@ namespace {
 class ShopTest : public testing::Test {
  protected:
   ShopTest() {
-    game.Fill<Table_Character>(R"({"CharacterData": [
+    game.FillTable<Table_Character>(R"({"CharacterData": [
       {"CharacterType": "Knight"}, {"CharacterType": "Chef"}, {"CharacterType": "Thief"},
       {"CharacterType": "Aquaman", "Tier": "Rare"}, {"CharacterType": "Jones", "Tier": "Rare"},
       {"CharacterType": "Shinobi", "Tier": "Rare"}, {"CharacterType": "Monk", "Tier": "Epic"},
       {"CharacterType": "Pirate", "Tier": "Epic"}, {"CharacterType": "Oni", "Tier": "Epic"},
       {"CharacterType": "Lucifer", "Tier": "Legend"}, {"CharacterType": "GothLoli", "Tier": "Legend"}]})");
-    game.Fill<Table_EarningGold>(R"({"InGameBattle_Gold": [{"ChapterNo": 1, "StageNo": 1, "RewardCount01": "30"}]})");
+    game.FillTable<Table_EarningGold>(
+        R"({"InGameBattle_Gold": [{"ChapterNo": 1, "StageNo": 1, "RewardCount01": "30"}]})");
     // UTC and local time differ, so that tests notice if the shop uses the wrong one.
     game.zone = 9 * TimeManager::Hour;
     game.Start();
     Manager::Instance()->LoadComplete();
   }
 
-  void SetDailyShop(const std::string& rows) { game.Fill<Table_Shop>(R"({"DailyShopData": [)" + rows + "]}"); }
+  void SetDailyShop(const std::string& rows) { game.FillTable<Table_Shop>(R"({"DailyShopData": [)" + rows + "]}"); }
 
-  Game game;
+  GameFixture game;
   UserShopData& shop = Manager::UserShopData;
 };
 }  // namespace
@@ -54,7 +55,7 @@ TEST_F(ShopTest, LargeDailyOffersHaveADiscount) {
                         Case{"Hero_Card_Rare", 2, 1000, 2000, 2}, Case{"Hero_Card_Rare", 3, 1000, 2520, 3},
                         Case{"Hero_Card_Rare", 20, 1, 1, 20}, Case{"Gold", 20, 0, 0, 600},
                         Case{"Relic_Card_Epic", 1, 7, 7, 1}, Case{"Gem", 50, 2, 100, 50}}) {
-    game.Fill<Table_Relic>(R"({"RelicInfo": [{"ID": 3002001, "RealID": 2001}]})");
+    game.FillTable<Table_Relic>(R"({"RelicInfo": [{"ID": 3002001, "RealID": 2001}]})");
     SetDailyShop(fmt::format(R"({{"No": 1, "ItemNo": 1, "Ratio": 1, "PriceValue": {}, "RewardType": "{}",
                                   "RewardValue_Min": {}, "RewardValue_Max": {}}})",
                              c.price, c.reward, c.amount, c.amount));
@@ -120,9 +121,9 @@ TEST_F(ShopTest, SpecialRecruitHasThreeOffers) {
                         Case{R"("Tier_Legend": 100, "Legend2": -1)", {0, 0, 0, 3}},
                         Case{R"("Tier_Epic": 100, "Epic2": 2, "Legend2": 2, "Rare2": 2)", {0, 1, 2, 0}},
                         Case{R"("Tier_Rare": 100, "Rare2": 2)", {1, 2, 0, 0}}, Case{R"("Rare2": 2)", {3, 0, 0, 0}}}) {
-    game.Fill<Table_Shop>(fmt::format(R"({{"GotchaRatio_Special": [{{"Level": 1, {}}}],
+    game.FillTable<Table_Shop>(fmt::format(R"({{"GotchaRatio_Special": [{{"Level": 1, {}}}],
       "GotchaCardCount_Special": [{{"Level": 1, "Normal_Min": 2, "Normal_Max": 2}}]}})",
-                                      c.tierChances));
+                                           c.tierChances));
     shop.RerollSpecialRecruit();
     std::vector<int> tiers(4);
     std::set<CharacterType> heroes;
@@ -136,12 +137,12 @@ TEST_F(ShopTest, SpecialRecruitHasThreeOffers) {
     EXPECT_EQ(heroes.size(), c.tiers[3] == 3 ? 2 : 3);  // there are only two legendary heroes
   }
   EXPECT_TRUE(shop.IsSpecialRecruitState);
-  game.world->Step(3602);
+  game.world->PlayFor(3602);
   EXPECT_FALSE(shop.IsSpecialRecruitState);
 }
 
 TEST_F(ShopTest, SpecialRecruitHasLevelsAndAPityReward) {
-  game.Fill<Table_Shop>(R"({
+  game.FillTable<Table_Shop>(R"({
     "GotchaRatio_Special": [{"Level": 1, "Exp": 2}, {"Level": 2, "Exp": 1}],
     "ShopPriceData": [{"ShopID": "Hero_Special_01", "PriceType": "Gem", "PriceValue": "10"},
                       {"ShopID": "Hero_Special_02", "PriceType": "Gem", "PriceValue": "20"},
@@ -168,7 +169,7 @@ TEST_F(ShopTest, SpecialRecruitHasLevelsAndAPityReward) {
 }
 
 TEST_F(ShopTest, PackagesAreRefilledAndProductsWaitForDelivery) {
-  game.Fill<Table_Shop>(R"({
+  game.FillTable<Table_Shop>(R"({
     "ShopKeyData": [{"Key": "Shop_Package_Item_01", "ShopID": "items"}],
     "ShopPackageData": [{"ShopID": "items", "BuyCount": 3, "Refill": true, "Cooltime": 100},
                         {"ShopID": "once", "BuyCount": 1, "Period": 50}]})");
@@ -180,7 +181,7 @@ TEST_F(ShopTest, PackagesAreRefilledAndProductsWaitForDelivery) {
   shop.RefillPackageCount("once");
   Manager::SetShopRefillTime("once", int(game.now) + 50);
   EXPECT_EQ(shop.GetRemainPackageCount("once"), 1);
-  game.world->Step(102);
+  game.world->PlayFor(102);
   EXPECT_EQ(shop.GetRemainPackageCount("items"), 3);
   EXPECT_EQ(shop.GetRemainPackageCount("once"), 0);
 
@@ -233,9 +234,9 @@ TEST_F(ShopTest, PackageCountsFollowAChangedTable) {
             0}}) {
     SCOPED_TRACE(c.description);
     const auto sell = [this](const std::string& row) {
-      game.Fill<Table_Shop>(R"({"ShopKeyData": [{"Key": "Shop_Package_Item_01", "ShopID": "bundle"}],
+      game.FillTable<Table_Shop>(R"({"ShopKeyData": [{"Key": "Shop_Package_Item_01", "ShopID": "bundle"}],
                                 "ShopPackageData": [{"ShopID": "bundle", "BuyCount": )" +
-                            row + "}]}");
+                                 row + "}]}");
     };
     sell(c.oldRow);
     shop.PackageRemainCountDictionary.clear();
@@ -248,13 +249,13 @@ TEST_F(ShopTest, PackageCountsFollowAChangedTable) {
     game.Start();
     game.LoadComplete();
     EXPECT_EQ(shop.GetRemainPackageCount("bundle"), c.remaining);
-    game.world->Step(102);
+    game.world->PlayFor(102);
     EXPECT_EQ(shop.GetRemainPackageCount("bundle"), c.remainingAfterRefill);
   }
 }
 
 TEST_F(ShopTest, CrystalJarIsFilledSoldAndStartedAgain) {
-  game.Fill<Table_Shop>(
+  game.FillTable<Table_Shop>(
       R"({"ShopPriceData": [{"ShopID": "zimo_aos_shop_crystaljar_02", "PriceType": "InApp", "RewardValue": "50"}]})");
   shop.SetActiveCrystalJar(true);
   EXPECT_EQ(shop.ActiveCrystalJarState, 0);  // only possible from the third level on
@@ -267,10 +268,10 @@ TEST_F(ShopTest, CrystalJarIsFilledSoldAndStartedAgain) {
   EXPECT_EQ(shop.ActiveCrystalJarState, 2);
   const GameConfigManager& config = *GameConfigManager::Instance();
   game.now += config.CrystalJarActiveTime;
-  game.world->Step(1.1);
+  game.world->PlayFor(1.1);
   EXPECT_EQ(shop.ActiveCrystalJarState, 0);
   game.now += config.CrystalJarResetTime;
-  game.world->Step(1.1);
+  game.world->PlayFor(1.1);
   EXPECT_EQ(shop.ActiveCrystalJarState, 1);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CrystalJar), 0);
 }
@@ -278,10 +279,10 @@ TEST_F(ShopTest, CrystalJarIsFilledSoldAndStartedAgain) {
 TEST_F(ShopTest, OldTicketsCountForThePityReward) {
   for (const auto& [pity, expectedPity, mails] : {std::tuple(25, 40, 1), {40, 40, 0}}) {
     game.Stop();
-    Game::Plant("UserStatData", R"({"totalGetAmount": {"HeroTicket_Crystal": 40}})");
+    GameFixture::WriteSavedPart("UserStatData", R"({"totalGetAmount": {"HeroTicket_Crystal": 40}})");
     ObscuredBigInteger count = BigInteger(pity);
-    Game::Plant("UserShopData", R"({"SpecialRecruitPityCount": )" + WriteText(count) + "}");
-    Game::Plant("UserMailData", "{}");
+    GameFixture::WriteSavedPart("UserShopData", R"({"SpecialRecruitPityCount": )" + ToJson(count) + "}");
+    GameFixture::WriteSavedPart("UserMailData", "{}");
     game.Start();
     EXPECT_EQ(shop.SpecialRecruitPityCount, expectedPity);
     EXPECT_EQ(Manager::UserMailData.LocalRewardInfoList.size(), mails);

@@ -29,7 +29,7 @@ class TimersTest : public testing::Test {
   int Get(CurrencyType type) { return Manager::UserResourceData.GetCurrency(type).ToInt(); }
   static int Now() { return TimeManager::GetCurrentTime(true); }
 
-  Game game;
+  GameFixture game;
   int start;
 };
 }  // namespace
@@ -64,10 +64,10 @@ TEST_F(TimersTest, TimersTickOnceAGameSecondUntilTheirEnd) {
   Manager::SetSpecialRecruitTime(start + 7);
   Timers::ActiveSpecialRecruit();
   game.world->time.scale = 0;
-  game.world->Step(5);
+  game.world->PlayFor(5);
   EXPECT_THAT(ticks, ElementsAre(7));
   game.world->time.scale = 1;
-  game.world->Step(5.1);
+  game.world->PlayFor(5.1);
   EXPECT_THAT(ticks, ElementsAre(7, 1, 0, -1));
   EXPECT_THAT(states, ElementsAre(false, true, false));
   EXPECT_EQ(ends, 1);
@@ -97,10 +97,10 @@ TEST_F(TimersTest, EachDayBeginsOnlyOnce) {
 
   // Setting the clock back gives nothing: not by an hour after midnight, when summer time ends; not if the clock was
   // unset and is set again; and not by some days.
-  game.world->Step(2.1);
+  game.world->PlayFor(2.1);
   for (const int hours : {-1, 1, -100000, 100000, -72}) {
     game.now += double(hours) * TimeManager::Hour;
-    game.world->Step(2.1);
+    game.world->PlayFor(2.1);
     EXPECT_THAT(tickets(), ElementsAre(5, 3, 9, 2)) << hours;
   }
   // No day gives its rewards twice, however often the clock is set forward and back.
@@ -110,7 +110,7 @@ TEST_F(TimersTest, EachDayBeginsOnlyOnce) {
   for (const auto& [days, towerTickets] :
        {Move{1, 14}, {2, 14}, {3, 19}, {-2, 24}, {2, 24}, {-3, 24}, {1, 24}, {3, 29}}) {
     game.now += double(days) * TimeManager::Day;
-    game.world->Step(2.1);
+    game.world->PlayFor(2.1);
     EXPECT_THAT(tickets(), ElementsAre(5, 3, towerTickets, 2)) << days;
   }
 }
@@ -132,9 +132,9 @@ TEST_F(TimersTest, DailyResetRunsAtLocalMidnight) {
     shop.SetOpenDungeonPackagePopup(dungeon);
     const auto usedAmounts = remaining();
     game.now += TimeManager::GetTimeUntilNextDay(false) - 5;
-    game.world->Step(2);
+    game.world->PlayFor(2);
     EXPECT_EQ(remaining(), usedAmounts) << day;
-    game.world->Step(5);
+    game.world->PlayFor(5);
     EXPECT_EQ(remaining(), fullAmounts) << day;
   }
 }
@@ -146,7 +146,7 @@ TEST_F(TimersTest, NoDayIsLostAfterTheClockWasFarOff) {
   const auto givesTickets = [&](int days) {
     Set(CurrencyType::DungeonTicket_InfinityTower, 0);
     game.now += double(days) * TimeManager::Day;
-    game.world->Step(1.1);
+    game.world->PlayFor(1.1);
     return Get(CurrencyType::DungeonTicket_InfinityTower) > 0;
   };
   struct ClockChange {
@@ -173,13 +173,14 @@ TEST_F(TimersTest, OldLocalTimestampsAreConvertedToUtc) {
       SCOPED_TRACE(testing::Message() << zone << " " << zoneChange);
       game.Stop();
       const int now = int(game.now), remaining = 1000, local = now + zone + remaining;
-      Game::Plant("UserRestaurantData",
-                  fmt::format(R"({{"LastManageTime": {{"Value": {}}}, "LastManageZone": {}}})", local, zone));
-      Game::Plant("UserTimeData",
-                  fmt::format(R"({{"CurrentDay": 100, "EnergyRefillTime": {0}, "RestaurantSpeedUpEndTime": {0},
+      GameFixture::WriteSavedPart(
+          "UserRestaurantData",
+          fmt::format(R"({{"LastManageTime": {{"Value": {}}}, "LastManageZone": {}}})", local, zone));
+      GameFixture::WriteSavedPart(
+          "UserTimeData", fmt::format(R"({{"CurrentDay": 100, "EnergyRefillTime": {0}, "RestaurantSpeedUpEndTime": {0},
                       "SpecialRecruitTime": {0}, "HeroStoneChangeTime": {0}, "CrystalJarTime": {0},
                       "ShopRefillTime": {{"Bells": {0}}}}})",
-                              local));
+                                      local));
       game.zone = zone + zoneChange;
       for (const bool isSecondStart : {false, true}) {
         game.Start();
@@ -188,7 +189,7 @@ TEST_F(TimersTest, OldLocalTimestampsAreConvertedToUtc) {
                                 Manager::CrystalJarTime(), Manager::GetShopRefillTime("Bells")}),
                     testing::Each(now + remaining))
             << isSecondStart;
-        if (!isSecondStart) game.world->Step(0.1), game.Stop();
+        if (!isSecondStart) game.world->PlayFor(0.1), game.Stop();
       }
     }
 }
@@ -197,7 +198,7 @@ TEST_F(TimersTest, OldLocalTimestampsAreConvertedToUtc) {
 // time.
 TEST_F(TimersTest, TimersContinueWhenTheClockIsSetBack) {
   const std::string package = "Growth";
-  game.Fill<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 172800}]})");
+  game.FillTable<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 172800}]})");
   const GameConfigManager& config = *GameConfigManager::Instance();
   UserShopData& shop = Manager::UserShopData;
   Manager::SetLevel(config.CrystalJarOpenLevel);
@@ -217,7 +218,7 @@ TEST_F(TimersTest, TimersContinueWhenTheClockIsSetBack) {
     SpeedUpRestaurant();
     EXPECT_TRUE(Timers::IsActiveRoutine(RestaurantSpeedUp));
     game.now -= setBackSeconds;
-    game.world->Step(2.1);
+    game.world->PlayFor(2.1);
     const auto remaining = [](int timestamp) { return double(timestamp - Now()); };
     EXPECT_NEAR(remaining(Manager::HeroStoneChangeTime()), config.StoneChangeTime, 2);
     EXPECT_NEAR(remaining(Manager::SpecialRecruitTime()), config.SpecialRecruit_Time, 2);
@@ -227,7 +228,7 @@ TEST_F(TimersTest, TimersContinueWhenTheClockIsSetBack) {
     EXPECT_TRUE(shop.IsSpecialRecruitState);
     EXPECT_EQ(shop.ActiveCrystalJarState, 2);
     EXPECT_EQ(shop.GetRemainPackageCount(package), 1);
-    game.world->Step(120.1);
+    game.world->PlayFor(120.1);
     EXPECT_EQ(Get(CurrencyType::Energy), 11);
   }
 }
@@ -242,21 +243,21 @@ TEST_F(TimersTest, EndedTimersStayEndedWhenTheClockIsSetBack) {
     if (isClosed) game.Stop();
     game.now += TimeManager::Day;
     if (isClosed) game.Start(), game.LoadComplete();
-    game.world->Step(1.1);
+    game.world->PlayFor(1.1);
     game.now -= TimeManager::Day;
-    game.world->Step(1.1);
+    game.world->PlayFor(1.1);
     EXPECT_FALSE(Manager::UserRestaurantData.IsRestaurantSpeedUp()) << isClosed;
     EXPECT_FALSE(Manager::UserShopData.IsSpecialRecruitState) << isClosed;
   }
 }
 
 TEST_F(TimersTest, QueuedOffersAreKeptUntilTheirSaleEnds) {
-  game.Fill<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 259200}]})");
+  game.FillTable<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 259200}]})");
   game.LoadComplete();
   const std::string offerKey = std::string(queuedOfferPrefix) + "Growth";
   const int end = Now() + 3 * TimeManager::Day;
   Manager::SetShopRefillTime(offerKey, end);
-  game.world->Step(2.1);
+  game.world->PlayFor(2.1);
   EXPECT_EQ(Manager::GetShopRefillTime(offerKey), end);
 }
 
@@ -264,7 +265,7 @@ TEST_F(TimersTest, QueuedOffersAreKeptUntilTheirSaleEnds) {
 // shorter cooldown or loses the package.
 TEST_F(TimersTest, CooldownsInDaysFollowAChangedTable) {
   const auto sell = [this](const std::string& rows) {
-    game.Fill<Table_Shop>(R"({"ShopPackageData": [)" + rows + "]}");
+    game.FillTable<Table_Shop>(R"({"ShopPackageData": [)" + rows + "]}");
   };
   const auto timeInDays = [this](int days) {  // at local midnight
     return (TimeManager::GetCurrentDay(false) + days) * TimeManager::Day - int(game.zone);
@@ -281,17 +282,17 @@ TEST_F(TimersTest, CooldownsInDaysFollowAChangedTable) {
     sell(c.oldRow);
     game.LoadComplete();
     game.now += 40 * TimeManager::Day;
-    game.world->Step(1.1);
+    game.world->PlayFor(1.1);
     Manager::StartShopCooldown("Set", Table_Shop::Instance()->GetTableShopPackageData("Set")->Cooltime);
     game.now -= 40 * TimeManager::Day;
-    game.world->Step(1.1);
+    game.world->PlayFor(1.1);
     game.Stop();
     sell(c.newRow);
     game.Start();
     game.LoadComplete();
     EXPECT_NEAR(Manager::GetShopRefillTime("Set"), c.remaining, 60) << c.newRow;
     Manager::SetShopRefillTime("Set", Now() + 3);
-    game.world->Step(4);
+    game.world->PlayFor(4);
     EXPECT_EQ(Manager::GetShopRefillTime("Set"), 0);
   }
 }

@@ -219,7 +219,7 @@ class YearTest : public testing::Test {
     rift.SetRiftRankRecordFromServer(random.Int(1, 500), rift.RiftPoint + 100);
   }
 
-  Game game;
+  GameFixture game;
   QuestManager* quests;
   Random random{7};
   UserResourceData& playerResources = Manager::UserResourceData;
@@ -236,13 +236,13 @@ TEST_F(YearTest, RewardsAreNeitherLostNorGrantedTwice) {
     game.now = today * day + random.Int(0, day / 2) - game.zone - game.world->time.real;
     for (const int hours : {0, 3, 8}) {  // the player plays three times a day
       game.now += hours * TimeManager::Hour;
-      game.world->Frame(1.1);
+      game.world->PlayFrame(1.1);
       if (hours == 0) {
         Buy();
         UpgradeRelics();
       }
       Play();
-      game.world->Frame(1.1);
+      game.world->PlayFrame(1.1);
       ClaimQuests();
       ClaimMails();
       PlayTowerAndRift(today / 7);

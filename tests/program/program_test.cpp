@@ -81,7 +81,7 @@ class RunningProgram {
 }  // namespace
 
 // The program creates these values. Other tests set them themselves.
-TEST_F(Program, CreatesDifferentKeysNamesAndOffersForEachPlayer) {
+TEST_F(ProgramTest, CreatesDifferentKeysNamesAndOffersForEachPlayer) {
   const std::string homes[] = {CacheFolder("one"), CacheFolder("two")};
   RunningProgram programs[] = {RunningProgram(homes[0]), RunningProgram(homes[1])};
   std::vector<std::string> names, accounts, keys, dailyOffers;
@@ -109,7 +109,7 @@ TEST_F(Program, CreatesDifferentKeysNamesAndOffersForEachPlayer) {
 }
 
 // The save must contain the time at which the game ended, because the next start uses it.
-TEST_F(Program, SavesTheEndOfThePlayTimeHoweverItIsEnded) {
+TEST_F(ProgramTest, SavesTheEndOfThePlayTimeHoweverItIsEnded) {
   for (const auto endProgram :
        {&RunningProgram::CloseTerminal, &RunningProgram::PressControlC, &RunningProgram::Terminate}) {
     RunningProgram program;
@@ -118,13 +118,13 @@ TEST_F(Program, SavesTheEndOfThePlayTimeHoweverItIsEnded) {
     ASSERT_THAT(program.ReadUntil(lastStartupLog), testing::HasSubstr(lastStartupLog));
     EXPECT_THAT(program.ReadUntil(lastStartupLog), testing::Not(testing::HasSubstr("error")));
     std::this_thread::sleep_for(1100ms);  // the saved times are in whole seconds
-    now = double(std::time(nullptr));
+    clockOffset = double(std::time(nullptr));
     (program.*endProgram)();
     EXPECT_EQ(program.WaitForExitCode(), 0);
 
     Start();
     const int endTime = TimeManager::GetCurrentTime(false);
-    ASSERT_GT(Arrive(GameStep::OutGame), 0);
+    ASSERT_GT(RunUntilLoaded(GameStep::OutGame), 0);
     EXPECT_GE(UserDataManager::LastOfflineTime(), endTime);
     world = nullptr;
     Store::Get().Close();

@@ -3,7 +3,7 @@
 
 #include "foundation/runtime/session.h"
 #include "playerdata/owned/hero_data.h"
-#include "restaurant/diner.h"
+#include "restaurant/restaurant_test.h"
 #include "restaurant/room_effects.h"
 #include "ui/screens/home/menu.h"
 
@@ -65,11 +65,11 @@ TEST_P(RestaurantDayTest, EarnsThePriceOfItsIngredientsAndNobodyGetsStuck) {
   const double endTime = world.time.game + TimeManager::Day;
   while (world.time.game < endTime && !isAnybodyStuck) {
     if (world.random.Chance(0.05f)) DoRandomAction();
-    for (int frame = 0; frame < 25; ++frame) world.Frame(0.1);
+    for (int frame = 0; frame < 25; ++frame) world.PlayFrame(0.1);
     CheckProgress();
   }
   EXPECT_FALSE(isAnybodyStuck);
-  world.Step(5);  // gold that flies to its counter must arrive
+  world.PlayFor(5);  // gold that flies to its counter must arrive
   EXPECT_EQ(GetTotalValue(), previousValue + addedValue);
   EXPECT_GT(ResourceData().GetCurrency(CurrencyType::Gold), 1000);
   EXPECT_EQ(Stage().Customer.CustomerCount(), 12);

@@ -1,12 +1,12 @@
 // The restaurant with the game's menus, and the popups that belong to it.
 #include "engine/files/store.h"
 #include "flow/game_manager.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
-#include "foundation/runtime/travel.h"
 #include "media/positions.h"
 #include "players/player.h"
-#include "restaurant/diner.h"
 #include "restaurant/out_game_manager.h"
+#include "restaurant/restaurant_test.h"
 #include "restaurant/room_effects.h"
 #include "tables/progress.h"
 #include "tables/stage.h"
@@ -14,8 +14,8 @@
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/screens/home/main_page.h"
-#include "ui/screens/restaurant/food.h"
-#include "ui/screens/restaurant/kitchen.h"
+#include "ui/screens/restaurant/facility_popup.h"
+#include "ui/screens/restaurant/food_popups.h"
 #include "ui/screens/rewards/level_up.h"
 
 using testing::ElementsAre;
@@ -30,12 +30,12 @@ struct RestaurantMenusTest : RestaurantTest {
   static bool IsShown(const Component& screen, const char* child) { return screen.Owner().Find(child)->IsActive(); }
   void Click(const Component& screen, const char* button) {
     screen.Owner().Find<Button>(button)->Click();
-    world.Frame(0.02);
+    world.PlayFrame(0.02);
   }
   void TapFacility(FacilityType type, int no) {
     const FacilityObject& facility = *Stage().Facility.GetFacilityObject(type, no);
     Stage().Tap(facility.Owner().WorldPosition() + Vec2{0, 0.3f});
-    world.Frame(0.02);
+    world.PlayFrame(0.02);
   }
 };
 }  // namespace
@@ -64,7 +64,7 @@ TEST_F(RestaurantMenusTest, ATapOnAFacilityOpensTheKitchenPopup) {
   EXPECT_FALSE(UIPopup_Kitchen::GetActive());
   TapFacility(FacilityType::Table, 4);
   UIPopup_FoodList::Open();
-  world.Frame(0.02);
+  world.PlayFrame(0.02);
   EXPECT_FALSE(UIPopup_Kitchen::GetActive());
   UIPopup_FoodList::CloseIfOpen();
   UIOutGame::Instance()->SetMenu(MenuType::Shop);
@@ -85,25 +85,25 @@ TEST_F(RestaurantMenusTest, TheKitchenPopupCoversNeitherFirePitsNorTheNewTable) 
     SCOPED_TRACE(no);
     FacilityObject& table = *Stage().Facility.GetFacilityObject(FacilityType::Table, no);
     UIPopup_Kitchen& kitchen = *UIPopup_Kitchen::Open(Handle<FacilityObject>(table));
-    world.Step(0.3);
+    world.PlayFor(0.3);
     Click(kitchen, "go_ButtonAvailable");
     EXPECT_EQ(table.Lv, 1);
     const Object& popupBody = *kitchen.Owner().Find("go_Bubble");
     EXPECT_FALSE(popupBody.IsShown());
-    world.Step(1.5);
+    world.PlayFor(1.5);
     EXPECT_TRUE(popupBody.IsShown());
     const Rect area = kitchen.Owner().Find<Box>("Body")->CanvasArea();
     EXPECT_LT(area.max.y, firePitHeight);
     EXPECT_TRUE(area.min.y > getCanvasHeight(table, 0.8f) || area.max.y < getCanvasHeight(table, 0));
     kitchen.Close();
-    world.Step(0.3);
+    world.PlayFor(0.3);
   }
   // A fire pit has only one level, so the popup isn't shown again after the upgrade.
   UIPopup_Kitchen& kitchen =
       *UIPopup_Kitchen::Open(Handle<FacilityObject>(*Stage().Facility.GetFacilityObject(FacilityType::FirePit, 1)));
-  world.Step(0.3);
+  world.PlayFor(0.3);
   Click(kitchen, "go_ButtonAvailable");
-  world.Step(1.5);
+  world.PlayFor(1.5);
   EXPECT_FALSE(UIPopup_Kitchen::GetActive());
 }
 
@@ -135,13 +135,13 @@ TEST_F(RestaurantMenusTest, TheFoodListShowsWhichDishesCanBeCooked) {
   const Object& ingredientList = UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner();
   EXPECT_GT(ingredientList.Get<Canvas>()->order, UIPopupManager::Instance()->GetCanvas(PopupOrder::PriorityLow).order);
   const UIItem_Main_IngredientList_BubbleItem& ingredient =
-      *ingredientList.All<UIItem_Main_IngredientList_BubbleItem>(true).front();
+      *ingredientList.GetAllInTree<UIItem_Main_IngredientList_BubbleItem>(true).front();
   ingredientList.Find("go_IngredientBubble")->SetActive(true);
   ingredient.Owner().Get<Button>()->Click();
-  world.Frame(0.02);
+  world.PlayFrame(0.02);
   const UIPopup_CurrencyBubbleDesc* description = UIPopup_CurrencyBubbleDesc::Instance();
   ASSERT_TRUE(description);
-  EXPECT_TRUE(Box::Find(description->Owner())->IsInFrontOf(*Box::Find(ingredient.Owner())));
+  EXPECT_TRUE(Box::Find(description->Owner())->IsDrawnInFrontOf(*Box::Find(ingredient.Owner())));
   foodList.Close();
   EXPECT_FALSE(ingredientList.Get<Canvas>()->IsEnabled());
   EXPECT_FALSE(RestaurantData().IsNewFood());
@@ -175,11 +175,11 @@ TEST_F(RestaurantMenusTest, TheEventButtonMentionsAMissingFirePit) {
 TEST_F(RestaurantMenusTest, NewDishesAreShownWhenThePlayerEnters) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   RestaurantData().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
-  Travel::Get().ToRestaurant();
+  SceneChanger::Get().ChangeToRestaurant();
   EXPECT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
   EXPECT_TRUE(OutGameManager::Instance()->OpenSequence());
   UIPopup_NewFood::Instance()->Close();
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_FALSE(OutGameManager::Instance()->OpenSequence());
 }
 
@@ -187,7 +187,7 @@ TEST_F(RestaurantMenusTest, ANewChapterIsShownAfterTheNewDishes) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   UserDataManager::AddNewOpenChapter(3);
   RestaurantData().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
-  Travel::Get().ToRestaurant();
+  SceneChanger::Get().ChangeToRestaurant();
   ASSERT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
   EXPECT_FALSE(IsPopupOpen("UIPopup_ChapterSelect"));  // not before the other popup is closed
   UIPopup_NewFood::Instance()->Close();
@@ -229,7 +229,7 @@ TEST_F(RestaurantMenusTest, ALevelUpIsShownBeforeNewDishes) {
   RestaurantData().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   OutGameManager::Instance()->LoadProcessComplete();
   ASSERT_TRUE(StepUntil([] { return UIPopup_LevelUp::GetActive(); }, 10));
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FALSE(UIPopup_NewFood::GetActive());
   UIPopup_LevelUp::Instance()->Close();
   EXPECT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
@@ -240,12 +240,12 @@ TEST_F(RestaurantMenusTest, ADelayedLevelUpIsShownBeforeNewDishes) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   Session::Current().GameStep = GameStep::None;
   UserDataManager::SetExp(Table_Level::Instance()->Level[0].Exp);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   Session::Current().GameStep = GameStep::OutGame;
   RestaurantData().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   OutGameManager::Instance()->LoadProcessComplete();
   ASSERT_TRUE(StepUntil([] { return UIPopup_LevelUp::GetActive(); }, 10));
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FALSE(UIPopup_NewFood::GetActive());
 }
 
@@ -271,12 +271,12 @@ TEST_F(RestaurantMenusTest, NewDishesAreShownOneAfterAnother) {
     UIPopup_NewFood& popup = *UIPopup_NewFood::Open();
     EXPECT_FALSE(RestaurantData().IsNewFoodPopup());
     std::vector<CurrencyType> shownDishes;
-    const auto getTopItem = [&] { return popup.Owner().All<UIPopup_NewFood_Item>().back(); };
+    const auto getTopItem = [&] { return popup.Owner().GetAllInTree<UIPopup_NewFood_Item>().back(); };
     for (; IsShown(popup, "go_Next"); Click(popup, "go_Next")) {
       shownDishes.push_back(getTopItem()->Data->FoodID);
       EXPECT_FALSE(IsShown(*getTopItem(), "go_Dim"));
     }
-    world.Step(0.5);
+    world.PlayFor(0.5);
     shownDishes.push_back(getTopItem()->Data->FoodID);
     EXPECT_EQ(shownDishes, dishes);
     EXPECT_EQ(getTopItem()->Owner().Scale(), Vec2(1, 1));

@@ -2,7 +2,7 @@
 #include <map>
 #include <set>
 
-#include "engine/notebook.h"
+#include "engine/recording_painter.h"
 #include "engine/view/figure.h"
 #include "engine/view/visual.h"
 #include "engine/world/path.h"
@@ -12,8 +12,8 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/relic_manager.h"
-#include "restaurant/diner.h"
 #include "restaurant/overlays.h"
+#include "restaurant/restaurant_test.h"
 #include "restaurant/room_effects.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
@@ -83,7 +83,7 @@ TEST_F(RestaurantRoomTest, GuestsContinueTheirWayWhenItOpens) {
     for (const CustomerController* guest : Stage().Customer.Customers())
       if (guest->State == CustomerState::MoveToTable || guest->State == CustomerState::MoveToEntrance)
         remainingDistances[guest] = measureRemainingDistance(*guest), ++walkingGuests;
-    world.Frame(0.2);
+    world.PlayFrame(0.2);
     for (const auto& [guest, previousDistance] : remainingDistances)
       if (!guest->Owner().Get<PathAgent>()->HasArrived()) {
         EXPECT_LT(measureRemainingDistance(*guest), previousDistance);
@@ -98,7 +98,7 @@ TEST_F(RestaurantRoomTest, AGuestIsOnlyReplacedWhileHeIsTransparent) {
   std::map<const CustomerController*, std::pair<int, int>> lastStates;  // number and opacity of each guest
   int replacements = 0;
   for (int frame = 0; frame < 60 * 60; ++frame) {
-    world.Frame(1 / 60.);
+    world.PlayFrame(1 / 60.);
     for (const CustomerController* guest : Stage().Customer.Customers()) {
       const std::pair state{guest->CustomerNo, int(guest->Owner().Get<Figure>()->tint.a)};
       const auto [entry, isNew] = lastStates.try_emplace(guest, state);
@@ -129,7 +129,7 @@ TEST_F(RestaurantRoomTest, DishesAreSoldOnceForTheTimeOffline) {
     if (OutGameStage::IsInstance()) {
       Stage().Clear();
       Stage().Owner().Destroy();
-      world.Frame(0.01);
+      world.PlayFrame(0.01);
       BuildDiner(world, {1, 10, firePits, tables, stock});
     } else {
       Open({1, 10, firePits, tables, stock});
@@ -154,10 +154,10 @@ TEST_F(RestaurantRoomTest, DishesAreSoldOnceForTheTimeOffline) {
 
 TEST_F(RestaurantRoomTest, DishesAreSoldWhileTheComputerSleeps) {
   Open({1, 10, 2, 2, 100});
-  world.Frame(0.01);
+  world.PlayFrame(0.01);
   const BigInteger previousValue = GetTotalValue();
   offlineTime += 10 * GameConfigManager::Instance()->OfflineSecondsPerDish;  // with two fire pits, 20 dishes are sold
-  world.Frame(0.01);
+  world.PlayFrame(0.01);
   EXPECT_EQ(CountIngredients(), 80);
   EXPECT_EQ(GetTotalValue(), previousValue);
 }
@@ -165,12 +165,12 @@ TEST_F(RestaurantRoomTest, DishesAreSoldWhileTheComputerSleeps) {
 TEST_F(RestaurantRoomTest, NothingIsLostOrDoubledWhenTheProgramIsKilled) {
   Open({1, 10, 3, 4, 300});
   const BigInteger previousValue = GetTotalValue();
-  world.Step(11);  // until the first save is written
+  world.PlayFor(11);  // until the first save is written
   Random random(5);
   while (killCount < 25) {
-    world.Step(random.Float(0, 10));
+    world.PlayFor(random.Float(0, 10));
     if (random.Chance(0.4f) && GetTable(1).Tip()) GetTable(1).Tip()->GetMoney();
-    world.Step(random.Float(0, 20));
+    world.PlayFor(random.Float(0, 20));
     KillAndRestart(random.Float(-200, 300));
     ASSERT_EQ(GetTotalValue(), previousValue) << killCount;
   }
@@ -207,7 +207,7 @@ TEST_F(RestaurantRoomTest, EachDishIsCookedAndPaidOnce) {
   Open({1, 10, 2, 2, 9});
   const BigInteger previousValue = GetTotalValue();
   ASSERT_TRUE(StepUntil([&] { return CountIngredients() == 0; }, 600));
-  world.Step(120);
+  world.PlayFor(120);
   EXPECT_EQ(GetTotalValue(), previousValue);
   EXPECT_EQ(GetGoldOnTables(), previousValue);
   EXPECT_EQ(FindCook(StaffState::Cook), nullptr);
@@ -217,7 +217,7 @@ TEST_F(RestaurantRoomTest, EachDishIsCookedAndPaidOnce) {
   // Without ingredients, guests lose patience and leave, and others come.
   EXPECT_TRUE(Stage().Ingredient.IsSoldOut());
   std::set<int> customerNumbers;
-  for (int i = 0; i < 60; ++i, world.Step(10))
+  for (int i = 0; i < 60; ++i, world.PlayFor(10))
     for (const CustomerController* guest : Stage().Customer.Customers()) customerNumbers.insert(guest->CustomerNo);
   EXPECT_GT(customerNumbers.size(), 4u);
   EXPECT_EQ(Stage().Customer.CustomerCount(), 4);
@@ -232,28 +232,28 @@ TEST_F(RestaurantRoomTest, WorkIsTwiceAsFastDuringASpeedUp) {
   const StaffController& cook = *FindCook(StaffState::Cook);
   const auto measureProgress = [&] {
     const float previousRatio = cook.WorkRatio();
-    world.Step(0.5);
+    world.PlayFor(0.5);
     return cook.WorkRatio() - previousRatio;
   };
   const float normalProgress = measureProgress();
   UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(true) + 60);
-  world.Frame(0.01);
+  world.PlayFrame(0.01);
   EXPECT_NEAR(measureProgress(), normalProgress * 2, 0.01);
 
   // The cooking sound ends with the work, also if the speed has changed.
-  EXPECT_EQ(sounds.Playing(SoundType::OutGame_Cooking), 1);
+  EXPECT_EQ(sounds.CountPlaying(SoundType::OutGame_Cooking), 1);
   ASSERT_TRUE(StepUntil([&] { return !FindCook(StaffState::Cook); }, 60));
-  EXPECT_EQ(sounds.Playing(SoundType::OutGame_Cooking), 0);
+  EXPECT_EQ(sounds.CountPlaying(SoundType::OutGame_Cooking), 0);
 }
 
 TEST_F(RestaurantRoomTest, OrderedDishesAreServedIfTheIngredientsDisappear) {
   Open({1, 10, 1, 1, 20});
   ASSERT_TRUE(StepUntil([&] { return FindCook(StaffState::Cook); }, 60));
   for (const CurrencyType type : Table_Food::Instance()->GetIngredientIDList()) ResourceData().ResetCurrency(type);
-  world.Step(120);  // the dishes that were already ordered are served
+  world.PlayFor(120);  // the dishes that were already ordered are served
   const BigInteger paidGold = GetGoldOnTables();
   EXPECT_GT(paidGold, 0);
-  world.Step(300);
+  world.PlayFor(300);
   EXPECT_EQ(GetGoldOnTables(), paidGold);
   EXPECT_TRUE(StepUntil([&] { return FindCook(StaffState::Wait); }, 20));
 }
@@ -262,11 +262,11 @@ TEST_F(RestaurantRoomTest, RelicsImproveSpeedPaymentAndIngredients) {
   Open({1, 10, 2, 2, 100});
   // The speed of a walking guest changes at once.
   ASSERT_TRUE(StepUntil([&] { return FindGuest(CustomerState::MoveToTable); }, 60));
-  world.Frame(0.01);
+  world.PlayFrame(0.01);
   const PathAgent& pathAgent = *FindGuest(CustomerState::MoveToTable)->Owner().Get<PathAgent>();
   const float speed = pathAgent.speed;
   EquipRelic(UpgradeAbilityType::OG_Customer_MoveSpeed, 50);
-  world.Frame(0.01);
+  world.PlayFrame(0.01);
   EXPECT_NEAR(pathAgent.speed, speed * 1.5f, 0.01);
 
   BigInteger previousValue = GetTotalValue();
@@ -301,7 +301,7 @@ TEST_F(RestaurantRoomTest, RelicsImproveTheWorkOfGuestsAndCooks) {
   for (const bool isForCooks : {false, true}) {
     EquipRelic(isForCooks ? OG_Staff_MoveSpeed : OG_Customer_MoveSpeed, 50);
     Reopen(0);  // the ability also applies to guests and cooks who come later
-    world.Frame(0.01);
+    world.PlayFrame(0.01);
     const auto getSpeed = [](const NPCController* npc) { return npc->Owner().Get<PathAgent>()->speed; };
     EXPECT_FLOAT_EQ(getSpeed(Stage().Customer.GetRandomCustomer()),
                     config.DefaultCustomerSpeed * (isForCooks ? 1 : 1.5f));
@@ -403,7 +403,7 @@ TEST_F(RestaurantRoomTest, TheCooksChangeWithTheDeck) {
   for (const int slot : {2, 4}) heroes.HeroDeckDictionary[heroes.CurrentDeckNo][slot] = CharacterType::None;
   Reopen(0);
   EXPECT_EQ(Stage().Staff.StaffCount(), 3);
-  world.Step(30);
+  world.PlayFor(30);
   const StaffController& firstCook = *Stage().Staff.Staff().at(1);
   const StaffState state = firstCook.State;
   heroes.SwapDeck(heroes.CurrentDeckNo, 1, CharacterType::Pirate);
@@ -430,7 +430,7 @@ TEST_F(RestaurantRoomTest, ATapCollectsGoldBeforeItSelectsAFacility) {
   EXPECT_EQ(ResourceData().GetRealCurrency(CurrencyType::Gold), 70);
   EXPECT_EQ(table.Tip(), nullptr);
   EXPECT_EQ(facilityTaps + otherTaps, 3);
-  Stage().Events.isForRoom = [] { return false; };
+  Stage().Events.canRoomHandleTaps = [] { return false; };
   Stage().Tap(tablePosition);
   EXPECT_EQ(facilityTaps + otherTaps, 4);
 }
@@ -442,10 +442,10 @@ TEST_F(RestaurantRoomTest, GoldIsShownAfterATutorialHasEnded) {
   Session::Current().CurrentTutorial = TutorialType::Tutorial_Talent;
   RestaurantData().AddTableGold(1, 70);
   GetTable(1).AddTip();
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_EQ(GetTable(1).Tip(), nullptr);  // the player can't collect it during another tutorial
   Session::Current().CurrentTutorial = TutorialType::None;
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_NE(GetTable(1).Tip(), nullptr);
 }
 
@@ -470,11 +470,11 @@ TEST_F(RestaurantRoomTest, AGuestGetsAngryAfterSeveralTaps) {
   ASSERT_TRUE(StepUntil([&] { return FindGuest(CustomerState::Order); }, 60));
   CustomerController& guest = *FindGuest(CustomerState::Order);
   const auto tapAndGetSpeech = [&] { return guest.SetSpeech(true, SpeechType::None), guest.Speech(); };
-  world.Step(6);
+  world.PlayFor(6);
   for (int i = 0; i < 3; ++i) EXPECT_TRUE(IsLineOf(tapAndGetSpeech(), "Speech_SoldOut_Customer"));
   EXPECT_TRUE(IsLineOf(tapAndGetSpeech(), "Speech_Angry"));
   EXPECT_FALSE(guest.SetSpeech(false, SpeechType::None));
-  world.Step(5.1);
+  world.PlayFor(5.1);
   EXPECT_TRUE(guest.Speech().empty());
   EXPECT_TRUE(IsLineOf(tapAndGetSpeech(), "Speech_SoldOut_Customer"));
 }
@@ -498,7 +498,7 @@ TEST_F(RestaurantRoomTest, NobodySpeaksOutsideOfTheScreen) {
   const float rightEdge = Camera::All(world).front()->VisibleArea().max.x;
   int speechesWhileWalking = 0;
   for (int frame = 0; frame < 6000; ++frame) {
-    world.Frame(0.1);
+    world.PlayFrame(0.1);
     if (frame % 10 == 0) Stage().SetSpeech();
     for (const CustomerController* guest : Stage().Customer.Customers()) {
       if (guest->Speech().empty()) continue;
@@ -529,16 +529,17 @@ TEST_P(IncompleteRoomTest, StillWorksWithItsOtherFacilities) {
   Open({1, 10, 3, 3, 30});
   Stage().Clear();
   Stage().Owner().Destroy();
-  world.Frame(0.01);
-  for (FacilityObject* facility : Make("templates/restaurants/diner1", world.Root()).All<FacilityObject>(true))
+  world.PlayFrame(0.01);
+  for (FacilityObject* facility :
+       CreateObject("templates/restaurants/diner1", world.Root()).GetAllInTree<FacilityObject>(true))
     if (Name(facility->facilityType) == missingType)
-      for (InteractObject* spot : facility->Owner().All<InteractObject>(true)) spot->Owner().Destroy();
-  world.Frame(0.01);
+      for (InteractObject* spot : facility->Owner().GetAllInTree<InteractObject>(true)) spot->Owner().Destroy();
+  world.PlayFrame(0.01);
   const BigInteger previousValue = GetTotalValue();
   Stage().Begin(1);
   EXPECT_THAT(reports, Contains(HasSubstr("no facility of the type " + missingType)));
   reports.clear();
-  world.Step(300);
+  world.PlayFor(300);
   EXPECT_EQ(GetTotalValue(), previousValue);
   EXPECT_EQ(GetGoldOnTables() > 0, missingType == "StaffWait");  // cooks can work without a waiting area
 }
@@ -576,10 +577,10 @@ TEST_F(RestaurantRoomTest, EverySpotCanBeReached) {
     if (chapter > 1) {
       Stage().Clear();
       Stage().Owner().Destroy();
-      world.Frame(0.01);
+      world.PlayFrame(0.01);
       BuildDiner(world, {chapter, 10, 5, 6, 0});
     }
-    world.Frame(0.01);
+    world.PlayFrame(0.01);
     PathGrid& grid = *Stage().Owner().Get<PathGrid>();
     const NPCController* people[] = {Stage().Customer.GetRandomCustomer(), Stage().Staff.GetRandomStaff()};
     for (const FacilityObject* facility : Stage().Facility.FacilityObjects())
@@ -607,7 +608,7 @@ TEST_F(RestaurantRoomTest, NobodyMovesSuddenly) {
     entry->second = position;
   };
   for (int frame = 0; frame < 10000; ++frame) {
-    world.Frame(0.02);
+    world.PlayFrame(0.02);
     for (const CustomerController* guest : Stage().Customer.Customers()) checkStep(*guest);
     for (const auto& [slot, cook] : Stage().Staff.Staff()) checkStep(*cook);
   }
@@ -617,9 +618,9 @@ TEST_F(RestaurantRoomTest, NobodyMovesSuddenly) {
 TEST_F(RestaurantRoomTest, ASpeechBubbleStaysOnTheScreenAndCoversNoFaces) {
   Open({1, 10, 1, 6, 0});
   ASSERT_TRUE(StepUntil([&] { return FindGuest(CustomerState::Order); }, 60));
-  struct BubblePainter : Notebook {
+  struct BubblePainter : RecordingPainter {
     void DrawStretched(const Picture&, const Rect& area, const Matrix& transform, const PaintStyle&) override {
-      areas.push_back({transform.Point(area.min), transform.Point(area.max)});
+      areas.push_back({transform.TransformPoint(area.min), transform.TransformPoint(area.max)});
     }
     std::vector<Rect> areas;  // first the area of the bubble, then that of its tail
   };
@@ -629,9 +630,9 @@ TEST_F(RestaurantRoomTest, ASpeechBubbleStaysOnTheScreenAndCoversNoFaces) {
   for (const Vec2 position : {Vec2{visibleArea.min.x + 0.3f, 0}, {0, 4}, {visibleArea.max.x - 0.3f, 0}}) {
     guest.Owner().SetWorldPosition(position);
     guest.SetSpeech(true, SpeechType::Normal);
-    world.Frame(0.25);
+    world.PlayFrame(0.25);
     BubblePainter painter;
-    guest.Owner().All<UIItem_Main_SpeechBubble>().front()->Draw(painter);
+    guest.Owner().GetAllInTree<UIItem_Main_SpeechBubble>().front()->Draw(painter);
     ASSERT_EQ(painter.areas.size(), 2u);
     EXPECT_GT(painter.areas[0].min.x, visibleArea.min.x);
     EXPECT_LT(painter.areas[0].max.x, visibleArea.max.x);
@@ -651,13 +652,13 @@ TEST_F(RestaurantRoomTest, TheNewestSpeechBubbleStaysInFront) {
     CustomerController& guest = *Stage().Customer.Customers()[i];
     guest.Owner().SetWorldPosition({0, float(i)});
     guest.SetSpeech(true, SpeechType::Normal);
-    bubbles[i] = guest.Owner().All<UIItem_Main_SpeechBubble>().front();
-    world.Frame(0.15);
+    bubbles[i] = guest.Owner().GetAllInTree<UIItem_Main_SpeechBubble>().front();
+    world.PlayFrame(0.15);
   }
   const int orderDifference = bubbles[1]->order - bubbles[0]->order;
   EXPECT_GE(orderDifference, 0);
   for (int frame = 0; frame < 100; ++frame) {
-    world.Frame(0.02);
+    world.PlayFrame(0.02);
     ASSERT_EQ(bubbles[1]->order - bubbles[0]->order, orderDifference) << frame;
   }
 }
@@ -666,7 +667,7 @@ TEST_F(RestaurantRoomTest, TheCameraShowsTheRoomBetweenTheMenus) {
   Open({1, 10, 1, 1, 0});
   const Camera& camera = *Camera::All(world).front();
   const Rect originalArea = camera.VisibleArea();
-  Stage().field = {originalArea.min.y, originalArea.max.y};
+  Stage().visibleRange = {originalArea.min.y, originalArea.max.y};
   Stage().FitCamera(960, -960);
   EXPECT_EQ(camera.VisibleArea(), originalArea);
   // The visible area grows by as much as the menus cover. A second call changes nothing.

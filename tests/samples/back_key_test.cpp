@@ -19,8 +19,8 @@ namespace {
 // Returns the names of the open panels and popups, the frontmost last. Panels are behind popups in all samples.
 Names GetOpenNames(World& world) {
   Names open;
-  for (const UIOpenPanel* panel : world.Root().All<UIOpenPanel>()) open.push_back(panel->Owner().Name());
-  for (const IUIPopup* popup : world.Root().All<IUIPopup>())
+  for (const UIOpenPanel* panel : world.Root().GetAllInTree<UIOpenPanel>()) open.push_back(panel->Owner().Name());
+  for (const IUIPopup* popup : world.Root().GetAllInTree<IUIPopup>())
     if (popup->IsOpen() && popup->addOpenPopupList) open.push_back(popup->Owner().Name());
   return open;
 }
@@ -35,10 +35,10 @@ TEST(BackKey, ClosesOnlyTheFrontmostPopup) {
     if (!UIPopupManager::Instance()) continue;
     Session& session = Session::Current();
     session.IsLoading = false;
-    world.Step(2);
+    world.PlayFor(2);
     const auto pressBack = [&] {
       Input::Get().Post(KeyEvent{SDLK_ESCAPE});
-      world.Step(0.5);
+      world.PlayFor(0.5);
       return GetOpenNames(world);
     };
     const auto isTutorialRunning = [&] {

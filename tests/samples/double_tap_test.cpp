@@ -13,14 +13,14 @@
 
 #include "engine/base/data.h"
 #include "engine/view/widgets/scroll.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
-#include "foundation/runtime/travel.h"
+#include "logged_errors.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/save_load.h"
 #include "players/player.h"
-#include "reports.h"
 #include "samples/sample.h"
 #include "shop/packages.h"
 #include "ui/frame/popup.h"
@@ -101,7 +101,7 @@ bool IsUncovered(const Button& button) {
     if (parent->Get<Scroll>()) widget = parent;
   const Box& box = *Box::Find(*widget);
   const TouchTarget* frontTarget = FindFrontTarget(box.ToScreen(box.Area().Center()));
-  return frontTarget && frontTarget->Owner().IsBelow(*widget);
+  return frontTarget && frontTarget->Owner().IsSameOrBelow(*widget);
 }
 
 // The state of the game some frames after the first tap.
@@ -115,11 +115,11 @@ struct Outcome {
 
 std::string Tap(World& world, Button& button, int secondFrame) {
   Outcome outcome;
-  Reports reports;
-  Travel::Get().ToBattle = [&](const BattleSetup&) { outcome.purchases += "to battle "; };
-  Travel::Get().ToRestaurant = [&] { outcome.purchases += "home "; };
+  LoggedErrors reports;
+  SceneChanger::Get().ChangeToBattle = [&](const BattleSetup&) { outcome.purchases += "to battle "; };
+  SceneChanger::Get().ChangeToRestaurant = [&] { outcome.purchases += "home "; };
   for (Object* parent = &button.Owner(); parent; parent = parent->Parent())
-    if (Scroll* scroll = parent->Get<Scroll>()) scroll->SetPosition(scroll->PositionOf(button.GetBox()));
+    if (Scroll* scroll = parent->Get<Scroll>()) scroll->SetPosition(scroll->GetPositionFor(button.GetBox()));
   const Vec2 position = button.GetBox().ToScreen(button.GetBox().Area().Center());
   outcome.isReached = FindFrontTarget(position) == &button;
   const Handle<Button> tapped = button;
@@ -127,10 +127,10 @@ std::string Tap(World& world, Button& button, int secondFrame) {
     world.random.Seed(uint64_t(i));  // the effect of a tap also uses random numbers
     if (i == secondFrame) outcome.isSameButton = tapped && FindFrontTarget(position) == tapped.Get();
     if (i == 0 || i == secondFrame) Input::Get().Tap(position);
-    world.Frame(frame);
+    world.PlayFrame(frame);
   }
   outcome.state = Name(Session::Current().GameStep);
-  for (const IUIPopup* popup : world.Root().All<IUIPopup>()) outcome.state += " " + popup->Owner().Name();
+  for (const IUIPopup* popup : world.Root().GetAllInTree<IUIPopup>()) outcome.state += " " + popup->Owner().Name();
   UserDataManager::UserResourceData.SyncDelayedCurrency();  // the second tap may already have done this
   for (const SaveInfo& part : UserDataManager::Parts()) {
     const std::string saved = RemoveEncryptedValues(part.write(part.UserSaveData));
@@ -140,7 +140,7 @@ std::string Tap(World& world, Button& button, int secondFrame) {
     if (part.name == "UserResourceData") outcome.purchases += saved;
   }
   outcome.errors = fmt::format("{}", fmt::join(reports, " "));
-  return WriteText(outcome);
+  return ToJson(outcome);
 }
 
 Outcome ReadOutcome(ForkedRun& forkedRun) {
@@ -165,13 +165,13 @@ TEST(DoubleTap, HasTheEffectOfASingleTap) {
     World world;
     sample.build(world);
     if (!UIManager::IsInstance()) continue;
-    Need<AdsManager>(world);
-    Need<InAppManager>(world);
+    AddManagerIfMissing<AdsManager>(world);
+    AddManagerIfMissing<InAppManager>(world);
     for (const CurrencyType price : {CurrencyType::Gold, CurrencyType::Gem, CurrencyType::Crystal, CurrencyType::Energy,
                                      CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold})
       UserDataManager::UserResourceData.AddCurrency(price, 9000);
-    for (int i = 0; i < 20; ++i) world.Frame(frame);
-    for (Button* button : world.Root().All<Button>()) {
+    for (int i = 0; i < 20; ++i) world.PlayFrame(frame);
+    for (Button* button : world.Root().GetAllInTree<Button>()) {
       const std::string path = GetPath(*button);
       // The rows of a list are alike, and many samples contain the same page.
       if (testedButtons.contains(path) || !IsUncovered(*button)) continue;

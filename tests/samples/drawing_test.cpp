@@ -33,7 +33,7 @@ TEST(Drawing, LooksTheSameWithAndWithoutAGraphicsCard) {
     World world;
     Sample::Find(name)->build(world);
     if (Camera::All(world).empty()) world.Root().AddChild("Camera").Add<Camera>();
-    world.Step(1.5);
+    world.PlayFor(1.5);
     const auto draw = [&](Painter& painter) { DrawWorld(world, painter); };
     const Pixels memoryPixels = memoryScreen.Draw(draw), gpuPixels = gpuScreen.Draw(draw);
     EXPECT_LT(GetDifference(memoryPixels, gpuPixels), 0.005) << name;

@@ -6,7 +6,7 @@
 
 #include "engine/view/visual.h"
 #include "engine/view/widgets/widget.h"
-#include "reports.h"
+#include "logged_errors.h"
 #include "samples/sample.h"
 
 namespace {
@@ -18,7 +18,7 @@ bool HasVisibleEnd(const Box& box) {
 }
 
 TEST(Edges, AreReachedByWideWidgets) {
-  Reports reports;
+  LoggedErrors reports;
   const Vec2 previousSize = Screen::Get().size;
   Screen::Get().size = {1920, 1008};
   constexpr float minWidth = 2.5 * 1080;
@@ -26,9 +26,9 @@ TEST(Edges, AreReachedByWideWidgets) {
   for (const Sample& sample : Sample::All()) {
     World world;
     sample.build(world);
-    world.Step(3);
+    world.PlayFor(3);
     const float halfWidth = Canvas::Size().x / 2;
-    for (const Box* box : world.Root().All<Box>()) {
+    for (const Box* box : world.Root().GetAllInTree<Box>()) {
       if (!box->GetCanvas() || !HasVisibleEnd(*box)) continue;
       const Rect area = box->CanvasArea();
       if (area.Size().x > minWidth && (area.min.x > -halfWidth + 1 || area.max.x < halfWidth - 1))

@@ -1,16 +1,16 @@
 // Plays each sample scene for 20 seconds. No scene may report an error.
 #include <gmock/gmock.h>
 
-#include "reports.h"
+#include "logged_errors.h"
 #include "samples/sample.h"
 
 class SampleScenes : public testing::TestWithParam<Sample> {};
 
 TEST_P(SampleScenes, PlayWithoutErrors) {
-  Reports reports;
+  LoggedErrors reports;
   World world;
   GetParam().build(world);
-  world.Step(20);
+  world.PlayFor(20);
   EXPECT_THAT(reports, testing::IsEmpty());
 }
 

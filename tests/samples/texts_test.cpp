@@ -8,7 +8,7 @@
 #include "engine/view/widgets/widget.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/time_manager.h"
-#include "reports.h"
+#include "logged_errors.h"
 #include "samples/sample.h"
 #include "tables/language.h"
 #include "tables/restaurant.h"
@@ -38,7 +38,7 @@ std::string FindError(const Label& label) {
 }
 
 TEST(Texts, CanBeReadInBothLanguages) {
-  Reports reports;
+  LoggedErrors reports;
   std::set<std::string> errors;
   for (const LanguageType language : {LanguageType::ENG, LanguageType::KOR})
     for (const Sample& sample : Sample::All()) {
@@ -47,18 +47,18 @@ TEST(Texts, CanBeReadInBothLanguages) {
       world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(language);
       sample.build(world);
       if (!UIPopupManager::Instance()) continue;
-      world.Step(3);
+      world.PlayFor(3);
       const auto check = [&] {
-        for (const Label* label : world.Root().All<Label>())
+        for (const Label* label : world.Root().GetAllInTree<Label>())
           if (!label->text.empty() && label->GetBox().GetCanvas())
             if (const std::string error = FindError(*label); !error.empty())
               errors.insert(fmt::format("{} {}: {} \"{}\" {}", sample.name, Name(language), label->Owner().Name(),
                                         label->text, error));
       };
       check();
-      const std::vector<UIBuyButton*> buyButtons = world.Root().All<UIBuyButton>();
+      const std::vector<UIBuyButton*> buyButtons = world.Root().GetAllInTree<UIBuyButton>();
       for (UIBuyButton* buyButton : buyButtons)
-        buyButton->ShowWait(TimeManager::GetCurrentTime(true) + 2 * 3600 + 49 * 60);
+        buyButton->ShowWaitUntil(TimeManager::GetCurrentTime(true) + 2 * 3600 + 49 * 60);
       if (!buyButtons.empty()) check();
     }
   unsetenv("LC_ALL");
@@ -71,7 +71,7 @@ TEST(Texts, NamesOfDishesFitIntoTheMenu) {
     World world;
     world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(language);
     Sample::Find("Dishes")->build(world);
-    world.Step(1);
+    world.PlayFor(1);
     Label& name = *world.Root().Find<Label>("go_Available/txt_Name");
     for (const CurrencyType dish : Table_Food::Instance()->GetCookableFoodIDList()) {
       name.SetText(Translate("CurrencyName_" + Name(dish)));

@@ -24,7 +24,7 @@ struct Limits : testing::Test {
     game.world->Root().Add<TableDataManager>().Load();
     game.world->Root().Add<AdsManager>();
   }
-  Game game;
+  GameFixture game;
   UserResourceData& resourceData = UserDataManager::UserResourceData;
 };
 
@@ -44,19 +44,19 @@ TEST_F(Limits, HoldHoweverOftenAFunctionIsCalled) {
   };
   for (const Case& c : std::initializer_list<Case>{
            {"a daily offer", [] { BuyDailyOffer(2); }, 1},
-           {"new daily offers for a currency", [] { ChangeDailyOffers(false); }, shop.ResetCount_Currency},
-           {"new daily offers for an advert", [] { ChangeDailyOffers(true); }, shop.ResetCount_Ads},
+           {"new daily offers for a currency", [] { ReplaceDailyOffers(false); }, shop.ResetCount_Currency},
+           {"new daily offers for an advert", [] { ReplaceDailyOffers(true); }, shop.ResetCount_Ads},
            {"the crystal jar's second step before the first", [] { BuyCrystalJar(2); }, 0},
            {"the crystal jar's first step", [] { BuyCrystalJar(1); }, 1},
            {"a negative number of exchanges", [] { Exchange(2, 1, -1, CharacterType::None); }, 0},
-           {"today's reward", [] { Claims::Attendance(1, {}); }, 1},
-           {"tomorrow's reward", [] { Claims::Attendance(2, {}); }, 0}}) {
+           {"today's reward", [] { Claims::ClaimAttendance(1, {}); }, 1},
+           {"tomorrow's reward", [] { Claims::ClaimAttendance(2, {}); }, 0}}) {
     int successes = 0;
     for (int i = 0; i < 6; ++i) {
-      const std::string previousData = WriteText(resourceData) + WriteText(shop);
+      const std::string previousData = ToJson(resourceData) + ToJson(shop);
       c.buy();
-      game.world->Step(11);  // the duration of an advert
-      successes += WriteText(resourceData) + WriteText(shop) != previousData;
+      game.world->PlayFor(11);  // the duration of an advert
+      successes += ToJson(resourceData) + ToJson(shop) != previousData;
     }
     EXPECT_EQ(successes, c.maxSuccesses) << c.name;
   }

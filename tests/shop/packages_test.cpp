@@ -64,7 +64,7 @@ class Packages : public testing::Test {
     ResourceData().AddCurrency(type, amount);
   }
 
-  Game game;
+  GameFixture game;
   std::vector<std::unique_ptr<ITable>> tables;  // used until TableDataManager has loaded the files
   bool isRewardPopupOpen = false;
 };
@@ -84,17 +84,17 @@ TEST_F(Packages, CanBeBoughtAsOftenAsTheirRowAllows) {
   isRewardPopupOpen = true;
   EXPECT_TRUE(BuyPackage(recruitPackage));
   EXPECT_FALSE(BuyPackage(recruitPackage));
-  game.world->Step(1);
+  game.world->PlayFor(1);
   EXPECT_EQ(GetAmount(HeroTicket_Silver), 20);
   isRewardPopupOpen = false;
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   EXPECT_EQ(GetAmount(HeroTicket_Silver), 40);
   EXPECT_EQ(GetAmount(Gem), 400);
   EXPECT_EQ(ShopData().GetBuyPackageCount(recruitPackage), 2);
   EXPECT_THAT(ShopData().GetInAppPurchaseKeyList(), IsEmpty());
 
   game.now += 7 * TimeManager::Day;
-  game.world->Step(2);
+  game.world->PlayFor(2);
   EXPECT_EQ(GetRemainingPurchases(recruitPackage), 2);
   SetAmount(Gem, 299);
   EXPECT_FALSE(BuyPackage(recruitPackage));
@@ -112,12 +112,12 @@ TEST_F(Packages, CanNeverBeBoughtMoreOftenThanTheirTotalLimit) {
   std::vector<int> purchasesPerWeek;
   for (int week = 0; week < 4; ++week) {
     ShopData().AddInAppPurchase(InAppProduct::Shop_Package_Recruit_01, 1, true);
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
     purchasesPerWeek.push_back(0);
-    while (BuyPackage(recruitPackage)) ++purchasesPerWeek.back(), game.world->Step(0.1);
-    EXPECT_EQ(IsRestocked(row), week == 0);
+    while (BuyPackage(recruitPackage)) ++purchasesPerWeek.back(), game.world->PlayFor(0.1);
+    EXPECT_EQ(WillBeRestocked(row), week == 0);
     game.now += 7 * TimeManager::Day;
-    game.world->Step(2);
+    game.world->PlayFor(2);
   }
   EXPECT_THAT(purchasesPerWeek, ElementsAre(2, 1, 0, 0));
   EXPECT_EQ(GetAmount(HeroTicket_Silver), 7 * 20);
@@ -129,7 +129,7 @@ TEST_F(Packages, AreDeliveredAfterTheGameWasKilled) {
   isRewardPopupOpen = true;
   EXPECT_TRUE(BuyPackage(recruitPackage));
   BuyProduct("zimo_aos_shop_crystal_01");
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   game.Kill();
   isRewardPopupOpen = false;
   StartGame();
@@ -144,7 +144,7 @@ TEST_F(Packages, AreDeliveredAfterTheGameWasKilled) {
   Session::Current().GameStep = GameStep::OutGame;
   InAppManager::PurchaseEndProcess();
   EXPECT_EQ(GetAmount(HeroTicket_Silver), 20);
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   game.Kill();
   StartGame();
   InAppManager::PurchaseEndProcess();
@@ -155,7 +155,7 @@ TEST_F(Packages, AreDeliveredAfterTheGameWasKilled) {
   ShopData().AddInAppPurchase(InAppProduct::test, 1, false);
   InAppManager::PurchaseEndProcess();
   EXPECT_TRUE(ShopData().IsInAppPurchase(InAppProduct::test));
-  game.Fill<Table_Shop>(R"({"ShopKeyData": [{"Key": "test", "ShopID": "Lost"}]})");
+  game.FillTable<Table_Shop>(R"({"ShopKeyData": [{"Key": "test", "ShopID": "Lost"}]})");
   const Analytics& analytics = game.world->Root().Add<Analytics>();
   InAppManager::PurchaseEndProcess();
   EXPECT_TRUE(ShopData().IsInAppPurchase(InAppProduct::test));
@@ -167,16 +167,16 @@ TEST_F(Packages, FromMailsAreDeliveredAtOnce) {
   const std::string recruitPackage = packagePrefix + "recruit_01";
   SetAmount(HeroTicket_Silver, 0);
   const auto claimMail = [](int index) {
-    return Claims::Mails(
+    return Claims::ClaimMails(
         {{.RewardType = MailRewardType::User,
           .RewardIndex = index,
           .RewardList = {{MailItemType::ShopProduct, int(InAppProduct::Shop_Package_Recruit_01), count},
                          {MailItemType::ShopProduct, int(InAppProduct::Shop_Crystal_01), 1}}}});
   };
-  game.world->Step(1);
+  game.world->PlayFor(1);
   game.hooks.calls.clear();
   EXPECT_TRUE(claimMail(1));
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   EXPECT_EQ(GetAmount(HeroTicket_Silver), 20 * count);
   EXPECT_EQ(ShopData().GetBuyPackageCount(recruitPackage), 0);
   EXPECT_EQ(GetRemainingPurchases(recruitPackage), 2);  // the mail doesn't reduce the limit
@@ -187,10 +187,10 @@ TEST_F(Packages, FromMailsAreDeliveredAtOnce) {
   // If another reward popup is open, the delivery waits until it is closed.
   isRewardPopupOpen = true;
   EXPECT_TRUE(claimMail(2));
-  game.world->Step(1);
+  game.world->PlayFor(1);
   EXPECT_EQ(GetAmount(HeroTicket_Silver), 20 * count);
   isRewardPopupOpen = false;
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   EXPECT_EQ(GetAmount(HeroTicket_Silver), 40 * count);
 }
 
@@ -204,11 +204,11 @@ TEST_F(Packages, WithoutAPriceHaveACooldown) {
     for (int tap = 0; tap < 2; ++tap) BuyProduct(row.ShopID);
     EXPECT_EQ(GetAmount(Crystal), row.Reward);
     game.now += row.Cooltime - 10;
-    game.world->Step(2);
+    game.world->PlayFor(2);
     BuyProduct(row.ShopID);
     EXPECT_EQ(GetAmount(Crystal), row.Reward);
     game.now += 10;
-    game.world->Step(2);
+    game.world->PlayFor(2);
     BuyProduct(row.ShopID);
     EXPECT_EQ(GetAmount(Crystal), 2 * row.Reward);
   }
@@ -225,14 +225,14 @@ TEST_F(Packages, CantBeBoughtAgainByChangingTheClock) {
   int jarCount = 0;
   const auto changeDate = [&](int days) {
     game.now += double(days) * TimeManager::Day;
-    game.world->Step(2.1);
+    game.world->PlayFor(2.1);
   };
   const auto buyAll = [&] {
     BuyPackage(monthlyPackage);
     if (ShopData().ActiveCrystalJarState == 1) ResourceData().AddCurrency(CurrencyType::CrystalJar, 10000);
     BuyCrystalJar(1);
     jarCount += BuyCrystalJar(2);
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
     return std::pair(ShopData().GetBuyPackageCount(monthlyPackage), jarCount);
   };
   UserDataManager::SetLevel(GameConfigManager::Instance()->CrystalJarOpenLevel);
@@ -271,7 +271,7 @@ TEST_F(Packages, AreRestockedInTimeAfterTheClockWasCorrected) {
   const std::string monthlyPackage = packagePrefix + "growth_01";  // once a month
   const auto changeTime = [&](double seconds) {
     game.now += seconds;
-    game.world->Step(2.1);
+    game.world->PlayFor(2.1);
   };
   game.LoadComplete();
   for (const double error : {60., 10. * TimeManager::Hour, 365. * TimeManager::Day})
@@ -403,7 +403,7 @@ TEST_F(Packages, WithPermanentItemsCanBeBoughtOnce) {
 // Otherwise the player could close the game and repeat a random result, or a battle that has begun badly.
 TEST_F(Packages, SaveTheirRandomOffersAtOnce) {
   const auto getState = [] {
-    return WriteText(ShopData().DailyShopInfoDIctionary) +
+    return ToJson(ShopData().DailyShopInfoDIctionary) +
            std::to_string(UserDataManager::GetDungeonAdsCount(StageType::Dungeon_Gold));
   };
   std::string previousState = getState();
@@ -412,7 +412,7 @@ TEST_F(Packages, SaveTheirRandomOffersAtOnce) {
   for (const auto& action : actions) {
     game.world->random.Seed(7);
     action();
-    game.world->Frame(0.01);
+    game.world->PlayFrame(0.01);
     const std::string newState = getState();
     EXPECT_NE(newState, previousState);
     game.Kill();
@@ -422,7 +422,7 @@ TEST_F(Packages, SaveTheirRandomOffersAtOnce) {
 }
 
 TEST_F(Packages, OfTheDailyMarketCanBeBoughtOnce) {
-  game.Fill<Table_Shop>(R"({"DailyShopData": [
+  game.FillTable<Table_Shop>(R"({"DailyShopData": [
     {"No": 1, "ItemNo": 1, "Ratio": 1, "PriceType": "Free", "RewardType": "Energy", "RewardValue_Min": 5, "RewardValue_Max": 5},
     {"No": 2, "ItemNo": 1, "Ratio": 1, "PriceType": "Gem", "PriceValue": 10, "RewardType": "Hero_Card_Normal", "RewardValue_Min": 3, "RewardValue_Max": 3},
     {"No": 3, "ItemNo": 1, "Ratio": 1, "PriceType": "Gem", "PriceValue": 10, "RewardType": "Relic_Card_Normal", "RewardValue_Min": 2, "RewardValue_Max": 2}]})");
@@ -450,16 +450,16 @@ TEST_F(Packages, OfTheDailyMarketCanBeBoughtOnce) {
   // The player can replace the offers for crystals or for an advert, each a few times a day.
   const GameConfigManager& config = *GameConfigManager::Instance();
   SetAmount(Crystal, config.DailyShopResetCount_Currency_Value);
-  ChangeDailyOffers(false);
+  ReplaceDailyOffers(false);
   EXPECT_FALSE(ShopData().GetDailyShopInfo(1)->SoldOut);
   EXPECT_EQ(GetAmount(Crystal), 0);
-  ChangeDailyOffers(false);
+  ReplaceDailyOffers(false);
   EXPECT_EQ(ShopData().ResetCount_Currency, config.DailyShopResetCount_Currency - 1);
   for (int i = 0; i < 5; ++i) {
     BuyDailyOffer(1);
-    ChangeDailyOffers(true);
-    ChangeDailyOffers(true);  // has no effect while the first advert is playing
-    game.world->Step(2);
+    ReplaceDailyOffers(true);
+    ReplaceDailyOffers(true);  // has no effect while the first advert is playing
+    game.world->PlayFor(2);
   }
   EXPECT_EQ(ShopData().ResetCount_Ads, 0);
   EXPECT_TRUE(ShopData().GetDailyShopInfo(1)->SoldOut);

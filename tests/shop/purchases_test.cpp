@@ -14,9 +14,9 @@
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
-#include "shop/audition.h"
 #include "shop/exchange.h"
 #include "shop/packages.h"
+#include "shop/special_recruit.h"
 #include "tables/character.h"
 #include "tables/relic.h"
 #include "tables/shop.h"
@@ -63,7 +63,7 @@ class Purchases : public testing::Test {
     return tiers;
   }
 
-  Game game;
+  GameFixture game;
   UserShopData& shop = UserDataManager::UserShopData;
 };
 
@@ -122,7 +122,7 @@ TEST_F(Purchases, CountEarlierRollsForTheGuaranteedTier) {
        {Case{"Tier_Normal", 10, 3, 7, 3}, Case{"Tier_Normal", 100, 95, 1, 9}, Case{"Tier_Normal", 100, 20, 0, 30},
         // In the last case, the 60 rolls were made while the limit was still 100.
         Case{"Tier_Legend", 10, 9, 1, 0}, Case{"Tier_Legend", 10, 60, 1, 0}}) {
-    game.Fill<Table_Shop>(fmt::format(
+    game.FillTable<Table_Shop>(fmt::format(
         R"({{"GotchaRatio": [{{"RewardType": "Hero_Gold", "{}": 1}}],
              "PitySystem": [{{"RewardType": "Hero_Gold", "PityCount": {}, "PityTier": "Epic"}}]}})",
         c.ratio, c.limit));
@@ -140,8 +140,8 @@ TEST_F(Purchases, CountEarlierRollsForTheGuaranteedTier) {
 }
 
 TEST_F(Purchases, ReportNewHeroesAndSoulStones) {
-  game.Fill<Table_Character>(R"({"CharacterData": [{"CharacterType": "Knight"}, {"CharacterType": "Monk"}]})");
-  game.Fill<Table_Shop>(R"({"GotchaRatio": [{"RewardType": "Hero_Silver", "Tier_Normal": 1}], "PitySystem": []})");
+  game.FillTable<Table_Character>(R"({"CharacterData": [{"CharacterType": "Knight"}, {"CharacterType": "Monk"}]})");
+  game.FillTable<Table_Shop>(R"({"GotchaRatio": [{"RewardType": "Hero_Silver", "Tier_Normal": 1}], "PitySystem": []})");
   UserHeroData& heroes = UserDataManager::UserHeroData;
   heroes.AddHero(Knight, 1);
   heroes.HeroCardAwakeDictionary[Knight] = 4;
@@ -159,7 +159,7 @@ TEST_F(Purchases, ReportNewHeroesAndSoulStones) {
   // tier.
   const int previousCount = shop.GetGotchaCount(Hero_Silver);
   Session::Current().CurrentTutorial = TutorialType::Tutorial_RecruitHero;
-  game.Fill<Table_Character>(R"({"CharacterData": [{"CharacterType": "ElectricalScientist", "Tier": "Rare"}]})");
+  game.FillTable<Table_Character>(R"({"CharacterData": [{"CharacterType": "ElectricalScientist", "Tier": "Rare"}]})");
   EXPECT_THAT(Buy("Hero_Silver_02"), ElementsAre(Tier::Rare));
   EXPECT_EQ(shop.GetGotchaCount(Hero_Silver), previousCount);
   Session::Current().CurrentTutorial = TutorialType::Tutorial_CollectRelic;
@@ -186,7 +186,7 @@ TEST_F(Purchases, CostNothingIfTheyFail) {
   EXPECT_FALSE(buy("Nothing"));
 
   // The bonus is listed separately, and both amounts are granted.
-  game.Fill<Table_Shop>(R"({"ShopPriceData": [
+  game.FillTable<Table_Shop>(R"({"ShopPriceData": [
     {"ShopID": "Sale", "Discount": 20, "PriceType": "Gem", "PriceValue": "5", "RewardType": "Gold", "RewardValue": "1000"},
     {"ShopID": "Video", "PriceType": "Ad", "PriceValue": "600", "RewardType": "Hero_Silver", "RewardValue": "1"},
     {"ShopID": "Daily", "PriceType": "Ad", "PriceValue": "86400", "RewardType": "Gem", "RewardValue": "20"},
@@ -203,22 +203,22 @@ TEST_F(Purchases, CostNothingIfTheyFail) {
   EXPECT_FALSE(buy("Daily"));
   EXPECT_FALSE(buy("Daily"));
   EXPECT_EQ(GetAmount(Gem), 0);
-  game.world->Step(2);
+  game.world->PlayFor(2);
   EXPECT_EQ(GetAmount(Gem), 20);
   EXPECT_EQ(GetOfferCooldown("Daily"), TimeManager::GetTimeUntilNextDay(false));
-  game.world->Root().All<AdsManager>()[0]->isWatched = false;
+  game.world->Root().GetAllInTree<AdsManager>()[0]->isOwnVideoWatched = false;
   buy("Video");
-  game.world->Step(2);
+  game.world->PlayFor(2);
   EXPECT_EQ(GetOfferCooldown("Video"), 0);
-  game.world->Root().All<AdsManager>()[0]->isWatched = true;
+  game.world->Root().GetAllInTree<AdsManager>()[0]->isOwnVideoWatched = true;
   buy("Video");
-  game.world->Step(1.01);
+  game.world->PlayFor(1.01);
   EXPECT_EQ(GetOfferCooldown("Video"), 600);
   buy("Video");
-  game.world->Step(2);
+  game.world->PlayFor(2);
   EXPECT_EQ(GetOfferCooldown("Video"), 598);
   buy("Often");
-  game.world->Step(1.01);
+  game.world->PlayFor(1.01);
   EXPECT_EQ(GetOfferCooldown("Often"), 600);
 
   // The reward's value is the number of the hero whose card is sold.
@@ -249,7 +249,7 @@ TEST_F(Purchases, AcceptAllProductsThatCanBeGranted) {
                                                                {Gold, "", false},
                                                                {Ad, "1", false, "InApp"}}) {
     SCOPED_TRACE(Name(rewardType));
-    game.Fill<Table_Shop>(fmt::format(
+    game.FillTable<Table_Shop>(fmt::format(
         R"({{"ShopKeyData": [{{"Key": "test", "ShopID": "New"}}], "ShopPriceData": [{{"ShopID": "New", "PriceType": "{}",
              "PriceValue": "15", "RewardType": "{}", "RewardValue": "{}"}}]}})",
         price, Name(rewardType), amount));
@@ -275,7 +275,7 @@ TEST_F(Purchases, ArePossibleAgainAfterTheirCooldown) {
                                         {R"("Gem", "PriceValue": "5", "Cooltime": 172800)", 2 * TimeManager::Day},
                                         {R"("Gem", "PriceValue": "5")", 0}}) {
     SCOPED_TRACE(price);
-    game.Fill<Table_Shop>(
+    game.FillTable<Table_Shop>(
         R"({"ShopPriceData": [{"ShopID": "New", "RewardType": "Crystal", "RewardValue": "1", "PriceType": )" +
         std::string(price) + "}]}");
     SetAmount(Crystal, 0);
@@ -284,7 +284,7 @@ TEST_F(Purchases, ArePossibleAgainAfterTheirCooldown) {
     EXPECT_EQ(GetAmount(Crystal), cooldown > 0 ? 1 : 2);
     EXPECT_EQ(GetOfferCooldown("New"), cooldown);
     game.now += cooldown;
-    game.world->Step(2);
+    game.world->PlayFor(2);
     BuyProduct("New");
     EXPECT_EQ(GetAmount(Crystal), cooldown > 0 ? 2 : 3);
     UserDataManager::RemoveShopRefillTime("New");
@@ -303,11 +303,11 @@ TEST_F(Purchases, WithAdvertsCantBeRepeatedByChangingTheClock) {
   for (const auto& [days, gemPurchases, recruits] :
        {DateChange{0, 1, 1}, {2, 2, 2}, {-2, 2, 2}, {2, 2, 2}, {-2, 2, 2}, {1, 3, 2}, {2, 4, 3}}) {
     game.now += double(days) * TimeManager::Day;
-    game.world->Step(2.1);
+    game.world->PlayFor(2.1);
     BuyProduct("Gem_01", {});
-    game.world->Step(2.1);
+    game.world->PlayFor(2.1);
     BuyProduct("Hero_Gold_01", [&](const Purchase* purchase) { recruitCount += purchase != nullptr; });
-    game.world->Step(2.1);
+    game.world->PlayFor(2.1);
     EXPECT_EQ(GetAmount(Gem), gems * gemPurchases) << days;
     EXPECT_EQ(recruitCount, recruits) << days;
     game.hooks.calls.clear();
@@ -340,7 +340,7 @@ TEST_F(Purchases, RollSpecialRecruitsWithTheirDropRates) {
   EXPECT_NEAR(*dropRates.Find(3), 100 * ratio.Tier_Legend / (ratio.Tier_Normal + ratio.Tier_Legend), 0.001);
   std::map<int, int> recruitCounts;
   for (int i = 0; i < rollCount; ++i) {
-    ++recruitCounts[RecruitSpecial(1)->no];
+    ++recruitCounts[RecruitSpecial(1)->heroNumber];
     for (const int no : {1, 2, 3}) board[no].IsRecruit = false;
     game.hooks.calls.clear();
   }
@@ -354,12 +354,12 @@ TEST_F(Purchases, AllowTwoSpecialRecruitsFromEachBoard) {
   SetAmount(Gem, Table().GetTableShopPriceData("Hero_Special_Retry")->Price.ToInt());
   ASSERT_TRUE(RerollSpecialRecruit());  // the first board is free
   auto& board = shop.HeroSpecialRecruitDataDictionary;
-  const std::optional<SpecialRecruitPick> firstResult = RecruitSpecial(3);
+  const std::optional<SpecialRecruitResult> firstResult = RecruitSpecial(3);
   ASSERT_TRUE(firstResult);
-  EXPECT_EQ(firstResult->cards, 3 * board[firstResult->no].Count);
+  EXPECT_EQ(firstResult->cards, 3 * board[firstResult->heroNumber].Count);
   EXPECT_EQ(GetAmount(HeroTicket_Crystal), 6);
-  EXPECT_FALSE(GetSpecialRecruitDropRates(1).contains(firstResult->no));
-  EXPECT_NE(RecruitSpecial(3)->no, firstResult->no);  // costs twice as much
+  EXPECT_FALSE(GetSpecialRecruitDropRates(1).contains(firstResult->heroNumber));
+  EXPECT_NE(RecruitSpecial(3)->heroNumber, firstResult->heroNumber);  // costs twice as much
   EXPECT_EQ(GetAmount(HeroTicket_Crystal), 0);
   EXPECT_EQ(shop.SpecialRecruitPityCount, 9);
   EXPECT_FALSE(RecruitSpecial(1));
@@ -367,17 +367,17 @@ TEST_F(Purchases, AllowTwoSpecialRecruitsFromEachBoard) {
   EXPECT_TRUE(RerollSpecialRecruit());
 
   EXPECT_FALSE(RecruitSpecial(1));  // no tickets left
-  EXPECT_EQ(CountSpecialRecruits(), 0);
+  EXPECT_EQ(GetSpecialRecruitCount(), 0);
   EXPECT_FALSE(IsSpecialRerollFree());
   EXPECT_TRUE(RerollSpecialRecruit());
   EXPECT_EQ(GetAmount(Gem), 0);
   EXPECT_FALSE(RerollSpecialRecruit());
-  game.world->Step(GameConfigManager::Instance()->SpecialRecruit_Time + 1);
+  game.world->PlayFor(GameConfigManager::Instance()->SpecialRecruit_Time + 1);
   EXPECT_TRUE(RerollSpecialRecruit());
 
   // Each row has its own drop rates. If the price is paid in gold, it rises with each recruit up to the last row of the
   // table. The recruit of the tutorial is free.
-  game.Fill<Table_Shop>(
+  game.FillTable<Table_Shop>(
       R"({"ShopPriceData": [{"ShopID": "Hero_Special_01_02", "PriceType": "Gold", "RewardType": "Hero_Special"},
                        {"ShopID": "Hero_Special_01_03", "PriceType": "Gold", "RewardType": "Hero_Special2"}],
     "GotchaRatio": [{"RewardType": "Hero_Special", "Tier_Normal": 1}, {"RewardType": "Hero_Special2", "Tier_Epic": 1}],
@@ -395,13 +395,13 @@ TEST_F(Purchases, AllowTwoSpecialRecruitsFromEachBoard) {
   EXPECT_EQ(*GetSpecialRecruitDropRates(2).Find(1), 100);
   EXPECT_EQ(*GetSpecialRecruitDropRates(3).Find(2), 100);
   SetAmount(Gold, 1000);
-  EXPECT_EQ(RecruitSpecial(3)->no, 2);
+  EXPECT_EQ(RecruitSpecial(3)->heroNumber, 2);
 }
 
 // ---- exchanges ----
 
 TEST_F(Purchases, ExchangeCurrenciesAtFixedRates) {
-  game.Fill<Table_Shop>(R"({"ExchangeShopData": [
+  game.FillTable<Table_Shop>(R"({"ExchangeShopData": [
     {"Page": 1, "No": 1, "PriceType": "Gem", "PriceValue": 80, "RewardType01": "Hero_Card_Epic", "RewardValue01": 1},
     {"Page": 2, "No": 1, "PriceType": "HeroSoulStone_Epic", "PriceValue": 12, "RewardType01": "HeroPiece_Legend",
      "RewardValue01": 1, "RewardType02": "Hero_Card_Epic", "RewardValue02": 2},
@@ -410,7 +410,7 @@ TEST_F(Purchases, ExchangeCurrenciesAtFixedRates) {
   UserHeroData& heroes = UserDataManager::UserHeroData;
   SetAmount(Gem, 100);
   // Only one is exchanged, because page 1 ignores the count.
-  const std::optional<Exchanged> randomHero = Exchange(1, 1, 5);
+  const std::optional<ExchangeResult> randomHero = Exchange(1, 1, 5);
   ASSERT_TRUE(randomHero);
   EXPECT_EQ(GetTier(randomHero->hero), Tier::Epic);
   EXPECT_TRUE(randomHero->isNew);
@@ -419,7 +419,7 @@ TEST_F(Purchases, ExchangeCurrenciesAtFixedRates) {
   EXPECT_FALSE(Exchange(1, 1));
 
   SetAmount(HeroSoulStone_Epic, 50);
-  EXPECT_EQ(CountExchanges(2, 1), 4);
+  EXPECT_EQ(GetAffordableExchangeCount(2, 1), 4);
   const std::vector<CharacterType> availableHeroes = GetExchangeHeroes(2, 1);
   const CharacterType hero = availableHeroes[0], maxedHero = availableHeroes[1];
   heroes.AddHero(maxedHero, 1);

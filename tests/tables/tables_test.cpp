@@ -5,7 +5,7 @@
 #include "engine/base/data.h"
 #include "engine/files/assets.h"
 #include "foundation/runtime/localize_manager.h"
-#include "reports.h"
+#include "logged_errors.h"
 #include "tables/ability_text.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
@@ -39,7 +39,7 @@ std::unique_ptr<T> Load(std::string text) {
 }  // namespace
 
 TEST(Tables, UseTheFirstRowOfARepeatedKeyAndReportTheOthers) {
-  Reports reports;
+  LoggedErrors reports;
   const auto quests = Load<Table_Quest>(R"({
     "DailyQuest": [{"QuestID": 1, "GoalCount": "2k"}, {"QuestID": 1, "GoalCount": "9"}],
     "DailyAttendance": [{"Day": 1, "RewardType01": "Gem", "RewardCount01": "50"}, {"Day": 28}]})");
@@ -61,7 +61,7 @@ TEST(Tables, UseTheFirstRowOfARepeatedKeyAndReportTheOthers) {
 
 // Downloaded tables may contain any sensible value. But a typing error in them must not freeze the game.
 TEST(Tables, LimitOnlyNumbersThatTheGameLoopsOver) {
-  Reports reports;
+  LoggedErrors reports;
   const auto shop = Load<Table_Shop>(R"({
     "ShopPackageData": [{"ShopID": "a", "PriceType": "InApp", "Period": 2592000, "RewardType01": "Gold", "RewardValue01": "5z",
       "RewardType02": "Ingd_1001", "RewardValue02": "5k"},
@@ -187,7 +187,7 @@ TEST(Tables, GetTheRoleOfAMonsterFromItsNumber) {
   using enum MonsterRole;
   const std::pair<int, MonsterRole> cases[] = {{199, Ordinary}, {200, Goblin}, {499, Goblin},
                                                {500, Boss},     {599, Boss},   {600, StageOnly}};
-  for (const auto& [no, role] : cases) EXPECT_EQ(RoleOf(no), role) << no;
+  for (const auto& [no, role] : cases) EXPECT_EQ(GetMonsterRole(no), role) << no;
 }
 
 TEST(Tables, UseTheStageCountOfGameConfigManager) {
@@ -339,7 +339,7 @@ TEST(Tables, ConvertRelicIdsAndExperience) {
 }
 
 TEST(Tables, ReportDecorationsWithTheSameIndex) {
-  Reports reports;
+  LoggedErrors reports;
   const auto table = Load<Table_Profile>(R"({"Frame": [
     {"ProfileID": "Frame_1", "Index": 1, "Condition01": "Food"}, {"ProfileID": "Frame_X", "Index": 1, "Condition01": "Food"}]})");
   EXPECT_EQ(table->GetTableProfileFrameData(1)->ProfileID, "Frame_1");
@@ -358,7 +358,7 @@ TEST(Tables, ReportErrorsInTagsAndPlaceholders) {
       {"{a}", "[{?}] space"},
       {"<color=nocolour>", "[color] char"}};
   for (const auto& [text, error] : cases) {
-    Reports reports;
+    LoggedErrors reports;
     LanguageTableCheck::CheckString("id", text, {"<", "{"});
     if (error.empty())
       EXPECT_THAT(reports, IsEmpty()) << text;

@@ -2,8 +2,8 @@
 // game.
 #include "tutorial/offers.h"
 
-#include "foundation/runtime/travel.h"
-#include "newcomer_test.h"
+#include "foundation/runtime/scene_changer.h"
+#include "new_player_test.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
@@ -23,32 +23,32 @@ using Money = CurrencyType;
 struct OfferTest : NewcomerTest {
   void StartInRestaurant(int level = 5) {
     Start();
-    ASSERT_TRUE(Arrive(GameStep::OutGame));
+    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
     UserDataManager::SetLevel(level);
   }
   // Waits until the cooldown after an offer is over. The clock is moved in two steps, because a single long step would
   // look as if the computer had slept.
   void EndCooldown() {
-    for (int i = 0; i < 2; ++i) now += 8 * 60, world->Frame(0.01);
+    for (int i = 0; i < 2; ++i) clockOffset += 8 * 60, world->PlayFrame(0.01);
   }
   void ReturnFromBattle(StageType battle, int stage, int seconds, bool isWon = false, int minutes = 16) {
-    now += minutes * 60;
-    Travel::Get().ToBattle(
+    clockOffset += minutes * 60;
+    SceneChanger::Get().ChangeToBattle(
         {.stageType = battle, .chapterNo = battle == StageType::Normal ? 1 : int(battle), .stageNo = stage});
-    ASSERT_TRUE(Arrive(GameStep::InGame));
+    ASSERT_TRUE(RunUntilLoaded(GameStep::InGame));
     Session::Current().LastStageTime = seconds;
     Session::Current().IsLastClearStage = isWon;
-    Travel::Get().ToRestaurant();
-    ASSERT_TRUE(Arrive(GameStep::OutGame));
+    SceneChanger::Get().ChangeToRestaurant();
+    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   }
   // Returns all packages that are offered in the next seconds. Closes each offer with one tap.
   std::vector<std::string> CloseOffers(double seconds = 6) {
     std::vector<std::string> offers;
-    for (const double end = world->time.real + seconds; world->time.real < end; world->Step(0.5)) {
+    for (const double end = world->time.real + seconds; world->time.real < end; world->PlayFor(0.5)) {
       if (const UIPopup_PackageRecommend* offer = UIPopup_PackageRecommend::Instance()) {
         offers.push_back(offer->ShopID.substr(offer->ShopID.find("shop_") + 5));
         Tap("UIPopup_PackageRecommend/Later");
-        world->Step(0.1);
+        world->PlayFor(0.1);
       } else if (OpenPopupCount() > 0) {
         UIPopupManager::Instance()->AllPopupClose();  // popups that open after the return
       }
@@ -71,16 +71,16 @@ TEST_F(OfferTest, OffersComeAfterAStart) {
   const std::string growth = "package_growth_01";
   for (const auto& [seconds, offered] : std::initializer_list<std::pair<int, std::vector<std::string>>>{
            {0, {}}, {960, {growth}}, {960, {"package_removeads_01"}}, {960, {}}, {TimeManager::Day, {growth}}}) {
-    Close();
-    now += seconds;
+    CloseProgram();
+    clockOffset += seconds;
     Start();
-    ASSERT_TRUE(Arrive(GameStep::OutGame));
+    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
     EXPECT_EQ(CloseOffers(), offered) << seconds;
   }
 }
 
 TEST_F(OfferTest, OffersWaitForTheHeroTutorial) {
-  left = {Tutorial_RecruitHero, Tutorial_HeroEquip};
+  openTutorials = {Tutorial_RecruitHero, Tutorial_HeroEquip};
   StartInRestaurant(1);
   EXPECT_THAT(CloseOffers(), IsEmpty());
   EXPECT_FALSE(IsTutorialDone(Package_Starter));
@@ -106,7 +106,7 @@ TEST_F(OfferTest, OffersComeAfterALostBattle) {
     ReturnFromBattle(StageType::Normal, c.stage, c.seconds, c.isWon);
     EXPECT_EQ(CloseOffers(), c.offered);
   }
-  now += TimeManager::Day + 1;
+  clockOffset += TimeManager::Day + 1;
   // Free packages don't wait for the cooldown.
   UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(true) + 3600);
   ReturnFromBattle(StageType::Normal, 3, 90);
@@ -118,7 +118,7 @@ TEST_F(OfferTest, OffersWaitUntilPopupsAreClosed) {
   CloseOffers();
   ReturnFromBattle(StageType::Normal, 3, 31);
   Tap("GameStart");
-  world->Step(3);
+  world->PlayFor(3);
   EXPECT_TRUE(IsPopupOpen("UIPopup_StageSelect"));
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
   ClosePopup("UIPopup_StageSelect");
@@ -158,7 +158,7 @@ TEST_F(OfferTest, OffersComeWhenSomethingIsMissing) {
   StartInRestaurant();
   CloseOffers();
   UserDataManager::UserHeroData.HeroCardLevelDictionary[CharacterType::Knight] = 5;
-  Owned().ResetCurrency(Money::HeroStone_Fire);
+  ResourceData().ResetCurrency(Money::HeroStone_Fire);
   EXPECT_FALSE(UpgradeHero(CharacterType::Knight));
   EXPECT_THAT(CloseOffers(1), ElementsAre("package_stone_01"));
   UserDataManager::SetLevel(10);
@@ -169,9 +169,9 @@ TEST_F(OfferTest, OffersComeWhenSomethingIsMissing) {
   const StageType dungeon = StageType::Dungeon_Gold;
   const auto open = [&] {
     UIPopup_Dungeon::Open(dungeon, 1);
-    world->Step(0.6);
+    world->PlayFor(0.6);
   };
-  Owned().ResetCurrency(Money::DungeonTicket_Gold);
+  ResourceData().ResetCurrency(Money::DungeonTicket_Gold);
   open();
   EXPECT_THAT(CloseOffers(1), IsEmpty());  // adverts remain, so the player can still enter
   while (UserDataManager::GetDungeonAdsCount(dungeon) > 0) UserDataManager::UseDungeonAdsCount(dungeon);
@@ -181,12 +181,12 @@ TEST_F(OfferTest, OffersComeWhenSomethingIsMissing) {
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());  // was already offered today
   for (const bool isSoldOut : {false, true}) {
     Tap("go_EnableEnter");
-    world->Step(0.6);
+    world->PlayFor(0.6);
     EXPECT_EQ(UIPopup_PackageRecommend::GetActive(), !isSoldOut);
     EXPECT_EQ(IsPopupOpen("UIPopup_GeneralNotify"), isSoldOut);
     if (!isSoldOut) Tap("UIPopup_PackageRecommend/Later");
     Shop().ClearPackage("zimo_aos_shop_package_dungeon_gold_01");
-    world->Step(0.6);
+    world->PlayFor(0.6);
   }
   Shop().ResetDungeonPackagePopup();
   Shop().RefillPackageCount("zimo_aos_shop_package_dungeon_gold_01");
@@ -202,7 +202,7 @@ TEST_F(OfferTest, OffersComeWhenSomethingIsMissing) {
 TEST_F(OfferTest, OffersComeForNewHeroes) {
   StartInRestaurant();
   CloseOffers();
-  for (const Money bell : {Money::HeroTicket_Silver, Money::HeroTicket_Gold}) Owned().ResetCurrency(bell);
+  for (const Money bell : {Money::HeroTicket_Silver, Money::HeroTicket_Gold}) ResourceData().ResetCurrency(bell);
   const auto recruit = [&](std::vector<CharacterType> heroes, bool isCooldownOver = true) {
     if (isCooldownOver) EndCooldown();
     for (const CharacterType hero : heroes) UserDataManager::UserHeroData.AddHeroCard(hero, 1);
@@ -234,10 +234,10 @@ TEST_F(OfferTest, OffersComeForNewHeroes) {
   // The package is offered after all tutorials, and again if the game closed the offer instead of the player.
   EndCooldown();
   Hooks::Get().CheckOnEnterOutGamePage(true);
-  world->Step(0.5);
+  world->PlayFor(0.5);
   ASSERT_TRUE(UIPopup_PackageRecommend::GetActive());
-  Travel::Get().Reload();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  SceneChanger::Get().ReloadGame();
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   for (const bool isQueued : {true, false}) {
     EndCooldown();
     Hooks::Get().CheckOnEnterOutGamePage(true);

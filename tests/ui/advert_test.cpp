@@ -1,7 +1,7 @@
 // The game's own adverts, in the running game.
 #include "ui/screens/shop/advert.h"
 
-#include "foundation/runtime/travel.h"
+#include "foundation/runtime/scene_changer.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -15,7 +15,7 @@ struct AdvertTest : ScreenTest {
   AdvertTest() { StartGame(); }
   void ShowAdvert() {
     AdsManager::Instance()->ShowRewardVideo([this](bool isEarned) { results.push_back(isEarned); });
-    world.Step(0.3);
+    world.PlayFor(0.3);
   }
   std::vector<bool> results;
 };
@@ -26,7 +26,7 @@ TEST_F(AdvertTest, PausesTheGameAndCanBeClosedEarly) {
   EXPECT_THAT(results, ElementsAre(false));  // a second advert can't start while the first one is open
   const double gameTime = world.time.game;
   Tap("Leave");
-  world.Step(60);
+  world.PlayFor(60);
   EXPECT_TRUE(IsShown("Question"));
   Input::Get().back.Emit();
   EXPECT_FALSE(IsShown("Question"));
@@ -37,10 +37,10 @@ TEST_F(AdvertTest, PausesTheGameAndCanBeClosedEarly) {
   EXPECT_EQ(UserDataManager::UserStatData.showRVCount, 0);
 
   ShowAdvert();
-  Travel::Get().Reload();  // a restart of the game must not cost the player his reward
-  world.Step(0.1);
+  SceneChanger::Get().ReloadGame();  // a restart of the game must not cost the player his reward
+  world.PlayFor(0.1);
   EXPECT_THAT(results, ElementsAre(false, false, true));
-  Arrive();
+  FinishLoading();
   EXPECT_EQ(world.time.scale, 1);
 }
 
@@ -50,10 +50,10 @@ TEST_F(AdvertTest, PlaysAllVideosInTurn) {
     ShowAdvert();
     captions.push_back(Text("Caption"));
     if (number % 2 == 0) {
-      world.Step(AdsManager::Instance()->seconds / 2);
+      world.PlayFor(AdsManager::Instance()->ownVideoSeconds / 2);
       dishPictures.push_back(UIPopup_Advert::Instance()->Owner().Find<Image>("Dish")->picture);
     }
-    world.Step(AdsManager::Instance()->seconds);
+    world.PlayFor(AdsManager::Instance()->ownVideoSeconds);
     EXPECT_EQ(UserDataManager::UserStatData.showRVCount, number);
   }
   EXPECT_THAT(results, testing::Each(true));

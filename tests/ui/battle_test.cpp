@@ -6,18 +6,18 @@
 #include "battle/board/board.h"
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
-#include "battle/board/passives.h"
+#include "battle/board/player_skills.h"
 #include "battle/stage/camera.h"
-#include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
+#include "battle/stage/display_values.h"
 #include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/list.h"
 #include "foundation/runtime/popups.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
-#include "foundation/runtime/travel.h"
 #include "media/sound_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
@@ -38,7 +38,7 @@ using testing::IsEmpty;
 namespace {
 struct BattleScreen : ScreenTest {
   explicit BattleScreen(std::string_view sample = "BattleScreen") {
-    world.Root().Add<AdsManager>().seconds = 0;
+    world.Root().Add<AdsManager>().ownVideoSeconds = 0;
     world.Root().Add<Analytics>();
     UserDataManager::SetBattleSpeedStep(1);
     UserDataManager::SetAutoCollect(false);
@@ -83,11 +83,11 @@ TEST_F(BattleScreen, ExperienceGaugeRestartsWithEachLevel) {
     Stage().Delegate->ExpInfoChange.Initialize([=](auto& signal) { signal.Emit(exp, 100); });
   };
   setExp(90);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FLOAT_EQ(gauge.PrevFillAmount, 0.9f);
   setExp(5);
   EXPECT_FLOAT_EQ(gauge.PrevFillAmount, 0);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FLOAT_EQ(gauge.PrevFillAmount, 0.05f);
 }
 
@@ -97,8 +97,8 @@ TEST_F(BattleScreen, ExperienceGaugeIsFullDuringAChoice) {
   exp.CurLv = exp.startLv;
   for (const float ratio : {1.f, 0.1f}) exp.GenerateExp({0, 0}, exp.MaxExp * ratio);
   exp.CollectExp();
-  world.Step(2);
-  EXPECT_FALSE(exp.Offers().empty());
+  world.PlayFor(2);
+  EXPECT_FALSE(exp.GetOffers().empty());
   EXPECT_FLOAT_EQ(world.Root().Find<GaugeFillAnimation>("Level/gaugeAnimation")->PrevFillAmount, 1);
 }
 
@@ -120,13 +120,13 @@ TEST_F(BattleScreen, ClockMonstersAndBoxTimerAreShown) {
 }
 
 TEST_F(BattleScreen, BossReplacesTheMonsterCounter) {
-  Stage().Events.bossHour.Emit(MonsterType::Boss_Carrot);
+  Stage().Events.bossHourStarted.Emit(MonsterType::Boss_Carrot);
   EXPECT_FALSE(IsShown("txt_KillCount"));
   EXPECT_TRUE(IsShown("go_Boss"));
   EXPECT_TRUE(IsShown("go_Clock"));
-  Stage().Events.clockStopped.Emit(true);
+  Stage().Events.clockStoppedChanged.Emit(true);
   EXPECT_FALSE(IsShown("go_Head"));
-  Stage().Events.bossHourOver.Emit();
+  Stage().Events.bossHourEnded.Emit();
   EXPECT_TRUE(IsShown("txt_KillCount"));
   EXPECT_FALSE(IsShown("go_Clock"));
 }
@@ -140,7 +140,7 @@ TEST_F(BattleScreen, ItemCountsAndSpeedAreShown) {
 
   resources.AddCurrency(CurrencyType::InGameItem_Berserk, 1);
   Stage().Skill->UseItem(CurrencyType::InGameItem_Berserk);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_TRUE(IsShown("go_Fx_DamageBuff"));
   EXPECT_EQ(Text("txt_Item_DamageBuff"), "9s");
 
@@ -166,10 +166,10 @@ TEST_F(ActiveSkills, EachLegendHasOneUse) {
   for (const CharacterType hero : {CharacterType::Archer, CharacterType::Rose}) board.GenerateCharacter(hero, 1);
   EXPECT_EQ(world.Root().Find("ActiveSkills")->Children().size(), legends.size());  // other heroes have no button
   for (const CharacterController* hero : board.GetCharacters()) hero->Attack->SetEnabled(false);
-  world.Step(8);
+  world.PlayFor(8);
   for (size_t i = 0; i < legends.size(); ++i) {
     Tap("Enable_Skill");
-    world.Step(8);
+    world.PlayFor(8);
   }
   EXPECT_FALSE(IsShown("Enable_Skill"));
   EXPECT_TRUE(IsShown("Disable_Skill"));
@@ -191,10 +191,10 @@ struct LevelUpChoice : BattleScreen {
 TEST_F(LevelUpChoice, CardCantBeTappedBeforeItHasAppeared) {
   const int previousCount = HeroCount();
   EXPECT_EQ(world.time.scale, 0);
-  world.Step(0.4);
+  world.PlayFor(0.4);
   Tap("Cards/Card2/items");  // the player may still have been tapping the battlefield
   EXPECT_TRUE(IsPopupOpen("UIPopup_SkillSelect"));
-  world.Step(1);
+  world.PlayFor(1);
   Tap("Cards/Card2/items");
   EXPECT_FALSE(IsPopupOpen("UIPopup_SkillSelect"));
   EXPECT_EQ(HeroCount(), previousCount + 1);
@@ -203,25 +203,25 @@ TEST_F(LevelUpChoice, CardCantBeTappedBeforeItHasAppeared) {
 
 TEST_F(LevelUpChoice, ChosenCardFliesToItsHero) {
   // The new hero doesn't merge, so it stays in its slot.
-  for (InGameSlot* slot : Stage().Board->Slots()) slot->EnableMerge = false;
-  world.Step(1);
+  for (InGameSlot* slot : Stage().Board->GetSlots()) slot->EnableMerge = false;
+  world.PlayFor(1);
   const Object& getCanvasOrder = *world.Root().Find("PriorityHigh");
   Tap("Cards/Card1/items");
-  world.Step(0.13);
+  world.PlayFor(0.13);
   const InGameSlot* newest = nullptr;
-  for (const InGameSlot* slot : Stage().Board->Slots())
-    if (!slot->IsBlank() && (!newest || slot->since > newest->since)) newest = slot;
+  for (const InGameSlot* slot : Stage().Board->GetSlots())
+    if (!slot->IsBlank() && (!newest || slot->arrivalNumber > newest->arrivalNumber)) newest = slot;
   ASSERT_TRUE(newest && !getCanvasOrder.Children().empty());
   const Vec2 card = Canvas::ToScreen(Box::Find(*getCanvasOrder.Children().back())->CanvasArea().Center());
   EXPECT_LT((Stage().Camera->ToWorld(card) - newest->GetPosition()).Length(), 1);
-  world.Step(0.2);
+  world.PlayFor(0.2);
   EXPECT_TRUE(getCanvasOrder.Children().empty());
 }
 
 TEST_F(LevelUpChoice, BattleContinuesIfThePopupClosesWithoutAChoice) {
   const int previousCount = HeroCount();
   ClosePopup("UIPopup_SkillSelect");
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(HeroCount(), previousCount + 1);
   EXPECT_EQ(world.time.scale, 1);
 }
@@ -233,16 +233,16 @@ TEST_F(LevelUpChoice, FreeRerollsAreUsedBeforeAdverts) {
   Stage().Exp->CurLv = 9;
   skill.AbilityRetryCount = 1;
   skill.AdsRetryCount = 3;
-  world.Step(Stage().Exp->betweenChoices);
+  world.PlayFor(Stage().Exp->choiceInterval);
   LevelUpNow();
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FALSE(IsShown("go_RetryButtonAds"));
   Tap("Reroll");
   EXPECT_EQ(skill.AbilityRetryCount, 0);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_TRUE(IsShown("go_RetryButtonAds"));
   Tap("Reroll");
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_EQ(skill.AdsRetryCount, 2);
   EXPECT_THAT(Analytics::Instance()->Events(), testing::Contains("design Ads:RV:RerollSkill").Times(2));
 }
@@ -254,7 +254,7 @@ struct BattlePopups : BattleScreen {
   UserResourceData& Resources() { return UserDataManager::UserResourceData; }
   bool IsBattleRunning() {
     const double previousTime = world.time.game;
-    world.Step(0.2);
+    world.PlayFor(0.2);
     return world.time.game > previousTime;
   }
 };
@@ -272,8 +272,8 @@ TEST_F(BattlePopups, ChoicesPauseTheBattleAndAnnouncementsDont) {
   Tap("UIPopup_WarningExit/Stay");
   EXPECT_TRUE(IsBattleRunning());
 
-  Stage().Events.bossHour.Emit(MonsterType::Boss_Carrot);
-  Stage().Events.rushHour.Emit();
+  Stage().Events.bossHourStarted.Emit(MonsterType::Boss_Carrot);
+  Stage().Events.rushHourStarted.Emit();
   EXPECT_TRUE(IsBattleRunning());
   LevelUpNow();  // a choice opens during an announcement
   EXPECT_FALSE(IsBattleRunning());
@@ -285,7 +285,7 @@ TEST_F(BattlePopups, ChoicesPauseTheBattleAndAnnouncementsDont) {
   EXPECT_LT(getCanvasOrder("UIPopup_StageAlarm_HeroUpgrade"), getCanvasOrder("UIPopup_SkillSelect"));
   ClosePopup("UIPopup_SkillSelect");
   EXPECT_TRUE(IsBattleRunning());
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_BossHour"));
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_RushHour"));
 }
@@ -294,40 +294,40 @@ TEST_F(BattlePopups, GoldIsUpdatedWhileABossStopsTheClock) {
   Stage().Time->TimeFlow = false;
   const BigInteger previousGold = Resources().GetInGameRewardCurrency(CurrencyType::Gold);
   Stage().Drops->AddCurrency(CurrencyType::Gold, 70);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(Text("goldText"), (previousGold + 70).ToString());
 }
 
 TEST_F(BattlePopups, AnnouncementsAndBoxesHaveSounds) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
-  Stage().Events.rushHour.Emit();
-  world.Step(0.1);
-  EXPECT_EQ(sounds.Playing(SoundType::InGame_RushAlarm), 1);
+  Stage().Events.rushHourStarted.Emit();
+  world.PlayFor(0.1);
+  EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_RushAlarm), 1);
   Stage().Spawner->SpawnHiddenBoxReward("Box_102", {0, 0});
-  world.Step(0.5);
-  EXPECT_EQ(sounds.Playing(SoundType::InGame_DropBox), 1);
+  world.PlayFor(0.5);
+  EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_DropBox), 1);
 }
 
 TEST_F(BattlePopups, DeathOfABossMutesSoundsExceptInPopups) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
   const auto hasTouchSound = [&] {
-    world.Step(0.1);  // the minimum time between two sounds of a touch
+    world.PlayFor(0.1);  // the minimum time between two sounds of a touch
     sounds.StopSound(SoundType::UI_Touch);
     SoundManager::ActiveSound(SoundType::UI_Touch);
-    return sounds.Playing(SoundType::UI_Touch) == 1;
+    return sounds.CountPlaying(SoundType::UI_Touch) == 1;
   };
   EXPECT_TRUE(hasTouchSound());
   Stage().Time->SetBossEffect(true);
   EXPECT_FALSE(hasTouchSound());
   OpenPopup("UIPopup_StagePause");
   EXPECT_TRUE(hasTouchSound());
-  world.Step(5);  // the animation of the boss is paused
+  world.PlayFor(5);  // the animation of the boss is paused
   EXPECT_TRUE(hasTouchSound());
   ClosePopup("UIPopup_StagePause");
   EXPECT_FALSE(hasTouchSound());
-  world.Step(Stage().Time->bossDieTimeScaleAnimationTime);
+  world.PlayFor(Stage().Time->bossDieTimeScaleAnimationTime);
   EXPECT_TRUE(hasTouchSound());
 }
 
@@ -335,13 +335,13 @@ TEST_F(BattlePopups, HeroesOfTheHighestStepAreAnnouncedOneByOne) {
   Stage().Events.heroUpgraded.Emit(CharacterType::IceMage);
   Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "Ice/Mage");
-  world.Step(2.1);
+  world.PlayFor(2.1);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "/Archer");
-  world.Step(2.1);
+  world.PlayFor(2.1);
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 
   Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
-  Stage().Events.ended.Emit(true, 1);  // the announcement would cover the result
+  Stage().Events.battleEnded.Emit(true, 1);  // the announcement would cover the result
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 }
 
@@ -353,7 +353,7 @@ TEST_F(BattlePopups, PauseShowsHeroesSkillsAndRewards) {
   for (const int level : {2, 5, 5}) Resources().AddInGameRewardCurrency(CurrencyType::RiftStone, level);
   Resources().AddInGameRewardCurrency(CurrencyType::CrystalJar, 7);
   OpenPopup("UIPopup_StagePause");
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(world.Root().Find<List>("heroInfiniteScroll")->Count(), Stage().Board->GetCharacterCount());
   EXPECT_EQ(world.Root().Find<List>("skillInfiniteScroll")->Count(), 1);
   EXPECT_EQ(world.Root().Find<List>("ingredientInfiniteScroll")->Count(), 3);
@@ -373,7 +373,7 @@ TEST_F(BattlePopups, ItemCanBeUsedIfThePlayerOwnsOne) {
   EXPECT_TRUE(IsPopupOpen("UIPopup_PurchaseSmallShop_Item"));
   Resources().AddCurrency(CurrencyType::InGameItem_Heal, 1);
   EXPECT_FALSE(IsPopupOpen("UIPopup_PurchaseSmallShop_Item"));  // the shop was only needed for this item
-  world.Step(0.5);
+  world.PlayFor(0.5);
   Tap("UIPopup_UseItem_Default/Right");
   EXPECT_FALSE(IsPopupOpen("UIPopup_UseItem_Default"));
   EXPECT_EQ(wall.CurHP, wall.MaxHP);
@@ -408,11 +408,11 @@ TEST_F(BattlePopups, BoxIsGrantedOnceAndItsGoldDoubledOnce) {
   Resources().ResetInGameCurrency(CurrencyType::Gold);
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
   BigInteger gold = 0;
-  for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
+  for (const LevelUpDataInfo& entry : Stage().Exp->GetOpenBox().entries) gold += entry.Gold;
   EXPECT_FALSE(IsBattleRunning());
-  world.Step(0.5);
+  world.PlayFor(0.5);
   Input::Get().Post(KeyEvent{SDLK_ESCAPE});  // opens the box, but doesn't close the popup yet
-  world.Step(1);
+  world.PlayFor(1);
   ASSERT_TRUE(IsPopupOpen("UIPopup_BoxReward"));
   Tap("go_GoldX2Button");
   EXPECT_FALSE(IsShown("go_GoldX2Button"));
@@ -426,19 +426,19 @@ TEST_F(BattlePopups, BoxIsGrantedOnceAndItsGoldDoubledOnce) {
 
 // If two fingers tap two buttons at the same time, only the first button reacts.
 TEST_F(BattlePopups, BoxStaysOpenWhileTheAdvertPlays) {
-  AdsManager::Instance()->seconds = 3;
+  AdsManager::Instance()->ownVideoSeconds = 3;
   Resources().ResetInGameCurrency(CurrencyType::Gold);
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
   BigInteger gold = 0;
-  for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
-  world.Step(3);
+  for (const LevelUpDataInfo& entry : Stage().Exp->GetOpenBox().entries) gold += entry.Gold;
+  world.PlayFor(3);
   int finger = 0;
   for (const PointerPhase phase : {PointerPhase::Down, PointerPhase::Up})
     for (const char* button : {"go_GoldX2Button", "UIPopup_BoxReward/Confirm"}) {
       const Box& box = *world.Root().Find<Box>(button);
       Input::Get().Post(PointerEvent{phase, box.ToScreen(box.Area().Center()), finger++ % 2});
     }
-  world.Step(4);
+  world.PlayFor(4);
   EXPECT_FALSE(IsPopupOpen("UIPopup_Advert"));
   EXPECT_TRUE(IsPopupOpen("UIPopup_BoxReward"));
   ClosePopup("UIPopup_BoxReward");
@@ -461,7 +461,7 @@ TEST_F(BattlePopups, LuckyBoxGrantsAllItsRewards) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
   std::vector<std::string> music;
-  Sound::begins = [&](std::string_view name, const SoundSettings& settings, PlayingSound) {
+  Sound::onSoundStarted = [&](std::string_view name, const SoundSettings& settings, PlayingSound) {
     if (settings.loop) music.emplace_back(name);
   };
   for (const bool isSkipped : {false, true}) {
@@ -469,32 +469,33 @@ TEST_F(BattlePopups, LuckyBoxGrantsAllItsRewards) {
     music.clear();
     Resources().ResetInGameCurrency(CurrencyType::Gold);
     Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
-    BigInteger gold = Stage().Exp->Box().gold;
-    for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
-    world.Step(0.5);
-    EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 1);
+    BigInteger gold = Stage().Exp->GetOpenBox().gold;
+    for (const LevelUpDataInfo& entry : Stage().Exp->GetOpenBox().entries) gold += entry.Gold;
+    world.PlayFor(0.5);
+    EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_LuckyBoxBGM), 1);
     Tap("go_Start");
-    world.Step(0.3);  // two taps within a shorter time would be a double tap
+    world.PlayFor(0.3);  // two taps within a shorter time would be a double tap
     if (isSkipped)
       Tap("go_Skip");
     else
-      for (int second = 0; second < 40 && IsPopupOpen("UIPopup_BoxReward_LuckyBox"); ++second) world.Step(1);
+      for (int second = 0; second < 40 && IsPopupOpen("UIPopup_BoxReward_LuckyBox"); ++second) world.PlayFor(1);
     ASSERT_TRUE(IsPopupOpen("UIPopup_BoxReward_LuckyBox_Reward"));
     EXPECT_FALSE(IsBattleRunning());
-    world.Step(2);
+    world.PlayFor(2);
     Tap("UIPopup_BoxReward_LuckyBox_Reward/Confirm");
     EXPECT_EQ(Resources().GetInGameRewardCurrency(CurrencyType::Gold), gold);
-    EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 0);
+    EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_LuckyBoxBGM), 0);
     // The music of the battle doesn't play during that of the box.
     EXPECT_THAT(music, ElementsAre(isSkipped ? "InGame_Rift_BGM" : "InGame_BGM"));
     EXPECT_TRUE(IsBattleRunning());
   }
-  Sound::begins = {};
+  Sound::onSoundStarted = {};
   Session::Current().LastStageType = StageType::Normal;
 
   UserDataManager::UserOptionData.BGM = false;
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
-  EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 0);  // the music setting also disables the music of the box
+  EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_LuckyBoxBGM),
+            0);  // the music setting also disables the music of the box
   UserDataManager::UserOptionData.BGM = true;
 }
 
@@ -502,12 +503,12 @@ TEST_F(BattlePopups, LuckyBoxGrantsAllItsRewards) {
 
 struct BattleEnd : BattlePopups {
   BattleEnd() {
-    Travel::Get().ToRestaurant = [this] { ++returnsToRestaurant; };
+    SceneChanger::Get().ChangeToRestaurant = [this] { ++returnsToRestaurant; };
   }
-  ~BattleEnd() { Travel::Get() = {}; }
+  ~BattleEnd() { SceneChanger::Get() = {}; }
   std::vector<std::string> RewardCounts() {
     std::vector<std::string> texts;
-    for (const UICurrency* item : world.Root().Find("itemParent")->All<UICurrency>(true)) {
+    for (const UICurrency* item : world.Root().Find("itemParent")->GetAllInTree<UICurrency>(true)) {
       const Label& count = *item->Owner().Find<Label>("txt_Currency");
       texts.push_back(count.Owner().IsActive() ? count.text : "one");
     }
@@ -531,17 +532,17 @@ TEST_F(BattleEnd, ResultShowsRewardsAndDoublesIngredientsOnce) {
   sounds.LoadAudio(GameStep::InGame, {});
   sounds.StopSFX(true);  // the death of a boss has muted the sounds
   Stage().SetStageClear();
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_FALSE(IsShown("Panel"));  // the end of the battle is shown first
-  world.Step(0.5);
-  EXPECT_EQ(sounds.Playing(SoundType::InGame_StageClear), 1);
-  world.Step(3);
+  world.PlayFor(0.5);
+  EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_StageClear), 1);
+  world.PlayFor(3);
   EXPECT_THAT(RewardCounts(), ElementsAre("x150", "x2", "one", "one", "x3", "x1"));
-  AdsManager::Instance()->seconds = 3;
+  AdsManager::Instance()->ownVideoSeconds = 3;
   for (const char* button : {"go_DoubleReward/In", "UIPopup_Advert/Leave", "UIPopup_Advert/Go"}) Tap(button);
   EXPECT_EQ(Resources().GetInGameRewardCurrency(Ingd_1001), 3)
       << "an advert that was closed early must not give the reward";
-  AdsManager::Instance()->seconds = 0;
+  AdsManager::Instance()->ownVideoSeconds = 0;
   Tap("go_DoubleReward/In");
   EXPECT_FALSE(IsShown("go_DoubleReward"));
   EXPECT_EQ(Resources().GetInGameRewardCurrency(Ingd_1001), 6);
@@ -559,7 +560,7 @@ TEST_F(BattleEnd, ResultShowsRewardsAndDoublesIngredientsOnce) {
 TEST_F(BattleEnd, HeartsAreShownAtTheirPositions) {
   Stage().Wall->HP().TakeDamage({}, Stage().Wall->HP().MaxHP * 0.7f);
   Stage().SetStageClear();
-  world.Step(4);
+  world.PlayFor(4);
   const Box& heart = *world.Root().Find<Box>("go_Hearts");
   const Vec2 offset = heart.CanvasArea().Center() - world.Root().Find<Box>("Heart1")->CanvasArea().Center();
   EXPECT_LT(offset.Length(), 5);
@@ -570,8 +571,8 @@ TEST_F(BattleEnd, HeartsAreShownAtTheirPositions) {
 TEST_F(BattleEnd, DefeatClosesAllChoicesAndGrantsOnlyTheGoldOfABox) {
   LevelUpNow();
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
-  BigInteger gold = Stage().Exp->Box().gold;
-  for (const LevelUpDataInfo& prize : Stage().Exp->Box().entries) gold += prize.Gold;
+  BigInteger gold = Stage().Exp->GetOpenBox().gold;
+  for (const LevelUpDataInfo& prize : Stage().Exp->GetOpenBox().entries) gold += prize.Gold;
   EXPECT_EQ(OpenPopupCount(), 2);
   const int heroes = Stage().Board->GetCharacterCount();
   Stage().Wall->HP().TakeDamage({}, 1000);
@@ -590,7 +591,7 @@ TEST_F(BattleEnd, DefeatAdvisesToUpgradeHeroes) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
   Stage().SetStageFail();
-  EXPECT_EQ(sounds.Playing(SoundType::InGame_StageFail), 1);
+  EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_StageFail), 1);
   EXPECT_THAT(Text("UIPopup_StageFail/Words"), HasSubstr("Heroes"));
 }
 
@@ -599,7 +600,7 @@ TEST_F(BattleEnd, TapSkipsTheAnimations) {
   Stage().SetStageFail();
   EXPECT_FALSE(IsShown("Ribbon"));
   Tap("Sky");
-  world.Step(0.3);
+  world.PlayFor(0.3);
   EXPECT_TRUE(IsShown("Ribbon"));
   EXPECT_EQ(world.Root().Find("itemParent")->Children().front()->Scale(), Vec2(1, 1));
   EXPECT_FALSE(IsShown("go_DoubleReward"));  // the first stage has no doubled rewards
@@ -609,7 +610,7 @@ TEST_F(BattleEnd, ManyRewardsAreVisibleWithoutScrolling) {
   for (int frame = 1; frame <= 16; ++frame) Stage().Drops->AddCurrency(CurrencyType::ProfileFrame, frame);
   Stage().SetStageFail();
   Tap("Sky");
-  world.Step(1);
+  world.PlayFor(1);
   const Rect visibleArea = world.Root().Find<Box>("itemLayout")->CanvasArea();
   for (const Object* reward : world.Root().Find("itemParent")->Children()) {
     const Rect area = Box::Find(*reward)->CanvasArea();
@@ -623,7 +624,7 @@ TEST_F(BattleEnd, PauseShowsTheDamageOfEachHero) {
   Stage().Board->AddCharacterDamageMeter(CharacterType::Archer, 2, 826.6f);
   OpenPopup("UIPopup_StagePause");
   std::vector<std::string> percentages;
-  for (const Label* label : world.Root().Find("itemDamageMeter")->All<Label>())
+  for (const Label* label : world.Root().Find("itemDamageMeter")->GetAllInTree<Label>())
     if (label->Owner().Name() == "txt_DamageMeter") percentages.push_back(label->text);
   EXPECT_THAT(percentages, ElementsAre("[5%]", "[95%]", "[0%]"));
 }

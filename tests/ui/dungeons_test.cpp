@@ -1,10 +1,10 @@
 // Tests the page, the popups and the leaderboards of the dungeons in the whole running game. Battles are only started,
 // not played.
 #include "engine/view/widgets/list.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/runtime/travel.h"
+#include "net/local_leaderboards.h"
 #include "net/norvane_service.h"
-#include "net/own_boards.h"
 #include "net/rank_data_manager.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/dungeon_data.h"
@@ -12,8 +12,8 @@
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/rules/dungeon_gains.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/rules/dungeon_rewards.h"
+#include "playerdata/saving/player_signals.h"
 #include "players/player.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
@@ -23,7 +23,7 @@
 #include "ui/screens/dungeons/dungeon.h"
 #include "ui/screens/dungeons/dungeon_page.h"
 #include "ui/screens/dungeons/infinity_tower.h"
-#include "ui/screens/dungeons/rank_boards.h"
+#include "ui/screens/dungeons/leaderboards.h"
 #include "ui/screens/dungeons/rift_rank_result.h"
 #include "ui/screens/dungeons/spicy_rift.h"
 #include "ui/screens/rewards/reward_received.h"
@@ -38,36 +38,36 @@ namespace {
 struct Dungeons : ScreenTest {
   Dungeons() {
     BuildSampleGame(world);
-    AdsManager::Instance()->seconds = 1;
-    TimeManager::Instance()->clock.utc = [this] { return startTime + world.time.real; };
-    TimeManager::Instance()->clock.zone = [] { return 0.0; };
-    Travel::Get().ToBattle = [this](const BattleSetup& setup) {
+    AdsManager::Instance()->ownVideoSeconds = 1;
+    TimeManager::Instance()->clock.getUtc = [this] { return startTime + world.time.real; };
+    TimeManager::Instance()->clock.getZoneOffset = [] { return 0.0; };
+    SceneChanger::Get().ChangeToBattle = [this](const BattleSetup& setup) {
       battles.push_back(setup);
       Session::Current().IsLoading = true;
     };
     UpdateRiftWeek();
   }
   ~Dungeons() override {
-    Travel::Get().ToBattle = [](const BattleSetup&) {};
+    SceneChanger::Get().ChangeToBattle = [](const BattleSetup&) {};
   }
 
   void UpdateRiftWeek() {
     Ranks().RequestRiftGetWeekState(0);
-    world.Step(0.1);
+    world.PlayFor(0.1);
   }
   void FinishBattle() {  // also tells the game that the battle was loaded, so that it is paid
-    if (const std::function<void()> onBattleLoaded = std::exchange(Travel::Get().onBattleLoaded, nullptr))
+    if (const std::function<void()> onBattleLoaded = std::exchange(SceneChanger::Get().onBattleLoaded, nullptr))
       onBattleLoaded();
     Session::Current().IsLoading = false;
   }
-  void Open(MenuType page) { UIOutGame::Instance()->SetMenu(page), world.Step(0.5); }
+  void Open(MenuType page) { UIOutGame::Instance()->SetMenu(page), world.PlayFor(0.5); }
   static RankDataManager& Ranks() { return *RankDataManager::Instance(); }
   static int Amount(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type).ToInt(); }
   static void Give(CurrencyType type, int amount) { Player::UserResourceData.AddCurrency(type, amount); }
   static void UseUp(CurrencyType type) { Player::UserResourceData.RemoveCurrency(type, 1000); }
   void SelectHighestStone() {
-    UIPopup_SpicyRift::Instance()->Owner().Find<List>("Stones")->RowOf(0)->Get<Button>()->Click();
-    world.Step(0.1);
+    UIPopup_SpicyRift::Instance()->Owner().Find<List>("Stones")->FindRow(0)->Get<Button>()->Click();
+    world.PlayFor(0.1);
   }
 
   double startTime = 1767571200 + 3000;  // Monday, 5 January 2026
@@ -112,7 +112,7 @@ TEST_F(Dungeons, EachBattleCostsOneTicket) {
   Player::SetDungeonLv(Dungeon_Stone, 3);
   Player::UserResourceData.CurrentStoneType = HeroStone_Fire;
   UIPopup_Dungeon::Open(Dungeon_Stone, 3);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   Tap("go_EnableEnter"), Tap("go_EnableEnter");
   ASSERT_EQ(battles.size(), 1u);
   EXPECT_EQ(battles[0].stageType, Dungeon_Stone);
@@ -125,11 +125,11 @@ TEST_F(Dungeons, EachBattleCostsOneTicket) {
   UseUp(DungeonTicket_Stone);
   Tap("go_EnableEnter");                // an advert starts
   Session::Current().IsLoading = true;  // the player leaves the screen during the advert
-  world.Step(2);
+  world.PlayFor(2);
   FinishBattle();
   EXPECT_EQ(battles.size(), 1u);
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), 2);
-  for (int i = 0; i < 4; ++i) Input::Get().Tap(world, "go_EnableEnter"), world.Step(2), FinishBattle();
+  for (int i = 0; i < 4; ++i) Input::Get().Tap(world, "go_EnableEnter"), world.PlayFor(2), FinishBattle();
   EXPECT_EQ(battles.size(), 3u);
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), 0);
   EXPECT_TRUE(IsPopupOpen("UIPopup_PackageRecommend"));  // no tickets or adverts are left today, so an offer opens
@@ -138,10 +138,10 @@ TEST_F(Dungeons, EachBattleCostsOneTicket) {
 TEST_F(Dungeons, SweepGivesTheRewardsOfItsLevel) {
   Player::SetDungeonLv(Dungeon_Ingredient, 3);
   UIPopup_Dungeon::Open(Dungeon_Ingredient, 3);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_FALSE(IsShown("go_EnableSweep"));  // the level isn't cleared yet
   Tap("go_Prev");
-  const DungeonRewards::Amounts rewards = DungeonRewards::Of(Dungeon_Ingredient, 2, None);
+  const DungeonRewards::Amounts rewards = DungeonRewards::GetRewards(Dungeon_Ingredient, 2, None);
   ASSERT_EQ(rewards.size(), 4u);
   std::vector<int> previousAmounts;
   for (const auto& [type, amount] : rewards) previousAmounts.push_back(Amount(type));
@@ -152,8 +152,8 @@ TEST_F(Dungeons, SweepGivesTheRewardsOfItsLevel) {
   UIPopup_RewardReceived::CloseIfOpen();
   UseUp(DungeonTicket_Ingredient);
   EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), "2/2");
-  world.Step(0.5);  // the reward popup was in front, so the button has a tap delay again
-  Tap("go_EnableSweep"), world.Step(2);
+  world.PlayFor(0.5);  // the reward popup was in front, so the button has a tap delay again
+  Tap("go_EnableSweep"), world.PlayFor(2);
   EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), "1/2");
   EXPECT_THAT(battles, IsEmpty());
 }
@@ -161,11 +161,11 @@ TEST_F(Dungeons, SweepGivesTheRewardsOfItsLevel) {
 TEST_F(Dungeons, DoubleTapChangesTheStoneOnce) {
   Player::UserResourceData.CurrentStoneType = HeroStone_Grass;
   OpenPopup("UIPopup_Dungeon_HeroStone_Info");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   const int gems = Amount(Gem);
   Input::Get().Tap(world, "Change");
   Input::Get().Tap(world, "Change");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_EQ(Player::UserResourceData.CurrentStoneType, HeroStone_Normal);
   EXPECT_EQ(gems - Amount(Gem), GameConfigManager::Instance()->HeroStoneInfo.currenyValue);
   EXPECT_NEAR(Player::HeroStoneChangeTime() - TimeManager::GetCurrentTime(true), TimeManager::Hour, 2);
@@ -179,24 +179,24 @@ TEST_F(Dungeons, TowerIsPaidAfterTheTeamHasEntered) {
   Player::SetDungeonLv(Dungeon_InfinityTower, 4);
   Give(DungeonTicket_InfinityTower, 1);
   UIPopup_InfinityTower& popup = *UIPopup_InfinityTower::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_THAT(Player::UserInfinityData.ReceivedNormalRewardList, testing::UnorderedElementsAre(1, 2, 3));
   UIPopup_RewardReceived::CloseIfOpen();
-  world.Step(0.5);
+  world.PlayFor(0.5);
 
   Tap("m_go_Enter_Ticket");
   popup.Close();
   EXPECT_TRUE(popup.IsOpen());
   EXPECT_EQ(Amount(DungeonTicket_InfinityTower), 1);
   UseUp(DungeonTicket_InfinityTower);  // the ticket is gone before the team has entered
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_THAT(battles, IsEmpty());
   EXPECT_FALSE(popup.IsEntering());
   ClosePopup("UIPopup_PurchaseFail");
 
   const int energy = Amount(Energy);
   Tap("m_go_Enter_Currency"), Tap("m_go_Enter_Currency");
-  world.Step(2);
+  world.PlayFor(2);
   ASSERT_EQ(battles.size(), 1u);
   EXPECT_EQ(battles[0].stageNo, 4);
   FinishBattle();
@@ -215,9 +215,9 @@ TEST_F(Dungeons, LockedFloorShowsTheRequiredStage) {
   for (TableDungeonData& floor : Table_Dungeon::Instance()->DungeonData_InfinityTower)
     if (floor.Level == 4) floor.UnlockChapterNo = 5, floor.UnlockStageNo = 10;
   UIPopup_InfinityTower::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   UIPopup_RewardReceived::CloseIfOpen();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   Give(DungeonTicket_InfinityTower, 1);
   for (const char* button : {"m_go_Enter_Ticket", "m_go_Enter_Currency"}) {
     Tap(button);
@@ -239,7 +239,7 @@ TEST_F(Dungeons, ClearedTowerHasNoBadge) {
   const int highestFloor = Table_Dungeon::Instance()->GetDungeonMaxLevel(Dungeon_InfinityTower);
   for (const int floor : {highestFloor, highestFloor + 1}) {
     Player::SetDungeonLv(Dungeon_InfinityTower, floor);
-    Changed(PlayerTopic::Tower).Emit();
+    PlayerDataChanged(PlayerTopic::Tower).Emit();
     Open(MenuType::Main);
     EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), floor == highestFloor);
     EXPECT_EQ(IsShown("InfinityTower/go_Noti"), floor == highestFloor);
@@ -249,14 +249,14 @@ TEST_F(Dungeons, ClearedTowerHasNoBadge) {
   UseUp(DungeonTicket_InfinityTower);
   for (const bool hasEnergy : {true, false}) {
     hasEnergy ? Give(Energy, 100) : UseUp(Energy);
-    world.Step(0.1);
+    world.PlayFor(0.1);
     EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), hasEnergy);
     EXPECT_EQ(IsShown("InfinityTower/go_Noti"), hasEnergy);
   }
   // The rift causes no badge without a stone, but other dungeons still do.
   for (const CurrencyType ticket : {DungeonTicket_Rift, DungeonTicket_Gold}) {
     Give(ticket, 1);
-    world.Step(0.1);
+    world.PlayFor(0.1);
     EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), ticket == DungeonTicket_Gold);
   }
 }
@@ -264,7 +264,7 @@ TEST_F(Dungeons, ClearedTowerHasNoBadge) {
 TEST_F(Dungeons, RiftBattleUsesUpAStone) {
   UserRiftData& rift = Player::UserRiftData;
   UIPopup_SpicyRift::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   Tap("m_go_ButtonRiftStart_Disbble");  // the player has no stones
   EXPECT_EQ(Text("text_Notify"), Text("m_go_NoneStone"));
   EXPECT_FALSE(IsShown("m_go_Stone_Unselected"));
@@ -273,7 +273,7 @@ TEST_F(Dungeons, RiftBattleUsesUpAStone) {
   for (int i = 0; i < 4; ++i) rift.AddRiftStone(1);
   rift.AddRiftStone(2);
   UIPopup_SpicyRift& popup = *UIPopup_SpicyRift::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   Tap("m_go_ButtonRiftStart_Disbble");
   EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralNotify"));
   Tap("MergeAllButton");
@@ -282,7 +282,7 @@ TEST_F(Dungeons, RiftBattleUsesUpAStone) {
   EXPECT_EQ(popup.SelectedStone, 3);
   // Without a tap delay, because the player has just selected the stone.
   EXPECT_TRUE(Input::Get().Tap(world, "m_go_ButtonRiftStart_Enable"));
-  world.Step(0.1);
+  world.PlayFor(0.1);
   ASSERT_EQ(battles.size(), 1u);
   EXPECT_EQ(battles[0].stageNo, 3);
   EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralNotify"));  // the toast about the missing selection is closed
@@ -298,7 +298,7 @@ TEST_F(Dungeons, RiftBattleUsesUpAStone) {
   Tap("m_go_ButtonRiftStart_Enable");  // the week ends during the advert
   EXPECT_EQ(Text("text_Notify"), "The disk is full");
   startTime += TimeManager::Week;
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_EQ(battles.size(), 1u);
   EXPECT_EQ(rift.GetRiftStoneCount(2), 1);
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Rift), 2);
@@ -326,13 +326,13 @@ TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
     EXPECT_EQ(getVisibleParts(), parts);
   }
   Open(MenuType::Main), Open(MenuType::Dungeon);
-  world.Step(11);
+  world.PlayFor(11);
   EXPECT_EQ(getVisibleParts(), "go_LoadingRetry ");
   Tap("go_LoadingRetry");
   EXPECT_EQ(getVisibleParts(), "Rift/go_Button ");
 
   startTime += TimeManager::Week;
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_EQ(getVisibleParts(), "go_Reward ");
   EXPECT_FALSE(endedWeek.IsOpen());
   UIPopup_SpicyRift::Open();
@@ -341,8 +341,8 @@ TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
 
   // While the server doesn't respond, the panel shows that it is loading, also after a change of the page.
   std::vector<RankDataManager::ResponseCallback> pendingCallbacks;
-  const auto server = Ranks().server;
-  Ranks().server = [&](const auto& endpoint, const auto& form, const auto& onResponse) {
+  const auto server = Ranks().sendToServer;
+  Ranks().sendToServer = [&](const auto& endpoint, const auto& form, const auto& onResponse) {
     if (endpoint != "riftCompleteRankReward") return server(endpoint, form, onResponse);
     pendingCallbacks.push_back(onResponse);
   };
@@ -351,30 +351,30 @@ TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
   EXPECT_EQ(getVisibleParts(), "go_Loading ");
   ASSERT_EQ(pendingCallbacks.size(), 1u);
   pendingCallbacks[0](ServerResponse("0"));
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_EQ(getVisibleParts(), "go_Reward ");
-  Ranks().server = server;
+  Ranks().sendToServer = server;
 
-  world.Step(3);  // until the toast has closed
+  world.PlayFor(3);  // until the toast has closed
   Tap("go_Reward");
   ASSERT_TRUE(UIPopup_RiftWorldRankResult::GetActive());
   EXPECT_EQ(Text("m_txt_RiftLevel"), "7");
   EXPECT_EQ(Amount(Crystal) - crystals, 250);
-  world.Step(3);
+  world.PlayFor(3);
   Tap("m_tween_Button");
   EXPECT_TRUE(UIPopup_SpicyRift::GetActive());
   EXPECT_EQ(Amount(Crystal) - crystals, 250);
 
   // If the player has left the page, the rewards are sent by mail, including a new frame.
-  Player::UserRiftData.AddUnsentPoint(LocalLeaderboards::RiftPointsFor(50));
+  Player::UserRiftData.AddUnsentPoint(LocalLeaderboards::GetRiftPointsForRank(50));
   UpdateRiftWeek();
   UIPopup_SpicyRift::CloseIfOpen();
   startTime += TimeManager::Week;
-  world.Step(2);
+  world.PlayFor(2);
   const size_t mails = Player::UserMailData.LocalRewardInfoList.size();
   world.Root().Find("go_Reward")->Get<Button>()->Click();
   UIOutGame::Instance()->SetMenu(MenuType::Main);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   ASSERT_EQ(Player::UserMailData.LocalRewardInfoList.size(), mails + 1);
   const std::vector<MailRewardItemInfo>& rewards = Player::UserMailData.LocalRewardInfoList.back().RewardList;
   EXPECT_EQ(rewards[0].RewardNo, int(ProfileFrame));
@@ -386,11 +386,12 @@ TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
 TEST_F(Dungeons, PlayerIsRankedByHisClearedFloors) {
   Player::SetDungeonLv(Dungeon_InfinityTower, 15);
   const std::string playerId = NorvaneService::GetUserIndex();
-  Ranks().server = [&](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback& onResponse) {
+  Ranks().sendToServer = [&](const std::string&, const Http::Form&,
+                             const RankDataManager::ResponseCallback& onResponse) {
     onResponse(ServerResponse("1&0&5&a&1&1200&&b&2&20&&c&3&14&&" + playerId + "&4&9&&d&5&3&"));
   };
   OpenPopup("UIPopup_InfinityTowerWorldRank");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_EQ(Text("top3List/txt_UserScore"), "999");
   const std::string nameOfUnknownPlayer = Text("top3List/txt_UserName");
   EXPECT_EQ(Player::UserInfinityData.Rank, 3);  // before the other player with 14 floors
@@ -398,36 +399,37 @@ TEST_F(Dungeons, PlayerIsRankedByHisClearedFloors) {
   EXPECT_EQ(world.Root().Find<List>("infiniteScroll")->Count(), 47);
 
   UIPopup_InfinityTowerWorldRank::CloseIfOpen();
-  world.Step(60);  // until the cached leaderboard has expired
-  Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback& onResponse) {
+  world.PlayFor(60);  // until the cached leaderboard has expired
+  Ranks().sendToServer = [](const std::string&, const Http::Form&,
+                            const RankDataManager::ResponseCallback& onResponse) {
     onResponse(ServerResponse("1&0&3&a&1&40&&b&2&30&&c&3&20&"));
   };
   for (const int previousRank : {3, -1}) {  // -1: not on the leaderboard yet
     Player::UserInfinityData.SetInfinityTowerRank(previousRank);
     OpenPopup("UIPopup_InfinityTowerWorldRank");
-    world.Step(0.5);
+    world.PlayFor(0.5);
     EXPECT_EQ(Player::UserInfinityData.Rank, 4);
     EXPECT_EQ(Text("top3List/txt_UserName"), nameOfUnknownPlayer);
     UIPopup_InfinityTowerWorldRank::CloseIfOpen();
   }
 
-  Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback&) {};
+  Ranks().sendToServer = [](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback&) {};
   OpenPopup("UIPopup_RiftWorldRank");
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_TRUE(IsShown("m_go_Loading"));
-  world.Step(12);  // until the request has timed out
+  world.PlayFor(12);  // until the request has timed out
   EXPECT_TRUE(IsShown("m_go_RankingList"));
 }
 
 TEST_F(Dungeons, LeaderboardWithoutOtherPlayersShowsGoals) {
   Player::SetDungeonLv(Dungeon_InfinityTower, 15);
   OpenPopup("UIPopup_InfinityTowerWorldRank");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_EQ(Text("m_myRank/txt_Rank"), "154");
   EXPECT_FALSE(IsShown("top3List/go_User"));  // the podium is empty
   List& steps = *world.Root().Find<List>("infiniteScroll");
   std::vector<std::string> rows;
-  steps.EachRow([&](Object& row, int) {
+  steps.ForEachRow([&](Object& row, int) {
     const bool isPlayer = row.Find("go_User")->IsActive();
     rows.push_back(row.Find<Label>(isPlayer ? "txt_Rank" : "txt_GoalScore")->text);
   });
@@ -436,10 +438,10 @@ TEST_F(Dungeons, LeaderboardWithoutOtherPlayersShowsGoals) {
 
   // If the player has cleared all floors, he is first, and has no row in the list below.
   UIPopup_InfinityTowerWorldRank::CloseIfOpen();
-  world.Step(60);  // until the cached leaderboard has expired
+  world.PlayFor(60);  // until the cached leaderboard has expired
   Player::SetDungeonLv(Dungeon_InfinityTower, Table_Dungeon::Instance()->DungeonTowerMaxLevel + 1);
   OpenPopup("UIPopup_InfinityTowerWorldRank");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_EQ(Text("m_myRank/txt_Rank"), "1");
   EXPECT_TRUE(IsShown("top3List/go_User"));
   EXPECT_EQ(world.Root().Find<List>("infiniteScroll")->Count(), 6);

@@ -24,8 +24,8 @@
 #include "ui/screens/heroes/collection_lists.h"
 #include "ui/screens/heroes/hero_change.h"
 #include "ui/screens/heroes/hero_info.h"
-#include "ui/screens/heroes/talent.h"
-#include "ui/screens/heroes/upgrade.h"
+#include "ui/screens/heroes/hero_upgrade_popup.h"
+#include "ui/screens/heroes/talent_page.h"
 #include "ui/screens/rewards/reward_received.h"
 
 using testing::ElementsAre;
@@ -36,7 +36,7 @@ using Manager = UserDataManager;
 namespace {
 struct HeroScreenTest : ScreenTest {
   HeroScreenTest() {
-    pause = 0.05;
+    delayAfterTap = 0.05;
     BuildSampleGame(world);
     HeroData() = {};
     HeroData().Initialize();
@@ -59,7 +59,7 @@ struct HeroScreenTest : ScreenTest {
   void OpenPage(MenuType page) {
     Tap("Menu/" + Name(page));
     EXPECT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), page);
-    world.Step(0.5);
+    world.PlayFor(0.5);
   }
 };
 
@@ -68,16 +68,16 @@ TEST_F(HeroScreenTest, ATabSelectsItsDeck) {
   SetHero(Rose, 9, 1);
   OpenPage(MenuType::Collection);
   const std::string ratingBefore = Text("txt_PartyRating");
-  std::vector<UIOutGame_Collection_DeckNo*> tabs = world.Root().All<UIOutGame_Collection_DeckNo>();
+  std::vector<UIOutGame_Collection_DeckNo*> tabs = world.Root().GetAllInTree<UIOutGame_Collection_DeckNo>();
   ASSERT_EQ(tabs.size(), 5u);
   tabs[2]->Owner().Find<Button>("go_Deselected")->Click();
-  world.Step(0.05);
+  world.PlayFor(0.05);
   EXPECT_EQ(HeroData().CurrentDeckNo, 3);
   EXPECT_TRUE(tabs[2]->Owner().Find("go_Selected")->IsActive());
   EXPECT_FALSE(tabs[0]->Owner().Find("go_Selected")->IsActive());
   EXPECT_NE(Text("txt_PartyRating"), ratingBefore);
   std::vector<CharacterType> shownHeroes;
-  for (const UIItem_Slot_Hero* slot : world.Root().Find("Page/Team")->All<UIItem_Slot_Hero>())
+  for (const UIItem_Slot_Hero* slot : world.Root().Find("Page/Team")->GetAllInTree<UIItem_Slot_Hero>())
     shownHeroes.push_back(slot->CharacterType);
   EXPECT_THAT(shownHeroes, ElementsAre(Knight, Chef, IceMage, Thief, Rose));
 }
@@ -98,7 +98,7 @@ TEST_F(HeroScreenTest, RelicSlotsUnlockWithThePlayersLevel) {
   EXPECT_EQ(getSlotStates(), "R---L");
   EXPECT_EQ(world.Root().Find("Page/Team/Relics")->Children()[4]->Find<Label>("txt_UnlockLevels")->text, "Lv22");
   Manager::SetLevel(24);
-  world.Step(0.05);
+  world.PlayFor(0.05);
   EXPECT_EQ(getSlotStates(), "R----");
 
   EXPECT_TRUE(Manager::UserRelicData.IsNewRelic());
@@ -112,7 +112,8 @@ TEST_F(HeroScreenTest, HeroesAreSortedByTier) {
   auto& page = *UIOutGame_MenuPage_Collection::Instance()->PageController().GetPage<UIOutGame_Collection_Page_Hero>();
   const auto getFirstHeroes = [&](size_t count) {
     std::vector<CharacterType> heroes;
-    for (const UIItem_Slot_Hero* slot : page.Owner().All<UIItem_Slot_Hero>()) heroes.push_back(slot->CharacterType);
+    for (const UIItem_Slot_Hero* slot : page.Owner().GetAllInTree<UIItem_Slot_Hero>())
+      heroes.push_back(slot->CharacterType);
     heroes.resize(std::min(count, heroes.size()));
     return heroes;
   };
@@ -127,7 +128,7 @@ TEST_F(HeroScreenTest, HeroesAreSortedByTier) {
   ASSERT_TRUE(UIPopup_HeroInfo::Instance());
   EXPECT_EQ(UIPopup_HeroInfo::Instance()->CharacterType, Pirate);
   HeroData().AddHeroCard(Lucifer, 1);
-  world.Step(0.05);
+  world.PlayFor(0.05);
   EXPECT_THAT(getFirstHeroes(3), testing::UnorderedElementsAre(Rose, Lucifer, Pirate));
 }
 
@@ -161,7 +162,7 @@ TEST_F(HeroScreenTest, TheTalentBadgeDisappearsWhenNoLevelCanBePaid) {
 }
 
 TEST_F(HeroScreenTest, HeroInfoShowsThePossibleUpgrades) {
-  const int cap = HeroLevels{Knight, 1, 4, 0}.Cap();
+  const int cap = HeroLevels{Knight, 1, 4, 0}.GetMaxLevel();
   struct Case {
     int level, awakening, infusion;
     std::string shownButtons, shownCosts;
@@ -169,7 +170,7 @@ TEST_F(HeroScreenTest, HeroInfoShowsThePossibleUpgrades) {
   const std::string cardCosts = "Awake/go_Card", levelCosts = "Upgrade/go_Stone Upgrade/go_Currency";
   const Case cases[] = {
       {1, 0, 0, "Awake Upgrade", cardCosts + " " + levelCosts},
-      {HeroLevels{Knight, 1, 1, 0}.Cap(), 1, 0, "Awake", cardCosts},
+      {HeroLevels{Knight, 1, 1, 0}.GetMaxLevel(), 1, 0, "Awake", cardCosts},
       {cap - 1, 4, 0, "Upgrade", levelCosts},
       {cap, 4, 0, "Infusion", "Infusion/go_Stone"},
       {cap, 4, 1, "Upgrade", levelCosts},
@@ -210,7 +211,7 @@ TEST_F(HeroScreenTest, WidgetsDontMoveBetweenTwoTaps) {
   std::set<float> arrowHeights;
   for (const CharacterType hero : {Knight, Rose}) {
     UIPopup_HeroInfo::Open(hero, true);
-    world.Step(0.5);
+    world.PlayFor(0.5);
     arrowHeights.insert(Box::Find(*world.Root().Find("UIPopup_HeroInfo/go_Button_Next"))->CanvasArea().min.y);
   }
   EXPECT_EQ(arrowHeights.size(), 1);
@@ -219,11 +220,11 @@ TEST_F(HeroScreenTest, WidgetsDontMoveBetweenTwoTaps) {
   const Box& price = *Box::Find(*world.Root().Find("UIPopup_HeroInfo/go_Upgrade/go_Currency"));
   const Vec2 tapPosition = price.ToScreen(price.Area().Center());
   Input::Get().Post(PointerEvent{PointerPhase::Down, tapPosition});
-  world.Step(0.1);
+  world.PlayFor(0.1);
   AddAmount(CurrencyType::Gold, 1);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   Input::Get().Post(PointerEvent{PointerPhase::Up, tapPosition});
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_TRUE(IsPopupOpen("UIPopup_CurrencyBubbleDesc"));
 }
 
@@ -236,7 +237,7 @@ TEST_F(HeroScreenTest, TheUpgradeButtonIsHighlightedIfBothPricesCanBePaid) {
       Manager::UserResourceData.ResetCurrency(type);
       if (amount > 0) AddAmount(type, amount);
     }
-    world.Step(0.1);
+    world.PlayFor(0.1);
     return world.Root().Find("UIPopup_HeroInfo/go_Upgrade")->Get<Image>()->picture;
   };
   EXPECT_EQ(getButtonPicture(1000, 1'000'000), "ui/button-main");
@@ -250,12 +251,12 @@ TEST_F(HeroScreenTest, AHeroWithoutSkillsOrPicturesIsShown) {
   table.SkillData.clear();
   table.Initialize();
   UIPopup_HeroInfo::Open(Rose);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_EQ(Text("txt_SkillName"), "");
   EXPECT_FALSE(IsShown("go_ActiveSkill"));
   EXPECT_FALSE(IsShown("UIPopup_HeroInfo/go_Bottom"));  // because the player doesn't own the hero
   UIPopup_HeroInfo::Open(CharacterType(777));
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_FALSE(IsShown("UIPopup_HeroInfo/go_Bottom"));
   reports.clear();  // the errors about missing pictures are expected
 }
@@ -266,7 +267,7 @@ TEST_F(HeroScreenTest, ADoubleTapBuysOneLevel) {
   AddAmount(CurrencyType::Gold, 1'000'000);
   UIPopup_HeroInfo::Open(Knight);
   Tap("UIPopup_HeroInfo/go_Upgrade");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   const auto getPower = [&](const char* label) { return std::stoi(Text(std::string("power/") + label)); };
   EXPECT_EQ(getPower("txt_Gain"), getPower("txt_Next") - getPower("txt_Now"));
   const auto tapUpgrade = [&] { Tap("go_EnableButton"); };
@@ -280,23 +281,23 @@ TEST_F(HeroScreenTest, ADoubleTapBuysOneLevel) {
   EXPECT_EQ(HeroData().GetHeroCardLevel(Knight), 6);
   const CharacterUpgradeData& price = *Table_Character::Instance()->GetCharacterUpgradeData(Tier::Normal, 5);
   EXPECT_EQ(Amount(CurrencyType::Gold), gold - price.Currency_Money);
-  world.Step(0.2);
+  world.PlayFor(0.2);
   tapUpgrade();  // the animation of the last upgrade is still playing
   EXPECT_EQ(HeroData().GetHeroCardLevel(Knight), 7);
   UIPopup_HeroUpgrade_Level::Instance()->Close();  // during the animation
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_THAT(Text("UIPopup_HeroInfo/txt_Level"),
-              testing::EndsWith(" 7/" + std::to_string(HeroLevels::Of(Knight).Cap())));
+              testing::EndsWith(" 7/" + std::to_string(HeroLevels::GetPlayerHero(Knight).GetMaxLevel())));
 
   // Upgrades to the highest level. If the player can't pay for it, the missing price shakes.
-  SetHero(Knight, HeroLevels::Of(Knight).Cap() - 1, 0);
+  SetHero(Knight, HeroLevels::GetPlayerHero(Knight).GetMaxLevel() - 1, 0);
   UIPopup_HeroUpgrade_Level::Open(Knight);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   const BigInteger ownedGold = Amount(CurrencyType::Gold);
   const Button& button = *UIPopup_HeroUpgrade_Level::Instance()->UpgradeButton().Get<Button>();
   EXPECT_EQ(button.pressedPicture, "ui/button-main-pressed");
   UserDataManager::UserResourceData.RemoveCurrency(CurrencyType::Gold, ownedGold);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(button.pressedPicture, "ui/button-pressed");
   tapUpgrade();
   const auto isShaking = [&](const char* cost) {
@@ -306,7 +307,7 @@ TEST_F(HeroScreenTest, ADoubleTapBuysOneLevel) {
   EXPECT_TRUE(isShaking("money"));
   EXPECT_FALSE(isShaking("stones"));
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::Gold, ownedGold);
-  world.Step(0.2);
+  world.PlayFor(0.2);
   tapUpgrade();
   EXPECT_FALSE(IsShown("go_EnableButton"));
   EXPECT_FALSE(IsShown("power/go_Next"));
@@ -314,7 +315,7 @@ TEST_F(HeroScreenTest, ADoubleTapBuysOneLevel) {
   ClosePopup("UIPopup_HeroUpgrade_Level");
   SetHero(Archer, 5, 0, 0, 0);
   UIPopup_HeroUpgrade_Awake::Open(Archer);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   tapUpgrade();
   EXPECT_TRUE(isShaking("stones"));  // the price is in cards of the hero
 }
@@ -322,29 +323,31 @@ TEST_F(HeroScreenTest, ADoubleTapBuysOneLevel) {
 TEST_F(HeroScreenTest, ATapSkipsTheAnimation) {
   SetHero(Knight, 5, 0, 0, 100);
   UIPopup_HeroUpgrade_Awake::Open(Knight);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   Tap("go_EnableButton");
   EXPECT_EQ(HeroData().GetHeroCardAwakeLevel(Knight), 1);
   const ClipPlayer& animation = *UIPopup_HeroUpgrade_Awake::Instance()->Owner().Get<ClipPlayer>();
   EXPECT_TRUE(animation.IsPlaying());
   EXPECT_EQ(Text("txt_PrevLevel"), "0");  // the new value appears only together with the effect of light
   EXPECT_TRUE(IsShown("Zzz"));
-  world.Step(0.45);
+  world.PlayFor(0.45);
   EXPECT_EQ(Text("txt_PrevLevel"), "1");
   EXPECT_TRUE(IsShown("abilities/go_New"));  // the new ability
   EXPECT_FALSE(IsShown("Zzz"));
   Input::Get().Tap(Canvas::ToScreen({-500, 100}));  // beside the popup
-  world.Step(0.05);
+  world.PlayFor(0.05);
   EXPECT_FALSE(animation.IsPlaying());
   EXPECT_TRUE(IsShown("Zzz"));  // the hero sleeps, because he can be awakened again
 
   Tap("go_EnableButton");
   EXPECT_EQ(Text("txt_PrevLevel"), "1");
   std::vector<std::string> startedSounds;
-  Sound::begins = [&](std::string_view name, const SoundSettings&, PlayingSound) { startedSounds.emplace_back(name); };
+  Sound::onSoundStarted = [&](std::string_view name, const SoundSettings&, PlayingSound) {
+    startedSounds.emplace_back(name);
+  };
   Input::Get().Tap(Canvas::ToScreen({-500, 100}));
-  world.Step(0.05);
-  Sound::begins = {};
+  world.PlayFor(0.05);
+  Sound::onSoundStarted = {};
   EXPECT_THAT(startedSounds, testing::Contains("OutGame_TADA"));
   EXPECT_EQ(Text("txt_PrevLevel"), "2");  // skipping shows the new value at once
 
@@ -357,22 +360,22 @@ TEST_F(HeroScreenTest, ATapSkipsTheAnimation) {
 TEST_F(HeroScreenTest, TheLastAwakeningTurnsSpareCardsIntoSoulStones) {
   SetHero(Knight, 5, 3, 0, 1000);
   UIPopup_HeroUpgrade_Awake::Open(Knight);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   Tap("go_EnableButton");
   EXPECT_GT(Amount(CurrencyType::HeroSoulStone_Normal), 0);
   EXPECT_FALSE(IsShown("UIPopup_RewardReceived"));  // the reward popup waits for the hero's animation
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_TRUE(IsShown("UIPopup_RewardReceived"));
   UIPopup_RewardReceived::CloseIfOpen();
 
   // The reward popup also appears if the player closes the upgrade popup early.
   SetHero(Archer, 5, 3, 0, 1000);
   UIPopup_HeroUpgrade_Awake::Open(Archer);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   Tap("go_EnableButton");
   for (int i = 0; i < 2; ++i) {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
-    world.Frame(0.05);
+    world.PlayFrame(0.05);
   }
   EXPECT_FALSE(UIPopup_HeroUpgrade_Awake::GetActive());
   EXPECT_TRUE(IsShown("UIPopup_RewardReceived"));
@@ -383,11 +386,11 @@ TEST_F(HeroScreenTest, ANewHeroPopupRevealsTheHeroThenCloses) {
   int closedCount = 0;
   OpenPopup("UIPopup_NewHeroInfo_Legend", Rose, CurrencyType::HeroTicket_Gold,
             std::function<void()>([&] { ++closedCount; }));
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_FALSE(IsShown("UIPopup_NewHeroInfo_Legend/img_Character"));  // still hidden by the animation
   const auto tapBackground = [&] {
     Input::Get().Tap(Canvas::ToScreen({-500, -200}));
-    world.Step(0.05);
+    world.PlayFor(0.05);
   };
   tapBackground();
   EXPECT_TRUE(IsShown("UIPopup_NewHeroInfo_Legend/img_Character"));
@@ -401,13 +404,13 @@ TEST_F(HeroScreenTest, AHeroReplacesAnotherInTheCurrentDeck) {
   SetHero(Rose, 3, 0);
   UIPopup_HeroInfo::Open(Rose);
   Tap("UIPopup_HeroInfo/go_Equip");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   UIPopup_HeroChange& popup = *UIPopup_HeroChange::Instance();
   popup.CloseButton().SetEnabled(false);  // as a tutorial does it
   EXPECT_FALSE(popup.EnableBackButton());
   const UserHeroData::Deck secondDeck = HeroData().GetDeck(2);
-  popup.Owner().All<UIItem_Slot_Hero>()[2]->Owner().Get<Button>()->Click();
-  world.Step(0.05);
+  popup.Owner().GetAllInTree<UIItem_Slot_Hero>()[2]->Owner().Get<Button>()->Click();
+  world.PlayFor(0.05);
   EXPECT_FALSE(UIPopup_HeroChange::GetActive());
   EXPECT_EQ(HeroData().GetDeck(1, 3), Rose);
   EXPECT_EQ(HeroData().GetDeck(2), secondDeck);
@@ -430,7 +433,7 @@ TEST_F(HeroScreenTest, DeckNamesContainOnlyLettersAndDigits) {
   };
   for (const Case& testCase : cases) {
     OpenPopup("UIPopup_DeckNameChange");
-    world.Step(0.5);
+    world.PlayFor(0.5);
     TextField& field = *world.Root().Find<TextField>("txt_InputField");
     field.StartTyping();
     field.SetText(testCase.typedText);
@@ -466,9 +469,9 @@ TEST_F(HeroScreenTest, RandomTapsDontDamageTheSave) {
     }
     if (!isPageOpen(MenuType::Collection) && !isPageOpen(MenuType::Talent)) {
       UIOutGame::Instance()->SetMenu(i % 3 ? MenuType::Collection : MenuType::Talent);
-      world.Step(0.5);
+      world.PlayFor(0.5);
     }
-    std::vector<Button*> buttons = world.Root().All<Button>();
+    std::vector<Button*> buttons = world.Root().GetAllInTree<Button>();
     std::erase_if(buttons, [](const Button* button) { return !button->Owner().IsShown(); });
     std::vector<Vec2> positions;
     for (const Button* button : buttons) positions.push_back(button->Owner().WorldPosition());
@@ -478,7 +481,7 @@ TEST_F(HeroScreenTest, RandomTapsDontDamageTheSave) {
                  secondTap = random() % 2 ? firstTap : random() % positions.size();
     // Both taps happen in the same frame.
     for (const size_t tap : {firstTap, secondTap}) Input::Get().Tap(Canvas::ToScreen(positions[tap]));
-    world.Step(random() % 4 ? 0.05 : 0.7);
+    world.PlayFor(random() % 4 ? 0.05 : 0.7);
 
     for (int deck = 1; deck <= 5; ++deck) {
       std::set<CharacterType> heroes;
@@ -508,17 +511,17 @@ TEST_F(HeroScreenTest, AChestOpensWhenItsGaugeIsFull) {
   upgradeTalent();
   upgradeTalent();  // a double tap
   EXPECT_EQ(Manager::GetTalentLv(FoodPrice), 9);
-  world.Step(0.2);
+  world.PlayFor(0.2);
   const BigInteger gems = Amount(CurrencyType::Gem);
   upgradeTalent();
   EXPECT_GT(Amount(CurrencyType::Gem), gems);  // granted before the animation ends
   EXPECT_FALSE(IsPopupOpen("UIPopup_RewardReceived"));
   Input::Get().Tap(world, "Menu/Main");  // the menu is locked while the chest opens
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_TRUE(IsShown("txt_Progress"));
   EXPECT_TRUE(IsPopupOpen("UIPopup_RewardReceived"));
   ClosePopup("UIPopup_RewardReceived");
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_EQ(Text("txt_Progress"), "0/30");
   upgradeTalent();
   EXPECT_EQ(Manager::GetTalentLv(FoodPrice), 11);
@@ -529,7 +532,7 @@ TEST_F(HeroScreenTest, AChestOpensWhenItsGaugeIsFull) {
   Manager::AddTalentLv(FoodPrice, 8);
   UIOutGame_MenuPage_Talent::Instance()->Upgrade(FoodPrice);
   UIOutGame::Instance()->SetMenu(MenuType::Main);
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_FALSE(IsPopupOpen("UIPopup_RewardReceived"));
   OpenPage(MenuType::Collection);
 }

@@ -2,30 +2,30 @@
 #include <gmock/gmock.h>
 
 #include "engine/view/widgets/input.h"
-#include "engine/world/of_world.h"
+#include "engine/world/per_world.h"
 #include "engine/world/template.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/session.h"
+#include "logged_errors.h"
 #include "media/sound_manager.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "reports.h"
 #include "tables/relic.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/components.h"
 #include "ui/frame/dialogs.h"
-#include "ui/frame/focus.h"
 #include "ui/frame/page.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/frame/recycle_scroll.h"
+#include "ui/frame/scroll_focus.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/kit/amounts/currency_cell.h"
 #include "ui/kit/amounts/gauges.h"
 #include "ui/screens/rewards/reward_received.h"
-#include "ui/screens/shop/purchase.h"
+#include "ui/screens/shop/purchase_popups.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -40,7 +40,7 @@ struct UserInterface : testing::Test {
     Session::Current().IsLoading = false;
     Session::Current().GameStep = GameStep::OutGame;
   }
-  void Frame(float seconds = 1 / 64.f) { world.Frame(seconds); }
+  void Frame(float seconds = 1 / 64.f) { world.PlayFrame(seconds); }
   void PressBack() {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
     Frame();
@@ -53,12 +53,12 @@ struct UserInterface : testing::Test {
   Object& Page(const std::string& json) {
     Object& canvas = world.Root().AddChild("Page");
     canvas.Add<Canvas>();
-    return Template::Parse(json, "page")->Make(canvas);
+    return Template::Parse(json, "page")->CreateObject(canvas);
   }
   UIPopupManager& Popups() { return *UIPopupManager::Instance(); }
 
   World world;
-  Reports reports;
+  LoggedErrors reports;
 };
 
 using Confirm = UIPopup_GeneralConfirm;
@@ -106,7 +106,7 @@ TEST_F(UserInterface, PopupCallsBackOnceAndCanReopenInItsOwnClick) {
     Confirm::Open("Sure?", [&](bool sure) { answers.push_back(sure ? "sure" : "unsure"); });
   });
   world.time.scale = 0;  // a paused battle
-  world.Step(0.5);
+  world.PlayFor(0.5);
   ASSERT_TRUE(Tap("Yes"));
   EXPECT_THAT(answers, ElementsAre("yes"));
   EXPECT_EQ(Popups().OpenPopupCount(), 1);
@@ -117,13 +117,13 @@ TEST_F(UserInterface, PopupCallsBackOnceAndCanReopenInItsOwnClick) {
   // The copies of both closed popups fade out.
   const Object& layer = Popups().GetPopupTransform(PopupOrder::PriorityHigh);
   EXPECT_FALSE(layer.Children().empty());
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_TRUE(layer.Children().empty());
 
   OpenPopup("UIPopup_GeneralConfirm", "By name", std::function<void(bool)>([&](bool) { answers.push_back("again"); }));
   PressBack();  // the popup has just opened, so the back key doesn't close it yet
   EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralConfirm"));
-  world.Step(0.3);
+  world.PlayFor(0.3);
   PressBack();  // closes the popup without calling back
   EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralConfirm"));
   EXPECT_THAT(answers, ElementsAre("yes", "unsure"));
@@ -147,13 +147,13 @@ TEST_F(UserInterface, PopupsOpenByNameWithTheRightArguments) {
 TEST_F(UserInterface, BackKeyAffectsOnlyTheFrontmostPopup) {
   Confirm::Open("A");
   Loading::Open();
-  world.Step(0.3);
+  world.PlayFor(0.3);
   PressBack();
   EXPECT_EQ(Popups().OpenPopupCount(), 2);  // the loading screen stays open, and so does the popup behind it
   Loading::CloseIfOpen();
 
   Notify::Open("Soup");  // a toast isn't an open popup
-  world.Step(0.6);
+  world.PlayFor(0.6);
   PressBack();
   EXPECT_TRUE(Notify::GetActive());
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
@@ -165,7 +165,7 @@ TEST_F(UserInterface, BackKeyAffectsOnlyTheFrontmostPopup) {
     EXPECT_TRUE(Confirm::GetActive());
   }
   Session::Current().CurrentTutorial = TutorialType::None;
-  world.Step(0.3);
+  world.PlayFor(0.3);
   PressBack();
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
 }
@@ -173,7 +173,7 @@ TEST_F(UserInterface, BackKeyAffectsOnlyTheFrontmostPopup) {
 // This is also true for popups with a lower order.
 TEST_F(UserInterface, LastOpenedPopupIsInFront) {
   const auto tap = [&](std::string_view widget) {
-    world.Step(0.5);
+    world.PlayFor(0.5);
     return Tap(widget);
   };
   Confirm::Open("Buy it?");
@@ -199,43 +199,43 @@ TEST_F(UserInterface, ToastIsHiddenBehindNewPopups) {
   for (const Case& c : {Case{0.7, true}, {2, false}}) {
     Confirm::Open("Before");
     Notify::Open("Soup");
-    world.Step(c.seconds);
+    world.PlayFor(c.seconds);
     EXPECT_TRUE(isToastVisible());
     UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
-    world.Step(5);
+    world.PlayFor(5);
     EXPECT_FALSE(isToastVisible());
     Tap("UIPopup_PurchaseCheck/Panel");  // the player hasn't had enough time to read the toast
-    world.Step(5);
+    world.PlayFor(5);
     UIPopup_PurchaseCheck::CloseIfOpen();
-    world.Step(4);
+    world.PlayFor(4);
     EXPECT_EQ(isToastVisible(), c.reappears);
-    world.Step(1);
+    world.PlayFor(1);
     EXPECT_FALSE(Notify::GetActive());
   }
   // The time of a new toast doesn't include that of the previous one.
   Notify::Open("Soup");
-  world.Step(1.9);
+  world.PlayFor(1.9);
   Notify::Open("Salad");
-  world.Step(0.6);
+  world.PlayFor(0.6);
   UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
-  world.Step(1);
+  world.PlayFor(1);
   UIPopup_PurchaseCheck::CloseIfOpen();
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_TRUE(isToastVisible());
-  world.Step(3);
+  world.PlayFor(3);
   // A toast that opens after the popup stays visible.
   Notify::Open("Soup");
   Confirm::Open("After");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   Notify::Open("Salad");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_TRUE(isToastVisible());
   // When the scene changes, a visible toast stays, and a hidden one is dropped.
   for (const bool isCovered : {false, true}) {
     if (isCovered) UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
-    world.Step(0.1);
+    world.PlayFor(0.1);
     Popups().Clear();
-    world.Step(0.1);
+    world.PlayFor(0.1);
     EXPECT_EQ(isToastVisible(), !isCovered);
   }
 }
@@ -243,7 +243,7 @@ TEST_F(UserInterface, ToastIsHiddenBehindNewPopups) {
 TEST_F(UserInterface, HiddenPopupIsReused) {
   Confirm* first = Confirm::Open("Once");
   first->destroy = false;
-  world.Step(0.5);
+  world.PlayFor(0.5);
   first->Close();
   first->Close();
   EXPECT_TRUE(Confirm::GetActive());
@@ -297,14 +297,14 @@ TEST_F(UserInterface, DialogsCloseAfterTheirTime) {
     return world.time.real - start;
   };
   Notify::Open("Soup");
-  world.Step(0.3);
+  world.PlayFor(0.3);
   Notify::Instance()->Close();
   EXPECT_TRUE(Notify::GetActive());
-  world.Step(2.7);
+  world.PlayFor(2.7);
   Notify::Open("More soup");  // the new text is shown for its full time
   EXPECT_NEAR(measureOpenTime(Notify::GetActive), 5, 0.05);
   Notify::Open("A tap");
-  world.Step(0.55);
+  world.PlayFor(0.55);
   EXPECT_TRUE(Tap("BG"));
   EXPECT_FALSE(Notify::GetActive());
 
@@ -342,7 +342,7 @@ TEST_F(UserInterface, BubbleStaysOnTheScreenAndClosesWithTheNextTap) {
   EXPECT_NEAR(textWidth, lines.size.x + 10, 2);  // the text is as wide as its widest line
 
   Object& corner = open({530, 950}, "Over there");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_NEAR(area(corner).max.x, 540, 0.1);
   EXPECT_LT(area(corner).max.y, 950);  // without enough space above, the bubble opens below its owner
   EXPECT_NEAR(corner.Find("contentTail")->WorldPosition().x, 530, 0.1);
@@ -364,7 +364,7 @@ TEST_F(UserInterface, BubbleStaysOnTheScreenAndClosesWithTheNextTap) {
 }
 
 TEST_F(UserInterface, CellShowsAndExplainsACurrency) {
-  Object& cellObject = Make("layouts/kit/currency", Page("{}"));
+  Object& cellObject = CreateObject("layouts/kit/currency", Page("{}"));
   UICurrency& cell = *cellObject.Get<UICurrency>();
   const auto getText = [&](const char* name) {
     const Label* label = cellObject.Find<Label>(name);
@@ -454,7 +454,7 @@ TEST_F(UserInterface, GaugeRisesWithinItsTimeAndFallsAtOnce) {
     EXPECT_NEAR(frames / 64.f, expected.seconds, 1.5f / 64);
     EXPECT_EQ(lastValue, expected.to);
   }
-  EXPECT_EQ(page.Find<Image>("Gauge/Fill")->amount, 0.2f);
+  EXPECT_EQ(page.Find<Image>("Gauge/Fill")->fillRatio, 0.2f);
   EXPECT_EQ(page.Find<Slider>("Slider")->Value(), 0.5f);
 }
 
@@ -478,11 +478,11 @@ TEST_F(UserInterface, CounterCountsUpToItsValue) {
   }
   counter.SetValue(100, true);
   counter.SetValue(200, false);
-  world.Step(0.25);
+  world.PlayFor(0.25);
   counter.SetValue(120, false);  // less than the target, but more than the start value
   Frame();
   EXPECT_THAT(text, testing::AllOf(testing::Ne("120!"), testing::Ne("200!")));
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_EQ(text, "120!");
 }
 
@@ -524,11 +524,11 @@ TEST_F(UserInterface, UnscaledClipPlaysInAPauseAndItsSoundOnlyOnce) {
   clip.events = {{0, "PlaySound", int(SoundType::UI_Touch)}};
   UnscaledTimeAnimation& player = Page("{}").Add<UnscaledTimeAnimation>();
   player.Play(clip);
-  world.Step(0.05);
-  EXPECT_EQ(sounds.Playing(SoundType::UI_Touch), 1);
-  world.Step(1);
-  EXPECT_NEAR(player.Position(), 0.05, 0.02);  // in its second loop
-  EXPECT_EQ(sounds.Playing(SoundType::UI_Touch), 0);
+  world.PlayFor(0.05);
+  EXPECT_EQ(sounds.CountPlaying(SoundType::UI_Touch), 1);
+  world.PlayFor(1);
+  EXPECT_NEAR(player.GetClipTime(), 0.05, 0.02);  // in its second loop
+  EXPECT_EQ(sounds.CountPlaying(SoundType::UI_Touch), 0);
 }
 
 TEST_F(UserInterface, ViewScrollsToTheItem) {
@@ -540,10 +540,10 @@ TEST_F(UserInterface, ViewScrollsToTheItem) {
   Box& item = *page.Find<Box>("Item");
   using namespace ScrollViewFocusFunctions;
   scroll.Start(FocusOnItemCoroutine(scroll, item, 2));
-  world.Step(0.25);
+  world.PlayFor(0.25);
   EXPECT_NEAR(item.CanvasArea().Center().y, -175, 15);  // after three quarters of the distance
   EXPECT_TRUE(IsCheckFocusOnItem(scroll, item, 0.8f, 0.2f));
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_NEAR(item.CanvasArea().Center().y, 0, 0.1);
   EXPECT_FALSE(IsCheckFocusOnItem(scroll, item, 0.8f, 0.2f));
   FocusOnItem(scroll, *page.Find<Box>("Last"));
@@ -589,7 +589,7 @@ TEST_F(UserInterface, RecycleScrollFillsTheSpaceAroundItsEntry) {
     {"name": "Ranks", "UIRecycleScroll": {"content": "Rows", "topAnchor": "Head", "botAnchor": "Foot", "spacing": 10,
       "marginSpace": 100, "curIndex": 5, "maxIndex": 7}}]})");
   std::vector<std::pair<int, float>> rows;
-  for (const NumberedRow* row : page.All<NumberedRow>())
+  for (const NumberedRow* row : page.GetAllInTree<NumberedRow>())
     rows.emplace_back(row->number, Box::Find(row->Owner())->position.y);
   EXPECT_THAT(rows, ElementsAre(std::pair(5, 210.f), std::pair(6, 310.f), std::pair(4, 110.f), std::pair(3, 10.f)));
 }

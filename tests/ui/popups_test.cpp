@@ -19,12 +19,12 @@
 #include "ui/screens/heroes/hero_info.h"
 #include "ui/screens/home/main_page.h"
 #include "ui/screens/relics/relic_info.h"
-#include "ui/screens/restaurant/food.h"
+#include "ui/screens/restaurant/food_popups.h"
 #include "ui/screens/rewards/level_up.h"
 #include "ui/screens/rewards/mailbox.h"
 #include "ui/screens/shop/exchange_select.h"
-#include "ui/screens/shop/odds.h"
-#include "ui/screens/shop/purchase.h"
+#include "ui/screens/shop/purchase_popups.h"
+#include "ui/screens/shop/recruit_chances.h"
 
 using testing::ElementsAre;
 using enum CurrencyType;
@@ -34,7 +34,7 @@ struct PopupRules : ScreenTest {
   PopupRules() { StartGame(); }
   void PressBack() {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
-    world.Step(0.5);
+    world.PlayFor(0.5);
   }
 };
 
@@ -52,7 +52,7 @@ TEST_F(PopupRules, BackKeyClosesTheFrontmostFirst) {
       {"the ingredient bubble in front of a popup",
        [&] {
          OpenPopup("UIPopup_FoodList");
-         world.Step(0.5);
+         world.PlayFor(0.5);
          Tap("Store");
        },
        {isBubbleOpen, popup("UIPopup_FoodList")}},
@@ -64,8 +64,8 @@ TEST_F(PopupRules, BackKeyClosesTheFrontmostFirst) {
          session.IsLastClearStage = true;
          session.LastStageNo = GameConfigManager::Instance()->ReviewClearStage;
          Hooks::Get().CheckOnEnterOutGamePage(true);
-         world.Step(1);
-         for (Button* star : world.Root().All<Button>())
+         world.PlayFor(1);
+         for (Button* star : world.Root().GetAllInTree<Button>())
            if (star->click == "OnClick_Star" && star->argument == 5) star->Click();
          Tap("go_Button_Enable");
          EXPECT_TRUE(IsShown("go_After"));
@@ -74,7 +74,7 @@ TEST_F(PopupRules, BackKeyClosesTheFrontmostFirst) {
   };
   for (const Case& c : cases) {
     c.open();
-    world.Step(0.5);
+    world.PlayFor(0.5);
     for (size_t closed = 0; closed < c.isOpen.size(); ++closed) {
       for (size_t i = 0; i < c.isOpen.size(); ++i) EXPECT_EQ(c.isOpen[i](), i >= closed) << c.name << " " << i;
       PressBack();
@@ -90,15 +90,15 @@ TEST_F(PopupRules, NamesCanBeTypedWithoutATap) {
   const auto type = [&](std::string name) {
     Input::Get().PostText(std::move(name));
     Input::Get().Post(KeyEvent{SDLK_RETURN});
-    world.Step(0.5);
+    world.PlayFor(0.5);
   };
   for (const char* popup : {"UIPopup_ProfileNameChange", "UIPopup_DeckNameChange"}) {
     OpenPopup(popup);
-    world.Step(0.5);
+    world.PlayFor(0.5);
     PressBack();
     EXPECT_FALSE(IsPopupOpen(popup));
     OpenPopup(popup);
-    world.Step(0.5);
+    world.PlayFor(0.5);
     type("MinaMinaM");
     EXPECT_TRUE(IsPopupOpen(popup));
     EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralNotify"));  // the name is too long
@@ -114,10 +114,10 @@ TEST_F(PopupRules, NamesCanBeTypedWithoutATap) {
 // Returns all texts and pictures of the open popups. Animated figures aren't included.
 std::vector<std::string> GetContents(World& world) {
   std::vector<std::string> contents;
-  for (const IUIPopup* popup : world.Root().All<IUIPopup>()) {
-    for (const Label* label : popup->Owner().All<Label>())
+  for (const IUIPopup* popup : world.Root().GetAllInTree<IUIPopup>()) {
+    for (const Label* label : popup->Owner().GetAllInTree<Label>())
       contents.push_back(label->Owner().Name() + ": " + label->text);
-    for (const Image* image : popup->Owner().All<Image>())
+    for (const Image* image : popup->Owner().GetAllInTree<Image>())
       contents.push_back(image->Owner().Name() + ": " + image->picture);
   }
   return contents;
@@ -168,9 +168,9 @@ TEST_F(PopupRules, ReopenedPopupShowsOnlyItsNewContents) {
   };
   for (const Case& c : cases) {
     const auto openAndGetContents = [&](bool isSecond) {
-      if (isSecond) c.first(), world.Step(0.5);
+      if (isSecond) c.first(), world.PlayFor(0.5);
       c.second();
-      world.Step(3);
+      world.PlayFor(3);
       const std::vector<std::string> contents = GetContents(world);
       PressBack();
       EXPECT_EQ(OpenPopupCount(), 0) << c.name;
@@ -191,7 +191,7 @@ TEST_F(PopupRules, ButtonsOfALongLetterAreVisible) {
   const Vec2 halfScreen = Canvas::Size() / 2;
   for (int round = 1; round <= 2; ++round) {
     UIPopup_Mailbox_Letter::Open(mail);
-    world.Step(1);
+    world.PlayFor(1);
     for (const char* button : {"go_Claimable", "Close"}) {
       const Rect area = UIPopup_Mailbox_Letter::Instance()->Owner().Find<class Box>(button)->CanvasArea();
       EXPECT_TRUE(area.min.y > -halfScreen.y && area.max.y < halfScreen.y) << button << " " << round;

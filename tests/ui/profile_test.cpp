@@ -18,7 +18,7 @@
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/currency_cell.h"
@@ -38,19 +38,19 @@ using Player = UserDataManager;
 namespace {
 struct ProfileTest : ScreenTest {
   ProfileTest() {
-    pause = 0.5;
+    delayAfterTap = 0.5;
     SetTutorialsOfNewPlayerDone({TutorialType::Tutorial_SpecialItem});
     StartGame();
   }
 
   void PressBack() {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
-    world.Step(0.5);
+    world.PlayFor(0.5);
   }
   std::string CloseMessage() {  // closes the open message and returns its text, or "" if there is none
     std::string text = IsPopupOpen("UIPopup_GeneralNotify") ? Text("text_Notify") : "";
     ClosePopup("UIPopup_GeneralNotify");
-    world.Step(0.5);
+    world.PlayFor(0.5);
     return text;
   }
   static BigInteger GetAmount(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
@@ -73,9 +73,9 @@ TEST_F(ProfileTest, SettingsApplyAtOnce) {
   EXPECT_EQ(Text("textVersion").back(), 'C');
   UserOptionData& options = Player::UserOptionData;
   int musicChangeCount = 0;
-  const Subscription music = Changed(PlayerTopic::Music).Listen([&] { ++musicChangeCount; });
+  const Subscription music = PlayerDataChanged(PlayerTopic::Music).Listen([&] { ++musicChangeCount; });
   bool* const values[] = {&options.BGM, &options.SFX, &options.Haptic, &options.Noti};
-  const std::vector<UISettingRow*> rows = popup.Owner().All<UISettingRow>();
+  const std::vector<UISettingRow*> rows = popup.Owner().GetAllInTree<UISettingRow>();
   ASSERT_EQ(rows.size(), std::size(values));
   for (size_t i = 0; i < rows.size(); ++i)
     for (const bool isOn : {false, true}) {
@@ -94,20 +94,20 @@ TEST_F(ProfileTest, SettingsApplyAtOnce) {
 
 TEST_F(ProfileTest, SupportGetsAMailWithThePlayersID) {
   UIPopup_Setting::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   bool isConsentDialogOpen = false;
-  AdNetwork::Get().askConsent = [&] { return isConsentDialogOpen = !isConsentDialogOpen; };
-  const std::string linkBefore = LastLink();
+  AdNetwork::Get().showConsentDialog = [&] { return isConsentDialogOpen = !isConsentDialogOpen; };
+  const std::string linkBefore = GetLastLink();
   Tap("Privacy");  // opens the consent dialog of the advertisers where it is required, else the privacy policy
-  EXPECT_EQ(LastLink(), linkBefore);
+  EXPECT_EQ(GetLastLink(), linkBefore);
   Tap("Privacy");
-  EXPECT_THAT(LastLink(), HasSubstr("privacy"));
+  EXPECT_THAT(GetLastLink(), HasSubstr("privacy"));
   AdNetwork::Get() = {};
   Tap("Help");
-  const std::string id = NorvaneService::PlayerID();
-  EXPECT_THAT(LastLink(), testing::StartsWith("mailto:"));
-  EXPECT_THAT(LastLink(), HasSubstr("%0D%0AUser%20ID%20%3A%20" + id));
-  EXPECT_THAT(LastLink(), Not(HasSubstr("+")));
+  const std::string id = NorvaneService::GetPlayerId();
+  EXPECT_THAT(GetLastLink(), testing::StartsWith("mailto:"));
+  EXPECT_THAT(GetLastLink(), HasSubstr("%0D%0AUser%20ID%20%3A%20" + id));
+  EXPECT_THAT(GetLastLink(), Not(HasSubstr("+")));
   CloseMessage();
   EXPECT_EQ(Text("txt_UserID"), id);
   Tap("CopyID");
@@ -151,7 +151,7 @@ TEST_F(ProfileTest, OnlyGoodRatingsOpenTheStoresReview) {
     std::vector<Object*> buttons = popup.Owner().Find("Stars")->Children();
     buttons[4]->Get<Button>()->Click();
     buttons[size_t(stars - 1)]->Get<Button>()->Click();
-    world.Step(0.5);
+    world.PlayFor(0.5);
     Tap("go_Button_Enable");
     EXPECT_TRUE(IsShown("go_After"));
     EXPECT_EQ(storeCalls, stars > 3 ? "request launch" : "");
@@ -171,25 +171,25 @@ TEST_F(ProfileTest, TheInventoryShowsItemsThatNoOtherScreenShows) {
   for (const int level : {1, 1, 3}) Player::UserRiftData.AddRiftStone(level);
   const auto getShownItems = [&] {
     std::vector<std::string> texts;
-    for (const UICurrency* cell : UIPopup_Inventory::Instance()->Owner().All<UICurrency>())
-      if (Box::Find(cell->Owner())->fade > 0)
+    for (const UICurrency* cell : UIPopup_Inventory::Instance()->Owner().GetAllInTree<UICurrency>())
+      if (Box::Find(cell->Owner())->opacity > 0)
         texts.push_back(cell->Owner().Find<Image>("img_Currency")->picture + " " +
                         cell->Owner().Find<Label>("txt_Currency")->text);
     return texts;
   };
   UIPopup_Inventory::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_THAT(getShownItems(), ElementsAre("icon/Gold 7", "icon/HeroStone_Fire 7", "icon/RiftStone 3"));
   Player::UserResourceData.AddCurrency(HeroTicket_Gold, 2);
   Player::UserResourceData.AddCurrency(Gold, 1);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_THAT(getShownItems(),
               ElementsAre("icon/Gold 8", "icon/HeroStone_Fire 7", "icon/RiftStone 3", "icon/HeroTicket_Gold 2"));
 
   PressBack();
   Player::AddClearTutorial(TutorialType::Tutorial_SpecialItem);
   UIPopup_Inventory::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_THAT(getShownItems(), Contains("icon/InGameItem_Heal 7"));
 }
 
@@ -197,20 +197,20 @@ TEST_F(ProfileTest, PlayerNamesAreCheckedAndPaid) {
   const std::string nameBefore = Player::Name();
   const auto enterName = [&](const char* name) {
     if (!UIPopup_ProfileNameChange::GetActive()) UIPopup_ProfileNameChange::Open();
-    world.Step(0.5);
+    world.PlayFor(0.5);
     world.Root().Find<TextField>("txt_InputField")->SetText(name);
     Tap("go_Change");
     return CloseMessage();
   };
   // Characters that a name can't contain are removed while the player types.
   UIPopup_ProfileNameChange::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   TextField& field = *world.Root().Find<TextField>("txt_InputField");
   field.StartTyping();
   for (const auto& [typedText, visibleText, isRejected] :
        {std::tuple("Zo", "Zo", false), {"é", "Zo", true}, {"🍲ü e", "Zoe", true}, {"ㅋ", "Zoeㅋ", false}}) {
     Input::Get().PostText(typedText);
-    world.Step(0.1);
+    world.PlayFor(0.1);
     EXPECT_EQ(field.Text(), visibleText);
     if (const Box* message = world.Root().Find<Box>("UIPopup_GeneralNotify/BG")) {
       EXPECT_LT(message->CanvasArea().max.y, world.Root().Find<Box>("go_Change")->CanvasArea().min.y)
@@ -219,7 +219,7 @@ TEST_F(ProfileTest, PlayerNamesAreCheckedAndPaid) {
     EXPECT_EQ(CloseMessage() != "", isRejected) << typedText;
   }
   Input::Get().PostComposition("´");
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(field.Owner().Get<Label>()->text, "Zoeㅋ");
 
   const std::string tooLong = enterName("abcdefgh*"), forbidden = enterName("ab*.");
@@ -249,7 +249,7 @@ TEST_F(ProfileTest, PlayerNamesAreCheckedAndPaid) {
           .Find("UIPopup_PurchaseCheck")
           ->Get<IUIPopup>()
           ->OnClick("OnClick_Purchase", 0, *world.Root().Find<Button>("go_Change"));
-      world.Step(0.5);
+      world.PlayFor(0.5);
     } else {
       PressBack();
     }
@@ -268,15 +268,15 @@ TEST_F(ProfileTest, NewCosmeticsHaveABadgeUntilTheyWereSeen) {
   profile.AddFrame("Frame_5");
   profile.AddName("Name_1");
   UIPopup_Profile_Mine::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_TRUE(IsShown("go_ProfileChangeNoti"));
   EXPECT_TRUE(IsShown("go_ProfileInfo/go_Noti"));
   Tap("Change");
   const auto selectChoice = [&](std::string_view page, int index) {
     const List& choices = *UIPopup_ProfileSelect::Instance()->Owner().Find(page)->Find<List>("Choices");
     Box::Find(choices.Owner())->Area();  // updates the layout, as drawing does
-    choices.RowOf(index)->Get<Button>()->Click();
-    world.Step(0.1);
+    choices.FindRow(index)->Get<Button>()->Click();
+    world.PlayFor(0.1);
   };
   const size_t heroes = Player::UserHeroData.HeroCardLevelDictionary.size();
   EXPECT_EQ(UIPopup_ProfileSelect::Instance()->Owner().Find("Avatars")->Find<List>("Choices")->Count(),
@@ -314,28 +314,28 @@ TEST_F(ProfileTest, NewCosmeticsHaveABadgeUntilTheyWereSeen) {
 
 TEST_F(ProfileTest, ProfilesOfOthersShowTheDataOfTheServer) {
   UIPopup_Profile_Other::Open();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_FALSE(UIPopup_Profile_Other::GetActive());
 
   UserProfile profile{
       .level = 10000, .characters = {{10007, 38, 4, 1}, {99999, 5}}, .relics = {{-1, -1}, {4210033, 12}, {99, 1}}};
   const UIPopup_Profile_Other* popup = UIPopup_Profile_Other::Open(profile);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   const auto getText = [&](std::string_view widget) { return popup->Owner().Find<Label>(widget)->text; };
   EXPECT_THAT(getText("txt_Name"), testing::StartsWith("Chef"));
   EXPECT_NE(getText("txt_Level"), "Lv. 10000");
   EXPECT_EQ(getText("txt_RiftLevel") + getText("txt_RiftPoint") + getText("txt_RiftRank"), "---");
   std::vector<std::pair<int, int>> heroes;
-  for (const UIItem_Slot_Hero* slot : popup->Owner().All<UIItem_Slot_Hero>())
+  for (const UIItem_Slot_Hero* slot : popup->Owner().GetAllInTree<UIItem_Slot_Hero>())
     heroes.emplace_back(int(slot->CharacterType), slot->Level);
   EXPECT_THAT(heroes, ElementsAre(std::pair(10007, 38), std::pair(10002, 20), std::pair(10003, 20),
                                   std::pair(10004, 20), std::pair(10005, 20)));
-  const std::vector<UIItem_Slot_Relic*> relics = popup->Owner().All<UIItem_Slot_Relic>();
+  const std::vector<UIItem_Slot_Relic*> relics = popup->Owner().GetAllInTree<UIItem_Slot_Relic>();
   ASSERT_EQ(relics.size(), 1u);  // the invalid relics are hidden
   relics[0]->Owner().Get<Button>()->Click();
   EXPECT_TRUE(IsPopupOpen("UIPopup_RelicInfo_Default"));
   PressBack();
-  popup->Owner().All<UIItem_Slot_Hero>()[0]->Owner().Get<Button>()->Click();
+  popup->Owner().GetAllInTree<UIItem_Slot_Hero>()[0]->Owner().Get<Button>()->Click();
   ASSERT_TRUE(IsPopupOpen("UIPopup_HeroInfo_Default"));
   // This rating depends on the awakening in the shown profile, not on that of the player.
   const std::string powerRating = Text("txt_CurrentPowerRating");

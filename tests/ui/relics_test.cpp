@@ -43,7 +43,7 @@ class RelicPopupTest : public testing::Test {
     relics.UserRelicInfoDictionary[key] = {key, realID, tier, lv, exp};
     return key;
   }
-  void Step(double seconds = 0.1) { game.world->Step(seconds); }
+  void Step(double seconds = 0.1) { game.world->PlayFor(seconds); }
   void Tap(std::string_view widget) {
     EXPECT_TRUE(Input::Get().Tap(*game.world, widget)) << widget;
     Step();
@@ -51,7 +51,7 @@ class RelicPopupTest : public testing::Test {
   template <class Popup>
   void TapMaterial(int index) {
     Step();
-    Object* row = Popup::Instance()->Owner().template Find<List>("materials")->RowOf(index);
+    Object* row = Popup::Instance()->Owner().template Find<List>("materials")->FindRow(index);
     ASSERT_TRUE(row);
     row->Find<Button>("item")->Click();
     Step();
@@ -69,7 +69,7 @@ class RelicPopupTest : public testing::Test {
   }
 
   const Hooks previousHooks = Hooks::Get();
-  Game game;
+  GameFixture game;
   UserRelicData& relics = UserDataManager::UserRelicData;
 };
 
@@ -105,7 +105,7 @@ TEST_F(RelicPopupTest, RelicInfoShowsThePossibleActions) {
     EXPECT_EQ(isCream("go_Evolve"), count < 2);
   }
   // The popup follows changes that are made elsewhere.
-  const Object& knight = *UIPopup_RelicInfo::Instance()->Owner().Find<List>("heroes")->RowOf(0);
+  const Object& knight = *UIPopup_RelicInfo::Instance()->Owner().Find<List>("heroes")->FindRow(0);
   EXPECT_TRUE(knight.Find("go_Equiped")->IsShown());
   UserDataManager::UserHeroData.SwapDeck(1, 1, CharacterType::Rose);
   EXPECT_FALSE(knight.Find("go_Equiped")->IsShown());
@@ -131,7 +131,7 @@ TEST_F(RelicPopupTest, RelicsForTheRestaurantShowNoRating) {
     relics.SwapDeck(1, 1, key);
     UIPopup_RelicChange::Open(AddRelic(kind, Rare));
     Step();
-    for (const char* power : {"go_ChangePower", "Shelves/go_Power"})
+    for (const char* power : {"go_ChangePower", "RelicSlots/go_Power"})
       EXPECT_EQ(UIPopup_RelicChange::Instance()->Owner().Find(power)->IsShown(), kind == Whetstone) << power;
     UIItem_Slot_Relic& card = *UIPopup_RelicChange::Instance()->Owner().Find<UIItem_Slot_Relic>("Slot");
     card.Initialize(key, false, OwnedParts(true));
@@ -146,7 +146,7 @@ TEST_F(RelicPopupTest, ADeckContainsOneRelicOfEachKind) {
     if (!UIPopup_RelicChange::GetActive()) UIPopup_RelicChange::Open(relic);
     UIPopup_RelicChange::Instance()
         ->Owner()
-        .All<UIRelicShelf>()[size_t(slot - 1)]
+        .GetAllInTree<UIDeckRelicSlot>()[size_t(slot - 1)]
         ->Owner()
         .Find<Button>("Slot")
         ->Click();
@@ -171,8 +171,8 @@ TEST_F(RelicPopupTest, AnUpgradeGivesThePreviewedLevel) {
   relics.SwapDeck(2, 1, 5);
   Popup::Open(relic);
   const List& materials = *Popup::Instance()->Owner().Find<List>("materials");
-  EXPECT_TRUE(materials.RowOf(0)->Find("go_Equiped")->IsShown());  // used in another deck than the current one
-  EXPECT_FALSE(materials.RowOf(1)->Find("go_Equiped")->IsShown());
+  EXPECT_TRUE(materials.FindRow(0)->Find("go_Equiped")->IsShown());  // used in another deck than the current one
+  EXPECT_FALSE(materials.FindRow(1)->Find("go_Equiped")->IsShown());
   TapMaterial<Popup>(0);
   TapMaterial<Popup>(1);
   TapMaterial<Popup>(2);
@@ -221,7 +221,7 @@ TEST_F(RelicPopupTest, AnEvolutionIsSavedBeforeItsAnimation) {
   using Result = UIPopup_Relicinfo_Evolve_Result;
   ASSERT_TRUE(Result::GetActive());
   EXPECT_EQ(Text<Result>("txt_Next"), previewText);
-  Object& row = Result::Instance()->Owner().All<UIAbilityRow>()[3]->Owner();
+  Object& row = Result::Instance()->Owner().GetAllInTree<UIAbilityRow>()[3]->Owner();
   EXPECT_FALSE(row.Find("go_New")->IsShown());
   Tap("Skip");  // skips the animation
   EXPECT_TRUE(row.Find("go_New")->IsShown());
@@ -249,12 +249,12 @@ TEST_F(RelicPopupTest, ABoxShowsItsRelicsThenOpensTheRewardPopup) {
   UIPopup_RelicBox::Open(CurrencyType::Relic_Gold, RewardLists{{CurrencyType::Relic, drawn}});
   Step(1.1);
   EXPECT_THAT(GetVisibleWidgets<UIPopup_RelicBox>({"Skip", "Next"}), ElementsAre("Skip"));
-  EXPECT_EQ(sounds.Playing(SoundType::OutGame_ShortDrumroll), 1);
+  EXPECT_EQ(sounds.CountPlaying(SoundType::OutGame_ShortDrumroll), 1);
   Tap("Skip");
-  EXPECT_EQ(sounds.Playing(SoundType::OutGame_ShortDrumroll), 0);
+  EXPECT_EQ(sounds.CountPlaying(SoundType::OutGame_ShortDrumroll), 0);
   Step(0.5);
   std::vector<std::string> shownNames;  // the best relic first, each kind once
-  for (const UIRelicWon* relic : UIPopup_RelicBox::Instance()->Owner().All<UIRelicWon>())
+  for (const UIDrawnRelic* relic : UIPopup_RelicBox::Instance()->Owner().GetAllInTree<UIDrawnRelic>())
     shownNames.push_back(relic->Owner().Find<Label>("txt_Name")->text);
   const auto getName = [](int id) { return Table_Relic::Instance()->GetRelicData(id)->Name(); };
   EXPECT_THAT(shownNames, ElementsAre(getName(drawn[2].ToInt()), getName(drawn[0].ToInt())));

@@ -21,7 +21,7 @@
 #include "ui/kit/rewards/reward_grid.h"
 #include "ui/screens/rewards/level_up.h"
 #include "ui/screens/rewards/reward_received.h"
-#include "ui/screens/shop/purchase.h"
+#include "ui/screens/shop/purchase_popups.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -36,7 +36,7 @@ class RewardsTest : public testing::Test {
  protected:
   RewardsTest() {
     Hooks::Get() = screens;  // the real screens handle the calls, and the recorder still records them
-    game.Fill<Table_Character>(R"({
+    game.FillTable<Table_Character>(R"({
       "CharacterData": [{"CharacterType": "Knight", "Type": "Fire"}, {"CharacterType": "Chef", "Type": "Water"},
                         {"CharacterType": "Rose", "Tier": "Legend", "Type": "Grass"}],
       "CharacterUpgradeData": [
@@ -46,11 +46,11 @@ class RewardsTest : public testing::Test {
       "CharacterInfusionData": [{"Tier": "Normal", "NeedStoneCount": 30, "IncreaseStoneCount": 10}],
       "CharacterAwakeData": [{"Tier": "Normal", "Level": 0, "NeedCardCount": 20}, {"Tier": "Normal", "Level": 1, "NeedCardCount": 20},
                              {"Tier": "Normal", "Level": 2, "NeedCardCount": 20}, {"Tier": "Normal", "Level": 3, "NeedCardCount": 20}]})");
-    game.Fill<Table_Relic>(R"({
+    game.FillTable<Table_Relic>(R"({
       "RelicInfo": [{"ID": 1210001, "RealID": 210001}],
       "RelicUpgrade": [{"Tier": "Normal", "Lv": 1, "Exp": 10}, {"Tier": "Normal", "Lv": 2, "Exp": 30},
                        {"Tier": "Normal", "Lv": 3, "Exp": 60}, {"Tier": "Normal", "Lv": 4, "Exp": 100}]})");
-    game.Fill<Table_Level>(R"({
+    game.FillTable<Table_Level>(R"({
       "Level": [{"Level": 1, "Exp": 10}, {"Level": 2, "Exp": 20}, {"Level": 3, "Exp": 30}, {"Level": 4, "Exp": 40}],
       "LevelReward": [{"Level": 2, "RewardType01": "Gem", "RewardCount01": "5"},
                       {"Level": 3, "RewardType01": "Gem", "RewardCount01": "7"},
@@ -58,36 +58,36 @@ class RewardsTest : public testing::Test {
     game.reports.clear();
     game.Start();
     game.world->Root().AddChild("UI").Add<UIManager>();
-    game.world->Root().Add<AdsManager>().seconds = 1;
+    game.world->Root().Add<AdsManager>().ownVideoSeconds = 1;
     canvas = &game.world->Root().AddChild("Canvas");
     canvas->Add<Canvas>();
   }
 
   UIItem_RewardGrid& MakeGrid(bool mergesEqual = false) {
-    auto& grid = *Make("layouts/cells/reward-grid", *canvas).Get<UIItem_RewardGrid>();
+    auto& grid = *CreateObject("layouts/cells/reward-grid", *canvas).Get<UIItem_RewardGrid>();
     grid.Initialize("Test", mergesEqual, mergesEqual);
     return grid;
   }
   // Returns the texts of all visible labels with this name, in the order of the cells.
   std::vector<std::string> Texts(std::string_view label) {
-    game.world->Step(4);
+    game.world->PlayFor(4);
     std::vector<std::string> texts;
-    for (const Label* visibleLabel : game.world->Root().All<Label>())
+    for (const Label* visibleLabel : game.world->Root().GetAllInTree<Label>())
       if (visibleLabel->Owner().Name() == label) texts.push_back(visibleLabel->text);
     return texts;
   }
   static BigInteger Amount(CurrencyType type) { return Manager::UserResourceData.GetRealCurrency(type); }
   void PressBack() {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
   }
   void Tap(std::string_view widget) {
     ASSERT_TRUE(Input::Get().Tap(*game.world, widget)) << widget;
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
   }
 
   const Hooks screens = Hooks::Get();
-  Game game;
+  GameFixture game;
   Object* canvas = nullptr;
 };
 }  // namespace
@@ -104,7 +104,7 @@ TEST_F(RewardsTest, CellsAppearOneAfterAnother) {
   EXPECT_FLOAT_EQ(grid.Show(), 0.8f);
   std::vector<std::string> pictures;
   float delay = 0.3f;
-  for (const auto* cell : grid.Owner().All<UIItem_Currency_RewardReceive>()) {
+  for (const auto* cell : grid.Owner().GetAllInTree<UIItem_Currency_RewardReceive>()) {
     EXPECT_FLOAT_EQ(cell->Owner().Parent()->Get<TweenScale>()->onPlayStartDelay, delay);
     delay += 0.1f;
     pictures.push_back(cell->Owner().Find<Image>("img_Currency")->picture);
@@ -138,7 +138,7 @@ TEST_F(RewardsTest, GridShowsEachEntryAndGrantsTheSum) {
   // The counters don't show the rewards until the player confirms.
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1003), 0);
   grid.OnRewardEffect();
-  game.world->Step(10);
+  game.world->PlayFor(10);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1003), 30);
 }
 
@@ -170,7 +170,7 @@ TEST_F(RewardsTest, SpareHeroesAreShownAsSoulStones) {
 // ---- slots ----
 
 TEST_F(RewardsTest, HeroSlotShowsOnlyItsParts) {
-  auto& slot = *Make("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
+  auto& slot = *CreateObject("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
   const SlotParts expectedNumbers = {true, true, true, true, true, true, true, true, true};
   UserHeroData& heroes = Manager::UserHeroData;
   heroes.HeroCardCountDictionary[Knight] = 12;
@@ -193,7 +193,7 @@ TEST_F(RewardsTest, HeroSlotShowsOnlyItsParts) {
            {Rose, {.ActiveLevel = true}, {"go_Available", "Skeleton"}, ""},
            {Knight, {.ActiveAwake = true}, {"go_Available", "go_Bottom"}, "12/20"}}) {
     slot.Initialize(c.hero, c.parts);
-    game.world->Step(0.1);
+    game.world->PlayFor(0.1);
     std::vector<std::string> visible;
     for (const std::string& part : parts)
       if (const Object* object = slot.Owner().Find(part); object && object->IsShown()) visible.push_back(part);
@@ -202,7 +202,7 @@ TEST_F(RewardsTest, HeroSlotShowsOnlyItsParts) {
       EXPECT_EQ(slot.Owner().Find<Label>("txt_Exp")->text, c.gauge);
     }
   }
-  EXPECT_FLOAT_EQ(slot.Owner().Find<Image>("img_Progress")->amount, 0.6f);
+  EXPECT_FLOAT_EQ(slot.Owner().Find<Image>("img_Progress")->fillRatio, 0.6f);
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
@@ -213,17 +213,17 @@ TEST_F(RewardsTest, HeroCardIsUpdatedWhenTheHeroChanges) {
   UIItem_RewardGrid& grid = MakeGrid();
   grid.AddCurrency(CurrencyType::Hero, int(Knight));
   grid.Show();
-  const UIItem_Slot_Hero& card = *grid.Owner().All<UIItem_Slot_Hero>()[0];
-  auto& cardOfOtherPlayer = *Make("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
+  const UIItem_Slot_Hero& card = *grid.Owner().GetAllInTree<UIItem_Slot_Hero>()[0];
+  auto& cardOfOtherPlayer = *CreateObject("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
   cardOfOtherPlayer.Initialize(Knight, {.ActiveLevel = true});
   cardOfOtherPlayer.Clear();
-  game.world->Step(1);
+  game.world->PlayFor(1);
   const auto getLevel = [](const UIItem_Slot_Hero& slot) { return slot.Owner().Find<Label>("txt_Level")->text; };
   const Object& canAwaken = *card.Owner().Find("go_LevelUp");
   EXPECT_TRUE(canAwaken.IsShown());
   heroes.UpgradeAwakeHeroCard(Knight);
   heroes.UpgradeLevelHeroCard(Knight);
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   EXPECT_FALSE(canAwaken.IsShown());
   EXPECT_EQ(card.AwakeLevel, 1);
   EXPECT_EQ(getLevel(card), "2");
@@ -233,7 +233,7 @@ TEST_F(RewardsTest, HeroCardIsUpdatedWhenTheHeroChanges) {
 TEST_F(RewardsTest, HeroesThatCanBeUpgradedHaveABadge) {
   UserHeroData& heroes = Manager::UserHeroData;
   UserResourceData& resources = Manager::UserResourceData;
-  auto& slot = *Make("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
+  auto& slot = *CreateObject("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
   slot.Initialize(Knight, {.ActiveUpgradeNoti = true});
   const Object& badge = *slot.Owner().Find("go_UpgradeNoti");
   resources.ResetCurrency(CurrencyType::Gold);
@@ -259,7 +259,7 @@ TEST_F(RewardsTest, HeroesThatCanBeUpgradedHaveABadge) {
 }
 
 TEST_F(RewardsTest, RelicGaugeShowsTheProgressOfThePresentLevel) {
-  auto& slot = *Make("layouts/cells/relic-slot", *canvas).Get<UIItem_Slot_Relic>();
+  auto& slot = *CreateObject("layouts/cells/relic-slot", *canvas).Get<UIItem_Slot_Relic>();
   struct Case {
     UserRelicInfo relic;
     std::string gauge;
@@ -273,7 +273,7 @@ TEST_F(RewardsTest, RelicGaugeShowsTheProgressOfThePresentLevel) {
     Manager::UserRelicData.UserRelicInfoDictionary = {{1, c.relic}};
     slot.Initialize(1, false, {.ActiveLevelUp = true, .ActiveGauge = true});
     EXPECT_EQ(slot.Owner().Find<Label>("txt_Exp")->text, c.gauge);
-    EXPECT_FLOAT_EQ(slot.Owner().Find<Image>("img_Progress")->amount, c.fill);
+    EXPECT_FLOAT_EQ(slot.Owner().Find<Image>("img_Progress")->fillRatio, c.fill);
     EXPECT_EQ(slot.Owner().Find("go_LevelUp")->IsActive(), c.canLevelUp);
   }
   slot.Initialize(2, false, {});
@@ -284,15 +284,15 @@ TEST_F(RewardsTest, LegendsAreAnimated) {
   Image& picture = canvas->AddChild("Picture").Add<Image>();
   ShowHero(picture, Rose, HeroFrame::Head);
   EXPECT_FALSE(picture.IsEnabled());
-  const auto& figure = *picture.Owner().All<FigureImage>().at(0);
-  const auto& player = *picture.Owner().All<ClipPlayer>().at(0);
+  const auto& figure = *picture.Owner().GetAllInTree<FigureImage>().at(0);
+  const auto& player = *picture.Owner().GetAllInTree<ClipPlayer>().at(0);
   picture.tint.a = 128;
   const auto countWaves = [&] {
     int count = 0;
     for (int i = 0; i < 400; ++i) {
-      const bool wasResting = player.Current()->loop;
-      game.world->Step(0.1);
-      count += wasResting && !player.Current()->loop;
+      const bool wasResting = player.GetCurrentClip()->loop;
+      game.world->PlayFor(0.1);
+      count += wasResting && !player.GetCurrentClip()->loop;
     }
     return count;
   };
@@ -308,12 +308,12 @@ TEST_F(RewardsTest, LegendsAreAnimated) {
 }
 
 TEST_F(RewardsTest, CardChangesIntoItsSoulStone) {
-  auto& slot = *Make("layouts/cells/hero-currency-slot", *canvas).Get<UIItem_Slot_Hero_Currency>();
+  auto& slot = *CreateObject("layouts/cells/hero-currency-slot", *canvas).Get<UIItem_Slot_Hero_Currency>();
   slot.Initialize(Knight, {.ActiveLevel = true});
   slot.SetChange(true, 1);
-  game.world->Step(0.9);
+  game.world->PlayFor(0.9);
   EXPECT_EQ(slot.CharacterType, Knight);
-  game.world->Step(0.2);
+  game.world->PlayFor(0.2);
   EXPECT_EQ(slot.CurrencyType, CurrencyType::HeroSoulStone_Normal);
   EXPECT_TRUE(slot.Owner().Find("go_ChangeStone")->IsShown());
   EXPECT_NE(slot.Owner().Find<Image>("go_ChangeStone")->picture, slot.Owner().Find<Image>("go_LevelUp")->picture);
@@ -341,8 +341,8 @@ TEST_F(RewardsTest, RewardPopupsOpenOneAfterAnother) {
   EXPECT_THAT(Texts("txt_Currency"), ElementsAre("2", "10"));
   const auto findDoubleButton = [] { return UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble"); };
   EXPECT_TRUE(findDoubleButton()->IsShown());
-  for (int tap = 0; tap < 2; ++tap) findDoubleButton()->All<Button>()[0]->Click();
-  game.world->Step(2);
+  for (int tap = 0; tap < 2; ++tap) findDoubleButton()->GetAllInTree<Button>()[0]->Click();
+  game.world->PlayFor(2);
   EXPECT_EQ(Amount(CurrencyType::Ingd_1001), 40);
   EXPECT_EQ(Manager::UserShopData.ViewAdsCount, 1);
   EXPECT_FALSE(findDoubleButton()->IsShown());
@@ -356,12 +356,12 @@ TEST_F(RewardsTest, RewardPopupsOpenOneAfterAnother) {
     UserResourceManager::SetRewardReceivedPopup(
         CurrencyType::Gold, 1, "Test", [&confirmed, number] { confirmed.push_back(std::to_string(number)); }, true);
   }
-  findDoubleButton()->All<Button>()[0]->Click();
+  findDoubleButton()->GetAllInTree<Button>()[0]->Click();
   Session::Current().GameStep = GameStep::None;
   UIPopupManager::Instance()->Clear();
   EXPECT_THAT(confirmed, testing::ElementsAreArray(expectedNumbers));
   EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
-  game.world->Step(10);
+  game.world->PlayFor(10);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1001), 50);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Gem) - gems, 6);
   EXPECT_THAT(game.reports, IsEmpty());
@@ -387,9 +387,9 @@ TEST_F(RewardsTest, TapSkipsAnimationsAndNextTapConfirms) {
   UserResourceManager::SetRewardReceivedPopup(CurrencyType::Gold, 5, "Test", {}, true);
   const auto tapBeside = [this] {
     Input::Get().Tap({20, 960});
-    game.world->Step(0.9);
+    game.world->PlayFor(0.9);
   };
-  game.world->Step(0.1);
+  game.world->PlayFor(0.1);
   tapBeside();
   ASSERT_TRUE(UIPopup_RewardReceived::GetActive());
   EXPECT_EQ(UIPopup_RewardReceived::Instance()->Owner().Find<Label>("txt_Currency")->text, "5");
@@ -401,8 +401,8 @@ TEST_F(RewardsTest, TapSkipsAnimationsAndNextTapConfirms) {
   UIPopup_RewardReceived::Instance()->SetActiveDoubleReward(true);
   for (int tap = 0; tap < 4; ++tap) tapBeside();
   ASSERT_TRUE(UIPopup_RewardReceived::GetActive());
-  UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble")->All<Button>()[0]->Click();
-  game.world->Step(2);
+  UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble")->GetAllInTree<Button>()[0]->Click();
+  game.world->PlayFor(2);
   tapBeside();
   EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
 }
@@ -412,7 +412,7 @@ TEST_F(RewardsTest, EachNewLevelHasItsPopup) {
   Manager::SetExp(10 + 20 + 30 + 5);
   std::vector<std::string> levels;
   for (int i = 0; i < 3; ++i) {
-    game.world->Step(1);
+    game.world->PlayFor(1);
     ASSERT_TRUE(UIPopup_LevelUp::GetActive());
     levels.push_back(UIPopup_LevelUp::Instance()->Owner().Find<Label>("txt_Level")->text);
     EXPECT_EQ(std::to_string(Manager::Level()), levels.back());
@@ -420,17 +420,17 @@ TEST_F(RewardsTest, EachNewLevelHasItsPopup) {
     if (i == 1) {
       UserResourceManager::SetRewardReceivedPopup(CurrencyType::Gold, 5, "Test", {}, true);
       EXPECT_EQ(UIPopup_RewardReceived::Instance()->Owner().Parent()->Name(), "PriorityHigh");
-      game.world->Step(0.3);
+      game.world->PlayFor(0.3);
       PressBack();
       // A new frame is shown in the same popup.
       UserResourceManager::SetRewardReceivedPopup(CurrencyType::ProfileFrame, 1, "Test", {}, false);
       EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
-      EXPECT_TRUE(UIPopup_LevelUp::Instance()->Owner().Find("txt_Look")->IsShown());
+      EXPECT_TRUE(UIPopup_LevelUp::Instance()->Owner().Find("txt_Cosmetic")->IsShown());
     }
     PressBack();
   }
   EXPECT_THAT(levels, ElementsAre("2", "3", "4"));
-  game.world->Step(1);
+  game.world->PlayFor(1);
   EXPECT_FALSE(UIPopup_LevelUp::GetActive());
   EXPECT_EQ(Amount(CurrencyType::Gem) - gems, 5 + 7 + 9);
   EXPECT_THAT(game.reports, IsEmpty());
@@ -446,11 +446,11 @@ TEST_F(RewardsTest, PurchaseMustBeConfirmed) {
   PressBack();
   EXPECT_EQ(purchases, 0);
   openPurchase();
-  game.world->Step(0.5);
+  game.world->PlayFor(0.5);
   Tap("Yes");
   EXPECT_EQ(purchases, 1);
   UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, 50);
-  game.world->Step(0.5);
+  game.world->PlayFor(0.5);
   Tap("Yes");
   EXPECT_FALSE(UIPopup_PurchaseCheck::GetActive());
 

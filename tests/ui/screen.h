@@ -14,8 +14,8 @@
 #include "flow/game_manager.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
+#include "logged_errors.h"
 #include "players/player.h"
-#include "reports.h"
 
 struct ScreenTest : testing::Test {
   ~ScreenTest() override { EXPECT_THAT(reports, testing::IsEmpty()); }
@@ -24,13 +24,13 @@ struct ScreenTest : testing::Test {
   void StartGame() {
     SetTutorialsOfNewPlayerDone();
     GameManager::OnGameStart(world);
-    Arrive();
-    world.Step(1);
+    FinishLoading();
+    world.PlayFor(1);
     ClosePopup("UIPopup_PackageRecommend");  // opens at each start of the game
   }
   // Waits until the restaurant or the battle is loaded.
-  void Arrive() {
-    for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
+  void FinishLoading() {
+    for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.PlayFor(1);
     EXPECT_FALSE(Session::Current().IsLoading);
   }
   std::string Text(std::string_view widget) {
@@ -44,15 +44,15 @@ struct ScreenTest : testing::Test {
   void Tap(std::string_view widget) {
     Button* button = world.Root().Find<Button>(widget);
     // Buttons with a price ignore taps right after they have appeared.
-    if (button && button->pays && !(lastTapped == button)) world.Step(0.5);
+    if (button && button->hasTapDelay && !(lastTapped == button)) world.PlayFor(0.5);
     lastTapped = button;
     EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
-    world.Step(pause);
+    world.PlayFor(delayAfterTap);
   }
 
-  double pause = 0.1;         // seconds after each tap
-  Handle<Button> lastTapped;  // the button of the last tap
-  Reports reports;
+  double delayAfterTap = 0.1;  // seconds after each tap
+  Handle<Button> lastTapped;   // the button of the last tap
+  LoggedErrors reports;
   TemporaryFolders folders;
   struct Saves {
     Saves() { Store::Get().Open(DataFolder("store")); }

@@ -8,6 +8,7 @@
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/text_format.h"
+#include "logged_errors.h"
 #include "media/sprite_manager.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/hero_data.h"
@@ -15,14 +16,13 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "players/player.h"
-#include "reports.h"
 #include "tables/character.h"
 #include "tables/shop.h"
 #include "ui/screens/rewards/reward_received.h"
-#include "ui/screens/shop/audition.h"
-#include "ui/screens/shop/odds.h"
+#include "ui/screens/shop/audition_popup.h"
+#include "ui/screens/shop/recruit_chances.h"
 #include "ui/screens/shop/recruit_result.h"
 #include "ui/screens/shop/shop_recruits.h"
 #include "ui/screens/shop/small_shops.h"
@@ -37,11 +37,11 @@ namespace {
 struct ShopPageTest : testing::Test {
   ShopPageTest() {
     BuildSampleGame(world);
-    AdsManager::Instance()->seconds = 1;
-    const double start = TimeManager::Instance()->clock.utc();
-    TimeManager::Instance()->clock.utc = [this, start] { return start + skippedTime + world.time.real; };
+    AdsManager::Instance()->ownVideoSeconds = 1;
+    const double start = TimeManager::Instance()->clock.getUtc();
+    TimeManager::Instance()->clock.getUtc = [this, start] { return start + skippedTime + world.time.real; };
     Input::Get().Tap(world, "Menu/Shop");
-    world.Step(0.5);
+    world.PlayFor(0.5);
   }
   ~ShopPageTest() { EXPECT_THAT(reports, IsEmpty()); }
 
@@ -53,7 +53,7 @@ struct ShopPageTest : testing::Test {
   }
   template <class ShopWidget>
   ShopWidget& Find(const std::string& shopID) {
-    for (ShopWidget* cell : world.Root().All<ShopWidget>(true))
+    for (ShopWidget* cell : world.Root().GetAllInTree<ShopWidget>(true))
       if (cell->shopID == shopID) return *cell;
     throw std::runtime_error("no " + shopID);
   }
@@ -67,14 +67,14 @@ struct ShopPageTest : testing::Test {
   void Buy(const UIPart& cell) {
     const Object& buy = *cell.Owner().Find("buy");
     for (const char* faceName : {"go_Price", "go_Free"})
-      if (buy.Find(faceName)->IsActive()) return buy.Find<Button>(faceName)->Click(), world.Step(0.1);
+      if (buy.Find(faceName)->IsActive()) return buy.Find<Button>(faceName)->Click(), world.PlayFor(0.1);
   }
   void OpenTab(ShopPage page) {
     UIOutGame_MenuPage_Shop::Instance()->PageController().SetPage(int(page));
-    world.Step(0.1);
+    world.PlayFor(0.1);
   }
 
-  Reports reports;
+  LoggedErrors reports;
   TemporaryFolders folders;
   double skippedTime = 0;  // seconds that are added to the clock
   World world;
@@ -88,7 +88,7 @@ TEST_F(ShopPageTest, OffersShowWhetherTheyCanBeBought) {
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
   EXPECT_EQ(package.Owner().Find<Label>("txt_Count")->text, "1/2 left");
   UIPopup_RewardReceived::CloseIfOpen();
-  world.Step(0.1);
+  world.PlayFor(0.1);
   Buy(package);
   EXPECT_EQ(GetVisibleFace(package), "go_Wait");
   UIPopup_RewardReceived::CloseIfOpen();
@@ -99,14 +99,14 @@ TEST_F(ShopPageTest, OffersShowWhetherTheyCanBeBought) {
   auto& slotItem = Find<UIItem_Shop_SlotItem>("Gem_01");
   EXPECT_EQ(GetVisibleFace(slotItem), "go_Free");
   const BigInteger gems = ResourceData().GetRealCurrency(Gem);
-  for (UIItem_Shop_SlotItem* cell : world.Root().All<UIItem_Shop_SlotItem>(true))
+  for (UIItem_Shop_SlotItem* cell : world.Root().GetAllInTree<UIItem_Shop_SlotItem>(true))
     if (cell->shopID == "Gem_01") Buy(*cell);  // the second tap happens during the advert
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_EQ(ResourceData().GetRealCurrency(Gem) - gems,
             Table_Shop::Instance()->GetTableShopPriceData("Gem_01")->Reward);
   EXPECT_EQ(GetVisibleFace(slotItem), "go_Wait");
   skippedTime = TimeManager::Day;
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_EQ(GetVisibleFace(slotItem), "go_Free");
 }
 
@@ -118,7 +118,7 @@ TEST_F(ShopPageTest, OffersAppearWhenThePlayerMeetsTheirConditions) {
   auto& cell = Find<UIItem_Shop_Package>(offerID);
   EXPECT_TRUE(cell.Owner().IsShown());
   skippedTime = 100;
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_FALSE(cell.Owner().IsShown());
 
   // Limited-time offers are sorted by the time when they began, also after a restart.
@@ -130,7 +130,7 @@ TEST_F(ShopPageTest, OffersAppearWhenThePlayerMeetsTheirConditions) {
     UserDataManager::UserShopData.RefillPackageCount(offerIDs[size_t(index)]);
   }
   std::vector<std::string> shownIDs;
-  for (const UIItem_Shop_Package* package : world.Root().Find("Offers")->All<UIItem_Shop_Package>())
+  for (const UIItem_Shop_Package* package : world.Root().Find("Offers")->GetAllInTree<UIItem_Shop_Package>())
     shownIDs.push_back(package->shopID);
   EXPECT_EQ(shownIDs, offerIDs);
 
@@ -148,17 +148,17 @@ TEST_F(ShopPageTest, OffersAppearWhenThePlayerMeetsTheirConditions) {
   EXPECT_TRUE(legendPackage.Owner().IsShown());
   EXPECT_EQ(legendPackage.Owner().Find<Label>("MainItem/txt_Currency")->text, "10");
   // Only the other reward is in the list. The main reward isn't repeated there.
-  EXPECT_EQ(legendPackage.Owner().All<UIItem_Shop_Reward>().size(), 2u);
+  EXPECT_EQ(legendPackage.Owner().GetAllInTree<UIItem_Shop_Reward>().size(), 2u);
 
   // The daily shop has a free offer, which gives the first tab a badge.
   EXPECT_TRUE(HasShopBadge(ShopPage::Package));
-  Buy(*world.Root().All<UIItem_Shop_SlotItem_DailyShop>()[0]);
+  Buy(*world.Root().GetAllInTree<UIItem_Shop_SlotItem_DailyShop>()[0]);
   EXPECT_FALSE(HasShopBadge(ShopPage::Package));
   UIPopup_RewardReceived::CloseIfOpen();
 
   // A bell offers the largest draw that the player can pay, and says when a high tier is guaranteed.
   OpenTab(ShopPage::Hero);
-  auto& silverBell = *world.Root().Find("Bells")->All<UIItem_Shop_Gotcha>()[0];
+  auto& silverBell = *world.Root().Find("Bells")->GetAllInTree<UIItem_Shop_Gotcha>()[0];
   for (const auto& [tickets, title] : {std::pair(0, "Recruit x1"), {9, "Recruit x1"}, {10, "Recruit x10"}}) {
     SetAmount(HeroTicket_Silver, tickets);
     EXPECT_EQ(silverBell.Owner().Find<Label>("txt_Titles")->text, title);
@@ -178,13 +178,13 @@ TEST_F(ShopPageTest, OffersAppearWhenThePlayerMeetsTheirConditions) {
               HasSubstr(std::to_string(remainingDraws) + " to go"));
   UIPopup_HeroRecruitResult::CloseIfOpen();
   ClosePopup("UIPopup_PackageRecommend");  // offers that the recruitment may have opened
-  world.Step(0.1);
+  world.PlayFor(0.1);
   SetAmount(HeroTicket_Silver, 150);
   EXPECT_EQ(silverBell.Owner().Find<Label>("txt_Currency")->text, "99+/10");
 
   // A tap on a currency counter opens the section of the shop that sells the currency.
   Input::Get().Tap(world, "goldCount");
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_EQ(UIOutGame_MenuPage_Shop::Instance()->PageController().CurrentPage, int(ShopPage::Asset));
   const auto& page = *UIOutGame_MenuPage_Shop::Instance()->PageController().GetPage<UIOutGame_Shop_Page>(2);
   EXPECT_LT(page.Owner().Get<Scroll>()->Position().y, 0.9f);
@@ -198,7 +198,7 @@ TEST_F(ShopPageTest, OffersAppearWhenThePlayerMeetsTheirConditions) {
     const Object& shown =
         UIOutGame_MenuPage_Shop::Instance()->PageController().GetPage<UIOutGame_Shop_Page>(int(tab))->Owner();
     shown.Get<Scroll>()->SetPosition({0, 0});
-    world.Step(0.1);
+    world.PlayFor(0.1);
     EXPECT_GT(Box::Find(*shown.Find("Content")->Children().back())->CanvasArea().min.y, menu) << Name(tab);
   }
 }
@@ -209,12 +209,12 @@ TEST_F(ShopPageTest, AnExpiredAuditionIsReplaced) {
   EXPECT_TRUE(shop.IsSpecialRecruitState);
   shop.SetSpecialRecruitState(false);  // the time of the three heroes is over
   EXPECT_FALSE(shop.IsSpecialRecruitState);
-  world.Step(0.7);
+  world.PlayFor(0.7);
   EXPECT_TRUE(shop.IsSpecialRecruitState);
 
   OpenTab(ShopPage::Package);  // not replaced while the audition isn't visible
   shop.SetSpecialRecruitState(false);
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_FALSE(shop.IsSpecialRecruitState);
   SetAmount(Gem, 600);
   // The end lies in the future again, as after a change of the device's clock.
@@ -243,19 +243,19 @@ TEST_F(ShopPageTest, EachNewHeroIsIntroducedOnce) {
       }
   };
   openResult();
-  world.Step(0.35);  // before the first card appears
+  world.PlayFor(0.35);  // before the first card appears
   for (int i = 0; i < 3; ++i) closeNewHeroPopup();
   EXPECT_THAT(introducedTiers, ElementsAre("Epic", "Normal"));
-  world.Step(3.4);
+  world.PlayFor(3.4);
   EXPECT_TRUE(Result::Instance()->Owner().Find("OK")->IsShown());
   closeNewHeroPopup();
   EXPECT_EQ(introducedTiers.size(), 2);
 
   // Skipping still opens the popups of the new heroes, and then shows all cards.
   openResult();
-  world.Step(0.2);
+  world.PlayFor(0.2);
   Input::Get().Tap(world, "Skip");
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_FALSE(Result::Instance()->Owner().Find("OK")->IsShown());
   for (int i = 0; i < 3; ++i) closeNewHeroPopup();
   EXPECT_EQ(introducedTiers.size(), 4);
@@ -267,7 +267,7 @@ TEST_F(ShopPageTest, EachNewHeroIsIntroducedOnce) {
   EXPECT_TRUE(recruitAgainButton.IsShown());
   EXPECT_FALSE(Result::Instance()->Owner().Find("m_slotItem_Silver")->IsShown());
   recruitAgainButton.Find<Button>("go_Price")->Click();
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(ResourceData().GetRealCurrency(HeroTicket_Gold), 2);
   EXPECT_TRUE(Result::GetActive());
 }
@@ -276,15 +276,15 @@ TEST_F(ShopPageTest, TheBackKeyFirstShowsAllCards) {
   using Result = UIPopup_HeroRecruitResult;
   const auto pressBack = [this] {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
-    world.Step(0.1);
+    world.PlayFor(0.1);
   };
   Result::Open(HeroTicket_Gold, Hero_Gold, std::vector(10, CharacterType::Knight), std::vector<CharacterType>(),
                std::vector<int>());
-  world.Step(0.3);
+  world.PlayFor(0.3);
   pressBack();
   ASSERT_TRUE(Result::GetActive());
-  world.Step(0.3);
-  for (const auto* card : Result::Instance()->Owner().All<UIItem_Slot_Hero_Currency>())
+  world.PlayFor(0.3);
+  for (const auto* card : Result::Instance()->Owner().GetAllInTree<UIItem_Slot_Hero_Currency>())
     EXPECT_GT(card->Owner().Parent()->Scale().x, 0.9f);
   pressBack();
   EXPECT_FALSE(Result::GetActive());
@@ -297,10 +297,10 @@ TEST_F(ShopPageTest, ButtonsForNewOffersAreDisabledWhenUsedUp) {
     for (const bool canBeUsed : {true, true, false}) {
       EXPECT_EQ(button->IsEnabled(), canBeUsed);
       button->Click();
-      world.Step(2);
+      world.PlayFor(2);
     }
   skippedTime = TimeManager::Day;
-  world.Step(2);
+  world.PlayFor(2);
   for (const Button* button : buttons) EXPECT_TRUE(button->IsEnabled());
 }
 
@@ -312,17 +312,17 @@ TEST_F(ShopPageTest, NewHeroesHaveASign) {
   OpenTab(ShopPage::Hero);
   UserDataManager::UserShopData.HeroSpecialRecruitDataDictionary = {{1, {Knight, 4}}, {2, {Rose, 3}}, {3, {Pirate, 2}}};
   OpenTab(ShopPage::Hero);
-  const std::vector<UIShopPerformer*> performers = world.Root().Find("Audition")->All<UIShopPerformer>();
+  const std::vector<UIAuditionHero*> performers = world.Root().Find("Audition")->GetAllInTree<UIAuditionHero>();
   const auto isNew = [](const UIPart& cell) { return cell.Owner().Find("go_LevelNew")->IsActive(); };
   EXPECT_FALSE(isNew(*performers[0]));
   EXPECT_FALSE(isNew(*performers[1]));  // a legend is shown as pieces, without the sign
   EXPECT_TRUE(isNew(*performers[2]));
-  for (UIShopPerformer* performer : performers) {
+  for (UIAuditionHero* performer : performers) {
     performer->Owner().Get<Button>()->Click();
     EXPECT_EQ(IsPopupOpen("UIPopup_HeroInfo"), performer != performers[1]);
     ClosePopup("UIPopup_HeroInfo");
   }
-  UIItem_Shop_Reward& reward = *world.Root().Find("Offers")->Parent()->All<UIItem_Shop_Reward>(true)[0];
+  UIItem_Shop_Reward& reward = *world.Root().Find("Offers")->Parent()->GetAllInTree<UIItem_Shop_Reward>(true)[0];
   reward.Show(Hero, {int(Pirate)});
   EXPECT_TRUE(isNew(reward));
   heroes.AddHeroCard(Pirate, 1);
@@ -334,8 +334,8 @@ TEST_F(ShopPageTest, ASmallShopClosesAfterThePurchaseOfAPackage) {
   SetAmount(Gem, 600);
   UserDataManager::UserShopData.RefillPackageCount("zimo_aos_shop_package_recruit_01");
   UIPopup_PurchaseSmallShop_Bell::Open();
-  world.Step(0.6);
-  Buy(*UIPopup_PurchaseSmallShop_Bell::Instance()->Owner().All<UIItem_Shop_Package>()[0]);
+  world.PlayFor(0.6);
+  Buy(*UIPopup_PurchaseSmallShop_Bell::Instance()->Owner().GetAllInTree<UIItem_Shop_Package>()[0]);
   EXPECT_FALSE(UIPopup_PurchaseSmallShop_Bell::GetActive());
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
 }
@@ -348,46 +348,46 @@ TEST_F(ShopPageTest, TheAuditionDrawsTwoHeroes) {
   using enum CharacterType;
   for (const CharacterType hero : {Knight, Pirate}) UserDataManager::UserHeroData.AddHeroCard(hero, 1);
   shop.HeroSpecialRecruitDataDictionary = {{1, {Knight, 4}}, {2, {Rose, 3}}, {3, {Pirate, 2}}};
-  Changed(PlayerTopic::SpecialRecruit).Emit();
+  PlayerDataChanged(PlayerTopic::SpecialRecruit).Emit();
   // A legend is shown as pieces, so the tap explains the currency.
-  world.Root().All<UIShopPerformer>()[1]->Owner().Get<Button>()->Click();
+  world.Root().GetAllInTree<UIAuditionHero>()[1]->Owner().Get<Button>()->Click();
   EXPECT_TRUE(IsPopupOpen("UIPopup_CurrencyBubbleDesc"));
   ClosePopup("UIPopup_CurrencyBubbleDesc");
   Input::Get().Tap(world, "go_RecruitButton");
-  world.Step(0.5);
+  world.PlayFor(0.5);
   ASSERT_TRUE(Popup::GetActive());
   Object& popup = Popup::Instance()->Owner();
   popup.Find<Button>("Multiply3/go_DisableMultiply")->Click();
-  world.Step(0.3);
+  world.PlayFor(0.3);
   EXPECT_EQ(popup.Find<Label>("txt_Counts")->text, "x12");
 
   popup.Find<Button>("go_ButtonRecruit")->Click();
   EXPECT_EQ(ResourceData().GetRealCurrency(HeroTicket_Crystal), 7);  // the price is paid before the animation begins
-  EXPECT_EQ(CountSpecialRecruits(), 1);
-  world.Step(1);
+  EXPECT_EQ(GetSpecialRecruitCount(), 1);
+  world.PlayFor(1);
   Popup::Instance()->Close();  // does nothing during the animation
   popup.Find<Button>("go_ButtonRecruit")->Click();
-  EXPECT_EQ(CountSpecialRecruits(), 1);
+  EXPECT_EQ(GetSpecialRecruitCount(), 1);
   popup.Find<Button>("go_Skip")->Click();
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_TRUE(Popup::Instance()->NamePlate().IsShown());
   popup.Find<Button>("go_BlockTouch")->Click();
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_EQ(popup.Find<Label>("txt_Recruit")->key, "Button_OneMore");
 
   // After two heroes were drawn, the three heroes can be changed for free.
   popup.Find<Button>("go_ButtonRecruit")->Click();
-  world.Step(10);  // the animation also ends without a tap
+  world.PlayFor(10);  // the animation also ends without a tap
   popup.Find<Button>("go_BlockTouch")->Click();
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_FALSE(Popup::Instance()->ButtonRecruit().IsShown());
   popup.Find<Button>("Odds")->Click();
   EXPECT_TRUE(UIPopup_HeroRecruit_GotchaTable::GetActive());
   UIPopup_HeroRecruit_GotchaTable::CloseIfOpen();
   const BigInteger gems = ResourceData().GetRealCurrency(Gem);
   popup.Find<Button>("go_ButtonRetry")->Click();
-  world.Step(2);
-  EXPECT_EQ(CountSpecialRecruits(), 0);
+  world.PlayFor(2);
+  EXPECT_EQ(GetSpecialRecruitCount(), 0);
   EXPECT_EQ(ResourceData().GetRealCurrency(Gem), gems);
   Popup::Instance()->Close();
   EXPECT_FALSE(Popup::GetActive());
@@ -399,10 +399,10 @@ TEST_F(ShopPageTest, TheAuditionDrawsTwoHeroes) {
   Object& lastPopup = Popup::Instance()->Owner();
   lastPopup.Find<Button>("go_ButtonRecruit")->Click();
   lastPopup.Find<Button>("go_Skip")->Click();
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_TRUE(IsPopupOpen("UIPopup_NewHeroInfo_Epic"));
   lastPopup.Destroy();
-  world.Step(0.1);
+  world.PlayFor(0.1);
 }
 
 TEST_F(ShopPageTest, AuditionsShowThePlayersProgressWithTheirHeroes) {
@@ -418,17 +418,17 @@ TEST_F(ShopPageTest, AuditionsShowThePlayersProgressWithTheirHeroes) {
   Object& popup = UIPopup_HeroRecruit_Special::Instance()->Owner();
   const auto getShownProgress = [&] {
     std::vector<std::string> texts;
-    for (const UIHeroProgress* progress : popup.All<UIHeroProgress>())
+    for (const UIHeroProgress* progress : popup.GetAllInTree<UIHeroProgress>())
       texts.push_back(FormatText("{0}, {1} stars, {2:F2}", progress->Owner().Find<Label>("txt_Level")->text,
                                  progress->Owner().Find<Label>("txt_Stars")->text,
-                                 progress->Owner().Find<Image>("img_Progress")->amount));
+                                 progress->Owner().Find<Image>("img_Progress")->fillRatio));
     return texts;
   };
   const int neededCards = Table_Character::Instance()->GetAwakeNeedCardCount(Tier::Normal, 2);
   const std::string knightProgress = FormatText(" 2 stars, {0:F2}", 5.f / float(neededCards));
   EXPECT_THAT(getShownProgress(), ElementsAre("Lv 24," + knightProgress, "Lv 60, 4 stars, 1.00"));
   heroes.UpgradeLevelHeroCard(Knight);  // as on the hero's page, which a tap on him opens
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_THAT(getShownProgress(), ElementsAre("Lv 25," + knightProgress, "Lv 60, 4 stars, 1.00"));
 
   // The progress of the drawn hero changes only after the animation, because it would reveal the result.
@@ -436,12 +436,12 @@ TEST_F(ShopPageTest, AuditionsShowThePlayersProgressWithTheirHeroes) {
   UserDataManager::UserShopData.HeroSpecialRecruitDataDictionary = {{1, {Knight, 1}}};
   popup.Find<Button>("go_ButtonRecruit")->Click();
   EXPECT_EQ(heroes.GetHeroCardCount(Knight), 6);
-  world.Step(1);
+  world.PlayFor(1);
   EXPECT_THAT(getShownProgress(), testing::Contains("Lv 25," + knightProgress));
   popup.Find<Button>("go_Skip")->Click();
-  world.Step(1);
+  world.PlayFor(1);
   popup.Find<Button>("go_BlockTouch")->Click();
-  world.Step(0.1);
+  world.PlayFor(0.1);
   EXPECT_THAT(getShownProgress(), Not(testing::Contains("Lv 25," + knightProgress)));
 }
 
@@ -450,7 +450,7 @@ TEST_F(ShopPageTest, CardsOfFullyAwakenedHeroesAreOfferedAsSoulStones) {
   UserShopData& shop = UserDataManager::UserShopData;
   const auto getHeroOfferNames = [&] {
     std::vector<std::string> names;
-    for (const UIItem_Shop_SlotItem_DailyShop* cell : world.Root().All<UIItem_Shop_SlotItem_DailyShop>())
+    for (const UIItem_Shop_SlotItem_DailyShop* cell : world.Root().GetAllInTree<UIItem_Shop_SlotItem_DailyShop>())
       if (Function::IsHeroCard(
               Table_Shop::Instance()
                   ->GetTableDailyShopData(cell->ShopItemNo, shop.GetDailyShopInfo(cell->ShopItemNo)->ItemNo)
@@ -465,7 +465,7 @@ TEST_F(ShopPageTest, CardsOfFullyAwakenedHeroesAreOfferedAsSoulStones) {
     heroes.AddHero(hero, 1);
     heroes.HeroCardAwakeDictionary[hero] = 4;
   }
-  Changed(PlayerTopic::Heroes).Emit();
+  PlayerDataChanged(PlayerTopic::Heroes).Emit();
   EXPECT_THAT(getHeroOfferNames(), testing::Each(testing::EndsWith("spirit")));
 }
 
@@ -478,7 +478,7 @@ TEST_F(ShopPageTest, EnlargedCardsOfLegendsStayOnTheScreen) {
   const Rect screen = Box::Find(popup)->CanvasArea();
   const auto getMaxCardWidth = [&] {
     float maxWidth = 0;
-    for (const UIItem_Slot_Hero_Currency* card : popup.All<UIItem_Slot_Hero_Currency>()) {
+    for (const UIItem_Slot_Hero_Currency* card : popup.GetAllInTree<UIItem_Slot_Hero_Currency>()) {
       const Rect area = Box::Find(card->Owner())->CanvasArea();
       EXPECT_GE(area.min.x, screen.min.x);
       EXPECT_LE(area.max.x, screen.max.x);
@@ -487,11 +487,11 @@ TEST_F(ShopPageTest, EnlargedCardsOfLegendsStayOnTheScreen) {
     return maxWidth;
   };
   float maxWidth = 0;
-  for (int frame = 0; frame < 30; ++frame, world.Frame(1 / 60.0)) maxWidth = std::max(maxWidth, getMaxCardWidth());
+  for (int frame = 0; frame < 30; ++frame, world.PlayFrame(1 / 60.0)) maxWidth = std::max(maxWidth, getMaxCardWidth());
   EXPECT_GT(maxWidth, 600);
-  world.Step(0.5);
+  world.PlayFor(0.5);
   popup.Find<Button>("Skip")->Click();
-  world.Step(0.12);
+  world.PlayFor(0.12);
   EXPECT_LT(getMaxCardWidth(), 300);
 }
 
@@ -500,7 +500,7 @@ TEST_F(ShopPageTest, EachDrawnHeroHasACard) {
     UIPopup_HeroRecruitResult::Open(HeroTicket_Gold, Hero_Gold, std::vector(size_t(count), CharacterType::Knight),
                                     std::vector<CharacterType>(), std::vector<int>());
     const Object& cards = *UIPopup_HeroRecruitResult::Instance()->Owner().Find("m_content");
-    EXPECT_EQ(cards.All<UIItem_Slot_Hero_Currency>(true).size(), size_t(count));
+    EXPECT_EQ(cards.GetAllInTree<UIItem_Slot_Hero_Currency>(true).size(), size_t(count));
     UIPopup_HeroRecruitResult::CloseIfOpen();
   }
 }
@@ -529,17 +529,17 @@ TEST_F(ShopPageTest, BellsOfferTheLargestDrawThatCanBePaid) {
   const Object& silverBell = *world.Root().Find("Silver");
   for (const auto& [ownedTickets, remainingTickets] : {std::pair{1, 1}, {2, 0}, {15, 13}, {20, 0}, {25, 5}}) {
     SetAmount(HeroTicket_Silver, ownedTickets);
-    world.Step(0.1);
+    world.PlayFor(0.1);
     EXPECT_EQ(silverBell.Find("go_Noti")->IsActive(), ownedTickets > 1) << ownedTickets;
     silverBell.Find<Button>("buy/go_Price")->Click();
-    world.Step(0.1);
+    world.PlayFor(0.1);
     EXPECT_EQ(ResourceData().GetRealCurrency(HeroTicket_Silver), remainingTickets) << ownedTickets;
     if (const auto* result = UIPopup_HeroRecruitResult::Instance()) {
       EXPECT_EQ(result->Owner().Find("m_slotItem_Silver")->IsActive(), remainingTickets > 1) << ownedTickets;
     }
     UIPopup_HeroRecruitResult::CloseIfOpen();
     UIPopup_PurchaseSmallShop_Bell::CloseIfOpen();
-    world.Step(0.1);
+    world.PlayFor(0.1);
   }
 }
 
@@ -558,7 +558,7 @@ TEST_F(ShopPageTest, TheChancesOfEachRecruitAddUpTo100Percent) {
   }
   EXPECT_THAT(GetDropRates(Gold), testing::Each(IsEmpty()));
   UIPopup_HeroRecruit_GotchaTable::Open("", Hero_Gold);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   const auto& table = UIPopup_HeroRecruit_GotchaTable::Instance()->Owner();
   EXPECT_EQ(table.Find<Label>("txt_Ratio")->text, "5.71%");
 }

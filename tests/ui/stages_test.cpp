@@ -6,9 +6,9 @@
 
 #include "engine/view/widgets/input.h"
 #include "flow/game_manager.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/runtime/travel.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/quest_manager.h"
@@ -38,14 +38,14 @@ using Player = UserDataManager;
 namespace {
 struct Stages : ScreenTest {
   Stages() {
-    pause = 0.5;
+    delayAfterTap = 0.5;
     StartGame();
   }
 
   void CloseRewardPopup() {  // closes the reward popup with the back key
     EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
-    world.Step(0.6);
+    world.PlayFor(0.6);
     EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
   }
   // Clears a stage of the first chapter, with the wall's health in percent.
@@ -62,7 +62,7 @@ TEST_F(Stages, StageInTheCenterIsStarted) {
   Player::SetSelectedStageNo(11);  // after the last stage
   UIPopup_StageSelect& popup = *UIPopup_StageSelect::Open();
   const auto getVisibleParts = [&] {
-    world.Step(0.1);
+    world.PlayFor(0.1);
     std::string visibleParts;
     for (const char* part : {"go_Start", "go_Sweep", "go_Locked", "go_StageInfo", "go_ItemInfo"})
       if (IsShown(part)) visibleParts += std::string(part).substr(3) + " ";
@@ -77,7 +77,7 @@ TEST_F(Stages, StageInTheCenterIsStarted) {
   const Vec2 center = Canvas::ToScreen({0, 400}), left = Canvas::ToScreen({-420, 400});
   const auto movePointer = [&](PointerPhase phase, Vec2 position) {
     Input::Get().Post(PointerEvent{phase, position});
-    world.Step(0.05);
+    world.PlayFor(0.05);
   };
   movePointer(PointerPhase::Down, left);
   movePointer(PointerPhase::Move, (left + center) / 2);
@@ -85,14 +85,14 @@ TEST_F(Stages, StageInTheCenterIsStarted) {
   EXPECT_EQ(popup.CurrentSelectStage(), 0);
   EXPECT_EQ(getVisibleParts(), "ItemInfo ");
   movePointer(PointerPhase::Up, center);
-  while (popup.CurrentSelectStage() == 0) world.Step(0.05);
+  while (popup.CurrentSelectStage() == 0) world.PlayFor(0.05);
   EXPECT_EQ(popup.CurrentSelectStage(), 4);
 
   const BigInteger energy = Amount(CurrencyType::Energy);
   // Without a tap delay, because the player has chosen the stage himself.
   EXPECT_TRUE(Input::Get().Tap(world, "go_Start"));
-  world.Step(0.1);
-  Arrive();
+  world.PlayFor(0.1);
+  FinishLoading();
   EXPECT_EQ(Session::Current().GameStep, GameStep::InGame);
   EXPECT_EQ(Session::Current().LastStageNo, 4);
   EXPECT_EQ(Player::SelectedStageNo(), 4);
@@ -102,7 +102,7 @@ TEST_F(Stages, StageInTheCenterIsStarted) {
 TEST_F(Stages, CardShowsTheMonstersOfTheWaves) {
   Object& canvas = world.Root().AddChild("Canvas");
   canvas.Add<Canvas>();
-  auto& card = *Make("layouts/cells/stage-place", canvas).Get<UIPopup_StageList_ListItem_StageInfo>();
+  auto& card = *CreateObject("layouts/cells/stage-place", canvas).Get<UIPopup_StageList_ListItem_StageInfo>();
   int stages = 0;
   for (const InGameStageInfoData& stage : Table_InGameStage::Instance()->StageInfo) {
     if (stage.Type != StageType::Normal) continue;
@@ -118,7 +118,7 @@ TEST_F(Stages, CardShowsTheMonstersOfTheWaves) {
       }
     card.Show(stage.Chapter, stage.StageNo);
     std::set<std::string> shownFigures;
-    for (const FigureImage* figure : card.Owner().All<FigureImage>()) shownFigures.insert(figure->figure);
+    for (const FigureImage* figure : card.Owner().GetAllInTree<FigureImage>()) shownFigures.insert(figure->figure);
     expectedFigures.insert(bosses.rbegin()->second);
     EXPECT_EQ(shownFigures, expectedFigures) << stage.Chapter << "-" << stage.StageNo;
     EXPECT_EQ(card.Owner().Find<FigureImage>("tr_BossParent")->figure, bosses.rbegin()->second);
@@ -132,23 +132,23 @@ TEST_F(Stages, ChestsHaveBadgesUntilTheyAreClaimed) {
   Player::SetSelectedStageNo(3);
   EXPECT_TRUE(IsShown("GameStart/go_Noti"));
   UIPopup_StageSelect& popup = *UIPopup_StageSelect::Open();
-  world.Step(0.3);
+  world.PlayFor(0.3);
   EXPECT_TRUE(IsShown("go_StageReward_Prev"));
   EXPECT_FALSE(IsShown("go_StageReward_Next"));
   EXPECT_FALSE(IsShown("go_Sweep"));
   Tap("go_StageReward_Prev");
   EXPECT_EQ(popup.CurrentSelectStage(), 2);
-  const std::vector<UIChest*> chests = popup.Owner().All<UIChest>();
+  const std::vector<UIChest*> chests = popup.Owner().GetAllInTree<UIChest>();
   EXPECT_TRUE(chests[0]->IsClaimable());
   const BigInteger gems = Amount(CurrencyType::Gem);
   chests[0]->Owner().Get<Button>()->Click();  // also claims the chests of the other stages
-  world.Step(0.5);
+  world.PlayFor(0.5);
   CloseRewardPopup();
-  world.Step(3);
+  world.PlayFor(3);
   EXPECT_FALSE(IsPopupOpen("UIPopup_RewardReceived"));
   EXPECT_GT(Amount(CurrencyType::Gem), gems);
   popup.MoveToStage(1);
-  world.Step(0.1);
+  world.PlayFor(0.1);
   for (const UIChest* chest : chests) EXPECT_FALSE(chest->IsClaimable());
   EXPECT_FALSE(IsShown("GameStart/go_Noti"));
   EXPECT_FALSE(IsShown("go_StageReward_Next"));
@@ -171,9 +171,9 @@ TEST_F(Stages, ChestsHaveBadgesUntilTheyAreClaimed) {
   EXPECT_GT(Amount(CurrencyType::Gold), goldBeforeFreeSweep);
   Session::Current().CurrentTutorial = TutorialType::None;
   CloseRewardPopup();
-  world.Step(3);
+  world.PlayFor(3);
   ClosePopup("UIPopup_LevelUp");  // opened by the experience of two sweeps; a new level also gives energy
-  world.Step(0.5);
+  world.PlayFor(0.5);
   useAllEnergy();
   const BigInteger goldWithoutEnergy = Amount(CurrencyType::Gold);
   Tap("go_Sweep");
@@ -184,18 +184,18 @@ TEST_F(Stages, NewChapterIsShownOnceAndCanBeEntered) {
   for (int stage = 1; stage <= 10; ++stage) ClearStage(stage, 30);
   Player::AddNewOpenChapter(2);
   UIPopup_ChapterSelect::Open();
-  world.Step(3);
+  world.PlayFor(3);
   ASSERT_TRUE(UIPopup_ChapterSelect_New::GetActive());
   UIPopup_ChapterSelect_New::Instance()->Close();
   UIPopup_ChapterSelect::Instance()->Close();
   UIPopup_ChapterSelect::Open();
-  world.Step(0.3);
+  world.PlayFor(0.3);
   EXPECT_FALSE(UIPopup_ChapterSelect_New::GetActive());
 
   const UIPopup_ChapterSelect& popup = *UIPopup_ChapterSelect::Instance();
   const auto choose = [&](int chapter) {
     popup.GetChapterItem(chapter)->Owner().Get<Button>()->Click();
-    world.Step(0.3);
+    world.PlayFor(0.3);
   };
   std::vector<bool> areVisible;
   for (int chapter = 1; chapter <= 4; ++chapter) areVisible.push_back(popup.GetChapterItem(chapter)->Owner().IsShown());
@@ -209,7 +209,7 @@ TEST_F(Stages, NewChapterIsShownOnceAndCanBeEntered) {
   choose(2);
   popup.Info().Button_Enable().Get<Button>()->Click();
   EXPECT_TRUE(Session::Current().IsLoading);
-  Arrive();
+  FinishLoading();
   EXPECT_EQ(Player::SelectedChapterNo(), 2);
   EXPECT_EQ(Player::SelectedStageNo(), 1);
   EXPECT_FALSE(UIPopup_ChapterSelect::GetActive());
@@ -221,8 +221,8 @@ TEST_F(Stages, ClaimableGoalsAreFirst) {
   goals.AchievementStepDictionary[UserEventType::MonsterKill] = 99;  // a step that the table doesn't have any more
   UIPopup_QuestList& popup = *UIPopup_QuestList::Open();
   popup.PageController->SetPage(1);
-  world.Step(0.3);
-  UIGoalRow& row = *popup.Owner().Find("Goals")->All<UIGoalRow>().front();
+  world.PlayFor(0.3);
+  UIGoalRow& row = *popup.Owner().Find("Goals")->GetAllInTree<UIGoalRow>().front();
   const auto getText = [&] {
     std::string text;
     for (const char* label : {"txt_Title", "txt_Level", "txt_QuestCount"}) text += row.Owner().Find<Label>(label)->text;
@@ -231,13 +231,13 @@ TEST_F(Stages, ClaimableGoalsAreFirst) {
   EXPECT_EQ(getText(), "Recruit heroes(1/7)7/5!");
   EXPECT_TRUE(IsShown("GoalTab/go_Noties"));
   row.Owner().Find<Button>("go_Claim")->Click();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   CloseRewardPopup();
-  world.Step(2);
+  world.PlayFor(2);
   EXPECT_THAT(getText(), testing::StartsWith("Recruit heroes(2/7)2/"));
   popup.Owner().Find("Goals")->Get<List>()->ScrollTo(99);
-  world.Step(0.3);
-  for (const UIGoalRow* line : popup.Owner().Find("Goals")->All<UIGoalRow>())
+  world.PlayFor(0.3);
+  for (const UIGoalRow* line : popup.Owner().Find("Goals")->GetAllInTree<UIGoalRow>())
     EXPECT_NE(line->Owner().Find<Label>("txt_Title")->text, "");
   EXPECT_FALSE(IsShown("GoalTab/go_Noties"));
 }
@@ -247,9 +247,9 @@ TEST_F(Stages, CompletedQuestCanBeClaimedAfterItsGoalWasRaised) {
   QuestManager::SendUserEventAction(UserEventType::SellDish, 1000);
   for (TableDailyQuestData& quest : Table_Quest::Instance()->DailyQuest) quest.Goal *= 2;
   UIPopup_QuestList& popup = *UIPopup_QuestList::Open();
-  world.Step(0.3);
+  world.PlayFor(0.3);
   const int previousCount = int(Player::UserDailyQuestData.QuestClaimedList.size());
-  for (const UIGoalRow* row : popup.Owner().Find("Quests")->All<UIGoalRow>())
+  for (const UIGoalRow* row : popup.Owner().Find("Quests")->GetAllInTree<UIGoalRow>())
     if (row->Owner().Find<Label>("txt_Title")->text.starts_with("Sell dishes"))
       row->Owner().Find<Button>("go_Claim")->Click();
   EXPECT_GT(int(Player::UserDailyQuestData.QuestClaimedList.size()), previousCount);
@@ -261,7 +261,7 @@ TEST_F(Stages, DailyQuestsStayUntilTheListCloses) {
   const UserDailyQuestData& daily = Player::UserDailyQuestData;
   for (const bool byBackKey : {true, false}) {
     UIPopup_QuestList::Open();
-    EXPECT_TRUE(Claims::DailyQuest(1));
+    EXPECT_TRUE(Claims::ClaimDailyQuest(1));
     QuestManager::Instance()->ResetDailyQuest();  // midnight
     EXPECT_TRUE(daily.IsClaimedDailyQuestPoint(1));
     if (byBackKey)
@@ -271,7 +271,7 @@ TEST_F(Stages, DailyQuestsStayUntilTheListCloses) {
     EXPECT_TRUE(daily.Active);
     EXPECT_FALSE(daily.IsClaimedDailyQuestPoint(1));
     EXPECT_TRUE(daily.IsClearDailyQuest(1));  // quest 1 is to open the game on this day
-    world.Step(1);
+    world.PlayFor(1);
   }
 }
 
@@ -284,7 +284,7 @@ TEST_F(Stages, AttendanceShowsTheRewardsOfAWeek) {
   for (TableDailyAttendance& row : Table_Quest::Instance()->DailyAttendance)
     if (row.Day == 9) row.RewardDictionary = {{CurrencyType::Hero, int(CharacterType::Pirate)}};
   const UIPopup_Attendance& popup = *UIPopup_Attendance::Open();
-  world.Step(0.3);
+  world.PlayFor(0.3);
   const auto getDayState = [&](int index) {
     const Object& item = popup.GetItem(index)->Owner();
     for (const char* state : {"go_Disabled", "go_Enabled", "go_Passed"})
@@ -295,7 +295,7 @@ TEST_F(Stages, AttendanceShowsTheRewardsOfAWeek) {
   EXPECT_EQ(getDayState(1), "Day 2_Disabled");
   EXPECT_EQ(popup.GetItem(1)->Owner().Find<Image>("img_Currency")->picture, "figure/Pirate#portrait");
   for (const int index : {1, 0}) popup.GetItem(index)->Owner().Get<Button>()->Click();
-  world.Step(0.5);
+  world.PlayFor(0.5);
   EXPECT_EQ(attendance.ReceivedList.back(), 8);
   CloseRewardPopup();
   EXPECT_EQ(getDayState(0), "Day 1_Passed");
@@ -309,7 +309,7 @@ TEST_F(Stages, AttendanceRewardOfEachDayCanBeClaimed) {
     for (int previousDay = 1; previousDay < day; ++previousDay) attendance.AddReceivedDay(previousDay);
     while (attendance.AttendanceDay < day) attendance.AddAttendanceDay();
     UIPopup_Attendance& popup = *UIPopup_Attendance::Open();
-    world.Step(0.3);
+    world.PlayFor(0.3);
     // The reward is a hero in the first week, and tickets in the second.
     const Object& lastDay = popup.GetItem(6)->Owner();
     EXPECT_EQ(lastDay.Find("go_Character")->IsShown(), day <= 7);
@@ -318,7 +318,7 @@ TEST_F(Stages, AttendanceRewardOfEachDayCanBeClaimed) {
       EXPECT_EQ(lastDay.Find<Image>("img_Gift")->picture, "icon/HeroTicket_Gold");
     }
     popup.GetItem((day - 1) % 7)->Owner().Get<Button>()->Click();
-    world.Step(0.5);
+    world.PlayFor(0.5);
     ASSERT_TRUE(attendance.IsReceivedDay(day)) << "day " << day;
     CloseRewardPopup();
     popup.Close();
@@ -329,21 +329,22 @@ TEST_F(Stages, PassCanBeBoughtInItsPopup) {
   Player::SetLevel(4);
   UIPopup_LevelUpPass& popup = *UIPopup_LevelUpPass::Open();
   const auto countVisible = [&](const char* widget) {
-    world.Step(0.3);
+    world.PlayFor(0.3);
     size_t count = 0;
-    for (const UIPassCell* cell : popup.Owner().All<UIPassCell>()) count += cell->Owner().Find(widget)->IsShown();
+    for (const UIPassReward* cell : popup.Owner().GetAllInTree<UIPassReward>())
+      count += cell->Owner().Find(widget)->IsShown();
     return count;
   };
   EXPECT_GT(countVisible("go_Lock"), 0);
   EXPECT_EQ(countVisible("go_Claim"), 0);
   Tap("Offer/buy/go_Free");
   CloseRewardPopup();
-  world.Step(2);  // until the pass has flown to its target
+  world.PlayFor(2);  // until the pass has flown to its target
   EXPECT_EQ(countVisible("go_Lock"), 0);
   const size_t claimableCount = countVisible("go_Claim");
   EXPECT_GT(claimableCount, 0);
   const BigInteger crystals = Amount(CurrencyType::Crystal);
-  for (UIPassCell* cell : popup.Owner().All<UIPassCell>())
+  for (UIPassReward* cell : popup.Owner().GetAllInTree<UIPassReward>())
     if (cell->Owner().Find("go_Claim")->IsShown()) cell->Owner().Get<Button>()->Click();
   EXPECT_GT(Amount(CurrencyType::Crystal), crystals);
   EXPECT_EQ(countVisible("go_Claim"), 0);
@@ -357,17 +358,18 @@ TEST_F(Stages, MailsCanBeClaimedOneByOneOrTogether) {
         now + days * TimeManager::Day);
   UIPopup_Mailbox& box = *UIPopup_Mailbox::Open();
   const auto getText = [&] {
-    world.Step(0.3);
+    world.PlayFor(0.3);
     std::string text;
-    for (const UIPopup_Mailbox_Item* row : box.Owner().All<UIPopup_Mailbox_Item>())
+    for (const UIPopup_Mailbox_Item* row : box.Owner().GetAllInTree<UIPopup_Mailbox_Item>())
       if (const std::string& title = row->Owner().Find<Label>("txt_Titles")->text; title.starts_with("Gift"))
         text += title.substr(5) + (row->Owner().Find("go_Received")->IsShown() ? "- " : "+ ");
     return text;
   };
   EXPECT_EQ(getText(), "3+ 2+ 1+ ");
   const BigInteger gems = Amount(CurrencyType::Gem);
-  box.Owner().All<UIPopup_Mailbox_Item>()[2]->Owner().Get<Button>()->Click();  // the first row is the welcome mail
-  world.Step(0.5);
+  box.Owner().GetAllInTree<UIPopup_Mailbox_Item>()[2]->Owner().Get<Button>()->Click();  // the first row is the welcome
+                                                                                        // mail
+  world.PlayFor(0.5);
   Tap("go_Claimable");
   CloseRewardPopup();
   UIPopup_Mailbox_Letter::Instance()->Close();
@@ -398,14 +400,14 @@ TEST_F(Stages, RandomTapsCauseNoErrors) {
                                         "UIPopup_Mailbox"};
   Random random(11);
   for (int tap = 0; tap < 1500; ++tap) {
-    if (Session::Current().GameStep == GameStep::InGame) Travel::Get().ToRestaurant();
-    if (Session::Current().IsLoading) Arrive();
+    if (Session::Current().GameStep == GameStep::InGame) SceneChanger::Get().ChangeToRestaurant();
+    if (Session::Current().IsLoading) FinishLoading();
     if (random.Chance(0.1f)) OpenPopup(random.Pick(popups));
     if (random.Chance(0.02f)) OpenPopup("UIPopup_ChapterAchievement", random.Int(1, 3));
     if (random.Chance(0.02f)) QuestManager::Instance()->ResetDailyQuest();
     if (random.Chance(0.05f)) Input::Get().Post(KeyEvent{SDLK_ESCAPE});
     Input::Get().Tap(Canvas::ToScreen({random.Float(-540, 540), random.Float(-960, 960)}));
-    world.Step(random.Float(0.02f, 0.4f));
+    world.PlayFor(random.Float(0.02f, 0.4f));
   }
 }
 }  // namespace

@@ -4,7 +4,7 @@
 
 #include "battle/actors/monster.h"
 #include "battle/board/board.h"
-#include "battle/dungeons/placed.h"
+#include "battle/dungeons/placed_monsters.h"
 #include "battle/stage/camera.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/managers.h"
@@ -40,7 +40,7 @@ constexpr double firstDay = 1767571200;                     // midnight before a
 constexpr double frameTime = 1 / 30., longFrameTime = 0.1;  // seconds
 
 // See Fight::dungeonDamage. 0 if the battle isn't in a daily dungeon.
-float GetDungeonDamage(const InGameStage& stage, const Fight& fight) {
+float GetDungeonDamage(const InGameStage& stage, const BattleResult& fight) {
   const auto* dungeon = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(stage.Spawner);
   if (!dungeon) return 0;
   if (fight.isWon) return 1 / std::max(fight.timeRatio, 0.01f);
@@ -49,9 +49,9 @@ float GetDungeonDamage(const InGameStage& stage, const Fight& fight) {
 }
 
 int CountVisibleMonsters(const InGameStage& stage) {
-  const Rect field = stage.Camera->Field();
+  const Rect field = stage.Camera->GetVisibleField();
   return int(std::ranges::count_if(stage.Spawner->GetMonsters(), [&](const Handle<MonsterController>& monster) {
-    return monster && monster->Owner().IsActive() && field.Contains(monster->Feet());
+    return monster && monster->Owner().IsActive() && field.Contains(monster->GetFeetPosition());
   }));
 }
 }  // namespace
@@ -77,7 +77,7 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapsho
   root.Add<GameConfigManager>().Load();
   root.Add<EffectManager>();
   root.Add<InputManager>();
-  root.Add<AdsManager>().seconds = 0;
+  root.Add<AdsManager>().ownVideoSeconds = 0;
   root.Add<RankDataManager>();
   Session::Current().GameStep = GameStep::OutGame;
   Session::Current().IsLoading = false;
@@ -100,7 +100,7 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapsho
   UserResourceManager::Instance()->LoadComplete();
 }
 
-Snapshot BotGame::Take() const { return {float(Day()), UserDataManager::GetAllData()}; }
+Snapshot BotGame::TakeSnapshot() const { return {float(GetDay()), UserDataManager::GetAllData()}; }
 
 bool BotGame::WriteSave(const std::string& folder) const {
   const std::vector<UserDataServerInfo> parts = UserDataManager::GetAllData();
@@ -108,7 +108,7 @@ bool BotGame::WriteSave(const std::string& folder) const {
   Store& store = Store::Get();
   if (!store.Open(folder + "/hearth-and-horde/store")) return false;
   UserDataManager::Instance()->Load();  // loads the key of this store
-  store.SetInt(clock, int64_t(firstDay + Now()));
+  store.SetInt(clockEntry, int64_t(firstDay + Now()));
   store.SetInt("First", 1);  // this isn't the first start
   const bool isSaved = UserDataManager::Instance()->SetAllData(parts) && store.FlushAndWait();
   store.Close();
@@ -117,43 +117,43 @@ bool BotGame::WriteSave(const std::string& folder) const {
 
 void BotGame::WaitUntil(double day) {
   offlineTime_ = std::max(offlineTime_, day * TimeManager::Day - world.time.real);
-  for (int i = 0; i < 3; ++i) world.Frame(1.1);  // updates everything that depends on the time
+  for (int i = 0; i < 3; ++i) world.PlayFrame(1.1);  // updates everything that depends on the time
 }
 
-Fight BotGame::Battle(const BattleSetup& setup, BotSkill skill) {
+BattleResult BotGame::Battle(const BattleSetup& setup, BotSkill skill) {
   Session& session = Session::Current();
   session.GameStep = GameStep::InGame;
   session.LastStageType = setup.stageType, session.LastChapterNo = setup.chapterNo, session.LastStageNo = setup.stageNo;
   const BattleBot* bot = BeginBattle(world, setup, skill);
-  Fight fight;
+  BattleResult fight;
   if (InGameStage::IsInstance()) {
     InGameStage& stage = *InGameStage::Instance();
     bool hasResult = false;
     const Subscription subscription =
-        stage.Events.ended.Listen([&](bool isClear, float) { fight.isWon = isClear, hasResult = true; });
+        stage.Events.battleEnded.Listen([&](bool isClear, float) { fight.isWon = isClear, hasResult = true; });
     // The battle is stopped after this time, because a boss might never die.
     const double startTime = world.time.game, maxSeconds = double(stage.Info->Time) * 4;
     while (!stage.IsOver && world.time.game - startTime < maxSeconds) {
-      world.Frame(frameTime);
-      if (bot && stage.Time->CurrentTime < 30) fight.earlyChoices = bot->Choices();
-      if (stage.Time->CurrentTime + 1 >= float(stage.Info->Time)) fight.overtime += world.time.frame;
-      if (stage.Time->CurrentTime < 60 && CountVisibleMonsters(stage) < 3) fight.sparseTime += world.time.frame;
+      world.PlayFrame(frameTime);
+      if (bot && stage.Time->CurrentTime < 30) fight.earlyChoices = bot->GetChoiceCount();
+      if (stage.Time->CurrentTime + 1 >= float(stage.Info->Time)) fight.overtime += world.time.frameSeconds;
+      if (stage.Time->CurrentTime < 60 && CountVisibleMonsters(stage) < 3) fight.sparseTime += world.time.frameSeconds;
     }
     if (!stage.IsOver) stage.SetStageFail();
     // The result may wait for a request to the leaderboard.
-    for (int i = 0; !hasResult && i < 60; ++i) world.Frame(frameTime);
+    for (int i = 0; !hasResult && i < 60; ++i) world.PlayFrame(frameTime);
     fight.wallHealth = stage.Wall->HP().HPRatio();
     fight.timeRatio = stage.Time->CurrentTime / float(stage.Info->Time);
     fight.dungeonDamage = GetDungeonDamage(stage, fight);
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
       fight.topStepHeroes += stage.Board->GetCharacterCount(hero, 3);
-    fight.choices = bot ? bot->Choices() : 0;
+    fight.choices = bot ? bot->GetChoiceCount() : 0;
     fight.seconds = float(world.time.game - startTime);
   }
   InGameManager::Instance()->Clear();
   EffectManager::Instance()->Clear();
   world.time.scale = 1;
-  world.Frame(frameTime);  // frees the objects of the battle
+  world.PlayFrame(frameTime);  // frees the objects of the battle
   session.GameStep = GameStep::OutGame;
   UserDataManager::UserResourceData.OnRewardInGameCurrency();
   return fight;
@@ -163,7 +163,7 @@ Fight BotGame::Battle(const BattleSetup& setup, BotSkill skill) {
 
 void BotGame::EnterRestaurant() {
   const int chapter = UserDataManager::SelectedChapterNo();
-  Make(fmt::format("templates/restaurants/diner{}", chapter), world.Root());
+  CreateObject(fmt::format("templates/restaurants/diner{}", chapter), world.Root());
   OutGameStage::Instance()->Begin(chapter);
   QuestManager::Instance()->ResetChapterAchievement();
 }
@@ -173,9 +173,9 @@ void BotGame::LeaveRestaurant() {
   OutGameStage::Instance()->Clear();
   OutGameStage::Instance()->Owner().Destroy();
   EffectManager::Instance()->Clear();
-  world.Frame(frameTime);
+  world.PlayFrame(frameTime);
 }
 
 void BotGame::StayInRestaurant(double seconds) {
-  for (; seconds > 0; seconds -= longFrameTime) world.Frame(longFrameTime);
+  for (; seconds > 0; seconds -= longFrameTime) world.PlayFrame(longFrameTime);
 }

@@ -17,8 +17,8 @@
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/world/world.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/runtime/travel.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "players/battle_bot.h"
 #include "tables/table.h"
@@ -43,7 +43,7 @@ struct Snapshot {
 };
 
 // The result of a battle.
-struct Fight {
+struct BattleResult {
   bool isWon = false;
   float wallHealth = 0;  // at the end, from 0 to 1
   float timeRatio = 0;   // when the battle ended, as a part of the stage's time
@@ -64,16 +64,17 @@ class BotGame {
   explicit BotGame(uint64_t seed) : BotGame(seed, {}) {}
   BotGame(uint64_t seed, const Snapshot& snapshot);
 
-  Snapshot Take() const;
+  Snapshot TakeSnapshot() const;
   // Writes the player's save into a folder. The game uses it if XDG_DATA_HOME is set to this folder. Returns false if
   // the folder can't be used.
   bool WriteSave(const std::string& folder) const;
-  static constexpr const char* clock = "PhoneClock";  // entry in the written save: its time, in seconds since 1970
+  static constexpr const char* clockEntry = "PhoneClock";  // entry in the written save: its time, in seconds since 1970
 
-  double Day() const { return Now() / TimeManager::Day; }  // days since the player's first start
-  void WaitUntil(double day);                              // skips time, as if the game was closed
+  double GetDay() const { return Now() / TimeManager::Day; }  // days since the player's first start
+  void WaitUntil(double day);                                 // skips time, as if the game was closed
 
-  Fight Battle(const BattleSetup& setup, BotSkill skill);  // also adds the collected rewards to the player's data
+  BattleResult Battle(const BattleSetup& setup,
+                      BotSkill skill);  // also adds the collected rewards to the player's data
   void EnterRestaurant();
   void LeaveRestaurant();
   void StayInRestaurant(double seconds);

@@ -1,6 +1,6 @@
-// The knobs of the game's balance: the entries of curves.json, from which tools/balance makes the tables. Values that
-// grow from stage to stage or from level to level follow one of these curves. The allowed range of each knob is defined
-// in curves.cpp.
+// The parameters of the game's balance: the entries of curves.json, from which tools/balance makes the tables. Values
+// that grow from stage to stage or from level to level follow one of these curves. The allowed range of each parameter
+// is defined in curves.cpp.
 #pragma once
 
 #include <map>
@@ -10,14 +10,14 @@
 #include "foundation/ids/types.h"
 
 // A value that grows with a number, such as the number of a stage or a level. With steps = number - 1, it is (first +
-// add * steps) * times ^ steps * chapter ^ (steps / 10). From the number `steep` on, it grows only by the factor
-// `later` per step.
-struct Growth {
+// add * steps) * times ^ steps * chapter ^ (steps / 10). From the number `lastSteepNumber` on, it grows only by the
+// factor `laterTimes` per step.
+struct GrowthCurve {
   float first = 0, add = 0, times = 1, chapter = 1;
-  int steep = 1000;
-  float later = 1;
-  FIELDS(first, add, times, chapter, steep, later)
-  double At(int number) const;  // the value for a number from 1
+  int lastSteepNumber = 1000;
+  float laterTimes = 1;
+  FIELDS(first, add, times, chapter, lastSteepNumber, laterTimes)
+  double GetValue(int number) const;  // the value for a number from 1
 };
 
 // The stats of a kind of monster, as factors of an ordinary monster in the same stage. `delay` is in seconds, `defense`
@@ -28,45 +28,45 @@ struct StatProfile {
 };
 
 #define WAVE_MEMBERS(X) \
-  X(Nobody, 0) X(First, 1) X(Second, 2) X(Third, 3) X(Fourth, 4) X(Goblin, 5) X(MidBoss, 6) X(LastBoss, 7)
+  X(None, 0) X(First, 1) X(Second, 2) X(Third, 3) X(Fourth, 4) X(Goblin, 5) X(MidBoss, 6) X(LastBoss, 7)
 ENUM(WaveMember, uint8_t, WAVE_MEMBERS)
 
 // One wave of a stage. Times are parts of the stage's length, from 0 to 1.
 struct Wave {
-  float at = 0, over = 0;               // when the wave begins, and how long monsters spawn
-  WaveMember who = WaveMember::Nobody;  // First to Fourth are indices of StagePlan::monsterNumbers; Nobody: only a box
-  float crowd = 0;     // weight of this wave when the stage's ordinary monsters are distributed over its waves
+  float start = 0, duration = 0;          // when the wave begins, and how long monsters spawn
+  WaveMember monster = WaveMember::None;  // First to Fourth are indices of StagePlan::monsterNumbers; None: only a box
+  float weight = 0;    // weight of this wave when the stage's ordinary monsters are distributed over its waves
   int group = 1;       // the number of monsters that spawn at the same time
   bool rush = false;   // a rush hour, which is announced 30 seconds before; all monsters move faster
   bool last = false;   // the time stops until all monsters are dead
   bool clear = false;  // removes all monsters from the field
   std::string box;     // a box that the monsters carry, or that appears on the field if there are none
-  FIELDS(at, over, who, crowd, group, rush, last, clear, box)
+  FIELDS(start, duration, monster, weight, group, rush, last, clear, box)
 };
 
 // The plan of one stage, which is the same in every chapter.
 struct StagePlan {
   int seconds = 120, levelUps = 10;
   float health = 1;                 // factor for the health of its monsters
-  float softens = 1;                // factor for the health of the first kind of monster only
+  float firstMonsterHealth = 1;     // factor for the health of the first kind of monster only
   std::string waveSchedule;         // key in Curves::waveSchedules
   std::vector<int> monsterNumbers;  // up to four of the eight ordinary monsters of the chapter, from 1
-  FIELDS(seconds, levelUps, health, softens, waveSchedule, monsterNumbers)
+  FIELDS(seconds, levelUps, health, firstMonsterHealth, waveSchedule, monsterNumbers)
 };
 
 struct DungeonPlan {
   int opens = 1;    // the stage that opens the first level, counted over all chapters
   float every = 2;  // number of stages between two levels
   int levels = 20, seconds = 60;
-  Growth health;  // of the vault, the stone, or each of the ten cooks
-  Growth reward;
+  GrowthCurve health;  // of the vault, the stone, or each of the ten cooks
+  GrowthCurve reward;
   FIELDS(opens, every, levels, seconds, health, reward)
 };
 
 // `damage` is what each level adds to a hero's damage, in percent. `gold` and `stones` are the price of the next level.
 struct HeroPlan {
   float damage = 10;
-  Growth gold, stones;
+  GrowthCurve gold, stones;
   FIELDS(damage, gold, stones)
 };
 
@@ -75,7 +75,7 @@ struct HeroPlan {
 struct FloorReward {
   int every = 1;
   CurrencyType type{}, pass{};
-  Growth amount, passAmount;
+  GrowthCurve amount, passAmount;
   FIELDS(every, type, pass, amount, passAmount)
 };
 
@@ -91,12 +91,12 @@ struct Habits {
 
 struct Curves {
   // ---- battles ----
-  Growth health;        // total health of the monsters that spawn per minute
-  float newcomers = 1;  // factor for the health in stage 1-1; it rises linearly to 1 until chapter 2
+  GrowthCurve health;          // total health of the monsters that spawn per minute
+  float firstStageHealth = 1;  // factor for the health in stage 1-1; it rises linearly to 1 until chapter 2
   double GetHealthPerMinute(int level) const;           // total health per minute in a stage, counted over all chapters
-  std::map<std::string, float> eased;                   // factors for the health of single stages, such as "2-3"
+  std::map<std::string, float> stageHealthFactors;      // factors for the health of single stages, such as "2-3"
   float GetHealthFactor(int chapter, int stage) const;  // the factor for a stage, or 1
-  Growth damage, crowd, ingredients, stones, exp, crystalJar, goblinGems;
+  GrowthCurve damage, monstersPerMinute, ingredients, stones, exp, crystalJar, goblinGems;
   float speed = 1;                          // units per second
   float midBoss = 0.1f, lastBoss = 0.2f;    // their parts of a stage's health
   float midBossGold = 0, lastBossGold = 0;  // in units of battleGold
@@ -109,34 +109,34 @@ struct Curves {
   StagePlan opening;  // replaces the plan of stage 1-1
   int secondsAChapter = 0, levelUpsAChapter = 0;
   float battleStart = 3;  // experience on the field when a battle begins, enough for the first choice
-  Growth battleLevels;
+  GrowthCurve battleLevels;
   int battleLevelCount = 60;
 
   // ---- currencies and upgrades ----
-  Growth battleGold;
+  GrowthCurve battleGold;
   std::map<Tier, HeroPlan> heroes;
   int heroLevels = 50;
-  Growth talentGold;
+  GrowthCurve talentGold;
   int talentDamage = 2, talentHp = 2, talentFood = 1;  // percent per level
   int accountLevels = 50;
-  Growth accountExp;
+  GrowthCurve accountExp;
 
   // ---- dungeons ----
   std::map<StageType, DungeonPlan> dungeons;
   std::vector<StagePlan> tower;
   int towerFloors = 100, towerFrom = 10;  // the monsters of the first floor are as strong as in the stage `towerFrom`
-  Growth towerHp, towerDamage;
+  GrowthCurve towerHp, towerDamage;
   std::vector<FloorReward> towerRewards;
 
   Habits habits;
 
-  FIELDS(health, newcomers, eased, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, midBoss,
-         lastBoss, midBossGold, lastBossGold, riftStonesFrom, statProfiles, monsters, ranks, waveSchedules, stages,
-         opening, secondsAChapter, levelUpsAChapter, battleStart, battleLevels, battleLevelCount, battleGold, heroes,
-         heroLevels, talentGold, talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower,
-         towerFloors, towerFrom, towerHp, towerDamage, towerRewards, habits)
+  FIELDS(health, firstStageHealth, stageHealthFactors, damage, monstersPerMinute, ingredients, stones, exp, crystalJar,
+         goblinGems, speed, midBoss, lastBoss, midBossGold, lastBossGold, riftStonesFrom, statProfiles, monsters, ranks,
+         waveSchedules, stages, opening, secondsAChapter, levelUpsAChapter, battleStart, battleLevels, battleLevelCount,
+         battleGold, heroes, heroLevels, talentGold, talentDamage, talentHp, talentFood, accountLevels, accountExp,
+         dungeons, tower, towerFloors, towerFrom, towerHp, towerDamage, towerRewards, habits)
 
   static constexpr int chapters = 5;
   static const std::string& Path();
-  static Curves Load();  // logs an error for each invalid knob
+  static Curves Load();  // logs an error for each invalid parameter
 };

@@ -8,7 +8,7 @@
 
 #include "engine/base/data.h"
 #include "tables/skill.h"
-#include "tools/check/places.h"
+#include "tools/check/asset_nodes.h"
 
 namespace {
 using enum UpgradeAbilityType;
@@ -69,7 +69,7 @@ std::string WhyUseless(UpgradeAbilityType ability, CharacterType hero, int step)
     return fmt::format("{} has no step {} that {} could change", Name(hero), step, Name(ability));
   const bool changesCooldown = ability == Skill_CoolTime || ability == Skill_Father;
   const bool isUsed = changesCooldown ? IsCastAutomatically(step) : ability != Skill_SkillCount || step < finisherStep;
-  const std::string skill = SkillName(hero, step);
+  const std::string skill = GetSkillTemplateName(hero, step);
   return isUsed && IsUsedBySkill(skill, ability)
              ? ""
              : fmt::format("{} has nothing that {} would change", skill, Name(ability));

@@ -2,9 +2,9 @@
 
 #include "foundation/ids/types.h"
 #include "tools/balance/curves.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
-#include "tools/shared/faults.h"
+#include "tools/shared/error_collector.h"
 
 std::vector<std::string> MakeDungeonNames(const std::string& prefix, bool areTimed) {
   std::vector<std::string> ids;

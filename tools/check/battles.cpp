@@ -8,7 +8,7 @@
 #include "tables/skill.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
-#include "tools/check/sources.h"
+#include "tools/check/source_code.h"
 #include "tools/check/tables.h"
 
 void TableCheck::CheckBattles() {
@@ -41,14 +41,14 @@ void TableCheck::CheckBattles() {
     checkMonsters(MonsterNumber::MidBoss, MonsterNumber::LastBoss);
   }
   for (int chapter = 1; chapter <= stages.MaxChapter; ++chapter)
-    if (stages.GetChapterMaxLevel(chapter) != Function::StageCount())
+    if (stages.GetChapterMaxLevel(chapter) != Function::GetStageCount())
       ReportError("Table_InGameStage", "StageInfo", "chapter {} should have {} stages", chapter,
-                  Function::StageCount());
+                  Function::GetStageCount());
   if (stages.GetChapterMaxLevel(int(StageType::Dungeon_InfinityTower)) != 3)
     ReportError("Table_InGameStage", "StageInfo", "the tower needs exactly three stages, which it uses in turn");
   for (const auto& [list, size] : {std::pair{"StageDropInfo", stages.StageDropInfo.size()},
                                    std::pair{"StageRiftStoneDropInfo", stages.StageRiftStoneDropInfo.size()}})
-    if (int(size) != stages.MaxChapter * Function::StageCount())
+    if (int(size) != stages.MaxChapter * Function::GetStageCount())
       ReportError("Table_InGameStage", list, "every stage needs a row");
 
   if (stages.GetStageLevelExp(0) < 1)
@@ -113,7 +113,7 @@ void TableCheck::CheckBattles() {
                                         "build/balance",
                                         name, chapter)
                           : fmt::format("{} never comes: a chapter has 8 monsters and {} bosses, numbered from 1", name,
-                                        Function::StageCount() + 1));
+                                        Function::GetStageCount() + 1));
   }
 
   // The first tutorial waits until this ingredient is dropped.

@@ -21,13 +21,13 @@ std::vector<std::string> CheckAssets(const std::string& tables = "");
 // Released versions of the game load new tables, but have only their own pictures. CheckPicturesOfReleasedGame reports
 // the pictures that the last checked tables need and that a released version doesn't have. `game` is the result that
 // GetPictureNames had for that version.
-std::set<std::string> PictureNames();  // returns the pictures of this version
-void CheckPicturesOf(const std::set<std::string>& game);
+std::set<std::string> GetPictureNames();  // returns the pictures of this version
+void CheckPicturesOfReleasedGame(const std::set<std::string>& game);
 // Released versions also use their own code, which reads everything that their tables contain.
 // CheckTablesOfReleasedGame reports what today's code no longer reads in the tables of the released version, because
 // new tables don't contain it any more. It also reports texts that have more placeholders than there. `played` is the
 // folder of the released tables.
-void CheckCodeOf(const std::string& played);
+void CheckTablesOfReleasedGame(const std::string& played);
 
 // Returns the names of all members of an enumeration, with a prefix in front of each: "icon/Gold", "icon/Gem".
 template <NamedEnum Kind>
@@ -44,10 +44,10 @@ std::vector<std::string> MakeDungeonNames(const std::string& prefix, bool areTim
 
 using Tables = std::vector<std::unique_ptr<ITable>>;
 
-// The parts of CheckAssets. The comments say what they check. They log their errors (places.h).
+// The parts of CheckAssets. The comments say what they check. They log their errors (asset_nodes.h).
 void CheckFiles();                                  // that each file can be read and has no duplicate keys
 void CheckClipNames();                              // that clips refer to existing clips
-void CheckKnobs();                                  // the same as CheckFiles for tools/balance/curves.json
+void CheckCurvesFile();                             // the same as CheckFiles for tools/balance/curves.json
 [[nodiscard]] Tables ReadTables();                  // loads all tables; must be called before CheckTables
 void CheckRows();                                   // each table row without regard to others
 void CheckTables(const Tables& tables);             // the relations between table rows

@@ -13,8 +13,8 @@
 #include "engine/world/world.h"
 #include "foundation/ids/character_type.h"
 #include "foundation/ids/monster_type.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
 
 namespace {
 // A figure that plays clips and counts its "Hit" and "Burst" events.
@@ -43,24 +43,25 @@ void CheckGesture(const std::string& map) {
   TestFigure figure("Knight", map);
   for (int attacks = 1; attacks <= 4; ++attacks) {
     figure.animator->SetTrigger("Attack");
-    figure.world.Step(0.1);
+    figure.world.PlayFor(0.1);
     figure.Expect(figure.hits == attacks, "doesn't hit within 0.1 seconds of each attack");
     if (attacks % 2) figure.animator->SetTrigger("Hit");
-    figure.world.Step(0.1);
+    figure.world.PlayFor(0.1);
   }
-  figure.world.Step(1);
-  figure.Expect(figure.animator->State() == "Idle", "doesn't return to Idle after an attack");
+  figure.world.PlayFor(1);
+  figure.Expect(figure.animator->GetStateName() == "Idle", "doesn't return to Idle after an attack");
 }
 
 // A battle removes a monster when its "Dead" state has been played to the end.
 void CheckMonster(std::string_view name, const std::string& map) {
   TestFigure figure(name, map);
   figure.animator->SetTrigger("Attack");
-  figure.world.Step(0.6);
-  figure.Expect(figure.hits == 1 && figure.animator->State() == "Idle", "doesn't hit exactly once within 0.6 seconds");
+  figure.world.PlayFor(0.6);
+  figure.Expect(figure.hits == 1 && figure.animator->GetStateName() == "Idle",
+                "doesn't hit exactly once within 0.6 seconds");
   figure.animator->PlayState("Dead");
-  figure.world.Step(1);
-  figure.Expect(figure.animator->State() == "Dead" && figure.animator->StateProgress() >= 1,
+  figure.world.PlayFor(1);
+  figure.Expect(figure.animator->GetStateName() == "Dead" && figure.animator->StateProgress() >= 1,
                 "doesn't die within a second");
   figure.Expect(figure.bursts == 1, "doesn't send one Burst event when it dies, which hides a boss in a flash");
 }
@@ -68,40 +69,40 @@ void CheckMonster(std::string_view name, const std::string& map) {
 // Reports tracks that move a layer that no figure has. Layers of figures aren't objects, so nothing else notices this.
 void CheckLayers() {
   std::set<std::string, std::less<>> layers;
-  for (const std::string& name : ArtNames())
+  for (const std::string& name : GetArtNames())
     if (const auto figure = name.starts_with("figure/") ? FindFigure(name) : std::nullopt)
       for (const ArtFigure::Layer& layer : figure->layers) layers.insert(layer.name);
-  for (const std::string& name : AssetNames("clips/figure"))
+  for (const std::string& name : FindAssetNames("clips/figure"))
     ForEachNode("clips/figure/" + name, [&](const DataNode& node) {
       if (node.key == "part" && !layers.contains(node.text))
         node.ReportError(fmt::format("no figure has the layer \"{}\"{}", node.text,
-                                     DidYouMean(node.text, {layers.begin(), layers.end()})));
+                                     SuggestName(node.text, {layers.begin(), layers.end()})));
     });
 }
 }  // namespace
 
 void CheckClipNames() {
   std::vector<std::string> clips;
-  for (const std::string& name : AssetNames("clips")) {
+  for (const std::string& name : FindAssetNames("clips")) {
     clips.push_back(name);
     const auto file = DataFile::Load(GetAssetPath("clips/" + name));
     const DataNode* set = file && file->Root() ? file->Root()->Find("clips") : nullptr;
     if (!set) continue;
     for (const DataNode& clip : *set) clips.push_back(fmt::format("{}#{}", name, clip.key));
   }
-  for (const std::string& name : AssetNames("clips"))
+  for (const std::string& name : FindAssetNames("clips"))
     ForEachNode("clips/" + name, [&](const DataNode& node) {
       if (node.key != "clip" || node.text.empty()) return;
       const std::string clip = (node.text[0] == '#' ? name : "") + std::string(node.text);
       if (std::ranges::find(clips, clip) == clips.end())
         node.ReportError(
-            fmt::format("there is no clip \"{}\"{}", clip, DidYouMean(clip, {clips.begin(), clips.end()})));
+            fmt::format("there is no clip \"{}\"{}", clip, SuggestName(clip, {clips.begin(), clips.end()})));
     });
 }
 
 void CheckClips() {
   CheckLayers();
-  for (const std::string& name : AssetNames("clips")) {
+  for (const std::string& name : FindAssetNames("clips")) {
     const ErrorLocation location(GetAssetPath("clips/" + name), 1);
     Clip::Load(name);
     ForEachNode("clips/" + name, [](const DataNode& node) {
@@ -116,7 +117,7 @@ void CheckClips() {
     });
   }
   std::set<std::string> gestures;
-  for (const std::string& hero : AssetNames("templates/heroes"))
+  for (const std::string& hero : FindAssetNames("templates/heroes"))
     ForEachNode("templates/heroes/" + hero, [&](const DataNode& node) {
       if (node.key == "map") gestures.emplace(node.text);
     });

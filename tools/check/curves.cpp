@@ -2,10 +2,10 @@
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
-#include "tools/balance/knobs.h"
-#include "tools/balance/tables.h"
+#include "tools/balance/parameters.h"
+#include "tools/balance/table_maker.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
 
 void CheckCurves(const Curves& curves) {
   for (const auto& [table, text] : MakeTables(curves, TableFolder())) {
@@ -18,7 +18,7 @@ void CheckCurves(const Curves& curves) {
         LogError(
             "{}:{}: {} is {}, and build/balance makes it {}. If you changed {}, run it. "
             "If you changed the table, your change would be lost: change this value instead: {}",
-            path, change.line, change.column, change.was, change.is, Curves::Path(), change.knobs);
+            path, change.line, change.column, change.oldValue, change.newValue, Curves::Path(), change.parameters);
     if (changes.empty()) LogError("{}:1: isn't as build/balance writes it: run it again", path);
   }
 }

@@ -4,7 +4,7 @@
 #include "tables/dungeon.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
-#include "tools/check/places.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/tables.h"
 
 void TableCheck::CheckDungeons() {
@@ -16,7 +16,7 @@ void TableCheck::CheckDungeons() {
         "InfinityTower_IncreaseGoblinIncrease_HP", "InfinityTower_DropGold", "InfinityTower_Increase_Gold"})
     if (!dungeons.GetDungeonVariable(name)) ReportError("Table_Dungeon", "DungeonData_Variable", "{} is missing", name);
 
-  const int allStages = stages.MaxChapter * Function::StageCount();
+  const int allStages = stages.MaxChapter * Function::GetStageCount();
   ForEachRow(
       "Table_Dungeon", "DungeonData_Variable", dungeons.DungeonData_Variable,
       [&](const TableDungeonData_Variable& variable, const auto& reportError) {

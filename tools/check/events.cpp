@@ -8,9 +8,9 @@
 #include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "foundation/ids/event_type.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
-#include "tools/check/sources.h"
+#include "tools/check/source_code.h"
 
 namespace {
 std::set<std::string> NamesInCode(std::string_view prefix, std::string_view earlierText = "") {
@@ -25,11 +25,11 @@ void CheckClipEvents() {
   handled.merge(NamesInCode(".name != \""));
   handled.merge(NamesInCode("RegistReceiveEvent(\""));
   handled.merge(NamesInCode("\"", "->events, "));  // events that the code looks up in a clip
-  for (const std::string& name : AssetNames("templates"))
+  for (const std::string& name : FindAssetNames("templates"))
     ForEachNode("templates/" + name, [&](const DataNode& node) {
       if (node.key == "event") handled.emplace(node.text);
     });
-  for (const std::string& name : AssetNames("clips"))
+  for (const std::string& name : FindAssetNames("clips"))
     ForEachNode("clips/" + name, [&](const DataNode& node) {
       if (node.key != "events" || name.starts_with("test/")) return;
       for (const DataNode& event : node) {

@@ -21,8 +21,8 @@
 #include "tables/palette.h"
 #include "tables/profile.h"
 #include "tools/balance/curves.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
 
 namespace {
 void ForEachNumber(const DataNode& node, const std::function<void(const DataNode&, double)>& visit) {
@@ -44,7 +44,7 @@ void CheckKeysAndNumbers(const DataNode& node, double max) {
 
 // Only for folders in which an empty value has no meaning.
 void ReportEmptyValues(const DataNode& node) {
-  if ((node.IsMap() || node.IsList()) && node.Count() == 0 && node.key != "tracks")
+  if ((node.IsMap() || node.IsList()) && node.CountChildren() == 0 && node.key != "tracks")
     node.ReportError(fmt::format("\"{}\" is empty", node.key));
   for (const DataNode& child : node) ReportEmptyValues(child);
 }
@@ -93,7 +93,7 @@ class UseGraph {
       for (const auto& [usedFile, line] : useGraph)
         if (!std::ranges::binary_search(names, usedFile))
           LogError("{}:{}: there is no file \"{}\" to use{}", GetAssetPath(name), line, usedFile,
-                   DidYouMean(usedFile, {names.begin(), names.end()}));
+                   SuggestName(usedFile, {names.begin(), names.end()}));
     for (const auto& [name, useGraph] : files_) FindCycles(name);
   }
 
@@ -145,7 +145,7 @@ void CheckRudeWords() {
 }  // namespace
 
 void CheckFiles() {
-  const std::vector<std::string> names = AssetNames("");
+  const std::vector<std::string> names = FindAssetNames("");
   UseGraph useGraph;
   for (const std::string& name : names) {
     const auto file = DataFile::Load(GetAssetPath(name));
@@ -161,10 +161,10 @@ void CheckFiles() {
   }
   useGraph.Check(names);
   CheckUnknownFiles(names);
-  CheckKnobs();
+  CheckCurvesFile();
 }
 
-void CheckKnobs() {
+void CheckCurvesFile() {
   if (const auto curves = DataFile::Load(Curves::Path()); curves && curves->Root())
     CheckKeysAndNumbers(*curves->Root(), 1e9);
 }

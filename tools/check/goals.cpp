@@ -9,7 +9,7 @@
 #include "tables/restaurant.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
-#include "tools/check/places.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/tables.h"
 
 namespace {
@@ -83,7 +83,7 @@ void TableCheck::CheckGoals() {
     if (achievements.GetAchievementCategoryList(QuestType::Chapter, chapter) !=
         achievements.GetAchievementCategoryList(QuestType::Chapter, 1))
       ReportError("Table_Achievement", "Chapter", "chapter {} has other goals than chapter 1, or none", chapter);
-    for (int stage = 1; stage <= Function::StageCount(); ++stage)
+    for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
       for (const UserEventType event : {UserEventType::RemainHP50, UserEventType::RemainHP100}) {
         const int level = Function::GetStageLevel(chapter, stage);
         const auto* row = achievements.GetTableAchievementData(QuestType::Stage, level, event, 1);

@@ -4,7 +4,7 @@
 #include "tables/profile.h"
 #include "tables/skill.h"
 #include "tools/check/abilities.h"
-#include "tools/check/places.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/tables.h"
 
 void TableCheck::CheckHeroes() {
@@ -67,7 +67,7 @@ void TableCheck::CheckHeroes() {
   size_t loadingPictureCount = 0;  // the number of pictures that the loading screen can show with a tip
   ForEachNode("templates/scenes/DontDestroyScene", [&](const DataNode& node) {
     if (const DataNode* loadingPictures = node.key == "UILoading_InGame" ? node.Find("pictures") : nullptr)
-      loadingPictureCount = loadingPictures->Count();
+      loadingPictureCount = loadingPictures->CountChildren();
   });
   ForEachRow("Table_Tips", "Tips", Table_Tips::Instance()->Tips, [&](const TableTipData& tip, const auto& reportError) {
     const bool isOfHero = tip.Type == CurrencyType::Hero;

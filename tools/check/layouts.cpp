@@ -14,9 +14,9 @@
 #include "engine/view/widgets/figure_image.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
-#include "tools/check/sources.h"
+#include "tools/check/source_code.h"
 #include "ui/frame/popup.h"
 
 namespace {
@@ -67,7 +67,7 @@ bool HasHandlerInAnyClass(std::string_view click) {
 // Reports clicks that no component handles. Otherwise a misspelt click would only be noticed when the button is tapped.
 void CheckClicks(const std::string& layout, const Object& layoutRoot) {
   const bool isScreen = layout.find("/UI") != std::string::npos;  // a screen or popup, which has the name of its class
-  for (const Button* button : layoutRoot.All<Button>(true)) {
+  for (const Button* button : layoutRoot.GetAllInTree<Button>(true)) {
     if (button->click.empty() || HasHandlerAbove(*button) || (!isScreen && HasHandlerInAnyClass(button->click)))
       continue;
     const ErrorLocation location =
@@ -92,7 +92,7 @@ const std::vector<RequiredWidget>& RequiredWidgetsOf(const ComponentType& type) 
 // Reports widgets that a component needs and that the layout doesn't have. Otherwise this would only be noticed when
 // the component uses them.
 void CheckWidgets(const std::string& layout, const Object& layoutRoot) {
-  for (const Component* part : layoutRoot.All<Component>(true))
+  for (const Component* part : layoutRoot.GetAllInTree<Component>(true))
     for (const RequiredWidget& widget : RequiredWidgetsOf(part->Type())) {
       if (widget.exists(part->Owner(), widget.name)) continue;
       const ErrorLocation location = FindLocation(layout, [&](auto& node) { return node.key == part->Type().name; });
@@ -105,7 +105,7 @@ void CheckWidgets(const std::string& layout, const Object& layoutRoot) {
 // Reports buttons outside of the screen, because they can't be tapped.
 void CheckButtons(const std::string& layout, const Object& layoutRoot) {
   const Vec2 edge = Canvas::Size() / 2;
-  for (const Button* button : layoutRoot.All<Button>(true)) {
+  for (const Button* button : layoutRoot.GetAllInTree<Button>(true)) {
     const Rect area = button->GetBox().CanvasArea();
     const bool isSeen = area.min.x < edge.x && area.max.x > -edge.x && area.min.y < edge.y && area.max.y > -edge.y;
     if (isSeen || area.min == area.max) continue;  // the game sets the size of some buttons later
@@ -118,7 +118,7 @@ void CheckButtons(const std::string& layout, const Object& layoutRoot) {
 
 // Reports panels without a size. They would be as small as their picture, whatever they contain.
 void CheckPanels(const std::string& layout, const Object& layoutRoot) {
-  for (const Image* image : layoutRoot.All<Image>(true)) {
+  for (const Image* image : layoutRoot.GetAllInTree<Image>(true)) {
     const Box& box = image->GetBox();
     const bool hasSize = box.size != Vec2{} || !(box.anchor.min == box.anchor.max) || box.flexible > 0 ||
                          box.Owner().Get<Flow>() || box.Owner().Get<Label>();
@@ -134,7 +134,7 @@ void CheckPanels(const std::string& layout, const Object& layoutRoot) {
 
 // Reports clips that move an object which the layout doesn't have. Otherwise, nothing would move without an error.
 void CheckClipParts(const std::string& layout, const Object& layoutRoot) {
-  for (const ClipPlayer* player : layoutRoot.All<ClipPlayer>(true)) {
+  for (const ClipPlayer* player : layoutRoot.GetAllInTree<ClipPlayer>(true)) {
     if (player->clip.empty() || player->Owner().Get<Figure>() || player->Owner().Get<FigureImage>()) continue;
     for (const ClipTrack& track : Clip::Load(player->clip).tracks)
       if (!track.part.empty() && !player->Owner().Find(track.part)) {
@@ -150,7 +150,7 @@ void CheckClipParts(const std::string& layout, const Object& layoutRoot) {
 // Checks that each popup has a layout with its component, and that all names of popups in src/ exist.
 void CheckPopups() {
   const std::vector<std::string_view> popupNames = PopupKind::Names();
-  const std::vector<std::string> layouts = AssetNames("layouts/popups");
+  const std::vector<std::string> layouts = FindAssetNames("layouts/popups");
   const std::vector<SourceName> classes = FindNamesInSource("POPUP(");
   for (const std::string_view popup : popupNames) {
     const std::string path = GetAssetPath(fmt::format("layouts/popups/{}", popup));
@@ -186,9 +186,9 @@ void CheckLayouts() {
   hidden.SetActive(false);
   const auto make = [&](const std::string& name) -> const Object& {
     const ErrorLocation location(GetAssetPath(name), 1);
-    return Make(name, hidden);
+    return CreateObject(name, hidden);
   };
-  for (const std::string& name : AssetNames("layouts")) {
+  for (const std::string& name : FindAssetNames("layouts")) {
     const std::string layout = "layouts/" + name;
     const Object& layoutRoot = make(layout);
     CheckClicks(layout, layoutRoot);
@@ -197,7 +197,7 @@ void CheckLayouts() {
     CheckPanels(layout, layoutRoot);
     if (layout.find("/UI") != std::string::npos) CheckButtons(layout, layoutRoot);
   }
-  for (const std::string& name : AssetNames("templates"))
+  for (const std::string& name : FindAssetNames("templates"))
     if (!name.starts_with("scenes/")) CheckClipParts("templates/" + name, make("templates/" + name));
   CheckPopups();
 }

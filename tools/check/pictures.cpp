@@ -18,8 +18,8 @@
 #include "foundation/values/text_format.h"
 #include "tables/skill.h"
 #include "tables/stage.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
 
 namespace {
 // Returns the values of all members with this name, anywhere in a table.
@@ -66,7 +66,7 @@ std::vector<std::string> GetRequiredPictures() {
     if (id.starts_with("Frame") || id.starts_with("Name")) names.push_back("icon/" + id);
   for (const std::string& box : CollectRewardBoxes()) add({"icon/" + box, "icon/" + box + "_Open"});
 
-  for (const std::string& layout : AssetNames("layouts"))
+  for (const std::string& layout : FindAssetNames("layouts"))
     ForEachNode("layouts/" + layout, [&](const DataNode& node) {
       const DataNode* family = node.key == "ChapterSkin" ? node.Find("family") : nullptr;
       for (int chapter = 1; family && chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
@@ -89,7 +89,7 @@ std::vector<std::string> GetRequiredPictures() {
 
 NameIndex IndexRecipes() {
   NameIndex recipes;
-  for (const std::string& name : AssetNames("art")) {
+  for (const std::string& name : FindAssetNames("art")) {
     const std::string path = GetAssetPath("art/" + name);
     if (const auto file = DataFile::Load(path); file && file->Root())
       for (const DataNode& recipe : *file->Root())
@@ -113,13 +113,13 @@ void CheckIcon(const std::string& name, const NameIndex& recipes, std::map<std::
 }
 }  // namespace
 
-std::set<std::string> PictureNames() {
+std::set<std::string> GetPictureNames() {
   std::set<std::string> names;
-  for (const std::string& name : ArtNames()) names.insert(ToLower(name));
+  for (const std::string& name : GetArtNames()) names.insert(ToLower(name));
   return names;
 }
 
-void CheckPicturesOf(const std::set<std::string>& releasedPictures) {
+void CheckPicturesOfReleasedGame(const std::set<std::string>& releasedPictures) {
   const NameIndex recipes = IndexRecipes();
   const Tables tables = ReadTables();
   for (const auto& table : tables) table->Initialize();
@@ -134,7 +134,7 @@ void CheckPicturesOf(const std::set<std::string>& releasedPictures) {
 void CheckPictures() {
   const NameIndex recipes = IndexRecipes();
   std::map<std::string, std::string> icons;
-  for (const std::string& name : ArtNames())
+  for (const std::string& name : GetArtNames())
     FindArt(name) ? CheckIcon(name, recipes, icons) : recipes.ReportMissing(name, name + " can't be drawn");
   for (const std::string& name : GetRequiredPictures())
     if (!FindArt(name)) recipes.ReportMissing(name, fmt::format("there is no picture \"{}\"", name));

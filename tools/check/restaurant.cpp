@@ -7,7 +7,7 @@
 #include "foundation/ids/currency_kinds.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
-#include "tools/check/places.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/tables.h"
 
 namespace {
@@ -34,7 +34,7 @@ void TableCheck::CheckFacilities() {
     int index = 0;
     for (const TableRestaurantFacilityData& facilityRow : *rows) {
       const int row = index++;
-      if (facilityRow.UnlockStage > Function::StageCount())
+      if (facilityRow.UnlockStage > Function::GetStageCount())
         ReportError("Table_Restaurant", list, row, "a chapter has no stage {}", facilityRow.UnlockStage);
       if (facilityRow.Lv == 1 && !HasPosition(facilityRow.Chapter, type, facilityRow.FacilityNo))
         ReportError("Table_Restaurant", list, row, "templates/restaurants/diner{} has no position for it",

@@ -11,8 +11,8 @@
 #include "shop/purchases.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
-#include "tools/check/places.h"
-#include "tools/check/sources.h"
+#include "tools/check/asset_nodes.h"
+#include "tools/check/source_code.h"
 #include "tools/check/tables.h"
 
 namespace {
@@ -57,7 +57,7 @@ void TableCheck::CheckShop() {
         offer.PriceType == CurrencyType::InApp || offer.PriceType == CurrencyType::Free || offer.Price > 0;
     if (offer.PriceType == CurrencyType::None || !hasPrice)
       ReportError("Table_Shop", "ShopPriceData", priceRow, "{} has no price", offer.ShopID);
-    if (!IsSold(offer) && !isSpecialRecruit(offer.RewardType))
+    if (!CanBeGranted(offer) && !isSpecialRecruit(offer.RewardType))
       ReportError("Table_Shop", "ShopPriceData", priceRow, "{} would cost something and give nothing: {} {}",
                   offer.ShopID, offer.RewardValue, Name(offer.RewardType));
     ++priceRow;
@@ -206,7 +206,7 @@ void TableCheck::CheckPackages() {
             "with a \"Period\" it is never offered: only products named Shop_Package_HeroGrowth_..., and those of "
             "a new hero, have a limited time");
       bool hasStage = isHeroPackage;
-      for (int level = 1; level <= Table_InGameStage::Instance()->MaxChapter * Function::StageCount(); ++level)
+      for (int level = 1; level <= Table_InGameStage::Instance()->MaxChapter * Function::GetStageCount(); ++level)
         hasStage |= offer.CheckCondition(product, level);
       if (IsStagePackage(product) && !hasStage)
         reportError("\"Condition\" names no stage after which it is offered, as in \"6,7,8\"");
@@ -248,14 +248,14 @@ void CheckShopLayout(const DataNode& node) {
 void TableCheck::CheckOffers() {
   const Table_Shop& shop = *Table_Shop::Instance();
   std::set<std::string, std::less<>> offeredIds;
-  for (const std::string& layout : AssetNames("layouts"))
+  for (const std::string& layout : FindAssetNames("layouts"))
     ForEachNode("layouts/" + layout, [&](const DataNode& node) {
       if ((node.key != "shopID" && node.key != "ShopID") || node.text.empty()) return;
       offeredIds.emplace(node.text);
       if (!shop.IsPackage(node.text) && !shop.GetTableShopPriceData(node.text))
         node.ReportError(fmt::format("there is no offer \"{}\"", node.text));
     });
-  for (const std::string& layout : AssetNames("layouts")) ForEachNode("layouts/" + layout, CheckShopLayout);
+  for (const std::string& layout : FindAssetNames("layouts")) ForEachNode("layouts/" + layout, CheckShopLayout);
   if (!HasSource()) return;
   for (const SourceName& product : FindNamesInSource("InAppProduct::"))
     if (const auto named = Parse<InAppProduct>(product.name)) offeredIds.insert(shop.GetShopID(*named));
@@ -313,7 +313,7 @@ namespace {
 // Estimates how often the special recruit gives each tier, in its first and second pick. It offers three heroes with
 // random tiers. If none of them is Normal, the lowest tier may be lowered. A pick chooses one of the remaining tiers
 // with the weights of that pick.
-using PickRates = std::array<PerMember<Tier, double>, 2>;
+using PickRates = std::array<EnumArray<Tier, double>, 2>;
 PickRates GetPickRates(const TableGotchaRatio_Special& board, const std::array<const TableGotchaRatio*, 2>& picks) {
   PickRates pickRates;
   const auto add = [&](const auto& self, std::multiset<Tier> remainingTiers, double probability, size_t no) -> void {
@@ -328,7 +328,7 @@ PickRates GetPickRates(const TableGotchaRatio_Special& board, const std::array<c
       if (no + 1 < picks.size()) self(self, others, ratio, no + 1);
     }
   };
-  const PerMember<Tier, double> lowered({0, board.Rare2, board.Epic2, board.Legend2});
+  const EnumArray<Tier, double> lowered({0, board.Rare2, board.Epic2, board.Legend2});
   for (const Tier first : members<Tier>)
     for (const Tier second : members<Tier>)
       for (const Tier third : members<Tier>) {
@@ -369,7 +369,7 @@ void TableCheck::CheckDropRates() {
       if (shownRate != std::floor(shownRate))
         ReportError("Table_Shop", "GotchaRatio_Special", row,
                     "the roll is a whole number, so {} percent isn't possible", shownRate);
-      for (const PerMember<Tier, double>& pickedRates : pickRates)
+      for (const EnumArray<Tier, double>& pickedRates : pickRates)
         if (std::abs(pickedRates[tier] * 100 - shownRate) > shownRate / 10)
           ReportError("Table_Shop", "GotchaRatio_Special", row,
                       "the drop rate of {} is shown as {} percent, but is {:.1f}", Name(tier), shownRate,

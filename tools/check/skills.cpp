@@ -4,7 +4,7 @@
 #include <array>
 #include <functional>
 
-#include "battle/skills/function.h"
+#include "battle/skills/skill_part.h"
 #include "engine/files/assets.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
@@ -48,23 +48,24 @@ void TableCheck::CheckSkills(bool onlyUnread) {
   World world;
   Object& hidden = world.Root().AddChild("Skills");
   hidden.SetActive(false);
-  const std::vector<std::string> templates = AssetNames("templates/skills");
+  const std::vector<std::string> templates = FindAssetNames("templates/skills");
   int index = 0;
   for (const SkillData& skill : Table_Skill::Instance()->SkillData) {
     const int row = index++;
-    const std::string name = SkillName(skill.CharacterType, skill.Step);
+    const std::string name = GetSkillTemplateName(skill.CharacterType, skill.Step);
     if (!std::ranges::binary_search(templates, name)) continue;  // CheckTemplates reports it
     std::array<ColumnReader, 11> readers;
     for (const std::string& templateName : {name, name + "_Upgrade"}) {
       if (!std::ranges::binary_search(templates, templateName)) continue;
-      for (SkillFunction* function : Make("templates/skills/" + templateName, hidden).All<SkillFunction>(true))
+      for (SkillFunction* function :
+           CreateObject("templates/skills/" + templateName, hidden).GetAllInTree<SkillFunction>(true))
         ForEachColumnSetting(function->Type().data(), function->Type().settings(*function),
                              [&](std::string_view setting, int column) {
                                if (column > 10)
                                  return ReportError("Table_Skill", "SkillData", row, "{}: {} is column {} of ten",
                                                     templateName, setting, column);
                                ColumnReader& reader = readers[size_t(column)];
-                               if (const ColumnUse use = function->UseOf(setting); use > reader.use)
+                               if (const ColumnUse use = function->GetColumnUse(setting); use > reader.use)
                                  reader = {use, std::string(setting)};
                              });
     }

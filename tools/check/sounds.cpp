@@ -19,9 +19,9 @@
 #include "foundation/ids/sound_type.h"
 #include "foundation/values/lists.h"
 #include "media/sound_manager.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
-#include "tools/check/sources.h"
+#include "tools/check/source_code.h"
 #include "ui/frame/components.h"
 
 namespace {
@@ -67,7 +67,7 @@ void CheckSkills(const DataNode& settings) {
   std::map<std::string, SoundData, std::less<>> sounds;
   for (const DataNode& row : settings)
     if (SoundData data; Read(data, row)) sounds.emplace(Name(data.SoundType), data);
-  for (const std::string& skill : AssetNames("templates/skills"))
+  for (const std::string& skill : FindAssetNames("templates/skills"))
     if (const auto hero = Parse<CharacterType>(skill.substr(0, skill.find('_'))))  // "Knight_2"
       ForEachNodeWithUsed("templates/skills/" + skill, [&](const DataNode& node) {
         const auto sound = node.key.ends_with("oundType") ? sounds.find(node.text) : sounds.end();
@@ -95,8 +95,8 @@ void CheckIsLoaded(const SceneSounds& scenes, bool isInBattle, std::string_view 
 // melodies at the same time sound wrong.
 std::map<std::string, std::vector<std::string>, std::less<>> CheckClipSounds() {
   std::map<std::string, std::vector<std::string>, std::less<>> sounds;
-  const std::vector<std::string> jingles = AssetNames("sounds/jingles");
-  for (const std::string& name : AssetNames("clips"))
+  const std::vector<std::string> jingles = FindAssetNames("sounds/jingles");
+  for (const std::string& name : FindAssetNames("clips"))
     ForEachNode("clips/" + name, [&](const DataNode& node) {
       if (node.key != "events" || name.starts_with("test/")) return;
       float jingleEnd = 0;
@@ -139,19 +139,19 @@ void CheckPlayedSounds(const SceneSounds& scenes) {
   Object& hidden = world.Root().AddChild("Layouts");
   hidden.Add<Canvas>();
   hidden.SetActive(false);
-  for (const std::string& name : AssetNames("layouts")) {
+  for (const std::string& name : FindAssetNames("layouts")) {
     const ErrorLocation location(GetAssetPath("layouts/" + name), 1);
-    const Object& layoutRoot = Make("layouts/" + name, hidden);
+    const Object& layoutRoot = CreateObject("layouts/" + name, hidden);
     const bool isAdvert = name.starts_with("adverts/");  // adverts can be shown in both scenes
     std::vector<std::string> sounds;
-    for (const ClipPlayer* player : layoutRoot.All<ClipPlayer>(true)) {
+    for (const ClipPlayer* player : layoutRoot.GetAllInTree<ClipPlayer>(true)) {
       CheckIsAudible(*player);
       const auto clipSounds = soundsByClip.find(std::string_view(player->clip).substr(0, player->clip.find('#')));
       if (clipSounds != soundsByClip.end()) std::ranges::copy(clipSounds->second, std::back_inserter(sounds));
     }
-    for (const ActiveSound_Auto* component : layoutRoot.All<ActiveSound_Auto>(true))
+    for (const ActiveSound_Auto* component : layoutRoot.GetAllInTree<ActiveSound_Auto>(true))
       sounds.push_back(Name(component->soundType));
-    for (const Tween* tween : layoutRoot.All<Tween>(true))
+    for (const Tween* tween : layoutRoot.GetAllInTree<Tween>(true))
       if (tween->startSoundType >= 0) sounds.push_back(Name(SoundType(tween->startSoundType)));
     for (const std::string& sound : sounds) {
       if (isAdvert || battlePopups.contains(name)) CheckIsLoaded(scenes, true, sound);
@@ -163,7 +163,7 @@ void CheckPlayedSounds(const SceneSounds& scenes) {
 // Returns all sounds with their files. A file of effects contains several sounds, any other file only one.
 NameIndex IndexSoundFiles() {
   NameIndex sounds;
-  for (const std::string& name : AssetNames("sounds")) {
+  for (const std::string& name : FindAssetNames("sounds")) {
     const std::string path = GetAssetPath("sounds/" + name);
     const auto file = name.starts_with("effects/") ? DataFile::Load(path) : nullptr;
     if (!file) sounds.Add(name.substr(name.find('/') + 1), path, 1);

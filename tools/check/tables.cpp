@@ -23,9 +23,9 @@
 #include "tables/skill.h"
 #include "tables/stage.h"
 #include "tables/table_data_manager.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
-#include "tools/check/sources.h"
+#include "tools/check/source_code.h"
 #include "ui/kit/rewards/reward_grid.h"
 
 // The keys that identify the rows of a list. Without keys, rows may be equal or missing. If `first` is set, the last
@@ -122,7 +122,7 @@ bool IsNumberOrWord(std::string_view text) {
 bool IsMoney(CurrencyType type) {
   using enum CurrencyType;
   return type == InApp || type == Ad || type == Free ||
-         (UserResourceManager::CanGrant(type) && Function::IsAmount(type));
+         (UserResourceManager::CanGrant(type) && Function::HasAmount(type));
 }
 
 // Members of a group are between two markers, such as "Ingd_Start" and "Ingd_End". If new members have numbers above
@@ -164,9 +164,9 @@ void TableCheck::ReportErrorAt(std::string_view table, std::string_view list, in
   if (index < 0) return place->ReportError(message);
   // `index` doesn't count rows that can't be read, because the game leaves them out.
   const auto kind = std::ranges::find(TableKind::All(), table, &TableKind::name);
-  const auto field = std::ranges::find(kind->data().fields, list, &DataType::Field::name);
+  const auto field = std::ranges::find(kind->getDataType().fields, list, &DataType::Field::name);
   const std::unique_ptr<ITable> emptyTable(kind->create());
-  void* rows = static_cast<char*>(kind->rows(*emptyTable)) + field->offset;
+  void* rows = static_cast<char*>(kind->getData(*emptyTable)) + field->offset;
   for (const DataNode& row : *place)
     if (ReadData(field->type().append(rows), field->type().element(), row, DataStyle::Asset) && index-- == 0)
       return row.ReportError(message);
@@ -177,7 +177,7 @@ void TableCheck::CheckKeys(const KeyRule& rule) const {
   const DataNode* list = FindList(rule.table, rule.list);
   if (!list) return LogError("{}:1: has no list \"{}\"", TablePath(rule.table), rule.list);
   if (rule.keys.empty()) return;
-  if (list->Count() == 0) return list->ReportError(fmt::format("\"{}\" has no rows", rule.list));
+  if (list->CountChildren() == 0) return list->ReportError(fmt::format("\"{}\" has no rows", rule.list));
   std::map<std::string, std::map<int, const DataNode*>> groups;
   std::set<std::string> usedKeys;
   for (const DataNode& row : *list) {
@@ -205,7 +205,7 @@ void TableCheck::CheckKeys(const KeyRule& rule) const {
 void TableCheck::CheckHeroOrRelic(const DataNode& row, CurrencyType type, std::string_view number) const {
   const bool isHero = type == CurrencyType::Hero || Function::IsHeroCard(type),
              isRelic = type == CurrencyType::Relic || Function::IsRelicCard(type);
-  if (isHero && NamesOf(CharacterType{}).NameOf(std::atoi(std::string(number).c_str())).empty())
+  if (isHero && NamesOf(CharacterType{}).FindName(std::atoi(std::string(number).c_str())).empty())
     row.ReportError(fmt::format("{}: there is no hero {}: their numbers are in src/foundation/ids/character_type.h",
                                 Name(type), number));
   const DataNode* relics = isRelic ? FindList("Table_Relic", "RelicInfo") : nullptr;
@@ -346,8 +346,8 @@ Tables ReadTables() {
   Tables tables = TableDataManager::ReadFolder(TableFolder());
   for (size_t i = 0; i < tables.size(); ++i) {  // checks only the first list, because the other lists depend on it
     const TableKind& kind = TableKind::All()[i];
-    const DataType::Field& list = kind.data().fields.front();
-    if (list.type().count(static_cast<char*>(kind.rows(*tables[i])) + list.offset) > 0) continue;
+    const DataType::Field& list = kind.getDataType().fields.front();
+    if (list.type().count(static_cast<char*>(kind.getData(*tables[i])) + list.offset) > 0) continue;
     const auto file = DataFile::Load(TablePath(kind.name));
     const DataNode* root = file ? file->Root() : nullptr;
     const DataNode* place = root ? root->Find(list.name) : nullptr;
@@ -359,7 +359,7 @@ Tables ReadTables() {
   return tables;
 }
 
-void CheckCodeOf(const std::string& releasedTables) {
+void CheckTablesOfReleasedGame(const std::string& releasedTables) {
   CheckPlaceholders(releasedTables);
   const std::string previousFolder = std::exchange(TableFolder(), releasedTables);
   const Tables tables = ReadTables();

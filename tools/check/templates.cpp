@@ -18,8 +18,8 @@
 #include "tables/character.h"
 #include "tables/skill.h"
 #include "tables/stage.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
 
 namespace {
 // Folders whose files aren't templates.
@@ -62,8 +62,8 @@ bool IsTemplate(const DataNode& node) {  // whether the value is the name of a t
   return node.key == "use" || node.text.starts_with("layouts/") || node.text.starts_with("templates/");
 }
 
-// Reports layers that don't exist. Layers of colliders are in meeting.json, those of everything that is drawn in
-// layers.json.
+// Reports layers that don't exist. Layers of colliders are in collision-layers.json, those of everything that is drawn
+// in layers.json.
 void CheckLayerName(const DataNode& layer, bool isCollisionLayer) {
   static const auto names = [](const std::string& name, const char* list) {
     std::vector<std::string> layers;
@@ -76,13 +76,14 @@ void CheckLayerName(const DataNode& layer, bool isCollisionLayer) {
                *list ? fmt::format(": the list \"{}\" is missing", list) : "");
     return layers;
   };
-  static const std::vector<std::string> drawing = names("layers", "drawing"), collisionLayers = names("meeting", "");
+  static const std::vector<std::string> drawing = names("layers", "drawing"),
+                                        collisionLayers = names("collision-layers", "");
   const std::vector<std::string>& validNames = isCollisionLayer ? collisionLayers : drawing;
   static std::set<std::string, std::less<>> reportedNames;
   if (!validNames.empty() && !layer.text.empty() && std::ranges::find(validNames, layer.text) == validNames.end() &&
       reportedNames.emplace(layer.text).second)
     layer.ReportError(fmt::format("there is no layer \"{}\"{}", layer.text,
-                                  DidYouMean(layer.text, {validNames.begin(), validNames.end()})));
+                                  SuggestName(layer.text, {validNames.begin(), validNames.end()})));
 }
 
 void CheckNames(const DataNode& node, const std::string& path) {
@@ -90,7 +91,7 @@ void CheckNames(const DataNode& node, const std::string& path) {
     const ErrorLocation location(path, node.line);
     CheckFileExists("template", std::string(node.text));
   }
-  if (node.key == "videos" && node.Count() == 0) node.ReportError("at least one video is needed for adverts");
+  if (node.key == "videos" && node.CountChildren() == 0) node.ReportError("at least one video is needed for adverts");
   for (const DataNode& child : node) {
     const ErrorLocation location(path, child.line);
     if (node.key == "videos") CheckFileExists("video", std::string(child.text));
@@ -115,7 +116,7 @@ std::vector<std::string> GetRequiredTemplates() {
   for (const CharacterData& hero : Table_Character::Instance()->CharacterData)
     names.push_back("heroes/" + Name(hero.CharacterType));
   for (const SkillData& skill : Table_Skill::Instance()->SkillData)
-    names.push_back("skills/" + SkillName(skill.CharacterType, skill.Step));
+    names.push_back("skills/" + GetSkillTemplateName(skill.CharacterType, skill.Step));
   for (const std::string& dungeon : MakeDungeonNames("stages/")) names.push_back(dungeon);
   for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
     names.insert(names.end(),
@@ -126,11 +127,11 @@ std::vector<std::string> GetRequiredTemplates() {
 
 void CheckTemplates() {
   NameIndex templates;
-  for (const std::string& name : AssetNames("templates")) templates.Add(name, GetAssetPath("templates/" + name), 1);
+  for (const std::string& name : FindAssetNames("templates")) templates.Add(name, GetAssetPath("templates/" + name), 1);
   for (const std::string& name : GetRequiredTemplates())
     if (!templates.Has(name)) templates.ReportMissing(name, fmt::format("there is no template \"{}\"", name));
 
-  for (const std::string& name : AssetNames("")) {
+  for (const std::string& name : FindAssetNames("")) {
     const bool isNoTemplate =
         name.find('/') == std::string::npos || std::any_of(std::begin(otherFolders), std::end(otherFolders),
                                                            [&](auto folder) { return name.starts_with(folder); });

@@ -14,8 +14,8 @@
 #include "foundation/ids/currency_type.h"
 #include "foundation/ids/types.h"
 #include "tables/language.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
-#include "tools/check/places.h"
 
 namespace {
 std::set<std::string> FindPlaceholders(const std::string& text) {
@@ -86,7 +86,7 @@ TextCheck::TextCheck() {
   const auto file = DataFile::Load(path_);
   if (!file || !file->Root()) return;
   for (const DataNode& list : *file->Root()) {
-    if (list.Count() == 0) list.ReportError(fmt::format("{} has no texts", list.key));
+    if (list.CountChildren() == 0) list.ReportError(fmt::format("{} has no texts", list.key));
     for (const DataNode& row : list) ReadRow(row);
   }
 }

@@ -10,11 +10,11 @@
 #include "playerdata/rules/claims.h"
 #include "tables/game_config_manager.h"
 #include "tables/stage.h"
-#include "tools/check/places.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/tables.h"
 
 namespace {
-bool IsMoney(CurrencyType type) { return UserResourceManager::CanGrant(type) && Function::IsAmount(type); }
+bool IsMoney(CurrencyType type) { return UserResourceManager::CanGrant(type) && Function::HasAmount(type); }
 }  // namespace
 
 void CheckTuning() {
@@ -63,7 +63,7 @@ void CheckTuning() {
 
   ForEachNode("tables/GameConfigManager", [](const DataNode& node) {  // the rewards of the game's own mails
     MailRewardItemInfo item;
-    if (!node.Find("RewardNo") || !Read(item, node) || Claims::CanGive(item)) return;
+    if (!node.Find("RewardNo") || !Read(item, node) || Claims::CanGrantItem(item)) return;
     node.ReportError(fmt::format("a mail can't contain {} {}: use the number of something that players can own",
                                  Name(item.RewardType), item.RewardNo));
   });

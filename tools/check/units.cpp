@@ -59,7 +59,7 @@ void CheckRow(const DataNode& row, std::string_view column, const Unit& unit,
 
 double NumberIn(const DataNode& value) {  // 0 if the value is no number
   if (value.kind == DataNode::Kind::Number) return std::atof(std::string(value.text).c_str());
-  return value.IsText() && IsAmount(value.text) ? ReadAmount(std::string(value.text)).ToDouble() : 0;
+  return value.IsText() && IsAmount(value.text) ? ParseAmount(std::string(value.text)).ToDouble() : 0;
 }
 
 // Reports numbers that are far larger than all others in their column, because they are probably typing errors. Values

@@ -7,15 +7,15 @@
 #include "engine/files/store.h"
 #include "engine/view/visual.h"
 #include "flow/game_manager.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
-#include "foundation/runtime/travel.h"
 #include "media/sound_manager.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "players/diner.h"
-#include "players/newcomer.h"
+#include "players/new_player_bot.h"
 #include "players/player.h"
 #include "samples/sample.h"
 #include "tables/table_data_manager.h"
@@ -33,7 +33,7 @@ void BeginLateBattle() {
     deck[int(deck.size()) + 1] = hero;
     heroes.HeroCardLevelDictionary[hero] = 60;
   }
-  Travel::Get().ToBattle({.chapterNo = 4, .stageNo = 8});
+  SceneChanger::Get().ChangeToBattle({.chapterNo = 4, .stageNo = 8});
 }
 
 // Returns the scene whose sounds a sample needs, or None if the sample loads its own sounds, as the whole game does.
@@ -62,25 +62,25 @@ std::string PlayAndRecord(const PlayOptions& options) {
     if (!options.path.empty()) recording.WriteTo(options.path);
     if (sample) {
       if (scene != GameStep::None) {
-        Need<TableDataManager>(world);  // the sounds of a battle depend on the heroes in the deck
+        AddManagerIfMissing<TableDataManager>(world);  // the sounds of a battle depend on the heroes in the deck
         world.Root().Add<SoundManager>().LoadAudio(scene, {});
       }
       sample->build(world);
     } else if (who == "newcomer") {
       GameManager::OnGameStart(world);
     } else {
-      BuildDinerGame(world, {.chapter = 2, .stage = 5, .pits = 3, .tables = 4, .ingredients = 500});
+      BuildDinerGame(world, {.chapter = 2, .stage = 5, .firePits = 3, .tables = 4, .ingredients = 500});
     }
     if (who == "battle") BeginLateBattle();
-    if (AdsManager::IsInstance()) AdsManager::Instance()->seconds = 1;
+    if (AdsManager::IsInstance()) AdsManager::Instance()->ownVideoSeconds = 1;
 
     SceneRecorder recorder(world, Screen::Get().size);
-    for (const Touching& touch : options.touches) recorder.Add(touch);
-    Newcomer player(world, 1);
-    for (const double end = options.minutes * 60; end - recorder.Now() > 0.01;) {
-      if (const std::string error = recorder.PlayUntil(std::min(recorder.Now() + 1.2, end)); !error.empty())
+    for (const SimulatedTouch& touch : options.touches) recorder.Add(touch);
+    NewPlayerBot player(world, 1);
+    for (const double end = options.minutes * 60; end - recorder.GetTime() > 0.01;) {
+      if (const std::string error = recorder.PlayUntil(std::min(recorder.GetTime() + 1.2, end)); !error.empty())
         Fail(error);
-      if (who == "newcomer" || who == "battle") player.Tap();
+      if (who == "newcomer" || who == "battle") player.TapNext();
     }
     report = recording.Report();
   }

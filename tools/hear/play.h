@@ -4,12 +4,12 @@
 #include <string>
 #include <vector>
 
-#include "tools/shot/film.h"
+#include "tools/shot/scene_recorder.h"
 
 struct PlayOptions {
   std::string who;  // "newcomer", "battle", "diner" or a sample scene
   double minutes = 0;
-  std::vector<Touching> touches;  // taps in a sample scene
-  std::string path = {};          // the .wav file to write, or ""
+  std::vector<SimulatedTouch> touches;  // taps in a sample scene
+  std::string path = {};                // the .wav file to write, or ""
 };
 std::string PlayAndRecord(const PlayOptions& options);  // returns a report of all sounds that were heard

@@ -44,7 +44,7 @@ double LoudnessMeter::GetLoudnessWithoutPauses(const std::vector<double>& powers
 void Recording::OnCreated() {
   startTime_ = GetWorld().time.real;
   OpenRecorder();
-  Sound::begins = [this, isMusic = [tunes = AssetNames("sounds/music")](std::string_view name) {
+  Sound::onSoundStarted = [this, isMusic = [tunes = FindAssetNames("sounds/music")](std::string_view name) {
     return std::ranges::binary_search(tunes, name);
   }](std::string_view name, const SoundSettings& settings, PlayingSound playing) {
     activeSounds_.push_back(playedSounds_.size());
@@ -53,7 +53,7 @@ void Recording::OnCreated() {
 }
 
 Recording::~Recording() {
-  Sound::begins = {};
+  Sound::onSoundStarted = {};
   CloseSpeakers();
   if (!file_) return;
   std::fseek(file_, 0, SEEK_SET);
@@ -182,7 +182,7 @@ std::string Recording::ReportSounds() const {
       tunes[tune] = musicMeter_.GetLoudness([&](size_t tenth) { return tunesByTenth_[tenth] == tune; });
     if (sound.isMusic || sound.settings.muted || tune.empty()) continue;
     if (!sounds.contains(sound.name)) {
-      const Samples samples = Sound(sound.name).Make();
+      const Samples samples = Sound(sound.name).MakeSamples();
       std::vector<float> values;
       for (int16_t value : samples.data) values.push_back(float(value) / 32768);
       sounds[sound.name] = double(synth::Loudness(values, samples.channels, 0.4f));

@@ -170,7 +170,7 @@ GameServer::GameServer(const std::string& path, std::function<double()> clock)
   UpdateTables();
   const auto file = DataFile::Load(AssetPath("tables/Table_Dungeon.json"));
   const DataNode* floors = file && file->Root() ? file->Root()->Find("DungeonData_InfinityTower") : nullptr;
-  maxFloor_ = floors ? int(floors->Count()) : 0;
+  maxFloor_ = floors ? int(floors->CountChildren()) : 0;
 }
 
 void GameServer::UpdateTables() {
@@ -256,7 +256,7 @@ std::string GameServer::GetOrAddPlayer(const std::string& key) {
   if (!database.Query("SELECT 1 FROM players WHERE key = ?", key).empty()) return key;
   const int64_t now = int64_t(clock());  // excludes players that were added while the clock was wrong and ahead
   const auto newcomers = database.Query("SELECT COUNT(*) FROM players WHERE came > ? AND came <= ?", now - 60, now);
-  if (ToNumber(newcomers[0][0]) >= newPlayersAMinute) throw std::runtime_error("There are too many new players");
+  if (ToNumber(newcomers[0][0]) >= maxNewPlayersPerMinute) throw std::runtime_error("There are too many new players");
   database.Query("INSERT INTO players (key, id, came) VALUES (?, ?, ?)", key, GetPublicPlayerId(key), now);
   return key;
 }

@@ -42,7 +42,7 @@ class GameServer {
 
   std::function<double()> clock;  // seconds since 1970, UTC
   std::string warehouseKey;       // the password for analytics events; if it is empty, none are accepted
-  int newPlayersAMinute = 100;
+  int maxNewPlayersPerMinute = 100;
   Database database;
 
  private:

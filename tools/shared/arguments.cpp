@@ -11,7 +11,7 @@ void Fail(std::string_view reason) {
   std::exit(1);
 }
 
-double TakeNumber(std::string_view option, std::string_view text, double min, double max) {
+double ReadNumber(std::string_view option, std::string_view text, double min, double max) {
   double number = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (error != std::errc() || end != text.data() + text.size() || !(number >= min && number <= max))
@@ -19,12 +19,12 @@ double TakeNumber(std::string_view option, std::string_view text, double min, do
   return number;
 }
 
-Vec2 TakeSize(std::string_view option, std::string_view text) {
+Vec2 ReadSize(std::string_view option, std::string_view text) {
   constexpr double maxPixels = 8192;
   const size_t x = text.find('x');
   if (x == std::string_view::npos) Fail(fmt::format("{} needs a size such as 540x960, not \"{}\"", option, text));
-  return {float(TakeNumber(option, text.substr(0, x), 1, maxPixels)),
-          float(TakeNumber(option, text.substr(x + 1), 1, maxPixels))};
+  return {float(ReadNumber(option, text.substr(0, x), 1, maxPixels)),
+          float(ReadNumber(option, text.substr(x + 1), 1, maxPixels))};
 }
 
 void CheckPictureSize(double width, double height) {

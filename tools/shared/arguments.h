@@ -12,8 +12,8 @@
 
 // These functions read the value of an option, such as "540x960" in "--size 540x960". ReadNumber checks that the value
 // is between `min` and `max`.
-double TakeNumber(std::string_view option, std::string_view text, double min, double max);
-Vec2 TakeSize(std::string_view option, std::string_view text);  // such as "540x960", in pixels
+double ReadNumber(std::string_view option, std::string_view text, double min, double max);
+Vec2 ReadSize(std::string_view option, std::string_view text);  // such as "540x960", in pixels
 
 // Ends the program if a picture of this size would need too much memory.
 void CheckPictureSize(double width, double height);

@@ -18,7 +18,7 @@ constexpr float lineWidth = 0.04f;  // in world units
 template <class T>
 std::vector<const T*> GetVisible(World& world) {
   std::vector<const T*> visible;
-  for (const T* component : world.Root().All<T>())
+  for (const T* component : world.Root().GetAllInTree<T>())
     if (component->Owner().IsShown() && component->IsEnabled()) visible.push_back(component);
   return visible;
 }
@@ -28,7 +28,7 @@ std::vector<const T*> GetVisible(World& world) {
 void DrawHull(std::span<const Vec2> points, float radius, Painter& painter, Color color) {
   std::vector<Vec2> outline;
   for (int degrees = 0; degrees < 360; degrees += 6) {
-    const Vec2 direction = Towards(float(degrees));
+    const Vec2 direction = DirectionOf(float(degrees));
     const auto distance = [direction](Vec2 point) { return point.x * direction.x + point.y * direction.y; };
     outline.push_back(*std::ranges::max_element(points, {}, distance) + direction * radius);
   }
@@ -45,7 +45,7 @@ void DrawPaths(World& world, Painter& painter) {
   for (const PathObstacle* obstacle : GetVisible<PathObstacle>(world)) {
     const Vec2 half = obstacle->size / 2, otherCorner{half.x, -half.y};
     Vec2 corners[] = {half, otherCorner, half * -1, otherCorner * -1};
-    for (Vec2& corner : corners) corner = obstacle->Owner().WorldMatrix().Point(obstacle->offset + corner);
+    for (Vec2& corner : corners) corner = obstacle->Owner().WorldMatrix().TransformPoint(obstacle->offset + corner);
     painter.DrawLine(corners, lineWidth, {}, blue, true);
   }
   for (const PathAgent* agent : GetVisible<PathAgent>(world))
@@ -69,7 +69,7 @@ void DrawOutlines(World& world, Painter& painter) {
     for (const Collider* collider : GetVisible<Collider>(world)) {
       if (collider->layer.empty()) continue;  // nothing can collide with it
       WorldShape shape;
-      shape.Place(collider->GetShape(), collider->Owner().WorldMatrix());
+      shape.SetShape(collider->GetShape(), collider->Owner().WorldMatrix());
       DrawShape(shape, painter);
     }
     DrawPaths(world, painter);

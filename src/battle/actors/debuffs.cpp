@@ -81,13 +81,13 @@ void MonsterBuffController::AttachEffect(Effect* effect, float height) {
   if (!effect) return;
   const MonsterController& monster = MonsterOf(unit_);
   float scale = monster.EffectScale();
-  Vec2 offset = (monster.GetCenter() - monster.Feet()) * (2 * height);
+  Vec2 offset = (monster.GetCenter() - monster.GetFeetPosition()) * (2 * height);
   if (height == top) {  // the icon is above the figure's ears or crown, and above the health bar
     scale = Owner().Scale().x;
     const auto keepAbove = [&](Vec2 position, float gap) {
-      offset.y = std::max(offset.y, (position - monster.Feet()).y + gap * scale);
+      offset.y = std::max(offset.y, (position - monster.GetFeetPosition()).y + gap * scale);
     };
-    if (const Figure* figure = Owner().Get<Figure>()) keepAbove(figure->Top(), 0.1f);
+    if (const Figure* figure = Owner().Get<Figure>()) keepAbove(figure->GetTop(), 0.1f);
     if (const Object* gauge = Owner().Find("Gauge")) keepAbove(gauge->WorldPosition(), 0.2f);
   }
   effect->Owner().SetScale(scale);

@@ -4,13 +4,13 @@
 
 #include "battle/board/board.h"
 #include "battle/board/experience.h"
-#include "battle/board/passives.h"
-#include "battle/stage/channels.h"
+#include "battle/board/player_skills.h"
 #include "battle/stage/clock.h"
-#include "battle/stage/detect.h"
+#include "battle/stage/display_values.h"
 #include "battle/stage/managers.h"
+#include "battle/stage/monster_detection.h"
 #include "engine/view/figure.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/numbers.h"
 #include "media/effect_manager.h"
 #include "media/sprite_manager.h"
@@ -47,8 +47,8 @@ void CharacterController::Generate(::CharacterType type, int step, Vec2 position
   UnitController::Generate();
 }
 
-Vec2 CharacterController::Center() const { return Owner().WorldPosition() + Vec2{0.2f, 0.8f}; }
-Vec2 CharacterController::GetMuzzlePosition() const { return Owner().Get<Figure>()->EndOf("tool"); }
+Vec2 CharacterController::GetSkillStart() const { return Owner().WorldPosition() + Vec2{0.2f, 0.8f}; }
+Vec2 CharacterController::GetMuzzlePosition() const { return Owner().Get<Figure>()->GetLayerEnd("tool"); }
 DamageSource CharacterController::GetDamageSource() const { return {CharacterType, Step, Status->GetDamageType()}; }
 
 void CharacterStateController::Generate() {
@@ -305,7 +305,7 @@ bool CharacterAttackController::Cast(int step) {
         std::find(targets_.begin() + long(i) + 1, targets_.end(), targets_[i]) != targets_.end();
     InGameSkillManager::Instance()->Generate(
         Hero().CharacterType, step, isUpgraded,
-        {&Hero(), targets_[i], info, isTargetedAgain ? GetRandom().InCircle() : Vec2()});
+        {&Hero(), targets_[i], info, isTargetedAgain ? GetRandom().GetPointInCircle() : Vec2()});
     wasCast = true;
   }
   return wasCast;

@@ -21,7 +21,7 @@ class CharacterController : public UnitController {
   void Initialize() override;
   void Generate(::CharacterType type, int step, Vec2 position);
 
-  Vec2 Center() const;             // the point from which his skills start
+  Vec2 GetSkillStart() const;      // the point from which his skills start
   Vec2 GetMuzzlePosition() const;  // the end of his tool, where the animation of his skills starts
   DamageSource GetDamageSource() const;
 

@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
+#include "battle/actors/boss_drops.h"
 #include "battle/actors/debuffs.h"
-#include "battle/actors/treasure.h"
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
 #include "battle/stage/clock.h"
-#include "battle/stage/detect.h"
 #include "battle/stage/managers.h"
+#include "battle/stage/monster_detection.h"
 #include "battle/stage/wall.h"
 #include "engine/draw/art.h"
 #include "engine/view/figure.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "media/effect_manager.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/quest_manager.h"
@@ -51,17 +51,17 @@ void MonsterController::Clear() {
   RewardBoxIndex.clear();
 }
 
-bool MonsterController::IsLive() const { return HP->ActiveState && HP->CurHP > 0; }
+bool MonsterController::IsAlive() const { return HP->ActiveState && HP->CurHP > 0; }
 const MonsterData& MonsterController::Data() const { return Status->Data; }
-Vec2 MonsterController::GetCenter() const { return Owner().WorldMatrix().Point(collider_->GetShape().offset); }
+Vec2 MonsterController::GetCenter() const { return Owner().WorldMatrix().TransformPoint(collider_->GetShape().offset); }
 
 Vec2 MonsterController::RandomPoint() const {
   const Shape& shape = collider_->GetShape();
   const bool isCircle = shape.kind == ShapeKind::Circle;
   const float radius = isCircle ? shape.radius : std::min(shape.size.x, shape.size.y) / 2;
   const Vec2 halfExtent = isCircle ? Vec2() : shape.size * 0.5f - Vec2{radius, radius};
-  return Owner().WorldMatrix().Point(shape.offset + halfExtent * GetRandom().Float(-1, 1) +
-                                     GetRandom().InCircle(radius));
+  return Owner().WorldMatrix().TransformPoint(shape.offset + halfExtent * GetRandom().Float(-1, 1) +
+                                              GetRandom().GetPointInCircle(radius));
 }
 
 void MonsterController::Knockback() {
@@ -133,8 +133,8 @@ void MonsterMoveController::UpdateMovement() {
 // if the monster has reached the wall.
 Vec2 MonsterMoveController::GetPointAhead(float ratio, bool isAnywhere) const {
   constexpr float minRoom = 1.5f;
-  const float wallY = InGameStage::Instance()->Wall->Front() + 0.25f;
-  const Vec2 feet = MonsterOf(unit_).Feet();
+  const float wallY = InGameStage::Instance()->Wall->GetFrontY() + 0.25f;
+  const Vec2 feet = MonsterOf(unit_).GetFeetPosition();
   const float x =
       isAnywhere ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
   return {x, Lerp(std::max(feet.y - 0.7f, isAnywhere ? wallY + minRoom : wallY), wallY, ratio)};
@@ -145,7 +145,7 @@ Vec2 MonsterMoveController::GetPointAhead(float ratio, bool isAnywhere) const {
 void MonsterStateController::Initialize(UnitController& unit) {
   UnitStateController::Initialize(unit);
   figure_ = Owner().Get<Figure>();
-  visuals_ = Owner().All<Visual>(true);
+  visuals_ = Owner().GetAllInTree<Visual>(true);
   Listen(animator_->event, [this](const ClipEvent& event) {
     const MonsterController& monster = MonsterOf(unit_);
     if (event.name != "Burst" || !monster.IsBoss) return;
@@ -213,22 +213,23 @@ void MonsterStateController::Die() {
   InGameStage& stage = *InGameStage::Instance();
   stage.Drops->DropItem(MonsterOf(unit_));
   stage.Detect->RemoveMonster(MonsterOf(unit_));
-  stage.Spawner->SpawnHiddenBoxReward(monster.RewardBoxIndex, monster.Feet() + Vec2{0, 0.2f});
+  stage.Spawner->SpawnHiddenBoxReward(monster.RewardBoxIndex, monster.GetFeetPosition() + Vec2{0, 0.2f});
   if (monster.IsBoss) {
     stage.Time->SetBossEffect(true);
     if (figure_) figure_->order = orderBehindDrops;
   }
   DropTreasure(monster);
   stage.Exp->GenerateExp(
-      monster.Feet(), monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));
+      monster.GetFeetPosition(),
+      monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));
   stage.OnMonsterDied();  // last, because it may end the battle, which grants all drops on the field
 }
 
 void MonsterStateController::Frame(float) {
   if (const float height = Owner().Position().y; Owner().Depth() != height) Owner().SetDepth(height);
   if (State != UnitState::Dead || isReturned_) return;
-  if (animator_->State() != "Dead") animator_->PlayState("Dead");
-  if (animator_->State() == "Dead" && animator_->StateProgress() < 1)
+  if (animator_->GetStateName() != "Dead") animator_->PlayState("Dead");
+  if (animator_->GetStateName() == "Dead" && animator_->StateProgress() < 1)
     // The glow fades in the second half of the death animation.
     return SetGlowAlpha(std::min(1.f, 2 - 2 * animator_->StateProgress()));
   isReturned_ = true;
@@ -278,7 +279,7 @@ void MonsterAttackController::Frame(float seconds) {
   if (!EnableAttack || !ActiveAttack) return;
   const MonsterController& monster = MonsterOf(unit_);
   if (IsPlayAttack) {
-    IsPlayAttack = Owner().Get<Animator>()->State() != "Idle";
+    IsPlayAttack = Owner().Get<Animator>()->GetStateName() != "Idle";
   } else if ((attackDelay_ -= seconds) <= 0 && !monster.Buff->IsStopMove()) {
     // The rest of the frame's time is used for the next attack.
     attackDelay_ = std::max(attackDelay_, -seconds) + monster.Status->AttackDelay;

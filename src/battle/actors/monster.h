@@ -5,7 +5,7 @@
 // monster that doesn't walk has no Body, and a monster without a layered picture has no Figure.
 #pragma once
 
-#include "battle/actors/hp.h"
+#include "battle/actors/health.h"
 #include "battle/actors/unit.h"
 #include "engine/world/overlap.h"
 #include "engine/world/template.h"
@@ -34,8 +34,8 @@ class MonsterController : public UnitController {
   void Generate(const MonsterParameters& parameters);
   void Clear() override;
 
-  bool IsLive() const;  // whether hits can do damage; false as soon as the monster dies
-  Vec2 Feet() const { return Owner().WorldPosition(); }
+  bool IsAlive() const;  // whether hits can do damage; false as soon as the monster dies
+  Vec2 GetFeetPosition() const { return Owner().WorldPosition(); }
   Vec2 GetCenter() const;  // the point at which skills aim
   Vec2 GetClosetPosition(Vec2 point) const {
     return collider_->ClosestPoint(point);

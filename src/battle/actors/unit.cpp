@@ -1,7 +1,7 @@
 #include "battle/actors/unit.h"
 
 void UnitController::Initialize() {
-  parts_ = Owner().All<UnitSubController>(true);
+  parts_ = Owner().GetAllInTree<UnitSubController>(true);
   for (UnitSubController* part : parts_) part->Initialize(*this);
 }
 

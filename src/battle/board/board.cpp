@@ -4,10 +4,10 @@
 
 #include "battle/board/experience.h"
 #include "battle/stage/camera.h"
-#include "battle/stage/channels.h"
+#include "battle/stage/display_values.h"
 #include "battle/stage/managers.h"
 #include "engine/world/overlap.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "media/effect_manager.h"
 #include "media/effect_merge.h"
 #include "media/input_manager.h"
@@ -25,7 +25,7 @@ using enum InputManager::Touch;
 bool InGameSlot::IsBlank() const { return !CharacterController; }
 
 void InGameCharacterController::Initialize() {
-  slots_ = Owner().All<InGameSlot>(true);
+  slots_ = Owner().GetAllInTree<InGameSlot>(true);
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (Table_Skill::Instance()->GetFinisher(hero)) unusedFinishers_.push_back(hero);
 }
@@ -65,14 +65,15 @@ std::vector<CharacterController*> InGameCharacterController::GetCharacters() con
 std::vector<InGameSlot*> InGameCharacterController::FindSlots(CharacterType characterType, int step) const {
   std::vector<InGameSlot*> found;
   for (InGameSlot* slot : slots_)
-    if (slot->Holds(characterType, step)) found.push_back(slot);
-  std::sort(found.begin(), found.end(), [](const InGameSlot* a, const InGameSlot* b) { return a->since < b->since; });
+    if (slot->HasHero(characterType, step)) found.push_back(slot);
+  std::sort(found.begin(), found.end(),
+            [](const InGameSlot* a, const InGameSlot* b) { return a->arrivalNumber < b->arrivalNumber; });
   return found;
 }
 
 int InGameCharacterController::GetCharacterCount(CharacterType characterType, int step) const {
   return int(std::count_if(slots_.begin(), slots_.end(),
-                           [&](const InGameSlot* slot) { return slot->Holds(characterType, step); }));
+                           [&](const InGameSlot* slot) { return slot->HasHero(characterType, step); }));
 }
 int InGameCharacterController::GetCharacterCount() const { return int(slots_.size()) - GetBlankSlotCount(); }
 int InGameCharacterController::GetCharacterTypeCount() const { return int(seenTypes_.size()); }
@@ -83,7 +84,7 @@ int InGameCharacterController::GetCharacterCountAll(CharacterType characterType)
   return baseHeroCount;
 }
 int InGameCharacterController::GetMissingBaseHeroes(CharacterType characterType) const {
-  return GetBaseHeroCount(topStep) - GetCharacterCountAll(characterType);
+  return GetBaseHeroCount(maxStep) - GetCharacterCountAll(characterType);
 }
 bool InGameCharacterController::AreMergesPaused() const {
   return Stage().Events.areMergesPaused && Stage().Events.areMergesPaused();
@@ -151,7 +152,7 @@ void InGameCharacterController::PlaceHero(InGameSlot& slot, CharacterType charac
   slot.CharacterController = InGameCharacterManager::Instance()->Generate(characterType, step, slot.GetPosition());
   slot.type = characterType;
   slot.step = step;
-  slot.since = ++arrivalCount_;
+  slot.arrivalNumber = ++arrivalCount_;
   slot.EnableMerge = true;
 }
 
@@ -167,7 +168,7 @@ void InGameCharacterController::CheckCharacterMerge() {
 
 void InGameCharacterController::CheckCharacterMerge(CharacterType characterType) {
   if (AreMergesPaused()) return;
-  for (int step = 1; step < topStep; ++step) {
+  for (int step = 1; step < maxStep; ++step) {
     std::vector<InGameSlot*> matchingSlots = FindSlots(characterType, step);
     std::erase_if(matchingSlots, [](const InGameSlot* slot) { return !slot->EnableMerge; });
     for (size_t i = 0; i + 2 < matchingSlots.size(); i += 3)
@@ -178,7 +179,7 @@ void InGameCharacterController::CheckCharacterMerge(CharacterType characterType)
 void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target) {
   target.EnableMerge = false;
   const int step = target.step++;
-  target.since = ++arrivalCount_;
+  target.arrivalNumber = ++arrivalCount_;
   RemoveHero(first), RemoveHero(second);
   Stage().Delegate->SlotInfoChange.Emit();
   Effect_MergeTarget* marker = ShowMergeMarker(target, step, [this, slot = Handle(target)] {
@@ -187,7 +188,7 @@ void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second
   if (!marker) return void(Start(MergeWithoutEffect(target)));
   for (const InGameSlot* from : {&first, &second})
     if (!EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, from->GetPosition(), from->GetPosition(),
-                                               target.CharacterController->Center(), marker))
+                                               target.CharacterController->GetSkillStart(), marker))
       marker->ArriveMergeEffect();
 }
 
@@ -196,10 +197,10 @@ void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second
 Effect_MergeTarget* InGameCharacterController::ShowMergeMarker(InGameSlot& slot, int step,
                                                                std::function<void()> merge) {
   MergeSlot mergeSlot;
-  mergeSlot.hero = [slot = Handle(slot)]() -> Object* {
+  mergeSlot.findHero = [slot = Handle(slot)]() -> Object* {
     return slot && slot->CharacterController ? &slot->CharacterController->Owner() : nullptr;
   };
-  mergeSlot.merge = std::move(merge);
+  mergeSlot.changeHero = std::move(merge);
   mergeSlot.isQuick = [this, slot = Handle(slot), step] {
     return slot && step == 1 && GetCharacterCount(slot->type, 2) == 2;
   };
@@ -214,15 +215,15 @@ Routine InGameCharacterController::MergeWithoutEffect(InGameSlot& target) {
 
 void InGameCharacterController::Merge(InGameSlot& target) {
   const CharacterType characterType = target.type;
-  const int step = target.step, since = target.since;
+  const int step = target.step, since = target.arrivalNumber;
   QuestManager::SendUserEventAction(UserEventType::HeroEvolution, 1);
   RemoveHero(target);
   PlaceHero(target, characterType, step);
-  target.since = since;
+  target.arrivalNumber = since;
   Stage().Delegate->SlotInfoChange.Emit();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
-  if (step < topStep || Stage().IsOver) return;
+  if (step < maxStep || Stage().IsOver) return;
   Stage().Exp->DelayChoices(1.8f);  // seconds in which the display shows the new hero's banner
   Stage().Events.heroUpgraded.Emit(characterType);
 }
@@ -232,7 +233,8 @@ void InGameCharacterController::Merge(InGameSlot& target) {
 InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
   const Vec2 position = Stage().Camera->ToWorld(pixel);
   std::vector<Collider*> foundColliders;
-  GetWorld().GetOverlaps().InCircle(position, moveRayRadius, GetWorld().GetOverlaps().Mask("Slot"), foundColliders);
+  GetWorld().GetOverlaps().FindInCircle(position, moveRayRadius, GetWorld().GetOverlaps().GetLayerMask("Slot"),
+                                        foundColliders);
   InGameSlot* nearest = nullptr;
   for (const Collider* collider : foundColliders)
     if (InGameSlot* slot = collider->Owner().Get<InGameSlot>())
@@ -247,7 +249,7 @@ bool InGameCharacterController::CanMoveHeroes() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const auto& types = config.MoveCharacterOpenStageTypeList;
   return std::find(types.begin(), types.end(), Stage().Setup.stageType) != types.end() &&
-         Stage().StageLevel() >= config.MoveCharacter_OpenStageLevel &&
+         Stage().GetStageLevel() >= config.MoveCharacter_OpenStageLevel &&
          UserDataManager::Level() >= config.MoveCharacter_OpenUserLevel;
 }
 
@@ -279,15 +281,15 @@ void InGameCharacterController::OnTouchPress(Vec2 pixel) {
 void InGameCharacterController::OnTouchUp(Vec2) {
   if (isMoving_ && draggedSlot_ && targetSlot_) {
     SetRaised(false);
-    if (Drop(*draggedSlot_, *targetSlot_)) draggedSlot_ = targetSlot_;
+    if (MoveOrSwapHeroes(*draggedSlot_, *targetSlot_)) draggedSlot_ = targetSlot_;
   }
   ReturnCharacter();
 }
 
-bool InGameCharacterController::Drop(InGameSlot& from, InGameSlot& to) {
+bool InGameCharacterController::MoveOrSwapHeroes(InGameSlot& from, InGameSlot& to) {
   if (&from == &to || !from.CharacterController || !from.EnableMerge || !to.EnableMerge) return false;
   std::swap(from.CharacterController, to.CharacterController);
-  std::swap(from.type, to.type), std::swap(from.step, to.step), std::swap(from.since, to.since);
+  std::swap(from.type, to.type), std::swap(from.step, to.step), std::swap(from.arrivalNumber, to.arrivalNumber);
   for (const InGameSlot* slot : {&from, &to})
     if (slot->CharacterController) slot->CharacterController->Owner().SetWorldPosition(slot->GetPosition());
   Stage().Delegate->SlotInfoChange.Emit();

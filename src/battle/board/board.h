@@ -18,14 +18,14 @@ class InGameSlot : public Component {
  public:
   Vec2 GetPosition() const { return Owner().WorldPosition(); }
   bool IsBlank() const;
-  bool Holds(CharacterType hero, int atStep) const { return !IsBlank() && type == hero && step == atStep; }
+  bool HasHero(CharacterType hero, int atStep) const { return !IsBlank() && type == hero && step == atStep; }
 
   Handle<::CharacterController> CharacterController;
   bool EnableMerge = true;  // false while the hero in this slot is merging
   // The hero's type and step. During a merge, the step is that of the result.
   CharacterType type = CharacterType::None;
   int step = 0;
-  int since = 0;  // a number that grows with each new hero; the oldest heroes merge first
+  int arrivalNumber = 0;  // a number that grows with each new hero; the oldest heroes merge first
 };
 
 class InGameCharacterController : public InGameStageObject {
@@ -57,7 +57,7 @@ class InGameCharacterController : public InGameStageObject {
   std::vector<::CharacterController*> GetCharacters() const;
   std::vector<::CharacterController*> GetCharacterController(int count) const;  // `count` random heroes, or fewer
   ::CharacterController* GetCharacterController(CharacterType characterType) const;
-  const std::vector<InGameSlot*>& Slots() const { return slots_; }
+  const std::vector<InGameSlot*>& GetSlots() const { return slots_; }
 
   // Marks the hero's finisher as used; false if it was used in this battle before.
   bool UseActiveSkill(CharacterType characterType);
@@ -73,7 +73,7 @@ class InGameCharacterController : public InGameStageObject {
   void OnTouchPress(Vec2 pixel);
   void OnTouchUp(Vec2 pixel);
   // Moves the hero, or swaps two heroes; false if one of them can't be moved.
-  bool Drop(InGameSlot& from, InGameSlot& to);
+  bool MoveOrSwapHeroes(InGameSlot& from, InGameSlot& to);
   void ReturnCharacter();  // ends the drag and puts the hero back into his slot
   bool IsMoveCharacter() const { return isMoving_; }
   // The slot of the dragged hero, or null.

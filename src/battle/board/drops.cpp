@@ -7,7 +7,7 @@
 #include "battle/stage/camera.h"
 #include "battle/stage/managers.h"
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"
@@ -58,7 +58,7 @@ void InGameDropItemController::SetDropItem() {
       if (row->No <= 0) continue;
       const CurrencyType ingredient =
           Table_Monster::Instance()->GetMonsterDropItem(Stage().Spawner->GetGenerateMonsterType(row->No));
-      if (ingredient == CurrencyType::None) continue;  // bosses and goblins drop other items (treasure.h)
+      if (ingredient == CurrencyType::None) continue;  // bosses and goblins drop other items (boss_drops.h)
       const int count = row->SpawnCount * row->SpawnRepeat;
       stones.remainingCarriers += count;
       budgets_[ingredient].remainingCarriers += count;
@@ -86,9 +86,9 @@ void InGameDropItemController::DropItem(MonsterController& monster) {
     const bool isFirstIngredient = !UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstIngredient);
     if (const int count = std::max(budget->RollNextDrop(), int(isFirstIngredient)); count > 0) {
       budget->remaining -= count;
-      GenerateIngredient(ingredient, count, monster.Feet());
+      GenerateIngredient(ingredient, count, monster.GetFeetPosition());
       if (isFirstIngredient) UserDataManager::AddClearTutorial(TutorialType::Tutorial_FirstIngredient);
-      DropRecipe(ingredient, monster.Feet());
+      DropRecipe(ingredient, monster.GetFeetPosition());
     }
   }
   Budget& stones = budgets_[CurrencyType::HeroStone_Unknown];
@@ -98,9 +98,9 @@ void InGameDropItemController::DropItem(MonsterController& monster) {
   static constexpr CurrencyType stoneTypes[] = {HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire,
                                                 HeroStone_Water};
   stones.remaining -= count;
-  const Vec2 offset = GetRandom().InCircle(0.9f);
+  const Vec2 offset = GetRandom().GetPointInCircle(0.9f);
   GenerateCurrency(stoneTypes[GetRandom().Int(0, int(std::size(stoneTypes)))], count,
-                   monster.Feet() + Vec2{offset.x, -std::abs(offset.y)});
+                   monster.GetFeetPosition() + Vec2{offset.x, -std::abs(offset.y)});
 }
 
 // Drops the recipe that uses this ingredient, if the player has never had it. Only one of each kind can lie on the
@@ -150,7 +150,7 @@ void InGameDropItemController::ArriveRecipe(RecipeObject& pickup) {
   AddCurrency(pickup.RecipeID, 1);
   Analytics::LogDesignEvent(fmt::format("FoodUpgrade:{}:{}:01", Stage().Setup.chapterNo, Name(pickup.RecipeID)));
   QuestManager::SendUserEventAction(UserEventType::GetRecipe, 1);
-  Stage().Events.recipeArrived.Emit();
+  Stage().Events.recipeCollected.Emit();
 }
 void InGameDropItemController::ArriveCurrency(CurrencyObject& pickup) {
   if (RemoveDrop(pickup)) AddCurrency(pickup.CurrencyType, pickup.Value);

@@ -3,16 +3,16 @@
 #include "battle/board/board.h"
 #include "battle/board/collect.h"
 #include "battle/board/drops.h"
-#include "battle/board/offers.h"
-#include "battle/board/passives.h"
+#include "battle/board/level_up_offers.h"
+#include "battle/board/player_skills.h"
 #include "battle/stage/camera.h"
-#include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
+#include "battle/stage/display_values.h"
 #include "battle/stage/managers.h"
 #include "battle/stage/waves.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "playerdata/owned/relic_manager.h"
-#include "playerdata/rules/stage_gains.h"
+#include "playerdata/rules/stage_rewards.h"
 #include "tables/stage.h"
 
 COMPONENT(InGameExpController)
@@ -27,7 +27,7 @@ void InGameExpController::Initialize() {
   delegates.KillCountInfoChange.Initialize([this](auto& signal) { signal.Emit(KillCount); });
   SetLv();
   float startExp = 0;
-  if (Stage().IsNormal() && Stage().StageLevel() == 1) startLv = 1;  // the tutorials need the choices one by one
+  if (Stage().IsNormal() && Stage().GetStageLevel() == 1) startLv = 1;  // the tutorials need the choices one by one
   for (int level = 0; level < startLv; ++level) startExp += Table_InGameStage::Instance()->GetStageLevelExp(level);
   isOutGameExpGranted_ = Stage().IsResourceDungeon();
   // Otherwise a rounding error could prevent the last choice.
@@ -104,8 +104,8 @@ void InGameExpController::CheckLevelUp() {
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, pickedTypes_).MakeOffers();
   Stage().BeginChoice();
-  if (Stage().Events.levelUp.HasListeners()) return Stage().Events.levelUp.Emit();
-  Pick(0);
+  if (Stage().Events.levelUpChoiceOpened.HasListeners()) return Stage().Events.levelUpChoiceOpened.Emit();
+  ChooseOffer(0);
 }
 
 // In resource dungeons, all choices open one after another before the time starts, so there is no delay.
@@ -125,7 +125,7 @@ bool InGameExpController::IsWon() const {
          Stage().Time->CurrentTime + 2 > float(Stage().Info->Time);
 }
 
-bool InGameExpController::Reroll() {
+bool InGameExpController::RerollOffers() {
   if (offers_.empty() || !Stage().Skill->UseRetryCount()) return false;
   const auto getOfferIds = [this] {
     std::vector<std::pair<int, int>> ids;
@@ -141,14 +141,14 @@ bool InGameExpController::Reroll() {
   return true;
 }
 
-void InGameExpController::Pick(int index) {
+void InGameExpController::ChooseOffer(int index) {
   if (index < 0 || size_t(index) >= offers_.size()) return;
   const LevelUpDataInfo picked = offers_[size_t(index)];
   offers_.clear();
   pickedTypes_.push_back(picked.Type);
   GrantReward(picked);
   // The choices of the start levels follow each other without a delay.
-  if (CurLv >= startLv) DelayChoices(betweenChoices);
+  if (CurLv >= startLv) DelayChoices(choiceInterval);
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
   Stage().EndChoice();
@@ -171,8 +171,8 @@ void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteg
   // At once, so that the player has the gold even if the battle or the program ends while the box is open.
   GrantGold(box_, paidGold);
   Stage().BeginChoice();
-  if (Stage().Events.box.HasListeners()) return Stage().Events.box.Emit();
-  TakeBox();
+  if (Stage().Events.boxOpened.HasListeners()) return Stage().Events.boxOpened.Emit();
+  GrantOpenBox();
 }
 
 bool InGameExpController::DoubleBoxGold() {
@@ -197,7 +197,7 @@ void InGameExpController::GrantBoxGold() {
       box->PaidGold = GrantGold(LevelUpOffers::FillBox(Stage(), *row));
 }
 
-void InGameExpController::TakeBox() {
+void InGameExpController::GrantOpenBox() {
   const BoxReward box = std::exchange(box_, {});
   if (box.entries.empty()) return;
   bool hasSkill = false;
@@ -205,7 +205,7 @@ void InGameExpController::TakeBox() {
     if (entry.Type != LevelUpDataInfoType::Gold) GrantReward(entry);
     hasSkill |= entry.Type == LevelUpDataInfoType::Skill;
   }
-  DelayChoices(betweenChoices);
+  DelayChoices(choiceInterval);
   if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
   Stage().EndChoice();
   CheckLevelUp();
@@ -220,6 +220,6 @@ void InGameExpController::CollectOutGameExp(float time) {
   timeSubscription_.End();
   const InGameStageInfoData& row = *Stage().Info;
   if (row.Exp > 0) Stage().Drops->AddCurrency(CurrencyType::Exp, row.Exp);
-  if (const BigInteger crystals = StageRewards::JarCrystals(row); crystals > 0)
+  if (const BigInteger crystals = StageRewards::GetJarCrystals(row); crystals > 0)
     Stage().Drops->AddCurrency(CurrencyType::CrystalJar, crystals);
 }

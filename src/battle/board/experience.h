@@ -1,5 +1,5 @@
 // The levels of a battle: collected experience, the choices at a level-up, and the boxes. This class creates the offers
-// and grants what was chosen. A screen or a bot makes the choice with Pick, Reroll and TakeBox.
+// and grants what was chosen. A screen or a bot makes the choice with ChooseOffer, RerollOffers and GrantOpenBox.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -25,18 +25,18 @@ class InGameExpController : public InGameStageObject {
   bool AreChoicesDelayed() const { return choiceDelay_ > 0 && !IsWon(); }
 
   // ---- the open choice ----
-  const std::vector<LevelUpDataInfo>& Offers() const { return offers_; }  // empty if no choice is open
+  const std::vector<LevelUpDataInfo>& GetOffers() const { return offers_; }  // empty if no choice is open
   // Replaces the offers; false if no reroll is left.
-  bool Reroll();
-  void Pick(int index);  // grants the offer and ends the choice
+  bool RerollOffers();
+  void ChooseOffer(int index);  // grants the offer and ends the choice
 
   // ---- the open box ----
   // Opens a box. `paidGold` is the part of its gold that was granted before.
   void OpenPopup_Box(const HiddenBoxData& box, const BigInteger& paidGold = 0);
-  const BoxReward& Box() const { return box_; }  // has no entries if no box is open
+  const BoxReward& GetOpenBox() const { return box_; }  // has no entries if no box is open
   // Grants the open box's gold a second time, for an advert. Returns false if that was done before.
   bool DoubleBoxGold();
-  void TakeBox();       // grants the open box's heroes and skills, and closes it
+  void GrantOpenBox();  // grants the open box's heroes and skills, and closes it
   void GrantBoxGold();  // grants the gold of all boxes that aren't opened yet
 
   Vec2 GetRandomMapPosition() const;
@@ -46,8 +46,8 @@ class InGameExpController : public InGameStageObject {
 
   int startLv = 1;  // the orbs on the field at the start are enough to reach this level
   Rect startGenerateExpRect{{-3, -1}, {3, 4}};
-  float betweenChoices = 2;  // seconds between two choices, in which the player sees the effect of the first
-  FIELDS(startLv, startGenerateExpRect, betweenChoices)
+  float choiceInterval = 2;  // seconds between two choices, in which the player sees the effect of the first
+  FIELDS(startLv, startGenerateExpRect, choiceInterval)
 
  private:
   void Frame(float seconds) override;

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "battle/actors/debuffs.h"
+#include "battle/dungeons/dungeon_targets.h"
 #include "battle/dungeons/resource_dungeon.h"
-#include "battle/dungeons/targets.h"
 #include "engine/view/figure.h"
 #include "engine/world/path.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 
 COMPONENT(MonsterMoveController_Astar)
 COMPONENT(HPController_Monster_GoblinChef)
@@ -40,7 +40,7 @@ void MonsterMoveController_Astar::SetIdle() {
 }
 
 void MonsterMoveController_Astar::SetMove() {
-  pathAgent_->Go(GetRandomPosition());
+  pathAgent_->GoTo(GetRandomPosition());
   MonsterOf(unit_).State->SetState(UnitState::Move);
 }
 
@@ -68,13 +68,13 @@ void HPController_Monster_GoblinChef::TakeDamage(const DamageSource& source, flo
   HPController_Monster::TakeDamage(source, damage, critical, instantDeath);
   gauge->Show(HPRatio());
   if (Figure* figure = CurHP > 0 && HPRatio() < 0.5f ? Owner().Get<Figure>() : nullptr;
-      figure && figure->figure != scared)
-    figure->SetFigure(scared);
+      figure && figure->figure != hurtFigure)
+    figure->SetFigure(hurtFigure);
 }
 
 void HPController_Monster_GoblinChef::Dead() {
   if (Figure* figure = Owner().Get<Figure>()) {
-    figure->SetFigure(dizzy);
+    figure->SetFigure(defeatedFigure);
     figure->mirrored = Owner().WorldPosition().x < 0;  // the cook falls towards the center
   }
   HPController_Monster::Dead();

@@ -32,8 +32,8 @@ class HPController_Monster_GoblinChef : public HPController_Monster {
   void TakeDamage(const DamageSource& source, float damage, bool critical = false, bool instantDeath = false) override;
 
   Ref<MonsterGauge> gauge;
-  std::string scared, dizzy;  // the figures below half of the health, and without health
-  FIELDS_AFTER(HPController, gauge, scared, dizzy)
+  std::string hurtFigure, defeatedFigure;  // the figures below half of the health, and without health
+  FIELDS_AFTER(HPController, gauge, hurtFigure, defeatedFigure)
 
  protected:
   void Dead() override;

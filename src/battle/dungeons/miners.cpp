@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "battle/board/board.h"
-#include "battle/dungeons/placed.h"
-#include "battle/dungeons/targets.h"
+#include "battle/dungeons/dungeon_targets.h"
+#include "battle/dungeons/placed_monsters.h"
 
 COMPONENT(HPController_Monster_GoblinMineWorker)
 COMPONENT(MonsterStateController_GoblinMineWorker)
@@ -49,5 +49,5 @@ void MonsterStateController_GoblinMineWorker::SendNormalAttack() {
 // Starts the next attack only when the present one has ended.
 void MonsterStateController_GoblinMineWorker::Frame(float seconds) {
   MonsterStateController::Frame(seconds);
-  if (pendingAttacks_ > 0 && animator_->State() != "Attack") SetAttackMotion();
+  if (pendingAttacks_ > 0 && animator_->GetStateName() != "Attack") SetAttackMotion();
 }

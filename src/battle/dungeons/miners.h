@@ -3,7 +3,7 @@
 #pragma once
 
 #include "battle/actors/monster.h"
-#include "battle/stage/detect.h"
+#include "battle/stage/monster_detection.h"
 
 class MonsterGauge;
 

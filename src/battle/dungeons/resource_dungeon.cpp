@@ -4,13 +4,13 @@
 
 #include "battle/actors/monster.h"
 #include "battle/board/experience.h"
-#include "battle/dungeons/placed.h"
-#include "battle/dungeons/shares.h"
+#include "battle/dungeons/placed_monsters.h"
+#include "battle/dungeons/portions.h"
 #include "battle/stage/clock.h"
 #include "engine/view/clip.h"
 #include "engine/view/visual.h"
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -20,14 +20,14 @@ COMPONENT(InGameStage_Dungeon)
 void InGameStage_Dungeon::Prepare() {
   if (!Function::IsStone(Setup.stone)) Setup.stone = UserDataManager::UserResourceData.CurrentStoneType;
   const std::string element = "-" + Name(Function::GetStoneType(SelectedStoneType()));
-  for (const Ref<Sprite>& sprite : ofStone) sprite->SetPicture(sprite->picture + element);
-  const DungeonRewards::Amounts rewards = DungeonRewards::Of(Setup.stageType, Setup.stageNo, Setup.stone);
+  for (const Ref<Sprite>& sprite : stoneSprites) sprite->SetPicture(sprite->picture + element);
+  const DungeonRewards::Amounts rewards = DungeonRewards::GetRewards(Setup.stageType, Setup.stageNo, Setup.stone);
   if (!rewards.empty()) rewardType_ = rewards.size() > 1 ? CurrencyType::Ingredient : rewards.begin()->first;
 }
 
 Vec2 InGameStage_Dungeon::GetRandomWalkablePosition() const {
   if (!gridGraph || gridGraph->FreePositions().empty()) return {};
-  const float halfCell = gridGraph->cell / 2;
+  const float halfCell = gridGraph->cellSize / 2;
   return GetRandom().Pick(gridGraph->FreePositions()) +
          Vec2{GetRandom().Float(-halfCell, halfCell), GetRandom().Float(-halfCell, halfCell)};
 }
@@ -96,6 +96,6 @@ void InGameStage_Dungeon::SaveResult(bool isClear) {
     Analytics::SendEvent(fmt::format("cf_stage_dungeon_{}", Setup.chapterNo),
                          {{"Level", std::to_string(Setup.stageNo)}});
   }
-  if (isClear && won) won->Play();
+  if (isClear && victoryClip) victoryClip->Play();
   NotifyResult(isClear, isClear ? resultDelay : 0);
 }

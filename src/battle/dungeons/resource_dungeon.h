@@ -17,10 +17,11 @@ class InGameStage_Dungeon : public InGameStage {
   std::pair<CurrencyType, BigInteger> GetRewardSoFar() const override;
 
   Ref<PathGrid> gridGraph;
-  std::vector<Ref<Sprite>> ofStone;  // sprites with one picture for each stone: "battle/ore" becomes "battle/ore-Fire"
-  float resultDelay = 2;             // real seconds between a victory and its result
-  Ref<ClipPlayer> won;               // the clip that plays after a victory
-  FIELDS(gridGraph, ofStone, resultDelay, won)
+  std::vector<Ref<Sprite>>
+      stoneSprites;             // sprites with one picture for each stone: "battle/ore" becomes "battle/ore-Fire"
+  float resultDelay = 2;        // real seconds between a victory and its result
+  Ref<ClipPlayer> victoryClip;  // the clip that plays after a victory
+  FIELDS(gridGraph, stoneSprites, resultDelay, victoryClip)
 
  protected:
   void Prepare() override;

@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "battle/actors/monster.h"
-#include "battle/dungeons/score_post.h"
+#include "battle/dungeons/send_score.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/waves.h"
 #include "engine/base/log.h"
 #include "engine/view/clip.h"
 #include "foundation/runtime/popups.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
 #include "net/norvane_big_q.h"
@@ -52,10 +52,10 @@ void InGameStage_Dungeon_Rift::Prepare() {
   info_ = *Info;
   info_.Time = WaveInfo->Time;
   Info = &info_;
-  if (places.empty()) return;
-  const std::string& place = places[size_t(std::max(WaveInfo->Chapter, 1) - 1) % places.size()];
-  for (Object* part : Make("templates/stages/places/" + place, Owner()).Children())
-    if (std::find(covered.begin(), covered.end(), part->Name()) != covered.end()) part->SetActive(false);
+  if (placeTemplates.empty()) return;
+  const std::string& place = placeTemplates[size_t(std::max(WaveInfo->Chapter, 1) - 1) % placeTemplates.size()];
+  for (Object* part : CreateObject("templates/stages/places/" + place, Owner()).Children())
+    if (std::find(hiddenParts.begin(), hiddenParts.end(), part->Name()) != hiddenParts.end()) part->SetActive(false);
 }
 
 std::map<int, MonsterType> InGameStage_Dungeon_Rift::GetMonsterTypes() const {
@@ -63,8 +63,8 @@ std::map<int, MonsterType> InGameStage_Dungeon_Rift::GetMonsterTypes() const {
   std::map<MonsterRole, std::vector<MonsterType>> pools;  // each monster is used once; then all can be used again
   std::map<int, MonsterType> types = InGameStage::GetMonsterTypes();
   for (auto& [no, type] : types) {
-    if (RoleOf(no) == MonsterRole::Goblin) continue;
-    const MonsterRole role = RoleOf(no) == MonsterRole::Ordinary ? MonsterRole::Ordinary : MonsterRole::Boss;
+    if (GetMonsterRole(no) == MonsterRole::Goblin) continue;
+    const MonsterRole role = GetMonsterRole(no) == MonsterRole::Ordinary ? MonsterRole::Ordinary : MonsterRole::Boss;
     std::vector<MonsterType>& pool = pools[role];
     if (pool.empty()) pool = Table_Monster::Instance()->GetRandomMonsterList(role, highestLevel);
     if (pool.empty()) continue;
@@ -80,7 +80,7 @@ void InGameStage_Dungeon_Rift::StrengthenMonster(MonsterData& row) const {
   if (const MonsterData* referenceMonster = Table_Monster::Instance()->GetMonsterData(
           Function::GetChapterNo(referenceLevel), Function::GetStageNo(referenceLevel), no))
     row.Hp = referenceMonster->Hp, row.Damage = referenceMonster->Damage;
-  if (RoleOf(no) == MonsterRole::Goblin) {
+  if (GetMonsterRole(no) == MonsterRole::Goblin) {
     row.Hp += GetVariable("Rift_IncreaseGoblinIncrease_HP") * steps;
   } else {
     row.Hp *= std::pow(GetVariable("Rift_IncreaseRatio_HP"), steps);
@@ -129,7 +129,7 @@ void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
       },
       [=](ScoreResult result, const RankScore& rankScore) {
         if (result == ScoreResult::GivenUp)
-          RankDataManager::Instance()->LoseRiftPoints(UserDataManager::UserRiftData.UnsentPoint);
+          RankDataManager::Instance()->DiscardRiftPoints(UserDataManager::UserRiftData.UnsentPoint);
         if (result == ScoreResult::GivenUp || rankScore.code == -1)
           UserDataManager::UserResourceData.ResetInGameCurrency(CurrencyType::RiftPoint);
         showResult();
@@ -147,8 +147,8 @@ void InGameDropItemController_Rift::DropItem(MonsterController& monster) {
   const BigInteger amount = RollNextPortion();
   if (amount <= 0) return;
   remainingPoints_ -= amount;
-  const Vec2 offset = GetRandom().InCircle(0.9f);
-  GenerateCurrency(CurrencyType::RiftPoint, amount, monster.Feet() + Vec2{offset.x, -std::abs(offset.y)});
+  const Vec2 offset = GetRandom().GetPointInCircle(0.9f);
+  GenerateCurrency(CurrencyType::RiftPoint, amount, monster.GetFeetPosition() + Vec2{offset.x, -std::abs(offset.y)});
 }
 
 // Returns the points that the next dead monster drops, or 0. About a tenth of the monsters drops points, spread evenly

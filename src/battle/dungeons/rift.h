@@ -14,12 +14,12 @@ class InGameStage_Dungeon_Rift : public InGameStage {
   int GetIngredientCount(CurrencyType) const override { return 0; }
   std::pair<CurrencyType, BigInteger> GetRewardSoFar() const override;
 
-  std::vector<std::string> places;  // the template in templates/stages/places for each chapter
+  std::vector<std::string> placeTemplates;  // the template in templates/stages/places for each chapter
   // The names of the template's objects that are hidden, because the veil's tear covers them.
-  std::vector<std::string> covered;
+  std::vector<std::string> hiddenParts;
   Ref<ClipPlayer> veil;      // its clip plays after a victory
   float closingTime = 1.2f;  // seconds before the result is shown
-  FIELDS(places, covered, veil, closingTime)
+  FIELDS(placeTemplates, hiddenParts, veil, closingTime)
 
  protected:
   void Prepare() override;

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "battle/dungeons/score_post.h"
+#include "battle/dungeons/send_score.h"
 #include "battle/stage/waves.h"
 #include "engine/view/visual.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/numbers.h"
 #include "net/norvane_big_q.h"
 #include "playerdata/owned/dungeon_data.h"
@@ -30,16 +30,16 @@ void InGameStage_Dungeon_InfinityTower::Prepare() {
     immuneDebuffs_ = row->GetImmuneTypeList();
     damageResistances_ = row->GetResistTypeDictionary();
   }
-  if (number) number->SetText(std::to_string(Setup.stageNo));
-  if (notes) ShowNotes();
+  if (floorNumber) floorNumber->SetText(std::to_string(Setup.stageNo));
+  if (resistanceNotes) ShowNotes();
 }
 
 void InGameStage_Dungeon_InfinityTower::ShowNotes() {
-  float x = distance * (1 - float(immuneDebuffs_.size() + damageResistances_.size())) / 2;
+  float x = noteDistance * (1 - float(immuneDebuffs_.size() + damageResistances_.size())) / 2;
   const auto addNote = [&](const std::string& icon, const std::string& text) {
-    Object& note = Make("templates/stages/tower-note", *notes);
+    Object& note = CreateObject("templates/stages/tower-note", *resistanceNotes);
     note.SetPosition({x, 0});
-    x += distance;
+    x += noteDistance;
     note.Find<Sprite>("Icon")->SetPicture("icon/" + icon);
     note.Find<TextVisual>("Text")->SetText(text);
     note.Find("Crossed")->SetActive(text.empty());
@@ -66,9 +66,9 @@ std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::GetMonsterTypes() 
   std::map<int, MonsterType> types = InGameStage::GetMonsterTypes();
   for (auto& [no, type] : types) {
     using namespace MonsterNumber;
-    if (RoleOf(no) == MonsterRole::Goblin) continue;
+    if (GetMonsterRole(no) == MonsterRole::Goblin) continue;
     MonsterType newType;
-    if (RoleOf(no) == MonsterRole::Ordinary)
+    if (GetMonsterRole(no) == MonsterRole::Ordinary)
       newType = findType(no <= (First + Last) / 2 ? firstStage : secondStage, no);
     else  // bosses come from the two stages in turn
       newType = findType((no - MidBoss) % 2 == 0 ? firstStage : secondStage, MidBoss + (no - MidBoss) / 2);
@@ -79,7 +79,7 @@ std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::GetMonsterTypes() 
 
 void InGameStage_Dungeon_InfinityTower::StrengthenMonster(MonsterData& row) const {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
-  if (RoleOf(row.No) == MonsterRole::Goblin) {
+  if (GetMonsterRole(row.No) == MonsterRole::Goblin) {
     if (const auto* increase = table.GetDungeonVariable("InfinityTower_IncreaseGoblinIncrease_HP"))
       row.Hp += increase->GetAmountFloat() * float(Setup.stageNo - 1);
   } else if (const TableDungeonData_Tower* floor = table.GetTowerData(Setup.stageNo)) {
@@ -137,7 +137,7 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
         });
       },
       [this](ScoreResult result, RankScore rankScore) {
-        if (result == ScoreResult::Sent && rankScore.how == Outcome::Done) {
+        if (result == ScoreResult::Sent && rankScore.outcome == Outcome::Done) {
           const BigInteger clearedFloors =
               std::min<BigInteger>(rankScore.score, Table_Dungeon::Instance()->GetDungeonMaxLevel(tower));
           const int missingFloors = clearedFloors.ToInt() + 1 - UserDataManager::GetDungeonLv(tower);

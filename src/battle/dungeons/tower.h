@@ -12,10 +12,10 @@ class InGameStage_Dungeon_InfinityTower : public InGameStage {
   void StrengthenMonster(MonsterData& row) const override;
   int GetIngredientCount(CurrencyType ingredient) const override;
 
-  Ref<TextVisual> number;  // shows the floor's number
-  Ref<Object> notes;       // the center of the notes: one templates/stages/tower-note for each resistance
-  float distance = 2.4f;   // units between two notes
-  FIELDS(number, notes, distance)
+  Ref<TextVisual> floorNumber;  // shows the floor's number
+  Ref<Object> resistanceNotes;  // the center of the notes: one templates/stages/tower-note for each resistance
+  float noteDistance = 2.4f;    // units between two notes
+  FIELDS(floorNumber, resistanceNotes, noteDistance)
 
  protected:
   void Prepare() override;

@@ -33,7 +33,7 @@ void SkillFunction_Collision::CreateEllipseCollider(Collider& collider) const {
   Shape shape;
   shape.kind = ShapeKind::Polygon;
   for (int i = 0; i < segments; ++i)
-    shape.points.push_back(Towards(360.f * float(i) / segments).Times(Skill->Matrix) * ellipse);
+    shape.points.push_back(DirectionOf(360.f * float(i) / segments).Times(Skill->Matrix) * ellipse);
   collider.SetShape(shape);
 }
 
@@ -52,13 +52,13 @@ Routine SkillFunction_CastCollider::ReportMonsters() {
 
 void SkillFunction_CastCollider::FindMonsters() {
   hitColliders_.clear();
-  if (everybody)
+  if (hitsAllMonsters)
     for (const Handle<MonsterController>& monster : InGameStage::Instance()->Spawner->GetMonsters())
-      if (monster && monster->IsLive() && monster->Owner().IsShown())
+      if (monster && monster->IsAlive() && monster->Owner().IsShown())
         hitColliders_.push_back(monster->Owner().Get<Collider>());
   Overlaps& overlaps = GetWorld().GetOverlaps();
   for (const Shape& shape : shapes) {
-    overlaps.InShape(shape, Owner().WorldMatrix(), overlaps.Mask("Enemy"), overlaps_);
+    overlaps.FindInShape(shape, Owner().WorldMatrix(), overlaps.GetLayerMask("Enemy"), overlaps_);
     for (Collider* other : overlaps_)
       if (std::find(hitColliders_.begin(), hitColliders_.end(), other) == hitColliders_.end())
         hitColliders_.push_back(other);

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "battle/skills/function.h"
+#include "battle/skills/skill_part.h"
 #include "engine/world/overlap.h"
 
 // Reports what enters and leaves its object's collider: monsters as Enemy and EnemyLeaves, and the edge of the screen
@@ -28,9 +28,9 @@ class SkillFunction_Collision : public SkillFunction {
 class SkillFunction_CastCollider : public SkillFunction {
  public:
   std::vector<Shape> shapes;
-  bool everybody = false;  // finds all monsters on the field
-  float delayTime = 0;     // seconds
-  FIELDS(shapes, everybody, delayTime)
+  bool hitsAllMonsters = false;  // finds all monsters on the field
+  float delayTime = 0;           // seconds
+  FIELDS(shapes, hitsAllMonsters, delayTime)
   void Execute() override;
 
  private:

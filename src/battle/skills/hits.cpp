@@ -5,7 +5,7 @@
 
 #include "battle/actors/debuffs.h"
 #include "battle/actors/monster.h"
-#include "battle/board/passives.h"
+#include "battle/board/player_skills.h"
 #include "media/effect_manager.h"
 #include "media/sound_manager.h"
 
@@ -59,7 +59,7 @@ void SkillFunction_OnHit::Execute() {
 }
 
 // A debuff without a strength, such as Stun, doesn't read the column of `debuffValueIndex`.
-ColumnUse SkillFunction_OnHit::UseOf(std::string_view indexField) const {
+ColumnUse SkillFunction_OnHit::GetColumnUse(std::string_view indexField) const {
   const DebuffUpgrade* upgrade = FindUpgrade(hitDebuffType);
   const bool hasStrength = upgrade && upgrade->value != None;
   const bool isUnread = indexField == "debuffValueIndex"
@@ -76,8 +76,9 @@ void SkillFunction_OnHit::Clear() {
 bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const InGameSkillController& skills = *InGameStage::Instance()->Skill;
   const bool isCritical = skills.GetCriticalChance(Skill->GetUpgrade(Skill_CriticalRatio));
-  if (!monster || !monster->IsLive()) {
-    if (!instantDeathHPRatioIndex) OnHitEffect(10, 100, 1, monster ? monster->Feet() : Owner().WorldPosition());
+  if (!monster || !monster->IsAlive()) {
+    if (!instantDeathHPRatioIndex)
+      OnHitEffect(10, 100, 1, monster ? monster->GetFeetPosition() : Owner().WorldPosition());
     return false;
   }
   const float heroDamage = Skill->SkillDataInfo.Damage + (monster->IsBoss ? Skill->SkillDataInfo.BossAddDamage : 0);

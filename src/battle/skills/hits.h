@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "battle/skills/function.h"
+#include "battle/skills/skill_part.h"
 #include "foundation/ids/effect_type.h"
 #include "foundation/ids/sound_type.h"
 
@@ -22,7 +22,7 @@ class SkillFunction_OnHit : public SkillFunction {
 
   void Execute() override;
   void Clear() override;
-  ColumnUse UseOf(std::string_view indexField) const override;
+  ColumnUse GetColumnUse(std::string_view indexField) const override;
   bool OnHit(MonsterController* monster);  // returns true if a living monster was hit
 
   // Called when a monster enters or leaves the skill's colliders. A monster in several colliders is hit once, and again

@@ -5,12 +5,12 @@
 
 #include "battle/actors/monster.h"
 #include "battle/board/experience.h"
-#include "battle/skills/copy.h"
+#include "battle/skills/projectile.h"
 #include "battle/stage/camera.h"
-#include "battle/stage/detect.h"
+#include "battle/stage/monster_detection.h"
 #include "engine/view/visual.h"
-#include "foundation/values/chance.h"
-#include "foundation/values/paths.h"
+#include "foundation/values/curves.h"
+#include "foundation/values/game_random.h"
 
 COMPONENT(SkillFunction_Move)
 COMPONENT(SkillFunction_Move_Electic)
@@ -75,7 +75,7 @@ void SkillFunction_Move::Execute() {
         {Owner().WorldPosition().x + GetRandom().Float(-0.5f, 0.5f), bottom - GetRandom().Float(0, 2)});
   }
   SetVelocity(mode == MoveMode::Target     ? Skill->TargetPosition - Owner().WorldPosition()
-              : mode == MoveMode::Straight ? Owner().WorldMatrix().Vector({1, 0})
+              : mode == MoveMode::Straight ? Owner().WorldMatrix().TransformVector({1, 0})
                                            : Vec2{0, 1});
 }
 
@@ -84,7 +84,7 @@ void SkillFunction_Move::SetDirection(Vec2 direction) {
 }
 
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
-  if (angleOffset != 0) direction = Matrix::Compose({}, angleOffset, {1, 1}).Vector(direction);
+  if (angleOffset != 0) direction = Matrix::Compose({}, angleOffset, {1, 1}).TransformVector(direction);
   velocity_ = direction.Normalized() * speed_;
   ShowStartVelocity(velocity_);
 }
@@ -184,13 +184,13 @@ void SkillFunction_Move_Curve::Execute() {
   flownDistance_ = 0;
   endDirection_ = (path_[2] - path_[1]).Normalized();
   if (endDirection_ == Vec2()) endDirection_ = {0, 1};
-  ShowStartVelocity(GetStartDirection(path_, length_) * (speedCurve.At(0) * speed_));
+  ShowStartVelocity(GetStartDirection(path_, length_) * (speedCurve.GetValue(0) * speed_));
   if (targetRange != Vec2()) Skill->PickTarget(targetRange);  // the target of the next projectile
 }
 
 void SkillFunction_Move_Curve::Advance(float seconds) {
   const float ratio = length_ > 0 ? flownDistance_ / length_ : 1;
-  flownDistance_ += speedCurve.At(ratio) * speed_ * seconds;
+  flownDistance_ += speedCurve.GetValue(ratio) * speed_ * seconds;
   if (flownDistance_ < length_)
     MoveTo(GetPoint(path_, flownDistance_ / length_), seconds);
   else
@@ -201,7 +201,7 @@ void SkillFunction_Move_Boomerang::Execute() {
   if (!ReadSpeed()) return;
   isReturning_ = false;
   SetBezier(Skill->CasterPosition, Skill->TargetPosition + Vec2{width, 0}, Skill->TargetPosition);
-  ShowStartVelocity(GetStartDirection(path_, length_) * (speedCurve.At(0) * speed_));
+  ShowStartVelocity(GetStartDirection(path_, length_) * (speedCurve.GetValue(0) * speed_));
 }
 
 void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 middle, Vec2 end) {
@@ -212,7 +212,7 @@ void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 middle, Vec2 end) 
 
 void SkillFunction_Move_Boomerang::Advance(float seconds) {
   const float ratio = length_ > 0 ? flownDistance_ / length_ : 1;
-  flownDistance_ += speedCurve.At(isReturning_ ? 1 - ratio : ratio) * speed_ * seconds;
+  flownDistance_ += speedCurve.GetValue(isReturning_ ? 1 - ratio : ratio) * speed_ * seconds;
   if (flownDistance_ < length_) return MoveTo(GetPoint(path_, flownDistance_ / length_), seconds);
   MoveTo(path_[2], seconds);
   if (isReturning_) return Notify(SkillEvent::End);
@@ -245,7 +245,7 @@ void SkillFunction_Move_GoToTarget::Advance(float seconds) {
 void SkillFunction_Move_Parabola::Execute() {
   if (!ReadSpeed()) return;
   start_ = Owner().WorldPosition();
-  end_ = onTheWay ? FindPointOnTheWay() : Skill->TargetPosition;
+  end_ = landsAheadOfMonster ? FindPointOnTheWay() : Skill->TargetPosition;
   length_ = (end_ - start_).Length() / speed_;
   time_ = 0;
   if (length_ > 0) ShowStartVelocity((end_ - start_ + Vec2{0, 4 * height}) / length_);
@@ -262,9 +262,9 @@ Vec2 SkillFunction_Move_Parabola::FindPointOnTheWay() const {
   const size_t index = size_t(projectile ? projectile->IndexInCast : 0);
   // The prime number selects monsters that are far apart, and no monster twice in one round.
   const MonsterController& monster = *monsters[index * prime % monsters.size()];
-  const bool isForThisMonster = index / monsters.size() < size_t(each);
+  const bool isForThisMonster = index / monsters.size() < size_t(projectilesPerMonster);
   if (isForThisMonster && (monster.Status->MoveSpeed() <= 0 || monster.Attack->ActiveAttack))
-    return monster.GetClosetPosition({monster.RandomPoint().x, monster.Feet().y});
+    return monster.GetClosetPosition({monster.RandomPoint().x, monster.GetFeetPosition().y});
   const float ratio = float(index) * goldenRatio;
   return monster.Move->GetPointAhead(ratio - std::floor(ratio), !isForThisMonster);
 }
@@ -291,7 +291,7 @@ void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) {
 }
 
 void SkillFunction_Move_Trace::Advance(float seconds) {
-  if (target_ && target_->IsLive())
+  if (target_ && target_->IsAlive())
     targetPosition_ = target_->GetCenter();
   else
     target_ = nullptr;
@@ -306,16 +306,17 @@ void SkillFunction_Move_Trace::Advance(float seconds) {
 // ---- without a flight ----
 
 void SkillFunction_Pick::Execute() {
-  target_ = own ? Skill->TargetUnit.Get()
-                : InGameStage::Instance()->Detect->GetRandomTargetMonster(targetRange.x, targetRange.y);
-  if (target_ && !target_->IsLive()) target_ = nullptr;
-  Owner().SetWorldPosition((target_ ? target_->GetCenter() : Skill->TargetPosition) + GetRandom().InCircle(scatter));
-  if (fits) Owner().SetScale(target_ ? std::clamp(target_->EffectScale(), 1.f, 1.5f) : 1);
+  target_ = usesSkillTarget ? Skill->TargetUnit.Get()
+                            : InGameStage::Instance()->Detect->GetRandomTargetMonster(targetRange.x, targetRange.y);
+  if (target_ && !target_->IsAlive()) target_ = nullptr;
+  Owner().SetWorldPosition((target_ ? target_->GetCenter() : Skill->TargetPosition) +
+                           GetRandom().GetPointInCircle(scatter));
+  if (scalesWithTarget) Owner().SetScale(target_ ? std::clamp(target_->EffectScale(), 1.f, 1.5f) : 1);
 }
 
 void SkillFunction_Pick::Frame(float) {
-  if (!follow || !target_) return;
-  if (target_->IsLive())
+  if (!followsTarget || !target_) return;
+  if (target_->IsAlive())
     Owner().SetWorldPosition(target_->GetCenter());
   else
     target_ = nullptr;

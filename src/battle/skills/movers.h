@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "battle/skills/function.h"
+#include "battle/skills/skill_part.h"
 #include "engine/base/curve.h"
 #include "engine/world/template.h"
 
@@ -34,7 +34,9 @@ class SkillFunction_Move : public SkillFunction {
   void Execute() override;
   void Clear() override;
   void SetDirection(Vec2 direction) override;
-  ColumnUse UseOf(std::string_view) const override { return speed > 0 ? ColumnUse::MayBeEmpty : ColumnUse::Needed; }
+  ColumnUse GetColumnUse(std::string_view) const override {
+    return speed > 0 ? ColumnUse::MayBeEmpty : ColumnUse::Needed;
+  }
   virtual void SetVelocity(Vec2 direction);
   virtual void SetTarget(MonsterController& monster);
 
@@ -143,14 +145,15 @@ class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
   Vec2 targetPosition_;
 };
 
-// Flies in a high arc to the target position or, with `onTheWay`, to a point that a monster will reach. Reports
-// Arrived.
+// Flies in a high arc to the target position or, with `landsAheadOfMonster`, to a point that a monster will reach.
+// Reports Arrived.
 class SkillFunction_Move_Parabola : public SkillFunction_Move {
  public:
   float height = 2.5f;
-  bool onTheWay = false;
-  int each = 1;  // with `onTheWay`: how many projectiles of a cast land in front of the same monster
-  FIELDS_AFTER(SkillFunction_Move, height, onTheWay, each)
+  bool landsAheadOfMonster = false;
+  int projectilesPerMonster =
+      1;  // with `landsAheadOfMonster`: how many projectiles of a cast land in front of the same monster
+  FIELDS_AFTER(SkillFunction_Move, height, landsAheadOfMonster, projectilesPerMonster)
   void Execute() override;
   void SetVelocity(Vec2) override {}
 
@@ -179,16 +182,16 @@ class SkillFunction_Move_Trace : public SkillFunction_Move {
   Vec2 targetPosition_;
 };
 
-// Moves its object to a monster: a random one or the skill's own target. With `follow`, the object stays with the
-// monster.
+// Moves its object to a monster: a random one or the skill's own target. With `followsTarget`, the object stays with
+// the monster.
 class SkillFunction_Pick : public SkillFunction {
  public:
-  Vec2 targetRange{0, 0.8f};  // which part of the monsters in range: 0 is the one that came first, 1 the last
-  bool own = false;           // uses the skill's target instead of a random monster
-  bool follow = false;
-  bool fits = false;     // the object is larger on a large monster
-  float scatter = 0.2f;  // the largest random distance to the monster
-  FIELDS(targetRange, own, follow, fits, scatter)
+  Vec2 targetRange{0, 0.8f};     // which part of the monsters in range: 0 is the one that came first, 1 the last
+  bool usesSkillTarget = false;  // uses the skill's target instead of a random monster
+  bool followsTarget = false;
+  bool scalesWithTarget = false;  // the object is larger on a large monster
+  float scatter = 0.2f;           // the largest random distance to the monster
+  FIELDS(targetRange, usesSkillTarget, followsTarget, scalesWithTarget, scatter)
   void Execute() override;
 
  protected:

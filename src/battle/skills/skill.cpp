@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "battle/skills/spawner.h"
-#include "battle/stage/detect.h"
 #include "battle/stage/managers.h"
+#include "battle/stage/monster_detection.h"
 #include "battle/stage/wall.h"
 #include "engine/files/assets.h"
 #include "engine/world/template.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/numbers.h"
 
 COMPONENT(SkillController)
@@ -27,14 +27,15 @@ void SkillController::Generate(const std::string& skillName, const SkillCast& ca
   timeSinceCast_ = 0;
   TargetUnit = cast.target;
   Caster = cast.caster->GetDamageSource();
-  CasterPosition = cast.caster->Center();
+  CasterPosition = cast.caster->GetSkillStart();
   MuzzlePosition = cast.caster->GetMuzzlePosition();
   SkillDataInfo = cast.info;
   SetTargetPosition();
   Vec2 position = CasterPosition + Vec2{cast.offset.x, 0};
   if (origin == SkillOrigin::MapCenter) position = {};
   if (origin == SkillOrigin::Target || origin == SkillOrigin::TargetHeight) position = TargetPosition + cast.offset;
-  if (origin == SkillOrigin::WallFront) position = {TargetPosition.x, InGameStage::Instance()->Wall->Front() - 0.18f};
+  if (origin == SkillOrigin::WallFront)
+    position = {TargetPosition.x, InGameStage::Instance()->Wall->GetFrontY() - 0.18f};
   Owner().SetWorldPosition(position);
   const float range = GetUpgrade(UpgradeAbilityType::Skill_Range);
   Owner().SetScale(templateScale_ * (range > 0 ? range : 1));
@@ -49,19 +50,19 @@ void SkillController::SetTargetPosition() {
   if (origin == SkillOrigin::MapCenter) {
     TargetPosition = {};
   } else if (!target) {
-    TargetPosition = GetRandom().InCircle(4);
+    TargetPosition = GetRandom().GetPointInCircle(4);
   } else if (origin == SkillOrigin::Target || origin == SkillOrigin::TargetHeight) {
     const Vec2 center = target->GetCenter();
     TargetPosition = {origin == SkillOrigin::Target ? center.x : 0, center.y};
     TargetPosition += target->State->State == UnitState::Move ? reviseMoving : reviseStanding;
   } else {
-    TargetPosition = target->Feet();
+    TargetPosition = target->GetFeetPosition();
   }
 }
 
 MonsterController* SkillController::PickTarget(Vec2 targetRange) {
   MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(targetRange.x, targetRange.y);
-  if (monster) TargetPosition = monster->Feet();
+  if (monster) TargetPosition = monster->GetFeetPosition();
   return monster;
 }
 
@@ -72,9 +73,9 @@ void SkillController::Fail(std::string_view reason) {
 }
 
 void SkillController::Frame(float seconds) {
-  if (TargetUnit && !TargetUnit->IsLive()) TargetUnit = nullptr;  // the pool will use this object for another monster
+  if (TargetUnit && !TargetUnit->IsAlive()) TargetUnit = nullptr;  // the pool will use this object for another monster
   timeSinceCast_ += seconds;
-  if (!maxCasts && timeSinceCast_ > longest) Fail("doesn't end in time");
+  if (!maxCasts && timeSinceCast_ > maxCastSeconds) Fail("doesn't end in time");
   if (hasFailed_) Return();
 }
 
@@ -124,8 +125,8 @@ SkillController* InGameSkillManager::Generate(CharacterType characterType, int s
                                               const SkillCast& cast) {
   std::string& skillName = names_[int(characterType) * 10 + step * 2 + (isUpgraded ? 1 : 0)];
   if (skillName.empty()) {
-    skillName = SkillName(characterType, step);
-    const std::vector<std::string> templateNames = AssetNames("templates/skills");
+    skillName = GetSkillTemplateName(characterType, step);
+    const std::vector<std::string> templateNames = FindAssetNames("templates/skills");
     if (isUpgraded && std::binary_search(templateNames.begin(), templateNames.end(), skillName + "_Upgrade"))
       skillName += "_Upgrade";
   }

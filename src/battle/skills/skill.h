@@ -3,7 +3,8 @@
 //
 // Each skill has one template, assets/templates/skills/<hero>_<step>.json. The template's root has this class, which
 // defines the skill's position, and a spawner (spawner.h), which defines how many projectiles there are and where they
-// start. Each projectile (copy.h) has parts (function.h) that move it, find and hit monsters, and show something.
+// start. Each projectile (projectile.h) has parts (skill_part.h) that move it, find and hit monsters, and show
+// something.
 //
 // The damage of a hit is calculated in three steps: CharacterAttackController::MakeSkillData calculates the hero's
 // damage, SkillFunction_OnHit takes the percentage in the skill's row, and HPController_Monster subtracts what the
@@ -14,7 +15,7 @@
 #include <unordered_map>
 
 #include "battle/actors/unit.h"
-#include "battle/stage/battle_records.h"
+#include "battle/stage/battle_data.h"
 #include "tables/skill.h"
 
 class CharacterController;
@@ -68,13 +69,13 @@ class SkillController : public PoolItem {
   Vec2 reviseMoving, reviseStanding;  // added to the target's center while it walks or stands
   Vec2 Matrix{1.5f, 1};               // the proportions of its areas, because the camera looks at the field at an angle
   // Seconds after which a cast is ended with an error, because its template or row must be wrong.
-  float longest = 30;
+  float maxCastSeconds = 30;
   // The projectiles' animation starts at the hero's tool, although they fly from his center.
   bool fromMuzzle = true;
   // If not 0: the maximum number of casts at the same time. A new cast then ends the oldest, and there is no time
   // limit.
   int maxCasts = 0;
-  FIELDS(origin, reviseMoving, reviseStanding, Matrix, longest, fromMuzzle, maxCasts)
+  FIELDS(origin, reviseMoving, reviseStanding, Matrix, maxCastSeconds, fromMuzzle, maxCasts)
 
  protected:
   void Frame(float seconds) override;

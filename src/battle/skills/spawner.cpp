@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "battle/skills/copy.h"
+#include "battle/skills/projectile.h"
 #include "battle/stage/camera.h"
 #include "engine/view/clip.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 
 COMPONENT(SkillFunction_CopyExecute)
 
@@ -50,7 +50,7 @@ void SkillFunction_CopyExecute::SetProjectileCount(int newCount) {
     const int no = int(projectiles_.size());
     Object& parent = projectile ? projectile->Owner() : Owner();
     SkillFunction_Copy& newProjectile =
-        *::Copy(*templates_[size_t(no) % templates_.size()], parent).Get<SkillFunction_Copy>();
+        *::CopyObject(*templates_[size_t(no) % templates_.size()], parent).Get<SkillFunction_Copy>();
     newProjectile.Initialize(*Skill);
     newProjectile.SetCopy(no, *this);
     projectiles_.push_back(&newProjectile);
@@ -71,7 +71,8 @@ void SkillFunction_CopyExecute::SetStartPositions() {
       return;
     case SpawnKind::AreaShoot:  // the first projectile starts at the target, so that a single monster is surely hit
       for (size_t i = 1; i < startPositions_.size(); ++i)
-        startPositions_[i] += Owner().WorldMatrix().Vector(GetRandom().InCircle(range).Times(Skill->Matrix));
+        startPositions_[i] +=
+            Owner().WorldMatrix().TransformVector(GetRandom().GetPointInCircle(range).Times(Skill->Matrix));
       return;
     case SpawnKind::SideShoot: {
       const Rect visibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
@@ -108,7 +109,7 @@ void SkillFunction_CopyExecute::GetAnglePositions() {
   constexpr float maxHitAngle = 4;  // degrees; at a smaller step, both projectiles beside the middle hit the monster
   if (hasTarget && !connected && groupSize_ % 2 == 0 && std::abs(step) > maxHitAngle) firstAngle -= step / 2;
   for (int i = 0; i < groupSize_; ++i)
-    startPositions_[size_t(i)] = center + Towards(firstAngle + step * float(i)) * spreadRange;
+    startPositions_[size_t(i)] = center + DirectionOf(firstAngle + step * float(i)) * spreadRange;
   if (randomGenerate)
     for (size_t i = startPositions_.size() - 1; i > 0; --i)
       std::swap(startPositions_[i], startPositions_[size_t(GetRandom().Int(0, int(i) + 1))]);

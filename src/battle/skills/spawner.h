@@ -14,7 +14,7 @@
 
 #include <vector>
 
-#include "battle/skills/function.h"
+#include "battle/skills/skill_part.h"
 #include "engine/world/template.h"
 
 class Animator;

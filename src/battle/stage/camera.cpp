@@ -12,33 +12,35 @@
 COMPONENT(InGameCameraController)
 COMPONENT(InGameColliderController)
 COMPONENT(AtScreenEdge)
-COMPONENT(OnTheField)
+COMPONENT(FixedFieldPosition)
 COMPONENT(SmallOverBoard)
 COMPONENT(StageShake)
-RANGES(StageShake, {"after", 0, 10}, {"amount", 0, 1}, {"time", 0, 2})
+RANGES(StageShake, {"delay", 0, 10}, {"amount", 0, 1}, {"time", 0, 2})
 
-Vec2 InGameCameraController::GetCollectTargetPosition() const { return collectTarget ? collectTarget() : Vec2{3, -7}; }
+Vec2 InGameCameraController::GetCollectTargetPosition() const {
+  return getCollectTarget ? getCollectTarget() : Vec2{3, -7};
+}
 
 void InGameCameraController::SetActiveTutorialCover(bool active) {
-  if (active && !cover_) cover_ = Make("templates/stages/places/cover", stageCamera->Owner());
+  if (active && !cover_) cover_ = CreateObject("templates/stages/places/cover", stageCamera->Owner());
   if (cover_) cover_->Get<ClipPlayer>()->Play(active ? "ui/lesson#dark" : "ui/lesson#light");
 }
 
 void InGameCameraController::Shake(float amount, float seconds) {
   if (!ShakeManager::IsInstance() || Stage().Time->IsPaused) return;
   Camera& camera = *stageCamera;
-  if (!camera.eye) camera.eye = camera.Owner().AddChild("Eye");
-  ShakeManager::Instance()->RegistShake(*camera.eye, amount, seconds, true);
+  if (!camera.viewpoint) camera.viewpoint = camera.Owner().AddChild("Eye");
+  ShakeManager::Instance()->RegistShake(*camera.viewpoint, amount, seconds, true);
 }
 
 // Ends a running shake, because it would continue during a pause and shake the view behind each popup.
 void InGameCameraController::SetGameState(InGameState command) {
   if (command != InGameState::GamePause || !ShakeManager::IsInstance()) return;
-  if (stageCamera->eye) ShakeManager::Instance()->DeregistShake(*stageCamera->eye);
+  if (stageCamera->viewpoint) ShakeManager::Instance()->DeregistShake(*stageCamera->viewpoint);
 }
 
 void StageShake::OnShown() {
-  remainingDelay_ = after;
+  remainingDelay_ = delay;
   SetEnabled(true);
 }
 

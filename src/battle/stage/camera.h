@@ -10,12 +10,12 @@ class InGameCameraController : public InGameStageObject {
   void SetGameState(InGameState command) override;
   Vec2 GetCollectTargetPosition() const;  // the point in the world to which collected drops fly
   Vec2 ToWorld(Vec2 pixel) const { return stageCamera->ScreenToWorld(pixel); }
-  const Rect& Field() const { return field; }
+  const Rect& GetVisibleField() const { return field; }
   void SetActiveTutorialCover(bool active);  // darkens everything except the layer "Tutorial"
   void Shake(float amount, float seconds);   // moves only the camera's view, by `amount` units at most
 
   // Set by the display. Returns the point in the world to which collected drops fly.
-  std::function<Vec2()> collectTarget;
+  std::function<Vec2()> getCollectTarget;
 
   Ref<::Camera> stageCamera;
   Rect field{{-5, -11}, {5, 7.6f}};  // the part of the world that is visible on every screen
@@ -25,14 +25,14 @@ class InGameCameraController : public InGameStageObject {
   Handle<Object> cover_;
 };
 
-// Shakes the camera's view `after` game seconds after this component's object was shown. Used in the templates of
+// Shakes the camera's view `delay` game seconds after this component's object was shown. Used in the templates of
 // skills and effects.
 class StageShake : public Component {
  public:
-  float after = 0;
+  float delay = 0;
   float amount = 0.2f;  // the largest distance, in units
   float time = 0.3f;
-  FIELDS(after, amount, time)
+  FIELDS(delay, amount, time)
 
  protected:
   void OnShown() override;
@@ -68,7 +68,7 @@ class AtScreenEdge : public Component {
 };
 
 // Keeps its object at `position` in the world, although the object belongs to a skill that starts at its hero.
-class OnTheField : public Component {
+class FixedFieldPosition : public Component {
  public:
   Vec2 position;
   FIELDS(position)

@@ -4,7 +4,7 @@
 
 #include "battle/board/board.h"
 #include "battle/board/experience.h"
-#include "battle/stage/channels.h"
+#include "battle/stage/display_values.h"
 #include "battle/stage/waves.h"
 #include "media/sound_manager.h"
 #include "platform/analytics.h"
@@ -88,7 +88,7 @@ void InGameTimeController::SetTimeScale() {
   Time& time = GetWorld().time;
   const bool isSlow = slowMotion_ >= 0;
   time.scale = IsPaused ? 0
-               : isSlow ? bossDieTimeScaleAnimationCurve.At(slowMotion_ / bossDieTimeScaleAnimationTime)
+               : isSlow ? bossDieTimeScaleAnimationCurve.GetValue(slowMotion_ / bossDieTimeScaleAnimationTime)
                         : timeScale_;
   if (time.scale > 0) time.step = (isSlow ? 0.02f : 0.015f) / time.scale;
   UpdateMute();
@@ -123,7 +123,7 @@ void InGameTimeController::Frame(float seconds) {
   if (IsPaused) return;
   if (BerserkTime > 0 && (BerserkTime -= seconds) <= 0) Stage().Board->RefreshItemBuff(false);
   if (slowMotion_ >= 0) {
-    slowMotion_ += GetWorld().time.realFrame;
+    slowMotion_ += GetWorld().time.realFrameSeconds;
     if (slowMotion_ > bossDieTimeScaleAnimationTime)
       SetBossEffect(false);
     else
@@ -157,7 +157,7 @@ void InGameTimeController::OnSecondsPassed(int from, int to) {
   Stage().Delegate->TimeInfoChange.Execute();
   const int fastMusicStart = Stage().Info->Time - fastMusicTime;
   if (Stage().IsResourceDungeon() && from < fastMusicStart && to >= fastMusicStart && SoundManager::IsInstance())
-    SoundManager::Instance()->HurryBGM();
+    SoundManager::Instance()->SpeedUpBGM();
   if (to % 30 == 0)
     Analytics::LogDesignEvent(
         fmt::format("StageProgress:{}:{}:{:03}", Stage().Setup.chapterNo, Stage().Setup.stageNo, to));

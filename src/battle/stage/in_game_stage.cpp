@@ -8,11 +8,11 @@
 #include "battle/board/collect.h"
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
-#include "battle/board/passives.h"
+#include "battle/board/player_skills.h"
 #include "battle/stage/camera.h"
-#include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
-#include "battle/stage/detect.h"
+#include "battle/stage/display_values.h"
+#include "battle/stage/monster_detection.h"
 #include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
 #include "engine/base/log.h"
@@ -40,7 +40,7 @@ void InGameStage::Begin(const BattleSetup& setup, const InGameStageInfoData* inf
   WaveInfo = waveInfo;
   Prepare();
   const auto addController = [this]<class T>(T*& controller) {
-    const std::vector<T*> found = Owner().All<T>(true);
+    const std::vector<T*> found = Owner().GetAllInTree<T>(true);
     if (found.empty()) return LogError("The stage has no {}", TypeName<T>());
     controllers_.push_back(controller = found.front());
   };
@@ -60,7 +60,7 @@ void InGameStage::Clear() {
   controllers_.clear();
 }
 
-int InGameStage::StageLevel() const { return Function::GetStageLevel(Setup.chapterNo, Setup.stageNo); }
+int InGameStage::GetStageLevel() const { return Function::GetStageLevel(Setup.chapterNo, Setup.stageNo); }
 
 bool InGameStage::IsImmuneDebuff(DebuffType type) const {
   return std::find(immuneDebuffs_.begin(), immuneDebuffs_.end(), type) != immuneDebuffs_.end();
@@ -81,7 +81,7 @@ std::map<int, MonsterType> InGameStage::GetMonsterTypes() const {
 void InGameStage::OnMonsterDied() { Exp->CountKill(); }
 
 int InGameStage::GetIngredientCount(CurrencyType ingredient) const {
-  const InGameStageDropInfoData* drops = Table_InGameStage::Instance()->GetStageDropInfoData(StageLevel());
+  const InGameStageDropInfoData* drops = Table_InGameStage::Instance()->GetStageDropInfoData(GetStageLevel());
   return drops && IsNormal() ? drops->GetDropCount(ingredient) : 0;
 }
 
@@ -139,9 +139,9 @@ bool InGameStage::EnableUserAct() const {
 void InGameStage::SendEndStatistics(bool isClear) const {
   if (IsNormal())
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-      for (int step = 1; step <= topStep; ++step)
+      for (int step = 1; step <= maxStep; ++step)
         if (const float dps = Board->GetCharacterDPS(hero, step); dps > 0)
-          Analytics::LogDesignEvent(fmt::format("DPS:{}:{}:{}", (StageLevel() - 1) / 2 + 1, Name(hero), step), dps);
+          Analytics::LogDesignEvent(fmt::format("DPS:{}:{}:{}", (GetStageLevel() - 1) / 2 + 1, Name(hero), step), dps);
   Analytics::LogProgressEvent(isClear ? ProgressionStatus::Complete : ProgressionStatus::Fail, Setup.chapterNo,
                               Setup.stageNo);
 }
@@ -200,15 +200,15 @@ void InGameStage::SaveClear() {
   SendFirstTryStatistics(wallPercent > 99 ? "PerfectClear" : wallPercent > 49 ? "HalfClear" : "Clear");
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
   for (const UserEventType event : {UserEventType::RemainHP50, UserEventType::RemainHP100}) {
-    const BigInteger savedPercent = achievements.GetAchievementCount(QuestType::Stage, StageLevel(), event);
+    const BigInteger savedPercent = achievements.GetAchievementCount(QuestType::Stage, GetStageLevel(), event);
     if (savedPercent < wallPercent)
-      achievements.AddAchievementCount(QuestType::Stage, StageLevel(), event, wallPercent - savedPercent);
+      achievements.AddAchievementCount(QuestType::Stage, GetStageLevel(), event, wallPercent - savedPercent);
   }
 
   const bool isFirstClear = IsNextStage();
   UserDataManager::AddClearStage(Setup.chapterNo, Setup.stageNo);
   if (isFirstClear) {
-    Analytics::SendEvent(fmt::format("cf_stage_normal_{}", StageLevel()));
+    Analytics::SendEvent(fmt::format("cf_stage_normal_{}", GetStageLevel()));
     Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:ClearCount", Setup.chapterNo, Setup.stageNo),
                               float(UserDataManager::LastStagePlayCount()));
     UserDataManager::SetLastStagePlayCount(0);

@@ -10,10 +10,10 @@
 #include <map>
 #include <vector>
 
-#include "battle/stage/battle_news.h"
+#include "battle/stage/battle_events.h"
 #include "foundation/ids/monster_type.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/singleton.h"
-#include "foundation/runtime/travel.h"
 #include "foundation/values/big_integer.h"
 #include "foundation/values/ordered_map.h"
 
@@ -80,7 +80,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   bool IsResourceDungeon() const {
     return Setup.stageType >= StageType::Dungeon_Stone && Setup.stageType < StageType::Dungeon_Rift;
   }
-  int StageLevel() const;  // the number of a normal stage, counted through all chapters
+  int GetStageLevel() const;  // the number of a normal stage, counted through all chapters
   bool IsImmuneDebuff(DebuffType type) const;
   // The ratio of the damage that remains for heroes of this element.
   float GetResistReduceDamageRatio(AttributeType type) const;
@@ -122,7 +122,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   virtual void SaveResult(bool isClear);
   // Saves the rewards collected so far, because the program may be closed; the battle can continue.
   virtual void SaveProgress();
-  void NotifyResult(bool isClear, float delay = 0) { Events.ended.Emit(isClear, delay); }
+  void NotifyResult(bool isClear, float delay = 0) { Events.battleEnded.Emit(isClear, delay); }
   static constexpr float cheerTime = 1.4f;  // seconds in which the heroes celebrate before the result is shown
 
   // The debuffs and elements to which the monsters of a tower floor are immune or resistant.

@@ -31,7 +31,7 @@ Routine InGameManager::OnLoad(std::function<void(float)> progress) {
 void InGameManager::LoadProcessComplete() {
   const bool isNextStage = setup_.stageType == StageType::Normal && setup_.chapterNo == UserDataManager::Chapter() &&
                            setup_.stageNo == UserDataManager::StageNo() + 1;
-  InGameStageManager::Instance()->LoadStage(setup_, [this] { stageLoaded.Emit(); });
+  InGameStageManager::Instance()->LoadStage(setup_, [this] { battleStarting.Emit(); });
   if (!InGameStage::IsInstance()) return;
   QuestManager::SendUserEventAction(UserEventType::GamePlay, 1);
   if (isNextStage) UserDataManager::SetLastStagePlayCount(UserDataManager::LastStagePlayCount() + 1);
@@ -65,7 +65,7 @@ int FindStageRow(const BattleSetup& setup) {
 const InGameStageInfoData* FindNearestStage(int chapter, int stage) {
   const Table_InGameStage& table = *Table_InGameStage::Instance();
   const InGameStageInfoData* info = table.GetInGameStageInfoData(chapter, stage);
-  for (int distance = 1; !info && distance < Function::StageCount(); ++distance) {
+  for (int distance = 1; !info && distance < Function::GetStageCount(); ++distance) {
     info = table.GetInGameStageInfoData(chapter, stage - distance);
     if (!info) info = table.GetInGameStageInfoData(chapter, stage + distance);
   }
@@ -78,7 +78,7 @@ void InGameStageManager::LoadStage(const BattleSetup& setup, const std::function
   BattleSetup playedSetup = setup;
   const bool isNormal = setup.stageType == StageType::Normal;
   if (isNormal) {
-    playedSetup.stageNo = std::clamp(setup.stageNo, 1, Function::StageCount());
+    playedSetup.stageNo = std::clamp(setup.stageNo, 1, Function::GetStageCount());
     UserDataManager::SetSelectedStageNo(playedSetup.stageNo);
   } else {
     playedSetup.chapterNo = int(setup.stageType);
@@ -87,10 +87,11 @@ void InGameStageManager::LoadStage(const BattleSetup& setup, const std::function
   const Template* stageTemplate = Template::Load(
       "templates/stages/" + (isNormal ? fmt::format("chapter{:03}", playedSetup.chapterNo) : Name(setup.stageType)));
   if (!info || !stageTemplate) return LogError("there is no battle {}-{}", playedSetup.chapterNo, playedSetup.stageNo);
-  stage_ = stageTemplate->Make(Owner());
-  if (isNormal && !lights.empty())
-    if (const std::string& light = lights[size_t(playedSetup.stageNo - 1) % lights.size()]; !light.empty())
-      Make("templates/stages/places/" + light, *stage_);
+  stage_ = stageTemplate->CreateObject(Owner());
+  if (isNormal && !lightTemplates.empty())
+    if (const std::string& light = lightTemplates[size_t(playedSetup.stageNo - 1) % lightTemplates.size()];
+        !light.empty())
+      CreateObject("templates/stages/places/" + light, *stage_);
   InGameStage::Instance()->Begin(playedSetup, info, info, onInitialized);
 }
 

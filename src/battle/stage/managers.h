@@ -5,9 +5,9 @@
 
 #include <set>
 
+#include "battle/actors/drop_objects.h"
 #include "battle/actors/hero.h"
 #include "battle/actors/monster.h"
-#include "battle/actors/pickups.h"
 #include "battle/skills/skill.h"
 
 // Loads the scene's other managers, and starts and ends a battle.
@@ -15,12 +15,12 @@ class InGameManager : public SceneSingleton<InGameManager> {
  public:
   Routine OnLoad(std::function<void(float)> progress);
   void SetStage(const BattleSetup& setup) { setup_ = setup; }
-  const BattleSetup& Stage() const { return setup_; }
+  const BattleSetup& GetSetup() const { return setup_; }
   // Starts the battle; if its stage has no data, InGameStage::IsInstance() is false afterwards.
   void LoadProcessComplete();
   void Clear();  // ends the battle and destroys its stage
 
-  Signal<> stageLoaded;  // sent before the battle's first event, so that the display can subscribe to the events
+  Signal<> battleStarting;  // sent before the battle's first event, so that the display can subscribe to the events
 
  private:
   BattleSetup setup_;
@@ -34,8 +34,8 @@ class InGameStageManager : public SceneSingleton<InGameStageManager> {
 
   // The lighting of a chapter's stages, in turn. Each entry names a template in templates/stages/places; an empty one
   // is daylight without a template.
-  std::vector<std::string> lights;
-  FIELDS(lights)
+  std::vector<std::string> lightTemplates;
+  FIELDS(lightTemplates)
 
  private:
   Handle<Object> stage_;

@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "battle/actors/monster.h"
-#include "battle/board/passives.h"
-#include "battle/stage/channels.h"
+#include "battle/board/player_skills.h"
+#include "battle/stage/display_values.h"
 #include "engine/base/log.h"
 #include "engine/view/clip.h"
 #include "engine/view/visual.h"
 #include "engine/world/overlap.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "media/effect_manager.h"
 #include "playerdata/owned/relic_manager.h"
 
@@ -51,9 +51,9 @@ void HPController_Wall::TakeDamage(const DamageSource& source, float damage, boo
   if (CurHP > 0) return;
   InGameStage& stage = *InGameStage::Instance();
   Log("End Game");
-  if (stage.Skill->RemainReviveCount < 1 || !stage.Events.revive.HasListeners()) return stage.SetStageFail();
+  if (stage.Skill->RemainReviveCount < 1 || !stage.Events.reviveOffered.HasListeners()) return stage.SetStageFail();
   stage.BeginChoice();
-  stage.Events.revive.Emit();
+  stage.Events.reviveOffered.Emit();
 }
 
 void HPController_Wall::OnDamage(float damage) {
@@ -89,7 +89,7 @@ void HPController_Wall::Frame(float seconds) {
 
 void InGameWallController::Initialize() {
   rampartClip_ = Stage().Owner().Find<ClipPlayer>("Rampart");
-  if (rampartClip_) wallVisuals_ = rampartClip_->Owner().All<Visual>(true);
+  if (rampartClip_) wallVisuals_ = rampartClip_->Owner().GetAllInTree<Visual>(true);
   hp_ = Owner().Get<HPController_Wall>();
   hp_->Initialize(100);
   hp_->ActiveState = true;
@@ -103,7 +103,7 @@ void InGameWallController::Initialize() {
   Listen(front.exited, [this](Collider& other) { std::erase(attackers_, other.Owner().Get<MonsterController>()); });
 }
 
-float InGameWallController::Front() const { return Owner().Get<Collider>()->Bounds().max.y; }
+float InGameWallController::GetFrontY() const { return Owner().Get<Collider>()->Bounds().max.y; }
 
 void InGameWallController::Clear() {
   hp_->Clear();
@@ -123,7 +123,7 @@ void InGameWallController::Revive() {
 
 // Ends the battle without calling EndChoice: an ended battle doesn't continue, and a listener may already have closed
 // it.
-void InGameWallController::GiveUp() {
+void InGameWallController::DeclineRevive() {
   if (IsReviveOffered()) Stage().SetStageFail();
 }
 
@@ -135,7 +135,7 @@ void InGameWallController::SetAllMonseterKnockback() {
 // ---- looks ----
 
 void InGameWallController::SetWall(float health) {
-  if (rampartClip_) rampartClip_->Sample(1 - health);
+  if (rampartClip_) rampartClip_->JumpTo(1 - health);
 }
 
 void InGameWallController::Flash(float amount) {

@@ -5,7 +5,7 @@
 // "Rampart" leads from an undamaged to a destroyed wall.
 #pragma once
 
-#include "battle/actors/hp.h"
+#include "battle/actors/health.h"
 #include "battle/stage/in_game_stage.h"
 
 class ClipPlayer;
@@ -40,12 +40,12 @@ class InGameWallController : public InGameStageObject {
   void Clear() override;
   void SetGameState(InGameState command) override;
   HPController_Wall& HP() const { return *hp_; }
-  float Front() const;  // the y coordinate of the side that faces the field
+  float GetFrontY() const;  // the y coordinate of the side that faces the field
 
   // Whether the wall is destroyed and the player can decide what to do: InGameSkillController::UseItem rebuilds it, and
-  // GiveUp ends the battle.
+  // DeclineRevive ends the battle.
   bool IsReviveOffered() const;
-  void GiveUp();
+  void DeclineRevive();
   void Revive();                   // rebuilds the wall and resumes the battle
   void SetAllMonseterKnockback();  // clears the list of attackers; the spawner pushes the monsters away
 

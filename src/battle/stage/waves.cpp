@@ -4,12 +4,12 @@
 
 #include "battle/board/experience.h"
 #include "battle/stage/camera.h"
-#include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
-#include "battle/stage/detect.h"
+#include "battle/stage/display_values.h"
 #include "battle/stage/managers.h"
+#include "battle/stage/monster_detection.h"
 #include "engine/base/log.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "media/effect_manager.h"
 #include "media/sound_manager.h"
 #include "tables/game_config_manager.h"
@@ -36,7 +36,7 @@ void InGameMonsterSpawnController::Initialize() {
   for (const auto& [second, rows] : Schedule())
     if (second < 0) ActiveSpawnWave(second);
   for (const Handle<MonsterController>& monster : monsters_)
-    monster->Owner().SetWorldPosition(monster->Owner().WorldPosition() - Vec2{0, headStart});
+    monster->Owner().SetWorldPosition(monster->Owner().WorldPosition() - Vec2{0, startDistance});
   EnableSpawn = false;
 }
 
@@ -81,11 +81,11 @@ MonsterType InGameMonsterSpawnController::GetGenerateMonsterType(int no) const {
   return found == monsterTypes_.end() ? MonsterType::None : found->second;
 }
 
-std::vector<MonsterType> InGameMonsterSpawnController::Horde() const {
+std::vector<MonsterType> InGameMonsterSpawnController::GetOrdinaryMonsterTypes() const {
   std::vector<MonsterType> horde;
   for (const auto& [second, rows] : Schedule())
     for (const InGameStageSpawnInfoData* row : rows) {
-      if (RoleOf(row->No) != MonsterRole::Ordinary) continue;
+      if (GetMonsterRole(row->No) != MonsterRole::Ordinary) continue;
       const MonsterType type = GetGenerateMonsterType(row->No);
       if (type != MonsterType::None && std::ranges::find(horde, type) == horde.end()) horde.push_back(type);
     }
@@ -111,14 +111,14 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
         groups_.push_back({row, row->SpawnRepeat, -delay});
         SpawnDueMonsters(groups_.back());
       }
-      if (row->TimeStop) Stage().Time->TimeFlow = false, Stage().Events.clockStopped.Emit(true);
+      if (row->TimeStop) Stage().Time->TimeFlow = false, Stage().Events.clockStoppedChanged.Emit(true);
     }
   }
   if (std::find(rushHourStarts_.begin(), rushHourStarts_.end(), second) == rushHourStarts_.end()) return;
   Stage().Time->RushHourStartTime = float(second);
   Stage().Time->RushHourEndTime = float(second + rushHourLength);
   Stage().Exp->DelayChoices(alarmTime);
-  Stage().Events.rushHour.Emit();
+  Stage().Events.rushHourStarted.Emit();
 }
 
 void InGameMonsterSpawnController::Frame(float seconds) {
@@ -149,7 +149,7 @@ void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnIn
   if (bosses_.empty()) return;
   if (!std::exchange(BossHour, true)) {
     Stage().Exp->DelayChoices(alarmTime);
-    Stage().Events.bossHour.Emit(GetGenerateMonsterType(row.No));
+    Stage().Events.bossHourStarted.Emit(GetGenerateMonsterType(row.No));
     if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
   }
   Stage().Delegate->BossInfoChange.Execute();
@@ -184,7 +184,7 @@ Vec2 InGameMonsterSpawnController::GetSpawnPosition(bool isBoss) const {
 bool InGameMonsterSpawnController::IsFieldFull() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   return GenerateMonsterCount > config.MaxGenerateMonsterCount ||
-         GenerateMonsterCount - Stage().Detect->Count() > config.MaxSpawnAreaMonsterCount;
+         GenerateMonsterCount - Stage().Detect->GetMonsterCount() > config.MaxSpawnAreaMonsterCount;
 }
 
 void InGameMonsterSpawnController::ShowHiddenMonsters(bool all) {
@@ -207,7 +207,7 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
   InGameMonsterManager::Instance()->Return(monster);
   if (wasBoss && !bosses_.empty()) Stage().Delegate->BossInfoChange.Execute();
   if (wasBoss && bosses_.empty() && std::exchange(BossHour, false)) {
-    Stage().Events.bossHourOver.Emit();
+    Stage().Events.bossHourEnded.Emit();
     if (SoundManager::IsInstance() && Stage().Time->CurrentTime < float(Stage().Info->Time - 1))
       SoundManager::Instance()->ActiveBGM();
   }
@@ -219,7 +219,7 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
 void InGameMonsterSpawnController::ResumeClockIfNoGroups() {
   if (!groups_.empty()) return;  // these groups still spawn monsters
   Stage().Time->TimeFlow = true;
-  Stage().Events.clockStopped.Emit(false);
+  Stage().Events.clockStoppedChanged.Emit(false);
 }
 
 // Called while the clock waits for an empty field. If no hero can reach the remaining monsters, a monster that has left
@@ -228,11 +228,11 @@ void InGameMonsterSpawnController::CheckRemainMonster() {
   if (monsters_.empty()) return ResumeClockIfNoGroups();
   if (Stage().Detect->IsDetectMonster()) return;
   if (GenerateMonsterCount < 1) return ShowHiddenMonsters(true);
-  Rect field = Stage().Camera->Field();
+  Rect field = Stage().Camera->GetVisibleField();
   // New monsters are still on their way to the field.
   field.max.y = std::max(field.max.y + 4, spawnPosition.y + spawnRange.y);
   for (const Handle<MonsterController>& monster : monsters_)
-    if (monster && monster->Owner().IsActive() && !field.Contains(monster->Feet()))
+    if (monster && monster->Owner().IsActive() && !field.Contains(monster->GetFeetPosition()))
       return monster->Owner().SetWorldPosition(GetSpawnPosition(false));
 }
 

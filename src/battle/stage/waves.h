@@ -26,7 +26,8 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void ActiveSpawnWave(int second);  // starts the schedule's rows for this second; a second call does nothing
   // The kind of monster that a number of the schedule stands for in this battle.
   MonsterType GetGenerateMonsterType(int no) const;
-  std::vector<MonsterType> Horde() const;  // each kind of ordinary monster in the schedule, without goblins and bosses
+  std::vector<MonsterType> GetOrdinaryMonsterTypes()
+      const;  // each kind of ordinary monster in the schedule, without goblins and bosses
   const Monsters& GetMonsters() const {
     return monsters_;
   }  // the monsters on the field, with the dying and the hidden ones
@@ -53,8 +54,8 @@ class InGameMonsterSpawnController : public InGameStageObject {
   int KillCount = 0;
 
   Vec2 spawnPosition{0, 15}, spawnRange{5, 3};  // center and size of the area in which monsters spawn
-  float headStart = 0;  // how far the monsters that spawn before the start have walked already, in units
-  FIELDS(spawnPosition, spawnRange, headStart)
+  float startDistance = 0;  // how far the monsters that spawn before the start have walked already, in units
+  FIELDS(spawnPosition, spawnRange, startDistance)
 
  protected:
   void Frame(float seconds) override;

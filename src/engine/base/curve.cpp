@@ -23,7 +23,7 @@ Curve::Curve(std::vector<Vec2> points) : points_(std::move(points)) {
   }
 }
 
-const Curve* Curve::Named(std::string_view name) {
+const Curve* Curve::FindByName(std::string_view name) {
   static const Curve curves[] = {
       {"linear", {}, {}},
       {"easeIn", {{0, 0}, {1, 1}}, {0, 2}},
@@ -54,7 +54,7 @@ float Curve::Interpolate(float time) const {
 
 bool Codec<Curve>::Read(Curve& curve, const DataNode& node, DataStyle style) {
   if (node.IsText()) {
-    const Curve* named = Curve::Named(node.text);
+    const Curve* named = Curve::FindByName(node.text);
     if (named) curve = *named;
     return named;
   }

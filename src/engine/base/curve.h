@@ -16,11 +16,11 @@ class Curve {
   explicit Curve(std::vector<Vec2> points);  // x is the time, y the value; in any order
   // Returns the curve named "linear", "easeIn", "easeOut", "easeInOut", "overshoot", "bounce" or "hold", or null for
   // any other name.
-  static const Curve* Named(std::string_view name);
+  static const Curve* FindByName(std::string_view name);
 
   // The value at this time. Before the first point and after the last one, it is the value of that point. A linear
   // curve continues beyond 0 and 1.
-  float At(float time) const { return points_.empty() ? time : Interpolate(time); }
+  float GetValue(float time) const { return points_.empty() ? time : Interpolate(time); }
 
  private:
   friend struct Codec<Curve>;

@@ -20,19 +20,19 @@ EnumNames::EnumNames(std::vector<Entry> entries) : entries_(std::move(entries)),
   std::ranges::stable_sort(byName_, {}, &Entry::name);
 }
 
-std::string_view EnumNames::NameOf(int64_t value) const {
+std::string_view EnumNames::FindName(int64_t value) const {
   const auto found = std::ranges::lower_bound(byValue_, value, {}, &Entry::value);
   return found != byValue_.end() && found->value == value ? found->name : std::string_view();
 }
 
-const int64_t* EnumNames::ValueOf(std::string_view name) const {
+const int64_t* EnumNames::FindValue(std::string_view name) const {
   const auto found = std::ranges::lower_bound(byName_, name, {}, &Entry::name);
   return found != byName_.end() && found->name == name ? &found->value : nullptr;
 }
 
 // ---- nodes ----
 
-size_t DataNode::Count() const {
+size_t DataNode::CountChildren() const {
   size_t count = 0;
   for (const DataNode* child = first_; child; child = child->next_) ++count;
   return count;
@@ -309,10 +309,10 @@ bool ReadInt(void* value, const DataType& type, std::string_view digits) {
 }
 
 bool ReadEnum(void* value, const DataType& type, std::string_view text, DataStyle style) {
-  if (const int64_t* number = type.names->ValueOf(text)) return StoreInt(value, type, *number);
+  if (const int64_t* number = type.names->FindValue(text)) return StoreInt(value, type, *number);
   const int64_t previous = LoadInt(value, type);
   if (!ReadInt(value, type, text)) return false;
-  if (style == DataStyle::Save || !type.names->NameOf(LoadInt(value, type)).empty()) return true;
+  if (style == DataStyle::Save || !type.names->FindName(LoadInt(value, type)).empty()) return true;
   StoreInt(value, type, previous);
   return false;
 }
@@ -321,7 +321,7 @@ std::string ExplainUnknownName(std::string_view name, const DataType& type) {
   std::vector<std::string_view> names;
   if (type.names)
     for (const EnumNames::Entry& entry : type.names->Entries()) names.push_back(entry.name);
-  return fmt::format("there is no \"{}\"{}", name, DidYouMean(name, names));
+  return fmt::format("there is no \"{}\"{}", name, SuggestName(name, names));
 }
 
 // Reads the key of a map entry from the member's name.
@@ -338,7 +338,7 @@ std::string KeyToText(const void* key, const DataType& type) {
   switch (type.kind) {
     case Kind::Text: return *static_cast<const std::string*>(key);
     case Kind::Enum:
-      if (const auto name = type.names->NameOf(LoadInt(key, type)); !name.empty()) return std::string(name);
+      if (const auto name = type.names->FindName(LoadInt(key, type)); !name.empty()) return std::string(name);
       [[fallthrough]];
     default: return std::to_string(LoadInt(key, type));
   }
@@ -410,12 +410,12 @@ bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSt
     size_t at = expectedIndex < fields.size() && fields[expectedIndex].name == member.key ? expectedIndex : 0;
     while (at < fields.size() && fields[at].name != member.key) ++at;
     if (at == fields.size() && style == DataStyle::Save)
-      for (at = 0; at < fields.size() && !SameIgnoringCase(fields[at].name, member.key);) ++at;
+      for (at = 0; at < fields.size() && !IsEqualIgnoringCase(fields[at].name, member.key);) ++at;
     if (at == fields.size()) {
       if (style == DataStyle::Asset) {
         std::vector<std::string_view> names;
         for (const DataType::Field& field : fields) names.push_back(field.name);
-        member.ReportError(fmt::format("there is no field \"{}\"{}", member.key, DidYouMean(member.key, names)));
+        member.ReportError(fmt::format("there is no field \"{}\"{}", member.key, SuggestName(member.key, names)));
       }
       continue;
     }
@@ -448,7 +448,7 @@ std::string Explain(const void* value, const DataType& type, const DataNode& nod
     case Kind::Custom: {
       DataWriter example;
       type.write(value, example);
-      expected = "something like " + example.Take();
+      expected = "something like " + example.TakeJson();
     }
   }
   return "should be " + expected + (node.text.empty() ? "" : fmt::format(", not \"{}\"", node.text));
@@ -515,7 +515,7 @@ void DataWriter::Close(char bracket) {
   needsComma_ = true;
 }
 
-void DataWriter::Raw(std::string_view json) {
+void DataWriter::RawJson(std::string_view json) {
   if (needsComma_) text_ += ',';
   text_ += json;
   needsComma_ = true;
@@ -563,8 +563,8 @@ std::string NumberToText(T value) {
 }
 }  // namespace
 
-void DataWriter::Float(float value) { Raw(NumberToText(value)); }
-void DataWriter::Double(double value) { Raw(NumberToText(value)); }
+void DataWriter::Float(float value) { RawJson(NumberToText(value)); }
+void DataWriter::Double(double value) { RawJson(NumberToText(value)); }
 
 void WriteData(const void* value, const DataType& type, DataWriter& writer) {
   switch (type.kind) {

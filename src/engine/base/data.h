@@ -29,7 +29,7 @@ class DataNode {
   bool IsList() const { return kind == Kind::List; }
   bool IsMap() const { return kind == Kind::Map; }
   bool IsText() const { return kind == Kind::Text; }
-  size_t Count() const;
+  size_t CountChildren() const;
   const DataNode* Find(std::string_view key) const;  // the member of this map, or null
 
   // Logs an error as "file:line: message".
@@ -101,17 +101,17 @@ bool Read(T& value, const DataNode& node, DataStyle style = DataStyle::Asset) {
 class DataWriter {
  public:
   void Key(std::string_view key);
-  void Bool(bool value) { Raw(value ? "true" : "false"); }
-  void Int(int64_t value) { Raw(std::to_string(value)); }
+  void Bool(bool value) { RawJson(value ? "true" : "false"); }
+  void Int(int64_t value) { RawJson(std::to_string(value)); }
   void Float(float value);  // the fewest digits that give the same value again, always with a fraction or an exponent
   void Double(double value);
   void Text(std::string_view text);
-  void Raw(std::string_view json);  // adds a value that is already JSON, such as the digits of a big number
+  void RawJson(std::string_view json);  // adds a value that is already JSON, such as the digits of a big number
   void BeginList() { Open('['); }
   void EndList() { Close(']'); }
   void BeginMap() { Open('{'); }
   void EndMap() { Close('}'); }
-  std::string Take() { return std::move(text_); }
+  std::string TakeJson() { return std::move(text_); }
 
  private:
   void Open(char bracket);
@@ -129,10 +129,10 @@ void Write(const T& value, DataWriter& writer) {
 // Returns the value as compact JSON, as in saves: all fields in the order of their definition, and enumerations as
 // numbers. Only as keys of a map, enumerations are written by name.
 template <class T>
-std::string WriteText(const T& value) {
+std::string ToJson(const T& value) {
   DataWriter writer;
   Write(value, writer);
-  return writer.Take();
+  return writer.TakeJson();
 }
 
 namespace fields {
@@ -152,6 +152,6 @@ struct Codec<std::optional<T>> {
   }
   static void Write(const std::optional<T>& value, DataWriter& writer) {
     if (value) return ::Write(*value, writer);
-    writer.Raw("null");
+    writer.RawJson("null");
   }
 };

@@ -48,20 +48,20 @@
 
 #define FIELDS(...)                                  \
   template <class Visitor>                           \
-  void EachField(Visitor&& visit) {                  \
+  void ForEachField(Visitor&& visit) {               \
     (void)visit;                                     \
     ENGINE_FOR_EACH(ENGINE_VISIT_FIELD, __VA_ARGS__) \
   }
 #define FIELDS_AFTER(Base, ...)                      \
   using FieldsBefore = Base;                         \
   template <class Visitor>                           \
-  void EachField(Visitor&& visit) {                  \
-    Base::EachField(visit);                          \
+  void ForEachField(Visitor&& visit) {               \
+    Base::ForEachField(visit);                       \
     ENGINE_FOR_EACH(ENGINE_VISIT_FIELD, __VA_ARGS__) \
   }
 #define PROPERTIES(...)                                 \
   template <class Visitor>                              \
-  void EachProperty(Visitor&& visit) const {            \
+  void ForEachProperty(Visitor&& visit) const {         \
     ENGINE_FOR_EACH(ENGINE_VISIT_PROPERTY, __VA_ARGS__) \
   }
 
@@ -86,8 +86,8 @@ class EnumNames {
   explicit EnumNames(std::vector<Entry> entries);
 
   const std::vector<Entry>& Entries() const { return entries_; }  // in the order of their definition
-  std::string_view NameOf(int64_t value) const;                   // "" if no member has this value
-  const int64_t* ValueOf(std::string_view name) const;            // null if no member has this name
+  std::string_view FindName(int64_t value) const;                 // "" if no member has this value
+  const int64_t* FindValue(std::string_view name) const;          // null if no member has this name
 
  private:
   std::vector<Entry> entries_, byValue_, byName_;
@@ -115,12 +115,12 @@ concept NamedEnum = std::is_enum_v<T> && requires(T value) {
 // The member's name, or the digits of a value that no member has.
 template <NamedEnum E>
 std::string Name(E value) {
-  const std::string_view name = NamesOf(value).NameOf(int64_t(value));
+  const std::string_view name = NamesOf(value).FindName(int64_t(value));
   return name.empty() ? std::to_string(int64_t(value)) : std::string(name);
 }
 template <NamedEnum E>
 std::optional<E> Parse(std::string_view name) {
-  const int64_t* value = NamesOf(E{}).ValueOf(name);
+  const int64_t* value = NamesOf(E{}).FindValue(name);
   return value ? std::optional(E(*value)) : std::nullopt;
 }
 
@@ -132,7 +132,7 @@ inline constexpr auto members = MembersOf(E{});
 // list of all values, one value for all members, or nothing:
 //   constexpr EnumArray<Tier, float> shares({0.5f, 0.3f, 0.2f, 0});
 template <NamedEnum E, class T>
-class PerMember : public std::array<T, members<E>.size()> {
+class EnumArray : public std::array<T, members<E>.size()> {
   using Values = std::array<T, members<E>.size()>;
   static_assert(
       [] {
@@ -143,10 +143,10 @@ class PerMember : public std::array<T, members<E>.size()> {
       "the values of this enumeration aren't 0, 1, 2 ...: use a map");
 
  public:
-  constexpr PerMember() : Values{} {}
-  explicit constexpr PerMember(const T& all) { this->fill(all); }
+  constexpr EnumArray() : Values{} {}
+  explicit constexpr EnumArray(const T& all) { this->fill(all); }
   template <size_t count>
-  constexpr PerMember(const T (&values)[count]) : Values(std::to_array(values)) {
+  constexpr EnumArray(const T (&values)[count]) : Values(std::to_array(values)) {
     static_assert(count == members<E>.size(), "a member has no value, or there are too many");
   }
   constexpr T& operator[](E member) { return Values::operator[](size_t(member)); }
@@ -221,7 +221,7 @@ concept HasCodec = requires(T& value, const DataNode& node, DataStyle style) {
 };
 template <class T>
 concept HasFields = requires(T& value) {
-  value.EachField([](std::string_view, auto&) {});
+  value.ForEachField([](std::string_view, auto&) {});
 };
 template <class T>
 concept IsMap = requires {
@@ -298,13 +298,13 @@ DataType MakeDataType() {
     if constexpr (requires { requires std::is_default_constructible_v<typename T::FieldsBefore>; })
       type.base = &DataTypeOf<typename T::FieldsBefore>;
     T probe{};
-    probe.EachField([&]<class F>(std::string_view name, F& field) {
+    probe.ForEachField([&]<class F>(std::string_view name, F& field) {
       const size_t offset = reinterpret_cast<const char*>(&field) - reinterpret_cast<const char*>(&probe);
       type.fields.push_back({name, offset, &DataTypeOf<F>});
     });
-    if constexpr (requires(const T& value) { value.EachProperty([](std::string_view, const auto&) {}); })
+    if constexpr (requires(const T& value) { value.ForEachProperty([](std::string_view, const auto&) {}); })
       type.writeProperties = [](const void* value, DataWriter& writer) {
-        static_cast<const T*>(value)->EachProperty(
+        static_cast<const T*>(value)->ForEachProperty(
             [&](std::string_view name, const auto& property) { WriteValue(name, property, writer); });
       };
   }

@@ -6,16 +6,19 @@
 
 #include "engine/base/data.h"
 
-Rect Matrix::Around(const Rect& r) const {
-  const Vec2 first = Point(r.min);
-  return Rect{first, first}.With(Point({r.max.x, r.min.y})).With(Point(r.max)).With(Point({r.min.x, r.max.y}));
+Rect Matrix::TransformBounds(const Rect& r) const {
+  const Vec2 first = TransformPoint(r.min);
+  return Rect{first, first}
+      .ExpandedTo(TransformPoint({r.max.x, r.min.y}))
+      .ExpandedTo(TransformPoint(r.max))
+      .ExpandedTo(TransformPoint({r.min.x, r.max.y}));
 }
 
 Matrix Matrix::Inverse() const {
   const float determinant = Determinant();
   if (determinant == 0) return {0, 0, 0, 0, {}};
   Matrix inverse{d / determinant, -b / determinant, -c / determinant, a / determinant, {}};
-  inverse.shift = -inverse.Vector(shift);
+  inverse.translation = -inverse.TransformVector(translation);
   return inverse;
 }
 
@@ -38,7 +41,7 @@ Color Lerp(Color from, Color to, float ratio) {
 namespace {
 template <size_t N>
 bool ReadNumbers(std::array<float*, N> numbers, const DataNode& node, DataStyle style) {
-  if (!node.IsList() || node.Count() != N) return false;
+  if (!node.IsList() || node.CountChildren() != N) return false;
   size_t index = 0;
   for (const DataNode& number : node)
     if (!ReadData(numbers[index++], DataTypeOf<float>(), number, style)) return false;

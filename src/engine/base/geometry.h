@@ -37,7 +37,7 @@ inline constexpr float pi = 3.14159265358979f;
 inline float ToRadians(float degrees) { return degrees * (pi / 180); }
 inline float ToDegrees(float radians) { return radians * (180 / pi); }
 inline float AngleOf(Vec2 direction) { return ToDegrees(std::atan2(direction.y, direction.x)); }
-inline Vec2 Towards(float degrees) { return {std::cos(ToRadians(degrees)), std::sin(ToRadians(degrees))}; }
+inline Vec2 DirectionOf(float degrees) { return {std::cos(ToRadians(degrees)), std::sin(ToRadians(degrees))}; }
 inline float Lerp(float from, float to, float ratio) { return from + (to - from) * ratio; }
 inline Vec2 Lerp(Vec2 from, Vec2 to, float ratio) { return from + (to - from) * ratio; }
 
@@ -51,7 +51,7 @@ struct Rect {
   bool Overlaps(const Rect& r) const {
     return min.x < r.max.x && r.min.x < max.x && min.y < r.max.y && r.min.y < max.y;
   }
-  Rect With(Vec2 p) const {  // this rectangle, enlarged to contain the point
+  Rect ExpandedTo(Vec2 p) const {  // this rectangle, enlarged to contain the point
     return {{std::min(min.x, p.x), std::min(min.y, p.y)}, {std::max(max.x, p.x), std::max(max.y, p.y)}};
   }
   Rect Intersection(const Rect& r) const {
@@ -77,18 +77,18 @@ Color Lerp(Color from, Color to, float ratio);
 // An affine transform: scales first, then rotates, then moves by `translation`.
 struct Matrix {
   float a = 1, b = 0, c = 0, d = 1;  // (a, b) and (c, d) are the transformed vectors (1, 0) and (0, 1)
-  Vec2 shift;
+  Vec2 translation;
 
   static Matrix Compose(Vec2 position, float degrees, Vec2 scale) {
-    const Vec2 axis = degrees == 0 ? Vec2{1, 0} : Towards(degrees);
+    const Vec2 axis = degrees == 0 ? Vec2{1, 0} : DirectionOf(degrees);
     return {axis.x * scale.x, axis.y * scale.x, -axis.y * scale.y, axis.x * scale.y, position};
   }
-  Vec2 Point(Vec2 p) const { return {a * p.x + c * p.y + shift.x, b * p.x + d * p.y + shift.y}; }
-  Vec2 Vector(Vec2 v) const { return {a * v.x + c * v.y, b * v.x + d * v.y}; }
-  Rect Around(const Rect& r) const;          // the smallest rectangle around the transformed corners of `r`
-  Matrix operator*(const Matrix& m) const {  // applies `m` first, then this matrix
-    const Vec2 x = Vector({m.a, m.b}), y = Vector({m.c, m.d});
-    return {x.x, x.y, y.x, y.y, Point(m.shift)};
+  Vec2 TransformPoint(Vec2 p) const { return {a * p.x + c * p.y + translation.x, b * p.x + d * p.y + translation.y}; }
+  Vec2 TransformVector(Vec2 v) const { return {a * v.x + c * v.y, b * v.x + d * v.y}; }
+  Rect TransformBounds(const Rect& r) const;  // the smallest rectangle around the transformed corners of `r`
+  Matrix operator*(const Matrix& m) const {   // applies `m` first, then this matrix
+    const Vec2 x = TransformVector({m.a, m.b}), y = TransformVector({m.c, m.d});
+    return {x.x, x.y, y.x, y.y, TransformPoint(m.translation)};
   }
   float Determinant() const { return a * d - b * c; }
   Matrix Inverse() const;  // a matrix of zeros if the determinant is 0

@@ -7,7 +7,7 @@
 class HandleTarget {
  public:
   int Id() const { return int(id_); }  // never 0, and never used again while the program runs
-  bool IsGone() const { return Find(slot_, id_) == nullptr; }
+  bool IsDestroyed() const { return Find(slot_, id_) == nullptr; }
 
  protected:
   HandleTarget();

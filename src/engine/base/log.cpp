@@ -30,6 +30,6 @@ void WriteLog(LogLevel level, std::string_view text) {
   const std::vector<LogListener*> listeners = Listeners();
   for (auto it = listeners.rbegin(); it != listeners.rend(); ++it) isHandled |= (*it)->callback_(level, text);
   if (isHandled) return;
-  static constexpr PerMember<LogLevel, const char*> prefixes({"", "warning: ", "error: "});
+  static constexpr EnumArray<LogLevel, const char*> prefixes({"", "warning: ", "error: "});
   std::fprintf(level == LogLevel::Log ? stdout : stderr, "%s%.*s\n", prefixes[level], int(text.size()), text.data());
 }

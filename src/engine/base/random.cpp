@@ -20,4 +20,4 @@ float Random::Float(float from, float to) {
   return Lerp(from, to, float(Next() % (steps + 1)) / steps);
 }
 
-Vec2 Random::InCircle(float radius) { return Towards(Float(0, 360)) * (radius * std::sqrt(Float())); }
+Vec2 Random::GetPointInCircle(float radius) { return DirectionOf(Float(0, 360)) * (radius * std::sqrt(Float())); }

@@ -15,7 +15,7 @@ class Random {
   int64_t Int64(int64_t from, int64_t to);
   float Float(float from = 0, float to = 1);  // both limits are possible results
   bool Chance(float probability) { return probability > 0 && Float() <= probability; }
-  Vec2 InCircle(float radius = 1);  // a random point, evenly distributed over the circle's area
+  Vec2 GetPointInCircle(float radius = 1);  // a random point, evenly distributed over the circle's area
 
   template <class List>
   auto& Pick(List& list) {  // returns a random element; the list must not be empty

@@ -22,9 +22,9 @@ size_t CountDifferences(std::string_view a, std::string_view b) {
 }
 }  // namespace
 
-bool SameIgnoringCase(std::string_view a, std::string_view b) { return std::ranges::equal(a, b, IsSameLetter); }
+bool IsEqualIgnoringCase(std::string_view a, std::string_view b) { return std::ranges::equal(a, b, IsSameLetter); }
 
-std::string DidYouMean(std::string_view word, const std::vector<std::string_view>& names) {
+std::string SuggestName(std::string_view word, const std::vector<std::string_view>& names) {
   size_t minDifference = 1 + word.size() / 3;
   std::string_view nearest;
   for (const std::string_view name : names)

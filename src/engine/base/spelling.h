@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-bool SameIgnoringCase(std::string_view a, std::string_view b);
+bool IsEqualIgnoringCase(std::string_view a, std::string_view b);
 
 // Returns a text such as ": did you mean \"Knight\"?", or "" if no name is similar to `word`.
-std::string DidYouMean(std::string_view word, const std::vector<std::string_view>& names);
+std::string SuggestName(std::string_view word, const std::vector<std::string_view>& names);

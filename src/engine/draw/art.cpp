@@ -76,7 +76,7 @@ class RecipeStore {
     return store;
   }
   RecipeStore() {
-    for (const std::string& name : AssetNames("art")) {
+    for (const std::string& name : FindAssetNames("art")) {
       const size_t slash = name.find('/');
       Add(DataFile::Load(AssetPath("art/" + name + ".json")), slash == std::string::npos ? "" : name.substr(0, slash));
     }
@@ -185,7 +185,7 @@ class RecipeComposer {
       if (member == members.end()) continue;
       Context slotContext = context;
       slotContext.layer = FindLayerIndex(slot.layer, *member->second);
-      slotContext.transform.shift = GetSlotPosition(slot);
+      slotContext.transform.translation = GetSlotPosition(slot);
       AddPart(*member->second, slotContext);
     }
     for (Layer& layer : layers_) FlushOutline(layer);
@@ -564,7 +564,8 @@ std::string MakeSvg(const std::vector<const Layer*>& layers, const Rect& bounds)
         const Matrix& m = paint.emojiTransform;
         svg += fmt::format(
             R"svg(<image href="{}" transform="matrix({:.4g} {:.4g} {:.4g} {:.4g} {:.5g} {:.5g})" stroke-width="{:.4g}"/>)svg",
-            paint.emoji, m.a, m.b, m.c, m.d, m.shift.x - bounds.min.x, m.shift.y - bounds.min.y, paint.strokeWidth);
+            paint.emoji, m.a, m.b, m.c, m.d, m.translation.x - bounds.min.x, m.translation.y - bounds.min.y,
+            paint.strokeWidth);
         continue;
       }
       if (paint.fill.find(">>") != std::string::npos)
@@ -645,7 +646,7 @@ std::optional<ArtSource> FindArt(std::string_view name) {
   return source;
 }
 
-std::vector<std::string> ArtNames() {
+std::vector<std::string> GetArtNames() {
   std::vector<std::string> names;
   for (const auto& [name, recipe] : RecipeStore::Get().All()) names.push_back(name);
   return names;
@@ -673,7 +674,7 @@ std::optional<ArtFigure> FindFigure(std::string_view name) {
 
 const std::string& FindFigureClips(std::string_view name) {
   static const std::set<std::string, CaseInsensitiveLess> clipSets = [] {
-    const std::vector<std::string> names = AssetNames("clips");
+    const std::vector<std::string> names = FindAssetNames("clips");
     return std::set<std::string, CaseInsensitiveLess>(names.begin(), names.end());
   }();
   auto& clipSetCache = RecipeStore::Get().clipSetsByFigure;

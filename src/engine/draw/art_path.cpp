@@ -83,7 +83,7 @@ void ArtPath::Arc(Vec2 from, Vec2 radius, float rotation, bool large, bool sweep
   Vec2 r{std::abs(radius.x), std::abs(radius.y)};
   if (r.x == 0 || r.y == 0 || from == to) return Line(to);
   const Matrix rotate = Matrix::Compose({}, rotation, {1, 1}), back = rotate.Inverse();
-  const Vec2 half = back.Vector((from - to) / 2);
+  const Vec2 half = back.TransformVector((from - to) / 2);
   const float radiusRatio = half.x * half.x / (r.x * r.x) + half.y * half.y / (r.y * r.y);
   if (radiusRatio > 1) r *= std::sqrt(radiusRatio);
   const float a = r.x * r.x * half.y * half.y + r.y * r.y * half.x * half.x;
@@ -97,14 +97,14 @@ void ArtPath::Arc(Vec2 from, Vec2 radius, float rotation, bool large, bool sweep
   if (!sweep && angle > 0) angle -= 2 * pi;
 
   Matrix transform = rotate * Matrix::Compose(center, 0, r);
-  transform.shift += (from + to) / 2;
+  transform.translation += (from + to) / 2;
   const int arcCount = std::max(1, int(std::ceil(std::abs(angle) / (pi / 2) - 1e-3f)));
   const float arcAngle = angle / float(arcCount), handle = 4 / 3.f * std::tan(arcAngle / 4);
   for (int i = 0; i < arcCount; ++i) {
     const float t = first + arcAngle * float(i), u = t + arcAngle;
     const Vec2 p{std::cos(t), std::sin(t)}, q{std::cos(u), std::sin(u)};
-    Curve(transform.Point(p + Vec2{-p.y, p.x} * handle), transform.Point(q - Vec2{-q.y, q.x} * handle),
-          i + 1 == arcCount ? to : transform.Point(q));
+    Curve(transform.TransformPoint(p + Vec2{-p.y, p.x} * handle),
+          transform.TransformPoint(q - Vec2{-q.y, q.x} * handle), i + 1 == arcCount ? to : transform.TransformPoint(q));
   }
 }
 
@@ -208,7 +208,7 @@ bool ArtPath::Parse(std::string_view text) {
 
 void ArtPath::Transform(const Matrix& matrix) {
   for (Command& command : commands_)
-    for (Vec2& point : command.points) point = matrix.Point(point);
+    for (Vec2& point : command.points) point = matrix.TransformPoint(point);
 }
 
 Rect ArtPath::Bounds() const {
@@ -220,13 +220,14 @@ Rect ArtPath::Bounds() const {
     if (command.letter == 'C') {
       for (float t = 0.125f; t < 1; t += 0.125f) {
         const float u = 1 - t;
-        box = box.With(current * (u * u * u) + p[0] * (3 * u * u * t) + p[1] * (3 * u * t * t) + p[2] * (t * t * t));
+        box = box.ExpandedTo(current * (u * u * u) + p[0] * (3 * u * u * t) + p[1] * (3 * u * t * t) +
+                             p[2] * (t * t * t));
       }
       current = p[2];
     } else {
       current = p[0];
     }
-    box = box.With(current);
+    box = box.ExpandedTo(current);
   }
   return box;
 }

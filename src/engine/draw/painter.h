@@ -7,7 +7,7 @@
 
 #include "engine/base/geometry.h"
 #include "engine/draw/picture.h"
-#include "engine/draw/text.h"
+#include "engine/draw/text_layout.h"
 
 struct PaintStyle {
   Color tint;

@@ -583,7 +583,7 @@ Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* pict
   for (size_t i = 0; i < corners.size(); ++i) {
     const SDL_FPoint a = corners[i].position, b = corners[i + 1 < corners.size() ? i + 1 : 0].position;
     if (corners[i].color.a != 255 || (a.x != b.x && a.y != b.y)) return {};
-    box = box.With({a.x, a.y});
+    box = box.ExpandedTo({a.x, a.y});
   }
   if (!picture) return box;
   const TextureMapping mapping(corners, *picture);

@@ -6,9 +6,9 @@
 
 #include <memory>
 
-#include "engine/draw/painter_crew.h"
 #include "engine/draw/painter_fill.h"
 #include "engine/draw/painter_target.h"
+#include "engine/draw/thread_pool.h"
 
 class MemoryTarget final : public PaintTarget {
  public:
@@ -26,7 +26,9 @@ class MemoryTarget final : public PaintTarget {
   bool Show(const PaintedFrame& frame) override;
   void RedrawAll() override;
 
-  const std::vector<SDL_Rect>& Changed() const { return changedAreas_; }  // the areas that the last frame has changed
+  const std::vector<SDL_Rect>& GetChangedAreas() const {
+    return changedAreas_;
+  }  // the areas that the last frame has changed
 
  private:
   struct Layer {

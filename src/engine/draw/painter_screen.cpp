@@ -27,7 +27,7 @@ ScreenPainter::ScreenPainter(PaintTarget& target) : target_(target), memoryLimit
 
 // ---- frames ----
 
-void ScreenPainter::Begin(Color background) {
+void ScreenPainter::BeginFrame(Color background) {
   size_ = target_.Size();
   layoutScale_ = std::max(0.05f, std::min(size_.x / 1080, size_.y / 1920));
   SetView({});
@@ -44,7 +44,7 @@ void ScreenPainter::Begin(Color background) {
   openFades_.clear();
 }
 
-bool ScreenPainter::End() { return !arePicturesMissing_; }
+bool ScreenPainter::EndFrame() { return !arePicturesMissing_; }
 
 void ScreenPainter::WaitForPictures(double seconds) {
   using Clock = std::chrono::steady_clock;
@@ -164,7 +164,7 @@ void ScreenPainter::AddShape(std::span<const SDL_Vertex> corners) {
   const Rect& clip = clips_.back();
   const auto at = [](const SDL_Vertex& corner) { return Vec2{corner.position.x, corner.position.y}; };
   Rect box{at(corners[0]), at(corners[0])};
-  for (const SDL_Vertex& corner : corners) box = box.With(at(corner));
+  for (const SDL_Vertex& corner : corners) box = box.ExpandedTo(at(corner));
   if (!box.Overlaps(clip)) return;
 
   const Rect visibleBounds = clip.Intersection(box);
@@ -210,7 +210,7 @@ void ScreenPainter::PushClip(const Rect& area, const Matrix& transform) {
 
 // Returns the bounds of an area on the screen, limited to the clip area.
 Rect ScreenPainter::VisibleBounds(const Matrix& toScreen, const Rect& area) const {
-  return clips_.back().Intersection(toScreen.Around(area));
+  return clips_.back().Intersection(toScreen.TransformBounds(area));
 }
 
 void ScreenPainter::PopClip() {
@@ -254,7 +254,7 @@ void ScreenPainter::EndFade() {
   }
   fade.last = int(frame_.shapes.size());
   if (!shapes.empty()) fade.box = shapes[0].box;
-  for (const PaintedShape& shape : shapes) fade.box = fade.box.With(shape.box.min).With(shape.box.max);
+  for (const PaintedShape& shape : shapes) fade.box = fade.box.ExpandedTo(shape.box.min).ExpandedTo(shape.box.max);
 }
 
 // ---- pictures ----
@@ -286,8 +286,8 @@ void ScreenPainter::AddPictureShapes(const Picture& picture, const Matrix& toScr
 // Adds the whole picture, stretched over an area.
 void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, const Rect& area) {
   const Image& image = brush.image;
-  Vec2 corner = toScreen.Point({area.min.x, area.max.y});
-  Vec2 right = toScreen.Vector({area.Size().x, 0}), down = toScreen.Vector({0, -area.Size().y});
+  Vec2 corner = toScreen.TransformPoint({area.min.x, area.max.y});
+  Vec2 right = toScreen.TransformVector({area.Size().x, 0}), down = toScreen.TransformVector({0, -area.Size().y});
   Vec2 low, high = image.size;
   // A large picture that is drawn at its own size needs no filtering, which would take half of the drawing time. For
   // this, its texture coordinates are moved to whole pixels. Its edges are only rounded to 1/64 pixel, so that
@@ -328,10 +328,11 @@ void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, c
   const Vec2 texel = image.region.texel;
   const Vec2 low = (image.region.corner + art.min.Times(image.pixelsPerUnit)).Times(texel);
   const Vec2 high = (image.region.corner + art.max.Times(image.pixelsPerUnit)).Times(texel);
-  const SDL_Vertex corners[] = {{ToSdl(toScreen.Point({area.min.x, area.max.y})), brush.color, {low.x, low.y}},
-                                {ToSdl(toScreen.Point(area.max)), brush.color, {high.x, low.y}},
-                                {ToSdl(toScreen.Point({area.max.x, area.min.y})), brush.color, {high.x, high.y}},
-                                {ToSdl(toScreen.Point(area.min)), brush.color, {low.x, high.y}}};
+  const SDL_Vertex corners[] = {
+      {ToSdl(toScreen.TransformPoint({area.min.x, area.max.y})), brush.color, {low.x, low.y}},
+      {ToSdl(toScreen.TransformPoint(area.max)), brush.color, {high.x, low.y}},
+      {ToSdl(toScreen.TransformPoint({area.max.x, area.min.y})), brush.color, {high.x, high.y}},
+      {ToSdl(toScreen.TransformPoint(area.min)), brush.color, {low.x, high.y}}};
   AddShape(corners);
 }
 
@@ -356,7 +357,7 @@ void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part,
     const size_t count = std::min(part.size(), std::size(corners));
     for (size_t i = 0; i < count; ++i) {
       const Vec2 art = Vec2{part[i].x, 1 - part[i].y}.Times(size);
-      corners[i] = {ToSdl(toScreen.Point(corner + part[i].Times(size))), brush.color,
+      corners[i] = {ToSdl(toScreen.TransformPoint(corner + part[i].Times(size))), brush.color,
                     ToSdl((image.region.corner + art.Times(image.pixelsPerUnit)).Times(texel))};
     }
     AddShape({corners, count});
@@ -434,7 +435,7 @@ void ScreenPainter::DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toSc
   SetFill(cachedGlyph.region.picture);
 
   const Vec2 glyphSize = cachedGlyph.size;
-  const Vec2 pen = toScreen.Point(glyph.position + Vec2{shift, glyph.size * (1 - capHeight) / 2});
+  const Vec2 pen = toScreen.TransformPoint(glyph.position + Vec2{shift, glyph.size * (1 - capHeight) / 2});
   Vec2 corner, right, down;
   if (toScreen.b == 0 && toScreen.c == 0 && toScreen.a > 0 && std::abs(ratio - 1) < 0.03f) {
     // Glyphs that aren't rotated are placed on whole pixels, which makes them sharp.
@@ -442,7 +443,7 @@ void ScreenPainter::DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toSc
     right = {glyphSize.x, 0}, down = {0, glyphSize.y};
   } else {
     const float unit = ratio / scale;
-    const Vec2 x = toScreen.Vector({unit, 0}), y = toScreen.Vector({0, -unit});
+    const Vec2 x = toScreen.TransformVector({unit, 0}), y = toScreen.TransformVector({0, -unit});
     corner = pen - x * cachedGlyph.pen.x - y * cachedGlyph.pen.y;
     right = x * glyphSize.x, down = y * glyphSize.y;
   }
@@ -461,7 +462,7 @@ void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& tran
   if (convex.size() < 3 || color.a == 0) return;
   const Matrix toScreen = ToScreen(transform);
   points_.clear();
-  for (const Vec2 point : convex) points_.push_back(toScreen.Point(point));
+  for (const Vec2 point : convex) points_.push_back(toScreen.TransformPoint(point));
   const size_t count = points_.size();
   float area = 0;
   for (size_t i = 0; i < count; ++i) area += points_[i].Cross(points_[(i + 1) % count]);
@@ -497,7 +498,8 @@ void ScreenPainter::DrawLine(std::span<const Vec2> points, float width, const Ma
   const Matrix toScreen = ToScreen(transform);
   points_.clear();
   for (const Vec2 point : points)
-    if (const Vec2 next = toScreen.Point(point); points_.empty() || (next - points_.back()).SquaredLength() > 0.01f)
+    if (const Vec2 next = toScreen.TransformPoint(point);
+        points_.empty() || (next - points_.back()).SquaredLength() > 0.01f)
       points_.push_back(next);
   closed = closed && points_.size() > 2;
   if (closed && (points_.front() - points_.back()).SquaredLength() <= 0.01f) points_.pop_back();

@@ -14,9 +14,9 @@ class ScreenPainter final : public Painter {
  public:
   explicit ScreenPainter(PaintTarget& target);
 
-  void Begin(Color background);
+  void BeginFrame(Color background);
   // Returns false if some pictures aren't ready yet. They appear in a later frame.
-  bool End();
+  bool EndFrame();
   // Returns the area of the missing pictures, relative to the screen's area.
   float GetMissingRatio() const { return missingPixels_ / std::max(1.f, size_.x * size_.y); }
   bool Show() { return target_.Show(frame_); }  // returns false if nothing has changed since the last frame

@@ -1,5 +1,5 @@
 // Everything that is drawn comes from vector art, which is found by name. A picture is turned into pixels when it is
-// first drawn, at the size that the screen needs. FindArt and ArtNames are defined in art.cpp.
+// first drawn, at the size that the screen needs. FindArt and GetArtNames are defined in art.cpp.
 #pragma once
 
 #include <optional>
@@ -20,7 +20,7 @@ struct ArtSource {
 // Finds art by name. "folder/name" is a recipe in any file of that folder below assets/art. "folder/name#Layer" is one
 // layer of a figure. "emoji/🍔" is a glyph of the emoji font with an ink outline.
 std::optional<ArtSource> FindArt(std::string_view name);
-std::vector<std::string> ArtNames();
+std::vector<std::string> GetArtNames();
 
 class Picture {
  public:

@@ -70,7 +70,7 @@ void WriteCached(const std::string& path, const Pixels& pixels) {
     return;
   const FileHeader header{uint32_t(pixels.width), uint32_t(pixels.height), uint32_t(compressedSize),
                           uint32_t(adler32(1, compressed.data(), uInt(compressedSize)))};
-  const std::string unfinished = UnfinishedName(path);
+  const std::string unfinished = TemporaryFileName(path);
   std::ofstream file(unfinished, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&header), sizeof header);
   file.write(reinterpret_cast<const char*>(compressed.data()), std::streamsize(compressedSize));
@@ -161,7 +161,7 @@ Pixels ScaleDown(const Pixels& from, int width, int height) {
 void DrawEmoji(Pixels& target, const Pixels& glyph, const Matrix& toTarget, float outline) {
   const float side = emoji::size.y - 2 * emoji::outline;
   const Vec2 half{float(glyph.width) / side / 2, float(glyph.height) / side / 2};
-  const Rect box = toTarget.Around({-half, half});
+  const Rect box = toTarget.TransformBounds({-half, half});
   const int left = int(std::floor(box.min.x)), top = int(std::floor(box.min.y));
   Pixels transformed{int(std::ceil(box.max.x)) - left, int(std::ceil(box.max.y)) - top, {}};
   transformed.data.reserve(size_t(transformed.width) * size_t(transformed.height));
@@ -172,7 +172,8 @@ void DrawEmoji(Pixels& target, const Pixels& glyph, const Matrix& toTarget, floa
       float sum[4] = {};
       for (int i = 0; i < steps * steps; ++i) {
         const Vec2 inner{(float(i % steps) + 0.5f) / float(steps), (float(i / steps) + 0.5f) / float(steps)};
-        const Vec2 p = (toGlyph.Point(Vec2{float(left + x), float(top + y)} + inner) + half) * side - Vec2{0.5f, 0.5f};
+        const Vec2 p =
+            (toGlyph.TransformPoint(Vec2{float(left + x), float(top + y)} + inner) + half) * side - Vec2{0.5f, 0.5f};
         const int u = int(std::floor(p.x)), v = int(std::floor(p.y));
         for (int j = 0; j < 4; ++j) {
           const int column = u + j % 2, row = v + j / 2;
@@ -242,7 +243,7 @@ Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
     float outline = 0;
     if (std::sscanf(art.svg.c_str() + emojiStart,
                     R"svg(<image href="%63[^"]" transform="matrix(%f %f %f %f %f %f)" stroke-width="%f")svg", glyph,
-                    &m.a, &m.b, &m.c, &m.d, &m.shift.x, &m.shift.y, &outline) == 8)
+                    &m.a, &m.b, &m.c, &m.d, &m.translation.x, &m.translation.y, &outline) == 8)
       DrawEmoji(pixels, RenderEmoji(glyph), Matrix{pixelsPerUnit, 0, 0, pixelsPerUnit, {}} * m,
                 outline * pixelsPerUnit);
     start = art.svg.find('>', emojiStart) + 1;

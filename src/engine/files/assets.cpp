@@ -20,7 +20,7 @@ std::string AssetPath(std::string_view relative) {
   return folder + std::string(relative);
 }
 
-std::vector<std::string> AssetNames(std::string_view folder, std::string_view extension) {
+std::vector<std::string> FindAssetNames(std::string_view folder, std::string_view extension) {
   std::vector<std::string> names;
   std::error_code error;
   const files::path root = AssetPath(folder);

@@ -11,4 +11,4 @@ std::string AssetPath(std::string_view relative);
 
 // Returns the sorted names of all files in assets/<folder> and its subfolders, without `extension`: for
 // assets/templates/units/slime.json, the folder "templates" gives "units/slime".
-std::vector<std::string> AssetNames(std::string_view folder, std::string_view extension = ".json");
+std::vector<std::string> FindAssetNames(std::string_view folder, std::string_view extension = ".json");

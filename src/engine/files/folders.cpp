@@ -162,12 +162,12 @@ std::string MoveFile(const std::string& from, const std::string& to) {
 }
 
 std::string ReplaceFile(const std::string& path, std::string_view bytes) {
-  const std::string temporaryPath = UnfinishedName(path);
+  const std::string temporaryPath = TemporaryFileName(path);
   const std::string error = WriteFile(temporaryPath, bytes);
   return error.empty() ? MoveFile(temporaryPath, path) : error;
 }
 
-std::string UnfinishedName(const std::string& path) {
+std::string TemporaryFileName(const std::string& path) {
   return path + ".new-" + std::to_string(gettid());  // thread IDs are unique on this computer
 }
 

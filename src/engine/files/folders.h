@@ -46,7 +46,7 @@ std::string ReplaceFile(const std::string& path, std::string_view bytes);
 
 // Returns the name of a temporary file in which to write the new content of `path`. No other thread or program uses the
 // same name at the same time.
-std::string UnfinishedName(const std::string& path);
+std::string TemporaryFileName(const std::string& path);
 
 // Returns an unused name under which a damaged file can be kept: "<path>.kept", "<path>.kept-2", ...
 std::string UnreadableFileName(const std::string& path);

@@ -15,7 +15,7 @@ std::string InsertValue(const std::string& text, std::string_view name, std::str
   DataWriter member;
   member.Key(name);
   member.Text(value);
-  const std::string line = "\n  " + member.Take() + ",";
+  const std::string line = "\n  " + member.TakeJson() + ",";
   for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at + 1)) {
     std::string longer = text;
     longer.insert(at + 1, line);
@@ -47,7 +47,7 @@ const DataNode* Settings::Find(std::string_view name) const {
   return file_ && IsMap(*file_) ? file_->Root()->Find(name) : nullptr;
 }
 
-void Settings::ReportStray(std::span<const std::string_view> knownNames) const {
+void Settings::ReportUnknownNames(std::span<const std::string_view> knownNames) const {
   if (!file_ || !IsMap(*file_)) return;
   std::set<std::string_view> foundNames;
   for (const DataNode& member : *file_->Root()) {

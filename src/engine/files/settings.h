@@ -24,7 +24,7 @@ template <class T>
 struct Setting {
   std::string_view name;
   T defaultValue;  // used if the file doesn't contain the setting
-  std::string_view meaning;
+  std::string_view description;
 };
 template <class T>
 Setting(std::string_view, T, std::string_view) -> Setting<T>;
@@ -37,11 +37,11 @@ class Settings {
 
   // Whether the file could be read completely. After a syntax error, a setting that seems to be missing may be in the
   // unreadable part of the file. So don't replace a key that saves depend on, but ask the player to correct the file.
-  bool IsWhole() const { return isValid_; }
+  bool IsValid() const { return isValid_; }
 
   bool Has(std::string_view name) const { return Find(name); }
   template <class T>
-  T Value(std::string_view name, T defaultValue = {}) const {
+  T GetValue(std::string_view name, T defaultValue = {}) const {
     const DataNode* node = Find(name);
     T value{};
     if (node && Read(value, *node, DataStyle::Save)) return value;
@@ -51,8 +51,8 @@ class Settings {
   }
   template <class T>
   auto Value(const Setting<T>& setting) const {
-    return Value<std::conditional_t<std::is_same_v<T, const char*>, std::string, T>>(setting.name,
-                                                                                     setting.defaultValue);
+    return GetValue<std::conditional_t<std::is_same_v<T, const char*>, std::string, T>>(setting.name,
+                                                                                        setting.defaultValue);
   }
 
   // Adds a setting that isn't in the file, such as a key that was created at the first start. The rest of the file
@@ -60,7 +60,7 @@ class Settings {
   bool Add(std::string_view name, std::string_view value);
 
   // Logs a warning for each name in the file that isn't in `knownNames`, and for each name that occurs twice.
-  void ReportStray(std::span<const std::string_view> knownNames) const;
+  void ReportUnknownNames(std::span<const std::string_view> knownNames) const;
 
  private:
   const DataNode* Find(std::string_view name) const;

@@ -243,7 +243,7 @@ void Store::Clear() {
 
 void Store::Flush() {
   LogErrorChange();
-  if (path_.empty() || (!hasChanged_ && !FlushFailed())) return;
+  if (path_.empty() || (!hasChanged_ && !HasFlushFailed())) return;
   std::optional<Entries> copy = entries_;
   hasChanged_ = false;
   {
@@ -261,7 +261,7 @@ bool Store::FlushAndWait() {
     stateChanged_.wait(lock, [this] { return !pendingEntries_ && !isWriting_; });
   }
   LogErrorChange();
-  return !FlushFailed();
+  return !HasFlushFailed();
 }
 
 bool Store::IsFlushing() const {
@@ -269,7 +269,7 @@ bool Store::IsFlushing() const {
   return pendingEntries_ || isWriting_;
 }
 
-std::string Store::FlushError() const {
+std::string Store::GetFlushError() const {
   const std::scoped_lock lock(mutex_);
   return flushError_;
 }

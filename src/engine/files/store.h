@@ -45,7 +45,7 @@ class Store {
   bool Open(const std::string& path);
   bool IsAccessDenied() const { return !deniedFile_.empty(); }
   const std::string& Path() const { return path_; }  // "" if there is no file
-  bool TakeLoss() {
+  bool ConsumeDataLoss() {
     return std::exchange(hasOnlyDamagedFiles_, false);
   }              // returns true once if Open found only damaged files
   void Close();  // waits for the last flush, then removes all entries from memory
@@ -61,8 +61,8 @@ class Store {
   void Flush();
   bool FlushAndWait();      // returns false if the entries could not be written
   bool IsFlushing() const;  // whether the thread is still writing
-  bool FlushFailed() const { return !FlushError().empty(); }
-  std::string FlushError() const;  // the reason why the last finished flush failed; "" if it succeeded
+  bool HasFlushFailed() const { return !GetFlushError().empty(); }
+  std::string GetFlushError() const;  // the reason why the last finished flush failed; "" if it succeeded
 
  private:
   struct Value {

@@ -33,16 +33,17 @@ struct SoundEntry {
 };
 
 namespace synth {
-RANGES(Tone, {"volume", 0, 10}, {"at", 0, 30}, {"pitch", 1, 20000}, {"bend", -60, 60}, {"bendTime", 0, 30},
+RANGES(Tone, {"volume", 0, 10}, {"startTime", 0, 30}, {"pitch", 1, 20000}, {"bend", -60, 60}, {"bendTime", 0, 30},
        {"vibrato", 0, 24}, {"vibratoRate", 0, 100}, {"detune", -1200, 1200}, {"attack", 0, 30}, {"decay", 0.001, 30},
        {"sustain", 0, 1}, {"hold", 0, 30}, {"release", 0, 30}, {"fm", 0, 100}, {"fmRatio", 0.01, 100},
        {"fmDecay", 0, 30}, {"cutoff", 20, 20000}, {"resonance", 0, 1}, {"sweep", -10, 10}, {"sweepTime", 0, 30},
-       {"times", 1, 500}, {"gap", 0.001, 10}, {"loose", 0, 1}, {"growth", 0, 2}, {"steps", -60, 60})
-RANGES(SoundRecipe, {"level", -60, 0}, {"pitch", 0.1, 10}, {"vary", 0, 24}, {"drive", 0, 20}, {"room", 0, 2},
-       {"roomSize", 0.01, 10})
-RANGES(TunePlayer, {"level", -60, 20}, {"pan", -1, 1}, {"room", 0, 2}, {"hold", 0.01, 2})
+       {"repetitions", 1, 500}, {"gap", 0.001, 10}, {"gapVariation", 0, 1}, {"repetitionGain", 0, 2},
+       {"steps", -60, 60})
+RANGES(SoundRecipe, {"level", -60, 0}, {"pitch", 0.1, 10}, {"pitchVariation", 0, 24}, {"drive", 0, 20},
+       {"reverb", 0, 2}, {"reverbSeconds", 0.01, 10})
+RANGES(TunePlayer, {"level", -60, 20}, {"pan", -1, 1}, {"reverb", 0, 2}, {"hold", 0.01, 2})
 RANGES(Tune, {"level", -60, 0}, {"tempo", 20, 400}, {"beats", 1, 16}, {"swing", 0.1, 0.9}, {"ending", 0, 30},
-       {"roomSize", 0.01, 10})
+       {"reverbSeconds", 0.01, 10})
 }  // namespace synth
 
 namespace {
@@ -68,7 +69,7 @@ class Catalogue {
   // The hash of everything that decides how the sound is synthesised. Comments and the format of the files don't change
   // it.
   uint64_t HashOf(const SoundEntry& entry) const {
-    std::string text = entry.tune ? WriteText(*entry.tune) + WriteText(instruments_) : WriteText(entry.recipe);
+    std::string text = entry.tune ? ToJson(*entry.tune) + ToJson(instruments_) : ToJson(entry.recipe);
     uint64_t hash = 14695981039346656037u + synthVersion;
     for (char c : text) hash = (hash ^ uint8_t(c)) * 1099511628211u;
     return hash;
@@ -80,7 +81,7 @@ class Catalogue {
       Read(instruments_, *file->Root());
     std::vector<std::unique_ptr<DataFile>> files;
     std::map<std::string_view, const DataNode*> nodes;
-    for (const std::string& name : AssetNames("sounds/effects"))
+    for (const std::string& name : FindAssetNames("sounds/effects"))
       if (files.push_back(DataFile::Load(AssetPath("sounds/effects/" + name + ".json"))); files.back())
         if (const DataNode* root = files.back()->Root())
           for (const DataNode& node : *root)
@@ -96,7 +97,7 @@ class Catalogue {
             entry.recipe.tones.clear(), entry.length = 0;
     }
     for (const std::string folder : {"sounds/jingles", "sounds/music"})
-      for (const std::string& name : AssetNames(folder))
+      for (const std::string& name : FindAssetNames(folder))
         if (const auto file = DataFile::Load(AssetPath(folder + "/" + name + ".json")); file && file->Root()) {
           SoundEntry& entry = entries_[name];
           Read(entry.tune.emplace(), *file->Root());
@@ -330,19 +331,19 @@ PlayingSound Sound::Play(const SoundSettings& settings) const {
     clip = HasAudioDevice() || (OpenedSpeakers() && settings.loop) ? OpenedSpeakers()->Load(*entry_)
                                                                    : std::make_shared<const SoundClip>();
   SoundSettings variedSettings = settings;
-  if (entry_->recipe.vary > 0) {
+  if (entry_->recipe.pitchVariation > 0) {
     static uint32_t random = 1;  // not the game's generator, because sounds must not change the game
     random = random * 1664525 + 1013904223;
-    variedSettings.pitch *= std::exp2(entry_->recipe.vary * float(int32_t(random)) / 2147483648.0f / 12);
+    variedSettings.pitch *= std::exp2(entry_->recipe.pitchVariation * float(int32_t(random)) / 2147483648.0f / 12);
   }
   const PlayingSound playing(Mixer().Play(std::move(clip), variedSettings));
-  if (begins) begins(entry_->name, variedSettings, playing);
+  if (onSoundStarted) onSoundStarted(entry_->name, variedSettings, playing);
   return playing;
 }
 
-decltype(Sound::begins) Sound::begins;
+decltype(Sound::onSoundStarted) Sound::onSoundStarted;
 
-Samples Sound::Make() const { return entry_ ? Catalogue::Get().Make(*entry_) : Samples{}; }
+Samples Sound::MakeSamples() const { return entry_ ? Catalogue::Get().Make(*entry_) : Samples{}; }
 
 std::vector<std::string> Sound::Names() {
   std::vector<std::string> names;
@@ -374,7 +375,7 @@ void PauseSpeakers(bool paused) {
   if (OpenedSpeakers()) OpenedSpeakers()->Pause(paused);
 }
 
-size_t SoundBytes() {
+size_t GetSoundMemory() {
   size_t bytes = 0;
   for (const auto& [name, entry] : Catalogue::Get().Entries())
     if (const auto clip = entry.clip.lock(); clip && clip->ready) bytes += clip->samples.data.size() * sizeof(int16_t);

@@ -44,12 +44,12 @@ class Sound {
   bool IsTune() const;   // whether it is a melody; two of them at the same time would sound wrong
   PlayingSound Play(const SoundSettings& settings = {}) const;
 
-  Samples Make() const;  // computes and returns the samples, for tests and tools
+  Samples MakeSamples() const;  // computes and returns the samples, for tests and tools
 
   static std::vector<std::string> Names();  // the names of all sounds, sorted
 
   // Called for each sound that starts. Tools set it to record which sounds are played.
-  static std::function<void(std::string_view name, const SoundSettings& settings, PlayingSound playing)> begins;
+  static std::function<void(std::string_view name, const SoundSettings& settings, PlayingSound playing)> onSoundStarted;
 
  private:
   const struct SoundEntry* entry_ = nullptr;
@@ -67,4 +67,4 @@ void CloseSpeakers();
 void OpenRecorder();
 void Record(float* all, float* music, int frames);
 void PauseSpeakers(bool paused);  // pauses all sounds, for example while the window is minimised
-size_t SoundBytes();              // the number of bytes that all sounds occupy in memory
+size_t GetSoundMemory();          // the number of bytes that all sounds occupy in memory

@@ -47,7 +47,7 @@ bool HasSamples(const std::string& path, uint64_t hash) {
 }
 
 void WriteSamples(const std::string& path, uint64_t hash, const Samples& samples) {
-  const std::string temporaryPath = UnfinishedName(path);
+  const std::string temporaryPath = TemporaryFileName(path);
   const FileHeader header{hash, uint64_t(samples.channels), samples.data.size(), ChecksumOf(samples.data)};
   std::ofstream file(temporaryPath, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&header), sizeof header);

@@ -176,16 +176,18 @@ void AddSingleTone(const Tone& tone, float pitch, float holdTime, float volume, 
 }  // namespace
 
 float NoteLength(const Tone& tone, float seconds) {
-  return tone.at + tone.gap * float(tone.times - 1) * (tone.times > 1 ? 1 + tone.loose / float(tone.times - 1) : 1) +
+  return tone.startTime +
+         tone.gap * float(tone.repetitions - 1) *
+             (tone.repetitions > 1 ? 1 + tone.gapVariation / float(tone.repetitions - 1) : 1) +
          SingleToneLength(tone, seconds);
 }
 
 void AddNote(const Tone& tone, float factor, float seconds, uint32_t seed, std::vector<float>& out) {
   Noise random{seed * 747796405u + 1};
   float volume = tone.volume;
-  for (int i = 0; i < tone.times; ++i, volume *= tone.growth) {
-    const float delayed = i && tone.loose ? tone.gap * tone.loose * (0.5f + 0.5f * random.Next()) : 0;
-    const size_t start = size_t((tone.at + tone.gap * float(i) + delayed) * rate);
+  for (int i = 0; i < tone.repetitions; ++i, volume *= tone.repetitionGain) {
+    const float delayed = i && tone.gapVariation ? tone.gap * tone.gapVariation * (0.5f + 0.5f * random.Next()) : 0;
+    const size_t start = size_t((tone.startTime + tone.gap * float(i) + delayed) * rate);
     const float semitones = tone.steps.empty() ? 0 : tone.steps[size_t(i) % tone.steps.size()];
     if (start < out.size())
       AddSingleTone(tone, tone.pitch * factor * std::exp2(semitones / 12), seconds, volume, seed + uint32_t(i),
@@ -195,7 +197,8 @@ void AddNote(const Tone& tone, float factor, float seconds, uint32_t seed, std::
 
 float Length(const SoundRecipe& recipe) {
   // Quiet reverb becomes inaudible sooner, and reverb starts before a tone has faded completely.
-  const float echo = recipe.room > 0 ? recipe.roomSize * std::max(0.1f, 0.6f + std::log10(recipe.room) / 3) : 0;
+  const float echo =
+      recipe.reverb > 0 ? recipe.reverbSeconds * std::max(0.1f, 0.6f + std::log10(recipe.reverb) / 3) : 0;
   float length = 0;
   for (const Tone& tone : recipe.tones) {
     const float end = NoteLength(tone, tone.hold), fading = tone.sustain > 0 ? tone.release : tone.decay;
@@ -211,16 +214,16 @@ Samples Render(const SoundRecipe& recipe) {
 
   float peak = 1e-6f;
   for (float value : out) peak = std::max(peak, std::abs(value));
-  Room room(recipe.roomSize);
+  Room room(recipe.reverbSeconds);
   Filter rumble;  // removes frequencies that are too low to be heard
   rumble.Set(35, 0.3f);
   for (float& value : out) {
     value /= peak;
     if (recipe.drive > 0) value = std::tanh(value * (1 + recipe.drive)) / std::tanh(1 + recipe.drive);
-    if (recipe.room > 0) {
+    if (recipe.reverb > 0) {
       float left = 0, right = 0;
       room.Add(value, left, right);
-      value += recipe.room * (left + right);
+      value += recipe.reverb * (left + right);
     }
     value = rumble.Run(value, FilterKind::HighPass);
   }

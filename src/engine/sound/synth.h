@@ -2,7 +2,7 @@
 // instrument is a list of tones, too, which are played at the pitch of each note. The synthesiser is made for short,
 // soft, friendly sounds.
 //
-//   "Drop": {"level": -18, "room": 0.1, "tones": [
+//   "Drop": {"level": -18, "reverb": 0.1, "tones": [
 //     {"pitch": 600, "bend": -12, "bendTime": 0.05, "decay": 0.12},                       // a rising "blop"
 //     {"wave": "Noise", "filter": "HighPass", "cutoff": 5000, "decay": 0.02, "volume": 0.1} ]}
 //
@@ -27,8 +27,8 @@ ENUM(FilterKind, uint8_t, FILTER_KINDS)
 struct Tone {
   Wave wave = Wave::Sine;
   float volume = 1;
-  float at = 0;       // the start time
-  float pitch = 440;  // in Hz; for an instrument, the pitch of the note A4
+  float startTime = 0;  // the start time
+  float pitch = 440;    // in Hz; for an instrument, the pitch of the note A4
   // The tone starts `bend` semitones away from the pitch and reaches the pitch after `bendTime`.
   float bend = 0, bendTime = 0.1f;
   float vibrato = 0, vibratoRate = 6;  // depth in semitones, rate in Hz
@@ -46,25 +46,26 @@ struct Tone {
   // The filter starts `sweep` octaves away from the cutoff and reaches it after `sweepTime`.
   float sweep = 0, sweepTime = 0.1f;
 
-  int times = 1;                // how often the tone is played, every `gap` seconds
-  float gap = 0.1f, loose = 0;  // `loose` is the ratio by which the gap varies randomly
-  float growth = 1;             // the volume of each repetition, relative to the previous one
-  std::vector<float> steps;     // how many semitones each repetition is higher; the list repeats
+  int repetitions = 1;                 // how often the tone is played, every `gap` seconds
+  float gap = 0.1f, gapVariation = 0;  // `gapVariation` is the ratio by which the gap varies randomly
+  float repetitionGain = 1;            // the volume of each repetition, relative to the previous one
+  std::vector<float> steps;            // how many semitones each repetition is higher; the list repeats
 
-  FIELDS(wave, volume, at, pitch, bend, bendTime, vibrato, vibratoRate, detune, attack, decay, sustain, hold, release,
-         fm, fmRatio, fmDecay, filter, cutoff, resonance, sweep, sweepTime, times, gap, loose, growth, steps)
+  FIELDS(wave, volume, startTime, pitch, bend, bendTime, vibrato, vibratoRate, detune, attack, decay, sustain, hold,
+         release, fm, fmRatio, fmDecay, filter, cutoff, resonance, sweep, sweepTime, repetitions, gap, gapVariation,
+         repetitionGain, steps)
 };
 
 struct SoundRecipe {
-  std::string use;        // the name of another sound, whose values are used unless this recipe replaces them
-  float level = -18;      // perceived loudness, in dB relative to full scale
-  float pitch = 1;        // a factor for the pitch of all tones
-  float vary = 0;         // plays each time up to this many semitones higher or lower, for frequent sounds
-  float drive = 0;        // soft clipping: 1 sounds warm, 4 rough
-  float room = 0;         // amount of reverb
-  float roomSize = 0.6f;  // seconds until the reverb has faded
+  std::string use;             // the name of another sound, whose values are used unless this recipe replaces them
+  float level = -18;           // perceived loudness, in dB relative to full scale
+  float pitch = 1;             // a factor for the pitch of all tones
+  float pitchVariation = 0;    // plays each time up to this many semitones higher or lower, for frequent sounds
+  float drive = 0;             // soft clipping: 1 sounds warm, 4 rough
+  float reverb = 0;            // amount of reverb
+  float reverbSeconds = 0.6f;  // seconds until the reverb has faded
   std::vector<Tone> tones;
-  FIELDS(use, level, pitch, vary, drive, room, roomSize, tones)
+  FIELDS(use, level, pitch, pitchVariation, drive, reverb, reverbSeconds, tones)
 };
 
 float Length(const SoundRecipe& recipe);

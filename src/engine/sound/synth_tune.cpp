@@ -130,7 +130,7 @@ class TuneRenderer {
     player_ = &player;
     playerName_ = &playerName;
     renderedNotes_.clear();
-    lowestNote_ = ParseNote(player.from).value_or(60);
+    lowestNote_ = ParseNote(player.lowestNote).value_or(60);
 
     // Measures the loudness of the instrument with a note of middle pitch, so that all instruments are equally loud.
     if (frames_ > 0) {
@@ -149,10 +149,10 @@ class TuneRenderer {
   std::vector<MelodyNote> melodies;
 
   Samples MixSamples() {
-    Room room(tune_.roomSize);
+    Room room(tune_.reverbSeconds);
     float left, right;
     if (tune_.loop)  // the reverb of the end continues at the beginning
-      for (size_t i = frames_ - std::min(frames_, size_t(tune_.roomSize * soundRate)); i < frames_; ++i)
+      for (size_t i = frames_ - std::min(frames_, size_t(tune_.reverbSeconds * soundRate)); i < frames_; ++i)
         room.Add(reverbInput_[i], left, right);
     for (size_t i = 0; i < frames_; ++i) {
       left = right = 0;
@@ -281,7 +281,7 @@ class TuneRenderer {
     const std::vector<float>& samples = GetOrRenderNote(note, float(length * barSeconds) * player_->hold);
     const float angle = (player_->pan + 1) * std::numbers::pi_v<float> / 4;
     const float left = volume * std::cos(angle), right = volume * std::sin(angle),
-                reverb = volume * player_->room * 0.5f;
+                reverb = volume * player_->reverb * 0.5f;
     size_t at = size_t(seconds * soundRate);
     for (float value : samples) {
       if (at >= frames_) {

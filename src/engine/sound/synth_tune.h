@@ -28,13 +28,13 @@
 namespace synth {
 
 struct TunePlayer {
-  std::string instrument;   // a name in assets/sounds/instruments.json
-  float level = 0;          // in dB, relative to the other players
-  float pan = 0;            // from -1 (left) to 1 (right)
-  float room = 0.2f;        // the amount of reverb
-  float hold = 0.9f;        // the ratio of a note's length for which it is held
-  std::string from = "C4";  // the lowest note that chords may use
-  FIELDS(instrument, level, pan, room, hold, from)
+  std::string instrument;         // a name in assets/sounds/instruments.json
+  float level = 0;                // in dB, relative to the other players
+  float pan = 0;                  // from -1 (left) to 1 (right)
+  float reverb = 0.2f;            // the amount of reverb
+  float hold = 0.9f;              // the ratio of a note's length for which it is held
+  std::string lowestNote = "C4";  // the lowest note that chords may use
+  FIELDS(instrument, level, pan, reverb, hold, lowestNote)
 };
 
 struct TuneSection {
@@ -51,11 +51,11 @@ struct Tune {
   float swing = 0.5f;  // the position of the second half in each beat, from 0 to 1; 0.5 is without swing
   bool loop = true;
   float ending = 1;  // the time in seconds in which the last notes fade, if the tune doesn't loop
-  float roomSize = 1.5f;
+  float reverbSeconds = 1.5f;
   std::map<std::string, TunePlayer> players;
   std::map<std::string, TuneSection> sections;
   std::vector<std::string> order;  // the names of the sections, as they are played
-  FIELDS(level, tempo, beats, swing, loop, ending, roomSize, players, sections, order)
+  FIELDS(level, tempo, beats, swing, loop, ending, reverbSeconds, players, sections, order)
 };
 
 using Instruments = std::map<std::string, std::vector<Tone>>;

@@ -38,7 +38,7 @@ Color ToColor(float number) {
 }  // namespace
 
 bool Codec<ClipKey>::Read(ClipKey& key, const DataNode& node, DataStyle style) {
-  const size_t count = node.Count();
+  const size_t count = node.CountChildren();
   if (!node.IsList() || count < 2 || count > 3) return false;
   auto part = node.begin();
   if (!::Read(key.time, *part, style)) return false;
@@ -50,7 +50,7 @@ bool Codec<ClipKey>::Read(ClipKey& key, const DataNode& node, DataStyle style) {
     return false;
   if (count == 2) return true;
   ++part;
-  key.ease = Curve::Named(part->text);
+  key.ease = Curve::FindByName(part->text);
   return key.ease != nullptr;
 }
 
@@ -70,7 +70,7 @@ float ClipTrack::At(float time) const {
   const ClipKey& from = keys[next - 1];
   if (next == keys.size() || property == ClipProperty::active || property == ClipProperty::picture) return from.value;
   const ClipKey& to = keys[next];
-  const float ratio = (to.ease ? *to.ease : ease).At((time - from.time) / (to.time - from.time));
+  const float ratio = (to.ease ? *to.ease : ease).GetValue((time - from.time) / (to.time - from.time));
   if (property == ClipProperty::tint) return Blend(from.value, to.value, ratio);
   return Lerp(from.value, to.value, ratio);
 }
@@ -244,7 +244,7 @@ void ClipPlayer::Play(const Clip& clip) {
   if (IsEnabled()) ApplyPose();
 }
 
-void ClipPlayer::Sample(float time) {
+void ClipPlayer::JumpTo(float time) {
   if (!current_) Play(), Stop();
   time = std::clamp(time, 0.f, current_->length);
   if (time != time_) {
@@ -267,7 +267,7 @@ void ClipPlayer::OnShown() {
 
 void ClipPlayer::ClipFrame(float seconds) {
   const Time& time = GetWorld().time;
-  if (ignorePause && time.scale <= 0) seconds = time.realFrame;
+  if (ignorePause && time.scale <= 0) seconds = time.realFrameSeconds;
   timeSinceStart_ += seconds;
   if (!isPlaying_ || seconds * speed <= 0) return;
   // Each pass of this loop handles one thing that happens within the frame: an event, or the end of the clip.
@@ -295,7 +295,7 @@ void ClipPlayer::ClipFrame(float seconds) {
       ApplyPose();
       const int startCount = startCount_;
       ended.Emit();
-      if (startCount == startCount_ && IsRunning()) PlayNext();
+      if (startCount == startCount_ && IsRunning()) OnClipEnded();
     }
   }
   if (isPlaying_ && IsRunning()) ApplyPose();
@@ -315,11 +315,11 @@ Color* FindTint(const Object& object) {
 [[gnu::noinline]] float GetVisualProperty(const Object& object, ClipProperty property) {
   switch (property) {
     case ClipProperty::alpha:
-      if (const Box* box = Box::Find(object)) return box->fade;
+      if (const Box* box = Box::Find(object)) return box->opacity;
       if (const Visual* visual = object.Get<Visual>()) return visual->tint.a / 255.f;
       return 1;
     case ClipProperty::amount:
-      if (const Image* image = object.Get<Image>()) return image->amount;
+      if (const Image* image = object.Get<Image>()) return image->fillRatio;
       return 1;
     case ClipProperty::tint:
       if (const Color* tint = FindTint(object)) return ToNumber(*tint);
@@ -335,12 +335,12 @@ Color* FindTint(const Object& object) {
   switch (property) {
     case ClipProperty::alpha:
       if (Box* box = Box::Find(object))
-        box->fade = value;
+        box->opacity = value;
       else if (Visual* visual = object.Get<Visual>())
         visual->tint = visual->tint.WithAlpha(value);
       return;
     case ClipProperty::amount:
-      if (Image* image = object.Get<Image>()) image->amount = value;
+      if (Image* image = object.Get<Image>()) image->fillRatio = value;
       return;
     case ClipProperty::tint:
       if (Color* tint = FindTint(object)) {
@@ -350,7 +350,7 @@ Color* FindTint(const Object& object) {
       }
       return;
     case ClipProperty::count:
-      if (Label* label = object.Get<Label>()) label->Count(value);
+      if (Label* label = object.Get<Label>()) label->SetCountRatio(value);
       return;
     default: return;
   }
@@ -385,9 +385,9 @@ bool HasFigure(const Object& object) { return object.Get<Figure>() || object.Get
 
 void ShowPicture(const Object& object, std::string_view name) {  // "" shows the object's own picture again
   if (Image* image = object.Get<Image>())
-    image->Replace(name);
+    image->ShowTemporaryPicture(name);
   else if (Sprite* sprite = object.Get<Sprite>())
-    sprite->Replace(name);
+    sprite->ShowTemporaryPicture(name);
 }
 }  // namespace
 
@@ -492,12 +492,12 @@ void Animator::EnterState(const AnimatorState& state) {
   Play(*state.loaded);
 }
 
-bool Animator::MustFinish() const { return state_ && state_->finishes && IsPlaying() && !Current()->loop; }
+bool Animator::MustFinish() const { return state_ && state_->mustFinish && IsPlaying() && !GetCurrentClip()->loop; }
 
-void Animator::PlayNext() {
+void Animator::OnClipEnded() {
   const AnimatorState* next = pendingState_;
   if (!next && !state_->next.empty()) next = GetMap().Find(state_->next);
-  if (!next && (!state_->trigger.empty() || state_->finishes)) next = FindStateOfNumber();
+  if (!next && (!state_->trigger.empty() || state_->mustFinish)) next = FindStateOfNumber();
   if (next) EnterState(*next);
 }
 
@@ -543,7 +543,7 @@ void Animator::SetMap(std::string_view name) {
   if (Owner().IsShown()) Animator::OnShown();
 }
 
-std::string_view Animator::State() const { return state_ ? std::string_view(state_->name) : std::string_view(); }
+std::string_view Animator::GetStateName() const { return state_ ? std::string_view(state_->name) : std::string_view(); }
 
 void Animator::ReportError(std::string_view what, std::string_view name) const {
   ReportErrorOnce(fmt::format("clips/{}: there is no {} \"{}\"", map, what, name));

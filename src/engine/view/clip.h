@@ -34,8 +34,8 @@ struct ClipEvent {
   FIELDS(time, name, number)
 };
 
-// `amount` is the amount of an Image. `count` is the ratio by which a Label's numbers are multiplied: "+60" is "+30" at
-// 0.5.
+// `amount` is the `fillRatio` of an Image. `count` is the ratio by which a Label's numbers are multiplied: "+60" is
+// "+30" at 0.5.
 #define CLIP_PROPERTIES(X) \
   X(x, 0)                  \
   X(y, 1)                  \
@@ -92,9 +92,9 @@ class ClipPlayer : public Component {
   void Play() { Play(clip); }
   void Stop() { isPlaying_ = false; }            // keeps the pose
   bool IsPlaying() const { return isPlaying_; }  // also true at speed 0
-  const Clip* Current() const { return current_; }
-  float Position() const { return time_; }  // seconds since the clip's start
-  void Sample(float time);                  // jumps to this time and sets the pose, without sending the skipped events
+  const Clip* GetCurrentClip() const { return current_; }
+  float GetClipTime() const { return time_; }  // seconds since the clip's start
+  void JumpTo(float time);  // jumps to this time and sets the pose, without sending the skipped events
 
   // For blending from one clip to the next: a number that changes when another clip begins, and the seconds since then.
   int GetStartCount() const { return startCount_; }
@@ -113,8 +113,8 @@ class ClipPlayer : public Component {
  protected:
   void OnShown() override;
   void ClipFrame(float seconds) override;
-  virtual void PlayNext() {}  // called after the clip's end, unless a listener has started another clip
-  float LoopCount() const;    // how often the clip was played, with a fraction
+  virtual void OnClipEnded() {}  // called after the clip's end, unless a listener has started another clip
+  float LoopCount() const;       // how often the clip was played, with a fraction
 
  private:
   // A property that clips move: its value without clips, and the value that the clip has set.
@@ -153,8 +153,8 @@ struct AnimatorState {
   // trigger, the number "State" decides.
   std::string next;
   // Triggers and changes of the number wait until the clip has ended. Only PlayState doesn't wait.
-  bool finishes = false;
-  FIELDS(name, clip, value, trigger, next, finishes)
+  bool mustFinish = false;
+  FIELDS(name, clip, value, trigger, next, mustFinish)
   const Clip* loaded = nullptr;
 };
 struct AnimatorMap {
@@ -175,7 +175,7 @@ class Animator : public ClipPlayer {
   void ResetTrigger(std::string_view name);  // removes a trigger that still waits for a state to finish
   void PlayState(std::string_view name);     // enters a state at once, from the start of its clip
   void SetMap(std::string_view name);        // switches to another set of clips; the number "State" keeps its value
-  std::string_view State() const;
+  std::string_view GetStateName() const;
   float StateProgress() const { return LoopCount(); }  // 0..1; more than 1 if the clip has looped
 
   std::string map;  // This is a setting.
@@ -183,7 +183,7 @@ class Animator : public ClipPlayer {
 
  protected:
   void OnShown() override;
-  void PlayNext() override;
+  void OnClipEnded() override;
 
  private:
   const AnimatorMap& GetMap() const;

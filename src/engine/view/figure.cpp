@@ -8,7 +8,7 @@
 #include "engine/base/log.h"
 #include "engine/draw/art.h"
 #include "engine/view/clip.h"
-#include "engine/world/of_world.h"
+#include "engine/world/per_world.h"
 
 COMPONENT(Figure)
 
@@ -131,10 +131,10 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
 
   const size_t count = art_->layers.size();
   FigureArt::Poses poses;
-  const Clip* clip = player_ ? player_->Current() : nullptr;
+  const Clip* clip = player_ ? player_->GetCurrentClip() : nullptr;
   if (clip) {
     const bool isTimingFree = IsTimingFree(*clip);
-    const float time = player_->Position();
+    const float time = player_->GetClipTime();
     art_->Apply(*clip, isTimingFree ? std::fmod(time + phaseRatio_ * clip->length, clip->length) : time, poses);
     if (std::exchange(isFirstDraw_, false))
       // The object was hidden in between (object pools reuse it), so there is no old pose to blend from.
@@ -182,9 +182,9 @@ const FigureArt& FigurePose::Art(std::string_view name) const {
   return *art_;
 }
 
-float FigurePose::Top(std::string_view name) const { return Art(name).top; }
+float FigurePose::GetTop(std::string_view name) const { return Art(name).top; }
 
-Vec2 FigurePose::EndOf(std::string_view name, std::string_view layer) const {
+Vec2 FigurePose::GetLayerEnd(std::string_view name, std::string_view layer) const {
   const FigureArt& art = Art(name);
   int i = art.Find(layer);
   if (i < 0) return {};
@@ -195,13 +195,13 @@ Vec2 FigurePose::EndOf(std::string_view name, std::string_view layer) const {
   }
   for (; i >= 0; i = art.layers[i].parent) {
     const Layer pose = size_t(i) < drawnPose_.size() ? drawnPose_[i] : Layer();
-    end = Matrix::Compose(art.layers[i].pivotOffset + pose.shift, pose.rotation, pose.scale).Point(end);
+    end = Matrix::Compose(art.layers[i].pivotOffset + pose.shift, pose.rotation, pose.scale).TransformPoint(end);
   }
   return end;
 }
 
 Matrix Figure::GetTransform() const {
-  const float scale = size * artUnit;
+  const float scale = size * worldUnitsPerArtUnit;
   return Owner().WorldMatrix() * Matrix::Compose({}, 0, {mirrored ? -scale : scale, scale});
 }
 

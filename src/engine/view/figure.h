@@ -25,9 +25,9 @@ class FigurePose {
   // Draws a figure with its feet at the origin of `transform`. One unit of art is one unit of `transform`.
   void Draw(const Component& owner, std::string_view name, const Matrix& transform, const PaintStyle& style,
             Painter& painter) const;
-  float Top(std::string_view name) const;  // the height of the figure without a clip, in units of art
+  float GetTop(std::string_view name) const;  // the height of the figure without a clip, in units of art
   // Returns the outer end of a layer, such as the head of a hammer, at the position where the layer was last drawn.
-  Vec2 EndOf(std::string_view name, std::string_view layer) const;
+  Vec2 GetLayerEnd(std::string_view name, std::string_view layer) const;
 
  private:
   struct Layer {
@@ -53,8 +53,10 @@ class Figure : public Visual {
   void SetFigure(std::string_view name) { figure = name, pose_.Reset(); }
   void CopyPicture(const Figure& other) { pose_.CopyPose(other.pose_); }
   // These positions are in the world.
-  Vec2 Top() const { return GetTransform().Point({0, pose_.Top(figure)}); }
-  Vec2 EndOf(std::string_view layer) const { return GetTransform().Point(pose_.EndOf(figure, layer)); }
+  Vec2 GetTop() const { return GetTransform().TransformPoint({0, pose_.GetTop(figure)}); }
+  Vec2 GetLayerEnd(std::string_view layer) const {
+    return GetTransform().TransformPoint(pose_.GetLayerEnd(figure, layer));
+  }
 
   std::string figure;     // the name of its art, such as "figure/Knight"
   float size = 1;         // a hero of size 1 is two world units high

@@ -87,7 +87,7 @@ void Particles::Clear() {
   particles_.clear();
 }
 
-void Particles::SetEmission(bool on) {
+void Particles::SetEmitting(bool on) {
   if (isEmitting_ == on) return;
   EmitPending();
   isEmitting_ = on;
@@ -119,9 +119,9 @@ void Particles::EmitPending() const {
       }
     };
     if (emitter.count > 0)
-      emitInSteps(emitter.every > 0 ? emitter.every
-                  : usedRecipe.loop ? effectDuration
-                                    : 0,
+      emitInSteps(emitter.repeatInterval > 0 ? emitter.repeatInterval
+                  : usedRecipe.loop          ? effectDuration
+                                             : 0,
                   [&](double birth) {
                     for (int n = 0; n < emitter.count; ++n) Add(i, birth);
                   });
@@ -156,14 +156,14 @@ void Particles::DrawParticle(const Particle& particle, float age, float life, Pa
   const uint32_t seed = particle.seed;
   const float ratio = age / life;
 
-  const Vec2 direction = Towards(emitter.direction + emitter.spread * (RandomFor(seed, 1) - 0.5f));
+  const Vec2 direction = DirectionOf(emitter.direction + emitter.spread * (RandomFor(seed, 1) - 0.5f));
   const Vec2 start = direction * RandomInRange(emitter.radius, seed, 2),
              speed = direction * RandomInRange(emitter.speed, seed, 3);
   const float flightTime = emitter.drag > 0 ? (1 - std::exp(-emitter.drag * age)) / emitter.drag : age;
   Vec2 position = start + speed * flightTime + emitter.gravity * (age * age / 2);
-  const Matrix& transform = emitter.stays ? particle.transform : Owner().WorldMatrix();
+  const Matrix& transform = emitter.staysInPlace ? particle.transform : Owner().WorldMatrix();
   if (const Object* target = target_.Get()) {
-    const Vec2 distanceToTarget = transform.Inverse().Point(target->WorldPosition()) - start;
+    const Vec2 distanceToTarget = transform.Inverse().TransformPoint(target->WorldPosition()) - start;
     const float distance = distanceToTarget.Length();
     if (pullSpeed_ * age >= distance) return;
     position = start + distanceToTarget * (pullSpeed_ * age / distance);
@@ -171,7 +171,7 @@ void Particles::DrawParticle(const Particle& particle, float age, float life, Pa
 
   float rotation = RandomInRange(emitter.turn, seed, 4) + RandomInRange(emitter.spin, seed, 5) * age;
   if (emitter.aligned) rotation += AngleOf(speed * std::exp(-emitter.drag * age) + emitter.gravity * age);
-  float size = RandomInRange(emitter.size, seed, 6) * artUnit;
+  float size = RandomInRange(emitter.size, seed, 6) * worldUnitsPerArtUnit;
   if (!emitter.sizes.empty()) size *= ValueAt(emitter.sizes, ratio);
   PaintStyle style = Style();
   style.additive |= emitter.additive;

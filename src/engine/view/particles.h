@@ -19,7 +19,7 @@ struct ParticleEmitter {
   std::string picture = "particle/spark";
   float start = 0;            // seconds until this emitter begins
   int count = 0;              // number of particles that appear at once
-  float every = 0;            // seconds after which `count` particles appear again; 0: they appear only once
+  float repeatInterval = 0;   // seconds after which `count` particles appear again; 0: they appear only once
   float rate = 0;             // number of particles that appear one by one per second
   Vec2 life{0.5f, 0.5f};      // lifetime in seconds; this and other pairs are the minimum and the maximum
   Vec2 radius;                // distance from the centre at the start
@@ -35,9 +35,9 @@ struct ParticleEmitter {
   Vec2 spin;                  // speed of the rotation, in degrees per second
   bool aligned = false;       // the picture is rotated in the direction of flight
   bool additive = false;      // additive blending
-  bool stays = false;         // a particle doesn't move with its object after it has appeared
-  FIELDS(picture, start, count, every, rate, life, radius, speed, direction, spread, gravity, drag, size, sizes, colors,
-         turn, spin, aligned, additive, stays)
+  bool staysInPlace = false;  // a particle doesn't move with its object after it has appeared
+  FIELDS(picture, start, count, repeatInterval, rate, life, radius, speed, direction, spread, gravity, drag, size,
+         sizes, colors, turn, spin, aligned, additive, staysInPlace)
 
   mutable const Picture* loaded = nullptr;  // loaded when a particle is first drawn
 };
@@ -58,7 +58,7 @@ class Particles : public Visual {
   void Play();                // starts from the beginning; existing particles stay
   void Stop();                // no new particles appear
   void Clear();               // removes all particles
-  void SetEmission(bool on);  // enables or disables new particles, while the effect's time continues
+  void SetEmitting(bool on);  // enables or disables new particles, while the effect's time continues
   bool IsPlaying() const;     // whether new particles may still appear
   float Duration() const;
   // From now on, particles fly straight to an object and disappear there. Null ends this.
@@ -81,7 +81,7 @@ class Particles : public Visual {
     int emitter;
     uint32_t seed;
     double birth;
-    Matrix transform;  // transform of the object when the particle appeared, for emitters with `stays`
+    Matrix transform;  // transform of the object when the particle appeared, for emitters with `staysInPlace`
   };
   const ParticleRecipe& GetRecipe() const;
   double UpdateTime() const;

@@ -12,14 +12,14 @@ namespace {
 constexpr double minute = 60;  // all times are in seconds
 }
 
-RANGES(PathGrid, {"cell", 0.05, 10})
+RANGES(PathGrid, {"cellSize", 0.05, 10})
 
 RANGES(ClipEvent, {"time", 0, minute})
 RANGES(ClipTrack, {"delay", 0, minute})
 RANGES(Clip, {"length", 0.01, minute})
 RANGES(ClipPlayer, {"speed", 0, 100})
 
-RANGES(ParticleEmitter, {"start", 0, minute}, {"count", 0, 1000}, {"every", 0, minute}, {"rate", 0, 1000},
+RANGES(ParticleEmitter, {"start", 0, minute}, {"count", 0, 1000}, {"repeatInterval", 0, minute}, {"rate", 0, 1000},
        {"life", 0.01, minute}, {"radius", 0, 100}, {"speed", -100, 100}, {"spread", 0, 360}, {"drag", 0, 100},
        {"size", 0, 100}, {"sizes", 0, 100})
 RANGES(ParticleRecipe, {"duration", 0.01, 10 * minute})

@@ -57,7 +57,7 @@ float Tween::Ratio() const {
 }
 
 void Tween::TweenFrame(float seconds) {
-  if (unTimeScale) seconds = GetWorld().time.realFrame;
+  if (unTimeScale) seconds = GetWorld().time.realFrameSeconds;
   if (seconds <= 0) return;
   if (waitTime_ > 0) {
     waitTime_ -= seconds;
@@ -66,7 +66,7 @@ void Tween::TweenFrame(float seconds) {
   if (!std::exchange(activeSound_, true) && startSoundType != -1 && playStartSound) playStartSound(startSoundType);
   curTime += reverse_ ? -seconds : seconds;
   const float ratio = Ratio();
-  Process(onPlayAnimation.At(ratio));
+  Process(onPlayAnimation.GetValue(ratio));
   if (reverse_ ? ratio > 0 : ratio < 1) return;
 
   // The state is changed before the callback is called, so that the callback can change it again.
@@ -83,7 +83,7 @@ void Tween::TweenFrame(float seconds) {
     }
   }
   if (const auto callback = endCallback_) (*callback)();
-  if (onPlayType == TweenPlayType::Loop && IsRunning()) Process(onPlayAnimation.At(Ratio()));
+  if (onPlayType == TweenPlayType::Loop && IsRunning()) Process(onPlayAnimation.GetValue(Ratio()));
 }
 
 // ---- properties ----

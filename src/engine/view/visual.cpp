@@ -18,7 +18,7 @@ COMPONENT(Camera)
 
 // ---- kinds of visuals ----
 
-void Sprite::Replace(std::string_view name) {
+void Sprite::ShowTemporaryPicture(std::string_view name) {
   if (replacement_ == name) return;
   replacement_ = name;
   loaded_ = nullptr;
@@ -28,22 +28,24 @@ void Sprite::Draw(Painter& painter) const {
   const std::string& shown = replacement_.empty() ? picture : replacement_;
   if (shown.empty()) return;
   if (!loaded_) loaded_ = &Picture::Load(shown);
-  const Matrix transform = Owner().WorldMatrix() * Matrix{mirrored ? -artUnit : artUnit, 0, 0, artUnit, {}};
+  const Matrix transform =
+      Owner().WorldMatrix() *
+      Matrix{mirrored ? -worldUnitsPerArtUnit : worldUnitsPerArtUnit, 0, 0, worldUnitsPerArtUnit, {}};
   if (tiled) return DrawTiled(painter, transform);
   if (size == Vec2()) return painter.Draw(*loaded_, transform, Style());
-  const Vec2 artSize = size / artUnit, corner = -artSize.Times(loaded_->Pivot());
+  const Vec2 artSize = size / worldUnitsPerArtUnit, corner = -artSize.Times(loaded_->Pivot());
   painter.DrawStretched(*loaded_, {corner, corner + artSize}, transform, Style());
 }
 
 void Sprite::DrawTiled(Painter& painter, const Matrix& transform) const {
   const float width = loaded_->Size().x, left = -width * loaded_->Pivot().x;
-  const Rect visibleArea = (painter.View() * transform).Inverse().Around({{}, painter.ScreenSize()});
-  const Picture& sidePicture = beside.empty() ? *loaded_ : Picture::Load(beside);
+  const Rect visibleArea = (painter.View() * transform).Inverse().TransformBounds({{}, painter.ScreenSize()});
+  const Picture& loadedSidePicture = sidePicture.empty() ? *loaded_ : Picture::Load(sidePicture);
   for (int i = int(std::floor((visibleArea.min.x - left) / width)); float(i) * width + left < visibleArea.max.x; ++i) {
     const bool isMirrored = i % 2 != 0;
     // Moves a mirrored copy to the position of the unmirrored one.
     const float mirrorOffset = isMirrored ? width + 2 * left : 0;
-    painter.Draw(i == 0 ? *loaded_ : sidePicture,
+    painter.Draw(i == 0 ? *loaded_ : loadedSidePicture,
                  transform * Matrix{isMirrored ? -1.f : 1.f, 0, 0, 1, {float(i) * width + mirrorOffset, 0}}, Style());
   }
 }
@@ -66,7 +68,8 @@ void LineVisual::Draw(Painter& painter) const { painter.DrawLine(points, width, 
 
 void TextVisual::Draw(Painter& painter) const {
   if (std::exchange(isLayoutDirty_, false)) layout_ = LayOutText(text, style);
-  const Matrix transform{artUnit, 0, 0, artUnit, layout_.size.Times({-0.5f, 0.5f}) * artUnit};
+  const Matrix transform{worldUnitsPerArtUnit, 0, 0, worldUnitsPerArtUnit,
+                         layout_.size.Times({-0.5f, 0.5f}) * worldUnitsPerArtUnit};
   painter.DrawText(layout_, style, Owner().WorldMatrix() * transform, layout_.size.x, Style());
 }
 
@@ -171,7 +174,7 @@ class VisualSorter {
     renderState.alpha *= appearance.alpha;
     renderState.slideOffset += slideOffset;
     if (appearance.velocity != Vec2())
-      renderState.movement = appearance.velocity * appearance.GetWorld().time.sinceStep;
+      renderState.movement = appearance.velocity * appearance.GetWorld().time.secondsSinceStep;
     renderStates_.push_back(renderState);
     return uint32_t(renderStates_.size() - 1);
   }
@@ -232,19 +235,19 @@ Matrix Camera::View(Vec2 screenSize, const Object& viewpoint) const {
   const float scale = keepWidth ? std::min(heightScale, screenSize.x / (2 * halfWidth)) : heightScale;
   const Matrix& transform = viewpoint.WorldMatrix();
   return Matrix{scale, 0, 0, scale, screenSize / 2} *
-         Matrix::Compose(transform.shift, transform.Rotation(), {1, 1}).Inverse();
+         Matrix::Compose(transform.translation, transform.Rotation(), {1, 1}).Inverse();
 }
 
-Vec2 Camera::ScreenToWorld(Vec2 pixel) const { return View(Screen::Get().size).Inverse().Point(pixel); }
-Vec2 Camera::WorldToScreen(Vec2 point) const { return View(Screen::Get().size).Point(point); }
+Vec2 Camera::ScreenToWorld(Vec2 pixel) const { return View(Screen::Get().size).Inverse().TransformPoint(pixel); }
+Vec2 Camera::WorldToScreen(Vec2 point) const { return View(Screen::Get().size).TransformPoint(point); }
 
 Rect Camera::VisibleArea() const {
   const Vec2 size = Screen::Get().size;
-  return View(size).Inverse().Around({{}, size});
+  return View(size).Inverse().TransformBounds({{}, size});
 }
 
 void Camera::Draw(Painter& painter) const {
-  painter.SetView(View(painter.ScreenSize(), eye ? *eye : Owner()));
+  painter.SetView(View(painter.ScreenSize(), viewpoint ? *viewpoint : Owner()));
   DrawVisuals(GetWorld().Root(), layers, painter);
 }
 

@@ -16,7 +16,7 @@ class Visual : public Component {
  public:
   virtual void Draw(Painter& painter) const = 0;
 
-  static constexpr float artUnit = 0.01f;  // the size of a unit of art, in world units
+  static constexpr float worldUnitsPerArtUnit = 0.01f;  // the size of a unit of art, in world units
 
   std::string layer = "Object";
   int order = 0;
@@ -52,15 +52,15 @@ class Sprite : public Visual {
  public:
   void Draw(Painter& painter) const override;
   void SetPicture(std::string_view name) { picture = name, loaded_ = nullptr; }
-  void Replace(std::string_view name);  // shows another picture until it is called with ""
+  void ShowTemporaryPicture(std::string_view name);  // shows another picture until it is called with ""
 
   std::string picture;
   // 0: the size of the picture. Otherwise the picture is stretched to this size, without a nine-slice border.
   Vec2 size;
   bool mirrored = false;
-  bool tiled = false;  // repeated to both sides over the whole visible width; every second copy is mirrored
-  std::string beside;  // another picture that is used for the repetitions
-  FIELDS_AFTER(Visual, picture, size, mirrored, tiled, beside)
+  bool tiled = false;       // repeated to both sides over the whole visible width; every second copy is mirrored
+  std::string sidePicture;  // another picture that is used for the repetitions
+  FIELDS_AFTER(Visual, picture, size, mirrored, tiled, sidePicture)
 
  private:
   void DrawTiled(Painter& painter, const Matrix& transform) const;
@@ -114,7 +114,7 @@ class Camera : public Component {
 
   // If set, the world is drawn as seen from this object. So the picture can shake without an effect on ScreenToWorld
   // and the other functions.
-  Handle<Object> eye;
+  Handle<Object> viewpoint;
 
  protected:
   void OnShown() override;

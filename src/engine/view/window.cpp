@@ -15,7 +15,7 @@
 #include <thread>
 
 #include "engine/base/log.h"
-#include "engine/draw/painter_card.h"
+#include "engine/draw/painter_gpu.h"
 #include "engine/files/folders.h"
 #include "engine/view/screen_saver.h"
 #include "engine/view/visual.h"
@@ -344,7 +344,7 @@ bool Window::NextFrame() {
   const double minFrameTime = isVsyncWaiting_ ? frameLength_ - 0.002 : frameLength_ - sleepExcess_;
   if (lastFrame_ && getElapsed() < minFrameTime)
     std::this_thread::sleep_for(std::chrono::duration<double>(minFrameTime - getElapsed()));
-  seconds_ = lastFrame_ ? std::min(getElapsed(), double(Time::longestFrame)) : Time::frameLength;
+  seconds_ = lastFrame_ ? std::min(getElapsed(), double(Time::maxFrameSeconds)) : Time::frameLength;
   // The time by which the sleep was too long; the next one is shorter.
   sleepExcess_ = std::clamp(seconds_ - minFrameTime, 0.0, 0.002);
   lastFrame_ = SDL_GetPerformanceCounter();
@@ -358,9 +358,9 @@ void Window::Draw(World& world) {
   constexpr double maxPictureWait = 0.3;
   constexpr float maxMissingRatio = 0.005f;
   while (true) {
-    painter_->Begin(backgroundColor);
+    painter_->BeginFrame(backgroundColor);
     DrawWorld(world, *painter_);
-    const bool isComplete = painter_->End(), isFirst = pictureTimeout_ > maxPictureWait;
+    const bool isComplete = painter_->EndFrame(), isFirst = pictureTimeout_ > maxPictureWait;
     if (isComplete) pictureTimeout_ = maxPictureWait;
     if (isComplete || pictureTimeout_ <= 0 || (!isFirst && painter_->GetMissingRatio() < maxMissingRatio)) break;
     const uint64_t waitStart = SDL_GetPerformanceCounter();
@@ -373,7 +373,7 @@ void Window::Draw(World& world) {
   isVsyncWaiting_ = hasChanged && renderer_;
   if (isVsyncWaiting_) SDL_RenderPresent(renderer_);
   if (hasChanged && !renderer_) {
-    const std::vector<SDL_Rect>& changed = static_cast<MemoryTarget&>(*target_).Changed();
+    const std::vector<SDL_Rect>& changed = static_cast<MemoryTarget&>(*target_).GetChangedAreas();
     SDL_UpdateWindowSurfaceRects(window_, changed.data(), int(changed.size()));
   }
 }
@@ -462,9 +462,9 @@ MemoryScreen::~MemoryScreen() {
 bool MemoryScreen::Show(const std::function<void(Painter&)>& draw, Color background) {
   do {
     painter_->WaitForPictures();
-    painter_->Begin(background);
+    painter_->BeginFrame(background);
     draw(*painter_);
-  } while (!painter_->End());
+  } while (!painter_->EndFrame());
   return painter_->Show();
 }
 

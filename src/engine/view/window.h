@@ -17,7 +17,7 @@
 
 #include "engine/draw/painter_memory.h"
 #include "engine/draw/painter_screen.h"
-#include "engine/view/kept_keys.h"
+#include "engine/view/lost_keys.h"
 
 class World;
 struct SDL_Window;
@@ -81,7 +81,7 @@ class MemoryScreen {
   // Does the same, but returns no pixels, as a window does. Returns false if nothing has changed since the last frame.
   bool Show(const std::function<void(Painter&)>& draw, Color background = {});
   ScreenPainter& GetPainter() { return *painter_; }
-  PaintTarget& Target() { return *target_; }
+  PaintTarget& GetTarget() { return *target_; }
 
  private:
   std::string error_;

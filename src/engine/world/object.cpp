@@ -71,26 +71,26 @@ void Object::Detach() {
 }
 
 void Object::NotifyChildrenChanged() {
-  if (!isStarted_ || IsGone()) return;
+  if (!isStarted_ || IsDestroyed()) return;
   for (size_t i = 0; i < components_.size(); ++i) components_[i]->OnChildrenChanged();
 }
 
-bool Object::IsBelow(const Object& other) const {
+bool Object::IsSameOrBelow(const Object& other) const {
   for (const Object* object = this; object; object = object->parent_)
     if (object == &other) return true;
   return false;
 }
 
 void Object::SetParent(Object& parent, bool keepWorldTransform) {
-  if (IsGone()) return;
-  if (parent.IsBelow(*this)) return LogError("{} can't be put below itself", name_);
+  if (IsDestroyed()) return;
+  if (parent.IsSameOrBelow(*this)) return LogError("{} can't be put below itself", name_);
   const Matrix worldMatrix = WorldMatrix();
   const float depth = WorldDepth();
   Detach();
   Attach(&parent);
   if (keepWorldTransform) {
     const Matrix local = parent.WorldMatrix().Inverse() * worldMatrix;
-    position_ = local.shift - origin_;
+    position_ = local.translation - origin_;
     rotation_ = local.Rotation();
     scale_ = local.Scale();
     isLocalMatrixDirty_ = true;
@@ -136,10 +136,10 @@ void Object::DisconnectTree() {
 }
 
 void Object::Destroy() {
-  if (IsGone()) return;
+  if (IsDestroyed()) return;
   if (this == world_.root_) return LogError("the root of the world can't be destroyed");
   SetActive(false);
-  if (IsGone()) return;  // an OnHidden hook has already destroyed the object
+  if (IsDestroyed()) return;  // an OnHidden hook has already destroyed the object
   DisconnectTree();
   Detach();
   world_.destroyedObjects_.push_back(this);
@@ -156,7 +156,7 @@ void Object::SetActive(bool isActive) {
 // Shows or hides the object and all objects below it after a change of `isActive_` or of the parent. The hooks that are
 // called here may change the activity again; then the last change is used.
 void Object::UpdateShown() {
-  const bool isShown = isActive_ && isStarted_ && (!parent_ || parent_->isShown_) && !IsGone();
+  const bool isShown = isActive_ && isStarted_ && (!parent_ || parent_->isShown_) && !IsDestroyed();
   if (isShown == isShown_) return;
   isShown_ = isShown;
   for (size_t i = 0; i < components_.size() && isShown_ == isShown; ++i) {
@@ -185,7 +185,7 @@ void Object::MarkTransformDirty() {
 const Matrix& Object::WorldMatrix() const {
   if (!isWorldMatrixDirty_) return worldMatrix_;
   if (isLocalMatrixDirty_) localMatrix_ = Matrix::Compose({}, rotation_, scale_), isLocalMatrixDirty_ = false;
-  localMatrix_.shift = origin_ + position_;
+  localMatrix_.translation = origin_ + position_;
   worldDepth_ = depth_;
   if (parent_) {
     worldMatrix_ = parent_->WorldMatrix() * localMatrix_;
@@ -200,7 +200,7 @@ const Matrix& Object::WorldMatrix() const {
 }
 
 void Object::SetWorldPosition(Vec2 position) {
-  SetPosition((parent_ ? parent_->WorldMatrix().Inverse().Point(position) : position) - origin_);
+  SetPosition((parent_ ? parent_->WorldMatrix().Inverse().TransformPoint(position) : position) - origin_);
 }
 
 // ---- components ----
@@ -213,7 +213,7 @@ Component& Object::AddComponent(const ComponentType& type, const std::function<v
   components_.push_back(&component);
   if (!isStarted_) return component;
   component.Create();
-  if (isShown_ && !component.IsGone()) {
+  if (isShown_ && !component.IsDestroyed()) {
     component.RefreshUpdatePhases();
     component.NotifyShown(true);
   }

@@ -42,9 +42,9 @@ class Object final : public HandleTarget {
   const std::vector<Object*>& Children() const { return children_; }  // drawn in this order
   Object& AddChild(std::string name);
   void SetParent(Object& parent, bool keepWorldTransform = false);
-  int Index() const;                        // the index among the children of its parent
-  void SetIndex(int index);                 // -1 or an index that is too high makes it the last child
-  bool IsBelow(const Object& other) const;  // whether `other` is this object or one of its parents
+  int Index() const;                              // the index among the children of its parent
+  void SetIndex(int index);                       // -1 or an index that is too high makes it the last child
+  bool IsSameOrBelow(const Object& other) const;  // whether `other` is this object or one of its parents
   void Destroy();
 
   // ---- activity ----
@@ -70,7 +70,7 @@ class Object final : public HandleTarget {
 
   // ---- transform in the world ----
   const Matrix& WorldMatrix() const;
-  Vec2 WorldPosition() const { return WorldMatrix().shift; }
+  Vec2 WorldPosition() const { return WorldMatrix().translation; }
   float WorldDepth() const { return WorldMatrix(), worldDepth_; }
   void SetWorldPosition(Vec2 position);
   // A number that changes with each change of the world transform.
@@ -95,7 +95,7 @@ class Object final : public HandleTarget {
   T* GetInParents() const;  // the first component of this type on this object or its nearest parent, or null
   // All components of this type on this object and all objects below it.
   template <class T>
-  std::vector<T*> All(bool includeHidden = false) const;
+  std::vector<T*> GetAllInTree(bool includeHidden = false) const;
   // The component of the first object with this name below this one, even if hidden.
   template <class T>
   T* Find(std::string_view name) const;
@@ -203,7 +203,7 @@ class Component : public HandleTarget {
   bool wasShown_ = false;   // whether the last called hook was OnShown, not OnHidden
   // The routine that was started last; its member `previous` points to the one before.
   RoutinePromise* routines_ = nullptr;
-  PerMember<UpdatePhase, int> phaseIndices_{-1};  // its index in the list of each update phase, or -1
+  EnumArray<UpdatePhase, int> phaseIndices_{-1};  // its index in the list of each update phase, or -1
   std::vector<Subscription> subscriptions_;
 };
 
@@ -261,7 +261,7 @@ T* Object::GetInParents() const {
 }
 
 template <class T>
-std::vector<T*> Object::All(bool includeHidden) const {
+std::vector<T*> Object::GetAllInTree(bool includeHidden) const {
   std::vector<T*> found;
   const auto collect = [&](auto& self, const Object& object) -> void {
     if (!includeHidden && !object.isShown_) return;

@@ -113,12 +113,12 @@ bool IsConvex(const std::vector<Vec2>& points) {
 }
 }  // namespace
 
-void WorldShape::Place(const Shape& shape, const Matrix& transform) {
+void WorldShape::SetShape(const Shape& shape, const Matrix& transform) {
   Matrix matrix = transform;
   if (shape.rotation != 0)
     matrix = transform * Matrix::Compose(shape.offset, shape.rotation, {1, 1});
   else
-    matrix.shift = transform.Point(shape.offset);
+    matrix.translation = transform.TransformPoint(shape.offset);
   const Vec2 x{matrix.a, matrix.b}, y{matrix.c, matrix.d};
   const auto length = [](Vec2 axis) {  // simple cases first, because most shapes aren't rotated
     return axis.x == 0 ? std::abs(axis.y) : axis.y == 0 ? std::abs(axis.x) : axis.Length();
@@ -131,7 +131,7 @@ void WorldShape::Place(const Shape& shape, const Matrix& transform) {
   switch (shape.kind) {
     case ShapeKind::Circle:
       radius = shape.radius * std::max(scale.x, scale.y);
-      points.push_back(matrix.shift);
+      points.push_back(matrix.translation);
       break;
     case ShapeKind::Capsule: {
       const bool isHorizontal = shape.size.x > shape.size.y;
@@ -140,27 +140,27 @@ void WorldShape::Place(const Shape& shape, const Matrix& transform) {
       const float halfLength = (isHorizontal ? size.x : size.y) / 2 - radius;
       if (halfLength > 0) {
         const Vec2 end = (isHorizontal ? x : y).Normalized() * halfLength;
-        points.push_back(matrix.shift + end);
-        points.push_back(matrix.shift - end);
+        points.push_back(matrix.translation + end);
+        points.push_back(matrix.translation - end);
       } else {
-        points.push_back(matrix.shift);
+        points.push_back(matrix.translation);
       }
       break;
     }
     case ShapeKind::Box: {
       const Vec2 right = x * (shape.size.x / 2), up = y * (shape.size.y / 2);
       for (const Vec2 corner : {right + up, up - right, -right - up, right - up})
-        points.push_back(matrix.shift + corner);
+        points.push_back(matrix.translation + corner);
       break;
     }
     case ShapeKind::Line: radius = shape.radius * std::max(scale.x, scale.y); [[fallthrough]];
     case ShapeKind::Polygon:
-      for (const Vec2 point : shape.points) points.push_back(matrix.Point(point));
+      for (const Vec2 point : shape.points) points.push_back(matrix.TransformPoint(point));
       break;
   }
 
-  bounds.min = bounds.max = points.empty() ? matrix.shift : points[0];
-  for (const Vec2 point : points) bounds = bounds.With(point);
+  bounds.min = bounds.max = points.empty() ? matrix.translation : points[0];
+  for (const Vec2 point : points) bounds = bounds.ExpandedTo(point);
   bounds.min -= {radius, radius};
   bounds.max += {radius, radius};
 }
@@ -174,7 +174,7 @@ bool WorldShape::Touches(const WorldShape& other) const {
 // ---- finding overlaps ----
 
 namespace {
-// The collision layers, which are loaded once from assets/meeting.json.
+// The collision layers, which are loaded once from assets/collision-layers.json.
 struct Layers {
   static constexpr int maxCount = 32;
   std::vector<std::string> names;
@@ -183,7 +183,7 @@ struct Layers {
   uint32_t searchedLayers = 0;  // the bits of all layers that are in the mask of a later layer
 
   Layers() {
-    const std::string path = AssetPath("meeting.json");
+    const std::string path = AssetPath("collision-layers.json");
     const std::unique_ptr<DataFile> file = DataFile::Load(path);
     if (!file || !file->Root()) return;
     for (const DataNode& row : *file->Root()) {
@@ -375,8 +375,8 @@ void Overlaps::State::CompareWithPreviousStep() {
 // The callbacks may hide, destroy, change and create colliders.
 void Overlaps::State::EmitExited() {
   for (const Overlap& overlap : ended) {
-    if (overlap.hasFirstEntered && !overlap.first->IsGone()) overlap.first->exited.Emit(*overlap.second);
-    if (overlap.hasSecondEntered && !overlap.second->IsGone()) overlap.second->exited.Emit(*overlap.first);
+    if (overlap.hasFirstEntered && !overlap.first->IsDestroyed()) overlap.first->exited.Emit(*overlap.second);
+    if (overlap.hasSecondEntered && !overlap.second->IsDestroyed()) overlap.second->exited.Emit(*overlap.first);
   }
 }
 
@@ -406,21 +406,22 @@ void Overlaps::State::FindTouchingQueryShape(uint32_t layers, std::vector<Collid
 Overlaps::Overlaps() : state_(std::make_unique<State>()) {}
 Overlaps::~Overlaps() = default;
 
-uint32_t Overlaps::Mask(std::string_view layer) {
+uint32_t Overlaps::GetLayerMask(std::string_view layer) {
   const int index = Layers::Get().Find(layer);
   if (index >= 0) return 1u << index;
   LogError("there is no layer \"{}\"", layer);
   return 0;
 }
 
-void Overlaps::InCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found) {
+void Overlaps::FindInCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found) {
   Shape circle;
   circle.radius = radius;
-  InShape(circle, Matrix::Compose(center, 0, {1, 1}), layers, found);
+  FindInShape(circle, Matrix::Compose(center, 0, {1, 1}), layers, found);
 }
 
-void Overlaps::InShape(const Shape& shape, const Matrix& transform, uint32_t layers, std::vector<Collider*>& found) {
-  state_->queryShape.Place(shape, transform);
+void Overlaps::FindInShape(const Shape& shape, const Matrix& transform, uint32_t layers,
+                           std::vector<Collider*>& found) {
+  state_->queryShape.SetShape(shape, transform);
   state_->FindTouchingQueryShape(layers, found);
 }
 
@@ -434,7 +435,7 @@ void Overlaps::Step(float seconds) {
       parent = object.Parent();
       toParent = parent ? parent->WorldMatrix().Inverse() : Matrix();
     }
-    object.SetPosition(object.Position() + toParent.Vector(body->velocity * seconds));
+    object.SetPosition(object.Position() + toParent.TransformVector(body->velocity * seconds));
   }
   state_->FindOverlaps();
   state_->CompareWithPreviousStep();
@@ -488,7 +489,7 @@ const WorldShape& Collider::GetWorldShape() const {
   if (worldShapeMoveCount_ == 0 && shape.kind == ShapeKind::Polygon && !IsConvex(shape.points))
     LogError("the polygon of \"{}\" is not convex: the convex hull of its points is used", Owner().Name());
   worldShapeMoveCount_ = moves;
-  worldShape_.Place(shape, Owner().WorldMatrix());
+  worldShape_.SetShape(shape, Owner().WorldMatrix());
   return worldShape_;
 }
 
@@ -514,7 +515,7 @@ Vec2 Collider::ClosestPoint(Vec2 worldPoint) const {
   return nearest + outwards * worldShape.radius;
 }
 
-std::vector<Collider*> Collider::Overlapping() const {
+std::vector<Collider*> Collider::GetOverlapping() const {
   std::vector<Collider*> others;
   for (const Overlap& overlap : GetWorld().GetOverlaps().state_->activeOverlaps) {
     if (overlap.first == this) others.push_back(overlap.second);

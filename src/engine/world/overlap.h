@@ -8,9 +8,9 @@
 // hidden earlier in the same step, but `exited` always is. When a collider is destroyed, the others get `exited` before
 // it is freed.
 //
-// Layers have names, and assets/meeting.json defines which layers collide with each other. If the layer of a collider
-// collides with no other layer, only queries (FindInCircle, FindInShape) find the collider. A collider without a layer
-// is only a shape, which nothing finds.
+// Layers have names, and assets/collision-layers.json defines which layers collide with each other. If the layer of a
+// collider collides with no other layer, only queries (FindInCircle, FindInShape) find the collider. A collider without
+// a layer is only a shape, which nothing finds.
 #pragma once
 
 #include <memory>
@@ -36,7 +36,7 @@ struct Shape {
 // A shape in world coordinates: the convex hull of its points or, for a line, all segments between them. The shape
 // includes everything within `radius` of them.
 struct WorldShape {
-  void Place(const Shape& shape, const Matrix& transform);
+  void SetShape(const Shape& shape, const Matrix& transform);
   bool Touches(const WorldShape& other) const;
 
   Rect bounds;
@@ -58,7 +58,7 @@ class Collider : public Component {
   Vec2 ClosestPoint(Vec2 worldPoint) const;
   bool Touches(const Collider& other) const { return GetWorldShape().Touches(other.GetWorldShape()); }
   // Returns all colliders with which an overlap has begun and not ended yet.
-  std::vector<Collider*> Overlapping() const;
+  std::vector<Collider*> GetOverlapping() const;
 
   Signal<Collider&> entered, exited;  // the parameter is the other collider
 
@@ -115,12 +115,12 @@ class Overlaps {
 
   // Returns the bit of a layer. For queries, several layers can be combined with |. Logs an error and returns 0 if the
   // layer doesn't exist.
-  uint32_t Mask(std::string_view layer);
+  uint32_t GetLayerMask(std::string_view layer);
 
   // Finds all colliders that overlap a circle or a shape now, also while the game is paused. Replaces the content of
   // `found`, in no specific order.
-  void InCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found);
-  void InShape(const Shape& shape, const Matrix& transform, uint32_t layers, std::vector<Collider*>& found);
+  void FindInCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found);
+  void FindInShape(const Shape& shape, const Matrix& transform, uint32_t layers, std::vector<Collider*>& found);
 
   void Step(float seconds);  // moves all bodies, finds all overlaps, emits `exited` and then `entered`
 

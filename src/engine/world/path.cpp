@@ -13,12 +13,12 @@ COMPONENT(PathAgent)
 void PathGrid::UpdateCells() {
   if (isUpToDate_) return;
   isUpToDate_ = true;
-  const Vec2 size = area.Size() / cell;
+  const Vec2 size = area.Size() / cellSize;
   columns_ = std::max(0, int(std::lround(size.x)));
   rows_ = std::max(0, int(std::lround(size.y)));
   blocked_.assign(size_t(columns_) * rows_, false);
-  for (const PathObstacle* obstacle : Owner().All<PathObstacle>()) {
-    const Vec2 center = obstacle->Owner().WorldMatrix().Point(obstacle->offset);
+  for (const PathObstacle* obstacle : Owner().GetAllInTree<PathObstacle>()) {
+    const Vec2 center = obstacle->Owner().WorldMatrix().TransformPoint(obstacle->offset);
     const Rect blockedArea{center - obstacle->size / 2, center + obstacle->size / 2};
     for (int i = 0; i < int(blocked_.size()); ++i)
       if (blockedArea.Contains(CellCenter(i))) blocked_[i] = true;
@@ -29,13 +29,13 @@ void PathGrid::UpdateCells() {
 }
 
 int PathGrid::CellAt(Vec2 position) const {
-  const Vec2 at = (position - area.min) / cell;
+  const Vec2 at = (position - area.min) / cellSize;
   const auto index = [](float at, int count) { return int(std::clamp(std::floor(at), 0.f, float(count - 1))); };
   return index(at.y, rows_) * columns_ + index(at.x, columns_);
 }
 
 Vec2 PathGrid::CellCenter(int index) const {
-  return area.min + Vec2{index % columns_ + 0.5f, index / columns_ + 0.5f} * cell;
+  return area.min + Vec2{index % columns_ + 0.5f, index / columns_ + 0.5f} * cellSize;
 }
 
 int PathGrid::FindNearestFreeCell(Vec2 position) const {
@@ -45,7 +45,7 @@ int PathGrid::FindNearestFreeCell(Vec2 position) const {
 }
 
 bool PathGrid::IsLineFree(Vec2 from, Vec2 to) const {
-  const int steps = int((to - from).Length() / cell * 4) + 1;
+  const int steps = int((to - from).Length() / cellSize * 4) + 1;
   for (int i = 0; i <= steps; ++i)
     if (blocked_[CellAt(Lerp(from, to, float(i) / float(steps)))]) return false;
   return true;
@@ -65,7 +65,7 @@ std::vector<Vec2> PathGrid::FindPath(Vec2 from, Vec2 to) {
   constexpr float infinity = std::numeric_limits<float>::infinity();
   std::vector<float> lengths(blocked_.size(), infinity);
   std::vector<int> previousCells(blocked_.size(), -1);
-  const auto estimateRemaining = [&](int at) { return (CellCenter(at) - CellCenter(targetCell)).Length() / cell; };
+  const auto estimateRemaining = [&](int at) { return (CellCenter(at) - CellCenter(targetCell)).Length() / cellSize; };
   using Entry = std::pair<float, int>;  // the minimum length of a path through a cell, and this cell
   std::priority_queue<Entry, std::vector<Entry>, std::greater<>> openCells;
   lengths[start] = 0;
@@ -107,18 +107,18 @@ std::vector<Vec2> PathGrid::FindPath(Vec2 from, Vec2 to) {
 }
 
 void PathObstacle::Refresh() {
-  if (PathGrid* grid = Owner().GetInParents<PathGrid>()) grid->Refresh();
+  if (PathGrid* grid = Owner().GetInParents<PathGrid>()) grid->MarkDirty();
 }
 
 // ---- agents ----
 
-void PathAgent::Go(Vec2 destination) {
+void PathAgent::GoTo(Vec2 destination) {
   PathGrid* grid = Owner().GetInParents<PathGrid>();
   path_ = grid ? grid->FindPath(Owner().WorldPosition(), destination) : std::vector{destination};
   next_ = 0;
 }
 
-void PathAgent::Skip(float ratio) {
+void PathAgent::SkipPath(float ratio) {
   float remainingLength = 0;
   Vec2 previous = Owner().WorldPosition();
   for (size_t i = next_; i < path_.size(); previous = path_[i++]) remainingLength += (path_[i] - previous).Length();

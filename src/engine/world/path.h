@@ -16,15 +16,15 @@
 class PathGrid : public Component {
  public:
   Rect area;
-  float cell = 0.5f;  // the width and height of a cell
-  FIELDS(area, cell)
+  float cellSize = 0.5f;  // the width and height of a cell
+  FIELDS(area, cellSize)
 
   // Returns the corners of a short path, without `from` and with `to`. If `to` can't be reached, the path ends in the
   // free cell that is nearest to it. Returns an empty path if no cell is free.
   std::vector<Vec2> FindPath(Vec2 from, Vec2 to);
 
   const std::vector<Vec2>& FreePositions();  // returns the centers of all free cells
-  void Refresh() { isUpToDate_ = false; }    // must be called when an obstacle has moved
+  void MarkDirty() { isUpToDate_ = false; }  // must be called when an obstacle has moved
 
  private:
   void UpdateCells();
@@ -58,8 +58,8 @@ class PathAgent : public Component {
   bool canMove = true;
   FIELDS(speed, canMove)
 
-  void Go(Vec2 destination);     // finds a path to the destination and starts walking
-  void Skip(float ratio);        // skips this ratio (0 to 1) of the remaining path, and continues from there
+  void GoTo(Vec2 destination);   // finds a path to the destination and starts walking
+  void SkipPath(float ratio);    // skips this ratio (0 to 1) of the remaining path, and continues from there
   void Teleport(Vec2 position);  // moves the object to the position, and ends its path
   bool HasArrived() const { return next_ >= path_.size(); }
   // The complete last path, with the part that was already walked.

@@ -84,7 +84,7 @@ void RoutineList::Resume(RoutinePromise::CoroutineHandle routine) {
   promise.wait = nullptr;
   routine.resume();
   promise.isRunning = false;
-  promise.waitStartFrame = promise.owner->GetWorld().time.frames;
+  promise.waitStartFrame = promise.owner->GetWorld().time.frameCount;
   if (routine.done()) promise.isStopped = true;
   hasAnyEnded_ |= promise.isStopped;
 }
@@ -98,7 +98,7 @@ void RoutineList::Run(World& world, bool endOfFrame) {
       const RoutinePromise::CoroutineHandle routine = routines_[i];
       RoutinePromise& promise = routine.promise();
       if (promise.isStopped || promise.isRunning || !promise.wait) continue;
-      const bool isNew = promise.waitStartFrame >= world.time.frames;
+      const bool isNew = promise.waitStartFrame >= world.time.frameCount;
       if (promise.wait->IsCheckedAtEndOfFrame() != endOfFrame || (isNew && !endOfFrame)) continue;
       if (promise.wait->IsOver(world)) Resume(routine);
     }

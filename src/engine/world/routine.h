@@ -146,9 +146,9 @@ class Until final : public Wait {  // checks the condition immediately, and then
   std::function<bool()> condition_;
 };
 
-class EndOf final : public Wait {  // waits for the end of another routine
+class UntilEnded final : public Wait {  // waits for the end of another routine
  public:
-  explicit EndOf(RoutineHandle routine) : routine_(routine) {}
+  explicit UntilEnded(RoutineHandle routine) : routine_(routine) {}
   bool await_ready() { return !routine_.IsRunning(); }
   bool IsOver(const World&) override { return !routine_.IsRunning(); }
 

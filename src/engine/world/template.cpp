@@ -63,7 +63,7 @@ class TemplateBuilder {
       else if (const ComponentType* type = ComponentType::Find(key))
         ReadComponent(node, *type, member);
       else
-        member.ReportError("unknown component or key \"" + std::string(key) + "\"" + DidYouMean(key, GetKnownKeys()));
+        member.ReportError("unknown component or key \"" + std::string(key) + "\"" + SuggestName(key, GetKnownKeys()));
     }
   }
 
@@ -278,11 +278,11 @@ const Template* Template::Load(std::string_view name) {
   return entry.get();
 }
 
-Object& Template::Make(Object& parent) const { return TemplateBuilder::Make(*root_, parent); }
+Object& Template::CreateObject(Object& parent) const { return TemplateBuilder::Make(*root_, parent); }
 
-Object& Make(std::string_view templateName, Object& parent) {
+Object& CreateObject(std::string_view templateName, Object& parent) {
   const Template* found = Template::Load(templateName);
-  return found ? found->Make(parent) : parent.AddChild(std::string(templateName));
+  return found ? found->CreateObject(parent) : parent.AddChild(std::string(templateName));
 }
 
-Object& Copy(const Object& original, Object& parent) { return TemplateBuilder::Copy(original, parent); }
+Object& CopyObject(const Object& original, Object& parent) { return TemplateBuilder::Copy(original, parent); }

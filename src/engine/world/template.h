@@ -74,7 +74,7 @@ class Template {
 
   // Creates the object as a child of `parent`. OnCreated is called for all its components, in the order of the tree,
   // and then OnShown.
-  Object& Make(Object& parent) const;
+  Object& CreateObject(Object& parent) const;
 
   const std::string& Name() const { return name_; }
 
@@ -87,11 +87,11 @@ class Template {
 
 // Creates an object from the template with this name, as a child of `parent`. This is the usual way to create objects.
 // If the template doesn't exist, creates an empty object, so that the game can continue.
-Object& Make(std::string_view templateName, Object& parent);
+Object& CreateObject(std::string_view templateName, Object& parent);
 
 // Copies an object with its components and all objects below it. The copy gets the present settings. References between
 // the copied objects refer to their copies. Subscriptions and running routines aren't copied.
-Object& Copy(const Object& original, Object& parent);
+Object& CopyObject(const Object& original, Object& parent);
 
 // Copies the settings of a component to another one of the same class.
 void CopySettings(const Component& from, Component& to, const ComponentType& type);

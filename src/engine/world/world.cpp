@@ -58,9 +58,9 @@ void World::FixedStep() {
   overlaps_->Step(seconds);
 }
 
-void World::Frame(double realSeconds) {
-  ++time.frames;
-  time.realFrame = float(realSeconds);
+void World::PlayFrame(double realSeconds) {
+  ++time.frameCount;
+  time.realFrameSeconds = float(realSeconds);
   time.real += realSeconds;
   if (time.scale > 0) unsteppedSeconds_ += realSeconds;
   // Reads the scale and the step length again for each step, because a hook may change them.
@@ -68,22 +68,22 @@ void World::Frame(double realSeconds) {
     unsteppedSeconds_ -= time.step;
     FixedStep();
   }
-  if (time.scale > 0) time.sinceStep = float(std::max(0.0, unsteppedSeconds_) * time.scale);
+  if (time.scale > 0) time.secondsSinceStep = float(std::max(0.0, unsteppedSeconds_) * time.scale);
 
-  time.frame = float(realSeconds * time.scale);
+  time.frameSeconds = float(realSeconds * time.scale);
   time.game += realSeconds * time.scale;
   input.Emit();
-  ForEachComponent(UpdatePhase::Frame, [&](Component& component) { component.Frame(time.frame); });
+  ForEachComponent(UpdatePhase::Frame, [&](Component& component) { component.Frame(time.frameSeconds); });
   routines_.Run(*this, false);
-  ForEachComponent(UpdatePhase::ClipFrame, [&](Component& component) { component.ClipFrame(time.frame); });
-  ForEachComponent(UpdatePhase::TweenFrame, [&](Component& component) { component.TweenFrame(time.frame); });
-  ForEachComponent(UpdatePhase::LateFrame, [&](Component& component) { component.LateFrame(time.frame); });
+  ForEachComponent(UpdatePhase::ClipFrame, [&](Component& component) { component.ClipFrame(time.frameSeconds); });
+  ForEachComponent(UpdatePhase::TweenFrame, [&](Component& component) { component.TweenFrame(time.frameSeconds); });
+  ForEachComponent(UpdatePhase::LateFrame, [&](Component& component) { component.LateFrame(time.frameSeconds); });
   EndFrame();
 }
 
-void World::Step(double seconds) {
+void World::PlayFor(double seconds) {
   const int frames = int(std::lround(seconds / Time::frameLength));
-  for (int i = 0; i < frames; ++i) Frame(1.0 / 60);
+  for (int i = 0; i < frames; ++i) PlayFrame(1.0 / 60);
 }
 
 void World::EndFrame() {
@@ -118,13 +118,13 @@ void World::EndFrame() {
 // When the player leaves the game, OnPaused is called in reverse order of the tree. The managers come first in the
 // tree, so they still save what other components change in their OnPaused.
 void World::Pause(bool paused) {
-  std::vector<Component*> components = root_->All<Component>();
+  std::vector<Component*> components = root_->GetAllInTree<Component>();
   if (paused) std::ranges::reverse(components);
   for (Component* component : components) component->OnPaused(paused);
 }
 
 void World::Quit() {
-  std::vector<Component*> components = root_->All<Component>();
+  std::vector<Component*> components = root_->GetAllInTree<Component>();
   std::ranges::reverse(components);
   for (Component* component : components) component->OnQuitting();
   hasQuit = true;

@@ -1,7 +1,7 @@
 // The running game: its tree of objects, its time and its random generator. There is only one World at a time.
 //
-// The game loop has a fixed timestep. World::Frame does the following, in this order: 1. fixed steps, as many as are
-// due: components, then bodies, then `exited` and `entered` of the colliders 2. input 3. the update phases Frame,
+// The game loop has a fixed timestep. World::PlayFrame does the following, in this order: 1. fixed steps, as many as
+// are due: components, then bodies, then `exited` and `entered` of the colliders 2. input 3. the update phases Frame,
 // routines, ClipFrame, TweenFrame and LateFrame 4. the end of the frame: frees destroyed objects, then runs the
 // routines that wait for the end of the frame Drawing happens between two frames and changes nothing in the World.
 #pragma once
@@ -21,13 +21,13 @@ struct Time {
   double real = 0, game = 0;  // seconds since the World was created
   float scale = 1;
   float step = 0.02f;
-  float frame = 0, realFrame = 0;  // the length of the current frame, in game and in real seconds
-  float sinceStep = 0;             // game seconds since the last fixed step; doesn't change while the game is paused
-  uint64_t frames = 0;             // the number of frames, with the current one
+  float frameSeconds = 0, realFrameSeconds = 0;  // the length of the current frame, in game and in real seconds
+  float secondsSinceStep = 0;  // game seconds since the last fixed step; doesn't change while the game is paused
+  uint64_t frameCount = 0;     // the number of frames, with the current one
 
   static constexpr float frameLength = 1 / 60.f;  // the length of the frames that Step() runs, in seconds
   // The maximum length of a frame in seconds; after a longer delay the game slows down.
-  static constexpr float longestFrame = 0.1f;
+  static constexpr float maxFrameSeconds = 0.1f;
 };
 
 // Runs the routines of all components. Defined in routine.cpp.
@@ -62,9 +62,9 @@ class World {
   Random random;
 
   // Runs the game for this many real seconds, in frames of 1/60 s. For tests and tools.
-  void Step(double seconds);
+  void PlayFor(double seconds);
   // Runs one frame of this length, in real seconds.
-  void Frame(double realSeconds);
+  void PlayFrame(double realSeconds);
 
   // Emitted once in each frame, before the components are updated. Input listens to it to dispatch taps and keys.
   Signal<> input;
@@ -89,7 +89,7 @@ class World {
   void EndFrame();
 
   std::unique_ptr<Overlaps> overlaps_;
-  PerMember<UpdatePhase, PhaseList> phaseLists_;
+  EnumArray<UpdatePhase, PhaseList> phaseLists_;
   RoutineList routines_;
   std::vector<Object*> destroyedObjects_;
   double unsteppedSeconds_ = 0;

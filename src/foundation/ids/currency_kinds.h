@@ -41,7 +41,7 @@ constexpr bool IsPermanent(CurrencyType type) {
 }
 // Whether the number beside this currency is an amount. For the other currencies, it is the id of a hero, relic, frame
 // or name effect, or the level of a rift stone.
-constexpr bool IsAmount(CurrencyType type) {
+constexpr bool HasAmount(CurrencyType type) {
   using enum CurrencyType;
   return type != Hero && type != Relic && type != RiftStone && type != ProfileFrame && type != ProfileNameEffect &&
          !IsHeroCard(type) && !IsRelicCard(type);

@@ -10,11 +10,12 @@ void Open() {
 #undef NAME
   Settings& settings = Settings::Get();
   settings.Open(DataFolder("settings.json"));
-  settings.ReportStray(names);
+  settings.ReportUnknownNames(names);
   if (!settings.Value(testMode) && settings.Value(address).empty() && settings.Value(addressData).empty()) return;
   for (const auto* key : {&encryptKey, &saveServerKey})
-    if (!HasKey(*key)) LogWarning("The setting \"{}\" must have 32 characters. It is {}", key->name, key->meaning);
+    if (!HasValidKey(*key))
+      LogWarning("The setting \"{}\" must have 32 characters. It is {}", key->name, key->description);
 }
 
-bool HasKey(const Setting<const char*>& key) { return Settings::Get().Value(key).size() == 32; }
+bool HasValidKey(const Setting<const char*>& key) { return Settings::Get().Value(key).size() == 32; }
 }  // namespace GameSettings

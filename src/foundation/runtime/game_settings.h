@@ -39,5 +39,5 @@ GAME_SETTINGS(SETTING)
 // Reads the user's settings.json. Warns of unknown names, names that occur twice, and missing keys that the configured
 // servers need. Players can't sign in without encryptKey and saveServerKey.
 void Open();
-bool HasKey(const Setting<const char*>& key);  // whether the key has the right length
+bool HasValidKey(const Setting<const char*>& key);  // whether the key has the right length
 }  // namespace GameSettings

@@ -13,7 +13,7 @@ LanguageType LocalizeManager::CurrentLanguage() {
   return IsInstance() ? Instance()->currentLanguage_ : LanguageType::ENG;
 }
 
-const char* LocalizeManager::CodeOf(LanguageType languageType) {
+const char* LocalizeManager::GetLanguageCode(LanguageType languageType) {
   switch (languageType) {
     case LanguageType::KOR: return "ko";
     case LanguageType::ENG:
@@ -27,7 +27,7 @@ LanguageType LocalizeManager::GetSystemLanguage() {
     if (const char* value = std::getenv(name); value && *value) {
       const std::string_view locale = value;  // "ko_KR.UTF-8"
       for (const LanguageType language : members<LanguageType>)
-        if (locale.substr(0, locale.find_first_of("_.@")) == CodeOf(language)) return language;
+        if (locale.substr(0, locale.find_first_of("_.@")) == GetLanguageCode(language)) return language;
       break;
     }
   return LanguageType::ENG;

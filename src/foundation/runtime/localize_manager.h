@@ -13,8 +13,8 @@ class LocalizeManager : public SceneSingleton<LocalizeManager> {
  public:
   static LanguageType CurrentLanguage();  // English before this manager exists
   static LanguageType GetSystemLanguage();
-  static const char* CodeOf(LanguageType languageType);  // "ko" or "en", as in the device's locale
-  void ChangeLanguage(LanguageType languageType);        // also calls the listeners of RegistLocalize
+  static const char* GetLanguageCode(LanguageType languageType);  // "ko" or "en", as in the device's locale
+  void ChangeLanguage(LanguageType languageType);                 // also calls the listeners of RegistLocalize
 
   // Calls `function` with the present language at once, and again whenever it changes, until `subscription` is
   // destroyed. An older subscription in this variable ends.

@@ -18,6 +18,6 @@ class LogManager : public SceneSingleton<LogManager> {
 
  private:
   static constexpr size_t maxMessages = 300;  // for each level
-  PerMember<LogLevel, std::deque<std::string>> messages_;
+  EnumArray<LogLevel, std::deque<std::string>> messages_;
   std::unique_ptr<LogListener> listener_;
 };

@@ -2,7 +2,7 @@
 
 #include "engine/base/log.h"
 #include "engine/world/template.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 
 void Pool::ReportMissing(std::string_view kind, std::string_view key) {
   LogError("the pool of {} has no template for {}", kind, key);
@@ -20,7 +20,7 @@ PoolItem* Pool::TakeItem(size_t group, PoolItem* (*findItem)(const Object&)) {
   } else {
     const Template* objectTemplate = GetRandom().Pick(groups_[group].templates);
     if (!objectTemplate || !parent_) return LogError("A pool has no template or no parent."), nullptr;
-    Object& object = objectTemplate->Make(*parent_);
+    Object& object = objectTemplate->CreateObject(*parent_);
     item = findItem(object);
     if (!item) {
       LogError("{} lacks the component that its pool needs.", objectTemplate->Name());

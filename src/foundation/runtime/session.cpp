@@ -1,5 +1,5 @@
 #include "foundation/runtime/session.h"
 
-#include "engine/world/of_world.h"
+#include "engine/world/per_world.h"
 
 Session& Session::Current() { return PerWorld<Session>(); }

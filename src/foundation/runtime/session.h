@@ -13,7 +13,7 @@ struct Session {
   ::GameStep GameStep = ::GameStep::None;
   ::GameStep PrevGameStep = ::GameStep::None;  // the scene that ran before
   bool IsLoading = true;                       // true until the loading screen of the new scene closes
-  bool IsInitialize = false;                   // whether a scene was loaded since the start or the last Travel::Reload
+  bool HasLoadedScene = false;  // whether a scene was loaded since the start or the last SceneChanger::ReloadGame
 
   // The last battle that the player entered. In a dungeon, LastStageNo is the level or floor.
   StageType LastStageType = StageType::Normal;
@@ -23,7 +23,7 @@ struct Session {
 
   // When the player last played on this computer before the program started. It is set to 0 as soon as the game knows
   // whether he has played on another device since then.
-  int PlayedUntil = 0;
+  int LastPlayedTime = 0;
 
   TutorialType CurrentTutorial = TutorialType::None;
   bool IsTutorialHidden = false;  // whether the tutorial waits until the player has closed a popup

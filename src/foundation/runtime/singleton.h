@@ -16,7 +16,7 @@
 void ReportMissingManager(std::string_view manager);
 void ReportSecondManager(std::string_view manager);
 
-class AnyManager : public Component {
+class BaseManager : public Component {
  public:
   virtual void Initialize() {}
 
@@ -34,13 +34,13 @@ class AnyManager : public Component {
 };
 
 template <class T>
-class SceneSingleton : public AnyManager {
+class SceneSingleton : public BaseManager {
  public:
   static bool IsInstance() { return bool(instance_); }
   static T* Instance() {
     if (T* registered = instance_.Get()) return registered;
     if (World::Exists())
-      for (Component* component : World::Current().Root().All<Component>())
+      for (Component* component : World::Current().Root().GetAllInTree<Component>())
         if (T* found = dynamic_cast<T*>(component)) return found->SetUp(), found;
     ReportMissingManager(TypeName<T>());
     return nullptr;

@@ -19,7 +19,7 @@ constexpr int maxTime = std::numeric_limits<int>::max() - 365 * TimeManager::Day
 constexpr const char* addTimeKey = "AddTime";
 }  // namespace
 
-WallClock WallClock::OfDevice() {
+WallClock WallClock::MakeDeviceClock() {
   const auto utc = [] {
     return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
   };
@@ -44,11 +44,11 @@ WallClock WallClock::OfDevice() {
 int TimeManager::GetCurrentTime(bool utc) {
   const TimeManager* manager = Instance();
   if (!manager) return 0;
-  const double now = manager->clock.utc() + (utc ? 0 : manager->clock.zone());
+  const double now = manager->clock.getUtc() + (utc ? 0 : manager->clock.getZoneOffset());
   return int(std::clamp<double>(now - baseTime + manager->addTime_ + manager->timeDiffServer_, 0, maxTime));
 }
 
-int TimeManager::GetZone() { return Instance() ? int(Instance()->clock.zone()) : 0; }
+int TimeManager::GetZoneOffset() { return Instance() ? int(Instance()->clock.getZoneOffset()) : 0; }
 
 int TimeManager::GetNextDayofWeek(int dayOfWeek, bool utc) {
   const int now = GetCurrentTime(utc), today = now / Day;
@@ -68,11 +68,11 @@ void TimeManager::SetServerTime(double milliseconds) {
   if (!(time >= 0 && time <= maxTime))  // this condition is also true for NaN
     return LogWarning("The server's time can't be right: {} ms", milliseconds);
   enableServerTime_ = true;
-  serverStart_ = milliseconds / 1000 - clock.running();
+  serverStart_ = milliseconds / 1000 - clock.getSteadyTime();
   UpdateServerTimeOffset();
 }
 
-void TimeManager::UpdateServerTimeOffset() { timeDiffServer_ = serverStart_ + clock.running() - clock.utc(); }
+void TimeManager::UpdateServerTimeOffset() { timeDiffServer_ = serverStart_ + clock.getSteadyTime() - clock.getUtc(); }
 
 void TimeManager::SetAddTime(int seconds) {
   addTime_ = seconds;

@@ -12,23 +12,23 @@
 
 // The clocks that TimeManager reads. Tests replace them.
 struct WallClock {
-  std::function<double()> utc;      // seconds since 1970-01-01 00:00 UTC; the user may set this clock to any time
-  std::function<double()> zone;     // the seconds by which local time is ahead of UTC
-  std::function<double()> running;  // seconds of a steady clock, which also runs while the device sleeps
-  static WallClock OfDevice();
+  std::function<double()> getUtc;         // seconds since 1970-01-01 00:00 UTC; the user may set this clock to any time
+  std::function<double()> getZoneOffset;  // the seconds by which local time is ahead of UTC
+  std::function<double()> getSteadyTime;  // seconds of a steady clock, which also runs while the device sleeps
+  static WallClock MakeDeviceClock();
   // Creates the clock of each new TimeManager; tests replace it to simulate years in seconds.
-  static inline WallClock (*ofNewGames)() = OfDevice;
+  static inline WallClock (*makeClock)() = MakeDeviceClock;
 };
 
 class TimeManager : public SceneSingleton<TimeManager> {
  public:
   static constexpr int Minute = 60, Hour = 60 * Minute, Day = 24 * Hour, Week = 7 * Day, Month = 30 * Day;
-  static constexpr int DaysIn(int seconds) { return (seconds + Day - 1) / Day; }  // rounded up
+  static constexpr int RoundUpToDays(int seconds) { return (seconds + Day - 1) / Day; }  // rounded up
 
-  WallClock clock = WallClock::ofNewGames();
+  WallClock clock = WallClock::makeClock();
 
   static int GetCurrentTime(bool utc);
-  static int GetZone();  // the seconds by which local time is ahead of UTC
+  static int GetZoneOffset();  // the seconds by which local time is ahead of UTC
   static int GetCurrentDay(bool utc) { return GetCurrentTime(utc) / Day; }
   static int GetTimeUntilNextDay(bool utc) { return Day - GetCurrentTime(utc) % Day; }
   static int GetNextDayofWeek(int dayOfWeek, bool utc);  // when this weekday begins next; Sunday is 0

@@ -120,4 +120,4 @@ bool Codec<BigInteger>::Read(BigInteger& value, const DataNode& node, DataStyle 
   return read.has_value();
 }
 
-void Codec<BigInteger>::Write(const BigInteger& value, DataWriter& writer) { writer.Raw(value.ToString()); }
+void Codec<BigInteger>::Write(const BigInteger& value, DataWriter& writer) { writer.RawJson(value.ToString()); }

@@ -12,7 +12,7 @@ bool Contains(const std::vector<T>& list, const std::type_identity_t<T>& item) {
 
 // Adds the item if the list doesn't contain it. Returns whether it was added.
 template <class T>
-bool AddNew(std::vector<T>& list, const std::type_identity_t<T>& item) {
+bool AddIfMissing(std::vector<T>& list, const std::type_identity_t<T>& item) {
   if (Contains(list, item)) return false;
   list.push_back(item);
   return true;

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "engine/base/encoding.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/text_format.h"
 
 namespace {
@@ -34,7 +34,7 @@ std::string RemoveForbidden(std::string_view text, bool isTyping) {
 std::string CleanPlayerName(std::string_view text) { return RemoveForbidden(text, false); }
 std::string CleanTypedPlayerName(std::string_view text) { return RemoveForbidden(text, true); }
 
-bool IsPlayerName(std::string_view text) {
+bool IsValidPlayerName(std::string_view text) {
   // Each allowed character is one UTF-16 unit.
   const auto length = std::ranges::count_if(text, [](char c) { return (c & 0xc0) != 0x80; });
   return !text.empty() && length <= maxPlayerNameLength && CleanPlayerName(text) == text;

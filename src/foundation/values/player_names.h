@@ -10,7 +10,7 @@ constexpr int maxPlayerNameLength = 8;  // in UTF-16 units
 // syllables.
 std::string CleanPlayerName(std::string_view text);
 // Whether the name can be used: not empty, not too long, and without forbidden characters.
-bool IsPlayerName(std::string_view text);
+bool IsValidPlayerName(std::string_view text);
 // Like CleanPlayerName, but also keeps single Hangul letters, from which the player's input method still forms
 // syllables.
 std::string CleanTypedPlayerName(std::string_view text);

@@ -10,7 +10,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/dungeon.h"
 
 namespace {
@@ -39,7 +39,7 @@ void AddReward(RewardLists& rewards, CurrencyType type, const BigInteger& amount
 void UserInfinityData::SetInfinityTowerRank(int rank) {
   Rank = rank;
   Save(false);
-  Changed(PlayerTopic::Tower).Emit();
+  PlayerDataChanged(PlayerTopic::Tower).Emit();
 }
 void UserInfinityData::SetOnServer() {
   if (!std::exchange(IsOnServer, true)) Save(false);
@@ -54,7 +54,7 @@ bool UserInfinityData::IsExistNormalReward() const {
 }
 
 bool UserInfinityData::ReceiveNormalReward(int stageNo) {
-  if (!AddNew(ReceivedNormalRewardList, stageNo)) return false;
+  if (!AddIfMissing(ReceivedNormalRewardList, stageNo)) return false;
   Save(false);
   return true;
 }
@@ -81,11 +81,11 @@ bool UserInfinityData::ReceivePassReward(int stageNo, int rewardNo) {
   const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(stageNo);
   if (!row || !HasTowerPass() || stageNo > GetClearedFloorCount()) return false;
   std::vector<int>& received = ReceviedPassRewardDictionary[stageNo];
-  if (!AddNew(received, rewardNo)) return false;
+  if (!AddIfMissing(received, rewardNo)) return false;
   ++ReceivedPassRewardCount;
   const int otherRewardNo = 3 - rewardNo;
   if (row->GetRewardType(otherRewardNo, true) == CurrencyType::None)
-    ReceivedPassRewardCount += AddNew(received, otherRewardNo);
+    ReceivedPassRewardCount += AddIfMissing(received, otherRewardNo);
   Save(false);
   return true;
 }
@@ -101,7 +101,7 @@ void UserInfinityData::ReceivePassRewardAll(std::function<void()> callback) {
         AddReward(rewards, row.GetRewardType(no, true), row.GetRewardAmount(no, true));
     }
   UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTowerPass_All", std::move(callback), true);
-  Changed(PlayerTopic::Tower).Emit();
+  PlayerDataChanged(PlayerTopic::Tower).Emit();
 }
 
 void UserInfinityData::ResetReceivedPassReward() {
@@ -174,7 +174,7 @@ void UserRiftData::ReopenWeeks(int no) {
   EndedWeekNo = no - 1;
   Save(false);
 }
-void UserRiftData::MoveWeek(int no) {
+void UserRiftData::ChangeWeekNo(int no) {
   if (UnsentWeekNo == WeekNo) UnsentWeekNo = no;
   WeekNo = no;
   Save(false);
@@ -182,7 +182,7 @@ void UserRiftData::MoveWeek(int no) {
 
 void UserRiftData::SaveAndNotify() {
   Save(false);
-  Changed(PlayerTopic::Rift).Emit();
+  PlayerDataChanged(PlayerTopic::Rift).Emit();
 }
 
 void UserRiftData::SetRiftRankRecordFromServer(int rank, const BigInteger& score) {

@@ -89,9 +89,9 @@ struct UserRiftData : SaveData {
 
   // ---- the week ----
   void ResetWeekInfo(int no);
-  void EndWeek();            // from now on the week's result can be claimed, and no more points count for it
-  void ReopenWeeks(int no);  // weeks from `no` on count as not ended
-  void MoveWeek(int no);     // changes the number of the present week and keeps its points
+  void EndWeek();             // from now on the week's result can be claimed, and no more points count for it
+  void ReopenWeeks(int no);   // weeks from `no` on count as not ended
+  void ChangeWeekNo(int no);  // changes the number of the present week and keeps its points
   void SetRiftRank(int rank) { SetRiftRankRecordFromServer(rank, RiftPoint); }
   void SetRiftRankRecordFromServer(int rank, const BigInteger& score);
   void SetRiftPoint(const BigInteger& point);

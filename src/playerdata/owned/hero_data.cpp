@@ -11,7 +11,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 
 namespace {
@@ -68,7 +68,7 @@ void UserHeroData::AfterLoad() {
   if (StageClearHeroList.size() < std::size(starters)) AddStageClearHeroInfo();
   if (ConvertHero <= 0) {
     const bool hasSurplus = std::ranges::any_of(HeroCardAwakeDictionary, [this](const auto& hero) {
-      return NeedsNoCards(hero.first) && GetHeroCardCount(hero.first) >= 1;
+      return IsFullyAwake(hero.first) && GetHeroCardCount(hero.first) >= 1;
     });
     ConvertHero = hasSurplus ? 2 : 1;
     Save(false);
@@ -81,7 +81,7 @@ int UserHeroData::GetHeroCardLevel(CharacterType type) const { return HeroCardLe
 int UserHeroData::GetHeroCardAwakeLevel(CharacterType type) const { return HeroCardAwakeDictionary[type]; }
 int UserHeroData::GetHeroInfusionLevel(CharacterType type) const { return HeroCardInfusionDictionary[type]; }
 int UserHeroData::GetHeroCardCount(CharacterType type) const { return HeroCardCountDictionary[type]; }
-bool UserHeroData::NeedsNoCards(CharacterType type) const {
+bool UserHeroData::IsFullyAwake(CharacterType type) const {
   const CharacterData* row = FindHeroRow(type);
   const int awakening = GetHeroCardAwakeLevel(type);
   return row && awakening > 0 && Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakening);
@@ -93,7 +93,7 @@ void UserHeroData::AddHero(CharacterType type, int amount) {
   if (HeroCardCountDictionary.TryAdd(type, amount)) {
     HeroCardLevelDictionary[type] = 1;
     HeroCardAwakeDictionary[type] = 0;
-  } else if (!NeedsNoCards(type)) {
+  } else if (!IsFullyAwake(type)) {
     HeroCardCountDictionary[type] += amount;
   } else if (const CurrencyType soulStone = GetSoulStoneType(type); soulStone != CurrencyType::None) {
     UserDataManager::UserResourceData.AddCurrency(soulStone, amount);
@@ -110,7 +110,7 @@ void UserHeroData::AddHeroCard(CharacterType type, int count) {
     UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Hero);
   }
   Save(false);
-  Changed(PlayerTopic::Heroes).Emit();
+  PlayerDataChanged(PlayerTopic::Heroes).Emit();
 }
 
 void UserHeroData::RemoveHeroCard(CharacterType type, int amount) {
@@ -134,10 +134,10 @@ void UserHeroData::UpgradeAwakeHeroCard(CharacterType type) {
   ObscuredInteger &count = HeroCardCountDictionary[type], &awakening = HeroCardAwakeDictionary[type];
   count -= Table_Character::Instance()->GetAwakeNeedCardCount(FindHeroRow(type)->Tier, awakening);
   awakening += 1;
-  const int surplus = NeedsNoCards(type) ? count.Value() : 0;
+  const int surplus = IsFullyAwake(type) ? count.Value() : 0;
   count -= surplus;
   Save(true);
-  Changed(PlayerTopic::Heroes).Emit();
+  PlayerDataChanged(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
   if (surplus > 0)
     UserResourceManager::SetRewardReceivedPopup(GetSoulStoneType(type), surplus, "ChangeSoulStone", {}, true);
@@ -148,14 +148,14 @@ void UserHeroData::UpgradeLevelHeroCard(CharacterType type) {
   if (!level) return;
   *level += 1;
   Save(true);
-  Changed(PlayerTopic::Heroes).Emit();
+  PlayerDataChanged(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
 }
 
 void UserHeroData::UpgradeInfusionLevel(CharacterType characterType) {
   HeroCardInfusionDictionary[characterType] += 1;
   Save(false);
-  Changed(PlayerTopic::Heroes).Emit();
+  PlayerDataChanged(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
 }
 
@@ -170,7 +170,7 @@ void UserHeroData::ClearNewHero() {
 void UserHeroData::ClearNewHero(CharacterType characterType) {
   if (!std::erase(NewHeroCardList, characterType)) return;
   Save(false);
-  Changed(PlayerTopic::Heroes).Emit();
+  PlayerDataChanged(PlayerTopic::Heroes).Emit();
 }
 
 // ---- decks ----
@@ -193,7 +193,7 @@ std::string UserHeroData::GetDeckName(int deckNo) const {
 void UserHeroData::SetDeckName(const std::string& deckName) {
   DeckNameDictionary[CurrentDeckNo] = deckName;
   Save(false);
-  Changed(PlayerTopic::DeckName).Emit();
+  PlayerDataChanged(PlayerTopic::DeckName).Emit();
 }
 
 bool UserHeroData::IsEquip(CharacterType type) const {
@@ -207,14 +207,14 @@ void UserHeroData::SwapDeck(int deckNo, int slotNo, CharacterType type) {
   if (oldSlot != deck.end()) oldSlot->second = deck[slotNo];
   deck[slotNo] = type;
   Save(false);
-  Changed(PlayerTopic::Deck).Emit();
+  PlayerDataChanged(PlayerTopic::Deck).Emit();
 }
 
 void UserHeroData::SetCurrenctDeckNo(int currenctDeckNo) {
   CurrentDeckNo = currenctDeckNo;
   Save(false);
   RelicManager::RefreshRelicAbility();
-  Changed(PlayerTopic::Deck).Emit();
+  PlayerDataChanged(PlayerTopic::Deck).Emit();
 }
 
 void UserHeroData::AddStageClearHeroInfo() {

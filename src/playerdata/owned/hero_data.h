@@ -35,7 +35,7 @@ struct UserHeroData : SaveData {
   int GetHeroInfusionLevel(CharacterType characterType) const;
   int GetHeroCardCount(CharacterType type) const;
   // Whether the hero is fully awake, so that each new card becomes a soul stone.
-  bool NeedsNoCards(CharacterType type) const;
+  bool IsFullyAwake(CharacterType type) const;
 
   // ---- cards ----
   void AddHero(CharacterType type, int amount);  // doesn't save and emits no signal: use AddHeroCard

@@ -8,7 +8,7 @@
 
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/lists.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/game_config_manager.h"
 
 namespace {
@@ -32,7 +32,7 @@ void UserMailData::Initialize() {
   LastRewardMailTime = Now();
   // Marks all update mails as received, because they are only for players who played before the update.
   for (const UpdateMailRewardInfo& mail : config.UpdateMailRewards)
-    if (mail.UpdateNo > 0) AddNew(UpdateMailList, mail.UpdateNo);
+    if (mail.UpdateNo > 0) AddIfMissing(UpdateMailList, mail.UpdateNo);
   Save(false);
 }
 
@@ -40,7 +40,7 @@ void UserMailData::AfterLoad() {
   RefreshReceivedRewardMailInfoList();
   AddDailyEnergyMails();
   for (const UpdateMailRewardInfo& mail : GameConfigManager::Instance()->UpdateMailRewards)
-    if (AddNew(UpdateMailList, mail.UpdateNo)) AddLocalRewardInfo(mail, Now() + maxMailDays * day);
+    if (AddIfMissing(UpdateMailList, mail.UpdateNo)) AddLocalRewardInfo(mail, Now() + maxMailDays * day);
 }
 
 // ---- mails that the game writes ----
@@ -75,7 +75,7 @@ void UserMailData::RemoveEarlyDailyMails() {
   }
   LastRewardMailTime = Now();
   Save(false);
-  Changed(PlayerTopic::Mail).Emit();
+  PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::RemoveDailyMailsAfter(int lastDay) {
@@ -88,7 +88,7 @@ void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int
   LocalRewardInfoList.push_back({MailRewardType::Local, LocalRewardIndex++, rewardInfo.Title, rewardInfo.Desc,
                                  ToUtc(time), rewardInfo.RewardList});
   Save(false);
-  Changed(PlayerTopic::Mail).Emit();
+  PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
@@ -97,7 +97,7 @@ void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
   const size_t expiredCount = std::erase_if(ExpiredRewardInfoList, hasIndex);
   if (std::erase_if(LocalRewardInfoList, hasIndex) + expiredCount == 0) return;
   Save(false);
-  Changed(PlayerTopic::Mail).Emit();
+  PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::RefreshReceivedRewardMailInfoList() {
@@ -114,7 +114,7 @@ void UserMailData::RefreshReceivedRewardMailInfoList() {
   if (ExpiredRewardInfoList.size() > maxExpiredMails)
     ExpiredRewardInfoList.erase(ExpiredRewardInfoList.begin(), ExpiredRewardInfoList.end() - maxExpiredMails);
   Save(false);
-  Changed(PlayerTopic::Mail).Emit();
+  PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::SetLastRewardMailTime(int time) {
@@ -143,7 +143,7 @@ std::vector<MailRewardInfoData> UserMailData::ReceiveMails(const std::vector<Mai
   std::erase_if(LocalRewardInfoList, isClaimed);
   std::erase_if(ExpiredRewardInfoList, isClaimed);  // the mail may have expired while the player was reading it
   Save(false);
-  Changed(PlayerTopic::Mail).Emit();
+  PlayerDataChanged(PlayerTopic::Mail).Emit();
   return received;
 }
 void UserMailData::AddReceivedRewardMailInfo(const MailRewardInfoData& info) {
@@ -157,9 +157,9 @@ const ReceivedServerRewardInfo* UserMailData::GetReceivedRewardMailInfo(MailRewa
 }
 
 bool UserMailData::AddReceivedRewardMail(MailRewardType type, int index) {
-  if (!AddNew(ReceiveMailDictionary[type], index)) return false;
+  if (!AddIfMissing(ReceiveMailDictionary[type], index)) return false;
   Save(false);
-  Changed(PlayerTopic::Mail).Emit();
+  PlayerDataChanged(PlayerTopic::Mail).Emit();
   return true;
 }
 bool UserMailData::IsReceivedMail(MailRewardType type, int index) const {

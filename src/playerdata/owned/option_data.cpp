@@ -2,7 +2,7 @@
 
 #include "foundation/runtime/popups.h"
 #include "playerdata/saving/hooks.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/language.h"
 
 void UserOptionData::AfterLoad() {
@@ -37,7 +37,7 @@ void UserOptionData::SetSFX(bool active) {
 void UserOptionData::SetBGM(bool active) {
   BGM = active;
   Save(false);
-  Changed(PlayerTopic::Music).Emit();
+  PlayerDataChanged(PlayerTopic::Music).Emit();
 }
 
 void UserOptionData::SetAttributeNoti(AttributeType type, bool active) {

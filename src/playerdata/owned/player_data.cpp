@@ -78,11 +78,11 @@ void UserTimeData::ConvertTimestamps(int timeZone) {
 void UserTimeData::AfterLoad() {
   // Old timestamps are in the local time of the place where the game was last played. The restaurant has saved its time
   // zone.
-  const int timeZone = UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZone());
+  const int timeZone = UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZoneOffset());
   if (!IsUtc) ConvertTimestamps(timeZone);
   if (LastTouchTime == 0) LastTouchTime = LastOfflineTime - timeZone;
   LastTouchTime = std::min(LastTouchTime, TimeManager::GetCurrentTime(true));  // the clock may have been set back
-  EachField([](std::string_view, auto& value) {
+  ForEachField([](std::string_view, auto& value) {
     if constexpr (std::is_same_v<decltype(value), int&>) value = std::max(value, 0);
   });
 }
@@ -128,7 +128,7 @@ int UserTimeData::BeginDay(int day) {
 // A player who has already used the special recruit doesn't need its tutorial.
 void UserTutorialData::AfterLoad() {
   if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0)
-    AddNew(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
+    AddIfMissing(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
   if (!Contains(ClearTutorialList, TutorialType::Tutorial_FirstStage_Direct) && UserDataManager::IsClearStage(1, 1))
     MarkTutorialsOfOldSave();
 }
@@ -165,6 +165,6 @@ void UserTutorialData::MarkTutorialsOfOldSave() {
       {Tutorial_SpecialItem, level >= config.Item_OpenLevel},
       {Tutorial_ChapterOpen, UserDataManager::IsClearStage(2, 1)}};
   for (const auto& [tutorial, isReached] : tutorials)
-    if (isReached) AddNew(ClearTutorialList, tutorial);
+    if (isReached) AddIfMissing(ClearTutorialList, tutorial);
   Save(false);
 }

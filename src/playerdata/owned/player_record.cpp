@@ -17,7 +17,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/progress.h"
@@ -84,7 +84,7 @@ void PlayerRecord::SetAndNotify(T& value, const T& newValue, PlayerTopic topic) 
   if (value == newValue) return;
   value = newValue;
   UserData.Save(false);
-  Changed(topic).Emit();
+  PlayerDataChanged(topic).Emit();
 }
 void PlayerRecord::SetName(const std::string& name) { SetAndNotify(UserData.Name, name, PlayerTopic::Name); }
 void PlayerRecord::SetProfileImageID(const std::string& id) {
@@ -106,7 +106,7 @@ int PlayerRecord::Level() { return UserData.Level; }
 void PlayerRecord::SetLevel(int level) {
   UserData.Level = level;
   UserData.Save(false);
-  Changed(PlayerTopic::Level).Emit();
+  PlayerDataChanged(PlayerTopic::Level).Emit();
 }
 
 float PlayerRecord::Exp() { return UserData.Exp; }
@@ -169,7 +169,7 @@ int PlayerRecord::HighestChapter() {
 }
 int PlayerRecord::Chapter() {
   const int highest = HighestChapter();
-  return IsClearStage(highest, Function::StageCount()) ? highest + 1 : highest;
+  return IsClearStage(highest, Function::GetStageCount()) ? highest + 1 : highest;
 }
 int PlayerRecord::StageNo() { return GetHighestStage(UserData, Chapter()); }
 int PlayerRecord::HighestStageNo() { return GetHighestStage(UserData, HighestChapter()); }
@@ -188,7 +188,7 @@ bool PlayerRecord::IsClearStage(int chapter, int stage) {
   return stages && Contains(*stages, stage);
 }
 void PlayerRecord::AddClearStage(int chapter, int stage) {
-  AddNew(UserData.ClearStageDictionary[chapter], stage);
+  AddIfMissing(UserData.ClearStageDictionary[chapter], stage);
   UserData.Save(false);
 }
 
@@ -234,7 +234,7 @@ void PlayerRecord::UseDungeonAdsCount(StageType stageType) {
 
 bool PlayerRecord::IsClearTutorial(TutorialType type) { return Contains(UserTutorialData.ClearTutorialList, type); }
 void PlayerRecord::AddClearTutorial(TutorialType type) {
-  if (AddNew(UserTutorialData.ClearTutorialList, type)) UserTutorialData.Save(false);
+  if (AddIfMissing(UserTutorialData.ClearTutorialList, type)) UserTutorialData.Save(false);
 }
 
 // ---- talents ----
@@ -299,7 +299,7 @@ const OrderedMap<std::string, int>& PlayerRecord::GetShopRefillDictionary() { re
 int PlayerRecord::GetShopRefillTime(const std::string& shopID) {
   const int* days = UserTimeData.ShopRefillDays.Find(shopID);
   if (!days) return GetShopRefillDictionary()[shopID];
-  return (TimeManager::GetCurrentDay(false) + *days) * TimeManager::Day - TimeManager::GetZone();
+  return (TimeManager::GetCurrentDay(false) + *days) * TimeManager::Day - TimeManager::GetZoneOffset();
 }
 int PlayerRecord::GetShopRefillDays(const std::string& shopID) {
   return std::as_const(UserTimeData.ShopRefillDays)[shopID];
@@ -312,14 +312,14 @@ void PlayerRecord::SetRefillTime(const std::string& shopID, int time) {
   UserTimeData.ShopRefillTime[shopID] = time;
   UserTimeData.Save(false);
   UserScheduleManager::ActiveShopRefillTimer();
-  Changed(PlayerTopic::Packages).Emit();
+  PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 void PlayerRecord::SetShopRefillDays(const std::string& shopID, int days) {
   UserTimeData.ShopRefillDays[shopID] = days;
   SetRefillTime(shopID, GetShopRefillTime(shopID));
 }
 void PlayerRecord::StartShopCooldown(const std::string& shopID, int seconds) {
-  if (WasClockSetBack()) return SetShopRefillDays(shopID, TimeManager::DaysIn(seconds));
+  if (WasClockSetBack()) return SetShopRefillDays(shopID, TimeManager::RoundUpToDays(seconds));
   SetShopRefillTime(shopID, TimeManager::GetCurrentTime(true) + seconds);
 }
 void PlayerRecord::RemoveShopRefillTime(const std::string& shopID) {
@@ -329,7 +329,7 @@ void PlayerRecord::RemoveShopRefillTime(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   if (package && package->Refill) UserShopData.RefillPackageCount(shopID);
   if (package && package->Period > 0) UserShopData.ClearPackage(shopID);
-  Changed(PlayerTopic::Packages).Emit();
+  PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 bool PlayerRecord::CheckRunningShopRefillTime() {
   const int now = TimeManager::GetCurrentTime(true);
@@ -350,5 +350,5 @@ void PlayerRecord::StartCrystalJarCooldown(int seconds) {
   SetCrystalJarTime(TimeManager::GetCurrentTime(true) + seconds);
   if (WasClockSetBack())
     UserTimeData.ShopRefillDays[crystalJarKey] =
-        TimeManager::DaysIn(GameConfigManager::Instance()->CrystalJarResetTime);
+        TimeManager::RoundUpToDays(GameConfigManager::Instance()->CrystalJarResetTime);
 }

@@ -7,7 +7,7 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/profile.h"
 
@@ -59,8 +59,8 @@ bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
 }  // namespace
 
 void UserProfileData::AfterLoad() {
-  AddNew(ProfileFrameList, defaultFrame);
-  AddNew(ProfileNameList, defaultName);
+  AddIfMissing(ProfileFrameList, defaultFrame);
+  AddIfMissing(ProfileNameList, defaultName);
   CheckProfileReward();
 }
 
@@ -91,17 +91,17 @@ void UserProfileData::CheckProfileReward() {
 }
 
 void UserProfileData::AddAvatar(CharacterType characterType) {
-  if (!AddNew(NewProfileAvatarList, "Hero_" + std::to_string(int(characterType)))) return;
+  if (!AddIfMissing(NewProfileAvatarList, "Hero_" + std::to_string(int(characterType)))) return;
   Save(false);
-  Changed(PlayerTopic::ProfileNoti).Emit();
+  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }
 
 bool UserProfileData::AddKey(std::vector<std::string>& owned, std::vector<std::string>& newKeys,
                              const std::string& key) {
-  if (!AddNew(owned, key)) return false;
-  AddNew(newKeys, key);
+  if (!AddIfMissing(owned, key)) return false;
+  AddIfMissing(newKeys, key);
   Save(false);
-  Changed(PlayerTopic::ProfileNoti).Emit();
+  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
   return true;
 }
 bool UserProfileData::AddFrame(const std::string& key) { return AddKey(ProfileFrameList, NewProfileFrameList, key); }
@@ -112,20 +112,20 @@ void UserProfileData::RemoveFrame(const std::string& key) {
   std::erase(NewProfileFrameList, key);
   if (UserDataManager::ProfileFrameID() == key) UserDataManager::SetProfileFrameID(defaultFrame);
   Save(false);
-  Changed(PlayerTopic::ProfileNoti).Emit();
+  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }
 void UserProfileData::RemoveName(const std::string& key) {
   if (!std::erase(ProfileNameList, key)) return;
   std::erase(NewProfileNameList, key);
   if (UserDataManager::ProfileNameID() == key) UserDataManager::SetProfileNameID(defaultName);
   Save(false);
-  Changed(PlayerTopic::ProfileNoti).Emit();
+  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }
 
 void UserProfileData::ClearBadges(std::vector<std::string>& newKeys) {
   newKeys.clear();
   Save(false);
-  Changed(PlayerTopic::ProfileNoti).Emit();
+  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }
 void UserProfileData::ClearNewProfileAvatar() { ClearBadges(NewProfileAvatarList); }
 void UserProfileData::ClearNewProfileFrame() { ClearBadges(NewProfileFrameList); }

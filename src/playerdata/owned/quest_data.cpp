@@ -11,7 +11,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/language.h"
 #include "tables/progress.h"
 
@@ -116,7 +116,7 @@ void UserAchievementData::CheckClaimableAchievement(QuestType achievementType, i
   const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, no, type);
   std::vector<UserEventType>& pending = AchievementDictionary[achievementType][no].PendingRewardList;
   const bool isReached = row && GetAchievementCount(achievementType, no, type) >= row->Goal;
-  if (isReached ? AddNew(pending, type) : std::erase(pending, type) > 0) Save(false);
+  if (isReached ? AddIfMissing(pending, type) : std::erase(pending, type) > 0) Save(false);
 }
 
 const std::vector<UserEventType>& UserAchievementData::GetPendingRewardList(QuestType achievementType, int no) const {
@@ -139,14 +139,14 @@ bool UserAchievementData::IsReceivedChapterReward(int chapter, int step) const {
   return Contains(ChapterAchievementReceivedRewardList[chapter], step);
 }
 bool UserAchievementData::AddReceivedChapterReward(int chapter, int step) {
-  if (!AddNew(ChapterAchievementReceivedRewardList[chapter], step)) return false;
+  if (!AddIfMissing(ChapterAchievementReceivedRewardList[chapter], step)) return false;
   Save(false);
   QuestManager::SendQuestRefresh(QuestType::ChapterProgress);
   return true;
 }
 
 void UserAchievementData::AddPendingChapterReward(int chapter, int step) {
-  if (!AddNew(ChapterAchievementPendingRewardDictionary[chapter], step)) return;
+  if (!AddIfMissing(ChapterAchievementPendingRewardDictionary[chapter], step)) return;
   Save(false);
   QuestManager::SendQuestRefresh(QuestType::ChapterProgress);
 }
@@ -190,13 +190,13 @@ bool UserDailyQuestData::IsReceiveDailyQuestReward(int pointCount) const {
 }
 
 bool UserDailyQuestData::AddClaimedDailyQuestPoint(int questID) {
-  if (!AddNew(QuestClaimedList, questID)) return false;
+  if (!AddIfMissing(QuestClaimedList, questID)) return false;
   Save(false);
   QuestManager::SendQuestRefresh(QuestType::DailyQuest);
   return true;
 }
 bool UserDailyQuestData::AddReceiveDailyQuestReward(int pointCount) {
-  if (!AddNew(RewardReceiveList, pointCount)) return false;
+  if (!AddIfMissing(RewardReceiveList, pointCount)) return false;
   Save(false);
   QuestManager::SendQuestRefresh(QuestType::DailyQuest);
   return true;
@@ -222,13 +222,13 @@ void UserAttendanceData::AddAttendanceDay() {
   if (AttendanceDay >= Table_Quest::Instance()->MaxAttendanceDay || (isWeekOver && IsRewardAvailable())) return;
   AttendanceDay += 1;
   Save(false);
-  Changed(PlayerTopic::Attendance).Emit();
+  PlayerDataChanged(PlayerTopic::Attendance).Emit();
 }
 
 bool UserAttendanceData::AddReceivedDay(int day) {
-  if (!AddNew(ReceivedList, day)) return false;
+  if (!AddIfMissing(ReceivedList, day)) return false;
   Save(false);
-  Changed(PlayerTopic::Attendance).Emit();
+  PlayerDataChanged(PlayerTopic::Attendance).Emit();
   return true;
 }
 bool UserAttendanceData::IsReceivedDay(int day) const { return Contains(ReceivedList, day); }

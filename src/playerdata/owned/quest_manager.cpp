@@ -13,7 +13,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/progress.h"
 
 COMPONENT(QuestManager)
@@ -67,7 +67,7 @@ void QuestManager::Load() {
   const bool isResetPending = !UserDataManager::UserDailyQuestData.Active && UserDataManager::CurrentDay() > 0;
   if (isResetPending) ResetDailyQuest();  // the game was closed while the quest list was open
   Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { ResetDailyQuest(); });
-  Listen(Changed(PlayerTopic::Food), CheckRecipes);
+  Listen(PlayerDataChanged(PlayerTopic::Food), CheckRecipes);
   SceneSingleton::Load();
 }
 
@@ -91,7 +91,7 @@ void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& cou
 }
 
 Signal<>& QuestManager::OnQuestRefresh(QuestType achievementType) {
-  static PerMember<QuestType, Signal<>> signals;
+  static EnumArray<QuestType, Signal<>> signals;
   return signals[achievementType];
 }
 void QuestManager::SendQuestRefresh(QuestType achievementType) { OnQuestRefresh(achievementType).Emit(); }
@@ -110,7 +110,7 @@ void QuestManager::SetDailyQuestIDList() {
   if (!quests.Active) return;
   for (const int id : quests.IDList)
     if (const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(id))
-      AddNew(dailyQuests_[row->QuestType], id);
+      AddIfMissing(dailyQuests_[row->QuestType], id);
 }
 
 void QuestManager::ResetDailyQuest() {

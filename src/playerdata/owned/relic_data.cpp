@@ -5,13 +5,13 @@
 #include <utility>
 
 #include "engine/base/log.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/relic.h"
 
 namespace {
@@ -73,7 +73,7 @@ void UserRelicData::SaveAndNotify() {
   std::erase_if(NewRelicList, [this](int key) { return !UserRelicInfoDictionary.contains(key); });
   Save(false);
   RelicManager::RefreshRelicAbility();
-  Changed(PlayerTopic::Relics).Emit();
+  PlayerDataChanged(PlayerTopic::Relics).Emit();
 }
 
 // ---- decks ----
@@ -142,7 +142,7 @@ void UserRelicData::AddRelicCount(int id, int count) {
   if (count < 1) return;
   QuestManager::SendUserEventAction(UserEventType::RelicPurchase, count);
   for (int i = 0; i < count; ++i) AddNewRelic(row->RealID, row->Tier(), true, 1, 0);
-  Changed(PlayerTopic::Relics).Emit();
+  PlayerDataChanged(PlayerTopic::Relics).Emit();
 }
 
 void UserRelicData::RemoveRelicCount(int id, int amount) {
@@ -238,7 +238,7 @@ void UserRelicData::ClearNewRelic() {
 void UserRelicData::ClearNewRelic(int key) {
   if (!std::erase(NewRelicList, key)) return;
   Save(false);
-  Changed(PlayerTopic::Relics).Emit();
+  PlayerDataChanged(PlayerTopic::Relics).Emit();
 }
 bool UserRelicData::IsNewRelic(int key) const { return Contains(NewRelicList, key); }
 

@@ -45,13 +45,13 @@ void RelicManager::UpdateSums() {
     if (!row || !table.IsUnlockRelicSlot(slot)) continue;
     const float ability = row->DefaultRate * float(relic->Lv);
     addToSum(row->DefaultAbility, ability, row->GetDefaultTarget01(), -1);
-    if (IsByElement(row->DefaultAbility) && !row->DefaultTarget02.empty())
+    if (IsElementBonus(row->DefaultAbility) && !row->DefaultTarget02.empty())
       addToSum(row->DefaultAbility, ability, row->DefaultTarget02, -1);
     for (int tier = 0; tier <= int(relic->Tier); ++tier) {
       const TableRelicItemData* bonus = table.GetRelicData(Table_Relic::ConvertID(relic->RealID, Tier(tier)));
       if (!bonus) continue;
       addToSum(bonus->Ability, bonus->Rate, bonus->GetTarget01(), bonus->GetTarget02());
-      if (IsByElement(bonus->Ability) && !bonus->DefaultTarget02.empty())
+      if (IsElementBonus(bonus->Ability) && !bonus->DefaultTarget02.empty())
         addToSum(bonus->Ability, bonus->Rate, bonus->DefaultTarget02, -1);
     }
   }

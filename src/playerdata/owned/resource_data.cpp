@@ -17,7 +17,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/game_config_manager.h"
 #include "tables/stage_number.h"
 
@@ -63,7 +63,7 @@ void OnCurrencyAdded(UserResourceData& resources, CurrencyType type, const BigIn
       UserDataManager::SetExp(UserDataManager::Exp() + float(newExp));
       return UserResourceManager::RefreshResource(Exp);
     }
-    case HeroPiece_Legend: return Changed(PlayerTopic::Packages).Emit();
+    case HeroPiece_Legend: return PlayerDataChanged(PlayerTopic::Packages).Emit();
     case RemoveAds: return Hooks::Get().ReadyRewardedAd(true);
     case LevelUpPass01:
     case InfinityTowerPass01: UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass); return;
@@ -76,7 +76,7 @@ void OnCurrencyAdded(UserResourceData& resources, CurrencyType type, const BigIn
     }
     case DailyQuestPoint: return QuestManager::SendQuestRefresh(QuestType::DailyQuest);
     default:
-      if (Function::IsFood(type) && Session::Current().IsInDiner()) Changed(PlayerTopic::Food).Emit();
+      if (Function::IsFood(type) && Session::Current().IsInDiner()) PlayerDataChanged(PlayerTopic::Food).Emit();
   }
 }
 
@@ -169,7 +169,7 @@ void UserResourceData::AddCurrency(CurrencyType currencyType, const BigInteger& 
   switch (currencyType) {
     // UserProfileData stores these itself. AddCurrency only announces that there is a new one.
     case ProfileFrame:
-    case ProfileNameEffect: return Changed(PlayerTopic::ProfileNoti).Emit();
+    case ProfileNameEffect: return PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
     case RiftPoint: return;  // only counts during the battle
     case RiftStone:          // one stone; `amount` is its level
       UserDataManager::UserRiftData.AddRiftStone(amount.ToInt());
@@ -261,7 +261,7 @@ void UserResourceData::AddInGameRewardCurrency(CurrencyType type, const BigInteg
   if (type == None) return LogManager::DebugLogError("Type is null");
   InGameRewardListDictionary2[type].emplace_back(amount);
   Save(false);
-  Changed(PlayerTopic::BattleRewards).Emit();
+  PlayerDataChanged(PlayerTopic::BattleRewards).Emit();
 }
 
 void UserResourceData::OnRewardInGameCurrency() {

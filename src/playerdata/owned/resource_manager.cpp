@@ -6,9 +6,9 @@
 #include "engine/base/log.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
+#include "foundation/values/item_counts.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
-#include "foundation/values/things.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -138,7 +138,7 @@ bool UserResourceManager::CanGrant(CurrencyType type) {
     case ProfileFrame:
     case ProfileNameEffect:
     case RiftPoint: return false;
-    default: return !NamesOf(type).NameOf(int(type)).empty();
+    default: return !NamesOf(type).FindName(int(type)).empty();
   }
 }
 
@@ -184,7 +184,7 @@ void RewardPopupBatch::Add(const RewardLists& rewards, const std::string& eventN
   callbacks_.push_back(std::move(onConfirmed));
   for (const auto& [type, entries] : rewards) {
     std::vector<BigInteger>& combined = rewards_[type];
-    if (combined.empty() || !Function::IsAmount(type))
+    if (combined.empty() || !Function::HasAmount(type))
       combined.insert(combined.end(), entries.begin(), entries.end());
     else
       combined.front() += Sum(entries);

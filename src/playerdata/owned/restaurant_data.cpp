@@ -15,7 +15,7 @@
 
 void UserRestaurantData::Initialize() {
   LastManageTime = TimeManager::GetCurrentTime(false);
-  LastManageZone = TimeManager::GetZone();
+  LastManageZone = TimeManager::GetZoneOffset();
 }
 
 // Converts old saves, which stored dishes and ingredients here instead of in UserResourceData.
@@ -98,14 +98,14 @@ void UserRestaurantData::CollectTableGold(int facilityNo, Vec2 start) {
 // ---- time ----
 
 void UserRestaurantData::SetLastManageTime() {
-  const int now = TimeManager::GetCurrentTime(false), timeZone = TimeManager::GetZone();
+  const int now = TimeManager::GetCurrentTime(false), timeZone = TimeManager::GetZoneOffset();
   if (LastManageTime && *LastManageTime == now && LastManageZone == timeZone) return;
   LastManageTime = now;
   LastManageZone = timeZone;
   Save(false);
 }
 int64_t UserRestaurantData::GetLastManageTime() const {
-  const int timeZone = TimeManager::GetZone();
+  const int timeZone = TimeManager::GetZoneOffset();
   return int64_t(*LastManageTime) + timeZone - LastManageZone.value_or(timeZone);
 }
 int UserRestaurantData::GetOfflineSeconds() const {
@@ -131,8 +131,8 @@ void UserRestaurantData::LogRestaurantTime() {
 
 void UserRestaurantData::OpenRestaurantFood(CurrencyType foodID) {
   if (UserDataManager::UserResourceData.GetCurrency(foodID) != 0) return;
-  AddNew(NewOpenFoodRecipeList, foodID);
-  AddNew(NewOpenFoodRecipePopupList, foodID);
+  AddIfMissing(NewOpenFoodRecipeList, foodID);
+  AddIfMissing(NewOpenFoodRecipePopupList, foodID);
   Save(false);
 }
 bool UserRestaurantData::IsNewFood(CurrencyType foodID) const { return Contains(NewOpenFoodRecipeList, foodID); }

@@ -11,7 +11,7 @@
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
@@ -25,7 +25,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
@@ -127,7 +127,7 @@ void UserShopData::SetSpecialRecruitState(bool isSpecialRecruitState) {
     UserDataManager::SetSpecialRecruitTime(Now() + Config().SpecialRecruit_Time);
     UserScheduleManager::ActiveSpecialRecruit();
   }
-  Changed(PlayerTopic::SpecialRecruit).Emit();
+  PlayerDataChanged(PlayerTopic::SpecialRecruit).Emit();
 }
 
 bool UserShopData::EnableSpecialRecruit() const {
@@ -247,7 +247,7 @@ int UserShopData::GetRemainPackageCount(const std::string& shopID) {
 void UserShopData::SetRemainPackageCount(const std::string& shopID, int count) {
   PackageRemainCountDictionary[shopID] = count;
   Save(false);
-  Changed(PlayerTopic::Packages).Emit();
+  PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 void UserShopData::RefillPackageCount(const std::string& shopID) {
   if (const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID))
@@ -259,7 +259,7 @@ void UserShopData::BuyPackage(const std::string& shopID) {
   if (int* remaining = PackageRemainCountDictionary.Find(shopID)) --*remaining;
   ++BuyInAppProductList[shopID];
   Save(false);
-  Changed(PlayerTopic::Packages).Emit();
+  PlayerDataChanged(PlayerTopic::Packages).Emit();
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
   // Starts the cooldown only if none is running, so that a free package doesn't extend it.
   const bool needsRefill = row && row->Refills() && GetRemainPackageCount(shopID) < row->BuyCount;
@@ -285,7 +285,7 @@ void UserShopData::AddInAppPurchase(InAppProduct inAppProduct, int count, bool a
   InAppPurchaseDictionary[inAppProduct] += count;
   LogManager::DebugLog("Add InAppPurchase : " + Name(inAppProduct) + "_" + std::to_string(count));
   Save(true);
-  Changed(PlayerTopic::Packages).Emit();
+  PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 int UserShopData::GetInAppPurchaseCount(InAppProduct inAppProduct) const {
   return InAppPurchaseDictionary[inAppProduct];
@@ -320,7 +320,7 @@ void UserShopData::SetActiveCrystalJar(bool active) {
     UserScheduleManager::ActiveCrystalJar();
     ClosePopup("UIPopup_CrystalStarJar");
   }
-  Changed(PlayerTopic::CrystalJar).Emit();
+  PlayerDataChanged(PlayerTopic::CrystalJar).Emit();
 }
 
 void UserShopData::SetTimeLimitCrystalJar() {
@@ -329,7 +329,7 @@ void UserShopData::SetTimeLimitCrystalJar() {
   Save(false);
   UserDataManager::SetCrystalJarTime(Now() + Config().CrystalJarActiveTime);
   UserScheduleManager::ActiveCrystalJar();
-  Changed(PlayerTopic::CrystalJar).Emit();
+  PlayerDataChanged(PlayerTopic::CrystalJar).Emit();
 }
 
 void UserShopData::SetTimeOverCrystalJar() {
@@ -459,13 +459,13 @@ void UserShopData::ResetDailyShopInfo() {
   DailyShopInfoDIctionary.clear();
   for (int no = 1; no <= slotCount; ++no) AddData(no);
   Save(false);
-  Changed(PlayerTopic::Packages).Emit();
+  PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 void UserShopData::ResetDailyShopCount() {
   ResetCount_Ads = Config().DailyShopResetCount_Ads;
   ResetCount_Currency = Config().DailyShopResetCount_Currency;
   Save(false);
-  Changed(PlayerTopic::Packages).Emit();
+  PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 
 bool UserShopData::SoldOutDailyShopItem(int no) {
@@ -473,7 +473,7 @@ bool UserShopData::SoldOutDailyShopItem(int no) {
   if (!offer || offer->SoldOut) return false;
   offer->SoldOut = true;
   Save(false);
-  Changed(PlayerTopic::Packages).Emit();
+  PlayerDataChanged(PlayerTopic::Packages).Emit();
   return true;
 }
 void UserShopData::UseResetCount(bool ads) {
@@ -484,7 +484,7 @@ void UserShopData::UseResetCount(bool ads) {
 // ---- level pass ----
 
 bool UserShopData::AddLevelPassReceivedReward(int level, int no) {
-  if (!AddNew(LevelPassReceivedRewardDictionary[level], no)) return false;
+  if (!AddIfMissing(LevelPassReceivedRewardDictionary[level], no)) return false;
   Save(false);
   return true;
 }

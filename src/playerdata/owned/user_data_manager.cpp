@@ -54,7 +54,7 @@ SaveInfo MakeSaveInfo(Part& part, bool important) {
   return {TypeName<Part>(),
           important,
           part,
-          [](const SaveData& part) { return WriteText(static_cast<const Part&>(part)); },
+          [](const SaveData& part) { return ToJson(static_cast<const Part&>(part)); },
           [](SaveData* part, const DataNode& node) {
             Part found;
             if (!Read(found, node, DataStyle::Save)) return false;
@@ -70,7 +70,7 @@ SaveInfo MakeSaveInfo(Part& part, bool important) {
 std::vector<std::string> SnapshotKeys() {
   std::vector<std::string> keys;
   for (const auto* key : {&GameSettings::saveServerKey, &GameSettings::copyKey})
-    if (GameSettings::HasKey(*key)) keys.push_back(Settings::Get().Value(*key));
+    if (GameSettings::HasValidKey(*key)) keys.push_back(Settings::Get().Value(*key));
   if (keys.empty())
     LogError("The setting \"saveServerKey\" must be the key of the save server, a text of 32 characters");
   return keys;
@@ -124,10 +124,10 @@ void UserDataManager::Load() {
   std::vector<const SaveInfo*> missing;
   for (const SaveInfo& part : Parts())
     if (!saveLoad_.LoadData(part)) missing.push_back(&part);
-  hasLostSaves_ = Store::Get().TakeLoss() || saveLoad_.HasUnreadableSaves();
+  hasLostSaves_ = Store::Get().ConsumeDataLoss() || saveLoad_.HasUnreadableSaves();
   for (const SaveInfo* part : missing) part->initialize(part->UserSaveData);
   const auto isUserData = [](const SaveInfo* part) { return &part->UserSaveData == &UserData; };
-  if (std::ranges::any_of(missing, isUserData)) Hooks::Get().BeganAnew();
+  if (std::ranges::any_of(missing, isUserData)) Hooks::Get().OnNewSave();
   for (const SaveInfo& part : Parts()) part.afterLoad(part.UserSaveData);
   isClosed_ = false;
 }
@@ -182,21 +182,21 @@ void UserDataManager::SaveBackup() {
   Write(true);
 }
 
-std::function<bool()> UserDataManager::OnDisk() {
+std::function<bool()> UserDataManager::SaveToDisk() {
   isDirectSavePending_ = true;
   return [previousCount = writeCount_] {
-    return writeCount_ > previousCount && !Store::Get().IsFlushing() && !Store::Get().FlushFailed();
+    return writeCount_ > previousCount && !Store::Get().IsFlushing() && !Store::Get().HasFlushFailed();
   };
 }
 
 void UserDataManager::ShowSaveErrors() {
   if (!Session::Current().IsLoading && std::exchange(hasLostSaves_, false))
     return ShowToast(Translate("Desc_SaveLost"));
-  const bool isSavingBlocked = !saveLoad_.HasKey() || Store::Get().FlushFailed();
+  const bool isSavingBlocked = !saveLoad_.HasKey() || Store::Get().HasFlushFailed();
   if (isClosed_ || isSavingBlocked == wasSaveErrorShown_ || Session::Current().IsLoading) return;
   wasSaveErrorShown_ = isSavingBlocked;
   if (!isSavingBlocked) return ShowToast(Translate("Desc_SaveAgain"));
-  const std::string error = Store::Get().FlushFailed() ? Store::Get().FlushError() : saveLoad_.KeyError();
+  const std::string error = Store::Get().HasFlushFailed() ? Store::Get().GetFlushError() : saveLoad_.KeyError();
   if (IsDiskFull(error)) return ShowToast(Translate("Desc_SaveFail"));
   const size_t colon = error.rfind(": ");  // the names of files are in front of it
   const std::string cause = error.substr(colon == std::string::npos ? 0 : colon + 2);
@@ -208,7 +208,7 @@ void UserDataManager::LateFrame(float seconds) {
   const bool wasTimeStopped = std::exchange(isTimeStopped_, seconds <= 0);
   // The game was paused, and may be closed now.
   isDirectSavePending_ |= enableSave_ && isTimeStopped_ && !wasTimeStopped;
-  if (isTimeStopped_) seconds = GetWorld().time.realFrame;
+  if (isTimeStopped_) seconds = GetWorld().time.realFrameSeconds;
   if (std::exchange(isDirectSavePending_, false) && Write(false)) Store::Get().Flush();
   importantTime_ += seconds;
   allTime_ += seconds;
@@ -232,7 +232,7 @@ void UserDataManager::OnQuitting() {
   if (!isPaused_ && !Session::Current().IsLoading) SetLastOfflineTime(TimeManager::GetCurrentTime(false));
   if (enableSave_ || std::exchange(isDirectSavePending_, false)) Write(false);
   Store::Get().FlushAndWait();
-  if (!isPaused_) Hooks::Get().GameLeft();
+  if (!isPaused_) Hooks::Get().OnGameLeft();
 }
 
 // ---- the installation ----
@@ -264,7 +264,7 @@ bool UserDataManager::CanDecrypt(const std::vector<UserDataServerInfo>& items) {
   return !DecryptSnapshot(items, Parts()).empty();
 }
 
-int UserDataManager::ZoneOf(const std::vector<UserDataServerInfo>& items) {
+int UserDataManager::GetTimeZone(const std::vector<UserDataServerInfo>& items) {
   std::map<std::string_view, std::string> parts;
   if (!items.empty()) parts = DecryptSnapshot(items, Parts());
   ::UserRestaurantData restaurant;
@@ -272,7 +272,7 @@ int UserDataManager::ZoneOf(const std::vector<UserDataServerInfo>& items) {
     Read(restaurant, *DataFile::Parse(found->second, "a snapshot", DataStyle::Save)->Root(), DataStyle::Save);
   else
     restaurant.LastManageZone = UserRestaurantData.LastManageZone;
-  return restaurant.LastManageZone.value_or(TimeManager::GetZone());
+  return restaurant.LastManageZone.value_or(TimeManager::GetZoneOffset());
 }
 
 bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& items) {

@@ -48,7 +48,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   // the disk can't be written. Wait for that before you tell a server about a reward. Otherwise the reward is lost if
   // the program is killed.
   //   co_await Until(UserDataManager::SaveToDisk());
-  static std::function<bool()> OnDisk();
+  static std::function<bool()> SaveToDisk();
 
   // Returns a snapshot of all parts for the save server. If no key is set, logs an error and returns nothing.
   static std::vector<UserDataServerInfo> GetAllData();
@@ -56,7 +56,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   static bool CanDecrypt(const std::vector<UserDataServerInfo>& items);
   // Returns the time zone in which the snapshot was last played, in seconds ahead of UTC. If `items` is empty, uses the
   // save on this computer.
-  static int ZoneOf(const std::vector<UserDataServerInfo>& items);
+  static int GetTimeZone(const std::vector<UserDataServerInfo>& items);
   // Replaces the save on this computer by the snapshot. If this function returns false, nothing has changed. Otherwise
   // the caller must reload the game, and until then this manager writes nothing.
   bool SetAllData(const std::vector<UserDataServerInfo>& items);

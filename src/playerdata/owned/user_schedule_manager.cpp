@@ -73,7 +73,7 @@ void StartTimer(SchedulerType type) {
 }  // namespace
 
 Scheduler& UserScheduleManager::Get(SchedulerType type) {
-  static PerMember<SchedulerType, Scheduler> schedulers;
+  static EnumArray<SchedulerType, Scheduler> schedulers;
   return schedulers[type];
 }
 
@@ -196,11 +196,11 @@ void UserScheduleManager::TickShopRefill() {
     // A cooldown that waits for new days is a number of whole days.
     const bool waitsForDays = UserDataManager::GetShopRefillDays(shopID) > 0;
     const int maxSeconds =
-        waitsForDays ? TimeManager::DaysIn(GetMaxShopTime(shopID)) * TimeManager::Day : GetMaxShopTime(shopID);
+        waitsForDays ? TimeManager::RoundUpToDays(GetMaxShopTime(shopID)) * TimeManager::Day : GetMaxShopTime(shopID);
     const int refillTime = UserDataManager::GetShopRefillTime(shopID);
     const int remaining = UpdateRemainingSeconds(refillTime, maxSeconds, [&](int time) {
       if (NeedsNewDays(shopID, refillTime - time))
-        UserDataManager::SetShopRefillDays(shopID, TimeManager::DaysIn(maxSeconds));
+        UserDataManager::SetShopRefillDays(shopID, TimeManager::RoundUpToDays(maxSeconds));
       else
         UserDataManager::SetShopRefillTime(shopID, time);
     });
@@ -249,7 +249,8 @@ void UserScheduleManager::TickCrystalJar() {
   UserShopData& shop = UserDataManager::UserShopData;
   const bool isFull = shop.ActiveCrystalJarState == 2;
   const int cooldown = Config().CrystalJarResetTime;  // may be counted in whole days
-  const int maxSeconds = isFull ? Config().CrystalJarActiveTime : TimeManager::DaysIn(cooldown) * TimeManager::Day;
+  const int maxSeconds =
+      isFull ? Config().CrystalJarActiveTime : TimeManager::RoundUpToDays(cooldown) * TimeManager::Day;
   const int remaining = UpdateRemainingSeconds(UserDataManager::CrystalJarTime(), maxSeconds, [&](int time) {
     isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::StartCrystalJarCooldown(cooldown);
   });

@@ -65,5 +65,5 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
   void TickHeroStone();
   void TickRiftRankReset();
   void TickCrystalJar();
-  PerMember<SchedulerType, Timer> timers_;
+  EnumArray<SchedulerType, Timer> timers_;
 };

@@ -6,7 +6,7 @@
 #include "tables/stage.h"
 #include "tables/stage_number.h"
 
-Chapters::State Chapters::StateOf(int chapter) {
+Chapters::State Chapters::GetState(int chapter) {
   const int currentChapter = UserDataManager::Chapter();
   const Table_InGameStage& table = *Table_InGameStage::Instance();
   if (table.IsPlayableChapterLevel(chapter))
@@ -16,15 +16,15 @@ Chapters::State Chapters::StateOf(int chapter) {
   return lastStage > 0 && UserDataManager::IsClearStage(chapter - 1, lastStage) ? State::Next : State::Hidden;
 }
 
-int Chapters::NextStage(int chapter) {
-  int stage = Function::StageCount();
+int Chapters::GetNextStage(int chapter) {
+  int stage = Function::GetStageCount();
   while (stage > 0 && !UserDataManager::IsClearStage(chapter, stage)) --stage;
-  return std::min(stage + 1, Function::StageCount());
+  return std::min(stage + 1, Function::GetStageCount());
 }
 
 bool Chapters::Select(int chapter) {
-  if (chapter == UserDataManager::SelectedChapterNo() || StateOf(chapter) != State::Open) return false;
-  UserDataManager::SetSelectedStageNo(NextStage(chapter));
+  if (chapter == UserDataManager::SelectedChapterNo() || GetState(chapter) != State::Open) return false;
+  UserDataManager::SetSelectedStageNo(GetNextStage(chapter));
   UserDataManager::SetSelectedChapterNo(chapter);
   return true;
 }

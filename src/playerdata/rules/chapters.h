@@ -7,8 +7,8 @@ struct Chapters {
     Next,    // shown, but locked until the chapter before it is won
     Hidden,  // not shown yet
   };
-  static State StateOf(int chapter);
-  static int NextStage(int chapter);  // the stage to play next in this chapter
+  static State GetState(int chapter);
+  static int GetNextStage(int chapter);  // the stage to play next in this chapter
   // Selects a chapter. The restaurant must be loaded again afterwards. Returns false if the chapter is already selected
   // or isn't open.
   static bool Select(int chapter);

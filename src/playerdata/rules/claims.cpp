@@ -38,7 +38,7 @@ std::string GetEventName(QuestType group, int no, UserEventType type) {
   }
 }
 
-bool GrantAndShow(const Rewards& rewards, const std::string& eventName, Claims::Confirmed onConfirmed = {}) {
+bool GrantAndShow(const Rewards& rewards, const std::string& eventName, Claims::ConfirmedCallback onConfirmed = {}) {
   UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), true);
   return true;
 }
@@ -51,35 +51,35 @@ bool Claims::CanClaimAchievement(QuestType group, int no, UserEventType type) {
   return row && Achievements().GetAchievementCount(group, no, type) >= row->Goal;
 }
 
-bool Claims::Achievement(QuestType group, int no, UserEventType type) {
+bool Claims::ClaimAchievement(QuestType group, int no, UserEventType type) {
   const TableAchievementData* row = CurrentStep(group, no, type);
   if (!row || !Achievements().ReceiveAchievementReward(group, no, type, row->Goal)) return false;
-  if (group == QuestType::Chapter) CheckChapterRewards(no);
+  if (group == QuestType::Chapter) MarkReachedChapterRewards(no);
   return GrantAndShow(row->RewardDictionary, GetEventName(group, no, type));
 }
 
-bool Claims::AllAchievements(QuestType group, int no, Confirmed onConfirmed) {
+bool Claims::ClaimAllAchievements(QuestType group, int no, ConfirmedCallback onConfirmed) {
   const RewardPopupBatch popupBatch(std::move(onConfirmed));
   bool hasClaimed = false;
   for (const UserEventType type : Table_Achievement::Instance()->GetAchievementCategoryList(group, no))
-    while (Achievement(group, no, type)) hasClaimed = true;
+    while (ClaimAchievement(group, no, type)) hasClaimed = true;
   return hasClaimed;
 }
 
 // ---- a chapter's progress ----
 
-float Claims::ChapterProgress(int chapter) {
+float Claims::GetChapterProgress(int chapter) {
   const int stepCount = Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, chapter);
   return stepCount > 0 ? float(Achievements().GetAchievementCount(QuestType::Chapter, chapter)) / float(stepCount) : 0;
 }
 
-void Claims::CheckChapterRewards(int chapter) {
+void Claims::MarkReachedChapterRewards(int chapter) {
   if (const auto* rewards = Table_Achievement::Instance()->GetChapterAchievementReward(chapter))
     for (const auto& [step, row] : *rewards)
-      if (row->Progress <= ChapterProgress(chapter) * 100) Achievements().AddPendingChapterReward(chapter, step);
+      if (row->Progress <= GetChapterProgress(chapter) * 100) Achievements().AddPendingChapterReward(chapter, step);
 }
 
-bool Claims::ChapterReward(int chapter, int step, Confirmed onConfirmed) {
+bool Claims::ClaimChapterReward(int chapter, int step, ConfirmedCallback onConfirmed) {
   const TableChapterRewardData* row = Table_Achievement::Instance()->GetChapterRewardData(chapter, step);
   if (!row || !Achievements().IsPendingChapterReward(chapter, step) ||
       !Achievements().AddReceivedChapterReward(chapter, step))
@@ -87,14 +87,14 @@ bool Claims::ChapterReward(int chapter, int step, Confirmed onConfirmed) {
   return GrantAndShow(row->RewardDictionary, fmt::format("R_CptM_{}_{}", chapter, step), std::move(onConfirmed));
 }
 
-bool Claims::HasChapterReward(int chapter) {
+bool Claims::HasClaimableChapterReward(int chapter) {
   return Achievements().IsPendingChapterReward(chapter) ||
          Achievements().GetPendingRewardCount(QuestType::Chapter, chapter) > 0;
 }
 
 // ---- every day ----
 
-bool Claims::DailyQuest(int questID, Vec2 from) {
+bool Claims::ClaimDailyQuest(int questID, Vec2 from) {
   const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(questID);
   if (!row || !Daily().IsClearDailyQuest(questID) || !Daily().AddClaimedDailyQuestPoint(questID)) return false;
   UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::DailyQuestPoint, row->RewardCount, from);
@@ -107,14 +107,14 @@ bool Claims::CanClaimDailyChest(int points) {
          !Daily().IsReceiveDailyQuestReward(points);
 }
 
-bool Claims::DailyChest(int points) {
+bool Claims::ClaimDailyChest(int points) {
   const auto& rows = Table_Quest::Instance()->DailyQuest_Reward;
   const auto row = std::ranges::find(rows, points, &TableDailyQuestRewardData::PointCount);
   if (row == rows.end() || !CanClaimDailyChest(points) || !Daily().AddReceiveDailyQuestReward(points)) return false;
   return GrantAndShow(row->GetRewardDictionary(), fmt::format("R_DqT_{}", points));
 }
 
-bool Claims::Attendance(int day, Confirmed onConfirmed) {
+bool Claims::ClaimAttendance(int day, ConfirmedCallback onConfirmed) {
   UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
   const TableDailyAttendance* row = Table_Quest::Instance()->GetTableDailyAttendance(day);
   if (!row || day > attendance.AttendanceDay || !attendance.AddReceivedDay(day)) return false;
@@ -128,7 +128,7 @@ namespace {
 constexpr int maxItemCount = 1000, maxPackages = 100;
 
 bool IsSupported(const MailRewardItemInfo& item) {
-  const auto hasName = [&item](const EnumNames& names) { return !names.NameOf(item.RewardNo).empty(); };
+  const auto hasName = [&item](const EnumNames& names) { return !names.FindName(item.RewardNo).empty(); };
   switch (item.RewardType) {
     case MailItemType::Currency:
       if (item.RewardNo == int(CurrencyType::ProfileFrame))
@@ -146,7 +146,7 @@ bool IsSupported(const MailRewardItemInfo& item) {
 }
 }  // namespace
 
-bool Claims::CanGive(const MailRewardItemInfo& item) {
+bool Claims::CanGrantItem(const MailRewardItemInfo& item) {
   if (item.RewardAmount < 1 || !IsSupported(item)) return false;
   switch (item.RewardType) {
     case MailItemType::Currency: {
@@ -163,7 +163,7 @@ bool Claims::CanGive(const MailRewardItemInfo& item) {
 namespace {
 // Grants the items that GetMailRewards doesn't contain: packages, ranks in the rift, and profile decorations.
 void GrantOtherItems(const MailRewardItemInfo& item) {
-  if (!Claims::CanGive(item)) return;
+  if (!Claims::CanGrantItem(item)) return;
   UserProfileData& profile = UserDataManager::UserProfileData;
   if (item.RewardType == MailItemType::ShopProduct) {
     const int count = std::min(item.RewardAmount, maxPackages);
@@ -186,11 +186,11 @@ void GrantOtherItems(const MailRewardItemInfo& item) {
 RewardLists Claims::GetMailRewards(const std::vector<MailRewardItemInfo>& items) {
   RewardLists rewards;
   for (const MailRewardItemInfo& item : items) {
-    if (!CanGive(item)) continue;
+    if (!CanGrantItem(item)) continue;
     if (item.RewardType == MailItemType::Currency) {
       const CurrencyType type{item.RewardNo};
       std::vector<BigInteger>& entries = rewards[type];
-      if (entries.empty() || !Function::IsAmount(type))
+      if (entries.empty() || !Function::HasAmount(type))
         entries.push_back(item.RewardAmount);
       else
         entries.front() += item.RewardAmount;
@@ -210,7 +210,7 @@ bool Claims::SupportsAll(const std::vector<MailRewardItemInfo>& items) {
   return false;
 }
 
-bool Claims::Mails(const std::vector<MailRewardInfoData>& mails, Confirmed onConfirmed) {
+bool Claims::ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedCallback onConfirmed) {
   const std::vector<MailRewardInfoData> received = UserDataManager::UserMailData.ReceiveMails(mails);
   if (received.empty()) return false;
   std::vector<MailRewardItemInfo> items;

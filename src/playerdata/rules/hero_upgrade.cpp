@@ -20,12 +20,12 @@ void LogUpgrade(std::string_view event, CharacterType hero, int level) {
 }
 }  // namespace
 
-HeroLevels HeroLevels::Of(CharacterType hero) {
+HeroLevels HeroLevels::GetPlayerHero(CharacterType hero) {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   return {hero, heroes.GetHeroCardLevel(hero), heroes.GetHeroCardAwakeLevel(hero), heroes.GetHeroInfusionLevel(hero)};
 }
 
-int HeroLevels::Cap() const {
+int HeroLevels::GetMaxLevel() const {
   const CharacterData* row = FindHeroRow(hero);
   return row ? Table_Character::Instance()->GetMaxLevel(hero, row->Tier, awakening, infusion) : 0;
 }
@@ -39,11 +39,11 @@ bool CanUpgradeHero(CharacterType hero) {
   const Table_Character& table = *Table_Character::Instance();
   const UserResourceData& resources = UserDataManager::UserResourceData;
   const CharacterData* row = table.GetCharacterData(hero);
-  const HeroLevels levels = HeroLevels::Of(hero);
+  const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
   if (!row || levels.level < 1) return false;
 
   if (UserDataManager::UserHeroData.CheckAwakeHeroCard(hero)) return true;
-  if (!levels.IsAtCap()) {
+  if (!levels.IsMaxLevel()) {
     const CharacterUpgradeData* price = table.GetCharacterUpgradeData(row->Tier, levels.level);
     return price && resources.CheckCurrencyBalance(Function::GetStoneType(row->Type), price->Currency_Stone) &&
            resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money);
@@ -67,8 +67,8 @@ Signal<>& StonesMissing() {
 
 bool UpgradeHero(CharacterType hero) {
   const CharacterData* row = FindHeroRow(hero);
-  const HeroLevels levels = HeroLevels::Of(hero);
-  if (!row || levels.level < 1 || levels.IsAtCap()) return false;
+  const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
+  if (!row || levels.level < 1 || levels.IsMaxLevel()) return false;
   const CharacterUpgradeData* price = Table_Character::Instance()->GetCharacterUpgradeData(row->Tier, levels.level);
   if (!price) return false;
   if (!price->IsFreeUpgrade(hero)) {
@@ -86,7 +86,7 @@ bool UpgradeHero(CharacterType hero) {
 }
 
 bool AwakenHero(CharacterType hero) {
-  const HeroLevels levels = HeroLevels::Of(hero);
+  const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
   if (levels.IsFullyAwake() || !UserDataManager::UserHeroData.CheckAwakeHeroCard(hero)) return false;
   UserDataManager::UserHeroData.UpgradeAwakeHeroCard(hero);
   LogUpgrade("HeroAwake", hero, levels.awakening + 1);
@@ -95,8 +95,8 @@ bool AwakenHero(CharacterType hero) {
 
 bool InfuseHero(CharacterType hero) {
   const CharacterData* row = FindHeroRow(hero);
-  const HeroLevels levels = HeroLevels::Of(hero);
-  if (!row || levels.level < 1 || !levels.IsAtCap()) return false;
+  const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
+  if (!row || levels.level < 1 || !levels.IsMaxLevel()) return false;
   const CharacterInfusionData* price = Table_Character::Instance()->GetCharacterInfusionData(row->Tier);
   if (!price) return false;
   if (!UserDataManager::UserResourceData.UseCurrency(Function::GetHeroPice(row->Tier),

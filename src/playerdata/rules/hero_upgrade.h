@@ -9,9 +9,9 @@ struct HeroLevels {
   CharacterType hero = CharacterType::None;
   int level = 0, awakening = 0, infusion = 0;  // all 0 if the player doesn't own the hero
 
-  static HeroLevels Of(CharacterType hero);  // the levels of the player's hero
-  int Cap() const;                           // the highest level that awakening and infusion allow
-  bool IsAtCap() const { return level >= Cap(); }
+  static HeroLevels GetPlayerHero(CharacterType hero);  // the levels of the player's hero
+  int GetMaxLevel() const;                              // the highest level that awakening and infusion allow
+  bool IsMaxLevel() const { return level >= GetMaxLevel(); }
   bool IsFullyAwake() const;
 };
 

@@ -6,7 +6,7 @@
 #include "tables/character.h"
 #include "tables/relic.h"
 
-float PartyRating() {
+float GetPartyRating() {
   float rating = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) rating += row->GetRating();
@@ -18,7 +18,7 @@ float PartyRating() {
   return rating;
 }
 
-float SupportRating() {
+float GetSupportRating() {
   float rating = 0;
   for (const auto& [hero, level] : UserDataManager::UserHeroData.HeroCardLevelDictionary)
     if (const CharacterData* row = level >= 1 ? Table_Character::Instance()->GetCharacterData(hero) : nullptr)

@@ -34,13 +34,13 @@ void RemoveAmount(CurrencyType type, int amount) {
 
 // Removes a pass, and everything that the player has claimed with it.
 void RevokePass(const RewardTrack& track) {
-  for (int step = track.First(); step <= track.Last() && track.IsReached(step); ++step)
+  for (int step = track.GetFirstStep(); step <= track.GetLastStep() && track.IsReached(step); ++step)
     for (const int no : {1, 2}) {
       const RewardTrack::TrackReward reward = track.GetTrackReward(step, no, true);
       if (reward.type != None && track.IsClaimed(step, no)) Resources().RemoveCurrency(reward.type, reward.amount);
     }
-  Resources().ResetCurrency(track.Pass());
-  if (track.Pass() == LevelUpPass01)
+  Resources().ResetCurrency(track.GetPassType());
+  if (track.GetPassType() == LevelUpPass01)
     UserDataManager::UserShopData.ResetLevelPassReceivedReward();
   else
     UserDataManager::UserInfinityData.ResetReceivedPassReward();
@@ -55,8 +55,8 @@ void RemovePackageContents(const TableShopPackageData& package, int packages) {
         break;
       case RemoveAds:
       case InGameSpeedX3: Resources().ResetCurrency(type); break;
-      case LevelUpPass01: RevokePass(RewardTrack::Level()); break;
-      case InfinityTowerPass01: RevokePass(RewardTrack::Tower()); break;
+      case LevelUpPass01: RevokePass(RewardTrack::OfLevels()); break;
+      case InfinityTowerPass01: RevokePass(RewardTrack::OfTower()); break;
       default:
         for (const BigInteger& amount : entries) Resources().RemoveCurrency(type, amount * packages);
     }
@@ -84,7 +84,7 @@ bool Removal::Execute(const MailRemoveInfo& command) {
   if (command.ItemType < MailItemType::Currency || command.ItemType > MailItemType::ShopProduct) return false;
   if (!Claims::SupportsAll({{command.ItemType, command.ItemNo, command.Amount}})) return false;
   UserMailData& mailbox = UserDataManager::UserMailData;
-  if (!AddNew(mailbox.DoneOrderList, command.Index)) return true;
+  if (!AddIfMissing(mailbox.DoneOrderList, command.Index)) return true;
   mailbox.Save(true);
   const bool isPermanent =
       command.ItemType == MailItemType::Currency && Function::IsPermanent(CurrencyType(command.ItemNo));

@@ -7,7 +7,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/dungeon.h"
 #include "tables/progress.h"
 
@@ -20,13 +20,13 @@ RewardTrack::TrackReward GetRewardInRow(const Row* row, int no, bool withPass) {
 
 class LevelTrack : public RewardTrack {
  public:
-  CurrencyType Pass() const override { return CurrencyType::LevelUpPass01; }
-  int First() const override { return Table_Level::Instance()->MinimumLevel; }
-  int Last() const override { return Table_Level::Instance()->MaximumLevel; }
-  int Current() const override { return UserDataManager::Level(); }
-  bool IsReached(int step) const override { return step <= Current(); }
+  CurrencyType GetPassType() const override { return CurrencyType::LevelUpPass01; }
+  int GetFirstStep() const override { return Table_Level::Instance()->MinimumLevel; }
+  int GetLastStep() const override { return Table_Level::Instance()->MaximumLevel; }
+  int GetCurrentStep() const override { return UserDataManager::Level(); }
+  bool IsReached(int step) const override { return step <= GetCurrentStep(); }
   float GetStepProgress() const override {
-    const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(Current());
+    const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(GetCurrentStep());
     return row && row->Exp > 0 ? std::min(UserDataManager::Exp() / float(row->Exp), 1.f) : 0;
   }
   TrackReward GetTrackReward(int step, int no, bool withPass) const override {
@@ -39,7 +39,7 @@ class LevelTrack : public RewardTrack {
  protected:
   bool MarkAsClaimed(int step, int no) const override {
     if (!UserDataManager::UserShopData.AddLevelPassReceivedReward(step, no)) return false;
-    Changed(PlayerTopic::Level).Emit();
+    PlayerDataChanged(PlayerTopic::Level).Emit();
     return true;
   }
   std::string GetEventName(int step) const override { return "R_LevelPass_" + std::to_string(step); }
@@ -47,11 +47,11 @@ class LevelTrack : public RewardTrack {
 
 class TowerTrack : public RewardTrack {
  public:
-  CurrencyType Pass() const override { return CurrencyType::InfinityTowerPass01; }
-  int First() const override { return 1; }
-  int Last() const override { return Table_Dungeon::Instance()->DungeonTowerMaxLevel; }
-  int Current() const override { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower); }
-  bool IsReached(int step) const override { return step < Current(); }
+  CurrencyType GetPassType() const override { return CurrencyType::InfinityTowerPass01; }
+  int GetFirstStep() const override { return 1; }
+  int GetLastStep() const override { return Table_Dungeon::Instance()->DungeonTowerMaxLevel; }
+  int GetCurrentStep() const override { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower); }
+  bool IsReached(int step) const override { return step < GetCurrentStep(); }
   TrackReward GetTrackReward(int step, int no, bool withPass) const override {
     return GetRewardInRow(Table_Dungeon::Instance()->GetTowerRewardData(step), no, withPass);
   }
@@ -62,36 +62,36 @@ class TowerTrack : public RewardTrack {
  protected:
   bool MarkAsClaimed(int step, int no) const override {
     if (!UserDataManager::UserInfinityData.ReceivePassReward(step, no)) return false;
-    Changed(PlayerTopic::Tower).Emit();
+    PlayerDataChanged(PlayerTopic::Tower).Emit();
     return true;
   }
   std::string GetEventName(int step) const override { return "R_InfinityTowerPass_" + std::to_string(step); }
 };
 }  // namespace
 
-const RewardTrack& RewardTrack::Level() {
+const RewardTrack& RewardTrack::OfLevels() {
   static const LevelTrack track;
   return track;
 }
-const RewardTrack& RewardTrack::Tower() {
+const RewardTrack& RewardTrack::OfTower() {
   static const TowerTrack track;
   return track;
 }
 
-bool RewardTrack::HasPass() const { return UserDataManager::UserResourceData.IsObtainCurrency(Pass()); }
+bool RewardTrack::HasPass() const { return UserDataManager::UserResourceData.IsObtainCurrency(GetPassType()); }
 
 bool RewardTrack::CanClaim(int step, int no) const {
-  return HasPass() && step >= First() && step <= Last() && IsReached(step) && !IsClaimed(step, no) &&
+  return HasPass() && step >= GetFirstStep() && step <= GetLastStep() && IsReached(step) && !IsClaimed(step, no) &&
          GetTrackReward(step, no, true).type != CurrencyType::None;
 }
 
-bool RewardTrack::HasClaim() const {
-  for (int step = First(); step <= Last() && IsReached(step); ++step)
+bool RewardTrack::CanClaimAny() const {
+  for (int step = GetFirstStep(); step <= GetLastStep() && IsReached(step); ++step)
     if (CanClaim(step, 1) || CanClaim(step, 2)) return true;
   return false;
 }
 
-bool UserShopData::HasLevelPassReceivedReward() const { return RewardTrack::Level().HasClaim(); }
+bool UserShopData::HasLevelPassReceivedReward() const { return RewardTrack::OfLevels().CanClaimAny(); }
 
 bool RewardTrack::Claim(int step, int no, Vec2 startPosition) const {
   if (!CanClaim(step, no) || !MarkAsClaimed(step, no)) return false;

@@ -11,13 +11,13 @@
 class RewardTrack {
  public:
   virtual ~RewardTrack() = default;
-  static const RewardTrack& Level();
-  static const RewardTrack& Tower();
+  static const RewardTrack& OfLevels();
+  static const RewardTrack& OfTower();
 
-  virtual CurrencyType Pass() const = 0;
-  virtual int First() const = 0;
-  virtual int Last() const = 0;
-  virtual int Current() const = 0;  // the player's present step
+  virtual CurrencyType GetPassType() const = 0;
+  virtual int GetFirstStep() const = 0;
+  virtual int GetLastStep() const = 0;
+  virtual int GetCurrentStep() const = 0;  // the player's present step
   virtual bool IsReached(int step) const = 0;
   virtual float GetStepProgress() const { return 0; }  // the progress from the present step to the next, from 0 to 1
 
@@ -31,7 +31,7 @@ class RewardTrack {
 
   bool HasPass() const;
   bool CanClaim(int step, int no) const;
-  bool HasClaim() const;  // whether any reward can be claimed
+  bool CanClaimAny() const;  // whether any reward can be claimed
   // Claims and grants a reward, which flies to its counter from `startPosition` on the canvas. Returns false if it
   // can't be claimed.
   bool Claim(int step, int no, Vec2 startPosition = {}) const;

@@ -30,7 +30,8 @@ RiftResult RiftResult::Claim(int weekNo, int rank, const BigInteger& score, int 
     for (const auto& [type, amount] : rankReward->RewardDictionary) result.rewards[type].push_back(amount);
     if (byMail) SendMail(result.rewards, weekNo, rank);
   }
-  if (!byMail) result.shares = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));
+  if (!byMail)
+    result.delayedRewards = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));
   rift.RemoveClaim(weekNo);
   rift.ResetWeekInfo(nextWeekNo);
   rift.Save(true);

@@ -9,7 +9,7 @@ struct RiftResult {
   BigInteger score;
   RewardLists rewards;  // also contains frames and name effects that the rank has unlocked
   // Fly to their counters when the player has seen them: see UserResourceManager::OnRewardEffect.
-  DelayedRewards shares;
+  DelayedRewards delayedRewards;
 
   // Grants the rewards and starts the next week in one step, so that they are granted exactly once, even if the program
   // is killed.

@@ -13,7 +13,7 @@ Rewards ConvertSpareCards() {
     const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
     const int cards = heroes.GetHeroCardCount(hero);
     const CurrencyType stone = row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
-    if (!heroes.NeedsNoCards(hero) || cards < 1 || stone == CurrencyType::None) continue;
+    if (!heroes.IsFullyAwake(hero) || cards < 1 || stone == CurrencyType::None) continue;
     heroes.RemoveHeroCard(hero, cards);
     stones[stone] += cards;
   }

@@ -21,27 +21,27 @@ TalentUpgradeResult UpgradeTalent(TalentUpgradeType type) {
   if (!row || level >= UserDataManager::GetTalentMaxLv() || !Pay(*row, type)) return {};
 
   // Milestones only depend on the levels of the talents, not on the player's level.
-  TalentUpgradeResult result{.isRaised = true};
-  const int previousMilestone = ReachedTalentMilestones();
+  TalentUpgradeResult result{.isUpgraded = true};
+  const int previousMilestone = GetReachedTalentMilestones();
   UserDataManager::AddTalentLv(type, 1);
-  if (ReachedTalentMilestones() > previousMilestone) {
+  if (GetReachedTalentMilestones() > previousMilestone) {
     result.milestone = previousMilestone + 1;
     result.eventName = fmt::format("R_TalentLv_{}", result.milestone);
     if (const TableTalentRewardData* reward = Table_Talent::Instance()->GetTalentRewardData(result.milestone))
       for (const auto& [currency, amount] : reward->RewardDictionary) result.rewards[currency].push_back(amount);
-    result.shares = UserResourceManager::OnReward(result.rewards, result.eventName);
+    result.delayedRewards = UserResourceManager::OnReward(result.rewards, result.eventName);
   }
   Hooks::Get().LogDesignEvent(
       fmt::format("TalentUpgrade:{}:{}:{:03}", UserDataManager::SelectedChapterNo(), Name(type), level + 1), 0);
   return result;
 }
 
-int ReachedTalentMilestones() { return UserDataManager::GetTalentMaxLv_OnlyTalent() / levelsPerMilestone - 1; }
+int GetReachedTalentMilestones() { return UserDataManager::GetTalentMaxLv_OnlyTalent() / levelsPerMilestone - 1; }
 
-float TalentMilestoneProgress() {
-  if (!Table_Talent::Instance()->GetTalentRewardData(ReachedTalentMilestones() + 1))
+float GetTalentMilestoneProgress() {
+  if (!Table_Talent::Instance()->GetTalentRewardData(GetReachedTalentMilestones() + 1))
     return 1;  // the player has reached the last milestone
-  int levels = -int(std::size(talents)) * levelsPerMilestone * ReachedTalentMilestones();
+  int levels = -int(std::size(talents)) * levelsPerMilestone * GetReachedTalentMilestones();
   for (const TalentUpgradeType type : talents) levels += UserDataManager::GetTalentLv(type);
   return float(levels) / float(std::size(talents) * levelsPerMilestone);
 }

@@ -4,7 +4,7 @@
 //   static const bool isHooked = (Hooks::Get().SendEvent = [](const std::string& name) { ... }, true);
 //
 // A function that isn't set does nothing and returns false, 0 or the default from hooks.cpp. Screens that only have to
-// show new values listen to the signals of player_changes.h instead.
+// show new values listen to the signals of player_signals.h instead.
 #pragma once
 
 #include <functional>
@@ -76,7 +76,7 @@ class Hook<Result(Args...)> {
     else if constexpr (requires { value.target_type(); })
       return "callback";
     else
-      return WriteText(value);
+      return ToJson(value);
   }
   std::string_view name_;
   std::function<Result(Args...)> function_;
@@ -103,7 +103,7 @@ struct Hooks {
   // can be ignored.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
   HOOK(CheckTutorial_StageSweep, void())  // called when the list of stages opens
-  HOOK(MayTeachSoon, bool())              // whether a level-up popup or a tutorial may open soon
+  HOOK(MayTutorialStart, bool())          // whether a level-up popup or a tutorial may open soon
   HOOK(SkipTutorialDelay, void())         // lets the next tutorial start without the delay before it
   // For a new hero: offers his package, if there is one.
   HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))
@@ -123,10 +123,10 @@ struct Hooks {
   // ---- the platform ----
   // Uploads the present save to the save server, where the player's other devices find it. Returns false if there is no
   // such server.
-  HOOK(CopySave, bool(std::function<void(bool isUploaded)> onResponse))
+  HOOK(UploadSave, bool(std::function<void(bool isUploaded)> onResponse))
   HOOK(CheckSaveInterval, void(bool isLvUp, bool force))  // uploads the save to the save server if an upload is due
-  HOOK(GameLeft, void())   // called when the player leaves the game, after everything was saved on this computer
-  HOOK(BeganAnew, void())  // called when no save was found on this computer
+  HOOK(OnGameLeft, void())  // called when the player leaves the game, after everything was saved on this computer
+  HOOK(OnNewSave, void())   // called when no save was found on this computer
   HOOK(ReadyRewardedAd, void(bool ready))
   HOOK(LogDesignEvent, void(std::string eventName, float value))  // 0 for events without a value
   HOOK(SendEvent, void(std::string name))

@@ -52,14 +52,14 @@ using Kind = DataType::Kind;
 
 const DataType::Field* FindField(const DataType& record, std::string_view name) {
   const auto found = std::ranges::find_if(
-      record.fields, [name](const DataType::Field& field) { return SameIgnoringCase(field.name, name); });
+      record.fields, [name](const DataType::Field& field) { return IsEqualIgnoringCase(field.name, name); });
   return found == record.fields.end() ? nullptr : &*found;
 }
 
 bool HasMember(const DataType& type, std::string_view name) {
   if (type.kind == Kind::Record) return FindField(type, name);
   if (type.key().kind != Kind::Enum) return true;
-  return type.key().names->ValueOf(name) || name.find_first_not_of("-0123456789") == std::string_view::npos;
+  return type.key().names->FindValue(name) || name.find_first_not_of("-0123456789") == std::string_view::npos;
 }
 
 // Returns the type of `member` if it is a map, else null. Only maps are merged with the data of a newer build, but not
@@ -80,10 +80,10 @@ bool HasAllMembers(const DataType& type, const DataNode& node) {
 
 void Copy(const DataNode& node, DataWriter& writer) {
   switch (node.kind) {
-    case DataNode::Kind::Null: return writer.Raw("null");
+    case DataNode::Kind::Null: return writer.RawJson("null");
     case DataNode::Kind::False: return writer.Bool(false);
     case DataNode::Kind::True: return writer.Bool(true);
-    case DataNode::Kind::Number: return writer.Raw(node.text);
+    case DataNode::Kind::Number: return writer.RawJson(node.text);
     case DataNode::Kind::Text: return writer.Text(node.text);
     case DataNode::Kind::List:
       writer.BeginList();
@@ -126,7 +126,7 @@ std::string WritePart(const SaveInfo& info) {
              newer = DataFile::Parse(unknownJson, "", DataStyle::Save);
   DataWriter writer;
   WriteMerged(info.type, *present->Root(), *newer->Root(), writer);
-  return writer.Take();
+  return writer.TakeJson();
 }
 
 // ---- the entries ----
@@ -163,7 +163,7 @@ void NorvaneSaveLoad::LoadOrCreateKey() {
   }
   if (isNew && !error.empty()) key_.clear();
   // Doesn't log the error if the whole folder can't be written, because the store has already logged that.
-  if (!error.empty() && error != keyError_ && !Store::Get().FlushFailed())
+  if (!error.empty() && error != keyError_ && !Store::Get().HasFlushFailed())
     LogError("The key of the saves: {}{}", error, key_.empty() ? ". Nothing can be saved" : "");
   keyError_ = error;
 }

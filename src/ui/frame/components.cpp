@@ -7,12 +7,12 @@
 
 COMPONENT(UnscaledTimeAnimation)
 COMPONENT(UI_RVCover)
-COMPONENT(UIAdvertSign)
+COMPONENT(UIAdvertIcon)
 
 void UnscaledTimeAnimation::OnCreated() {
   ignorePause = true;
   Listen(event, [this](const ClipEvent& clipEvent) {
-    const bool isFirstLoop = LoopCount() * Current()->length < clipEvent.time + Current()->length / 2;
+    const bool isFirstLoop = LoopCount() * GetCurrentClip()->length < clipEvent.time + GetCurrentClip()->length / 2;
     if (clipEvent.name == "PlaySound" && isFirstLoop) SoundManager::ActiveSound(SoundType(clipEvent.number));
   });
 }
@@ -29,13 +29,13 @@ void UI_RVCover::RvReady(bool ready) {
   for (Object* cover : coverObjects) cover->SetActive(!ready);
 }
 
-void UIAdvertSign::OnCreated() {
+void UIAdvertIcon::OnCreated() {
   if (AdsManager::IsInstance()) Listen(AdsManager::Instance()->ReadyRewardedAd, [this](bool) { Refresh(); });
   Refresh();
 }
 
 // Disables the image instead of hiding the object, because the button decides whether the object is active.
-void UIAdvertSign::Refresh() {
+void UIAdvertIcon::Refresh() {
   const bool hasAdverts = !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds);
   Owner().Get<Image>()->SetEnabled(hasAdverts);
   Box& box = *Box::Find(Owner());

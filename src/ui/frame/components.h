@@ -29,7 +29,7 @@ class UI_RVCover : public UIPart {
 };
 
 // Hides the advert icon of a button if the player has bought the removal of adverts. The layout then closes the gap.
-class UIAdvertSign : public UIPart {
+class UIAdvertIcon : public UIPart {
  protected:
   void OnCreated() override;
 

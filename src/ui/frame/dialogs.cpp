@@ -34,7 +34,7 @@ void UIPopup_GeneralNotify::Frame(float) {
   if (isCovered && WasRead()) return Dismiss();
   BG->Owner().SetActive(!isCovered);
   if (isCovered) return;
-  visibleTime_ += GetWorld().time.realFrame;
+  visibleTime_ += GetWorld().time.realFrameSeconds;
   if (visibleTime_ > autoCloseTime) Close();
 }
 
@@ -52,7 +52,7 @@ void UIPopup_NormalLoading::OnEnter(int seconds) {
 }
 
 void UIPopup_NormalLoading::Frame(float) {
-  timer_ += GetWorld().time.realFrame;
+  timer_ += GetWorld().time.realFrameSeconds;
   if (timer_ > waitTime_) Close();
 }
 

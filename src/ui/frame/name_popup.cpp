@@ -27,7 +27,7 @@ void NamePopup::CleanEnteredName() {
 }
 
 bool NamePopup::IsValidName(const std::string& name) {
-  isNameInvalid_ = !IsPlayerName(name);
+  isNameInvalid_ = !IsValidPlayerName(name);
   if (name.empty() || !isNameInvalid_) return !isNameInvalid_;
   const bool isTooLong = TextField::Length(name) > maxPlayerNameLength;
   ShowErrorToast(isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02");

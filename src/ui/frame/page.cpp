@@ -25,7 +25,7 @@ void UIPageController_Item::SetNoti(bool active) {
 }
 
 void UIPageController::Initialize() {
-  items_ = Owner().All<UIPageController_Item>(true);
+  items_ = Owner().GetAllInTree<UIPageController_Item>(true);
   for (size_t no = 0; no < items_.size(); ++no) items_[no]->Initialize(int(no), [this](int page) { SetPage(page); });
   CurrentPage = 0;
 }

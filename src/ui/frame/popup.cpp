@@ -6,7 +6,7 @@
 #include "engine/view/tween.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
-#include "ui/frame/farewell.h"
+#include "ui/frame/closing_animation.h"
 #include "ui/frame/popup_manager.h"
 
 namespace {
@@ -57,7 +57,7 @@ IUIPopup* IUIPopup::MakeFromLayout(std::string_view name) {
   if (!manager) return LogError("{} can't be opened without a UIManager", name), nullptr;
   const Template* layout = Template::Load("layouts/popups/" + std::string(name));
   if (!layout) return nullptr;
-  Object& object = layout->Make(manager->GetPopupTransform(PopupOrder::Background));
+  Object& object = layout->CreateObject(manager->GetPopupTransform(PopupOrder::Background));
   object.SetName(std::string(name));
   IUIPopup* popup = object.Get<IUIPopup>();
   if (!popup || popup->Type().name != name) {
@@ -74,7 +74,7 @@ void IUIPopup::ShowInFront() {
   if (addOpenPopupList) manager->AddOpenPopup(*this);
   Owner().SetActive(true);
   if (!std::exchange(isOpen_, true) && !destroy)  // a popup that was only hidden plays its opening animations again
-    for (Tween* tween : Owner().All<Tween>())
+    for (Tween* tween : Owner().GetAllInTree<Tween>())
       if (tween->onPlayStart) tween->Stop(), tween->Play();
   if (playOpenHaptic) manager->RequestVibration();
 }

@@ -33,8 +33,8 @@
 //
 // When a popup closes, it is removed from the list of open popups. Then OnExit is called, the object is hidden and
 // destroyed, and Destroy is called; an override of Destroy can open the next popup. A copy of the popup stays for a
-// moment and fades out (farewell.h). A popup may close itself in a click of its own buttons, because the object is
-// freed only at the end of the frame.
+// moment and fades out (closing_animation.h). A popup may close itself in a click of its own buttons, because the
+// object is freed only at the end of the frame.
 #pragma once
 
 #include <string>

@@ -6,7 +6,7 @@ COMPONENT(UIRecycleScroll)
 
 void UIRecycleScroll::OnShown() {
   if (!rows_.empty() || !content || !topAnchor || !botAnchor) return;
-  unusedRows_ = content->All<UIRecycleScrollItem>(true);
+  unusedRows_ = content->GetAllInTree<UIRecycleScrollItem>(true);
   for (UIRecycleScrollItem* item : unusedRows_) item->Initialize(*this);
   const float neededHeight = std::abs(topAnchor->CanvasArea().min.y - botAnchor->CanvasArea().max.y) + marginSpace;
 
@@ -42,7 +42,7 @@ UIRecycleScrollItem* UIRecycleScroll::GenerateItem() {
     item->Owner().SetActive(true);
     return item;
   }
-  UIRecycleScrollItem* item = Make(itemTemplate, *content).Get<UIRecycleScrollItem>();
+  UIRecycleScrollItem* item = CreateObject(itemTemplate, *content).Get<UIRecycleScrollItem>();
   if (item) item->Initialize(*this);
   return item;
 }

@@ -24,8 +24,8 @@ void ConnectTexts() {
 void UIManager::Initialize() {
   ConnectTexts();
   for (const std::string name : {"UIInGame", "UIOutGame", "UIPopupManager", "UITutorial"})
-    Make("layouts/" + name, Owner()).SetName(name);
-  for (IUIRoot* root : Owner().All<IUIRoot>(true)) {
+    CreateObject("layouts/" + name, Owner()).SetName(name);
+  for (IUIRoot* root : Owner().GetAllInTree<IUIRoot>(true)) {
     roots_.push_back(root);
     root->Initialize();
   }

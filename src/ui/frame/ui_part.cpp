@@ -24,7 +24,7 @@ Object& ReplaceMissingWidget(const Component& owner, std::string_view name) {
     replacement->AddChild("Content").AddChild("Row").Add<Box>();  // List looks for its rows there
   }
   // No error for a part that was destroyed in this frame, because it can still receive signals.
-  if (owner.IsGone()) return *replacement;
+  if (owner.IsDestroyed()) return *replacement;
   const std::string error =
       fmt::format("{} \"{}\" has no widget \"{}\"", owner.Type().name, owner.Owner().Name(), name);
   if (replacement->Get<MissingWidgets>()->reportedErrors.insert(error).second) LogError("{}", error);

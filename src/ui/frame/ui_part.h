@@ -47,7 +47,7 @@ Object& ReplaceMissingWidget(const Component& owner, std::string_view name);
 
 // Returns the component of type T, and adds it if the object has none. If T is Object, returns the object itself.
 template <class T>
-T& PartOf(Object& object) {
+T& GetOrAddComponent(Object& object) {
   if constexpr (std::is_same_v<T, Object>) {
     return object;
   } else {
@@ -67,7 +67,7 @@ class Widget {
   }
   T& operator*() const {
     T* widget = Find();
-    return widget ? *widget : PartOf<T>(ReplaceMissingWidget(*owner_, name_));
+    return widget ? *widget : GetOrAddComponent<T>(ReplaceMissingWidget(*owner_, name_));
   }
   T* operator->() const { return &**this; }
 
@@ -108,7 +108,7 @@ class Widgets {
   }
   T& operator[](size_t index) const {
     const std::vector<T*>& widgets = All();
-    return index < widgets.size() ? *widgets[index] : PartOf<T>(ReplaceMissingWidget(*owner_, name_));
+    return index < widgets.size() ? *widgets[index] : GetOrAddComponent<T>(ReplaceMissingWidget(*owner_, name_));
   }
   size_t size() const { return All().size(); }
   auto begin() const { return All().begin(); }
@@ -121,7 +121,7 @@ class Widgets {
   }
   void CollectBelow(const Object& parent) const {
     for (Object* child : parent.Children()) {
-      if (child->Name() == name_) found_.push_back(&PartOf<T>(*child));
+      if (child->Name() == name_) found_.push_back(&GetOrAddComponent<T>(*child));
       CollectBelow(*child);
     }
   }

@@ -51,7 +51,7 @@ bool Input::Tap(World&, std::string_view widget) {
     if (!box) continue;
     const Vec2 pixel = box->ToScreen(box->Area().Center());
     for (const TouchTarget* target : TouchTarget::AllAt(pixel)) {
-      if (target->Owner().IsBelow(*object) || object->IsBelow(target->Owner())) return Tap(pixel), true;
+      if (target->Owner().IsSameOrBelow(*object) || object->IsSameOrBelow(target->Owner())) return Tap(pixel), true;
       if (!dynamic_cast<const PassThrough*>(target)) return false;
     }
     return false;
@@ -68,8 +68,9 @@ void Input::CancelAll() {
 }
 
 bool Input::IsHeld(const Object& widget) const {
-  return std::ranges::any_of(
-      fingers_, [&](const Finger& finger) { return finger.capturedBy && finger.capturedBy->Owner().IsBelow(widget); });
+  return std::ranges::any_of(fingers_, [&](const Finger& finger) {
+    return finger.capturedBy && finger.capturedBy->Owner().IsSameOrBelow(widget);
+  });
 }
 
 // ---- fingers ----
@@ -100,11 +101,11 @@ void Input::Dispatch() {
 // Whether another widget is now in front of the pressed point, also if the pressed widget has moved since then.
 bool Input::IsCovered(const Finger& finger, const TouchTarget& capturedBy) {
   for (const TouchTarget* target : TouchTarget::AllAt(capturedBy.GetBox().ToScreen(finger.pressedPoint))) {
-    if (target->Owner().IsBelow(capturedBy.Owner())) return false;
+    if (target->Owner().IsSameOrBelow(capturedBy.Owner())) return false;
     const auto& passed = finger.passedTargets;
     if (dynamic_cast<const PassThrough*>(target) || std::find(passed.begin(), passed.end(), target) != passed.end())
       continue;
-    return target->GetBox().IsInFrontOf(capturedBy.GetBox());
+    return target->GetBox().IsDrawnInFrontOf(capturedBy.GetBox());
   }
   return false;
 }
@@ -129,7 +130,7 @@ bool Input::IsSecondTapForAnother(Vec2 position, const TouchTarget* target) cons
   constexpr float maxDistance = 60;
   if (lastTap_.time < 0 || (target ? lastTap_.capturedBy == target : lastTap_.isCapturedByWorld)) return false;
   const Button* button = dynamic_cast<const Button*>(target);
-  const double maxSeconds = button && button->pays ? 0.5 : 0.3;  // seconds
+  const double maxSeconds = button && button->hasTapDelay ? 0.5 : 0.3;  // seconds
   return World::Current().time.real - lastTap_.time <= maxSeconds &&
          (Canvas::FromScreen(position) - Canvas::FromScreen(lastTap_.position)).Length() <= maxDistance;
 }

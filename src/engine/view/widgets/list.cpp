@@ -47,13 +47,13 @@ List::Row* List::AddRow() {
   if (!content) return nullptr;
   Object* newRow = nullptr;
   if (!row.empty()) {
-    newRow = &Make(row, content->Owner());
+    newRow = &CreateObject(row, content->Owner());
   } else if (rows_.empty()) {
     if (content->Owner().Children().empty()) return nullptr;
     newRow = content->Owner().Children().front();
     newRow->SetActive(true);
   } else {
-    newRow = &Copy(*rows_.front().object, content->Owner());
+    newRow = &CopyObject(*rows_.front().object, content->Owner());
   }
   Box::GetOrAdd(*newRow);
   return &rows_.emplace_back(Row{newRow, -1});
@@ -142,19 +142,19 @@ void List::Refresh() {
       fill_(*row.object, row.index);
 }
 
-void List::ShowsFor(int subject) {
+void List::SetSubject(int subject) {
   if (std::exchange(subject_, subject) != subject) ScrollTo(0);
 }
 
-Object* List::RowOf(int index) const {
+Object* List::FindRow(int index) const {
   for (const Row& row : rows_)
     if (row.index == index && index >= firstVisible_ && index < endOfVisible_) return row.object;
   return nullptr;
 }
 
-void List::EachRow(const Fill& visit) {
+void List::ForEachRow(const Fill& visit) {
   for (int index = firstVisible_; index < endOfVisible_; ++index)
-    if (Object* found = RowOf(index)) visit(*found, index);
+    if (Object* found = FindRow(index)) visit(*found, index);
 }
 
 // ---- moving ----
@@ -196,11 +196,11 @@ void List::ScrollTo(int index, float alignment) {
   SetPosition({maxOffset.x > 0 ? offset.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - offset.y / maxOffset.y : 1});
 }
 
-void List::GlideTo(int index, float alignment) { GlideToOffset(GetOffsetOf(index, alignment)); }
+void List::ScrollSmoothlyTo(int index, float alignment) { ScrollSmoothlyToOffset(GetOffsetOf(index, alignment)); }
 
 void List::OnReleased(bool wasDragged) {
   if (!snaps || count_ == 0) return;
-  if (!wasDragged) return GlideTo(current_, 0.5f);  // the finger has stopped a glide
+  if (!wasDragged) return ScrollSmoothlyTo(current_, 0.5f);  // the finger has stopped a glide
   isSettledPending_ = true;
   const float offset = OnMainAxis(Offset()), distance = offset - OnMainAxis(DragStart());
   int target = IndexAtCenter(offset);
@@ -208,7 +208,7 @@ void List::OnReleased(bool wasDragged) {
   const double seconds = DragSeconds();
   if (target == IndexAtCenter(OnMainAxis(DragStart())) && seconds < 0.3 && std::abs(distance) > 20 * seconds)
     target += distance > 0 ? columns : -columns;
-  GlideTo(target, 0.5f);
+  ScrollSmoothlyTo(target, 0.5f);
 }
 
 bool List::OnWheel(Vec2 steps) {
@@ -217,10 +217,10 @@ bool List::OnWheel(Vec2 steps) {
   if (IsDragging()) return true;
   isSettledPending_ = true;
   const bool isForward = vertical ? steps.y < 0 : steps.x > 0;
-  GlideTo(current_ + (isForward ? columns : -columns), 0.5f);
+  ScrollSmoothlyTo(current_ + (isForward ? columns : -columns), 0.5f);
   return true;
 }
 
 void List::OnArrived() {
-  if (snaps && std::exchange(isSettledPending_, false)) settled.Emit(current_);
+  if (snaps && std::exchange(isSettledPending_, false)) stoppedAtEntry.Emit(current_);
 }

@@ -22,20 +22,20 @@ class List : public Scroll {
   void Refresh();  // calls `fill` again for the visible rows
   // For a list that shows different contents in turn. Must be called after each Show with a number for the present
   // content. If the number has changed, the list scrolls to its beginning.
-  void ShowsFor(int subject);
+  void SetSubject(int subject);
   int Count() const { return count_; }
 
-  Object* RowOf(int index) const;   // returns null if the entry isn't visible
-  void EachRow(const Fill& visit);  // visits the visible rows in their order
+  Object* FindRow(int index) const;    // returns null if the entry isn't visible
+  void ForEachRow(const Fill& visit);  // visits the visible rows in their order
 
   // Scrolls until an entry is at this position of the view: 0 is the beginning of the view, 0.5 its centre.
   void ScrollTo(int index, float alignment = 0);
-  void GlideTo(int index, float alignment = 0);
+  void ScrollSmoothlyTo(int index, float alignment = 0);
 
   // With `snaps`, the list always stops with an entry in the centre. This returns that entry, or -1 during a drag.
-  int Current() const { return IsDragging() ? -1 : current_; }
+  int GetCenteredIndex() const { return IsDragging() ? -1 : current_; }
   Signal<int> currentChanged;  // sent when another entry gets to the centre, also during a movement
-  Signal<int> settled;         // sent after a drag, when the list has stopped at this entry
+  Signal<int> stoppedAtEntry;  // sent after a drag, when the list has stopped at this entry
 
   // settings
   std::string row;  // template of a row; if empty, the first child of the content is used

@@ -29,7 +29,7 @@ Box* Scroll::Content() const {
 
 void Scroll::OnCreated() {
   TouchTarget::OnCreated();
-  GetBox().clips = true;
+  GetBox().clipsChildren = true;
 }
 
 void Scroll::OnHidden() {
@@ -111,9 +111,11 @@ void Scroll::SetPosition(Vec2 position) {
   SetOffset(Clamp(GetMaxOffset().Times({position.x, 1 - position.y})));
 }
 
-void Scroll::GlideTo(Vec2 position) { GlideToOffset(GetMaxOffset().Times({position.x, 1 - position.y})); }
+void Scroll::ScrollSmoothlyTo(Vec2 position) {
+  ScrollSmoothlyToOffset(GetMaxOffset().Times({position.x, 1 - position.y}));
+}
 
-void Scroll::GlideToOffset(Vec2 offset) {
+void Scroll::ScrollSmoothlyToOffset(Vec2 offset) {
   target_ = Clamp(offset);
   motion_ = Motion::Glide;
   hasArrived_ = false;
@@ -129,12 +131,12 @@ Vec2 Scroll::PositionOf(Vec2 point, Vec2 alignment) const {
   return {maxOffset.x > 0 ? offset.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - offset.y / maxOffset.y : 1};
 }
 
-Vec2 Scroll::PositionOf(const Box& widget, Vec2 alignment) const {
+Vec2 Scroll::GetPositionFor(const Box& widget, Vec2 alignment) const {
   const Box* content = Content();
   if (!content) return {0, 1};
   const Rect area = widget.Area();
-  const Vec2 point = widget.Owner().WorldMatrix().Point(area.min + area.Size().Times(alignment));
-  return PositionOf(content->Owner().WorldMatrix().Inverse().Point(point), alignment);
+  const Vec2 point = widget.Owner().WorldMatrix().TransformPoint(area.min + area.Size().Times(alignment));
+  return PositionOf(content->Owner().WorldMatrix().Inverse().TransformPoint(point), alignment);
 }
 
 // ---- fingers ----
@@ -180,7 +182,7 @@ bool Scroll::OnWheel(Vec2 steps) {
   if (!WantsDrag(steps)) return false;
   if (Input::Get().IsHeld(Owner())) return true;
   const Vec2 start = motion_ == Motion::Glide ? target_ : offset_;
-  GlideToOffset(start + Vec2{steps.x, -steps.y} * unitsPerStep);
+  ScrollSmoothlyToOffset(start + Vec2{steps.x, -steps.y} * unitsPerStep);
   return true;
 }
 
@@ -195,7 +197,7 @@ void Scroll::Release() {
 }
 
 void Scroll::Frame(float) {
-  const float seconds = GetWorld().time.realFrame;  // menus also move while the game is paused
+  const float seconds = GetWorld().time.realFrameSeconds;  // menus also move while the game is paused
   if (seconds <= 0) return;
   if (isDragging_) {
     speed_ = Lerp(speed_, (offset_ - lastOffset_) / seconds, std::min(1.f, seconds * 20));

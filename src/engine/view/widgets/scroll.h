@@ -18,11 +18,11 @@ class Scroll : public TouchTarget {
   // (0, 1), also if the whole content fits into the view.
   Vec2 Position() const;
   void SetPosition(Vec2 position);
-  void GlideTo(Vec2 position);
+  void ScrollSmoothlyTo(Vec2 position);
   // Returns the scroll position at which a widget of the content is at `alignment` in the view, or as near as possible:
   // 0 is the left or lower edge of the view, 1 the right or upper edge. The second form is for a point, in units of the
   // content.
-  Vec2 PositionOf(const Box& widget, Vec2 alignment = {0.5f, 0.5f}) const;
+  Vec2 GetPositionFor(const Box& widget, Vec2 alignment = {0.5f, 0.5f}) const;
   Vec2 PositionOf(Vec2 point, Vec2 alignment = {0.5f, 0.5f}) const;
 
   Box* Content() const;
@@ -53,9 +53,9 @@ class Scroll : public TouchTarget {
   Vec2 GetMaxOffset() const;                           // the offset at the end of the content
   Vec2 DragStart() const { return dragStartOffset_; }  // the offset when the last drag began
   double DragSeconds() const;                          // real seconds since the last drag began
-  void GlideToOffset(Vec2 offset);
+  void ScrollSmoothlyToOffset(Vec2 offset);
   virtual void OnMoved() {}
-  virtual void OnReleased(bool /*wasDragged*/) {}  // called when the finger was lifted; may call GlideToOffset
+  virtual void OnReleased(bool /*wasDragged*/) {}  // called when the finger was lifted; may call ScrollSmoothlyToOffset
   virtual void OnArrived() {}                      // called when a glide is nearly at its target
 
  private:

@@ -13,7 +13,7 @@ void Slider::OnCreated() {
 void Slider::SetValue(float changed) {
   value = std::clamp(changed, 0.f, 1.f);
   if (steps > 0) value = std::round(value * steps) / steps;
-  if (Image* image = filling.Get()) image->amount = value;
+  if (Image* image = filling.Get()) image->fillRatio = value;
   if (Box* box = knob.Get()) box->SetAnchor({{value, box->anchor.min.y}, {value, box->anchor.max.y}});
 }
 

@@ -12,7 +12,7 @@ class Slider : public TouchTarget {
 
   float value = 0;
   int steps = 0;       // the number of steps between 0 and 1; 0: all values are possible
-  Ref<Image> filling;  // an image whose `amount` is set to the value
+  Ref<Image> filling;  // an image whose `fillRatio` is set to the value
   Ref<Box> knob;       // a widget that moves with the value, within its parent
   FIELDS(value, steps, filling, knob)
 

@@ -50,7 +50,7 @@ class WidgetTree {
     const Box* box = Box::Find(canvas.Owner());
     box->LayOut();
     float fade = 1;  // the opacity of the widgets around a canvas inside of another one
-    for (const Box* parent = box->Parent(); parent; parent = parent->Parent()) fade *= parent->fade;
+    for (const Box* parent = box->Parent(); parent; parent = parent->Parent()) fade *= parent->opacity;
     if (!IsFadeVisible(fade)) return;
     painter.SetView(Canvas::View());
     if (fade < 1) painter.BeginFade(fade);
@@ -60,10 +60,10 @@ class WidgetTree {
 
   static void CollectTouchTargets(const Box& box, Vec2 point, std::vector<TouchTarget*>& found) {
     const Box::Parts& parts = box.GetParts();
-    if (box.fade <= 0 || box.Owner().WorldMatrix().Determinant() == 0) return;  // the widget is invisible
-    const bool needsPoint = box.clips || !parts.touchTargets.empty();
-    const bool isInside = needsPoint && box.area_.Contains(box.Owner().WorldMatrix().Inverse().Point(point));
-    if (box.clips && !isInside) return;
+    if (box.opacity <= 0 || box.Owner().WorldMatrix().Determinant() == 0) return;  // the widget is invisible
+    const bool needsPoint = box.clipsChildren || !parts.touchTargets.empty();
+    const bool isInside = needsPoint && box.area_.Contains(box.Owner().WorldMatrix().Inverse().TransformPoint(point));
+    if (box.clipsChildren && !isInside) return;
     const std::vector<Object*>& children = box.Owner().Children();
     for (auto child = children.rbegin(); child != children.rend(); ++child)
       if (const Box* childBox = (*child)->IsShown() ? Box::Find(**child) : nullptr; childBox && !childBox->IsCanvas())
@@ -75,11 +75,11 @@ class WidgetTree {
   // it. `isBehindDrawn` becomes true when the walk reaches `behind`.
   static float GetVisibilityBehind(const Box& box, float fade, Vec2 point, const Box& behind, bool& isBehindDrawn) {
     if (&box == &behind) return isBehindDrawn = true, 1;
-    fade *= box.fade;
+    fade *= box.opacity;
     const Matrix& transform = box.Owner().WorldMatrix();
     if (!IsFadeVisible(fade) || transform.Determinant() == 0) return 1;
-    const bool isInside = box.area_.Contains(transform.Inverse().Point(point));
-    if (box.clips && !isInside) return behind.Owner().IsBelow(box.Owner()) ? 0 : 1;
+    const bool isInside = box.area_.Contains(transform.Inverse().TransformPoint(point));
+    if (box.clipsChildren && !isInside) return behind.Owner().IsSameOrBelow(box.Owner()) ? 0 : 1;
     float visibility = 1;
     for (const WidgetVisual* visual : box.GetParts().visuals)
       if (isBehindDrawn && isInside && visual->IsEnabled() && dynamic_cast<const Image*>(visual))
@@ -95,7 +95,7 @@ class WidgetTree {
 
   static void Draw(const Box& box, Painter& painter) {
     const Matrix& transform = box.Owner().WorldMatrix();
-    const float fade = box.fade;
+    const float fade = box.opacity;
     if (!IsFadeVisible(fade) || transform.Determinant() == 0) return;
     if (fade < 1) painter.BeginFade(fade);
     Matrix view;
@@ -106,7 +106,7 @@ class WidgetTree {
     for (const WidgetVisual* visual : box.GetParts().visuals)
       if (visual->IsEnabled()) visual->Draw(painter, {visual->tint});
     for (const Visual* visual : box.GetParts().worldVisuals) DrawWorldVisual(*visual, box, painter);
-    if (box.clips) painter.PushClip(box.area_, transform);
+    if (box.clipsChildren) painter.PushClip(box.area_, transform);
     for (const Object* child : box.Owner().Children()) {
       if (!child->IsShown()) continue;
       const Box* childBox = Box::Find(*child);
@@ -115,7 +115,7 @@ class WidgetTree {
       else if (!childBox->IsCanvas())
         Draw(*childBox, painter);
     }
-    if (box.clips) painter.PopClip();
+    if (box.clipsChildren) painter.PopClip();
     if (box.pressOffset_ != 0) painter.SetView(view);
     if (fade < 1) painter.EndFade();
   }
@@ -152,7 +152,7 @@ bool Box::IsVisible() const {
   const Vec2 center = ownCanvas ? CanvasArea().Center() : Vec2(), corner = Canvas::Size() / 2;
   if (!ownCanvas || !Rect{-corner, corner}.Contains(center)) return false;
   float visibility = 1;
-  for (const Box* box = this; box; box = box->Parent()) visibility *= box->fade;
+  for (const Box* box = this; box; box = box->Parent()) visibility *= box->opacity;
   bool isBehindDrawn = false;
   for (auto canvas = std::ranges::find(canvases, ownCanvas); canvas != canvases.end() && visibility >= minVisibility;
        ++canvas) {
@@ -198,7 +198,7 @@ void Image::SetPicture(std::string_view name) {
   MarkContentDirty();
 }
 
-void Image::Replace(std::string_view name) {
+void Image::ShowTemporaryPicture(std::string_view name) {
   if (replacement_ == name) return;
   replacement_ = name;
   loaded_ = nullptr;
@@ -207,7 +207,7 @@ void Image::Replace(std::string_view name) {
 Vec2 Image::PreferredSize(float width) const {
   if (picture.empty()) return {};
   const Vec2 size = Current().Size();
-  return keepShape && width > 0 && size.x > 0 ? Vec2{width, size.y * width / size.x} : size;
+  return keepsAspectRatio && width > 0 && size.x > 0 ? Vec2{width, size.y * width / size.x} : size;
 }
 
 void Image::Draw(Painter& painter, const PaintStyle& baseStyle) const {
@@ -222,13 +222,13 @@ void Image::Draw(Painter& painter, const PaintStyle& baseStyle) const {
     area.max.y += GetBox().pressOffset_;
   }
   if (const Vec2 pictureSize = shown.Size(), availableSize = area.Size();
-      (keepShape || covers) && pictureSize.x > 0 && pictureSize.y > 0) {
+      (keepsAspectRatio || coversBox) && pictureSize.x > 0 && pictureSize.y > 0) {
     const Vec2 scales{availableSize.x / pictureSize.x, availableSize.y / pictureSize.y};
-    const Vec2 size = pictureSize * (covers ? std::max(scales.x, scales.y) : std::min(scales.x, scales.y));
+    const Vec2 size = pictureSize * (coversBox ? std::max(scales.x, scales.y) : std::min(scales.x, scales.y));
     area.min += (availableSize - size).Times(align);
     area.max = area.min + size;
   }
-  const float filledRatio = std::clamp(amount, 0.f, 1.f);
+  const float filledRatio = std::clamp(fillRatio, 0.f, 1.f);
   if (fill == FillDirection::None || filledRatio >= 1) return painter.DrawStretched(shown, area, transform, style);
   if (filledRatio <= 0) return;
 
@@ -300,7 +300,7 @@ void Label::SetStyle(const TextStyle& newValue) {
   OnTextChanged();
 }
 
-void Label::Count(float ratio) {
+void Label::SetCountRatio(float ratio) {
   if (countRatio_ == ratio) return;
   countRatio_ = ratio;
   fittedSize_ = {-1, -1};  // the size is still that of the original text
@@ -361,7 +361,7 @@ void Label::UpdateTextLayout() const {
     return layout_.size.x * scale <= availableSize.x + 1 && height * scale <= availableSize.y + 1 &&
            (mayBreakWords || !layout_.hasBrokenWord);
   };
-  if (tryScale(1) || !shrink || availableSize.x <= 0 || availableSize.y <= 0) return;
+  if (tryScale(1) || !canShrink || availableSize.x <= 0 || availableSize.y <= 0) return;
   mayBreakWords = !tryScale(0.8f);  // Breaks words rather than making the letters smaller than this.
   if (mayBreakWords && tryScale(1)) return;
   float fittingScale = 0.3f, tooLargeScale = 1;

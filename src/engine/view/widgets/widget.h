@@ -1,6 +1,6 @@
 // The user interface consists of widgets: rectangles in a canvas. Every object that takes part in the layout has a Box.
 // Its pictures, texts and behaviour are further components beside the Box: Image, Label, Button, Slider, Scroll, List,
-// TextField, Row, Column, Grid. This header is defined in widget.cpp, widget_layout.cpp and widget_touch.cpp.
+// TextField, Row, Column, Grid. This header is defined in widget.cpp, widget_layout.cpp and widget_button.cpp.
 //
 //   {"name": "Ok", "Box": {"anchor": [0.5, 0], "position": [0, 90], "size": [300, 120]},
 //    "Image": {"picture": "ui/button-go"}, "Label": {"text": "OK"}, "Button": {"click": "Accept"}}
@@ -55,9 +55,9 @@ class Box final : public Component {
   bool ignoreLayout = false;  // the anchor is used even in a Row, Column or Grid
   // Leaves out the areas that the phone hides at the edges of the screen. Only for direct children of the canvas.
   bool safeArea = false;
-  bool clips = false;  // children are only visible and touchable inside of the widget
-  float fade = 1;      // opacity of the widget and its children; may be set at any time
-  FIELDS(anchor, pivot, position, size, margin, flexible, ignoreLayout, safeArea, clips, fade)
+  bool clipsChildren = false;  // children are only visible and touchable inside of the widget
+  float opacity = 1;           // opacity of the widget and its children; may be set at any time
+  FIELDS(anchor, pivot, position, size, margin, flexible, ignoreLayout, safeArea, clipsChildren, opacity)
 
   void SetPosition(Vec2 newValue);
   void SetSize(Vec2 newValue);
@@ -73,7 +73,7 @@ class Box final : public Component {
 
   Box* Parent() const;
   class Canvas* GetCanvas() const;
-  bool IsInFrontOf(const Box& other) const;
+  bool IsDrawnInFrontOf(const Box& other) const;
   // Whether the widget's centre is on the screen, and not covered by anything that hides more than 3/4 of its light. So
   // a widget behind a thin dark overlay is visible.
   bool IsVisible() const;
@@ -129,8 +129,8 @@ class Canvas : public Component {
   // All canvases have the same units.
   static Vec2 Size();    // at least 1080 x 1920
   static Matrix View();  // maps canvas units to pixels
-  static Vec2 FromScreen(Vec2 pixel) { return View().Inverse().Point(pixel); }
-  static Vec2 ToScreen(Vec2 point) { return View().Point(point); }
+  static Vec2 FromScreen(Vec2 pixel) { return View().Inverse().TransformPoint(pixel); }
+  static Vec2 ToScreen(Vec2 point) { return View().TransformPoint(point); }
   // The hidden areas at the edges of the screen, in pixels. Set by the window.
   static Rect safeAreaInsets;
 
@@ -177,18 +177,18 @@ class Image : public WidgetVisual {
   void Draw(Painter& painter, const PaintStyle& style) const override;
   Vec2 PreferredSize(float width) const override;
   void SetPicture(std::string_view name);
-  void Replace(std::string_view name);  // shows another picture until it is called with ""
-  void CopyPicture(const Image& other) { Replace(other.replacement_); }
+  void ShowTemporaryPicture(std::string_view name);  // shows another picture until it is called with ""
+  void CopyPicture(const Image& other) { ShowTemporaryPicture(other.replacement_); }
 
-  std::string picture;     // a picture with a border is drawn as a nine-slice
-  bool keepShape = false;  // keeps the picture's proportions and fits it into the box
+  std::string picture;            // a picture with a border is drawn as a nine-slice
+  bool keepsAspectRatio = false;  // keeps the picture's proportions and fits it into the box
   // Keeps the proportions and covers the whole box. The picture may then be larger than the box.
-  bool covers = false;
+  bool coversBox = false;
   Vec2 align{0.5f, 0.5f};  // position of the picture in the free space: 0 left or bottom, 1 right or top
   FillDirection fill = FillDirection::None;
-  float amount = 1;  // 0..1: the visible part of the picture, if `fill` isn't None; may be set at any time
-  float flash = 0;   // 0..1: how much white is mixed in
-  FIELDS_AFTER(WidgetVisual, picture, keepShape, covers, align, fill, amount, flash)
+  float fillRatio = 1;  // 0..1: the visible part of the picture, if `fill` isn't None; may be set at any time
+  float flash = 0;      // 0..1: how much white is mixed in
+  FIELDS_AFTER(WidgetVisual, picture, keepsAspectRatio, coversBox, align, fill, fillRatio, flash)
 
  private:
   const Picture& Current() const;
@@ -205,7 +205,7 @@ class Label : public WidgetVisual {
   void SetStyle(const TextStyle& newValue);
   // Shows the numbers of the text multiplied by `ratio`, so that they can count up: "+60" is "+30" at 0.5. 1 shows the
   // text as it is.
-  void Count(float ratio);
+  void SetCountRatio(float ratio);
   float GetCountRatio() const { return countRatio_; }
   // Returns the area of a part of the text, in the units of the box. Only for a text of one line. `begin` and `end` are
   // in bytes.
@@ -219,9 +219,9 @@ class Label : public WidgetVisual {
   Rect padding;           // space between the box and the text: left, bottom, right, top
   float vertical = 0.5f;  // position of the text: 0 at the bottom, 1 at the top
   bool wrap = true;
-  float maxWidth = 0;  // maximum width of the text, if the box is as wide as its content
-  bool shrink = true;  // a text that is too large for the box is drawn smaller
-  FIELDS_AFTER(WidgetVisual, text, key, style, padding, vertical, wrap, maxWidth, shrink)
+  float maxWidth = 0;     // maximum width of the text, if the box is as wide as its content
+  bool canShrink = true;  // a text that is too large for the box is drawn smaller
+  FIELDS_AFTER(WidgetVisual, text, key, style, padding, vertical, wrap, maxWidth, canShrink)
 
   // `translate` returns a text by its key, and is set by the game. `languageChanged` is sent when the player changes
   // the language.
@@ -280,9 +280,9 @@ class PassThrough : public TouchTarget {
   bool OnPointer(const PointerEvent& event) override;
 };
 
-// A button. If it has `pays`, it ignores taps for `delay` seconds after it has appeared or was uncovered, because such
-// an early tap was meant for another widget. After each tap it also ignores taps for `cooldown` seconds, so that a
-// double tap buys only once. Set a longer `delay` for a button that appears unexpectedly.
+// A button. If it has `hasTapDelay`, it ignores taps for `delay` seconds after it has appeared or was uncovered,
+// because such an early tap was meant for another widget. After each tap it also ignores taps for `cooldown` seconds,
+// so that a double tap buys only once. Set a longer `delay` for a button that appears unexpectedly.
 class Button : public TouchTarget {
  public:
   Signal<> clicked;
@@ -292,17 +292,18 @@ class Button : public TouchTarget {
   // After SetEnabled(false) the button still captures taps, but does nothing.
   std::string click;  // the click that is sent to the ClickHandlers above the button, with `argument`
   int argument = 0;
-  std::string sound;      // played in addition to the sound of every touch
-  bool sinks = true;      // the button moves down while it is pressed
-  bool disabled = false;  // the button is disabled at first
-  bool pays = false;      // the button spends something, or gives something up permanently
-  float delay = 0.5f;     // with `pays`: seconds after the button has appeared in which it ignores taps
-  float cooldown = 0.5f;  // with `pays`: seconds after a tap in which it ignores further taps
+  std::string sound;                 // played in addition to the sound of every touch
+  bool movesDownWhenPressed = true;  // the button moves down while it is pressed
+  bool disabled = false;             // the button is disabled at first
+  bool hasTapDelay = false;          // the button spends something, or gives something up permanently
+  float delay = 0.5f;     // with `hasTapDelay`: seconds after the button has appeared in which it ignores taps
+  float cooldown = 0.5f;  // with `hasTapDelay`: seconds after a tap in which it ignores further taps
   std::string pressedPicture, disabledPicture;  // pictures for the button's Image in these states
-  FIELDS(click, argument, sound, sinks, disabled, pays, delay, cooldown, pressedPicture, disabledPicture)
+  FIELDS(click, argument, sound, movesDownWhenPressed, disabled, hasTapDelay, delay, cooldown, pressedPicture,
+         disabledPicture)
 
   void Click();  // does the same as a tap
-  // Lets a button with `pays` accept the next tap at once. For a button that the player has just opened himself.
+  // Lets a button with `hasTapDelay` accept the next tap at once. For a button that the player has just opened himself.
   void SkipTapDelay() { readyAt_ = 0; }
   bool IsPressed() const { return finger_ >= 0; }
 
@@ -317,7 +318,7 @@ class Button : public TouchTarget {
 
  private:
   friend class Box;
-  // Starts the tap delay of buttons with `pays` behind a widget that was hidden.
+  // Starts the tap delay of buttons with `hasTapDelay` behind a widget that was hidden.
   static void DelayUncoveredButtons(const Box& hidden);
   void StartTapDelay();
   Routine DetectHold();

@@ -333,13 +333,13 @@ void Box::MarkLayoutDirty() {
 void Box::OnShown() { MarkLayoutDirty(); }
 
 // Children are in front of their parent, and later children in front of earlier ones.
-bool Box::IsInFrontOf(const Box& other) const {
+bool Box::IsDrawnInFrontOf(const Box& other) const {
   const Canvas *ownCanvas = GetCanvas(), *otherCanvas = other.GetCanvas();
   if (ownCanvas != otherCanvas) return ownCanvas && otherCanvas && ownCanvas->order >= otherCanvas->order;
   for (const Object* branch = &other.Owner(); branch; branch = branch->Parent()) {
     const Object* parent = branch->Parent();
     if (&Owner() == branch) return false;
-    if (!parent || !Owner().IsBelow(*parent)) continue;
+    if (!parent || !Owner().IsSameOrBelow(*parent)) continue;
     const Object* ownBranch = &Owner();
     while (ownBranch != parent && ownBranch->Parent() != parent) ownBranch = ownBranch->Parent();
     return ownBranch != parent && ownBranch->Index() > branch->Index();
@@ -398,17 +398,17 @@ const Rect& Box::Area() const {
 
 Rect Box::CanvasArea() const {
   LayOut();
-  return Owner().WorldMatrix().Around(area_);
+  return Owner().WorldMatrix().TransformBounds(area_);
 }
 
 Vec2 Box::FromScreen(Vec2 pixel) const {
   LayOut();
-  return Owner().WorldMatrix().Inverse().Point(Canvas::FromScreen(pixel));
+  return Owner().WorldMatrix().Inverse().TransformPoint(Canvas::FromScreen(pixel));
 }
 
 Vec2 Box::ToScreen(Vec2 point) const {
   LayOut();
-  return Canvas::ToScreen(Owner().WorldMatrix().Point(point));
+  return Canvas::ToScreen(Owner().WorldMatrix().TransformPoint(point));
 }
 
 // ---- the screen ----
@@ -424,7 +424,7 @@ Matrix Canvas::View() {
 
 bool Codec<Anchor>::Read(Anchor& value, const DataNode& node, DataStyle style) {
   if (!node.IsList()) return false;
-  if (node.Count() != 2) {
+  if (node.CountChildren() != 2) {
     Rect part;
     if (!::Read(part, node, style)) return false;
     value = {part.min, part.max};

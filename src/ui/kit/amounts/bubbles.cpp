@@ -8,7 +8,7 @@
 POPUP(UIPopup_CurrencyBubbleDesc)
 POPUP(UIPopup_CurrencyBubbleList)
 
-void KeepInsideCanvas(Box& body) {
+void MoveIntoCanvas(Box& body) {
   const Vec2 scale = body.Owner().Scale();
   body.Owner().SetScale(1);  // its opening animation changes the scale
   const Rect area = body.CanvasArea();
@@ -34,7 +34,7 @@ void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> owner, Vec2 position, bo
   const Canvas* bubbleCanvas = Box::GetOrAdd(Owner()).GetCanvas();
   if (ownerCanvas && bubbleCanvas && ownerCanvas != bubbleCanvas && ownerCanvas->order >= bubbleCanvas->order)
     Owner().Add<Canvas>([order = ownerCanvas->order + 1](Canvas& canvas) { canvas.order = order; });
-  place->SetPosition(position);
+  anchorPoint->SetPosition(position);
   if (isBelow != (content->pivot.y == 1)) {
     contentTail->SetPicture(isBelow ? "ui/bubble-tail-up" : "ui/bubble-tail");
     for (Box* part : {&*content, &contentTail->GetBox()}) {
@@ -43,7 +43,7 @@ void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> owner, Vec2 position, bo
     }
   }
   const Vec2 originalPosition = content->position;
-  KeepInsideCanvas(*content);
+  MoveIntoCanvas(*content);
   if (isBelow || content->position.y >= originalPosition.y) return;
   // There isn't enough space above, so the bubble would cover its owner. It opens below instead.
   content->SetPosition(originalPosition);
@@ -69,7 +69,8 @@ void UIPopup_CurrencyBubbleList::OnEnter(Handle<Object> owner, Vec2 position, Re
   txt_Title->SetText(title);
   while (!rt_Content->Children().empty()) rt_Content->Children().back()->Destroy();
   for (const auto& [type, amount] : rewards)
-    if (UICurrency* cell = Make("layouts/kit/currency", *rt_Content).Get<UICurrency>()) cell->SetCurrency(type, amount);
+    if (UICurrency* cell = CreateObject("layouts/kit/currency", *rt_Content).Get<UICurrency>())
+      cell->SetCurrency(type, amount);
   PlaceBubble(owner, position);
 }
 

@@ -10,7 +10,7 @@
 
 // Moves the body of a bubble so that it is completely on the screen. The tail of the bubble must not be a child of the
 // body, because it has to keep pointing to the owner.
-void KeepInsideCanvas(Box& body);
+void MoveIntoCanvas(Box& body);
 
 class UIPopup_CurrencyBubble : public IUIPopup {
  public:
@@ -23,7 +23,7 @@ class UIPopup_CurrencyBubble : public IUIPopup {
 
  private:
   WIDGET(PassThrough, uiPassThroughClick)
-  WIDGET(Object, place)
+  WIDGET(Object, anchorPoint)
   WIDGET(Box, content)
   WIDGET(Image, contentTail)
   Handle<Object> owner_;

@@ -15,7 +15,7 @@ class UIBuyButton : public UIPart {
   void ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& regularPrice = 0);
   void ShowStorePrice(std::string_view price);  // the app store's text, such as "$4.99"; an empty text is free
   void ShowAdvert();
-  void ShowWait(int until);  // shows the time left until `until`, a time of the game clock
+  void ShowWaitUntil(int until);  // shows the time left until `until`, a time of the game clock
   void ShowSoldOut();
   void SetTitle(std::string_view title);  // a line above the price; an empty title is hidden
 

@@ -9,7 +9,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
-#include "ui/frame/refusal.h"
+#include "ui/frame/error_shake.h"
 #include "ui/kit/amounts/bubbles.h"
 
 COMPONENT(UICost)
@@ -36,7 +36,7 @@ class AffordableSkin : public Component {
     image.SetPicture("ui/button");
     button.pressedPicture = "ui/button-pressed";
     styles_.clear();
-    for (Label* label : Owner().All<Label>(true)) {
+    for (Label* label : Owner().GetAllInTree<Label>(true)) {
       if (label->style.outline == 0) continue;
       styles_.emplace_back(*label, label->style);
       TextStyle plain = label->style;
@@ -55,7 +55,7 @@ class AffordableSkin : public Component {
 COMPONENT(AffordableSkin)
 }  // namespace
 
-void ShowCanPay(Object& button, bool canPay) {
+void SetAffordable(Object& button, bool canPay) {
   AffordableSkin* skin = button.Get<AffordableSkin>();
   if (!skin && !canPay) skin = &button.Add<AffordableSkin>();
   if (skin) skin->Show(canPay);
@@ -110,7 +110,7 @@ void UICost::Hide() {
 void UICost::KeepUpToDate(CurrencyType type, std::function<void()> showCost) {
   showCost();
   amountSubscription_ = UserResourceManager::OnRefreshResource(type).Listen([this, showCost = std::move(showCost)] {
-    if (!IsGone()) showCost();  // the popup may have been destroyed in this frame
+    if (!IsDestroyed()) showCost();  // the popup may have been destroyed in this frame
   });
 }
 
@@ -133,7 +133,7 @@ void UICost::UpdateButton() {
   if (!isEnough_) txt_Currency->tint = SpriteManager::GetCurrencyColor(false);  // the colour for cream backgrounds
   const auto isAffordable = [](const UICost* cost) { return cost->isEnough_ || !cost->Owner().IsActive(); };
   // A button may have several prices.
-  ShowCanPay(button->Owner(), std::ranges::all_of(button->Owner().All<UICost>(true), isAffordable));
+  SetAffordable(button->Owner(), std::ranges::all_of(button->Owner().GetAllInTree<UICost>(true), isAffordable));
 }
 
 void UICost::ShakeIfTooExpensive() {

@@ -18,7 +18,7 @@
 
 // Makes a button cream-coloured while the player can't pay. UICost does this for the button that it is on; call it for
 // a button whose price is shown somewhere else.
-void ShowCanPay(Object& button, bool canPay);
+void SetAffordable(Object& button, bool canPay);
 
 class UICost : public UIPart {
  public:

@@ -22,13 +22,13 @@ std::string TranslateIfLoaded(const std::string& key) {
 
 // Converts an amount of the tables such as "100k" to "100,000".
 std::string FormatWithCommas(const std::string& amount) {
-  std::string number = ReadAmount(amount).ToString();
+  std::string number = ParseAmount(amount).ToString();
   for (size_t position = number.size(); position > 3;) number.insert(position -= 3, ",");
   return number;
 }
 }  // namespace
 
-std::string HowToGet(const TableProfileDecorateData* row) {
+std::string GetUnlockText(const TableProfileDecorateData* row) {
   if (!row) return "";
   const std::string text = TranslateIfLoaded("Desc_" + row->ProfileID);
   switch (row->Condition01) {
@@ -56,7 +56,7 @@ const TableRelicItemData* FindRelic(CurrencyType type, const BigInteger& value) 
 }
 }  // namespace
 
-std::string RewardPicture(CurrencyType type, const BigInteger& value) {
+std::string GetRewardPicture(CurrencyType type, const BigInteger& value) {
   if (const CharacterData* hero = FindHero(type, value))
     return SpriteManager::GetCharacterSprite(hero->CharacterType, -2);
   if (const TableRelicItemData* relic = FindRelic(type, value))
@@ -64,7 +64,7 @@ std::string RewardPicture(CurrencyType type, const BigInteger& value) {
   return SpriteManager::GetSprite(type);
 }
 
-std::string RewardCount(CurrencyType type, const BigInteger& value) {
+std::string GetRewardCountText(CurrencyType type, const BigInteger& value) {
   const bool isSingleItem = FindHero(type, value) || FindRelic(type, value);
   return Function::MoneyFormatter::GetMoneyString(isSingleItem ? 1 : value, type);
 }
@@ -91,7 +91,7 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
     label->Owner().SetActive(true);
     label->SetText(text);
   };
-  img_Currency->SetPicture(RewardPicture(type, value));
+  img_Currency->SetPicture(GetRewardPicture(type, value));
   const CharacterData* hero = FindHero(type, value);
   const TableRelicItemData* relic = FindRelic(type, value);
   title_ = hero ? hero->Name() : relic ? relic->Name() : TranslateIfLoaded("CurrencyName_" + Name(type));
@@ -101,14 +101,15 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
     const Table_Profile* table = Table_Profile::Instance();
     const int index = value.ToInt();
     desc_ = !table ? ""
-                   : HowToGet(isFrame ? table->GetTableProfileFrameData(index) : table->GetTableProfileNameData(index));
+                   : GetUnlockText(isFrame ? table->GetTableProfileFrameData(index)
+                                           : table->GetTableProfileNameData(index));
     return;
   }
   desc_ = TranslateIfLoaded("CurrencyDesc_" + Name(type));
   if (type == CurrencyType::RemoveAds) return;
   const bool isRiftStone = type == CurrencyType::RiftStone;
   if (isRiftStone) showText(txt_Label, countText);
-  if (!isRiftStone || value > 1 || countText.empty()) showText(txt_Currency, RewardCount(type, value));
+  if (!isRiftStone || value > 1 || countText.empty()) showText(txt_Currency, GetRewardCountText(type, value));
 }
 
 void UICurrency::OnClick_Currency() {

@@ -11,12 +11,12 @@
 #include "ui/frame/ui_part.h"
 
 // Returns a text that tells how to unlock this profile frame or name effect.
-std::string HowToGet(const struct TableProfileDecorateData* row);
+std::string GetUnlockText(const struct TableProfileDecorateData* row);
 
 // The picture and the amount that are shown for a reward. For heroes and relics, `value` is the id, and the amount
 // is 1.
-std::string RewardPicture(CurrencyType type, const BigInteger& value);
-std::string RewardCount(CurrencyType type, const BigInteger& value);
+std::string GetRewardPicture(CurrencyType type, const BigInteger& value);
+std::string GetRewardCountText(CurrencyType type, const BigInteger& value);
 
 struct UICurrencyItemData {
   ::CurrencyType CurrencyType{};

@@ -19,7 +19,7 @@ void GaugeFillAnimation::Initialize(float init, float max, std::function<void(fl
 }
 
 void GaugeFillAnimation::SetFillAmount(float amount) {
-  if (gauge) gauge->amount = amount;
+  if (gauge) gauge->fillRatio = amount;
 }
 
 void GaugeFillAnimation::ShowValue() {

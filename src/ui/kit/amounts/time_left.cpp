@@ -7,7 +7,7 @@
 
 COMPONENT(UITimeLeft)
 
-std::string TimeText(int seconds, std::string_view family) {
+std::string FormatTimeLeft(int seconds, std::string_view family) {
   seconds = std::max(seconds, 0);
   int day = 0, hour = 0, min = 0, sec = 0;
   if (family == "hh:mm" && seconds >= 3600)
@@ -28,7 +28,7 @@ std::string TimeText(int seconds, std::string_view family) {
   return FormatText(Translate(keyForUnit("Min")), min, sec);
 }
 
-void UITimeLeft::Until(int time) {
+void UITimeLeft::CountDownTo(int time) {
   endTime_ = std::max(time, 0);
   isRunning_ = true;
   UpdateText();
@@ -36,7 +36,7 @@ void UITimeLeft::Until(int time) {
 
 void UITimeLeft::UpdateText() {
   shownSeconds_ = std::max(endTime_ - TimeManager::GetCurrentTime(true), 0);
-  if (Label* label = Owner().Get<Label>()) label->SetText(TimeText(shownSeconds_, family));
+  if (Label* label = Owner().Get<Label>()) label->SetText(FormatTimeLeft(shownSeconds_, family));
 }
 
 void UITimeLeft::Frame(float) {
@@ -45,5 +45,5 @@ void UITimeLeft::Frame(float) {
   if (secondsLeft != shownSeconds_) UpdateText();
   if (secondsLeft > 0) return;
   isRunning_ = false;  // set before the signal, because a listener may start the next countdown
-  over.Emit();
+  ended.Emit();
 }

@@ -29,9 +29,9 @@ void UIGroupedList::ShowLine(Object& row, const Line& line) {
   if (line.count == 0) {
     title.Find<Label>("txt_Title")->SetText(groups_[size_t(line.group)].title);
     title.Find<Label>("txt_Note")->SetText(groups_[size_t(line.group)].note);
-    SetTier(title, groups_[size_t(line.group)].tier);
+    ApplyTierSkins(title, groups_[size_t(line.group)].tier);
   }
-  while (int(cells.Children().size()) < line.count) Make(cell, cells);
+  while (int(cells.Children().size()) < line.count) CreateObject(cell, cells);
   for (int i = 0; i < int(cells.Children().size()); ++i) {
     Object& cellObject = *cells.Children()[size_t(i)];
     cellObject.SetActive(i < line.count);

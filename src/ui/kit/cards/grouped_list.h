@@ -8,7 +8,7 @@
 
 #include "engine/view/widgets/list.h"
 #include "ui/frame/ui_part.h"
-#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/cards/tier_skin.h"
 
 class UIGroupedList : public UIPart {
  public:

@@ -1,6 +1,6 @@
 #include "ui/kit/cards/hero_figure.h"
 
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "media/sprite_manager.h"
 #include "tables/character.h"
 
@@ -14,7 +14,7 @@ void ShowHero(Image& image, CharacterType hero, HeroFrame frame) {
   AnimatedHero* figure = image.Owner().Find<AnimatedHero>(figureName);
   if (figure && !isAnimated) figure->Owner().Destroy(), figure = nullptr;
   if (!figure && isAnimated) {
-    Object& object = Make("layouts/cells/hero-figure", image.Owner());
+    Object& object = CreateObject("layouts/cells/hero-figure", image.Owner());
     object.SetName(std::string(figureName));
     figure = object.Get<AnimatedHero>();
   }
@@ -46,7 +46,7 @@ void UIItem_Character_SkeletonPosition::SetImage(int step) {
                                              : Ld;
   // If only the head is visible, the box hides the rest of the body.
   Box& box = Box::GetOrAdd(Owner());
-  box.clips = frame == HeroFrame::Head;
+  box.clipsChildren = frame == HeroFrame::Head;
   box.MarkLayoutDirty();
 }
 

@@ -9,18 +9,18 @@
 #include "playerdata/rules/hero_upgrade.h"
 #include "tables/character.h"
 #include "tables/language.h"
-#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/cards/tier_skin.h"
 
 COMPONENT(UIHeroProgress)
 
 void UIHeroProgress::Show(CharacterType hero) {
-  const HeroLevels levels = HeroLevels::Of(hero);
+  const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
   Owner().SetActive(levels.level > 0);
   if (levels.level < 1) return;
   txt_Level->SetText(fmt::format("{} {}", Translate("Label_Level"), levels.level));
   go_Stars->SetActive(levels.awakening > 0);
   txt_Stars->SetText(std::to_string(levels.awakening));
-  const int needed = Table_Character::Instance()->GetAwakeNeedCardCount(TierOf(hero), levels.awakening);
+  const int needed = Table_Character::Instance()->GetAwakeNeedCardCount(GetHeroTier(hero), levels.awakening);
   const float cards = float(UserDataManager::UserHeroData.GetHeroCardCount(hero));
-  img_Progress->amount = levels.IsFullyAwake() ? 1 : std::min(1.f, cards / float(std::max(needed, 1)));
+  img_Progress->fillRatio = levels.IsFullyAwake() ? 1 : std::min(1.f, cards / float(std::max(needed, 1)));
 }

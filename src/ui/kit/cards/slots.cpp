@@ -12,7 +12,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/hero_upgrade.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/language.h"
 #include "tables/relic.h"
@@ -48,7 +48,7 @@ void UIItem_Slot::SetBottom() { go_Bottom->SetActive(go_Awake->IsActive() || go_
 
 void UIItem_Slot::SetGauge(std::string_view text, float fillAmount) {
   txt_Exp->SetText(text);
-  img_Progress->amount = fillAmount;
+  img_Progress->fillRatio = fillAmount;
 }
 
 void UIItem_Slot::SetTextCount(int count) {
@@ -84,7 +84,7 @@ void UIItem_Slot_Hero::Initialize(::CharacterType characterType, const SlotParts
   Clear();
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(characterType);
   if (!row) return;
-  heroSubscription_ = Changed(PlayerTopic::Heroes).Listen([this] { isDirty_ = true; });
+  heroSubscription_ = PlayerDataChanged(PlayerTopic::Heroes).Listen([this] { isDirty_ = true; });
   if (!ActiveUpgradeNoti) return;
   const auto refresh = [this] { RefreshUpgradeNoti(); };
   goldSubscription_ = UserResourceManager::OnRefreshResource(::CurrencyType::Gold).Listen(refresh);
@@ -145,7 +145,7 @@ void UIItem_Slot_Hero::Refresh() {
   SetGauge(level > 0);
   SetAwake(level > 0);
   SetAwake(awakening);
-  if (heroes.NeedsNoCards(CharacterType)) {
+  if (heroes.IsFullyAwake(CharacterType)) {
     SetGauge(Translate("Label_Max"), 1);
     SetLevelUp(false);
   } else {
@@ -250,7 +250,7 @@ RelicProgress::RelicProgress(const UserRelicInfo& relic) {
   const TableRelicUpgradeData* previousLevel = table.GetRelicUpgradeData(relic.Tier, relic.Lv - 1);
   const float expOfLevel = previousLevel ? previousLevel->Exp : 0;
   text = FormatText("{0}/{1}", relic.Exp - expOfLevel, nextLevel->Exp - expOfLevel);
-  share = table.GetRelicExpFillAmount(relic.Tier, relic.Lv, relic.Exp);
+  ratio = table.GetRelicExpFillAmount(relic.Tier, relic.Lv, relic.Exp);
 }
 
 void UIItem_Slot_Relic::Initialize(int relicId, bool isTableData, const SlotParts& parts, Callback onclick) {
@@ -307,8 +307,8 @@ void UIItem_Slot_Relic::ShowOwnedRelic() {
   SetUpgradeNoti(false);
 
   const RelicProgress progress(*relic);
-  SetGauge(progress.text, progress.share);
-  SetLevelUp(progress.share >= 1 && !table.IsRelicMaxLevel(relic->Tier, relic->Lv));
+  SetGauge(progress.text, progress.ratio);
+  SetLevelUp(progress.ratio >= 1 && !table.IsRelicMaxLevel(relic->Tier, relic->Lv));
   SetEquip(relics.IsEquip(RelicID));
   SetNewNoti(relics.IsNewRelic(RelicID));
 }

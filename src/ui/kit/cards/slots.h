@@ -156,7 +156,7 @@ class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
 struct RelicProgress {
   explicit RelicProgress(const UserRelicInfo& relic);
   std::string text;
-  float share = 1;
+  float ratio = 1;
 };
 
 class UIItem_Slot_Relic : public UIItem_Slot {

@@ -4,12 +4,12 @@
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 
 COMPONENT(UITeam)
 
 void UITeam::OnCreated() {
-  Listen(Changed(PlayerTopic::Deck), [this] {
+  Listen(PlayerDataChanged(PlayerTopic::Deck), [this] {
     if (Owner().IsShown()) Refresh();
   });
 }

@@ -37,8 +37,8 @@ void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isN
 
   if (goal.rewards.empty()) return;
   const auto& [type, amount] = *goal.rewards.begin();
-  for (Image* image : img_Rewards) image->SetPicture(RewardPicture(type, amount));
-  for (Label* label : txt_RewardCounts) label->SetText(RewardCount(type, amount));
+  for (Image* image : img_Rewards) image->SetPicture(GetRewardPicture(type, amount));
+  for (Label* label : txt_RewardCounts) label->SetText(GetRewardCountText(type, amount));
 }
 
 void UIGoalRow::ShowCount(float ratio) {

@@ -4,7 +4,8 @@
 //   {"name": "Goals", "Box": {...}, "List": {"row": "layouts/kit/goal-row"}, "UIGoalList": {}}
 //
 //   Goals->Show(ids, [](int id) { return Goal{...}; },
-//               [](int id, Vec2 position, auto onConfirmed) { return Claims::AllAchievements(..., onConfirmed); });
+//               [](int id, Vec2 position, auto onConfirmed) { return Claims::ClaimAllAchievements(..., onConfirmed);
+//               });
 #pragma once
 
 #include <functional>

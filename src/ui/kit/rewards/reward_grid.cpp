@@ -7,8 +7,8 @@
 #include "engine/view/tween.h"
 #include "engine/view/widgets/scroll.h"
 #include "foundation/ids/currency_kinds.h"
+#include "foundation/values/item_counts.h"
 #include "foundation/values/numbers.h"
-#include "foundation/values/things.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -80,7 +80,7 @@ RewardLists ReplaceSpareHeroes(RewardLists rewards) {
     if (!Function::IsHero(type)) continue;
     std::erase_if(entries, [&](const BigInteger& id) {
       const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(id.ToInt()));
-      const bool isSpare = hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType);
+      const bool isSpare = hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType);
       if (isSpare) ++stones[Function::GetHeroPice(hero->Tier)];
       return isSpare;
     });
@@ -96,7 +96,7 @@ bool UIItem_RewardGrid::HasCell(CurrencyType type) {
 }
 
 bool UIItem_RewardGrid::AreMerged(CurrencyType type) const {
-  return Function::IsHero(type) ? heroActiveCount_ : !Function::IsAmount(type) && relicActiveCount_;
+  return Function::IsHero(type) ? heroActiveCount_ : !Function::HasAmount(type) && relicActiveCount_;
 }
 
 float UIItem_RewardGrid::Show() {
@@ -161,7 +161,7 @@ float UIItem_RewardGrid::GetNeededWidth() const {
   const Rect& padding = content->Owner().Get<Column>()->padding;
   float width = 0;
   for (const Object* row : content->Owner().Children())
-    if (!row->IsGone()) width = std::max(width, Box::Find(*row)->Area().Size().x);
+    if (!row->IsDestroyed()) width = std::max(width, Box::Find(*row)->Area().Size().x);
   return width + padding.min.x + padding.max.x;
 }
 
@@ -171,7 +171,7 @@ void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& entries, boo
                                      InitializeSlot initializeSlot) {
   for (const auto& [item, count] : CountItems(entries))
     for (int i = 0; i < (areMerged ? 1 : count); ++i) {
-      Slot& slot = PartOf<Slot>(AddCell(layout));
+      Slot& slot = GetOrAddComponent<Slot>(AddCell(layout));
       initializeSlot(slot, item);
       if (areMerged) slot.SetTextCount(count);
     }
@@ -179,7 +179,7 @@ void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& entries, boo
 
 void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInteger>& entries) {
   const auto add = [&](const BigInteger& entry, int count) {
-    auto& cell = PartOf<UIItem_Currency_RewardReceive>(AddCell(template_Currency));
+    auto& cell = GetOrAddComponent<UIItem_Currency_RewardReceive>(AddCell(template_Currency));
     if (type == CurrencyType::RiftStone)
       // The text is the level of the stone.
       cell.SetCurrency(type, 1, entry.ToString() + (count > 1 ? " x" + std::to_string(count) : ""));
@@ -194,8 +194,8 @@ void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInte
 }
 
 Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
-  Object& wrapper = Make(go_TweenScale, *rowOfCell_.at(size_t(cellCount_)));
-  Object& cell = Make(layout, wrapper);
+  Object& wrapper = CreateObject(go_TweenScale, *rowOfCell_.at(size_t(cellCount_)));
+  Object& cell = CreateObject(layout, wrapper);
   cell.SetIndex(0);  // behind the particles "Sparks"
   Box& wrapperBox = *Box::Find(wrapper);
   Box& box = Box::GetOrAdd(cell);
@@ -204,15 +204,16 @@ Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
   box.SetSize(wrapperBox.size);
   cell.SetScale(cellScale_);  // also scales the contents of the cell
   wrapperBox.SetSize(wrapperBox.size * cellScale_);
-  auto& tween = PartOf<TweenScale>(wrapper);
+  auto& tween = GetOrAddComponent<TweenScale>(wrapper);
   tween.onPlayStartDelay = startDelay + tweenDelay * float(cellCount_);
   tween.SetCallback([this, &wrapper, &cell] {
     // If the grid scrolls, it moves the cell that appears into view.
     if (auto* scroll = Owner().Get<Scroll>(); scroll && !scroll->IsDragging())
-      scroll->GlideTo(scroll->PositionOf(*Box::Find(wrapper), {0.5f, 0.4f}));
+      scroll->ScrollSmoothlyTo(scroll->GetPositionFor(*Box::Find(wrapper), {0.5f, 0.4f}));
     if (auto* sparks = wrapper.Find<Particles>("Sparks")) sparks->Play();
     if (auto* amount = cell.Get<UIItem_Currency_RewardReceive>()) amount->CountUp();
-    for (auto* animatedHero : cell.All<UIItem_Character_SkeletonPosition>()) animatedHero->PlayIdle2AndReturnToIdle1();
+    for (auto* animatedHero : cell.GetAllInTree<UIItem_Character_SkeletonPosition>())
+      animatedHero->PlayIdle2AndReturnToIdle1();
   });
   tween.Play();
   ++cellCount_;
@@ -221,7 +222,7 @@ Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
 
 bool SkipDelays(Object& object) {
   bool isMoving = false;
-  for (Tween* tween : object.All<Tween>()) {
+  for (Tween* tween : object.GetAllInTree<Tween>()) {
     if (!tween->IsEnabled() || tween->onPlayType != TweenPlayType::Once) continue;
     isMoving = true;
     if (tween->curTime > 0) continue;

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "foundation/runtime/game_settings.h"
-#include "foundation/runtime/travel.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/values/player_names.h"
 #include "foundation/values/text_format.h"
 #include "net/network.h"
@@ -14,7 +14,7 @@
 #include "platform/links.h"
 #include "tables/language.h"
 #include "ui/frame/dialogs.h"
-#include "ui/frame/refusal.h"
+#include "ui/frame/error_shake.h"
 #include "ui/screens/profile/support.h"
 
 POPUP(UIPopup_GameLogin)
@@ -38,13 +38,13 @@ void LogLogin(int login, int type) {
 }
 }  // namespace
 
-void OpenPrivacy() {
+void OpenPrivacyDialog() {
   if (!AdsManager::IsInstance() || !AdsManager::Instance()->PromptForConsent()) OpenPage(GameSettings::privacyPage);
 }
 
-std::string AccountName(const SignIn& account) {
-  return account.loginType == LoginType::platform ? FormatText(Translate("Label_GamesAccount"), account.person.name)
-                                                  : account.person.name;
+std::string AccountName(const SignInService& account) {
+  return account.loginType == LoginType::platform ? FormatText(Translate("Label_GamesAccount"), account.account.name)
+                                                  : account.account.name;
 }
 
 void OpenLogin(IUIPopup& popup) {
@@ -52,14 +52,14 @@ void OpenLogin(IUIPopup& popup) {
     if (popup) popup->Dismiss();
     UIPopup_NormalLoading::Open();
     PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(choice), [](SaveConflictResult result) {
-      if (result == SaveConflictResult::OtherSave) return Travel::Get().Reload();
+      if (result == SaveConflictResult::OtherSaveLoaded) return SceneChanger::Get().ReloadGame();
       UIPopup_NormalLoading::CloseIfOpen();
       switch (result) {
         case SaveConflictResult::Refused: return Network::ShowError(false);
         case SaveConflictResult::NoResponse: return Network::ShowError(true);
         case SaveConflictResult::Done:
-        case SaveConflictResult::OtherSave:
-        case SaveConflictResult::Later: break;
+        case SaveConflictResult::OtherSaveLoaded:
+        case SaveConflictResult::Postponed: break;
       }
     });
   };
@@ -73,7 +73,7 @@ void UIPopup_GameLogin::OnEnter(int type, std::function<void(int)> callback) {
   type_ = type;
   isSigningIn_ = false;
   const NorvaneServiceInfo& settings = *NorvaneServiceInfo::Instance();
-  const auto isSupported = [](LoginType login) { return bool(SignIn::Of(login).service); };
+  const auto isSupported = [](LoginType login) { return bool(SignInService::Get(login).requestLogin); };
   buttonLoginGPG->SetActive(isSupported(LoginType::platform));
   const bool hasGoogle = isSupported(LoginType::google) && settings.UseGoogleLogin;
   const bool hasFacebook = isSupported(LoginType::facebook) && settings.UseFacebookLogin;
@@ -85,10 +85,10 @@ void UIPopup_GameLogin::OnEnter(int type, std::function<void(int)> callback) {
 }
 
 void UIPopup_GameLogin::Login(LoginType type) {
-  if (!Network::Require() || isSigningIn_) return;
-  if (type == LoginType::platform && SignIn::Of(type).IsLogin()) return CloseWithChoice(int(type));
+  if (!Network::RequireConnection() || isSigningIn_) return;
+  if (type == LoginType::platform && SignInService::Get(type).IsLogin()) return CloseWithChoice(int(type));
   isSigningIn_ = true;
-  SignIn::Of(type).Login(false, [self = Handle(*this), type](bool isLogin) {
+  SignInService::Get(type).Login(false, [self = Handle(*this), type](bool isLogin) {
     if (!self) return;
     self->isSigningIn_ = false;
     if (!isLogin) return ShowTranslatedToast("Desc_Error");
@@ -112,15 +112,15 @@ void UIPopup_GameLogin::CloseWithChoice(int choice) {
   if (callback) callback(choice);
 }
 
-void UIPopup_GameLogin::OnClick_Privacy() { OpenPrivacy(); }
+void UIPopup_GameLogin::OnClick_Privacy() { OpenPrivacyDialog(); }
 void UIPopup_GameLogin::OnClick_Terms() { OpenPage(GameSettings::termsPage); }
 
 // ---- the account ----
 
 void UIPopup_GameAccount::OnEnter() {
   const bool hasAccounts = PlatformLoginManager::HasAccounts();
-  const SignIn* account = PlatformLoginManager::LinkedAccount();
-  text_UserID->SetText(NorvaneService::PlayerID());
+  const SignInService* account = PlatformLoginManager::GetLinkedAccount();
+  text_UserID->SetText(NorvaneService::GetPlayerId());
   State->SetActive(hasAccounts);
   go_LoggedIn->SetActive(account);
   text_UserName->SetText(account ? AccountName(*account) : Translate("Label_SignedOut"));
@@ -129,14 +129,14 @@ void UIPopup_GameAccount::OnEnter() {
   Delete->SetKey(hasAccounts ? "Title_GameAccountDelete" : "Title_GameDelete");
 }
 
-void UIPopup_GameAccount::OnCopyUserID() { CopyText(NorvaneService::PlayerID()); }
+void UIPopup_GameAccount::OnCopyUserID() { CopyText(NorvaneService::GetPlayerId()); }
 void UIPopup_GameAccount::OnClick_DeleteAccount() { UIPopup_GameAccountDelete::Open(); }
 
 // ---- deleting all data ----
 
 void UIPopup_GameAccountDelete::OnEnter() {
-  text_UserID->SetText(NorvaneService::PlayerID());
-  m_userDataInfo->Set(UserDataServer::OfThisDevice());
+  text_UserID->SetText(NorvaneService::GetPlayerId());
+  m_userDataInfo->Set(UserDataServer::DescribeLocalSave());
 }
 void UIPopup_GameAccountDelete::OnClick_Continue() { UIPopup_GameAccountDeleteConfirm::Open(); }
 
@@ -159,7 +159,7 @@ void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
 Routine UIPopup_GameAccountDeleteConfirm::Delete() {
   constexpr float minLoadingTime =
       1;  // seconds for which the loading screen is visible at least, so that the player sees it
-  if (PlatformLoginManager::HasAccounts() && !Network::Require()) co_return;
+  if (PlatformLoginManager::HasAccounts() && !Network::RequireConnection()) co_return;
   UIPopup_NormalLoading::Open(60);
   const double start = GetWorld().time.real;
   Future<Outcome> deleted;
@@ -170,5 +170,5 @@ Routine UIPopup_GameAccountDeleteConfirm::Delete() {
     co_return;
   }
   co_await RealSeconds(std::max(0.1f, minLoadingTime - float(GetWorld().time.real - start)));
-  Travel::Get().Reload();
+  SceneChanger::Get().ReloadGame();
 }

@@ -6,10 +6,10 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/account/save_choice.h"
 
-std::string AccountName(const SignIn& account);  // the name of the account, as the player knows it
+std::string AccountName(const SignInService& account);  // the name of the account, as the player knows it
 
 // Opens the dialog in which the player decides how adverts may use his data or, if there is none, the privacy page.
-void OpenPrivacy();
+void OpenPrivacyDialog();
 
 // Opens the popup for signing in. `popup`, from which the player came, is closed when he has signed in.
 void OpenLogin(IUIPopup& popup);

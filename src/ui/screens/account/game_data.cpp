@@ -1,12 +1,12 @@
 #include "ui/screens/account/game_data.h"
 
 #include "engine/base/log.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/runtime/travel.h"
 #include "net/network.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
-#include "platform/account.h"
+#include "platform/login_manager.h"
 #include "tables/language.h"
 #include "ui/frame/dialogs.h"
 #include "ui/screens/account/account.h"
@@ -20,7 +20,7 @@ void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
 }  // namespace
 
 void UIPopup_GameData::UpdateUI() {
-  const SignIn* account = PlatformLoginManager::LinkedAccount();
+  const SignInService* account = PlatformLoginManager::GetLinkedAccount();
   const bool hasAccounts = PlatformLoginManager::HasAccounts();
   stateFile->SetActive(!hasAccounts);
   stateLogin->SetActive(hasAccounts && account);
@@ -45,12 +45,12 @@ void UIPopup_GameData::SetSaveTimeText() {
 
 Routine UIPopup_GameData::Save() {
   const bool hasAccounts = PlatformLoginManager::HasAccounts();
-  if (hasAccounts && !Network::Require()) co_return;
+  if (hasAccounts && !Network::RequireConnection()) co_return;
   UIPopup_NormalLoading::Open();
   Future<SaveConflictResult> conflictResult;  // if another device has a newer save, the player has to choose first
   PlatformLoginManager::Instance()->CheckDevice(conflictResult);
-  if (co_await conflictResult == SaveConflictResult::OtherSave) {
-    Travel::Get().Reload();
+  if (co_await conflictResult == SaveConflictResult::OtherSaveLoaded) {
+    SceneChanger::Get().ReloadGame();
     co_return;
   }
   Future<Outcome> saveOutcome;
@@ -70,25 +70,25 @@ Routine UIPopup_GameData::Save() {
 // Loads the newer one of the saves in the file and on the server. The player sees both saves and confirms first.
 Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
-  SaveFound newestSave = cloud.LoadData();
+  LoadedSave newestSave = cloud.LoadData();
   // Keeps the account of this device.
-  if (PlatformLoginManager::LinkedAccount() && newestSave.save) newestSave.save->userkey.clear();
+  if (PlatformLoginManager::GetLinkedAccount() && newestSave.save) newestSave.save->userkey.clear();
   if (PlatformLoginManager::HasAccounts()) {
-    if (!Network::Require()) co_return;
+    if (!Network::RequireConnection()) co_return;
     UIPopup_NormalLoading::Open();
-    Future<SaveFound> loaded;
+    Future<LoadedSave> loaded;
     cloud.LoadDataNorvane(NorvaneService::GetUserIndex(), loaded);
-    SaveFound fromServer = co_await loaded;
+    LoadedSave fromServer = co_await loaded;
     UIPopup_NormalLoading::CloseIfOpen();
     if (!newestSave.save || (fromServer.save && fromServer.save->GetTimestamp() > newestSave.save->GetTimestamp()))
       newestSave = std::move(fromServer);
   }
   if (!newestSave.save) {
-    if (newestSave.how == Outcome::Done) {
+    if (newestSave.outcome == Outcome::Done) {
       ShowTranslatedToast("Desc_NotData");
     } else {
       LogWarning("GameDataGetFail");
-      Network::ShowError(newestSave.how == Outcome::NoResponse);
+      Network::ShowError(newestSave.outcome == Outcome::NoResponse);
     }
     co_return;
   }
@@ -101,9 +101,9 @@ Routine UIPopup_GameData::Load() {
       return ShowTranslatedToast("Desc_Error");
     }
     UIPopup_GameDataLoad::CloseIfOpen();
-    if (chosen == 1) Travel::Get().Reload();
+    if (chosen == 1) SceneChanger::Get().ReloadGame();
   };
-  UIPopup_GameDataLoad::Open(SaveChoice{UserDataServer::OfThisDevice(), save, true, choose});
+  UIPopup_GameDataLoad::Open(SaveChoice{UserDataServer::DescribeLocalSave(), save, true, choose});
 }
 
 void UIPopup_GameData::OnGameAccount() { OpenLogin(*this); }

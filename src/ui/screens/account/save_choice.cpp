@@ -18,7 +18,7 @@ void UIPopup_Item_UserDataInfo::Set(const UserDataServer& data) {
   text_Name->SetText(data.name);
   SpriteManager::GetNameEffect(data.profileName, *text_Name);
   text_Lv->SetText(Translate("Label_Level") + " " + std::to_string(data.lv));
-  img_Exp->amount = progress.ratio;
+  img_Exp->fillRatio = progress.ratio;
   text_Exp->SetText(progress.text);
   text_Energy->SetText(GetMoneyString(data.energy, CurrencyType::Energy));
   text_Jewel->SetText(GetMoneyString(data.jewel, CurrencyType::Gem));
@@ -28,38 +28,38 @@ void UIPopup_Item_UserDataInfo::Set(const UserDataServer& data) {
 
 void SaveChoicePopup::OnEnter(SaveChoice choice) {
   choice_ = std::move(choice);
-  const std::optional<UserDataServer>& mine = choice_.mine;
-  closeButton->SetActive(choice_.mayClose);
+  const std::optional<UserDataServer>& mine = choice_.localSave;
+  closeButton->SetActive(choice_.canClose);
   localEmpty->SetActive(!mine);
   Diner->SetActive(mine.has_value());
   localDataInfo->Owner().SetActive(mine.has_value());
   if (mine) localDataInfo->Set(*mine);
-  serverDataInfo->Set(choice_.other);
+  serverDataInfo->Set(choice_.otherSave);
   Keep->SetKey(mine ? "Desc_KeepThis" : "Button_NewDiner");
   if (!mine) Speech->SetKey("Desc_DataLoad");  // there is only one save to choose
-  const int localTime = mine ? mine->GetTimestamp() : 0, serverTime = choice_.other.GetTimestamp();
+  const int localTime = mine ? mine->GetTimestamp() : 0, serverTime = choice_.otherSave.GetTimestamp();
   const int newestIndex = !mine || localTime == serverTime ? -1 : localTime < serverTime;
   for (int i = 0; i < int(go_Newest.size()); ++i) go_Newest[size_t(i)].SetActive(i == newestIndex);
 }
 
 void SaveChoicePopup::OnSelectLocal() {
-  const UserDataServer& other = choice_.other;
-  if (choice_.mine)
-    ConfirmChoice(
-        0, FormatText(Translate("Desc_DataKeepConfirm"), choice_.mine->name, choice_.mine->lv, other.name, other.lv));
+  const UserDataServer& other = choice_.otherSave;
+  if (choice_.localSave)
+    ConfirmChoice(0, FormatText(Translate("Desc_DataKeepConfirm"), choice_.localSave->name, choice_.localSave->lv,
+                                other.name, other.lv));
   else
     ConfirmChoice(0, FormatText(Translate("Desc_DataNewGameConfirm"), other.name, other.lv));
 }
 
 void SaveChoicePopup::OnSelectServer() {
-  const UserDataServer& other = choice_.other;
-  if (!choice_.mine) return choice_.chosen(1);  // no save is deleted, so no confirmation is needed
-  ConfirmChoice(
-      1, FormatText(Translate("Desc_DataSelectConfirm"), other.name, other.lv, choice_.mine->name, choice_.mine->lv));
+  const UserDataServer& other = choice_.otherSave;
+  if (!choice_.localSave) return choice_.onChosen(1);  // no save is deleted, so no confirmation is needed
+  ConfirmChoice(1, FormatText(Translate("Desc_DataSelectConfirm"), other.name, other.lv, choice_.localSave->name,
+                              choice_.localSave->lv));
 }
 
 void SaveChoicePopup::ConfirmChoice(int chosen, const std::string& question) {
   UIPopup_GeneralConfirm::Open(question, [self = Handle(*this), chosen](bool yes) {
-    if (yes && self) self->choice_.chosen(chosen);
+    if (yes && self) self->choice_.onChosen(chosen);
   });
 }

@@ -2,9 +2,9 @@
 // If a choice would delete a save, the player has to confirm it. The code that opens such a popup has to close it.
 #pragma once
 
-#include "platform/account.h"
+#include "platform/login_manager.h"
 #include "ui/frame/popup.h"
-#include "ui/kit/cards/profile_face.h"
+#include "ui/kit/cards/profile_picture.h"
 
 class UIPopup_Item_UserDataInfo : public UIPart {
  public:
@@ -25,7 +25,7 @@ class UIPopup_Item_UserDataInfo : public UIPart {
 class SaveChoicePopup : public IUIPopup {
  public:
   void OnEnter(SaveChoice choice);
-  bool EnableBackButton() override { return choice_.mayClose; }
+  bool EnableBackButton() override { return choice_.canClose; }
 
  private:
   void OnSelectLocal();

@@ -9,16 +9,16 @@
 #include "battle/stage/waves.h"
 #include "engine/view/tween.h"
 #include "foundation/runtime/popups.h"
-#include "foundation/runtime/travel.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/language.h"
 #include "tables/stage.h"
-#include "ui/screens/battle/alarms.h"
+#include "ui/screens/battle/announcements.h"
 
 COMPONENT(UIInGame)
 COMPONENT(UIInGame_HpController)
@@ -71,7 +71,7 @@ void UIInGame_HpController::SetDanger(bool isInDanger) {
   if (go_Danger->IsActive() == isInDanger) return;
   go_Danger->SetActive(isInDanger);
   gaugeAnimation->gauge->SetPicture(isInDanger ? "ui/gauge-danger" : "ui/gauge-health");
-  ani_Heart->Sample(0);
+  ani_Heart->JumpTo(0);
   isInDanger ? ani_Heart->Play() : ani_Heart->Stop();
 }
 
@@ -107,14 +107,14 @@ void UIInGame_TimeController::OnChangeTime(float seconds) {
   const int shownSeconds = showsTimeLeft ? std::max(Stage().Info->Time - int(seconds), 0) : int(seconds);
   for (Label* minutesLabel : timeText_Mins) minutesLabel->SetText(FormatText("{0:D2}", shownSeconds / 60));
   for (Label* secondsLabel : timeText_Secs) secondsLabel->SetText(FormatText("{0:D2}", shownSeconds % 60));
-  img_Way->amount = Stage().Info ? std::clamp(seconds / float(Stage().Info->Time), 0.f, 1.f) : 0;
+  img_TimeProgress->fillRatio = Stage().Info ? std::clamp(seconds / float(Stage().Info->Time), 0.f, 1.f) : 0;
   SetTimeRunningOut(showsTimeLeft && shownSeconds <= 10);
 }
 
 void UIInGame_TimeController::SetTimeRunningOut(bool isTimeRunningOut) {
   if (std::exchange(isTimeRunningOut_, isTimeRunningOut) == isTimeRunningOut) return;
   constexpr Color red{216, 58, 40};
-  for (Label* text : Owner().All<Label>(true)) {
+  for (Label* text : Owner().GetAllInTree<Label>(true)) {
     TextStyle style = text->style;
     style.color = isTimeRunningOut ? red : TextStyle().color;
     text->SetStyle(style);
@@ -145,7 +145,7 @@ void UIInGame_NormalController::OnChangeKillCount(int killed) {
 void UIInGame_NormalController::OnChangeRushHour(float secondsLeft, float duration) {
   go_RushHour->SetActive(secondsLeft > 0);
   if (secondsLeft <= 0) return;
-  img_RushHourGauge->amount = duration > 0 ? secondsLeft / duration : 0;
+  img_RushHourGauge->fillRatio = duration > 0 ? secondsLeft / duration : 0;
   txt_RushHour->SetText(FormatText("{0:F2}", secondsLeft));
 }
 
@@ -172,7 +172,7 @@ void UIInGame_BossController::OnChangeBoss(const std::vector<Handle<MonsterContr
     const std::string portrait = SpriteManager::GetPortraitSprite(boss->MonsterType, Stage().Setup.stone);
     if (img_Portraits[i].picture != portrait) img_Portraits[i].SetPicture(portrait);
     const float maxHp = boss->Data().Hp;
-    img_HpGauges[i].amount = maxHp > 0 ? std::clamp(boss->HP->CurHP / maxHp, 0.f, 1.f) : 0;
+    img_HpGauges[i].fillRatio = maxHp > 0 ? std::clamp(boss->HP->CurHP / maxHp, 0.f, 1.f) : 0;
     text_HPs[i].SetText(FormatText("{0:F0}", std::ceil(std::max(boss->HP->CurHP, 0.f))));
   }
 }
@@ -189,8 +189,8 @@ Vec2 UIInGame_PortraitController::ItemTarget() const {
 
 void UIController_Status::OnEnter() {
   ListenTo(Stage().Delegate->TimeInfoChange, [this](float) { Refresh(); });
-  activeSubscriptions_.push_back(Stage().Events.ended.Listen([this](bool, float) { Refresh(); }));
-  activeSubscriptions_.push_back(Changed(PlayerTopic::BattleRewards).Listen([this] { Refresh(); }));
+  activeSubscriptions_.push_back(Stage().Events.battleEnded.Listen([this](bool, float) { Refresh(); }));
+  activeSubscriptions_.push_back(PlayerDataChanged(PlayerTopic::BattleRewards).Listen([this] { Refresh(); }));
 }
 
 void UIController_Status::Refresh() {
@@ -204,7 +204,7 @@ void UIController_Status::Refresh() {
 
 void UIInGame::OnLoad() {
   UIRoot::OnLoad();
-  controllers_ = Owner().All<IUIController>(true);
+  controllers_ = Owner().GetAllInTree<IUIController>(true);
   for (IUIController* controller : controllers_) controller->Initialize();
   Owner().SetActive(false);
 }
@@ -215,7 +215,7 @@ void UIInGame::OnEnter() {
   Refresh();
   for (IUIController* controller : controllers_) controller->OnEnter();
   InGameCameraController& camera = *InGameStage::Instance()->Camera;
-  camera.collectTarget = [&camera] { return camera.ToWorld(UIInGame_PortraitController::Instance()->ItemTarget()); };
+  camera.getCollectTarget = [&camera] { return camera.ToWorld(UIInGame_PortraitController::Instance()->ItemTarget()); };
   SubscribeToBattle();
 }
 
@@ -248,23 +248,25 @@ void UIInGame::SubscribeToBattle() {
   const auto listenTo = [this](auto& signal, auto handler) {
     activeSubscriptions_.push_back(signal.Listen(std::move(handler)));
   };
-  listenTo(events.bossHour, [this](MonsterType boss) {
+  listenTo(events.bossHourStarted, [this](MonsterType boss) {
     isBossHour_ = true;
     Refresh();
     UIPopup_StageAlarm_BossHour::Open(boss);
   });
-  listenTo(events.bossHourOver, [this] { isBossHour_ = false, Refresh(); });
-  listenTo(events.clockStopped, [this](bool stopped) { isClockStopped_ = stopped, Refresh(); });
-  listenTo(events.rushHour, [] { UIPopup_StageAlarm_RushHour::Open(); });
+  listenTo(events.bossHourEnded, [this] { isBossHour_ = false, Refresh(); });
+  listenTo(events.clockStoppedChanged, [this](bool stopped) { isClockStopped_ = stopped, Refresh(); });
+  listenTo(events.rushHourStarted, [] { UIPopup_StageAlarm_RushHour::Open(); });
   listenTo(events.heroUpgraded, [](CharacterType hero) { UIPopup_StageAlarm_HeroUpgrade::Open(hero); });
 
-  listenTo(events.levelUp, [&, this] { OpenChoice("UIPopup_SkillSelect", [&] { stage.Exp->Pick(0); }); });
-  listenTo(events.box, [&, this] {
-    OpenChoice(stage.Exp->Box().isLucky ? "UIPopup_BoxReward_LuckyBox" : "UIPopup_BoxReward",
-               [&] { stage.Exp->TakeBox(); });
+  listenTo(events.levelUpChoiceOpened,
+           [&, this] { OpenChoice("UIPopup_SkillSelect", [&] { stage.Exp->ChooseOffer(0); }); });
+  listenTo(events.boxOpened, [&, this] {
+    OpenChoice(stage.Exp->GetOpenBox().isLucky ? "UIPopup_BoxReward_LuckyBox" : "UIPopup_BoxReward",
+               [&] { stage.Exp->GrantOpenBox(); });
   });
-  listenTo(events.revive, [&, this] { OpenChoice("UIPopup_UseItem_Revive", [&] { stage.Wall->GiveUp(); }); });
-  listenTo(events.ended, [this](bool isClear, float delay) {
+  listenTo(events.reviveOffered,
+           [&, this] { OpenChoice("UIPopup_UseItem_Revive", [&] { stage.Wall->DeclineRevive(); }); });
+  listenTo(events.battleEnded, [this](bool isClear, float delay) {
     Refresh();
     CloseAlarms();  // they would cover the result
     for (const char* popup : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox",
@@ -272,7 +274,7 @@ void UIInGame::SubscribeToBattle() {
       ClosePopup(popup);
     const char* result = isClear ? "UIPopup_StageClear" : "UIPopup_StageFail";
     OpenPopup(result, delay);
-    if (!IsPopupOpen(result)) Travel::Get().ToRestaurant();
+    if (!IsPopupOpen(result)) SceneChanger::Get().ChangeToRestaurant();
   });
 }
 

@@ -5,7 +5,7 @@
 // listens to the values of the battle between OnEnter and OnExit.
 #pragma once
 
-#include "battle/stage/channels.h"
+#include "battle/stage/display_values.h"
 #include "engine/view/clip.h"
 #include "ui/frame/ui_manager.h"
 #include "ui/kit/amounts/gauges.h"
@@ -63,7 +63,7 @@ class UIInGame_TimeController : public UIBattleController<UIInGame_TimeControlle
   void OnChangeTime(float seconds);
   void SetTimeRunningOut(bool isTimeRunningOut);
   bool isTimeRunningOut_ = false;
-  WIDGET(Image, img_Way)  // the passed part of the battle's time
+  WIDGET(Image, img_TimeProgress)  // the passed part of the battle's time
   WIDGETS(Label, timeText_Mins)
   WIDGETS(Label, timeText_Secs)
 };

@@ -5,7 +5,7 @@
 #include "battle/actors/hero.h"
 #include "battle/board/board.h"
 #include "battle/board/collect.h"
-#include "battle/board/passives.h"
+#include "battle/board/player_skills.h"
 #include "battle/stage/clock.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
@@ -91,18 +91,18 @@ void UIInGame_LeftTabController::OnClick_Revive() {
   reviveTooltipTime_ = tooltipDuration;
 }
 void UIInGame_LeftTabController::OnClick_Recovery() {
-  if (Stage().Skill->MayUseItem(InGameItem_Heal)) UIPopup_UseItem_Default::Open(InGameItem_Heal);
+  if (Stage().Skill->RequireUsableItem(InGameItem_Heal)) UIPopup_UseItem_Default::Open(InGameItem_Heal);
 }
 void UIInGame_LeftTabController::OnClick_DamageBuff() {
-  if (Stage().Skill->MayUseItem(InGameItem_Berserk)) UIPopup_UseItem_Default::Open(InGameItem_Berserk);
+  if (Stage().Skill->RequireUsableItem(InGameItem_Berserk)) UIPopup_UseItem_Default::Open(InGameItem_Berserk);
 }
 
 // ---- active skills ----
 
 void UIInGame_LeftTabController::CreateActiveSkillButton(CharacterType type) {
   if (activeSkillButtons_.contains(type) || !Table_Skill::Instance()->GetFinisher(type)) return;
-  Object& button = Make("layouts/pages/active-skill", *ActiveSkills);
-  for (Image* icon : button.All<Image>(true))
+  Object& button = CreateObject("layouts/pages/active-skill", *ActiveSkills);
+  for (Image* icon : button.GetAllInTree<Image>(true))
     if (icon->Owner().Name() == "Icon")
       icon->SetPicture(SpriteManager::GetSkillSprite(std::to_string(int(type)) + "_Active"));
   button.Find<Button>("Enable_Skill")->argument = int(type);
@@ -157,7 +157,7 @@ void UIInGame_RightTabController::Frame(float seconds) {
 void UIInGame_RightTabController::OnClick_Pause() { UIPopup_StagePause::Open(); }
 
 void UIInGame_RightTabController::OnClick_TimeScale() {
-  if (Stage().StageLevel() >= GameConfigManager::Instance()->SpeedUp_OpenStageLevel)
+  if (Stage().GetStageLevel() >= GameConfigManager::Instance()->SpeedUp_OpenStageLevel)
     return Stage().Time->ChangeTimeScale();
   go_UnlockSpeed->SetActive(true);
   unlockTooltipTime_ = tooltipDuration;

@@ -8,7 +8,7 @@
 #include "media/sound_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
-#include "ui/kit/rewards/show.h"
+#include "ui/kit/rewards/skip_animations.h"
 
 COMPONENT(UIPopup_BoxReward_Item_GetSkill)
 POPUP(UIPopup_BoxReward)
@@ -92,13 +92,13 @@ void UIBoxPrizes::OnClick_GoldX2Ads() {
 }
 
 void UIBoxPrizes::Destroy() {
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->TakeBox();
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantOpenBox();
 }
 
 // ---- a box ----
 
 void UIPopup_BoxReward::OnEnter() {
-  const BoxReward& box = InGameStage::Instance()->Exp->Box();
+  const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
   ShowPrizes(box.entries);
   Object* boxObject = Boxes->Find(box.id);
   if (!boxObject) {
@@ -124,7 +124,7 @@ void UIPopup_BoxReward_LuckyBox_Reward::Initialize() {
 
 // Shows the rewards of the lucky box. All gold is added up and shown as one reward.
 void UIPopup_BoxReward_LuckyBox_Reward::OnEnter() {
-  const BoxReward& box = InGameStage::Instance()->Exp->Box();
+  const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
   std::vector<LevelUpDataInfo> prizes;
   BigInteger gold = box.gold;
   for (const LevelUpDataInfo& entry : box.entries) IsGold(entry) ? void(gold += entry.Gold) : prizes.push_back(entry);

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "ui/frame/popup.h"
-#include "ui/screens/battle/gain.h"
+#include "ui/screens/battle/battle_reward.h"
 
 class Tween;
 

@@ -6,10 +6,10 @@
 
 #include "battle/board/board.h"
 #include "battle/board/experience.h"
-#include "battle/board/passives.h"
+#include "battle/board/player_skills.h"
 #include "engine/view/clip.h"
 #include "engine/view/tween.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
 #include "media/sound_manager.h"
@@ -45,7 +45,7 @@ void UIPopup_BoxReward_LuckyBox_Item::SetPass(bool isJackpot, float seconds) {
   Object& lightEffect = isJackpot ? *go_Jackpot_Pass : *go_Normal_Pass;
   lightEffect.SetActive(false);
   lightEffect.SetActive(true);
-  ClipPlayer& dimClip = PartOf<ClipPlayer>(*go_Dim);
+  ClipPlayer& dimClip = GetOrAddComponent<ClipPlayer>(*go_Dim);
   dimClip.speed = 1 / seconds;
   dimClip.Play();
   SoundManager::ActiveSound(SoundType::InGame_LuckyBox_SlotPass);
@@ -69,7 +69,7 @@ void UIPopup_BoxReward_LuckyBox::Initialize() {
 }
 
 void UIPopup_BoxReward_LuckyBox::OnEnter() {
-  const BoxReward& box = InGameStage::Instance()->Exp->Box();
+  const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
   goldAmount_ = box.gold;
   prizeCount_ = std::min(int(box.entries.size()), int(items.size()) - 1);
   isJackpot_ = prizeCount_ > 2;
@@ -85,7 +85,7 @@ void UIPopup_BoxReward_LuckyBox::OnEnter() {
 
 // Puts the prizes into random cells. The prizes of a jackpot are side by side.
 void UIPopup_BoxReward_LuckyBox::PlacePrizes() {
-  const std::vector<LevelUpDataInfo>& entries = InGameStage::Instance()->Exp->Box().entries;
+  const std::vector<LevelUpDataInfo>& entries = InGameStage::Instance()->Exp->GetOpenBox().entries;
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetItem({.Type = LevelUpDataInfoType::Gold}, false);
   int slot = GetRandom().Int(0, int(items.size()));
   for (int i = 0; i < prizeCount_; ++i) {
@@ -147,7 +147,7 @@ Routine UIPopup_BoxReward_LuckyBox::PlayAnimation() {
   SoundManager::ActiveSound(isJackpot_ ? SoundType::InGame_LuckyBox_Jackpot : SoundType::InGame_LuckyBox_Normal);
   ClipPlayer& chest = *Chest->Get<ClipPlayer>();
   chest.Play();
-  co_await RealSeconds(chest.Current()->length);
+  co_await RealSeconds(chest.GetCurrentClip()->length);
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetDim(true);
   if (isJackpot_)
     co_await PlayJackpot();
@@ -193,7 +193,7 @@ Routine UIPopup_BoxReward_LuckyBox::PlayJackpot() {
   while (!(items[size_t(endSlot)].IsSelect() && !items[size_t(NextSlot(endSlot))].IsSelect())) ++endSlot;
   const int lastStep = slotCount * laps + endSlot;
   for (int step = 0; step <= lastStep; ++step) {
-    const float seconds = step < prizeCount_ ? 0.1f : animationCurve_Jackpot.At(float(step) / float(lastStep));
+    const float seconds = step < prizeCount_ ? 0.1f : animationCurve_Jackpot.GetValue(float(step) / float(lastStep));
     LightUp(step % slotCount, seconds * float(prizeCount_) / 3);
     ShowGold(float(step) / float(lastStep));
     co_await RealSeconds(seconds);
@@ -216,5 +216,5 @@ void UIPopup_BoxReward_LuckyBox::Close() {
 void UIPopup_BoxReward_LuckyBox::Destroy() {
   if (UIPopup_BoxReward_LuckyBox_Reward::GetActive()) return;
   UIPopup_BoxReward_LuckyBox_Reward::RestoreBattleMusic();
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->TakeBox();
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantOpenBox();
 }

@@ -4,7 +4,7 @@
 
 #include "engine/base/curve.h"
 #include "ui/frame/popup.h"
-#include "ui/screens/battle/gain.h"
+#include "ui/screens/battle/battle_reward.h"
 
 class Tween;
 

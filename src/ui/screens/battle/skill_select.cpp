@@ -2,7 +2,7 @@
 
 #include "battle/board/board.h"
 #include "battle/board/experience.h"
-#include "battle/board/passives.h"
+#include "battle/board/player_skills.h"
 #include "battle/stage/camera.h"
 #include "engine/view/clip.h"
 #include "engine/view/tween.h"
@@ -13,7 +13,7 @@
 #include "platform/analytics.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
-#include "ui/frame/farewell.h"
+#include "ui/frame/closing_animation.h"
 #include "ui/frame/popup_manager.h"
 
 COMPONENT(UIPopup_SkillSelect_Item)
@@ -54,7 +54,7 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
 void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
   const InGameCharacterController& board = *InGameStage::Instance()->Board;
   size_t heroCount = 0;
-  for (int boardStep = topStep; boardStep > 0; --boardStep)
+  for (int boardStep = maxStep; boardStep > 0; --boardStep)
     for (int i = board.GetCharacterCount(hero, boardStep); i > 0 && heroCount < img_SummonUnits.size();
          --i, ++heroCount)
       img_SummonUnits[heroCount].SetFigure(SpriteManager::GetCharacterSprite(hero, boardStep));
@@ -105,7 +105,7 @@ void UIPopup_SkillSelect::SetData() {
   const std::string text = Translate("Desc_SkillSelect");
   Sub->SetText(exp.startLv > 1 && exp.CurLv <= exp.startLv ? FormatText("{0} {1}/{2}", text, exp.CurLv, exp.startLv)
                                                            : text);
-  const std::vector<::LevelUpDataInfo>& offers = exp.Offers();
+  const std::vector<::LevelUpDataInfo>& offers = exp.GetOffers();
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].Owner().Parent()->SetActive(i < offers.size());
     if (i < offers.size()) items[i].SetItem(offers[i]);
@@ -131,7 +131,7 @@ void UIPopup_SkillSelect::OnExit() {
 
 void UIPopup_SkillSelect::Destroy() {
   if (!InGameStage::IsInstance()) return;
-  InGameStage::Instance()->Exp->Pick(chosenIndex_);
+  InGameStage::Instance()->Exp->ChooseOffer(chosenIndex_);
   if (flyingCard_) FlyCardToTarget();
 }
 
@@ -139,8 +139,8 @@ void UIPopup_SkillSelect::Destroy() {
 void UIPopup_SkillSelect::FlyCardToTarget() {
   const InGameStage& stage = *InGameStage::Instance();
   const InGameSlot* newestSlot = nullptr;
-  for (const InGameSlot* slot : stage.Board->Slots())
-    if (!slot->IsBlank() && (!newestSlot || slot->since > newestSlot->since)) newestSlot = slot;
+  for (const InGameSlot* slot : stage.Board->GetSlots())
+    if (!slot->IsBlank() && (!newestSlot || slot->arrivalNumber > newestSlot->arrivalNumber)) newestSlot = slot;
   // Skills and gold fly to the middle of the board, because they are for all heroes.
   const Vec2 target = isHeroChosen_ && newestSlot ? newestSlot->GetPosition() + Vec2{0, 0.7f} : Vec2{0, -7.6f};
   flyingCard_->Add<TweenPosition_Local>([&](TweenPosition_Local& tween) {
@@ -149,7 +149,7 @@ void UIPopup_SkillSelect::FlyCardToTarget() {
     tween.onPlayStart = tween.unTimeScale = true;
     tween.onPlayStartDelay = 0.06f;
     tween.onPlayTime = 0.14f;
-    tween.onPlayAnimation = *Curve::Named("easeIn");
+    tween.onPlayAnimation = *Curve::FindByName("easeIn");
   });
 }
 
@@ -179,7 +179,7 @@ void UIPopup_SkillSelect::OnClick_Retry() {
 }
 
 void UIPopup_SkillSelect::Reroll() {
-  if (!InGameStage::Instance()->Exp->Reroll()) return;
+  if (!InGameStage::Instance()->Exp->RerollOffers()) return;
   SetData();
   Analytics::LogDesignEvent("Ads:RV:RerollSkill");
   go_RetryButton->SetActive(false);

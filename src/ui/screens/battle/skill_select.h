@@ -4,7 +4,7 @@
 
 #include "engine/view/widgets/figure_image.h"
 #include "ui/frame/popup.h"
-#include "ui/screens/battle/gain.h"
+#include "ui/screens/battle/battle_reward.h"
 
 class UIPopup_SkillSelect_Item : public UIBattleReward {
  public:

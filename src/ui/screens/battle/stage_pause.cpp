@@ -1,7 +1,7 @@
 #include "ui/screens/battle/stage_pause.h"
 
 #include "battle/board/board.h"
-#include "battle/board/passives.h"
+#include "battle/board/player_skills.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -58,7 +58,7 @@ void UIPopup_StagePause::OnEnter() {
 void UIPopup_StagePause::ShowHeroes() {
   std::vector<std::pair<CharacterType, int>> heroes;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    for (int step = 1; step <= topStep; ++step)
+    for (int step = 1; step <= maxStep; ++step)
       heroes.insert(heroes.end(), size_t(InGameStage::Instance()->Board->GetCharacterCount(hero, step)), {hero, step});
   ShowList(*heroInfiniteScroll, heroes.size(), [heroes](Object& row, int index) {
     const auto& [hero, step] = heroes[size_t(index)];

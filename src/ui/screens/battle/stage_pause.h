@@ -2,8 +2,8 @@
 #pragma once
 
 #include "engine/view/widgets/list.h"
-#include "ui/screens/battle/earned.h"
-#include "ui/screens/battle/pausing.h"
+#include "ui/screens/battle/battle_summary.h"
+#include "ui/screens/battle/pausing_popup.h"
 
 // Shows a hero of the board or a passive skill, with stars for its level.
 class UIPopup_StagePause_Item_SkillHero : public UIPart {

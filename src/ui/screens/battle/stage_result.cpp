@@ -7,8 +7,8 @@
 #include "engine/view/clip.h"
 #include "engine/view/tween.h"
 #include "foundation/ids/currency_kinds.h"
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
-#include "foundation/runtime/travel.h"
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "platform/ads_manager.h"
@@ -18,7 +18,7 @@
 #include "playerdata/rules/hero_upgrade.h"
 #include "tables/stage.h"
 #include "ui/kit/rewards/reward_grid.h"
-#include "ui/kit/rewards/show.h"
+#include "ui/kit/rewards/skip_animations.h"
 
 POPUP(UIPopup_StageClear)
 POPUP(UIPopup_StageFail)
@@ -27,7 +27,7 @@ void ReturnToRestaurant(bool isClear) {
   Session& session = Session::Current();
   session.IsLastClearStage = isClear;
   session.LastStageTime = int(InGameStage::Instance()->Time->CurrentTime);
-  Travel::Get().ToRestaurant();
+  SceneChanger::Get().ChangeToRestaurant();
 }
 
 void UIPopup_StageResult::Initialize() {
@@ -39,7 +39,7 @@ void UIPopup_StageResult::Initialize() {
 void UIPopup_StageResult::OnEnter(float delay) {
   ShowStage();
   ShowHeroes();
-  const bool isFirstStage = InGameStage::Instance()->IsNormal() && InGameStage::Instance()->StageLevel() == 1;
+  const bool isFirstStage = InGameStage::Instance()->IsNormal() && InGameStage::Instance()->GetStageLevel() == 1;
   go_DoubleReward->SetActive(ShowItems() && !isFirstStage);
   itemDamageMeter->Set(false);
   Start(ShowResult(delay));
@@ -88,9 +88,9 @@ void UIPopup_StageFail::OnEnter(float delay) {
   Wall->SetPicture("battle/wall");
   const std::string element =
       stage.Setup.stageType == StageType::Dungeon_Stone ? "-" + Name(Function::GetStoneType(stage.Setup.stone)) : "";
-  Soup->SetPicture("battle/laughs-" + Name(stage.Setup.stageType) + element);
+  DefeatPicture->SetPicture("battle/laughs-" + Name(stage.Setup.stageType) + element);
   Words->SetKey("Desc_StageFail_" + Name(stage.Setup.stageType));
-  for (const auto& [name, x] : placesInDungeon) {
+  for (const auto& [name, x] : xPositionsInDungeon) {
     Box& box = *Box::Find(*Owner().Find(name));
     box.SetPosition({x, box.position.y});
   }
@@ -120,7 +120,8 @@ void UIPopup_StageResult::ShowHeroes() {
 bool UIPopup_StageResult::ShowItems() {
   std::vector<CurrencyType> types;
   for (const UICurrencyItemData& reward : GetBattleRewards()) {
-    UIPopup_GameResult_Item& item = *Make("layouts/cells/battle-gain", *itemParent).Get<UIPopup_GameResult_Item>();
+    UIPopup_GameResult_Item& item =
+        *CreateObject("layouts/cells/battle-gain", *itemParent).Get<UIPopup_GameResult_Item>();
     item.SetCurrency(reward);
     item.Owner().SetScale(0);
     items_.emplace_back(item);

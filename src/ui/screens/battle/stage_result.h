@@ -4,7 +4,7 @@
 #include "engine/view/widgets/figure_image.h"
 #include "foundation/values/ordered_map.h"
 #include "ui/frame/popup.h"
-#include "ui/screens/battle/earned.h"
+#include "ui/screens/battle/battle_summary.h"
 
 // Saves how the battle has ended, and loads the restaurant.
 void ReturnToRestaurant(bool isClear);
@@ -55,12 +55,12 @@ class UIPopup_StageFail : public UIPopup<UIPopup_StageFail, UIPopup_StageResult>
  public:
   void OnEnter(float delay = 0);
   OrderedMap<std::string, float>
-      placesInDungeon;  // x positions of widgets beside the larger pictures of a resource dungeon
-  FIELDS_AFTER(UIPopup_StageResult, placesInDungeon)
+      xPositionsInDungeon;  // x positions of widgets beside the larger pictures of a resource dungeon
+  FIELDS_AFTER(UIPopup_StageResult, xPositionsInDungeon)
 
  private:
   bool IsClear() const override { return false; }
   WIDGET(Sprite, Wall)
-  WIDGET(Image, Soup)  // in a resource dungeon: the laughing enemy
+  WIDGET(Image, DefeatPicture)  // in a resource dungeon: the laughing enemy
   WIDGET(Label, Words)
 };

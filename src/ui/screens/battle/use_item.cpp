@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "battle/board/passives.h"
+#include "battle/board/player_skills.h"
 #include "battle/stage/wall.h"
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
@@ -52,7 +52,7 @@ void UIPopup_UseItem::SetItemCount() {
   const BigInteger count = UserDataManager::UserResourceData.GetCurrency(itemType_);
   txt_Count->SetText(Function::MoneyFormatter::GetMoneyString(count, itemType_));
   txt_Desc2->SetText(
-      FormatText(Translate("Desc_UsesInBattle"), InGameStage::Instance()->Skill->RemainCount(itemType_)));
+      FormatText(Translate("Desc_UsesInBattle"), InGameStage::Instance()->Skill->GetRemainingUses(itemType_)));
   if (count > 0) UIPopup_PurchaseSmallShop_Item::CloseIfOpen();  // the shop was opened because the player had no item
 }
 
@@ -62,7 +62,7 @@ void UIPopup_UseItem::ShowWall(float percent) {
   go_Wall->SetActive(true);
   txt_WallNow->SetText(std::to_string(int(wall.CurHP)));
   txt_WallNext->SetText(std::to_string(int(nextHp)));
-  img_WallNext->amount = wall.MaxHP > 0 ? nextHp / wall.MaxHP : 0;
+  img_WallNext->fillRatio = wall.MaxHP > 0 ? nextHp / wall.MaxHP : 0;
 }
 
 void UIPopup_UseItem::OnClick_Use() {
@@ -73,5 +73,5 @@ void UIPopup_UseItem::OnClick_Use() {
 
 void UIPopup_UseItem_Revive::Destroy() {
   // Does nothing if the player has revived the wall.
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Wall->GiveUp();
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Wall->DeclineRevive();
 }

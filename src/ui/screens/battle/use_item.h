@@ -3,8 +3,8 @@
 #pragma once
 
 #include "foundation/ids/currency_type.h"
-#include "ui/kit/amounts/change.h"
-#include "ui/screens/battle/pausing.h"
+#include "ui/kit/amounts/value_change.h"
+#include "ui/screens/battle/pausing_popup.h"
 
 class UIPopup_UseItem : public UIPausingPopup {
  public:

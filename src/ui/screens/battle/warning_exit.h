@@ -1,7 +1,7 @@
 // Asks whether to give up the running battle.
 #pragma once
 
-#include "ui/screens/battle/pausing.h"
+#include "ui/screens/battle/pausing_popup.h"
 
 class UIPopup_WarningExit : public UIPopup<UIPopup_WarningExit, UIPausingPopup> {
  private:

@@ -8,10 +8,10 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/rules/dungeon_gains.h"
+#include "playerdata/rules/dungeon_rewards.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
-#include "ui/kit/amounts/entry.h"
+#include "ui/kit/amounts/battle_entry.h"
 #include "ui/screens/dungeons/dungeon_page.h"
 #include "ui/screens/dungeons/tickets.h"
 #include "ui/screens/rewards/reward_received.h"
@@ -21,10 +21,10 @@ POPUP(UIPopup_Dungeon)
 namespace {
 CurrencyType GetCurrentStone() { return UserDataManager::UserResourceData.CurrentStoneType; }
 
-void SweepDungeon(const Entry& entry) {
+void SweepDungeon(const BattleEntry& entry) {
   if (!DungeonRewards::Sweep(entry, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); })) return;
-  const StageType dungeon = entry.battle.stageType;
-  if (entry.price == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
+  const StageType dungeon = entry.setup.stageType;
+  if (entry.currency == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
   UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
   if (!rewardPopup) return;
   if (dungeon != StageType::Dungeon_Gold) rewardPopup->SetActiveDoubleReward(true);
@@ -66,7 +66,7 @@ void UIPopup_Dungeon::SetLevel(int level) {
 }
 
 void UIPopup_Dungeon::SetReward() {
-  const DungeonRewards::Amounts rewards = DungeonRewards::Of(DungeonType, Level, GetCurrentStone());
+  const DungeonRewards::Amounts rewards = DungeonRewards::GetRewards(DungeonType, Level, GetCurrentStone());
   for (size_t i = 0; i < currencyItems.size(); ++i) currencyItems[i].Owner().SetActive(i < rewards.size());
   size_t itemIndex = 0;
   for (const auto& [type, amount] : rewards)
@@ -87,6 +87,6 @@ void UIPopup_Dungeon::OnClick_Enter() {
 }
 
 void UIPopup_Dungeon::OnClick_Sweep() {
-  const Entry entry{{DungeonType, int(DungeonType), Level}, true};
+  const BattleEntry entry{{DungeonType, int(DungeonType), Level}, true};
   if (entry.IsOpen() && RequireTicket(DungeonType)) PrepareEntry(entry, [entry] { SweepDungeon(entry); });
 }

@@ -12,8 +12,8 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/rules/dungeon_gains.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/rules/dungeon_rewards.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
@@ -61,7 +61,7 @@ void UIOutGame_MenuPage_Dungeon_Item::Initialize() {
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
-  level_ = DungeonRewards::HighestOpenLevel(DungeonType);
+  level_ = DungeonRewards::GetHighestOpenLevel(DungeonType);
   go_Unlock->SetActive(IsOpen());
   go_Lock->SetActive(!IsOpen());
   RefrestNoti();
@@ -69,7 +69,7 @@ void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
   txt_Step->SetText(FormatText(Translate("Desc_DungeonLevel"), level_));
   Price->ShowEntries(DungeonType);
   const DungeonRewards::Amounts rewards =
-      DungeonRewards::Of(DungeonType, level_, UserDataManager::UserResourceData.CurrentStoneType);
+      DungeonRewards::GetRewards(DungeonType, level_, UserDataManager::UserResourceData.CurrentStoneType);
   size_t cellIndex = 0;
   for (UICurrency* cell : Rewards) cell->Owner().SetActive(cellIndex++ < rewards.size());
   cellIndex = 0;
@@ -83,7 +83,7 @@ bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayEntry(D
 void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
   const bool canEnter = IsOpen() && CanEnterNow();
   go_Noti->SetActive(canEnter);
-  ShowCanPay(*go_Button, canEnter);
+  SetAffordable(*go_Button, canEnter);
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {
@@ -100,7 +100,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Stone::Initialize() {
 
 void UIOutGame_MenuPage_Dungeon_Item_Stone::Refresh() {
   UIOutGame_MenuPage_Dungeon_Item::Refresh();
-  txt_Time->Until(UserDataManager::HeroStoneChangeTime());
+  txt_Time->CountDownTo(UserDataManager::HeroStoneChangeTime());
   Rock->SetFigure(GetRockFigure(UserDataManager::UserResourceData.CurrentStoneType));
 }
 
@@ -109,7 +109,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Stone::Refresh() {
 void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Initialize() {
   UIOutGame_MenuPage_Dungeon_Item::Initialize();
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::Energy), [this] { RefrestNoti(); });
-  Listen(Changed(PlayerTopic::Tower), [this] { Refresh(); });
+  Listen(PlayerDataChanged(PlayerTopic::Tower), [this] { Refresh(); });
 }
 
 void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
@@ -125,14 +125,14 @@ void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
 }
 
 bool UIOutGame_MenuPage_Dungeon_Item_InfinityTower::CanEnterNow() const {
-  return CanClimbTower() || UserDataManager::UserInfinityData.IsExistReceivedPassReward();
+  return CanEnterTower() || UserDataManager::UserInfinityData.IsExistReceivedPassReward();
 }
 
 // ---- the page ----
 
 void UIOutGame_MenuPage_Dungeon::Initialize() {
   UIOutGame_MenuPage::Initialize();
-  items_ = Owner().All<UIOutGame_MenuPage_Dungeon_Item>(true);
+  items_ = Owner().GetAllInTree<UIOutGame_MenuPage_Dungeon_Item>(true);
   for (UIOutGame_MenuPage_Dungeon_Item* item : items_) item->Initialize();
   Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { Refresh(); });
 }
@@ -151,7 +151,7 @@ void UIOutGame_MenuPage_Dungeon::SetPage(::MenuType focused) {
 }
 
 void UIOutGame_MenuPage_Dungeon::Refresh() {
-  txt_ResetTimer->Until(TimeManager::GetCurrentTime(true) + TimeManager::GetTimeUntilNextDay(false));
+  txt_ResetTimer->CountDownTo(TimeManager::GetCurrentTime(true) + TimeManager::GetTimeUntilNextDay(false));
   for (UIOutGame_MenuPage_Dungeon_Item* item : items_) item->Refresh();
 }
 

@@ -6,23 +6,23 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/rules/dungeon_gains.h"
+#include "playerdata/rules/dungeon_rewards.h"
 #include "tables/game_config_manager.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/screens/dungeons/dungeon_page.h"
 
 POPUP(UIPopup_Dungeon_HeroStone_Info)
-COMPONENT(UIStoneNotice)
+COMPONENT(UIStoneNotificationSwitch)
 
 constexpr int firstStone = int(CurrencyType::HeroStone_Normal);
 
-void UIStoneNotice::Refresh() {
+void UIStoneNotificationSwitch::Refresh() {
   const bool isEnabled = UserDataManager::UserOptionData.GetAttributeNoti(Type);
   EnableObject->SetActive(isEnabled);
   DisableObject->SetActive(!isEnabled);
 }
 
-void UIStoneNotice::OnClick_Button() {
+void UIStoneNotificationSwitch::OnClick_Button() {
   UserOptionData& options = UserDataManager::UserOptionData;
   options.SetAttributeNoti(Type, !options.GetAttributeNoti(Type));
   Refresh();
@@ -31,13 +31,13 @@ void UIStoneNotice::OnClick_Button() {
 void UIPopup_Dungeon_HeroStone_Info::Initialize() {
   const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
   Price->Show(price.currencyType, price.currenyValue);
-  for (UIStoneNotice* stoneNotice : m_noties) stoneNotice->Refresh();
+  for (UIStoneNotificationSwitch* stoneNotice : m_noties) stoneNotice->Refresh();
   Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] { SetStone(); });
 }
 
 void UIPopup_Dungeon_HeroStone_Info::SetStone() {
   const CurrencyType stone = UserDataManager::UserResourceData.CurrentStoneType;
-  txt_Time->Until(UserDataManager::HeroStoneChangeTime());
+  txt_Time->CountDownTo(UserDataManager::HeroStoneChangeTime());
   Rock->SetFigure(GetRockFigure(stone));
   for (Image* stoneImage : Chips) stoneImage->SetPicture(SpriteManager::GetSprite(stone));
   for (size_t i = 0; i < m_img_Stones.size(); ++i) {
@@ -54,5 +54,5 @@ void UIPopup_Dungeon_HeroStone_Info::OnClick_Info(int no) {
 
 void UIPopup_Dungeon_HeroStone_Info::OnClickUserCurrencyBtn() {
   const double now = GetWorld().time.real;
-  if (now >= nextChangeTime_ && DungeonRewards::ChangeStone()) nextChangeTime_ = now + 0.4;
+  if (now >= nextChangeTime_ && DungeonRewards::BuyNextStone()) nextChangeTime_ = now + 0.4;
 }

@@ -8,7 +8,7 @@
 #include "ui/kit/amounts/time_left.h"
 
 // Switches the notification for the stone of one element on and off.
-class UIStoneNotice : public UIPart {
+class UIStoneNotificationSwitch : public UIPart {
  public:
   void Refresh();
 
@@ -35,7 +35,7 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
   WIDGETS(Object, m_img_Stones)  // the stones on their carts, in the order of the elements
   WIDGETS(Object, go_Featured)   // the frame of the present stone
   WIDGETS(Object, go_CartOn)
-  WIDGETS(UIStoneNotice, m_noties)
+  WIDGETS(UIStoneNotificationSwitch, m_noties)
   WIDGETS(Image, Chips)
   WIDGET(FigureImage, Rock)
   WIDGET(UICost, Price)

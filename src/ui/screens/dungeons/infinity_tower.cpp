@@ -13,15 +13,15 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/ability_text.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
 #include "ui/frame/dialogs.h"
-#include "ui/frame/refusal.h"
+#include "ui/frame/error_shake.h"
 #include "ui/screens/dungeons/dungeon_page.h"
-#include "ui/screens/dungeons/rank_boards.h"
+#include "ui/screens/dungeons/leaderboards.h"
 #include "ui/screens/goals/reward_track.h"
 #include "ui/screens/heroes/hero_info.h"
 
@@ -43,18 +43,19 @@ void UIPopup_InfinityTower::Initialize() {
   Listen(m_ani_EnterDungeon->event, [this](const ClipEvent& event) {
     if (event.name == "EnterDungeon") EnterDungeon();
   });
-  Listen(Changed(PlayerTopic::Deck), [this] { RefreshDeck(); });
-  Listen(Changed(PlayerTopic::Tower), [this] {  // the leaderboard may have floors that were cleared on another device
-    if (!isEntering_) RefreshFloor(), RefreshDeck();
-    RefreshRank();
-  });
+  Listen(PlayerDataChanged(PlayerTopic::Deck), [this] { RefreshDeck(); });
+  Listen(PlayerDataChanged(PlayerTopic::Tower),
+         [this] {  // the leaderboard may have floors that were cleared on another device
+           if (!isEntering_) RefreshFloor(), RefreshDeck();
+           RefreshRank();
+         });
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { RefreshPassNoti(); });
 }
 
 void UIPopup_InfinityTower::OnEnter() {
   TicketPrice->Show(CurrencyType::DungeonTicket_InfinityTower, 1);
-  const Entry entry{{tower}};
-  EnergyPrice->Show(entry.price, entry.Amount());
+  const BattleEntry entry{{tower}};
+  EnergyPrice->Show(entry.currency, entry.GetPrice());
   RefreshFloor();
   RefreshPassNoti();
   RefreshDeck();
@@ -79,7 +80,7 @@ void UIPopup_InfinityTower::RefreshFloor() {
   const TableDungeonData_Tower* row =
       selectedFloor_ > 0 ? Table_Dungeon::Instance()->GetTowerData(selectedFloor_) : nullptr;
   const auto addCaution = [this](const std::string& icon, const std::string& desc) {
-    Make("layouts/cells/tower-caution", *m_tr_CautionParent)
+    CreateObject("layouts/cells/tower-caution", *m_tr_CautionParent)
         .Get<UIPopup_InfinityTower_CautionItem>()
         ->Setting(icon, desc);
   };
@@ -131,7 +132,7 @@ void UIPopup_InfinityTower::OnClick_Ticket() {
 
 void UIPopup_InfinityTower::OnClick_Currency() { StartDungeon({{tower, int(tower), selectedFloor_}}); }
 
-void UIPopup_InfinityTower::StartDungeon(const Entry& entry) {
+void UIPopup_InfinityTower::StartDungeon(const BattleEntry& entry) {
   if (isEntering_ || selectedFloor_ < 1 || Session::Current().IsLoading) return;
   if (!entry.IsOpen()) {  // the floor opens after a certain stage
     PlayErrorShake(m_txt_Floor->Owner());
@@ -148,7 +149,7 @@ void UIPopup_InfinityTower::EnterDungeon() {
   EnterBattle(entry_);
   if (Session::Current().IsLoading) return;
   isEntering_ = false;  // the battle wasn't started, for example because the player can't pay any more
-  m_ani_EnterDungeon->Sample(0);
+  m_ani_EnterDungeon->JumpTo(0);
   m_ani_EnterDungeon->Stop();
 }
 

@@ -6,8 +6,8 @@
 
 #include "engine/view/clip.h"
 #include "ui/frame/popup.h"
+#include "ui/kit/amounts/battle_entry.h"
 #include "ui/kit/amounts/cost.h"
-#include "ui/kit/amounts/entry.h"
 #include "ui/screens/heroes/collection_deck.h"
 
 // A resistance or immunity of the monsters on the floor.
@@ -33,7 +33,7 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   void RefreshDeck();
   void RefreshRank();
   void RefreshPassNoti();
-  void StartDungeon(const Entry& entry);
+  void StartDungeon(const BattleEntry& entry);
   void EnterDungeon();
   void OnClick_Ticket();
   void OnClick_Currency();
@@ -58,7 +58,7 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   CLICKS(OnClick_Ticket, OnClick_Currency, OnClick_Info, OnClick_Pass, OnClick_Rank, OnClick_Character)
   int selectedFloor_ = 0;  // 0: all floors are cleared
   bool isEntering_ = false;
-  Entry entry_;
+  BattleEntry entry_;
 };
 
 class UIPopup_InfinityTowerGuide : public UIPopup<UIPopup_InfinityTowerGuide> {};

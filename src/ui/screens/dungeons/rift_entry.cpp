@@ -11,7 +11,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/rift_result.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/language.h"
 #include "ui/screens/dungeons/rift_rank_result.h"
 
@@ -41,7 +41,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::RiftStone), [this] { RefrestNoti(); });
   if (!RankDataManager::IsInstance()) return;
   Listen(Ranks().riftStateUpdateNotification, [this] { Refresh(); });
-  Listen(Changed(PlayerTopic::Rift), [this] { SetMyRank(); });
+  Listen(PlayerDataChanged(PlayerTopic::Rift), [this] { SetMyRank(); });
 }
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::Refresh() {
@@ -73,9 +73,9 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   txt_State->SetText(hasResult             ? GetWeekText("Title_Rift_EndEvent", week.prevWeekNo)
                      : week.weekState == 2 ? GetWeekText("Title_Rift_EndEvent", week.weekNo)
                                            : GetWeekText("Desc_Rift_Season", week.weekNo));
-  if (isBetweenWeeks) txt_StateTime->Until(endTime);
+  if (isBetweenWeeks) txt_StateTime->CountDownTo(endTime);
   if (!isRunning) return;
-  txt_SeasonRemainTime->Until(endTime);
+  txt_SeasonRemainTime->CountDownTo(endTime);
   SetMyRank();
 }
 

@@ -4,7 +4,7 @@
 // that it is loading.
 #pragma once
 
-#include "net/reply.h"
+#include "net/server_response.h"
 #include "ui/screens/dungeons/dungeon_page.h"
 
 void ShowPlayerRiftRank(Label& rank, Label& level, Label& score, Image& trophy);

@@ -6,7 +6,7 @@
 #include "media/sprite_manager.h"
 #include "net/rank_data_manager.h"
 #include "tables/language.h"
-#include "ui/kit/rewards/show.h"
+#include "ui/kit/rewards/skip_animations.h"
 #include "ui/screens/dungeons/spicy_rift.h"
 
 POPUP(UIPopup_RiftWorldRankResult)
@@ -21,7 +21,7 @@ void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
   m_rewardGrid->AddDictionary(result.rewards);
   m_tween_Button->onPlayStartDelay = result.rewards.empty() ? 0 : m_rewardGrid->Show() + 0.2f;
   m_tween_Button->Play();
-  delayedRewards_ = std::move(result.shares);
+  delayedRewards_ = std::move(result.delayedRewards);
 }
 
 void UIPopup_RiftWorldRankResult::OnExit() {

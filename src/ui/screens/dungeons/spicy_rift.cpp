@@ -12,14 +12,14 @@
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/rules/stage_gains.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/rules/stage_rewards.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
 #include "ui/frame/dialogs.h"
-#include "ui/kit/amounts/entry.h"
+#include "ui/kit/amounts/battle_entry.h"
 #include "ui/screens/dungeons/rift_entry.h"
 #include "ui/screens/dungeons/tickets.h"
 #include "ui/screens/home/main_buttons.h"
@@ -67,21 +67,21 @@ void UIRiftStone::Show(int level, int count, bool isSelected, std::function<void
   onSelect_ = std::move(onSelect);
   txt_Level->SetText(std::to_string(level));
   txt_Count->SetText(FormatText("{0}/2", count));
-  m_img_Gauge->amount = count < 2 ? 0.5f : 0;
+  m_img_Gauge->fillRatio = count < 2 ? 0.5f : 0;
   go_Pair->SetActive(count >= 2);
   m_go_Selected->SetActive(isSelected);
 }
 
 void UIRiftStone::SetActiveCombine() {
-  for (Particles* particles : Owner().All<Particles>()) particles->Play();
+  for (Particles* particles : Owner().GetAllInTree<Particles>()) particles->Play();
 }
 
 // ---- the popup ----
 
 void UIPopup_SpicyRift::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::RiftStone), [this] { RefreshStoneList(); });
-  Listen(Changed(PlayerTopic::Rift), [this] { RefreshMyInfos(); });
-  Listen(m_txt_Timer->over, [this] { Dismiss(); });
+  Listen(PlayerDataChanged(PlayerTopic::Rift), [this] { RefreshMyInfos(); });
+  Listen(m_txt_Timer->ended, [this] { Dismiss(); });
   Listen(Ranks().riftStateUpdateNotification, [this] {
     if (!Ranks().currentState.IsOpen()) Dismiss();
   });
@@ -92,7 +92,7 @@ void UIPopup_SpicyRift::OnEnter() {
   const RiftRankState& week = Ranks().currentState;
   if (!week.IsOpen()) return Dismiss();
   Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), week.weekNo));
-  m_txt_Timer->Until(TimeManager::GetCurrentTime(true) + week.GetRemainTime());
+  m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(true) + week.GetRemainTime());
   for (UICost* price : Price) price->ShowEntries(dungeon);
   RefreshMyInfos();
   SelectStone(0);
@@ -120,11 +120,11 @@ Routine UIPopup_SpicyRift::RequestRankers() {
     Future<RankList> response;
     Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), response);
     RankList list = co_await response;
-    if (list.how == Outcome::Done) {
+    if (list.outcome == Outcome::Done) {
       ShowRankers(list.entries);
       co_return;
     }
-    if (isFirst) Network::ShowError(list.how == Outcome::NoResponse);
+    if (isFirst) Network::ShowError(list.outcome == Outcome::NoResponse);
     co_await RealSeconds(retryDelay);
   }
 }
@@ -157,7 +157,7 @@ void UIPopup_SpicyRift::RefreshStoneList() {
   });
   MergeButton->SetEnabled(SelectedStone > 0 && Rift().GetRiftStoneCount(SelectedStone) >= 2);
   MergeAllButton->SetEnabled(!stoneLevels_.empty());
-  Gains->SetActive(!stoneLevels_.empty());  // the rewards depend on a stone
+  RewardPanel->SetActive(!stoneLevels_.empty());  // the rewards depend on a stone
   m_go_Stone_Selected->SetActive(SelectedStone > 0);
   m_go_Stone_Unselected->SetActive(SelectedStone == 0);
   m_go_ButtonRiftStart_Enable->SetActive(SelectedStone > 0);
@@ -174,7 +174,7 @@ void UIPopup_SpicyRift::ShowRewards() {
       {CurrencyType::RiftStone, 1, std::to_string(level + 1)},  // dropped by the last boss
       {CurrencyType::RiftStone, 1, std::to_string(level)},      // dropped by the boss before it
       {CurrencyType::RiftPoint, Table_Dungeon::Instance()->GetDungeonRiftPoint(level)},
-      {CurrencyType::Gold, StageRewards::TreasureGold(gold) * 3}};
+      {CurrencyType::Gold, StageRewards::GetMinTreasureGold(gold) * 3}};
   for (UICurrency* cell : m_item_ClearRewards) cell->Owner().SetActive(false);
   size_t cellIndex = 0;
   for (const UICurrencyItemData& reward : rewards) {
@@ -207,7 +207,7 @@ void UIPopup_SpicyRift::OnClick_AutoMerge() {
 }
 
 void UIPopup_SpicyRift::PlayMergeEffect(const std::vector<int>& levels) {
-  Stones->EachRow([&](Object& cell, int index) {
+  Stones->ForEachRow([&](Object& cell, int index) {
     if (Contains(levels, stoneLevels_[size_t(index)])) cell.Get<UIRiftStone>()->SetActiveCombine();
   });
 }

@@ -8,7 +8,7 @@
 #include "ui/kit/amounts/cost.h"
 #include "ui/kit/amounts/currency_cell.h"
 #include "ui/kit/amounts/time_left.h"
-#include "ui/screens/dungeons/rank_place.h"
+#include "ui/screens/dungeons/rank_row.h"
 
 // A cell for all stones of one level.
 class UIRiftStone : public UIPart {
@@ -67,7 +67,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   WIDGET(Object, m_go_NoneStone)
   WIDGET(Button, MergeButton)
   WIDGET(Button, MergeAllButton)
-  WIDGET(Object, Gains)
+  WIDGET(Object, RewardPanel)
   WIDGET(Object, m_go_Stone_Unselected)
   WIDGET(Object, m_go_Stone_Selected)
   WIDGET(Label, txt_Rewards)

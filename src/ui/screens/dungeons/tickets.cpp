@@ -4,7 +4,7 @@
 #include "foundation/runtime/session.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/rules/entry.h"
+#include "playerdata/rules/battle_entry.h"
 #include "playerdata/saving/hooks.h"
 #include "tables/language.h"
 

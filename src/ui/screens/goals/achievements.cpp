@@ -45,6 +45,6 @@ void ShowAchievements(UIGoalList& goalList, QuestType group, int chapter) {
       std::move(types), [group, chapter](int type) { return MakeAchievementGoal(group, chapter, UserEventType(type)); },
       [group, chapter](int, Vec2, std::function<void()> onConfirmed) {
         // One tap claims all achievements that are reached.
-        return Claims::AllAchievements(group, chapter, std::move(onConfirmed));
+        return Claims::ClaimAllAchievements(group, chapter, std::move(onConfirmed));
       });
 }

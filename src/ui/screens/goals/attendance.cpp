@@ -5,11 +5,11 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/language.h"
 #include "tables/progress.h"
-#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/cards/tier_skin.h"
 #include "ui/screens/heroes/hero_info.h"
 
 POPUP(UIPopup_Attendance)
@@ -28,7 +28,7 @@ void UIPopup_Attendance_NormalItem::Initialize(int day) {
     label->SetText(FormatText(Translate("Title_Attendance_Day"), (day - 1) % daysPerWeek + 1));
   SetItem(row->RewardDictionary);
   SetState();
-  Listen(Changed(PlayerTopic::Attendance), [this] { SetState(); });
+  Listen(PlayerDataChanged(PlayerTopic::Attendance), [this] { SetState(); });
 }
 
 void UIPopup_Attendance_NormalItem::SetState() {
@@ -71,12 +71,12 @@ void UIPopup_Attendance_NormalItem::ShowCharacter(CharacterType hero) {
   characterSlots->SetFigure("figure/" + Name(hero));
   txt_CharacterNames->SetText(row->Name());
   txt_Tier->SetText(Table_Language::Instance()->GetTierLanguage(row->Tier));
-  SetTier(Owner(), row->Tier);
+  ApplyTierSkins(Owner(), row->Tier);
 }
 
 void UIPopup_Attendance_NormalItem::OnClick_Claim() {
   const Handle<UIPopup_Attendance_NormalItem> self = this;
-  Claims::Attendance(day_, [self] {
+  Claims::ClaimAttendance(day_, [self] {
     if (self) self->Stamp->Play();
   });
 }

@@ -29,13 +29,13 @@ void UIPopup_ChapterAchievement::OnEnter(int chapter) {
   Diner->Show(chapter);
   txt_Title->SetText(FormatText(Translate("Desc_BranchAchivement"), chapter));
   // Unlocks rewards that the player has reached only because the table has changed.
-  Claims::CheckChapterRewards(chapter);
+  Claims::MarkReachedChapterRewards(chapter);
   ShowAchievements(*Goals, QuestType::Chapter, chapter);
   Refresh();
 }
 
 void UIPopup_ChapterAchievement::Refresh() {
-  const float progress = Claims::ChapterProgress(Chapter);
+  const float progress = Claims::GetChapterProgress(Chapter);
   gauge->SetTarget(progress, true);
   txt_Point->SetText(FormatText("{0}%", int(std::floor(progress * 100))));
   for (size_t i = 0; i < rewards.size(); ++i) ShowReward(rewards[i], int(i) + 1);
@@ -48,8 +48,9 @@ void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
   if (!chest.Owner().IsActive()) return;
   const auto& [type, amount] = *row->RewardDictionary.begin();
   for (Image* image : Widgets<Image>(&chest, "img_Reward"))
-    image->SetPicture(row->IsBox() ? SpriteManager::GetBoxRewardImage(row->RewardImage) : RewardPicture(type, amount));
-  chest.Owner().Find<Label>("txt_Value")->SetText("x" + (row->IsBox() ? "1" : RewardCount(type, amount)));
+    image->SetPicture(row->IsBox() ? SpriteManager::GetBoxRewardImage(row->RewardImage)
+                                   : GetRewardPicture(type, amount));
+  chest.Owner().Find<Label>("txt_Value")->SetText("x" + (row->IsBox() ? "1" : GetRewardCountText(type, amount)));
   Box& box = *Box::Find(chest.Owner());
   box.SetAnchor({{row->Progress / 100, 1}, {row->Progress / 100, 1}});
 
@@ -57,7 +58,7 @@ void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
   const bool isClaimed = achievements.IsReceivedChapterReward(Chapter, step);
   chest.Show({row->RewardDictionary, "", achievements.IsPendingChapterReward(Chapter, step), isClaimed},
              [chapter = Chapter, step] {
-               Claims::ChapterReward(chapter, step, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+               Claims::ClaimChapterReward(chapter, step, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
              });
 }
 

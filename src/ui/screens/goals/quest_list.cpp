@@ -63,13 +63,13 @@ void UIPopup_QuestList_DailyQuest::Initialize(int no, std::function<void(int)> c
     maxPointCount_ = std::max(maxPointCount_, row.PointCount);
   dailyQuestGauge->Initialize(0, 1);
   // Inactive quests belong to a day that is over, so no time is left for them.
-  txt_ResetTime->Until(TimeManager::GetCurrentTime(true) +
-                       (DailyQuests().Active ? TimeManager::GetTimeUntilNextDay(false) : 0));
+  txt_ResetTime->CountDownTo(TimeManager::GetCurrentTime(true) +
+                             (DailyQuests().Active ? TimeManager::GetTimeUntilNextDay(false) : 0));
   Quests->Show(GetSortedQuestIds(), MakeDailyGoal,
                [](int questID, Vec2 position, const std::function<void()>& onConfirmed) {
-                 if (!Claims::DailyQuest(questID, position)) return false;
+                 if (!Claims::ClaimDailyQuest(questID, position)) return false;
                  for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest)
-                   Claims::DailyQuest(row.QuestID, position);
+                   Claims::ClaimDailyQuest(row.QuestID, position);
                  onConfirmed();
                  return true;
                });
@@ -96,7 +96,7 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
                [] {
                  const RewardPopupBatch rewardPopup([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
                  for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
-                   Claims::DailyChest(row.PointCount);
+                   Claims::ClaimDailyChest(row.PointCount);
                });
   }
   Quests->Refresh();

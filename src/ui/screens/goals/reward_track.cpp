@@ -9,7 +9,7 @@
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/language.h"
 #include "tables/progress.h"
 #include "ui/screens/shop/shop_items.h"
@@ -18,12 +18,12 @@ POPUP(UIPopup_LevelUpPass)
 POPUP(UIPopup_InfinityTowerPass)
 POPUP(UIPopup_LevelUpPass_Guide)
 POPUP(UIPopup_InfinityTowerPass_Guide)
-COMPONENT(UIPassCell)
-COMPONENT(UIPassRow)
+COMPONENT(UIPassReward)
+COMPONENT(UIPassStep)
 
 // ---- one reward ----
 
-void UIPassCell::Show(const RewardTrack& track, int step) {
+void UIPassReward::Show(const RewardTrack& track, int step) {
   track_ = &track;
   step_ = step;
   const RewardTrack::TrackReward reward = track.GetTrackReward(step, no, isBM);
@@ -37,21 +37,21 @@ void UIPassCell::Show(const RewardTrack& track, int step) {
   go_Claim->SetActive(isBM && track.CanClaim(step, no));
 }
 
-void UIPassCell::OnClick_Currency() {
+void UIPassReward::OnClick_Currency() {
   if (!isBM || !track_ || !track_->CanClaim(step_, no)) return UICurrency::OnClick_Currency();
   // Claims all available rewards of the track. Each claim refreshes the rows.
   const RewardTrack& track = *track_;
   const Vec2 position = Owner().WorldPosition();
-  for (int step = track.First(); step <= track.Last(); ++step)
+  for (int step = track.GetFirstStep(); step <= track.GetLastStep(); ++step)
     for (const int rewardNo : {1, 2}) track.Claim(step, rewardNo, position);
   SoundManager::ActiveSound(SoundType::OutGame_Achieve);
 }
 
 // ---- one step ----
 
-void UIPassRow::Show(const RewardTrack& track, int step) {
-  for (UIPassCell* cell : Items) cell->Show(track, step);
-  const int current = track.Current();
+void UIPassStep::Show(const RewardTrack& track, int step) {
+  for (UIPassReward* cell : Items) cell->Show(track, step);
+  const int current = track.GetCurrentStep();
   go_StepBG_Clear->SetActive(step < current);
   go_StepBG_Current->SetActive(step == current);
   go_StepBG_Lock->SetActive(step > current);
@@ -59,25 +59,26 @@ void UIPassRow::Show(const RewardTrack& track, int step) {
 
   // The steps from this row to the player's progress, negative for rows that he hasn't reached.
   const float distance = float(current - step) + track.GetStepProgress();
-  GaugeBefore->amount = std::clamp(distance * 2 + 1, 0.f, 1.f);
-  GaugeBehind->amount = std::clamp(distance * 2, 0.f, 1.f);
-  GaugeBefore->Owner().Parent()->SetActive(step > track.First());
-  GaugeBehind->Owner().Parent()->SetActive(step < track.Last());
+  GaugeBefore->fillRatio = std::clamp(distance * 2 + 1, 0.f, 1.f);
+  GaugeBehind->fillRatio = std::clamp(distance * 2, 0.f, 1.f);
+  GaugeBefore->Owner().Parent()->SetActive(step > track.GetFirstStep());
+  GaugeBehind->Owner().Parent()->SetActive(step < track.GetLastStep());
 }
 
 // ---- the popup ----
 
 void UIPassPopup::Initialize() {
-  for (Signal<>* signal : {&Changed(PlayerTopic::Level), &Changed(PlayerTopic::Exp), &Changed(PlayerTopic::Tower),
-                           &UserResourceManager::OnRefreshResource(Track().Pass())})
+  for (Signal<>* signal :
+       {&PlayerDataChanged(PlayerTopic::Level), &PlayerDataChanged(PlayerTopic::Exp),
+        &PlayerDataChanged(PlayerTopic::Tower), &UserResourceManager::OnRefreshResource(Track().GetPassType())})
     Listen(*signal, [this] { RefreshAll(); });
 }
 
 void UIPassPopup::OnEnter() {
-  const int first = Track().First(), last = Track().Last();
+  const int first = Track().GetFirstStep(), last = Track().GetLastStep();
   infiniteScroll->Show(std::max(last - first + 1, 0),
-                       [this, first](Object& row, int index) { row.Get<UIPassRow>()->Show(Track(), first + index); });
-  infiniteScroll->ScrollTo(std::clamp(Track().Current(), first, std::max(first, last)) - first, 0.5f);
+                       [this, first](Object& row, int index) { row.Get<UIPassStep>()->Show(Track(), first + index); });
+  infiniteScroll->ScrollTo(std::clamp(Track().GetCurrentStep(), first, std::max(first, last)) - first, 0.5f);
   EnterShopItems(Owner());
   RefreshAll();
 }
@@ -98,14 +99,14 @@ void UIPopup_LevelUpPass::RefreshHeader() {
   const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(level);
   const bool hasNextLevel = row && level < Table_Level::Instance()->MaximumLevel;
   txt_Level->SetText(Translate("Label_Level") + " " + std::to_string(level));
-  img_LevelGauge->amount = hasNextLevel ? Track().GetStepProgress() : 1;
+  img_LevelGauge->fillRatio = hasNextLevel ? Track().GetStepProgress() : 1;
   txt_Exp->SetText(hasNextLevel ? FormatText("{0}/{1}", int(std::floor(UserDataManager::Exp())), row->Exp)
                                 : Translate("Desc_MaxLevel"));
 }
 
 // ---- the tower pass ----
 
-void UIPopup_InfinityTowerPass::RefreshHeader() { go_BMRewardClaimAllButton->SetActive(Track().HasClaim()); }
+void UIPopup_InfinityTowerPass::RefreshHeader() { go_BMRewardClaimAllButton->SetActive(Track().CanClaimAny()); }
 
 void UIPopup_InfinityTowerPass::OnClick_BMRewardClaimAll() {
   UserDataManager::UserInfinityData.ReceivePassRewardAll([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });

@@ -8,7 +8,7 @@
 #include "ui/kit/amounts/currency_cell.h"
 
 // One reward of a step. The fields `no` and `isBM` in the layout select which one.
-class UIPassCell : public UICurrency {
+class UIPassReward : public UICurrency {
  public:
   void Show(const RewardTrack& track, int step);
 
@@ -26,12 +26,12 @@ class UIPassCell : public UICurrency {
   int step_ = 0;
 };
 
-class UIPassRow : public UIPart {
+class UIPassStep : public UIPart {
  public:
   void Show(const RewardTrack& track, int step);
 
  private:
-  WIDGETS(UIPassCell, Items)
+  WIDGETS(UIPassReward, Items)
   WIDGET(Image, GaugeBefore)  // progress line between this step and the previous one
   WIDGET(Image, GaugeBehind)  // progress line between this step and the next one
   WIDGET(Object, go_StepBG_Lock)
@@ -58,7 +58,7 @@ class UIPassPopup : public IUIPopup {
 
 class UIPopup_LevelUpPass : public UIPopup<UIPopup_LevelUpPass, UIPassPopup> {
  private:
-  const RewardTrack& Track() const override { return RewardTrack::Level(); }
+  const RewardTrack& Track() const override { return RewardTrack::OfLevels(); }
   void RefreshHeader() override;
   WIDGET(Label, txt_Level)
   WIDGET(Image, img_LevelGauge)
@@ -67,7 +67,7 @@ class UIPopup_LevelUpPass : public UIPopup<UIPopup_LevelUpPass, UIPassPopup> {
 
 class UIPopup_InfinityTowerPass : public UIPopup<UIPopup_InfinityTowerPass, UIPassPopup> {
  private:
-  const RewardTrack& Track() const override { return RewardTrack::Tower(); }
+  const RewardTrack& Track() const override { return RewardTrack::OfTower(); }
   void RefreshHeader() override;
   void OnClick_BMRewardClaimAll();
   WIDGET(Object, go_BMRewardClaimAllButton)

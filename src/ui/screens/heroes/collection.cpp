@@ -7,7 +7,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/ratings.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/language.h"
 #include "tables/relic.h"
 #include "ui/kit/amounts/bubbles.h"
@@ -22,7 +22,7 @@ void UIOutGame_MenuPage_Collection::Initialize() {
   collectionDeck->Initialize();
   for (const PlayerTopic topic :
        {PlayerTopic::Heroes, PlayerTopic::Relics, PlayerTopic::Deck, PlayerTopic::DeckName, PlayerTopic::Level})
-    Listen(Changed(topic), [this] { isDirty_ = true; });
+    Listen(PlayerDataChanged(topic), [this] { isDirty_ = true; });
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] {
     // The badges show whether the player can pay for an upgrade.
     if (Owner().IsShown()) pageController->RefreshNoti();
@@ -58,8 +58,8 @@ void UIOutGame_MenuPage_Collection::RefreshAll() {
 }
 
 void UIOutGame_MenuPage_Collection::RefreshRating() {
-  txt_PartyRating->SetText(Function::FormatNumber(PartyRating()));
-  txt_SupportRating->SetText(Function::FormatNumber(SupportRating()));
+  txt_PartyRating->SetText(Function::FormatNumber(GetPartyRating()));
+  txt_SupportRating->SetText(Function::FormatNumber(GetSupportRating()));
 }
 
 void UIOutGame_MenuPage_Collection::RefreshHero() {
@@ -99,6 +99,6 @@ void UIOutGame_MenuPage_Collection::OnClick_Rating(bool isPartyRating) {
   Object& icon = isPartyRating ? *img_PartyRating : *img_SupportRating;
   const std::string keyEnding = isPartyRating ? "PartyRating" : "Support";
   const std::string title = Translate("CurrencyName_" + keyEnding),
-                    desc = FormatText(Translate("CurrencyDesc_" + keyEnding), SupportRating());
+                    desc = FormatText(Translate("CurrencyDesc_" + keyEnding), GetSupportRating());
   if (!title.empty() && !desc.empty()) UIPopup_CurrencyBubbleDesc::Open(&Owner(), icon.WorldPosition(), title, desc);
 }

@@ -2,7 +2,7 @@
 
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 
 COMPONENT(UIOutGame_Collection_Deck)
 COMPONENT(UIOutGame_Collection_DeckNo)
@@ -12,7 +12,7 @@ void UIOutGame_Collection_Deck::Initialize() {
   for (UIOutGame_Collection_DeckNo* tab : collectionDeckSelects) tab->Initialize(++deckNo);
   Refresh();
   for (const PlayerTopic topic : {PlayerTopic::Deck, PlayerTopic::DeckName})
-    Listen(Changed(topic), [this] { Refresh(); });
+    Listen(PlayerDataChanged(topic), [this] { Refresh(); });
 }
 
 void UIOutGame_Collection_Deck::Refresh() {

@@ -38,7 +38,7 @@ void UIOutGame_Collection_Page_Hero::Refresh() {
        {Translate("Desc_UnownedHeroes"), otherCount}},
       [this, ownedHeroes = std::move(ownedHeroes), otherHeroes = std::move(otherHeroes)](Object& cell, int group,
                                                                                          int index) {
-        Box::GetOrAdd(cell).fade = group == 0 ? 1 : 0.6f;
+        Box::GetOrAdd(cell).opacity = group == 0 ? 1 : 0.6f;
         cell.Get<UIItem_Slot_Hero>()->Initialize((group == 0 ? ownedHeroes : otherHeroes)[size_t(index)],
                                                  OwnedParts(true),
                                                  [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
@@ -56,7 +56,7 @@ void UIOutGame_Collection_Page_Hero::SetLockScroll(bool locked) {
 }
 
 UIItem_Slot_Hero* UIOutGame_Collection_Page_Hero::GetSlot(CharacterType type) const {
-  for (UIItem_Slot_Hero* slot : recycleList->Owner().All<UIItem_Slot_Hero>())
+  for (UIItem_Slot_Hero* slot : recycleList->Owner().GetAllInTree<UIItem_Slot_Hero>())
     if (slot->CharacterType == type) return slot;
   return nullptr;
 }

@@ -5,7 +5,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/character.h"
-#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/cards/tier_skin.h"
 
 POPUP(UIPopup_HeroChange)
 
@@ -27,7 +27,8 @@ void UIPopup_HeroChange::OnEnter(CharacterType hero) {
     txt_DeckSlotPowerRatings[i].SetText(GetRatingText(heroInDeck));
   }
   selectedType_ = hero;
-  if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) SetTier(Owner(), row->Tier);
+  if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero))
+    ApplyTierSkins(Owner(), row->Tier);
   changeSlot->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
   txt_ChangeSlotLevel->SetText(std::to_string(heroes.GetHeroCardLevel(hero)));
   txt_ChangeSlotPowerRating->SetText(GetRatingText(hero));

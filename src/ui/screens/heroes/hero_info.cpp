@@ -6,16 +6,16 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "ui/screens/heroes/hero_change.h"
-#include "ui/screens/heroes/upgrade.h"
+#include "ui/screens/heroes/hero_upgrade_popup.h"
 
 POPUP(UIPopup_HeroInfo)
 POPUP(UIPopup_HeroInfo_Default)
 
 void UIPopup_HeroInfo::Initialize() {
-  for (Signal<>* signal : {&Changed(PlayerTopic::Heroes), &Changed(PlayerTopic::Deck),
+  for (Signal<>* signal : {&PlayerDataChanged(PlayerTopic::Heroes), &PlayerDataChanged(PlayerTopic::Deck),
                            &UserResourceManager::OnRefreshResource(CurrencyType::None)})
     Listen(*signal, [this] { isDirty_ = true; });
 }
@@ -24,13 +24,13 @@ void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool hasArrows) {
   CharacterType = hero;
   go_Button_Prev->SetActive(hasArrows);
   go_Button_Next->SetActive(hasArrows);
-  item->Set(HeroLevels::Of(hero));
+  item->Set(HeroLevels::GetPlayerHero(hero));
   Refresh();
 }
 
 void UIPopup_HeroInfo::LateFrame(float) {
   if (!isDirty_) return;
-  const HeroLevels levels = HeroLevels::Of(CharacterType);
+  const HeroLevels levels = HeroLevels::GetPlayerHero(CharacterType);
   item->SetTop(levels);
   item->SetBot(levels);
   Refresh();
@@ -38,8 +38,8 @@ void UIPopup_HeroInfo::LateFrame(float) {
 
 void UIPopup_HeroInfo::Refresh() {
   isDirty_ = false;
-  const HeroLevels levels = HeroLevels::Of(CharacterType);
-  const bool isAtCap = levels.IsAtCap(), isFullyAwake = levels.IsFullyAwake();
+  const HeroLevels levels = HeroLevels::GetPlayerHero(CharacterType);
+  const bool isAtCap = levels.IsMaxLevel(), isFullyAwake = levels.IsFullyAwake();
   go_Bottom->SetActive(levels.level > 0);
   go_Equip->SetActive(!UserDataManager::UserHeroData.IsEquip(CharacterType));
   go_Upgrade->SetActive(!isAtCap);
@@ -66,13 +66,13 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
 
   const CharacterUpgradeData* levelUpgrade = table.GetCharacterUpgradeData(row->Tier, levels.level);
   const CharacterInfusionData* infusion = table.GetCharacterInfusionData(row->Tier);
-  UICost& stones = go_Stone[levels.IsAtCap() ? 1 : 0];
-  if (!levels.IsAtCap() && levelUpgrade) {
+  UICost& stones = go_Stone[levels.IsMaxLevel() ? 1 : 0];
+  if (!levels.IsMaxLevel() && levelUpgrade) {
     stones.Show(Function::GetStoneType(row->Type), levelUpgrade->Currency_Stone);
     go_Currency->Show(levelUpgrade->CurrencyType, levelUpgrade->Currency_Money);
   } else {
     go_Currency->Hide();
-    if (levels.IsAtCap() && levels.IsFullyAwake() && infusion)
+    if (levels.IsMaxLevel() && levels.IsFullyAwake() && infusion)
       stones.Show(Function::GetHeroPice(row->Tier), infusion->GetNeedStoneCount(levels.infusion));
     else
       stones.Hide();
@@ -84,7 +84,7 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
 
 template <class Popup>
 static void OpenIfOwned(CharacterType hero) {
-  if (HeroLevels::Of(hero).level > 0) Popup::Open(hero);
+  if (HeroLevels::GetPlayerHero(hero).level > 0) Popup::Open(hero);
 }
 void UIPopup_HeroInfo::OnClick_Equip() { OpenIfOwned<UIPopup_HeroChange>(CharacterType); }
 void UIPopup_HeroInfo::OnClick_Upgrade() { OpenIfOwned<UIPopup_HeroUpgrade_Level>(CharacterType); }

@@ -10,7 +10,7 @@
 #include "tables/language.h"
 #include "tables/skill.h"
 #include "ui/kit/cards/hero_figure.h"
-#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/cards/tier_skin.h"
 
 COMPONENT(UIPopup_HeroInfo_Item)
 
@@ -41,7 +41,7 @@ UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLe
 void UIPopup_HeroInfo_Item::Set(const HeroLevels& levels) {
   CharacterType = levels.hero;
   if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType))
-    SetTier(Owner(), row->Tier);
+    ApplyTierSkins(Owner(), row->Tier);
   SetTop(levels);
   SetBot(levels);
   SetMiddle(1);
@@ -63,14 +63,15 @@ void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
   txt_Type->SetText(Function::GetTypeLanguage(row->Type));
   // Lightens the colour of the type, because the background is dark.
   txt_Type->tint = Lerp(SpriteManager::GetTypeColor(row->Type), Color(), 0.4f);
-  txt_Level->SetText(fmt::format("<size=36>{}</size> {}/{}", Translate("Label_Level"), levels.level, levels.Cap()));
+  txt_Level->SetText(
+      fmt::format("<size=36>{}</size> {}/{}", Translate("Label_Level"), levels.level, levels.GetMaxLevel()));
   for (size_t i = 0; i < go_AwakeStarObjects.size(); ++i)
     go_AwakeStarObjects[i].SetPicture(int(i) < levels.awakening ? "ui/star" : "ui/star-off");
 
   const auto showRating = [&](Label& valueText, Object& change, Label& nextText, float value, float nextValue) {
     valueText.SetText(Function::FormatNumber(value));
     nextText.SetText(Function::FormatNumber(nextValue));
-    change.SetActive(levels.level > 0 && !levels.IsAtCap() && nextValue != value);
+    change.SetActive(levels.level > 0 && !levels.IsMaxLevel() && nextValue != value);
   };
   showRating(*txt_CurrentPowerRating, *go_PowerRating, *txt_NextPowerRating,
              row->GetRating(levels.level, levels.infusion, levels.awakening),

@@ -8,8 +8,8 @@
 #include "tables/character.h"
 #include "tables/language.h"
 #include "ui/kit/cards/hero_figure.h"
-#include "ui/kit/cards/tier_look.h"
-#include "ui/kit/rewards/show.h"
+#include "ui/kit/cards/tier_skin.h"
+#include "ui/kit/rewards/skip_animations.h"
 
 POPUP(UIPopup_NewHeroInfo_Normal)
 POPUP(UIPopup_NewHeroInfo_Rare)
@@ -20,7 +20,7 @@ void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::funct
                            bool isNew) {
   onClosed_ = std::move(onClosed);
   if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) {
-    SetTier(Owner(), row->Tier);
+    ApplyTierSkins(Owner(), row->Tier);
     txt_Name->SetText(row->Name());
     txt_Desc->SetText(row->Desc());
     img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));

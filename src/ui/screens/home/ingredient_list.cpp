@@ -45,7 +45,7 @@ void UIItem_Main_IngredientList_BubbleItem::OnClick_Icon() {
 
 void UIItem_Main_IngredientList::Initialize() {
   go_IngredientBubble->SetActive(false);
-  Listen(PartOf<UIOpenPanel>(*go_IngredientBubble).back, [this] { go_IngredientBubble->SetActive(false); });
+  Listen(GetOrAddComponent<UIOpenPanel>(*go_IngredientBubble).back, [this] { go_IngredientBubble->SetActive(false); });
   // A tap outside closes the bubble. If it hits the button of the bubble, the same tap must not open the bubble again.
   Listen(Outside->touched, [this] {
     go_IngredientBubble->SetActive(false);

@@ -18,12 +18,12 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/rules/battle_entry.h"
 #include "playerdata/rules/claims.h"
-#include "playerdata/rules/entry.h"
 #include "playerdata/rules/reward_track.h"
 #include "playerdata/rules/speed_up.h"
 #include "playerdata/saving/hooks.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "shop/crystal_jar.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
@@ -71,7 +71,7 @@ std::vector<Signal<>*> QuestSignals() {
 bool HasChapterBadge() {
   if (UserDataManager::IsNewOpenChapter()) return true;
   for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
-    if (Claims::HasChapterReward(chapter)) return true;
+    if (Claims::HasClaimableChapterReward(chapter)) return true;
   return false;
 }
 
@@ -84,7 +84,7 @@ bool IsAttendanceOpen() {
 // Whether the player can open a chest of a stage in the selected chapter.
 bool HasStageReward() {
   const int chapter = UserDataManager::SelectedChapterNo();
-  for (int stage = 1; stage <= Function::StageCount(); ++stage)
+  for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (const UserEventType kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
       if (Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind)) return true;
   return false;
@@ -92,39 +92,40 @@ bool HasStageReward() {
 
 const MainButtonRule rules[] = {
     {Kind::Attendance, IsAttendanceOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
-     "UIPopup_Attendance", [] { return std::vector{&Changed(PlayerTopic::Attendance)}; }},
+     "UIPopup_Attendance", [] { return std::vector{&PlayerDataChanged(PlayerTopic::Attendance)}; }},
     {Kind::Chapter, IsTutorialStarted<TutorialType::Tutorial_ChapterOpen>, HasChapterBadge, "UIPopup_ChapterSelect",
      QuestSignals<QuestType::ChapterProgress, QuestType::Chapter>},
     {Kind::ChapterAchievement, IsAttendanceStarted,
-     [] { return Claims::HasChapterReward(UserDataManager::SelectedChapterNo()); }, "UIPopup_ChapterAchievement",
-     QuestSignals<QuestType::ChapterProgress, QuestType::Chapter>},
+     [] { return Claims::HasClaimableChapterReward(UserDataManager::SelectedChapterNo()); },
+     "UIPopup_ChapterAchievement", QuestSignals<QuestType::ChapterProgress, QuestType::Chapter>},
     {Kind::CrystalJar, [] { return UserDataManager::UserShopData.ActiveCrystalJarState > 0; }, ReturnFalse,
      "UIPopup_CrystalStarJar",
      [] {
        return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar),
-                          &Changed(PlayerTopic::CrystalJar)};
+                          &PlayerDataChanged(PlayerTopic::CrystalJar)};
      }},
     {Kind::Exchange, ReturnTrue, CanExchange, "UIPopup_ExchangeShop",
      // Many currencies can be exchanged.
      [] { return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::None)}; }},
     {Kind::GameStart, IsWelcomeDone, HasStageReward, "UIPopup_StageSelect", QuestSignals<QuestType::Stage>},
     {Kind::InfinityTower, [] { return Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_InfinityTower, 1); },
-     [] { return UserDataManager::UserInfinityData.IsExistReceivedPassReward() || CanClimbTower(); },
+     [] { return UserDataManager::UserInfinityData.IsExistReceivedPassReward() || CanEnterTower(); },
      "UIPopup_InfinityTower",
      [] {
        return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::DungeonTicket_InfinityTower),
-                          &UserResourceManager::OnRefreshResource(CurrencyType::Energy), &Changed(PlayerTopic::Tower)};
+                          &UserResourceManager::OnRefreshResource(CurrencyType::Energy),
+                          &PlayerDataChanged(PlayerTopic::Tower)};
      }},
     {Kind::Inventory, ReturnTrue, ReturnFalse, "UIPopup_Inventory"},
     {Kind::LevelUpPass, [] { return UserDataManager::Level() >= GameConfigManager::Instance()->LevelUpPass_OpenLevel; },
-     [] { return !RewardTrack::Level().HasPass() || RewardTrack::Level().HasClaim(); }, "UIPopup_LevelUpPass",
-     [] { return std::vector{&Changed(PlayerTopic::Level)}; }},
+     [] { return !RewardTrack::OfLevels().HasPass() || RewardTrack::OfLevels().CanClaimAny(); }, "UIPopup_LevelUpPass",
+     [] { return std::vector{&PlayerDataChanged(PlayerTopic::Level)}; }},
     {Kind::Mail, IsAttendanceStarted,
      [] {
        return !UserDataManager::UserMailData.LocalRewardInfoList.empty() ||
               NorvaneServiceInfo::IsExistReceiveRewardMail();
      },
-     "UIPopup_Mailbox", [] { return std::vector{&Changed(PlayerTopic::Mail)}; }},
+     "UIPopup_Mailbox", [] { return std::vector{&PlayerDataChanged(PlayerTopic::Mail)}; }},
     {Kind::Quest, IsAttendanceStarted,
      [] {
        return UserDataManager::UserDailyQuestData.IsExistPendingReward() ||
@@ -138,7 +139,7 @@ const MainButtonRule rules[] = {
                           &UserResourceManager::OnRefreshResource(CurrencyType::DailyQuestPoint)};
      }},
     {Kind::RestaurantMenu, IsWelcomeDone, [] { return UserDataManager::UserRestaurantData.IsNewFood(); },
-     "UIPopup_FoodList", [] { return std::vector{&Changed(PlayerTopic::Food)}; }},
+     "UIPopup_FoodList", [] { return std::vector{&PlayerDataChanged(PlayerTopic::Food)}; }},
     {Kind::Rift,
      [] {
        return RankDataManager::Instance()->currentState.weekState > 0 &&
@@ -174,7 +175,7 @@ void UIOutGame_MainButton::Refresh() {
 }
 
 void UIOutGame_MainButton::OnClick_Button() {
-  if (!Session::Current().IsInitialize || IsPopupOpen(Rule().popup)) return;
+  if (!Session::Current().HasLoadedScene || IsPopupOpen(Rule().popup)) return;
   if (kind == Kind::ChapterAchievement) return OpenPopup(Rule().popup, UserDataManager::SelectedChapterNo());
   const bool startsBattle = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
   if (!startsBattle) return OpenPopup(Rule().popup);
@@ -186,7 +187,7 @@ void UIOutGame_MainButton::OnClick_Button() {
 void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
   UIOutGame_MainButton::Refresh();
   txt_Stage->SetText(FormatText(Translate("Label_Battle"), UserDataManager::SelectedChapterNo(),
-                                std::clamp(UserDataManager::SelectedStageNo(), 1, Function::StageCount())));
+                                std::clamp(UserDataManager::SelectedStageNo(), 1, Function::GetStageCount())));
 }
 
 // ---- tower ----
@@ -221,10 +222,10 @@ void UIOutGame_MenuPage_Main_Button_LevelUpPass::OnClick_Button() {
 namespace {
 // Whether a rift notification is outdated because the week has changed. While the state of the week is unknown, the
 // notification stays.
-bool IsOutdated(RiftNotice notification, const RiftRankState& week) {
+bool IsOutdated(RiftNotification notification, const RiftRankState& week) {
   if (week.weekState < 1) return false;
-  if (notification == RiftNotice::Finish) return week.weekState == 3 || week.IsOpen();
-  return !week.IsOpen() || (notification == RiftNotice::TimeLeft && week.GetRemainTime() >= TimeManager::Day);
+  if (notification == RiftNotification::Finish) return week.weekState == 3 || week.IsOpen();
+  return !week.IsOpen() || (notification == RiftNotification::TimeLeft && week.GetRemainTime() >= TimeManager::Day);
 }
 }  // namespace
 
@@ -232,7 +233,7 @@ void UIOutGame_MenuPage_Main_Button_Rift::Initialize() {
   if (!RankDataManager::IsInstance()) return;
   RankDataManager& ranks = *RankDataManager::Instance();
   Listen(ranks.riftStateUpdateNotification, [this] { Refresh(); });
-  Listen(ranks.riftNotification, [this](RiftNotice notification) { ShowNotification(notification); });
+  Listen(ranks.riftNotification, [this](RiftNotification notification) { ShowNotification(notification); });
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
@@ -247,11 +248,11 @@ void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
   opensDungeonPage_ = isBetweenWeeks || week.prevWeekNo >= 1;
   // If the result can be claimed already, the title is hidden, and the time is that of the next week.
   txt_Title->Owner().SetActive(isBetweenWeeks && week.prevWeekNo < 1);
-  txt_Title->SetText(
-      Translate("Desc_Rift_Noti_" + Name(week.weekState == 3 ? RiftNotice::StartWait : RiftNotice::RankWait)));
+  txt_Title->SetText(Translate("Desc_Rift_Noti_" +
+                               Name(week.weekState == 3 ? RiftNotification::StartWait : RiftNotification::RankWait)));
   if (IsOutdated(notification_, week)) HideNotification();
   // Updates the text, because the language may have changed.
-  if (notification_ != RiftNotice::None) ShowNotification(notification_);
+  if (notification_ != RiftNotification::None) ShowNotification(notification_);
   SetTimeText(week.GetRemainTime());
   if (week.GetRemainTime() >= 1)
     tickSubscription_ = UserScheduleManager::Get(SchedulerType::RiftRankReset).TimerInt.Listen([this](int seconds) {
@@ -260,13 +261,13 @@ void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::HideNotification() {
-  notification_ = RiftNotice::None;
+  notification_ = RiftNotification::None;
   go_NotificationAlarm->SetActive(false);
 }
 
-void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notification) {
+void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotification notification) {
   const bool isResultReady =
-      notification == RiftNotice::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
+      notification == RiftNotification::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
   notification_ = notification;
   go_NotificationAlarm->SetActive(true);
   txt_NotificationAlarm->SetText(
@@ -274,7 +275,7 @@ void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notificati
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::SetTimeText(int seconds) {
-  txt_RemainTime->SetText(TimeText(seconds, "Desc_Time_*_Left2"));
+  txt_RemainTime->SetText(FormatTimeLeft(seconds, "Desc_Time_*_Left2"));
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::OnClick_Button() {
@@ -307,12 +308,12 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool activ
   const bool isPaid = UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpeedUp_OutGame);
   go_RestaurantSpeedUp_Ads->SetActive(isPaid);
   go_RestaurantSpeedUp_Free->SetActive(!isPaid);
-  txt_RestaurantSpeedUpLength->SetText(isPaid ? TimeText(GameConfigManager::Instance()->RestaurantSpeedUpTime, "mm:ss")
-                                              : "");
+  txt_RestaurantSpeedUpLength->SetText(
+      isPaid ? FormatTimeLeft(GameConfigManager::Instance()->RestaurantSpeedUpTime, "mm:ss") : "");
 }
 
 void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantTime(int seconds) {
-  txt_RestaurantSpeedUpTime->SetText(TimeText(seconds, "mm:ss"));
+  txt_RestaurantSpeedUpTime->SetText(FormatTimeLeft(seconds, "mm:ss"));
 }
 
 void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {

@@ -43,7 +43,7 @@ class UIOutGame_MenuPage_Main_Button_Rift : public UIOutGame_MainButton {
   void OnExit() override;
   void Refresh() override;
   void HideNotification();
-  void ShowNotification(RiftNotice notification);
+  void ShowNotification(RiftNotification notification);
 
  private:
   void OnClick_Button() override;
@@ -52,7 +52,7 @@ class UIOutGame_MenuPage_Main_Button_Rift : public UIOutGame_MainButton {
   WIDGET(Label, txt_NotificationAlarm)
   WIDGET(Label, txt_RemainTime)
   WIDGET(Label, txt_Title)
-  RiftNotice notification_ = RiftNotice::None;  // the notification in the bubble
+  RiftNotification notification_ = RiftNotification::None;  // the notification in the bubble
   bool opensDungeonPage_ = false;  // no week is open: the panel on the dungeon page shows what the player can do
   Subscription tickSubscription_;
 };

@@ -16,8 +16,8 @@ COMPONENT(UIOutGame_MenuPage_Main)
 void UIOutGame_MenuPage_Main::Initialize() {
   UIOutGame_MenuPage::Initialize();
   ingredientList->Initialize();
-  Listen(PartOf<UIOpenPanel>(*go_RestaurantViewBack).back, [this] { SetHideUI(false); });
-  buttons_ = Owner().All<UIOutGame_MainButton>(true);
+  Listen(GetOrAddComponent<UIOpenPanel>(*go_RestaurantViewBack).back, [this] { SetHideUI(false); });
+  buttons_ = Owner().GetAllInTree<UIOutGame_MainButton>(true);
   for (UIOutGame_MainButton* button : buttons_) button->Initialize();
 }
 

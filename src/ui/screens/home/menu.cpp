@@ -14,13 +14,13 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/stage_number.h"
 #include "ui/frame/dialogs.h"
-#include "ui/frame/refusal.h"
+#include "ui/frame/error_shake.h"
 #include "ui/screens/dungeons/dungeon_page.h"
 #include "ui/screens/home/status.h"
 
@@ -50,9 +50,9 @@ void UIOutGame_MenuButton::OnEnter() {
   };
   switch (menuType) {
     case ::MenuType::Collection:
-      refreshOn(Changed(PlayerTopic::Heroes));
-      refreshOn(Changed(PlayerTopic::Deck));
-      refreshOn(Changed(PlayerTopic::Relics));
+      refreshOn(PlayerDataChanged(PlayerTopic::Heroes));
+      refreshOn(PlayerDataChanged(PlayerTopic::Deck));
+      refreshOn(PlayerDataChanged(PlayerTopic::Relics));
       // Currencies pay for the upgrades of heroes.
       refreshOn(UserResourceManager::OnRefreshResource(CurrencyType::None));
       break;
@@ -60,7 +60,7 @@ void UIOutGame_MenuButton::OnEnter() {
       refreshOn(UserResourceManager::OnRefreshResource(CurrencyType::None));  // currencies pay for the entries
       if (RankDataManager::IsInstance()) refreshOn(RankDataManager::Instance()->riftStateUpdateNotification);
       break;
-    case ::MenuType::Shop: refreshOn(Changed(PlayerTopic::SpecialRecruit)); [[fallthrough]];
+    case ::MenuType::Shop: refreshOn(PlayerDataChanged(PlayerTopic::SpecialRecruit)); [[fallthrough]];
     case ::MenuType::Talent: refreshOn(UserResourceManager::OnRefreshResource(CurrencyType::None)); break;
     case ::MenuType::Main:
     case ::MenuType::Rift: break;
@@ -68,12 +68,12 @@ void UIOutGame_MenuButton::OnEnter() {
 }
 
 void UIOutGame_MenuButton::OnFocus(bool direct) {
-  for (Tween* tween : Owner().All<Tween>()) direct ? tween->Process(1) : tween->Play();
+  for (Tween* tween : Owner().GetAllInTree<Tween>()) direct ? tween->Process(1) : tween->Play();
   go_Selected->SetActive(true);
 }
 
 void UIOutGame_MenuButton::OnRelease() {
-  for (Tween* tween : Owner().All<Tween>()) tween->Stop(), tween->Process(0);
+  for (Tween* tween : Owner().GetAllInTree<Tween>()) tween->Stop(), tween->Process(0);
   go_Selected->SetActive(false);
 }
 
@@ -133,11 +133,11 @@ void UIOutGame_NavigatorController::Initialize() {
   Object& pages = *Owner().Find("Pages");
   for (const char* page : {"Shop", "Collection", "Main", "Talent", "Dungeon"}) {
     const std::string name = std::string("UIOutGame_MenuPage_") + page;
-    Object& pageObject = Make("layouts/pages/" + name, pages);
+    Object& pageObject = CreateObject("layouts/pages/" + name, pages);
     pageObject.SetName(name);
     if (IUIOutGame_MenuPage* menuPage = pageObject.Get<IUIOutGame_MenuPage>()) pages_.push_back(menuPage);
   }
-  buttons_ = Owner().All<UIOutGame_MenuButton>(true);
+  buttons_ = Owner().GetAllInTree<UIOutGame_MenuButton>(true);
   for (IUIOutGame_MenuPage* page : pages_) page->Initialize();
 }
 
@@ -187,7 +187,7 @@ Routine UIOutGame_NavigatorController::OpenAfterTutorialCheck(std::function<void
   UserDataManager::UserResourceData.SyncDelayedCurrency();
   Hooks::Get().SkipTutorialDelay();
   co_await EndOfFrame();  // the popup of a new level may open in this frame
-  co_await Until([] { return !Hooks::Get().MayTeachSoon(); });
+  co_await Until([] { return !Hooks::Get().MayTutorialStart(); });
   if (Session::Current().CurrentTutorial == previousTutorial && OpenPopupCount() == previousPopupCount) open();
 }
 
@@ -201,7 +201,7 @@ UIOutGame_MenuButton* UIOutGame_NavigatorController::GetMenuButton(MenuType menu
 
 void UIOutGame::OnLoad() {
   UIRoot::OnLoad();
-  controllers_ = Owner().All<IUIController>(true);
+  controllers_ = Owner().GetAllInTree<IUIController>(true);
   for (IUIController* controller : controllers_) controller->Initialize();
   Owner().SetActive(false);
   SoundManager::isMainPage = [] {
@@ -223,5 +223,5 @@ void UIOutGame::OnExit() {
 void UIOutGame::SetMenu(MenuType menuType) { UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType); }
 
 void UIOutGame::SetActiveTouch(bool touch) {
-  for (Canvas* canvas : Owner().All<Canvas>(true)) canvas->takesInput = touch;
+  for (Canvas* canvas : Owner().GetAllInTree<Canvas>(true)) canvas->takesInput = touch;
 }

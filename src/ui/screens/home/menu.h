@@ -89,5 +89,5 @@ class UIOutGame : public UIRoot<UIOutGame> {
   std::vector<IUIController*> controllers_;
 };
 
-// Whether the button of a page has a badge, because the player can do something on the page (menu_notices.cpp).
+// Whether the button of a page has a badge, because the player can do something on the page (menu_badges.cpp).
 bool HasMenuBadge(MenuType menuType);

@@ -10,12 +10,12 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/game_config_manager.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/currency_target.h"
 #include "ui/kit/amounts/time_left.h"
-#include "ui/kit/cards/profile_face.h"
+#include "ui/kit/cards/profile_picture.h"
 #include "ui/screens/home/main_page.h"
 #include "ui/screens/home/menu.h"
 #include "ui/screens/profile/profile.h"
@@ -58,8 +58,8 @@ void UIOutGame_Status::OnEnter() {
 
   for (const PlayerTopic topic :
        {PlayerTopic::Name, PlayerTopic::ProfileImage, PlayerTopic::ProfileNoti, PlayerTopic::Level})
-    activeSubscriptions_.push_back(Changed(topic).Listen([this] { RefreshProfile(); }));
-  activeSubscriptions_.push_back(Changed(PlayerTopic::Exp).Listen([this] { RefreshExp(); }));
+    activeSubscriptions_.push_back(PlayerDataChanged(topic).Listen([this] { RefreshProfile(); }));
+  activeSubscriptions_.push_back(PlayerDataChanged(PlayerTopic::Exp).Listen([this] { RefreshExp(); }));
   RefreshProfile();
 
   Scheduler& refillTimer = UserScheduleManager::Get(SchedulerType::EnergyRefill);
@@ -94,7 +94,7 @@ void UIOutGame_Status::RefreshProfile() {
 
 void UIOutGame_Status::RefreshExp() {
   const ExpProgress progress;
-  img_LevelGauge->amount = progress.ratio;
+  img_LevelGauge->fillRatio = progress.ratio;
   txt_Exp->SetText(progress.text);
 }
 
@@ -104,7 +104,7 @@ void UIOutGame_Status::RefreshEnergyMax() {
 }
 
 void UIOutGame_Status::SetEnergyRefillTimerText(int seconds) {
-  txt_EnergyRefillTimer->SetText(TimeText(seconds, "mm:ss"));
+  txt_EnergyRefillTimer->SetText(FormatTimeLeft(seconds, "mm:ss"));
 }
 
 Object* UIOutGame_Status::GetCurrencyTarget(CurrencyType type) const {

@@ -33,7 +33,7 @@ bool IsShownInInventory(CurrencyType type) {
     case InGameItem_Heal:
     case InGameItem_Berserk: return UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem);
     default:
-      return type < Ingd_Start && Function::IsAmount(type) && !Function::IsPermanent(type) &&
+      return type < Ingd_Start && Function::HasAmount(type) && !Function::IsPermanent(type) &&
              UserResourceManager::CanGrant(type);
   }
 }
@@ -59,20 +59,20 @@ void UIPopup_Inventory::Initialize() {
 void UIPopup_Inventory::Refresh() {
   const size_t previousCount = knownTypes_.size();
   for (const CurrencyType type : UserDataManager::UserResourceData.GetCurrencyTypeList())
-    if (AddNew(knownTypes_, type)) shownTypes_.push_back(type);
+    if (AddIfMissing(knownTypes_, type)) shownTypes_.push_back(type);
   if (knownTypes_.size() != previousCount)
     Show();
   else
-    Shelves->Refresh();
+    Cells->Refresh();
 }
 
 // Fills the rest of the popup with empty cells.
 void UIPopup_Inventory::Show() {
-  const float height = Box::Find(Shelves->Owner())->Area().Size().y;
-  const int visibleCellCount = int(height / Shelves->lineHeight) * Shelves->columns;
-  Shelves->Show({{"", std::max(visibleCellCount, int(shownTypes_.size()))}}, [this](Object& cell, int, int index) {
+  const float height = Box::Find(Cells->Owner())->Area().Size().y;
+  const int visibleCellCount = int(height / Cells->lineHeight) * Cells->columns;
+  Cells->Show({{"", std::max(visibleCellCount, int(shownTypes_.size()))}}, [this](Object& cell, int, int index) {
     const bool hasItem = index < int(shownTypes_.size());
-    Box::Find(cell)->fade = hasItem;
+    Box::Find(cell)->opacity = hasItem;
     cell.Get<Button>()->SetEnabled(hasItem);
     if (!hasItem) return cell.Get<UICurrency>()->Clear();
     const CurrencyType type = shownTypes_[size_t(index)];

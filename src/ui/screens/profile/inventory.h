@@ -12,7 +12,7 @@ class UIPopup_Inventory : public UIPopup<UIPopup_Inventory> {
  private:
   void Refresh();
   void Show();
-  WIDGET(UIGroupedList, Shelves)
+  WIDGET(UIGroupedList, Cells)
   std::vector<CurrencyType> knownTypes_;  // all types that the player has ever had
   std::vector<CurrencyType> shownTypes_;
 };

@@ -2,8 +2,8 @@
 
 #include "media/sprite_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/rules/own_profile.h"
-#include "ui/screens/shop/purchase.h"
+#include "playerdata/rules/player_profile.h"
+#include "ui/screens/shop/purchase_popups.h"
 
 POPUP(UIPopup_ProfileNameChange)
 
@@ -11,15 +11,15 @@ void UIPopup_ProfileNameChange::OnEnter() {
   txt_InputField->SetText("");
   txt_Name->SetText(UserDataManager::Name());
   SpriteManager::GetNameEffect(UserDataManager::ProfileNameID(), *txt_Name);
-  go_FreeChange->SetActive(RenamingPrice() == 0);
+  go_FreeChange->SetActive(GetNameChangePrice() == 0);
 }
 
 void UIPopup_ProfileNameChange::OnClick_Change() {
   const std::string name = txt_InputField->Text();
   if (!IsValidName(name)) return;
   const auto rename = [name] {
-    if (Rename(name)) CloseIfOpen();
+    if (ChangePlayerName(name)) CloseIfOpen();
   };
-  const int price = RenamingPrice();
+  const int price = GetNameChangePrice();
   price > 0 ? void(UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, price, rename)) : rename();
 }

@@ -14,8 +14,8 @@
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/rules/own_profile.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/rules/player_profile.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/language.h"
 #include "tables/progress.h"
@@ -51,11 +51,11 @@ void UIPopup_Profile_Base::ShowRift(int level, const BigInteger& points, int ran
 // ---- the player's own profile ----
 
 void UIPopup_Profile_Mine::Initialize() {
-  Listen(Changed(PlayerTopic::Level), [this] { OnEnter(); });
-  Listen(Changed(PlayerTopic::Exp), [this] { RefreshExp(); });
-  Listen(Changed(PlayerTopic::Name), [this] { RefreshName(); });
-  Listen(Changed(PlayerTopic::ProfileImage), [this] { RefreshImage(); });
-  Listen(Changed(PlayerTopic::ProfileNoti), [this] { RefreshNoti(); });
+  Listen(PlayerDataChanged(PlayerTopic::Level), [this] { OnEnter(); });
+  Listen(PlayerDataChanged(PlayerTopic::Exp), [this] { RefreshExp(); });
+  Listen(PlayerDataChanged(PlayerTopic::Name), [this] { RefreshName(); });
+  Listen(PlayerDataChanged(PlayerTopic::ProfileImage), [this] { RefreshImage(); });
+  Listen(PlayerDataChanged(PlayerTopic::ProfileNoti), [this] { RefreshNoti(); });
 }
 
 void UIPopup_Profile_Mine::OnEnter() {
@@ -63,14 +63,14 @@ void UIPopup_Profile_Mine::OnEnter() {
   RefreshExp();
   RefreshName();
   RefreshNoti();
-  txt_UserID->SetText(NorvaneService::PlayerID());
+  txt_UserID->SetText(NorvaneService::GetPlayerId());
   txt_ChapterName->SetText(Translate(fmt::format("ChapterName_Normal_{:02}", myProfile.chapter)));
   ShowRift(myProfile.riftLvMax, myProfile.riftScoreMax, myProfile.riftRankMax);
 }
 
 void UIPopup_Profile_Mine::RefreshExp() {
   const ExpProgress progress;
-  img_Gauge->amount = progress.ratio;
+  img_Gauge->fillRatio = progress.ratio;
   txt_Exp->SetText(progress.text);
 }
 
@@ -89,7 +89,7 @@ void UIPopup_Profile_Mine::RefreshNoti() {
 
 void UIPopup_Profile_Mine::OnClick_EditName() { UIPopup_ProfileNameChange::Open(); }
 void UIPopup_Profile_Mine::OnClick_ChangeProfile() { UIPopup_ProfileSelect::Open(); }
-void UIPopup_Profile_Mine::OnClick_CopyID() { CopyText(NorvaneService::PlayerID()); }
+void UIPopup_Profile_Mine::OnClick_CopyID() { CopyText(NorvaneService::GetPlayerId()); }
 
 // ---- the profiles of other players ----
 

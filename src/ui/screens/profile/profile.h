@@ -6,7 +6,7 @@
 #include "engine/view/widgets/figure_image.h"
 #include "foundation/values/profile_records.h"
 #include "ui/frame/popup.h"
-#include "ui/kit/cards/profile_face.h"
+#include "ui/kit/cards/profile_picture.h"
 #include "ui/kit/cards/slots.h"
 
 class UIPopup_Profile_Base : public IUIPopup {

@@ -8,12 +8,12 @@
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/profile.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/kit/amounts/currency_cell.h"
-#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/cards/tier_skin.h"
 
 COMPONENT(UIPopup_ProfileSelect_Page)
 COMPONENT(UIPopup_ProfileSelect_Item)
@@ -51,7 +51,7 @@ struct PartAccess {
   void (UserProfileData::*setSeen)();
 };
 const PartAccess& GetPartAccess(ProfilePart part) {
-  static const PerMember<ProfilePart, PartAccess> parts(
+  static const EnumArray<ProfilePart, PartAccess> parts(
       {{GetOwnedPictures, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
         &UserProfileData::ClearNewProfileAvatar},
        {[] { return SortDescending(Player::UserProfileData.ProfileFrameList); }, Player::ProfileFrameID,
@@ -128,7 +128,7 @@ void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& id, b
     Face->Show(id, "");
     const CharacterData* hero =
         IsHeroPicture(id) ? Table_Character::Instance()->GetCharacterData(GetHeroOfPicture(id)) : nullptr;
-    SetTier(Owner(), hero ? hero->Tier : Tier::Normal);
+    ApplyTierSkins(Owner(), hero ? hero->Tier : Tier::Normal);
   }
   for (Object* sign : go_Select) sign->SetActive(isSelected);
   go_NewNoti->SetActive(isNew);
@@ -138,16 +138,16 @@ void UIPopup_ProfileSelect_Item::OnClick_Info() {
   const Table_Profile& table = *Table_Profile::Instance();
   const TableProfileDecorateData* frame = table.GetTableProfileFrameData(id_);
   UIPopup_CurrencyBubbleDesc::Open(&Owner(), go_Info->WorldPosition(), "",
-                                   HowToGet(frame ? frame : table.GetTableProfileNameData(id_)));
+                                   GetUnlockText(frame ? frame : table.GetTableProfileNameData(id_)));
 }
 
 // ---- the popup ----
 
 void UIPopup_ProfileSelect::Initialize() {
   Pages->Initialize();
-  for (UIPopup_ProfileSelect_Page* page : Pages->Owner().All<UIPopup_ProfileSelect_Page>(true))
+  for (UIPopup_ProfileSelect_Page* page : Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(true))
     Listen(page->selectionChanged, [this] { RefreshButton(); });
-  Listen(Changed(PlayerTopic::ProfileNoti), [this] {
+  Listen(PlayerDataChanged(PlayerTopic::ProfileNoti), [this] {
     Pages->RefreshNoti();
     RefreshButton();
   });
@@ -162,7 +162,7 @@ void UIPopup_ProfileSelect::OnEnter() {
 void UIPopup_ProfileSelect::OnExit() { Pages->OnExit(); }
 
 bool UIPopup_ProfileSelect::IsChange() const {
-  return std::ranges::any_of(Pages->Owner().All<UIPopup_ProfileSelect_Page>(true),
+  return std::ranges::any_of(Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(true),
                              [](const UIPopup_ProfileSelect_Page* page) { return page->IsChange(); });
 }
 
@@ -173,7 +173,8 @@ void UIPopup_ProfileSelect::RefreshButton() {
 
 void UIPopup_ProfileSelect::OnClick_Change() {
   if (IsChange()) {
-    for (const UIPopup_ProfileSelect_Page* page : Pages->Owner().All<UIPopup_ProfileSelect_Page>(true)) page->Apply();
+    for (const UIPopup_ProfileSelect_Page* page : Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(true))
+      page->Apply();
     Hooks::Get().RequestUpdateUserInfo();
   }
   Close();

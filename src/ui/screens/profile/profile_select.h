@@ -5,7 +5,7 @@
 #include "engine/view/widgets/list.h"
 #include "ui/frame/page.h"
 #include "ui/frame/popup.h"
-#include "ui/kit/cards/profile_face.h"
+#include "ui/kit/cards/profile_picture.h"
 
 #define PROFILE_PARTS(X) X(Avatar, 0) X(Frame, 1) X(Name, 2)
 ENUM(ProfilePart, int, PROFILE_PARTS)

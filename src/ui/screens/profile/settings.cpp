@@ -21,7 +21,7 @@ struct Option {
   void (UserOptionData::*set)(bool);
 };
 const Option& OptionOf(SettingType type) {
-  static const PerMember<SettingType, Option> options(
+  static const EnumArray<SettingType, Option> options(
       {{"Desc_BGM", [](const UserOptionData& data) { return data.BGM; }, &UserOptionData::SetBGM},
        {"Desc_SFX", [](const UserOptionData& data) { return data.SFX; }, &UserOptionData::SetSFX},
        {"Desc_Haptic", [](const UserOptionData& data) { return data.Haptic; }, &UserOptionData::SetHaptic},
@@ -61,7 +61,7 @@ void UIPopup_Setting::Refresh() {
 void UIPopup_Setting::OnSaveLoad() { UIPopup_GameData::Open(); }
 void UIPopup_Setting::OnAccountInfo() { UIPopup_GameAccount::Open(); }
 
-void UIPopup_Setting::OnClick_Privacy() { OpenPrivacy(); }
+void UIPopup_Setting::OnClick_Privacy() { OpenPrivacyDialog(); }
 
 void UIPopup_Setting::OnClick_Support() {
   OpenLink(MakeSupportMailLink());

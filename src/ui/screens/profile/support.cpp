@@ -23,11 +23,11 @@ std::string MakeSupportMailLink() {
   const std::string version = "v." + std::string(appVersion) + "_" + Name(UserDataManager::Mode());
   const std::string system = std::string(device.sysname) + " " + device.release;
   // Contains the name of the platform account, not its ID, because the ID is as secret as a password.
-  const std::string& account = SignIn::Of(LoginType::platform).person.name;
+  const std::string& account = SignInService::Get(LoginType::platform).account.name;
   const std::string body = FormatText(
       "{0}\r\n\r\n----------\r\n\r\nDevice Model : {1}\r\nDevice OS : {2}\r\nApp Version : {3}\r\nUser ID : {4}\r\n"
       "Platform ID : {5}\r\n\r\n----------",
-      Translate("Desc_SupportMail"), device.machine, system, version, NorvaneService::PlayerID(), account);
+      Translate("Desc_SupportMail"), device.machine, system, version, NorvaneService::GetPlayerId(), account);
   return "mailto:" + GetSupportAddress() + "?subject=" + EscapeLink(Translate("Title_SupportMail")) +
          "&body=" + EscapeLink(body);
 }
@@ -38,8 +38,8 @@ void CopyText(const std::string& text) {
 }
 
 void UIPopup_Support::Initialize() {
-  txt_UserID->SetText(NorvaneService::PlayerID());
+  txt_UserID->SetText(NorvaneService::GetPlayerId());
   txt_Email->SetText(GetSupportAddress());
 }
-void UIPopup_Support::OnClick_CopyUserIDToClipboard() { CopyText(NorvaneService::PlayerID()); }
+void UIPopup_Support::OnClick_CopyUserIDToClipboard() { CopyText(NorvaneService::GetPlayerId()); }
 void UIPopup_Support::OnClick_CopyEmailToClipboard() { CopyText(GetSupportAddress()); }

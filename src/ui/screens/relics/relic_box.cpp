@@ -9,17 +9,17 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/relic.h"
-#include "ui/kit/cards/tier_look.h"
-#include "ui/kit/rewards/show.h"
+#include "ui/kit/cards/tier_skin.h"
+#include "ui/kit/rewards/skip_animations.h"
 
-COMPONENT(UIRelicWon)
+COMPONENT(UIDrawnRelic)
 POPUP(UIPopup_RelicBox)
 
-void UIRelicWon::Show(int relicId, const std::vector<int>& drawnRelics) {
+void UIDrawnRelic::Show(int relicId, const std::vector<int>& drawnRelics) {
   const TableRelicItemData* relicRow = Table_Relic::Instance()->GetRelicData(relicId);
   Owner().SetActive(relicRow);
   if (!relicRow) return;
-  SetTier(Owner(), relicRow->Tier());
+  ApplyTierSkins(Owner(), relicRow->Tier());
   img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relicRow->RealID)));
   txt_Name->SetText(relicRow->Name());
   const auto owned =
@@ -50,20 +50,20 @@ void UIPopup_RelicBox::ShowRelics() {
   std::vector<int> drawnRelics, bestRelics;
   if (const std::vector<BigInteger>* ids = rewardDic.Find(CurrencyType::Relic))
     for (const BigInteger& relicId : *ids) drawnRelics.push_back(relicId.ToInt());
-  for (const int relicId : drawnRelics) AddNew(bestRelics, relicId);
+  for (const int relicId : drawnRelics) AddIfMissing(bestRelics, relicId);
   std::ranges::stable_sort(bestRelics, std::greater(), Table_Relic::ConvertTier);
   for (size_t i = 0; i < relics.size(); ++i) relics[i].Show(i < bestRelics.size() ? bestRelics[i] : 0, drawnRelics);
-  if (!bestRelics.empty()) SetTier(*Halo, Table_Relic::ConvertTier(bestRelics.front()));
+  if (!bestRelics.empty()) ApplyTierSkins(*Halo, Table_Relic::ConvertTier(bestRelics.front()));
 }
 
 // Skips the animation up to the moment when the lid opens.
 void UIPopup_RelicBox::OnClick_Skip() {
   ClipPlayer& clipPlayer = *Owner().Get<ClipPlayer>();
   if (!clipPlayer.IsPlaying()) return;
-  const auto openedEvent = std::ranges::find(clipPlayer.Current()->events, "Opened", &ClipEvent::name);
-  if (openedEvent == clipPlayer.Current()->events.end() || clipPlayer.Position() >= openedEvent->time) return;
-  clipPlayer.Sample(openedEvent->time);
-  EndDrumroll();
+  const auto openedEvent = std::ranges::find(clipPlayer.GetCurrentClip()->events, "Opened", &ClipEvent::name);
+  if (openedEvent == clipPlayer.GetCurrentClip()->events.end() || clipPlayer.GetClipTime() >= openedEvent->time) return;
+  clipPlayer.JumpTo(openedEvent->time);
+  StopDrumroll();
 }
 
 void UIPopup_RelicBox::Close() {

@@ -6,7 +6,7 @@
 #include "ui/frame/popup.h"
 
 // One relic from the box: {"use": "layouts/cells/relic-won"}
-class UIRelicWon : public UIPart {
+class UIDrawnRelic : public UIPart {
  public:
   void Show(int relicId, const std::vector<int>& drawnRelics);  // `drawnRelics` are all relics from the box
 
@@ -31,7 +31,7 @@ class UIPopup_RelicBox : public UIPopup<UIPopup_RelicBox> {
   WIDGET(Label, txt_Title)
   WIDGETS(Object, go_NormalBoxies)
   WIDGETS(Object, go_GoldBoxies)
-  WIDGETS(UIRelicWon, relics)  // the best one first
+  WIDGETS(UIDrawnRelic, relics)  // the best one first
   WIDGET(Object, Halo)
   CLICKS(OnClick_Skip)
 };

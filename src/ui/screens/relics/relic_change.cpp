@@ -7,7 +7,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
 
-COMPONENT(UIRelicShelf)
+COMPONENT(UIDeckRelicSlot)
 POPUP(UIPopup_RelicChange)
 
 namespace {
@@ -24,7 +24,7 @@ void ShowPower(const UserRelicInfo& relic, Object& powerObject, Label& powerText
 }
 }  // namespace
 
-void UIRelicShelf::Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::Callback onclick) {
+void UIDeckRelicSlot::Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::Callback onclick) {
   const Table_Relic& table = *Table_Relic::Instance();
   const bool isUnlocked = table.IsUnlockRelicSlot(slotNo);
   Slot->Initialize(isUnlocked && relic ? relic->Key : -1, false,
@@ -40,7 +40,7 @@ void UIRelicShelf::Show(int slotNo, const UserRelicInfo* relic, bool canPutHere,
 
 void UIPopup_RelicChange::Initialize() {
   // The clip of a slot plays when a relic was put there.
-  for (const UIRelicShelf* shelf : Shelves) Listen(shelf->Owner().Get<ClipPlayer>()->ended, [this] { Close(); });
+  for (const UIDeckRelicSlot* shelf : RelicSlots) Listen(shelf->Owner().Get<ClipPlayer>()->ended, [this] { Close(); });
 }
 
 void UIPopup_RelicChange::OnEnter(int relicKey) {
@@ -63,9 +63,9 @@ void UIPopup_RelicChange::SetDeckSlot(const UserRelicInfo& relic) {
   const bool isDuplicate = Relics().IsEquipRelic(relic.RealID);
   go_DuplicateWarning->SetActive(isDuplicate);
   go_Question->SetActive(!isDuplicate);
-  for (int slot = 1; slot <= int(Shelves.size()); ++slot)
-    Shelves[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), CanPutInSlot(slot, relic),
-                                   [this, slot](UIItem_Slot&) { OnClick_Slot(slot); });
+  for (int slot = 1; slot <= int(RelicSlots.size()); ++slot)
+    RelicSlots[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), CanPutInSlot(slot, relic),
+                                      [this, slot](UIItem_Slot&) { OnClick_Slot(slot); });
 }
 
 // Puts the relic into the slot. Its clip plays, and the popup closes when the clip ends.
@@ -75,8 +75,8 @@ void UIPopup_RelicChange::OnClick_Slot(int slotNo) {
   if (!CanPutInSlot(slotNo, *relic)) return;
   Relics().SwapDeck(DeckNo(), slotNo, relicKey_);
   SoundManager::ActiveSound(SoundType::OutGame_Build);
-  UIRelicShelf& shelf = Shelves[size_t(slotNo - 1)];
-  for (int slot = 1; slot <= int(Shelves.size()); ++slot)
-    Shelves[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), false, {});
+  UIDeckRelicSlot& shelf = RelicSlots[size_t(slotNo - 1)];
+  for (int slot = 1; slot <= int(RelicSlots.size()); ++slot)
+    RelicSlots[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), false, {});
   shelf.Owner().Get<ClipPlayer>()->Play();
 }

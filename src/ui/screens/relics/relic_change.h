@@ -6,7 +6,7 @@
 #include "ui/screens/relics/relic_parts.h"
 
 // One relic slot of the deck.
-class UIRelicShelf : public UIPart {
+class UIDeckRelicSlot : public UIPart {
  public:
   void Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::Callback onclick);
 
@@ -30,13 +30,13 @@ class UIPopup_RelicChange : public UIPopup<UIPopup_RelicChange> {
   void OnClick_Slot(int slotNo);
   bool CanPutInSlot(int slotNo, const UserRelicInfo& relic) const;
 
-  WIDGET(UIRelicHead, Head)
+  WIDGET(UIRelicHeader, Head)
   WIDGET(Label, txt_ChangeLevel)
   WIDGET(Object, go_ChangePower)
   WIDGET(Label, txt_ChangePower)
   WIDGET(Object, go_DuplicateWarning)
   WIDGET(Object, go_Question)
-  WIDGETS(UIRelicShelf, Shelves)
+  WIDGETS(UIDeckRelicSlot, RelicSlots)
 
   int relicKey_ = 0;
 };

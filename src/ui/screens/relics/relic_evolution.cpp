@@ -3,8 +3,8 @@
 #include "engine/view/clip.h"
 #include "foundation/values/text_format.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
-#include "ui/kit/cards/tier_look.h"
+#include "playerdata/saving/player_signals.h"
+#include "ui/kit/cards/tier_skin.h"
 #include "ui/screens/relics/relic_evolution_result.h"
 #include "ui/screens/relics/relic_upgrade.h"
 
@@ -18,7 +18,7 @@ size_t GetBurnerIndex(int slot) { return slot == 0 ? 0 : 2; }
 }  // namespace
 
 void UIPopup_RelicInfo_Evolve::Initialize() {
-  Listen(Changed(PlayerTopic::Relics), [this] { RefreshAll(); });
+  Listen(PlayerDataChanged(PlayerTopic::Relics), [this] { RefreshAll(); });
 }
 
 void UIPopup_RelicInfo_Evolve::OnEnter(int relicKey) {
@@ -32,14 +32,14 @@ void UIPopup_RelicInfo_Evolve::RefreshAll() {
   const UserRelicInfo* relic = FindRelic(RelicKey);
   const TableRelicItemData* next = relic ? GetRelicRow(*relic).GetNextTierData() : nullptr;
   if (!next) return Close();  // the relic has reached the highest tier
-  evolution_.Check();
-  SetTier(Owner(), relic->Tier);
+  evolution_.DeselectUnusable();
+  ApplyTierSkins(Owner(), relic->Tier);
   txt_Title->SetText(next->Name());
   item_Target->Initialize(next->ID, true, {});
   ShowRelicAbility(*Ability, *next, AbilityState::New);
   item_Selected[relicBurner].Initialize(RelicKey, false,
                                         {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
-  materialKeys_ = evolution_.Ingredients();
+  materialKeys_ = evolution_.GetSelectableKeys();
   materials->Show(int(materialKeys_.size()), [this](Object& row, int index) {
     const int key = materialKeys_[size_t(index)];
     row.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(
@@ -58,7 +58,7 @@ void UIPopup_RelicInfo_Evolve::RefreshSelection() {
 
 void UIPopup_RelicInfo_Evolve::SetSelectedItem() {
   for (int slot = 0; slot < RelicEvolution::SlotCount; ++slot) {
-    const std::optional<UserRelicInfo> relic = evolution_.At(slot);
+    const std::optional<UserRelicInfo> relic = evolution_.GetRelicInSlot(slot);
     const size_t burner = GetBurnerIndex(slot);
     ShowRelicInSlot(item_Selected[burner], relic ? &*relic : nullptr,
                     relic ? [this, slot](UIItem_Slot&) { OnClick_Unselect(slot); } : UIItem_Slot::Callback());
@@ -67,10 +67,10 @@ void UIPopup_RelicInfo_Evolve::SetSelectedItem() {
 }
 
 void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
-  const UserRelicInfo &relic = *FindRelic(RelicKey), next = evolution_.Next();
+  const UserRelicInfo &relic = *FindRelic(RelicKey), next = evolution_.GetResult();
   const TableRelicItemData& row = GetRelicRow(relic);
   txt_NextLevel->SetText(FormatText("{0}/{1}", next.Lv, Table_Relic::Instance()->GetRelicMaxLevel(next.Tier)));
-  gauge->SetTarget(RelicProgress(next).share, true);
+  gauge->SetTarget(RelicProgress(next).ratio, true);
   txt_Common->SetText(row.DefaultAbilityTitle());
   Value->Show(GetDefaultAbilityText(row, relic.Lv), GetDefaultAbilityText(GetRelicRow(next), next.Lv));
   const bool isReady = evolution_.GetEnableEvolve();
@@ -82,12 +82,12 @@ void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
 
 // Selects or deselects a relic. If that fills a slot, the relic's picture moves there from `tappedCell`.
 void UIPopup_RelicInfo_Evolve::SelectMaterial(int key, const Object& tappedCell) {
-  const bool wasSlotFilled[] = {evolution_.At(0).has_value(), evolution_.At(1).has_value()};
+  const bool wasSlotFilled[] = {evolution_.GetRelicInSlot(0).has_value(), evolution_.GetRelicInSlot(1).has_value()};
   const Vec2 startPosition = tappedCell.WorldPosition();
   evolution_.SelectEvolveItem(key);
   RefreshSelection();
   for (int slot = 0; slot < RelicEvolution::SlotCount; ++slot) {
-    if (wasSlotFilled[slot] || !evolution_.At(slot)) continue;
+    if (wasSlotFilled[slot] || !evolution_.GetRelicInSlot(slot)) continue;
     TweenPosition_Local& hop = Hops[size_t(slot)];
     hop.Stop();
     hop.Owner().SetPosition({});
@@ -98,10 +98,10 @@ void UIPopup_RelicInfo_Evolve::SelectMaterial(int key, const Object& tappedCell)
 }
 
 void UIPopup_RelicInfo_Evolve::OnClick_Unselect(int slot) {
-  if (evolution_.IsMade(slot))
-    evolution_.Clear(slot);
+  if (evolution_.IsSlotMerged(slot))
+    evolution_.ClearSlot(slot);
   else
-    evolution_.SelectEvolveItem(evolution_.At(slot)->Key);
+    evolution_.SelectEvolveItem(evolution_.GetRelicInSlot(slot)->Key);
   RefreshSelection();
 }
 

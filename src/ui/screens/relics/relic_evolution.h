@@ -4,7 +4,7 @@
 
 #include "engine/view/tween.h"
 #include "engine/view/widgets/list.h"
-#include "playerdata/rules/relic_growth.h"
+#include "playerdata/rules/relic_upgrade.h"
 #include "ui/frame/popup.h"
 #include "ui/screens/relics/relic_parts.h"
 
@@ -32,7 +32,7 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
   WIDGETS(Object, go_Flames)
   WIDGETS(UIItem_Slot_Relic, item_Selected)  // [1] is the relic that evolves, [0] and [2] are the two slots
   WIDGETS(TweenPosition_Local, Hops)
-  WIDGET(UIChange, Value)
+  WIDGET(UIValueChange, Value)
   WIDGET(Label, txt_Common)
   WIDGET(UIAbilityRow, Ability)
   WIDGET(Label, go_EvolveGuideText)

@@ -4,8 +4,8 @@
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "ui/kit/cards/tier_look.h"
-#include "ui/kit/rewards/show.h"
+#include "ui/kit/cards/tier_skin.h"
+#include "ui/kit/rewards/skip_animations.h"
 
 POPUP(UIPopup_Relicinfo_Evolve_Result)
 
@@ -19,8 +19,8 @@ void UIPopup_Relicinfo_Evolve_Result::OnEnter(int relicKey, std::vector<UserReli
   const UserRelicInfo* relic = UserDataManager::UserRelicData.GetUserRelicInfo(relicKey);
   if (!relic || usedRelics.empty()) return Close();
   newRow_ = &GetRelicRow(*relic);
-  SetTier(Owner(), relic->Tier);
-  SetTier(*go_Step1, usedRelics[0].Tier);
+  ApplyTierSkins(Owner(), relic->Tier);
+  ApplyTierSkins(*go_Step1, usedRelics[0].Tier);
   txt_Title->SetText(newRow_->Name());
   for (Image* picture : img_Relics)
     picture->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(newRow_->RealID)));

@@ -2,7 +2,7 @@
 
 #include "foundation/values/text_format.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "ui/kit/amounts/cost.h"
 #include "ui/screens/heroes/hero_info.h"
@@ -21,7 +21,7 @@ UserRelicData& Relics() { return UserDataManager::UserRelicData; }
 // whom both apply is in the list twice.
 std::vector<CharacterType> GetHelpedHeroes(const TableRelicItemData& row) {
   std::vector<CharacterType> heroes;
-  if (IsByElement(row.DefaultAbility))
+  if (IsElementBonus(row.DefaultAbility))
     for (const std::string& target : {row.DefaultTarget01, row.DefaultTarget02})
       if (const auto element = Parse<AttributeType>(target))
         for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList(*element))
@@ -53,7 +53,7 @@ void UIPopup_RelicInfo_Item::Refresh(bool activeTargetList) {
   gauge->Owner().SetActive(hasNextLevel);
   if (hasNextLevel) {
     const RelicProgress progress(*relic);
-    gauge->SetTarget(progress.share, true);
+    gauge->SetTarget(progress.ratio, true);
     txt_Gauge->SetText(progress.text);
   }
   SetLevel(row->Tier(), relic ? relic->Lv : 1);
@@ -79,7 +79,7 @@ void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& row) {
     cell.Get<UIItem_Slot_Hero>()->Initialize(hero, {.ActiveEquiped = true},
                                              [hero](UIItem_Slot&) { UIPopup_HeroInfo::Open(hero, false); });
   });
-  heroes->ShowsFor(row.RealID);
+  heroes->SetSubject(row.RealID);
 }
 
 void UIPopup_RelicInfo_Item::OnClick_TargetHeroList() {
@@ -92,7 +92,7 @@ void UIPopup_RelicInfo_Item::OnClick_TargetHeroList() {
 
 void UIPopup_RelicInfo::Initialize() {
   for (const PlayerTopic topic : {PlayerTopic::Relics, PlayerTopic::Deck})
-    Listen(Changed(topic), [this] { Refresh(); });
+    Listen(PlayerDataChanged(topic), [this] { Refresh(); });
 }
 
 void UIPopup_RelicInfo::OnEnter(int relicId, bool isTableData) {
@@ -118,8 +118,8 @@ void UIPopup_RelicInfo::RefreshButton() {
   go_Upgrade->SetActive(relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv));
   go_Evolve->SetActive(relic && GetRelicRow(*relic).GetNextTierData());
   Buttons->SetActive(relic);
-  ShowCanPay(*go_Upgrade, !RelicUpgradeSelection(RelicID).Ingredients().empty());
-  ShowCanPay(*go_Evolve, RelicEvolution(RelicID).IsPossible());
+  SetAffordable(*go_Upgrade, !RelicUpgradeSelection(RelicID).GetSelectableKeys().empty());
+  SetAffordable(*go_Evolve, RelicEvolution(RelicID).HasEnoughRelics());
 }
 
 void UIPopup_RelicInfo::OnClick_Equip() { UIPopup_RelicChange::Open(RelicID); }

@@ -20,14 +20,14 @@ class UIPopup_RelicInfo_Item : public UIPart {
   void SetTargetList(const TableRelicItemData& row);
   void OnClick_TargetHeroList();
 
-  WIDGET(UIRelicHead, Head)
+  WIDGET(UIRelicHeader, Head)
   WIDGET(Label, txt_Desc)
   WIDGET(Object, go_RelicLevel)
   WIDGET(Label, txt_RelicLevel)
   WIDGET(GaugeFillAnimation, gauge)
   WIDGET(Label, txt_Gauge)
   WIDGET(Label, txt_Common)
-  WIDGET(UIChange, Value)
+  WIDGET(UIValueChange, Value)
   WIDGETS(UIAbilityRow, Abilities)
   WIDGET(Object, go_TargetHeroes)
   WIDGET(List, heroes)

@@ -2,9 +2,9 @@
 
 #include "media/sprite_manager.h"
 #include "tables/ability_text.h"
-#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/cards/tier_skin.h"
 
-COMPONENT(UIRelicHead)
+COMPONENT(UIRelicHeader)
 
 const TableRelicItemData& GetRelicRow(const UserRelicInfo& relic) {
   static const TableRelicItemData emptyRow;
@@ -21,11 +21,11 @@ void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem
   if (!relic) return;
   const RelicProgress progress(*relic);
   slot.SetLevel(relic->Lv);
-  static_cast<UIItem_Slot&>(slot).SetGauge(progress.text, progress.share);
+  static_cast<UIItem_Slot&>(slot).SetGauge(progress.text, progress.ratio);
 }
 
-void UIRelicHead::Show(const TableRelicItemData& row) {
-  SetTier(Owner(), row.Tier());
+void UIRelicHeader::Show(const TableRelicItemData& row) {
+  ApplyTierSkins(Owner(), row.Tier());
   txt_Title->SetText(row.Name());
   img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(row.RealID)));
   img_Tier->SetPicture("icon/Tier_" + Name(row.Tier()));

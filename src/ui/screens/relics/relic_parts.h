@@ -3,8 +3,8 @@
 
 #include "playerdata/owned/relic_data.h"
 #include "tables/relic.h"
-#include "ui/kit/amounts/change.h"
 #include "ui/kit/amounts/gauges.h"
+#include "ui/kit/amounts/value_change.h"
 #include "ui/kit/cards/ability_row.h"
 #include "ui/kit/cards/slots.h"
 
@@ -16,7 +16,7 @@ void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem
 
 // The upper part of a relic popup, in the colours of the relic's tier: {"use": "layouts/cells/relic-head"}. A popup
 // adds its own widgets to "Details".
-class UIRelicHead : public UIPart {
+class UIRelicHeader : public UIPart {
  public:
   void Show(const TableRelicItemData& row);
 

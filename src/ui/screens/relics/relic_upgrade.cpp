@@ -5,7 +5,7 @@
 #include "engine/view/clip.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 
 COMPONENT(UIPopup_RelicInfo_Ingredient_Item)
 POPUP(UIPopup_RelicInfo_Upgrade)
@@ -24,7 +24,7 @@ const UserRelicInfo* FindRelic(int key) { return UserDataManager::UserRelicData.
 }  // namespace
 
 void UIPopup_RelicInfo_Upgrade::Initialize() {
-  Listen(Changed(PlayerTopic::Relics), [this] { Refresh(); });
+  Listen(PlayerDataChanged(PlayerTopic::Relics), [this] { Refresh(); });
 }
 
 void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
@@ -38,7 +38,7 @@ void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
 void UIPopup_RelicInfo_Upgrade::Refresh() {
   const UserRelicInfo* relic = FindRelic(RelicKey);
   if (!relic) return Close();
-  selection_.Check();
+  selection_.DeselectUnusable();
   Head->Show(GetRelicRow(*relic));
   txt_Common->SetText(GetRelicRow(*relic).DefaultAbilityTitle());
   RefreshList();
@@ -46,10 +46,10 @@ void UIPopup_RelicInfo_Upgrade::Refresh() {
 }
 
 void UIPopup_RelicInfo_Upgrade::RefreshList() {
-  materialKeys_ = selection_.Ingredients();
+  materialKeys_ = selection_.GetSelectableKeys();
   for (size_t i = 0; i < go_TierOn.size(); ++i) {
-    go_TierOn[i].SetActive(selection_.IsOn(Tier(i)));
-    go_TierOff[i].SetActive(!selection_.IsOn(Tier(i)));
+    go_TierOn[i].SetActive(selection_.IsTierEnabled(Tier(i)));
+    go_TierOff[i].SetActive(!selection_.IsTierEnabled(Tier(i)));
   }
   go_NoMaterials->SetActive(materialKeys_.empty());
   materials->Show(int(materialKeys_.size()), [this](Object& row, int index) {
@@ -65,7 +65,7 @@ void UIPopup_RelicInfo_Upgrade::RefreshList() {
 
 // Shows the relic as it would be after the upgrade. The gauge rises, and starts again from 0 with each new level.
 void UIPopup_RelicInfo_Upgrade::SetSelectedItem() {
-  const UserRelicInfo &relic = *FindRelic(RelicKey), next = selection_.Next();
+  const UserRelicInfo &relic = *FindRelic(RelicKey), next = selection_.GetResult();
   const TableRelicItemData& row = GetRelicRow(relic);
   const bool isHigher = next.Lv > relic.Lv;
   Level->Show(std::to_string(relic.Lv), isHigher ? std::to_string(next.Lv) : "");
@@ -75,37 +75,37 @@ void UIPopup_RelicInfo_Upgrade::SetSelectedItem() {
   txt_Gauge->SetText(progress.text);
   if (shownLevel_ < next.Lv) gauge->SetTarget(0, true);
   const bool isMax = Table_Relic::Instance()->IsRelicMaxLevel(next.Tier, next.Lv);
-  gauge->SetTarget(progress.share, isMax || shownLevel_ > next.Lv || progress.share < gauge->TargetFillAmount);
+  gauge->SetTarget(progress.ratio, isMax || shownLevel_ > next.Lv || progress.ratio < gauge->TargetFillAmount);
   shownLevel_ = next.Lv;
   SetButton();
 }
 
 void UIPopup_RelicInfo_Upgrade::SetButton() {
-  go_EnableUpgradeButton->SetActive(selection_.IsReady());
-  go_DisableUpgradeButton->SetActive(!selection_.IsReady());
+  go_EnableUpgradeButton->SetActive(selection_.CanUpgrade());
+  go_DisableUpgradeButton->SetActive(!selection_.CanUpgrade());
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_SelectTier(int tier) {
-  selection_.Switch(Tier(tier));
+  selection_.ToggleTier(Tier(tier));
   RefreshList();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Autoselect() {
-  selection_.ChooseEnough();
+  selection_.SelectUntilMaxLevel();
   materials->Refresh();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Deselect() {
-  selection_.Clear();
+  selection_.DeselectAll();
   materials->Refresh();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Upgrade() {
   const int level = FindRelic(RelicKey)->Lv;
-  if (!selection_.Feed()) return;
+  if (!selection_.UpgradeRelic()) return;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
   if (FindRelic(RelicKey)->Lv > level) Head->Owner().Get<ClipPlayer>()->Play();
 }

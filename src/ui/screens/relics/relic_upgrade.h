@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/view/widgets/list.h"
-#include "playerdata/rules/relic_growth.h"
+#include "playerdata/rules/relic_upgrade.h"
 #include "ui/frame/popup.h"
 #include "ui/screens/relics/relic_parts.h"
 
@@ -34,12 +34,12 @@ class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
   void OnClick_Deselect();
   void OnClick_SelectTier(int tier);
 
-  WIDGET(UIRelicHead, Head)
-  WIDGET(UIChange, Level)
+  WIDGET(UIRelicHeader, Head)
+  WIDGET(UIValueChange, Level)
   WIDGET(GaugeFillAnimation, gauge)
   WIDGET(Label, txt_Gauge)
   WIDGET(Label, txt_Common)
-  WIDGET(UIChange, Value)
+  WIDGET(UIValueChange, Value)
   WIDGETS(Object, go_TierOn)
   WIDGETS(Object, go_TierOff)
   WIDGET(List, materials)

@@ -49,9 +49,9 @@ void UIPopup_LevelUp::ShowTeam() {
 }
 
 bool UIPopup_LevelUp::ShowNewCosmetic(const std::string& text) {
-  if (txt_Look->Owner().IsActive()) return false;
-  txt_Look->SetText(text);
-  txt_Look->Owner().SetActive(true);
+  if (txt_Cosmetic->Owner().IsActive()) return false;
+  txt_Cosmetic->SetText(text);
+  txt_Cosmetic->Owner().SetActive(true);
   return true;
 }
 

@@ -29,7 +29,7 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
   WIDGET(Label, txt_Level)
   WIDGET(UIItem_RewardGrid, rewardGrid)
   WIDGET(Object, go_RelicSlotOpen)
-  WIDGET(Label, txt_Look)
+  WIDGET(Label, txt_Cosmetic)
   WIDGET(TweenScale, btnScale)
   WIDGETS(FigureImage, img_Heroes)
   CLICKS(OnClick_OK, OnClick_SkipDelays)

@@ -8,7 +8,7 @@
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/language.h"
 
 POPUP(UIPopup_Mailbox)
@@ -38,7 +38,7 @@ void UIPopup_Mailbox_Item::Show(const MailRewardInfoData& mail) {
   go_Received->SetActive(isReceived);
   go_Available->SetActive(!isReceived);
   for (Label* title : txt_Titles) title->SetText(TranslateMailText(mail.Title));
-  for (UITimeLeft* date : txt_Date) date->Until(GetExpiryTime(mail));
+  for (UITimeLeft* date : txt_Date) date->CountDownTo(GetExpiryTime(mail));
 }
 
 void UIPopup_Mailbox_Item::OnClick_Button() { UIPopup_Mailbox_Letter::Open(mail_); }
@@ -46,7 +46,7 @@ void UIPopup_Mailbox_Item::OnClick_Button() { UIPopup_Mailbox_Letter::Open(mail_
 // ---- the mailbox ----
 
 void UIPopup_Mailbox::Initialize() {
-  Listen(Changed(PlayerTopic::Mail), [this] { Refresh(); });
+  Listen(PlayerDataChanged(PlayerTopic::Mail), [this] { Refresh(); });
 }
 
 void UIPopup_Mailbox::OnEnter() {
@@ -54,7 +54,7 @@ void UIPopup_Mailbox::OnEnter() {
   const auto sortLatestFirst = [](auto& mails) {
     std::ranges::stable_sort(mails, std::greater(), &MailRewardInfoData::EndTime);
   };
-  mails_ = NorvaneServiceInfo::UnclaimedMails();
+  mails_ = NorvaneServiceInfo::GetUnclaimedMails();
   const std::vector<MailRewardInfoData>& localMails = MailData().LocalRewardInfoList;
   std::ranges::copy_if(localMails, std::back_inserter(mails_),
                        [](const auto& mail) { return !MailData().IsReceivedMail(mail); });
@@ -67,7 +67,7 @@ void UIPopup_Mailbox::OnEnter() {
   infiniteScroll->Show(int(mails_.size()), [this](Object& row, int index) {
     row.Get<UIPopup_Mailbox_Item>()->Show(mails_[size_t(index)]);
   });
-  Changed(PlayerTopic::Mail).Emit();  // mails may have expired, so the badge of the main page must be updated
+  PlayerDataChanged(PlayerTopic::Mail).Emit();  // mails may have expired, so the badge of the main page must be updated
 }
 
 void UIPopup_Mailbox::Refresh() {
@@ -80,7 +80,7 @@ void UIPopup_Mailbox::Refresh() {
 
 void UIPopup_Mailbox::OnClick_ClaimAll() {
   std::vector<MailRewardInfoData> mails = mails_;  // includes mails that have arrived since the mailbox was opened
-  for (const auto& currentMails : {NorvaneServiceInfo::UnclaimedMails(), MailData().LocalRewardInfoList})
+  for (const auto& currentMails : {NorvaneServiceInfo::GetUnclaimedMails(), MailData().LocalRewardInfoList})
     mails.insert(mails.end(), currentMails.begin(), currentMails.end());
   NorvaneServiceInfo::ReceiveRewardMail(mails, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   Refresh();
@@ -108,7 +108,7 @@ void UIPopup_Mailbox_Letter::Refresh() {
   go_Received->SetActive(isReceived);
   go_Claimable->SetActive(!isReceived);
   if (isReceived) rewardGrid->Owner().SetActive(false);
-  txt_Date->Until(GetExpiryTime(mail_));
+  txt_Date->CountDownTo(GetExpiryTime(mail_));
 }
 
 void UIPopup_Mailbox_Letter::OnClick_Claim() {

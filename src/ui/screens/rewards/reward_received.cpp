@@ -5,7 +5,7 @@
 
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
-#include "foundation/values/things.h"
+#include "foundation/values/item_counts.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
 #include "tables/language.h"
@@ -28,8 +28,9 @@ std::optional<Cosmetic> FindCosmetic(const RewardLists& rewards) {
     const bool isFrame = type == CurrencyType::ProfileFrame;
     if (entries.empty() || (!isFrame && type != CurrencyType::ProfileNameEffect)) continue;
     const int index = entries.front().ToInt();
-    return Cosmetic{Translate("CurrencyName_" + Name(type)),
-                    HowToGet(isFrame ? table.GetTableProfileFrameData(index) : table.GetTableProfileNameData(index))};
+    return Cosmetic{
+        Translate("CurrencyName_" + Name(type)),
+        GetUnlockText(isFrame ? table.GetTableProfileFrameData(index) : table.GetTableProfileNameData(index))};
   }
   return {};
 }
@@ -67,13 +68,13 @@ void UIPopup_RewardReceived::Show() {
   // Each hero and relic has its own cell. If there are more than four of a type, equal ones share a cell.
   const bool areMerged = std::ranges::any_of(shownRewards.rewards, [](const auto& reward) {
     const auto& [type, entries] = reward;
-    return !Function::IsAmount(type) && entries.size() > 4 && CountItems(entries).size() < entries.size();
+    return !Function::HasAmount(type) && entries.size() > 4 && CountItems(entries).size() < entries.size();
   });
   rewardGrid->Initialize(shownRewards.eventName, areMerged, areMerged);
   rewardGrid->AddDictionary(shownRewards.rewards);
   const std::optional<Cosmetic> cosmetic = FindCosmetic(shownRewards.rewards);
-  txt_Look->Owner().SetActive(cosmetic.has_value());
-  if (cosmetic) txt_Look->SetText(cosmetic->name + "\n<size=38>" + cosmetic->unlockText + "</size>");
+  txt_Cosmetic->Owner().SetActive(cosmetic.has_value());
+  if (cosmetic) txt_Cosmetic->SetText(cosmetic->name + "\n<size=38>" + cosmetic->unlockText + "</size>");
   ShowDoubleRewardIcons(*go_IngredientDouble, shownRewards.rewards.Keys());
   go_IngredientDouble->SetActive(shownRewards.offersDouble);
   const float seconds = rewardGrid->Show();
@@ -111,12 +112,12 @@ void UIPopup_RewardReceived::SetActiveDoubleReward(bool active) {
 void UIPopup_RewardReceived::SetScene(const std::string& layout) {
   queue_.back().scene = layout;
   if (queue_.size() > 1) return;
-  Make(layout, *Gift->Parent()).SetIndex(Gift->Index());
+  CreateObject(layout, *Gift->Parent()).SetIndex(Gift->Index());
   Gift->SetActive(false);
 }
 
 void UIPopup_RewardReceived::ActiveAnimation() {
-  for (Tween* tween : Owner().All<Tween>(true)) {
+  for (Tween* tween : Owner().GetAllInTree<Tween>(true)) {
     tween->Stop();
     tween->Play();
   }

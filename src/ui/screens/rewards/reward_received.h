@@ -43,7 +43,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
 
   WIDGET(Object, Gift)
   WIDGET(UIItem_RewardGrid, rewardGrid)
-  WIDGET(Label, txt_Look)  // the name of a new frame or name effect, and how the player has unlocked it
+  WIDGET(Label, txt_Cosmetic)  // the name of a new frame or name effect, and how the player has unlocked it
   WIDGET(Object, go_IngredientDouble)
   WIDGETS(TweenScale, btnScales)
   CLICKS(OnClick_Confirm, OnClick_DoubleReward, OnClick_SkipDelays)

@@ -19,7 +19,7 @@ void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool)> callback) 
   previousTimeScale_ = std::exchange(GetWorld().time.scale, 0.f);
   const size_t watchedCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
   if (!videos.empty()) {  // without any videos, only the time passes
-    Object& video = Make(videos[watchedCount % videos.size()], *Film);
+    Object& video = CreateObject(videos[watchedCount % videos.size()], *Video);
     ShowDishInVideo(video);
     player_ = video.Get<ClipPlayer>();
   }
@@ -33,7 +33,7 @@ void UIPopup_Advert::ShowDishInVideo(Object& video) {
   const TableFoodData* dishRow = Table_Food::Instance()->GetFoodData(
       menu[size_t(std::max(0, UserDataManager::UserStatData.showRVCount)) / 2 % menu.size()]);
   if (!dishRow) return;
-  for (Image* image : video.All<Image>(true))
+  for (Image* image : video.GetAllInTree<Image>(true))
     if (image->Owner().Name() == "Dish") image->SetPicture("icon/" + Name(dishRow->FoodID));
   if (Label* name = video.Find<Label>("DishName")) name->SetText(dishRow->Name());
   if (Label* description = video.Find<Label>("DishJoke")) description->SetText(dishRow->Desc());
@@ -41,8 +41,8 @@ void UIPopup_Advert::ShowDishInVideo(Object& video) {
 
 void UIPopup_Advert::Frame(float) {
   if (isPromptOpen_) return;
-  elapsedTime_ += GetWorld().time.realFrame;
-  Fill->amount = duration_ > 0 ? elapsedTime_ / duration_ : 1;
+  elapsedTime_ += GetWorld().time.realFrameSeconds;
+  Fill->fillRatio = duration_ > 0 ? elapsedTime_ / duration_ : 1;
   txt_Time->SetText(FormatText(Translate("Desc_Advert_Time"), int(std::ceil(std::max(0.f, duration_ - elapsedTime_)))));
   if (elapsedTime_ >= duration_) Dismiss();
 }
@@ -52,7 +52,7 @@ void UIPopup_Advert::SetPromptVisible(bool isVisible) {
   wasPrompted_ |= isVisible;
   Question->SetActive(isVisible);
   Leave->SetActive(!isVisible);
-  if (player_ && duration_ > 0) player_->speed = isVisible ? 0 : player_->Current()->length / duration_;
+  if (player_ && duration_ > 0) player_->speed = isVisible ? 0 : player_->GetCurrentClip()->length / duration_;
 }
 
 void UIPopup_Advert::Close() {

@@ -30,7 +30,7 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
   void SetPromptVisible(bool isVisible);
   void OnClick_Leave();
   void OnClick_Stay() { SetPromptVisible(false); }
-  WIDGET(Object, Film)
+  WIDGET(Object, Video)
   WIDGET(Image, Fill)
   WIDGET(Label, txt_Time)
   WIDGET(Object, Leave)

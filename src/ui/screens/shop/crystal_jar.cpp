@@ -7,7 +7,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "shop/crystal_jar.h"
 
 COMPONENT(UICrystalJarStep)
@@ -33,18 +33,18 @@ void UICrystalJarStep::Refresh() {
 void UIPopup_CrystalStarJar::Initialize() {
   for (const auto* gauge : {&gaugeFillAnimation, &gaugeFillAnimation_Back}) (*gauge)->Initialize(0, 1);
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar), [this] { Refresh(); });
-  Listen(Changed(PlayerTopic::CrystalJar), [this] { Refresh(); });
+  Listen(PlayerDataChanged(PlayerTopic::CrystalJar), [this] { Refresh(); });
 }
 
 void UIPopup_CrystalStarJar::Refresh() {
   const UserShopData& shop = UserDataManager::UserShopData;
-  const float fill = GetCrystalJarFill();
+  const float fill = GetCrystalJarFillRatio();
   go_Time->SetActive(shop.ActiveCrystalJarState == 2);
-  txt_Time->Until(UserDataManager::CrystalJarTime());
+  txt_Time->CountDownTo(UserDataManager::CrystalJarTime());
   txt_CurrentAmount->SetText(Function::MoneyFormatter::GetMoneyString(
       UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar), CurrencyType::CrystalJar));
   for (size_t i = 0; i < go_StepObjects.size(); ++i) go_StepObjects[i].SetActive(i == GetCrystalJarSpriteIndex());
-  for (UICrystalJarStep* step : Owner().All<UICrystalJarStep>(true)) step->Refresh();
+  for (UICrystalJarStep* step : Owner().GetAllInTree<UICrystalJarStep>(true)) step->Refresh();
 
   // While the first half can be bought, the first gauge stays half full. Crystals that are added meanwhile fill the
   // second gauge behind it.

@@ -6,7 +6,7 @@
 #include "foundation/values/lists.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "shop/exchange.h"
 #include "tables/character.h"
 #include "tables/language.h"
@@ -30,7 +30,7 @@ void UIPopup_ExchangeSelect_Item::Show(const ExchangeItemData& item, bool isSele
 void UIPopup_ExchangeSelect::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { SetExchangeCount(); });
   // Heroes that are now fully awakened are removed, because they need no cards.
-  Listen(Changed(PlayerTopic::Heroes), [this] { ShowItems(); });
+  Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { ShowItems(); });
 }
 
 void UIPopup_ExchangeSelect::OnEnter(int page, int exchangeNo, Callback onExchange) {
@@ -78,7 +78,8 @@ void UIPopup_ExchangeSelect::ShowSelected() {
     return txt_Desc->SetText(skill ? skill->Name() + ": " + skill->Desc() : hero->Desc());
   }
   if (selected_.Type < 1)
-    return txt_Desc->SetKey(AreAllAwake(page_, exchangeNo_) ? "Desc_ExchangeSelect_Full" : "Desc_ExchangeSelect");
+    return txt_Desc->SetKey(HasOnlyMaxedHeroes(page_, exchangeNo_) ? "Desc_ExchangeSelect_Full"
+                                                                   : "Desc_ExchangeSelect");
   const CurrencyType currency = CurrencyType(selected_.Index);
   img_Type->SetPicture(SpriteManager::GetSprite(currency));
   txt_Name->SetText(Translate("CurrencyName_" + Name(currency)));
@@ -92,7 +93,7 @@ void UIPopup_ExchangeSelect::OnClick_Chosen() {
 void UIPopup_ExchangeSelect::SetExchangeCount() {
   const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, exchangeNo_);
   if (!row) return;
-  const int maxCount = CountExchanges(page_, exchangeNo_);
+  const int maxCount = GetAffordableExchangeCount(page_, exchangeNo_);
   selectedCount_ = std::min(std::max(selectedCount_, 1), maxCount);
   txt_Number->SetText(std::to_string(selectedCount_));
   Price->Show(row->PriceType, BigInteger(row->PriceValue) * std::max(selectedCount_, 1));

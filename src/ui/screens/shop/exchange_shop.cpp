@@ -6,7 +6,7 @@
 #include "foundation/values/money.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/shop.h"
 #include "ui/screens/shop/exchange_select.h"
@@ -26,7 +26,7 @@ CurrencyType GetHeroCardType(Tier tier) { return CurrencyType(int(CurrencyType::
 // Returns the reward that is shown for an exchange. It is a soul stone if no hero of the tier needs cards any more.
 CurrencyType GetRewardType(const TableExchangeData& row) {
   const CurrencyType rewardType = row.RewardType01;
-  const bool isSoulStone = Function::IsHeroCard(rewardType) && AreAllAwake(row.Page, row.No);
+  const bool isSoulStone = Function::IsHeroCard(rewardType) && HasOnlyMaxedHeroes(row.Page, row.No);
   return isSoulStone ? Function::GetHeroPice(Function::GetCardTier(rewardType)) : rewardType;
 }
 }  // namespace
@@ -40,17 +40,18 @@ void UIExchangeRow::Refresh(bool isLocked, int count) {
   Price->Show(row->PriceType, BigInteger(row->PriceValue) * count);
   Rewards[0].SetCurrency(GetRewardType(*row), BigInteger(row->RewardValue01) * count);
   if (Rewards.size() > 1) Rewards[1].SetCurrency(row->RewardType02, BigInteger(row->RewardValue02) * count);
-  if (go_Full) go_Full->SetActive(AreAllAwake(page, no));
+  if (go_Full) go_Full->SetActive(HasOnlyMaxedHeroes(page, no));
 
   go_Button->Owner().SetActive(!isLocked);
-  ShowCanPay(go_Button->Owner(), CanPay());
+  SetAffordable(go_Button->Owner(), CanPay());
   go_ButtonNoti->SetActive(CanPay());
 }
 
 // ---- the popup ----
 
 void UIPopup_ExchangeShop::Initialize() {
-  for (Signal<>* signal : {&UserResourceManager::OnRefreshResource(CurrencyType::None), &Changed(PlayerTopic::Heroes)})
+  for (Signal<>* signal :
+       {&UserResourceManager::OnRefreshResource(CurrencyType::None), &PlayerDataChanged(PlayerTopic::Heroes)})
     Listen(*signal, [this] { RefreshPage(); });
   Listen(Box->event, [this](const ClipEvent& event) {
     if (event.name == "Exchange") OpenNewHeroPopup();
@@ -84,9 +85,10 @@ void UIPopup_ExchangeShop::SetPage(int page) {
 }
 
 void UIPopup_ExchangeShop::RefreshPage() {
-  if (!isLocked_) selectedCount_ = std::clamp(selectedCount_, 1, std::max(1, CountExchanges(currencyPage, 1)));
+  if (!isLocked_)
+    selectedCount_ = std::clamp(selectedCount_, 1, std::max(1, GetAffordableExchangeCount(currencyPage, 1)));
   std::vector<bool> hasOffer(Tabs.size());
-  for (UIExchangeRow* row : Owner().All<UIExchangeRow>(true)) {
+  for (UIExchangeRow* row : Owner().GetAllInTree<UIExchangeRow>(true)) {
     if (row->page == curPage_) row->Refresh(isLocked_, row->page == currencyPage ? selectedCount_ : 1);
     if (row->CanPay() && row->page <= int(hasOffer.size())) hasOffer[size_t(row->page - 1)] = true;
   }
@@ -94,7 +96,7 @@ void UIPopup_ExchangeShop::RefreshPage() {
   txt_Surprise->SetKey(GetSurpriseTextKey());
   txt_Count->SetText(std::to_string(selectedCount_));
   go_Prev->SetActive(!isLocked_ && selectedCount_ > 1);
-  go_Next->SetActive(!isLocked_ && selectedCount_ < CountExchanges(currencyPage, 1));
+  go_Next->SetActive(!isLocked_ && selectedCount_ < GetAffordableExchangeCount(currencyPage, 1));
 }
 
 void UIPopup_ExchangeShop::OnClick_Prev() {
@@ -121,7 +123,7 @@ void UIPopup_ExchangeShop::StartExchange(int no, int count, CharacterType select
   const TableExchangeData* row = isLocked_ ? nullptr : FindExchangeRow(curPage_, no);
   if (!row) return;
   isLocked_ = true;  // also keeps RefreshPage from changing `count` while the price is paid
-  const std::optional<Exchanged> exchangeResult = Exchange(curPage_, no, count, selectedHero);
+  const std::optional<ExchangeResult> exchangeResult = Exchange(curPage_, no, count, selectedHero);
   if (!exchangeResult) {
     isLocked_ = false;
     return RefreshPage();
@@ -154,7 +156,7 @@ void UIPopup_ExchangeShop::OpenNewHeroPopup() {
 }
 
 void UIPopup_ExchangeShop::EndExchange() {
-  const Exchanged exchangeResult = std::exchange(result_, {});
+  const ExchangeResult exchangeResult = std::exchange(result_, {});
   isLocked_ = isRevealing_ = false;
   SetPage(curPage_);
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(exchangeResult.hero);

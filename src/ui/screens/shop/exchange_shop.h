@@ -13,7 +13,7 @@
 class UIExchangeRow : public UIPart {
  public:
   void Refresh(bool isLocked, int count = 1);
-  bool CanPay() const { return CountExchanges(page, no) > 0; }
+  bool CanPay() const { return GetAffordableExchangeCount(page, no) > 0; }
 
   int page = 1, no = 1;
   FIELDS(page, no)
@@ -60,7 +60,7 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   int selectedCount_ = 1;     // how often the exchange of page 3 is made at once
   bool isLocked_ = false;     // an exchange is being animated
   bool isRevealing_ = false;  // the popup that introduces the new hero is open
-  Exchanged result_;          // the result of the exchange that is being animated
+  ExchangeResult result_;     // the result of the exchange that is being animated
   CurrencyType priceType_ = CurrencyType::None;
   // New heroes from page 1; an offer for them is checked when the popup closes.
   std::vector<CharacterType> newHeroList_;

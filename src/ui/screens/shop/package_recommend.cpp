@@ -1,18 +1,18 @@
 #include "ui/screens/shop/package_recommend.h"
 
 #include "media/sprite_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "shop/packages.h"
 #include "tables/character.h"
 #include "ui/frame/popup_manager.h"
-#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/cards/tier_skin.h"
 #include "ui/screens/shop/shop.h"
 
 POPUP(UIPopup_PackageRecommend)
 
 void UIPopup_PackageRecommend::Initialize() {
-  Listen(Changed(PlayerTopic::Packages), [this] { CloseIfBoughtOrExpired(); });
-  Listen(txt_Time->over, [this] { CloseIfBoughtOrExpired(); });
+  Listen(PlayerDataChanged(PlayerTopic::Packages), [this] { CloseIfBoughtOrExpired(); });
+  Listen(txt_Time->ended, [this] { CloseIfBoughtOrExpired(); });
 }
 
 void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
@@ -40,7 +40,7 @@ void UIPopup_PackageRecommend::ShowPicture() {
   Figure->Owner().SetActive(hero);
   img_Character->Owner().SetActive(!hero);
   go_Tier->SetActive(hero);
-  SetTier(Owner(), hero ? hero->Tier : Tier::Epic);
+  ApplyTierSkins(Owner(), hero ? hero->Tier : Tier::Epic);
   if (hero) {
     Figure->SetFigure(SpriteManager::GetCharacterSprite(hero->CharacterType, -1));
     return txt_Tier->SetKey("Tier_" + Name(hero->Tier));

@@ -3,15 +3,15 @@
 #include <algorithm>
 
 #include "engine/world/template.h"
-#include "foundation/values/chance.h"
+#include "foundation/values/game_random.h"
 #include "foundation/values/lists.h"
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "ui/kit/cards/tier_look.h"
-#include "ui/kit/rewards/show.h"
+#include "ui/kit/cards/tier_skin.h"
+#include "ui/kit/rewards/skip_animations.h"
 #include "ui/screens/heroes/hero_info.h"
 
 POPUP(UIPopup_HeroRecruitResult)
@@ -49,8 +49,9 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType price, CurrencyType recruit
     recruitButton->Refresh();
   }
 
-  const Tier highestTier = heroes.empty() ? Tier::Normal : TierOf(*std::ranges::max_element(heroes, {}, TierOf));
-  SetTier(Owner(), highestTier);
+  const Tier highestTier =
+      heroes.empty() ? Tier::Normal : GetHeroTier(*std::ranges::max_element(heroes, {}, GetHeroTier));
+  ApplyTierSkins(Owner(), highestTier);
   MakeCards(heroes, soulStones);
   const std::string clipName =
       heroes.size() > 1 ? "Many" : Name(highestTier == Tier::Rare ? Tier::Normal : highestTier);
@@ -79,12 +80,12 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
   legendTweens_.clear();
   for (int line = 0; line < lines; ++line) {
     const int endIndex = (2 * (line + 1) * count + lines) / (2 * lines);  // rounded to the nearest integer
-    Object& row = Make("layouts/cells/recruit-line", *m_content);
+    Object& row = CreateObject("layouts/cells/recruit-line", *m_content);
     for (; cardIndex < endIndex; ++cardIndex) {
       const CharacterType hero = heroes[size_t(cardIndex)];
       const float delay = count == 1 ? 0 : slotDelay * float(cardIndex + 1);
-      UIItem_Slot_Hero_Currency& card = MakeCard(row, delay, TierOf(hero) == Tier::Legend);
-      if (TierOf(hero) == Tier::Legend) {
+      UIItem_Slot_Hero_Currency& card = MakeCard(row, delay, GetHeroTier(hero) == Tier::Legend);
+      if (GetHeroTier(hero) == Tier::Legend) {
         if (count > 1) legendTweens_.emplace_back(*card.Owner().Parent()->Get<TweenScale>());
         card.Initialize(HeroPiece_Legend, true);
         card.SetTextCount(1);
@@ -109,14 +110,14 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
 }
 
 UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, float delay, bool isLegend) {
-  Object& holder = Make(isLegend && delay > 0 ? "layouts/cells/legend-pop" : "layouts/cells/reward-pop", line);
+  Object& holder = CreateObject(isLegend && delay > 0 ? "layouts/cells/legend-pop" : "layouts/cells/reward-pop", line);
   Box::GetOrAdd(holder).SetSize(isLegend ? Vec2{270, 334} : Vec2{238, 296});
-  Object& card = Make("layouts/cells/hero-currency-slot", holder);
+  Object& card = CreateObject("layouts/cells/hero-currency-slot", holder);
   card.SetIndex(0);
   auto& box = Box::GetOrAdd(card);
   box.SetAnchor({{0, 0}, {1, 1}});
   box.SetOffsets({}, {});
-  TweenScale& popTween = PartOf<TweenScale>(holder);
+  TweenScale& popTween = GetOrAddComponent<TweenScale>(holder);
   popTween.onPlayStartDelay = delay;
   popTween.Play();
   return *card.Get<UIItem_Slot_Hero_Currency>();
@@ -133,9 +134,9 @@ void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& legendTween) {
   card.pivot.x += (cardOffset.x - std::clamp(cardOffset.x, -maxOffset, maxOffset)) / (enlargedScale - 1) / card.size.x;
   card.MarkLayoutDirty();
 
-  Object& light = Make("layouts/cells/legend-light", *go_Lights);
+  Object& light = CreateObject("layouts/cells/legend-light", *go_Lights);
   Box::GetOrAdd(light).SetPosition(cardOffset);
-  TweenScale& growTween = PartOf<TweenScale>(light);
+  TweenScale& growTween = GetOrAddComponent<TweenScale>(light);
   growTween.onPlayStartDelay = legendTween.onPlayStartDelay + legendLandingTime;
   growTween.Play();
 }
@@ -147,7 +148,7 @@ void UIPopup_HeroRecruitResult::PlaceFigures(std::vector<CharacterType> heroes) 
   while (!freeFigures.empty() && !heroes.empty()) {
     const CharacterType hero = GetRandom().Pick(heroes);
     heroes.erase(std::ranges::find(heroes, hero));
-    if (TierOf(hero) == Tier::Legend) continue;
+    if (GetHeroTier(hero) == Tier::Legend) continue;
     FigureImage* figure = GetRandom().Pick(freeFigures);
     std::erase(freeFigures, figure);
     figure->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
@@ -164,7 +165,7 @@ void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> onDone) {
   if (!isIntroducing_) return onDone();
   const CharacterType hero = newHeroes_[introducedCount_++];
   const Handle<UIPopup_HeroRecruitResult> self = this;
-  OpenPopup("UIPopup_NewHeroInfo_" + Name(TierOf(hero)), hero, price_,
+  OpenPopup("UIPopup_NewHeroInfo_" + Name(GetHeroTier(hero)), hero, price_,
             std::function<void()>([self, onDone = std::move(onDone)] {
               if (self) self->OpenNewHeroPopup(onDone);
             }));

@@ -4,7 +4,7 @@
 
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "ui/screens/shop/shop_recruits.h"
 
 COMPONENT(UIOutGame_Shop_Content)
@@ -19,10 +19,10 @@ void UIOutGame_Shop_Page::SetPage(int page) {
 }
 
 void UIOutGame_Shop_Page::Refresh() {
-  for (const UIOutGame_Shop_Content* section : Owner().All<UIOutGame_Shop_Content>(true))
+  for (const UIOutGame_Shop_Content* section : Owner().GetAllInTree<UIOutGame_Shop_Content>(true))
     if (section->tutorial != TutorialType::None)
       section->Owner().SetActive(UserDataManager::IsClearTutorial(section->tutorial));
-  for (UIItem_Shop_HeroRecruitList_Special* audition : Owner().All<UIItem_Shop_HeroRecruitList_Special>(true))
+  for (UIItem_Shop_HeroRecruitList_Special* audition : Owner().GetAllInTree<UIItem_Shop_HeroRecruitList_Special>(true))
     audition->Refresh(true);
 }
 
@@ -32,7 +32,7 @@ void UIOutGame_Shop_Page::OnFocus(const Object& target) {
   const Box* targetBox = Box::Find(target);
   const float height = scroll.GetBox().Area().Size().y;
   if (targetBox && height > 0)
-    scroll.GlideTo(scroll.PositionOf(*targetBox, {0.5f, std::max(0.5f, 1 - distanceFromTop / height)}));
+    scroll.ScrollSmoothlyTo(scroll.GetPositionFor(*targetBox, {0.5f, std::max(0.5f, 1 - distanceFromTop / height)}));
 }
 
 // ---- the shop ----
@@ -42,8 +42,8 @@ void UIOutGame_MenuPage_Shop::Initialize() {
   pageController->Initialize();
   const auto markDirty = [this] { areBadgesDirty_ = true; };
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), markDirty);
-  Listen(Changed(PlayerTopic::Packages), markDirty);
-  Listen(Changed(PlayerTopic::SpecialRecruit), markDirty);
+  Listen(PlayerDataChanged(PlayerTopic::Packages), markDirty);
+  Listen(PlayerDataChanged(PlayerTopic::SpecialRecruit), markDirty);
 }
 
 void UIOutGame_MenuPage_Shop::SetPage(::MenuType focused) {
@@ -67,14 +67,14 @@ void UIOutGame_MenuPage_Shop::OnFocus(const std::string& shopID) {
 }
 
 UIItem_Shop_Package* UIOutGame_MenuPage_Shop::GetPackageList(const std::string& shopID) const {
-  for (UIItem_Shop_Package* package : Owner().All<UIItem_Shop_Package>(true))
+  for (UIItem_Shop_Package* package : Owner().GetAllInTree<UIItem_Shop_Package>(true))
     if (package->shopID == shopID) return package;
   return nullptr;
 }
 
 void UIOutGame_MenuPage_Shop::OnFocus(ShopContent content) {
   UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, true);
-  for (const UIOutGame_Shop_Content* section : Owner().All<UIOutGame_Shop_Content>(true))
+  for (const UIOutGame_Shop_Content* section : Owner().GetAllInTree<UIOutGame_Shop_Content>(true))
     if (section->content == content) return Focus(section);
 }
 

@@ -17,7 +17,7 @@ ENUM(ShopContent, int, SHOP_CONTENTS)
 // clang-format on
 
 // Return whether the tab or the Miracle Box needs a badge: whether it has something free, or something for currencies
-// without another use. They are defined in ui/screens/home/menu_notices.cpp, with the rules of all other badges.
+// without another use. They are defined in ui/screens/home/menu_badges.cpp, with the rules of all other badges.
 bool HasShopBadge(ShopPage page);
 bool CanExchange();
 

@@ -18,7 +18,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "shop/daily_shop.h"
 #include "shop/packages.h"
 #include "shop/purchases.h"
@@ -27,7 +27,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/relic.h"
-#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/cards/tier_skin.h"
 #include "ui/screens/heroes/hero_info.h"
 #include "ui/screens/relics/relic_info.h"
 
@@ -50,23 +50,23 @@ int GetCurrentTimestamp() { return TimeManager::GetCurrentTime(true); }
 CurrencyType GetSoulStoneOfSpareCards(CurrencyType type, int id) {
   const CharacterData* hero =
       Function::IsHero(type) ? Table_Character::Instance()->GetCharacterData(CharacterType(id)) : nullptr;
-  return hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType) ? Function::GetHeroPice(hero->Tier)
+  return hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType) ? Function::GetHeroPice(hero->Tier)
                                                                                  : None;
 }
 }  // namespace
 
 void ShopItem::OnCreated() {
-  Listen(Changed(PlayerTopic::Packages), [this] { Refresh(); });
+  Listen(PlayerDataChanged(PlayerTopic::Packages), [this] { Refresh(); });
 }
 
 void EnterShopItems(const Object& screen) {
-  for (ShopItem* item : screen.All<ShopItem>(true)) item->OnEnter();
+  for (ShopItem* item : screen.GetAllInTree<ShopItem>(true)) item->OnEnter();
 }
 
 // ---- rewards ----
 
 void UIItem_Shop_Reward::OnCreated() {
-  Listen(Changed(PlayerTopic::Heroes), [this] {
+  Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] {
     if (Function::IsHero(type_)) Show(type_, entries_);
   });
 }
@@ -111,7 +111,7 @@ void UIItem_Shop_SlotItem::Refresh() {
   Owner().SetActive(product);
   if (!product) return LogManager::DebugLogError("Table Shop Error : " + shopID + " not exist");
   if (GetOfferCooldown(shopID) > 0)
-    buy->ShowWait(UserDataManager::GetShopRefillTime(shopID));
+    buy->ShowWaitUntil(UserDataManager::GetShopRefillTime(shopID));
   else if (product->PriceType == InApp)
     buy->ShowStorePrice(product->PriceValue);
   else if (product->PriceType == Ad)
@@ -121,12 +121,12 @@ void UIItem_Shop_SlotItem::Refresh() {
 
   // Pictures from "ui/" are set by the layout, such as piles of money.
   if (img_Reward && !img_Reward->picture.starts_with("ui/"))
-    img_Reward->SetPicture(RewardPicture(product->RewardType, product->Reward));
+    img_Reward->SetPicture(GetRewardPicture(product->RewardType, product->Reward));
   if (!txt_Reward) return;
 
   // A part of the reward is shown as a bonus.
-  const BigInteger bonus = BonusOf(*product);
-  txt_Reward->SetText("x" + RewardCount(product->RewardType, product->Reward - bonus));
+  const BigInteger bonus = GetBonusReward(*product);
+  txt_Reward->SetText("x" + GetRewardCountText(product->RewardType, product->Reward - bonus));
   go_Discount->SetActive(bonus > 0);
   txt_Discount->SetText(FormatText(Translate("Desc_ShopBonus"), GetMoneyString(bonus, product->RewardType)));
 }
@@ -137,14 +137,14 @@ void UIItem_Shop_SlotItem::OnClick_Buy() { BuyProduct(shopID); }
 
 void UIItem_Shop_Package::OnCreated() {
   ShopItem::OnCreated();
-  if (needsLevel) Listen(Changed(PlayerTopic::Level), [this] { Refresh(); });
+  if (needsLevel) Listen(PlayerDataChanged(PlayerTopic::Level), [this] { Refresh(); });
   if (mainItemType != None) Listen(UserResourceManager::OnRefreshResource(mainItemType), [this] { Refresh(); });
 }
 
 void UIItem_Shop_Package::OnEnter() {
   Refresh();
   const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
-  if (!package || IsRestocked(*package) || GetRemainingPurchases(shopID) > 0) return;
+  if (!package || WillBeRestocked(*package) || GetRemainingPurchases(shopID) > 0) return;
   Owner().SetActive(false);  // the package can't be bought again
   if (package->Period > 0) UserDataManager::RemoveShopRefillTime(shopID);
 }
@@ -164,7 +164,7 @@ void UIItem_Shop_Package::Refresh() {
   // A package that isn't refilled is hidden when none is left. If it sells out while it is shown, it stays until the
   // player opens the shop again.
   Owner().SetActive(package && IsOffered(*package) &&
-                    (IsRestocked(*package) || remainingCount > 0 || Owner().IsActive()));
+                    (WillBeRestocked(*package) || remainingCount > 0 || Owner().IsActive()));
   if (!Owner().IsActive()) return;
   ShowRewards(*package);
   ShowCount(*package, remainingCount);
@@ -177,7 +177,7 @@ void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
   txt_Title->SetText(hero ? FormatText(Translate("Title_Package_AllInOne"), hero->Name())
                           : Translate("Title_" + Name(ShopTable().GetInAppProduct_ShopID(shopID))));
   if (hero && img_Character) img_Character->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -3));
-  if (hero) SetTier(Owner(), hero->Tier);
+  if (hero) ApplyTierSkins(Owner(), hero->Tier);
   if (go_Effects) go_Effects->SetActive(hero);
   RewardLists rewards = GetPackageRewards(package);
   if (const std::vector<BigInteger>* mainRewards = rewards.Find(mainItemType); mainRewards && MainItem) {
@@ -198,8 +198,8 @@ void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int rem
   const bool isTimed = package.Period > 0;
   go_Time->SetActive(isTimed);
   txt_Count->Owner().SetActive(!isTimed && remainingCount > 0);
-  if (isTimed) txt_Time->Until(refillTime);
-  if (remainingCount < 1) return IsRestocked(package) ? buy->ShowWait(refillTime) : buy->ShowSoldOut();
+  if (isTimed) txt_Time->CountDownTo(refillTime);
+  if (remainingCount < 1) return WillBeRestocked(package) ? buy->ShowWaitUntil(refillTime) : buy->ShowSoldOut();
 
   txt_Count->SetText(package.Refill
                          ? FormatText(Translate("Desc_PackageCount_Normal"), remainingCount, package.BuyCount)
@@ -215,11 +215,11 @@ void UIItem_Shop_Package::OnClick_Buy() { BuyPackage(shopID); }
 // ---- limited-time offers ----
 
 void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
-  std::vector<UIItem_Shop_Package*> offers = Owner().All<UIItem_Shop_Package>(true);
+  std::vector<UIItem_Shop_Package*> offers = Owner().GetAllInTree<UIItem_Shop_Package>(true);
   for (const TableShopPackageData& package : ShopTable().ShopPackageData)
     if (package.Period > 0 && GetRemainingPurchases(package.ShopID) > 0 &&
         std::ranges::find(offers, package.ShopID, &UIItem_Shop_Package::shopID) == offers.end()) {
-      offers.push_back(Make("layouts/cells/shop-offer", Owner()).Get<UIItem_Shop_Package>());
+      offers.push_back(CreateObject("layouts/cells/shop-offer", Owner()).Get<UIItem_Shop_Package>());
       offers.back()->shopID = package.ShopID;
       offers.back()->Refresh();
     }
@@ -235,7 +235,8 @@ void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
 
 void UIItem_Shop_SlotItem_DailyShop::OnCreated() {
   ShopItem::OnCreated();
-  Listen(Changed(PlayerTopic::Heroes), [this] { Refresh(); });  // a fully awakened hero's cards become soul stones
+  Listen(PlayerDataChanged(PlayerTopic::Heroes),
+         [this] { Refresh(); });  // a fully awakened hero's cards become soul stones
 }
 
 void UIItem_Shop_SlotItem_DailyShop::Refresh() {
@@ -277,7 +278,7 @@ void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); 
 void UIItem_Shop_DailySecretShop::Refresh() {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const UserShopData& shop = UserDataManager::UserShopData;
-  txt_ResetTimer->Until(GetCurrentTimestamp() + TimeManager::GetTimeUntilNextDay(false));
+  txt_ResetTimer->CountDownTo(GetCurrentTimestamp() + TimeManager::GetTimeUntilNextDay(false));
   txt_ResetCount_Ads->SetText(FormatText("{0}/{1}", shop.ResetCount_Ads, config.DailyShopResetCount_Ads));
   txt_ResetCount_Currency->SetText(
       FormatText("{0}/{1}", shop.ResetCount_Currency, config.DailyShopResetCount_Currency));
@@ -286,5 +287,5 @@ void UIItem_Shop_DailySecretShop::Refresh() {
   ByMoney->SetEnabled(shop.ResetCount_Currency > 0);
 }
 
-void UIItem_Shop_DailySecretShop::OnClick_Reset_Ads() { ChangeDailyOffers(true); }
-void UIItem_Shop_DailySecretShop::OnClick_Reset_Currency() { ChangeDailyOffers(false); }
+void UIItem_Shop_DailySecretShop::OnClick_Reset_Ads() { ReplaceDailyOffers(true); }
+void UIItem_Shop_DailySecretShop::OnClick_Reset_Currency() { ReplaceDailyOffers(false); }

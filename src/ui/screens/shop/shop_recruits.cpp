@@ -10,20 +10,20 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "shop/exchange.h"
 #include "shop/purchases.h"
 #include "tables/character.h"
 #include "tables/language.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/screens/heroes/hero_info.h"
-#include "ui/screens/shop/audition.h"
+#include "ui/screens/shop/audition_popup.h"
 #include "ui/screens/shop/exchange_shop.h"
-#include "ui/screens/shop/odds.h"
+#include "ui/screens/shop/recruit_chances.h"
 #include "ui/screens/shop/shop.h"
 
 COMPONENT(UIItem_Shop_Gotcha)
-COMPONENT(UIShopPerformer)
+COMPONENT(UIAuditionHero)
 COMPONENT(UIItem_Shop_HeroRecruitList_Special)
 COMPONENT(UIItem_Shop_Exchange)
 
@@ -75,7 +75,7 @@ void UIItem_Shop_Gotcha::Refresh() {
   // The first recruitment is part of a tutorial and costs nothing.
   const bool isFree = product->PriceType == HeroTicket_Silver && IsTutorialActive(TutorialType::Tutorial_RecruitHero);
   if (GetOfferCooldown(product->ShopID) > 0)
-    buy->ShowWait(UserDataManager::GetShopRefillTime(product->ShopID));
+    buy->ShowWaitUntil(UserDataManager::GetShopRefillTime(product->ShopID));
   else
     buy->ShowPrice(isFree ? Free : product->PriceType, product->Price);
   if (go_Noti) go_Noti->SetActive(!isFree && CanPay());
@@ -121,15 +121,15 @@ std::string FormatPercent(float percent) {
   return text + "%";
 }
 
-std::string GetSurpriseTextKey() { return AreAllAwake(1, 1) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01"; }
+std::string GetSurpriseTextKey() { return HasOnlyMaxedHeroes(1, 1) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01"; }
 
 // ---- the audition ----
 
-void UIShopPerformer::Show(CharacterType hero, bool isAvailable) {
+void UIAuditionHero::Show(CharacterType hero, bool isAvailable) {
   hero_ = hero;
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
   const bool isLegend = row && row->Tier == Tier::Legend;
-  if (row) SetTier(Owner(), row->Tier);
+  if (row) ApplyTierSkins(Owner(), row->Tier);
   Figure->SetFigure(SpriteManager::GetCharacterSprite(hero, -1));
   if (isLegend)
     ShowCurrency(HeroPiece_Legend);
@@ -141,48 +141,49 @@ void UIShopPerformer::Show(CharacterType hero, bool isAvailable) {
   SetCover(!isAvailable);
   // Skips the animation that SetCover has started.
   ClipPlayer& lidAnimation = *Owner().Get<ClipPlayer>();
-  lidAnimation.Sample(lidAnimation.Current()->length);
+  lidAnimation.JumpTo(lidAnimation.GetCurrentClip()->length);
   Cover->SetActive(!isAvailable);
   isHeroVisible_ = isAvailable && !isLegend;
   ShowProgress();
 }
 
-void UIShopPerformer::ShowProgress() {
+void UIAuditionHero::ShowProgress() {
   go_LevelNew->SetActive(isHeroVisible_ && UserDataManager::UserHeroData.GetHeroCardLevel(hero_) < 1);
   Progress->Show(isHeroVisible_ ? hero_ : CharacterType::None);
 }
 
-void UIShopPerformer::ShowCurrency(CurrencyType type) {
+void UIAuditionHero::ShowCurrency(CurrencyType type) {
   Figure->Owner().SetActive(false);
   Progress->Owner().SetActive(false);
   Piece->Owner().SetActive(true);
   Piece->SetPicture(SpriteManager::GetSprite(type));
 }
 
-void UIShopPerformer::SetCover(bool isCovered) {
+void UIAuditionHero::SetCover(bool isCovered) {
   Cover->SetActive(true);
   Owner().Get<ClipPlayer>()->Play(isCovered ? "shows/audition#cover" : "shows/audition#uncover");
 }
 
-void UIShopPerformer::SetLight(bool isLit) { Beam->SetActive(isLit); }
+void UIAuditionHero::SetLight(bool isLit) { Spotlight->SetActive(isLit); }
 
-void UIShopPerformer::Cheer() {
+void UIAuditionHero::Cheer() {
   Sparks->SetActive(true);
   if (ClipPlayer* player = Figure->Owner().Get<ClipPlayer>()) player->Play("ui/hero#cheer");
 }
 
-void UIShopPerformer::OnClick_Slot() {
-  if (TierOf(hero_) == Tier::Legend)
+void UIAuditionHero::OnClick_Slot() {
+  if (GetHeroTier(hero_) == Tier::Legend)
     ShowCurrencyBubble(Owner(), Piece->Owner(), HeroPiece_Legend);
   else if (hero_ != CharacterType::None)
     UIPopup_HeroInfo::Open(hero_, false);
 }
 
 void UIItem_Shop_HeroRecruitList_Special::OnCreated() {
-  Listen(Changed(PlayerTopic::SpecialRecruit), [this] { Refresh(false); });
-  Listen(Changed(PlayerTopic::Heroes), [this] {  // the player may have got one of the three heroes in another way
-    if (Owner().IsShown() && UserDataManager::UserShopData.IsSpecialRecruitState) Refresh(false);
-  });
+  Listen(PlayerDataChanged(PlayerTopic::SpecialRecruit), [this] { Refresh(false); });
+  Listen(PlayerDataChanged(PlayerTopic::Heroes),
+         [this] {  // the player may have got one of the three heroes in another way
+           if (Owner().IsShown() && UserDataManager::UserShopData.IsSpecialRecruitState) Refresh(false);
+         });
   Listen(UserResourceManager::OnRefreshResource(HeroTicket_Crystal), [this] { SetNoti(); });
   Listen(ani_Transition->event, [this](const ClipEvent& event) {
     if (event.name != "Reroll") return;
@@ -197,7 +198,7 @@ void UIItem_Shop_HeroRecruitList_Special::Refresh(bool onEnterPage) {
   if (!Owner().IsActive()) return;
   UserShopData& shop = UserDataManager::UserShopData;
   if (shop.IsSpecialRecruitState) {
-    txt_Time->Until(UserDataManager::SpecialRecruitTime());
+    txt_Time->CountDownTo(UserDataManager::SpecialRecruitTime());
     for (size_t i = 0; i < characterSlots.size(); ++i)
       if (const HeroRecruitSpecialData* offer = shop.GetHeroSpecialRecruitData(int(i) + 1))
         characterSlots[i].Show(offer->CharacterType, !offer->IsRecruit);
@@ -221,7 +222,7 @@ void UIItem_Shop_HeroRecruitList_Special::OnClick_OpenPopup() {
 
 void UIItem_Shop_Exchange::OnCreated() {
   ShopItem::OnCreated();
-  for (Signal<>* signal : {&UserResourceManager::OnRefreshResource(None), &Changed(PlayerTopic::Heroes)})
+  for (Signal<>* signal : {&UserResourceManager::OnRefreshResource(None), &PlayerDataChanged(PlayerTopic::Heroes)})
     Listen(*signal, [this] {
       if (Owner().IsShown()) Refresh();
     });

@@ -4,7 +4,7 @@
 
 #include "engine/view/clip.h"
 #include "engine/view/widgets/figure_image.h"
-#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/cards/tier_skin.h"
 #include "ui/screens/shop/shop_items.h"
 
 std::string GetRecruitTitleKey(CurrencyType recruit);  // for Translate
@@ -50,7 +50,7 @@ class UIItem_Shop_Gotcha : public ShopItem {
 
 // One of the three places of the audition. Shows a hero, or pieces in place of a legendary hero. The place of a hero
 // who was recruited is covered by a lid.
-class UIShopPerformer : public UIPart {
+class UIAuditionHero : public UIPart {
  public:
   void Show(CharacterType hero, bool isAvailable);  // `isAvailable`: the hero wasn't recruited yet
   void ShowProgress();                              // shows the player's progress with this hero
@@ -61,7 +61,7 @@ class UIShopPerformer : public UIPart {
   void OnClick_Slot();  // opens the details of the hero or the pieces
 
  private:
-  WIDGET(Object, Beam)
+  WIDGET(Object, Spotlight)
   WIDGET(FigureImage, Figure)
   WIDGET(Image, Piece)
   WIDGET(Object, go_LevelNew)  // shown if the player doesn't own the hero
@@ -88,7 +88,7 @@ class UIItem_Shop_HeroRecruitList_Special : public ShopItem {
  private:
   void SetNoti();
   void OnClick_OpenPopup();
-  WIDGETS(UIShopPerformer, characterSlots)
+  WIDGETS(UIAuditionHero, characterSlots)
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Object, go_RecruitButton)
   WIDGET(Object, go_Noti)

@@ -5,7 +5,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/player_changes.h"
+#include "playerdata/saving/player_signals.h"
 #include "ui/screens/shop/shop_items.h"
 
 POPUP(UIPopup_PurchaseSmallShop_Bell)
@@ -16,8 +16,8 @@ POPUP(UIPopup_PurchaseSmallShop_Item)
 
 // Closes after the purchase of a package, so that the player sees the rewards at once.
 void SmallShopPopup::Initialize() {
-  Listen(Changed(PlayerTopic::Packages), [this] {
-    for (const UIItem_Shop_Package* package : Owner().All<UIItem_Shop_Package>()) {
+  Listen(PlayerDataChanged(PlayerTopic::Packages), [this] {
+    for (const UIItem_Shop_Package* package : Owner().GetAllInTree<UIItem_Shop_Package>()) {
       const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(package->shopID);
       if (UserDataManager::UserShopData.GetInAppPurchaseCount(product) > 0) return Dismiss();
     }

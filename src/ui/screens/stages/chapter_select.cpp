@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
-#include "foundation/runtime/travel.h"
 #include "foundation/values/text_format.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -13,7 +13,7 @@
 #include "tables/language.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
-#include "ui/kit/rewards/show.h"
+#include "ui/kit/rewards/skip_animations.h"
 #include "ui/screens/goals/chapter_achievement.h"
 #include "ui/screens/stages/stage_card.h"
 
@@ -43,7 +43,7 @@ void UIPopup_ChapterSelect_Item::Initialize(int chapter, std::function<void(UIPo
 }
 
 void UIPopup_ChapterSelect_Item::Refresh() {
-  const Chapters::State state = Chapters::StateOf(Chapter);
+  const Chapters::State state = Chapters::GetState(Chapter);
   Owner().SetActive(state != Chapters::State::Hidden);
   const bool isOpen = state == Chapters::State::Open;
   go_Enable->SetActive(isOpen);
@@ -55,8 +55,8 @@ void UIPopup_ChapterSelect_Item::Refresh() {
   Box& card = *Box::Find(Owner());
   card.SetSize({card.size.x, 500 + extraHeight});
   Box::Find(Room->Owner())->SetOffsets({0, -0.6f * extraHeight}, {0, -0.6f * extraHeight});
-  go_Noti->SetActive(isOpen && Claims::HasChapterReward(Chapter));
-  const float progress = Claims::ChapterProgress(Chapter);
+  go_Noti->SetActive(isOpen && Claims::HasClaimableChapterReward(Chapter));
+  const float progress = Claims::GetChapterProgress(Chapter);
   gauge->SetTarget(progress, true);
   txt_Progress->SetText(FormatPercent(progress));
 }
@@ -68,7 +68,7 @@ void UIPopup_ChapterSelect_Info::Show(int chapter) {
   gauge->Initialize(0, 1);
   txt_Title->SetText(Translate(FormatText("ChapterName_Normal_{0:D2}", chapter)));
   const bool isCurrent = chapter == UserDataManager::SelectedChapterNo();
-  const bool isOpen = Chapters::StateOf(chapter) == Chapters::State::Open;
+  const bool isOpen = Chapters::GetState(chapter) == Chapters::State::Open;
   go_Current->SetActive(isCurrent);
   go_ChapterSelect_Enable->SetActive(!isCurrent && isOpen);
   go_ChapterSelect_Disable->SetActive(!isOpen);
@@ -77,10 +77,10 @@ void UIPopup_ChapterSelect_Info::Show(int chapter) {
 }
 
 void UIPopup_ChapterSelect_Info::Refresh() {
-  const float progress = Claims::ChapterProgress(chapter_);
+  const float progress = Claims::GetChapterProgress(chapter_);
   gauge->SetTarget(progress, true);
   txt_Progress->SetText(FormatPercent(progress));
-  go_Noti->SetActive(Claims::HasChapterReward(chapter_));
+  go_Noti->SetActive(Claims::HasClaimableChapterReward(chapter_));
 }
 
 void UIPopup_ChapterSelect_Info::OnClick_ChapterAchievement() { UIPopup_ChapterAchievement::Open(chapter_); }
@@ -88,7 +88,7 @@ void UIPopup_ChapterSelect_Info::OnClick_ChapterAchievement() { UIPopup_ChapterA
 void UIPopup_ChapterSelect_Info::OnClick_Enter() {
   if (Session::Current().IsLoading || !Chapters::Select(chapter_)) return;
   Session::Current().IsLastClearStage = false;
-  Travel::Get().ToRestaurant();
+  SceneChanger::Get().ChangeToRestaurant();
 }
 
 // ---- the popup ----
@@ -96,7 +96,7 @@ void UIPopup_ChapterSelect_Info::OnClick_Enter() {
 void UIPopup_ChapterSelect::Initialize() {
   const int maxChapter = Table_InGameStage::Instance()->MaxChapter;
   for (int chapter = 1; chapter <= maxChapter + 1; ++chapter) {
-    auto* item = Make("layouts/cells/chapter-card", *rt_Content).Get<UIPopup_ChapterSelect_Item>();
+    auto* item = CreateObject("layouts/cells/chapter-card", *rt_Content).Get<UIPopup_ChapterSelect_Item>();
     item->Initialize(chapter, [this](UIPopup_ChapterSelect_Item& chosen) { SelectItem(&chosen); });
     items_.push_back(item);
   }
@@ -109,7 +109,8 @@ void UIPopup_ChapterSelect::OnEnter() {
   ScrollToItem(UserDataManager::SelectedChapterNo() - 1);
   int newChapter = 0;
   for (const UIPopup_ChapterSelect_Item* item : items_)
-    if (UserDataManager::IsNewOpenChapter(item->Chapter) && Chapters::StateOf(item->Chapter) == Chapters::State::Open &&
+    if (UserDataManager::IsNewOpenChapter(item->Chapter) &&
+        Chapters::GetState(item->Chapter) == Chapters::State::Open &&
         Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter))
       newChapter = item->Chapter;
   UserDataManager::ClearNewOpenChapter();
@@ -120,7 +121,7 @@ void UIPopup_ChapterSelect::OnEnter() {
 void UIPopup_ChapterSelect::ScrollToItem(int index) {
   if (items_.empty()) return;
   const size_t itemIndex = size_t(std::clamp(index, 0, int(items_.size()) - 1));
-  Scrollrect->SetPosition(Scrollrect->PositionOf(*Box::Find(items_[itemIndex]->Owner())));
+  Scrollrect->SetPosition(Scrollrect->GetPositionFor(*Box::Find(items_[itemIndex]->Owner())));
 }
 
 void UIPopup_ChapterSelect::RefreshNoti() {
@@ -144,13 +145,13 @@ void UIPopup_ChapterSelect::SelectItem(UIPopup_ChapterSelect_Item* item) {
   info->Owner().SetIndex(selected_->Owner().Index() + 1);
   info->Owner().SetActive(true);
   info->Show(selected_->Chapter);
-  Scrollrect->GlideTo(Scrollrect->PositionOf(*Box::Find(info->Owner())));
+  Scrollrect->ScrollSmoothlyTo(Scrollrect->GetPositionFor(*Box::Find(info->Owner())));
 }
 
 // ---- a new chapter ----
 
 void UIPopup_ChapterSelect_New::OnEnter(int chapter) {
-  Owner().Find<UIPopup_StageList_ListItem_StageInfo>("Place")->Show(chapter, Function::StageCount());
+  Owner().Find<UIPopup_StageList_ListItem_StageInfo>("Place")->Show(chapter, Function::GetStageCount());
   Diner->Show(chapter);
   txt_Branch->SetText(FormatTranslation("Desc_Branch", chapter));
   info->Show(chapter);

@@ -4,7 +4,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/restaurant.h"
-#include "ui/kit/cards/chapter_look.h"
+#include "ui/kit/cards/chapter_skin.h"
 
 COMPONENT(UIDinerPicture)
 

@@ -5,10 +5,10 @@
 #include "engine/view/clip.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/rules/stage_gains.h"
+#include "playerdata/rules/stage_rewards.h"
 #include "tables/monster.h"
 #include "tables/stage.h"
-#include "ui/kit/cards/chapter_look.h"
+#include "ui/kit/cards/chapter_skin.h"
 
 COMPONENT(UIPopup_StageList_ListItem_StageInfo)
 COMPONENT(UIPopup_StageList_ListItem)
@@ -25,7 +25,7 @@ std::vector<const MonsterData*> GetMonstersOfWaves(int chapter, int stage) {
          Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(row->SpawnIndex()))
       for (const InGameStageSpawnInfoData* entry : wave)
         if (const MonsterData* monster = Table_Monster::Instance()->GetMonsterData(chapter, stage, entry->No))
-          AddNew(monsters, monster);
+          AddIfMissing(monsters, monster);
   std::ranges::sort(monsters, {}, &MonsterData::No);
   return monsters;
 }
@@ -40,8 +40,8 @@ void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
   MonsterType boss = MonsterType::None;  // the last boss, if there are several
   std::vector<MonsterType> ordinaryMonsters;
   for (const MonsterData* monster : GetMonstersOfWaves(chapter, stage)) {
-    if (RoleOf(monster->No) == MonsterRole::Boss) boss = monster->MonsterType;
-    if (RoleOf(monster->No) == MonsterRole::Ordinary) AddNew(ordinaryMonsters, monster->MonsterType);
+    if (GetMonsterRole(monster->No) == MonsterRole::Boss) boss = monster->MonsterType;
+    if (GetMonsterRole(monster->No) == MonsterRole::Ordinary) AddIfMissing(ordinaryMonsters, monster->MonsterType);
   }
   showMonster(*tr_BossParent, boss);
   for (size_t i = 0; i < img_Monsters.size(); ++i)
@@ -49,7 +49,7 @@ void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
 }
 
 void UIPopup_StageList_ListItem_StageInfo::SetFrozen(bool isFrozen) {
-  for (ClipPlayer* player : Owner().All<ClipPlayer>(true)) player->SetEnabled(!isFrozen);
+  for (ClipPlayer* player : Owner().GetAllInTree<ClipPlayer>(true)) player->SetEnabled(!isFrozen);
 }
 
 // ---- the card ----
@@ -57,11 +57,11 @@ void UIPopup_StageList_ListItem_StageInfo::SetFrozen(bool isFrozen) {
 void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
   const bool isOpen = UserDataManager::IsOpenStage(chapter, stage);
   stage_ = stage;
-  Place->Show(chapter, stage);
-  Place->SetFrozen(!isOpen);
+  StagePicture->Show(chapter, stage);
+  StagePicture->SetFrozen(!isOpen);
   go_Lock->SetActive(!isOpen);
   const bool isClear = isOpen && UserDataManager::IsClearStage(chapter, stage);
-  const bool isPerfect = isClear && StageRewards::ClearProgress(chapter, stage) >= 100;
+  const bool isPerfect = isClear && StageRewards::GetClearProgress(chapter, stage) >= 100;
   go_NormalClear->SetActive(isClear && !isPerfect);
   go_PerfectClear->SetActive(isPerfect);
 }

@@ -30,7 +30,7 @@ class UIPopup_StageList_ListItem : public UIPart {
   CLICKS(OnClick_Card)
   int stage_ = 0;
   WIDGET(Object, tr_Content)
-  WIDGET(UIPopup_StageList_ListItem_StageInfo, Place)
+  WIDGET(UIPopup_StageList_ListItem_StageInfo, StagePicture)
   WIDGET(Object, go_Lock)
   WIDGET(Object, go_NormalClear)
   WIDGET(Object, go_PerfectClear)

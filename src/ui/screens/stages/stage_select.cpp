@@ -21,9 +21,9 @@
 #include "tables/progress.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
+#include "ui/kit/amounts/battle_entry.h"
 #include "ui/kit/amounts/bubbles.h"
-#include "ui/kit/amounts/entry.h"
-#include "ui/kit/cards/chapter_look.h"
+#include "ui/kit/cards/chapter_skin.h"
 #include "ui/screens/rewards/reward_received.h"
 #include "ui/screens/stages/stage_card.h"
 
@@ -54,7 +54,7 @@ void UIPopup_StageSelect::Initialize() {
   Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerActivator, [this](bool) { RefreshEnergy(); });
   Listen(QuestManager::OnQuestRefresh(QuestType::Stage), [this] { RefreshStageInfo(); });
   Listen(infiniteScroll->dragBegan, [this] { OnStartSnap(); });
-  Listen(infiniteScroll->settled, [this](int) {
+  Listen(infiniteScroll->stoppedAtEntry, [this](int) {
     OnEndSnap();
     for (const Object* button : {&*go_Start, &*go_Sweep}) button->Get<Button>()->SkipTapDelay();
   });
@@ -62,7 +62,7 @@ void UIPopup_StageSelect::Initialize() {
 
 void UIPopup_StageSelect::OnEnter() {
   item_Heroes->Show(Player::UserHeroData.GetDeck());
-  infiniteScroll->Show(Function::StageCount(), [this](Object& card, int index) {
+  infiniteScroll->Show(Function::GetStageCount(), [this](Object& card, int index) {
     UIPopup_StageList_ListItem& item = *card.Get<UIPopup_StageList_ListItem>();
     item.Show(CurrentSelectChapter, index + 1);
     item.onTap = [this](int stage) {
@@ -79,7 +79,9 @@ void UIPopup_StageSelect::MoveToStage(int stageNo) {
   OnEndSnap();
 }
 
-int UIPopup_StageSelect::CurrentSelectStage() const { return isListMoving_ ? 0 : infiniteScroll->Current() + 1; }
+int UIPopup_StageSelect::CurrentSelectStage() const {
+  return isListMoving_ ? 0 : infiniteScroll->GetCenteredIndex() + 1;
+}
 
 // ---- the list of stages ----
 
@@ -89,7 +91,7 @@ void UIPopup_StageSelect::LateFrame(float) {
   infiniteScroll->Owner().SetScale(
       std::clamp(availableHeight / infiniteScroll->GetBox().Area().Size().y, 1.f, maxScale));
   const float center = infiniteScroll->GetBox().CanvasArea().Center().x;
-  infiniteScroll->EachRow([&](Object& card, int) {
+  infiniteScroll->ForEachRow([&](Object& card, int) {
     const Rect area = Box::Find(card)->CanvasArea();
     card.Get<UIPopup_StageList_ListItem>()->SetDistance(std::abs(area.Center().x - center) / area.Size().x);
   });
@@ -131,7 +133,7 @@ void UIPopup_StageSelect::SetStageReward() {
   const bool isOpen = Player::IsOpenStage(CurrentSelectChapter, stage);
   go_RewardInfo->SetActive(isOpen);
   go_ItemInfo->SetActive(isOpen);
-  const int progress = isOpen ? StageRewards::ClearProgress(CurrentSelectChapter, stage) : 0;
+  const int progress = isOpen ? StageRewards::GetClearProgress(CurrentSelectChapter, stage) : 0;
   go_Sweep->SetActive(progress >= 100);
   if (!isOpen) return;
   rewardGauge->SetTarget(float(progress), true);
@@ -146,7 +148,7 @@ void UIPopup_StageSelect::SetStageReward() {
                         [this] { ClaimChests(); });
   }
 
-  drops_ = StageRewards::Preview(CurrentSelectChapter, stage);
+  drops_ = StageRewards::GetPreview(CurrentSelectChapter, stage);
   // There is enough space for seven rewards. If there are more, the cells are narrower, so that the last one is
   // visible, too.
   const float gap = dropItemIngdInfiniteScroll->spacing.x;
@@ -155,26 +157,26 @@ void UIPopup_StageSelect::SetStageReward() {
   dropItemIngdInfiniteScroll->Show(
       int(drops_.size()),
       [this](Object& cell, int index) {
-        const StageRewards::Find& reward = drops_[size_t(index)];
+        const StageRewards::PreviewItem& reward = drops_[size_t(index)];
         cell.Get<UICurrency>()->SetCurrency({reward.type, reward.amount, reward.text});
       },
       [=](int) { return width; });
-  dropItemIngdInfiniteScroll->ShowsFor(stage);
+  dropItemIngdInfiniteScroll->SetSubject(stage);
 }
 
 // Claims all chests of the chapter that can be claimed.
 void UIPopup_StageSelect::ClaimChests() const {
   const RewardPopupBatch batch([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
-  for (int stage = 1; stage <= Function::StageCount(); ++stage)
+  for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (const UserEventType kind : chestKinds)
-      Claims::Achievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), kind);
+      Claims::ClaimAchievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), kind);
 }
 
 // Shows at the left and right end of the list the best chest that can be claimed on this side.
 void UIPopup_StageSelect::SetMarkers() {
   const int current = CurrentSelectStage();
   size_t bestOnLeft = 0, bestOnRight = 0;
-  for (int stage = 1; stage <= Function::StageCount(); ++stage)
+  for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (size_t i = 0; i < chestKinds.size(); ++i)
       if (stage != current && CanClaimChest(CurrentSelectChapter, stage, chestKinds[i])) {
         size_t& bestOnSide = stage < current ? bestOnLeft : bestOnRight;
@@ -191,7 +193,8 @@ void UIPopup_StageSelect::OnClick_Prev() { MoveToChest(-1); }
 void UIPopup_StageSelect::OnClick_Next() { MoveToChest(1); }
 
 void UIPopup_StageSelect::MoveToChest(int direction) {
-  for (int stage = CurrentSelectStage() + direction; stage >= 1 && stage <= Function::StageCount(); stage += direction)
+  for (int stage = CurrentSelectStage() + direction; stage >= 1 && stage <= Function::GetStageCount();
+       stage += direction)
     for (const UserEventType kind : chestKinds)
       if (CanClaimChest(CurrentSelectChapter, stage, kind)) return MoveToStage(stage);
 }
@@ -209,10 +212,10 @@ void UIPopup_StageSelect::RefreshEnergy() {
   txt_Energy->SetText(Function::MoneyFormatter::GetMoneyString(energy, CurrencyType::Energy) + "/" +
                       maxEnergy.ToString());
   go_EnergyRefillTimer->SetActive(energy < maxEnergy);
-  txt_EnergyRefillTimer->Until(Player::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime);
+  txt_EnergyRefillTimer->CountDownTo(Player::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime);
   for (const bool isSweep : {false, true}) {
-    const Entry entry{{}, isSweep};
-    (isSweep ? SweepButton() : StartButton()).Find<UICost>("Price")->Show(entry.price, entry.Amount());
+    const BattleEntry entry{{}, isSweep};
+    (isSweep ? SweepButton() : StartButton()).Find<UICost>("Price")->Show(entry.currency, entry.GetPrice());
   }
 }
 

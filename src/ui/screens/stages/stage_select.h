@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/view/widgets/list.h"
-#include "playerdata/rules/stage_gains.h"
+#include "playerdata/rules/stage_rewards.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/cost.h"
 #include "ui/kit/amounts/currency_cell.h"
@@ -74,5 +74,5 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule, OnClick_Prev, OnClick_Next)
 
   bool isListMoving_ = false;
-  std::vector<StageRewards::Find> drops_;
+  std::vector<StageRewards::PreviewItem> drops_;
 };

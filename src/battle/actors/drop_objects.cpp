@@ -1,0 +1,105 @@
+#include "battle/actors/drop_objects.h"
+
+#include <algorithm>
+
+#include "battle/board/drops.h"
+#include "battle/board/experience.h"
+#include "battle/stage/managers.h"
+#include "engine/view/clip.h"
+#include "media/effect_manager.h"
+#include "media/sprite_manager.h"
+
+COMPONENT(ExprienceObject)
+COMPONENT(CurrencyObject)
+COMPONENT(IngredientObject)
+COMPONENT(RecipeObject)
+COMPONENT(BoxObject)
+
+void InGameDropObject::Initialize() { sprite_ = Owner().Find<Sprite>("Look"); }
+
+void InGameDropObject::SetPicture(std::string_view picture) {
+  if (sprite_) sprite_->SetPicture(picture);
+}
+
+void InGameDropObject::Generate(Vec2 position) {
+  constexpr float maxX = 4.1f, maxY = 7.4f;  // behind these limits, buttons and the clock would hide the object
+  Owner().SetWorldPosition({std::clamp(position.x, -maxX, maxX), std::min(position.y, maxY)});
+  State = DropState::Drop;
+}
+
+void InGameDropObject::Clear() {
+  State = DropState::None;
+  flightTime_ = 0;
+  Owner().SetScale(1);
+  if (sprite_) sprite_->layer = "Object";
+}
+
+void InGameDropObject::Get(Vec2 target) {
+  target_ = target;
+  State = DropState::Get;
+  if (sprite_) sprite_->layer = "Effect";  // above all monsters
+}
+
+void InGameDropObject::Frame(float seconds) {
+  if (State != DropState::Get) return;
+  flightTime_ += seconds;
+  const Vec2 position = Owner().WorldPosition(), offset = target_ - position;
+  const float step = speedCurve.GetValue(flightTime_) * seconds * 2;
+  Owner().SetWorldPosition(offset.Length() <= step ? target_ : position + offset.Normalized() * step);
+  // The object shrinks, so that it doesn't hide the heroes on its way over the board.
+  Owner().SetScale(std::max(0.6f, 1 - flightTime_));
+  if ((target_ - Owner().WorldPosition()).Length() < 0.1f) Arrive();
+}
+
+void InGameDropObject::Arrive() {
+  GrantReward();
+  InGameDropItemManager::Instance()->Return(*this);
+}
+
+void ExprienceObject::Generate(Vec2 position, float exp) {
+  InGameDropObject::Generate(position);
+  Exp = exp;
+}
+void ExprienceObject::Arrive() { InGameStage::Instance()->Exp->ArriveExp(*this); }
+
+void CurrencyObject::Generate(Vec2 position, ::CurrencyType type, const BigInteger& value) {
+  InGameDropObject::Generate(position);
+  CurrencyType = type;
+  Value = value;
+  SetPicture("icon/" + Name(type));
+}
+void CurrencyObject::GrantReward() { InGameStage::Instance()->Drops->ArriveCurrency(*this); }
+
+void IngredientObject::Generate(Vec2 position, CurrencyType ingredient, int count) {
+  InGameDropObject::Generate(position);
+  IngredientID = ingredient;
+  IngredientCount = count;
+  SetPicture("icon/" + Name(ingredient));
+}
+void IngredientObject::GrantReward() { InGameStage::Instance()->Drops->ArriveIngredient(*this); }
+
+void RecipeObject::Generate(Vec2 position, CurrencyType recipe) {
+  InGameDropObject::Generate(position);
+  RecipeID = recipe;
+  SetPicture(SpriteManager::GetSprite(recipe));
+}
+void RecipeObject::GrantReward() { InGameStage::Instance()->Drops->ArriveRecipe(*this); }
+
+void BoxObject::Initialize() {
+  InGameDropObject::Initialize();
+  if (ClipPlayer* clip = Owner().Get<ClipPlayer>())
+    Listen(clip->event, [this](const ClipEvent& event) {
+      if (event.name == "ClearMonster" && !IsClearMonster) ClearMonster();
+    });
+}
+void BoxObject::Generate(Vec2 position, std::string box, bool clearsMonsters) {
+  InGameDropObject::Generate(position);
+  BoxID = std::move(box);
+  PaidGold = 0;
+  IsClearMonster = !clearsMonsters;
+}
+void BoxObject::ClearMonster() {
+  IsClearMonster = true;
+  EffectManager::Generate(EffectType::ClearMonster, Owner().WorldPosition());
+}
+void BoxObject::Arrive() { InGameStage::Instance()->Spawner->ArriveBox(*this); }

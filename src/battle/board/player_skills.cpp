@@ -1,0 +1,155 @@
+#include "battle/board/player_skills.h"
+
+#include "battle/board/board.h"
+#include "battle/stage/clock.h"
+#include "battle/stage/display_values.h"
+#include "battle/stage/wall.h"
+#include "battle/stage/waves.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/values/game_random.h"
+#include "foundation/values/numbers.h"
+#include "platform/analytics.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/skill.h"
+#include "tables/talent.h"
+
+COMPONENT(InGameSkillController)
+
+using enum CurrencyType;
+
+void InGameSkillController::Initialize() {
+  passives_.clear();
+  for (const TalentUpgradeType talent : members<TalentUpgradeType>)
+    talents_[talent] = Table_Talent::Instance()->GetTalentValue(talent, UserDataManager::GetTalentLv(talent));
+  if (Stage().IsResourceDungeon()) return;
+
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  const bool isFirstStage = Stage().IsNormal() && Stage().Setup.chapterNo == 1 && Stage().Setup.stageNo <= 3;
+  AdsRetryCount = isFirstStage ? 0 : config.SkillSelectRerollCount;
+  AbilityRetryCount = Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Reroll));
+  if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem)) return;
+  RemainReviveCount = config.Item_UseCount_Revive;
+  RemainHealCount = config.Item_UseCount_Heal;
+  RemainDamageBuffCount = config.Item_UseCount_DamageBuff;
+}
+
+// ---- passive skills ----
+
+int InGameSkillController::GetPassiveSkillLevel(PassiveSkillType type) const {
+  const int* level = passives_.Find(type);
+  return level ? *level : 0;
+}
+
+float InGameSkillController::GetPassiveSkillValue(PassiveSkillType type) const {
+  const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(type);
+  return row ? row->GetValue(GetPassiveSkillLevel(type)) : 0;
+}
+
+void InGameSkillController::SetPassiveSkillLevel(PassiveSkillType type, int addLevel) {
+  if (addLevel <= 0) return;
+  const int level = passives_[type] += addLevel;
+  Stage().Delegate->SkillInfoChange.Emit(type, level);
+}
+
+std::vector<PassiveSkillType> InGameSkillController::GetEnableLevelUpPassiveSkillTypeList() const {
+  using enum PassiveSkillType;
+  const float wallRatio = Stage().Wall->HP().HPRatio();
+  const auto isOffered = [&](PassiveSkillType type) {
+    if (GetPassiveSkillLevel(type) >= Table_Skill::Instance()->GetPassSkillMaxLv(type)) return false;
+    if (Stage().IsResourceDungeon())
+      return type != Passive_ExpGainUp && type != Passive_BossBonusDamageUp && type < Passive_HPRecovery;
+    return type == Passive_HPRegenerationUp ? wallRatio < 1 : type != Passive_HPRecovery || wallRatio <= 0.5f;
+  };
+  std::vector<PassiveSkillType> offered;
+  for (int type = 0; type <= int(Passive_HPRegenerationUp); ++type)
+    if (isOffered(PassiveSkillType(type))) offered.push_back(PassiveSkillType(type));
+  return offered;
+}
+
+bool InGameSkillController::UseRetryCount() {
+  if (RetryCount() <= 0) return false;
+  --(AbilityRetryCount > 0 ? AbilityRetryCount : AdsRetryCount);
+  return true;
+}
+
+// ---- bonuses ----
+
+float InGameSkillController::GetMaxHP() const {
+  const float talent = talents_[TalentUpgradeType::HP];
+  return talent > 0 ? talent / 100 : 1;
+}
+
+float InGameSkillController::GetBaseAttackPowerValue() const {
+  const float talent = talents_[TalentUpgradeType::Damage];
+  return talent > 0 ? talent / 100 : 1;
+}
+
+bool InGameSkillController::GetCriticalChance(float addValue) const {
+  return GetRandom().Chance((GameConfigManager::Instance()->DefaultCriticalChance + addValue +
+                             GetPassiveSkillValue(PassiveSkillType::Passive_CriticalRatioUp)) *
+                            0.01f);
+}
+
+float InGameSkillController::GetCriticalDamage(float addValue) const {
+  return GameConfigManager::Instance()->DefaultCriticalDamage + addValue +
+         GetPassiveSkillValue(PassiveSkillType::Passive_CriticalDamageUp);
+}
+
+float InGameSkillController::GetExpAddValue(float exp) const {
+  return GetPassiveSkillValue(PassiveSkillType::Passive_ExpGainUp) * exp * 0.01f;
+}
+
+// ---- items ----
+
+int InGameSkillController::GetRemainingUses(CurrencyType itemType) const {
+  switch (itemType) {
+    case InGameItem_Revive: return RemainReviveCount;
+    case InGameItem_Heal: return RemainHealCount;
+    case InGameItem_Berserk: return RemainDamageBuffCount;
+    default: return 0;
+  }
+}
+
+bool InGameSkillController::RequireUsableItem(CurrencyType itemType) const {
+  // A destroyed wall needs a spare wall and no other item, and an undestroyed wall never needs a spare one.
+  if (GetRemainingUses(itemType) < 1 || Stage().Wall->IsReviveOffered() != (itemType == InGameItem_Revive))
+    return false;
+  const bool isWallUndamaged = itemType == InGameItem_Heal && Stage().Wall->HP().HPRatio() >= 1;
+  const bool isBerserkActive = itemType == InGameItem_Berserk && Stage().Time->BerserkTime > 0;
+  if (isWallUndamaged || isBerserkActive)
+    ShowToast(Translate(isWallUndamaged ? "Desc_WallIsWhole" : "Desc_SauceStillBurns"));
+  return !isWallUndamaged && !isBerserkActive;
+}
+
+bool InGameSkillController::UseItem(CurrencyType itemType) {
+  if (!RequireUsableItem(itemType) || !UserDataManager::UserResourceData.UseCurrency(itemType, 1, "IG_ItemUse"))
+    return false;
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  HPController_Wall& wall = Stage().Wall->HP();
+  switch (itemType) {
+    case InGameItem_Berserk:
+      --RemainDamageBuffCount;
+      Stage().Time->BerserkTime = config.Effect_InGameItem_Berserk_Time;
+      Stage().Board->RefreshItemBuff(true);
+      break;
+    case InGameItem_Heal:
+      --RemainHealCount;
+      wall.AddHP(wall.MaxHP * config.Effect_InGameItem_Heal / 100);
+      break;
+    default:  // InGameItem_Revive: a spare wall
+      --RemainReviveCount;
+      wall.AddHP(wall.MaxHP * config.Effect_InGameItem_Revive / 100);
+      Stage().Spawner->SetAllMonseterKnockback();
+      Stage().Wall->SetAllMonseterKnockback();
+      Stage().Wall->Revive();
+  }
+  // Updates the displays of this item, which also show how often it can still be used.
+  UserResourceManager::RefreshResource(itemType);
+  Analytics::LogDesignEvent("UseItem:" + Name(itemType));
+  return true;
+}

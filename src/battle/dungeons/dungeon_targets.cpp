@@ -1,0 +1,75 @@
+#include "battle/dungeons/dungeon_targets.h"
+
+#include <algorithm>
+
+#include "battle/actors/monster.h"
+#include "battle/board/board.h"
+#include "battle/stage/display_values.h"
+#include "foundation/values/game_random.h"
+#include "media/effect_manager.h"
+#include "media/sound_manager.h"
+
+COMPONENT(HPController_Monster_DungeonBoss)
+COMPONENT(MonsterGauge)
+
+void HPController_Monster_DungeonBoss::Initialize(float maxHP) {
+  HPController_Monster::Initialize(maxHP);
+  UpdateFace();
+}
+
+void HPController_Monster_DungeonBoss::TakeDamage(const DamageSource& source, float damage, bool critical,
+                                                  bool instantDeath) {
+  if (!instantDeath) damage = ReduceByDefense(damage);
+  InGameStage& stage = *InGameStage::Instance();
+  if (source.hero != CharacterType::None)
+    stage.Board->AddCharacterDamageMeter(source.hero, source.step, std::min(CurHP, damage));
+  OnDamage(damage);
+  ActiveFlashEffect();
+  ShowHitEffect();
+  if (ActiveState && CurHP <= 0) Dead();
+  CurHP = std::max(CurHP, 0.f);
+  UpdateFace();
+  stage.Delegate->BossInfoChange.Execute();
+  ShowDamage(source, GetPointBeside(), damage, critical, instantDeath);
+}
+
+void HPController_Monster_DungeonBoss::UpdateFace() {
+  const size_t newIndex = HPRatio() >= 0.66f ? 0 : HPRatio() >= 0.33f ? 1 : 2;
+  if (std::exchange(faceIndex_, newIndex) == newIndex) return;
+  for (size_t i = 0; i < faces.size(); ++i) faces[i]->SetActive(i == newIndex);
+  if (CurHP > 0) SoundManager::ActiveSound(damageSound);
+}
+
+// Plays the sound although the slow motion after a boss's death mutes the others.
+void HPController_Monster_DungeonBoss::Dead() {
+  HPController_Monster::Dead();
+  SoundManager::ActiveSound(deathSound, true, -1, true);
+}
+
+void HPController_Monster_DungeonBoss::ShowHitEffect() {
+  const double now = GetWorld().time.game;
+  if (now - lastEffectTime_ < hitEffectDelay) return;
+  lastEffectTime_ = now;
+  if (hitEffectType != EffectType::None) EffectManager::Generate(hitEffectType, monster_->RandomPoint());
+  if (hitClip) hitClip->Play();
+}
+
+Vec2 HPController_Monster_DungeonBoss::GetPointBeside() const {
+  const Rect& body = Owner().Get<Collider>()->Bounds();
+  const float heightRatio = GetRandom().Float(0.1f, 0.85f), distance = GetRandom().Float(0.2f, 1);
+  return {GetRandom().Chance(0.5f) ? body.min.x - distance : body.max.x + distance,
+          body.min.y + heightRatio * body.Size().y};
+}
+
+// ---- the health bar ----
+
+void MonsterGauge::Show(float ratio) {
+  bar->SetScale({std::clamp(ratio, 0.f, 1.f), 1});
+  bar->SetPosition({(ratio - 1) / 2, bar->Position().y});
+  remainingTime_ = showTime;
+  Owner().SetActive(ratio > 0);
+}
+
+void MonsterGauge::Frame(float seconds) {
+  if ((remainingTime_ -= seconds) < 0) Owner().SetActive(false);
+}

@@ -1,0 +1,170 @@
+#include "battle/skills/line_projectiles.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "battle/actors/monster.h"
+#include "battle/stage/camera.h"
+#include "battle/stage/monster_detection.h"
+#include "engine/view/visual.h"
+#include "foundation/values/curves.h"
+#include "foundation/values/game_random.h"
+
+COMPONENT(SkillFunction_Line_Between)
+COMPONENT(SkillFunction_Line_Grow)
+
+// ---- along a path ----
+
+void SkillFunction_Line::Initialize(SkillController& skillController) {
+  SkillFunction::Initialize(skillController);
+  collider_ = GetOrAdd<Collider>(Owner());
+  collider_->EditShape().kind = ShapeKind::Line;
+  if (piece) pieces_.push_back(piece.Get()), piece->SetActive(false);
+}
+
+void SkillFunction_Line::Clear() {
+  if (IsFadingOut()) return;
+  path_.clear();
+  SetLength(0, 0);
+}
+
+void SkillFunction_Line::SetPath(Vec2 start) {
+  path_.clear();
+  path_.push_back({start, 0});
+}
+
+void SkillFunction_Line::AddPoint(Vec2 point) {
+  const float length = (point - path_.back().position).Length();
+  if (length > 1e-4f) path_.push_back({point, path_.back().distance + length});
+}
+
+Vec2 SkillFunction_Line::GetPoint(float distance) const {
+  if (path_.empty()) return Owner().WorldPosition();
+  for (size_t i = 1; i < path_.size(); ++i)
+    if (distance < path_[i].distance)
+      return Lerp(path_[i - 1].position, path_[i].position,
+                  (distance - path_[i - 1].distance) / (path_[i].distance - path_[i - 1].distance));
+  return path_.back().position;
+}
+
+void SkillFunction_Line::SetLength(float from, float to) {
+  const bool isVisible = to > from;
+  const Matrix worldToLocal = Owner().WorldMatrix().Inverse();
+  std::vector<Vec2>& points = collider_->EditShape().points;
+  points.clear();
+  points.push_back(worldToLocal.TransformPoint(GetPoint(from)));
+  if (isVisible) {
+    for (const Point& point : path_)
+      if (point.distance > from && point.distance < to) points.push_back(worldToLocal.TransformPoint(point.position));
+    points.push_back(worldToLocal.TransformPoint(GetPoint(to)));
+  }
+
+  const float lengthOfPiece = stretches ? Length() : pieceLength;
+  const size_t pieceCount = !isVisible || lengthOfPiece <= 0 || !piece ? 0 : size_t(std::ceil(to / lengthOfPiece));
+  while (pieces_.size() < pieceCount) pieces_.push_back(&CopyObject(*piece, Owner()));
+  for (size_t i = 0; i < pieces_.size(); ++i) {
+    const float begin = std::max(from, lengthOfPiece * float(i)), end = std::min(to, lengthOfPiece * float(i + 1));
+    pieces_[i]->SetActive(i < pieceCount && end > begin);
+    if (i < pieceCount && end > begin) StretchPiece(*pieces_[i], begin, end);
+  }
+  if (root) root->SetWorldPosition(GetPoint(from));
+  if (tip) tip->SetWorldPosition(GetPoint(to));
+}
+
+// A single piece is stretched to its length; with several pieces, each grows in both directions.
+void SkillFunction_Line::StretchPiece(Object& object, float from, float to) const {
+  const Vec2 begin = GetPoint(from), offset = GetPoint(to) - begin;
+  const float scale = offset.Length() / pieceLength / Owner().WorldMatrix().TransformVector({1, 0}).Length();
+  object.SetWorldPosition(begin);
+  object.SetRotation(AngleOf(offset));
+  object.SetScale(stretches ? Vec2{scale, piece->Scale().y} : Vec2{scale, std::min(1.f, scale * 1.5f)});
+}
+
+void SkillFunction_Line_Between::FixedStep(float seconds) {
+  if (!left || !right) return;
+  const Vec2 begin = left->WorldPosition(), end = right->WorldPosition();
+  Appearance::GetOrAdd(Owner()).velocity =
+      Length() > 0 ? (begin + end - GetPoint(0) - GetPoint(Length())) / (2 * seconds) : Vec2();
+  SetPath(begin);
+  AddPoint(end);
+  SetLength(0, Length());
+}
+
+// ---- growing ----
+
+void SkillFunction_Line_Grow::Execute() {
+  speed_ = Skill->GetValue(speedIndex);
+  if (speed_ <= 0) return Skill->Fail("doesn't grow: its speed is 0");
+  remainingTime_ = Skill->GetValue(durationIndex) + float(Skill->GetBonusCount(UpgradeAbilityType::Skill_Duration));
+  from_ = to_ = 0;
+  phase_ = Phase::Growing;
+  collider_->SetEnabled(true);
+  if (growth == LineGrowth::Beam) SetBeamPath(Skill->TargetPosition - Owner().WorldPosition());
+  if (growth == LineGrowth::Whip) SetWhipPath();
+  if (growth == LineGrowth::Vine) GetLine();
+  SetLength(0, 0);
+}
+
+void SkillFunction_Line_Grow::SetDirection(Vec2 direction) {
+  if (growth == LineGrowth::Beam) SetBeamPath(direction);
+}
+
+void SkillFunction_Line_Grow::SetBeamPath(Vec2 direction) {
+  const Vec2 start = Owner().WorldPosition();
+  SetPath(start);
+  AddPoint(start + direction.Normalized() * std::max(0.01f, speed_ * remainingTime_));
+}
+
+void SkillFunction_Line_Grow::SetWhipPath() {
+  constexpr float maxX = 5;  // half of the field's width
+  const MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(0.2f, 0.8f);
+  const Vec2 target = monster ? monster->GetCenter() : Skill->TargetPosition;
+  const float angle = ToRadians(GetRandom().Float(Skill->GetValue(angle01Index), Skill->GetValue(angle02Index)));
+  const float slope = std::abs(std::sin(angle)) > 1e-3f ? -std::cos(angle) / std::sin(angle) : 0;
+  const float startX = GetRandom().Float() < 0.5f ? maxX : -maxX;
+  SetPath({startX, target.y + (startX - target.x) * slope});
+  AddPoint({-startX, target.y + (-startX - target.x) * slope});
+}
+
+void SkillFunction_Line_Grow::GetLine() {
+  const MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(0.5f, 0.8f);
+  const Vec2 start = Skill->CasterPosition, end = monster ? monster->GetCenter() : Skill->TargetPosition;
+  const float maxBend = Skill->GetValue(midPointIndex), step = std::max(0.02f, Skill->GetValue(bezierRatioIndex));
+  const Vec2 direction = (end - start).Normalized();
+  const Vec2 controlPoint = (start + end) / 2 + Vec2{direction.y, -direction.x} * GetRandom().Float(-maxBend, maxBend);
+  SetPath(start);
+  for (float ratio = step; ratio < 1; ratio += step) AddPoint(Function::GetBezier(start, controlPoint, end, ratio));
+  AddPoint(end);
+  Vec2 endDirection = (end - controlPoint).Normalized();
+  if (endDirection == Vec2()) endDirection = {0, 1};
+  const Rect visibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
+  const float distanceToSide =
+      endDirection.x == 0 ? 100
+                          : ((endDirection.x > 0 ? visibleArea.max.x : visibleArea.min.x) - end.x) / endDirection.x;
+  const float distanceToTopOrBottom =
+      endDirection.y == 0 ? 100
+                          : ((endDirection.y > 0 ? visibleArea.max.y : visibleArea.min.y) - end.y) / endDirection.y;
+  AddPoint(end + endDirection * std::max(0.f, std::min(distanceToSide, distanceToTopOrBottom) + 0.5f));
+}
+
+void SkillFunction_Line_Grow::FixedStep(float seconds) {
+  if (phase_ == Phase::None) return;
+  remainingTime_ -= seconds;
+  if (phase_ == Phase::Disappearing)
+    from_ = std::min(to_, from_ + speed_ * withdrawSpeed * seconds);
+  else
+    to_ = std::min(Length(), to_ + speed_ * seconds);
+  SetLength(from_, to_);
+  if (phase_ == Phase::Growing && (durationIndex ? remainingTime_ <= 0 : to_ >= Length())) {
+    phase_ = Phase::Staying;
+    remainingTime_ = Skill->GetValue(returnTimeIndex);
+    Notify(SkillEvent::Arrived);
+  }
+  if (phase_ == Phase::Staying && remainingTime_ <= 0) {
+    phase_ = Phase::Disappearing;
+    if (!hitsToTheEnd) collider_->SetEnabled(false);
+  } else if (phase_ == Phase::Disappearing && from_ >= to_) {
+    phase_ = Phase::None;
+    Notify(SkillEvent::End);
+  }
+}

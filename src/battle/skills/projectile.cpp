@@ -1,0 +1,226 @@
+#include "battle/skills/projectile.h"
+
+#include <algorithm>
+
+#include "battle/actors/monster.h"
+#include "battle/skills/hits.h"
+#include "battle/skills/movers.h"
+#include "battle/skills/spawner.h"
+#include "battle/stage/camera.h"
+#include "engine/view/particles.h"
+#include "foundation/values/game_random.h"
+
+COMPONENT(SkillFunction_Copy)
+
+void SkillFunction::Notify(SkillEvent event, Collider* other, std::string_view clipEvent) {
+  if (projectile) projectile->OnSkillEvent(*this, event, other, clipEvent);
+}
+
+bool SkillFunction::IsPlaying() const {
+  return Skill && Skill->State == SkillState::Play && !(projectile && projectile->HasEnded());
+}
+bool SkillFunction::IsFadingOut() const { return projectile && projectile->IsFadingOut(); }
+
+void SkillFunction_Copy::Initialize(SkillController& skillController) {
+  SkillFunction::Initialize(skillController);
+  for (Object* object : Owner().Children()) {
+    Phase& phase = phases_.emplace_back(object, object->Position());
+    CollectParts(*object, phase);
+    for (SkillFunction* part : phase.parts) part->projectile = this, part->Initialize(skillController);
+  }
+  for (const Visual* visual : Owner().GetAllInTree<Visual>(true))
+    if (!dynamic_cast<const Particles*>(visual)) visuals_.push_back(visual);
+}
+
+// The parts of projectiles that this projectile launches belong to those.
+void SkillFunction_Copy::CollectParts(Object& object, Phase& phase) {
+  if (object.Get<SkillFunction_Copy>()) return;
+  for (Component* component : object.Components())
+    if (SkillFunction* part = dynamic_cast<SkillFunction*>(component)) phase.parts.push_back(part);
+  for (Object* child : object.Children()) CollectParts(*child, phase);
+}
+
+void SkillFunction_Copy::Execute() {
+  hasEnded_ = isFadingOut_ = false;
+  if (appearance_) appearance_->alpha = 1;
+  currentPhase_ = nullptr;
+  hitCount_ = 0;
+  penetrationHitCount_ = penetrationHitCountIndex ? Skill->GetCount(penetrationHitCountIndex) : 1;
+  penetrationHitCount_ += Skill->GetBonusCount(UpgradeAbilityType::Skill_PenetrateCount);
+  const float boomScale = Skill->GetUpgrade(UpgradeAbilityType::Skill_Boom);
+  isBoom_ = boomObject && (boom || boomScale > 0);
+  if (isBoom_) boomObject->SetScale(boomScale > 0 ? boomScale : 1);
+  for (ProjectileRule& rule : rules) rule.eventCount = 0;
+  for (const Phase& phase : phases_) {
+    phase.object->SetActive(false);
+    phase.object->SetPosition(phase.initialPosition);
+  }
+  float delay = Skill->GetValue(delayTimeIndex) * float(No);
+  if (randomTimeRange != Vec2()) delay += GetRandom().Float(randomTimeRange.x, randomTimeRange.y);
+  BeginPhase(delay <= 0 ? start.Get() : idle.Get());
+  StartAtMuzzle();
+  if (delay > 0) Start(StartAfter(delay));
+}
+
+void SkillFunction_Copy::StartAtMuzzle() {
+  constexpr float maxDistance = 2;
+  if (!Skill->fromMuzzle || !currentPhase_ || spawner_->projectile ||
+      (currentPhase_ != idle.Get() && !Find<SkillFunction_Move>()))
+    return;
+  const Vec2 offset = Skill->MuzzlePosition - currentPhase_->WorldPosition();
+  if (offset.SquaredLength() > maxDistance * maxDistance) return;
+  if (!appearance_) appearance_ = &Appearance::GetOrAdd(Owner());
+  appearance_->SlideInFrom(offset);
+}
+
+Routine SkillFunction_Copy::StartAfter(float seconds) {
+  co_await Seconds(seconds);
+  BeginPhase(start.Get());
+}
+
+void SkillFunction_Copy::Clear() {
+  hasEnded_ = true;
+  for (const Phase& phase : phases_)
+    for (SkillFunction* part : phase.parts) part->Clear();
+}
+
+// ---- the end ----
+
+void SkillFunction_Copy::CopyReturn(ProjectileEnd end) {
+  if (std::exchange(hasEnded_, true)) return;
+  isFadingOut_ = end == ProjectileEnd::FliesOn || (end == ProjectileEnd::Fades && IsVisible());
+  if (isFadingOut_) {
+    for (const Phase& phase : phases_)
+      for (SkillFunction* part : phase.parts) part->OnEnded();
+    Start(FadeOut(end));
+  } else {
+    Deactivate();
+  }
+  spawner_->OnProjectileEnded();
+}
+
+// Whether any sprite of this projectile is still visible, that is, neither transparent nor tiny.
+bool SkillFunction_Copy::IsVisible() const {
+  constexpr float minVisible = 0.1f;
+  return std::ranges::any_of(visuals_, [](const Visual* visual) {
+    if (!visual->Owner().IsShown() || float(visual->tint.a) < 255 * minVisible) return false;
+    const Matrix& matrix = visual->Owner().WorldMatrix();
+    return std::min(matrix.TransformVector({1, 0}).Length(), matrix.TransformVector({0, 1}).Length()) > minVisible;
+  });
+}
+
+bool SkillFunction_Copy::IsOnScreen() const {
+  const Phase* phase = FindPhase(currentPhase_);
+  if (!phase) return false;
+  const Rect visibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
+  return std::ranges::any_of(phase->parts, [&](const SkillFunction* part) {
+    if (!dynamic_cast<const SkillFunction_Move*>(part)) return false;
+    const Collider* collider = part->Owner().Get<Collider>();
+    Vec2 margin{0.4f, 0.4f};  // the sprites are larger than the colliders
+    if (collider) margin += collider->Bounds().Size() * 0.7f;
+    return Rect{visibleArea.min - margin, visibleArea.max + margin}.Contains(part->Owner().WorldPosition());
+  });
+}
+
+Routine SkillFunction_Copy::FadeOut(ProjectileEnd end) {
+  constexpr float fadeTime = 0.2f, checkInterval = 0.05f;
+  if (end == ProjectileEnd::FliesOn && IsOnScreen()) {
+    for (int i = 0; i < 80 && IsOnScreen(); ++i) co_await Seconds(checkInterval);
+  } else {
+    if (!appearance_) appearance_ = &Appearance::GetOrAdd(Owner());
+    for (float remaining = fadeTime; remaining > 0; remaining -= GetWorld().time.frameSeconds) {
+      appearance_->alpha = remaining / fadeTime;
+      co_await NextFrame();
+    }
+  }
+  Deactivate();
+  if (Skill->State == SkillState::None) Skill->Return();  // this was the cast's last visible projectile
+}
+
+void SkillFunction_Copy::Deactivate() {
+  isFadingOut_ = false;
+  Owner().SetActive(false);
+  Owner().SetPosition({});
+}
+
+// ---- phases ----
+
+const SkillFunction_Copy::Phase* SkillFunction_Copy::FindPhase(const Object* object) const {
+  const auto found = std::find_if(phases_.begin(), phases_.end(), [&](auto& phase) { return phase.object == object; });
+  return found == phases_.end() ? nullptr : &*found;
+}
+
+void SkillFunction_Copy::BeginPhase(Object* next) {
+  if (!next) return;
+  if (currentPhase_ && currentPhase_ != next) {
+    next->SetWorldPosition(currentPhase_->WorldPosition());
+    currentPhase_->SetActive(false);
+  }
+  currentPhase_ = next;
+  ShowPhase(*next);
+}
+
+void SkillFunction_Copy::ShowPhase(Object& object) {
+  object.SetActive(false);  // restarts the phase if it is shown already
+  object.SetActive(true);
+  if (const Phase* phase = FindPhase(&object))
+    for (SkillFunction* part : phase->parts) part->Execute();
+}
+
+void SkillFunction_Copy::SetDirection(Vec2 direction) {
+  if (const Phase* phase = FindPhase(currentPhase_))
+    for (SkillFunction* part : phase->parts) part->SetDirection(direction);
+}
+
+// ---- events ----
+
+void SkillFunction_Copy::OnSkillEvent(const SkillFunction& part, SkillEvent event, Collider* other,
+                                      std::string_view clipEvent) {
+  for (ProjectileRule& rule : rules) {
+    if (hasEnded_ || !IsPlaying()) return;
+    if (rule.on != event || !rule.of || !part.Owner().IsSameOrBelow(*rule.of)) continue;
+    if (!rule.event.empty() && rule.event != clipEvent) continue;
+    if (rule.timesIndex) {
+      const int neededEvents =
+          Skill->GetCount(rule.timesIndex) + Skill->GetBonusCount(UpgradeAbilityType::Skill_ReboundCount);
+      if (++rule.eventCount < neededEvents) continue;
+    }
+    ApplyRule(rule, other);
+  }
+}
+
+static ProjectileEnd GetEndAfter(SkillEvent event) {
+  if (event == SkillEvent::OutOfCamera) return ProjectileEnd::FliesOn;
+  return event == SkillEvent::Enemy || event == SkillEvent::Arrived ? ProjectileEnd::AtOnce : ProjectileEnd::Fades;
+}
+
+void SkillFunction_Copy::ApplyRule(const ProjectileRule& rule, Collider* other) {
+  MonsterController* monster = other ? other->Owner().Get<MonsterController>() : nullptr;
+  SkillFunction_OnHit* hit = rule.to ? rule.to->Get<SkillFunction_OnHit>() : nullptr;
+  const auto fail = [this] { Skill->Fail("hits with something that can't"); };
+  switch (rule.act) {
+    case ProjectileAction::Return: return CopyReturn(GetEndAfter(rule.on));
+    case ProjectileAction::BeginPhase: return BeginPhase(rule.to.Get());
+    case ProjectileAction::Show:
+      if (!rule.to) return;
+      if (currentPhase_ && rule.to.Get() != currentPhase_) rule.to->SetWorldPosition(currentPhase_->WorldPosition());
+      return ShowPhase(*rule.to);
+    case ProjectileAction::Hide: return rule.to ? rule.to->SetActive(false) : void();
+    case ProjectileAction::Hit: return hit ? void(hit->OnHit(monster)) : fail();
+    case ProjectileAction::HitTarget: return hit ? void(hit->OnHit(Skill->TargetUnit.Get())) : fail();
+    case ProjectileAction::Collide: return hit ? OnCollision(monster, *hit) : fail();
+    case ProjectileAction::Join: return !hit ? fail() : monster ? hit->AddHitList(*monster) : void();
+    case ProjectileAction::Leave: return !hit ? fail() : monster ? hit->RemoveHitList(*monster) : void();
+  }
+}
+
+void SkillFunction_Copy::OnCollision(MonsterController* monster, SkillFunction_OnHit& hit) {
+  --penetrationHitCount_;
+  if (isBoom_ && penetrationHitCount_ < 1) return BeginPhase(boomObject.Get());
+  const bool isLast = penetrationHitCount_ < 1 && !penetrationHit;
+  const bool wasHit = hit.OnHit(monster);
+  if (const float reduction = Skill->GetValue(penetrationDamageReduceIndex); reduction > 0)
+    hit.PenerateReduceRatio += reduction * (100 - hit.PenerateReduceRatio) / 100;
+  hitCount_ += wasHit;
+  if (isLast && wasHit) ReturnFromHit();
+}

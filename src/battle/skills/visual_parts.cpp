@@ -1,0 +1,105 @@
+#include "battle/skills/visual_parts.h"
+
+#include <algorithm>
+
+#include "battle/actors/monster.h"
+#include "battle/skills/projectile.h"
+#include "battle/stage/camera.h"
+#include "engine/view/clip.h"
+#include "engine/view/particles.h"
+#include "foundation/values/game_random.h"
+#include "media/sound_manager.h"
+
+COMPONENT(SkillFunction_ActiveSound)
+COMPONENT(SkillFunction_Animator)
+COMPONENT(SkillFunction_CopyReturn)
+COMPONENT(SkillFunction_OnGround)
+COMPONENT(SkillFunction_Particle)
+COMPONENT(SkillFunction_RandomImage)
+COMPONENT(SkillFunction_ShowLater)
+
+void SkillFunction_ActiveSound::Execute() {
+  if (delay > 0)
+    Start(PlayAfterDelay());
+  else
+    ActiveSound();
+}
+
+Routine SkillFunction_ActiveSound::PlayAfterDelay() {
+  co_await Seconds(delay);
+  if (IsPlaying()) ActiveSound();
+}
+
+void SkillFunction_ActiveSound::ActiveSound() const {
+  if (checkCameraView) {
+    Rect audibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
+    audibleArea.max += audibleArea.Size() * 0.1f;  // sounds from just outside of the screen are audible, too
+    if (!audibleArea.Contains(Owner().WorldPosition())) return;
+  }
+  SoundManager::ActiveSound(soundType);
+}
+
+void SkillFunction_Animator::Initialize(SkillController& skillController) {
+  SkillFunction::Initialize(skillController);
+  Listen(GetOrAdd<ClipPlayer>(Owner())->event,
+         [this](const ClipEvent& event) { Notify(SkillEvent::Event, nullptr, event.name); });
+}
+
+void SkillFunction_Animator::OnEnded() { Owner().Get<ClipPlayer>()->Stop(); }
+
+Routine SkillFunction_CopyReturn::ReportAfterTime() {
+  co_await Seconds(timeIndex ? Skill->GetValue(timeIndex) : returnTime);
+  Notify(SkillEvent::Time);
+}
+
+void SkillFunction_ShowLater::Execute() {
+  if (!shown) return;
+  shown->SetActive(false);
+  Start(ShowAfterDelay());
+}
+
+Routine SkillFunction_ShowLater::ShowAfterDelay() {
+  const float delay = Skill->GetValue(delayTimeIndex) * float(projectile ? projectile->No : 0);
+  if (delay > 0) co_await Seconds(delay);
+  shown->SetActive(true);
+}
+
+void SkillFunction_Particle::Initialize(SkillController& skillController) {
+  SkillFunction::Initialize(skillController);
+  particles_ = Owner().GetAllInTree<Particles>(true);
+}
+
+Routine SkillFunction_Particle::PlayParticles() {
+  constexpr float fadeTime = 0.5f;  // seconds that the last particles need to vanish
+  float seconds = Skill->GetValue(durationIndex);
+  if (!durationIndex)
+    for (const Particles* particles : particles_) seconds = std::max(seconds, particles->Duration());
+  co_await Seconds(std::max(0.f, seconds - fadeTime));
+  for (Particles* particles : particles_) particles->Stop();
+  co_await Seconds(std::min(seconds, fadeTime));
+  Notify(SkillEvent::Time);
+}
+
+void SkillFunction_OnGround::Initialize(SkillController& skillController) {
+  SkillFunction::Initialize(skillController);
+  initialPosition_ = Owner().Position();
+}
+
+void SkillFunction_OnGround::Execute() {
+  constexpr float normalHeight = 0.55f, hugeHeight = 1.5f;  // from the feet to the center
+  Owner().SetPosition(initialPosition_);
+  const MonsterController* target = Skill->TargetUnit.Get();
+  const float height = target ? (target->GetCenter() - target->GetFeetPosition()).y : 0;
+  if (height <= normalHeight) return;
+  Vec2 position = Owner().WorldPosition() - Vec2{0, height - normalHeight};
+  // Otherwise the object would be visible beside a huge monster.
+  if (height > hugeHeight) position.y = std::min(position.y, target->GetFeetPosition().y);
+  Owner().SetWorldPosition(position);
+}
+
+void SkillFunction_RandomImage::Execute() {
+  if (sprites.empty()) return;
+  const size_t index =
+      inTurn && projectile ? size_t(projectile->No) % sprites.size() : size_t(GetRandom().Int(0, int(sprites.size())));
+  GetOrAdd<Sprite>(Owner())->SetPicture(sprites[index]);
+}

@@ -1,0 +1,78 @@
+#include "engine/view/lost_keys.h"
+
+#include <SDL2/SDL.h>
+#include <SDL2/SDL_syswm.h>
+#include <dlfcn.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#ifdef SDL_VIDEO_DRIVER_X11
+#include <X11/Xutil.h>
+#include <X11/keysym.h>
+
+namespace {
+// Returns the key if a text field needs it, and 0 for all others.
+SDL_Keycode GetKey(XKeyEvent event) {
+  static const auto lookUpString = reinterpret_cast<decltype(&XLookupString)>(dlsym(RTLD_DEFAULT, "XLookupString"));
+  char text[8] = {};
+  KeySym symbol = 0;
+  if (!lookUpString || event.state & (ControlMask | Mod1Mask)) return 0;
+  if (lookUpString(&event, text, sizeof text, &symbol, nullptr) == 1 && *text >= '0' && *text <= '9') return *text;
+  switch (symbol) {
+    case XK_BackSpace: return SDLK_BACKSPACE;
+    case XK_Delete: return SDLK_DELETE;
+    case XK_Left: return SDLK_LEFT;
+    case XK_Right: return SDLK_RIGHT;
+    case XK_Home: return SDLK_HOME;
+    case XK_End: return SDLK_END;
+    case XK_Return: return SDLK_RETURN;
+    case XK_KP_Enter: return SDLK_KP_ENTER;
+    case XK_Escape: return SDLK_ESCAPE;
+    default: return 0;
+  }
+}
+}  // namespace
+#endif
+
+void LostKeys::Start() {
+  *this = {};
+  const char* method = std::getenv("XMODIFIERS");
+  if (method && std::strstr(method, "@im=ibus")) SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+}
+
+void LostKeys::Stop() { SDL_EventState(SDL_SYSWMEVENT, SDL_DISABLE); }
+
+void LostKeys::OnEvent(const SDL_Event& event) {
+  if (event.type == SDL_KEYDOWN && !pressedKeys_.empty()) pressedKeys_.pop_back();
+  if (event.type == SDL_TEXTEDITING) composition_ = event.edit.text;
+  if (event.type == SDL_TEXTINPUT) finishedText_ += event.text.text;
+#ifdef SDL_VIDEO_DRIVER_X11
+  if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return;
+  if (const XEvent& displayEvent = event.syswm.msg->msg.x11.event; displayEvent.type == KeyPress)
+    OnKeyPressed(GetKey(displayEvent.xkey));
+#endif
+}
+
+void LostKeys::OnKeyPressed(SDL_Keycode key) { pressedKeys_.push_back(key); }
+
+// The input method has used a key if it still composes text, or if it has finished another text than it was composing.
+// Otherwise it has sent the key back, and SDL has missed it. These keys are returned.
+std::vector<SDL_Event> LostKeys::TakeLostEvents() {
+  const std::string previousComposition = std::exchange(previousComposition_, composition_),
+                    finishedText = std::exchange(finishedText_, {});
+  std::vector<SDL_Event> lost;
+  for (const SDL_Keycode key : std::exchange(pressedKeys_, {})) {
+    if (key == 0 || !composition_.empty() || finishedText != previousComposition) continue;
+    SDL_Event event{};
+    const bool isDigit = key >= '0' && key <= '9';
+    event.type = isDigit ? SDL_TEXTINPUT : SDL_KEYDOWN;
+    if (isDigit)
+      event.text.text[0] = char(key), event.text.text[1] = '\0';
+    else
+      event.key.keysym.sym = key;
+    lost.push_back(event);
+  }
+  return lost;
+}

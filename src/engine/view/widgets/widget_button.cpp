@@ -1,0 +1,128 @@
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "engine/view/widgets/widget.h"
+#include "engine/world/world.h"
+
+COMPONENT(TouchTarget)
+COMPONENT(PassThrough)
+COMPONENT(Button)
+
+bool PassThrough::OnPointer(const PointerEvent& event) {
+  if (event.phase == PointerPhase::Down && IsEnabled()) touched.Emit();
+  return false;
+}
+
+std::function<void(std::string_view)> Button::playSound;
+
+void Button::OnCreated() {
+  TouchTarget::OnCreated();
+  if (disabled) SetEnabled(false);
+  UpdatePictureAndOffset();
+}
+
+void Button::OnEnabledChanged() {
+  SetPressingFinger(-1);
+  UpdatePictureAndOffset();
+}
+
+// ---- the tap delay of buttons with `hasTapDelay` ----
+
+namespace {
+std::vector<Button*> delayedButtons;  // all visible buttons with `hasTapDelay`
+}  // namespace
+
+void Button::StartTapDelay() { readyAt_ = std::max(readyAt_, GetWorld().time.real + double(delay)); }
+
+void Button::OnShown() {
+  if (!hasTapDelay) return;
+  delayedButtons.push_back(this);
+  StartTapDelay();
+}
+
+void Button::OnHidden() {
+  SetPressingFinger(-1);
+  std::erase(delayedButtons, this);
+}
+
+void Button::DelayUncoveredButtons(const Box& hidden) {
+  if (delayedButtons.empty() || std::ranges::all_of(hidden.GetParts().touchTargets, [](const TouchTarget* target) {
+        return dynamic_cast<const PassThrough*>(target);
+      }))
+    return;
+  const Matrix transform = hidden.Owner().WorldMatrix();
+  if (transform.Determinant() == 0) return;
+  for (Button* button : delayedButtons) {
+    const Box& box = button->GetBox();
+    const Vec2 center = button->Owner().WorldMatrix().TransformPoint(box.area_.Center());
+    if (hidden.area_.Contains(transform.Inverse().TransformPoint(center)) && hidden.IsDrawnInFrontOf(box))
+      button->StartTapDelay();
+  }
+}
+
+// ---- taps ----
+
+void Button::UpdatePictureAndOffset() {
+  const bool isDown = IsPressed() && isFingerInside_;
+  GetBox().pressOffset_ = isDown && movesDownWhenPressed ? 8 : 0;
+  if (Image* image = Owner().Get<Image>())
+    image->ShowTemporaryPicture(!IsEnabled() ? disabledPicture : isDown ? pressedPicture : std::string_view());
+}
+
+void Button::SetPressingFinger(int finger) {
+  if (finger_ == finger) return;
+  const bool hasChanged = IsPressed() != (finger >= 0);
+  finger_ = finger;
+  isFingerInside_ = finger >= 0;
+  UpdatePictureAndOffset();
+  holdRoutine_.Stop();
+  if (isFingerInside_ && held.HasListeners()) holdRoutine_ = Start(DetectHold());
+  if (hasChanged) pressedChanged.Emit(isFingerInside_);
+}
+
+Routine Button::DetectHold() {
+  co_await RealSeconds(0.5f);
+  if (!isFingerInside_) co_return;
+  holdRoutine_ = {};
+  SetPressingFinger(-1);
+  held.Emit();
+}
+
+bool Button::OnPointer(const PointerEvent& event) {
+  if (!IsEnabled()) return true;
+  if (event.phase == PointerPhase::Down) {
+    // Only the first finger can press the button.
+    if (!IsPressed() && GetWorld().time.real >= readyAt_) SetPressingFinger(event.finger);
+    return true;
+  }
+  if (event.finger != finger_) return true;
+  if (event.phase == PointerPhase::Move) {
+    // The finger may move a little outside of the button, because fingers are thick.
+    constexpr float tolerance = 30;
+    const Rect& area = GetBox().Area();
+    const Rect touchArea{area.min - Vec2{tolerance, tolerance}, area.max + Vec2{tolerance, tolerance}};
+    isFingerInside_ = touchArea.Contains(GetBox().FromScreen(event.position));
+    UpdatePictureAndOffset();
+    return true;
+  }
+  const bool isClick = event.phase == PointerPhase::Up && isFingerInside_;
+  SetPressingFinger(-1);
+  if (!isClick) return true;
+  if (hasTapDelay) readyAt_ = GetWorld().time.real + double(cooldown);
+  Click();
+  return true;
+}
+
+void Button::Click() {
+  if (!IsEnabled()) return;
+  const Handle<Button> self = this;  // A listener may destroy this button.
+  if (playSound && !sound.empty()) playSound(sound);
+  clicked.Emit();
+  if (!self || click.empty()) return;
+  for (Object* object = &Owner(); object; object = object->Parent())
+    for (size_t i = 0; i < object->Components().size(); ++i)
+      if (auto* handler = dynamic_cast<ClickHandler*>(object->Components()[i]);
+          handler && handler->OnClick(click, argument, *this))
+        return;
+  LogError("no ClickHandler above \"{}\" takes the click \"{}\"", Owner().Name(), click);
+}

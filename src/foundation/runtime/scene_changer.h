@@ -1,0 +1,32 @@
+// Changes between the scenes of the game: restaurant and battle. Any code may call these functions. The code in flow/
+// sets them, so that callers don't need to include flow/.
+//
+// While a scene is loading (Session::IsLoading), calls are ignored. The player pays for a battle only when it has
+// loaded. So he pays nothing if the program ends earlier or the battle can't be loaded.
+#pragma once
+
+#include <functional>
+
+#include "foundation/ids/currency_type.h"
+#include "foundation/ids/types.h"
+
+// Which battle to enter. For a dungeon, `chapterNo` is the number of its StageType, and `stageNo` is its level or
+// floor.
+struct BattleSetup {
+  StageType stageType = StageType::Normal;
+  int chapterNo = 1, stageNo = 1;
+  CurrencyType stone = CurrencyType::None;  // only for the stone dungeon: the kind of hero stone that it gives
+};
+
+struct SceneChanger {
+  static SceneChanger& Get() {
+    static SceneChanger travel;
+    return travel;
+  }
+  std::function<void(const BattleSetup&)> ChangeToBattle = [](const BattleSetup&) {};
+  // Called once, when the battle of the last ToBattle call has loaded. Set it after calling ToBattle.
+  std::function<void()> onBattleLoaded;
+  std::function<void()> ChangeToRestaurant = [] {};  // also reloads the restaurant for another chapter
+  // Loads everything again except the first scene, because another save is played now.
+  std::function<void()> ReloadGame = [] {};
+};

@@ -1,8 +1,0 @@
-#include "foundation/values/chance.h"
-
-#include "engine/world/world.h"
-
-Random& GetRandom() {
-  static Random randomWithoutWorld;
-  return World::Exists() ? World::Current().random : randomWithoutWorld;
-}

@@ -1,0 +1,70 @@
+#include "media/template_components.h"
+
+#include <fmt/format.h>
+
+#include <cmath>
+
+#include "engine/view/clip.h"
+#include "engine/view/particles.h"
+#include "engine/view/widgets/widget.h"
+#include "engine/world/world.h"
+
+COMPONENT(AlignDepthPosition)
+COMPONENT(AnimationReceiver)
+COMPONENT(ParticleAttractor)
+COMPONENT(FPSDisplay)
+
+void AlignDepthPosition::OnCreated() {
+  Align();
+  if (onlyOne) SetEnabled(false);
+}
+
+void AlignDepthPosition::OnEnabledChanged() {
+  if (IsEnabled()) Align();
+}
+
+void AlignDepthPosition::Align() {
+  // Smaller differences are ignored, because they would change the depth in every frame.
+  constexpr float maxRoundingError = 1e-4f;
+  const float depthError = Owner().WorldPosition().y - Owner().WorldDepth();
+  if (std::abs(depthError) > maxRoundingError) Owner().SetDepth(Owner().Depth() + depthError);
+}
+
+void AnimationReceiver::OnCreated() {
+  if (ClipPlayer* player = Owner().Get<ClipPlayer>())
+    Listen(player->event, [this](const ClipEvent& event) { Receive(event.name); });
+}
+
+void AnimationReceiver::RegistReceiveEvent(const std::string& eventName, std::function<void()> callback) {
+  events_[eventName].push_back(std::move(callback));
+}
+
+void AnimationReceiver::Receive(const std::string& eventName) {
+  const auto event = events_.find(eventName);
+  if (event == events_.end()) return;
+  // A copy, because a callback may register another one.
+  const std::vector<std::function<void()>> callbacks = event->second;
+  for (const auto& callback : callbacks) callback();
+}
+
+void ParticleAttractor::OnShown() {
+  constexpr float speed = 5;
+  if (Particles* particles = Owner().Get<Particles>()) particles->PullTo(target.Get(), speed);
+}
+
+void FPSDisplay::OnCreated() {
+  Object& text = Owner().AddChild("FPS");
+  text.Add<Canvas>([](Canvas& canvas) { canvas.order = 2000, canvas.takesInput = false; });
+  text.Add<Label>([](Label& label) {
+    label.style.size = Canvas::Size().y * 2 / 100;
+    label.style.color = {0, 0, 128, 255};
+    label.style.align = TextAlign::Left;
+    label.vertical = 1;
+  });
+}
+
+void FPSDisplay::Frame(float) {
+  frameSeconds_ += (GetWorld().time.realFrameSeconds - frameSeconds_) * 0.1f;
+  if (Label* label = Owner().Find<Label>("FPS"))
+    label->SetText(fmt::format("{:.1f} ms ({:.0f} fps)", frameSeconds_ * 1000, 1 / std::max(frameSeconds_, 1e-4f)));
+}

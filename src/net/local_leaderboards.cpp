@@ -1,0 +1,126 @@
+#include "net/local_leaderboards.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdint>
+
+#include "engine/base/log.h"
+#include "foundation/runtime/time_manager.h"
+#include "net/norvane_service.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "tables/dungeon.h"
+
+namespace {
+constexpr int firstWeekStart = 221'270'400;  // 5 January 2026, in seconds of the game clock
+
+UserRiftData& Rift() { return UserDataManager::UserRiftData; }
+int GetWeekStart(int week) {
+  return int(std::min<int64_t>(firstWeekStart + int64_t(week - 1) * TimeManager::Week, INT32_MAX));
+}
+int GetWeekAt(int time) { return time < firstWeekStart ? 0 : (time - firstWeekStart) / TimeManager::Week + 1; }
+// The week of the latest day that the clock has shown. Days are forgotten if the clock was far ahead and is right
+// again.
+int LatestWeek() {
+  const int zoneOffset = TimeManager::GetCurrentTime(false) - TimeManager::GetCurrentTime(true);
+  return GetWeekAt((UserDataManager::LatestDay() + 1) * TimeManager::Day - 1 - zoneOffset);
+}
+double SecondsSince1970(int time) {
+  return double(TimeManager::GetTimeToDateTime(time - TimeManager::Instance()->AddTime()).milliseconds) / 1000;
+}
+
+// New players win about 2,000 points in their first weeks in the rift, the strongest players 20,000.
+constexpr int riftScale = 2'000'000, towerScale = 30'000;
+int GetRankInRift(const BigInteger& points) { return points > 0 ? (BigInteger(riftScale) / points).ToInt() + 1 : 0; }
+int GetRankInTower(const BigInteger& floors) {
+  // No player can have cleared more.
+  if (floors > 0 && floors >= Table_Dungeon::Instance()->DungeonTowerMaxLevel) return 1;
+  return floors > 0 ? (BigInteger(towerScale) / (floors * floors)).ToInt() + 1 : 0;
+}
+
+BigInteger GetClearedFloors() { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1; }
+
+BigInteger ReadNumber(const Http::Form& form, std::string_view field) {
+  const auto found = std::ranges::find(form, field, &Http::Form::value_type::first);
+  return found == form.end() ? 0 : BigInteger::Parse(found->second).value_or(0);
+}
+
+std::string MakeScoreResponse(int rank, const BigInteger& score) {
+  return fmt::format("1&{}&{}", rank, score.ToString());
+}
+
+// The list of entries. The player is the only one, if he has any points. His profile is left out, because the game
+// knows it.
+std::string MakeEntries(int rank, const BigInteger& score) {
+  if (rank < 1) return "0";
+  return fmt::format("1&{}&{}&{}&", NorvaneService::GetUserIndex(), rank, score.ToString());
+}
+
+// Whether the result of the last week can be claimed. An ended week keeps its points until then.
+bool HasUnclaimedResult() { return Rift().RiftPoint > 0 && Rift().WeekNo > 0 && Rift().WeekNo == Rift().EndedWeekNo; }
+
+std::string MakeWeekResponse() {
+  const int now = TimeManager::GetCurrentTime(true);
+  if (now == 0) return "0";  // the clock isn't set
+  UserRiftData& rift = Rift();
+  const bool hasPoints = rift.RiftPoint > 0;
+  const int calendarWeek = GetWeekAt(now);
+  UserScheduleManager::ActiveDailyReset();  // this also finds out whether a wrong clock is right again
+  rift.ReopenWeeks(std::max({calendarWeek, LatestWeek(), 1}));
+  if (hasPoints && rift.WeekNo > 0 && rift.WeekNo < calendarWeek) rift.EndWeek();
+  RiftWeekRecord record{.weekNo = std::max(calendarWeek, rift.EndedWeekNo + 1), .weekState = 1};
+  const bool isBeforeFirstWeek = calendarWeek == 0 && record.weekNo == 1;
+  if (isBeforeFirstWeek) record.weekState = 3;
+  record.endTime = SecondsSince1970(GetWeekStart(record.weekNo + !isBeforeFirstWeek));
+  if (HasUnclaimedResult()) {
+    record.prevWeekNo = rift.WeekNo;
+    record.prevWeekRank = GetRankInRift(rift.RiftPoint);
+    record.prevWeekScore = rift.RiftPoint;
+  } else if (hasPoints && rift.WeekNo != record.weekNo) {
+    rift.ChangeWeekNo(record.weekNo);  // the points were won while the clock was ahead, or before any week was known
+  }
+  return "1&&" + ToJson(record);
+}
+
+std::string MakeAddScoreResponse(int week, const BigInteger& score) {
+  const UserRiftData& rift = Rift();
+  // The week may have ended although the game hasn't asked for the new one yet. Players who have never asked for a week
+  // send week 0.
+  const bool isOver =
+      week > 0 && (week <= rift.EndedWeekNo || TimeManager::GetCurrentTime(true) >= GetWeekStart(week + 1));
+  if (week != rift.WeekNo || isOver) return "-1";
+  const BigInteger total = rift.RiftPoint + score;
+  return MakeScoreResponse(GetRankInRift(total), total);
+}
+}  // namespace
+
+BigInteger LocalLeaderboards::GetRiftPointsForRank(int rank) { return riftScale / rank + 1; }
+
+int LocalLeaderboards::GetFloorsForRank(int rank) {
+  int floors = 1;
+  while (GetRankInTower(floors) > rank) ++floors;
+  return floors;
+}
+
+std::string LocalLeaderboards::HandleRequest(std::string_view endpoint, const Http::Form& form) {
+  const BigInteger points = Rift().RiftPoint, page = ReadNumber(form, "page");
+  const std::string riftEntries = page == 0 ? MakeEntries(GetRankInRift(points), points) : "0";
+  const std::string towerEntries =
+      page == 0 ? MakeEntries(GetRankInTower(GetClearedFloors()), GetClearedFloors()) : "0";
+  if (endpoint == "riftGetRankState") return MakeWeekResponse();
+  if (endpoint == "riftCompleteRankReward") return HasUnclaimedResult() ? "1" : "0";
+  if (endpoint == "riftUpdateScore")
+    return MakeAddScoreResponse(ReadNumber(form, "weekNo").ToInt(), ReadNumber(form, "score"));
+  if (endpoint == "riftGetMyRank") return MakeScoreResponse(GetRankInRift(points), points);
+  if (endpoint == "riftGetRankListPage") return fmt::format("1&{}&{}", page.ToInt(), riftEntries);
+  if (endpoint == "riftGetRankListCount") return "1&" + riftEntries;
+  const BigInteger cleared = GetClearedFloors() + ReadNumber(form, "score");
+  if (endpoint == "updateRankScore" || endpoint == "getMyRank")
+    return MakeScoreResponse(GetRankInTower(cleared), cleared);
+  if (endpoint == "getRankListPage") return fmt::format("1&{}&{}", page.ToInt(), towerEntries);
+  if (endpoint == "getRankListCount") return "1&" + towerEntries;
+  LogError("The local leaderboards have no endpoint {}", endpoint);
+  return "0";
+}

@@ -1,0 +1,51 @@
+#include "net/server_response.h"
+
+#include <charconv>
+#include <utility>
+
+#include "engine/base/log.h"
+
+namespace {
+constexpr size_t maxResponseBytes = 10 << 20, maxDigits = 60;
+}
+
+ServerResponse::ServerResponse(std::string text, std::string_view errorPrefix)
+    : text_(std::move(text)), errorPrefix_(errorPrefix), nextField_(0), isValid_(!text_.empty()) {
+  if (text_.size() > maxResponseBytes) {
+    text_.clear();
+    ReportError("The response is too long");
+  }
+  const int code = text_.empty() ? 0 : ReadInt();
+  code_ = isValid_ ? code : 0;
+}
+
+void ServerResponse::ReportError(std::string_view error) {
+  if (std::exchange(isValid_, false) && !errorPrefix_.empty()) LogError("{}{}", errorPrefix_, error);
+}
+
+std::string ServerResponse::ReadText() {
+  if (nextField_ > text_.size()) {
+    ReportError("The response is cut off");
+    return "";
+  }
+  const size_t end = text_.find('&', nextField_);
+  std::string field = text_.substr(nextField_, end == std::string::npos ? end : end - nextField_);
+  nextField_ = end == std::string::npos ? end : end + 1;
+  return field;
+}
+
+BigInteger ServerResponse::ReadBigInteger() {
+  const std::string field = ReadText();
+  const std::optional<BigInteger> number = field.size() <= maxDigits ? BigInteger::Parse(field) : std::nullopt;
+  if (!number) ReportError("A field of the response is not a number");
+  return number.value_or(0);
+}
+
+DateTime ServerResponse::ReadTime() {
+  const std::string field = ReadText();
+  constexpr double maxTime = 253402300799999;  // the end of the year 9999, in milliseconds
+  double time = -1;
+  const auto [end, error] = std::from_chars(field.data(), field.data() + field.size(), time);
+  const bool isTime = error == std::errc() && end == field.data() + field.size() && time >= 0 && time <= maxTime;
+  return isTime ? DateTime{int64_t(time), true} : DateTime();
+}

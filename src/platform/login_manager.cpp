@@ -1,0 +1,520 @@
+#include "platform/login_manager.h"
+
+#include <utility>
+
+#include "engine/base/encoding.h"
+#include "engine/base/log.h"
+#include "engine/files/cipher.h"
+#include "engine/files/store.h"
+#include "foundation/runtime/app_version.h"
+#include "foundation/runtime/game_settings.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/scene_changer.h"
+#include "foundation/runtime/session.h"
+#include "net/network.h"
+#include "net/norvane_big_q.h"
+#include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "net/rank_data_manager.h"
+#include "net/servers.h"
+#include "tables/language.h"
+
+COMPONENT(PlatformLoginManager)
+
+namespace {
+constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkType", *deletionEntry = "AccountDeletion";
+
+void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
+void SendLog(const std::string& text, int type = 0) { NorvaneService::Instance()->SendLog(text, type); }
+
+SaveConflictResult ToResult(Outcome outcome) {
+  switch (outcome) {
+    case Outcome::Done: return SaveConflictResult::Done;
+    case Outcome::Refused: return SaveConflictResult::Refused;
+    case Outcome::NoResponse: break;
+  }
+  return SaveConflictResult::NoResponse;
+}
+
+const std::string noPreviousOwner;
+
+std::optional<std::string> GetSentAccountId(const SignInService& account) {
+  return account.IsLogin() ? NorvaneService::GetEncryptedAccountId(Sha256(account.account.id)) : std::nullopt;
+}
+
+void SetLinkType(std::string_view type) {
+  Store::Get().SetText(linkTypeEntry, std::string(type));
+  Store::Get().Flush();
+}
+
+void SaveLinkedAccount(const SignInService& account) {
+  Store::Get().SetInt(linkEntry, 1);
+  Store::Get().SetText(account.playerKeyEntry, NorvaneService::GetUserIndex());
+  SetLinkType(account.type);
+}
+}  // namespace
+
+bool PlatformLoginManager::HasAccounts() {
+  using namespace GameSettings;
+  return HasServer(Server::Game) && HasServer(Server::Save) && HasValidKey(encryptKey) && HasValidKey(saveServerKey);
+}
+
+bool PlatformLoginManager::GetAccountLink() { return Store::Get().GetInt(linkEntry) == 1; }
+std::string PlatformLoginManager::GetAccountLinkType() { return Store::Get().GetText(linkTypeEntry); }
+
+SignInService* PlatformLoginManager::GetLinkedAccount() {
+  SignInService* account = GetAccountLink() ? SignInService::Find(GetAccountLinkType()) : nullptr;
+  return account && account->IsLogin() ? account : nullptr;
+}
+
+// If the player's deletion was requested, but the response came after the game was closed, CheckLogin completes it at
+// the next start. At later starts it doesn't, because the player has continued to play in the meantime.
+void PlatformLoginManager::Initialize() {
+  unconfirmedDeletion_ = Store::Get().GetText(deletionEntry);
+  Store::Get().Remove(deletionEntry);
+}
+
+template <class T>
+void PlatformLoginManager::Run(const RequestOverride<T>& requestOverride,
+                               Routine (PlatformLoginManager::*routine)(std::function<void(T)>),
+                               const std::function<void(T)>& callback) {
+  if (requestOverride) return requestOverride.request(callback);
+  if (Network::isConnected && HasAccounts())
+    Start((this->*routine)(callback));
+  else
+    Start([](std::function<void(T)> callback, T result) -> Routine {
+      co_await NextFrame();
+      callback(result);
+    }(callback, HasAccounts() ? T::NoResponse : T::Done));
+}
+
+void PlatformLoginManager::CheckPlatformLogin(Callback callback) {
+  Run(checkLogin, &PlatformLoginManager::CheckLogin, callback);
+}
+void PlatformLoginManager::CheckDevice(Callback callback) {
+  Run(checkDevice, &PlatformLoginManager::JoinDeviceCheck, callback);
+}
+void PlatformLoginManager::UpdateDevice(std::function<void(Outcome)> callback) {
+  Run(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
+}
+
+// ---- checks at the start ----
+
+Routine PlatformLoginManager::CheckLogin(Callback callback) {
+  NorvaneServiceInfo& serverInfo = *NorvaneServiceInfo::Instance();
+  if (std::exchange(serverInfo.isDeleted, false)) {
+    const bool isRequestedHere =
+        unconfirmedDeletion_ == NorvaneService::GetUserIndex() && !Session::Current().HasLoadedScene;
+    if (isRequestedHere && UserDataSaveCloud::ResetDataPlatform()) {
+      UserDataManager::Instance()->SetEnableSave(false);
+      RemoveLocalAccount();
+      callback(SaveConflictResult::OtherSaveLoaded);
+      co_return;
+    }
+    Store::Get().SetInt(linkEntry, 0);
+    NorvaneService::ClearUserIndex();
+    SetLinkType(guest);
+    ShowTranslatedToast("Desc_AccountGone");
+    callback(SaveConflictResult::Done);
+    co_return;
+  }
+  const std::string newPlayer = serverInfo.changeUserID;
+  if (newPlayer == NorvaneService::GetUserIndex()) {
+    serverInfo.changeUserID.clear();
+  } else if (!newPlayer.empty()) {
+    Future<SaveConflictResult> switchResult;
+    if (postponedChoices_.contains(newPlayer))
+      switchResult(SaveConflictResult::Postponed);
+    else
+      co_await SwitchPlayer(newPlayer, switchResult);
+    if (switchResult.Get() != SaveConflictResult::NoResponse && serverInfo.changeUserID == newPlayer)
+      serverInfo.changeUserID.clear();
+    callback(switchResult.Get());
+    co_return;
+  }
+  SignInService* account = SignInService::Find(GetAccountLinkType());
+  if (account && !account->IsLogin()) {
+    Future<bool> signedIn;
+    account->Login(true, signedIn);
+    co_await signedIn;
+  }
+  if (!GetAccountLink() && !GetAccountLinkGuest())
+    co_await PromptForLogin(callback);
+  else if (account && account->IsLogin())
+    // The account may have been linked to another player on another device.
+    co_await LinkAccount(account->loginType, callback, noPreviousOwner);
+  else
+    callback(SaveConflictResult::Done);
+}
+
+Routine PlatformLoginManager::PromptForLogin(Callback callback) {
+  constexpr int guestChoice = 4;
+  constexpr const char* popup = "UIPopup_GameLogin";
+  if (!chosenLogin_) {
+    Future<int> choice;
+    OpenPopup(popup, 0, std::function<void(int)>(choice));
+    const auto isClosed = [&choice] { return choice.HasValue() || !IsPopupOpen(popup); };
+    co_await Until(isClosed);
+    if (!choice.HasValue() || choice.Get() == guestChoice) {
+      if (choice.HasValue()) SetLinkType(guest);
+      callback(SaveConflictResult::Done);
+      co_return;
+    }
+    chosenLogin_ = LoginType(choice.Get());
+  }
+  Future<SaveConflictResult> linkResult;
+  co_await LinkAccount(*chosenLogin_, linkResult, noPreviousOwner);
+  const SaveConflictResult result = linkResult.Get();
+  const bool hasFailed = result == SaveConflictResult::Refused || result == SaveConflictResult::NoResponse;
+  // The toast explains why the player's save may be missing.
+  if (hasFailed && !std::exchange(isErrorShown_, true)) ShowTranslatedToast("Desc_DataSelectLater");
+  if (result != SaveConflictResult::NoResponse) chosenLogin_.reset();
+  callback(result);
+}
+
+// Handles the server's command to continue as another player. The player may accept it or keep his save. If he accepts,
+// his accounts are linked to the new player. Accounts that belong to another player are not changed.
+Routine PlatformLoginManager::SwitchPlayer(std::string player, Callback callback) {
+  const std::string previousKey = NorvaneService::GetEncodedUserKey();
+  std::vector<std::pair<LoginType, std::string>> accounts;  // with the sequence numbers of their owners
+  for (const SignInService& account : SignInService::All()) {
+    if (!account.IsLogin() || Store::Get().GetText(account.playerKeyEntry) != NorvaneService::GetUserIndex()) continue;
+    Future<Owner> ownerResult;
+    co_await RequestAccountOwner(account.loginType, ownerResult);
+    const Owner owner = ownerResult.Get();
+    if (owner.outcome == Outcome::NoResponse) {  // without an owner, this account could stay linked to the old player
+      callback(SaveConflictResult::NoResponse);
+      co_return;
+    }
+    if (owner.player == NorvaneService::GetUserIndex()) accounts.emplace_back(account.loginType, owner.sequenceNumber);
+  }
+  Future<LoadedSave> loadResult;
+  UserDataSaveCloud::Instance()->LoadDataNorvane(player, loadResult);
+  LoadedSave other = co_await loadResult;
+  if (!other.save) {
+    callback(other.outcome == Outcome::NoResponse ? SaveConflictResult::NoResponse : SaveConflictResult::Refused);
+    co_return;
+  }
+  Future<SaveConflictResult> choiceResult;
+  co_await ResolveSaveConflict("UIPopup_GameDataSelect", other, true, choiceResult);
+  const SaveConflictResult result = choiceResult.Get();
+  if (result != SaveConflictResult::OtherSaveLoaded) postponedChoices_.insert(player);
+  if (result == SaveConflictResult::Done || result == SaveConflictResult::OtherSaveLoaded)
+    SendRequest("recoverComplete",
+                {{"userID", previousKey}, {"state", result == SaveConflictResult::OtherSaveLoaded ? "1" : "0"}});
+  if (result == SaveConflictResult::OtherSaveLoaded)
+    for (const auto& [type, sequenceNumber] : accounts) co_await UpdateUserIndex(type, sequenceNumber);
+  callback(result);
+}
+
+Routine PlatformLoginManager::JoinDeviceCheck(Callback callback) {
+  if (!deviceCheck_.IsRunning()) {
+    deviceCheckResult_ = Future<SaveConflictResult>();
+    deviceCheck_ = Start(RunDeviceCheck(deviceCheckResult_));
+  }
+  const Future<SaveConflictResult> checkResult = deviceCheckResult_;
+  callback(co_await checkResult);
+}
+
+Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
+  UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
+  const std::string player = NorvaneService::GetUserIndex();
+  Future<ServerResponse> deviceResponse;
+  SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
+  ServerResponse response = co_await deviceResponse;
+  const Device activeDevice(response);
+  hasNoOtherDevice_ = activeDevice.hasResponse && (activeDevice.isThisDevice || !activeDevice.exists);
+  if (!activeDevice.hasResponse || (activeDevice.isThisDevice && cloud.IsServerSaveChecked())) {
+    callback(activeDevice.hasResponse ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
+    co_return;
+  }
+  Future<LoadedSave> loadResult;
+  cloud.LoadDataNorvane(player, loadResult);
+  LoadedSave serverSave = co_await loadResult;
+  if (player != NorvaneService::GetUserIndex()) {  // another save was loaded during the check
+    callback(SaveConflictResult::NoResponse);
+  } else if (cloud.CheckServerSave(serverSave, activeDevice.isThisDevice)) {
+    Future<Outcome> activation;
+    if (activeDevice.isThisDevice)
+      activation(Outcome::Done);
+    else
+      co_await ActivateThisDevice(activation);
+    // The server refuses the request if another device has become active in the meantime.
+    callback(activation.Get() == Outcome::Done ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
+  } else if (!serverSave.save) {
+    LogWarning("GameDataGetFail");
+    // The toast explains why the progress from the other device is missing.
+    if (activeDevice.exists && !activeDevice.isThisDevice && !std::exchange(isErrorShown_, true))
+      ShowTranslatedToast("Desc_DataSelectLater");
+    callback(ToResult(serverSave.outcome));
+  } else if (postponedChoices_.contains(serverSave.hash)) {
+    callback(SaveConflictResult::Postponed);
+  } else {
+    Future<SaveConflictResult> choiceResult;
+    co_await ResolveSaveConflict("UIPopup_DeviceChange", serverSave, false, choiceResult);
+    if (choiceResult.Get() == SaveConflictResult::Postponed) postponedChoices_.insert(serverSave.hash);
+    callback(choiceResult.Get());
+  }
+}
+
+Routine PlatformLoginManager::ActivateThisDevice(std::function<void(Outcome)> callback) {
+  const std::string player = NorvaneService::GetEncodedUserKey();
+  Future<ServerResponse> deviceResponse, updateResponse;
+  SendRequest("getGameEnv", {{"userID", player}}, deviceResponse);
+  ServerResponse response = co_await deviceResponse;
+  const Device activeDevice(response);
+  if (!activeDevice.hasResponse) {
+    callback(Outcome::NoResponse);
+    co_return;
+  }
+  SendRequest("updateGameEnv",
+              {{"userID", player},
+               {"platform", Device::GetPlatform()},
+               {"version", appVersion},
+               {"saveinfo", Device::GetKey()},
+               {"Turn:", activeDevice.sequenceNumber}},
+              updateResponse);
+  response = co_await updateResponse;
+  callback(response.GetOutcome());
+}
+
+// ---- choosing a save ----
+
+// Lets the player choose between this device's save and `other`. If he keeps this one, it is uploaded. If `other` can't
+// be loaded, he may choose again, or close the popup, which postpones the choice. If `canClose` is true, he may close
+// it from the start, and a kept save isn't uploaded.
+Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave other, bool canClose,
+                                                  Callback callback) {
+  // The player may be in a battle or a tutorial when the server responds. The popup then waits for its end.
+  co_await Until([] {
+    const Session& session = Session::Current();
+    // A reward that is being claimed would be granted to a save that the player may replace.
+    const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaiming();
+    return !session.HasLoadedScene ||
+           (session.IsInDiner() && session.CurrentTutorial == TutorialType::None && !isClaiming);
+  });
+  std::optional<UserDataServer> localSave;
+  if (!UserDataManager::IsFirstUser()) localSave = UserDataServer::DescribeLocalSave();
+  SaveConflictResult result = SaveConflictResult::Postponed;
+  bool hasLoadingFailed = false;
+  while (true) {
+    ClosePopup("UIPopup_NormalLoading");
+    Future<int> choice;
+    OpenPopup(popup, SaveChoice{localSave, *other.save, canClose || hasLoadingFailed, choice});
+    const auto isClosed = [&choice, &popup] { return choice.HasValue() || !IsPopupOpen(popup); };
+    co_await Until(isClosed);
+    if (!choice.HasValue() || (hasLoadingFailed && choice.Get() != 1)) break;
+    if (choice.Get() == 1) {
+      SendLog("LoadSaveData Select Data Server");
+      if (UserDataSaveCloud::ApplySave(other)) {
+        SendLog("LoadSaveData Select Data Server Complete");
+        result = SaveConflictResult::OtherSaveLoaded;
+        break;
+      }
+      SendLog("LoadSaveData Error the save can't be loaded");
+      ShowTranslatedToast("Desc_Error");
+      hasLoadingFailed = true;
+      continue;
+    }
+    SendLog("LoadSaveData Select Data Local");
+    if (canClose) {  // after a server's command, this player's save isn't uploaded
+      result = SaveConflictResult::Done;
+      break;
+    }
+    // This device becomes active before the upload, so that the other device can't replace the uploaded save without
+    // asking.
+    OpenPopup("UIPopup_NormalLoading");
+    Future<Outcome> activation, uploadOutcome;
+    co_await ActivateThisDevice(activation);
+    if (activation.Get() == Outcome::Done)
+      UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
+    else
+      uploadOutcome(activation.Get());
+    co_await uploadOutcome;
+    ClosePopup("UIPopup_NormalLoading");
+    if (uploadOutcome.Get() == Outcome::Done) {
+      SendLog("LoadSaveData Select Data Local Complete");
+      UserDataSaveCloud::RememberSave(other.hash, other.save->saveCount);
+      result = SaveConflictResult::Done;
+    } else {
+      SendLog("LoadSaveData Error the server hasn't accepted the save");
+      ShowTranslatedToast("Desc_DataSelectLater");
+    }
+    break;
+  }
+  ClosePopup(popup);
+  callback(result);
+}
+
+// ---- accounts ----
+
+Routine PlatformLoginManager::RequestAccountOwner(LoginType type, std::function<void(Owner)> callback) {
+  const SignInService& account = SignInService::Get(type);
+  const std::optional<std::string> id = GetSentAccountId(account);
+  if (!id) {
+    callback({});
+    co_return;
+  }
+  Future<ServerResponse> ownerResponse;
+  SendRequest("connectPlatformUser",
+              {{"platformUserID", *id},
+               {"platformType", std::string(account.type)},
+               {"userID", NorvaneService::GetEncodedUserKey()}},
+              ownerResponse);
+  ServerResponse response = co_await ownerResponse;
+  const int state = response.ReadInt();
+  const std::string accountType = response.ReadText();
+  Owner owner{.player = response.ReadText()};
+  owner.sequenceNumber = response.ReadBigInteger().ToString();
+  owner.outcome = response.GetOutcome();
+  const bool isThisPlayer = owner.player == NorvaneService::GetUserIndex();
+  // State 1: the account was linked to this player just now. State 2: it was linked earlier, to this or another player.
+  if (!response.IsSuccess() || accountType != account.type || !(state == 2 || (state == 1 && isThisPlayer))) {
+    SendLog("LoadSaveData Account Error " + std::to_string(response.GetCode()));
+    owner = {.outcome = owner.outcome == Outcome::NoResponse ? Outcome::NoResponse : Outcome::Refused};
+  }
+  callback(owner);
+}
+
+Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std::string previousOwner) {
+  const SignInService& account = SignInService::Get(type);
+  Future<Owner> ownerResult;
+  co_await RequestAccountOwner(type, ownerResult);
+  const auto [outcome, owner, sequenceNumber] = ownerResult.Get();
+  if (outcome != Outcome::Done) {
+    callback(ToResult(outcome));
+    co_return;
+  }
+  if (owner == NorvaneService::GetUserIndex()) {
+    if (!account.account.email.empty())
+      SendRequest("updatePlatformUserInfo2",
+                  {{"platformUserID", *GetSentAccountId(account)}, {"email", ToBase64(account.account.email)}});
+    const bool isFirstLink = !GetAccountLink();
+    SaveLinkedAccount(account);
+    Future<SaveConflictResult> checkResult;
+    if (isFirstLink)
+      co_await JoinDeviceCheck(checkResult);
+    else
+      checkResult(SaveConflictResult::Done);
+    // Uploads the save, so that the player's other devices can load it.
+    if (isFirstLink && checkResult.Get() == SaveConflictResult::Done) {
+      Future<Outcome> uploadOutcome;
+      UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
+      co_await uploadOutcome;
+    }
+    // The account is linked in any case. If the device check has failed, it is repeated later.
+    callback(checkResult.Get() == SaveConflictResult::OtherSaveLoaded ? SaveConflictResult::OtherSaveLoaded
+                                                                      : SaveConflictResult::Done);
+    co_return;
+  }
+
+  SendLog("LoadSaveData Account Already " + std::string(Name(type)));
+  Future<SaveConflictResult> checkResult;  // this device's save may have to replace the server's save of this player
+  co_await JoinDeviceCheck(checkResult);
+  if (checkResult.Get() != SaveConflictResult::Done) {
+    callback(checkResult.Get());
+    co_return;
+  }
+  Future<LoadedSave> loadResult;
+  UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loadResult);
+  LoadedSave other = co_await loadResult;
+  if (other.outcome != Outcome::Done) {
+    callback(ToResult(other.outcome));
+    co_return;
+  }
+  if (!other.save && type == LoginType::platform) {  // the file on this computer may be a save of the account's player
+    LoadedSave fileSave = UserDataSaveCloud::Instance()->LoadData();
+    if (fileSave.save && fileSave.save->userkey == owner) other = std::move(fileSave);
+  }
+  Future<SaveConflictResult> choiceResult;
+  if (other.save && UserDataSaveCloud::IsRememberedSave(other)) {
+    // The player has already rejected this save, but linking the account had failed.
+    choiceResult(SaveConflictResult::Done);
+  } else if (other.save) {
+    // In the support log, A is the save in this computer's file, and B is the server's save.
+    SendLog(other.hash.empty() ? "LoadSaveData Select Data A only" : "LoadSaveData Select Data B only");
+    co_await ResolveSaveConflict("UIPopup_GameDataSelect", other, false, choiceResult);
+  } else if (owner != previousOwner) {
+    // The owner has no save. Before his account is linked to this player, the server must name him a second time.
+    co_await LinkAccount(type, callback, owner);
+    co_return;
+  } else {  // the other player has no save on the server; if another device still has his save, it will ask him there
+    Future<Outcome> uploadOutcome;
+    UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
+    co_await uploadOutcome;
+    choiceResult(ToResult(uploadOutcome.Get()));
+  }
+  const SaveConflictResult result = choiceResult.Get();
+  if (result == SaveConflictResult::Done || result == SaveConflictResult::OtherSaveLoaded) SaveLinkedAccount(account);
+  if (result == SaveConflictResult::Done) co_await UpdateUserIndex(type, sequenceNumber);
+  callback(result);
+}
+
+// Links an account to this device's player. If the request fails, the next start finds the account linked to the other
+// player, and tries again.
+Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string sequenceNumber) {
+  const SignInService& account = SignInService::Get(type);
+  const std::string player = NorvaneService::GetUserIndex();
+  const std::optional<std::string> id = GetSentAccountId(account);
+  int code = 0;
+  if (id) {
+    Future<ServerResponse> updateResponse;
+    SendRequest("updatePlatformUserInfo",
+                {{"platformUserID", *id},
+                 {"platformType", std::string(account.type)},
+                 {"userID", ToBase64(player)},
+                 {"userIDNew", ToBase64(player)},
+                 {"Turn:", sequenceNumber}},
+                updateResponse);
+    ServerResponse response = co_await updateResponse;
+    code = response.IsValid() ? response.GetCode() : 0;
+  }
+  if (code == 1) {
+    Store::Get().SetText(account.playerKeyEntry, player);
+    Store::Get().Flush();
+  } else {
+    SendLog("RequestUpdatePlatformUserID Platform Error " + std::to_string(code), 1);
+  }
+}
+
+// ---- deleting the player ----
+
+void PlatformLoginManager::RemoveLocalAccount() {
+  Store::Get().Clear();
+  NorvaneService::ClearUserIndex();
+}
+
+Routine PlatformLoginManager::Delete(std::function<void(Outcome)> callback) {
+  UserDataManager::Instance()->SetEnableSave(false);  // so that the deleted save isn't written or uploaded again
+  co_await UntilEnded(UserDataSaveCloud::Instance()->GetUpload());
+  const auto logFailure = [](const char* step) { NorvaneBigQ::SendEventLog("DeleteAccount", step); };
+  Outcome outcome = Outcome::Done;
+  if (HasServer(Server::Game)) {
+    Future<ServerResponse> deviceResponse, deleteResponse;
+    SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
+    ServerResponse response = co_await deviceResponse;
+    const Device activeDevice(response);
+    if (activeDevice.hasResponse) {
+      Store::Get().SetText(deletionEntry, NorvaneService::GetUserIndex());
+      Store::Get().Flush();
+      SendRequest("deletePlatformUserID",
+                  {{"userID", NorvaneService::GetEncodedUserKey()}, {"Turn:", activeDevice.sequenceNumber}},
+                  deleteResponse);
+      co_await deleteResponse;
+    }
+    outcome = activeDevice.hasResponse ? deleteResponse.Get().GetOutcome() : Outcome::NoResponse;
+    if (outcome != Outcome::Done) logFailure("Fail_01");
+  }
+  if (outcome == Outcome::Done && !UserDataSaveCloud::ResetDataPlatform()) {
+    outcome = Outcome::Refused;
+    logFailure("Fail_02");
+  }
+  if (outcome == Outcome::Done) {
+    RemoveLocalAccount();
+  } else {
+    Store::Get().Remove(deletionEntry);
+    Store::Get().Flush();
+    UserDataManager::Instance()->SetEnableSave(true);
+  }
+  callback(outcome);
+}

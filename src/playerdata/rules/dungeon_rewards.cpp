@@ -1,0 +1,55 @@
+#include "playerdata/rules/dungeon_rewards.h"
+
+#include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+
+int DungeonRewards::GetHighestOpenLevel(StageType dungeon) {
+  int level = UserDataManager::GetDungeonLv(dungeon);  // one above the last level when all levels are cleared
+  while (level > 0 && !Table_Dungeon::Instance()->IsOpenDungen(dungeon, level)) --level;
+  return level;
+}
+
+DungeonRewards::Amounts DungeonRewards::GetRewards(StageType dungeon, int level, CurrencyType stone) {
+  Amounts rewards;
+  const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, level);
+  if (!row) return rewards;
+  for (const auto& [type, amount] : row->RewardCurrencyDictionary) {
+    const bool hasBonus = dungeon == StageType::Dungeon_Gold && type == CurrencyType::Gold;
+    const int bonusPercent =
+        hasBonus ? Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Gold_Extra_Dungeon_Gold))
+                 : 0;
+    rewards[type == CurrencyType::HeroStone ? stone : type] +=
+        Function::MoneyFormatter::ScaleToBigInteger(amount, float(bonusPercent + 100) / 100);
+  }
+  return rewards;
+}
+
+bool DungeonRewards::Sweep(const BattleEntry& entry, std::function<void()> onConfirmed) {
+  const StageType dungeon = entry.setup.stageType;
+  const int level = entry.setup.stageNo;
+  RewardLists rewards;
+  for (const auto& [type, amount] : GetRewards(dungeon, level, UserDataManager::UserResourceData.CurrentStoneType))
+    rewards[type].push_back(amount);
+  if (rewards.empty() || !entry.isSweep || !entry.Pay()) return false;
+  QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
+  UserResourceManager::SetRewardReceivedPopup(rewards, "D_Sw_" + Name(dungeon) + "_" + std::to_string(level),
+                                              std::move(onConfirmed), true);
+  return true;
+}
+
+bool DungeonRewards::BuyNextStone() {
+  const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
+  UserResourceData& resources = UserDataManager::UserResourceData;
+  if (!resources.UseCurrency(price.currencyType, price.currenyValue, "cungeon_heroStone")) return false;
+  resources.ChangeResetStoneType();
+  UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Emit();  // the featured stone has changed
+  return true;
+}

@@ -1,0 +1,103 @@
+// The tutorials for dungeons, the tower and the rift.
+#include "net/rank_data_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "tables/dungeon.h"
+#include "tutorial/conditions.h"
+#include "tutorial/tutorial_checks.h"
+#include "ui/screens/dungeons/dungeon.h"
+#include "ui/screens/dungeons/dungeon_page.h"
+#include "ui/screens/dungeons/infinity_tower.h"
+#include "ui/screens/dungeons/spicy_rift.h"
+
+using enum TutorialType;
+
+namespace {
+bool IsUnlocked(StageType dungeon) { return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1); }
+
+// The first unlocked dungeon, or Normal if all are locked.
+StageType GetFirstDungeon() {
+  for (const StageType dungeon : {StageType::Dungeon_Gold, StageType::Dungeon_Stone, StageType::Dungeon_Ingredient})
+    if (IsUnlocked(dungeon)) return dungeon;
+  return StageType::Normal;
+}
+
+// Leads the player to the dungeon page, and from there into a dungeon's popup. After that the tutorial is done, even if
+// the page has no button for the dungeon.
+template <class Popup>
+Routine OpenDungeonPopup(TutorialRunner& tutorial, StageType dungeon) {
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Dungeon), 1, IsOn<MenuType::Dungeon>);
+  UIOutGame_MenuPage_Dungeon_Item* entry = UIOutGame_MenuPage_Dungeon::Instance()->GetDungeon_Item(dungeon);
+  if (entry) entry->Refresh();
+  co_await RealSeconds(0.5f);
+  if (entry && entry->Button().IsShown()) {
+    tutorial.LogStep();
+    co_await tutorial.HighlightUntil(&entry->Button(), 2, IsOpen<Popup>);
+    tutorial.LogStep();
+  }
+  tutorial.SetDone();
+}
+
+Routine RunDungeonTutorial(TutorialRunner& tutorial) {
+  co_await OpenDungeonPopup<UIPopup_Dungeon>(tutorial, GetFirstDungeon());
+  UIPopup_Dungeon* popup = UIPopup_Dungeon::Instance();
+  if (!popup) co_return;
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntilTapped(popup->ButtonEnter(), 3);
+}
+
+// ---- the rift ----
+
+bool IsStoneSelected() {
+  const UIPopup_SpicyRift* popup = UIPopup_SpicyRift::Instance();
+  return !popup || popup->SelectedStone > 0;
+}
+
+Routine RunRiftTutorial(TutorialRunner& tutorial) {
+  co_await OpenDungeonPopup<UIPopup_SpicyRift>(tutorial, StageType::Dungeon_Rift);
+  UIPopup_SpicyRift* popup = UIPopup_SpicyRift::Instance();
+  if (!popup) co_return;
+  const std::vector<UIRiftStone*> stones = popup->Owner().GetAllInTree<UIRiftStone>();
+  co_await tutorial.HighlightUntil(stones.empty() ? &popup->MideObject() : &stones.front()->Owner(), 3,
+                                   IsStoneSelected);
+  tutorial.LogStep();
+  if (!UIPopup_SpicyRift::GetActive()) co_return;
+  tutorial.LogStep();
+  co_await tutorial.HighlightUntilTapped(UIPopup_SpicyRift::Instance()->ButtonEnter(), 4);
+}
+
+// ---- the tower ----
+
+bool IsEnteringTower() {
+  const UIPopup_InfinityTower* popup = UIPopup_InfinityTower::Instance();
+  return !popup || popup->IsEntering();
+}
+
+Routine RunTowerTutorial(TutorialRunner& tutorial) {
+  co_await OpenDungeonPopup<UIPopup_InfinityTower>(tutorial, StageType::Dungeon_InfinityTower);
+  UIPopup_InfinityTower* popup = UIPopup_InfinityTower::Instance();
+  if (!popup) co_return;
+  co_await tutorial.HighlightUntil(&popup->Button_Enter_Currency(), 3, IsEnteringTower);
+  tutorial.LogStep();
+}
+}  // namespace
+
+// ---- starting the tutorials ----
+
+void CheckTutorial_OpenDungeon() {
+  if (!IsTutorialDone(Tutorial_Dungeon) && GetFirstDungeon() != StageType::Normal)
+    StartTutorial(Tutorial_Dungeon, RunDungeonTutorial);
+}
+
+// Only starts while a week of the rift runs, and if the player has a rift stone.
+void CheckTutorial_OpenRift() {
+  if (!IsTutorialDone(Tutorial_Rift) && IsUnlocked(StageType::Dungeon_Rift) && RankDataManager::IsInstance() &&
+      RankDataManager::Instance()->currentState.weekState == 1 &&
+      !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty())
+    StartTutorial(Tutorial_Rift, RunRiftTutorial);
+}
+
+void CheckTutorial_OpenInfinityTower() {
+  if (!IsTutorialDone(Tutorial_InfinityTower) && IsUnlocked(StageType::Dungeon_InfinityTower))
+    StartTutorial(Tutorial_InfinityTower, RunTowerTutorial);
+}

@@ -1,0 +1,16 @@
+#include "ui/kit/cards/chapter_skin.h"
+
+#include "engine/view/widgets/figure_image.h"
+#include "foundation/values/text_format.h"
+
+COMPONENT(ChapterSkin)
+
+void ChapterSkin::Set(int chapter) {
+  const std::string pictureName = FormatText(family, chapter);
+  if (Image* image = Owner().Get<Image>()) image->SetPicture(pictureName);
+  if (FigureImage* figure = Owner().Get<FigureImage>()) figure->SetFigure(pictureName);
+}
+
+void ApplyChapterSkins(const Object& scene, int chapter) {
+  for (ChapterSkin* skin : scene.GetAllInTree<ChapterSkin>(true)) skin->Set(chapter);
+}

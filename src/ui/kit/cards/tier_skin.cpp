@@ -1,0 +1,25 @@
+#include "ui/kit/cards/tier_skin.h"
+
+#include "engine/view/particles.h"
+#include "media/sprite_manager.h"
+#include "tables/character.h"
+
+COMPONENT(TierSkin)
+
+void TierSkin::Set(Tier tier) {
+  if (Image* image = Owner().Get<Image>(); image && !family.empty()) return image->SetPicture(family + Name(tier));
+  const Color color = size_t(tier) < colors.size() ? colors[size_t(tier)] : SpriteManager::GetTierColor(tier);
+  for (Component* component : Owner().Components()) {
+    if (auto* visual = dynamic_cast<WidgetVisual*>(component)) visual->tint = color;
+    if (auto* particles = dynamic_cast<Particles*>(component)) particles->tint = color;
+  }
+}
+
+void ApplyTierSkins(const Object& screen, Tier tier) {
+  for (TierSkin* skin : screen.GetAllInTree<TierSkin>(true)) skin->Set(tier);
+}
+
+Tier GetHeroTier(CharacterType hero) {
+  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
+  return row ? row->Tier : Tier::Normal;
+}

@@ -1,0 +1,24 @@
+// Shows the tier of a hero, relic or ingredient. The Image, Label or Particles of the same object get the tier's
+// colour. If `family` is set, the Image gets the picture of the tier instead. A call of ApplyTierSkins updates all of
+// them in a screen:
+//
+//   {"name": "Card", "Image": {"picture": "ui/card-Normal"}, "TierSkin": {"family": "ui/card-"}}
+//   ApplyTierSkins(Owner(), Tier::Epic);
+#pragma once
+
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/types.h"
+#include "ui/frame/ui_part.h"
+
+class TierSkin : public Component {
+ public:
+  void Set(Tier tier);
+
+  std::string family;         // the beginning of the picture's name; the name of the tier is added
+  std::vector<Color> colors;  // colours from Normal to Legend; if empty, the usual colours of the tiers
+  FIELDS(family, colors)
+};
+
+void ApplyTierSkins(const Object& screen, Tier tier);  // updates all TierSkins below `screen`
+
+Tier GetHeroTier(CharacterType hero);  // Normal for an unknown hero

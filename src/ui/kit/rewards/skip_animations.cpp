@@ -1,0 +1,18 @@
+#include "ui/kit/rewards/skip_animations.h"
+
+#include "engine/view/clip.h"
+#include "media/sound_manager.h"
+#include "ui/kit/rewards/reward_grid.h"
+
+void SkipAnimations(Object& root) {
+  for (int round = 0; round < 2; ++round)  // the clips of the first round activate objects with further clips
+    for (ClipPlayer* player : root.GetAllInTree<ClipPlayer>())
+      if (const Clip* clip = player->GetCurrentClip(); clip && player->IsPlaying() && !clip->loop)
+        player->JumpTo(clip->length);
+  SkipDelays(root);
+  StopDrumroll();
+}
+
+void StopDrumroll() {
+  if (SoundManager::IsInstance()) SoundManager::Instance()->StopSound(SoundType::OutGame_ShortDrumroll);
+}

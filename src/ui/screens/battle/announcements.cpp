@@ -1,0 +1,73 @@
+#include "ui/screens/battle/announcements.h"
+
+#include "battle/stage/waves.h"
+#include "engine/view/clip.h"
+#include "media/sprite_manager.h"
+#include "platform/ads_manager.h"
+#include "platform/analytics.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "tables/monster.h"
+
+POPUP(UIPopup_StageAlarm_BossHour)
+POPUP(UIPopup_StageAlarm_RushHour)
+POPUP(UIPopup_StageAlarm_HeroUpgrade)
+POPUP(UIPopup_SpeedUp)
+
+void UIStageAlarm::Initialize() { Owner().Get<ClipPlayer>()->ignorePause = false; }
+
+void UIStageAlarm::Frame(float seconds) {
+  if ((shownTime_ += seconds) >= alarmTime) Close();
+}
+
+void UIPopup_StageAlarm_BossHour::OnEnter(MonsterType boss) {
+  if (Table_Monster::Instance()->GetShowMinimumLevel(boss) < 1) return Close();
+  bossParent->SetFigure("figure/" + Name(boss));
+}
+
+void UIPopup_StageAlarm_RushHour::OnEnter() {
+  if (!InGameStage::IsInstance()) return;
+  const std::vector<MonsterType> monsters = InGameStage::Instance()->Spawner->GetOrdinaryMonsterTypes();
+  for (size_t i = 0; i < Runners.size() && !monsters.empty(); ++i)
+    Runners[i].SetFigure("figure/" + Name(monsters[i % monsters.size()]));
+}
+
+// ---- heroes of the highest step ----
+
+void UIPopup_StageAlarm_HeroUpgrade::Initialize() {
+  UIStageAlarm::Initialize();
+  Listen(Owner().Get<ClipPlayer>()->ended, [this] { SetNextHero(); });
+}
+
+void UIPopup_StageAlarm_HeroUpgrade::AddHero(CharacterType characterType) {
+  waitingHeroes_.push_back(characterType);
+  if (!Owner().Get<ClipPlayer>()->IsPlaying()) SetNextHero();
+}
+
+void UIPopup_StageAlarm_HeroUpgrade::SetNextHero() {
+  if (waitingHeroes_.empty()) return Close();
+  const CharacterType hero = waitingHeroes_.front();
+  waitingHeroes_.pop_front();
+  for (FigureImage* image : img_Heros) image->SetFigure(SpriteManager::GetCharacterSprite(hero, 3));
+  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
+  const std::string name = row ? row->Name() : "";
+  const size_t spaceIndex = name.rfind(' ');  // "Ice Mage" has two lines
+  txt_Name_01->SetText(spaceIndex == std::string::npos ? "" : name.substr(0, spaceIndex));
+  txt_Name_02->SetText(spaceIndex == std::string::npos ? name : name.substr(spaceIndex + 1));
+  txt_Comment->SetText(Translate("Character_Comment_" + std::to_string(int(hero))));
+  Owner().Get<ClipPlayer>()->Play();
+}
+
+// ---- speed ----
+
+void UIPopup_SpeedUp::OnClick_SpeedUp() {
+  AdsManager::Instance()->ShowRewardVideo([](bool isWatched) {
+    if (!isWatched) return;
+    Analytics::LogDesignEvent("Ads:RV:IngameSpeedUp2");
+    CloseIfOpen();
+  });
+}
+
+void UIPopup_SpeedUp::Destroy() {
+  if (InGameStage::IsInstance()) InGameStage::Instance()->SetGameContinue();
+}

@@ -1,0 +1,60 @@
+#include "ui/screens/battle/battle_reward.h"
+
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "tables/skill.h"
+
+COMPONENT(UIBattleReward)
+
+std::string GetGoldText(const BigInteger& gold) {
+  return FormatText("{0} {1}", Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold),
+                    Translate("CurrencyName_Gold"));
+}
+
+// Returns the value of the skill. Above level 1, also the value that it replaces: "15 → 30". The spaces don't break the
+// line.
+static std::string GetSkillValueText(const LevelUpDataInfo& skill) {
+  const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(skill.Skill);
+  if (!row) return "0";
+  const std::string value = FormatText("{0}", row->GetValue(skill.Level));
+  const bool hasSingleUse = skill.Skill == PassiveSkillType::Passive_HPRecovery;
+  return skill.Level > 1 && !hasSingleUse ? FormatText("{0}\u00a0→\u00a0{1}", row->GetValue(skill.Level - 1), value)
+                                          : value;
+}
+
+void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
+  LevelUpDataInfo = info;
+  starImage_Ult->SetActive(false);
+  switch (info.Type) {
+    case LevelUpDataInfoType::Gold:
+      SetBackground("gold");
+      iconImage->SetPicture(SpriteManager::GetSprite(CurrencyType::GoldPouch));
+      descText->SetText(GetGoldText(info.Gold));
+      return ShowStars(-1);
+    case LevelUpDataInfoType::Skill: {
+      const bool isMaxLevel = info.Level >= Table_Skill::Instance()->GetPassSkillMaxLv(info.Skill);
+      SetBackground(isMaxLevel ? "ult" : "skill");
+      iconImage->SetPicture(SpriteManager::GetSkillSprite(info.Skill));
+      descText->SetText(FormatText(Translate(Name(info.Skill)), GetSkillValueText(info)));
+      starImage_Ult->SetActive(isMaxLevel);
+      return ShowStars(isMaxLevel ? -1 : info.Level);
+    }
+    case LevelUpDataInfoType::Character: {
+      SetBackground("hero");
+      iconImage->SetPicture(SpriteManager::GetCharacterSprite(info.Character, info.Level));
+      const CharacterData* row = Table_Character::Instance()->GetCharacterData(info.Character);
+      descText->SetText(row ? row->Name() : "");
+      return ShowStars(info.Level);
+    }
+  }
+}
+
+void UIBattleReward::ShowStars(int starCount) {
+  for (size_t i = 0; i < starImages.size(); ++i) {
+    starImages[i].Owner().SetActive(starCount >= 0);
+    starImages[i].SetPicture(int(i) < starCount ? "ui/star" : "ui/star-off");
+  }
+}

@@ -1,0 +1,48 @@
+// The leaderboards of the rift and of the tower. The first three players are on a podium, the others in a list. The
+// player's own row is always visible. There are 50 ranks, even if some are free. Without a server there are no other
+// players. Then the list shows which scores are needed for certain ranks, and where the player is between them.
+#pragma once
+
+#include "engine/view/widgets/list.h"
+#include "net/rank_data_manager.h"
+#include "ui/kit/amounts/time_left.h"
+#include "ui/screens/dungeons/rank_row.h"
+
+class UILeaderboard : public IUIPopup {
+ protected:
+  void ShowLoading();
+  struct Goal {
+    int rank;
+    BigInteger score;
+  };
+  // Shows `goals` instead of the ranks if `entries` has no other players.
+  void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player, std::vector<Goal> goals = {});
+
+ private:
+  WIDGETS(UIRankRow, top3List)
+  WIDGET(UIRankRow, m_myRank)
+  WIDGET(List, infiniteScroll)
+  WIDGET(Object, m_go_RankingList)
+  WIDGET(Object, m_go_Loading)
+  std::vector<std::optional<UserRankInfo>> playersByRank_;
+  std::vector<Goal> goals_;  // the highest rank first
+  UserRankInfo playerEntry_;
+};
+
+// The leaderboard of the present rift week. It closes when the week ends.
+class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UILeaderboard> {
+ public:
+  void Initialize() override;
+  void OnEnter();
+
+ private:
+  std::vector<Goal> MakeGoals() const;
+  WIDGET(Label, Ribbon)
+  WIDGET(UITimeLeft, textRemainTime)
+};
+
+// The leaderboard of the tower.
+class UIPopup_InfinityTowerWorldRank : public UIPopup<UIPopup_InfinityTowerWorldRank, UILeaderboard> {
+ public:
+  void OnEnter();
+};

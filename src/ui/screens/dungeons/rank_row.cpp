@@ -1,0 +1,116 @@
+#include "ui/screens/dungeons/rank_row.h"
+
+#include <algorithm>
+
+#include "foundation/runtime/localize_manager.h"
+#include "foundation/values/money.h"
+#include "foundation/values/player_names.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "net/norvane_service.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/player_profile.h"
+#include "tables/dungeon.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/screens/dungeons/dungeon_page.h"
+#include "ui/screens/profile/profile.h"
+
+COMPONENT(UIRankRow)
+
+namespace {
+std::string FormatOrDash(int number) { return number < 1 ? "-" : std::to_string(number); }
+bool IsPlayer(const UserRankInfo& info) { return info.userID == NorvaneService::GetUserIndex(); }
+
+std::string GetScoreText(RankBoard board, const UserRankInfo& info) {
+  constexpr int maxFloors = 999;
+  if (board == RankBoard::Tower)
+    return FormatOrDash(IsPlayer(info) ? UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1
+                                       : std::min<BigInteger>(info.score, maxFloors).ToInt());
+  const BigInteger points = UserDataManager::UserRiftData.RiftPoint;
+  return Function::MoneyFormatter::GetMoneyString(IsPlayer(info) && points > 0 ? points : info.score,
+                                                  CurrencyType::RiftPoint);
+}
+}  // namespace
+
+UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score) {
+  return {NorvaneService::GetUserIndex(), rank, score, GetPlayerProfile()};
+}
+
+std::vector<std::optional<UserRankInfo>> ByRank(const std::vector<UserRankInfo>& entries, size_t maxRank) {
+  std::vector<std::optional<UserRankInfo>> playersByRank(maxRank);
+  size_t nextIndex = 0;  // players with the same rank get the following rows
+  for (const UserRankInfo& entry : entries) {
+    const size_t index = std::max(nextIndex, size_t(std::max(entry.rank, 1)) - 1);
+    if (entry.rank < 1 || index >= maxRank) continue;
+    playersByRank[index] = entry;
+    nextIndex = index + 1;
+  }
+  return playersByRank;
+}
+
+void UIRankRow::ShowGoal(int rank, const BigInteger& score) {
+  Show(rank);
+  for (Label* label : txt_Rank) label->SetText("");
+  go_Empty->SetActive(false);
+  go_Goal->SetActive(true);
+  txt_Goal->SetText(FormatText(Translate("Desc_RankGoal"), rank));
+  txt_GoalScore->SetText(board == RankBoard::Tower
+                             ? score.ToString()
+                             : Function::MoneyFormatter::GetMoneyString(score, CurrencyType::RiftPoint));
+}
+
+void UIRankRow::Show(int rank, std::optional<UserRankInfo> info) {
+  rank_ = rank;
+  info_ = std::move(info);
+  for (Label* label : txt_Rank) label->SetText(FormatOrDash(rank));
+  if (go_Podium) go_Podium->SetActive(IsTopThree(rank));
+  if (img_Trophy) {
+    img_Trophy->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
+    img_Trophy->tint = IsTopThree(rank) || board == RankBoard::Rift ? Color() : Color{0, 0, 0, 128};
+  }
+  if (imageRewardBox) {
+    const TableDungeonData_RiftRankReward* rewardRow =
+        rank < 1 ? nullptr : Table_Dungeon::Instance()->GetRiftRankReward(rank);
+    imageRewardBox->Owner().SetActive(rewardRow);
+    if (rewardRow) imageRewardBox->SetPicture(SpriteManager::GetBoxRewardImage(rewardRow->RewardImage));
+  }
+  go_User->SetActive(info_.has_value());
+  go_Empty->SetActive(!info_);
+  if (go_Goal) go_Goal->SetActive(false);
+  if (isMeMark) isMeMark->SetActive(info_ && IsPlayer(*info_));
+  if (info_) ShowUser(*info_);
+}
+
+void UIRankRow::ShowUser(const UserRankInfo& info) {
+  const UserProfile profile = info.userInfo.value_or(UserProfile{.picture = "Default_0001"});
+  const bool hasProfile = info.userInfo.has_value();
+  Face->Show(profile.picture, profile.frame);
+  const int level = std::min(profile.level, Table_Level::Instance()->MaximumLevel);
+  txt_UserLv->SetText("Lv " + (hasProfile ? std::to_string(level) : "?"));
+  txt_UserScore->SetText(GetScoreText(board, info));
+  if (txt_RiftLv) txt_RiftLv->SetText(hasProfile ? FormatOrDash(profile.riftLv) : "?");
+  if (!txt_UserName) return;
+  const std::string name = profile.name.empty() ? Function::GetUserNameOf(info.userID)
+                           : IsPlayer(info)     ? profile.name
+                                                : LocalizeManager::Instance()->GetFilterString(profile.name);
+  txt_UserName->SetText(name);
+  SpriteManager::GetNameEffect(profile.nameEffect, *txt_UserName);
+}
+
+void UIRankRow::OnClick_ShowUserInfo() {
+  if (!info_ || !info_->userInfo) return;
+  UserProfile profile = IsPlayer(*info_) ? GetPlayerProfile() : *info_->userInfo;
+  if (profile.name.empty()) profile.name = Function::GetUserNameOf(info_->userID);
+  profile.riftLvMax = std::max(profile.riftLvMax, profile.riftLv);
+  if (board == RankBoard::Rift) profile.riftScoreMax = std::max(profile.riftScoreMax, info_->score);
+  UIPopup_Profile_Other::Open(std::move(profile));
+}
+
+void UIRankRow::OnClick_Reward() {
+  if (const TableDungeonData_RiftRankReward* rewardRow = Table_Dungeon::Instance()->GetRiftRankReward(rank_))
+    UIPopup_CurrencyBubbleList::Open(&imageRewardBox->Owner(), imageRewardBox->Owner().WorldPosition(),
+                                     rewardRow->RewardDictionary);
+}

@@ -1,0 +1,38 @@
+// The popup for a table or a fire pit of the restaurant: a bubble with its name, its use, and the button that builds or
+// upgrades it. The bubble covers no fire pits. After an upgrade it is hidden for a moment, so that the player can see
+// the result.
+#pragma once
+
+#include "restaurant/facility.h"
+#include "ui/frame/popup.h"
+
+class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
+ public:
+  void OnEnter(Handle<FacilityObject> facility = {}) {  // without a facility, the caller must call Refresh next
+    if (facility) Refresh(facility);
+  }
+  void Refresh(Handle<FacilityObject> facility);
+  Object& UpgradeButton() const { return *go_ButtonAvailable; }  // tutorials highlight it
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  void OnClick_Upgrade();
+  void UpdatePosition();
+  WIDGET(Object, bubbleAnchor)
+  WIDGET(Object, go_Bubble)
+  WIDGET(Object, go_Light)
+  WIDGET(Box, content)
+  WIDGET(Image, contentTail)
+  WIDGET(Image, img_Icon)
+  WIDGET(Label, txt_Name)
+  WIDGET(Label, txt_Desc)
+  WIDGET(Label, txt_Lock)
+  WIDGET(Object, go_ButtonAvailable)
+  WIDGET(Object, go_ButtonUnavailable)
+  WIDGET(Object, go_ButtonMax)
+  CLICKS(OnClick_Upgrade)
+  Handle<FacilityObject> facility_;
+  float hiddenTime_ = 0;  // seconds until the bubble appears again
+};

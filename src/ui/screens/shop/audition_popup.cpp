@@ -1,0 +1,284 @@
+#include "ui/screens/shop/audition_popup.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/world/world.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/runtime/session.h"
+#include "foundation/values/game_random.h"
+#include "foundation/values/lists.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/player_signals.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/cards/tier_skin.h"
+#include "ui/screens/shop/recruit_chances.h"
+
+POPUP(UIPopup_HeroRecruit_Special)
+POPUP(UIPopup_HeroRecruit_Special_LevelUp)
+
+namespace {
+UserShopData& ShopData() { return UserDataManager::UserShopData; }
+const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
+const TableShopPriceData* FindPityRow() { return ShopTable().GetTableShopPriceData("Hero_Special_Pity"); }
+float GetPityCount() { return float(BigInteger(ShopData().SpecialRecruitPityCount).ToInt()); }
+bool IsTutorialActive() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special; }
+}  // namespace
+
+void UIPopup_HeroRecruit_Special::Initialize() {
+  if (!ShopData().IsSpecialRecruitState) ShopData().RerollSpecialRecruit();
+  Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { isHeroProgressDirty_ = true; });
+  Listen(txt_Time->ended, [this] { SetButton(); });  // a change of the heroes is free from this time on
+  const TableShopPriceData* pityRow = FindPityRow();
+  const float neededCount = pityRow ? float(pityRow->Price.ToInt()) : 1;
+  gauge_Pity->Initialize(GetPityCount(), neededCount, [this, neededCount](float amount) {
+    txt_Pity->SetText(FormatText("{0}/{1}", int(std::nearbyint(amount)), int(neededCount)));
+    go_PityFullObjects->SetActive(amount >= neededCount);
+  });
+  if (!pityRow) return;
+  img_PityPrice->SetPicture(SpriteManager::GetSprite(pityRow->PriceType));
+  img_PityReward->SetPicture(SpriteManager::GetSprite(pityRow->RewardType));
+  txt_PityReward->SetText(pityRow->Reward.ToString());
+}
+
+void UIPopup_HeroRecruit_Special::OnEnter() {
+  ShowBalances();
+  SetSlot();
+  OnClick_Multiply(1);
+  SetEnableTouch(true);
+}
+
+// The shop page shows the same three heroes, so it is refreshed, too.
+void UIPopup_HeroRecruit_Special::Destroy() {
+  PlayerDataChanged(PlayerTopic::SpecialRecruit).Emit();
+  for (const CharacterType hero : newHeroes_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
+}
+
+void UIPopup_HeroRecruit_Special::Close() {
+  if (!closeLock_) IUIPopup::Close();
+}
+
+void UIPopup_HeroRecruit_Special::SetEnableTouch(bool enable) {
+  closeLock_ = !enable;
+  closeButton_->SetActive(enable);
+  go_BlockTouch->SetActive(!enable);
+  Board->SetActive(enable);
+  Shadow->SetActive(!enable);
+}
+
+// ---- prices and heroes ----
+
+// Shows how much the player has of each currency that is used in this popup.
+void UIPopup_HeroRecruit_Special::ShowBalances() {
+  std::vector<CurrencyType> types;
+  for (const char* id : {"Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03", "Hero_Special_02_01",
+                         "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry"})
+    if (const TableShopPriceData* row = ShopTable().GetTableShopPriceData(id); row && !Contains(types, row->PriceType))
+      types.push_back(row->PriceType);
+  for (size_t i = 0; i < balances.size(); ++i) {
+    balances[i].Owner().Parent()->SetActive(i < types.size());
+    if (i < types.size()) balances[i].Show(types[i], 1);
+  }
+}
+
+void UIPopup_HeroRecruit_Special::SetSlot() {
+  txt_Time->CountDownTo(UserDataManager::SpecialRecruitTime());
+  for (size_t i = 0; i < slots.size(); ++i) {
+    const HeroRecruitSpecialData* offer = ShopData().GetHeroSpecialRecruitData(int(i) + 1);
+    if (!offer) continue;
+    slots[i].Show(offer->CharacterType, !offer->IsRecruit);
+    img_Tiers[i].SetPicture("icon/Tier_" + Name(GetHeroTier(offer->CharacterType)));
+  }
+  SetMultiplyRatio(shownMultiply_);
+  RefreshDropRates();
+  go_NamePlate->SetActive(false);
+  go_Question->SetActive(false);
+  gauge_Pity->SetTarget(GetPityCount(), false);
+  SetButton();
+}
+
+void UIPopup_HeroRecruit_Special::RefreshDropRates() {
+  const OrderedMap<int, float> ratesByHero = GetSpecialRecruitDropRates(cardCountMultiply_);
+  for (size_t i = 0; i < txt_Rates.size(); ++i) {
+    const float* rate = ratesByHero.Find(int(i) + 1);
+    txt_Rates[i].SetText(rate ? Function::FormatNumber(*rate) + "%" : "");
+  }
+}
+
+void UIPopup_HeroRecruit_Special::SetButton() {
+  const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(cardCountMultiply_);
+  go_ButtonRecruit->SetActive(price.has_value());  // hidden after two heroes were drawn
+  txt_Recruit->SetKey(GetSpecialRecruitCount() > 0 ? "Button_OneMore" : "Button_Recruit");
+  if (price && price->amount > 0)
+    RecruitPrice->Show(price->type, price->amount);
+  else
+    RecruitPrice->ShowFree();
+  const TableShopPriceData* retry = ShopTable().GetTableShopPriceData("Hero_Special_Retry");
+  if (retry && !IsSpecialRerollFree())
+    RetryPrice->Show(retry->PriceType, retry->Price);
+  else
+    RetryPrice->ShowFree();
+}
+
+void UIPopup_HeroRecruit_Special::OnClick_Multiply(int multiplier) {
+  cardCountMultiply_ = multiplier;
+  for (int i = 0; i < 3; ++i) {
+    go_DisableMultiply[size_t(i)].SetActive(multiplier != i + 1);
+    go_EnableMultiply[size_t(i)].SetActive(multiplier == i + 1);
+  }
+  RefreshDropRates();
+  SetButton();
+}
+
+void UIPopup_HeroRecruit_Special::SetMultiplyRatio(float ratio) {
+  for (size_t i = 0; i < txt_Counts.size(); ++i)
+    if (const HeroRecruitSpecialData* offer = ShopData().GetHeroSpecialRecruitData(int(i) + 1))
+      txt_Counts[i].SetText(FormatText("x{0}", int(std::nearbyint(float(offer->Count) * ratio))));
+}
+
+void UIPopup_HeroRecruit_Special::Frame(float seconds) {
+  // The drawn hero already has his new cards. His progress is updated only after the animation, because it would reveal
+  // the result.
+  if (isHeroProgressDirty_ && !closeLock_) {
+    isHeroProgressDirty_ = false;
+    for (UIAuditionHero* slot : slots) slot->ShowProgress();
+  }
+  const float target = float(cardCountMultiply_), step = 2 * seconds / changeMultiplyTime;
+  if (shownMultiply_ == target) return;
+  shownMultiply_ = std::clamp(target, shownMultiply_ - step, shownMultiply_ + step);
+  SetMultiplyRatio(shownMultiply_);
+}
+
+void UIPopup_HeroRecruit_Special::OnClick_LevelInfo() {
+  UIPopup_HeroRecruit_GotchaTable::Open(
+      FormatText(Translate("Desc_AppearanceRate"), Translate("Title_RecruitHero_Special")),
+      CurrencyType::Hero_Special);  // the chances of all heroes, not only of those that are left
+}
+
+void UIPopup_HeroRecruit_Special::OnClick_Pity() {
+  const Handle<UIPopup_HeroRecruit_Special> self = this;
+  const auto refill = [self] {
+    if (!self) return;
+    self->gauge_Pity->SetTarget(0, true);
+    self->gauge_Pity->SetTarget(GetPityCount(), false);
+  };
+  if (ShopData().UseSpecialRecruitPityCount(refill)) return;
+  if (const TableShopPriceData* pityRow = FindPityRow())
+    ShowCurrencyBubble(Owner(), img_PityReward->Owner(), pityRow->RewardType);
+}
+
+// ---- animations ----
+
+void UIPopup_HeroRecruit_Special::OnClick_Recruit() {
+  if (closeLock_) return;
+  const std::optional<SpecialRecruitResult> pick = RecruitSpecial(cardCountMultiply_);
+  if (!pick) return;
+  if (pick->isNew) newHeroes_.push_back(pick->hero);
+  Start(ShowPick(*pick));
+}
+
+void UIPopup_HeroRecruit_Special::OnClick_Retry() {
+  if (!closeLock_ && RerollSpecialRecruit()) Start(ShowReroll());
+}
+
+Routine UIPopup_HeroRecruit_Special::ShowReroll() {
+  SetEnableTouch(false);
+  for (UIAuditionHero* slot : slots) slot->SetCover(true);
+  co_await RealSeconds(0.5f);
+  SetSlot();
+  for (UIAuditionHero* slot : slots) slot->SetCover(false);
+  co_await RealSeconds(0.4f);
+  SetEnableTouch(true);
+}
+
+Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitResult pick) {
+  SetEnableTouch(false);
+  co_await PlaySpotlight(pick);
+  Shadow->SetActive(false);
+  UIAuditionHero& drawn = slots[size_t(pick.heroNumber - 1)];
+  drawn.SetCover(false);
+  drawn.Cheer();
+  SoundManager::ActiveSound(SoundType::OutGame_TADA);
+  const Tier tier = GetHeroTier(pick.hero);
+  const bool isLegend = tier == Tier::Legend;
+  txt_CharacterName->SetText(isLegend ? Translate("CurrencyName_HeroPiece_Legend")
+                                      : Table_Character::Instance()->GetCharacterData(pick.hero)->Name());
+  txt_Gain->SetText(fmt::format("x{}", pick.cards));
+  go_NamePlate->SetActive(true);
+  co_await RealSeconds(0.5f);
+  if (pick.isNew) {
+    const std::string popup = "UIPopup_NewHeroInfo_" + Name(tier);
+    const TableShopPriceData* row = ShopTable().GetTableShopPriceData("Hero_Special_01");
+    OpenPopup(popup, pick.hero, row ? row->PriceType : CurrencyType::HeroTicket_Crystal, std::function<void()>(),
+              pick.cards);
+    co_await Until([&popup] { return !IsPopupOpen(popup); });
+  }
+  if (pick.isSoulStone) {  // the hero needs no more cards, so they became soul stones
+    const CurrencyType stone = Function::GetHeroPice(tier);
+    drawn.ShowCurrency(stone);
+    txt_CharacterName->SetText(Translate("CurrencyName_" + Name(stone)));
+  }
+  isTapped_ = false;
+  co_await Until([this] { return isTapped_; });
+  if (pick.isLevelUp) UIPopup_HeroRecruit_Special_LevelUp::Open();
+  SetSlot();
+  SetEnableTouch(true);
+}
+
+// Covers the heroes that can still be drawn, and moves a spotlight from one to the next. It becomes slower and ends at
+// the drawn hero.
+Routine UIPopup_HeroRecruit_Special::PlaySpotlight(SpecialRecruitResult pick) {
+  go_Question->SetActive(true);
+  go_Skip->SetActive(!IsTutorialActive());
+  isSkipped_ = false;
+  std::vector<size_t> coveredSlots;
+  for (size_t i = 0; i < slots.size(); ++i) {
+    const HeroRecruitSpecialData* offer = ShopData().GetHeroSpecialRecruitData(int(i) + 1);
+    if (!offer || (offer->IsRecruit && int(i) + 1 != pick.heroNumber)) continue;
+    coveredSlots.push_back(i);
+    slots[i].SetCover(true);
+  }
+  SoundManager::ActiveSound(SoundType::OutGame_HeroRecruit_Drumroll);
+  const double start = GetWorld().time.real;
+  size_t litIndex = size_t(GetRandom().Int(0, int(coveredSlots.size())));
+  for (double nextMoveTime = start + 0.4; !isSkipped_;) {
+    co_await Until([this, &nextMoveTime] { return isSkipped_ || GetWorld().time.real >= nextMoveTime; });
+    litIndex = (litIndex + 1) % coveredSlots.size();
+    for (const size_t slotIndex : coveredSlots) slots[slotIndex].SetLight(slotIndex == coveredSlots[litIndex]);
+    const float progress = float(GetWorld().time.real - start) / spotlightTime;
+    if (progress > 1 && int(coveredSlots[litIndex]) + 1 == pick.heroNumber) break;
+    nextMoveTime = GetWorld().time.real + 0.09 + 0.4 * std::pow(std::min(progress, 1.f), 3);
+  }
+  for (const size_t slotIndex : coveredSlots) slots[slotIndex].SetLight(int(slotIndex) + 1 == pick.heroNumber);
+  if (SoundManager::IsInstance()) SoundManager::Instance()->StopSound(SoundType::OutGame_HeroRecruit_Drumroll);
+  go_Skip->SetActive(false);
+  go_Question->SetActive(false);
+}
+
+// ---- the popup for a new level ----
+
+void UIPopup_HeroRecruit_Special_LevelUp::OnEnter() {
+  const int level = ShopData().SpecialRecruitLevel;
+  txt_Level->SetText(std::to_string(level));
+  const auto *oldRow = ShopTable().GetTableGotchaRatio_Special(level - 1),
+             *newRow = ShopTable().GetTableGotchaRatio_Special(level);
+  for (size_t tier = 0; oldRow && newRow && tier < txt_PrevRatios.size(); ++tier) {
+    const auto oldRatio = oldRow->GetTierRatio(Tier(tier)), newRatio = newRow->GetTierRatio(Tier(tier));
+    txt_PrevRatios[tier].SetText(FormatPercent(oldRatio));
+    txt_NextRatios[tier].SetText(FormatPercent(newRatio));
+    txt_SameRatios[tier].SetText(FormatPercent(newRatio));
+    go_RaisedRatios[tier].SetActive(newRatio > oldRatio);
+    txt_SameRatios[tier].Owner().SetActive(newRatio <= oldRatio);
+  }
+}

@@ -1,0 +1,99 @@
+// The audition popup. The player pays to draw one of three heroes. The hero is drawn and granted first; then an
+// animation covers the heroes and moves a spotlight between them until it stays at the drawn one. The player can draw a
+// second hero before the three are replaced. During animations the popup can't be closed, and a tap continues.
+#pragma once
+
+#include "shop/special_recruit.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/cost.h"
+#include "ui/kit/amounts/gauges.h"
+#include "ui/screens/shop/shop_recruits.h"
+
+class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> {
+ public:
+  void Initialize() override;
+  void OnEnter();
+  void Destroy() override;
+  void Close() override;
+
+  // Tutorials highlight these widgets.
+  Object& ButtonRecruit() const { return *go_ButtonRecruit; }
+  Object& CloseButton() const { return *closeButton_; }
+  Object& NamePlate() const { return *go_NamePlate; }
+
+  float spotlightTime = 5;  // seconds; the spotlight moves at least this long
+  // seconds in which the numbers of cards change after the player has selected a multiplier
+  float changeMultiplyTime = 0.2f;
+  FIELDS_AFTER(IUIPopup, spotlightTime, changeMultiplyTime)
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  void SetSlot();
+  void RefreshDropRates();
+  void SetButton();
+  void ShowBalances();
+  void SetMultiplyRatio(float ratio);
+  void SetEnableTouch(bool enable);
+  Routine ShowPick(SpecialRecruitResult pick);
+  Routine PlaySpotlight(SpecialRecruitResult pick);
+  Routine ShowReroll();
+  void OnClick_Recruit();
+  void OnClick_Retry();
+  void OnClick_Multiply(int multiplier);
+  void OnClick_Pity();
+  void OnClick_LevelInfo();
+  void OnClick_Slot(int no) { slots[size_t(no - 1)].OnClick_Slot(); }
+  void OnClick_Skip() { isSkipped_ = true; }
+  void OnClick_ContinueGotcha() { isTapped_ = true; }
+
+  WIDGETS(UIAuditionHero, slots)
+  WIDGETS(Image, img_Tiers)
+  WIDGETS(Label, txt_Rates)
+  WIDGETS(Label, txt_Counts)
+  WIDGETS(Object, go_DisableMultiply)
+  WIDGETS(Object, go_EnableMultiply)
+  WIDGETS(UICost, balances)
+  WIDGET(UITimeLeft, txt_Time)
+  WIDGET(Object, Board)
+  WIDGET(Object, go_ButtonRecruit)
+  WIDGET(Object, go_ButtonRetry)
+  WIDGET(Label, txt_Recruit)
+  WIDGET(UICost, RecruitPrice)
+  WIDGET(UICost, RetryPrice)
+  WIDGET(Image, img_PityPrice)
+  WIDGET(Image, img_PityReward)
+  WIDGET(Label, txt_Pity)
+  WIDGET(Label, txt_PityReward)
+  WIDGET(Object, go_PityFullObjects)
+  WIDGET(GaugeFillAnimation, gauge_Pity)
+  WIDGET(Object, Shadow)
+  WIDGET(Object, go_Question)
+  WIDGET(Object, go_NamePlate)
+  WIDGET(Label, txt_CharacterName)
+  WIDGET(Label, txt_Gain)
+  WIDGET(Object, go_BlockTouch)
+  WIDGET(Object, go_Skip)
+  CLICKS(OnClick_Recruit, OnClick_Retry, OnClick_Multiply, OnClick_Pity, OnClick_LevelInfo, OnClick_Slot, OnClick_Skip,
+         OnClick_ContinueGotcha)
+
+  Widget<Object> closeButton_{this, "CloseButton"};
+  int cardCountMultiply_ = 1;
+  float shownMultiply_ = 1;  // moves towards cardCountMultiply_
+  std::vector<CharacterType> newHeroes_;
+  bool closeLock_ = false, isSkipped_ = false, isTapped_ = false, isHeroProgressDirty_ = false;
+};
+
+// Opens when the audition reaches a new level, and compares the old and the new chances of each tier.
+class UIPopup_HeroRecruit_Special_LevelUp : public UIPopup<UIPopup_HeroRecruit_Special_LevelUp> {
+ public:
+  void OnEnter();
+
+ private:
+  WIDGET(Label, txt_Level)
+  WIDGETS(Object, go_RaisedRatios)  // this list and the following ones have an element for each tier
+  WIDGETS(Label, txt_PrevRatios)
+  WIDGETS(Label, txt_NextRatios)
+  WIDGETS(Label, txt_SameRatios)
+};
