@@ -37,7 +37,7 @@ struct Action {
   bool isDirect;  // whether the action must be saved in its frame, because the player has paid, won or rolled something
   Call call;
 };
-#define ACTION(...) Action(#__VA_ARGS__, false, [&] { __VA_ARGS__; })
+#define PLAYER_ACTION(...) Action(#__VA_ARGS__, false, [&] { __VA_ARGS__; })
 #define DIRECT_ACTION(...) Action(#__VA_ARGS__, true, [&] { __VA_ARGS__; })
 
 struct ActionsTest : testing::Test {
@@ -165,107 +165,123 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
   const MailRewardInfoData mail{.RewardType = MailRewardType::User, .RewardIndex = 7};
 
   TakeChanges();
-  CheckActions(
-      ACTION(Manager::SetIsCheater(2)), ACTION(Manager::SetReview(true)), ACTION(Manager::SetAutoCollect(true)),
-      ACTION(Manager::SetBattleSpeedStep(2)), ACTION(Manager::SetName("A")), ACTION(Manager::SetFreeChangeName(true)),
-      ACTION(Manager::SetProfileImageID("A")), ACTION(Manager::SetProfileFrameID("A")),
-      ACTION(Manager::SetProfileNameID("A")), ACTION(Manager::SetLevel(4)), ACTION(Manager::SetExp(5)),
-      ACTION(Manager::SetSelectedChapterNo(2)), ACTION(Manager::SetSelectedStageNo(3)),
-      ACTION(Manager::SetLastStagePlayCount(1)), ACTION(Manager::AddClearStage(1, 1)),
-      ACTION(Manager::AddNewOpenChapter(2)), ACTION(Manager::ClearNewOpenChapter()),
-      ACTION(Manager::SetDungeonLv(Dungeon_InfinityTower, 2)), ACTION(Manager::AddDungeonLv(Dungeon_InfinityTower, 1)),
-      DIRECT_ACTION(Manager::UseDungeonAdsCount(Dungeon_Gold)), ACTION(Manager::SetEnergyRefillTime(9)),
-      ACTION(Manager::SetLastOfflineTime(9)), ACTION(Manager::SetLastTouchTime(9)),
-      ACTION(Manager::SetRestaurantSpeedUpEndTime(9)), ACTION(Manager::SetSpecialRecruitTime(9)),
-      ACTION(Manager::SetHeroStoneChangeTime(9)), ACTION(Manager::SetCrystalJarTime(9)),
-      ACTION(Manager::StartCrystalJarCooldown(9)), ACTION(Manager::SetShopRefillTime("A", later)),
-      ACTION(Manager::SetShopRefillDays("A", 2)), ACTION(Manager::StartShopCooldown("B", 5000)),
-      ACTION(Manager::RemoveShopRefillTime("A")), ACTION(Manager::AddClearTutorial(TutorialType::Tutorial_Talent)),
-      ACTION(Manager::AddTalentLv(TalentUpgradeType::Damage, 1)));
-  CheckActions(ACTION(options.SetNoti(false)), ACTION(options.SetNotiPermission(false)),
-               ACTION(options.SetHaptic(false)), ACTION(options.SetSFX(false)), ACTION(options.SetBGM(false)),
-               ACTION(options.SetAttributeNoti(AttributeType::Fire, true)));
-  CheckActions(ACTION(heroes.AddHeroCard(Monk, 9)), ACTION(heroes.RemoveHeroCard(Monk, 1)),
+  CheckActions(PLAYER_ACTION(Manager::SetIsCheater(2)), PLAYER_ACTION(Manager::SetReview(true)),
+               PLAYER_ACTION(Manager::SetAutoCollect(true)), PLAYER_ACTION(Manager::SetBattleSpeedStep(2)),
+               PLAYER_ACTION(Manager::SetName("A")), PLAYER_ACTION(Manager::SetFreeChangeName(true)),
+               PLAYER_ACTION(Manager::SetProfileImageID("A")), PLAYER_ACTION(Manager::SetProfileFrameID("A")),
+               PLAYER_ACTION(Manager::SetProfileNameID("A")), PLAYER_ACTION(Manager::SetLevel(4)),
+               PLAYER_ACTION(Manager::SetExp(5)), PLAYER_ACTION(Manager::SetSelectedChapterNo(2)),
+               PLAYER_ACTION(Manager::SetSelectedStageNo(3)), PLAYER_ACTION(Manager::SetLastStagePlayCount(1)),
+               PLAYER_ACTION(Manager::AddClearStage(1, 1)), PLAYER_ACTION(Manager::AddNewOpenChapter(2)),
+               PLAYER_ACTION(Manager::ClearNewOpenChapter()),
+               PLAYER_ACTION(Manager::SetDungeonLv(Dungeon_InfinityTower, 2)),
+               PLAYER_ACTION(Manager::AddDungeonLv(Dungeon_InfinityTower, 1)),
+               DIRECT_ACTION(Manager::UseDungeonAdsCount(Dungeon_Gold)), PLAYER_ACTION(Manager::SetEnergyRefillTime(9)),
+               PLAYER_ACTION(Manager::SetLastOfflineTime(9)), PLAYER_ACTION(Manager::SetLastTouchTime(9)),
+               PLAYER_ACTION(Manager::SetRestaurantSpeedUpEndTime(9)), PLAYER_ACTION(Manager::SetSpecialRecruitTime(9)),
+               PLAYER_ACTION(Manager::SetHeroStoneChangeTime(9)), PLAYER_ACTION(Manager::SetCrystalJarTime(9)),
+               PLAYER_ACTION(Manager::StartCrystalJarCooldown(9)),
+               PLAYER_ACTION(Manager::SetShopRefillTime("A", later)), PLAYER_ACTION(Manager::SetShopRefillDays("A", 2)),
+               PLAYER_ACTION(Manager::StartShopCooldown("B", 5000)), PLAYER_ACTION(Manager::RemoveShopRefillTime("A")),
+               PLAYER_ACTION(Manager::AddClearTutorial(TutorialType::Tutorial_Talent)),
+               PLAYER_ACTION(Manager::AddTalentLv(TalentUpgradeType::Damage, 1)));
+  CheckActions(PLAYER_ACTION(options.SetNoti(false)), PLAYER_ACTION(options.SetNotiPermission(false)),
+               PLAYER_ACTION(options.SetHaptic(false)), PLAYER_ACTION(options.SetSFX(false)),
+               PLAYER_ACTION(options.SetBGM(false)),
+               PLAYER_ACTION(options.SetAttributeNoti(AttributeType::Fire, true)));
+  CheckActions(PLAYER_ACTION(heroes.AddHeroCard(Monk, 9)), PLAYER_ACTION(heroes.RemoveHeroCard(Monk, 1)),
                DIRECT_ACTION(heroes.UpgradeAwakeHeroCard(Monk)), DIRECT_ACTION(heroes.UpgradeLevelHeroCard(Monk)),
-               ACTION(heroes.UpgradeInfusionLevel(Monk)), ACTION(heroes.ClearNewHero(Monk)),
-               ACTION(heroes.AddHeroCard(Rose, 1)), ACTION(heroes.ClearNewHero()), ACTION(heroes.SetDeckName("A")),
-               ACTION(heroes.SwapDeck(1, 1, Monk)), ACTION(heroes.AddStageClearHeroInfo()),
-               ACTION(heroes.SetCurrenctDeckNo(2)));
-  CheckActions(ACTION(relics.AddNewRelic(2001, Tier::Normal, true, 1, 0)), ACTION(relics.AddRelicCount(1002001, 5)),
-               ACTION(relics.ClearNewRelic(relic(0))), ACTION(relics.ClearNewRelic()),
-               ACTION(relics.SwapDeck(2, 1, relic(0))), ACTION(relics.AddStageClearRelicInfo()),
-               ACTION(relics.UnequipRelic(relic(0))), ACTION(relics.SwapDeck(3, 1, relic(0))),
-               ACTION(relics.UnequipRelicAll(relic(0))), DIRECT_ACTION(relics.UpgradeRelic(relic(0), {relic(1)})),
+               PLAYER_ACTION(heroes.UpgradeInfusionLevel(Monk)), PLAYER_ACTION(heroes.ClearNewHero(Monk)),
+               PLAYER_ACTION(heroes.AddHeroCard(Rose, 1)), PLAYER_ACTION(heroes.ClearNewHero()),
+               PLAYER_ACTION(heroes.SetDeckName("A")), PLAYER_ACTION(heroes.SwapDeck(1, 1, Monk)),
+               PLAYER_ACTION(heroes.AddStageClearHeroInfo()), PLAYER_ACTION(heroes.SetCurrenctDeckNo(2)));
+  CheckActions(PLAYER_ACTION(relics.AddNewRelic(2001, Tier::Normal, true, 1, 0)),
+               PLAYER_ACTION(relics.AddRelicCount(1002001, 5)), PLAYER_ACTION(relics.ClearNewRelic(relic(0))),
+               PLAYER_ACTION(relics.ClearNewRelic()), PLAYER_ACTION(relics.SwapDeck(2, 1, relic(0))),
+               PLAYER_ACTION(relics.AddStageClearRelicInfo()), PLAYER_ACTION(relics.UnequipRelic(relic(0))),
+               PLAYER_ACTION(relics.SwapDeck(3, 1, relic(0))), PLAYER_ACTION(relics.UnequipRelicAll(relic(0))),
+               DIRECT_ACTION(relics.UpgradeRelic(relic(0), {relic(1)})),
                DIRECT_ACTION(relics.EvolveRelic(relic(0), {relic(1), relic(2)})),
-               ACTION(relics.RemoveRelicCount(1002001, 1)));
-  CheckActions(ACTION(restaurant.GetOpenFacilityList(5)),
-               ACTION(restaurant.AddOpenFacilityList(FacilityType::Table, 1, 1)), ACTION(restaurant.AddTableGold(1, 5)),
-               ACTION(restaurant.CollectTableGold(1)), ACTION(game.now += 9, restaurant.SetLastManageTime()),
-               ACTION(restaurant.AddRestaurantTime(9)), ACTION(restaurant.LogRestaurantTime()),
-               ACTION(restaurant.OpenRestaurantFood(CurrencyType::Food_1001)), ACTION(restaurant.ClearNewFoodList()),
-               ACTION(restaurant.ClearNewFoodListPopup()));
-  CheckActions(DIRECT_ACTION(daily.ResetDailyQuest({11})), ACTION(daily.AddDailyQuestProgress(11, 3)),
-               ACTION(daily.AddClaimedDailyQuestPoint(11)), ACTION(daily.AddReceiveDailyQuestReward(20)),
-               ACTION(attendance.AddAttendanceDay()), ACTION(attendance.AddReceivedDay(1)),
-               ACTION(achievements.GetAchievementStep(Common, 0, UseGem)),
-               ACTION(achievements.GetAchievementCount(Chapter, 1, FoodRecipe)),
-               ACTION(achievements.GetTotalCount(Common, 0, MonsterKill)),
-               ACTION(achievements.AddAchievementCount(Common, 0, UseGold, 9)),
-               ACTION(achievements.ReceiveAchievementReward(Common, 0, UseGold, 5)),
-               ACTION(achievements.GetAchievementStep(Chapter, 2, Table)),
-               ACTION(achievements.CheckClaimableAchievement(Chapter, 2, Table)),
-               ACTION(achievements.AddPendingChapterReward(1, 1)), ACTION(achievements.AddReceivedChapterReward(1, 1)));
+               PLAYER_ACTION(relics.RemoveRelicCount(1002001, 1)));
+  CheckActions(PLAYER_ACTION(restaurant.GetOpenFacilityList(5)),
+               PLAYER_ACTION(restaurant.AddOpenFacilityList(FacilityType::Table, 1, 1)),
+               PLAYER_ACTION(restaurant.AddTableGold(1, 5)), PLAYER_ACTION(restaurant.CollectTableGold(1)),
+               PLAYER_ACTION(game.now += 9, restaurant.SetLastManageTime()),
+               PLAYER_ACTION(restaurant.AddRestaurantTime(9)), PLAYER_ACTION(restaurant.LogRestaurantTime()),
+               PLAYER_ACTION(restaurant.OpenRestaurantFood(CurrencyType::Food_1001)),
+               PLAYER_ACTION(restaurant.ClearNewFoodList()), PLAYER_ACTION(restaurant.ClearNewFoodListPopup()));
+  CheckActions(DIRECT_ACTION(daily.ResetDailyQuest({11})), PLAYER_ACTION(daily.AddDailyQuestProgress(11, 3)),
+               PLAYER_ACTION(daily.AddClaimedDailyQuestPoint(11)), PLAYER_ACTION(daily.AddReceiveDailyQuestReward(20)),
+               PLAYER_ACTION(attendance.AddAttendanceDay()), PLAYER_ACTION(attendance.AddReceivedDay(1)),
+               PLAYER_ACTION(achievements.GetAchievementStep(Common, 0, UseGem)),
+               PLAYER_ACTION(achievements.GetAchievementCount(Chapter, 1, FoodRecipe)),
+               PLAYER_ACTION(achievements.GetTotalCount(Common, 0, MonsterKill)),
+               PLAYER_ACTION(achievements.AddAchievementCount(Common, 0, UseGold, 9)),
+               PLAYER_ACTION(achievements.ReceiveAchievementReward(Common, 0, UseGold, 5)),
+               PLAYER_ACTION(achievements.GetAchievementStep(Chapter, 2, Table)),
+               PLAYER_ACTION(achievements.CheckClaimableAchievement(Chapter, 2, Table)),
+               PLAYER_ACTION(achievements.AddPendingChapterReward(1, 1)),
+               PLAYER_ACTION(achievements.AddReceivedChapterReward(1, 1)));
+  CheckActions(PLAYER_ACTION(mails.AddLocalRewardInfo({}, later)),
+               PLAYER_ACTION(mails.RemoveLocalRewardInfo(mails.LocalRewardInfoList[0])),
+               PLAYER_ACTION(mails.AddReceivedRewardMailInfo(mail)),
+               PLAYER_ACTION(mails.AddReceivedRewardMail(MailRewardType::User, 8)),
+               PLAYER_ACTION(mails.ReceiveMails({mail})), PLAYER_ACTION(mails.SetLastRewardMailTime(later)),
+               PLAYER_ACTION(game.now += 2 * TimeManager::Day, mails.AddDailyEnergyMails()),
+               PLAYER_ACTION(mails.RemoveDailyMailsAfter(0)), PLAYER_ACTION(mails.RefreshReceivedRewardMailInfoList()));
   CheckActions(
-      ACTION(mails.AddLocalRewardInfo({}, later)), ACTION(mails.RemoveLocalRewardInfo(mails.LocalRewardInfoList[0])),
-      ACTION(mails.AddReceivedRewardMailInfo(mail)), ACTION(mails.AddReceivedRewardMail(MailRewardType::User, 8)),
-      ACTION(mails.ReceiveMails({mail})), ACTION(mails.SetLastRewardMailTime(later)),
-      ACTION(game.now += 2 * TimeManager::Day, mails.AddDailyEnergyMails()), ACTION(mails.RemoveDailyMailsAfter(0)),
-      ACTION(mails.RefreshReceivedRewardMailInfoList()));
-  CheckActions(ACTION(resources.AddCurrency(Gold, 99)), DIRECT_ACTION(resources.UseCurrency(Gold, 9, "")),
-               ACTION(resources.RemoveCurrency(Gold, 1)), ACTION(resources.ResetCurrency(Gold)),
-               ACTION(resources.AddDelayedCurrency(Gold, 7, 5)), ACTION(resources.RemoveDelayedCurrency(Gold, 7)),
-               ACTION(resources.AddInGameRewardCurrency(Gold, 5)), ACTION(resources.ResetInGameCurrency(Gold)),
-               ACTION(resources.AddInGameRewardCurrency(Gold, 5)), ACTION(resources.OnRewardInGameCurrency()),
-               ACTION(resources.AddDelayedCurrency(Gold, 7, 5)), ACTION(resources.SyncDelayedCurrency()),
-               ACTION(resources.ChangeStoneType()), ACTION(resources.ChangeResetStoneType()));
-  CheckActions(ACTION(stats.AddUseCurrency(Gold, 1)), ACTION(stats.AddGetCurrency(Gold, 1)),
-               ACTION(stats.AdddPlayDay()), ACTION(stats.AddShowRVCount()), ACTION(stats.SetBuyInApp()));
-  CheckActions(ACTION(rift.AddRiftStone(1)), ACTION(rift.UseRiftStone({1})), ACTION(rift.AddRiftStone(1)),
-               ACTION(rift.AddRiftStone(1)), DIRECT_ACTION(rift.CombineRiftStone({1})), ACTION(rift.AddRiftStone(2)),
-               DIRECT_ACTION(rift.CombineAllRiftStone()), ACTION(rift.RemoveRiftStone(3)),
-               ACTION(rift.ResetWeekInfo(3)), ACTION(rift.SetRiftRank(9)),
-               ACTION(rift.SetRiftRankRecordFromServer(8, 50)), ACTION(rift.SetRiftPoint(60)),
-               ACTION(rift.RemoveRiftPoint(1)), ACTION(rift.SetTopRiftRank(8)), ACTION(rift.SetRiftLevel(3)),
-               DIRECT_ACTION(rift.AddUnsentPoint(5)), DIRECT_ACTION(rift.AddRiftPoint(4)),
-               DIRECT_ACTION(rift.SetSentPoint(2)), DIRECT_ACTION(rift.RemoveUnsentPoint(1)),
-               DIRECT_ACTION(rift.AddLocalPoint(6)), DIRECT_ACTION(rift.MoveLocalPointToUnsent(4, 9)),
-               DIRECT_ACTION(rift.AddClaim({3, 1, 5})), DIRECT_ACTION(rift.RemoveClaim(3)),
-               DIRECT_ACTION(rift.EndWeek()), ACTION(rift.ReopenWeeks(2)), ACTION(rift.ChangeWeekNo(7)));
-  CheckActions(ACTION(tower.SetInfinityTowerRank(3)), ACTION(tower.SetOnServer()),
-               ACTION(tower.SetClearCharacterList({Monk})), ACTION(tower.ReceiveNormalReward(1)),
-               ACTION(tower.ReceiveNormalReward()), ACTION(resources.AddCurrency(CurrencyType::InfinityTowerPass01, 1)),
-               ACTION(tower.ReceivePassReward(1, 1)), ACTION(tower.ReceivePassRewardAll({})),
-               ACTION(tower.ResetReceivedPassReward()));
-  CheckActions(ACTION(profile.CheckProfileReward(ProfileConditionType::Rift)), ACTION(profile.AddAvatar(Oni)),
-               ACTION(profile.AddFrame("A")), ACTION(profile.AddName("A")), ACTION(profile.ClearNewProfileAvatar()),
-               ACTION(profile.ClearNewProfileFrame()), ACTION(profile.ClearNewProfileName()),
-               ACTION(profile.RemoveFrame("A")), ACTION(profile.RemoveName("A")));
+      PLAYER_ACTION(resources.AddCurrency(Gold, 99)), DIRECT_ACTION(resources.UseCurrency(Gold, 9, "")),
+      PLAYER_ACTION(resources.RemoveCurrency(Gold, 1)), PLAYER_ACTION(resources.ResetCurrency(Gold)),
+      PLAYER_ACTION(resources.AddDelayedCurrency(Gold, 7, 5)), PLAYER_ACTION(resources.RemoveDelayedCurrency(Gold, 7)),
+      PLAYER_ACTION(resources.AddInGameRewardCurrency(Gold, 5)), PLAYER_ACTION(resources.ResetInGameCurrency(Gold)),
+      PLAYER_ACTION(resources.AddInGameRewardCurrency(Gold, 5)), PLAYER_ACTION(resources.OnRewardInGameCurrency()),
+      PLAYER_ACTION(resources.AddDelayedCurrency(Gold, 7, 5)), PLAYER_ACTION(resources.SyncDelayedCurrency()),
+      PLAYER_ACTION(resources.ChangeStoneType()), PLAYER_ACTION(resources.ChangeResetStoneType()));
+  CheckActions(PLAYER_ACTION(stats.AddUseCurrency(Gold, 1)), PLAYER_ACTION(stats.AddGetCurrency(Gold, 1)),
+               PLAYER_ACTION(stats.AdddPlayDay()), PLAYER_ACTION(stats.AddShowRVCount()),
+               PLAYER_ACTION(stats.SetBuyInApp()));
+  CheckActions(
+      PLAYER_ACTION(rift.AddRiftStone(1)), PLAYER_ACTION(rift.UseRiftStone({1})), PLAYER_ACTION(rift.AddRiftStone(1)),
+      PLAYER_ACTION(rift.AddRiftStone(1)), DIRECT_ACTION(rift.CombineRiftStone({1})),
+      PLAYER_ACTION(rift.AddRiftStone(2)), DIRECT_ACTION(rift.CombineAllRiftStone()),
+      PLAYER_ACTION(rift.RemoveRiftStone(3)), PLAYER_ACTION(rift.ResetWeekInfo(3)), PLAYER_ACTION(rift.SetRiftRank(9)),
+      PLAYER_ACTION(rift.SetRiftRankRecordFromServer(8, 50)), PLAYER_ACTION(rift.SetRiftPoint(60)),
+      PLAYER_ACTION(rift.RemoveRiftPoint(1)), PLAYER_ACTION(rift.SetTopRiftRank(8)),
+      PLAYER_ACTION(rift.SetRiftLevel(3)), DIRECT_ACTION(rift.AddUnsentPoint(5)), DIRECT_ACTION(rift.AddRiftPoint(4)),
+      DIRECT_ACTION(rift.SetSentPoint(2)), DIRECT_ACTION(rift.RemoveUnsentPoint(1)),
+      DIRECT_ACTION(rift.AddLocalPoint(6)), DIRECT_ACTION(rift.MoveLocalPointToUnsent(4, 9)),
+      DIRECT_ACTION(rift.AddClaim({3, 1, 5})), DIRECT_ACTION(rift.RemoveClaim(3)), DIRECT_ACTION(rift.EndWeek()),
+      PLAYER_ACTION(rift.ReopenWeeks(2)), PLAYER_ACTION(rift.ChangeWeekNo(7)));
+  CheckActions(PLAYER_ACTION(tower.SetInfinityTowerRank(3)), PLAYER_ACTION(tower.SetOnServer()),
+               PLAYER_ACTION(tower.SetClearCharacterList({Monk})), PLAYER_ACTION(tower.ReceiveNormalReward(1)),
+               PLAYER_ACTION(tower.ReceiveNormalReward()),
+               PLAYER_ACTION(resources.AddCurrency(CurrencyType::InfinityTowerPass01, 1)),
+               PLAYER_ACTION(tower.ReceivePassReward(1, 1)), PLAYER_ACTION(tower.ReceivePassRewardAll({})),
+               PLAYER_ACTION(tower.ResetReceivedPassReward()));
+  CheckActions(PLAYER_ACTION(profile.CheckProfileReward(ProfileConditionType::Rift)),
+               PLAYER_ACTION(profile.AddAvatar(Oni)), PLAYER_ACTION(profile.AddFrame("A")),
+               PLAYER_ACTION(profile.AddName("A")), PLAYER_ACTION(profile.ClearNewProfileAvatar()),
+               PLAYER_ACTION(profile.ClearNewProfileFrame()), PLAYER_ACTION(profile.ClearNewProfileName()),
+               PLAYER_ACTION(profile.RemoveFrame("A")), PLAYER_ACTION(profile.RemoveName("A")));
   CheckActions(
       DIRECT_ACTION(shop.RerollSpecialRecruit()), DIRECT_ACTION(shop.SetHeroSpecialRecruitSelected(1, 1, 5)),
-      ACTION(shop.SetSpecialRecruitState(false)), ACTION(shop.AddSpecialRecruitExp(5)),
-      ACTION(shop.AddSpecialRecruitGoldCount()), ACTION(shop.UseSpecialRecruitPityCount({})),
-      ACTION(shop.AddGotchaCount(Bell, 1)), ACTION(shop.ResetGotchaCount(Bell)),
-      ACTION(shop.SetOpenDungeonPackagePopup(Dungeon_Gold)), ACTION(shop.ResetDungeonPackagePopup()),
-      ACTION(shop.AddAdsCount()), ACTION(shop.ClearAdsCount()),
-      ACTION(shop.AddHeroGrowthPackage(Shop_Package_HeroGrowth_01)), ACTION(shop.GetRemainPackageCount("items")),
-      ACTION(shop.BuyPackage("items")), ACTION(shop.RefillPackageCount("items")), ACTION(shop.ClearPackage("items")),
-      ACTION(shop.ResetRemainPackageCount("items")), ACTION(shop.ResetBuyPackageCount("items")),
+      PLAYER_ACTION(shop.SetSpecialRecruitState(false)), PLAYER_ACTION(shop.AddSpecialRecruitExp(5)),
+      PLAYER_ACTION(shop.AddSpecialRecruitGoldCount()), PLAYER_ACTION(shop.UseSpecialRecruitPityCount({})),
+      PLAYER_ACTION(shop.AddGotchaCount(Bell, 1)), PLAYER_ACTION(shop.ResetGotchaCount(Bell)),
+      PLAYER_ACTION(shop.SetOpenDungeonPackagePopup(Dungeon_Gold)), PLAYER_ACTION(shop.ResetDungeonPackagePopup()),
+      PLAYER_ACTION(shop.AddAdsCount()), PLAYER_ACTION(shop.ClearAdsCount()),
+      PLAYER_ACTION(shop.AddHeroGrowthPackage(Shop_Package_HeroGrowth_01)),
+      PLAYER_ACTION(shop.GetRemainPackageCount("items")), PLAYER_ACTION(shop.BuyPackage("items")),
+      PLAYER_ACTION(shop.RefillPackageCount("items")), PLAYER_ACTION(shop.ClearPackage("items")),
+      PLAYER_ACTION(shop.ResetRemainPackageCount("items")), PLAYER_ACTION(shop.ResetBuyPackageCount("items")),
       DIRECT_ACTION(shop.AddInAppPurchase(Shop_Package_Item_01, 2, true)),
-      DIRECT_ACTION(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1)), ACTION(shop.SetActiveCrystalJar(true)),
-      ACTION(shop.SetCrstalJarStep(1)), ACTION(shop.SetTimeLimitCrystalJar()), ACTION(shop.SetTimeOverCrystalJar()),
-      ACTION(shop.SoldOutDailyShopItem(1)), ACTION(shop.ResetDailyShopInfo()), ACTION(shop.UseResetCount(true)),
-      ACTION(shop.ResetDailyShopCount()), DIRECT_ACTION(shop.DailyShopInfoDIctionary.clear(), shop.GetDailyShopInfo(1)),
-      ACTION(shop.AddLevelPassReceivedReward(1, 1)), ACTION(shop.ResetLevelPassReceivedReward()));
+      DIRECT_ACTION(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1)), PLAYER_ACTION(shop.SetActiveCrystalJar(true)),
+      PLAYER_ACTION(shop.SetCrstalJarStep(1)), PLAYER_ACTION(shop.SetTimeLimitCrystalJar()),
+      PLAYER_ACTION(shop.SetTimeOverCrystalJar()), PLAYER_ACTION(shop.SoldOutDailyShopItem(1)),
+      PLAYER_ACTION(shop.ResetDailyShopInfo()), PLAYER_ACTION(shop.UseResetCount(true)),
+      PLAYER_ACTION(shop.ResetDailyShopCount()),
+      DIRECT_ACTION(shop.DailyShopInfoDIctionary.clear(), shop.GetDailyShopInfo(1)),
+      PLAYER_ACTION(shop.AddLevelPassReceivedReward(1, 1)), PLAYER_ACTION(shop.ResetLevelPassReceivedReward()));
   CheckActions(DIRECT_ACTION(game.now += 9 * TimeManager::Day, Manager::DailyReset()));
   const std::vector<std::string> changingFunctions = GetChangingFunctions();
   EXPECT_GT(changingFunctions.size(), 100u);
