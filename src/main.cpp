@@ -1,4 +1,4 @@
-// Starts the game, or with "--sample NAME" one of the small scenes that show a feature.
+// Starts the game. With the option "--sample NAME", starts a sample instead: a small scene that shows a feature.
 #include <cstdio>
 #include <cstring>
 #include <memory>
@@ -19,17 +19,19 @@
 namespace {
 constexpr const char *title = "Hearth & Horde", *icon = "ui/program";
 
+constexpr int exitCodeForError = 1;
+
 int PrintError(const std::string& message) {
   std::fprintf(stderr, "%s\n", message.c_str());
-  return 1;
+  return exitCodeForError;
 }
 
-// Shows the error in a window, because players who start the game with an icon have no terminal. The texts are here and
-// not in the assets, because the assets may be missing.
-int ShowFatalError(const std::string& message, const std::string& koreanMessage) {
-  PrintError(message);
-  ShowMessage(title, icon, LocalizeManager::GetSystemLanguage() == LanguageType::KOR ? koreanMessage : message);
-  return 1;
+// Shows an error in a window. Needs both translations, because the asset files may be missing.
+int ShowFatalError(const std::string& englishMessage, const std::string& koreanMessage) {
+  PrintError(englishMessage);
+  const bool isKorean = LocalizeManager::GetSystemLanguage() == LanguageType::KOR;
+  ShowMessage(title, icon, isKorean ? koreanMessage : englishMessage);
+  return exitCodeForError;
 }
 
 int RunGameLoop(void (*buildScene)(World& world)) {
@@ -59,15 +61,15 @@ int RunGameLoop(void (*buildScene)(World& world)) {
 }
 }  // namespace
 
-int main(int count, char** arguments) {
+int main(int argumentCount, char** arguments) {
   LimitHeapSize();
-  if (count == 3 && std::strcmp(arguments[1], "--sample") == 0) {
+  if (argumentCount == 3 && std::strcmp(arguments[1], "--sample") == 0) {
     if (const Sample* sample = Sample::Find(arguments[2])) return RunGameLoop(sample->build);
     std::string names;
     for (const Sample& sample : Sample::All()) names += " " + std::string(sample.name);
     return PrintError("There is no sample " + std::string(arguments[2]) + ". There are:" + names);
   }
-  if (count > 1) return PrintError("Usage: hearth [--sample NAME]");
+  if (argumentCount > 1) return PrintError("Usage: hearth [--sample NAME]");
 
   if (!Store::Get().Open(DataFolder("store"))) {
     if (!Store::Get().IsAccessDenied())

@@ -99,9 +99,9 @@ class CommandPlayer {
     }
     if (name == "away" && words >> seconds) {
       if (seconds < 0) return "this time is invalid";
-      world_.Pause(true);
+      world_.NotifyPaused(true);
       clock_.Jump(seconds * 3600);
-      world_.Pause(false);
+      world_.NotifyPaused(false);
       return Wait(0.5);
     }
     return "the command is unknown or incomplete: see hand --help";

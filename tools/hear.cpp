@@ -103,10 +103,10 @@ void PrintMeasurements(const std::string& name, const Samples& samples) {
   std::printf(
       "%-32s %6.2f s  loud %6.1f  whole %6.1f  peak %5.1f  rms %6.1f  offset %6.4f  seam %6.4f (step %5.3f)  tail "
       "%6.1f  treble %4.1f%%%s\n",
-      name.c_str(), double(samples.Seconds()), double(synth::Loudness(values, samples.channels, 0.1f)),
-      double(synth::Loudness(values, samples.channels, 0)), decibels(double(peak)), decibels(std::sqrt(square / count)),
-      sum / count, double(loopJump), double(maxJump), decibels(endLevel), MeasureTreble(mono),
-      peak > 0.99f ? "  CLIPS" : "");
+      name.c_str(), double(samples.Seconds()), double(synth::MeasureLoudness(values, samples.channels, 0.1f)),
+      double(synth::MeasureLoudness(values, samples.channels, 0)), decibels(double(peak)),
+      decibels(std::sqrt(square / count)), sum / count, double(loopJump), double(maxJump), decibels(endLevel),
+      MeasureTreble(mono), peak > 0.99f ? "  CLIPS" : "");
 }
 
 void Draw(SDL_Surface* surface, SDL_Rect area, const Samples& samples) {

@@ -49,21 +49,25 @@ COMPONENT(GameManager)
 namespace {
 using Progress = std::function<void(float)>;
 
-// Loads the given managers, one after the other.
+constexpr float gaugeSeconds = 0.25f;  // the usual time in which the loading gauge moves to its next value
+
+// Loads the given managers one after another.
 template <class... Managers>
 Routine LoadAll(Progress progress) {
   return Function::ExecuteLoadList({Managers::Instance()...}, std::move(progress));
 }
 
-// Returns a callback for the progress of one step. The callback moves the loading gauge between `from` and `to`.
-Progress MoveGauge(float from, float to, float seconds = 0.25f) {
-  return [=](float progress) { LoadingManager::Instance()->SetUILoadingGauge(Lerp(from, to, progress), seconds); };
+// Returns a callback that moves the loading gauge from `startValue` to `endValue`, while `progress` rises from 0 to 1.
+Progress MakeGaugeCallback(float startValue, float endValue, float seconds = gaugeSeconds) {
+  return [=](float progress) {
+    LoadingManager::Instance()->SetUILoadingGauge(Lerp(startValue, endValue, progress), seconds);
+  };
 }
 
-Routine LoadScene(SceneType scene, float from, float to, float seconds = 0.25f) {
+Routine LoadScene(SceneType scene, float gaugeStart, float gaugeEnd, float seconds = gaugeSeconds) {
   const char* name = GameSceneManager::GetSceneName(scene);
   Log("OnLoad - {} Scene Start", name);
-  co_await GameSceneManager::Instance()->LoadGameScene(scene, MoveGauge(from, to, seconds));
+  co_await GameSceneManager::Instance()->LoadGameScene(scene, MakeGaugeCallback(gaugeStart, gaugeEnd, seconds));
   Log("OnLoad - {} Scene End", name);
 }
 }  // namespace
@@ -75,8 +79,11 @@ void GameManager::OnGameStart(World& world) {
 
 void GameManager::OnCreated() {
   SceneSingleton::OnCreated();
-  SceneChanger::Get().ChangeToBattle = [](const BattleSetup& setup) { Instance()->OnLoadInGameData(setup, 0); };
-  SceneChanger::Get().ChangeToRestaurant = [] { Instance()->OnLoadOutGameData(0); };
+  static constexpr float initProgress = 0;
+  SceneChanger::Get().ChangeToBattle = [](const BattleSetup& setup) {
+    Instance()->OnLoadInGameData(setup, initProgress);
+  };
+  SceneChanger::Get().ChangeToRestaurant = [] { Instance()->OnLoadOutGameData(initProgress); };
   SceneChanger::Get().ReloadGame = [] { Instance()->ReloadInGame(); };
   sceneChange_ = Start(StartGame());
 }
@@ -87,18 +94,23 @@ template <class T>
 Future<T> GameManager::RequestWithTimeout(const std::function<void(Future<T>)>& sendRequest, T defaultResult) {
   const Future<T> result;
   sendRequest(result);
-  Start(SetDefaultAfterTimeout([result] { return result.HasValue(); },
-                               [result, defaultResult] { result(defaultResult); }));
+  const auto hasResponse = [result] { return result.HasValue(); };
+  const auto setDefaultResult = [result, defaultResult] { result(defaultResult); };
+  Start(SetDefaultAfterTimeout(hasResponse, setDefaultResult));
   return result;
 }
 
 Routine GameManager::SetDefaultAfterTimeout(std::function<bool()> hasResponse, std::function<void()> setDefaultResult) {
-  for (float waitedSeconds = 0; waitedSeconds < std::min(GetTimeout(Server::Game, responseTimeout),
-                                                         GetTimeout(Server::Save, responseTimeout));) {
+  const auto getTimeoutSeconds = [this] {
+    return std::min(GetTimeout(Server::Game, responseTimeout), GetTimeout(Server::Save, responseTimeout));
+  };
+  float waitedSeconds = 0;
+  while (waitedSeconds < getTimeoutSeconds()) {
     co_await NextFrame();
     if (hasResponse()) co_return;
     const UIPopupManager* popups = UIPopupManager::Instance();
-    if (!popups || popups->OpenPopupCount() == 0) waitedSeconds += GetWorld().time.realFrameSeconds;
+    const bool isPopupOpen = popups && popups->OpenPopupCount() > 0;
+    if (!isPopupOpen) waitedSeconds += GetWorld().time.realFrameSeconds;
   }
   LogWarning("A server or service doesn't respond. The game continues without it");
   hasTimedOut_ = true;
@@ -119,28 +131,31 @@ Routine GameManager::StartGame() {
   loadingManager.SetActiveUILoading(true);
   co_await NextFrame();  // shows the title before the loading begins
 
-  // The player is signed in while the game loads. If that fails, the game continues without an account.
-  isSignedIn_ = RequestWithTimeout<bool>([](auto result) { GooglePlayGame::Instance()->Login(result); }, false);
+  // Signs the player in while the game loads.
+  constexpr bool isSignedInByDefault = false;
+  isSignedIn_ =
+      RequestWithTimeout<bool>([](auto result) { GooglePlayGame::Instance()->Login(result); }, isSignedInByDefault);
 
   NorvaneService::Instance()->Load();
   versionUpdateState_ = co_await RequestServerData();
   if (installer != "com.android.vending" && installer != "com.google.android.packageinstaller") versionUpdateState_ = 0;
 
   Log("DontDestory Load Start");
-  co_await LoadAll<LogManager, TimeManager, NotificationManager, GameSceneManager>(MoveGauge(0, 0.25f));
+  co_await LoadAll<LogManager, TimeManager, NotificationManager, GameSceneManager>(MakeGaugeCallback(0, 0.25f));
   Log("DontDestory Load End");
   Log("ThirdParty Services Setting Start");
-  co_await LoadAll<Analytics, AdsManager>(MoveGauge(0.25f, 0.4f));
+  co_await LoadAll<Analytics, AdsManager>(MakeGaugeCallback(0.25f, 0.4f));
   Log("ThirdParty Services Setting Complete");
   Log("DontDestory Data Load Start");
   Future<bool> arePacksLoaded;
   AssetBundleManager::Instance()->LoadAssetBundle([arePacksLoaded] { arePacksLoaded(true); });
   co_await arePacksLoaded;
-  co_await LoadAll<GameConfigManager, TableDataManager>(MoveGauge(0.4f, 0.5f));
+  co_await LoadAll<GameConfigManager, TableDataManager>(MakeGaugeCallback(0.4f, 0.5f));
   Log("DontDestory Data Load End");
   Log("OnGameStart End");
-  loadingManager.SetUILoadingGauge(0.5f, 0.25f);
-  co_await LoadCommon(false);
+  loadingManager.SetUILoadingGauge(0.5f, gaugeSeconds);
+  constexpr bool isReload = false;
+  co_await LoadCommon(isReload);
 }
 
 Routine GameManager::LoadCommon(bool isReload) {
@@ -148,7 +163,7 @@ Routine GameManager::LoadCommon(bool isReload) {
   co_await LoadScene(SceneType::Common, 0.5f, 0.55f, 0.1f);
   Log("CommonManager Load Start");
   const Object& common = *GameSceneManager::Instance()->GetScene(SceneType::Common);
-  co_await Function::ExecuteLoadList(common.GetAllInTree<BaseManager>(), MoveGauge(0.55f, 0.75f));
+  co_await Function::ExecuteLoadList(common.GetAllInTree<BaseManager>(), MakeGaugeCallback(0.55f, 0.75f));
 
   co_await isSignedIn_;
   if (versionUpdateState_ >= 1) {
@@ -209,9 +224,10 @@ void GameManager::ClearRestaurant() {
 Routine GameManager::SwitchTo(GameStep step, BattleSetup setup, float initProgress) {
   Session& session = Session::Current();
   const bool isToBattle = step == GameStep::InGame;
-  // Removes the callback of an earlier battle that never loaded.
+  // Removes the callback of an earlier battle that couldn't be loaded.
   if (isToBattle) SceneChanger::Get().onBattleLoaded = nullptr;
-  if (!session.IsLoading) {  // at the start and after a reload, no scene has to be left
+  const bool mustLeaveScene = !session.IsLoading;  // false when the game starts or reloads
+  if (mustLeaveScene) {
     session.IsLoading = true;
     LoadingManager::Instance()->SetLoading(false);
     LoadingManager::Instance()->SetActiveUILoading(true);
@@ -234,16 +250,16 @@ Routine GameManager::SwitchTo(GameStep step, BattleSetup setup, float initProgre
     else
       ClearRestaurant();
     EffectManager::Instance()->Clear();
-    co_await GameSceneManager::Instance()->UnloadGameScene(oldScene, MoveGauge(initProgress, 0.5f));
+    co_await GameSceneManager::Instance()->UnloadGameScene(oldScene, MakeGaugeCallback(initProgress, 0.5f));
     initProgress = 0.5f;
   }
 
   const SceneType scene = isToBattle ? SceneType::InGame : SceneType::OutGame;
   co_await LoadScene(scene, initProgress, 0.8f);
   if (isToBattle)
-    co_await InGameManager::Instance()->OnLoad(MoveGauge(0.8f, 0.9f));
+    co_await InGameManager::Instance()->OnLoad(MakeGaugeCallback(0.8f, 0.9f));
   else
-    co_await OutGameManager::Instance()->OnLoad(MoveGauge(0.8f, 0.9f));
+    co_await OutGameManager::Instance()->OnLoad(MakeGaugeCallback(0.8f, 0.9f));
   co_await Seconds(0.2f);
   if (isToBattle) InGameManager::Instance()->SetStage(setup);
   co_await FinishSwitch(step);
@@ -255,12 +271,12 @@ Routine GameManager::SwitchTo(GameStep step, BattleSetup setup, float initProgre
     onBattleLoaded();
 }
 
-// Shows the new scene, and hides the loading screen.
+// Starts the restaurant or the battle after loading, and hides the loading screen.
 Routine GameManager::FinishSwitch(GameStep step) {
   Session& session = Session::Current();
   GetWorld().time.scale = 1;
   Log("GameManager LoadComplete Start");
-  LoadingManager::Instance()->SetUILoadingGauge(1, 0.25f);
+  LoadingManager::Instance()->SetUILoadingGauge(1, gaugeSeconds);
   co_await Seconds(0.4f);
   Log("GameManager LoadComplete End");
   session.GameStep = step;
@@ -283,10 +299,11 @@ Routine GameManager::FinishSwitch(GameStep step) {
   if (step == GameStep::OutGame && UserDataManager::IsCheater() == 1) UIPopup_CheaterLock::Open();
 }
 
-// Called after each switch, but only the first call after a start or a reload has an effect.
+// After a start or reload of the game, tells all managers that loading is complete.
 void GameManager::InitializeComplete() {
   Session& session = Session::Current();
-  if (session.HasLoadedScene) return;
+  const bool isFirstScene = !session.HasLoadedScene;
+  if (!isFirstScene) return;
   session.HasLoadedScene = true;
   if (UserDataManager::IsFirstUser()) {
     Store::Get().SetInt("First", TimeManager::GetCurrentTime(false));
@@ -298,7 +315,8 @@ void GameManager::InitializeComplete() {
   if (!ServerSync::Instance()->IsRetrying())
     NorvaneServiceInfo::Instance()->DeliverServerRewards();  // otherwise ServerSync delivers them later
   ServerSync::Instance()->SendLoginLogOnce();
-  Hooks::Get().CheckSaveInterval(false, false);
+  constexpr bool isLevelUp = false, mustUpload = false;
+  Hooks::Get().CheckSaveInterval(isLevelUp, mustUpload);
 }
 
 // ---- reloading ----
@@ -311,7 +329,7 @@ void GameManager::ReloadInGame() {
 
 Routine GameManager::Reload() {
   co_await UntilEnded(sceneChange_);
-  ServerSync::Instance()->Stop();
+  ServerSync::Instance()->StopRetrying();
   Session& session = Session::Current();
   if (session.GameStep == GameStep::OutGame) OutGameManager::Instance()->Clear();
   if (session.GameStep == GameStep::InGame) InGameManager::Instance()->Clear();
@@ -320,14 +338,16 @@ Routine GameManager::Reload() {
   session.PrevGameStep = previousSession.PrevGameStep;
   session.LastPlayedTime = previousSession.LastPlayedTime;
   Log("Reload Start");
-  LoadingManager::Instance()->SetLoading(true);
+  constexpr bool isTitle = true;
+  LoadingManager::Instance()->SetLoading(isTitle);
   LoadingManager::Instance()->SetActiveUILoading(true);
   ClearGameManager();
-  UserDataManager::Instance()->SaveAll();  // also saves changes that are otherwise saved with a delay
+  UserDataManager::Instance()->SaveAll();  // includes changes that would be saved later
   Store::Get().Flush();
   co_await GameSceneManager::Instance()->Reload();
-  LoadingManager::Instance()->SetUILoadingGauge(0.5f, 0.25f);
-  co_await RequestServerData();  // another player may have been loaded, who has his own mails
+  LoadingManager::Instance()->SetUILoadingGauge(0.5f, gaugeSeconds);
+  co_await RequestServerData();  // if the save of another player was loaded, the server has other mails for him
   isReloading_ = false;
-  co_await LoadCommon(true);
+  constexpr bool isReload = true;
+  co_await LoadCommon(isReload);
 }

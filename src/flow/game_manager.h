@@ -1,12 +1,15 @@
-// Starts the game, switches between the restaurant and the battle, and reloads everything.
+// Starts the game, switches between the restaurant and the battle, and reloads the game. These scenes exist:
 //
-// The first scene, DontDestroyScene, always exists. The scene "Common" contains what the restaurant and the battle
-// share. In addition, exactly one of the scenes "InGame" (the battle) and "OutGame" (the restaurant) is loaded, except
-// during a switch. Other code reads the current scene from Session, and switches scenes by the functions of Travel.
+//   DontDestroyScene   the first scene, which always exists
+//   Common             the objects that the restaurant and the battle share
+//   OutGame            the restaurant
+//   InGame             the battle
 //
-// Only one switch or reload runs at a time. A request to switch during another one is ignored. A reload waits until the
-// running switch ends. Requests to servers and services have a timeout, so that the game continues without their
-// responses.
+// Either the restaurant or the battle is loaded, never both. Other code reads the present scene from Session, and calls
+// the functions of SceneChanger to switch to the other scene or to reload the game. Calls during a switch are ignored,
+// except that a reload starts after the switch.
+//
+// Requests to servers and services have a timeout, so that the game continues if there is no response.
 #pragma once
 
 #include <string>
@@ -16,16 +19,16 @@
 
 class GameManager : public SceneSingleton<GameManager> {
  public:
-  // Builds the first scene and starts the game in it.
+  // Creates DontDestroyScene, which starts the game.
   static void OnGameStart(World& world);
 
   void OnLoadInGameData(const BattleSetup& setup, float initProgress);
   void OnLoadOutGameData(float initProgress);
   void ReloadInGame();
 
-  // the app store that installed the game; only builds from a store show a popup about new versions
+  // The app store that has installed the game, such as "com.android.vending".
   std::string installer;
-  // Real seconds to wait for the response of a server or service; the time in which a popup is open isn't included.
+  // How many real seconds the game waits for a server or service. The time stops while a popup is open.
   float responseTimeout = 30;
   FIELDS(installer, responseTimeout)
 
@@ -39,7 +42,7 @@ class GameManager : public SceneSingleton<GameManager> {
   Routine SwitchTo(GameStep step, BattleSetup setup, float initProgress);
   Routine FinishSwitch(GameStep step);
   Routine Reload();
-  // Calls `sendRequest`. If there is no response in time, the result is `defaultResult`.
+  // Sends a request. After a timeout, the result is `defaultResult`.
   template <class T>
   Future<T> RequestWithTimeout(const std::function<void(Future<T>)>& sendRequest, T defaultResult);
   Routine SetDefaultAfterTimeout(std::function<bool()> hasResponse, std::function<void()> setDefaultResult);
@@ -51,6 +54,6 @@ class GameManager : public SceneSingleton<GameManager> {
   RoutineHandle sceneChange_;  // the latest start, switch or reload
   Future<bool> isSignedIn_;
   int versionUpdateState_ = 0;
-  bool hasTimedOut_ = false;  // whether a request has timed out since the game's start or last reload
+  bool hasTimedOut_ = false;  // whether a request has timed out since the game was started or reloaded
   bool isReloading_ = false;
 };

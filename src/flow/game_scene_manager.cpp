@@ -35,7 +35,7 @@ bool GameSceneManager::Register(SceneType sceneType, std::string templateName) {
 }
 
 bool GameSceneManager::IsSceneLoaded(SceneType sceneType) const {
-  if (sceneType == SceneType::DonDestroy) return true;  // this manager is part of it
+  if (sceneType == SceneType::DonDestroy) return true;
   const Scene& scene = scenes_[sceneType];
   return scene.isLoaded && scene.object;
 }
@@ -55,7 +55,7 @@ Routine GameSceneManager::LoadGameScene(SceneType sceneType, std::function<void(
   else
     LogError("the scene {} isn't registered", GetSceneName(sceneType));
   scenes_[sceneType].isLoaded = true;
-  co_await FinishChange(progress, "Scene Load End");
+  co_await WaitForObjects(progress, "Scene Load End");
 }
 
 Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<void(float)> progress) {
@@ -64,12 +64,14 @@ Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<voi
     co_return;
   }
   Log("Scene Unload Start : {}", GetSceneName(sceneType));
-  std::exchange(scenes_[sceneType], {}).object->Destroy();
-  co_await FinishChange(progress, "Scene Unload End");
+  const Handle<Object> object = scenes_[sceneType].object;
+  scenes_[sceneType] = {};
+  object->Destroy();
+  co_await WaitForObjects(progress, "Scene Unload End");
 }
 
-// Waits some frames, in which destroyed objects are freed, or new objects get their first update.
-Routine GameSceneManager::FinishChange(std::function<void(float)> progress, std::string logText) {
+// Waits until new objects have had their first update, and destroyed objects are freed.
+Routine GameSceneManager::WaitForObjects(std::function<void(float)> progress, std::string logText) {
   ReportProgress(progress, 1);
   co_await RealSeconds(0.2f);
   Log("{}", logText);

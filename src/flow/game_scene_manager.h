@@ -1,12 +1,9 @@
-// Loads and unloads the game's scenes: the one that always exists, the one that restaurant and battle share, the
-// battle, and the restaurant with its menus. Each scene is an object below the world's root, and is built by a
-// registered function or template:
+// Loads and unloads the game's scenes. The function or template that builds a scene must be registered:
 //
 //   static const bool registered = GameSceneManager::Register(SceneType::InGame, [](Object& scene) { ... });
 //   static const bool registered = GameSceneManager::Register(SceneType::Common, "templates/scenes/Common");
 //
-// scenes.cpp registers the game's scenes by their templates in assets/templates/scenes/. Loading a scene that is
-// already loaded, and unloading one that isn't loaded, does nothing.
+// scenes.cpp registers the templates in assets/templates/scenes/.
 #pragma once
 
 #include <functional>
@@ -29,17 +26,16 @@ class GameSceneManager : public SceneSingleton<GameSceneManager> {
   bool IsSceneLoaded(SceneType sceneType) const;  // false while it is loading
   Object* GetScene(SceneType sceneType) const { return scenes_[sceneType].object.Get(); }
 
-  // Load or unload a scene, and end when its objects have been created or destroyed. `progress` is called with values
-  // from 0 to 1, and at least once with 1.
+  // These routines end when all objects of the scene are created or destroyed. `progress` gets values from 0 to 1.
   Routine LoadGameScene(SceneType sceneType, std::function<void(float)> progress);
   Routine UnloadGameScene(SceneType sceneType, std::function<void(float)> progress);
-  Routine Reload();  // unloads the restaurant, the battle and the scene that they share
+  Routine Reload();  // unloads all scenes except DontDestroyScene
 
  private:
   struct Scene {
     Handle<Object> object;
     bool isLoaded = false;
   };
-  static Routine FinishChange(std::function<void(float)> progress, std::string logText);
+  static Routine WaitForObjects(std::function<void(float)> progress, std::string logText);
   EnumArray<SceneType, Scene> scenes_;
 };

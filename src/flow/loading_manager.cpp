@@ -19,38 +19,42 @@ constexpr int normalOrder = 500;
 
 void UILoading_Title::LoadingStart(float progress) {
   startProgress_ = shownProgress_ = targetProgress_ = progress;
-  elapsedTime_ = duration_ = 0;
+  secondsSinceMoveStart_ = totalMoveSeconds_ = 0;
   loadingGauge->fillRatio = progress;
-  auto picture = logos.find(LocalizeManager::CurrentLanguage());
-  if (picture == logos.end()) picture = logos.find(LanguageType::NONE);
-  if (picture != logos.end()) logo->SetPicture(picture->second);
+  auto languageLogo = logos.find(LocalizeManager::CurrentLanguage());
+  if (languageLogo == logos.end()) languageLogo = logos.find(LanguageType::NONE);
+  if (languageLogo != logos.end()) logo->SetPicture(languageLogo->second);
 }
 
 void UILoading_Title::SetLoadingGauge(float progress, float seconds) {
   startProgress_ = shownProgress_;
   targetProgress_ = progress;
-  elapsedTime_ = 0;
-  duration_ = seconds;
+  secondsSinceMoveStart_ = 0;
+  totalMoveSeconds_ = seconds;
 }
 
 void UILoading_Title::Frame(float seconds) {
-  elapsedTime_ += seconds;
-  shownProgress_ =
-      duration_ > 0 ? Lerp(startProgress_, targetProgress_, std::min(elapsedTime_ / duration_, 1.f)) : targetProgress_;
+  secondsSinceMoveStart_ += seconds;
+  const float moveRatio = totalMoveSeconds_ > 0 ? std::min(secondsSinceMoveStart_ / totalMoveSeconds_, 1.f) : 1;
+  shownProgress_ = Lerp(startProgress_, targetProgress_, moveRatio);
   loadingGauge->fillRatio = shownProgress_;
 }
 
 void UILoading_InGame::LoadingStart(float) {
-  const Table_Tips* tips = Session::Current().HasLoadedScene ? Table_Tips::Instance() : nullptr;
+  const bool areTablesLoaded = Session::Current().HasLoadedScene;
+  const Table_Tips* tips = areTablesLoaded ? Table_Tips::Instance() : nullptr;
   const TableTipData* randomTip = tips ? tips->GetRandomTip() : nullptr;
   tip->SetActive(randomTip != nullptr);
   if (!randomTip) return;
   text->SetText("TIP : " + Translate(randomTip->Text));
-  const size_t index = size_t(randomTip->ImgIndex);
-  if (randomTip->Type == CurrencyType::Hero)
-    image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(randomTip->ImgIndex), 3));
-  else if (!pictures.empty())
+  const bool isAboutHero = randomTip->Type == CurrencyType::Hero;
+  if (isAboutHero) {
+    constexpr int heroStep = 3;
+    image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(randomTip->ImgIndex), heroStep));
+  } else if (!pictures.empty()) {
+    const size_t index = size_t(randomTip->ImgIndex);
     image->SetPicture(pictures[index < pictures.size() ? index : 0]);
+  }
 }
 
 void LoadingManager::SetLoading(bool isTitle) {
@@ -60,18 +64,21 @@ void LoadingManager::SetLoading(bool isTitle) {
 
 void LoadingManager::SetActiveUILoading(bool active) {
   if (!active) {
-    constexpr int rewardsOrder = 1001;  // in front of reward icons, which may already be flying
-    if (Canvas& screen = *canvas->Get<Canvas>(); screen.order == normalOrder) screen.SetOrder(rewardsOrder);
+    constexpr int orderInFrontOfRewards = 1001;  // icons of rewards may already be flying
+    Canvas& loadingScreen = *canvas->Get<Canvas>();
+    if (loadingScreen.order == normalOrder) loadingScreen.SetOrder(orderInFrontOfRewards);
     PlayClosingAnimation(*canvas);
   }
   Current().Owner().SetActive(active);
-  Current().LoadingStart(0);
+  constexpr float startProgress = 0;
+  Current().LoadingStart(startProgress);
   canvas->SetActive(active);
 }
 
 void LoadingManager::Frame(float) {
-  constexpr int behindPopupsOrder = 50;
-  canvas->Get<Canvas>()->SetOrder(isTitle_ && OpenPopupCount() > 0 ? behindPopupsOrder : normalOrder);
+  constexpr int orderBehindPopups = 50;
+  const bool isPopupOverTitle = isTitle_ && OpenPopupCount() > 0;
+  canvas->Get<Canvas>()->SetOrder(isPopupOverTitle ? orderBehindPopups : normalOrder);
 }
 
 void LoadingManager::SetUILoadingGauge(float progress, float seconds) { Current().SetLoadingGauge(progress, seconds); }

@@ -1,5 +1,5 @@
-// The screens that cover the game while it loads: the title with a gauge at the start, and a picture with a tip when
-// the game switches between restaurant and battle.
+// The loading screens. A start or reload shows the title with a gauge. A switch between restaurant and battle shows a
+// picture with a tip.
 #pragma once
 
 #include <map>
@@ -17,14 +17,14 @@ class UILoading : public Component {
   virtual void SetLoadingGauge(float /*progress*/, float /*seconds*/) {}
 };
 
-// The title. Its gauge moves smoothly to the progress that was reported last.
+// The title with a gauge. The gauge moves smoothly to each new value.
 class UILoading_Title : public UILoading {
  public:
   void LoadingStart(float progress) override;
   void SetLoadingGauge(float progress, float seconds) override;
 
   Ref<Image> loadingGauge, logo;
-  std::map<LanguageType, std::string> logos;  // pictures by language; NONE is used for languages without one
+  std::map<LanguageType, std::string> logos;  // names of pictures; languages without a logo use the logo of NONE
   FIELDS(loadingGauge, logo, logos)
 
  protected:
@@ -32,10 +32,10 @@ class UILoading_Title : public UILoading {
 
  private:
   float startProgress_ = 0, shownProgress_ = 0, targetProgress_ = 0;
-  float elapsedTime_ = 0, duration_ = 0;  // seconds of the present movement
+  float secondsSinceMoveStart_ = 0, totalMoveSeconds_ = 0;  // of the gauge
 };
 
-// The picture with a tip.
+// The picture with a tip for the player.
 class UILoading_InGame : public UILoading {
  public:
   void LoadingStart(float progress) override;
@@ -43,14 +43,14 @@ class UILoading_InGame : public UILoading {
   Ref<Object> tip;  // hidden if there is no tip
   Ref<Label> text;
   Ref<Image> image;
-  // For tips that aren't about a hero, by TableTipData::ImgIndex; the first one is used for a wrong index.
+  // Pictures for tips that aren't about a hero. TableTipData::ImgIndex is an index in this list.
   std::vector<std::string> pictures;
   FIELDS(tip, text, image, pictures)
 };
 
 class LoadingManager : public SceneSingleton<LoadingManager> {
  public:
-  void SetLoading(bool isTitle);  // selects the screen for the following calls
+  void SetLoading(bool isTitle);  // selects the title, or the picture with a tip, for the following calls
   void SetActiveUILoading(bool active);
   void SetUILoadingGauge(float progress, float seconds);
 
@@ -59,7 +59,7 @@ class LoadingManager : public SceneSingleton<LoadingManager> {
   FIELDS(canvas, title, inGame)
 
  protected:
-  void Frame(float seconds) override;  // moves the title behind popups, which may open at the game's start
+  void Frame(float seconds) override;  // while the title is shown, popups can open in front of it
 
  private:
   UILoading& Current() { return isTitle_ ? *title : *inGame; }

@@ -1,4 +1,4 @@
-// Registers the templates of the game's scenes.
+// Registers the templates from which GameSceneManager builds the scenes.
 #include "flow/game_scene_manager.h"
 
 static const bool registered = [] {

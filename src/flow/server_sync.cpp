@@ -19,17 +19,17 @@
 COMPONENT(ServerSync)
 
 namespace {
-constexpr double maxFrameGap = 601;  // seconds between two frames; a longer gap counts as an absence
-// Seconds between two touches. After a longer gap, the player may have played on another device.
-constexpr double maxTouchGap = 60;
+constexpr double minAbsenceSeconds = 601;  // between two frames
+// After a minute without touches, the player may have played on another device.
+constexpr double maxSecondsWithoutTouch = 60;
 double GetSteadyTime() { return TimeManager::Instance()->clock.getSteadyTime(); }
 
-bool IsInQuietRestaurant() {
+bool IsPlayerFreeInRestaurant() {
   const Session& session = Session::Current();
   return session.IsInDiner() && !OutGameManager::Instance()->OpenSequence() &&
          session.CurrentTutorial == TutorialType::None;
 }
-bool CanShowRewards() { return IsInQuietRestaurant() && UserDataManager::CanInterrupt(); }
+bool CanShowRewards() { return IsPlayerFreeInRestaurant() && UserDataManager::CanOpenUnrequestedPopup(); }
 }  // namespace
 
 // ---- absences ----
@@ -37,56 +37,69 @@ bool CanShowRewards() { return IsInQuietRestaurant() && UserDataManager::CanInte
 void ServerSync::OnCreated() {
   SceneSingleton::OnCreated();
   Listen(Input::Get().down, [this](const PointerEvent&) {
-    const double now = GetSteadyTime(), touchGap = now - std::exchange(lastTouchTime_, now);
+    const double now = GetSteadyTime(), secondsWithoutTouch = now - lastTouchTime_;
+    lastTouchTime_ = now;
     if (Session::Current().IsLoading) return;
-    if (touchGap > maxTouchGap) OnPlayerReturned();
+    if (secondsWithoutTouch > maxSecondsWithoutTouch) OnPlayerReturned();
     UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
   });
 }
 
 void ServerSync::Frame(float) {
   const double now = GetSteadyTime();
-  const bool wasAway = now - std::exchange(lastFrameTime_, now) > maxFrameGap;
+  const bool wasPlayerAway = now - lastFrameTime_ > minAbsenceSeconds;
+  lastFrameTime_ = now;
   Session& session = Session::Current();
-  if (wasAway || session.IsLoading) lastTouchTime_ = now;
-  if (now - returnTime_ > maxFrameGap) session.LastPlayedTime = 0;  // the player has played here since his return
-  if (!wasAway || session.IsLoading) return;
-  session.GameStep == GameStep::OutGame ? SceneChanger::Get().ReloadGame() : OnPlayerReturned();
+  if (wasPlayerAway || session.IsLoading) lastTouchTime_ = now;
+  const bool hasPlayedSinceReturn = now - returnTime_ > minAbsenceSeconds;
+  if (hasPlayedSinceReturn) session.LastPlayedTime = 0;
+  if (!wasPlayerAway || session.IsLoading) return;
+  const bool isInRestaurant = session.GameStep == GameStep::OutGame;
+  if (isInRestaurant)
+    SceneChanger::Get().ReloadGame();
+  else
+    OnPlayerReturned();
 }
 
 void ServerSync::OnPlayerReturned() {
   if (!HasServer(Server::Game) || Session::Current().IsLoading) return;
-  SaveAbsence();
-  Stop();
+  SaveTimeBeforeAbsence();
+  StopRetrying();
   RequestServerData();
   RetryLater();
 }
 
-void ServerSync::SaveAbsence() {
+// Remembers when the player has last played on this device. The popup that lets him choose between two saves shows it.
+void ServerSync::SaveTimeBeforeAbsence() {
   returnTime_ = GetSteadyTime();
   Session::Current().LastPlayedTime = UserDataManager::LastTouchTime();
 }
 
 void ServerSync::OnGameLoading() {
-  if (Session::Current().LastPlayedTime == 0) SaveAbsence();
+  const bool isTimeSaved = Session::Current().LastPlayedTime != 0;
+  if (!isTimeSaved) SaveTimeBeforeAbsence();
   isAccountChecked_ = isLoginLogSent_ = false;
   PlatformLoginManager::Instance()->ResetPostponedChoices();
 }
 
 // ---- server data and saves ----
 
-void ServerSync::RequestServerData(std::function<void(int)> onResponse) {
+void ServerSync::RequestServerData(std::function<void(int updateState)> onResponse) {
   hasResponse_ = {};
   const auto onServerData = [onResponse = std::move(onResponse),
                              hasResponse = hasResponse_](const NorvaneInitCheckInfo* info) {
-    hasResponse(info || !HasServer(Server::Game));
-    onResponse(info ? std::max(info->needUpdate, 0) : 0);
+    const bool needsNoResponse = !HasServer(Server::Game);
+    hasResponse(info || needsNoResponse);
+    const int updateState = info ? std::max(info->needUpdate, 0) : 0;
+    onResponse(updateState);
   };
-  NorvaneService::Instance()->RequestInitGameInfo(false, onServerData, 0);
+  constexpr bool skip = false;
+  constexpr int tryCount = 0;
+  NorvaneService::Instance()->RequestInitGameInfo(skip, onServerData, tryCount);
 }
 
 Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousComparison) {
-  co_await UntilEnded(previousComparison);  // so that only one popup with a choice is open
+  co_await UntilEnded(previousComparison);  // only one popup about a choice may be open
   PlatformLoginManager& loginManager = *PlatformLoginManager::Instance();
   const NorvaneServiceInfo& serverInfo = *NorvaneServiceInfo::Instance();
   const bool hasServerCommand = serverInfo.isDeleted || !serverInfo.changeUserID.empty();
@@ -106,7 +119,7 @@ Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousCompariso
   const bool hasCallerTimedOut = result.HasValue();
   const bool hasNoResponse = !isOtherSaveLoaded && (accountCheck == SaveConflictResult::NoResponse ||
                                                     deviceCheck == SaveConflictResult::NoResponse);
-  // The server's state has changed since the last request.
+  // A server may have stopped or begun to respond since RequestServerData.
   if (hasNoResponse || (hasResponse_.HasValue() && !HasResponse())) {
     hasResponse_ = {};
     hasResponse_(!hasNoResponse);
@@ -128,14 +141,14 @@ Routine ServerSync::RetryUntilSynced() {
     if (co_await hasResponse_) {
       co_await Until([] { return Session::Current().HasLoadedScene; });
       SendLoginLogOnce();
-      co_await Until(IsInQuietRestaurant);
+      co_await Until(IsPlayerFreeInRestaurant);
       const Future<bool> unusedResult;
       unusedResult(false);
       CompareSaves(unusedResult);
       co_await UntilEnded(comparison_);
       if (HasResponse()) break;  // otherwise the server has stopped responding during the comparison
     }
-    if (isOnlySaveServerMissing_) {  // the save server may be missing for long, so the rewards don't wait for it
+    if (isOnlySaveServerMissing_) {  // it may be missing for a long time, so the rewards are delivered without it
       co_await Until(CanShowRewards);
       NorvaneServiceInfo::Instance()->DeliverServerRewards();
     }
@@ -143,6 +156,6 @@ Routine ServerSync::RetryUntilSynced() {
     RequestServerData();
   }
   co_await Until(CanShowRewards);
-  // This waits until the saves are compared: rewards for a save that is then replaced would be granted again.
+  // Rewards must not be added to a save that may still be replaced.
   NorvaneServiceInfo::Instance()->DeliverServerRewards();
 }

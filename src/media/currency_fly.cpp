@@ -15,20 +15,21 @@ COMPONENT(Effect_Resource_SpreadFly)
 
 // ---- the burst ----
 
-Vec2 Effect_Resource_Spread::KeepInside(Vec2 start, Vec2 landing, const Rect& view) {
-  if (landing.x < view.min.x || landing.x > view.max.x) landing.x = 2 * start.x - landing.x;
-  if (landing.y < view.min.y || landing.y > view.max.y) landing.y = 2 * start.y - landing.y;
-  return landing;
+Vec2 Effect_Resource_Spread::MirrorIfOutside(Vec2 start, Vec2 landing, const Rect& view) {
+  const bool isLeftOrRightOfView = landing.x < view.min.x || landing.x > view.max.x;
+  const bool isAboveOrBelowView = landing.y < view.min.y || landing.y > view.max.y;
+  const Vec2 mirroredLanding = start * 2 - landing;
+  return {isLeftOrRightOfView ? mirroredLanding.x : landing.x, isAboveOrBelowView ? mirroredLanding.y : landing.y};
 }
 
-void Effect_Resource_Spread::Generate(Vec2 start, Vec2 distance) {
-  Burst(start, GetRandom().GetPointInCircle().Normalized() * GetRandom().Float(distance.x, distance.y));
+void Effect_Resource_Spread::Generate(Vec2 start, Vec2 distanceRange) {
+  Burst(start, GetRandom().GetPointInCircle().Normalized() * GetRandom().Float(distanceRange.x, distanceRange.y));
 }
 
 void Effect_Resource_Spread::Burst(Vec2 start, Vec2 offset) {
   const Vec2 canvasCorner = Canvas::Size() / 2;
   start_ = start;
-  landing_ = KeepInside(start, start + offset, {-canvasCorner, canvasCorner});
+  landing_ = MirrorIfOutside(start, start + offset, {-canvasCorner, canvasCorner});
   phase_ = Phase::Burst;
   phaseTime_ = 0;
   Owner().SetPosition(start);
@@ -38,7 +39,7 @@ void Effect_Resource_Spread::Burst(Vec2 start, Vec2 offset) {
 void Effect_Resource_Spread::Frame(float seconds) {
   if (ignoreTimeScale) seconds = GetWorld().time.realFrameSeconds;
   phaseTime_ += seconds;
-  if (phase_ == Phase::Disappear) return Disappear(seconds);
+  if (phase_ == Phase::Disappear) return UpdateDisappearing(seconds);
   if (phase_ == Phase::Wait) {
     if (phaseTime_ >= waitTime) StartDisappearing();
     return;
@@ -46,13 +47,15 @@ void Effect_Resource_Spread::Frame(float seconds) {
   const float progress = spreadMoveCurve.GetValue(phaseTime_);
   Owner().SetPosition(Lerp(start_, landing_, std::clamp(progress, 0.f, 1.f)));
   if (bounceTarget) bounceTarget->SetPosition({0, spreadBounceCurve.GetValue(progress)});
-  if (progress >= 1) phase_ = Phase::Wait, phaseTime_ = 0;
+  const bool hasLanded = progress >= 1;
+  if (hasLanded) phase_ = Phase::Wait, phaseTime_ = 0;
 }
 
-void Effect_Resource_Spread::Disappear(float) {
+void Effect_Resource_Spread::UpdateDisappearing(float) {
+  constexpr float minVisibleScale = 0.05f;
   const float scale = scaleCurve.GetValue(phaseTime_);
   Owner().SetScale(scale);
-  if (scale < 0.05f) ReturnEffect();
+  if (scale < minVisibleScale) ReturnEffect();
 }
 
 // ---- the flight ----
@@ -62,24 +65,31 @@ void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int delaye
   delayedRewardId_ = delayedRewardId;
   counter_ = Box::Find(counter);
   if (Image* icon = Owner().Find<Image>("Icon")) icon->SetPicture(SpriteManager::GetSprite(currencyType));
-  const Vec2 offset{GetRandom().Float(spreadX.x, spreadX.y), GetRandom().Float(spreadY.x, spreadY.y)};
-  Burst(Owner().Position(), GetRandom().GetPointInCircle().Normalized().Times(offset));
+  const Vec2 distance{GetRandom().Float(spreadX.x, spreadX.y), GetRandom().Float(spreadY.x, spreadY.y)};
+  const Vec2 direction = GetRandom().GetPointInCircle().Normalized();
+  Burst(Owner().Position(), direction.Times(distance));
 }
 
 void Effect_Resource_SpreadFly::Frame(float seconds) {
   const auto* delayedRewards = UserDataManager::UserResourceData.DelayedCurrencyDictionary2.Find(currencyType_);
-  if (counter_ && (!delayedRewards || !delayedRewards->contains(delayedRewardId_)))
-    counter_ = nullptr, StartDisappearing();
+  const bool wasRewardAlreadyAdded = !delayedRewards || !delayedRewards->contains(delayedRewardId_);
+  if (counter_ && wasRewardAlreadyAdded) {
+    counter_ = nullptr;  // the icon shrinks instead of flying to the counter
+    StartDisappearing();
+  }
   Effect_Resource_Spread::Frame(seconds);
 }
 
-void Effect_Resource_SpreadFly::Disappear(float seconds) {
-  if (counter_ && !counter_->IsVisible()) counter_ = nullptr, phaseTime_ = 0;
-  if (!counter_) return Effect_Resource_Spread::Disappear(seconds);
+void Effect_Resource_SpreadFly::UpdateDisappearing(float seconds) {
+  const bool isCounterHidden = counter_ && !counter_->IsVisible();
+  if (isCounterHidden) counter_ = nullptr, phaseTime_ = 0;
+  const bool shrinks = !counter_;
+  if (shrinks) return Effect_Resource_Spread::UpdateDisappearing(seconds);
   constexpr float arrivalDistance = 10;
-  const Vec2 target = counter_->CanvasArea().Center(), offset = target - Owner().Position();
-  const float distance = speedCurve.GetValue(phaseTime_) * seconds;
-  Owner().SetPosition(distance < offset.Length() ? Owner().Position() + offset.Normalized() * distance : target);
+  const Vec2 target = counter_->CanvasArea().Center(), offsetToTarget = target - Owner().Position();
+  const float flownDistance = speedCurve.GetValue(phaseTime_) * seconds;
+  const bool reachesTarget = flownDistance >= offsetToTarget.Length();
+  Owner().SetPosition(reachesTarget ? target : Owner().Position() + offsetToTarget.Normalized() * flownDistance);
   if ((target - Owner().Position()).Length() < arrivalDistance) ReturnEffect();
 }
 
@@ -92,9 +102,9 @@ void Effect_Resource_SpreadFly::ReturnEffect() {
 }
 
 void Effect_Resource_SpreadFly::Clear() {
-  const ::CurrencyType flyingType = std::exchange(currencyType_, ::CurrencyType::None);
-  if (flyingType != ::CurrencyType::None)
-    UserDataManager::UserResourceData.RemoveDelayedCurrency(flyingType, delayedRewardId_);
+  const ::CurrencyType rewardType = std::exchange(currencyType_, ::CurrencyType::None);
+  const bool hasReward = rewardType != ::CurrencyType::None;
+  if (hasReward) UserDataManager::UserResourceData.RemoveDelayedCurrency(rewardType, delayedRewardId_);
 }
 
 bool Effect_Resource_SpreadFly::FlyToCounter(::CurrencyType currencyType, int delayedRewardId, Vec2 start) {
@@ -102,7 +112,7 @@ bool Effect_Resource_SpreadFly::FlyToCounter(::CurrencyType currencyType, int de
   Effect* effect = counter ? EffectManager::Generate(EffectType::Resource_SpreadFly) : nullptr;
   auto* icon = dynamic_cast<Effect_Resource_SpreadFly*>(effect);
   if (!icon) return false;
-  icon->Owner().SetParent(EffectManager::Instance()->Interface());
+  icon->Owner().SetParent(EffectManager::Instance()->GetOrAddCanvas());
   icon->Owner().SetPosition(start);
   icon->Generate(currencyType, delayedRewardId, *counter);
   return true;

@@ -20,16 +20,17 @@ class Effect_Resource_Spread : public Effect {
   Curve scaleCurve;          // size over the seconds since the end of `waitTime`
   FIELDS_AFTER(Effect, bounceTarget, spreadMoveCurve, spreadBounceCurve, waitTime, scaleCurve)
 
-  void Generate(Vec2 start, Vec2 distance);  // `distance`: minimum and maximum, in canvas units
+  void Generate(Vec2 start, Vec2 distanceRange);  // minimum and maximum distance of the burst, in canvas units
 
-  // Returns `landing` if it is on the screen. Otherwise mirrors it at `start`.
-  static Vec2 KeepInside(Vec2 start, Vec2 landing, const Rect& view);
+  // Returns `landing` if this position is inside of `view`. Otherwise returns the position on the other side of
+  // `start`.
+  static Vec2 MirrorIfOutside(Vec2 start, Vec2 landing, const Rect& view);
 
  protected:
   void Burst(Vec2 start, Vec2 offset);
   void Frame(float seconds) override;
   void StartDisappearing() { phase_ = Phase::Disappear, phaseTime_ = 0; }
-  virtual void Disappear(float seconds);  // called in each frame after `waitTime`
+  virtual void UpdateDisappearing(float seconds);  // called in each frame after `waitTime`
 
   float phaseTime_ = 0;  // seconds since the current phase began
 
@@ -39,17 +40,17 @@ class Effect_Resource_Spread : public Effect {
   Vec2 start_, landing_;
 };
 
-// An icon that flies to the counter of its currency, and adds one delayed reward there. The icon shrinks without a
-// flight if the screen has no such counter, if a page covers the counter, or if the delayed reward was already added or
-// spent. A delayed reward is never lost: if the effect is returned during the flight, because the player leaves the
-// scene, the reward is added at once.
+// An icon that flies to the counter of its currency, and adds a delayed reward there. In some cases, the icon only
+// shrinks: if the screen has no such counter, if a page covers the counter, or if the player already has the reward. If
+// the player leaves the scene during the flight, he gets the reward at once, so a reward is never lost.
 class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
  public:
   Vec2 spreadX{80, 220}, spreadY{60, 180};  // minimum and maximum distance of the burst
   Curve speedCurve;                         // canvas units per second, over the seconds of the flight
   FIELDS_AFTER(Effect_Resource_Spread, spreadX, spreadY, speedCurve)
 
-  // Starts a flight. Returns false if the current screen has no counters.
+  // Creates an icon that flies from `start` to the counter of its currency. Returns false if the current screen has no
+  // counters.
   static bool FlyToCounter(::CurrencyType currencyType, int delayedRewardId, Vec2 start);
   void Generate(::CurrencyType currencyType, int delayedRewardId, const Object& counter);
   void ReturnEffect() override;
@@ -58,7 +59,7 @@ class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
 
  protected:
   void Frame(float seconds) override;
-  void Disappear(float seconds) override;
+  void UpdateDisappearing(float seconds) override;
 
  private:
   ::CurrencyType currencyType_ = ::CurrencyType::None;

@@ -15,7 +15,7 @@ class Particles;
 class Effect : public PoolItem {
  public:
   bool ignoreTimeScale = false;  // uses real time, and so also moves while the game is paused
-  // Seconds until the effect returns to the pool; 0: the code that generated the effect must call ReturnEffect.
+  // The seconds until the effect returns to the pool. If it is 0, the effect remains until ReturnEffect is called.
   float time = 1;
   FIELDS(ignoreTimeScale, time)
 
@@ -24,9 +24,9 @@ class Effect : public PoolItem {
   virtual void ReturnEffect();
   void DelayReturnEffect(float seconds);
 
-  // Moves with `target`. When `target` is hidden or destroyed, the effect returns to the pool.
+  // From now on, the effect moves with `target`. When `target` is hidden or destroyed, the effect returns to the pool.
   void Follow(Object& target, Vec2 offset = {});
-  void SetActiveEmit(bool active);  // false: creates no new particles, so that the existing ones can fade out
+  void SetActiveEmit(bool active);  // if false, creates no new particles; the existing particles fade out
 
  protected:
   void LateFrame(float seconds) override;

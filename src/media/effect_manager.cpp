@@ -57,19 +57,21 @@ void EffectManager::Load() {
 
 bool EffectManager::LoadTemplate(EffectType effectType) {
   const auto [entry, isFirstCall] = hasTemplate_.try_emplace(effectType, false);
+  bool& hasTemplate = entry->second;
   if (isFirstCall)
     if (const Template* effectTemplate = Template::Load("templates/effects/" + Name(effectType))) {
       pool_.SetParent(Owner());
       pool_.Add(effectType, effectTemplate);
-      entry->second = true;
+      hasTemplate = true;
     }
-  return entry->second;
+  return hasTemplate;
 }
 
 Effect* EffectManager::Generate(EffectType effectType) {
   if (effectType == EffectType::None || !IsInstance()) return nullptr;
   EffectManager& manager = *Instance();
-  Effect* effect = manager.LoadTemplate(effectType) ? manager.pool_.Generate(effectType, effectType) : nullptr;
+  const EffectType poolKey = effectType;
+  Effect* effect = manager.LoadTemplate(effectType) ? manager.pool_.Generate(poolKey, effectType) : nullptr;
   if (effect) effect->useNumber_ = ++manager.lastUseNumber_;
   return effect;
 }
@@ -85,20 +87,20 @@ void EffectManager::Return(Effect& effect) {
 }
 
 Effect* EffectManager::GetUseEffect(EffectType effectType) {
-  Effect* oldest = nullptr;
+  Effect* oldestEffect = nullptr;
   if (IsInstance())
     for (Effect* effect : Instance()->pool_.GetUseObjects(effectType))
-      if (!oldest || effect->useNumber_ < oldest->useNumber_) oldest = effect;
-  return oldest;
+      if (!oldestEffect || effect->useNumber_ < oldestEffect->useNumber_) oldestEffect = effect;
+  return oldestEffect;
 }
 
 void EffectManager::Clear() { pool_.Clear(); }
 
-Object& EffectManager::Interface() {
-  if (!interface_) {
+Object& EffectManager::GetOrAddCanvas() {
+  if (!canvas_) {
     Object& canvas = Owner().AddChild("Interface");
     canvas.Add<Canvas>([](Canvas& c) { c.order = 1000, c.takesInput = false; });
-    interface_ = canvas;
+    canvas_ = canvas;
   }
-  return *interface_;
+  return *canvas_;
 }

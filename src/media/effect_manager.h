@@ -4,8 +4,8 @@
 //   EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, position, amount);
 //   if (Effect* aura = EffectManager::Generate(EffectType::DungeonEffect_Red)) aura->Follow(monster);
 //
-// Generate returns null if there is no EffectManager, as in most tests, or if the effect has no template. Positions are
-// in the world. For effects of the user interface, they are in canvas units from the center of the screen.
+// Generate returns null if the effect has no template, or if there is no EffectManager, as in most tests. `position` is
+// a position in the world. For effects of the user interface, it is in canvas units from the center of the screen.
 #pragma once
 
 #include <unordered_map>
@@ -30,13 +30,14 @@ class EffectManager : public SceneSingleton<EffectManager> {
 
   void Clear();  // returns all effects; called when the game switches between restaurant and battle
 
-  // The parent of effects of the user interface. It is in front of all screens, and ignores taps.
-  Object& Interface();
+  // Returns the parent object for effects of the user interface. This object is in front of all screens, and ignores
+  // taps.
+  Object& GetOrAddCanvas();
 
  private:
   bool LoadTemplate(EffectType effectType);
   PoolDictionary<EffectType, Effect> pool_;
   std::unordered_map<EffectType, bool> hasTemplate_;
-  Handle<Object> interface_;
+  Handle<Object> canvas_;
   int lastUseNumber_ = 0;
 };

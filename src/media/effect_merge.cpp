@@ -61,22 +61,29 @@ void Effect_Merge::Clear() {
   Effect_BezierFly::Clear();
 }
 
-void Effect_Merge::SetMiddlePosition() {
-  middlePosition_ = (startPosition_ + targetPosition_) / 2 + Vec2{0, height};
-  Vec2 last = startPosition_;
-  for (int i = 1; i <= 60; ++i) {
-    const Vec2 next = Function::GetBezier(startPosition_, middlePosition_, targetPosition_, float(i) / 60);
-    totalDistance_ += (next - last).Length();
-    last = next;
+static float MeasureArc(Vec2 start, Vec2 middle, Vec2 target) {
+  constexpr int sectionCount = 60;
+  float length = 0;
+  Vec2 sectionStart = start;
+  for (int i = 1; i <= sectionCount; ++i) {
+    const Vec2 sectionEnd = Function::GetBezier(start, middle, target, float(i) / sectionCount);
+    length += (sectionEnd - sectionStart).Length();
+    sectionStart = sectionEnd;
   }
+  return length;
 }
 
-// Rotates the spark along the arc, also before the spark has moved.
+void Effect_Merge::SetMiddlePosition() {
+  middlePosition_ = (startPosition_ + targetPosition_) / 2 + Vec2{0, height};
+  totalDistance_ = MeasureArc(startPosition_, middlePosition_, targetPosition_);
+}
+
+// Moves the spark along the arc, and turns it in the direction of its flight.
 void Effect_Merge::SetTween(float progress) {
   Effect_BezierFly::SetTween(progress);
   progress = std::clamp(progress, 0.f, 1.f);
-  const Vec2 direction = Lerp(middlePosition_ - startPosition_, targetPosition_ - middlePosition_, progress);
-  if (direction != Vec2()) Owner().SetRotation(AngleOf(direction) - 90);
+  const Vec2 arcDirection = Lerp(middlePosition_ - startPosition_, targetPosition_ - middlePosition_, progress);
+  if (arcDirection != Vec2()) Owner().SetRotation(AngleOf(arcDirection) - 90);
 }
 
 void Effect_Merge::EndBezierFly() {
@@ -87,61 +94,68 @@ void Effect_Merge::EndBezierFly() {
 // ---- markers ----
 
 void Effect_MergeTarget::Initialize() {
-  animation_ = Owner().Get<ClipPlayer>();
-  if (!animation_) return;
-  Listen(animation_->event, [this](const ClipEvent& event) {
+  clipPlayer_ = Owner().Get<ClipPlayer>();
+  if (!clipPlayer_) return;
+  Listen(clipPlayer_->event, [this](const ClipEvent& event) {
     if (event.name == "Callback") Callback();
   });
-  Listen(animation_->ended, [this] {
-    Callback();  // also merges if the clip has no "Callback" event, or the merge would never end
+  Listen(clipPlayer_->ended, [this] {
+    Callback();  // if the clip has no event "Callback", the hero changes at the end of the clip
     ReturnEffect();
   });
 }
 
 void Effect_MergeTarget::Generate(MergeSlot slot, int step) {
   slot_ = std::move(slot);
-  targetCharacter_ = slot_.findHero();
-  flyingSparks_ = slot_.changeHero ? 2 : 0;
-  const int starCount = slot_.changeHero ? step + 1 : step;
+  targetHero_ = slot_.findHero();
+  const bool isMerge = bool(slot_.changeHero);
+  flyingSparks_ = isMerge ? 2 : 0;
+  const int starCount = isMerge ? step + 1 : step;
+  constexpr float starDistance = 0.5f, rowCurvature = 0.07f;
   for (int i = 0; i < int(stars.size()); ++i)
     if (Object* star = stars[size_t(i)].Get()) {
-      const float offset = float(i) - float(starCount - 1) / 2;
+      const float offsetFromCenter = float(i) - float(starCount - 1) / 2;
       star->SetActive(i < starCount);
-      star->SetPosition({0.5f * offset, 0.07f * offset * offset});
+      star->SetPosition({starDistance * offsetFromCenter, rowCurvature * offsetFromCenter * offsetFromCenter});
     }
-  for (Object* part : {starObject.Get(), effectObject.Get()})
-    if (part) part->SetActive(false);
-  // The higher the hero's step, the larger the burst.
+  for (Object* hiddenObject : {starObject.Get(), effectObject.Get()})
+    if (hiddenObject) hiddenObject->SetActive(false);
+  // A hero with a higher step gets a larger burst of light.
   if (effectObject) effectObject->SetScale(0.4f + 0.3f * float(starCount));
-  if (!slot_.changeHero) Play();
+  if (!isMerge) Play();
 }
 
 void Effect_MergeTarget::Clear() {
   slot_ = {};
   flyingSparks_ = 0;
-  if (animation_) animation_->Stop();
+  if (clipPlayer_) clipPlayer_->Stop();
 }
 
 void Effect_MergeTarget::ArriveMergeEffect() {
-  if (flyingSparks_ <= 0 || --flyingSparks_ > 0) return;
-  if (!slot_.isQuick || !slot_.isQuick()) return Play();
+  if (flyingSparks_ <= 0) return;
+  --flyingSparks_;
+  const bool haveAllSparksArrived = flyingSparks_ == 0;
+  if (!haveAllSparksArrived) return;
+  const bool skipsClip = slot_.skipsClip && slot_.skipsClip();
+  if (!skipsClip) return Play();
   Callback();
   ReturnEffect();
 }
 
 void Effect_MergeTarget::Play() {
-  if (animation_) return animation_->Play();
+  if (clipPlayer_) return clipPlayer_->Play();
   Callback();
   ReturnEffect();
 }
 
+// Changes the hero to the next step. Further calls do nothing.
 void Effect_MergeTarget::Callback() {
-  const std::function<void()> merge = std::exchange(slot_.changeHero, nullptr);
-  if (!merge) return;
-  merge();
-  targetCharacter_ = slot_.findHero ? slot_.findHero() : nullptr;
+  const std::function<void()> changeHero = std::exchange(slot_.changeHero, nullptr);
+  if (!changeHero) return;
+  changeHero();
+  targetHero_ = slot_.findHero ? slot_.findHero() : nullptr;
 }
 
 void Effect_MergeTarget::Frame(float) {
-  if (slot_.findHero && slot_.findHero() != targetCharacter_.Get()) ReturnEffect();
+  if (slot_.findHero && slot_.findHero() != targetHero_.Get()) ReturnEffect();
 }

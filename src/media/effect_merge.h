@@ -13,7 +13,7 @@
 #include "engine/world/template.h"
 #include "media/effect.h"
 
-// Flies along an arc, and then returns to the pool.
+// An effect that flies along an arc, and then returns to the pool.
 class Effect_BezierFly : public Effect {
  public:
   float maxSpeed = 10;  // units per second where `speedCurve` is 1
@@ -40,19 +40,19 @@ class Effect_BezierFly : public Effect {
   float flightTime_ = 0, flownDistance_ = 0;
 };
 
-// Functions by which a marker reads and changes the hero in its slot on the board.
+// A slot of the board with a marker above it. The battle provides these functions.
 struct MergeSlot {
   std::function<Object*()> findHero;  // returns the hero in this slot; when the hero changes, the marker disappears
   std::function<void()> changeHero;   // changes the hero to the next step; empty if the hero has just appeared
-  // Called when both sparks have arrived; true: the hero changes at once, without the clip.
-  std::function<bool()> isQuick;
+  // Whether the hero changes at once, without the marker's clip.
+  std::function<bool()> skipsClip;
 };
 
 // The marker above a hero. Shows the hero's new step as stars.
 class Effect_MergeTarget : public Effect {
  public:
   Ref<Object> starObject, effectObject;  // hidden until the clip shows them
-  std::vector<Ref<Object>> stars;        // after the merge, the first stars are visible: one for each step of the hero
+  std::vector<Ref<Object>> stars;        // a hero of step 2 shows the first two of them
   FIELDS_AFTER(Effect, starObject, effectObject, stars)
 
   void Initialize() override;
@@ -69,12 +69,12 @@ class Effect_MergeTarget : public Effect {
   void Callback();
 
   MergeSlot slot_;
-  Handle<Object> targetCharacter_;
+  Handle<Object> targetHero_;
   int flyingSparks_ = 0;
-  ClipPlayer* animation_ = nullptr;
+  ClipPlayer* clipPlayer_ = nullptr;
 };
 
-// The spark of a disappearing hero. It points in the direction of its flight.
+// The spark of a disappearing hero. The spark always points in the direction of its flight.
 class Effect_Merge : public Effect_BezierFly {
  public:
   float height = 2;  // height of the arc above the center between start and target

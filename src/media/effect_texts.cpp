@@ -15,18 +15,20 @@ void Effect_DamageText::Initialize() {
   if (damageText) normalOrder_ = damageText->order;
 }
 
-Effect_DamageText::RateLimit& Effect_DamageText::GetRateLimit(const World& world) {
+Effect_DamageText::RateLimit& Effect_DamageText::GetCurrentRateLimit(const World& world) {
   RateLimit& rateLimit = PerWorld<RateLimit>();
   const double currentTenth = std::floor(world.time.real * 10);
-  if (rateLimit.startTenth != currentTenth) rateLimit = {currentTenth, 0};
+  const bool hasNewTenthBegun = rateLimit.tenth != currentTenth;
+  if (hasNewTenthBegun) rateLimit = {currentTenth, 0};
   return rateLimit;
 }
 
 bool Effect_DamageText::HasTooManyNumbers(const World& world, bool isImportant) {
-  return GetRateLimit(world).numberCount >= (isImportant ? 3 : 2);
+  const int maxNumbersPerTenth = isImportant ? 3 : 2;
+  return GetCurrentRateLimit(world).numberCount >= maxNumbersPerTenth;
 }
 
-void Effect_DamageText::FindFreePosition(bool isCritical) {
+void Effect_DamageText::MoveToFreePosition(bool isCritical) {
   struct ShownNumber {
     Rect area;
     double endTime;
@@ -54,15 +56,14 @@ void Effect_DamageText::FindFreePosition(bool isCritical) {
 }
 
 void Effect_DamageText::Generate(float damage, DamageType type, bool isCritical, bool isInstantDeath) {
-  ++GetRateLimit(GetWorld()).numberCount;
+  ++GetCurrentRateLimit(GetWorld()).numberCount;
   if (!damageText) return;
-  auto color =
-      std::find_if(colors.begin(), colors.end(), [&](const DamageColorData& data) { return data.Type == type; });
-  if (color == colors.end()) color = colors.begin();
-  if (color != colors.end()) damageText->style.color = color->TextColor;
+  auto colorData = std::ranges::find(colors, type, &DamageColorData::Type);
+  if (colorData == colors.end()) colorData = colors.begin();
+  if (colorData != colors.end()) damageText->style.color = colorData->TextColor;
   damageText->SetText(isInstantDeath ? "Death" : fmt::format("{:.1f}", damage));
-  damageText->order = normalOrder_ + isCritical;
-  FindFreePosition(isCritical);
+  damageText->order = isCritical ? normalOrder_ + 1 : normalOrder_;
+  MoveToFreePosition(isCritical);
   if (ClipPlayer* player = isCritical ? Owner().Get<ClipPlayer>() : nullptr) player->Play(criticalClip);
 }
 

@@ -18,9 +18,8 @@ struct DamageColorData {
   FIELDS(Type, TextColor)
 };
 
-// A damage number that jumps up and fades out. Critical numbers jump higher, and are in front of the others. A new
-// number avoids the numbers that are still visible: it moves up or to the side, to a free position. Call
-// HasTooManyNumbers before generating one, because players can read only a few numbers at a time.
+// A damage number that jumps up and fades out. A new number avoids the numbers that are still visible. Call
+// HasTooManyNumbers first, because players can read only a few numbers at a time.
 class Effect_DamageText : public Effect {
  public:
   Ref<TextVisual> damageText;
@@ -31,22 +30,22 @@ class Effect_DamageText : public Effect {
   void Initialize() override;
   void Generate(float damage, DamageType type, bool isCritical, bool isInstantDeath);
 
-  // Whether the numbers shown in this tenth of a second are already as many as a player can read. For important
-  // numbers, the limit is a little higher.
+  // Whether the game has already shown too many numbers in this tenth of a second. Important numbers have a higher
+  // limit.
   static bool HasTooManyNumbers(const World& world, bool isImportant);
 
-  // Counts the numbers that were generated in the current tenth of a real second.
  private:
+  // Counts the numbers that were shown in the current tenth of a second.
   struct RateLimit {
-    double startTenth = 0;  // tenths of a real second since the game started
+    double tenth = 0;  // the current tenth of a second, counted in real time since the game started
     int numberCount = 0;
   };
-  static RateLimit& GetRateLimit(const World& world);
-  void FindFreePosition(bool critical);
+  static RateLimit& GetCurrentRateLimit(const World& world);
+  void MoveToFreePosition(bool isCritical);
   int normalOrder_ = 0;
 };
 
-// Shows a received amount, such as "+12.3k".
+// Shows how much gold the player has received, such as "+12.3k".
 class Effect_Money : public Effect {
  public:
   Ref<TextVisual> moneyText;

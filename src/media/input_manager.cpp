@@ -34,13 +34,14 @@ void InputManager::OnPointer(const PointerEvent& event) {
 }
 
 void InputManager::Frame(float) {
-  if (isDown_ && !std::exchange(isNewTouch_, false)) Callback(Touch::M1_Press, position_);
+  const bool isFirstFrameOfTouch = std::exchange(isNewTouch_, false);
+  if (isDown_ && !isFirstFrameOfTouch) Callback(Touch::M1_Press, position_);
 }
 
 void InputManager::TouchEffect(Vec2 pos) {
   if (Session::Current().IsLoading) return;
   if (Effect* ripple = EffectManager::Generate(EffectType::TouchEffect)) {
-    ripple->Owner().SetParent(EffectManager::Instance()->Interface());
+    ripple->Owner().SetParent(EffectManager::Instance()->GetOrAddCanvas());
     ripple->Owner().SetPosition(Canvas::FromScreen(pos));
   }
   SoundManager::ActiveSound(SoundType::UI_Touch);

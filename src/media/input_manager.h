@@ -1,8 +1,8 @@
-// Sends touches of the first finger to the battle's board and to the restaurant. Touches that begin on a widget aren't
-// sent. Every touch plays a sound and shows a ripple.
+// Sends touches to the battle's board and to the restaurant. Only touches of the first finger are sent, and only if
+// they don't begin on a widget. Every touch plays a sound and shows a ripple.
 //
-//   pressSubscription_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) { ...
-// });
+//   auto& inputManager = *InputManager::Instance();
+//   pressSubscription_ = inputManager.AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) { ... });
 //
 // Positions are in pixels from the lower left corner of the screen. Camera::ScreenToWorld converts them.
 #pragma once
@@ -22,9 +22,9 @@ class InputManager : public SceneSingleton<InputManager> {
 
   void Initialize() override;
 
-  // Calls `callback` for each such touch until the returned Subscription is destroyed.
+  // Calls `callback` for each touch of this type, until the returned Subscription is destroyed.
   [[nodiscard]] Subscription AddListener(Touch touchType, std::function<void(Vec2 pixel)> callback);
-  // Sends a touch to the listeners; tutorials and automatic taps call it directly.
+  // Sends a touch to the listeners. Tutorials and automatic taps call this function, too.
   void Callback(Touch touchType, Vec2 pos);
   void TouchEffect(Vec2 pos);  // shows the ripple and plays the sound
 

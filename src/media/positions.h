@@ -7,7 +7,7 @@
 
 namespace Function {
 
-// Converts a position on the screen to the user interface.
+// These functions convert a position. "UI" means the user interface.
 inline Vec2 ScreenToUISpace(Vec2 pixel) { return Canvas::FromScreen(pixel); }
 inline Vec2 WorldToUISpace(const Camera& camera, Vec2 worldPosition) {
   return Canvas::FromScreen(camera.WorldToScreen(worldPosition));
@@ -15,7 +15,7 @@ inline Vec2 WorldToUISpace(const Camera& camera, Vec2 worldPosition) {
 inline Vec2 UIToWorldPoint(const Camera& camera, Vec2 uiPosition) {
   return camera.ScreenToWorld(Canvas::ToScreen(uiPosition));
 }
-// Returns the world position below the center of a widget.
+// Returns the position in the world that the center of a widget covers.
 inline Vec2 GetWorldPositionFromUI(const Box& element, const Camera& worldCamera) {
   return UIToWorldPoint(worldCamera, element.CanvasArea().Center());
 }

@@ -10,15 +10,17 @@ void ShakeManager::Shake::MoveTarget(Vec2 position) const {
 }
 
 void ShakeManager::RegistShake(Object& target, float amount, float duration, bool local) {
-  if (std::any_of(shakes_.begin(), shakes_.end(), [&](const Shake& shake) { return shake.Target == &target; })) return;
+  const bool isAlreadyShaking =
+      std::any_of(shakes_.begin(), shakes_.end(), [&](const Shake& shake) { return shake.Target == &target; });
+  if (isAlreadyShaking) return;
   shakes_.push_back({target, local ? target.Position() : target.WorldPosition(), amount, duration, local});
 }
 
 void ShakeManager::DeregistShake(Object& target) {
   std::erase_if(shakes_, [&](const Shake& shake) {
-    if (!(shake.Target == &target)) return false;
-    shake.MoveTarget(shake.OriginPosition);
-    return true;
+    const bool isShakeOfTarget = shake.Target == &target;
+    if (isShakeOfTarget) shake.MoveTarget(shake.OriginPosition);
+    return isShakeOfTarget;
   });
 }
 
@@ -30,7 +32,8 @@ void ShakeManager::Clear() {
 void ShakeManager::Frame(float seconds) {
   for (Shake& shake : shakes_) {
     shake.Duration -= seconds;
-    const Vec2 offset = shake.Duration < 0 ? Vec2() : random_.GetPointInCircle(shake.Amount);
+    const bool hasEnded = shake.Duration < 0;
+    const Vec2 offset = hasEnded ? Vec2() : random_.GetPointInCircle(shake.Amount);
     shake.MoveTarget(shake.OriginPosition + offset);
   }
   std::erase_if(shakes_, [](const Shake& shake) { return shake.Duration < 0 || !shake.Target; });

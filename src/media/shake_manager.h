@@ -1,5 +1,6 @@
-// Shakes an object, such as the camera or a panel, for a short time. The object gets a random position around its
-// original one in each frame, and returns to the original one at the end. It also shakes while the game is paused.
+// Shakes an object, such as the camera or a panel, for a short time. In each frame, the object moves to a random
+// position near its original position. At the end, it returns to the original position. Objects also shake while the
+// game is paused.
 #pragma once
 
 #include <vector>
@@ -9,8 +10,8 @@
 
 class ShakeManager : public SceneSingleton<ShakeManager> {
  public:
-  // Moves `target` up to `amount` units away from its position, for `duration` seconds. Does nothing if the target is
-  // already shaking. If `local` is true, the position is relative to the target's parent.
+  // Shakes `target` for `duration` seconds, up to `amount` units away from its position. If `local` is true, the target
+  // also follows its parent.
   void RegistShake(Object& target, float amount, float duration, bool local);
   void DeregistShake(Object& target);
   void Clear();
@@ -22,7 +23,7 @@ class ShakeManager : public SceneSingleton<ShakeManager> {
   struct Shake {
     Handle<Object> Target;
     Vec2 OriginPosition;
-    float Amount, Duration;
+    float Amount, Duration;  // the largest distance from OriginPosition, and the remaining seconds
     bool Local;
     void MoveTarget(Vec2 position) const;
   };

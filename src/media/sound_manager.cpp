@@ -22,11 +22,10 @@ COMPONENT(ActiveSound_Auto)
 RANGES(SoundData, {"DelayTime", 0, 60}, {"Priority", 0, 256}, {"Volume", 0, 2}, {"Pitch", 0.1, 4},
        {"RepeatCount", 1, 100})
 
-std::function<bool()> SoundManager::isMainPage, SoundManager::isBossHour;
+std::function<bool()> SoundManager::isMainPage, SoundManager::hasReachedBossWave;
 
 namespace {
-// Fade time in seconds, for music and for sounds that are cut off when the game switches between battle and restaurant.
-constexpr float fadeTime = 0.4f;
+constexpr float fadeSeconds = 0.4f;
 
 bool CallOr(const std::function<bool()>& function, bool defaultValue) { return function ? function() : defaultValue; }
 
@@ -41,7 +40,7 @@ void SoundManager::Initialize() {
     if (const auto file = DataFile::Load(AssetPath("sound-settings.json")); file && file->Root())
       Read(*this, *file->Root());
   Listen(PlayerDataChanged(PlayerTopic::Music), [this] { ActiveBGM(); });
-  // The touch itself already plays a sound, so buttons play only their own additional sound.
+  // Some buttons have their own sound. This sound is played together with the normal sound of a touch.
   Button::playSound = [](std::string_view sound) {
     const auto type = Parse<SoundType>(sound);
     if (!type) return LogError("there is no sound \"{}\"", sound);
@@ -55,15 +54,21 @@ const std::vector<SoundData>& SoundManager::SoundsOf(GameStep gameStep) const {
   return gameStep == GameStep::OutGame ? OutGame : gameStep == GameStep::InGame ? InGame : none;
 }
 
-const SoundData* SoundManager::Find(SoundType soundType, bool isMusic) const {
+const SoundData* SoundManager::FindSound(SoundType soundType) const {
   for (const SoundData& data : SoundsOf(gameStep_))
-    if (data.SoundType == soundType && data.IsBGM == isMusic) return &data;
+    if (data.SoundType == soundType && !data.IsBGM) return &data;
+  return nullptr;
+}
+
+const SoundData* SoundManager::FindMusic(SoundType soundType) const {
+  for (const SoundData& data : SoundsOf(gameStep_))
+    if (data.SoundType == soundType && data.IsBGM) return &data;
   return nullptr;
 }
 
 // ---- loading ----
 
-void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> endLoad) {
+void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> onLoaded) {
   Log("Sound Load Start : {}", Name(gameStep));
   if (gameStep != gameStep_) {
     Clear();
@@ -76,7 +81,7 @@ void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> endLoad) {
   isSoundAllowed_ = true;
   ActiveBGM();
   Log("Sound Load End : {}", Name(gameStep));
-  if (endLoad) endLoad();
+  if (onLoaded) onLoaded();
 }
 
 void SoundManager::LoadCharacterSound(CharacterType characterType) {
@@ -92,8 +97,9 @@ void SoundManager::Clear() {
   isSoundAllowed_ = false;
   StopBGM();
   std::erase_if(sources_, [](const Source& source) {
-    if (source.clearOnLoadScene) source.sound.Stop(fadeTime);
-    return source.clearOnLoadScene;
+    const bool endsWithScene = source.clearOnLoadScene;
+    if (endsWithScene) source.sound.Stop(fadeSeconds);
+    return endsWithScene;
   });
   clips_.clear();
   gameStep_ = GameStep::None;
@@ -101,22 +107,23 @@ void SoundManager::Clear() {
 
 // ---- sounds ----
 
-PlayingSound SoundManager::ActiveSound(SoundType soundType, bool clearOnLoadScene, float time, bool ignoreMute) {
+PlayingSound SoundManager::ActiveSound(SoundType soundType, bool clearOnLoadScene, float maxSeconds, bool ignoreMute) {
   if (soundType == SoundType::None || !IsInstance() || !UserDataManager::UserOptionData.SFX) return {};
   SoundManager& manager = *Instance();
   if (!manager.isSoundAllowed_ && !ignoreMute) return {};
-  const SoundData* data = manager.Find(soundType, false);
+  const SoundData* data = manager.FindSound(soundType);
   if (!data && manager.gameStep_ != GameStep::None)
     LogError("the sounds of {} lack {}, so it is not played", Name(manager.gameStep_), Name(soundType));
   if (!data || !manager.clips_.contains(soundType)) return {};
   if (data->DelayTime > 0) {
     const double currentTime = manager.GetWorld().time.real;
     const auto [lastStart, isFirstStart] = manager.lastStartTimes_.try_emplace(soundType, currentTime);
-    if (!isFirstStart && currentTime - lastStart->second < data->DelayTime) return {};
+    const bool wasJustPlayed = !isFirstStart && currentTime - lastStart->second < data->DelayTime;
+    if (wasJustPlayed) return {};
     lastStart->second = currentTime;
   }
   if (manager.clips_[soundType].IsTune()) manager.StopSound(soundType);
-  Source source{soundType, {}, clearOnLoadScene, std::max(data->RepeatCount, 1), std::max(time, 0.f), 0};
+  Source source{soundType, {}, clearOnLoadScene, std::max(data->RepeatCount, 1), std::max(maxSeconds, 0.f), 0};
   manager.Play(source, *data);
   manager.sources_.push_back(source);
   return source.sound;
@@ -127,16 +134,19 @@ void SoundManager::Play(Source& source, const SoundData& data) {
   source.sound =
       clip.Play({.volume = data.Volume, .pitch = data.Pitch, .priority = data.Priority, .muted = IsMuted(source.type)});
   const Time& time = GetWorld().time;
-  source.endTime = source.time > 0 ? time.game + source.time : time.real + clip.Length() / data.Pitch;
+  const bool hasTimeLimit = source.maxSeconds > 0;
+  source.endTime = hasTimeLimit ? time.game + source.maxSeconds : time.real + clip.Length() / data.Pitch;
 }
 
 void SoundManager::Frame(float) {
   if (!UserDataManager::UserOptionData.SFX) StopSounds();
   const Time& time = GetWorld().time;
   for (Source& source : sources_) {
-    if ((source.time > 0 ? time.game : time.real) < source.endTime) continue;
+    const bool hasTimeLimit = source.maxSeconds > 0;
+    const double now = hasTimeLimit ? time.game : time.real;
+    if (now < source.endTime) continue;
     source.sound.Stop();
-    if (const SoundData* data = --source.remainingRepeats > 0 ? Find(source.type, false) : nullptr)
+    if (const SoundData* data = --source.remainingRepeats > 0 ? FindSound(source.type) : nullptr)
       Play(source, *data);
     else
       source.remainingRepeats = 0;
@@ -144,7 +154,7 @@ void SoundManager::Frame(float) {
   std::erase_if(sources_, [](const Source& source) { return source.remainingRepeats <= 0; });
 }
 
-void SoundManager::OnPaused(bool paused) { PauseSpeakers(paused); }
+void SoundManager::OnPaused(bool paused) { SetSpeakersPaused(paused); }
 
 void SoundManager::StopSFX(bool isStop) {
   isSoundAllowed_ = !isStop;
@@ -168,7 +178,7 @@ int SoundManager::CountPlaying(SoundType soundType) const {
       sources_, [&](const Source& source) { return source.type == soundType && source.sound.IsPlaying(); }));
 }
 
-// Whether the sound belongs to something that a popup or another page covers.
+// Whether a popup or another page covers the source of the sound.
 bool SoundManager::IsMuted(SoundType soundType) const {
   switch (soundType) {
     case SoundType::OutGame_EarnGold:
@@ -200,22 +210,23 @@ SoundType SoundManager::SelectMusic() const {
     case StageType::All:
     case StageType::Normal: break;
   }
-  return CallOr(isBossHour, false) ? SoundType::InGame_Boss_BGM : SoundType::InGame_BGM;
+  return CallOr(hasReachedBossWave, false) ? SoundType::InGame_Boss_BGM : SoundType::InGame_BGM;
 }
 
 void SoundManager::ActiveBGM() {
   StopBGM();
-  const SoundData* data = UserDataManager::UserOptionData.BGM ? Find(SelectMusic(), true) : nullptr;
+  const SoundData* data = UserDataManager::UserOptionData.BGM ? FindMusic(SelectMusic()) : nullptr;
   if (data)
     music_ = clips_[data->SoundType].Play(
-        {.volume = data->Volume, .pitch = data->Pitch, .priority = 0, .loop = true, .fadeIn = fadeTime});
+        {.volume = data->Volume, .pitch = data->Pitch, .priority = 0, .loop = true, .fadeIn = fadeSeconds});
 }
 
-void SoundManager::StopBGM() { music_.Stop(fadeTime); }
+void SoundManager::StopBGM() { music_.Stop(fadeSeconds); }
 
-// Raises the speed, and with it the pitch by a whole tone, so that the battle's jingles still fit the music.
+// Plays the music 12 percent faster. This raises the pitch by exactly a whole tone, so that the battle's jingles still
+// fit.
 void SoundManager::SpeedUpBGM() {
-  if (const SoundData* data = Find(SelectMusic(), true)) music_.SetPitch(data->Pitch * 1.1225f);
+  if (const SoundData* data = FindMusic(SelectMusic())) music_.SetPitch(data->Pitch * 1.1225f);
 }
 
 // ---- sounds of templates ----

@@ -28,28 +28,30 @@ struct SoundData {
 
 class SoundManager : public SceneSingleton<SoundManager> {
  public:
-  // The sounds of the restaurant and of the battle. If both are empty, Initialize loads them from the file.
+  // The sounds of the restaurant (OutGame) and of the battle (InGame). If both lists are empty, Initialize loads them
+  // from assets/sound-settings.json.
   std::vector<SoundData> OutGame, InGame;
   FIELDS(OutGame, InGame)
 
   void Initialize() override;
 
   // ---- loading ----
-  void LoadAudio(GameStep gameStep, std::function<void()> endLoad);  // loads the scene's sounds, and starts its music
-  void LoadCharacterSound(CharacterType characterType);              // for heroes outside the deck who join a battle
+  void LoadAudio(GameStep gameStep, std::function<void()> onLoaded);  // loads the scene's sounds, and starts its music
+  void LoadCharacterSound(CharacterType characterType);               // for heroes outside the deck who join a battle
   void Clear();
 
-  // Plays a sound. After `time` game seconds it is stopped; -1: it plays to its end. If `clearOnLoadScene` is false, it
-  // continues when the game switches between restaurant and battle. If `ignoreMute` is true, it is played even after
-  // StopSFX(true). If the sound is a melody that is still playing, the melody starts again. Returns an empty
-  // PlayingSound if the sound isn't played: if the player has switched sounds off, if it isn't loaded, or if it was
-  // started less than DelayTime ago.
-  static PlayingSound ActiveSound(SoundType soundType, bool clearOnLoadScene = true, float time = -1,
+  // Plays a sound. If the sound is a melody that is still playing, the melody starts again.
+  //   `clearOnLoadScene`: whether the sound ends when the game changes between restaurant and battle
+  //   `maxSeconds`: the game seconds after which the sound is stopped; with -1, the sound plays to its end
+  //   `ignoreMute`: whether the sound is played even after StopSFX(true)
+  // Returns an empty PlayingSound if the sound isn't played. This happens if the player has switched sounds off, if the
+  // sound isn't loaded, or if the last start of the sound was less than DelayTime ago.
+  static PlayingSound ActiveSound(SoundType soundType, bool clearOnLoadScene = true, float maxSeconds = -1,
                                   bool ignoreMute = false);
   void StopSFX(bool isStop);  // true: stops all sounds and prevents new ones until StopSFX(false)
   void StopSound(SoundType soundType);
   int CountPlaying(SoundType soundType) const;  // the number of sounds of this type that are playing
-  // Updates which sounds are muted; call it when a popup opens or closes, or the menu changes its page.
+  // Mutes sounds whose source is covered by a popup or page. Call this function when a popup or page opens or closes.
   void SetMuteSound();
 
   // ---- music ----
@@ -57,9 +59,9 @@ class SoundManager : public SceneSingleton<SoundManager> {
   void StopBGM();
   void SpeedUpBGM();  // plays the music faster, until ActiveBGM is called
 
-  // Functions that the menu and the battle set, because this module can't include theirs.
-  static std::function<bool()> isMainPage;  // whether the restaurant's menu shows its main page
-  static std::function<bool()> isBossHour;  // whether the battle has reached its boss wave
+  // The menu and the battle set these functions.
+  static std::function<bool()> isMainPage;          // whether the restaurant's menu shows its main page
+  static std::function<bool()> hasReachedBossWave;  // whether the battle has reached its boss wave
 
  protected:
   void Frame(float seconds) override;
@@ -72,11 +74,12 @@ class SoundManager : public SceneSingleton<SoundManager> {
     PlayingSound sound;
     bool clearOnLoadScene;
     int remainingRepeats;  // including the current repetition
-    float time;            // game seconds of one repetition; 0: the length of the sound
-    double endTime;        // in game seconds if `time` is set, otherwise in real seconds
+    float maxSeconds;      // game seconds after which each repetition is stopped; 0: each repetition plays to its end
+    double endTime;        // in game seconds if `maxSeconds` is above 0, otherwise in real seconds
   };
   const std::vector<SoundData>& SoundsOf(GameStep gameStep) const;
-  const SoundData* Find(SoundType soundType, bool isMusic) const;
+  const SoundData* FindSound(SoundType soundType) const;
+  const SoundData* FindMusic(SoundType soundType) const;
   void LoadSound(const SoundData& data);
   void Play(Source& source, const SoundData& data);
   void StopSounds();
@@ -91,8 +94,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   PlayingSound music_;
 };
 
-// Plays sounds for the ClipPlayer of the same object: at each event "PlaySound", it plays the SoundType with the
-// event's number.
+// Plays a sound when a clip of the same object reaches an event "PlaySound". The number of the event is the SoundType.
 class ActiveSound : public Component {
  public:
   void PlaySound(SoundType type) { SoundManager::ActiveSound(type); }
@@ -101,7 +103,7 @@ class ActiveSound : public Component {
   void OnCreated() override;
 };
 
-// Plays `soundType` whenever its object is shown.
+// Plays `soundType` each time the object of this component is shown.
 class ActiveSound_Auto : public ActiveSound {
  public:
   bool enable_AutoPlaySound = true;

@@ -19,28 +19,31 @@
 COMPONENT(SpriteManager)
 
 namespace {
+constexpr int portraitStep = -2;  // for GetCharacterSprite: selects the head of a hero
+
 bool HasPicture(const std::string& name) {
   const auto toLower = [](std::string text) {
     std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
     return text;
   };
-  static const std::set<std::string> names = [&] {
+  static const std::set<std::string> existingNames = [&] {
     std::set<std::string> lowerCaseNames;
     for (const std::string& artName : GetArtNames()) lowerCaseNames.insert(toLower(artName));
     return lowerCaseNames;
   }();
-  return names.contains(toLower(name));
+  return existingNames.contains(toLower(name));
 }
 
 // Returns `name` if that picture exists. Otherwise logs a warning once, and returns `defaultName`.
-std::string PictureOr(const std::string& name, const std::string& defaultName) {
+std::string GetPictureOrDefault(const std::string& name, const std::string& defaultName) {
   if (HasPicture(name)) return name;
-  static std::set<std::string> reported;
-  if (reported.insert(name).second) LogWarning("there is no picture {}, so {} is shown", name, defaultName);
+  static std::set<std::string> reportedNames;
+  const bool isFirstReport = reportedNames.insert(name).second;
+  if (isFirstReport) LogWarning("there is no picture {}, so {} is shown", name, defaultName);
   return defaultName;
 }
 
-// Returns the hero whose number is in the id of a profile picture, such as "Hero_10001", or None.
+// Returns the hero of a profile picture, such as "Hero_10001". Returns None if the picture shows no hero.
 CharacterType GetProfileHero(const std::string& id) {
   if (!id.starts_with("Hero_")) return CharacterType::None;
   for (const EnumNames::Entry& hero : NamesOf(CharacterType{}).Entries())
@@ -58,7 +61,7 @@ bool IsLegend(CharacterType hero) {
 // ---- pictures ----
 
 std::string SpriteManager::GetSprite(CurrencyType currencyType) {
-  return PictureOr("icon/" + Name(currencyType), "icon/ETC");
+  return GetPictureOrDefault("icon/" + Name(currencyType), "icon/ETC");
 }
 
 std::string SpriteManager::GetTypeSprite(AttributeType type) {
@@ -75,16 +78,16 @@ std::string SpriteManager::GetRankTrophyIcon(int rank) {
 
 std::string SpriteManager::GetCharacterSprite(CharacterType characterType, int step) {
   if (characterType == CharacterType::None) return "";
-  const std::string firstStep = "figure/" + Name(characterType);
-  if (step == -2) return firstStep + "#portrait";
-  const std::string heroAtStep = firstStep + "_" + std::to_string(step);
-  return step > 1 && HasPicture(heroAtStep) ? heroAtStep : firstStep;
+  const std::string firstStepPicture = "figure/" + Name(characterType);
+  if (step == portraitStep) return firstStepPicture + "#portrait";
+  const std::string higherStepPicture = firstStepPicture + "_" + std::to_string(step);
+  return step > 1 && HasPicture(higherStepPicture) ? higherStepPicture : firstStepPicture;
 }
 
 std::string SpriteManager::GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone) {
   std::string monster = "figure/" + Name(monsterType);
   if (monsterType == MonsterType::Dungeon_Stone && Function::IsStone(selectedStone))
-    monster = PictureOr(monster + "_" + Name(Function::GetStoneType(selectedStone)), monster);
+    monster = GetPictureOrDefault(monster + "_" + Name(Function::GetStoneType(selectedStone)), monster);
   return monster + "#portrait";
 }
 
@@ -92,41 +95,43 @@ std::string SpriteManager::GetCustomerSprite(int customerID) { return "figure/Vi
 
 // ---- profiles ----
 
-void SpriteManager::GetProfileSprite(const std::string& id, Image& picture) {
+void SpriteManager::GetProfileSprite(const std::string& id, Image& imageToChange) {
   static const std::string figureName = "ProfileFigure", defaultPicture = "icon/Profile_Default";
   const CharacterType hero = GetProfileHero(id);
-  const std::string figureFile = IsLegend(hero) ? GetCharacterSprite(hero, 1) : "";
-  Object* animatedFigure = picture.Owner().Find(figureName);
+  const bool isAnimated = IsLegend(hero);
+  const std::string figureFile = isAnimated ? GetCharacterSprite(hero, 1) : "";
+  Object* animatedFigure = imageToChange.Owner().Find(figureName);
   if (animatedFigure && animatedFigure->Get<FigureImage>()->figure != figureFile)
     animatedFigure->Destroy(), animatedFigure = nullptr;
-  if (!figureFile.empty() && !animatedFigure) {
-    // The anchors enlarge the figure, so that its head fills the picture as in the profile pictures of other heroes.
-    Object& newFigure = picture.Owner().AddChild(figureName);
+  if (isAnimated && !animatedFigure) {
+    // Enlarges the figure, so that its head fills the whole picture.
+    Object& newFigure = imageToChange.Owner().AddChild(figureName);
     newFigure.Add<Box>([](Box& box) { box.anchor = {{-0.158f, -0.46f}, {1.158f, 1.145f}}; });
     newFigure.Add<FigureImage>([&](FigureImage& image) { image.figure = figureFile; });
     newFigure.Add<Animator>([](Animator& animator) { animator.map = "figure/hero"; });
-    picture.GetBox().clipsChildren = true;
-    picture.GetBox().MarkLayoutDirty();
+    imageToChange.GetBox().clipsChildren = true;
+    imageToChange.GetBox().MarkLayoutDirty();
   }
-  picture.SetEnabled(figureFile.empty());
+  imageToChange.SetEnabled(!isAnimated);
 
-  if (hero != CharacterType::None) return picture.SetPicture(GetCharacterSprite(hero, -2));
-  const std::string value = Table_Profile::Instance() ? Table_Profile::Instance()->GetProfileVaule(id) : "";
-  picture.SetPicture(value.empty() ? defaultPicture : PictureOr("icon/" + value, defaultPicture));
+  if (hero != CharacterType::None) return imageToChange.SetPicture(GetCharacterSprite(hero, portraitStep));
+  const std::string iconName = Table_Profile::Instance() ? Table_Profile::Instance()->GetProfileVaule(id) : "";
+  imageToChange.SetPicture(iconName.empty() ? defaultPicture : GetPictureOrDefault("icon/" + iconName, defaultPicture));
 }
 
-void SpriteManager::GetProfileFrame(const std::string& profileFrame, Image& frame) {
-  const TableProfileDecorateData* row = profileFrame.starts_with("Frame_") && Table_Profile::Instance()
-                                            ? Table_Profile::Instance()->GetTableProfileFrameData(profileFrame)
+void SpriteManager::GetProfileFrame(const std::string& frameId, Image& imageToChange) {
+  const TableProfileDecorateData* row = frameId.starts_with("Frame_") && Table_Profile::Instance()
+                                            ? Table_Profile::Instance()->GetTableProfileFrameData(frameId)
                                             : nullptr;
-  const std::string name = row ? "icon/" + row->ProfileID : "";
-  frame.SetEnabled(row && HasPicture(name));
-  if (frame.IsEnabled()) frame.SetPicture(name);
+  const std::string pictureName = row ? "icon/" + row->ProfileID : "";
+  const bool hasFrame = row && HasPicture(pictureName);
+  imageToChange.SetEnabled(hasFrame);
+  if (hasFrame) imageToChange.SetPicture(pictureName);
 }
 
-Color SpriteManager::GetProfileSpriteBGColor(const std::string& profileType) {
+Color SpriteManager::GetProfileSpriteBGColor(const std::string& profileId) {
   const Table_Character* heroes = Table_Character::Instance();
-  const CharacterData* row = heroes ? heroes->GetCharacterData(GetProfileHero(profileType)) : nullptr;
+  const CharacterData* row = heroes ? heroes->GetCharacterData(GetProfileHero(profileId)) : nullptr;
   return row ? TierColor(row->Tier) : Color{0xea, 0xd7, 0xae, 255};
 }
 
@@ -138,7 +143,7 @@ struct NameStyle {
 };
 RANGES(NameStyle, {"outline", 0, 30})
 
-// Changes the style of a label, and restores the label's normal style when no effect is given.
+// Gives a label the style of a name effect. If `effect` is null, restores the normal style of the label.
 class NameEffect : public Component {
  public:
   void Show(Label& label, const NameStyle* effect) {
@@ -159,7 +164,7 @@ class NameEffect : public Component {
 COMPONENT(NameEffect)
 }  // namespace
 
-void SpriteManager::GetNameEffect(const std::string& id, Label& text) {
+void SpriteManager::GetNameEffect(const std::string& id, Label& labelToChange) {
   static const std::map<std::string, NameStyle> styles = [] {
     std::map<std::string, NameStyle> loadedStyles;
     if (const auto file = DataFile::Load(AssetPath("name-effects.json")); file && file->Root())
@@ -167,10 +172,10 @@ void SpriteManager::GetNameEffect(const std::string& id, Label& text) {
     return loadedStyles;
   }();
   const auto style = styles.find(id);
-  NameEffect* effect = text.Owner().Get<NameEffect>();
+  NameEffect* effect = labelToChange.Owner().Get<NameEffect>();
   if (!effect && style == styles.end()) return;
-  if (!effect) effect = &text.Owner().Add<NameEffect>();
-  effect->Show(text, style == styles.end() ? nullptr : &style->second);
+  if (!effect) effect = &labelToChange.Owner().Add<NameEffect>();
+  effect->Show(labelToChange, style == styles.end() ? nullptr : &style->second);
 }
 
 // ---- colors ----

@@ -43,19 +43,20 @@ class SpriteManager : public SceneSingleton<SpriteManager> {
   static std::string GetDebuffSprite(DebuffType type);
   static std::string GetRankTrophyIcon(int rank);
   static std::string GetBoxRewardImage(const std::string& name) { return name.empty() ? "" : "icon/" + name; }
-  // A `step` from 1 to 3 returns the hero at that step. Negative steps return larger pictures: the whole hero (-1, -4),
-  // the head (-2), or the hero as the shop shows it (-3).
+  // Returns the picture of a hero at this step, from 1 to 3. If `step` is -2, returns only the head.
   static std::string GetCharacterSprite(CharacterType characterType, int step);
-  // `selectedStone` is only used for the monster of the stone dungeon, which has a picture for each element.
+  // Returns the head of a monster. In the stone dungeon, the monster looks different for each hero stone.
   static std::string GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone = CurrencyType::None);
-  // Returns one picture for standing and sitting guests, because the clip changes the pose.
+  // Returns the picture of a guest, for standing and sitting.
   static std::string GetCustomerSprite(int customerID);
 
-  // ---- players' profiles; unknown ids, for example from newer versions, are allowed ----
-  static void GetProfileSprite(const std::string& id, Image& picture);  // shows an animated figure for legends
-  static void GetProfileFrame(const std::string& profileFrame, Image& frame);
-  static Color GetProfileSpriteBGColor(const std::string& profileType);
-  static void GetNameEffect(const std::string& id, Label& text);  // an unknown id removes the effect
+  // ---- profiles of players ----
+  // These functions allow unknown ids, because other players may use a newer version of the game.
+  static void GetProfileSprite(const std::string& id, Image& imageToChange);  // legends are animated
+  static void GetProfileFrame(const std::string& frameId,
+                              Image& imageToChange);  // hides the image if there is no frame
+  static Color GetProfileSpriteBGColor(const std::string& profileId);
+  static void GetNameEffect(const std::string& id, Label& labelToChange);
 
   // ---- colors ----
   static Color GetCurrencyColor(bool balance);  // the color of a price; `balance`: whether the player can pay it

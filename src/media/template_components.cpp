@@ -24,7 +24,7 @@ void AlignDepthPosition::OnEnabledChanged() {
 }
 
 void AlignDepthPosition::Align() {
-  // Smaller differences are ignored, because they would change the depth in every frame.
+  // Ignores rounding errors. They would change the depth in every frame.
   constexpr float maxRoundingError = 1e-4f;
   const float depthError = Owner().WorldPosition().y - Owner().WorldDepth();
   if (std::abs(depthError) > maxRoundingError) Owner().SetDepth(Owner().Depth() + depthError);
@@ -42,7 +42,7 @@ void AnimationReceiver::RegistReceiveEvent(const std::string& eventName, std::fu
 void AnimationReceiver::Receive(const std::string& eventName) {
   const auto event = events_.find(eventName);
   if (event == events_.end()) return;
-  // A copy, because a callback may register another one.
+  // Uses a copy of the list, because a callback may add another callback.
   const std::vector<std::function<void()>> callbacks = event->second;
   for (const auto& callback : callbacks) callback();
 }

@@ -8,7 +8,7 @@
 
 #include "engine/world/template.h"
 
-// Sets the depth of an object from its height on the screen, so that lower objects are in front.
+// Calculates the depth of an object from its position, so that objects further down on the screen are in front.
 class AlignDepthPosition : public Component {
  public:
   bool onlyOne = false;  // aligns the object only when it is created, not in every frame
@@ -22,7 +22,7 @@ class AlignDepthPosition : public Component {
   void LateFrame(float) override { Align(); }
 };
 
-// Calls the registered functions when the ClipPlayer of the same object reaches an event of their name.
+// Calls the registered functions when a clip of the same object reaches an event.
 class AnimationReceiver : public Component {
  public:
   void RegistReceiveEvent(const std::string& eventName, std::function<void()> callback);
@@ -45,7 +45,7 @@ class ParticleAttractor : public Component {
   void OnShown() override;
 };
 
-// Shows the duration of a frame in the upper left corner. For developers.
+// Shows developers how long a frame takes, in the upper left corner of the screen.
 class FPSDisplay : public Component {
  protected:
   void OnCreated() override;

@@ -20,11 +20,11 @@
 COMPONENT(AssetBundleManager)
 
 namespace {
-// The timeouts are in seconds.
-constexpr float maxLoadSeconds = 40, indexTimeout = 30, packTimeout = 15;
+constexpr float maxLoadSeconds = 40, indexTimeout = 30, packTimeout = 15;  // all in seconds
 constexpr int maxParallelDownloads = 4;
-constexpr size_t maxTableBytes = 8 << 20;  // Bytes. This is about ten times the present size of all tables.
-// A file with the hash of the pack with which a start has begun, but not finished yet.
+constexpr size_t maxTableBytes = 8 << 20;  // about ten times the present size of all tables
+// Contains the hash of a new pack until the game has started with this pack. If the start fails, the file remains, and
+// the game doesn't use this pack again.
 constexpr const char* unconfirmedFileName = "on-trial";
 
 bool IsSafeFileName(std::string_view name) {
@@ -59,9 +59,9 @@ void SendReport(const std::string& line, int type) {
   if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog(line, type);
 }
 
-// Deletes stored packs that the index no longer contains.
+// Deletes all packs on this device that the index doesn't contain any more.
 void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& packs) {
-  const auto isInIndex = [&](const std::string& file) {
+  const auto isNeeded = [&](const std::string& file) {
     return std::ranges::any_of(packs, [&](const auto& pack) {
       return file == pack.name || file == GetCachedPackName(pack) || file == unconfirmedFileName;
     });
@@ -70,7 +70,7 @@ void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& packs) {
   std::vector<std::filesystem::path> oldFiles;
   for (std::filesystem::directory_iterator it(CacheFolder("packs"), error), end; !error && it != end;
        it.increment(error))
-    if (!isInIndex(it->path().filename())) oldFiles.push_back(it->path());
+    if (!isNeeded(it->path().filename())) oldFiles.push_back(it->path());
   for (const auto& path : oldFiles) std::filesystem::remove_all(path, error);
 }
 
@@ -81,21 +81,24 @@ std::string CachedIndexPath() { return DataFolder("bundleinfo_" + std::string(ap
 
 std::optional<std::vector<AssetBundleManager::Pack>> AssetBundleManager::ParseIndex(const std::string& text) {
   std::vector<Pack> packs;
-  bool hasOtherText = false;
+  bool hasInvalidLine = false;
   for (std::string_view line : Split(text, '\n')) {
     if (line.ends_with('\r')) line.remove_suffix(1);
     const std::vector<std::string_view> fields = Split(line, ' ');
     Pack pack;
-    if (fields.size() >= 3 && IsSafeFileName(fields[0]) && ReadNumber(fields[1], pack.version) &&
-        ReadNumber(fields[2], pack.crc)) {
+    const bool isPackLine = fields.size() >= 3 && IsSafeFileName(fields[0]) && ReadNumber(fields[1], pack.version) &&
+                            ReadNumber(fields[2], pack.crc);
+    if (isPackLine) {
+      const bool hasHash = fields.size() > 3 && fields[3].size() == 32 && IsSafeFileName(fields[3]);
       pack.name = fields[0];
-      if (fields.size() > 3 && fields[3].size() == 32 && IsSafeFileName(fields[3])) pack.hash = fields[3];
+      if (hasHash) pack.hash = fields[3];
       packs.push_back(std::move(pack));
-    } else {
-      hasOtherText |= !line.empty();
+    } else if (!line.empty()) {
+      hasInvalidLine = true;
     }
   }
-  if (packs.empty() && hasOtherText) return std::nullopt;
+  const bool isIndex = !packs.empty() || !hasInvalidLine;
+  if (!isIndex) return std::nullopt;
   return packs;
 }
 
@@ -108,7 +111,7 @@ std::string AssetBundleManager::MakeIndexLine(const std::string& name, int versi
 // ---- loading ----
 
 void AssetBundleManager::Initialize() {
-  TableDataManager::packFolder = [] { return IsInstance() ? Instance()->tableFolder_ : ""; };
+  TableDataManager::getPackFolder = [] { return IsInstance() ? Instance()->tableFolder_ : ""; };
 }
 
 void AssetBundleManager::LoadAssetBundle(std::function<void()> onFinished) {
@@ -120,8 +123,7 @@ void AssetBundleManager::LoadAssetBundle(std::function<void()> onFinished) {
   Fetch(GameSettings::bundleInfoURL, "bundleinfo", indexTimeout, [this](const auto& text) { OnIndexDownloaded(text); });
 }
 
-// Http::Update calls the callbacks of all HTTP requests, also those of other classes. It is called here, because this
-// manager exists from the first frame to the last.
+// Also updates the HTTP requests of all other classes, because this component exists in every scene.
 void AssetBundleManager::Frame(float) {
   Http::Get().Update();
   LoadNextPacks();
@@ -138,34 +140,37 @@ Routine AssetBundleManager::FinishAfterTimeout() {
   Finish();
 }
 
-void AssetBundleManager::Fetch(const Setting<const char*>& setting, const std::string& path, float seconds,
+void AssetBundleManager::Fetch(const Setting<const char*>& setting, const std::string& path, float timeoutSeconds,
                                DownloadCallback onDownloaded) {
   const Settings& settings = Settings::Get();
   std::string address = settings.Value(settings.Has(setting.name) ? setting : GameSettings::bundleInfoURL);
   if (address.ends_with('/')) address.pop_back();
   address += std::string(isTestMode_ ? "/test" : "") + "/aos/" + std::string(appVersion) + "/" + path;
-  const bool isUnencrypted = address.starts_with("http://");
-  if (!isUnencrypted && !address.starts_with("https://")) return onDownloaded(ReadFile(address));
+  const bool isUnencrypted = address.starts_with("http://"), isEncrypted = address.starts_with("https://");
+  const bool isFilePath = !isUnencrypted && !isEncrypted;
+  if (isFilePath) return onDownloaded(ReadFile(address));
   if (isUnencrypted && !Http::IsThisComputer(address)) {
     LogWarning("{}: packs only come by https", setting.name);
     return onDownloaded(std::nullopt);
   }
-  Http::Get().Fetch(address, seconds, [self = Handle(*this), onDownloaded, path](HttpResponse response) {
+  Http::Get().Fetch(address, timeoutSeconds, [self = Handle(*this), onDownloaded, path](HttpResponse response) {
     if (!self) return;
-    if (!response.IsGood() && path == "bundleinfo") LogWarning("LoadBundleInfo Error {}", response.error);
-    if (!response.IsGood() && path != "bundleinfo") LogWarning("DownBundleFile {} {}", response.error, path);
+    const bool isIndex = path == "bundleinfo";
+    if (!response.IsGood() && isIndex) LogWarning("LoadBundleInfo Error {}", response.error);
+    if (!response.IsGood() && !isIndex) LogWarning("DownBundleFile {} {}", response.error, path);
     onDownloaded(response.IsGood() ? std::optional(std::move(response.text)) : std::nullopt);
   });
 }
 
-// Stores a new index only if it can be read: public networks may respond with their login page instead.
-void AssetBundleManager::OnIndexDownloaded(const std::optional<std::string>& text) {
+// Uses the downloaded index, and stores it for later starts. If the download has failed, uses the stored index instead.
+// A public network may respond with its login page, which is no valid index.
+void AssetBundleManager::OnIndexDownloaded(const std::optional<std::string>& downloadedText) {
   std::optional<std::vector<Pack>> packs;
-  if (text) packs = ParseIndex(*text);
+  if (downloadedText) packs = ParseIndex(*downloadedText);
   if (packs) {
-    ReplaceFile(CachedIndexPath(), *text);
+    ReplaceFile(CachedIndexPath(), *downloadedText);
   } else {
-    if (text) {
+    if (downloadedText) {
       LogWarning("ParseBundleInfo Fail: the downloaded file is no index of packs");
       SendReport("ParseBundleInfo Fail the downloaded file is no index of packs", 1);
       Hooks::Get().LogDesignEvent("ParseAssetBundleFail", 0);
@@ -192,19 +197,20 @@ void AssetBundleManager::LoadNextPacks() {
 void AssetBundleManager::LoadPack(const Pack& pack) {
   MakeFolder(CacheFolder("packs"));
   const std::string cachedPath = pack.hash.empty() ? "" : CacheFolder("packs/" + GetCachedPackName(pack));
-  const auto onLoaded = [this, pack, cachedPath](const std::optional<std::string>& bytes, bool isNew) {
+  const auto onLoaded = [this, pack, cachedPath](const std::optional<std::string>& bytes, bool isDownloaded) {
     if (bytes && MatchesIndex(pack, *bytes)) {
-      if (isNew && !cachedPath.empty()) ReplaceFile(cachedPath, *bytes);
+      if (isDownloaded && !cachedPath.empty()) ReplaceFile(cachedPath, *bytes);
       if (pack.name == "table" && !hasTimedOut_) InstallTables(*bytes);
     } else if (bytes) {
       LogWarning("DownBundleFile the pack is damaged {}", pack.name);
     }
     OnPackHandled();
   };
-  if (const auto bytes = cachedPath.empty() ? std::nullopt : ReadFile(cachedPath); bytes && MatchesIndex(pack, *bytes))
-    return onLoaded(bytes, false);
+  constexpr bool fromCache = false, fromServer = true;
+  const auto cachedBytes = cachedPath.empty() ? std::nullopt : ReadFile(cachedPath);
+  if (cachedBytes && MatchesIndex(pack, *cachedBytes)) return onLoaded(cachedBytes, fromCache);
   Fetch(GameSettings::downloadURL, fmt::format("{}/{}/{}", pack.name, pack.version, pack.name), packTimeout,
-        [onLoaded](const auto& bytes) { onLoaded(bytes, true); });
+        [onLoaded](const auto& bytes) { onLoaded(bytes, fromServer); });
 }
 
 void AssetBundleManager::InstallTables(const std::string& bytes) {
@@ -223,7 +229,7 @@ void AssetBundleManager::InstallTables(const std::string& bytes) {
   std::error_code ignored;
   std::filesystem::remove_all(folder, ignored);
   MakeFolder(folder);
-  // Writes only files with these names, so that a pack can't write any other file.
+  // Writes only the files of known tables. So a forged pack can't overwrite other files.
   std::vector<std::string> names{"GameConfigManager"};
   for (const TableKind& kind : TableKind::All()) names.emplace_back(kind.name);
   for (const std::string& name : names)
@@ -236,11 +242,12 @@ void AssetBundleManager::InstallTables(const std::string& bytes) {
   Log("AssetBundle Success table");
 }
 
-// Also called when the player closes or leaves the game during the start, because then the pack hasn't frozen it.
+// Deletes the file `unconfirmedFileName`, so that the game uses the new pack again at the next start. Also called if
+// the player himself ends the game during the start.
 void AssetBundleManager::ConfirmPack() {
-  std::error_code ignored;
-  if (std::exchange(isPackUnconfirmed_, false))
-    std::filesystem::remove(CacheFolder("packs/") + unconfirmedFileName, ignored);
+  const bool wasUnconfirmed = std::exchange(isPackUnconfirmed_, false);
+  std::error_code ignoredError;
+  if (wasUnconfirmed) std::filesystem::remove(CacheFolder("packs/") + unconfirmedFileName, ignoredError);
 }
 
 void AssetBundleManager::OnPaused(bool paused) {

@@ -41,16 +41,16 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   void Initialize() override;
   void LoadComplete() override;  // confirms that the game has started with the pack
 
-  // Calls `onFinished` once, when all packs are loaded or have failed, at the latest after 40 seconds.
+  // Loads all packs of the index. Then calls `onFinished`, after 40 seconds at the latest.
   void LoadAssetBundle(std::function<void()> onFinished);
-  // Whether the tables of a pack are used; this doesn't change until the program ends.
+  // Whether the game uses the tables of a pack, not the built-in tables.
   bool IsReady() const { return !tableFolder_.empty(); }
-  // From now on, loads the packs for testers, which are in the folder "test" of the address.
+  // Makes LoadAssetBundle load the packs for testers, from the folder "test".
   void SetTestMode() { isTestMode_ = true; }
 
   static std::optional<std::vector<Pack>> ParseIndex(const std::string& text);  // null if the text is no index
   static std::string MakePack(const Files& files);
-  // The line of the index for this pack.
+  // Returns the line of the index that describes this pack.
   static std::string MakeIndexLine(const std::string& name, int version, const std::string& pack);
 
  protected:
@@ -61,9 +61,9 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
  private:
   using DownloadCallback = std::function<void(std::optional<std::string> bytes)>;
   Routine FinishAfterTimeout();
-  void Fetch(const Setting<const char*>& setting, const std::string& path, float seconds,
+  void Fetch(const Setting<const char*>& setting, const std::string& path, float timeoutSeconds,
              DownloadCallback onDownloaded);
-  void OnIndexDownloaded(const std::optional<std::string>& text);
+  void OnIndexDownloaded(const std::optional<std::string>& downloadedText);
   void LoadNextPacks();
   void LoadPack(const Pack& pack);
   void InstallTables(const std::string& bytes);
@@ -75,6 +75,6 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   std::deque<Pack> waitingPacks_;
   int loadingCount_ = 0;
   bool hasTimedOut_ = false, isTestMode_ = false;
-  bool isPackUnconfirmed_ = false;  // a pack is used for the first time, and the start is not finished yet
+  bool isPackUnconfirmed_ = false;  // whether the game is just starting with a new pack
   std::string tableFolder_;         // the tables of the pack; empty if the built-in tables are used
 };

@@ -21,23 +21,25 @@ int GetWeekStart(int week) {
   return int(std::min<int64_t>(firstWeekStart + int64_t(week - 1) * TimeManager::Week, INT32_MAX));
 }
 int GetWeekAt(int time) { return time < firstWeekStart ? 0 : (time - firstWeekStart) / TimeManager::Week + 1; }
-// The week of the latest day that the clock has shown. Days are forgotten if the clock was far ahead and is right
-// again.
-int LatestWeek() {
+// Returns the week of the latest day that the game clock has shown.
+int GetLatestWeek() {
   const int zoneOffset = TimeManager::GetCurrentTime(false) - TimeManager::GetCurrentTime(true);
   return GetWeekAt((UserDataManager::LatestDay() + 1) * TimeManager::Day - 1 - zoneOffset);
 }
-double SecondsSince1970(int time) {
-  return double(TimeManager::GetTimeToDateTime(time - TimeManager::Instance()->AddTime()).milliseconds) / 1000;
+double ToSecondsSince1970(int gameTime) {
+  return double(TimeManager::GetTimeToDateTime(gameTime - TimeManager::Instance()->AddTime()).milliseconds) / 1000;
 }
 
-// New players win about 2,000 points in their first weeks in the rift, the strongest players 20,000.
+// The local leaderboards have no other players. So the rank depends only on the player's score:
+// rift: riftScale / points + 1
+// tower: towerScale / (floors * floors) + 1
+// For example, 2,000 points give rank 1001, and 20,000 points give rank 101.
 constexpr int riftScale = 2'000'000, towerScale = 30'000;
 int GetRankInRift(const BigInteger& points) { return points > 0 ? (BigInteger(riftScale) / points).ToInt() + 1 : 0; }
 int GetRankInTower(const BigInteger& floors) {
-  // No player can have cleared more.
-  if (floors > 0 && floors >= Table_Dungeon::Instance()->DungeonTowerMaxLevel) return 1;
-  return floors > 0 ? (BigInteger(towerScale) / (floors * floors)).ToInt() + 1 : 0;
+  if (floors <= 0) return 0;
+  const bool hasClearedAll = floors >= Table_Dungeon::Instance()->DungeonTowerMaxLevel;
+  return hasClearedAll ? 1 : (BigInteger(towerScale) / (floors * floors)).ToInt() + 1;
 }
 
 BigInteger GetClearedFloors() { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1; }
@@ -51,29 +53,31 @@ std::string MakeScoreResponse(int rank, const BigInteger& score) {
   return fmt::format("1&{}&{}", rank, score.ToString());
 }
 
-// The list of entries. The player is the only one, if he has any points. His profile is left out, because the game
-// knows it.
+// Returns the entries of a leaderboard, after their number. The only entry is the player, if he has a rank.
 std::string MakeEntries(int rank, const BigInteger& score) {
   if (rank < 1) return "0";
   return fmt::format("1&{}&{}&{}&", NorvaneService::GetUserIndex(), rank, score.ToString());
 }
 
-// Whether the result of the last week can be claimed. An ended week keeps its points until then.
+// Whether the player can still claim the rewards of his last week.
 bool HasUnclaimedResult() { return Rift().RiftPoint > 0 && Rift().WeekNo > 0 && Rift().WeekNo == Rift().EndedWeekNo; }
 
-std::string MakeWeekResponse() {
+// Updates the week in the player's save, and returns a response with this week.
+std::string UpdateWeekAndMakeResponse() {
+  constexpr int isRunning = 1, hasNotBegun = 3;  // values of RiftWeekRecord::weekState
   const int now = TimeManager::GetCurrentTime(true);
   if (now == 0) return "0";  // the clock isn't set
   UserRiftData& rift = Rift();
   const bool hasPoints = rift.RiftPoint > 0;
   const int calendarWeek = GetWeekAt(now);
   UserScheduleManager::ActiveDailyReset();  // this also finds out whether a wrong clock is right again
-  rift.ReopenWeeks(std::max({calendarWeek, LatestWeek(), 1}));
+  rift.ReopenWeeks(std::max({calendarWeek, GetLatestWeek(), 1}));
   if (hasPoints && rift.WeekNo > 0 && rift.WeekNo < calendarWeek) rift.EndWeek();
-  RiftWeekRecord record{.weekNo = std::max(calendarWeek, rift.EndedWeekNo + 1), .weekState = 1};
+  RiftWeekRecord record{.weekNo = std::max(calendarWeek, rift.EndedWeekNo + 1), .weekState = isRunning};
   const bool isBeforeFirstWeek = calendarWeek == 0 && record.weekNo == 1;
-  if (isBeforeFirstWeek) record.weekState = 3;
-  record.endTime = SecondsSince1970(GetWeekStart(record.weekNo + !isBeforeFirstWeek));
+  if (isBeforeFirstWeek) record.weekState = hasNotBegun;
+  const int nextWeekNo = isBeforeFirstWeek ? record.weekNo : record.weekNo + 1;
+  record.endTime = ToSecondsSince1970(GetWeekStart(nextWeekNo));
   if (HasUnclaimedResult()) {
     record.prevWeekNo = rift.WeekNo;
     record.prevWeekRank = GetRankInRift(rift.RiftPoint);
@@ -84,13 +88,13 @@ std::string MakeWeekResponse() {
   return "1&&" + ToJson(record);
 }
 
-std::string MakeAddScoreResponse(int week, const BigInteger& score) {
+std::string MakeAddScoreResponse(int weekOfScore, const BigInteger& score) {
+  constexpr const char* weekIsOverCode = "-1";
   const UserRiftData& rift = Rift();
-  // The week may have ended although the game hasn't asked for the new one yet. Players who have never asked for a week
-  // send week 0.
-  const bool isOver =
-      week > 0 && (week <= rift.EndedWeekNo || TimeManager::GetCurrentTime(true) >= GetWeekStart(week + 1));
-  if (week != rift.WeekNo || isOver) return "-1";
+  // The week may have ended since the last request. Week 0 (no known week) never ends.
+  const bool isOver = weekOfScore > 0 && (weekOfScore <= rift.EndedWeekNo ||
+                                          TimeManager::GetCurrentTime(true) >= GetWeekStart(weekOfScore + 1));
+  if (weekOfScore != rift.WeekNo || isOver) return weekIsOverCode;
   const BigInteger total = rift.RiftPoint + score;
   return MakeScoreResponse(GetRankInRift(total), total);
 }
@@ -106,19 +110,20 @@ int LocalLeaderboards::GetFloorsForRank(int rank) {
 
 std::string LocalLeaderboards::HandleRequest(std::string_view endpoint, const Http::Form& form) {
   const BigInteger points = Rift().RiftPoint, page = ReadNumber(form, "page");
-  const std::string riftEntries = page == 0 ? MakeEntries(GetRankInRift(points), points) : "0";
+  const bool isFirstPage = page == 0;
+  const std::string riftEntries = isFirstPage ? MakeEntries(GetRankInRift(points), points) : "0";
   const std::string towerEntries =
-      page == 0 ? MakeEntries(GetRankInTower(GetClearedFloors()), GetClearedFloors()) : "0";
-  if (endpoint == "riftGetRankState") return MakeWeekResponse();
+      isFirstPage ? MakeEntries(GetRankInTower(GetClearedFloors()), GetClearedFloors()) : "0";
+  if (endpoint == "riftGetRankState") return UpdateWeekAndMakeResponse();
   if (endpoint == "riftCompleteRankReward") return HasUnclaimedResult() ? "1" : "0";
   if (endpoint == "riftUpdateScore")
     return MakeAddScoreResponse(ReadNumber(form, "weekNo").ToInt(), ReadNumber(form, "score"));
   if (endpoint == "riftGetMyRank") return MakeScoreResponse(GetRankInRift(points), points);
   if (endpoint == "riftGetRankListPage") return fmt::format("1&{}&{}", page.ToInt(), riftEntries);
   if (endpoint == "riftGetRankListCount") return "1&" + riftEntries;
-  const BigInteger cleared = GetClearedFloors() + ReadNumber(form, "score");
+  const BigInteger floors = GetClearedFloors() + ReadNumber(form, "score");
   if (endpoint == "updateRankScore" || endpoint == "getMyRank")
-    return MakeScoreResponse(GetRankInTower(cleared), cleared);
+    return MakeScoreResponse(GetRankInTower(floors), floors);
   if (endpoint == "getRankListPage") return fmt::format("1&{}&{}", page.ToInt(), towerEntries);
   if (endpoint == "getRankListCount") return "1&" + towerEntries;
   LogError("The local leaderboards have no endpoint {}", endpoint);

@@ -1,10 +1,10 @@
-// Leaderboards for games without a server. They respond to the same requests as a server. The player is the only one on
-// them, and his rank depends only on his score. They store nothing themselves: everything is in the player's save.
+// Leaderboards for games without a server. They respond to the same requests as a server. They contain only the player,
+// and his rank depends only on his score. All their data is in the player's save.
 //
-// The weeks of the rift begin on Monday at 00:00 UTC. Week 1 began on 5 January 2026. If a week with points has ended,
-// it can't begin again: when the clock is set back, the following week already runs, until its own end. There is one
-// exception. If the clock was wrong and far ahead, the calendar's week is used again from the next day on, and the
-// player's points are moved to it.
+// The weeks of the rift begin on Monday at 00:00 UTC. Week 1 began on 5 January 2026. A week in which the player has
+// won points can't begin again after its end. If he sets the clock back, the next week runs until its normal end. There
+// is one exception: the clock may have been far ahead by mistake. Then the game returns to the week of the calendar on
+// the next day, and moves the player's points to this week.
 #pragma once
 
 #include <string_view>
@@ -15,12 +15,12 @@
 struct LocalLeaderboards {
   static std::string HandleRequest(std::string_view endpoint, const Http::Form& form);
 
-  // The minimum score for this rank. The first rank is 1.
+  // These functions return the minimum score for a rank. The best rank is 1.
   static BigInteger GetRiftPointsForRank(int rank);
   static int GetFloorsForRank(int rank);
 };
 
-// The rift's week as a response contains it. `endTime` is in seconds since 1970, on the server's clock.
+// The present week of the rift, as servers send it. `endTime` is in seconds since 1970, on the server's clock.
 struct RiftWeekRecord {
   int weekNo = 0, weekState = -1;
   double endTime = 0;

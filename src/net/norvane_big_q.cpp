@@ -25,16 +25,17 @@ const bool areHooksSet = [] {
   return true;
 }();
 
-// Whether to send this event. Rolls a random number for each event, to send only the percentage that the server wants.
+// Decides whether an event is sent. The server wants only a random percentage of all events.
 bool ShouldSendLog() {
   if (!NorvaneServiceInfo::IsInstance() || !Network::isConnected || !HasServer(Server::Warehouse)) return false;
   const int percent = NorvaneServiceInfo::Instance()->UseBigQueryLog;
-  if (percent <= 0 || (percent < 100 && GetRandom().Int(0, 100) >= percent)) return false;
-  return !Settings::Get().Value(GameSettings::warehouseKey).empty();
+  const bool isChosen = percent >= 100 || (percent > 0 && GetRandom().Int(0, 100) < percent);
+  const bool hasKey = !Settings::Get().Value(GameSettings::warehouseKey).empty();
+  return isChosen && hasKey;
 }
 
-// Sends one row for a table of the analytics server, which also knows the order of the columns. `caller` is the name
-// that is logged if the server refuses the row.
+// Sends a row for a table of the analytics server. The columns may have any order. If the server refuses the row, logs
+// an error with the name `caller`.
 void SendRow(const char* caller, const char* table, Http::Form columns) {
   const UserStatData& stats = UserDataManager::UserStatData;
   columns.insert(columns.end(), {{"credential", Settings::Get().Value(GameSettings::warehouseKey)},
@@ -61,7 +62,7 @@ constexpr std::pair<const char*, CurrencyType> loggedCurrencies[] = {
     {"Gold", CurrencyType::Gold},
     {"CrystalTicket", CurrencyType::HeroTicket_Crystal}};
 
-// The columns with the player's level, and with the amounts that he has ever spent and received.
+// Returns columns with the player's level, and with the total amounts that he has spent and received.
 Http::Form MakeTotalColumns() {
   const UserStatData& stats = UserDataManager::UserStatData;
   Http::Form columns{{"Lv", std::to_string(UserDataManager::Level())}};

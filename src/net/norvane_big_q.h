@@ -1,4 +1,4 @@
-// Sends analytics events, which tell the makers of the game how it is played: battles, levels, stages, and what players
+// Sends analytics events. They tell the makers of the game how people play: battles, levels, stages, and what players
 // spend. The server's feature flag "BigQLog" sets how many percent of the events are sent. Its default is 0. The game
 // doesn't wait for responses, and doesn't repeat lost requests.
 //

@@ -29,10 +29,10 @@ constexpr const char* keyEntry = "NorvaneUserKey";
 constexpr const char* countryEntry = "NorvaneCountry";
 constexpr std::string_view allowedCharacters = "ABCDEFGHIJKLMNPQRSTUVWXYZ123456789";
 
-uint64_t RandomNumber(uint64_t count) {  // below `count`, and almost evenly distributed
+uint64_t RandomNumberBelow(uint64_t limit) {
   uint64_t number = 0;
   for (const unsigned char byte : RandomBytes(sizeof number)) number = number << 8 | byte;
-  return number % count;
+  return number % limit;
 }
 }  // namespace
 
@@ -63,14 +63,13 @@ void NorvaneService::RequestInitGameInfo(bool skip, InitCheckCallback result, in
               [self = Handle(*this), player = GetUserIndex(), isOver, retry, result](ServerResponse response) {
                 if (!self || std::exchange(*isOver, true)) return;
                 if (player != GetUserIndex()) return result(nullptr);  // the response is for another player
-                const std::optional<NorvaneInitCheckInfo> info = self->ReadCheck(response);
+                const std::optional<NorvaneInitCheckInfo> info = self->ReadAndApplyCheck(response);
                 info ? result(&*info) : retry("InitCheckError");
               });
 }
 
-// Reads the whole response before it changes anything. Otherwise an incomplete mail would be stored, and the complete
-// one ignored later.
-std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(ServerResponse& response) {
+// Reads the response of the start check. Stores its data only if the whole response can be read.
+std::optional<NorvaneInitCheckInfo> NorvaneService::ReadAndApplyCheck(ServerResponse& response) {
   NorvaneInitCheckInfo info{.userState = response.GetCode()};
   if (info.userState == 410 && NorvaneServiceInfo::IsInstance()) NorvaneServiceInfo::Instance()->isDeleted = true;
   if (info.userState != 1) return response.IsValid() ? std::optional(info) : std::nullopt;
@@ -134,8 +133,9 @@ std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(ServerResponse& re
 void NorvaneService::SetConfig(const std::string& configType, const std::string& configValue) {
   int value = 0;
   const char* end = configValue.data() + configValue.size();
-  const auto [read, error] = std::from_chars(configValue.data(), end, value);
-  if (error != std::errc() || read != end || !NorvaneServiceInfo::IsInstance()) return;
+  const auto [numberEnd, error] = std::from_chars(configValue.data(), end, value);
+  const bool isNumber = error == std::errc() && numberEnd == end;
+  if (!isNumber || !NorvaneServiceInfo::IsInstance()) return;
   NorvaneServiceInfo& info = *NorvaneServiceInfo::Instance();
   if (configType == "BigQLog") info.UseBigQueryLog = value;
   if (configType == "SaveData") info.GameDataSaveServer = value == 1;
@@ -177,7 +177,10 @@ void NorvaneService::SendLog(const std::string& log, int type) {
 
 std::string NorvaneService::GetUserIndex() {
   std::string key = Store::Get().GetText(keyEntry);
-  if (key.empty()) SetUserIndex(key = GenUserKey());
+  if (key.empty()) {
+    key = GenUserKey();
+    SetUserIndex(key);
+  }
   return key;
 }
 
@@ -185,10 +188,10 @@ std::string NorvaneService::GetPlayerId() { return GetPublicPlayerId(GetUserInde
 
 void NorvaneService::SetUserIndex(const std::string& key) {
   if (key.empty()) return;
-  const bool isOther = key != Store::Get().GetText(keyEntry);
+  const bool isOtherPlayer = key != Store::Get().GetText(keyEntry);
   Store::Get().SetText(keyEntry, key);
   Store::Get().Flush();
-  if (isOther) UserIndexChanged().Emit();
+  if (isOtherPlayer) UserIndexChanged().Emit();
 }
 
 Signal<>& NorvaneService::UserIndexChanged() {
@@ -211,24 +214,26 @@ std::optional<std::string> NorvaneService::GetEncryptedAccountId(const std::stri
 
 std::string NorvaneService::GenUserKey() {
   using namespace std::chrono;
-  constexpr int codes = 34 * 34 * 34 * 34 * 34;  // the number of codes with five characters
+  constexpr int codeCount = 34 * 34 * 34 * 34 * 34;  // the number of codes with five characters
   const auto start = sys_days(year(2023) / January / 1);
-  const int64_t time = std::max<int64_t>(0, duration_cast<milliseconds>(system_clock::now() - start).count());
-  return fmt::format("{}_{}{}_{:05}", GenAlphabetNumericCode(int64_t(RandomNumber(codes)), 5),
-                     GenAlphabetNumericCode(time / 1000, 8), GenAlphabetNumericCode(time % 1000, 2),
-                     RandomNumber(100000));
+  const int64_t elapsed = std::max<int64_t>(0, duration_cast<milliseconds>(system_clock::now() - start).count());
+  const std::string randomCode = GenAlphabetNumericCode(int64_t(RandomNumberBelow(codeCount)), 5);
+  const std::string secondsCode = GenAlphabetNumericCode(elapsed / 1000, 8);
+  const std::string millisecondsCode = GenAlphabetNumericCode(elapsed % 1000, 2);
+  return fmt::format("{}_{}{}_{:05}", randomCode, secondsCode, millisecondsCode, RandomNumberBelow(100000));
 }
 
-std::string NorvaneService::GenAlphabetNumericCode(int64_t sn, int fillCount) {
+std::string NorvaneService::GenAlphabetNumericCode(int64_t number, int minLength) {
   std::string code;
-  do code.insert(code.begin(), allowedCharacters[size_t(sn) % allowedCharacters.size()]);
-  while (sn /= int64_t(allowedCharacters.size()));
-  return std::string(size_t(std::max(0, fillCount - int(code.size()))), '0') + code;
+  do code.insert(code.begin(), allowedCharacters[size_t(number) % allowedCharacters.size()]);
+  while (number /= int64_t(allowedCharacters.size()));
+  const size_t missingLength = size_t(std::max(0, minLength - int(code.size())));
+  return std::string(missingLength, '0') + code;
 }
 
-std::string NorvaneService::GenUniqueCode(int fillCount) {
+std::string NorvaneService::GenUniqueCode(int length) {
   std::string code;
-  for (int i = 0; i < fillCount; ++i) code += allowedCharacters[RandomNumber(allowedCharacters.size())];
+  for (int i = 0; i < length; ++i) code += allowedCharacters[RandomNumberBelow(allowedCharacters.size())];
   return code;
 }
 
@@ -237,9 +242,10 @@ std::string NorvaneService::GetCountryInfo() {
   return Store::Get().GetText(countryEntry);
 }
 
-void NorvaneService::SetCountryInfo(const std::string& info) {
-  country_ = info;
-  if (Store::Get().Has(countryEntry)) return;
-  Store::Get().SetText(countryEntry, info);
+void NorvaneService::SetCountryInfo(const std::string& country) {
+  country_ = country;
+  const bool hasStoredCountry = Store::Get().Has(countryEntry);
+  if (hasStoredCountry) return;
+  Store::Get().SetText(countryEntry, country);
   Store::Get().Flush();
 }

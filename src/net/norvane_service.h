@@ -1,8 +1,9 @@
-// Sends the requests to the game server. The start check asks for new versions of the game, feature flags, the time,
-// and the player's mails. Its results for the player are stored in NorvaneServiceInfo.
+// Sends requests to the game server. The most important request is the start check. Its response tells whether there is
+// a new version of the game, and contains feature flags, the time, and the player's mails. NorvaneServiceInfo stores
+// them.
 //
-// This class also creates and stores the key by which the servers recognize the player. Anybody who knows this key can
-// act as the player. So never log it or show it to others.
+// This class also creates and stores the player's secret key, by which the servers recognize him. Anybody who knows
+// this key can act as the player. So never log the key or show it to others.
 //
 // Without a server, the start check ends as if the device were offline, and the game continues.
 #pragma once
@@ -29,15 +30,14 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   using SceneSingleton::Load;
   void Load() { GetUserIndex(); }
 
-  // Sends the start check. Calls `result` once, in a later frame, with null if there is no server or no response came.
-  // After a timeout or an error, it tries again, up to four times in all. This takes 25 seconds at most.
+  // Sends the start check, at most four times. Then calls `result`, with null if no response has come.
   using InitCheckCallback = std::function<void(const NorvaneInitCheckInfo*)>;
   void RequestInitGameInfo(bool skip, InitCheckCallback result, int tryCount);
-  // Stores a feature flag of the server.
+  // Stores a feature flag of the server in NorvaneServiceInfo.
   static void SetConfig(const std::string& configType, const std::string& configValue);
 
-  // These functions confirm to the server that a mail or reward was received, or that a command was executed
-  // ("Hero:3"). Call them after the save was written to the disk.
+  // These functions confirm to the server that the player has received a reward, or that an item was removed from him.
+  // Call them only after the save was written to the disk. `removeInfo` is for example "Hero:3".
   using ResponseCallback = std::function<void(ServerResponse)>;
   static void RequestRewardRecvComplete(int rewardType, int rewardIndex, ResponseCallback onResponse);
   static void RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, ResponseCallback onResponse);
@@ -46,28 +46,28 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   void SendLog(const std::string& log, int type);
 
   // ---- the player ----
-  static std::string GetUserIndex();  // the player's key; creates one if there is none
-  static std::string GetPlayerId();   // the public id, see player_id.h
+  static std::string GetUserIndex();  // the player's secret key; if there is none, creates and stores a new key
+  static std::string GetPlayerId();   // the player's public id, see player_id.h
   static void SetUserIndex(const std::string& key);
   static void ClearUserIndex();  // the next GetUserIndex creates a new key
   static Signal<>& UserIndexChanged();
-  static std::string GetEncodedUserKey();  // as requests contain it
-  // The encrypted id of a platform account, for requests. Empty if the setting "encryptKey" is not a valid key.
+  static std::string GetEncodedUserKey();  // the player's secret key in Base64, for requests
+  // Encrypts the id of a platform account for requests. Returns nothing if the setting "encryptKey" isn't a valid key.
   static std::optional<std::string> GetEncryptedAccountId(const std::string& id);
   static std::string GenUserKey();
-  // Converts a number to letters and digits, without the ones that look alike. Adds "0" in front up to the length
-  // `fillCount`.
-  static std::string GenAlphabetNumericCode(int64_t sn, int fillCount);
-  static std::string GenUniqueCode(int fillCount);  // random letters and digits that can't be guessed
+  // Converts a number to a code of letters and digits, without the letter O. If the code is shorter than `minLength`,
+  // adds zeros at the start.
+  static std::string GenAlphabetNumericCode(int64_t number, int minLength);
+  static std::string GenUniqueCode(int length);  // random letters and digits that can't be guessed
 
-  // The country that the server reported last, otherwise the first one that it ever reported, or "".
+  // Returns the player's country, as the server has reported it. Returns "" if the country is unknown.
   static std::string GetCountryInfo();
-  void SetCountryInfo(const std::string& info);
+  void SetCountryInfo(const std::string& country);
 
-  // If this is set, it replaces the request of the start check. Only tests set it.
+  // Tests set this function to replace the start check.
   std::function<void(InitCheckCallback)> check;
 
  private:
-  std::optional<NorvaneInitCheckInfo> ReadCheck(ServerResponse& response);
+  std::optional<NorvaneInitCheckInfo> ReadAndApplyCheck(ServerResponse& response);
   std::string country_;
 };

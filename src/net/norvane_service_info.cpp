@@ -29,7 +29,7 @@ void NorvaneServiceInfo::Initialize() {
 }
 
 void NorvaneServiceInfo::ClearServerData() {
-  newMails.emplace();
+  newMails = Mails();
   DirectRewardDictionary.clear();
   RemoveDataDictionary.clear();
   changeUserID.clear();
@@ -42,17 +42,18 @@ void NorvaneServiceInfo::DeliverServerRewards() {
   PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
-// Sends the confirmations one after another. Stops if another player has signed in, because the rest doesn't belong to
-// him.
+// Sends the confirmations one after another. Stops if another player signs in, because the other confirmations don't
+// belong to him.
 //
-// The player may later load an older save from the server, which lacks these rewards. Then the server must send them
-// again. So this waits until the present save was uploaded. If the upload fails, it sends no confirmation, and the
-// server offers the rewards again at the next start.
+// The confirmations are sent only after the save was uploaded. Otherwise the player could later load an older save from
+// the server, without these rewards, and the server wouldn't send them again. If the upload fails, the server offers
+// the rewards again at the next start.
 Routine NorvaneServiceInfo::SendConfirmations(Confirmations confirmations) {
   const std::string player = NorvaneService::GetUserIndex();
   co_await Until(UserDataManager::SaveToDisk());
   const Future<bool> isUploaded;
-  if (!Hooks::Get().UploadSave(isUploaded)) isUploaded(true);
+  const bool hasUploadStarted = Hooks::Get().UploadSave(isUploaded);
+  if (!hasUploadStarted) isUploaded(true);
   if (!co_await isUploaded) co_return;
   for (const auto& sendConfirmation : confirmations) {
     if (player != NorvaneService::GetUserIndex()) co_return;
@@ -72,25 +73,27 @@ NorvaneServiceInfo::Confirmations NorvaneServiceInfo::MakeConfirmations(
   return confirmations;
 }
 
-// Grants the server's direct rewards, and removes mails that were received or that this version can't handle. Confirms
-// all received ones, also again: the last confirmation may have been lost.
+// Grants the direct rewards. Deletes mails that the player has already received, or that this version of the game
+// doesn't support. Then confirms all received mails and rewards, because an earlier confirmation may have been lost.
 void NorvaneServiceInfo::CheckReceivedMail() {
-  std::set<std::pair<MailRewardType, int>> received;
+  std::set<std::pair<MailRewardType, int>> rewardsToConfirm;
   for (const auto& [index, item] : std::exchange(DirectRewardDictionary, {}))
-    if (Claims::ClaimServerReward(index, item)) received.emplace(MailRewardType::User, index);
+    if (Claims::ClaimServerReward(index, item)) rewardsToConfirm.emplace(MailRewardType::User, index);
   for (auto& [type, mails] : MailDictionary)
-    std::erase_if(mails, [&, type = type](const auto& mail) {
-      if (!IsReceived(type, mail.first)) return !Claims::SupportsAll(mail.second.RewardList);
-      received.emplace(type, mail.first);
-      return true;
+    std::erase_if(mails, [&, type = type](const auto& entry) {
+      const auto& [index, mail] = entry;
+      const bool wasReceivedBefore = IsReceived(type, index);
+      if (wasReceivedBefore) rewardsToConfirm.emplace(type, index);
+      return wasReceivedBefore || !Claims::SupportsAll(mail.RewardList);
     });
-  if (!received.empty()) Start(SendConfirmations(MakeConfirmations(received)));
+  if (!rewardsToConfirm.empty()) Start(SendConfirmations(MakeConfirmations(rewardsToConfirm)));
 }
 
+// Executes the server's commands to remove items from the player, and confirms them.
 void NorvaneServiceInfo::CheckRemoveData() {
   Confirmations confirmations;
   for (const auto& [index, command] : std::exchange(RemoveDataDictionary, {}))
-    if (Removal::Execute(command))
+    if (const bool isExecuted = Removal::Execute(command); isExecuted)
       confirmations.push_back([command = command](auto onResponse) {
         const std::string removedItem = Name(command.ItemType) + ":" + std::to_string(command.Amount);
         NorvaneService::RequestRemoveItemComplete(command.Index, removedItem, std::move(onResponse));
@@ -105,19 +108,21 @@ std::vector<MailRewardInfoData> NorvaneServiceInfo::GetUnclaimedMails() {
   if (!IsInstance()) return unclaimed;
   const int now = TimeManager::GetCurrentTime(true);
   for (const auto& [type, mails] : Instance()->MailDictionary)
-    for (const auto& [index, mail] : mails)
-      if (!IsReceived(type, index) && TimeManager::GetTimeFromDateTime(mail.EndTime) >= now) unclaimed.push_back(mail);
+    for (const auto& [index, mail] : mails) {
+      const bool hasExpired = TimeManager::GetTimeFromDateTime(mail.EndTime) < now;
+      if (!IsReceived(type, index) && !hasExpired) unclaimed.push_back(mail);
+    }
   return unclaimed;
 }
 
 bool NorvaneServiceInfo::ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails,
                                            std::function<void()> onConfirmed) {
-  std::set<std::pair<MailRewardType, int>> received;  // a set, because a mail may be in the list twice
+  std::set<std::pair<MailRewardType, int>> newServerMails;  // a set, because a mail may be in the list twice
   for (const MailRewardInfoData& mail : mails)
     if (mail.RewardType != MailRewardType::Local && !IsReceived(mail.RewardType, mail.RewardIndex))
-      received.emplace(mail.RewardType, mail.RewardIndex);
+      newServerMails.emplace(mail.RewardType, mail.RewardIndex);
   if (!Claims::ClaimMails(mails, std::move(onConfirmed))) return false;
-  if (received.empty() || !IsInstance()) return true;
-  Instance()->Start(Instance()->SendConfirmations(MakeConfirmations(received)));
+  if (newServerMails.empty() || !IsInstance()) return true;
+  Instance()->Start(Instance()->SendConfirmations(MakeConfirmations(newServerMails)));
   return true;
 }

@@ -1,10 +1,10 @@
 // The latest data that the game server has sent for the player: feature flags, mails, direct rewards, and commands to
 // remove an item. NorvaneService reads them from the response of the start check.
 //
-// Feature flags are used at once. The rest waits for DeliverServerRewards, because it belongs to one player, and the
-// game knows only after the comparison of saves which player it is. If another player signs in, the data is deleted.
-// The player's save remembers what was received or executed, so that nothing is granted twice. The server gets a
-// confirmation only after the save was written to the disk.
+// Feature flags are used at once. The other data belongs to a certain player. After the start, the game first compares
+// saves, and another player may sign in. So the data waits until DeliverServerRewards is called. If another player
+// signs in, the data is deleted. The player's save contains the numbers of all received mails and executed commands, so
+// that nothing is granted twice. The server gets a confirmation only after the save was written to the disk.
 #pragma once
 
 #include <functional>
@@ -24,7 +24,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
  public:
   using Mails = std::map<MailRewardType, std::map<int, MailRewardInfoData>>;  // by type, then by RewardIndex
   Mails MailDictionary;                                                       // the player's mailbox
-  // The mails of the last response; the next DeliverServerRewards puts them into MailDictionary.
+  // New mails from the server. DeliverServerRewards moves them to MailDictionary.
   std::optional<Mails> newMails;
   std::map<int, MailRewardItemInfo> DirectRewardDictionary;  // rewards without a mail, by number
   std::map<int, MailRemoveInfo> RemoveDataDictionary;
@@ -39,8 +39,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
 
   void Initialize() override;
 
-  // Deletes the data of the last response, before a new one is stored. If several mails or commands have the same
-  // number, the first one is kept.
+  // Deletes the data of the last response. Call this function before you add new data.
   void ClearServerData();
   void AddMail(const MailRewardInfoData& mailInfo) {
     if (!newMails) newMails.emplace();
@@ -48,14 +47,13 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   }
   void AddRemoveData(const MailRemoveInfo& info) { RemoveDataDictionary.emplace(info.Index, info); }
 
-  // Grants the direct rewards, executes the commands, and puts the mails into the mailbox, where the player claims
-  // them. Called when all managers are loaded, and after each later response with new data.
+  // Puts new mails into the mailbox, grants the direct rewards, and executes the server's commands.
   void DeliverServerRewards();
 
   // ---- mails that have not expired ----
   static std::vector<MailRewardInfoData> GetUnclaimedMails();
   static bool IsExistReceiveRewardMail() { return !GetUnclaimedMails().empty(); }
-  // Claims these mails, which may also be mails that the game has sent itself. See Claims::ClaimMails.
+  // Claims the mails (see Claims::ClaimMails). The list may contain mails of the server and local mails.
   static bool ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails, std::function<void()> onConfirmed = {});
 
  private:

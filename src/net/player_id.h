@@ -1,6 +1,5 @@
-// The public id of a player, for screens, leaderboards, mails, logs and analytics events. It is calculated from the
-// player's secret key, but the key can't be found from the id. An id is shorter than a key, so the two can't be
-// confused.
+// Returns the public id of a player. The id is calculated from his secret key, but nobody can calculate the key from
+// the id.
 #pragma once
 
 #include "engine/files/cipher.h"

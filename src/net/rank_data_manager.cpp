@@ -28,6 +28,7 @@ namespace {
 constexpr float listCacheSeconds = 60, ownRankCacheSeconds = 120;  // real seconds for which a response is used again
 constexpr int maxPointsPerRequest = 600'000;                       // rift points that a server accepts in one request
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
+constexpr bool byMail = true;  // for RiftResult::Claim
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
 const bool areHooksSet = [] {
@@ -47,12 +48,13 @@ const bool areHooksSet = [] {
 template <class Record>
 std::optional<Record> ReadRecord(std::string json) {
   const auto file = DataFile::Parse(std::move(json), "", DataStyle::Save);
+  const bool isMap = file->Root() && file->Root()->IsMap();
   Record record;
-  if (!file->Root() || !file->Root()->IsMap() || !Read(record, *file->Root(), DataStyle::Save)) return {};
+  if (!isMap || !Read(record, *file->Root(), DataStyle::Save)) return {};
   return record;
 }
 
-std::optional<RiftRankState> ReadWeek(ServerResponse& response) {
+std::optional<RiftRankState> ReadWeekAndServerTime(ServerResponse& response) {
   const DateTime serverTime = response.ReadTime();
   const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(response.ReadText());
   if (!record || record->weekNo < 1) {
@@ -60,20 +62,19 @@ std::optional<RiftRankState> ReadWeek(ServerResponse& response) {
     return {};
   }
   if (serverTime != DateTime()) TimeManager::Instance()->SetServerTime(double(serverTime.milliseconds));
-  constexpr double maxTime = 8e9;
-  const double end = record->endTime >= 0 && record->endTime <= maxTime ? record->endTime : 0;
-  return RiftRankState{
-      .weekNo = record->weekNo,
-      .weekState = record->weekState,
-      .endTime = TimeManager::GetTimeFromDateTime({int64_t(end * 1000), true}) + TimeManager::Instance()->AddTime(),
-      .prevWeekNo = record->prevWeekNo,
-      .prevWeekRank = record->prevWeekRank,
-      .prevWeekGrade = record->prevWeekGrade,
-      .prevWeekScore = record->prevWeekScore};
+  constexpr double maxSeconds = 8e9;
+  const bool isPossibleTime = record->endTime >= 0 && record->endTime <= maxSeconds;
+  const DateTime endTime{isPossibleTime ? int64_t(record->endTime * 1000) : 0, true};
+  return RiftRankState{.weekNo = record->weekNo,
+                       .weekState = record->weekState,
+                       .endTime = TimeManager::GetTimeFromDateTime(endTime) + TimeManager::Instance()->AddTime(),
+                       .prevWeekNo = record->prevWeekNo,
+                       .prevWeekRank = record->prevWeekRank,
+                       .prevWeekGrade = record->prevWeekGrade,
+                       .prevWeekScore = record->prevWeekScore};
 }
 
-// Reads a profile that the game of another player has sent. A real one has some hundred bytes, so the limits only
-// protect this game.
+// Reads the profile of another player. The limits protect this game from huge profiles.
 std::optional<UserProfile> ReadProfile(const std::string& encodedProfile) {
   constexpr size_t maxProfileBytes = 16 << 10, maxNameBytes = 64;
   if (encodedProfile.size() > maxProfileBytes) return {};
@@ -84,63 +85,69 @@ std::optional<UserProfile> ReadProfile(const std::string& encodedProfile) {
   return profile;
 }
 
-// Stores the points and the rank of a week, unless another week has begun, or the leaderboard has fewer points than the
-// player.
+// Stores the player's points and rank from the leaderboard in his save. Ignores scores of other weeks, and scores that
+// are lower than in the save.
 void ApplyRiftScore(int weekNo, const RankScore& score) {
   UserRiftData& rift = Rift();
   if (weekNo != rift.WeekNo || score.score < rift.RiftPoint) return;
-  const bool hasRankChanged = score.rank != rift.RiftRank && (rift.RiftRank >= 0 || score.rank != 0);
+  const bool hasStillNoRank = rift.RiftRank < 0 && score.rank == 0;
+  const bool hasRankChanged = score.rank != rift.RiftRank && !hasStillNoRank;
   rift.SetRiftRankRecordFromServer(score.rank, score.score);
   if (hasRankChanged) RankDataManager::Instance()->riftNotification.Emit(RiftNotification::ChangeRank);
 }
 
-// Updates the player's rank from a page of this week's leaderboard. If his last known rank is on this page, but he
-// isn't, other players have overtaken him: his new rank is then at best the one after this page.
+// Updates the player's rank from a page of the leaderboard. If he isn't on the page of his last rank any more, other
+// players have overtaken him. Then he gets the first rank after this page.
 void ApplyRiftRank(int weekNo, const std::vector<UserRankInfo>& page) {
   UserRiftData& rift = Rift();
   if (weekNo != rift.WeekNo || page.empty()) return;
   const auto playerEntry = std::ranges::find(page, NorvaneService::GetUserIndex(), &UserRankInfo::userID);
-  if (playerEntry != page.end() && playerEntry->score >= rift.RiftPoint)
+  const bool isPlayerOnPage = playerEntry != page.end();
+  const bool isLastKnownRankOnPage = rift.RiftRank >= page.front().rank && rift.RiftRank <= page.back().rank;
+  if (isPlayerOnPage && playerEntry->score >= rift.RiftPoint)
     rift.SetRiftRankRecordFromServer(playerEntry->rank, playerEntry->score);
-  if (playerEntry == page.end() && rift.RiftRank >= page.front().rank && rift.RiftRank <= page.back().rank)
-    rift.SetRiftRankRecordFromServer(page.back().rank + 1, rift.RiftPoint);
+  const bool wasPlayerOvertaken = isLastKnownRankOnPage && !isPlayerOnPage;
+  if (wasPlayerOvertaken) rift.SetRiftRankRecordFromServer(page.back().rank + 1, rift.RiftPoint);
 }
 
-// Grants results by mail whose claim reached the server although the response was lost. The server reports the latest
-// unclaimed week, so claims of later weeks have arrived. Claims of earlier weeks may still be on their way.
+// Sometimes the server receives a claim, but the response is lost. Then this function grants the rewards by mail.
 void ResolveLostClaims(const RiftRankState& week) {
-  for (const RiftClaim& claim : std::vector(Rift().ClaimList))
-    if (claim.WeekNo > week.prevWeekNo) RiftResult::Claim(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, true);
+  const std::vector<RiftClaim> claims = Rift().ClaimList;  // a copy, because RiftResult::Claim changes the list
+  for (const RiftClaim& claim : claims) {
+    const bool hasServerReceivedClaim = claim.WeekNo > week.prevWeekNo;
+    if (hasServerReceivedClaim) RiftResult::Claim(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, byMail);
+  }
 }
 
-// Handles points that the player won without a server, which the server lacks. If their week is over, the rewards come
-// by mail. Points of the running week are sent to the server.
-void MoveLocalPointsToServer(const RiftRankState& week) {
+// Handles points that the player has won without a server. If the week of these points is over, he gets the rewards by
+// mail. Otherwise, the points are sent to the server.
+void ResolveLocalPoints(const RiftRankState& week) {
   UserRiftData& rift = Rift();
   if (rift.AlonePoint == 0 || rift.WeekNo == week.prevWeekNo) return;
-  if (rift.WeekNo > 0 && rift.WeekNo < week.weekNo)
-    RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, true);
-  else if (week.weekState == 1)
+  const bool isWeekOfPointsOver = rift.WeekNo > 0 && rift.WeekNo < week.weekNo, isNewWeekRunning = week.weekState == 1;
+  if (isWeekOfPointsOver)
+    RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, byMail);
+  else if (isNewWeekRunning)
     rift.MoveLocalPointToUnsent(week.weekNo, maxPointsPerRequest);
 }
 
-// The header "Won" of rift requests: the number of the week, then the number and the points of each session whose
-// points the leaderboard may lack.
-std::string GetWonPoints() {
+// Returns the header "Won": the number of the week, then the number and the points of each session.
+std::string MakeWonHeader() {
   std::string header = std::to_string(Rift().UnsentWeekNo);
-  BigInteger remainingPoints = maxPointsPerRequest;
+  BigInteger maxRemainingPoints = maxPointsPerRequest;
   for (const RiftSessionPoints& session : Rift().GainList) {
-    const BigInteger points = std::min(session.Point, remainingPoints);
+    const BigInteger points = std::min(session.Point, maxRemainingPoints);
     header += fmt::format(" {} {}", session.No, points.ToString());
-    remainingPoints -= points;
+    maxRemainingPoints -= points;
   }
   return header;
 }
 
-// Whether the response contains the player's total. If the server refuses, and the player has no rank there, the total
-// is 0.
-bool IsTotalKnown(const RankScore& score, bool hasRank) {
-  return score.outcome == Outcome::Done || (score.outcome == Outcome::Refused && !hasRank);
+// Whether the response tells the player's total score. Some servers refuse the request if the player has no points.
+// Then the total is 0.
+bool IsTotalKnown(const RankScore& response, bool hasRank) {
+  const bool isRefusalForMissingPoints = response.outcome == Outcome::Refused && !hasRank;
+  return response.outcome == Outcome::Done || isRefusalForMissingPoints;
 }
 
 std::string EncodeProfile() { return ToBase64(Gzip(ToJson(GetPlayerProfile()))); }
@@ -152,7 +159,7 @@ bool HasField(const Http::Form& form, std::string_view fieldName) {
 }
 bool IsTowerRequest(const Http::Form& form) { return HasField(form, "rankBoard"); }
 
-// Raises the player's level in the tower if the leaderboard has more floors, which he has cleared on another device.
+// Raises the player's level in the tower to the level on the leaderboard. He may have cleared floors on another device.
 void ApplyClearedFloors(const BigInteger& floors) {
   const int maxLevel = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
   const int level = std::min(floors, BigInteger(maxLevel)).ToInt() + 1;
@@ -164,11 +171,12 @@ int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurr
 
 // ---- requests ----
 
-Routine RankDataManager::GetResponse(std::string name, Http::Form form, float maxAge, RankResponseCallback onResponse) {
+Routine RankDataManager::GetResponse(std::string name, Http::Form form, float maxCacheAge,
+                                     RankResponseCallback onResponse) {
   std::string key = name;
   for (const auto& [field, value] : form) key += "&" + value;
   const auto cached = responseCache_.find(key);
-  if (cached != responseCache_.end() && GetWorld().time.real - cached->second.receivedAt < maxAge) {
+  if (cached != responseCache_.end() && GetWorld().time.real - cached->second.receivedAt < maxCacheAge) {
     const ServerResponse response = cached->second.response;
     co_await NextFrame();
     onResponse(response, false);
@@ -176,7 +184,7 @@ Routine RankDataManager::GetResponse(std::string name, Http::Form form, float ma
   }
 
   const Handle<UserDataManager> userData = UserDataManager::Instance();  // becomes null if another save is loaded
-  // A slow server gets its full time, even if it hasn't responded to another request for a while.
+  // Waits only a second if the server hasn't responded for a long time.
   const double timeoutAt =
       GetWorld().time.real + GetTimeout(IsTowerRequest(form) ? Server::Board : Server::Rift, timeout, timeout);
   Future<ServerResponse> result;
@@ -184,9 +192,9 @@ Routine RankDataManager::GetResponse(std::string name, Http::Form form, float ma
   co_await NextFrame();
   while (!result.HasValue() && GetWorld().time.real < timeoutAt) co_await NextFrame();
   const ServerResponse response = result.HasValue() && userData ? result.Get() : ServerResponse();
-  if (maxAge == 0) responseCache_.clear();  // the request may have changed the leaderboards
-  if (maxAge > 0) {
-    // A failed response doesn't replace the last good one.
+  if (maxCacheAge == 0) responseCache_.clear();  // the request may have changed the leaderboards
+  if (maxCacheAge > 0) {
+    // A failed request doesn't replace the last successful response.
     CachedResponse& cachedResponse = responseCache_[key];
     cachedResponse.receivedAt = GetWorld().time.real;
     if (response.GetCode() == 1 || cachedResponse.response.GetCode() != 1) cachedResponse.response = response;
@@ -195,20 +203,23 @@ Routine RankDataManager::GetResponse(std::string name, Http::Form form, float ma
 }
 
 void RankDataManager::SendRankRequest(const std::string& name, Http::Form form, RankResponseCallback onResponse,
-                                      float maxAge) {
+                                      float maxCacheAge) {
   form.insert(form.begin(), {"userID", ToBase64(NorvaneService::GetUserIndex())});
-  Start(GetResponse(name, std::move(form), maxAge, std::move(onResponse)));
+  Start(GetResponse(name, std::move(form), maxCacheAge, std::move(onResponse)));
 }
 
 void RankDataManager::RequestScore(const std::string& name, Http::Form form, std::function<void(RankScore)> onResponse,
-                                   float maxAge) {
+                                   float maxCacheAge) {
   const auto onScoreResponse = [onResponse = std::move(onResponse)](ServerResponse response, bool isFresh) {
     RankScore score{.code = response.GetCode(), .isFresh = isFresh};
-    if (score.code == 1) score.rank = response.ReadInt(), score.score = response.ReadBigInteger();
+    if (score.code == 1) {
+      score.rank = response.ReadInt();
+      score.score = response.ReadBigInteger();
+    }
     score.outcome = response.GetOutcome();
     onResponse(score.outcome == Outcome::NoResponse ? RankScore() : score);
   };
-  SendRankRequest(name, std::move(form), onScoreResponse, maxAge);
+  SendRankRequest(name, std::move(form), onScoreResponse, maxCacheAge);
 }
 
 // ---- the rift's week ----
@@ -219,50 +230,53 @@ void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(Out
 }
 
 void RankDataManager::RequestWeek(int weekNo, std::function<void(Outcome)> onResponse) {
-  const auto onWeekResponse = [this, weekNo, claims = claimCount_, onResponse = std::move(onResponse)](
+  const auto onWeekResponse = [this, weekNo, claimCountAtRequest = claimCount_, onResponse = std::move(onResponse)](
                                   ServerResponse response, bool) {
-    // This response still offers a result that was claimed meanwhile.
-    if (claims != claimCount_) return RequestWeek(weekNo, onResponse);
-    std::optional<RiftRankState> week = response.GetCode() == 1 ? ReadWeek(response) : std::nullopt;
-    // A battle belongs to the week in which it began. So the new week is ignored until the player leaves the battle,
-    // which requests the week again.
-    if (week && week->weekNo != Rift().WeekNo && Session::Current().GameStep == GameStep::InGame) week.reset();
+    // The response is out of date if the player has claimed rewards since the request.
+    if (claimCount_ != claimCountAtRequest) return RequestWeek(weekNo, onResponse);
+    std::optional<RiftRankState> week = response.GetCode() == 1 ? ReadWeekAndServerTime(response) : std::nullopt;
+    // Ignores a new week during a battle, because the battle belongs to the old week.
+    const bool isInBattle = Session::Current().GameStep == GameStep::InGame;
+    const bool isOtherWeek = week && week->weekNo != Rift().WeekNo;
+    if (isOtherWeek && isInBattle) week.reset();
     if (week) {
-      SetWeek(*week);
+      ApplyWeek(*week);
     } else {
-      // A running week continues if no response came. Otherwise the week is unknown, and the game tries again in a
-      // minute.
+      // If no response came, a running week continues. Otherwise, the game requests the week again in a minute.
       const bool weekContinues = !response.IsValid() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
       if (!weekContinues) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
       riftStateUpdateNotification.Emit();
       UserScheduleManager::ActiveRiftRankingReset();
     }
-    if (onResponse) onResponse(week ? Outcome::Done : response.IsValid() ? Outcome::Refused : Outcome::NoResponse);
+    const Outcome outcome = week ? Outcome::Done : response.IsValid() ? Outcome::Refused : Outcome::NoResponse;
+    if (onResponse) onResponse(outcome);
   };
   SendRankRequest("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, onWeekResponse);
 }
 
-void RankDataManager::SetWeek(const RiftRankState& week) {
-  const bool hadEndedBefore = currentState.prevWeekNo >= 1 || currentState.weekState == 2;
+void RankDataManager::ApplyWeek(const RiftRankState& week) {
+  const auto hasEndedWeek = [](const RiftRankState& state) { return state.prevWeekNo >= 1 || state.weekState == 2; };
+  const bool wasEndKnown = hasEndedWeek(currentState);
   currentState = week;
-  // If the server still reports a week that is over by the game clock, the game asks again in a minute.
+  // If this week is already over by the game clock, the game requests the next week in a minute.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
   ResolveLostClaims(week);
-  if (HasServer(Server::Rift)) MoveLocalPointsToServer(week);
+  if (HasServer(Server::Rift)) ResolveLocalPoints(week);
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
   riftStateUpdateNotification.Emit();
   UserScheduleManager::ActiveRiftRankingReset();
 
-  const bool hasEnded = week.prevWeekNo >= 1 || week.weekState == 2;
-  if (hasEnded && !hadEndedBefore) riftNotification.Emit(RiftNotification::Finish);
-  // The last-day notification is shown after the one about the rank.
+  if (hasEndedWeek(week) && !wasEndKnown) riftNotification.Emit(RiftNotification::Finish);
+  // RefreshRiftRank may notify the player about his rank. The notification about the last day comes after that.
   if (currentState.IsOpen()) RefreshRiftRank([this] { NotifyLastDay(); });
 }
 
 void RankDataManager::NotifyLastDay() {
   UserRiftData& rift = Rift();
-  if (rift.NotifyTime || !currentState.IsOpen() || currentState.GetRemainTime() >= TimeManager::Day) return;
+  const bool isLastDay = currentState.IsOpen() && currentState.GetRemainTime() < TimeManager::Day;
+  const bool wasNotified = rift.NotifyTime;
+  if (!isLastDay || wasNotified) return;
   rift.NotifyTime = true;
   rift.Save(false);
   riftNotification.Emit(RiftNotification::TimeLeft);
@@ -274,25 +288,27 @@ void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<vo
 }
 
 Routine RankDataManager::SendClaim(int weekNo, std::function<void(Outcome)> onResponse) {
-  const bool isRepeated = Rift().IsClaimed(weekNo);
+  const bool wasClaimedBefore = Rift().HasPendingClaim(weekNo);
   if (HasServer(Server::Rift) && currentState.prevWeekNo == weekNo) {
     Rift().AddClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
     co_await WaitForSave();
   }
-  const auto onClaimResponse = [this, weekNo, isRepeated, onResponse](const ServerResponse& response, bool) {
+  const auto onClaimResponse = [this, weekNo, wasClaimedBefore, onResponse](const ServerResponse& response, bool) {
     isClaiming_ = false;
-    Outcome outcome = response.GetOutcome();
-    // The result comes by mail.
-    if (outcome == Outcome::Done && currentState.prevWeekNo != weekNo) outcome = Outcome::Refused;
+    const Outcome serverOutcome = response.GetOutcome();
+    Outcome outcome = serverOutcome;
+    // Meanwhile, ResolveLostClaims may have granted the rewards by mail. Then the caller must not grant them again.
+    const bool isGrantedByMail = currentState.prevWeekNo != weekNo;
+    if (outcome == Outcome::Done && isGrantedByMail) outcome = Outcome::Refused;
     if (outcome == Outcome::Done) {
       currentState.prevWeekNo = currentState.prevWeekRank = currentState.prevWeekGrade = 0;
       ++claimCount_;
     }
-    // If there was an earlier claim without a response, the server may refuse this one because it has received that.
-    // The next response about the week tells whether it has.
-    if (response.GetOutcome() == Outcome::Refused && !isRepeated) Rift().RemoveClaim(weekNo);
+    // Removes a refused claim from the save. But a repeated claim stays: the server may have accepted the first
+    // request.
+    if (serverOutcome == Outcome::Refused && !wasClaimedBefore) Rift().RemoveClaim(weekNo);
     onResponse(outcome);
-    if (outcome == Outcome::Done) NotifyLastDay();  // of the week that opens with this claim
+    if (outcome == Outcome::Done) NotifyLastDay();  // after a claim, the player can enter the next week
   };
   SendRankRequest("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, onClaimResponse);
 }
@@ -302,7 +318,7 @@ Routine RankDataManager::SendClaim(int weekNo, std::function<void(Outcome)> onRe
 void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
                                            std::function<void(RankScore)> onResponse) {
   RequestScore("riftUpdateScore",
-               {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", GetWonPoints()}},
+               {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", MakeWonHeader()}},
                std::move(onResponse));
 }
 
@@ -312,20 +328,25 @@ void RankDataManager::SendRiftPoints(std::function<void(RankScore)> onResponse) 
 }
 
 void RankDataManager::CheckTotalAndSendPoints() {
-  if (!HasServer(Server::Rift)) return (void)Start(SendUnsentPoints());
+  if (!HasServer(Server::Rift)) {
+    Start(SendUnsentPoints());
+    return;
+  }
   const auto onTotalResponse = [this](RankScore total) {
     UserRiftData& rift = Rift();
-    if (!IsTotalKnown(total, rift.RiftRank >= 1)) return CallUnsentCallbacks(RankScore());
-    // The points have arrived, only the response was lost.
-    if (rift.SentPoint > 0 && total.score >= rift.SentFrom + rift.SentPoint) {
+    const bool hasRank = rift.RiftRank >= 1;
+    if (!IsTotalKnown(total, hasRank)) return CallUnsentCallbacks(RankScore());
+    // Points that were sent earlier may have arrived, although their response was lost.
+    const bool haveSentPointsArrived = rift.SentPoint > 0 && total.score >= rift.SentFrom + rift.SentPoint;
+    if (haveSentPointsArrived) {
       ApplyRiftScore(rift.UnsentWeekNo, total);
       rift.RemoveUnsentPoint(rift.SentPoint);
     }
     if (rift.UnsentPoint == 0) return CallUnsentCallbacks(total);
-    rift.SetSentPoint(total.score);
+    rift.MarkPointsAsSent(total.score);
     Start(SendUnsentPoints());
   };
-  RequestScore("riftGetMyRank", {{"Won:", GetWonPoints()}}, onTotalResponse);
+  RequestScore("riftGetMyRank", {{"Won:", MakeWonHeader()}}, onTotalResponse);
 }
 
 Routine RankDataManager::SendUnsentPoints() {
@@ -334,13 +355,14 @@ Routine RankDataManager::SendUnsentPoints() {
   const bool isLocal = !HasServer(Server::Rift);
   if (!isLocal) co_await WaitForSave();
   const auto onScoreResponse = [this, weekNo, sentPoints, isLocal](RankScore score) {
-    const bool isCounted = score.outcome == Outcome::Done;
-    if (isCounted) ApplyRiftScore(weekNo, score);
-    if (isCounted || score.code == -1) {
-      if (isCounted && isLocal && weekNo == Rift().WeekNo) Rift().AddLocalPoint(sentPoints);
+    const bool werePointsAccepted = score.outcome == Outcome::Done, isWeekOver = score.code == -1;
+    if (werePointsAccepted) ApplyRiftScore(weekNo, score);
+    if (werePointsAccepted || isWeekOver) {
+      if (werePointsAccepted && isLocal && weekNo == Rift().WeekNo) Rift().AddLocalPoint(sentPoints);
       if (weekNo == Rift().UnsentWeekNo)
-        isCounted ? Rift().RemoveUnsentPoint(sentPoints) : DiscardRiftPoints(sentPoints);
-      if (Rift().UnsentPoint > 0) return CheckTotalAndSendPoints();  // a battle has ended meanwhile
+        werePointsAccepted ? Rift().RemoveUnsentPoint(sentPoints) : DiscardRiftPoints(sentPoints);
+      const bool hasNewPoints = Rift().UnsentPoint > 0;  // a battle has ended meanwhile
+      if (hasNewPoints) return CheckTotalAndSendPoints();
     }
     CallUnsentCallbacks(score);
   };
@@ -359,8 +381,8 @@ void RankDataManager::CallUnsentCallbacks(const RankScore& score) {
 
 Routine RankDataManager::WaitForSave() {
   const std::function<bool()> isOnDisk = UserDataManager::SaveToDisk();
-  for (const double timeoutAt = GetWorld().time.real + timeout; !isOnDisk() && GetWorld().time.real < timeoutAt;)
-    co_await NextFrame();
+  const double timeoutAt = GetWorld().time.real + timeout;
+  while (!isOnDisk() && GetWorld().time.real < timeoutAt) co_await NextFrame();
 }
 
 void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> onResponse) {
@@ -380,13 +402,14 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> onResponse)
   if (floorsCallbacks_.size() > 1) return;  // they are being sent already
   const auto endRequest = [this](RankScore score) {
     areFloorsConfirmed_ = score.outcome == Outcome::Done;
-    if (areFloorsConfirmed_ && HasServer(Server::Board)) UserDataManager::UserInfinityData.SetOnServer();
+    if (areFloorsConfirmed_ && HasServer(Server::Board)) UserDataManager::UserInfinityData.MarkFloorsAsOnServer();
     for (const auto& callback : std::exchange(floorsCallbacks_, {})) callback(score);
   };
   const auto onTotalResponse = [this, endRequest](RankScore total) {
-    const BigInteger missing = GetClearedFloors() - total.score;
-    if (!IsTotalKnown(total, UserDataManager::UserInfinityData.IsOnServer) || missing <= 0) return endRequest(total);
-    RequestRankSendScore(RankType::infinityTower, missing, endRequest);
+    const BigInteger missingFloors = GetClearedFloors() - total.score;
+    const bool hasRank = UserDataManager::UserInfinityData.IsOnServer;
+    if (!IsTotalKnown(total, hasRank) || missingFloors <= 0) return endRequest(total);
+    RequestRankSendScore(RankType::infinityTower, missingFloors, endRequest);
   };
   RequestScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, onTotalResponse);
 }
@@ -427,22 +450,24 @@ void RankDataManager::RequestUpdateUserInfo() {
 }
 
 void RankDataManager::OnQuitting() {
-  constexpr float timeout = 1;  // seconds
-  if (profileUpload_.IsRunning())
+  constexpr float maxSeconds = 1;
+  const bool isUploadDelayed = profileUpload_.IsRunning();
+  if (isUploadDelayed)
     SendRequestAndWait("updateuserinfo",
-                       {{"userID", NorvaneService::GetEncodedUserKey()}, {"userInfo", EncodeProfile()}}, timeout);
+                       {{"userID", NorvaneService::GetEncodedUserKey()}, {"userInfo", EncodeProfile()}}, maxSeconds);
 }
 
 Routine RankDataManager::UploadProfile() {
-  co_await RealSeconds(float(std::max(0.0, profileUploadedAt_ + profileUploadInterval - GetWorld().time.real)));
+  const double nextUploadAt = profileUploadedAt_ + profileUploadInterval;
+  co_await RealSeconds(float(std::max(0.0, nextUploadAt - GetWorld().time.real)));
   profileUploadedAt_ = GetWorld().time.real;
   SendRankRequest("updateuserinfo", {{"userInfo", EncodeProfile()}}, [](const ServerResponse&, bool) {});
 }
 
 // ---- lists ----
 
-// If a response is cut off, the entries before that point are used.
-std::vector<UserRankInfo> RankDataManager::ReadEntries(ServerResponse& response, bool isTower) {
+// Reads the entries of a leaderboard. If the player is among them, also updates his floors and his rank in the tower.
+std::vector<UserRankInfo> RankDataManager::ReadAndApplyEntries(ServerResponse& response, bool isTower) {
   constexpr int maxEntries = 200;
   std::vector<UserRankInfo> entries;
   const std::string playerKey = NorvaneService::GetUserIndex();
@@ -452,8 +477,9 @@ std::vector<UserRankInfo> RankDataManager::ReadEntries(ServerResponse& response,
     entry.score = response.ReadBigInteger();
     const std::string profile = response.ReadText();
     if (!response.IsValid()) break;
-    entry.userInfo = entry.userID == playerKey ? GetPlayerProfile() : ReadProfile(profile);
-    if (isTower && entry.userID == playerKey) {
+    const bool isPlayer = entry.userID == playerKey;
+    entry.userInfo = isPlayer ? GetPlayerProfile() : ReadProfile(profile);
+    if (isTower && isPlayer) {
       ApplyClearedFloors(entry.score);
       UserDataManager::UserInfinityData.SetInfinityTowerRank(entry.rank);
     }
@@ -467,8 +493,8 @@ void RankDataManager::RequestList(const std::string& name, Http::Form form, std:
   const auto onListResponse = [isTower, hasPage, onResponse = std::move(onResponse)](ServerResponse response,
                                                                                      bool isFresh) {
     RankList list{.outcome = response.GetOutcome(), .isFresh = isFresh};
-    if (hasPage) response.ReadInt();
-    if (list.outcome == Outcome::Done) list.entries = ReadEntries(response, isTower);
+    if (hasPage) response.ReadInt();  // skips the number of the page
+    if (list.outcome == Outcome::Done) list.entries = ReadAndApplyEntries(response, isTower);
     onResponse(std::move(list));
   };
   SendRankRequest(name, std::move(form), onListResponse, listCacheSeconds);

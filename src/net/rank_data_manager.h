@@ -1,23 +1,23 @@
-// Leaderboards: the rift's week with its points, and the tower's floors. Each callback is called exactly once, in a
-// later frame. Only Outcome::Done changes anything.
+// Leaderboards: for the rift (the points of each week) and for the tower (the cleared floors). Each callback is called
+// exactly once, in a later frame. The player's data changes only if the outcome is Outcome::Done.
 //
 //   Future<RankScore> result;
 //   RankDataManager::Instance()->RequestRankSendScore(RankType::infinityTower, 1, result);
-//   if ((co_await result).how == Outcome::Done) ...
+//   if ((co_await result).outcome == Outcome::Done) ...
 //
 // Without a server, the local leaderboards respond (local_leaderboards.h). A response never reduces the player's points
-// or floors, even if it comes late or from a server that knows less. If the player starts to use a server later, the
-// server gets the points of the running week that it lacks. The rewards of a finished week that was won without a
-// server come by mail.
+// or floors, even if it arrives late, or if the server knows fewer points. When the player starts to use a server
+// later, the game sends the points that he has won in the running week. If a week without a server is already over, he
+// gets its rewards by mail.
 //
-// A server adds all points that it receives, so no point may be sent twice, not even if a response was lost. Therefore
-// the game first requests the server's total, and sends only the points that it lacks. This isn't enough if an earlier
-// request is still on its way, or if another device sends points, too. So the header "Won" contains the points that
-// were won in all. The server of tools/server uses it to count each point once; other servers ignore it. The result of
-// a week is protected in the same way: the game saves which result it claims before it sends the claim.
+// A server adds all points that it receives. So the game must not send any point twice, even if a response was lost.
+// Therefore it first requests the player's total on the server, and sends only the missing points. This isn't enough if
+// an earlier request arrives late, or if another device sends points, too. So the header "Won" contains all points that
+// the player has won. With this header, the server of tools/server counts each point only once. Other servers ignore
+// the header. The rewards of a week are protected, too: the game saves each claim before it sends the claim.
 //
-// Some servers refuse the request for the total of a player without points. A server with a problem may refuse it, too.
-// So the game sends points without knowing the total only if the player has no rank on this server yet.
+// Some servers refuse the request for the total if a player has no points. But a server with a problem may also refuse
+// the request. So after a refusal, the game sends points only if the player has no rank on this server yet.
 #pragma once
 
 #include <functional>
@@ -34,20 +34,20 @@
 #define RANK_TYPES(X) X(infinityTower, 0)
 ENUM(RankType, int, RANK_TYPES)
 
-// Times are in seconds of the game clock, in UTC.
+// The present week of the rift. Times are in seconds of the game clock, in UTC.
 struct RiftRankState {
   int weekNo = 0;
   int weekState = -1;  // 1: the week is running; 2: its ranks are being calculated; 3: the next week has not begun yet
   int endTime = 0;     // the end of this state
-  // A past week whose result the player has to claim. 0 if there is none.
+  // The past week whose rewards the player can claim, and his result. prevWeekNo is 0 if there is no such week.
   int prevWeekNo = 0, prevWeekRank = 0, prevWeekGrade = 0;
   BigInteger prevWeekScore;
   int GetRemainTime() const;
-  // Whether the player can enter the rift. He must claim the last week's result first.
+  // Whether the player can enter the rift. First he must claim the rewards of the last week.
   bool IsOpen() const { return weekState == 1 && prevWeekNo < 1 && GetRemainTime() >= 1; }
 };
 
-// Notifications about the week on the main page.
+// Notifications about the rift's week. The main page shows them.
 #define RIFT_NOTICES(X) X(None, -1) X(ChangeRank, 1) X(TimeLeft, 2) X(Finish, 3) X(RankWait, 4) X(StartWait, 5)
 ENUM(RiftNotification, int, RIFT_NOTICES)
 
@@ -56,44 +56,41 @@ struct RankScore {
   int code = 0;  // the server's code; -1 if the rift's week is over
   int rank = 0;
   BigInteger score;      // the player's total on the leaderboard
-  bool isFresh = false;  // whether it comes from the server now, not from the cache
+  bool isFresh = false;  // whether this is a new response, not one from the cache
 };
 
-// Entries of a leaderboard, the best first. Other players have chosen their names themselves.
+// Entries of a leaderboard, the best player first. The names may contain rude words, because players choose them.
 struct RankList {
   Outcome outcome = Outcome::NoResponse;
   std::vector<UserRankInfo> entries;
-  bool isFresh = false;  // whether it comes from the server now, not from the cache
+  bool isFresh = false;  // whether this is a new response, not one from the cache
 };
 
 class RankDataManager : public SceneSingleton<RankDataManager> {
  public:
   // ---- the rift's week ----
-  // Sends the unsent points, then requests the present week and stores it in currentState. If no response comes, a
-  // running week continues. If no week is known, the game tries again in a minute.
+  // Sends the unsent points. Then requests the present week, and stores it in currentState. If no response comes, a
+  // running week continues. If the game knows no running week, it sends the request again in a minute.
   void RequestRiftGetWeekState(int weekNo, std::function<void(Outcome how)> onResponse = {});
-  // Claims the result of a past week. The caller grants its rewards if the outcome is Done, which happens only once for
-  // each week. If the server received the claim but its response was lost, the rewards come by mail after the next
-  // RequestRiftGetWeekState.
+  // Claims the rewards of a past week. If the outcome is Done, the caller must grant the rewards. If the response is
+  // lost, the player gets the rewards later by mail.
   void RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome how)> onResponse);
   bool IsClaiming() const { return isClaiming_; }  // whether a claim has no response yet
 
   // ---- scores ----
   void RequestRiftSendScore(int weekNo, const BigInteger& score, std::function<void(RankScore)> onResponse);
-  // Sends the points of the last battles (UserRiftData::UnsentPoint). They stay in the save until a leaderboard has
-  // confirmed them or their week is over, so a lost connection loses no points.
+  // Sends the points of the last battles. The points stay in the save until the leaderboard has confirmed them.
   void SendRiftPoints(std::function<void(RankScore)> onResponse);
-  // Removes unsent points that can't count any more, and tells the player.
+  // Removes unsent points because their week is over, and shows the player a message.
   void DiscardRiftPoints(const BigInteger& points);
   void RequestRiftGetMyRank(std::function<void(RankScore)> onResponse);
-  // Requests the player's rank and stores it in his save. Sends unsent points first.
+  // Sends the unsent points if there are any. Then requests the player's rank, and stores it in his save.
   void RefreshRiftRank(std::function<void()> onDone = [] {});
-  // Sends the floors that the player has cleared. It first requests how many floors the leaderboard has, and sends only
-  // the missing ones. So no floor counts twice if a response was lost, and lost floors are sent with the next one.
+  // Sends the cleared floors that the leaderboard doesn't have yet.
   void SendTowerFloors(std::function<void(RankScore)> onResponse);
-  // Like SendTowerFloors, but only if the leaderboard hasn't confirmed the floors since the start.
+  // Calls SendTowerFloors if the leaderboard hasn't confirmed all floors yet.
   void SendMissingFloors();
-  // `score` is the number of floors that the leaderboard doesn't have yet.
+  // Adds `score` to the player's total on the leaderboard.
   void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> onResponse);
   void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> onResponse);
 
@@ -103,8 +100,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> onResponse);
   void RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> onResponse);
 
-  // Sends the player's profile for other players, at most once a minute. Later changes are sent after this minute, or
-  // when the game closes.
+  // Uploads the player's public profile, at most once a minute. A second upload waits until the minute is over.
   void RequestUpdateUserInfo();
   void OnQuitting() override;
   void LoadComplete() override;
@@ -114,8 +110,8 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   Signal<> riftStateUpdateNotification;  // sent after each response or failed request for the week
   Signal<RiftNotification> riftNotification;
 
-  // Sends a request to the servers or the local leaderboards. Tests replace this function, and may delay the response,
-  // send it twice or never.
+  // Sends a request to a server, or to the local leaderboards. Tests replace this function, to delay, repeat or lose
+  // responses.
   using ResponseCallback = std::function<void(ServerResponse)>;
   std::function<void(const std::string& name, const Http::Form& form, ResponseCallback onResponse)> sendToServer =
       [](const std::string& name, const Http::Form& form, ResponseCallback onResponse) {
@@ -130,15 +126,16 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
     ServerResponse response;
   };
   using RankResponseCallback = std::function<void(ServerResponse response, bool isFresh)>;
-  // Sends a request, or uses the response to the same request again if it is less than `maxAge` seconds old. A request
-  // with `maxAge` 0 may change the leaderboards, so it clears all cached responses.
-  Routine GetResponse(std::string name, Http::Form form, float maxAge, RankResponseCallback onResponse);
-  void SendRankRequest(const std::string& name, Http::Form form, RankResponseCallback onResponse, float maxAge = 0);
+  // Sends a request. If the last response to the same request is younger than `maxCacheAge` seconds, uses this response
+  // instead. With a `maxCacheAge` of 0, also deletes all cached responses.
+  Routine GetResponse(std::string name, Http::Form form, float maxCacheAge, RankResponseCallback onResponse);
+  void SendRankRequest(const std::string& name, Http::Form form, RankResponseCallback onResponse,
+                       float maxCacheAge = 0);
   void RequestScore(const std::string& name, Http::Form form, std::function<void(RankScore)> onResponse,
-                    float maxAge = 0);
+                    float maxCacheAge = 0);
   void RequestList(const std::string& name, Http::Form form, std::function<void(RankList)> onResponse);
   void RequestWeek(int weekNo, std::function<void(Outcome)> onResponse);
-  void SetWeek(const RiftRankState& week);
+  void ApplyWeek(const RiftRankState& week);
   void NotifyLastDay();  // shows a notification on the last day of a week, once
   Routine SendClaim(int weekNo, std::function<void(Outcome)> onResponse);
   void CheckTotalAndSendPoints();
@@ -146,15 +143,15 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void CallUnsentCallbacks(const RankScore& score);
   Routine UploadProfile();
   Routine WaitForSave();  // waits until the save is written to the disk, at most as long as for a response
-  static std::vector<UserRankInfo> ReadEntries(ServerResponse& response, bool isTower);
+  static std::vector<UserRankInfo> ReadAndApplyEntries(ServerResponse& response, bool isTower);
 
   std::map<std::string, CachedResponse> responseCache_;          // by name and fields of the request
-  std::vector<std::function<void(RankScore)>> unsentCallbacks_;  // of the calls that wait for CheckTotalAndSendPoints
-  std::vector<std::function<void(RankScore)>> floorsCallbacks_;  // of the calls that wait for SendTowerFloors
+  std::vector<std::function<void(RankScore)>> unsentCallbacks_;  // onResponse of all unfinished SendRiftPoints calls
+  std::vector<std::function<void(RankScore)>> floorsCallbacks_;  // onResponse of all unfinished SendTowerFloors calls
   bool areFloorsConfirmed_ = false;  // whether the tower's leaderboard has all floors of the player
   int claimCount_ = 0;               // successful claims since the start
   bool isClaiming_ = false;
-  RoutineHandle profileUpload_;                        // waits until a minute has passed since the last one
+  RoutineHandle profileUpload_;                        // waits until the next upload is allowed
   double profileUploadedAt_ = -profileUploadInterval;  // real seconds
   static constexpr double profileUploadInterval = 60;  // real seconds
 };

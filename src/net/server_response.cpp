@@ -28,9 +28,10 @@ std::string ServerResponse::ReadText() {
     ReportError("The response is cut off");
     return "";
   }
-  const size_t end = text_.find('&', nextField_);
-  std::string field = text_.substr(nextField_, end == std::string::npos ? end : end - nextField_);
-  nextField_ = end == std::string::npos ? end : end + 1;
+  const size_t separator = text_.find('&', nextField_);
+  const bool isLastField = separator == std::string::npos;
+  std::string field = text_.substr(nextField_, isLastField ? std::string::npos : separator - nextField_);
+  nextField_ = isLastField ? std::string::npos : separator + 1;
   return field;
 }
 
@@ -43,9 +44,10 @@ BigInteger ServerResponse::ReadBigInteger() {
 
 DateTime ServerResponse::ReadTime() {
   const std::string field = ReadText();
-  constexpr double maxTime = 253402300799999;  // the end of the year 9999, in milliseconds
-  double time = -1;
-  const auto [end, error] = std::from_chars(field.data(), field.data() + field.size(), time);
-  const bool isTime = error == std::errc() && end == field.data() + field.size() && time >= 0 && time <= maxTime;
-  return isTime ? DateTime{int64_t(time), true} : DateTime();
+  constexpr double maxMilliseconds = 253402300799999;  // the end of the year 9999, in milliseconds
+  double milliseconds = -1;
+  const auto [end, error] = std::from_chars(field.data(), field.data() + field.size(), milliseconds);
+  const bool isNumber = error == std::errc() && end == field.data() + field.size();
+  const bool isPossibleTime = isNumber && milliseconds >= 0 && milliseconds <= maxMilliseconds;
+  return isPossibleTime ? DateTime{int64_t(milliseconds), true} : DateTime();
 }

@@ -1,10 +1,10 @@
 // The response of a server: fields separated by "&". The first field is a code; 1 means success. Read the fields in
-// their order. A field that is missing, too long or not a number is read as 0 or "", and makes the response invalid. So
-// read all fields, then check IsValid(), and use the values only if it returns true.
+// their order. If a field is missing or isn't a number, the Read functions return "" or 0, and the response becomes
+// invalid. So read all fields first. Then call IsValid(), and use the values only if IsValid() returns true.
 //
 //   ServerResponse response("1&37&8100");
-//   if (response.Code() == 1) rank = response.Int(), score = response.Big();
-//   if (response.IsGood()) Show(rank, score);
+//   if (response.GetCode() == 1) rank = response.ReadInt(), score = response.ReadBigInteger();
+//   if (response.IsValid()) Show(rank, score);
 #pragma once
 
 #include <string>
@@ -13,14 +13,15 @@
 #include "foundation/values/big_integer.h"
 #include "foundation/values/date_time.h"
 
-// How a request ended. After NoResponse, the game doesn't know whether the server has received the request, so the
-// request has to be repeated later.
+// The result of a request. After NoResponse, the game has to send the request again, because the server may not have
+// received it.
 enum class Outcome { Done, Refused, NoResponse };
 
 class ServerResponse {
  public:
-  ServerResponse() = default;  // no response came
-  // `errorPrefix` is the start of the line that is logged if a field can't be read. If it is empty, nothing is logged.
+  ServerResponse() = default;  // means that no response came
+  // If a field can't be read, an error is logged, which begins with `errorPrefix`. If `errorPrefix` is empty, nothing
+  // is logged.
   explicit ServerResponse(std::string text, std::string_view errorPrefix = "");
 
   int GetCode() const { return code_; }      // 0 if no response came
@@ -32,7 +33,7 @@ class ServerResponse {
   std::string ReadText();
   int ReadInt() { return ReadBigInteger().ToInt(); }
   BigInteger ReadBigInteger();
-  // In UTC, sent as milliseconds; returns DateTime() for an impossible time, but the response stays valid.
+  // Reads a UTC time in milliseconds since 1970. Returns DateTime() if the time is impossible.
   DateTime ReadTime();
 
  private:

@@ -70,7 +70,8 @@ constexpr EnumArray<Server, ServerAddress> serverAddresses({{GameSettings::addre
                                                             {GameSettings::warehouseAddress,
                                                              "http://127.0.0.1:9999/"}});
 
-// The address of the server, or "" if there is none or it may not be used.
+// Returns the address of the server. Returns "" if the settings contain no address, or if the address isn't allowed
+// because it doesn't begin with https.
 std::string GetAddress(Server server) {
   const ServerAddress& serverAddress = serverAddresses[server];
   const Settings& settings = Settings::Get();
@@ -78,15 +79,18 @@ std::string GetAddress(Server server) {
   std::string address = settings.Value(serverAddress.setting);
   if (address.empty()) return "";
   if (!address.ends_with('/')) address += '/';
-  if (address.starts_with("https://") || Http::IsThisComputer(address)) return address;
-  static std::string_view reported;
-  if (std::exchange(reported, serverAddress.setting.name) != serverAddress.setting.name)
+  const bool isSafe = address.starts_with("https://") || Http::IsThisComputer(address);
+  if (isSafe) return address;
+  static std::string_view lastReportedSetting;
+  const std::string_view settingName = serverAddress.setting.name;
+  const bool wasJustReported = std::exchange(lastReportedSetting, settingName) == settingName;
+  if (!wasJustReported)
     LogError("The setting \"{}\" is not used, because the address of another computer must begin with https",
-             serverAddress.setting.name);
+             settingName);
   return "";
 }
 
-// Keeps the requests without a response, and calls their callbacks when the response has arrived.
+// Stores the requests that wait for a response. When the response of a request arrives, calls its callback.
 class RequestQueue : public Component {
  public:
   static RequestQueue& GetOrAdd() {
@@ -189,7 +193,7 @@ class RequestQueue : public Component {
 
   std::map<int, PendingRequest> pendingRequests_;  // in the order in which they were sent
   int lastNumber_ = 0;
-  std::map<Server, double> noResponseSince_;  // for each server that hasn't responded since then, in real seconds
+  std::map<Server, double> noResponseSince_;  // since when a server hasn't responded, in real seconds
 };
 COMPONENT(RequestQueue)
 }  // namespace
@@ -198,8 +202,8 @@ std::span<const Endpoint> Endpoints() { return endpoints; }
 
 bool HasServer(Server server) { return !GetAddress(server).empty(); }
 
-float GetTimeout(Server server, float seconds, float silence) {
-  return World::Exists() ? RequestQueue::GetOrAdd().GetTimeout(server, seconds, silence) : seconds;
+float GetTimeout(Server server, float seconds, float maxSilence) {
+  return World::Exists() ? RequestQueue::GetOrAdd().GetTimeout(server, seconds, maxSilence) : seconds;
 }
 
 void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> onResponse,

@@ -1,8 +1,8 @@
 // Sends requests to the game's servers.
 //
 //   SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, [](ServerResponse response) {
-//     const std::string platform = response.Text(), version = response.Text();
-//     if (response.IsGood()) ...
+//     const std::string platform = response.ReadText(), version = response.ReadText();
+//     if (response.IsValid()) ...
 //   });
 //
 // The callback is called exactly once, in a later frame, unless the World ends first. If no response came, it gets
@@ -16,10 +16,10 @@
 // The settings contain the addresses of the servers (game_settings.h). Without an address nothing is sent, and
 // `localLeaderboards` responds to requests for leaderboards. Neither addresses nor the content of requests are logged.
 //
-// A request may reach the server late, when the game no longer waits for it and has sent others. So before the game
-// changes a save, a device or an account on a server, it asks for the present state. The response contains a sequence
-// number, which the game sends back in the header "Turn" of the change. The server of tools/server refuses a change
-// with an older number than that of the last change. Other servers send no number and ignore the header.
+// A request may reach the server late, after newer requests. Such a request must not change anything. So before the
+// game changes a save, a device or an account on a server, it requests the present state. The response contains a
+// sequence number. The game sends this number in the header "Turn" of the change. The server of tools/server refuses a
+// change if its number is older than that of the last change. Other servers send no number and ignore the header.
 #pragma once
 
 #include <functional>
@@ -39,20 +39,19 @@ struct Endpoint {
   std::string_view name;
   Server server;
   float seconds;  // the maximum time for a response
-  // The start of the line that is logged if the response can't be read; empty if nothing is logged.
+  // The start of the error message if the response can't be read. If it is empty, no error is logged.
   std::string_view errorPrefix;
 };
 
-bool HasServer(Server server);  // whether its address is set, and may be used
-// How many seconds the player should wait for a response of this server. Returns `seconds`, or at most 1 if the server
-// has not responded for more than `maxSilence` seconds. Later responses are still used.
+bool HasServer(Server server);  // whether the settings contain a usable address for this server
+// Returns how many seconds the player should wait for a response. This is normally `seconds`, but only one second if
+// the server hasn't responded for more than `maxSilence` seconds.
 float GetTimeout(Server server, float seconds, float maxSilence = 4);
 
 void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> onResponse = {},
                  std::optional<HttpFile> file = {});
-// Use this only when the game closes and no frame follows. It stops the game until the response has arrived or the
-// server's timeout is over. It first waits for earlier requests with the same name, so that the server receives them
-// first.
+// Sends a request and waits for the response. The game stands still during this time. So use this function only when
+// the game closes.
 ServerResponse SendRequestAndWait(std::string_view name, Http::Form form, float seconds,
                                   std::optional<HttpFile> file = {});
 
@@ -60,7 +59,7 @@ ServerResponse SendRequestAndWait(std::string_view name, Http::Form form, float 
 
 std::span<const Endpoint> Endpoints();  // all requests that the game can send
 
-// Responds to requests for leaderboards if their server has no address. Returns the text that a server would send.
+// Responds to requests for leaderboards if the game has no server for them.
 inline std::function<std::string(std::string_view name, const Http::Form& form)> localLeaderboards;
 
 struct ServerRequest {
@@ -70,7 +69,6 @@ struct ServerRequest {
   std::optional<HttpFile> file;
 };
 
-// If `transport` is set, it sends the requests instead of HTTP. Tests use it to lose, cut off, repeat or delay
-// responses. Timeouts then follow the World's time.
+// Tests set `transport` to handle all requests themselves, for example to lose or delay responses.
 using Transport = std::function<void(const ServerRequest& request, std::function<void(HttpResponse)> onResponse)>;
 inline Transport transport;

@@ -1,27 +1,27 @@
-// The interface to an advertising network that shows rewarded videos. This build has no network: the functions are
-// empty, and AdsManager shows the game's own videos instead.
+// The interface to an advertising network that shows rewarded videos. The functions are empty in this build.
 //
-// A network calls the callbacks on the game's thread. AdsManager also handles callbacks that are late, repeated or
-// missing.
+// A network must call all callbacks on the game's thread. Late, repeated and missing calls do no harm.
 #pragma once
 
 #include <functional>
 #include <string>
 
-// An event of one video.
+// Tells AdsManager what has happened to a video.
 struct AdEvent {
   enum Event { Displayed, DisplayFailed, Clicked, Rewarded, Hidden, Paid } event = Displayed;
-  std::string network, unit, format;  // the advertiser's network, the placement and the format of the video
-  double revenue = 0;                 // in US dollars; only for Paid
+  std::string network;  // the source of the video
+  std::string unit;     // the place in the game that offers the video
+  std::string format;
+  double revenue = 0;  // in US dollars; only for Paid
 };
 
 struct AdNetwork {
-  // Names of the platform and of the placement for rewarded videos, as analytics services need them.
-  std::string platform, unit;
-  // Loads a video. Then it calls the callback with "", or with an error.
-  std::function<void(std::function<void(const std::string& error)>)> load;
-  std::function<void(std::function<void(const AdEvent&)>)> show;
-  std::function<bool()> showConsentDialog;  // shows the legal dialog about personal data; returns whether there is one
+  std::string platform;  // the name of the advertising platform, for analytics
+  std::string unit;      // the place in the game that offers videos, for analytics
+  // Loads a video. `error` is empty on success.
+  std::function<void(std::function<void(const std::string& error)> onLoaded)> load;
+  std::function<void(std::function<void(const AdEvent&)> onEvent)> show;  // shows the loaded video
+  std::function<bool()> showConsentDialog;  // the legal dialog about personal data; false if the network has none
   static AdNetwork& Get() {
     static AdNetwork network;
     return network;

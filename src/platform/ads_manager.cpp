@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "foundation/runtime/app_version.h"
@@ -23,23 +24,24 @@ COMPONENT(AdsManager)
 namespace {
 const bool isHookSet = (
     Hooks::Get().ReadyRewardedAd =
-        [](bool ready) {
-          if (AdsManager::IsInstance()) AdsManager::Instance()->ReadyRewardedAd.Emit(ready);
+        [](bool isReady) {
+          if (AdsManager::IsInstance()) AdsManager::Instance()->ReadyRewardedAd.Emit(isReady);
         },
     true);
 
-void LogAdEvent(const char* action, const std::string& network, const std::string& unit) {
-  Analytics::Log({"ad", action, {{"type", "RewardedVideo"}, {"network", network}, {"placement", unit}}});
+void LogAdEvent(const char* action, const std::string& network, const std::string& placement) {
+  Analytics::Log({"ad", action, {{"type", "RewardedVideo"}, {"network", network}, {"placement", placement}}});
 }
 
-// Grants the reward of a video and saves at once, so that the player can't close the game and repeat a random reward.
-void GrantReward(const std::function<void(bool)>& callback) {
-  callback(true);
+// Saves at once, so that the player can't restart the game to get a better random reward.
+void GrantRewardAndSave(const std::function<void(bool isEarned)>& grantIfEarned) {
+  constexpr bool isEarned = true, saveAtOnce = true;
+  grantIfEarned(isEarned);
   QuestManager::SendUserEventAction(UserEventType::Ads, 1);
-  UserDataManager::UserStatData.Save(true);
+  UserDataManager::UserStatData.Save(saveAtOnce);
 }
 
-void ReportRevenue(const AdEvent& event) {
+void SendRevenueToAnalytics(const AdEvent& event) {
   const std::string& platform = AdNetwork::Get().platform;
   const std::string revenue = fmt::to_string(event.revenue);
   if (event.revenue > 0)
@@ -55,7 +57,7 @@ void ReportRevenue(const AdEvent& event) {
 
 void AdsManager::Initialize() {
   ReadyRewardedAdVideo = IsRewardedAdReady();
-  Listen(ReadyRewardedAd, [this](bool ready) { ReadyRewardedAdVideo = ready; });
+  Listen(ReadyRewardedAd, [this](bool isReady) { ReadyRewardedAdVideo = isReady; });
 }
 
 void AdsManager::LoadComplete() {
@@ -70,44 +72,49 @@ bool AdsManager::PromptForConsent() const {
 // ---- loading videos ----
 
 void AdsManager::LoadRewardedAd() {
-  if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds) || IsRewardedAdReady())
-    return ReadyRewardedAd.Emit(true);
-  ReadyRewardedAd.Emit(false);
+  const bool canSkipVideos = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds);
+  const bool isReady = canSkipVideos || IsRewardedAdReady();
+  ReadyRewardedAd.Emit(isReady);
+  if (isReady) return;
   AdNetwork::Get().load([manager = Handle(this)](const std::string& error) {
     if (!manager) return;
     if (error.empty()) {
-      manager->rewardRetryCount_ = 0;
+      manager->failedLoads_ = 0;
       manager->isVideoLoaded_ = true;
-      return manager->ReadyRewardedAd.Emit(true);
+      return manager->ReadyRewardedAd.Emit(manager->isVideoLoaded_);
     }
     LogManager::DebugLogWarning("OnRewardedAdLoadFailedEvent: " + error);
     LogAdEvent("FailedShow", "no_network", AdNetwork::Get().unit);
-    manager->retry_.Stop();
-    manager->retry_ = manager->Start(manager->Retry(float(1 << std::min(++manager->rewardRetryCount_, 6))));
+    constexpr float maxDelaySeconds = 64;
+    const float delaySeconds = std::min(std::exp2(float(++manager->failedLoads_)), maxDelaySeconds);
+    manager->loadingRetry_.Stop();
+    manager->loadingRetry_ = manager->Start(manager->RetryLoading(delaySeconds));
   });
 }
 
-Routine AdsManager::Retry(float seconds) {
-  co_await RealSeconds(seconds);
+Routine AdsManager::RetryLoading(float delaySeconds) {
+  co_await RealSeconds(delaySeconds);
   LoadRewardedAd();
 }
 
 // ---- showing videos ----
 
-void AdsManager::ShowRewardVideo(std::function<void(bool)> callback) {
-  if (IsDevelopmentBuild()) return callback(true);
-  if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) return GrantReward(callback);
-  if (playingVideo_ || !Network::RequireConnection()) return callback(false);
+void AdsManager::ShowRewardVideo(std::function<void(bool isEarned)> callback) {
+  constexpr bool isEarned = true, isNotEarned = false;
+  if (IsDevelopmentBuild()) return callback(isEarned);
+  if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) return GrantRewardAndSave(callback);
+  if (playingVideo_ || !Network::RequireConnection()) return callback(isNotEarned);
   if (!IsRewardedAdReady()) {
     LoadRewardedAd();
-    return callback(false);
+    return callback(isNotEarned);
   }
   const auto video = playingVideo_ = std::make_shared<Video>(std::move(callback));
   const auto onEvent = [manager = Handle(this), video](const AdEvent& event) {
     if (manager) manager->OnAdEvent(video, event);
   };
   isVideoLoaded_ = false;
-  if (!AdNetwork::Get().show) return ShowOwnVideo(onEvent);
+  const bool hasNetwork = bool(AdNetwork::Get().show);
+  if (!hasNetwork) return ShowOwnVideo(onEvent);
   OpenPopup("UIPopup_NormalLoading");
   Start(EndAfterTimeout(video));
   AdNetwork::Get().show(onEvent);
@@ -115,39 +122,42 @@ void AdsManager::ShowRewardVideo(std::function<void(bool)> callback) {
 
 void AdsManager::ShowOwnVideo(std::function<void(const AdEvent&)> onEvent) {
   onEvent({AdEvent::Displayed});
-  const std::function<void(bool)> onEnd = [onEvent = std::move(onEvent)](bool isFinished) {
-    if (isFinished) onEvent({AdEvent::Rewarded});
+  const std::function<void(bool isWatched)> onEnd = [onEvent = std::move(onEvent)](bool isWatched) {
+    if (isWatched) onEvent({AdEvent::Rewarded});
     onEvent({AdEvent::Hidden});
   };
   OpenPopup("UIPopup_Advert", ownVideoSeconds, onEnd);
-  if (!IsPopupOpen("UIPopup_Advert")) Start(FinishWithoutPopup(onEnd));
+  if (!IsPopupOpen("UIPopup_Advert")) Start(EndOwnVideoWithoutPopup(onEnd));
 }
 
-// Replaces the popup where none can be opened, as in tests.
-Routine AdsManager::FinishWithoutPopup(std::function<void(bool)> onEnd) {
+// Ends the video if no popup can show it, for example in tests.
+Routine AdsManager::EndOwnVideoWithoutPopup(std::function<void(bool isWatched)> onEnd) {
   co_await RealSeconds(std::min(ownVideoSeconds, 1.f));
   onEnd(isOwnVideoWatched);
 }
 
-// Ends a video that the network doesn't start within `patience` seconds, or that is still playing after ten times as
-// long.
+// Ends a video that doesn't start in time, or that doesn't end.
 Routine AdsManager::EndAfterTimeout(std::shared_ptr<Video> video) {
   co_await RealSeconds(networkTimeout);
-  if (video->isDisplayed) co_await RealSeconds(10 * networkTimeout);
-  if (video->callback) OnAdEvent(video, {AdEvent::Hidden});
+  const float maxPlayingSeconds = 10 * networkTimeout;
+  if (video->isDisplayed) co_await RealSeconds(maxPlayingSeconds);
+  const bool isStillPlaying = bool(video->callback);
+  const AdEvent videoEnded{AdEvent::Hidden};
+  if (isStillPlaying) OnAdEvent(video, videoEnded);
 }
 
 void AdsManager::OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& event) {
+  constexpr bool isEarned = true, isNotEarned = false;
   switch (event.event) {
     case AdEvent::Displayed: video->isDisplayed = true; return LogAdEvent("Show", event.network, event.unit);
     case AdEvent::Clicked: return LogAdEvent("Clicked", event.network, event.unit);
-    case AdEvent::Paid: return ReportRevenue(event);
-    case AdEvent::Rewarded: EndVideo(video, true); return LogAdEvent("RewardReceived", event.network, event.unit);
+    case AdEvent::Paid: return SendRevenueToAnalytics(event);
+    case AdEvent::Rewarded: EndVideo(video, isEarned); return LogAdEvent("RewardReceived", event.network, event.unit);
     case AdEvent::DisplayFailed:
       LogAdEvent("FailedShow", event.network, event.unit);
       if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog("OnRewardedAdFailedToDisplay", 0);
       [[fallthrough]];
-    case AdEvent::Hidden: LoadRewardedAd(); EndVideo(video, false);
+    case AdEvent::Hidden: LoadRewardedAd(); EndVideo(video, isNotEarned);
   }
 }
 
@@ -158,8 +168,8 @@ void AdsManager::EndVideo(const std::shared_ptr<Video>& video, bool isEarned) {
   }
   const auto callback = std::exchange(video->callback, nullptr);
   if (!callback) return;
-  if (!isEarned) return callback(false);
-  GrantReward(callback);
+  if (!isEarned) return callback(isEarned);
+  GrantRewardAndSave(callback);
   UserDataManager::UserShopData.AddAdsCount();
   UserDataManager::UserStatData.AddShowRVCount();
 }

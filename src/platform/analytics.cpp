@@ -21,18 +21,18 @@ static const bool areHooksSet = (
 
 std::string AnalyticsEvent::Text() const {
   std::string text = category + " " + name;
-  for (const auto& [name, value] : values) text += " " + value;
+  for (const auto& [valueName, value] : values) text += " " + value;
   return text;
 }
 
 void Analytics::Load() {
   for (const AnalyticsService* service : {&AnalyticsService::events, &AnalyticsService::app})
     if (service->start) service->start();
-  isStarted_ = true;
-  Start(StartServices());
+  areServicesStarted_ = true;
+  Start(FinishLoading());
 }
 
-Routine Analytics::StartServices() {
+Routine Analytics::FinishLoading() {
   if (const auto& configuration = AnalyticsService::events.configuration) {
     constexpr int maxTries = 6;
     LogManager::DebugLog("Check ABTest !");
@@ -61,10 +61,11 @@ Routine Analytics::StartServices() {
 void Analytics::LoadABTest() {
   const std::string group = AnalyticsService::events.configuration("ABTest").value_or("A");
   LogManager::DebugLog("ABTest : " + group);
-  UserDataManager::SetMode(Parse<Mode>(group).value_or(Mode::A));
+  const Mode mode = Parse<Mode>(group).value_or(Mode::A);
+  UserDataManager::SetMode(mode);
 }
 
-bool Analytics::IsSendLog() const { return isStarted_ && !IsDevelopmentBuild(); }
+bool Analytics::IsSendLog() const { return areServicesStarted_ && !IsDevelopmentBuild(); }
 
 void Analytics::LogDesignEvent(const std::string& eventName, float value) {
   Log({"design", eventName, {{"value", fmt::to_string(value)}}});
@@ -77,26 +78,27 @@ void Analytics::LogProgressEvent(ProgressionStatus status, int chapterNo, int st
 }
 
 void Analytics::Log(AnalyticsEvent event) {
-  if (!Record(event)) return;
+  const bool isStored = TryStoreEvent(event);
+  if (!isStored) return;
   if (event.category == "design") LogManager::DebugLog(event.Text());
   if (Instance()->IsSendLog() && AnalyticsService::events.send) AnalyticsService::events.send(event);
 }
 
 void Analytics::SendEvent(const std::string& name, decltype(AnalyticsEvent::values) values) {
   const AnalyticsEvent event{"attribution", name, std::move(values)};
-  if (Record(event) && AnalyticsService::attribution.send) AnalyticsService::attribution.send(event);
+  if (TryStoreEvent(event) && AnalyticsService::attribution.send) AnalyticsService::attribution.send(event);
 }
 
 void Analytics::SendAppEvent(const std::string& name, decltype(AnalyticsEvent::values) values) {
   const AnalyticsEvent event{"app", name, std::move(values)};
-  if (Record(event) && AnalyticsService::app.send) AnalyticsService::app.send(event);
+  if (TryStoreEvent(event) && AnalyticsService::app.send) AnalyticsService::app.send(event);
 }
 
-bool Analytics::Record(const AnalyticsEvent& event) {
+bool Analytics::TryStoreEvent(const AnalyticsEvent& event) {
   constexpr size_t maxEvents = 1000;
   if (!IsInstance()) return false;
-  std::deque<std::string>& events = Instance()->events_;
-  if (events.size() == maxEvents) events.pop_front();
-  events.push_back(event.Text());
+  std::deque<std::string>& eventTexts = Instance()->events_;
+  if (eventTexts.size() == maxEvents) eventTexts.pop_front();
+  eventTexts.push_back(event.Text());
   return true;
 }

@@ -1,5 +1,5 @@
-// Records events that tell the developers how the game is played. The latest 1000 events are stored for tests and
-// tools, and all are sent to the services of analytics_service.h, if there are any.
+// Sends events to analytics services (analytics_service.h). The events tell the developers how the game is played.
+// Tests and tools can read the latest 1000 events from Events().
 //
 //   Analytics::LogDesignEvent("UseItem:" + Name(itemType));
 //
@@ -17,30 +17,29 @@ ENUM(ProgressionStatus, int, PROGRESSION_STATUSES)
 
 class Analytics : public SceneSingleton<Analytics> {
  public:
-  // Starts the services. If a service has a remote configuration, the game's start waits for it, but at most 6.5
-  // seconds.
+  // Starts the services, and waits for their configuration for at most 7 seconds.
   void Load() override;
   bool IsLoaded() const override { return isLoaded_; }
   bool IsSendLog() const;  // false before the services have started, and in development builds
 
-  // Without an instance, for example in samples, these functions do nothing.
+  // These functions do nothing if the scene has no Analytics component.
   static void LogDesignEvent(const std::string& eventName) { Log({"design", eventName}); }
   static void LogDesignEvent(const std::string& eventName, float value);
   static void LogProgressEvent(ProgressionStatus status, int chapterNo, int stageNo);
   static void LogErrorEvent(const std::string& message) { Log({"error", message}); }
   static void Log(AnalyticsEvent event);
 
-  // These two functions use their own services, and also send events before Load.
-  // Sends an event to AnalyticsService::attribution.
+  // Sends an event to AnalyticsService::attribution, also in development builds.
   static void SendEvent(const std::string& name, decltype(AnalyticsEvent::values) values = {});
+  // Sends an event to AnalyticsService::app, also in development builds.
   static void SendAppEvent(const std::string& name, decltype(AnalyticsEvent::values) values);
 
   const std::deque<std::string>& Events() const { return events_; }  // the oldest first
 
  private:
-  Routine StartServices();
+  Routine FinishLoading();
   void LoadABTest();
-  static bool Record(const AnalyticsEvent& event);  // false if there is no instance
+  static bool TryStoreEvent(const AnalyticsEvent& event);  // false if the scene has no Analytics component
   std::deque<std::string> events_;
-  bool isStarted_ = false, isLoaded_ = false;
+  bool areServicesStarted_ = false, isLoaded_ = false;
 };

@@ -1,6 +1,7 @@
-// The interface to analytics services. This build has none: the functions are empty, and no data leaves the device.
+// The interface to analytics services, which collect data about how the game is played. The functions are empty in this
+// build, and no data leaves the device.
 //
-// Analytics calls all functions on the game's thread. A service that isn't ready must ignore the calls.
+// The game calls all functions on its main thread. A service that isn't ready must ignore the calls.
 #pragma once
 
 #include <functional>
@@ -20,12 +21,11 @@ struct AnalyticsService {
   std::function<void()> start;
   std::function<void(const AnalyticsEvent&)> send;
   std::function<void(const std::string& key)> setPlayer;
-  // Returns a value that the developers have set remotely for all players, or nothing while the service hasn't received
-  // the configuration.
+  // Returns a setting from the service, or nothing if the settings aren't loaded yet.
   std::function<std::optional<std::string>(std::string_view name)> configuration;
 
   static AnalyticsService events;  // receives design, progress, error and advert events
   static AnalyticsService app;     // receives the revenue of adverts
-  // Finds out which advert brought the player to the game, and receives his progress.
+  // Finds out which advert has brought the player to the game.
   static AnalyticsService attribution;
 };

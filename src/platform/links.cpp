@@ -8,13 +8,15 @@
 #include <cstdlib>
 
 namespace {
-// Whether xdg-open is installed. SDL_OpenURL starts it, but doesn't report an error if it is missing.
+// SDL_OpenURL needs the program xdg-open, but reports no error if the program is missing.
 bool HasXdgOpen() {
   const char* path = std::getenv("PATH");
-  for (std::string_view folders = path ? path : ""; !folders.empty();) {
-    const std::string_view folder = folders.substr(0, folders.find(':'));
-    if (access((std::string(folder) + "/xdg-open").c_str(), X_OK) == 0) return true;
-    folders.remove_prefix(std::min(folders.size(), folder.size() + 1));
+  for (std::string_view remainingFolders = path ? path : ""; !remainingFolders.empty();) {
+    const std::string_view folder = remainingFolders.substr(0, remainingFolders.find(':'));
+    const std::string program = std::string(folder) + "/xdg-open";
+    const bool canExecute = access(program.c_str(), X_OK) == 0;
+    if (canExecute) return true;
+    remainingFolders.remove_prefix(std::min(remainingFolders.size(), folder.size() + 1));
   }
   return false;
 }

@@ -3,9 +3,10 @@
 
 #include <string>
 
-// Returns false if no program can open the address. Without a window, as in tests, it only stores the address.
+// Opens the address in another program, and returns whether this was possible. If the game has no window, only stores
+// the address for GetLastLink.
 bool OpenLink(const std::string& address);
 const std::string& GetLastLink();  // the last address that was passed to OpenLink
 
-// Escapes special characters, so that the text can be a part of an address.
+// Replaces special characters by codes such as "%20" for use in a web address.
 std::string EscapeLink(std::string_view text);

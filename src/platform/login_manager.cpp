@@ -38,7 +38,8 @@ SaveConflictResult ToResult(Outcome outcome) {
 
 const std::string noPreviousOwner;
 
-std::optional<std::string> GetSentAccountId(const SignInService& account) {
+// Returns the id that identifies an account in requests to the server.
+std::optional<std::string> GetEncryptedId(const SignInService& account) {
   return account.IsLogin() ? NorvaneService::GetEncryptedAccountId(Sha256(account.account.id)) : std::nullopt;
 }
 
@@ -48,7 +49,8 @@ void SetLinkType(std::string_view type) {
 }
 
 void SaveLinkedAccount(const SignInService& account) {
-  Store::Get().SetInt(linkEntry, 1);
+  constexpr int linked = 1;
+  Store::Get().SetInt(linkEntry, linked);
   Store::Get().SetText(account.playerKeyEntry, NorvaneService::GetUserIndex());
   SetLinkType(account.type);
 }
@@ -67,35 +69,36 @@ SignInService* PlatformLoginManager::GetLinkedAccount() {
   return account && account->IsLogin() ? account : nullptr;
 }
 
-// If the player's deletion was requested, but the response came after the game was closed, CheckLogin completes it at
-// the next start. At later starts it doesn't, because the player has continued to play in the meantime.
+// If the server hasn't confirmed a deletion of the player, CheckLogin completes the deletion.
 void PlatformLoginManager::Initialize() {
   unconfirmedDeletion_ = Store::Get().GetText(deletionEntry);
+  // A later start of the game must not complete this deletion, because the player may have new progress by then.
   Store::Get().Remove(deletionEntry);
 }
 
 template <class T>
-void PlatformLoginManager::Run(const RequestOverride<T>& requestOverride,
-                               Routine (PlatformLoginManager::*routine)(std::function<void(T)>),
-                               const std::function<void(T)>& callback) {
-  if (requestOverride) return requestOverride.request(callback);
-  if (Network::isConnected && HasAccounts())
-    Start((this->*routine)(callback));
-  else
-    Start([](std::function<void(T)> callback, T result) -> Routine {
-      co_await NextFrame();
-      callback(result);
-    }(callback, HasAccounts() ? T::NoResponse : T::Done));
+void PlatformLoginManager::StartCheck(const RequestOverride<T>& checkOverride,
+                                      Routine (PlatformLoginManager::*check)(std::function<void(T)>),
+                                      const std::function<void(T)>& callback) {
+  if (checkOverride) return checkOverride.request(callback);
+  const bool canAskServer = Network::isConnected && HasAccounts();
+  if (canAskServer) return (void)Start((this->*check)(callback));
+  const T resultWithoutCheck = HasAccounts() ? T::NoResponse : T::Done;
+  const auto callInNextFrame = [](std::function<void(T)> onNextFrame, T result) -> Routine {
+    co_await NextFrame();
+    onNextFrame(result);
+  };
+  Start(callInNextFrame(callback, resultWithoutCheck));
 }
 
 void PlatformLoginManager::CheckPlatformLogin(Callback callback) {
-  Run(checkLogin, &PlatformLoginManager::CheckLogin, callback);
+  StartCheck(checkLogin, &PlatformLoginManager::CheckLogin, callback);
 }
 void PlatformLoginManager::CheckDevice(Callback callback) {
-  Run(checkDevice, &PlatformLoginManager::JoinDeviceCheck, callback);
+  StartCheck(checkDevice, &PlatformLoginManager::JoinDeviceCheck, callback);
 }
 void PlatformLoginManager::UpdateDevice(std::function<void(Outcome)> callback) {
-  Run(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
+  StartCheck(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
 }
 
 // ---- checks at the start ----
@@ -166,44 +169,45 @@ Routine PlatformLoginManager::PromptForLogin(Callback callback) {
   co_await LinkAccount(*chosenLogin_, linkResult, noPreviousOwner);
   const SaveConflictResult result = linkResult.Get();
   const bool hasFailed = result == SaveConflictResult::Refused || result == SaveConflictResult::NoResponse;
-  // The toast explains why the player's save may be missing.
+  // Tells the player that he can choose between the saves at the next start.
   if (hasFailed && !std::exchange(isErrorShown_, true)) ShowTranslatedToast("Desc_DataSelectLater");
   if (result != SaveConflictResult::NoResponse) chosenLogin_.reset();
   callback(result);
 }
 
-// Handles the server's command to continue as another player. The player may accept it or keep his save. If he accepts,
-// his accounts are linked to the new player. Accounts that belong to another player are not changed.
-Routine PlatformLoginManager::SwitchPlayer(std::string player, Callback callback) {
+// Called when the server wants this device to continue as `newPlayer`. Lets the player choose which save he keeps.
+Routine PlatformLoginManager::SwitchPlayer(std::string newPlayer, Callback callback) {
   const std::string previousKey = NorvaneService::GetEncodedUserKey();
-  std::vector<std::pair<LoginType, std::string>> accounts;  // with the sequence numbers of their owners
+  std::vector<std::pair<LoginType, std::string>> accountsToLink;  // the string is Owner::sequenceNumber
   for (const SignInService& account : SignInService::All()) {
     if (!account.IsLogin() || Store::Get().GetText(account.playerKeyEntry) != NorvaneService::GetUserIndex()) continue;
     Future<Owner> ownerResult;
     co_await RequestAccountOwner(account.loginType, ownerResult);
     const Owner owner = ownerResult.Get();
-    if (owner.outcome == Outcome::NoResponse) {  // without an owner, this account could stay linked to the old player
+    if (owner.outcome == Outcome::NoResponse) {  // without a response, this account would stay linked to the old key
       callback(SaveConflictResult::NoResponse);
       co_return;
     }
-    if (owner.player == NorvaneService::GetUserIndex()) accounts.emplace_back(account.loginType, owner.sequenceNumber);
+    if (owner.player == NorvaneService::GetUserIndex())
+      accountsToLink.emplace_back(account.loginType, owner.sequenceNumber);
   }
   Future<LoadedSave> loadResult;
-  UserDataSaveCloud::Instance()->LoadDataNorvane(player, loadResult);
-  LoadedSave other = co_await loadResult;
-  if (!other.save) {
-    callback(other.outcome == Outcome::NoResponse ? SaveConflictResult::NoResponse : SaveConflictResult::Refused);
+  UserDataSaveCloud::Instance()->LoadDataNorvane(newPlayer, loadResult);
+  LoadedSave otherSave = co_await loadResult;
+  if (!otherSave.save) {
+    callback(otherSave.outcome == Outcome::NoResponse ? SaveConflictResult::NoResponse : SaveConflictResult::Refused);
     co_return;
   }
   Future<SaveConflictResult> choiceResult;
-  co_await ResolveSaveConflict("UIPopup_GameDataSelect", other, true, choiceResult);
+  constexpr bool canClose = true;
+  co_await ResolveSaveConflict("UIPopup_GameDataSelect", otherSave, canClose, choiceResult);
   const SaveConflictResult result = choiceResult.Get();
-  if (result != SaveConflictResult::OtherSaveLoaded) postponedChoices_.insert(player);
-  if (result == SaveConflictResult::Done || result == SaveConflictResult::OtherSaveLoaded)
-    SendRequest("recoverComplete",
-                {{"userID", previousKey}, {"state", result == SaveConflictResult::OtherSaveLoaded ? "1" : "0"}});
-  if (result == SaveConflictResult::OtherSaveLoaded)
-    for (const auto& [type, sequenceNumber] : accounts) co_await UpdateUserIndex(type, sequenceNumber);
+  const bool hasSwitched = result == SaveConflictResult::OtherSaveLoaded;
+  if (!hasSwitched) postponedChoices_.insert(newPlayer);
+  if (hasSwitched || result == SaveConflictResult::Done)
+    SendRequest("recoverComplete", {{"userID", previousKey}, {"state", hasSwitched ? "1" : "0"}});
+  if (hasSwitched)
+    for (const auto& [type, sequenceNumber] : accountsToLink) co_await UpdateUserIndex(type, sequenceNumber);
   callback(result);
 }
 
@@ -239,11 +243,11 @@ Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
       activation(Outcome::Done);
     else
       co_await ActivateThisDevice(activation);
-    // The server refuses the request if another device has become active in the meantime.
+    // The activation fails if another device has just become active.
     callback(activation.Get() == Outcome::Done ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
   } else if (!serverSave.save) {
     LogWarning("GameDataGetFail");
-    // The toast explains why the progress from the other device is missing.
+    // Tells the player that he can choose between the saves at the next start.
     if (activeDevice.exists && !activeDevice.isThisDevice && !std::exchange(isErrorShown_, true))
       ShowTranslatedToast("Desc_DataSelectLater");
     callback(ToResult(serverSave.outcome));
@@ -251,7 +255,8 @@ Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
     callback(SaveConflictResult::Postponed);
   } else {
     Future<SaveConflictResult> choiceResult;
-    co_await ResolveSaveConflict("UIPopup_DeviceChange", serverSave, false, choiceResult);
+    constexpr bool canClose = false;
+    co_await ResolveSaveConflict("UIPopup_DeviceChange", serverSave, canClose, choiceResult);
     if (choiceResult.Get() == SaveConflictResult::Postponed) postponedChoices_.insert(serverSave.hash);
     callback(choiceResult.Get());
   }
@@ -280,15 +285,14 @@ Routine PlatformLoginManager::ActivateThisDevice(std::function<void(Outcome)> ca
 
 // ---- choosing a save ----
 
-// Lets the player choose between this device's save and `other`. If he keeps this one, it is uploaded. If `other` can't
-// be loaded, he may choose again, or close the popup, which postpones the choice. If `canClose` is true, he may close
-// it from the start, and a kept save isn't uploaded.
-Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave other, bool canClose,
+// Opens `popup`, in which the player chooses between this device's save and `otherSave`. If `canClose` is true, he can
+// close the popup without a choice.
+Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave otherSave, bool canClose,
                                                   Callback callback) {
-  // The player may be in a battle or a tutorial when the server responds. The popup then waits for its end.
+  // Waits until the player has left a running battle or tutorial.
   co_await Until([] {
     const Session& session = Session::Current();
-    // A reward that is being claimed would be granted to a save that the player may replace.
+    // Waits until the save contains all claimed rewards.
     const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaiming();
     return !session.HasLoadedScene ||
            (session.IsInDiner() && session.CurrentTutorial == TutorialType::None && !isClaiming);
@@ -297,16 +301,17 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
   if (!UserDataManager::IsFirstUser()) localSave = UserDataServer::DescribeLocalSave();
   SaveConflictResult result = SaveConflictResult::Postponed;
   bool hasLoadingFailed = false;
+  constexpr int otherSaveChosen = 1;  // see SaveChoice::onChosen
   while (true) {
     ClosePopup("UIPopup_NormalLoading");
     Future<int> choice;
-    OpenPopup(popup, SaveChoice{localSave, *other.save, canClose || hasLoadingFailed, choice});
+    OpenPopup(popup, SaveChoice{localSave, *otherSave.save, canClose || hasLoadingFailed, choice});
     const auto isClosed = [&choice, &popup] { return choice.HasValue() || !IsPopupOpen(popup); };
     co_await Until(isClosed);
-    if (!choice.HasValue() || (hasLoadingFailed && choice.Get() != 1)) break;
-    if (choice.Get() == 1) {
+    if (!choice.HasValue() || (hasLoadingFailed && choice.Get() != otherSaveChosen)) break;
+    if (choice.Get() == otherSaveChosen) {
       SendLog("LoadSaveData Select Data Server");
-      if (UserDataSaveCloud::ApplySave(other)) {
+      if (UserDataSaveCloud::ApplySave(otherSave)) {
         SendLog("LoadSaveData Select Data Server Complete");
         result = SaveConflictResult::OtherSaveLoaded;
         break;
@@ -317,12 +322,11 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
       continue;
     }
     SendLog("LoadSaveData Select Data Local");
-    if (canClose) {  // after a server's command, this player's save isn't uploaded
+    if (canClose) {  // SwitchPlayer needs no upload if the player keeps his save
       result = SaveConflictResult::Done;
       break;
     }
-    // This device becomes active before the upload, so that the other device can't replace the uploaded save without
-    // asking.
+    // Makes this device active first. Otherwise the other device could replace the uploaded save.
     OpenPopup("UIPopup_NormalLoading");
     Future<Outcome> activation, uploadOutcome;
     co_await ActivateThisDevice(activation);
@@ -334,7 +338,7 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
     ClosePopup("UIPopup_NormalLoading");
     if (uploadOutcome.Get() == Outcome::Done) {
       SendLog("LoadSaveData Select Data Local Complete");
-      UserDataSaveCloud::RememberSave(other.hash, other.save->saveCount);
+      UserDataSaveCloud::RememberSave(otherSave.hash, otherSave.save->saveCount);
       result = SaveConflictResult::Done;
     } else {
       SendLog("LoadSaveData Error the server hasn't accepted the save");
@@ -350,7 +354,7 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
 
 Routine PlatformLoginManager::RequestAccountOwner(LoginType type, std::function<void(Owner)> callback) {
   const SignInService& account = SignInService::Get(type);
-  const std::optional<std::string> id = GetSentAccountId(account);
+  const std::optional<std::string> id = GetEncryptedId(account);
   if (!id) {
     callback({});
     co_return;
@@ -368,8 +372,9 @@ Routine PlatformLoginManager::RequestAccountOwner(LoginType type, std::function<
   owner.sequenceNumber = response.ReadBigInteger().ToString();
   owner.outcome = response.GetOutcome();
   const bool isThisPlayer = owner.player == NorvaneService::GetUserIndex();
-  // State 1: the account was linked to this player just now. State 2: it was linked earlier, to this or another player.
-  if (!response.IsSuccess() || accountType != account.type || !(state == 2 || (state == 1 && isThisPlayer))) {
+  constexpr int hasJustBeenLinked = 1, wasAlreadyLinked = 2;
+  const bool isStateValid = state == wasAlreadyLinked || (state == hasJustBeenLinked && isThisPlayer);
+  if (!response.IsSuccess() || accountType != account.type || !isStateValid) {
     SendLog("LoadSaveData Account Error " + std::to_string(response.GetCode()));
     owner = {.outcome = owner.outcome == Outcome::NoResponse ? Outcome::NoResponse : Outcome::Refused};
   }
@@ -388,7 +393,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   if (owner == NorvaneService::GetUserIndex()) {
     if (!account.account.email.empty())
       SendRequest("updatePlatformUserInfo2",
-                  {{"platformUserID", *GetSentAccountId(account)}, {"email", ToBase64(account.account.email)}});
+                  {{"platformUserID", *GetEncryptedId(account)}, {"email", ToBase64(account.account.email)}});
     const bool isFirstLink = !GetAccountLink();
     SaveLinkedAccount(account);
     Future<SaveConflictResult> checkResult;
@@ -402,14 +407,15 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
       UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
       co_await uploadOutcome;
     }
-    // The account is linked in any case. If the device check has failed, it is repeated later.
+    // The account is linked even if the device check has failed.
     callback(checkResult.Get() == SaveConflictResult::OtherSaveLoaded ? SaveConflictResult::OtherSaveLoaded
                                                                       : SaveConflictResult::Done);
     co_return;
   }
 
   SendLog("LoadSaveData Account Already " + std::string(Name(type)));
-  Future<SaveConflictResult> checkResult;  // this device's save may have to replace the server's save of this player
+  // First makes sure that this device has its player's latest save.
+  Future<SaveConflictResult> checkResult;
   co_await JoinDeviceCheck(checkResult);
   if (checkResult.Get() != SaveConflictResult::Done) {
     callback(checkResult.Get());
@@ -417,28 +423,31 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   }
   Future<LoadedSave> loadResult;
   UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loadResult);
-  LoadedSave other = co_await loadResult;
-  if (other.outcome != Outcome::Done) {
-    callback(ToResult(other.outcome));
+  LoadedSave otherSave = co_await loadResult;
+  if (otherSave.outcome != Outcome::Done) {
+    callback(ToResult(otherSave.outcome));
     co_return;
   }
-  if (!other.save && type == LoginType::platform) {  // the file on this computer may be a save of the account's player
+  if (!otherSave.save &&
+      type == LoginType::platform) {  // the file on this computer may be a save of the account's player
     LoadedSave fileSave = UserDataSaveCloud::Instance()->LoadData();
-    if (fileSave.save && fileSave.save->userkey == owner) other = std::move(fileSave);
+    if (fileSave.save && fileSave.save->userkey == owner) otherSave = std::move(fileSave);
   }
   Future<SaveConflictResult> choiceResult;
-  if (other.save && UserDataSaveCloud::IsRememberedSave(other)) {
-    // The player has already rejected this save, but linking the account had failed.
+  if (otherSave.save && UserDataSaveCloud::IsRememberedSave(otherSave)) {
+    // The player has already rejected this save, so he isn't asked again.
     choiceResult(SaveConflictResult::Done);
-  } else if (other.save) {
-    // In the support log, A is the save in this computer's file, and B is the server's save.
-    SendLog(other.hash.empty() ? "LoadSaveData Select Data A only" : "LoadSaveData Select Data B only");
-    co_await ResolveSaveConflict("UIPopup_GameDataSelect", other, false, choiceResult);
+  } else if (otherSave.save) {
+    // In the log, "Data A" is the save from the local file, and "Data B" is the server's save.
+    const bool isFromFile = otherSave.hash.empty();
+    SendLog(isFromFile ? "LoadSaveData Select Data A only" : "LoadSaveData Select Data B only");
+    constexpr bool canClose = false;
+    co_await ResolveSaveConflict("UIPopup_GameDataSelect", otherSave, canClose, choiceResult);
   } else if (owner != previousOwner) {
-    // The owner has no save. Before his account is linked to this player, the server must name him a second time.
+    // The account's owner has no save. Asks the server again before the account is taken from him.
     co_await LinkAccount(type, callback, owner);
     co_return;
-  } else {  // the other player has no save on the server; if another device still has his save, it will ask him there
+  } else {  // the server has confirmed the owner, and he has no save
     Future<Outcome> uploadOutcome;
     UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
     co_await uploadOutcome;
@@ -450,12 +459,11 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   callback(result);
 }
 
-// Links an account to this device's player. If the request fails, the next start finds the account linked to the other
-// player, and tries again.
+// The account is linked to another player. Asks the server to link it to this device's player.
 Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string sequenceNumber) {
   const SignInService& account = SignInService::Get(type);
   const std::string player = NorvaneService::GetUserIndex();
-  const std::optional<std::string> id = GetSentAccountId(account);
+  const std::optional<std::string> id = GetEncryptedId(account);
   int code = 0;
   if (id) {
     Future<ServerResponse> updateResponse;
@@ -469,7 +477,8 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string sequen
     ServerResponse response = co_await updateResponse;
     code = response.IsValid() ? response.GetCode() : 0;
   }
-  if (code == 1) {
+  const bool isLinked = code == 1;
+  if (isLinked) {
     Store::Get().SetText(account.playerKeyEntry, player);
     Store::Get().Flush();
   } else {
@@ -485,7 +494,7 @@ void PlatformLoginManager::RemoveLocalAccount() {
 }
 
 Routine PlatformLoginManager::Delete(std::function<void(Outcome)> callback) {
-  UserDataManager::Instance()->SetEnableSave(false);  // so that the deleted save isn't written or uploaded again
+  UserDataManager::Instance()->SetEnableSave(false);  // the deleted save must not be written or uploaded again
   co_await UntilEnded(UserDataSaveCloud::Instance()->GetUpload());
   const auto logFailure = [](const char* step) { NorvaneBigQ::SendEventLog("DeleteAccount", step); };
   Outcome outcome = Outcome::Done;

@@ -1,10 +1,11 @@
-// Decides which player's save is played on this device. The servers identify a player by his user key. An account of a
-// sign-in service (sign_in.h) is linked to this key, so that the player gets the same key on all his devices. Two saves
-// are in conflict if the account is linked to another player, or if the player has continued on another device. A popup
-// then shows both saves, and the player chooses one.
+// Decides which save is played on this device.
 //
-// No save is replaced without the player's consent. If he keeps this device's save, it is uploaded, and he isn't asked
-// again. If a request fails, nothing has changed, and he is asked again at the next start.
+// The servers identify a player by his user key. An account of a sign-in service (sign_in.h) is linked to a user key,
+// so that the player gets the same key on all his devices. There is a conflict between two saves
+// - if the player's account is linked to another user key, or
+// - if the player has continued on another device.
+// A popup then shows both saves, and the player chooses one. The game never replaces a save without asking the player.
+// If a request fails, no save is replaced, and the player is asked again at the next start.
 //
 // If the player was deleted on another device, this device continues as a guest with a new key.
 //
@@ -19,55 +20,58 @@
 #include "platform/save_cloud.h"
 #include "platform/sign_in.h"
 
-// The parameter of the popups in which the player chooses a save. They stay open until they are closed by ClosePopup.
+// The parameter of popups in which the player chooses between two saves.
 struct SaveChoice {
-  std::optional<UserDataServer> localSave;  // this device's save; empty if the player hasn't played here yet
+  std::optional<UserDataServer> localSave;  // this device's save; empty if the player hasn't played on this device yet
   UserDataServer otherSave;
   bool canClose = false;              // whether the popup can be closed without a choice
-  std::function<void(int)> onChosen;  // called with 1 for `other`, and with 0 for `mine`
+  std::function<void(int)> onChosen;  // gets 0 if the player has chosen `localSave`, 1 for `otherSave`
 };
 
 // The result of a check that may have found a conflict between two saves.
 enum class SaveConflictResult {
-  Done,             // this device's save is kept
-  OtherSaveLoaded,  // another save was loaded, so the game must be reloaded
-  Postponed,        // the player has postponed the choice, or it failed; he is asked again after the next reload
-  Refused,          // the server has refused a request, and nothing has changed
-  NoResponse  // a server hasn't responded; the caller must repeat the check, and delay everything that needs its result
+  Done,             // the player continues with this device's save
+  OtherSaveLoaded,  // another save has replaced this device's save; the caller must reload the game
+  Postponed,  // the player hasn't chosen a save, or his choice has failed; he is asked again after the next reload
+  Refused,    // the server has refused a request, and nothing has changed
+  NoResponse  // a server hasn't responded; the caller must repeat the check later
 };
 
 class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  public:
   using Callback = RequestOverride<SaveConflictResult>::Callback;
-  // Whether the settings contain the addresses of the servers and the keys that accounts need.
+  // Returns whether the settings contain all servers and keys that accounts need.
   static bool HasAccounts();
 
   // ---- checks at the start, called by ServerSync ----
-  // Checks to which player the account is linked.
+  // Checks whether the account on this device is linked to another player.
   void CheckPlatformLogin(Callback callback);
-  // Checks whether the player has continued on another device. Simultaneous calls get the same result.
+  // Checks whether the player has continued on another device.
   void CheckDevice(Callback callback);
   // Makes this device the player's active device.
   void UpdateDevice(std::function<void(Outcome)> callback);
-  // Whether the player has no other active device, according to the last response of the server.
+  // Whether the server has confirmed that no other device of the player is active.
   bool HasNoOtherDevice() const { return hasNoOtherDevice_; }
-  // Replacements for the three checks above.
+  // Tests can set these functions to replace the real checks.
   RequestOverride<SaveConflictResult> checkLogin, checkDevice;
   RequestOverride<Outcome> updateDevice;
-  // Called when the game is reloaded. Choices that the player has postponed are then offered again, and errors are
-  // shown again.
+  // Called when the game reloads. The player is then asked again about choices that he has postponed.
   void ResetPostponedChoices() { postponedChoices_.clear(), isErrorShown_ = false; }
 
   // ---- called by popups ----
-  // Links the account with which the player has just signed in.
-  void CheckAccountLogin(LoginType type, Callback callback) { Start(LinkAccount(type, std::move(callback), "")); }
-  // Deletes the player's data on this device and on the server. After Outcome::Done the game must be reloaded. After
-  // another outcome nothing has changed.
+  // Links an account to the player, who must already be signed in to it.
+  void CheckAccountLogin(LoginType type, Callback callback) {
+    const std::string noPreviousOwner;
+    Start(LinkAccount(type, std::move(callback), noPreviousOwner));
+  }
+  // Deletes the player's data on this device and on the server. If the outcome is Done, the caller must reload the
+  // game.
   void DeleteAccount(std::function<void(Outcome)> callback) { Start(Delete(std::move(callback))); }
 
   // ---- the linked account ----
   static bool GetAccountLink();
-  static std::string GetAccountLinkType();  // "google", "guest" and so on; "" before the player has chosen
+  static std::string
+  GetAccountLinkType();  // such as "google" or "guest"; "" if the player hasn't chosen an account yet
   static bool GetAccountLinkGuest() { return GetAccountLinkType() == guest; }
   static SignInService* GetLinkedAccount();  // null if the player isn't signed in to the linked account
 
@@ -77,12 +81,13 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  private:
   static constexpr const char* guest = "guest";
   template <class T>
-  void Run(const RequestOverride<T>& requestOverride, Routine (PlatformLoginManager::*routine)(std::function<void(T)>),
-           const std::function<void(T)>& callback);
+  void StartCheck(const RequestOverride<T>& checkOverride,
+                  Routine (PlatformLoginManager::*check)(std::function<void(T)>),
+                  const std::function<void(T)>& callback);
   Routine CheckLogin(Callback callback);
-  // Asks the player to choose an account, and links it.
+  // Lets the player choose an account, and links the account to him.
   Routine PromptForLogin(Callback callback);
-  // Waits for the running device check, or starts one.
+  // Waits for the result of the running device check, or starts a new check.
   Routine JoinDeviceCheck(Callback callback);
   Routine RunDeviceCheck(Callback callback);
   Routine ActivateThisDevice(std::function<void(Outcome)> callback);
@@ -90,21 +95,21 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   struct Owner {
     Outcome outcome = Outcome::Refused;
     std::string player;          // the player's user key; empty unless `outcome` is Done
-    std::string sequenceNumber;  // must be sent when the account is linked to another player (servers.h)
+    std::string sequenceNumber;  // a request that links the account to another player must contain it (see servers.h)
   };
-  // Asks the server for the player of an account. If there is none, the server links the account to this player.
+  // Asks the server which player owns an account. A new account is linked to this device's player.
   Routine RequestAccountOwner(LoginType type, std::function<void(Owner)> callback);
   Routine LinkAccount(LoginType type, Callback callback, std::string previousOwner);
-  Routine ResolveSaveConflict(std::string popup, LoadedSave other, bool canClose, Callback callback);
-  Routine SwitchPlayer(std::string player, Callback callback);
+  Routine ResolveSaveConflict(std::string popup, LoadedSave otherSave, bool canClose, Callback callback);
+  Routine SwitchPlayer(std::string newPlayer, Callback callback);
   Routine UpdateUserIndex(LoginType type, std::string sequenceNumber);
   Routine Delete(std::function<void(Outcome)> callback);
   static void RemoveLocalAccount();
   RoutineHandle deviceCheck_;
   Future<SaveConflictResult> deviceCheckResult_;
-  std::optional<LoginType> chosenLogin_;    // chosen by the player, but the server hasn't responded yet
-  std::set<std::string> postponedChoices_;  // user keys, and hashes of saves, about which the player isn't asked again
-  std::string unconfirmedDeletion_;         // the player whose deletion had no response when the game was closed
-  bool isErrorShown_ = false;               // so that the player sees the toast about a failed check only once
+  std::optional<LoginType> chosenLogin_;    // the account that the player has chosen, until the server responds
+  std::set<std::string> postponedChoices_;  // user keys and hashes of the saves for which the player has made no choice
+  std::string unconfirmedDeletion_;         // the user key whose deletion had no response when the game was closed
+  bool isErrorShown_ = false;               // whether the player has already seen the toast about a failed check
   bool hasNoOtherDevice_ = false;
 };

@@ -48,17 +48,19 @@ std::string GetChannel(const NotificationData& data) {
 std::string GetDescription(const NotificationData& data) {
   const std::string text = Translate(data.Desc);
   if (data.NotificationType != NotificationType::DungeonStoneChange) return text;
-  return FormatText(text, Translate("Type_" + Name(Function::GetStoneType(CurrencyType(data.Index)))));
+  const auto stone = CurrencyType(data.Index);
+  const std::string elementName = Translate("Type_" + Name(Function::GetStoneType(stone)));
+  return FormatText(text, elementName);
 }
 
-// Returns the seconds since 1970 in the device's time zone.
-double DeviceTime() {
+// Returns the device's local time in seconds since 1970.
+double GetLocalSeconds() {
   const WallClock& clock = TimeManager::Instance()->clock;
   return clock.getUtc() + clock.getZoneOffset();
 }
 
-// Returns the delay of a notification in seconds, or nothing if there is no reason to show it.
-std::optional<int> GetDelay(const NotificationData& data) {
+// Returns the seconds until the notification, or nothing if the player doesn't need the notification.
+std::optional<int> GetDelaySeconds(const NotificationData& data) {
   const UserResourceData& resourceData = UserDataManager::UserResourceData;
   const GameConfigManager& config = *GameConfigManager::Instance();
   const int now = TimeManager::GetCurrentTime(true);
@@ -92,8 +94,8 @@ std::optional<int> GetDelay(const NotificationData& data) {
 }  // namespace
 
 void NotificationManager::Load() {
-  openedBy_ = DeviceNotifications::Get().openedBy;
-  if (!openedBy_.empty()) LogManager::DebugLog("AppOpenNoti : " + openedBy_);
+  tappedNotification_ = DeviceNotifications::Get().openedBy;
+  if (!tappedNotification_.empty()) LogManager::DebugLog("AppOpenNoti : " + tappedNotification_);
   const auto addChannels = [](const auto& notifications) {
     for (const NotificationData& data : notifications)
       if (data.Active && DeviceNotifications::Get().addChannel)
@@ -105,18 +107,18 @@ void NotificationManager::Load() {
   SceneSingleton::Load();
 }
 
-// Logs by which notification the game was opened. This isn't done in Load, because Analytics isn't started then.
+// If the player has opened the game by tapping a notification, logs which one.
 void NotificationManager::LoadComplete() {
-  const std::string notificationName = std::exchange(openedBy_, "");
-  if (!notificationName.empty()) Analytics::LogDesignEvent("AppOpenNoti:" + notificationName);
-  // The permission may have changed while the game was closed, and the save may come from another device.
+  if (!tappedNotification_.empty()) Analytics::LogDesignEvent("AppOpenNoti:" + tappedNotification_);
+  tappedNotification_.clear();
+  // The player may have changed the permission while the game was closed.
   UpdatePermission();
   SceneSingleton::LoadComplete();
 }
 
-void NotificationManager::OnPaused(bool paused) {
+void NotificationManager::OnPaused(bool isPaused) {
   if (!Session::Current().HasLoadedScene) return;
-  if (paused) return SetNotification();
+  if (isPaused) return SetNotification();
   CancelAllNotification();
   UpdatePermission();
 }
@@ -129,34 +131,42 @@ void NotificationManager::UpdatePermission() {
 
 void NotificationManager::SetNotification() {
   CancelAllNotification();
+  constexpr int noRepeat = 0;
   for (const NotificationData& data : notificationDatas)
-    if (const std::optional<int> delay = data.Active ? GetDelay(data) : std::nullopt) SendNotification(data, *delay, 0);
+    if (const std::optional<int> delaySeconds = data.Active ? GetDelaySeconds(data) : std::nullopt)
+      SendNotification(data, *delaySeconds, noRepeat);
 
-  const std::vector<LocalMailRewardInfo>& mails = GameConfigManager::Instance()->DailyEnergyMailRewards;
-  if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_Attendance) && !mails.empty())
+  const std::vector<LocalMailRewardInfo>& energyMails = GameConfigManager::Instance()->DailyEnergyMailRewards;
+  if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_Attendance) && !energyMails.empty())
     for (const NotificationRepeatData& data : notificationRepeatDatas)
-      if (data.NotificationType == NotificationType::EnergyMail) ScheduleDaily(data, 0, mails.front().Time / 60);
+      if (data.NotificationType == NotificationType::EnergyMail) {
+        const int minuteOfDay = energyMails.front().Time / 60;
+        constexpr int today = 0;
+        ScheduleDaily(data, today, minuteOfDay);
+      }
 
   for (const NotificationTimeData& data : notificationTimeDatas)
     ScheduleDaily(data, data.AddDay, data.NotiHour * 60 + data.NotiMinute);
 }
 
-// Schedules a notification at the same time of several days. If the first one would be shown within ten minutes after
-// the player has left the game, all are moved by one day.
-void NotificationManager::ScheduleDaily(const NotificationRepeatData& data, int day, int minuteOfDay) {
-  constexpr double minDelay = 600;  // seconds
-  const double now = DeviceTime();
-  double delay = (std::floor(now / TimeManager::Day) + day) * TimeManager::Day + minuteOfDay * 60 - now;
-  if (delay <= minDelay) delay += TimeManager::Day;
-  if (data.Active && delay > 0) SendNotification(data, delay, data.RepeatCount - 1);
+// Schedules a notification at `minuteOfDay` on `data.RepeatCount` successive days. Starts one day later if the first
+// time is less than ten minutes away.
+void NotificationManager::ScheduleDaily(const NotificationRepeatData& data, int daysFromToday, int minuteOfDay) {
+  constexpr double minDelaySeconds = 600;
+  const double now = GetLocalSeconds();
+  const double today = std::floor(now / TimeManager::Day) * TimeManager::Day;
+  double delaySeconds = today + daysFromToday * TimeManager::Day + minuteOfDay * 60 - now;
+  if (delaySeconds <= minDelaySeconds) delaySeconds += TimeManager::Day;
+  if (data.Active && delaySeconds > 0) SendNotification(data, delaySeconds, data.RepeatCount - 1);
 }
 
-void NotificationManager::SendNotification(const NotificationData& data, double delay, int repeatCount) {
+// Schedules a notification, and repeats it on the next `repeatCount` days.
+void NotificationManager::SendNotification(const NotificationData& data, double delaySeconds, int repeatCount) {
   const UserOptionData& options = UserDataManager::UserOptionData;
   if (!options.Noti || !options.NotiPermission) return;
   LogManager::DebugLog("SendNotification Type : " + Name(data.NotificationType));
   for (int day = 0; day <= repeatCount; ++day) {
-    const double time = DeviceTime() + std::ceil(delay) + day * TimeManager::Day;
+    const double showAtSeconds = GetLocalSeconds() + std::ceil(delaySeconds) + day * TimeManager::Day;
     ScheduledNotification notification{.channel = GetChannel(data),
                                        .group = Name(data.NotificationType),
                                        .name = GetName(data),
@@ -165,10 +175,10 @@ void NotificationManager::SendNotification(const NotificationData& data, double 
                                        .smallIcon = data.SmallIcon,
                                        .largeIcon = data.LargeIcon,
                                        .colour = data.IconBGColor,
-                                       .time = {std::llround(time * 1000)}};
-    if (DeviceNotifications::Get().plan) DeviceNotifications::Get().plan(notification);
-    const auto next = std::ranges::upper_bound(scheduled_, notification.time, {}, &ScheduledNotification::time);
-    scheduled_.insert(next, std::move(notification));
+                                       .time = {std::llround(showAtSeconds * 1000)}};
+    if (DeviceNotifications::Get().schedule) DeviceNotifications::Get().schedule(notification);
+    const auto firstLater = std::ranges::upper_bound(scheduled_, notification.time, {}, &ScheduledNotification::time);
+    scheduled_.insert(firstLater, std::move(notification));
   }
 }
 
@@ -181,9 +191,10 @@ void NotificationManager::CancelAllNotification() {
 
 int NotificationManager::CheckPermissionStatus() {
   const auto& askPermission = DeviceNotifications::Get().askPermission;
-  const int status = askPermission ? askPermission() : 1;
+  constexpr int allowed = 1;
+  const int status = askPermission ? askPermission() : allowed;
   LogManager::DebugLog("Noti PermissionStatus : " + std::to_string(status));
-  UserDataManager::UserOptionData.SetNotiPermission(status == 1);
+  UserDataManager::UserOptionData.SetNotiPermission(status == allowed);
   permissionChecked.Emit();
   return status;
 }

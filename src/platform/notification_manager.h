@@ -1,6 +1,9 @@
-// Schedules notifications that the device shows while the game isn't running: when energy is full or a mail contains
-// energy, when a special recruit has new heroes, when the stone dungeon has the player's element, and reminders after
-// some days. They are scheduled when the game is minimized, and cancelled when it is opened again.
+// Schedules notifications that the device shows while the game isn't running. They tell the player that
+// - his energy is full, or a mail with energy has arrived,
+// - the special recruit has new heroes,
+// - the stone dungeon now has an element that he has selected in the options,
+// - he hasn't played for some days.
+// All notifications are scheduled when the game is minimized, and cancelled when the game is opened again.
 #pragma once
 
 #include <functional>
@@ -25,7 +28,7 @@ struct NotificationData {
   FIELDS(Active, NotificationType, Index, Title, Desc, SmallIcon, LargeIcon, IconBGColor)
 };
 struct NotificationRepeatData : NotificationData {
-  int RepeatCount = 1;  // number of days on which it is shown
+  int RepeatCount = 1;  // number of days on which the notification is shown
   FIELDS_AFTER(NotificationData, RepeatCount)
 };
 struct NotificationTimeData : NotificationRepeatData {
@@ -35,7 +38,7 @@ struct NotificationTimeData : NotificationRepeatData {
 
 class NotificationManager : public SceneSingleton<NotificationManager> {
  public:
-  std::vector<NotificationData> notificationDatas;  // their times depend on the player's data
+  std::vector<NotificationData> notificationDatas;  // shown at a time that is calculated from the player's data
   std::vector<NotificationRepeatData> notificationRepeatDatas;
   std::vector<NotificationTimeData> notificationTimeDatas;
   FIELDS(notificationDatas, notificationRepeatDatas, notificationTimeDatas)
@@ -47,18 +50,19 @@ class NotificationManager : public SceneSingleton<NotificationManager> {
   void CancelAllNotification();
   const std::vector<ScheduledNotification>& GetScheduled() const { return scheduled_; }  // the earliest first
 
-  // Asks the player if necessary, and saves his answer in the options; returns 1 if notifications are allowed.
+  // Asks the player for permission if necessary. Returns 1 if notifications are allowed.
   int CheckPermissionStatus();
   Signal<> permissionChecked;  // sent after CheckPermissionStatus
-  void CheckNotificationPermissionStatus(const std::function<void(bool)>& callback);  // doesn't ask the player
+  // Tells `callback` whether notifications are allowed. Doesn't ask the player.
+  void CheckNotificationPermissionStatus(const std::function<void(bool isAllowed)>& callback);
 
  protected:
   void OnPaused(bool paused) override;
 
  private:
   void UpdatePermission();
-  void SendNotification(const NotificationData& data, double delay, int repeatCount);
-  void ScheduleDaily(const NotificationRepeatData& data, int day, int minuteOfDay);
+  void SendNotification(const NotificationData& data, double delaySeconds, int repeatCount);
+  void ScheduleDaily(const NotificationRepeatData& data, int daysFromToday, int minuteOfDay);
   std::vector<ScheduledNotification> scheduled_;
-  std::string openedBy_;  // the name of the notification by which the player has opened the game
+  std::string tappedNotification_;  // the name of the notification that the player has tapped to open the game, or ""
 };

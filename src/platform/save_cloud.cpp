@@ -28,16 +28,18 @@ COMPONENT(UserDataSaveCloud)
 
 namespace {
 constexpr const char* snapshotFileName = "kelvaro_save";
-// Names of entries in Store. They are stored on players' devices, so they must not change.
-constexpr const char *deviceEntry = "UniqueDeviceKey", *deviceLocationEntry = "UniqueDevicePlace",
+// Names of entries in Store. Don't change them: the devices of players already contain these entries.
+constexpr const char *deviceEntry = "UniqueDeviceKey", *deviceLocationHashEntry = "UniqueDevicePlace",
                      *hashesEntry = "UserDataServerMarks", *countEntry = "UserDataServerCount",
                      *rememberedCountEntry = "UserDataServerKnownCount";
 constexpr size_t hashLength = 16, maxSaveHashes = 8, maxSaveBytes = 8 << 20;
 
-std::string FormatTime(int time) {
-  std::string text = TimeManager::GetTimeToDateTime(time).ToText();
+// Returns a text such as "2026-07-17 18:40:00".
+std::string FormatTime(int timestamp) {
+  constexpr size_t lengthWithoutFraction = 19;
+  std::string text = TimeManager::GetTimeToDateTime(timestamp).ToText();
   std::ranges::replace(text, 'T', ' ');
-  return text.substr(0, 19);
+  return text.substr(0, lengthWithoutFraction);
 }
 
 Http::Form MakeUploadForm(const std::string& bytes, int option, const std::string& sequenceNumber) {
@@ -48,40 +50,41 @@ Http::Form MakeUploadForm(const std::string& bytes, int option, const std::strin
           {"Turn:", sequenceNumber}};
 }
 
-// Returns the parts of the save for a snapshot. Unsent rift points are marked as sent in the snapshot, because this
-// device may still send them. A device that loads the snapshot then requests the server's total before it sends them.
+// Returns the player's data for a snapshot. Marks unsent rift points as sent, so that no other device sends them again.
 std::vector<UserDataServerInfo> GetSnapshotParts() {
   UserRiftData& rift = UserDataManager::UserRiftData;
-  const bool isUnsent = rift.UnsentPoint > 0 && rift.SentPoint == 0;
-  if (isUnsent) rift.SentPoint = rift.UnsentPoint, rift.SentFrom = rift.RiftPoint;
+  const bool mustMarkAsSent = rift.UnsentPoint > 0 && rift.SentPoint == 0;
+  if (mustMarkAsSent) rift.SentPoint = rift.UnsentPoint, rift.SentFrom = rift.RiftPoint;
   std::vector<UserDataServerInfo> parts = UserDataManager::GetAllData();
-  if (isUnsent) rift.SentPoint = BigInteger();
+  const BigInteger nothingSent;
+  if (mustMarkAsSent) rift.SentPoint = nothingSent;
   return parts;
 }
 
-// Returns the highest `saveCount` of all snapshots that this device has uploaded or loaded.
+// Returns the highest `saveCount` that this device has uploaded or loaded.
 int64_t GetRememberedCount() { return Store::Get().GetInt(rememberedCountEntry, Store::Get().GetInt(countEntry)); }
 
 HttpFile MakeUploadFile(const std::string& bytes) { return {"saveFile2", NorvaneService::GetEncodedUserKey(), bytes}; }
 }  // namespace
 
-// The key is stored together with a hash of the computer and the folder. If the player copies the folder to another
-// computer, the hash is different there, and that device gets a new key.
+// Returns the key of this device. Creates a new key if the game's folder was copied to another computer.
 std::string Device::GetKey() {
   std::string key = Store::Get().GetText(deviceEntry);
-  const std::string computer = ReadFile("/etc/machine-id").value_or(""), location = Sha256(computer + DataFolder());
-  const std::string storedLocation = Store::Get().GetText(deviceLocationEntry);
-  if (!key.empty() && storedLocation == location) return key;
-  if (key.empty() || !storedLocation.empty()) key = NorvaneService::GenUniqueCode(20);
+  const std::string computerId = ReadFile("/etc/machine-id").value_or("");
+  const std::string locationHash = Sha256(computerId + DataFolder());
+  const std::string storedHash = Store::Get().GetText(deviceLocationHashEntry);
+  if (!key.empty() && storedHash == locationHash) return key;
+  const bool wasFolderCopied = !storedHash.empty() && storedHash != locationHash;
+  if (key.empty() || wasFolderCopied) key = NorvaneService::GenUniqueCode(20);
   Store::Get().SetText(deviceEntry, key);
-  Store::Get().SetText(deviceLocationEntry, location);
+  Store::Get().SetText(deviceLocationHashEntry, locationHash);
   Store::Get().Flush();
   return key;
 }
 std::string Device::GetPlatform() { return SDL_GetPlatform(); }
 Device::Device(ServerResponse response) {
   exists = response.IsSuccess();
-  // A refusal without fields means that the player has no active device.
+  // The response has no fields if the player has no active device.
   const bool hasFields = exists || response.HasMoreFields();
   const std::string platform = hasFields ? response.ReadText() : "";
   if (hasFields) response.ReadText();  // skips the game's version
@@ -94,8 +97,9 @@ Device::Device(ServerResponse response) {
 
 UserDataServer UserDataServer::DescribeLocalSave() {
   const auto getAmount = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
-  const int playedUntil = Session::Current().LastPlayedTime;
-  const int lastPlayTime = playedUntil > 0 ? playedUntil : UserDataManager::LastTouchTime();
+  const int timeBeforeAbsence = Session::Current().LastPlayedTime;
+  const int lastPlayTime = timeBeforeAbsence > 0 ? timeBeforeAbsence : UserDataManager::LastTouchTime();
+  const int timeZoneSeconds = UserDataManager::GetTimeZone({});
   return {.name = UserDataManager::Name(),
           .profileID = UserDataManager::ProfileImageID(),
           .profileFrame = UserDataManager::ProfileFrameID(),
@@ -106,7 +110,7 @@ UserDataServer UserDataServer::DescribeLocalSave() {
           .gold = getAmount(CurrencyType::Gold),
           .jewel = getAmount(CurrencyType::Gem),
           .crystal = getAmount(CurrencyType::Crystal),
-          .saveTime = FormatTime(lastPlayTime + UserDataManager::GetTimeZone({})),
+          .saveTime = FormatTime(lastPlayTime + timeZoneSeconds),
           .userkey = NorvaneService::GetUserIndex()};
 }
 
@@ -118,7 +122,7 @@ int UserDataServer::GetTimestamp() const {
 struct UserDataSaveCloud::SaveSnapshot {
   UserDataServer data;
   std::string bytes;
-  std::string content;  // a hash of the player's data; equal if nothing has changed between two snapshots
+  std::string contentHash;  // the hash of `data.dataList`; equal if nothing has changed since another snapshot
 };
 
 void UserDataSaveCloud::Initialize() {
@@ -128,7 +132,7 @@ void UserDataSaveCloud::Initialize() {
   Hooks::Get().UploadSave = [cloud = Handle(*this)](const std::function<void(bool)>& callback) {
     if (!cloud || !PlatformLoginManager::HasAccounts()) return false;
     if (NorvaneServiceInfo::Instance()->GameDataSaveAuto)
-      cloud->SaveToServer(0, [callback](Outcome outcome) { callback(outcome == Outcome::Done); });
+      cloud->SaveToServer(forOtherDevices, [callback](Outcome outcome) { callback(outcome == Outcome::Done); });
     else
       callback(false);  // the server's snapshot lacks the latest changes
     return true;
@@ -136,8 +140,7 @@ void UserDataSaveCloud::Initialize() {
   Hooks::Get().OnGameLeft = [cloud = Handle(*this)] {
     if (cloud) cloud->UploadBeforeExit();
   };
-  // Removes the device's key and the hashes of the saves that this device has seen. If the save was lost, but not the
-  // player's key, the server's save is then offered to the player.
+  // If the player has lost his save, he can then load the server's snapshot.
   Hooks::Get().OnNewSave = [] {
     Store::Get().Remove(deviceEntry);
     Store::Get().Remove(hashesEntry);
@@ -146,21 +149,25 @@ void UserDataSaveCloud::Initialize() {
 
 // ---- making and reading snapshots ----
 
-// Returns nothing if there is no key to encrypt the snapshot, or no data.
+// Makes a snapshot of the save. Returns nothing if the save is empty or can't be encrypted.
 std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot() {
   using namespace GameSettings;
   const bool hasKey = HasValidKey(saveServerKey) || HasValidKey(copyKey);
-  if (!hasKey && !Settings::Get().Add(copyKey.name, ToBase64(RandomBytes(24)))) return {};
+  if (!hasKey) {
+    const bool isKeyCreated = Settings::Get().Add(copyKey.name, ToBase64(RandomBytes(24)));
+    if (!isKeyCreated) return {};
+  }
   SaveSnapshot snapshot{.data = UserDataServer::DescribeLocalSave()};
   UserDataServer& data = snapshot.data;
   data.dataList = GetSnapshotParts();
   if (data.dataList.empty()) return {};
-  for (const UserDataServerInfo& part : data.dataList) snapshot.content += part.data;
-  snapshot.content = Sha256(snapshot.content);
+  std::string content;
+  for (const UserDataServerInfo& part : data.dataList) content += part.data;
+  snapshot.contentHash = Sha256(content);
 
-  // Counts on from the highest count that this device knows, so that the latest snapshot has the highest count on all
-  // devices.
-  data.saveCount = int(std::max(Store::Get().GetInt(countEntry), Store::Get().GetInt(rememberedCountEntry)) + 1);
+  // The latest snapshot has the highest `saveCount`.
+  const int64_t maxKnownCount = std::max(Store::Get().GetInt(countEntry), Store::Get().GetInt(rememberedCountEntry));
+  data.saveCount = int(maxKnownCount + 1);
   Store::Get().SetInt(countEntry, data.saveCount);
   Store::Get().Flush();
   snapshot.bytes = Gzip(ToJson(data));
@@ -182,9 +189,9 @@ LoadedSave UserDataSaveCloud::ReadSnapshot(const std::string& bytes) const {
 
 std::string UserDataSaveCloud::GetLastSaveTime() { return Store::Get().GetText("DataSaveCloudTime"); }
 
-void UserDataSaveCloud::StoreSaveTime(const UserDataServer& data) {
+void UserDataSaveCloud::StoreSaveTimeAndLevel(const UserDataServer& snapshotData) {
   Store::Get().SetText("DataSaveCloudTime", FormatTime(TimeManager::GetCurrentTime(false)));
-  Store::Get().SetInt("DataSaveCloudLevel", data.lv);
+  Store::Get().SetInt("DataSaveCloudLevel", snapshotData.lv);
   Store::Get().Flush();
 }
 
@@ -200,15 +207,15 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
     NorvaneService::Instance()->SendLog("Save GooglePlay Fail", 0);
   }
   if (!PlatformLoginManager::HasAccounts() || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
-    if (error.empty()) StoreSaveTime(snapshot->data);
+    if (error.empty()) StoreSaveTimeAndLevel(snapshot->data);
     callback(error.empty() ? Outcome::Done : Outcome::Refused);
     co_return;
   }
   Future<Outcome> uploadOutcome;
-  SaveToServer(0, uploadOutcome);
+  SaveToServer(forOtherDevices, uploadOutcome);
   const Outcome outcome = co_await uploadOutcome;
   if (outcome == Outcome::Done)
-    StoreSaveTime(snapshot->data);
+    StoreSaveTimeAndLevel(snapshot->data);
   else
     NorvaneService::Instance()->SendLog("Save Norvane Fail", 0);
   callback(outcome);
@@ -217,35 +224,42 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
 LoadedSave UserDataSaveCloud::LoadData() {
   std::string error;
   const std::optional<std::string> bytes = ReadFile(DataFolder(snapshotFileName), &error);
-  if (!error.empty()) LogError("LoadData Error {}", error);
-  return bytes ? ReadSnapshot(*bytes) : LoadedSave{error.empty() ? Outcome::Done : Outcome::Refused};
+  if (bytes) return ReadSnapshot(*bytes);
+  const LoadedSave noSnapshot{Outcome::Done}, unreadableSnapshot{Outcome::Refused};
+  const bool isFileMissing = error.empty();
+  if (isFileMissing) return noSnapshot;
+  LogError("LoadData Error {}", error);
+  return unreadableSnapshot;
 }
 
 bool UserDataSaveCloud::ResetDataPlatform() {
+  const std::string snapshotFile = DataFolder(snapshotFileName);
   std::error_code error;
-  std::filesystem::remove(DataFolder(snapshotFileName), error);
+  std::filesystem::remove(snapshotFile, error);
   if (error) LogError("SaveData Error {}", error.message());
   return !error;
 }
 
 // ---- the server's snapshot ----
 
-// If the snapshot can't be read, it may have been damaged on the way, and is downloaded again. If the same data arrives
-// twice, it counts as no save and may be replaced. An incomplete response counts as no response.
+// A damaged snapshot is downloaded once more. If the second download is the same, the snapshot counts as missing.
 void UserDataSaveCloud::Download(const std::string& userIndex, std::function<void(LoadedSave)> callback,
                                  const std::string& damagedHash) {
   const auto onResponse = [cloud = Handle(*this), userIndex, callback = std::move(callback),
                            damagedHash](ServerResponse response) {
     if (!cloud) return;
     const std::optional<std::string> bytes = FromBase64(response.IsSuccess() ? response.ReadText() : "");
-    if (response.GetOutcome() == Outcome::Refused) return callback({Outcome::Done});  // the server has no snapshot
+    const LoadedSave noSnapshot{Outcome::Done};
+    if (response.GetOutcome() == Outcome::Refused) return callback(noSnapshot);
     if (!bytes || bytes->empty()) return callback({Outcome::NoResponse});
     const std::string hash = Sha256(*bytes).substr(0, hashLength);
     LoadedSave loadedSave = cloud->ReadSnapshot(*bytes);
-    if (!loadedSave.save)
-      return damagedHash == hash ? callback({Outcome::Done}) : cloud->Download(userIndex, callback, hash);
+    if (!loadedSave.save) {
+      const bool isDamagedOnServer = damagedHash == hash;
+      return isDamagedOnServer ? callback(noSnapshot) : cloud->Download(userIndex, callback, hash);
+    }
     loadedSave.hash = hash;
-    loadedSave.save->userkey = userIndex;  // the snapshot may name another player if the support has put it there
+    loadedSave.save->userkey = userIndex;  // differs if the player support has given him another player's snapshot
     if (!UserDataManager::CanDecrypt(loadedSave.save->dataList)) {
       LogError("The server's snapshot can't be decrypted. Is the setting \"saveServerKey\" the same on all devices?");
       loadedSave = {.hash = hash};
@@ -262,40 +276,43 @@ bool UserDataSaveCloud::CanUpload() {
 }
 
 void UserDataSaveCloud::CheckSaveInterval(bool isLvUp, bool force) {
-  const int64_t lastUpload = Store::Get().GetInt("LastAutoSaveTime"), now = TimeManager::GetCurrentTime(false);
-  // If the last upload is in the future, the device's clock was ahead then.
-  const bool isUploadDue = isLvUp || now - lastUpload >= TimeManager::Day || lastUpload > now;
-  if (force || (NorvaneServiceInfo::Instance()->GameDataSaveAuto && isUploadDue)) SaveToServer(0);
+  const int64_t lastUploadTime = Store::Get().GetInt("LastAutoSaveTime"), now = TimeManager::GetCurrentTime(false);
+  const bool wasClockWrong = lastUploadTime > now;
+  const bool isUploadDue = isLvUp || now - lastUploadTime >= TimeManager::Day || wasClockWrong;
+  const bool areAutomaticUploadsOn = NorvaneServiceInfo::Instance()->GameDataSaveAuto;
+  if (force || (areAutomaticUploadsOn && isUploadDue)) SaveToServer(forOtherDevices);
 }
 
 void UserDataSaveCloud::SaveToServer(int option, std::function<void(Outcome)> callback) {
-  upload_ = Start(Upload(option, false, std::move(callback), upload_));
+  constexpr bool mustReplace = false;
+  upload_ = Start(Upload(option, mustReplace, std::move(callback), upload_));
 }
 
-// Waits until the previous upload has ended, so that the latest snapshot arrives last.
-Routine UserDataSaveCloud::Upload(int option, bool isChosen, std::function<void(Outcome)> callback,
+// Uploads a snapshot after `previousUpload` has ended. If `mustReplace` is true, uploads even if another device is
+// active.
+Routine UserDataSaveCloud::Upload(int option, bool mustReplace, std::function<void(Outcome)> callback,
                                   RoutineHandle previousUpload) {
   co_await UntilEnded(previousUpload);
-  if (!isChosen && !CanUpload()) {
+  if (!mustReplace && !CanUpload()) {
     callback(Network::isConnected ? Outcome::Refused : Outcome::NoResponse);
     co_return;
   }
-  const bool isForDevices = option == 0;
+  const bool isForDevices = option == forOtherDevices;
   const std::string player = NorvaneService::GetUserIndex();
   Future<ServerResponse> deviceResponse;
   SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
-  if (isForDevices && !isChosen && activeDevice.isThisDevice && !isServerSaveChecked_) {
+  if (isForDevices && !mustReplace && activeDevice.isThisDevice && !isServerSaveChecked_) {
     Future<LoadedSave> loadResult;
     LoadDataNorvane(player, loadResult);
     const LoadedSave serverSave = co_await loadResult;
     CheckServerSave(serverSave, true);
   }
-  const bool canReplace = isChosen
+  const bool canReplace = mustReplace
                               ? activeDevice.hasResponse
                               : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && isServerSaveChecked_));
-  // Another save may have been loaded in the meantime.
+  // Another player's save may have been loaded during the requests.
   const bool isSamePlayer = player == NorvaneService::GetUserIndex();
   const std::optional<SaveSnapshot> snapshot = canReplace && isSamePlayer ? MakeSnapshot() : std::nullopt;
   if (!snapshot) {
@@ -311,40 +328,44 @@ Routine UserDataSaveCloud::Upload(int option, bool isChosen, std::function<void(
   callback(response.GetOutcome());
 }
 
+// Stores the time of the upload. After a failure, CheckSaveInterval tries again in ten minutes.
 void UserDataSaveCloud::OnUploaded(bool isSuccess, const SaveSnapshot& snapshot) {
-  constexpr int retryDelay = 600;  // seconds
+  const int secondsUntilNextUpload = isSuccess ? TimeManager::Day : 600;
   const int now = TimeManager::GetCurrentTime(false);
-  Store::Get().SetInt("LastAutoSaveTime", isSuccess ? now : now - TimeManager::Day + retryDelay);
+  Store::Get().SetInt("LastAutoSaveTime", now - TimeManager::Day + secondsUntilNextUpload);
   Store::Get().Flush();
-  if (isSuccess) uploadedContent_ = snapshot.content, isServerSaveChecked_ = true;
+  if (!isSuccess) return;
+  uploadedContentHash_ = snapshot.contentHash;
+  isServerSaveChecked_ = true;
 }
 
-// Uploads a snapshot when the window closes or is minimized, because the player may continue on another device. Blocks
-// the game for at most `timeout` seconds.
+// Uploads a snapshot when the player leaves the game. The game stands still for at most `timeoutSeconds`.
 void UserDataSaveCloud::UploadBeforeExit() {
   using Clock = std::chrono::steady_clock;
-  constexpr float timeout = 3;  // seconds
+  constexpr float timeoutSeconds = 3;
   if (!CanUpload() || !isServerSaveChecked_ || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
-  const auto start = Clock::now();
+  const auto startTime = Clock::now();
   const std::optional<SaveSnapshot> snapshot = MakeSnapshot();
-  if (!snapshot || snapshot->content == uploadedContent_) return;
+  const bool hasChanges = snapshot && snapshot->contentHash != uploadedContentHash_;
+  if (!hasChanges) return;
   const Device activeDevice(
-      SendRequestAndWait("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, timeout));
+      SendRequestAndWait("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, timeoutSeconds));
   if (!activeDevice.isThisDevice) return;
   RememberSave(Sha256(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
-  const float remainingTime = timeout - std::chrono::duration<float>(Clock::now() - start).count();
-  OnUploaded(SendRequestAndWait("saveUserData", MakeUploadForm(snapshot->bytes, 0, activeDevice.sequenceNumber),
-                                remainingTime, MakeUploadFile(snapshot->bytes))
-                 .IsSuccess(),
-             *snapshot);
+  const float remainingSeconds = timeoutSeconds - std::chrono::duration<float>(Clock::now() - startTime).count();
+  const ServerResponse response =
+      SendRequestAndWait("saveUserData", MakeUploadForm(snapshot->bytes, forOtherDevices, activeDevice.sequenceNumber),
+                         remainingSeconds, MakeUploadFile(snapshot->bytes));
+  OnUploaded(response.IsSuccess(), *snapshot);
 }
 
-// Uploads a snapshot when the window loses the focus, because the player may continue on another device while the game
-// stays open here.
+// Uploads a snapshot when the window loses the focus, because the player may continue on another device.
 void UserDataSaveCloud::Frame(float) {
-  const bool hasFocus = !SDL_WasInit(SDL_INIT_VIDEO) || SDL_GetKeyboardFocus();
-  if (std::exchange(hadFocus_, hasFocus) && !hasFocus && NorvaneServiceInfo::Instance()->GameDataSaveAuto)
-    SaveToServer(0);
+  const bool hasWindow = SDL_WasInit(SDL_INIT_VIDEO);
+  const bool hasFocus = !hasWindow || SDL_GetKeyboardFocus();
+  const bool hasLostFocus = hadFocus_ && !hasFocus;
+  hadFocus_ = hasFocus;
+  if (hasLostFocus && NorvaneServiceInfo::Instance()->GameDataSaveAuto) SaveToServer(forOtherDevices);
 }
 
 // ---- saves of other devices ----
@@ -352,9 +373,10 @@ void UserDataSaveCloud::Frame(float) {
 bool UserDataSaveCloud::ApplySave(const LoadedSave& loadedSave) {
   if (!loadedSave.save || !UserDataManager::Instance()->SetAllData(loadedSave.save->dataList)) return false;
   Store::Get().Remove(hashesEntry);
-  // The count of a file isn't remembered, because no server has that snapshot.
-  RememberSave(loadedSave.hash, loadedSave.hash.empty() ? 0 : loadedSave.save->saveCount);
-  // The other device may have uploaded more in the meantime.
+  const bool isFromFile = loadedSave.hash.empty();
+  constexpr int unknownCount = 0;
+  RememberSave(loadedSave.hash, isFromFile ? unknownCount : loadedSave.save->saveCount);
+  // The other device may have uploaded a newer snapshot.
   if (IsInstance()) Instance()->isServerSaveChecked_ = false;
   NorvaneService::SetUserIndex(loadedSave.save->userkey);
   return true;
@@ -362,22 +384,23 @@ bool UserDataSaveCloud::ApplySave(const LoadedSave& loadedSave) {
 
 void UserDataSaveCloud::RememberSave(const std::string& hash, int saveCount) {
   Store::Get().SetInt(rememberedCountEntry, std::max<int64_t>(GetRememberedCount(), saveCount));
-  const std::string hashes = hash + Store::Get().GetText(hashesEntry);
-  Store::Get().SetText(hashesEntry, hashes.substr(0, maxSaveHashes * hashLength));
+  const std::string joinedHashes = hash + Store::Get().GetText(hashesEntry);
+  Store::Get().SetText(hashesEntry, joinedHashes.substr(0, maxSaveHashes * hashLength));
   Store::Get().Flush();
 }
 
 bool UserDataSaveCloud::IsRememberedSave(const LoadedSave& loadedSave) {
-  const std::string hashes = Store::Get().GetText(hashesEntry);
-  for (size_t position = 0; position < hashes.size(); position += hashLength)
-    if (hashes.compare(position, hashLength, loadedSave.hash) == 0) return true;
+  const std::string joinedHashes = Store::Get().GetText(hashesEntry);
+  for (size_t position = 0; position < joinedHashes.size(); position += hashLength)
+    if (joinedHashes.compare(position, hashLength, loadedSave.hash) == 0) return true;
   return false;
 }
 
-bool UserDataSaveCloud::CheckServerSave(const LoadedSave& loadedSave, bool isActiveDevice) {
-  const bool isOutdated = isActiveDevice && loadedSave.save && loadedSave.save->saveCount <= GetRememberedCount();
-  const bool hasNothingNew =
-      IsRememberedSave(loadedSave) || (loadedSave.outcome == Outcome::Done && (!loadedSave.save || isOutdated));
+bool UserDataSaveCloud::CheckServerSave(const LoadedSave& serverSave, bool isActiveDevice) {
+  const bool isServerEmpty = serverSave.outcome == Outcome::Done && !serverSave.save;
+  const bool isOldSnapshot = serverSave.outcome == Outcome::Done && serverSave.save && isActiveDevice &&
+                             serverSave.save->saveCount <= GetRememberedCount();
+  const bool hasNothingNew = IsRememberedSave(serverSave) || isServerEmpty || isOldSnapshot;
   isServerSaveChecked_ |= hasNothingNew;
   return hasNothingNew;
 }

@@ -1,10 +1,9 @@
-// Saves and loads snapshots of the player's whole save. One snapshot is a file on this computer, which the player saves
-// and loads in a popup. Another is on the save server, for the player's other devices.
+// Saves and loads snapshots. A snapshot is a copy of the player's whole save. There are two of them: a file on this
+// computer, which the player saves and loads in a popup, and the server's snapshot, for the player's other devices.
 //
-// The server's snapshot is uploaded when the player asks for it, when he leaves the game, and at intervals. The server
-// knows one active device for each player, and only that one may replace the snapshot. Another device must ask the
-// player first, because the snapshot may contain progress from the active device. A snapshot that can't be read
-// completely is an error, and never counts as "no save".
+// The server's snapshot is uploaded when the player wants it, when he leaves the game, and once a day. Each player has
+// one active device, and only this device may replace the server's snapshot. Any other device must ask the player
+// first, because the snapshot may contain progress from the active device.
 #pragma once
 
 #include <functional>
@@ -17,7 +16,7 @@
 #include "net/server_response.h"
 #include "playerdata/owned/user_data_manager.h"
 
-// A snapshot. The fields before `dataList` describe the save in the popups in which the player chooses one.
+// A snapshot of a save. Popups show the fields before `dataList` as a summary.
 struct UserDataServer {
   std::string name, profileID, profileFrame, profileName;
   int lv = 0;
@@ -26,30 +25,31 @@ struct UserDataServer {
   std::vector<UserDataServerInfo> dataList;
   std::string saveTime;  // the time of the last play in the player's time zone, such as "2026-07-17 18:40:00"
   std::string userkey;
-  int saveCount = 0;  // how many snapshots the player's devices had made before, including this one
+  int saveCount = 0;  // the number of this snapshot; later snapshots of the same player have higher numbers
   FIELDS(name, profileID, profileFrame, profileName, lv, exp, energy, gold, jewel, crystal, dataList, saveTime, userkey,
          saveCount)
 
   static UserDataServer DescribeLocalSave();  // without `dataList`
-  // `saveTime` on the game clock, in UTC, so that snapshots from different time zones can be compared.
+  // Returns `saveTime` in seconds, in UTC.
   int GetTimestamp() const;
 };
 
 // The result of loading a snapshot.
 struct LoadedSave {
-  Outcome outcome = Outcome::Refused;  // Refused: the snapshot can't be read
-  std::optional<UserDataServer> save;  // empty although `how` is Done: there is no snapshot
-  std::string hash;                    // identifies a snapshot of the server; "" for one from a file
+  Outcome outcome = Outcome::Refused;  // Done: loaded, or there is no snapshot; Refused: the snapshot can't be read
+  std::optional<UserDataServer> save;  // empty if no snapshot was loaded
+  std::string hash;                    // identifies the server's snapshot; "" if the snapshot is from a file
 };
 
-// The active device of a player: the one that may upload his save. The server names it in its response to "getGameEnv".
+// The active device of a player. Only this device may upload his save.
 struct Device {
-  explicit Device(ServerResponse response);
-  bool hasResponse = false;  // if false, the other fields are unknown
+  explicit Device(ServerResponse response);  // the response to the request "getGameEnv"
+  bool hasResponse = false;                  // if false, the other fields are unknown
   bool exists = false, isThisDevice = false;
-  std::string sequenceNumber;  // must be sent with the next change of the player's save or active device (servers.h)
+  // The number for the next request that changes the save or the active device (see servers.h).
+  std::string sequenceNumber;
 
-  static std::string GetKey();  // identifies this device; created at the first call
+  static std::string GetKey();  // the random key of the device on which the game runs
   static std::string GetPlatform();
 };
 
@@ -61,36 +61,38 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // Saves to a file on this computer and, if there is a save server, to that server. Outcome::Done then means that the
   // server has the save.
   void SaveData(std::function<void(Outcome)> callback) { Start(SaveEverywhere(std::move(callback))); }
-  static std::string GetLastSaveTime();  // of SaveData; "" if it has never succeeded
-  LoadedSave LoadData();                 // loads the file
-  static bool ResetDataPlatform();       // deletes the file; returns whether it is gone
+  static std::string GetLastSaveTime();  // the time of the last successful SaveData, or ""
+  LoadedSave LoadData();                 // loads the snapshot from the file on this computer
+  static bool ResetDataPlatform();       // deletes the file on this computer; returns false after an error
 
   // ---- the server's snapshot ----
   void LoadDataNorvane(const std::string& userIndex, std::function<void(LoadedSave)> callback) {
     Download(userIndex, std::move(callback), "");
   }
-  // Uploads a snapshot after a level-up or if the last upload was a day ago; `force`: always.
+  // Uploads a snapshot once a day, after a level-up, or if `force` is true.
   void CheckSaveInterval(bool isLvUp, bool force);
-  // Uploads a snapshot. `option` 0: for the player's other devices; 1: for the player support.
+  // The values of `option` in SaveToServer.
+  static constexpr int forOtherDevices = 0, forPlayerSupport = 1;
+  // Uploads a snapshot. With the option `forOtherDevices`, this device must be the active device.
   void SaveToServer(
       int option, std::function<void(Outcome)> callback = [](Outcome) {});
-  // Uploads a snapshot even if another device is active, because the player has chosen this device's save.
+  // Uploads a snapshot even if another device is active. The player must have agreed.
   void ReplaceServerSave(std::function<void(Outcome)> callback) {
-    upload_ = Start(Upload(0, true, std::move(callback), upload_));
+    constexpr bool mustReplace = true;
+    upload_ = Start(Upload(forOtherDevices, mustReplace, std::move(callback), upload_));
   }
   RoutineHandle GetUpload() const { return upload_; }
 
   // ---- saves of other devices ----
-  // Replaces the save on this device, and its player if the snapshot names one. The caller must then reload the game.
-  // Returns false if nothing has changed.
+  // Replaces this device's save by `loadedSave`. If this returns true, the caller must reload the game. If `loadedSave`
+  // can't be used, this returns false and changes nothing.
   static bool ApplySave(const LoadedSave& loadedSave);
-  // Whether this device has already uploaded or loaded this snapshot, or the player has rejected it.
+  // Returns whether the snapshot was already uploaded, loaded or rejected on this device.
   static bool IsRememberedSave(const LoadedSave& loadedSave);
   static void RememberSave(const std::string& hash, int saveCount);
-  // Returns whether the server's snapshot contains nothing that this device lacks. Until this was true once, the device
-  // uploads no snapshots. This is checked after each start even on the active device, because its save may be older
-  // than its last upload, for example if an old folder was restored.
-  bool CheckServerSave(const LoadedSave& loadedSave, bool isActiveDevice);
+  // Returns false if the server's snapshot may contain newer progress. This device can't upload snapshots before this
+  // function has returned true.
+  bool CheckServerSave(const LoadedSave& serverSave, bool isActiveDevice);
   bool IsServerSaveChecked() const { return isServerSaveChecked_; }
 
  protected:
@@ -100,17 +102,17 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   struct SaveSnapshot;
   static bool CanUpload();
   static std::optional<SaveSnapshot> MakeSnapshot();
-  static void StoreSaveTime(const UserDataServer& data);
+  static void StoreSaveTimeAndLevel(const UserDataServer& data);
   LoadedSave ReadSnapshot(const std::string& bytes) const;
-  // Downloads the snapshot of a player. `damagedHash` is the hash of the last one that couldn't be read, or "".
+  // Downloads the server's snapshot of a player. `damagedHash` is the hash of a damaged first download, or "".
   void Download(const std::string& userIndex, std::function<void(LoadedSave)> callback, const std::string& damagedHash);
-  Routine Upload(int option, bool isChosen, std::function<void(Outcome)> callback, RoutineHandle previousUpload);
+  Routine Upload(int option, bool mustReplace, std::function<void(Outcome)> callback, RoutineHandle previousUpload);
   Routine SaveEverywhere(std::function<void(Outcome)> callback);
   void UploadBeforeExit();
   void OnUploaded(bool isSuccess, const SaveSnapshot& snapshot);
 
   RoutineHandle upload_;
-  std::string uploadedContent_;  // SaveSnapshot::content of the last upload
+  std::string uploadedContentHash_;  // SaveSnapshot::contentHash of the last upload
   bool isServerSaveChecked_ = false;
   bool hadFocus_ = true;
 };

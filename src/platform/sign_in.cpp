@@ -15,29 +15,30 @@
 COMPONENT(GooglePlayGame)
 
 namespace {
-// Returns the account of this computer, and creates it if necessary. The account's name is a hash of its id, so that
-// the player can see whether two computers use the same account.
+// Returns the account of this computer. Creates the account at the first call.
 SignInService::Account GetComputerAccount() {
-  constexpr const auto& account = GameSettings::gamesServiceAccount;
+  constexpr const auto& idSetting = GameSettings::gamesServiceAccount;
   constexpr size_t minIdLength = 32;
   if (!PlatformLoginManager::HasAccounts()) return {.error = "no accounts"};
   Settings& settings = Settings::Get();
-  if (!settings.Has(account.name) && !settings.Add(account.name, ToBase64(RandomBytes(24))))
+  const std::string newId = ToBase64(RandomBytes(24));
+  if (!settings.Has(idSetting.name) && !settings.Add(idSetting.name, newId))
     return {.error = "settings can't be written"};
-  const std::string id = settings.Value(account);
-  if (id.size() >= minIdLength) return {id, "#" + Sha256(Sha256(id)).substr(0, 6)};
+  const std::string id = settings.Value(idSetting);
+  const std::string accountName = "#" + Sha256(Sha256(id)).substr(0, 6);
+  if (id.size() >= minIdLength) return {id, accountName};
   LogError("The setting \"{}\" is not used: it must have at least {} random letters, so that nobody can guess it",
-           account.name, minIdLength);
+           idSetting.name, minIdLength);
   return {.error = "account too short"};
 }
 
 EnumArray<LoginType, SignInService> accounts;
-// The texts that the support log gets if a login fails.
+// If a login fails, one of these texts is sent to the log of the player support.
 constexpr EnumArray<LoginType, const char*> failureTexts({"GPG Login Fail", "GoogleLogin Login Fail",
                                                           "Sign in with Apple failed", "Facebook Login Fail"});
 }  // namespace
 
-void SignInService::Reset() {
+void SignInService::SignOutAll() {
   accounts = {{SignInService{LoginType::platform, "googleplayg", "PlatformConnect"},
                SignInService{LoginType::google, "google", "GoogleConnectUserID"},
                SignInService{LoginType::apple, "apple", "AppleConnectUserID"},
@@ -53,18 +54,22 @@ SignInService* SignInService::Find(std::string_view type) {
   return account == accounts.end() ? nullptr : &*account;
 }
 
-void SignInService::Login(bool isSilent, RequestOverride<bool>::Callback callback) {
+void SignInService::Login(bool isSilent, RequestOverride<bool>::Callback onEnd) {
   const auto hasResponse = std::make_shared<bool>(false);
-  const auto onResponse = [this, hasResponse, callback = std::move(callback)](Account receivedAccount) {
-    if (std::exchange(*hasResponse, true)) return;
+  const auto onResponse = [this, hasResponse, onEnd = std::move(onEnd)](Account receivedAccount) {
+    const bool isRepeatedResponse = std::exchange(*hasResponse, true);
+    if (isRepeatedResponse) return;
     if (!receivedAccount.id.empty())
       account = std::move(receivedAccount);
     else if (NorvaneService::IsInstance())
       NorvaneService::Instance()->SendLog(failureTexts[loginType] + (" " + receivedAccount.error), 0);
-    const bool isLogin = IsLogin();
-    TimeManager::Instance()->DelayAction(0.01f, [callback, isLogin] { callback(isLogin); });
+    const bool isSignedIn = IsLogin();
+    TimeManager::Instance()->DelayAction(0.01f, [onEnd, isSignedIn] { onEnd(isSignedIn); });
   };
-  requestLogin ? requestLogin(isSilent, onResponse) : onResponse({.error = "no such service"});
+  if (requestLogin)
+    requestLogin(isSilent, onResponse);
+  else
+    onResponse({.error = "no such service"});
 }
 
 void GooglePlayGame::Login(RequestOverride<bool>::Callback callback) {

@@ -1,9 +1,10 @@
-// Services by which players sign in: the device's games service, and others that a build may add. Anybody who knows the
-// id of an account can use it. So the id is never shown or logged; screens show the name.
+// Services by which players sign in to an account: the games service of the device, and other services that a build may
+// add. Anybody who knows the id of an account can use the account. So the game never shows or logs the id. Screens show
+// the account's name instead.
 //
-// The games service of this build is the computer itself. It signs the player in automatically, with a long random id
-// in the setting "gamesServiceAccount". To use the same account on another computer, the player copies this line of the
-// settings. Without servers there are no accounts.
+// In this build, the games service is the computer itself: each computer has one account with a long random id, and
+// signs the player in automatically. The id is the setting "gamesServiceAccount". To use the same account on another
+// computer, the player copies this setting. Without servers there are no accounts.
 #pragma once
 
 #include <functional>
@@ -14,8 +15,7 @@
 #include "engine/base/fields.h"
 #include "foundation/runtime/singleton.h"
 
-// Replaces a request to a server or service, for tests and for builds with other services. `request` must call the
-// callback once, in a later frame.
+// Tests can set `request` to replace a real request. `request` must call its callback once, in a later frame.
 template <class T>
 class RequestOverride {
  public:
@@ -30,30 +30,29 @@ ENUM(LoginType, int, LOGIN_TYPES)
 class SignInService {
  public:
   struct Account {
-    std::string id, name, email;  // an empty `id` means that nobody is signed in
-    std::string error;            // the reason if `id` is empty
+    std::string id, name, email;  // `id` is empty if the player isn't signed in
+    std::string error;            // the reason why `id` is empty
   };
   static SignInService& Get(LoginType type);
   static SignInService* Find(std::string_view type);  // null if there is no service of this name
   static std::span<SignInService> All();
-  static void Reset();  // signs all accounts out; called when the program starts
+  static void SignOutAll();  // signs all accounts out; called when the program starts
 
-  // Signs the player in. Then it calls `callback` once, in a later frame, with whether he is signed in. If `isSilent`
-  // is true, the service must not open a dialog.
-  void Login(bool isSilent, RequestOverride<bool>::Callback callback);
+  // Signs the player in. `onEnd` gets true on success. If `isSilent` is true, no dialog may open.
+  void Login(bool isSilent, RequestOverride<bool>::Callback onEnd);
   bool IsLogin() const { return !account.id.empty(); }
 
   LoginType loginType = LoginType::platform;
   std::string_view type;            // the name that the server uses
-  std::string_view playerKeyEntry;  // the entry in Store with the user key to which the account is linked
+  std::string_view playerKeyEntry;  // the entry in Store that contains the user key of the account's player
   Account account;
-  // Signs in, and returns the account. Empty if this build has no such service.
+  // Signs the player in. This function is empty if the build doesn't have the service.
   std::function<void(bool isSilent, std::function<void(Account)> callback)> requestLogin;
 };
 
 class GooglePlayGame : public SceneSingleton<GooglePlayGame> {
  public:
-  void Initialize() override { SignInService::Reset(); }
+  void Initialize() override { SignInService::SignOutAll(); }
   void Login(RequestOverride<bool>::Callback callback);
   RequestOverride<bool> login;
 };

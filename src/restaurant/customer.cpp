@@ -23,7 +23,7 @@ using enum CustomerState;
 void CustomerController::Generate(Vec2 position, int customerNo) {
   CustomerNo = customerNo;
   Appear(position, SpriteManager::GetCustomerSprite(customerNo));
-  fadeIn_ = 0;
+  fadeInOpacity_ = 0;
   SetVisibility(0);
   SetCustomerState(Entrance);
 }
@@ -39,17 +39,18 @@ void CustomerController::SetCustomerState(CustomerState state) {
   State = state;
   switch (state) {
     case Entrance: {
-      const Vec2 range = config.DefaultCustomerEntranceWaitTime;
-      remainingTime_ = GetRandom().Float(range.x, range.y);
+      const Vec2 waitRange = config.DefaultCustomerEntranceWaitTime;
+      remainingWaitSeconds_ = GetRandom().Float(waitRange.x, waitRange.y);
       return;
     }
     case MoveToTable:
-      OrderSeat = static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, false));
+      OrderSeat =
+          static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, forGuest));
       if (!OrderSeat) return SetCustomerState(MoveToEntrance);
-      SetTarget(OrderSeat, true);
+      SetTarget(OrderSeat, walksThere);
       return QuestManager::SendUserEventAction(UserEventType::CustomerVisit, 1);
     case Order:
-      remainingTime_ = GetRandom().Float(config.CustomerWaitTime.x, config.CustomerWaitTime.y);
+      remainingWaitSeconds_ = GetRandom().Float(config.CustomerWaitTime.x, config.CustomerWaitTime.y);
       return stage.Staff.RegistOrder(*OrderSeat);
     case WaitFood: return SetFood(SelectedFoodID);
     case EatFood: {
@@ -57,32 +58,36 @@ void CustomerController::SetCustomerState(CustomerState state) {
       SetState(NPCState::Eat);
       OrderSeat->SetTableFood(SelectedFoodID);
       const float speedBonus = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_EatSpeed);
-      return Work(config.DefaultEatTime * (100 - speedBonus) / 100, [this] { Pay(); });
+      return StartWork(config.DefaultEatTime * (100 - speedBonus) / 100, [this] { Pay(); });
     }
-    case MoveToEntrance: return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::Entrance, false), true);
+    case MoveToEntrance: {
+      InteractObject* door = stage.Interact.GetBlankInteractObject(FacilityType::Entrance, forGuest);
+      return SetTarget(door, walksThere);
+    }
   }
 }
 
-void CustomerController::SetPlace(CustomerState state) {
-  if (state == Entrance) return;
+void CustomerController::SetPlace(CustomerState startState) {
+  if (startState == Entrance) return;
   SetVisibility(1);
   OutGameStage& stage = *OutGameStage::Instance();
-  auto* seat = static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, false));
-  if (state == MoveToEntrance && seat) TeleportTo(seat->GetNPCPosition(*this));  // he leaves from this seat
-  if (state == Order || state == WaitFood || state == EatFood) {
-    if (seat) {
-      OrderSeat = seat;
-      SetTarget(seat, false);
-      seat->ArriveNPC(*this);
-      if (state == Order) return;
-      stage.Staff.DeregistOrder(*seat);
-      SetCustomerState(state);
-      if (state == EatFood) SetWorked(GetRandom().Float(-1, WorkTime() - 1));
-      return;
-    }
-    state = MoveToEntrance;
+  auto* freeSeat =
+      static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, forGuest));
+  const bool mustSit = startState == Order || startState == WaitFood || startState == EatFood;
+  if (mustSit && freeSeat) {
+    OrderSeat = freeSeat;
+    SetTarget(freeSeat, isAlreadyThere);
+    freeSeat->ArriveNPC(*this);  // sets the state Order
+    if (startState == Order) return;
+    stage.Staff.DeregistOrder(*freeSeat);
+    SetCustomerState(startState);
+    if (startState == EatFood) SetWorkedSeconds(GetRandom().Float(-1, GetTotalWorkSeconds() - 1));
+    return;
   }
-  SetCustomerState(state);
+  const bool findsNoSeat = mustSit && !freeSeat;
+  const bool isLeaving = startState == MoveToEntrance || findsNoSeat;
+  if (isLeaving && freeSeat) TeleportTo(freeSeat->GetNPCPosition(*this));
+  SetCustomerState(isLeaving ? MoveToEntrance : startState);
   TeleportToRandomPosition();
 }
 
@@ -91,32 +96,37 @@ void CustomerController::SetPlace(CustomerState state) {
 void CustomerController::Frame(float seconds) {
   NPCController::Frame(seconds);
   FadeAtDoor(seconds);
-  if (State == Entrance && (remainingTime_ -= seconds) < 0) return SetCustomerState(MoveToTable);
-  if (State == Order) LosePatience(seconds);
+  if (State == Order) return LosePatience(seconds);
+  if (State != Entrance) return;
+  remainingWaitSeconds_ -= seconds;
+  if (remainingWaitSeconds_ < 0) SetCustomerState(MoveToTable);
 }
 
-// Fades guests in and out at the door, which is visible in wide windows. Otherwise the player would see a leaving guest
-// turn into the next one.
+// Lets a guest appear slowly at the door, and disappear slowly when he leaves.
 void CustomerController::FadeAtDoor(float seconds) {
-  constexpr float fadeDistance = 0.8f, fadeTime = 0.3f;
-  fadeIn_ = State == Entrance ? std::min(fadeIn_ + seconds / fadeTime, 1.f) : 1;
-  SetVisibility(State == MoveToEntrance ? GetRemainingDistance() / fadeDistance : fadeIn_);
+  constexpr float fadeInSeconds = 0.3f, fadeOutDistance = 0.8f;
+  fadeInOpacity_ = State == Entrance ? std::min(fadeInOpacity_ + seconds / fadeInSeconds, 1.f) : 1;
+  const bool isLeaving = State == MoveToEntrance;
+  SetVisibility(isLeaving ? GetRemainingDistance() / fadeOutDistance : fadeInOpacity_);
 }
 
-// A guest loses patience ten times as fast if all ingredients are used up. He doesn't leave while a cook is on the way
-// to him.
+// Reduces the patience of a guest who has ordered. He leaves when his patience ends, unless a cook is coming.
 void CustomerController::LosePatience(float seconds) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   OutGameStage& stage = *OutGameStage::Instance();
-  const float previousTime = remainingTime_;
-  if (previousTime <= config.CustomerWait03Sec) return;
-  remainingTime_ -= stage.Ingredient.IsSoldOut() ? seconds : seconds * 0.1f;
-  const auto hasPassed = [&](float limit) { return previousTime > limit && remainingTime_ <= limit; };
-  if (hasPassed(config.CustomerWait01Sec)) SetSpeech(false, SpeechType::Wait01);
-  if (hasPassed(config.CustomerWait02Sec)) SetSpeech(false, SpeechType::Wait02);
-  if (!hasPassed(config.CustomerWait03Sec) || OrderSeat->Staff) return;
-  // He says this line before he leaves. If he can't speak now, he tries it again in the next frame.
-  if (!SetSpeech(false, SpeechType::Wait03)) return void(remainingTime_ = previousTime);
+  const float previousSeconds = remainingWaitSeconds_;
+  const bool isPatienceOver = previousSeconds <= config.CustomerWait03Sec;
+  if (isPatienceOver) return;
+  const float patienceFactor = stage.Ingredient.IsSoldOut() ? 1 : 0.1f;
+  remainingWaitSeconds_ -= seconds * patienceFactor;
+  const auto hasJustReached = [&](float limit) { return previousSeconds > limit && remainingWaitSeconds_ <= limit; };
+  if (hasJustReached(config.CustomerWait01Sec)) SetSpeech(withoutTap, SpeechType::Wait01);
+  if (hasJustReached(config.CustomerWait02Sec)) SetSpeech(withoutTap, SpeechType::Wait02);
+  const bool isCookComing = bool(OrderSeat->Staff);
+  if (!hasJustReached(config.CustomerWait03Sec) || isCookComing) return;
+  // The guest must complain before he leaves, so he stays until he can speak.
+  const bool hasComplained = SetSpeech(withoutTap, SpeechType::Wait03);
+  if (!hasComplained) return void(remainingWaitSeconds_ = previousSeconds);
   stage.Staff.DeregistOrder(*OrderSeat);
   SetCustomerState(MoveToEntrance);
 }
@@ -127,19 +137,22 @@ void CustomerController::Pay() {
   const CurrencyType ingredient = Function::GetIngredient(SelectedFoodID);
   SetCustomerState(MoveToEntrance);
   UserResourceData& resourceData = UserDataManager::UserResourceData;
-  const bool isFree = GetRandom().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;
-  if (!isFree && resourceData.GetCurrency(ingredient) > 0)
+  const auto rollRelicAbility = [](UpgradeAbilityType ability) {
+    const float probability = RelicManager::GetRelicAbility(ability) / 100;
+    return GetRandom().Float() < probability;
+  };
+  const bool needsNoIngredient = rollRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree);
+  if (!needsNoIngredient && resourceData.GetCurrency(ingredient) > 0)
     resourceData.UseCurrency(ingredient, 1, "Og_Eat");
-  else if (!isFree)
+  else if (!needsNoIngredient)
     Log("{} was used up before its dish was eaten", Name(ingredient));
-  const bool paysTwice =
-      GetRandom().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
-  const BigInteger price = OutGameCustomerController::RollPayment(SelectedFoodID, paysTwice ? 2 : 1);
-  UserDataManager::UserRestaurantData.AddTableGold(seat.Facility->facilityNo, price);
+  const bool paysTwice = rollRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay);
+  const BigInteger payment = OutGameCustomerController::RollPayment(SelectedFoodID, paysTwice ? 2 : 1);
+  UserDataManager::UserRestaurantData.AddTableGold(seat.Facility->facilityNo, payment);
   seat.Facility->AddTip();
   stage.Ingredient.RemovePreoccupation(ingredient);
   SoundManager::ActiveSound(SoundType::OutGame_EarnGold);
-  stage.SendSales(SelectedFoodID, 1, price);
+  stage.SendSales(SelectedFoodID, 1, payment);
   seat.SetTableFood(CurrencyType::None);
 }
 
@@ -148,11 +161,9 @@ void CustomerController::Pay() {
 std::string CustomerController::SpeechKey(SpeechType type) const {
   if (type == SpeechType::None) {
     if (State == Entrance) return "";
-    if (State == EatFood || State == MoveToEntrance)
-      type = SpeechType::Eat;
-    else
-      type = State == Order && OutGameStage::Instance()->Ingredient.IsSoldOut() ? SpeechType::SoldOutFood
-                                                                                : SpeechType::Normal;
+    const bool hasGotDish = State == EatFood || State == MoveToEntrance;
+    const bool waitsInVain = State == Order && OutGameStage::Instance()->Ingredient.IsSoldOut();
+    type = hasGotDish ? SpeechType::Eat : waitsInVain ? SpeechType::SoldOutFood : SpeechType::Normal;
   }
   switch (type) {
     case SpeechType::Eat: return PickLine("Speech_Eat_Customer_");

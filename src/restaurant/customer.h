@@ -1,5 +1,5 @@
-// A guest of the restaurant. He waits at the door, takes a seat, orders, waits for the dish, eats, pays and leaves. If
-// no cook takes his order in time, he loses patience and leaves without a meal.
+// A guest of the restaurant. He takes a seat, orders, eats, pays and leaves. If no cook comes in time, he leaves
+// without a meal.
 #pragma once
 
 #include "restaurant/npc.h"
@@ -15,11 +15,11 @@ class CustomerController : public NPCController {
   CustomerController* AsCustomer() override { return this; }
 
   void SetCustomerState(CustomerState state);
-  // Puts the guest into the middle of this state, so that the restaurant seems to have been open all the time.
-  void SetPlace(CustomerState state);
+  // Called when the restaurant opens. The guest starts in `startState` instead of at the door.
+  void SetPlace(CustomerState startState);
 
   CustomerState State = CustomerState::Entrance;
-  int CustomerNo = 0;  // the number of his figure, see SpriteManager::GetCustomerSprite
+  int CustomerNo = 0;  // selects the guest's figure, see SpriteManager::GetCustomerSprite
   CurrencyType SelectedFoodID = CurrencyType::None;
   InteractObject_Seat* OrderSeat = nullptr;
 
@@ -31,6 +31,6 @@ class CustomerController : public NPCController {
   void FadeAtDoor(float seconds);
   void LosePatience(float seconds);
   void Pay();
-  float remainingTime_ = 0;  // seconds until he enters, or until his patience ends
-  float fadeIn_ = 0;         // progress of the fade-in at the door, from 0 to 1
+  float remainingWaitSeconds_ = 0;  // until a guest at the door enters, or until a guest with an order leaves
+  float fadeInOpacity_ = 0;         // from 0 to 1, while the guest appears at the door
 };

@@ -1,4 +1,4 @@
-// The facilities of the restaurant and their spots.
+// Implements the controllers of OutGameStage that manage facilities and their spots.
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -19,47 +19,53 @@ void OutGameInteractController::AddInteractObjects(const FacilityObject& facilit
 }
 
 int OutGameInteractController::GetInteractObjectCount(FacilityType type) const {
-  const auto entry = spots_.find(type);
-  return entry == spots_.end() ? 0 : int(entry->second.size());
+  const auto spotsOfType = spots_.find(type);
+  return spotsOfType == spots_.end() ? 0 : int(spotsOfType->second.size());
 }
 
 int OutGameInteractController::GetBlankInteractObjectCount(FacilityType type) const {
-  const auto entry = spots_.find(type);
-  if (entry == spots_.end()) return 0;
-  return int(
-      std::count_if(entry->second.begin(), entry->second.end(), [](auto* spot) { return spot->IsBlank(false); }));
+  const auto spotsOfType = spots_.find(type);
+  if (spotsOfType == spots_.end()) return 0;
+  return int(std::count_if(spotsOfType->second.begin(), spotsOfType->second.end(),
+                           [](auto* spot) { return spot->IsBlank(forGuest); }));
 }
 
 InteractObject* OutGameInteractController::GetBlankInteractObject(FacilityType type, bool isStaff) const {
-  const auto entry = spots_.find(type);
-  if (entry == spots_.end()) return nullptr;
+  const auto spotsOfType = spots_.find(type);
+  if (spotsOfType == spots_.end()) return nullptr;
   std::vector<InteractObject*> freeSpots;
-  for (InteractObject* spot : entry->second)
+  for (InteractObject* spot : spotsOfType->second)
     if (spot->IsBlank(isStaff)) freeSpots.push_back(spot);
   return freeSpots.empty() ? nullptr : GetRandom().Pick(freeSpots);
 }
 
 void OutGameUpgradeController::UpgradeFacility(FacilityObject& facility) {
   OutGameStage& stage = *OutGameStage::Instance();
-  if (facility.facilityType == FacilityType::Table) stage.Customer.GenerateCustomer();
-  if (facility.facilityType == FacilityType::FirePit) stage.Staff.GenerateStaff(&facility);
+  const bool isTable = facility.facilityType == FacilityType::Table;
+  const bool isFirePit = facility.facilityType == FacilityType::FirePit;
+  if (isTable) stage.Customer.GenerateCustomer();
+  if (isFirePit) stage.Staff.GenerateStaff(&facility);
 }
 
 // ---- facilities ----
 
 void OutGameFacilityController::Initialize(OutGameStage& stage) {
-  facilities_ = stage.Owner().GetAllInTree<FacilityObject>(true);
+  constexpr bool includeHidden = true;
+  facilities_ = stage.Owner().GetAllInTree<FacilityObject>(includeHidden);
   for (FacilityObject* facility : facilities_) {
-    if (facility->facilityNo >= 0 && GetFacilityObject(facility->facilityType, facility->facilityNo) != facility)
+    const FacilityObject* firstWithNumber = GetFacilityObject(facility->facilityType, facility->facilityNo);
+    if (facility->facilityNo >= 0 && firstWithNumber != facility)
       LogError("There are two facilities of the type {} with the number {}", Name(facility->facilityType),
                facility->facilityNo);
     facility->Initialize();
   }
   const UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
-  for (FacilityObject* facility : facilities_)
-    if (facility->facilityNo >= 0 &&
-        restaurantData.GetOpenFacilityLevel(facility->facilityType, facility->facilityNo) > 0)
-      facility->Open();
+  for (FacilityObject* facility : facilities_) {
+    const bool canBeBuilt = facility->facilityNo >= 0;
+    if (!canBeBuilt) continue;
+    const int savedLevel = restaurantData.GetOpenFacilityLevel(facility->facilityType, facility->facilityNo);
+    if (savedLevel > 0) facility->Open();
+  }
   for (const FacilityType type : {FacilityType::Table, FacilityType::FirePit}) CheckConditionFacility(type);
 }
 
@@ -86,23 +92,28 @@ void OutGameFacilityController::CheckConditionFacility(FacilityType type) {
   const UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   for (FacilityObject* facility : facilities_) {
     if (facility->facilityType != type || facility->facilityNo < 0) continue;
-    const auto* row = Table_Restaurant::Instance()->GetFacilityData(type, facility->facilityNo, 1);
-    const bool hasNoCondition = facility->State || !row || row->ConditionNo <= 0 || row->ConditionLv <= 0;
-    facility->CheckArea(hasNoCondition ||
-                        restaurantData.GetOpenFacilityLevel(type, row->ConditionNo) >= row->ConditionLv);
+    const auto* firstLevel = Table_Restaurant::Instance()->GetFacilityData(type, facility->facilityNo, 1);
+    const bool hasCondition = firstLevel && firstLevel->ConditionNo > 0 && firstLevel->ConditionLv > 0;
+    const bool isConditionMet =
+        !hasCondition || restaurantData.GetOpenFacilityLevel(type, firstLevel->ConditionNo) >= firstLevel->ConditionLv;
+    const bool isBuilt = facility->State;
+    const bool canBeBuilt = isBuilt || isConditionMet;
+    facility->CheckArea(canBeBuilt);
   }
 }
 
 void OutGameFacilityController::UpgradeFacility(FacilityObject& facility) {
   UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   const FacilityType type = facility.facilityType;
-  const int level = restaurantData.GetOpenFacilityLevel(type, facility.facilityNo) + 1;
-  const auto* row = Table_Restaurant::Instance()->GetFacilityData(type, facility.facilityNo, level);
-  if (!row || !facility.OpenArea || !row->IsEnableUpgrade()) return;
-  restaurantData.AddOpenFacilityList(type, facility.facilityNo, level);
+  const int newLevel = restaurantData.GetOpenFacilityLevel(type, facility.facilityNo) + 1;
+  const auto* row = Table_Restaurant::Instance()->GetFacilityData(type, facility.facilityNo, newLevel);
+  const bool canUpgrade = row && facility.OpenArea && row->IsEnableUpgrade();
+  if (!canUpgrade) return;
+  restaurantData.AddOpenFacilityList(type, facility.facilityNo, newLevel);
   CheckConditionFacility(type);
   Analytics::LogDesignEvent(
-      fmt::format("FacilityUpgrade:{}:{}:{:02}", UserDataManager::SelectedChapterNo(), facility.facilityNo, level));
-  QuestManager::SendUserEventAction(level == 1 ? UserEventType::FacilityBuild : UserEventType::FacilityUpgrade, 1);
+      fmt::format("FacilityUpgrade:{}:{}:{:02}", UserDataManager::SelectedChapterNo(), facility.facilityNo, newLevel));
+  const bool isNewlyBuilt = newLevel == 1;
+  QuestManager::SendUserEventAction(isNewlyBuilt ? UserEventType::FacilityBuild : UserEventType::FacilityUpgrade, 1);
   facility.Upgrade();
 }

@@ -22,12 +22,17 @@
 COMPONENT(FacilityObject)
 
 void FacilityObject::Initialize() {
-  spots_ = Owner().GetAllInTree<InteractObject>(true);
-  for (int no = 0; no < InteractObjectCount(); ++no) spots_[size_t(no)]->Facility = this, spots_[size_t(no)]->No = no;
+  constexpr bool includeHidden = true;
+  spots_ = Owner().GetAllInTree<InteractObject>(includeHidden);
+  for (int no = 0; no < InteractObjectCount(); ++no) {
+    InteractObject& spot = *spots_[size_t(no)];
+    spot.Facility = this;
+    spot.No = no;
+  }
   for (int seat = 1; Sprite* dish = Owner().Find<Sprite>(fmt::format("Dish{}", seat)); ++seat) dishes_.push_back(dish);
   for (int seat = 0; seat < int(dishes_.size()); ++seat) SetFood(seat, CurrencyType::None);
-  if (facilityType == FacilityType::StaffWait || facilityType == FacilityType::Entrance)
-    OutGameStage::Instance()->Interact.AddInteractObjects(*this);
+  const bool isAlwaysBuilt = facilityType == FacilityType::StaffWait || facilityType == FacilityType::Entrance;
+  if (isAlwaysBuilt) OutGameStage::Instance()->Interact.AddInteractObjects(*this);
   UpdateSprites();
 }
 
@@ -63,8 +68,8 @@ void FacilityObject::CheckArea(bool openArea) {
 }
 
 bool FacilityObject::HasUpgrade() const {
-  const auto* next = Table_Restaurant::Instance()->GetFacilityData(facilityType, facilityNo, Lv + 1);
-  return next && OpenArea && next->IsEnableUpgrade();
+  const auto* nextLevel = Table_Restaurant::Instance()->GetFacilityData(facilityType, facilityNo, Lv + 1);
+  return nextLevel && OpenArea && nextLevel->IsEnableUpgrade();
 }
 
 const std::string& FacilityObject::FacilitySprite() const {
@@ -74,17 +79,18 @@ const std::string& FacilityObject::FacilitySprite() const {
 }
 
 void FacilityObject::UpdateSprites() {
-  const auto show = [this](std::string_view part, bool isShown) {
-    if (Object* child = Owner().Find(part)) child->SetActive(isShown);
+  const auto showIf = [this](std::string_view childName, bool isShown) {
+    if (Object* child = Owner().Find(childName)) child->SetActive(isShown);
   };
-  show("Before", !State && !OpenArea);
-  show("Area", !State && OpenArea);
-  show("Built", State);
-  for (int level = 1; level <= 3; ++level) show(fmt::format("Look{}", level), level == std::clamp(Lv, 1, 3));
-  show("Notice", HasUpgrade());
+  const bool isBuilt = State, canBeBuilt = !State && OpenArea;
+  showIf("Before", !isBuilt && !canBeBuilt);
+  showIf("Area", canBeBuilt);
+  showIf("Built", isBuilt);
+  for (int level = 1; level <= 3; ++level) showIf(fmt::format("Look{}", level), level == std::clamp(Lv, 1, 3));
+  showIf("Notice", HasUpgrade());
   for (const Ref<Object>& connected : connectedObjects)
-    if (connected) connected->SetActive(State);
-  if (Collider* touch = Owner().Get<Collider>()) touch->SetEnabled(State || OpenArea);
+    if (connected) connected->SetActive(isBuilt);
+  if (Collider* tapArea = Owner().Get<Collider>()) tapArea->SetEnabled(isBuilt || canBeBuilt);
 }
 
 // ---- tables ----
@@ -94,20 +100,24 @@ Effect_Money_Tip* FacilityObject::Tip() const { return tip_.Get(); }
 void FacilityObject::SetFood(int seat, CurrencyType food) {
   if (dishes_.empty()) return;
   Sprite& dish = *dishes_[seat < int(dishes_.size()) ? size_t(seat) : 0];
-  dish.Owner().SetActive(food != CurrencyType::None);
-  if (food != CurrencyType::None) dish.SetPicture(SpriteManager::GetSprite(food));
+  const bool hasFood = food != CurrencyType::None;
+  dish.Owner().SetActive(hasFood);
+  if (hasFood) dish.SetPicture(SpriteManager::GetSprite(food));
 }
 
 void FacilityObject::AddTip() {
-  if (UserDataManager::UserRestaurantData.GetTableGold(facilityNo) <= 0) return;
-  const bool isTutorialDone = UserDataManager::IsClearTutorial(TutorialType::Tutorial_GetTip);
-  // During other tutorials, the player can't collect the gold, so it isn't shown yet.
-  if (!isTutorialDone && Session::Current().CurrentTutorial != TutorialType::None) return;
+  const bool hasGold = UserDataManager::UserRestaurantData.GetTableGold(facilityNo) > 0;
+  if (!hasGold) return;
+  // The first gold starts a tutorial, so it appears only when no other tutorial is running.
+  const bool isTipTutorialDone = UserDataManager::IsClearTutorial(TutorialType::Tutorial_GetTip);
+  const bool isTutorialRunning = Session::Current().CurrentTutorial != TutorialType::None;
+  if (!isTipTutorialDone && isTutorialRunning) return;
   if (!tip_) {
-    tip_ =
-        EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, Owner().WorldPosition() + tip, *this);
-    const bool isOpening = !OutGameManager::IsInstance() || OutGameManager::Instance()->OpenSequence();
-    if (Session::Current().IsInDiner() && !isOpening) Hooks::Get().CheckOnEnterOutGamePage(false);
+    const Vec2 tipPosition = Owner().WorldPosition() + tip;
+    tip_ = EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, tipPosition, *this);
+    const bool areEntryPopupsOpen = !OutGameManager::IsInstance() || OutGameManager::Instance()->OpenSequence();
+    constexpr bool onStart = false;
+    if (Session::Current().IsInDiner() && !areEntryPopupsOpen) Hooks::Get().CheckOnEnterOutGamePage(onStart);
   }
   if (tip_) tip_->Refresh();
 }

@@ -1,11 +1,13 @@
-// The tables, fire pits, the door and the waiting area of the restaurant. Tables and fire pits can be built and
-// upgraded.
+// A facility is a part of the restaurant: a table, a fire pit, the door or the waiting area of the cooks. The player
+// can build and upgrade tables and fire pits.
 //
-// The object of a facility has child objects with fixed names. FacilityObject shows those that match its state:
+// The template of a facility has child objects with these names. FacilityObject shows or hides them:
 //
-//   Before, Area, Built   one of them: can't be built yet, can be built, is built
-//   Look1, Look2, Look3   one of them, by its level
-//   Notice                whether the next level is available now
+//   Before                shown while the player can't build the facility yet
+//   Area                  shown while the player can build the facility
+//   Built                 shown when the facility is built
+//   Look1, Look2, Look3   the picture of the facility's level
+//   Notice                shown if the player can build or upgrade the facility now
 //
 // After an upgrade, the clip of "Built" and the particles of "Confetti" are played.
 #pragma once
@@ -23,39 +25,39 @@ class FacilityObject : public Component {
  public:
   void Initialize();
   void Clear();
-  void Open();                    // shows the facility as built, at the saved level
-  void Upgrade();                 // shows the level that was just saved, with its effects, and adds its guest or cook
-  void CheckArea(bool openArea);  // sets whether it can be built
+  void Open();     // shows that the facility is built
+  void Upgrade();  // called after a new level was saved: shows the level with effects, and adds a guest or cook
+  void CheckArea(bool openArea);  // sets whether the player can build the facility
 
   InteractObject* GetInteractObject(int no) const {
     return no >= 0 && no < InteractObjectCount() ? spots_[size_t(no)] : nullptr;
   }
   int InteractObjectCount() const { return int(spots_.size()); }
   const std::vector<InteractObject*>& Spots() const { return spots_; }
-  bool HasUpgrade() const;                    // whether the next level is available now
-  const std::string& FacilitySprite() const;  // its picture at the current level
+  bool HasUpgrade() const;                    // whether the player can build or upgrade the facility now
+  const std::string& FacilitySprite() const;  // the name of the picture of the present level
 
   // ---- tables ----
   void SetFood(int seat, CurrencyType food);
-  void AddTip();  // shows the saved gold of this table, or updates its amount
+  void AddTip();  // shows the gold on this table, and how much it is
   void ResetTip() { tip_ = nullptr; }
   Effect_Money_Tip* Tip() const;
 
   int Lv = 0;
-  bool State = false;  // whether it is built
-  bool OpenArea = false;
+  bool State = false;     // whether the facility is built
+  bool OpenArea = false;  // whether the player can build the facility
 
   ::FacilityType facilityType = ::FacilityType::Deco;
-  int facilityNo = -1;  // its number among the facilities of its type; negative: it can't be built or upgraded
+  int facilityNo = -1;  // the number among all facilities of this type; negative: can't be built or upgraded
   Vec2 tip{0, 1.35f};   // offset of the gold
   Vec2 center, foot;    // offsets of the facility's center and lower edge, at which tutorials and menus point
-  std::vector<Ref<Object>> connectedObjects;  // other objects of the room that are only visible while it is built
+  std::vector<Ref<Object>> connectedObjects;  // other objects in the room that appear when the facility is built
   FIELDS(facilityType, facilityNo, tip, center, foot, connectedObjects)
 
  private:
   void UpdateLevel();
   void UpdateSprites();
   std::vector<InteractObject*> spots_;
-  std::vector<Sprite*> dishes_;  // the dishes on a table, by seat
+  std::vector<Sprite*> dishes_;  // the dish in front of each seat
   Handle<Effect_Money_Tip> tip_;
 };

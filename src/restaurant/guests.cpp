@@ -1,4 +1,4 @@
-// The guests of the restaurant, and the dishes that are sold while the player is away.
+// Implements OutGameCustomerController, which manages the guests of the restaurant.
 #include <algorithm>
 #include <cmath>
 
@@ -17,10 +17,11 @@
 #include "tables/restaurant.h"
 
 namespace {
-// Rounds up or down. The fraction is the probability to round up.
+// Rounds up or down at random. For example, 2.3 becomes 3 with a probability of 30%.
 int64_t RoundRandomly(double value) {
-  const double roundedDown = std::floor(value);
-  return int64_t(roundedDown) + (GetRandom().Float() < value - roundedDown);
+  const double roundedDown = std::floor(value), fraction = value - roundedDown;
+  const bool mustRoundUp = GetRandom().Float() < fraction;
+  return int64_t(roundedDown) + (mustRoundUp ? 1 : 0);
 }
 }  // namespace
 
@@ -35,21 +36,24 @@ void OutGameCustomerController::Clear() {
   pool_.Clear();
 }
 
-// Returns a random number from `customerNoList`. If possible, no other guest in the room has the same number, so that
-// all look different.
+// Returns a random number from `customerNoList`. Avoids the numbers of other guests, so that all guests look different.
 int OutGameCustomerController::PickCustomerNo() const {
+  constexpr int maxTries = 10;
   int customerNo = 0;
-  for (int tries = 0; tries < 10; ++tries) {
+  for (int tries = 0; tries < maxTries; ++tries) {
     customerNo = GetRandom().Pick(stage_->customerNoList);
-    if (std::ranges::none_of(customers_, [&](auto* guest) { return guest->CustomerNo == customerNo; })) break;
+    const bool isTaken = std::ranges::any_of(customers_, [&](auto* guest) { return guest->CustomerNo == customerNo; });
+    if (!isTaken) break;
   }
   return customerNo;
 }
 
 void OutGameCustomerController::GenerateCustomer() {
-  if (!stage_ || !Table_Food::Instance()->IsOpenRestaurantFood() || stage_->customerNoList.empty()) return;
-  while (CustomerCount() < stage_->Interact.GetInteractObjectCount(FacilityType::Table)) {
-    const InteractObject* door = stage_->Interact.GetBlankInteractObject(FacilityType::Entrance, false);
+  const bool hasDish = Table_Food::Instance()->IsOpenRestaurantFood();
+  if (!stage_ || !hasDish || stage_->customerNoList.empty()) return;
+  const int seatCount = stage_->Interact.GetInteractObjectCount(FacilityType::Table);
+  while (CustomerCount() < seatCount) {
+    const InteractObject* door = stage_->Interact.GetBlankInteractObject(FacilityType::Entrance, forGuest);
     CustomerController* guest = door ? pool_.Generate(Vec2(), PickCustomerNo()) : nullptr;
     if (!guest) return;
     guest->TeleportTo(door->GetNPCPosition(*guest));
@@ -83,14 +87,13 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   int eatingCount = rollCount(0.5f, remainingCount);
   const int waitingOrOrdering = remainingCount - eatingCount;
   const bool isSoldOut = stage_->Ingredient.GetCraftableRandomFoods() == CurrencyType::None;
-  // Leaves at least one guest who waits for his dish, unless nothing can be cooked.
+  // At least one guest waits for a dish, unless everything is sold out.
   int orderingCount =
       isSoldOut ? waitingOrOrdering : std::max(0, std::min(rollCount(1, waitingOrOrdering), waitingOrOrdering - 1));
   // Each waiting guest needs a cook.
   int waitingCount = std::min(stage_->Staff.StaffCount(), waitingOrOrdering - orderingCount);
 
-  // Starts the guest in a state in which he has a dish, and reserves its ingredient. If nothing can be cooked, the
-  // guest has only ordered.
+  // Lets a guest start with a dish. If nothing can be cooked, he starts in the state Order instead.
   const auto startWithDish = [&](CustomerController& guest, CustomerState state) {
     const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
     if (food == CurrencyType::None) return guest.SetPlace(CustomerState::Order);
@@ -116,19 +119,21 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
 
 void OutGameCustomerController::Update() {
   UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
-  constexpr int maxFrameTime = 30;  // seconds; a shorter time between two frames only means that the computer is slow
-  if (restaurantData.GetOfflineSeconds() > maxFrameTime && CustomerCount() > 0) SellOffline();
+  constexpr int minAbsenceSeconds = 30;  // after a shorter time between two frames, the computer was only slow
+  const bool wasPlayerAway = restaurantData.GetOfflineSeconds() > minAbsenceSeconds;
+  if (wasPlayerAway && CustomerCount() > 0) SellOffline();
   restaurantData.SetLastManageTime();
 }
 
-// Sells one dish per `secondsPerDish` for each fire pit, as long as there are ingredients. Adds the gold to the tables.
+// Sells dishes for the time in which the player was away, and puts the gold on the tables.
 void OutGameCustomerController::SellOffline() {
-  UserScheduleManager::ActiveDailyReset();  // if a new day has begun, the sales count for its quests
+  UserScheduleManager::ActiveDailyReset();  // if a new day has begun, its quests must start before they count the sales
   UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   UserResourceData& resourceData = UserDataManager::UserResourceData;
   struct Stock {
     CurrencyType ingredient;
-    int64_t remaining, used = 0, free = 0;  // `free`: dishes for which no ingredient is used
+    int64_t remaining;                       // number of ingredients
+    int64_t soldDishes = 0, freeDishes = 0;  // `freeDishes`: sold dishes that needed no ingredient
   };
   std::vector<Stock> stock;
   int64_t totalStock = 0;
@@ -146,32 +151,34 @@ void OutGameCustomerController::SellOffline() {
 
   const int firePitCount = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
   const float secondsPerDish = std::max(1.f, GameConfigManager::Instance()->OfflineSecondsPerDish);
-  int64_t dishes =
+  int64_t ingredientsToUse =
       std::clamp<int64_t>(RoundRandomly(double(offlineSeconds) / secondsPerDish * firePitCount), 0, totalStock);
-  const float freeChance = std::min(0.9f, RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100);
+  const float freeDishProbability =
+      std::min(0.9f, RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100);
   std::vector<Stock*> candidates;
   for (Stock& entry : stock) candidates.push_back(&entry);
-  while (dishes > 0 && !candidates.empty()) {
+  while (ingredientsToUse > 0 && !candidates.empty()) {
     Stock& randomEntry = *GetRandom().Pick(candidates);
-    if (freeChance > 0 && GetRandom().Float() < freeChance)
-      ++randomEntry.free;
+    if (freeDishProbability > 0 && GetRandom().Float() < freeDishProbability)
+      ++randomEntry.freeDishes;
     else
-      --dishes, --randomEntry.remaining;
-    ++randomEntry.used;
+      --ingredientsToUse, --randomEntry.remaining;
+    ++randomEntry.soldDishes;
     if (randomEntry.remaining == 0) std::erase(candidates, &randomEntry);
   }
 
-  const float doublePay = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
+  const float doublePayProbability = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
   for (Stock& entry : stock) {
     const CurrencyType food = Function::GetFood(entry.ingredient);
-    const int64_t dishesPerTable = entry.used / int64_t(tables.size()), remainder = entry.used % int64_t(tables.size());
+    const int64_t dishesPerTable = entry.soldDishes / int64_t(tables.size()),
+                  remainder = entry.soldDishes % int64_t(tables.size());
     const size_t remainderTable = size_t(GetRandom().Int(0, int(tables.size())));
     for (size_t i = 0; i < tables.size(); ++i) {
       const int64_t count = dishesPerTable + (i == remainderTable ? remainder : 0);
       if (count == 0) continue;
-      const BigInteger gold = RollPayment(food, count + RoundRandomly(doublePay * double(count)));
-      const int64_t freeCount = std::min(count, entry.free);
-      entry.free -= freeCount;
+      const BigInteger gold = RollPayment(food, count + RoundRandomly(doublePayProbability * double(count)));
+      const int64_t freeCount = std::min(count, entry.freeDishes);
+      entry.freeDishes -= freeCount;
       if (count > freeCount) resourceData.UseCurrency(entry.ingredient, count - freeCount, "Og_Food");
       restaurantData.AddTableGold(tables[i]->facilityNo, gold);
       tables[i]->AddTip();
@@ -182,9 +189,11 @@ void OutGameCustomerController::SellOffline() {
   restaurantData.SetLastManageTime();
 }
 
-BigInteger OutGameCustomerController::RollPayment(CurrencyType food, int64_t dishes) {
+BigInteger OutGameCustomerController::RollPayment(CurrencyType food, int64_t dishCount) {
   constexpr int partsPerCoin = 1000;
-  const BigInteger exactPayment = Table_Food::Instance()->GetFoodPriceData(food, dishes * partsPerCoin);
-  const int remainder = (exactPayment % partsPerCoin).ToInt();
-  return exactPayment / partsPerCoin + (remainder > 0 && GetRandom().Int(0, partsPerCoin) < remainder ? 1 : 0);
+  const BigInteger paymentInParts = Table_Food::Instance()->GetFoodPriceData(food, dishCount * partsPerCoin);
+  const BigInteger wholeCoins = paymentInParts / partsPerCoin;
+  const int remainingParts = (paymentInParts % partsPerCoin).ToInt();
+  const bool mustRoundUp = remainingParts > 0 && GetRandom().Int(0, partsPerCoin) < remainingParts;
+  return wholeCoins + (mustRoundUp ? 1 : 0);
 }

@@ -1,4 +1,4 @@
-// The ingredients, orders and cooks of the restaurant.
+// Implements the controllers of OutGameStage that manage ingredients and cooks.
 #include <algorithm>
 
 #include "engine/base/log.h"
@@ -18,18 +18,19 @@
 BigInteger OutGameIngredientController::GetStock(CurrencyType ingredient) const {
   const auto entry = reserved_.find(ingredient);
   const int reservedCount = entry == reserved_.end() ? 0 : entry->second;
-  return std::max<BigInteger>(UserDataManager::UserResourceData.GetCurrency(ingredient) - reservedCount, 0);
+  const BigInteger ownedCount = UserDataManager::UserResourceData.GetCurrency(ingredient);
+  return std::max<BigInteger>(ownedCount - reservedCount, 0);
 }
 
 CurrencyType OutGameIngredientController::GetCraftableRandomFoods() const {
-  std::vector<CurrencyType> foods;
+  std::vector<CurrencyType> cookableFoods;
   for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
     const CurrencyType ingredient = Function::GetIngredient(food);
-    if (ingredient != CurrencyType::None && UserDataManager::UserResourceData.GetCurrency(food) > 0 &&
-        GetStock(ingredient) > 0)
-      foods.push_back(food);
+    const bool hasRecipe = UserDataManager::UserResourceData.GetCurrency(food) > 0;
+    const bool hasIngredient = ingredient != CurrencyType::None && GetStock(ingredient) > 0;
+    if (hasRecipe && hasIngredient) cookableFoods.push_back(food);
   }
-  return foods.empty() ? CurrencyType::None : GetRandom().Pick(foods);
+  return cookableFoods.empty() ? CurrencyType::None : GetRandom().Pick(cookableFoods);
 }
 
 void OutGameIngredientController::RemovePreoccupation(CurrencyType ingredient) {
@@ -38,10 +39,13 @@ void OutGameIngredientController::RemovePreoccupation(CurrencyType ingredient) {
 }
 
 void OutGameIngredientController::UpdateSoldOut() {
-  const auto& currencies = UserDataManager::UserResourceData.CurrencyDictionary;
-  isSoldOut_ = std::none_of(currencies.begin(), currencies.end(), [](const auto& entry) {
-    return Function::IsIngredient(entry.first) && UserDataManager::UserResourceData.GetCurrency(entry.first) > 0;
-  });
+  const UserResourceData& resources = UserDataManager::UserResourceData;
+  const bool hasIngredient = std::any_of(resources.CurrencyDictionary.begin(), resources.CurrencyDictionary.end(),
+                                         [&resources](const auto& entry) {
+                                           const CurrencyType type = entry.first;
+                                           return Function::IsIngredient(type) && resources.GetCurrency(type) > 0;
+                                         });
+  isSoldOut_ = !hasIngredient;
 }
 
 // ---- cooks ----
@@ -54,21 +58,23 @@ void OutGameStaffController::Initialize(OutGameStage& stage) {
 }
 
 void OutGameStaffController::Clear() {
-  waitingOrders_.clear();
+  seatsWithOrder_.clear();
   idleStaff_.clear();
   staff_.clear();
   pool_.Clear();
 }
 
 void OutGameStaffController::GenerateStaff(const FacilityObject* facility) {
-  if (StaffCount() >= stage_->Interact.GetInteractObjectCount(FacilityType::FirePit)) return;
+  const int firePitCount = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
+  if (StaffCount() >= firePitCount) return;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
-    if (hero == CharacterType::None || staff_.contains(slot)) continue;
+    const bool isAlreadyCook = staff_.contains(slot);
+    if (hero == CharacterType::None || isAlreadyCook) continue;
     InteractObject* spot = facility ? facility->GetInteractObject(0) : nullptr;
-    if (!spot) spot = stage_->Interact.GetBlankInteractObject(FacilityType::StaffWait, true);
+    if (!spot) spot = stage_->Interact.GetBlankInteractObject(FacilityType::StaffWait, forCook);
     StaffController* staff = pool_.Generate(spot ? spot->Owner().WorldPosition() : Vec2(), hero);
     if (!staff) return;
-    staff->SetTarget(spot, false);
+    staff->SetTarget(spot, NPCController::isAlreadyThere);
     staff_[slot] = staff;
     return;
   }
@@ -79,34 +85,35 @@ void OutGameStaffController::SwapStaff() {
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (const auto staff = staff_.find(slot); staff != staff_.end() && hero != CharacterType::None)
       staff->second->SwapCharacterType(hero);
-  for (int missingCooks = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit) - StaffCount();
-       missingCooks > 0; --missingCooks)
-    GenerateStaff(nullptr);
+  const int missingCooks = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit) - StaffCount();
+  const FacilityObject* inWaitingArea = nullptr;
+  for (int i = 0; i < missingCooks; ++i) GenerateStaff(inWaitingArea);
 }
 
-void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> waiting) {
-  for (; !idleStaff_.empty() && !waiting.empty(); waiting.erase(waiting.begin())) {
-    StaffController& staff = *GetRandom().Pick(idleStaff_);
-    std::erase(idleStaff_, &staff);
-    staff.SetPlace(*waiting.front()->OrderSeat);
+void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> waitingGuests) {
+  for (const CustomerController* guest : waitingGuests) {
+    if (idleStaff_.empty()) return;
+    StaffController& cook = *GetRandom().Pick(idleStaff_);
+    std::erase(idleStaff_, &cook);
+    cook.SetPlace(*guest->OrderSeat);
   }
 }
 
 void OutGameStaffController::Update() {
-  if (waitingOrders_.empty() || idleStaff_.empty()) return;
+  if (seatsWithOrder_.empty() || idleStaff_.empty()) return;
   const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
   if (food == CurrencyType::None) return;
   stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
-  StaffController& staff = *GetRandom().Pick(idleStaff_);
-  std::erase(idleStaff_, &staff);
-  InteractObject_Seat& seat = *GetRandom().Pick(waitingOrders_);
+  StaffController& cook = *GetRandom().Pick(idleStaff_);
+  std::erase(idleStaff_, &cook);
+  InteractObject_Seat& seat = *GetRandom().Pick(seatsWithOrder_);
   DeregistOrder(seat);
-  staff.TakeOrder(seat, food);
+  cook.TakeOrder(seat, food);
 }
 
 void OutGameStaffController::RegistWaitStaff(StaffController& staff) { AddIfMissing(idleStaff_, &staff); }
 
-void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) { AddIfMissing(waitingOrders_, &seat); }
+void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) { AddIfMissing(seatsWithOrder_, &seat); }
 
 StaffController* OutGameStaffController::GetRandomStaff() const {
   if (staff_.empty()) return nullptr;

@@ -21,7 +21,7 @@ UpgradeAbilityType GetSpeedAbility(const NPCController& npc) {
   return npc.AsCustomer() ? UpgradeAbilityType::OG_Customer_MoveSpeed : UpgradeAbilityType::OG_Staff_MoveSpeed;
 }
 
-bool HasPerson(const std::function<bool(const NPCController&)>& matches) {
+bool HasGuestOrCook(const std::function<bool(const NPCController&)>& matches) {
   const OutGameStage& stage = *OutGameStage::Instance();
   return std::ranges::any_of(stage.Customer.Customers(), [&](const auto* guest) { return matches(*guest); }) ||
          std::ranges::any_of(stage.Staff.Staff(), [&](const auto& cook) { return matches(*cook.second); });
@@ -32,7 +32,7 @@ void NPCController::Initialize() {
   agent_ = Owner().Get<PathAgent>();
   animator_ = Owner().Get<Animator>();
   figure_ = Owner().Get<Figure>();
-  align_ = Owner().Get<AlignDepthPosition>();
+  depthAlignment_ = Owner().Get<AlignDepthPosition>();
   Listen(RelicManager::OnRefreshRelicAbility(GetSpeedAbility(*this)),
          [this](float bonusPercent) { SetSpeed(bonusPercent); });
 }
@@ -43,7 +43,7 @@ void NPCController::Clear() {
   food_ = CurrencyType::None;
   remainingHop_ = 0;
   speech_.clear();
-  speechTimer_ = tapResetTimer_ = 0;
+  remainingSpeechSeconds_ = secondsUntilTapReset_ = 0;
   tapCount_ = 0;
 }
 
@@ -55,7 +55,7 @@ void NPCController::SetSpeed(float bonusPercent) {
 void NPCController::Appear(Vec2 position, std::string_view figureName) {
   SetFigure(figureName);
   SetSpeed(RelicManager::GetRelicAbility(GetSpeedAbility(*this)));
-  align_->SetEnabled(true);
+  depthAlignment_->SetEnabled(true);
   TeleportTo(position);
   state_ = NPCState::Idle;
   animator_->SetNumber("State", int(state_));
@@ -83,31 +83,35 @@ void NPCController::TeleportTo(Vec2 position) {
   previousX_ = position.x;
 }
 
-// A seated guest is drawn with the table, so his depth doesn't follow from his position.
-void NPCController::Sit(Vec2 position, float depth) {
-  align_->SetEnabled(false);
-  seat_ = position;
-  hopOffset_ = Owner().WorldPosition() - position;
-  TeleportTo(position);
+// Starts the hop onto a seat. The sitting guest is drawn at `depth`.
+void NPCController::Sit(Vec2 seatPosition, float depth) {
+  depthAlignment_->SetEnabled(false);
+  seatPosition_ = seatPosition;
+  hopOffset_ = Owner().WorldPosition() - seatPosition;
+  TeleportTo(seatPosition);
   isStandingUp_ = false;
-  remainingHop_ = hopOffset_.Length() < 1;  // if the restaurant opens with him seated, he doesn't hop
-  Hop(0);
+  const bool isNextToSeat = hopOffset_.Length() < 1;  // false if the restaurant opens with this guest on his seat
+  remainingHop_ = isNextToSeat ? 1 : 0;
+  MoveHop(0);
   Owner().SetDepth(depth);
   SetState(NPCState::Sit);
 }
 
-void NPCController::Hop(float seconds) {
-  remainingHop_ = std::max(remainingHop_ - seconds / 0.25f, 0.f);
-  const float progress = isStandingUp_ ? 1 - remainingHop_ : remainingHop_;
-  Owner().SetWorldPosition(seat_ + hopOffset_ * progress + Vec2{0, 1.6f * progress * (1 - progress)});
-  if (remainingHop_ > 0 || !isStandingUp_) return;
-  align_->SetEnabled(true);
+void NPCController::MoveHop(float seconds) {
+  constexpr float hopSeconds = 0.25f;
+  remainingHop_ = std::max(remainingHop_ - seconds / hopSeconds, 0.f);
+  const float distanceRatio = isStandingUp_ ? 1 - remainingHop_ : remainingHop_;  // 0: on the seat; 1: next to it
+  const float height = 1.6f * distanceRatio * (1 - distanceRatio);
+  Owner().SetWorldPosition(seatPosition_ + hopOffset_ * distanceRatio + Vec2{0, height});
+  const bool hasStoodUp = isStandingUp_ && remainingHop_ == 0;
+  if (!hasStoodUp) return;
+  depthAlignment_->SetEnabled(true);
   agent_->canMove = true;
 }
 
-// The guest hops to the point next to his seat, and starts to walk there.
+// Starts the hop from the seat to `position`.
 void NPCController::StandUp(Vec2 position) {
-  hopOffset_ = position - seat_;
+  hopOffset_ = position - seatPosition_;
   isStandingUp_ = true;
   remainingHop_ = 1;
   TeleportTo(position);
@@ -118,20 +122,22 @@ void NPCController::LeaveTarget() {
   if (InteractObject* oldTarget = std::exchange(CurrentTarget, nullptr)) oldTarget->DeregistNPC(*this);
 }
 
-void NPCController::SetTarget(InteractObject* spot, bool move) {
+void NPCController::SetTarget(InteractObject* spot, bool mustWalk) {
   LeaveTarget();
   if (!spot) return;
   spot->RegistNPC(*this);
   CurrentTarget = spot;
-  if (!move) return;
+  if (!mustWalk) return;
   agent_->GoTo(spot->GetNPCPosition(*this));
-  agent_->canMove = remainingHop_ == 0;
-  if (remainingHop_ > 0) Hop(0);
-  SetState(AsStaff() && food_ != CurrencyType::None ? NPCState::Deliver : NPCState::Move);
+  const bool isHopping = remainingHop_ > 0;
+  agent_->canMove = !isHopping;
+  if (isHopping) MoveHop(0);
+  const bool carriesDish = AsStaff() && food_ != CurrencyType::None;
+  SetState(carriesDish ? NPCState::Deliver : NPCState::Move);
 }
 
 void NPCController::TeleportToRandomPosition() {
-  agent_->SkipPath(GetRandom().Float());
+  agent_->SkipPartOfPath(GetRandom().Float());
   previousX_ = Owner().WorldPosition().x;
 }
 
@@ -149,9 +155,9 @@ void NPCController::Arrive() {
 
 // ---- work and time ----
 
-void NPCController::Work(float seconds, std::function<void()> onDone) {
-  workedTime_ = 0;
-  workTime_ = seconds;
+void NPCController::StartWork(float seconds, std::function<void()> onDone) {
+  workedSeconds_ = 0;
+  totalWorkSeconds_ = seconds;
   onWorkDone_ = std::move(onDone);
 }
 
@@ -159,17 +165,20 @@ void NPCController::Frame(float seconds) {
   const float speedUp = OutGameStage::Instance()->SpeedUp();
   agent_->speed = speed_ * speedUp;
   animator_->speed = speedUp;
-  if (speechTimer_ > 0 && (speechTimer_ -= seconds) <= 0) speech_.clear();
+  if (remainingSpeechSeconds_ > 0 && (remainingSpeechSeconds_ -= seconds) <= 0) speech_.clear();
   if (!IsVisible()) speech_.clear();
-  if (tapResetTimer_ > 0 && (tapResetTimer_ -= seconds) <= 0) tapCount_ = 0;
-  if (remainingHop_ > 0) Hop(seconds);
+  if (secondsUntilTapReset_ > 0 && (secondsUntilTapReset_ -= seconds) <= 0) tapCount_ = 0;
+  if (remainingHop_ > 0) MoveHop(seconds);
   if (agent_->canMove) {
     const float x = Owner().WorldPosition().x;
-    if (std::abs(x - previousX_) > 1e-4f) figure_->mirrored = x < previousX_;
+    const bool hasMovedSideways = std::abs(x - previousX_) > 1e-4f;
+    if (hasMovedSideways) figure_->mirrored = x < previousX_;
     previousX_ = x;
     if (agent_->HasArrived()) return Arrive();
   }
-  if (!onWorkDone_ || (workedTime_ += seconds * speedUp) < workTime_) return;
+  if (!IsWorking()) return;
+  workedSeconds_ += seconds * speedUp;
+  if (workedSeconds_ < totalWorkSeconds_) return;
   const std::function<void()> onDone = std::exchange(onWorkDone_, nullptr);
   onDone();
 }
@@ -180,55 +189,62 @@ void NPCController::SetFood(CurrencyType food) {
   food_ = food;
   foodStart_ = GetWorld().time.game;
 }
-float NPCController::FoodAge() const { return float(GetWorld().time.game - foodStart_); }
-float NPCController::SpeechAge() const { return float(GetWorld().time.game - speechStart_); }
+float NPCController::SecondsSinceFood() const { return float(GetWorld().time.game - foodStart_); }
+float NPCController::SecondsSinceSpeech() const { return float(GetWorld().time.game - speechStart_); }
 
-// Shows the text twice as long as other lines, because it informs the player.
+// Says an important text. Its speech bubble stays twice as long as usual.
 void NPCController::Say(std::string text) {
-  speechTimer_ = 2 * GameConfigManager::Instance()->SpeechOnTime;
+  remainingSpeechSeconds_ = 2 * GameConfigManager::Instance()->SpeechOnTime;
   speechStart_ = GetWorld().time.game;
   speech_ = std::move(text);
 }
 
-std::string PickLine(const std::string& talk) {
-  const auto makeKey = [&](int number) { return fmt::format("{}{:03}", talk, number); };
+std::string PickLine(const std::string& keyPrefix) {
+  const auto makeKey = [&](int number) { return fmt::format("{}{:03}", keyPrefix, number); };
   int lineCount = 1;
   while (Table_Language::Instance()->HasLanguage(makeKey(lineCount + 1))) ++lineCount;
   return makeKey(GetRandom().Int(1, lineCount + 1));
 }
 
-// Whether somebody speaks so close to this person that their bubbles would overlap.
+// Returns whether the speech bubble would overlap another speech bubble.
 bool NPCController::IsSpeakerNearby() const {
-  return HasPerson([this](const NPCController& npc) {
+  constexpr Vec2 bubbleSize{5.5f, 1.1f};
+  return HasGuestOrCook([this, bubbleSize](const NPCController& npc) {
     const Vec2 offset = npc.Owner().WorldPosition() - Owner().WorldPosition();
-    return &npc != this && !npc.Speech().empty() && std::abs(offset.x) < 5.5f && std::abs(offset.y) < 1.1f;
+    const bool isNear = std::abs(offset.x) < bubbleSize.x && std::abs(offset.y) < bubbleSize.y;
+    const bool isSpeaking = !npc.Speech().empty();
+    return &npc != this && isSpeaking && isNear;
   });
 }
 
-// Whether the person is on the screen and not fading at the door. Otherwise a speech bubble would appear without a
-// speaker.
+// Returns whether this NPC is on the screen and opaque. Only visible NPCs can speak.
 bool NPCController::IsVisible() const {
   const std::vector<Camera*>& cameras = Camera::All(GetWorld());
-  return figure_->tint.a == 255 &&
-         (cameras.empty() || cameras.front()->VisibleArea().Contains(Owner().WorldPosition()));
+  const bool isOpaque = figure_->tint.a == 255;
+  const bool isOnScreen = cameras.empty() || cameras.front()->VisibleArea().Contains(Owner().WorldPosition());
+  return isOpaque && isOnScreen;
 }
 
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  if (!isTouch && (speechTimer_ > 0 || !IsVisible() || IsSpeakerNearby())) return false;
-  speechTimer_ = config.SpeechOnTime;  // also if he stays silent below, so that he doesn't try again at once
+  const bool canSpeak = remainingSpeechSeconds_ <= 0 && IsVisible() && !IsSpeakerNearby();
+  if (!isTouch && !canSpeak) return false;
+  remainingSpeechSeconds_ = config.SpeechOnTime;  // even if no line is said below, so that the next attempt comes later
   if (isTouch) {
-    tapResetTimer_ = config.SpeechResetTime;
-    if (++tapCount_ >= config.AngrySpeechCount) type = SpeechType::Angry;
+    secondsUntilTapReset_ = config.SpeechResetTime;
+    ++tapCount_;
+    if (tapCount_ >= config.AngrySpeechCount) type = SpeechType::Angry;
   } else if (tapCount_ > 0) {
     return false;
   }
   std::string line;
-  for (int tries = 0; tries < 5; ++tries) {  // avoids a line that another bubble shows at the moment
+  constexpr int maxTries = 5;
+  for (int tries = 0; tries < maxTries; ++tries) {
     const std::string key = SpeechKey(type);
     if (key.empty()) return false;
     line = Translate(key);
-    if (!HasPerson([&](const NPCController& npc) { return npc.Speech() == line; })) break;
+    const bool isSaidByOther = HasGuestOrCook([&](const NPCController& npc) { return npc.Speech() == line; });
+    if (!isSaidByOther) break;
   }
   speechStart_ = GetWorld().time.game;
   speech_ = std::move(line);

@@ -1,5 +1,5 @@
-// The common base of guests (customer.h) and cooks (staff.h): movement, work that takes time, and speech. Overlays
-// (overlays.h) show the state that is stored here.
+// NPCController is the common base class of guests (customer.h) and cooks (staff.h). Overlays (overlays.h) draw their
+// speech bubbles and dishes.
 #pragma once
 
 #include <functional>
@@ -18,11 +18,10 @@ ENUM(NPCState, int, NPC_STATES)
 
 #define SPEECH_TYPES(X) \
   X(None, -1) X(Normal, 0) X(Eat, 1) X(Angry, 2) X(Wait01, 3) X(Wait02, 4) X(Wait03, 5) X(SoldOutFood, 6)
-ENUM(SpeechType, int, SPEECH_TYPES)  // None: the person chooses a line that fits his state
+ENUM(SpeechType, int, SPEECH_TYPES)  // None: a type that fits what the guest or cook is doing
 
-// Returns the key of a random line. `talk` is the beginning of the keys, such as "Speech_Angry_" for
-// "Speech_Angry_001", "Speech_Angry_002" and so on.
-std::string PickLine(const std::string& talk);
+// Returns a random text key that begins with `keyPrefix`, such as "Speech_Angry_002".
+std::string PickLine(const std::string& keyPrefix);
 
 class NPCController : public PoolItem {
  public:
@@ -33,32 +32,38 @@ class NPCController : public PoolItem {
   const CustomerController* AsCustomer() const { return const_cast<NPCController*>(this)->AsCustomer(); }
 
   // ---- positions ----
-  // Leaves the current spot and takes this one; walks there if `move` is true.
-  void SetTarget(InteractObject* spot, bool move);
+  // Values of `mustWalk` in SetTarget.
+  static constexpr bool walksThere = true, isAlreadyThere = false;
+  // Frees the previous spot, and reserves `spot`. If `mustWalk` is true, the guest or cook walks there.
+  void SetTarget(InteractObject* spot, bool mustWalk);
   void TeleportTo(Vec2 position);  // without a walk
-  void Sit(Vec2 position, float depth);
+  void Sit(Vec2 seatPosition, float depth);
   void StandUp(Vec2 position);
-  void TeleportToRandomPosition();  // to a random point of the path to the target
+  void TeleportToRandomPosition();  // to a random point of the path to `CurrentTarget`
   bool IsSitting() const { return state_ == NPCState::Sit || state_ == NPCState::Eat; }
   void SetDirection(Direction direction);
   bool IsMirrored() const;  // whether the figure looks to the left
   InteractObject* CurrentTarget = nullptr;
 
   // ---- work ----
-  void Work(float seconds, std::function<void()> onDone);
+  void StartWork(float seconds, std::function<void()> onDone);
   bool IsWorking() const { return bool(onWorkDone_); }
-  float WorkRatio() const { return workTime_ > 0 ? workedTime_ / workTime_ : 1; }  // negative if the work begins later
-  void SetWorked(float seconds) { workedTime_ = seconds; }
-  float WorkTime() const { return workTime_; }
+  // Returns the progress of the work from 0 to 1, or a negative value before the work begins.
+  float WorkRatio() const { return totalWorkSeconds_ > 0 ? workedSeconds_ / totalWorkSeconds_ : 1; }
+  void SetWorkedSeconds(float seconds) { workedSeconds_ = seconds; }
+  float GetTotalWorkSeconds() const { return totalWorkSeconds_; }
 
   // ---- speech and food ----
-  bool SetSpeech(bool isTouch, SpeechType type);  // says a random line; returns false if he can't speak now
+  // Values of `isTouch` in SetSpeech.
+  static constexpr bool afterTap = true, withoutTap = false;
+  // Says a random line of this type. Returns false if the guest or cook can't speak now.
+  bool SetSpeech(bool isTouch, SpeechType type);
   void Say(std::string text);
   const std::string& Speech() const { return speech_; }
-  double SpeechSince() const { return speechStart_; }  // in game seconds
-  float SpeechAge() const;                             // in seconds
-  CurrencyType Food() const { return food_; }          // the dish that the guest waits for, or the cook carries
-  float FoodAge() const;
+  double SpeechStartTime() const { return speechStart_; }  // in game seconds
+  float SecondsSinceSpeech() const;
+  CurrencyType Food() const { return food_; }  // the dish for which the guest waits, or which the cook carries
+  float SecondsSinceFood() const;              // since the last change of Food()
 
  protected:
   void Appear(Vec2 position, std::string_view figureName);
@@ -66,8 +71,8 @@ class NPCController : public PoolItem {
   void SetFood(CurrencyType food);
   void SetFigure(std::string_view figureName);
   void SetVisibility(float opacity);
-  float GetRemainingDistance() const;  // in a straight line
-  // Returns the key of a text, or "" if the person has nothing to say.
+  float GetRemainingDistance() const;  // in a straight line to the end of the path
+  // Returns the text key of a random line, or "" if the guest or cook has nothing to say.
   virtual std::string SpeechKey(SpeechType type) const = 0;
   void Frame(float seconds) override;
 
@@ -77,22 +82,23 @@ class NPCController : public PoolItem {
   void SetSpeed(float bonusPercent);
   void Arrive();
   void LeaveTarget();
-  void Hop(float seconds);
+  void MoveHop(float seconds);
   PathAgent* agent_ = nullptr;
   Animator* animator_ = nullptr;
   Figure* figure_ = nullptr;
-  AlignDepthPosition* align_ = nullptr;
+  AlignDepthPosition* depthAlignment_ = nullptr;
   NPCState state_ = NPCState::Idle;
   float speed_ = 1, previousX_ = 0;
-  Vec2 seat_, hopOffset_;   // his seat, and the offset of the point next to it, from and to which he hops
-  float remainingHop_ = 0;  // from 1 (begins) to 0 (has ended)
+  // A guest hops from `seatPosition_ + hopOffset_` onto his seat, and later back.
+  Vec2 seatPosition_, hopOffset_;
+  float remainingHop_ = 0;  // 1 when the hop begins, 0 when it has ended
   bool isStandingUp_ = false;
-  float workedTime_ = 0, workTime_ = 0;
+  float workedSeconds_ = 0, totalWorkSeconds_ = 0;
   std::function<void()> onWorkDone_;
   std::string speech_;
   double speechStart_ = 0;
-  float speechTimer_ = 0, tapResetTimer_ = 0;
-  int tapCount_ = 0;  // in a row; after some taps he gets angry
+  float remainingSpeechSeconds_ = 0, secondsUntilTapReset_ = 0;
+  int tapCount_ = 0;  // successive taps by the player; too many make the guest or cook angry
   CurrencyType food_ = CurrencyType::None;
   double foodStart_ = 0;
 };

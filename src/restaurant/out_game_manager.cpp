@@ -27,10 +27,9 @@ Routine OutGameManager::OnLoad(std::function<void(float)> progress) {
 void OutGameManager::LoadProcessComplete() {
   Unload();
   const int chapter = UserDataManager::SelectedChapterNo(), nextStage = Chapters::GetNextStage(chapter);
-  // If the player has repeated a stage, the next new stage is selected.
-  if (UserDataManager::IsClearStage(chapter, UserDataManager::SelectedStageNo()) &&
-      !UserDataManager::IsClearStage(chapter, nextStage))
-    UserDataManager::SetSelectedStageNo(nextStage);
+  const bool isSelectedStageCleared = UserDataManager::IsClearStage(chapter, UserDataManager::SelectedStageNo());
+  const bool isNextStageNew = !UserDataManager::IsClearStage(chapter, nextStage);
+  if (isSelectedStageCleared && isNextStageNew) UserDataManager::SetSelectedStageNo(nextStage);
   room_ = CreateObject(fmt::format("templates/restaurants/diner{}", chapter), Owner());
   if (OutGameStage* stage = room_->Get<OutGameStage>()) stage->Begin(chapter);
   stageLoaded.Emit();
@@ -39,47 +38,52 @@ void OutGameManager::LoadProcessComplete() {
   RequestRiftWeek();
 }
 
-// Requests the rift's season if the player has unlocked the rift and the season is unknown or over. Also resends scores
-// that no leaderboard has received. Doesn't wait for the responses.
+// Sends missing scores, and requests the present week of the rift if necessary.
 void OutGameManager::RequestRiftWeek() const {
   if (!RankDataManager::IsInstance()) return;
   RankDataManager& rankManager = *RankDataManager::Instance();
   const bool isRiftUnlocked = UserDataManager::GetDungeonLv(StageType::Dungeon_Rift) > 1 ||
                               Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
-  const bool mayBeOtherSave = !Session::Current().HasLoadedScene;  // at the start and after a reload
-  const bool isSeasonKnown = rankManager.currentState.weekNo > 0 && rankManager.currentState.GetRemainTime() >= 0;
-  if (!mayBeOtherSave) rankManager.SendMissingFloors();
-  const int weekNo = UserDataManager::UserRiftData.WeekNo;
-  if (isRiftUnlocked && (!isSeasonKnown || mayBeOtherSave || UserDataManager::UserRiftData.UnsentPoint > 0))
-    rankManager.RequestRiftGetWeekState(weekNo, [weekNo](Outcome outcome) {
-      // Registers a new player, so that other players can see his name.
-      if (outcome == Outcome::Done && weekNo == 0) Hooks::Get().RequestUpdateUserInfo();
+  const bool isFirstVisit = !Session::Current().HasLoadedScene;  // since the start, or since another save was loaded
+  const bool isWeekKnown = rankManager.currentState.weekNo > 0 && rankManager.currentState.GetRemainTime() >= 0;
+  if (!isFirstVisit) rankManager.SendMissingFloors();
+  const bool hasUnsentPoints = UserDataManager::UserRiftData.UnsentPoint > 0;
+  const int lastPlayedWeek = UserDataManager::UserRiftData.WeekNo;
+  const bool needsWeek = isRiftUnlocked && (!isWeekKnown || isFirstVisit || hasUnsentPoints);
+  if (needsWeek)
+    rankManager.RequestRiftGetWeekState(lastPlayedWeek, [lastPlayedWeek](Outcome outcome) {
+      // When the player is new in the rift, the server needs his name.
+      const bool isNewInRift = lastPlayedWeek == 0;
+      if (outcome == Outcome::Done && isNewInRift) Hooks::Get().RequestUpdateUserInfo();
     });
   else
     rankManager.riftStateUpdateNotification.Emit();
 }
 
 Routine OutGameManager::ShowEntryPopups() {
-  const auto canInterrupt = [] { return UserDataManager::CanInterrupt(); };
+  const auto canContinue = [] { return UserDataManager::CanOpenUnrequestedPopup(); };
   isShowingEntryPopups_ = true;
   UserHeroData& heroes = UserDataManager::UserHeroData;
-  if (heroes.ConvertHero == 2) {
+  constexpr int hasSpareCards = 2, areCardsConverted = 1;
+  if (heroes.ConvertHero == hasSpareCards) {
     OpenPopup("UIPopup_Announce");
-    co_await Until(canInterrupt);
-    heroes.ConvertHero = 1;
+    co_await Until(canContinue);
+    heroes.ConvertHero = areCardsConverted;
     heroes.Save(false);
   }
-  if (Session::Current().PrevGameStep == GameStep::InGame) UserDataManager::UserResourceData.OnRewardInGameCurrency();
+  const bool comesFromBattle = Session::Current().PrevGameStep == GameStep::InGame;
+  if (comesFromBattle) UserDataManager::UserResourceData.OnRewardInGameCurrency();
   const RoutineHandle purchases = InAppManager::PurchaseEndProcess();
   co_await UntilEnded(purchases);
   UserDataManager::CheckLevelUp();
-  co_await Until(canInterrupt);
+  co_await Until(canContinue);
   if (UserDataManager::UserRestaurantData.IsNewFoodPopup()) {
     OpenPopup("UIPopup_NewFood");
-    co_await Until(canInterrupt);
+    co_await Until(canContinue);
   }
   isShowingEntryPopups_ = false;
-  Hooks::Get().CheckOnEnterOutGamePage(true);
+  constexpr bool onStart = true;
+  Hooks::Get().CheckOnEnterOutGamePage(onStart);
 }
 
 void OutGameManager::Unload() {

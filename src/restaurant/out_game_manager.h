@@ -1,5 +1,4 @@
-// Loads the restaurant of the selected chapter, and shows popups to the player when he enters it, such as received
-// purchases and new dishes. OutGameStage runs the restaurant itself.
+// Loads the restaurant of the selected chapter. Then shows the entry popups, for example for purchases and new dishes.
 #pragma once
 
 #include "foundation/runtime/singleton.h"
@@ -10,9 +9,9 @@ class OutGameManager : public SceneSingleton<OutGameManager> {
   void LoadProcessComplete();  // called when loading has ended: shows the restaurant
   void Clear();                // called when the player leaves the restaurant
 
-  // Whether the popups of the entry are still being shown. Other popups must wait for their end.
+  // Whether entry popups are being shown. No other popup may open in this time.
   bool OpenSequence() const { return isShowingEntryPopups_; }
-  Signal<> stageLoaded;  // sent when the room is loaded, so that its menus can be shown
+  Signal<> stageLoaded;  // sent when the restaurant is loaded, and its menus can be shown
 
  private:
   void Unload();

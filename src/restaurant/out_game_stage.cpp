@@ -33,31 +33,37 @@ void OutGameStage::Begin(int restaurantNo) {
   Facility.Initialize(*this);
   Customer.Initialize(*this);
   Staff.Initialize(*this);
-  LogMissingParts();
-  speechDelay_ = GetRandom().Float(speechTimeRange.x, speechTimeRange.y);
+  LogMissingData();
+  secondsUntilSpeech_ = GetRandom().Float(speechTimeRange.x, speechTimeRange.y);
   if (InputManager::IsInstance())
     tapSubscription_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) {
-      if (!Camera::All(GetWorld()).empty()) Tap(Camera::All(GetWorld()).front()->ScreenToWorld(pixel));
+      const std::vector<Camera*>& cameras = Camera::All(GetWorld());
+      if (!cameras.empty()) Tap(cameras.front()->ScreenToWorld(pixel));
     });
-  OpenRestaurant(false);
+  constexpr bool newOpen = false;
+  OpenRestaurant(newOpen);
 }
 
-// Logs which parts are missing in the room. Without them, the restaurant has fewer guests or cooks, but still works.
-void OutGameStage::LogMissingParts() const {
+// Logs errors in the restaurant's data: missing facilities, and dishes without a price.
+void OutGameStage::LogMissingData() const {
   for (const FacilityType type :
-       {FacilityType::Entrance, FacilityType::StaffWait, FacilityType::Table, FacilityType::FirePit})
-    if (std::ranges::none_of(Facility.FacilityObjects(), [type](const FacilityObject* facility) {
-          return facility->facilityType == type && facility->InteractObjectCount() > 0;
-        }))
-      LogError("Restaurant {} has no facility of the type {}", RestaurantNo, Name(type));
-  for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList())
-    if (UserDataManager::UserResourceData.GetCurrency(food) > 0 && Table_Food::Instance()->GetFoodPriceData(food) <= 0)
-      LogError("The dish {} has no price, so guests don't pay for it", Name(food));
+       {FacilityType::Entrance, FacilityType::StaffWait, FacilityType::Table, FacilityType::FirePit}) {
+    const bool exists = std::ranges::any_of(Facility.FacilityObjects(), [type](const FacilityObject* facility) {
+      return facility->facilityType == type && facility->InteractObjectCount() > 0;
+    });
+    if (!exists) LogError("Restaurant {} has no facility of the type {}", RestaurantNo, Name(type));
+  }
+  for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
+    const bool hasRecipe = UserDataManager::UserResourceData.GetCurrency(food) > 0;
+    const bool hasPrice = Table_Food::Instance()->GetFoodPriceData(food) > 0;
+    if (hasRecipe && !hasPrice) LogError("The dish {} has no price, so guests don't pay for it", Name(food));
+  }
 }
 
 void OutGameStage::OpenRestaurant(bool newOpen) {
   if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome)) return;
-  Staff.OpenRestaurant(Customer.OpenRestaurant(newOpen));
+  const std::vector<CustomerController*> waitingGuests = Customer.OpenRestaurant(newOpen);
+  Staff.OpenRestaurant(waitingGuests);
 }
 
 void OutGameStage::Clear() {
@@ -68,9 +74,9 @@ void OutGameStage::Clear() {
   Ingredient.Clear();
 }
 
-void OutGameStage::SendSales(CurrencyType food, int count, const BigInteger& gold) const {
+void OutGameStage::SendSales(CurrencyType food, int dishCount, const BigInteger& gold) const {
   const TableFoodData* row = Table_Food::Instance()->GetFoodData(food);
-  if (row) QuestManager::SendUserEventAction(UserEventType::SellDish, count, row->Chapter);
+  if (row) QuestManager::SendUserEventAction(UserEventType::SellDish, dishCount, row->Chapter);
   QuestManager::SendUserEventAction(UserEventType::FoodRevenue, gold);
   QuestManager::SendUserEventAction(UserEventType::RestaurantRevenue, gold);
 }
@@ -80,67 +86,79 @@ void OutGameStage::Frame(float seconds) {
   speedUp_ = isFast ? GameConfigManager::Instance()->RestaurantSpeedUp : 1;
   Customer.Update();
   Staff.Update();
-  if ((speechDelay_ -= seconds) < 0) {
-    speechDelay_ = GetRandom().Float(speechTimeRange.x, speechTimeRange.y);
+  secondsUntilSpeech_ -= seconds;
+  if (secondsUntilSpeech_ < 0) {
+    secondsUntilSpeech_ = GetRandom().Float(speechTimeRange.x, speechTimeRange.y);
     SetSpeech();
   }
-  if ((unsavedPlayTime_ += seconds) <= 1) return;
+  unsavedPlaySeconds_ += seconds;
+  if (unsavedPlaySeconds_ <= 1) return;
   for (FacilityObject* table : Facility.GetOpenFacilityObject(FacilityType::Table))
-    if (!table->Tip()) table->AddTip();  // gold that wasn't shown during a tutorial
-  UserDataManager::UserRestaurantData.AddRestaurantTime(isFast ? unsavedPlayTime_ * 2 : unsavedPlayTime_);
-  unsavedPlayTime_ = 0;
+    if (!table->Tip()) table->AddTip();  // during a tutorial, the gold may not have been shown yet
+  UserDataManager::UserRestaurantData.AddRestaurantTime(isFast ? unsavedPlaySeconds_ * 2 : unsavedPlaySeconds_);
+  unsavedPlaySeconds_ = 0;
 }
 
 void OutGameStage::SetSpeech() {
   constexpr int minReportedSales = 30;
   NPCController* cook = Staff.GetRandomStaff();
   const bool isRoomVisible = OpenPopupCount() == 0;
-  if (const int soldDishes = isRoomVisible ? std::exchange(OfflineSales, 0) : 0; cook && soldDishes >= minReportedSales)
-    return cook->Say(FormatText(Translate("Speech_SoldAway"), soldDishes));
+  if (isRoomVisible) {
+    const int salesToReport = std::exchange(OfflineSales, 0);
+    if (cook && salesToReport >= minReportedSales)
+      return cook->Say(FormatText(Translate("Speech_SoldAway"), salesToReport));
+  }
   const int speakerIndex = GetRandom().Int(0, Staff.StaffCount() + Customer.CustomerCount());
-  NPCController* npc = speakerIndex < Staff.StaffCount() ? static_cast<NPCController*>(Staff.GetRandomStaff())
-                                                         : static_cast<NPCController*>(Customer.GetRandomCustomer());
-  if (npc) npc->SetSpeech(false, SpeechType::None);
+  const bool isCook = speakerIndex < Staff.StaffCount();
+  NPCController* speaker = isCook ? static_cast<NPCController*>(Staff.GetRandomStaff())
+                                  : static_cast<NPCController*>(Customer.GetRandomCustomer());
+  if (speaker) speaker->SetSpeech(NPCController::withoutTap, SpeechType::None);
 }
 
 // ---- camera ----
 
-void OutGameStage::FitCamera(float top, float bottom) {
+void OutGameStage::FitCamera(float topMenuEdge, float bottomMenuEdge) {
   Camera* camera = Owner().Find<Camera>("Camera");
   if (!camera) return;
   Object& cameraObject = camera->Owner();
-  if (cameraHeight_ == 0) cameraHeight_ = camera->halfHeight, cameraY_ = cameraObject.Position().y;
-  camera->halfHeight = cameraHeight_;
-  cameraObject.SetPosition({cameraObject.Position().x, cameraY_});
-  // Shifts the visible area by as much as the menus cover. It never gets smaller than in the template, so that the
-  // whole width of the room is visible.
-  const float upper = 2 * visibleRange.y - Function::UIToWorldPoint(*camera, {0, top}).y;
-  const float lower = 2 * visibleRange.x - Function::UIToWorldPoint(*camera, {0, bottom}).y;
-  camera->halfHeight *= std::max(1.f, (upper - lower) / camera->VisibleArea().Size().y);
-  cameraObject.SetPosition({cameraObject.Position().x, (upper + lower) / 2});
+  const bool isFirstCall = initialCameraHalfHeight_ == 0;
+  if (isFirstCall) initialCameraHalfHeight_ = camera->halfHeight, initialCameraY_ = cameraObject.Position().y;
+  camera->halfHeight = initialCameraHalfHeight_;
+  cameraObject.SetPosition({cameraObject.Position().x, initialCameraY_});
+  // Enlarges the camera's area, so that the menus don't cover the heights in `visibleRange`.
+  const float topMenuY = Function::UIToWorldPoint(*camera, {0, topMenuEdge}).y;
+  const float bottomMenuY = Function::UIToWorldPoint(*camera, {0, bottomMenuEdge}).y;
+  const float cameraTop = 2 * visibleRange.y - topMenuY;
+  const float cameraBottom = 2 * visibleRange.x - bottomMenuY;
+  const float neededHeight = cameraTop - cameraBottom, initialHeight = camera->VisibleArea().Size().y;
+  camera->halfHeight *= std::max(1.f, neededHeight / initialHeight);
+  cameraObject.SetPosition({cameraObject.Position().x, (cameraTop + cameraBottom) / 2});
 }
 
 // ---- taps ----
 
-Object* OutGameStage::FindNearest(std::string_view layer, Vec2 position) const {
+Object* OutGameStage::FindTappedObject(std::string_view layer, Vec2 worldPosition) const {
   Overlaps& overlaps = GetWorld().GetOverlaps();
-  std::vector<Collider*> colliders;
-  overlaps.FindInCircle(position, rayRadius, overlaps.GetLayerMask(layer), colliders);
+  std::vector<Collider*> tappedColliders;
+  overlaps.FindInCircle(worldPosition, rayRadius, overlaps.GetLayerMask(layer), tappedColliders);
   const auto distanceTo = [&](const Collider* collider) {
-    return (collider->Owner().WorldPosition() - position).Length();
+    return (collider->Owner().WorldPosition() - worldPosition).Length();
   };
-  const auto nearest = std::min_element(colliders.begin(), colliders.end(),
+  const auto nearest = std::min_element(tappedColliders.begin(), tappedColliders.end(),
                                         [&](auto* a, auto* b) { return distanceTo(a) < distanceTo(b); });
-  return nearest == colliders.end() ? nullptr : &(*nearest)->Owner();
+  return nearest == tappedColliders.end() ? nullptr : &(*nearest)->Owner();
 }
 
-void OutGameStage::Tap(Vec2 position) {
+void OutGameStage::Tap(Vec2 worldPosition) {
   if (!Events.canRoomHandleTaps()) return Events.elsewhereTapped.Emit();
-  if (const Object* hit = FindNearest("RestaurantTip", position))
-    if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) return tip->GetMoney(), Events.elsewhereTapped.Emit();
-  if (const Object* hit = FindNearest("RestaurantFacility", position))
+  if (const Object* hit = FindTappedObject("RestaurantTip", worldPosition))
+    if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) {
+      tip->GetMoney();
+      return Events.elsewhereTapped.Emit();
+    }
+  if (const Object* hit = FindTappedObject("RestaurantFacility", worldPosition))
     if (auto* facility = hit->GetInParents<FacilityObject>()) return Events.facilityTapped.Emit(*facility);
   Events.elsewhereTapped.Emit();
-  if (const Object* hit = FindNearest("NPC", position))
-    if (auto* npc = hit->GetInParents<NPCController>()) npc->SetSpeech(true, SpeechType::None);
+  if (const Object* hit = FindTappedObject("NPC", worldPosition))
+    if (auto* npc = hit->GetInParents<NPCController>()) npc->SetSpeech(NPCController::afterTap, SpeechType::None);
 }

@@ -1,8 +1,10 @@
-// Runs a chapter's restaurant: its facilities, guests and cooks. It also runs without a window, and continues while a
-// menu or popup covers it.
+// OutGameStage runs the restaurant of a chapter, with its facilities, guests and cooks. The restaurant continues while
+// a menu or popup covers it, and also runs without a window.
 //
-// Its controllers are defined in three files: facilities.cpp has Interact, Upgrade and Facility, kitchen.cpp has
-// Ingredient and Staff, guests.cpp has Customer.
+// OutGameStage has six controllers. They are implemented in these files:
+//   facilities.cpp   Interact, Upgrade and Facility
+//   kitchen.cpp      Ingredient and Staff
+//   guests.cpp       Customer
 #pragma once
 
 #include <map>
@@ -15,26 +17,25 @@
 
 class OutGameStage;
 
-// The spots at which guests and cooks can stand or sit, by the type of their facility.
+// Finds free spots for guests and cooks in all facilities that are built.
 class OutGameInteractController {
  public:
-  void AddInteractObjects(const FacilityObject& facility);  // adds all spots of the facility that aren't added yet
+  void AddInteractObjects(const FacilityObject& facility);  // adds all spots of the facility
   int GetInteractObjectCount(FacilityType type) const;
   int GetBlankInteractObjectCount(FacilityType type) const;                       // spots without a guest
   InteractObject* GetBlankInteractObject(FacilityType type, bool isStaff) const;  // a random free spot, or null
 
  private:
-  std::map<FacilityType, std::vector<InteractObject*>> spots_;
+  std::map<FacilityType, std::vector<InteractObject*>> spots_;  // by the type of their facility
 };
 
-// Adds the guest or cook for whom an upgraded facility has a spot.
+// Adds guests and cooks after a facility was built or upgraded.
 class OutGameUpgradeController {
  public:
   void UpgradeFacility(FacilityObject& facility);
 };
 
-// Builds and upgrades the facilities. Upgrades cost nothing, but have conditions: the first level requires a level of
-// another facility of the same type, and the others require that a stage is cleared.
+// Builds and upgrades the facilities. The conditions are in the restaurant's table.
 class OutGameFacilityController {
  public:
   void Initialize(OutGameStage& stage);
@@ -45,17 +46,16 @@ class OutGameFacilityController {
   FacilityObject* GetFacilityObject(FacilityType type, int no) const;
 
  private:
-  void CheckConditionFacility(FacilityType type);
+  void CheckConditionFacility(FacilityType type);  // updates which facilities of this type can be built
   std::vector<FacilityObject*> facilities_;
 };
 
-// Knows which dishes can be cooked. A dish needs a known recipe, and an ingredient that isn't reserved for another
-// order.
+// Knows which dishes the cooks can make. Each dish needs a recipe and an ingredient.
 class OutGameIngredientController {
  public:
-  CurrencyType GetCraftableRandomFoods() const;        // None if nothing can be cooked
-  BigInteger GetStock(CurrencyType ingredient) const;  // the amount without the reserved ones
-  void AddPreoccupation(CurrencyType ingredient) { ++reserved_[ingredient]; }
+  CurrencyType GetCraftableRandomFoods() const;        // a random dish that can be cooked now, or None
+  BigInteger GetStock(CurrencyType ingredient) const;  // how many ingredients are left that aren't reserved
+  void AddPreoccupation(CurrencyType ingredient) { ++reserved_[ingredient]; }  // reserves one ingredient
   void RemovePreoccupation(CurrencyType ingredient);
   void Clear() { reserved_.clear(); }
   bool IsSoldOut() const { return isSoldOut_; }  // whether no ingredient of any kind is left
@@ -66,25 +66,23 @@ class OutGameIngredientController {
   bool isSoldOut_ = false;
 };
 
-// Creates one guest for each seat, and sells dishes for the time in which the player was away.
+// Manages the guests. Also sells dishes for the time in which the player was away.
 class OutGameCustomerController {
  public:
   void Initialize(OutGameStage& stage);
   void Clear();
-  void GenerateCustomer();
+  void GenerateCustomer();  // adds guests until there is one for each seat
   void ReturnCustomer(CustomerController& customer);
   CustomerController* GetRandomCustomer() const;
   int CustomerCount() const { return int(customers_.size()); }
   const std::vector<CustomerController*>& Customers() const { return customers_; }
-  // Fills the restaurant with guests. Unless `newOpen` is true, most of them start in the middle of their visit, as if
-  // it had been open all the time. Returns the guests who wait for a dish, so that cooks can start with their orders.
+  // Fills the restaurant with guests, and returns the guests who wait for a dish. If `newOpen` is true, all guests
+  // start at the door.
   std::vector<CustomerController*> OpenRestaurant(bool newOpen);
-  // Called in each frame. If the last call was long ago, the player was away, and the dishes of that time are sold. So
-  // it doesn't matter how he has left, or whether the program has noticed it.
+  // Called in each frame. If the player was away, sells the dishes of that time.
   void Update();
-  // Returns the payment for a number of dishes. A fraction of a coin is rounded up or down randomly, so that bonuses of
-  // a few percent also have an effect on cheap dishes.
-  static BigInteger RollPayment(CurrencyType food, int64_t dishes);
+  // Returns how much gold guests pay for `dishCount` dishes. A price such as 2.3 is randomly rounded to 2 or 3.
+  static BigInteger RollPayment(CurrencyType food, int64_t dishCount);
 
  private:
   int PickCustomerNo() const;
@@ -94,21 +92,20 @@ class OutGameCustomerController {
   std::vector<CustomerController*> customers_;
 };
 
-// Manages the cooks, which are heroes of the deck, one for each fire pit, and the orders without a cook.
+// Manages the cooks, and assigns orders to them. The cooks are heroes of the deck.
 class OutGameStaffController {
  public:
   void Initialize(OutGameStage& stage);
   void Clear();
-  // Adds the next hero of the deck if a fire pit has no cook. He appears at `facility`, or in the waiting area if it is
-  // null.
+  // Adds a cook at `facility`, or in the waiting area if `facility` is null. Does nothing if each fire pit has a cook.
   void GenerateStaff(const FacilityObject* facility);
-  // Assigns cooks to these guests, as if they had already taken the orders.
-  void OpenRestaurant(std::vector<CustomerController*> waiting);
-  void Update();  // assigns one order to one idle cook
-  void RegistWaitStaff(StaffController& staff);
-  void RegistOrder(InteractObject_Seat& seat);
-  void DeregistOrder(InteractObject_Seat& seat) { std::erase(waitingOrders_, &seat); }
-  void SwapStaff();  // called when the deck has changed: replaces the cooks, and the new ones continue their work
+  // Called when the restaurant opens. Assigns a cook to each waiting guest.
+  void OpenRestaurant(std::vector<CustomerController*> waitingGuests);
+  void Update();                                 // called in each frame: assigns a waiting order to an idle cook
+  void RegistWaitStaff(StaffController& staff);  // called when a cook can take an order
+  void RegistOrder(InteractObject_Seat& seat);   // called when a guest has ordered
+  void DeregistOrder(InteractObject_Seat& seat) { std::erase(seatsWithOrder_, &seat); }
+  void SwapStaff();  // called when the deck has changed: the new heroes take over the work of the old heroes
   StaffController* GetRandomStaff() const;
   int StaffCount() const { return int(staff_.size()); }
   const std::map<int, StaffController*>& Staff() const { return staff_; }
@@ -118,32 +115,31 @@ class OutGameStaffController {
   PoolList<StaffController> pool_;
   std::map<int, StaffController*> staff_;  // by slot of the deck
   std::vector<StaffController*> idleStaff_;
-  std::vector<InteractObject_Seat*> waitingOrders_;
+  std::vector<InteractObject_Seat*> seatsWithOrder_;  // guests whose order no cook has taken yet
 };
 
-// Signals for menus about taps in the restaurant.
+// Tells menus where the player has tapped in the restaurant.
 struct RestaurantEvents {
   Signal<FacilityObject&> facilityTapped;
-  Signal<> elsewhereTapped;  // also sent for taps on a guest, a cook or the gold on a table
-  std::function<bool()> canRoomHandleTaps = [] {
-    return true;
-  };  // if false, the restaurant itself doesn't react to taps
+  Signal<> elsewhereTapped;  // sent for all taps that don't hit a facility
+  // Whether the room reacts to taps. Menus can replace this function.
+  std::function<bool()> canRoomHandleTaps = [] { return true; };
 };
 
 class OutGameStage : public SceneSingleton<OutGameStage> {
  public:
-  void Begin(int restaurantNo);  // builds the restaurant; called once after loading
-  void OpenRestaurant(bool newOpen);
-  void Clear();             // must be called before the object is destroyed
-  void Tap(Vec2 position);  // in the world
-  void SetSpeech();         // lets a random guest or cook say something
-  // Shows the room between the menus, whose edges are at these heights of the canvas.
-  void FitCamera(float top, float bottom);
-  float SpeedUp() const { return speedUp_; }  // factor for the speed of all guests and cooks
-  void SendSales(CurrencyType food, int count, const BigInteger& gold) const;  // updates quests
+  void Begin(int restaurantNo);       // builds the restaurant; called once after loading
+  void OpenRestaurant(bool newOpen);  // if `newOpen` is true, all guests start at the door
+  void Clear();                       // must be called before the object is destroyed
+  void Tap(Vec2 worldPosition);
+  void SetSpeech();  // lets a random guest or cook say something
+  // Fits the camera to the space between the menus. The edges of the menus are heights on the canvas.
+  void FitCamera(float topMenuEdge, float bottomMenuEdge);
+  float SpeedUp() const { return speedUp_; }  // the factor by which all guests and cooks are faster than usual
+  void SendSales(CurrencyType food, int dishCount, const BigInteger& gold) const;  // tells quests about sold dishes
 
   int RestaurantNo = 0;
-  int OfflineSales = 0;  // dishes sold while the player was away, until a cook has told the player about them
+  int OfflineSales = 0;  // number of dishes sold while the player was away; 0 after a cook has told him the number
   OutGameInteractController Interact;
   OutGameUpgradeController Upgrade;
   OutGameFacilityController Facility;
@@ -152,19 +148,19 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   OutGameStaffController Staff;
   RestaurantEvents Events;
 
-  std::vector<int> customerNoList{1};  // the numbers of the guests that visit this restaurant
+  std::vector<int> customerNoList{1};  // the values of CustomerController::CustomerNo in this restaurant
   Vec2 speechTimeRange{4, 9};          // minimum and maximum seconds between two speech bubbles
-  float rayRadius = 0.2f;              // tolerance for taps
-  Vec2 visibleRange{-7.5f, 8.65f};     // lower and upper edge of the area that must be visible between the menus
+  float rayRadius = 0.2f;              // a tap hits objects within this distance, in units of the world
+  Vec2 visibleRange{-7.5f, 8.65f};     // lowest and highest y in the world that menus must not cover
   FIELDS(customerNoList, speechTimeRange, rayRadius, visibleRange)
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  void LogMissingParts() const;
-  Object* FindNearest(std::string_view layer, Vec2 position) const;
-  float speechDelay_ = 2, unsavedPlayTime_ = 0, speedUp_ = 1;
-  float cameraHeight_ = 0, cameraY_ = 0;  // half height and position of the camera in the template
+  void LogMissingData() const;
+  Object* FindTappedObject(std::string_view layer, Vec2 worldPosition) const;
+  float secondsUntilSpeech_ = 2, unsavedPlaySeconds_ = 0, speedUp_ = 1;
+  float initialCameraHalfHeight_ = 0, initialCameraY_ = 0;  // values of the template
   Subscription tapSubscription_;
 };

@@ -12,41 +12,47 @@ COMPONENT(UIItem_Main_SpeechBubble)
 
 void NPCOverlay::OnCreated() { npc_ = Owner().GetInParents<NPCController>(); }
 
-Matrix NPCOverlay::GetTransform(float age, float size) const {
-  const Vec2 point = Owner().WorldPosition();
-  const float centerX = GetNPC().Owner().WorldPosition().x;
-  const float progress = std::clamp(age / 0.2f, 0.f, 1.f);
-  // The overlay becomes a little larger than its final size, and shrinks again.
-  const float scale = worldUnitsPerArtUnit * size * (0.5f + progress * (1.3f - 0.8f * progress));
-  return {scale, 0, 0, scale, {GetNPC().IsMirrored() ? 2 * centerX - point.x : point.x, point.y}};
+Matrix NPCOverlay::GetTransform(float secondsSinceStart, float finalScale) const {
+  constexpr float growSeconds = 0.2f;
+  const float progress = std::clamp(secondsSinceStart / growSeconds, 0.f, 1.f);
+  // The factor starts at 0.5, and ends at 1.
+  const float growFactor = 0.5f + progress * (1.3f - 0.8f * progress);
+  const float scale = worldUnitsPerArtUnit * finalScale * growFactor;
+  const Vec2 position = Owner().WorldPosition();
+  const float npcX = GetNPC().Owner().WorldPosition().x;
+  const float mirroredX = 2 * npcX - position.x;
+  return {scale, 0, 0, scale, {GetNPC().IsMirrored() ? mirroredX : position.x, position.y}};
 }
 
 void UIItem_Main_ProgressGauge::Draw(Painter& painter) const {
   if (!GetNPC().IsWorking()) return;
   static const Picture &frame = Picture::Load("ui/gauge"), &fill = Picture::Load("ui/gauge-gold");
   const Matrix transform = GetTransform();
-  const Vec2 corner = size / (2 * worldUnitsPerArtUnit), innerCorner = corner - Vec2{8, 8};
-  painter.DrawStretched(frame, {-corner, corner}, transform, Style());
-  painter.PushClip(
-      {-innerCorner, {Lerp(-innerCorner.x, innerCorner.x, std::clamp(GetNPC().WorkRatio(), 0.f, 1.f)), innerCorner.y}},
-      transform);
-  painter.DrawStretched(fill, {-innerCorner, innerCorner}, transform, Style());
+  constexpr Vec2 frameWidth{8, 8};
+  const Vec2 frameCorner = size / (2 * worldUnitsPerArtUnit), fillCorner = frameCorner - frameWidth;
+  painter.DrawStretched(frame, {-frameCorner, frameCorner}, transform, Style());
+  const float progress = std::clamp(GetNPC().WorkRatio(), 0.f, 1.f);
+  const float fillEnd = Lerp(-fillCorner.x, fillCorner.x, progress);
+  painter.PushClip({-fillCorner, {fillEnd, fillCorner.y}}, transform);
+  painter.DrawStretched(fill, {-fillCorner, fillCorner}, transform, Style());
   painter.PopClip();
 }
 
 void UIItem_Main_SpeechFood::Draw(Painter& painter) const {
   const CurrencyType dish = GetNPC().Food();
   if (dish == CurrencyType::None) return;
-  const Matrix transform = GetTransform(GetNPC().FoodAge(), size);
+  const Matrix transform = GetTransform(GetNPC().SecondsSinceFood(), size);
   if (!bubble.empty()) painter.Draw(Picture::Load(bubble), transform, Style());
-  painter.Draw(Picture::Load(SpriteManager::GetSprite(dish)), transform * Matrix{0.68f, 0, 0, 0.68f, food}, Style());
+  constexpr float dishScale = 0.68f;
+  const Vec2 dishOffset = food;
+  const Matrix dishTransform = transform * Matrix{dishScale, 0, 0, dishScale, dishOffset};
+  painter.Draw(Picture::Load(SpriteManager::GetSprite(dish)), dishTransform, Style());
 }
 
-// Calculates the order from the start time of the speech, in steps of 0.2 seconds. All bubbles change their order in
-// the same frames, so that their order relative to each other stays the same.
+// Draws newer bubbles in front of older bubbles.
 void UIItem_Main_SpeechBubble::Frame(float) {
   constexpr int newestOrder = 50, stepsPerSecond = 5;
-  order = newestOrder + int(stepsPerSecond * GetNPC().SpeechSince()) - int(stepsPerSecond * GetWorld().time.game);
+  order = newestOrder + int(stepsPerSecond * GetNPC().SpeechStartTime()) - int(stepsPerSecond * GetWorld().time.game);
 }
 
 void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
@@ -60,7 +66,7 @@ void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
   if (text_ != GetNPC().Speech()) {
     layout_ = LayOutText(text_ = GetNPC().Speech(), style, maxWidth);
     isBelowSpeaker_ = false;
-    // Uses two lines to fit between the tips. In front of the cooks' row, a higher bubble would cover their faces.
+    // Breaks a long line in two, so that the bubble fits between the gold on two tables.
     const bool canUseTwoLines = GetNPC().IsSitting() && Owner().WorldPosition().y < cookRowY;
     if (canUseTwoLines && layout_.lineWidths.size() == 1 && layout_.size.x > gapBetweenTips)
       layout_ = LayOutText(text_, style, std::max(gapBetweenTips, layout_.size.x * 0.65f));
@@ -68,18 +74,18 @@ void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
   if (text_.empty()) return;
   static const Picture &background = Picture::Load("ui/bubble"), &tailDown = Picture::Load("ui/bubble-tail"),
                        &tailUp = Picture::Load("ui/bubble-tail-up");
-  Matrix transform = GetTransform(GetNPC().SpeechAge());
+  Matrix transform = GetTransform(GetNPC().SecondsSinceSpeech());
   const float height = (tailLength + padding.min.y + layout_.size.y + padding.max.y) * worldUnitsPerArtUnit;
-  // The bubble stays below the speaker until the text changes, so that it doesn't jump while he walks.
+  // A bubble that would cover the buttons moves below the speaker, until the text changes.
   if (!isBelowSpeaker_ && transform.translation.y + height > maxTop) {
     isBelowSpeaker_ = true;
-    layout_ = LayOutText(text_, style, 2 * maxWidth);  // in one line, because two would cover the faces of guests
+    layout_ = LayOutText(text_, style, 2 * maxWidth);  // only one line, because two lines would cover the guests' faces
   }
   const Vec2 size = padding.min + layout_.size + padding.max;
   if (isBelowSpeaker_)
     transform.translation.y = std::min(transform.translation.y - chinOffset, maxTop);
   else if (layout_.lineWidths.size() > 1)
-    transform.translation.y -= 0.1f;  // lower, because it would touch the chins in the row behind
+    transform.translation.y -= 0.1f;  // a higher bubble would touch the chins in the row behind
   Rect body{{-size.x / 2, tailLength}, {size.x / 2, tailLength + size.y}};
   if (isBelowSpeaker_) body = {{body.min.x, -body.max.y}, {body.max.x, -body.min.y}};
   if (GetNPC().IsSitting()) {
@@ -93,7 +99,7 @@ void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
   body = {body.min + shift, body.max + shift};
   painter.DrawStretched(background, body, transform, Style());
   if (isBelowSpeaker_)
-    // The tail ends below the speaker's mouth.
+    // The tail points up to the speaker's mouth.
     painter.DrawStretched(tailUp, {{-24, -tailLength - 10}, {24, 24 - tailLength}}, transform, Style());
   else
     painter.DrawStretched(tailDown, {{-30, tailLength - 32}, {30, tailLength + 24}}, transform, Style());

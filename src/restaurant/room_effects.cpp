@@ -21,18 +21,19 @@ void Effect_Money_Tip::Refresh() {
   const BigInteger gold = UserDataManager::UserRestaurantData.GetTableGold(table_->facilityNo);
   const std::string amountText = Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold);
   moneyText->SetText(amountText);
-  if (parent) parent->SetPosition({shiftX * (1 - float(amountText.size())), parent->Position().y});
+  const float lettersAfterFirst = float(amountText.size()) - 1;
+  if (parent) parent->SetPosition({-shiftX * lettersAfterFirst, parent->Position().y});
 }
 
 void Effect_Money_Tip::GetMoney() {
   if (!table_) return;
   UserRestaurantData& data = UserDataManager::UserRestaurantData;
   const BigInteger gold = data.GetTableGold(table_->facilityNo);
-  const Vec2 position = Owner().WorldPosition();
-  EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, position, gold);
+  const Vec2 worldPosition = Owner().WorldPosition();
+  EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, worldPosition, gold);
   const std::vector<Camera*>& cameras = Camera::All(GetWorld());
-  data.CollectTableGold(table_->facilityNo,
-                        cameras.empty() ? Vec2() : Function::WorldToUISpace(*cameras.front(), position));
+  const Vec2 canvasPosition = cameras.empty() ? Vec2() : Function::WorldToUISpace(*cameras.front(), worldPosition);
+  data.CollectTableGold(table_->facilityNo, canvasPosition);
   UserDataManager::AddClearTutorial(TutorialType::Tutorial_GetTip);
   SoundManager::ActiveSound(SoundType::OutGame_EarnTip);
   ReturnEffect();

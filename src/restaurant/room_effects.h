@@ -7,24 +7,24 @@
 
 class FacilityObject;
 
-// The gold that guests have left on a table. Visible until the player collects it.
+// The gold that guests have left on a table. This effect is visible until the player collects the gold.
 class Effect_Money_Tip : public Effect {
  public:
   void Generate(FacilityObject& table);
   void Refresh();
-  void GetMoney();  // the gold flies to its counter
+  void GetMoney();  // gives the gold to the player; coins fly to the counter at the top of the screen
   void ReturnEffect() override;
 
   Ref<TextVisual> moneyText;
-  Ref<Object> parent;  // the part that is moved so that long numbers are centered
-  float shiftX = 0;    // offset of `parent` for each letter after the first
+  Ref<Object> parent;  // moved to the left by `shiftX` for each letter after the first, so that the text is centered
+  float shiftX = 0;
   FIELDS_AFTER(Effect, moneyText, parent, shiftX)
 
  private:
   Handle<FacilityObject> table_;
 };
 
-// A tool on a fire pit. Its animation is as fast as the cooks.
+// The pan or pot on a fire pit.
 class Effect_InteractObject : public Effect {
  protected:
   void Frame(float seconds) override;

@@ -42,8 +42,8 @@ void InteractObject_Grill::DeregistNPC(NPCController& npc) {
 }
 void InteractObject_Grill::SetActiveTool(bool active) {
   if (active && !toolEffect_) {
-    const EffectType toolType =
-        GetRandom().Chance(0.5f) ? EffectType::InteractObject_Frypan : EffectType::InteractObject_Pot;
+    const bool isPan = GetRandom().Chance(0.5f);
+    const EffectType toolType = isPan ? EffectType::InteractObject_Frypan : EffectType::InteractObject_Pot;
     toolEffect_ = EffectManager::Generate(toolType, Owner().WorldPosition() + tool);
     if (toolEffect_) toolEffect_->Owner().SetDepth(Facility->Owner().WorldDepth() - 0.1f);
   } else if (!active && toolEffect_) {
@@ -62,14 +62,16 @@ void InteractObject_Seat::RegistNPC(NPCController& npc) {
     InteractObject::RegistNPC(npc);
 }
 void InteractObject_Seat::DeregistNPC(NPCController& npc) {
-  if (!npc.AsCustomer()) return InteractObject::DeregistNPC(npc);
-  if (npc.IsSitting()) npc.StandUp(Owner().WorldPosition() + customer);
+  const bool isGuest = npc.AsCustomer();
+  if (!isGuest) return InteractObject::DeregistNPC(npc);
+  if (npc.IsSitting()) npc.StandUp(GetNPCPosition(npc));
   Customer = nullptr;
 }
 void InteractObject_Seat::ArriveNPC(NPCController& npc) {
   CustomerController* guest = npc.AsCustomer();
   if (!guest) return InteractObject::ArriveNPC(npc);
-  guest->Sit(Owner().WorldPosition(), Owner().WorldDepth() - 0.05f);
+  const float depthInFrontOfSeat = Owner().WorldDepth() - 0.05f;
+  guest->Sit(Owner().WorldPosition(), depthInFrontOfSeat);
   guest->SetDirection(customerSeatDirection);
   guest->SetCustomerState(CustomerState::Order);
 }

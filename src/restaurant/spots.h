@@ -1,5 +1,5 @@
-// The spots of the restaurant at which guests and cooks sit, cook or wait. A spot knows who has taken it and where this
-// person stands, and starts the next action when he arrives.
+// The spots of the restaurant at which guests and cooks sit, cook or wait. A guest or cook reserves a spot before he
+// walks to it.
 #pragma once
 
 #include "engine/world/template.h"
@@ -15,19 +15,21 @@ class StaffController;
 #define DIRECTIONS(X) X(None, 0) X(Left, 1) X(Right, 2) X(Up, 3) X(Down, 4)
 ENUM(Direction, int, DIRECTIONS)
 
+// Values of the parameter `isStaff`: who needs a free spot.
+constexpr bool forCook = true, forGuest = false;
+
 class InteractObject : public Component {
  public:
-  virtual bool IsBlank(bool /*isStaff*/) const;  // whether it is free for a cook, or for a guest
-  virtual void RegistNPC(NPCController& npc);
-  virtual void DeregistNPC(NPCController& npc);
-  virtual void ArriveNPC(NPCController& npc);
-  virtual Vec2 GetNPCPosition(const NPCController& npc) const;  // the position to which this person walks
+  virtual bool IsBlank(bool /*isStaff*/) const;                 // whether a cook, or a guest, can take this spot
+  virtual void RegistNPC(NPCController& npc);                   // reserves the spot
+  virtual void DeregistNPC(NPCController& npc);                 // frees the spot
+  virtual void ArriveNPC(NPCController& npc);                   // starts the next action
+  virtual Vec2 GetNPCPosition(const NPCController& npc) const;  // where the guest or cook must stand
   virtual void Clear() {}
 
-  // The facility that the spot belongs to.
-  FacilityObject* Facility = nullptr;
-  int No = 0;  // its index in the facility
-  Handle<StaffController> Staff;
+  FacilityObject* Facility = nullptr;  // the facility to which this spot belongs
+  int No = 0;                          // index of this spot in FacilityObject::Spots
+  Handle<StaffController> Staff;       // the cook who has reserved this spot
 
   Direction npcDirection = Direction::Down;
   FIELDS(npcDirection)
@@ -36,7 +38,7 @@ class InteractObject : public Component {
 class InteractObject_Wait : public InteractObject {};
 class InteractObject_Storage : public InteractObject {};
 
-// The spot in front of a fire pit. Shows a pan or pot on the fire while a cook works there.
+// The spot in front of a fire pit. While a cook works here, a pan or pot is on the fire.
 class InteractObject_Grill : public InteractObject {
  public:
   void DeregistNPC(NPCController& npc) override;
@@ -51,7 +53,7 @@ class InteractObject_Grill : public InteractObject {
   Handle<Effect> toolEffect_;
 };
 
-// A seat at a table. Its position is where the guest sits. `customer` and `staff` are offsets from there.
+// A seat at a table. The position of this object is the position of the sitting guest.
 class InteractObject_Seat : public InteractObject {
  public:
   bool IsBlank(bool isStaff) const override;
@@ -59,17 +61,17 @@ class InteractObject_Seat : public InteractObject {
   void DeregistNPC(NPCController& npc) override;
   void ArriveNPC(NPCController& npc) override;
   Vec2 GetNPCPosition(const NPCController& npc) const override;
-  void SetTableFood(CurrencyType food);  // None removes the dish
+  void SetTableFood(CurrencyType food);  // shows a dish in front of the guest; None removes the dish
 
-  Handle<CustomerController> Customer;
+  Handle<CustomerController> Customer;  // the guest who has reserved this seat
 
-  Vec2 customer{0, 0.75f};  // where the guest stands after he has stood up
-  Vec2 staff{1, 0.9f};      // where a cook takes the order and serves the dish
+  Vec2 customer{0, 0.75f};  // offset of the point next to the seat at which the guest sits down and stands up
+  Vec2 staff{1, 0.9f};      // offset of the point at which a cook takes the order and serves the dish
   Direction customerSeatDirection = Direction::Right;
   FIELDS_AFTER(InteractObject, customer, staff, customerSeatDirection)
 };
 
-// The door. Any number of people can use it at the same time.
+// The door. Any number of guests can use the door at the same time.
 class InteractObject_Entrance : public InteractObject {
  public:
   bool IsBlank(bool) const override { return true; }

@@ -35,12 +35,12 @@ void StaffController::TakeOrder(InteractObject_Seat& seat, CurrencyType food) {
   OrderSeat = &seat;
   seat.Customer->SelectedFoodID = food;
   State = MoveToOrder;
-  SetTarget(&seat, true);
+  SetTarget(&seat, walksThere);
 }
 
-void StaffController::SetPlace(InteractObject_Seat& seat) {
-  OrderSeat = &seat;
-  SetTarget(&seat, false);
+void StaffController::SetPlace(InteractObject_Seat& seatWithOrder) {
+  OrderSeat = &seatWithOrder;
+  SetTarget(&seatWithOrder, isAlreadyThere);
   SetStaffState(MoveToCook);
 }
 
@@ -50,35 +50,35 @@ void StaffController::SetStaffState(StaffState state) {
   State = state;
   switch (state) {
     case Wait: {
-      idleTime_ = GetRandom().Float(3, 8);
+      remainingIdleSeconds_ = GetRandom().Float(3, 8);
       return stage.Staff.RegistWaitStaff(*this);
     }
     case Order:
       SetState(NPCState::Order);
-      return Work(config.DefaultOrderTime, [this] {
+      return StartWork(config.DefaultOrderTime, [this] {
         OrderSeat->Customer->SetCustomerState(CustomerState::WaitFood);
         SetStaffState(MoveToCook);
       });
     case MoveToCook:
-      CookSeat = stage.Interact.GetBlankInteractObject(FacilityType::FirePit, true);
-      return SetTarget(CookSeat ? CookSeat : stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, true),
-                       true);
+      CookSeat = stage.Interact.GetBlankInteractObject(FacilityType::FirePit, forCook);
+      return SetTarget(CookSeat ? CookSeat : stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, forCook),
+                       walksThere);
     case Cook: {
       const float speedBonus = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_CookSpeed);
-      const float time = config.DefaultCookTime * (100 - speedBonus) / 100;
+      const float cookingSeconds = config.DefaultCookTime * (100 - speedBonus) / 100;
       SetState(NPCState::Cook);
       cookingSound_ = SoundManager::ActiveSound(SoundType::OutGame_Cooking);
-      return Work(time, [this] {
-        cookingSound_.Stop();  // the sound may be shorter or longer than the work if the restaurant's speed has changed
+      return StartWork(cookingSeconds, [this] {
+        cookingSound_.Stop();  // the sound may be longer than the work if the restaurant has become faster
         CookSeat = nullptr;
         SetFood(OrderSeat->Customer->SelectedFoodID);
         SetStaffState(Serving);
       });
     }
-    case Serving: return SetTarget(OrderSeat, true);
+    case Serving: return SetTarget(OrderSeat, walksThere);
     case MoveToWait:
-      stage.Staff.RegistWaitStaff(*this);  // registered before he arrives, so that he can get an order on the way
-      return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, true), true);
+      stage.Staff.RegistWaitStaff(*this);  // the cook can get the next order before he arrives
+      return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, forCook), walksThere);
     case None:
     case MoveToOrder: return;
   }
@@ -103,16 +103,20 @@ void StaffController::ArriveTarget() {
   }
 }
 
-// Cooks without a free fire pit try again at random times. Idle cooks walk to another spot after some seconds, so that
-// the restaurant looks alive even if nothing can be cooked.
+// Lets an idle cook walk around, and lets a cook with an order look for a free fire pit.
 void StaffController::Frame(float seconds) {
   NPCController::Frame(seconds);
-  if (State == Wait && (idleTime_ -= seconds) < 0 &&
-      OutGameStage::Instance()->Interact.GetBlankInteractObject(FacilityType::StaffWait, true))
-    return SetStaffState(MoveToWait);
-  if (State != MoveToCook || CookSeat || GetRandom().Float() >= 0.3f) return;
-  CookSeat = OutGameStage::Instance()->Interact.GetBlankInteractObject(FacilityType::FirePit, true);
-  if (CookSeat) SetTarget(CookSeat, true);
+  const OutGameInteractController& spots = OutGameStage::Instance()->Interact;
+  if (State == Wait) {
+    remainingIdleSeconds_ -= seconds;
+    const bool mustWalk = remainingIdleSeconds_ < 0 && spots.GetBlankInteractObject(FacilityType::StaffWait, forCook);
+    if (mustWalk) return SetStaffState(MoveToWait);
+  }
+  constexpr float searchProbability = 0.3f;
+  const bool needsFirePit = State == MoveToCook && !CookSeat;
+  if (!needsFirePit || GetRandom().Float() >= searchProbability) return;
+  CookSeat = spots.GetBlankInteractObject(FacilityType::FirePit, forCook);
+  if (CookSeat) SetTarget(CookSeat, walksThere);
 }
 
 std::string StaffController::SpeechKey(SpeechType type) const {

@@ -1,5 +1,5 @@
-// A cook, who is a hero of the deck. He takes an order, cooks it at a free fire pit, serves it, and then waits for the
-// next order.
+// A cook of the restaurant. Each cook is a hero of the player's deck. He takes an order, cooks the dish at a free fire
+// pit, serves it, and then waits for the next order.
 #pragma once
 
 #include "engine/sound/sound.h"
@@ -17,9 +17,8 @@ class StaffController : public NPCController {
   StaffController* AsStaff() override { return this; }
 
   void TakeOrder(InteractObject_Seat& seat, CurrencyType food);
-  // Lets the cook start with the order of this seat as if he had already taken it, so that the restaurant seems to have
-  // been open all the time.
-  void SetPlace(InteractObject_Seat& seat);
+  // Called when the restaurant opens. The cook starts with the order of `seatWithOrder`.
+  void SetPlace(InteractObject_Seat& seatWithOrder);
   void ArriveTarget();
   void SwapCharacterType(::CharacterType hero);
 
@@ -34,6 +33,6 @@ class StaffController : public NPCController {
 
  private:
   void SetStaffState(StaffState state);
-  float idleTime_ = 0;  // seconds until an idle cook walks to another spot
+  float remainingIdleSeconds_ = 0;  // until an idle cook walks to another spot
   PlayingSound cookingSound_;
 };

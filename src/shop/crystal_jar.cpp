@@ -17,16 +17,17 @@ const TableShopPriceData* GetCrystalJarProduct(int step) {
 float GetCrystalJarFillRatio() {
   const TableShopPriceData *halfJar = GetCrystalJarProduct(1), *fullJar = GetCrystalJarProduct(2);
   if (!halfJar || !fullJar) return 0;
-  const float amount = UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar).ToFloat();
-  const float halfAmount = std::max(halfJar->Reward.ToFloat(), 1.f),
-              fullAmount = std::max(fullJar->Reward.ToFloat(), halfAmount + 1);
-  return amount < halfAmount ? amount / halfAmount * 0.5f
-                             : 0.5f + (amount - halfAmount) / (fullAmount - halfAmount) * 0.5f;
+  const float crystals = UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar).ToFloat();
+  const float halfAmount = std::max(halfJar->Reward.ToFloat(), 1.f);
+  const float fullAmount = std::max(fullJar->Reward.ToFloat(), halfAmount + 1);
+  const float lowerHalfRatio = crystals / halfAmount;
+  const float upperHalfRatio = (crystals - halfAmount) / (fullAmount - halfAmount);
+  return crystals < halfAmount ? lowerHalfRatio * 0.5f : 0.5f + upperHalfRatio * 0.5f;
 }
 
 size_t GetCrystalJarSpriteIndex() {
-  const float fill = GetCrystalJarFillRatio();
-  return fill <= 0 ? 0 : fill < 0.5f ? 1 : fill < 1 ? 2 : 3;
+  const float fillRatio = GetCrystalJarFillRatio();
+  return fillRatio <= 0 ? 0 : fillRatio < 0.5f ? 1 : fillRatio < 1 ? 2 : 3;
 }
 
 namespace {
@@ -37,16 +38,20 @@ InAppProduct GetInAppProduct(int step) {
 
 bool CanBuyCrystalJar(int step) {
   const UserShopData& shop = UserDataManager::UserShopData;
-  return shop.ActiveCrystalJarState > 0 && step == shop.CrystalJar + 1 && step <= CrystalJarSteps &&
-         GetCrystalJarFillRatio() >= float(step) / CrystalJarSteps;
+  const bool isJarActive = shop.ActiveCrystalJarState > 0;
+  const int lastBoughtStep = shop.CrystalJar;
+  const bool isNextStep = step == lastBoughtStep + 1 && step <= CrystalJarSteps;
+  const float requiredFillRatio = float(step) / CrystalJarSteps;
+  return isJarActive && isNextStep && GetCrystalJarFillRatio() >= requiredFillRatio;
 }
 
 bool BuyCrystalJar(int step) {
   if (!CanBuyCrystalJar(step)) return false;
-  // The step is saved at the payment, not at the delivery, because a new jar may have begun by then.
+  // Saves the step first, because a new jar may begin before the crystals are delivered.
   UserShopData& shop = UserDataManager::UserShopData;
   shop.SetCrstalJarStep(step);
-  if (step == CrystalJarSteps) shop.SetActiveCrystalJar(false);
+  const bool isLastStep = step == CrystalJarSteps;
+  if (isLastStep) shop.SetActiveCrystalJar(false);
   PlayerDataChanged(PlayerTopic::CrystalJar).Emit();
   PurchaseInApp(GetInAppProduct(step));
   return true;

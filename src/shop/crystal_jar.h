@@ -1,5 +1,5 @@
-// The crystal jar collects crystals in battles. The player can buy it when it is half full, and again when it is full.
-// Then it disappears until a new jar begins.
+// The crystal jar fills with crystals in battles. The player buys these crystals in two steps: step 1 when the jar is
+// half full, step 2 when it is full. After step 2, the jar disappears from the shop until a new jar begins.
 #pragma once
 
 #include <cstddef>
@@ -7,9 +7,11 @@
 struct TableShopPriceData;
 
 constexpr int CrystalJarSteps = 2;
-// `step` is 1 or 2; the product's Reward is the number of crystals in the jar at that step.
+// In all these functions, `step` is 1 or 2.
+
+// Returns the shop's row of a step. `Reward` is the number of crystals that the jar must contain.
 const TableShopPriceData* GetCrystalJarProduct(int step);
-float GetCrystalJarFillRatio();     // 0.5: full enough for step 1; 1 or more: for step 2
+float GetCrystalJarFillRatio();     // 0: empty; 0.5: half full, enough for step 1; 1 or more: full, enough for step 2
 size_t GetCrystalJarSpriteIndex();  // 0: empty, 1: less than half full, 2: half full, 3: full
 bool CanBuyCrystalJar(int step);    // each step can be bought once; step 2 only after step 1
-bool BuyCrystalJar(int step);       // false: the player hasn't bought it
+bool BuyCrystalJar(int step);       // returns false and changes nothing if the step can't be bought now

@@ -16,7 +16,7 @@
 namespace {
 UserShopData& Shop() { return UserDataManager::UserShopData; }
 
-void ReplaceOffers(bool byAdvert) {
+void UseResetAndReplaceOffers(bool byAdvert) {
   Shop().UseResetCount(byAdvert);
   Shop().ResetDailyShopInfo();
   Analytics::LogDesignEvent(byAdvert ? "Ads:RV:RestDailyShop" : "Shop:DailyShop:Reset");
@@ -30,35 +30,42 @@ bool BuyDailyOffer(int no) {
   if (!row || currentOffer->SoldOut || !UserResourceManager::CanGrant(row->RewardType)) return false;
   const DailyShopData offer = *currentOffer;  // a copy, because SoldOutDailyShopItem changes the original
   const std::string eventName = fmt::format("S_Day_{}_{}", offer.No, offer.ItemNo);
-  if (!UserDataManager::UserResourceData.UseCurrency(row->PriceType, offer.PriceValue, eventName) ||
-      !Shop().SoldOutDailyShopItem(no))
-    return false;
+  const bool isPaid = UserDataManager::UserResourceData.UseCurrency(row->PriceType, offer.PriceValue, eventName);
+  if (!isPaid || !Shop().SoldOutDailyShopItem(no)) return false;
 
   const BigInteger amount = offer.RewardValue;
   RewardLists rewards;
-  if (Function::IsHeroCard(row->RewardType) || Function::IsRelicCard(row->RewardType))
-    rewards[row->RewardType].assign(size_t(amount.ToInt()), offer.SubRewardID);
-  else
+  const bool isCard = Function::IsHeroCard(row->RewardType) || Function::IsRelicCard(row->RewardType);
+  if (isCard) {
+    const int heroOrRelicId = offer.SubRewardID;
+    rewards[row->RewardType].assign(size_t(amount.ToInt()), heroOrRelicId);
+  } else {
     rewards[row->RewardType] = {amount};
-  UserResourceManager::SetRewardReceivedPopup(rewards, eventName, {}, true);
+  }
+  constexpr bool mustGrant = true;
+  UserResourceManager::SetRewardReceivedPopup(rewards, eventName, {}, mustGrant);
   Analytics::LogDesignEvent(fmt::format("Shop:DailyShop:{}_{}", offer.No, offer.ItemNo));
   return true;
 }
 
 void ReplaceDailyOffers(bool byAdvert) {
   if (byAdvert) {
-    if (Shop().ResetCount_Ads > 0)
-      AdsManager::Instance()->ShowRewardVideo([](bool isWatched) {
-        if (isWatched && Shop().ResetCount_Ads > 0) ReplaceOffers(true);
+    const auto hasAdvertsLeft = [] { return Shop().ResetCount_Ads > 0; };
+    if (hasAdvertsLeft())
+      AdsManager::Instance()->ShowRewardVideo([hasAdvertsLeft, byAdvert](bool isWatched) {
+        if (isWatched && hasAdvertsLeft()) UseResetAndReplaceOffers(byAdvert);
       });
     return;
   }
   const GameConfigManager& config = *GameConfigManager::Instance();
   const CurrencyType priceType = config.DailyShopResetCount_CurrenyType;
-  if (Shop().ResetCount_Currency < 1 || (priceType == CurrencyType::Crystal && !Network::RequireConnection())) return;
-  if (!UserDataManager::UserResourceData.UseCurrency(priceType, config.DailyShopResetCount_Currency_Value,
-                                                     "S_Day_Reset"))
-    return;
-  ReplaceOffers(false);
-  if (priceType == CurrencyType::Crystal) Hooks::Get().CheckSaveInterval(false, true);
+  const BigInteger price = config.DailyShopResetCount_Currency_Value;
+  const bool costsCrystals = priceType == CurrencyType::Crystal;
+  const bool hasPaidResetsLeft = Shop().ResetCount_Currency > 0;
+  if (!hasPaidResetsLeft || (costsCrystals && !Network::RequireConnection())) return;
+  const bool isPaid = UserDataManager::UserResourceData.UseCurrency(priceType, price, "S_Day_Reset");
+  if (!isPaid) return;
+  UseResetAndReplaceOffers(byAdvert);
+  constexpr bool isLevelUp = false, mustUpload = true;
+  if (costsCrystals) Hooks::Get().CheckSaveInterval(isLevelUp, mustUpload);
 }

@@ -1,8 +1,9 @@
-// The daily market: six offers. Each can be bought once. The player can replace all six by new ones a few times a day.
+// The daily market has six offers. The player can buy each offer once. A few times a day, he can replace all six offers
+// by new ones.
 #pragma once
 
-bool BuyDailyOffer(int no);  // `no` is 1 to 6; false: the player couldn't pay, or the offer isn't available
+// Buys the offer with the number `no`, from 1 to 6. Returns false if the player can't pay or the offer isn't available.
+bool BuyDailyOffer(int no);
 
-// Replaces all six offers, after an advert or for the price in GameConfigManager. Does nothing if the player has
-// already used today's limit.
+// Replaces all six offers, a few times per day. If `byAdvert` is true, the player watches an advert instead of paying.
 void ReplaceDailyOffers(bool byAdvert);

@@ -33,22 +33,23 @@ std::vector<Reward> GetRewards(const TableExchangeData& row) {
 const TableExchangeData* FindRow(int page, int no) { return Table_Shop::Instance()->GetTableExchangeData(page, no); }
 const UserHeroData& HeroData() { return UserDataManager::UserHeroData; }
 
-// Returns the reward for the chosen hero, or for the currency if `hero` is None. On the random page, it sets `hero` to
-// a random one. The reward's value is 0 if the row doesn't offer this choice.
-Reward ChooseReward(const TableExchangeData& row, CharacterType& hero) {
+// Returns the reward of an exchange, or `notOffered`. On the random page, sets `hero` to a random hero.
+Reward ChooseRewardAndHero(const TableExchangeData& row, CharacterType& hero) {
+  constexpr Reward notOffered{};
   if (row.Page == randomPage) {
     const Reward reward = GetRewards(row)[0];
     const std::vector<CharacterType> heroes = reward.GetHeroes();
     hero = heroes.empty() ? CharacterType::None : GetRandom().Pick(heroes);
-    return heroes.empty() ? Reward() : reward;
+    return heroes.empty() ? notOffered : reward;
   }
+  const bool wantsCurrency = hero == CharacterType::None;
   for (const Reward& reward : GetRewards(row)) {
     if (reward.value < 1) continue;
-    if (hero == CharacterType::None ? !reward.GivesHeroCards()
-                                    : Contains(reward.GetHeroes(), hero) && !HeroData().IsFullyAwake(hero))
-      return reward;
+    const bool isChosen =
+        wantsCurrency ? !reward.GivesHeroCards() : Contains(reward.GetHeroes(), hero) && !HeroData().IsFullyAwake(hero);
+    if (isChosen) return reward;
   }
-  return {};
+  return notOffered;
 }
 }  // namespace
 
@@ -74,24 +75,26 @@ bool HasOnlyMaxedHeroes(int page, int no) {
   return row && std::ranges::any_of(GetRewards(*row), &Reward::GivesHeroCards) && GetExchangeHeroes(page, no).empty();
 }
 
-std::optional<ExchangeResult> Exchange(int page, int no, int count, CharacterType chosen) {
+std::optional<ExchangeResult> Exchange(int page, int no, int count, CharacterType chosenHero) {
   const TableExchangeData* row = FindRow(page, no);
   if (!row || count < 1) return {};
   if (page == randomPage) count = 1;
-  const Reward reward = ChooseReward(*row, chosen);
-  if (reward.value < 1) return {};
-  if (!UserDataManager::UserResourceData.UseCurrency(row->PriceType, BigInteger(row->PriceValue) * count,
-                                                     fmt::format("S_Exchange_{}", no)))
-    return {};
+  const Reward reward = ChooseRewardAndHero(*row, chosenHero);
+  const bool isOffered = reward.value > 0;
+  if (!isOffered) return {};
+  const BigInteger price = BigInteger(row->PriceValue) * count;
+  const bool isPaid =
+      UserDataManager::UserResourceData.UseCurrency(row->PriceType, price, fmt::format("S_Exchange_{}", no));
+  if (!isPaid) return {};
 
-  ExchangeResult result{chosen, reward.type, BigInteger(reward.value) * count};
-  if (chosen == CharacterType::None) {
+  ExchangeResult result{chosenHero, reward.type, BigInteger(reward.value) * count};
+  if (chosenHero == CharacterType::None) {
     UserDataManager::UserResourceData.AddCurrency(reward.type, result.amount);
     return result;
   }
   result.currency = CurrencyType::None;
-  result.isNew = !HeroData().HeroCardLevelDictionary.contains(chosen);
-  result.isSoulStone = HeroData().IsFullyAwake(chosen);
-  UserDataManager::UserHeroData.AddHeroCard(chosen, result.amount.ToInt());
+  result.isNew = !HeroData().HeroCardLevelDictionary.contains(chosenHero);
+  result.isSoulStone = HeroData().IsFullyAwake(chosenHero);
+  UserDataManager::UserHeroData.AddHeroCard(chosenHero, result.amount.ToInt());
   return result;
 }

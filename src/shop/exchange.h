@@ -1,6 +1,10 @@
-// The Miracle Box: exchanges currencies that the player doesn't need for others, at the fixed rates of the shop's
-// table. Page 1 gives a random hero. On page 2 the player chooses between a currency and cards of a hero. Page 3 gives
-// a currency.
+// The Miracle Box is a part of the shop in which the player exchanges currencies that he doesn't need. The rates are
+// fixed in the shop's table. For his currency, he gets
+// - on page 1: cards of a random hero,
+// - on page 2: either another currency, or cards of a hero whom he chooses,
+// - on page 3: another currency.
+//
+// In all functions, `page` and `no` are the numbers of the page and of the exchange on this page.
 #pragma once
 
 #include <optional>
@@ -10,19 +14,21 @@
 #include "foundation/ids/currency_type.h"
 #include "foundation/values/big_integer.h"
 
-// The result of an exchange. The player has already received it.
+// What the player has received in an exchange.
 struct ExchangeResult {
   CharacterType hero = CharacterType::None;
   CurrencyType currency = CurrencyType::None;  // None if the player got a hero
   BigInteger amount;                           // the amount of the currency, or the number of cards
-  bool isNew = false;
-  bool isSoulStone = false;  // the hero was already at its maximum, so the cards became soul stones
+  bool isNew = false;                          // the player didn't have this hero before
+  bool isSoulStone = false;                    // the hero can't use more cards, so the player got soul stones instead
 };
 
-int GetAffordableExchangeCount(int page, int no);  // how often the player can pay for it
-// Returns the heroes that the player can choose. Heroes that can't use more cards are left out.
+// Returns how many times the player can pay for the exchange.
+int GetAffordableExchangeCount(int page, int no);
+// Returns the offered heroes who can use more cards.
 std::vector<CharacterType> GetExchangeHeroes(int page, int no);
-bool HasOnlyMaxedHeroes(int page, int no);  // whether the exchange offers heroes, but none of them can use more cards
-// Pays `count` times and gives the chosen hero's cards, or the currency if `chosen` is None. Returns nothing if the
-// player couldn't pay, or if the exchange doesn't offer `chosen`.
-std::optional<ExchangeResult> Exchange(int page, int no, int count = 1, CharacterType chosen = CharacterType::None);
+// Returns true if the exchange offers heroes, but none of them can use more cards.
+bool HasOnlyMaxedHeroes(int page, int no);
+// Makes an exchange `count` times, or returns nothing if the exchange isn't possible. `chosenHero` is only needed if
+// the player can choose a hero.
+std::optional<ExchangeResult> Exchange(int page, int no, int count = 1, CharacterType chosenHero = CharacterType::None);

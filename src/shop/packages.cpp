@@ -29,60 +29,68 @@ const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
 UserShopData& ShopData() { return UserDataManager::UserShopData; }
 UserResourceData& ResourceData() { return UserDataManager::UserResourceData; }
 
-// Returns the permanent items of a package, such as passes. A package with such items can be bought once: if the player
-// owns the first of them, it is sold out.
+// Returns the permanent items of a package, such as passes.
 std::vector<CurrencyType> GetPermanentItems(const TableShopPackageData& package) {
   std::vector<CurrencyType> permanentItems = package.RewardDictionary.Keys();
   std::erase_if(permanentItems, [](CurrencyType type) { return !Function::IsPermanent(type); });
   return permanentItems;
 }
 
-// Returns how often the package can still be bought in total, including its future restocks.
+// Returns how many times the player can still buy the package, including later restocks.
 int GetTotalRemainingPurchases(const TableShopPackageData& package) {
-  if (const auto permanentItems = GetPermanentItems(package); !permanentItems.empty())
-    return !ResourceData().IsObtainCurrency(permanentItems.front());
-  return package.TotalBuyCount > 0 ? package.TotalBuyCount - ShopData().GetBuyPackageCount(package.ShopID) : INT_MAX;
+  if (const auto permanentItems = GetPermanentItems(package); !permanentItems.empty()) {
+    const bool isOwned = ResourceData().IsObtainCurrency(permanentItems.front());
+    return isOwned ? 0 : 1;
+  }
+  const bool isLimited = package.TotalBuyCount > 0;
+  return isLimited ? package.TotalBuyCount - ShopData().GetBuyPackageCount(package.ShopID) : INT_MAX;
 }
 
-// Grants permanent items again that were bought before but are missing in the save. Shows no reward popup. Returns
-// whether an item was missing.
+// Grants the permanent items of a package again if they are missing in the save. Returns false if nothing was missing.
 bool RestorePermanentItems(const TableShopPackageData& package) {
-  bool isRestored = false;
-  if (ShopData().GetBuyPackageCount(package.ShopID) > 0)
-    for (const CurrencyType type : GetPermanentItems(package))
-      if (!ResourceData().IsObtainCurrency(type)) ResourceData().AddCurrency(type, 1), isRestored = true;
-  return isRestored;
+  const bool wasBoughtBefore = ShopData().GetBuyPackageCount(package.ShopID) > 0;
+  if (!wasBoughtBefore) return false;
+  bool wasItemMissing = false;
+  for (const CurrencyType type : GetPermanentItems(package)) {
+    if (ResourceData().IsObtainCurrency(type)) continue;
+    ResourceData().AddCurrency(type, 1);
+    wasItemMissing = true;
+  }
+  return wasItemMissing;
 }
 
-// Grants several equal packages as one large package, so that the player gets one reward popup.
-void GrantPackage(const TableShopPackageData& package, int count) {
+// Grants the rewards of `count` equal packages together, so that only one popup opens.
+void GrantPackages(const TableShopPackageData& package, int count) {
   RewardLists rewards = GetPackageRewards(package);
-  for (const CurrencyType type : GetPermanentItems(package))
-    // The player already has the permanent items, and gets only the others.
-    if (ResourceData().IsObtainCurrency(type)) rewards.erase(type);
+  for (const CurrencyType type : GetPermanentItems(package)) {
+    const bool isOwned = ResourceData().IsObtainCurrency(type);
+    if (isOwned) rewards.erase(type);
+  }
   for (auto& [type, entries] : rewards) {
-    const std::vector<BigInteger> singlePackage = entries;
+    const std::vector<BigInteger> entriesOfOnePackage = entries;
     if (Function::HasAmount(type))
       for (BigInteger& amount : entries) amount *= count;
     else
-      for (int i = 1; i < count; ++i) entries.insert(entries.end(), singlePackage.begin(), singlePackage.end());
+      for (int i = 1; i < count; ++i)
+        entries.insert(entries.end(), entriesOfOnePackage.begin(), entriesOfOnePackage.end());
   }
-  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "S_Pkg_" + package.ShopID, {}, true);
+  constexpr bool mustGrant = true;
+  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "S_Pkg_" + package.ShopID, {}, mustGrant);
   for (int i = 0; i < count; ++i) ShopData().BuyPackage(package.ShopID);
-  if (package.Period > 0 && package.RewardDictionary.contains(Hero) &&
-      ShopData().GetRemainPackageCount(package.ShopID) < 1)
-    UserDataManager::RemoveShopRefillTime(package.ShopID);  // the offer is over, so its time is removed
+  const bool isSoldOut = ShopData().GetRemainPackageCount(package.ShopID) < 1;
+  const bool isTimedHeroOffer = package.Period > 0 && package.RewardDictionary.contains(Hero);
+  if (isTimedHeroOffer && isSoldOut) UserDataManager::RemoveShopRefillTime(package.ShopID);
 }
 
 bool IsInAppProduct(const std::string& shopID) {
-  const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
-  const TableShopPriceData* price = package ? nullptr : ShopTable().GetTableShopPriceData(shopID);
-  return package ? package->PriceType == InApp : price && price->PriceType == InApp;
+  if (const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID))
+    return package->PriceType == InApp;
+  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(shopID);
+  return product && product->PriceType == InApp;
 }
 
-// Delivers all pending purchases of a package. Delivers only one if the package contains permanent items, or if the
-// product isn't a package. Returns false if nothing is pending, or if it can't be delivered now.
-bool DeliverNext(InAppProduct product) {
+// Delivers one or more pending purchases of a product. Returns false if nothing was delivered.
+bool TryDeliver(InAppProduct product) {
   const std::string& shopID = ShopTable().GetShopID(product);
   const int pendingCount = ShopData().GetInAppPurchaseCount(product);
   if (pendingCount < 1 || shopID.empty()) return false;
@@ -102,25 +110,25 @@ bool DeliverNext(InAppProduct product) {
   if (package && RestorePermanentItems(*package)) return PlayerDataChanged(PlayerTopic::Packages).Emit(), true;
   const bool isCrystalJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
   if (package)
-    GrantPackage(*package, count);
+    GrantPackages(*package, count);
   else
     GrantProduct(*price);
   if (isInApp && !isCrystalJar) QuestManager::SendUserEventAction(UserEventType::Purchase_InApp, count);
   if (package || isInApp) Analytics::LogDesignEvent("Shop:" + shopID);
-  Hooks::Get().CheckSaveInterval(false, true);
+  constexpr bool isLevelUp = false, mustUpload = true;
+  Hooks::Get().CheckSaveInterval(isLevelUp, mustUpload);
   return true;
 }
 }  // namespace
 
 void InAppManager::Initialize() {
-  Listen(PlayerDataChanged(PlayerTopic::Packages), [this] { hasPendingPurchases_ = true; });
+  Listen(PlayerDataChanged(PlayerTopic::Packages), [this] { mayHaveNewPurchases_ = true; });
 }
 
-// Delivers purchases that were added since the last frame, for example by mail. Outside the restaurant they wait until
-// OutGameManager opens it and calls PurchaseEndProcess.
+// Delivers new purchases if the player is in the restaurant. Otherwise they stay pending.
 void InAppManager::Frame(float) {
-  if (!hasPendingPurchases_ || delivery_.IsRunning()) return;
-  hasPendingPurchases_ = false;
+  if (!mayHaveNewPurchases_ || delivery_.IsRunning()) return;
+  mayHaveNewPurchases_ = false;
   if (Session::Current().IsInDiner()) PurchaseEndProcess();
 }
 
@@ -139,37 +147,45 @@ Routine InAppManager::DeliverPurchases() {
     const Session& session = Session::Current();
     return !session.IsLoading && session.GameStep != GameStep::None && !IsPopupOpen("UIPopup_RewardReceived");
   };
-  for (const InAppProduct product : ShopData().GetInAppPurchaseKeyList()) do {
+  for (const InAppProduct product : ShopData().GetInAppPurchaseKeyList()) {
+    bool wasDelivered = true;
+    while (wasDelivered) {
       if (!canShowReward()) co_await Until(canShowReward);
-    } while (DeliverNext(product));
+      wasDelivered = TryDeliver(product);
+    }
+  }
 }
 
 int GetRemainingPurchases(const std::string& shopID) {
   const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
   const InAppProduct product = ShopTable().GetInAppProduct_ShopID(shopID);
   if (!package || product == InAppProduct::None) return 0;
-  if (package->Period > 0 && UserDataManager::GetShopRefillTime(shopID) <= TimeManager::GetCurrentTime(true)) return 0;
-  const int totalCount = GetTotalRemainingPurchases(*package);
-  const int count =
-      GetPermanentItems(*package).empty() ? std::min(totalCount, ShopData().GetRemainPackageCount(shopID)) : totalCount;
-  // Subtracts the purchases that are paid but not delivered yet.
-  return std::max(0, count - ShopData().GetInAppPurchaseCount(product));
+  const bool isTimedOffer = package->Period > 0;
+  const int offerEnd = UserDataManager::GetShopRefillTime(shopID);
+  if (isTimedOffer && offerEnd <= TimeManager::GetCurrentTime(true)) return 0;
+  const int totalRemaining = GetTotalRemainingPurchases(*package);
+  const bool hasPermanentItems = !GetPermanentItems(*package).empty();
+  const int remainingUntilRestock =
+      hasPermanentItems ? totalRemaining : std::min(totalRemaining, ShopData().GetRemainPackageCount(shopID));
+  const int undeliveredPurchases = ShopData().GetInAppPurchaseCount(product);
+  return std::max(0, remainingUntilRestock - undeliveredPurchases);
 }
 
 bool WillBeRestocked(const TableShopPackageData& package) {
-  return package.Refills() && GetTotalRemainingPurchases(package) >
-                                  ShopData().GetInAppPurchaseCount(ShopTable().GetInAppProduct_ShopID(package.ShopID));
+  const int undeliveredPurchases = ShopData().GetInAppPurchaseCount(ShopTable().GetInAppProduct_ShopID(package.ShopID));
+  return package.Refills() && GetTotalRemainingPurchases(package) > undeliveredPurchases;
 }
 
 bool BuyPackage(const std::string& shopID) {
   if (GetRemainingPurchases(shopID) < 1 || !Network::RequireConnection()) return false;
   const TableShopPackageData& package = *ShopTable().GetTableShopPackageData(shopID);
-  if (!std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::CanGrant)) return false;
-  if (const BigInteger* hero = package.RewardDictionary.Find(Hero);
-      hero && !Table_Character::Instance()->GetCharacterData(CharacterType(hero->ToInt())))
-    return false;  // the package contains a hero that this version doesn't have
-  const bool isPaid = package.PriceType == InApp || package.PriceType == Free ||
-                      ResourceData().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
+  const bool canGrantAll = std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::CanGrant);
+  if (!canGrantAll) return false;
+  const BigInteger* heroId = package.RewardDictionary.Find(Hero);
+  const bool isHeroUnknown = heroId && !Table_Character::Instance()->GetCharacterData(CharacterType(heroId->ToInt()));
+  if (isHeroUnknown) return false;
+  const bool costsNothing = package.PriceType == InApp || package.PriceType == Free;
+  const bool isPaid = costsNothing || ResourceData().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
   if (!isPaid) return false;
   if (package.Refills()) UserDataManager::StartShopCooldown(shopID, package.Cooltime);
   PurchaseInApp(ShopTable().GetInAppProduct_ShopID(shopID));
@@ -178,6 +194,8 @@ bool BuyPackage(const std::string& shopID) {
 
 void PurchaseInApp(InAppProduct product) {
   if (IsInAppProduct(ShopTable().GetShopID(product))) UserDataManager::UserStatData.SetBuyInApp();
-  ShopData().AddInAppPurchase(product, 1, false);
+  constexpr int count = 1;
+  constexpr bool addRefillCount = false;
+  ShopData().AddInAppPurchase(product, count, addRefillCount);
   InAppManager::PurchaseEndProcess();
 }

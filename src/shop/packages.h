@@ -1,10 +1,9 @@
 // Sells packages, passes, and all other in-app products. This build has no app store, so in-app products are free.
-// Cooldowns limit how often the player can take them.
+// Instead, a cooldown limits how often the player can take each product.
 //
-// When a product is bought or arrives by mail, it is first saved as a pending purchase. InAppManager delivers it as
-// soon as no other reward popup is open. If the game is closed before that, the product is delivered when the player
-// enters the restaurant the next time. The delivery removes the pending purchase in the same frame in which it grants
-// the product, so that a save contains either the purchase or the product, but never both.
+// When the player buys a product or gets it by mail, the product is first saved as a pending purchase. InAppManager
+// delivers pending purchases as soon as no other reward popup is open. If the player closes the game before the
+// delivery, he gets the product when he enters the restaurant the next time.
 #pragma once
 
 #include <string>
@@ -15,8 +14,7 @@
 class InAppManager : public SceneSingleton<InAppManager> {
  public:
   void Initialize() override;
-  // Delivers all pending purchases, one product after another. The routine ends when the reward popup of the last one
-  // is closed. During a battle, packages are not delivered.
+  // Delivers all pending purchases. The routine ends when the player has closed the last reward popup.
   static RoutineHandle PurchaseEndProcess();
 
  protected:
@@ -25,10 +23,10 @@ class InAppManager : public SceneSingleton<InAppManager> {
  private:
   Routine DeliverPurchases();
   RoutineHandle delivery_;
-  bool hasPendingPurchases_ = false;  // a purchase may have been added since the last frame
+  bool mayHaveNewPurchases_ = false;  // whether a pending purchase may have been added since the last delivery
 };
 
-bool BuyPackage(const std::string& shopID);            // false: the player couldn't pay, or the package isn't available
-int GetRemainingPurchases(const std::string& shopID);  // how often it can be bought now
-bool WillBeRestocked(const TableShopPackageData& package);  // whether it can be bought again after its next restock
-void PurchaseInApp(InAppProduct product);  // adds a pending purchase without a payment, and delivers it
+bool BuyPackage(const std::string& shopID);            // false: the player can't pay, or the package isn't available
+int GetRemainingPurchases(const std::string& shopID);  // how many times the player can buy the package now
+bool WillBeRestocked(const TableShopPackageData& package);  // whether the player can buy it again after its cooldown
+void PurchaseInApp(InAppProduct product);  // adds a pending purchase without a payment, and starts the delivery

@@ -33,8 +33,7 @@ bool IsTutorialRunning(TutorialType tutorial) { return Session::Current().Curren
 
 // ---- random rewards ----
 
-// Rolls `count` tiers. The pity system guarantees a tier of at least `PityTier` within `PityCount` rolls, also if
-// several are made at once.
+// Returns `count` random tiers. At least one of `PityCount` rolls in a row has the tier `PityTier` or better.
 std::vector<Tier> RollTiers(CurrencyType type, int count) {
   std::vector<Tier> tiers;
   for (int i = 0; i < count; ++i)
@@ -44,22 +43,26 @@ std::vector<Tier> RollTiers(CurrencyType type, int count) {
 
   UserShopData& shop = UserDataManager::UserShopData;
   const int rollsWithoutGoodTier = shop.GetGotchaCount(type);
-  const int size = int(tiers.size());
+  const int rollCount = int(tiers.size());
   const auto isGood = [pity](Tier tier) { return tier >= pity->PityTier; };
   const int firstGoodRoll = int(std::ranges::find_if(tiers, isGood) - tiers.begin()) + 1;
-  if (rollsWithoutGoodTier + firstGoodRoll > pity->PityCount) {
-    Tier& guaranteedTier = tiers[size_t(std::clamp(size - rollsWithoutGoodTier, 1, size) - 1)];
+  const bool isGoodTierOverdue = rollsWithoutGoodTier + firstGoodRoll > pity->PityCount;
+  if (isGoodTierOverdue) {
+    const int guaranteedRoll = std::clamp(rollCount - rollsWithoutGoodTier, 1, rollCount);
+    Tier& guaranteedTier = tiers[size_t(guaranteedRoll - 1)];
     guaranteedTier = std::max(guaranteedTier, pity->PityTier);  // keeps a better tier that was rolled
   }
   const int rollsSinceGoodTier = int(std::find_if(tiers.rbegin(), tiers.rend(), isGood) - tiers.rbegin());
-  if (rollsSinceGoodTier < size) shop.ResetGotchaCount(type);
+  const bool hasGoodTier = rollsSinceGoodTier < rollCount;
+  if (hasGoodTier) shop.ResetGotchaCount(type);
   shop.AddGotchaCount(type, rollsSinceGoodTier);
   PlayerDataChanged(PlayerTopic::Packages).Emit();  // the shop shows how many rolls are left until the guaranteed tier
   return tiers;
 }
 
 std::vector<CharacterType> RollHeroes(CurrencyType type, int count) {
-  if (IsTutorialRunning(TutorialType::Tutorial_RecruitHero)) return {CharacterType::ElectricalScientist};
+  constexpr CharacterType tutorialHero = CharacterType::ElectricalScientist;
+  if (IsTutorialRunning(TutorialType::Tutorial_RecruitHero)) return {tutorialHero};
   std::vector<CharacterType> heroes;
   for (const Tier tier : RollTiers(type, count)) {
     const std::vector<CharacterType> candidates = Table_Character::Instance()->GetCharacterList(tier);
@@ -69,9 +72,9 @@ std::vector<CharacterType> RollHeroes(CurrencyType type, int count) {
 }
 
 std::vector<int> RollRelics(CurrencyType type, int count) {
-  constexpr int whetstoneId = 210001;
+  constexpr int tutorialRelic = 210001;  // a whetstone
   if (IsTutorialRunning(TutorialType::Tutorial_CollectRelic))
-    return {Table_Relic::ConvertID(whetstoneId, Tier::Normal)};
+    return {Table_Relic::ConvertID(tutorialRelic, Tier::Normal)};
   const std::vector<int> relicTypes = Table_Relic::Instance()->GetRelicRealKeyList();
   std::vector<int> relics;
   for (const Tier tier : RollTiers(type, count))
@@ -81,13 +84,18 @@ std::vector<int> RollRelics(CurrencyType type, int count) {
 
 // ---- granting rewards ----
 
+void UploadSave() {
+  constexpr bool isLevelUp = false, mustUpload = true;
+  Hooks::Get().CheckSaveInterval(isLevelUp, mustUpload);
+}
+
 void GrantRelics(const TableShopPriceData& product, Purchase& purchase) {
   for (const int id : RollRelics(product.RewardType, product.Reward.ToInt())) {
     UserDataManager::UserRelicData.AddRelicCount(id, 1);
     purchase.rewards[Relic].push_back(id);
   }
   OpenPopup("UIPopup_RelicBox", product.RewardType, purchase.rewards);
-  Hooks::Get().CheckSaveInterval(false, true);
+  UploadSave();
 }
 
 void GrantHeroes(const TableShopPriceData& product, Purchase& purchase) {
@@ -107,39 +115,41 @@ void GrantHeroes(const TableShopPriceData& product, Purchase& purchase) {
     QuestManager::SendUserEventAction(UserEventType::HeroRecruit, 1);
   }
   const bool isGold = product.RewardType == Hero_Gold;
-  const CurrencyType price = product.PriceType != Ad ? product.PriceType : isGold ? HeroTicket_Gold : HeroTicket_Silver;
-  // The player may have started this recruit from the result of the previous one.
+  const CurrencyType ticket = isGold ? HeroTicket_Gold : HeroTicket_Silver;
+  const CurrencyType priceOfNextRecruit = product.PriceType == Ad ? ticket : product.PriceType;
+  // The popup of the previous recruit may still be open.
   ClosePopup("UIPopup_HeroRecruitResult");
-  OpenPopup("UIPopup_HeroRecruitResult", price, product.RewardType, purchase.heroes, purchase.newHeroes,
+  OpenPopup("UIPopup_HeroRecruitResult", priceOfNextRecruit, product.RewardType, purchase.heroes, purchase.newHeroes,
             purchase.soulStones);
-  if (isGold) Hooks::Get().CheckSaveInterval(false, true);
+  if (isGold) UploadSave();
 }
 
 void GrantCurrency(const TableShopPriceData& product, Purchase& purchase) {
   const BigInteger bonus = GetBonusReward(product);
   purchase.rewards[product.RewardType] = {product.Reward - bonus};
   if (bonus > 0) purchase.rewards[product.RewardType].push_back(bonus);
-  UserResourceManager::SetRewardReceivedPopup(purchase.rewards, "S_Item_" + product.ShopID, {}, true);
+  constexpr bool mustGrant = true;
+  UserResourceManager::SetRewardReceivedPopup(purchase.rewards, "S_Item_" + product.ShopID, {}, mustGrant);
 }
 
 // ---- cooldowns ----
 
-// Starts the product's cooldown. If the table has none, logs an error and uses one day, because the player could
-// otherwise take a free product again and again.
-void StartCooldown(const TableShopPriceData& product, int seconds, const char* columnName) {
-  if (seconds <= 0) {
-    LogManager::DebugLogError("Table Shop Error : " + product.ShopID + columnName);
-    seconds = TimeManager::Day;
-  }
-  UserDataManager::StartShopCooldown(product.ShopID, seconds);
+// Starts a cooldown. If the table has no value, logs an error and uses one day.
+void StartRequiredCooldown(const TableShopPriceData& product, int secondsInTable, const char* columnName) {
+  const bool isMissingInTable = secondsInTable <= 0;
+  if (isMissingInTable) LogManager::DebugLogError("Table Shop Error : " + product.ShopID + columnName);
+  UserDataManager::StartShopCooldown(product.ShopID, isMissingInTable ? TimeManager::Day : secondsInTable);
 }
 
-// Starts the cooldown of a product that was paid with an advert.
+// Starts the cooldown of a product that the player gets for an advert.
 void StartAdvertCooldown(const TableShopPriceData& product) {
   if (product.Cooltime > 0) return UserDataManager::StartShopCooldown(product.ShopID, product.Cooltime);
-  if (!IsHeroRecruit(product.RewardType) && !IsRelicBox(product.RewardType))
-    return UserDataManager::SetShopRefillDays(product.ShopID, 1);
-  StartCooldown(product, product.Price.ToInt(), " price value");
+  // For recruits and relic boxes, the column Price contains the cooldown.
+  const bool hasCooldownInPrice = IsHeroRecruit(product.RewardType) || IsRelicBox(product.RewardType);
+  constexpr int defaultCooldownDays = 1;
+  if (!hasCooldownInPrice) return UserDataManager::SetShopRefillDays(product.ShopID, defaultCooldownDays);
+  const int cooldownSeconds = product.Price.ToInt();
+  StartRequiredCooldown(product, cooldownSeconds, " price value");
 }
 }  // namespace
 
@@ -151,7 +161,8 @@ bool CanBeGranted(const TableShopPriceData& product) {
 
 BigInteger GetBonusReward(const TableShopPriceData& product) {
   if (product.Discount <= 0 || !Function::HasAmount(product.RewardType)) return 0;
-  return Function::MoneyFormatter::ScaleToBigInteger(product.Reward, float(product.Discount) / 100);
+  const float bonusRatio = float(product.Discount) / 100;
+  return Function::MoneyFormatter::ScaleToBigInteger(product.Reward, bonusRatio);
 }
 
 Purchase GrantProduct(const TableShopPriceData& product) {
@@ -170,17 +181,18 @@ int GetOfferCooldown(const std::string& shopID) {
   return std::max(0, UserDataManager::GetShopRefillTime(shopID) - TimeManager::GetCurrentTime(true));
 }
 
-void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> onFinished) {
+void BuyProduct(const std::string& shopID, std::function<void(const Purchase* purchase)> onFinished) {
+  constexpr bool hasPaid = true, hasNotPaid = false;
   const auto finish = [shopID, onFinished = std::move(onFinished)](bool isPaid) {
     const TableShopPriceData* product = isPaid ? Table_Shop::Instance()->GetTableShopPriceData(shopID) : nullptr;
     const Purchase purchase = product ? GrantProduct(*product) : Purchase();
     if (onFinished) onFinished(product ? &purchase : nullptr);
   };
   const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID);
-  if (!product || GetOfferCooldown(shopID) > 0) return finish(false);
+  if (!product || GetOfferCooldown(shopID) > 0) return finish(hasNotPaid);
   if (!CanBeGranted(*product)) {
     LogError("Table Shop Error : {} has no reward that can be granted", shopID);
-    return finish(false);
+    return finish(hasNotPaid);
   }
   if (product->PriceType == InApp) {
     if (const InAppProduct inAppProduct = Table_Shop::Instance()->GetInAppProduct_ShopID(shopID);
@@ -188,24 +200,24 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
       if (product->Cooltime > 0) UserDataManager::StartShopCooldown(shopID, product->Cooltime);
       PurchaseInApp(inAppProduct);
     }
-    return finish(false);
+    return finish(hasNotPaid);
   }
-  // The first recruit is part of a tutorial, and free.
+  // The first recruit belongs to a tutorial, and is free.
   if (product->PriceType == HeroTicket_Silver && IsTutorialRunning(TutorialType::Tutorial_RecruitHero))
-    return finish(true);
+    return finish(hasPaid);
   if (product->PriceType == Ad)
     return AdsManager::Instance()->ShowRewardVideo([shopID, finish](bool isWatched) {
       const TableShopPriceData* offer = Table_Shop::Instance()->GetTableShopPriceData(shopID);
-      if (!isWatched || !offer || GetOfferCooldown(shopID) > 0) return finish(false);
+      if (!isWatched || !offer || GetOfferCooldown(shopID) > 0) return finish(hasNotPaid);
       Analytics::LogDesignEvent("Ads:RV:Shop:" + shopID);
       StartAdvertCooldown(*offer);
-      finish(true);
+      finish(hasPaid);
     });
   if ((IsHeroRecruit(product->RewardType) || IsRelicBox(product->RewardType)) && !Network::RequireConnection())
-    return finish(false);
+    return finish(hasNotPaid);
   const bool isPaid =
       UserDataManager::UserResourceData.UseCurrency(product->PriceType, product->Price, "S_It_" + shopID);
-  if (isPaid && (product->Cooltime > 0 || product->PriceType == Free || product->Price <= 0))
-    StartCooldown(*product, product->Cooltime, " cool time");
+  const bool isFree = product->PriceType == Free || product->Price <= 0;
+  if (isPaid && (isFree || product->Cooltime > 0)) StartRequiredCooldown(*product, product->Cooltime, " cool time");
   finish(isPaid);
 }

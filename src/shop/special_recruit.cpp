@@ -26,12 +26,13 @@ bool Pay(const SpecialRecruitPrice& price, const std::string& eventName) {
 }
 
 int RollHeroNumber(const OrderedMap<int, float>& dropRates) {
-  float roll = GetRandom().Float(0, 100);
+  float remainingPercent = GetRandom().Float(0, 100);
   int rolledNumber = 0;
-  for (const auto& [number, percent] : dropRates) {
-    if (percent <= 0) continue;
-    rolledNumber = number;
-    if ((roll -= percent) <= 0) break;
+  for (const auto& [heroNumber, dropRatePercent] : dropRates) {
+    if (dropRatePercent <= 0) continue;
+    rolledNumber = heroNumber;
+    remainingPercent -= dropRatePercent;
+    if (remainingPercent <= 0) break;
   }
   return rolledNumber;
 }
@@ -42,68 +43,72 @@ int GetSpecialRecruitCount() {
                                    [](const auto& offer) { return offer.second.IsRecruit; }));
 }
 
-const TableShopPriceData* GetSpecialRecruitRow(int mul) {
-  const int recruitCount = GetSpecialRecruitCount();
-  if (recruitCount > 1) return nullptr;
+const TableShopPriceData* GetSpecialRecruitRow(int cardMultiplier) {
+  constexpr int maxRecruits = 2;
+  const int nextRecruit = GetSpecialRecruitCount() + 1;
+  if (nextRecruit > maxRecruits) return nullptr;
   return Table_Shop::Instance()->GetTableShopPriceData(
-      fmt::format("Hero_Special_{:02}_{:02}", recruitCount + 1, std::clamp(mul, 1, 3)));
+      fmt::format("Hero_Special_{:02}_{:02}", nextRecruit, std::clamp(cardMultiplier, 1, 3)));
 }
 
-std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int mul) {
-  const TableShopPriceData* row = GetSpecialRecruitRow(mul);
+std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier) {
+  const TableShopPriceData* row = GetSpecialRecruitRow(cardMultiplier);
   if (!row) return {};
   const bool isFirst = GetSpecialRecruitCount() == 0;
   if (isFirst && IsRecruitTutorialRunning()) return SpecialRecruitPrice{row->PriceType, 0};
-  // The price of a board's first recruit rises each time if it is paid in gold or gems.
-  if (isFirst && (row->PriceType == CurrencyType::Gold || row->PriceType == CurrencyType::Gem))
+  // A first recruit for gold or gems costs more with each new board.
+  const bool hasRisingPrice = row->PriceType == CurrencyType::Gold || row->PriceType == CurrencyType::Gem;
+  if (isFirst && hasRisingPrice)
     if (const auto* priceStep = Table_Shop::Instance()->GetTableGotchaSpecialGold(Shop().SpecialRecruitGoldCount))
-      return SpecialRecruitPrice{row->PriceType, priceStep->Value * std::clamp(mul, 1, 3)};
+      return SpecialRecruitPrice{row->PriceType, priceStep->Value * std::clamp(cardMultiplier, 1, 3)};
   return SpecialRecruitPrice{row->PriceType, row->Price};
 }
 
-OrderedMap<int, float> GetSpecialRecruitDropRates(int mul) {
-  const TableShopPriceData* row = GetSpecialRecruitRow(mul);
+OrderedMap<int, float> GetSpecialRecruitDropRates(int cardMultiplier) {
+  const TableShopPriceData* row = GetSpecialRecruitRow(cardMultiplier);
   const TableGotchaRatio* tierRates = row ? Table_Shop::Instance()->GetTableGotchaRatio(row->RewardType) : nullptr;
   OrderedMap<Tier, std::vector<int>> heroNumbersByTier;
   if (tierRates)
-    for (const auto& [no, offer] : Shop().HeroSpecialRecruitDataDictionary)
+    for (const auto& [heroNumber, offer] : Shop().HeroSpecialRecruitDataDictionary)
       if (const CharacterData* hero = Table_Character::Instance()->GetCharacterData(offer.CharacterType);
           hero && !offer.IsRecruit)
-        heroNumbersByTier[hero->Tier].push_back(no);
-  float total = 0;
-  for (const Tier tier : heroNumbersByTier.Keys()) total += tierRates->GetRatio(tier);
-  OrderedMap<int, float> dropRates;
-  for (const auto& [tier, numbers] : heroNumbersByTier)
-    for (const int no : numbers)
-      dropRates[no] = 100 * (total > 0 ? tierRates->GetRatio(tier) / total : 1 / float(heroNumbersByTier.size())) /
-                      float(numbers.size());
-  return dropRates;
+        heroNumbersByTier[hero->Tier].push_back(heroNumber);
+  float sumOfTierRates = 0;
+  for (const Tier tier : heroNumbersByTier.Keys()) sumOfTierRates += tierRates->GetRatio(tier);
+  OrderedMap<int, float> percentByHeroNumber;
+  for (const auto& [tier, heroNumbers] : heroNumbersByTier) {
+    const float tierRatio =
+        sumOfTierRates > 0 ? tierRates->GetRatio(tier) / sumOfTierRates : 1 / float(heroNumbersByTier.size());
+    for (const int heroNumber : heroNumbers)
+      percentByHeroNumber[heroNumber] = 100 * tierRatio / float(heroNumbers.size());
+  }
+  return percentByHeroNumber;
 }
 
-std::optional<SpecialRecruitResult> RecruitSpecial(int mul) {
-  mul = std::clamp(mul, 1, 3);
-  const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(mul);
-  const OrderedMap<int, float> dropRates = GetSpecialRecruitDropRates(mul);
+std::optional<SpecialRecruitResult> RecruitSpecial(int cardMultiplier) {
+  cardMultiplier = std::clamp(cardMultiplier, 1, 3);
+  const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(cardMultiplier);
+  const OrderedMap<int, float> dropRates = GetSpecialRecruitDropRates(cardMultiplier);
   const bool isFirst = GetSpecialRecruitCount() == 0;
   if (!price || dropRates.empty() || (!IsRecruitTutorialRunning() && !Network::RequireConnection())) return {};
   if (!Pay(*price, isFirst ? "S_Contest_First" : "S_Contest_OneMore")) return {};
 
   Analytics::LogDesignEvent(isFirst ? fmt::format("Shop:HeroSpecial:Recruit:{}", int(Shop().SpecialRecruitGoldCount))
                                     : "Shop:HeroSpecial:OneMore");
-  Analytics::LogDesignEvent(fmt::format("Shop:HeroSpecial:CardCount:{}", mul));
+  Analytics::LogDesignEvent(fmt::format("Shop:HeroSpecial:CardCount:{}", cardMultiplier));
 
-  const int no = RollHeroNumber(dropRates), previousLevel = Shop().SpecialRecruitLevel;
-  const HeroRecruitSpecialData& offer = *Shop().GetHeroSpecialRecruitData(no);
+  const int heroNumber = RollHeroNumber(dropRates), previousLevel = Shop().SpecialRecruitLevel;
+  const HeroRecruitSpecialData& offer = *Shop().GetHeroSpecialRecruitData(heroNumber);
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  SpecialRecruitResult pick{no, offer.CharacterType, offer.Count * mul};
-  if (Table_Character::Instance()->GetCharacterData(pick.hero)->Tier != Tier::Legend) {
-    pick.isNew = !heroes.HeroCardLevelDictionary.contains(pick.hero);
-    pick.isSoulStone = heroes.IsFullyAwake(pick.hero);
+  SpecialRecruitResult result{heroNumber, offer.CharacterType, offer.Count * cardMultiplier};
+  if (Table_Character::Instance()->GetCharacterData(result.hero)->Tier != Tier::Legend) {
+    result.isNew = !heroes.HeroCardLevelDictionary.contains(result.hero);
+    result.isSoulStone = heroes.IsFullyAwake(result.hero);
   }
-  Shop().SetHeroSpecialRecruitSelected(no, mul, price->amount);
+  Shop().SetHeroSpecialRecruitSelected(heroNumber, cardMultiplier, price->amount);
   if (isFirst) Shop().AddSpecialRecruitGoldCount();
-  pick.isLevelUp = Shop().SpecialRecruitLevel > previousLevel;
-  return pick;
+  result.isLevelUp = Shop().SpecialRecruitLevel > previousLevel;
+  return result;
 }
 
 bool IsSpecialRerollFree() {
@@ -111,12 +116,13 @@ bool IsSpecialRerollFree() {
 }
 
 bool RerollSpecialRecruit() {
-  if (GetSpecialRecruitCount() < 2 && !Network::RequireConnection()) return false;
+  const bool isBoardFinished = GetSpecialRecruitCount() == 2;
+  if (!isBoardFinished && !Network::RequireConnection()) return false;
   if (!IsSpecialRerollFree()) {
     const TableShopPriceData* row = Table_Shop::Instance()->GetTableShopPriceData("Hero_Special_Retry");
     if (!row || !Pay({row->PriceType, row->Price}, "S_Contest_Retry")) return false;
     Analytics::LogDesignEvent("Shop:HeroSpecial:Retry");
-  } else if (GetSpecialRecruitCount() > 1) {
+  } else if (isBoardFinished) {
     Analytics::LogDesignEvent("Shop:HeroSpecial:Abandon");
   }
   Shop().RerollSpecialRecruit();

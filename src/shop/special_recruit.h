@@ -1,5 +1,5 @@
-// The special recruit: a board with three heroes. The player pays for a random one of them. Then he can pay for a
-// second one, or for a new board.
+// The special recruit shows a board with three heroes. The player pays, and gets cards of one of these heroes at
+// random. After that, he can pay for a second hero of the same board, or for a new board.
 #pragma once
 
 #include <optional>
@@ -16,29 +16,29 @@ struct SpecialRecruitPrice {
   BigInteger amount;
 };
 
-// The result of a recruit. The player has already received the cards.
+// What the player has received for one recruit.
 struct SpecialRecruitResult {
   int heroNumber = 0;  // the hero's number on the board
   CharacterType hero = CharacterType::None;
-  int cards = 0;  // for legends, pieces instead of cards
-  bool isNew = false;
-  bool isSoulStone = false;  // the hero was already at its maximum, so the cards became soul stones
-  bool isLevelUp = false;    // the special recruit has reached its next level, with better heroes on its boards
+  int cards = 0;             // the number of cards, or of pieces if the hero is a legend
+  bool isNew = false;        // the player didn't have this hero before
+  bool isSoulStone = false;  // the hero can't use more cards, so the player got soul stones instead
+  bool isLevelUp = false;    // SpecialRecruitLevel has increased, so the next boards have better heroes
 };
 
-int GetSpecialRecruitCount();  // the number of heroes recruited from the current board, 0 to 2
+int GetSpecialRecruitCount();  // how many heroes of the present board the player has recruited: 0 to 2
 
-// Returns the shop's row for a recruit with `mul` times the cards (1 to 3). Its RewardType selects the table of drop
-// rates. After two recruits there is no row and no price.
-const TableShopPriceData* GetSpecialRecruitRow(int mul);
-std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int mul);
+// The player can pay a higher price to get two or three times as many cards. In the following functions,
+// `cardMultiplier` is 1, 2 or 3.
 
-// Returns the chance of each remaining hero, in percent, by his number on the board. The rate of a tier is divided
-// equally among the board's heroes of this tier.
-OrderedMap<int, float> GetSpecialRecruitDropRates(int mul);
+// Returns the shop's row with the price and the drop rates of the next recruit, or null after two recruits.
+const TableShopPriceData* GetSpecialRecruitRow(int cardMultiplier);
+std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier);  // empty after two recruits
 
-std::optional<SpecialRecruitResult> RecruitSpecial(int mul);  // empty if the player couldn't pay
+// Returns the probability of each remaining hero in percent, by the hero's number on the board.
+OrderedMap<int, float> GetSpecialRecruitDropRates(int cardMultiplier);
 
-// Replaces the board. This is free after two recruits, or when the board's time is over.
-bool IsSpecialRerollFree();
-bool RerollSpecialRecruit();  // false: the player couldn't pay
+std::optional<SpecialRecruitResult> RecruitSpecial(int cardMultiplier);  // empty if the player can't pay
+
+bool IsSpecialRerollFree();   // a new board is free after two recruits, or when the time of the present board is over
+bool RerollSpecialRecruit();  // replaces the board by a new one; false: the player can't pay

@@ -15,6 +15,7 @@ const std::string& TranslateName(std::string_view keyPrefix, const std::string& 
   return Translate(std::string(keyPrefix) + name);
 }
 
+// Reads the step of a hero, such as "2" or "2.0". Returns 0 if the text isn't a number.
 int ReadStep(std::string_view text) {
   float step = 0;
   std::from_chars(text.data(), text.data() + text.size(), step);
@@ -22,8 +23,8 @@ int ReadStep(std::string_view text) {
 }
 
 std::string GetSkillNameOf(std::string_view hero, std::string_view step) {
-  const SkillData* skill =
-      Table_Skill::Instance()->GetSkillData(Parse<CharacterType>(hero).value_or(CharacterType::None), ReadStep(step));
+  const CharacterType characterType = Parse<CharacterType>(hero).value_or(CharacterType::None);
+  const SkillData* skill = Table_Skill::Instance()->GetSkillData(characterType, ReadStep(step));
   return skill ? skill->Name() : "-";
 }
 
@@ -49,19 +50,22 @@ const std::string& GetDebuffTypeLanguage(DebuffType type) { return TranslateName
 
 std::string GetAbilityValueText(float value) { return RemoveTrailingZeros(FormatFixed(value, 3)); }
 
-std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float number, std::string_view target01,
+std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float value, std::string_view target01,
                                       std::string_view target02) {
   using enum UpgradeAbilityType;
-  const bool isSkill = IsAbilityBetween(type, Skill_Start, Skill_End);
-  if (!isSkill && !IsAbilityBetween(type, OG_Start, OG_End) && !IsAbilityBetween(type, IG_Start, IG_End)) return "";
-  const std::string text = TranslateName("Awake_", Name(type));
-  const std::string value = GetAbilityValueText(number);
-  if (isSkill) return FormatText(text, GetSkillNameOf(target01, target02), value);
+  const bool isSkillAbility = IsAbilityBetween(type, Skill_Start, Skill_End);
+  const bool isRestaurantAbility = IsAbilityBetween(type, OG_Start, OG_End);
+  const bool isBattleAbility = IsAbilityBetween(type, IG_Start, IG_End);
+  if (!isSkillAbility && !isRestaurantAbility && !isBattleAbility) return "";
+  const std::string pattern = TranslateName("Awake_", Name(type));
+  const std::string valueText = GetAbilityValueText(value);
+  if (isSkillAbility) return FormatText(pattern, GetSkillNameOf(target01, target02), valueText);
   if (type == OG_FoodPrice_Grade)
-    return FormatText(text, GetTierLanguage(Parse<Tier>(target01).value_or(Tier::Normal)), value);
-  if (type == IG_Star_Dmg) return FormatText(text, ReadStep(target01), value);
-  if (!IsElementBonus(type)) return FormatText(text, value);
-  return FormatText(text, GetElementName(target01) + (target02.empty() ? "" : "/" + GetElementName(target02)), value);
+    return FormatText(pattern, GetTierLanguage(Parse<Tier>(target01).value_or(Tier::Normal)), valueText);
+  if (type == IG_Star_Dmg) return FormatText(pattern, ReadStep(target01), valueText);
+  if (!IsElementBonus(type)) return FormatText(pattern, valueText);
+  const std::string elements = GetElementName(target01) + (target02.empty() ? "" : "/" + GetElementName(target02));
+  return FormatText(pattern, elements, valueText);
 }
 
 }  // namespace Function

@@ -11,7 +11,8 @@
 TABLE(Table_Character)
 
 RANGES(CharacterData, {"AttackDelay", 0.05, 60})
-// For some skills, Value02 is a number of additional projectiles.
+// For some skills, Value02 is a number of additional projectiles. The limit protects the game from typing errors in
+// tables.
 RANGES(CharacterAwakeAbilityData, {"Value02", 0, 1000})
 
 std::string CharacterData::Name() const { return Translate(fmt::format("Character_Name_{}", int(CharacterType))); }
@@ -113,15 +114,19 @@ int Table_Character::GetMaxAwakeLevel(Tier heroTier) const {
 }
 
 int Table_Character::GetMaxLevel(CharacterType, Tier heroTier, int awakeLv, int infusionLv) const {
-  int maxLevel = 0;
-  if (const auto* maxLevels = maxLevels_.Find(heroTier)) {
-    int reachedAwakening = -1;  // the highest awakening level with a row that the hero has reached
-    for (const auto& [awakening, level] : *maxLevels)
-      if (awakening <= awakeLv && awakening > reachedAwakening) reachedAwakening = awakening, maxLevel = level;
-    if (reachedAwakening < 0) return 0;
-    awakeLv = reachedAwakening;
+  int maxLevel = 0, usedAwakeLevel = awakeLv;
+  if (const auto* maxLevelsByAwakeLevel = maxLevels_.Find(heroTier)) {
+    usedAwakeLevel = -1;
+    for (const auto& [awakeLevelOfRow, maxLevelOfRow] : *maxLevelsByAwakeLevel) {
+      const bool hasReachedRow = awakeLv >= awakeLevelOfRow;
+      if (!hasReachedRow || awakeLevelOfRow <= usedAwakeLevel) continue;
+      usedAwakeLevel = awakeLevelOfRow;
+      maxLevel = maxLevelOfRow;
+    }
+    if (usedAwakeLevel < 0) return 0;
   }
   constexpr int firstAwakeLevelWithInfusion = 4;
-  if (infusionLv >= 1 && awakeLv >= firstAwakeLevelWithInfusion) maxLevel += GetInfusionAddLevel(heroTier, infusionLv);
+  const bool hasInfusionBonus = infusionLv >= 1 && usedAwakeLevel >= firstAwakeLevelWithInfusion;
+  if (hasInfusionBonus) maxLevel += GetInfusionAddLevel(heroTier, infusionLv);
   return maxLevel;
 }

@@ -9,7 +9,7 @@
 
 struct CharacterData {
   ::CharacterType CharacterType = ::CharacterType::None;
-  bool Hide = false;  // not shown in the lists by tier and element
+  bool Hide = false;  // the lists of heroes by tier and by element don't contain this hero
   ::Tier Tier{};
   AttributeType Type{};
   float Damage = 0;
@@ -25,7 +25,7 @@ struct CharacterData {
   float GetRating(int lv, int infusionLv, int awakeLv) const;
   float GetSupporting(int lv) const;  // increases with every tenth level
 
-  // These functions use the player's own levels of this hero.
+  // These functions use the levels that this hero has in the player's save.
   float GetDamage() const;  // includes infusion
   float GetRating() const;
   float GetRating(int lv) const;
@@ -35,8 +35,7 @@ struct CharacterData {
 struct CharacterUpgradeData {
   ::Tier Tier{};
   int Level = 0;  // the level before the upgrade
-  // The hero needs this awakening level for the upgrade. So the highest Level with a value is the maximum level until
-  // the next awakening.
+  // The awakening level that the hero needs for this upgrade.
   int NeedAwakeLevel = 0;
   ::CurrencyType CurrencyType{};
   std::string CurrencyValue, NeedStoneCount;
@@ -93,14 +92,15 @@ class Table_Character : public Table<Table_Character> {
   std::vector<CharacterType> GetCharacterTypeList() const { return heroes_.Keys(); }
   std::vector<CharacterType> GetCharacterTypeList(AttributeType attributeType) const;  // without hidden heroes
   std::vector<CharacterType> GetCharacterList(Tier heroTier) const;                    // without hidden heroes
-  // For a higher level, the last row.
+  // Returns the costs of the upgrade from level `lv`. If `lv` is higher than all levels of the table, returns the last
+  // row.
   const ::CharacterUpgradeData* GetCharacterUpgradeData(Tier heroTier, int lv) const;
   float GetCharacterUpgradeTotalDamageUp(Tier heroTier, int lv) const;
   float GetInfusionAddPower(Tier heroTier, int infusionLv) const;
   const ::CharacterInfusionData* GetCharacterInfusionData(Tier heroTier) const { return FindRow(infusions_, heroTier); }
   int GetInfusionAddLevel(Tier heroTier) const;
   int GetInfusionAddLevel(Tier heroTier, int infusionLv) const;
-  // The largest int if the hero can't be awakened any more.
+  // Returns how many hero cards the next awakening needs, or the largest int if the hero can't be awakened any more.
   int GetAwakeNeedCardCount(Tier heroTier, int awakeLv) const;
   int GetMaxAwakeLevel(Tier heroTier) const;
   bool IsCharacterMaxAwakeLevel(Tier heroTier, int awakeLv) const { return awakeLv >= GetMaxAwakeLevel(heroTier); }

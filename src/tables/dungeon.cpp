@@ -29,8 +29,8 @@ void TableDungeonData::Initialize() {
 void TableDungeonData_Variable::Initialize() {
   float value = 0;
   const auto [end, error] = std::from_chars(Amount.data(), Amount.data() + Amount.size(), value);
-  if (error != std::errc() || end != Amount.data() + Amount.size())
-    return LogError("TableDungeonData_Variable {} Error", Variable);
+  const bool isNumber = error == std::errc() && end == Amount.data() + Amount.size();
+  if (!isNumber) return LogError("TableDungeonData_Variable {} Error", Variable);
   Value = ObscuredFloat(value);
 }
 
@@ -55,10 +55,11 @@ std::vector<DebuffType> TableDungeonData_Tower::GetImmuneTypeList() const {
   return immune;
 }
 
-int TableDungeonData_TowerIngredient::GetDropItemCount(int no) const {
+int TableDungeonData_TowerIngredient::GetDropItemCount(int monsterNo) const {
   const int counts[] = {DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04,
                         DropItemCount_05, DropItemCount_06, DropItemCount_07, DropItemCount_08};
-  return no >= MonsterNumber::First && no <= MonsterNumber::Last ? counts[no - MonsterNumber::First] : 0;
+  const bool isOrdinaryMonster = monsterNo >= MonsterNumber::First && monsterNo <= MonsterNumber::Last;
+  return isOrdinaryMonster ? counts[monsterNo - MonsterNumber::First] : 0;
 }
 
 void TableDungeonData_TowerReward::Initialize() {
@@ -68,13 +69,13 @@ void TableDungeonData_TowerReward::Initialize() {
   if (NormalType2 != CurrencyType::None) NormalReward2 = ParseAmount(NormalValue2);
 }
 
-CurrencyType TableDungeonData_TowerReward::GetRewardType(int no, bool isBM) const {
-  if (isBM) return no == 1 ? PassType1 : PassType2;
+CurrencyType TableDungeonData_TowerReward::GetRewardType(int no, bool isPass) const {
+  if (isPass) return no == 1 ? PassType1 : PassType2;
   return no == 1 ? NormalType1 : NormalType2;
 }
 
-const BigInteger& TableDungeonData_TowerReward::GetRewardAmount(int no, bool isBM) const {
-  if (isBM) return no == 1 ? PassReward1 : PassReward2;
+const BigInteger& TableDungeonData_TowerReward::GetRewardAmount(int no, bool isPass) const {
+  if (isPass) return no == 1 ? PassReward1 : PassReward2;
   return no == 1 ? NormalReward1 : NormalReward2;
 }
 
@@ -132,16 +133,19 @@ int Table_Dungeon::GetDungeonMaxLevel(StageType stageType) const {
 }
 
 BigInteger Table_Dungeon::GetDungeonRiftPoint(int stageNo) const {
-  const auto* points = GetDungeonVariable("Rift_LevelDropPoint");
-  const auto* ratio = GetDungeonVariable("Rift_LevelDropPointRatio");
-  const BigInteger base = points ? points->GetAmountBigInteger() : BigInteger(0);
-  if (stageNo <= 1 || !ratio) return base;
-  return Function::MoneyFormatter::ScaleToBigInteger(base, std::pow(ratio->GetAmountFloat(), float(stageNo - 1)));
+  const auto* firstLevelPoints = GetDungeonVariable("Rift_LevelDropPoint");
+  const auto* factorPerLevel = GetDungeonVariable("Rift_LevelDropPointRatio");
+  const BigInteger points = firstLevelPoints ? firstLevelPoints->GetAmountBigInteger() : BigInteger(0);
+  if (stageNo <= 1 || !factorPerLevel) return points;
+  const float factor = std::pow(factorPerLevel->GetAmountFloat(), float(stageNo - 1));
+  return Function::MoneyFormatter::ScaleToBigInteger(points, factor);
 }
 
 const TableDungeonData_RiftRankReward* Table_Dungeon::GetRiftRankReward(int rank) const {
-  for (const TableDungeonData_RiftRankReward& row : DungeonData_RiftRankReward)
-    if (row.RankMin <= rank && (rank <= row.RankMax || row.RankMax == 0)) return &row;
+  for (const TableDungeonData_RiftRankReward& row : DungeonData_RiftRankReward) {
+    const bool hasMax = row.RankMax != 0;
+    if (rank >= row.RankMin && (!hasMax || rank <= row.RankMax)) return &row;
+  }
   return nullptr;
 }
 

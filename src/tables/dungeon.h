@@ -17,7 +17,7 @@ struct TableDungeonData {
   Rewards RewardCurrencyDictionary;  // without rewards whose amount is 0
 };
 
-// A number that the code finds by name, such as "Rift_DropGold".
+// A setting for the dungeons: its name, such as "Rift_DropGold", and a number. The code finds a setting by its name.
 struct TableDungeonData_Variable {
   std::string Variable, Amount;
   FIELDS(Variable, Amount)
@@ -28,7 +28,8 @@ struct TableDungeonData_Variable {
   ObscuredFloat Value;
 };
 
-// The reward for a range of ranks in a week of the rift. If RankMax is 0, the range has no end.
+// The reward that players get after a week of the rift, if their rank is from RankMin to RankMax. If RankMax is 0, all
+// ranks from RankMin on get the reward.
 struct TableDungeonData_RiftRankReward {
   int RankMin = 0, RankMax = 0;
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
@@ -58,7 +59,7 @@ struct TableDungeonData_TowerIngredient {
       DropItemCount_06 = 0, DropItemCount_07 = 0, DropItemCount_08 = 0;
   FIELDS(Stage_Min, Stage_Max, DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04, DropItemCount_05,
          DropItemCount_06, DropItemCount_07, DropItemCount_08)
-  int GetDropItemCount(int no) const;  // `no` is the number of an ordinary monster; 0 for other monsters
+  int GetDropItemCount(int monsterNo) const;  // only ordinary monsters drop ingredients; returns 0 for others
 };
 
 struct TableDungeonData_TowerReward {
@@ -67,8 +68,9 @@ struct TableDungeonData_TowerReward {
   std::string NormalValue1, NormalValue2, PassValue1, PassValue2;
   FIELDS(No, NormalType1, NormalType2, PassType1, PassType2, NormalValue1, NormalValue2, PassValue1, PassValue2)
   void Initialize();
-  CurrencyType GetRewardType(int no, bool isBM) const;
-  const BigInteger& GetRewardAmount(int no, bool isBM) const;
+  // Each floor has two rewards (`no` is 1 or 2) for all players, and two for owners of the pass (`isPass`).
+  CurrencyType GetRewardType(int no, bool isPass) const;
+  const BigInteger& GetRewardAmount(int no, bool isPass) const;
   Rewards GetRewardDictionary(bool isPass) const;
   BigInteger NormalReward1, NormalReward2, PassReward1, PassReward2;
 };
@@ -91,15 +93,18 @@ class Table_Dungeon : public Table<Table_Dungeon> {
     return FindRow(levels_, stageType, lv);
   }
   int GetDungeonMaxLevel(StageType stageType) const;
-  // Whether the player has cleared the stage that unlocks this level.
+  // Whether the player has cleared the normal stage that unlocks this level of the dungeon.
   bool IsOpenDungeonCondition(StageType dungeonType, int lv) const;
-  bool IsOpenDungen(StageType dungeonType, int lv) const;  // also whether the player has reached this level
+  // Whether the player may enter this level: the stage that unlocks it is cleared, and the player has reached this
+  // level.
+  bool IsOpenDungen(StageType dungeonType, int lv) const;
   const TableDungeonData_Variable* GetDungeonVariable(std::string_view variable) const {
     return FindRow(variables_, variable);
   }
-  BigInteger GetDungeonRiftPoint(int stageNo) const;
+  BigInteger GetDungeonRiftPoint(int stageNo) const;  // the points that a level of the rift gives
   const TableDungeonData_RiftRankReward* GetRiftRankReward(int rank) const;
-  const TableDungeonData_Tower* GetTowerData(int stageNo) const;  // the top floor for higher numbers
+  const TableDungeonData_Tower* GetTowerData(
+      int stageNo) const;  // for numbers above the top floor, returns the top floor
   const TableDungeonData_TowerIngredient* GetTowerIngredient(int stageNo) const;
   const TableDungeonData_TowerReward* GetTowerRewardData(int stageNo) const { return FindRow(towerRewards_, stageNo); }
   int DungeonTowerMaxLevel = 0;

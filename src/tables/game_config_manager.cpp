@@ -20,7 +20,7 @@ RANGES(GameConfigManager, {"DefaultStaffSpeed", 0.1, 50}, {"DefaultCustomerSpeed
 RANGES(LocalMailRewardInfo, {"Time", 0, 86399})  // seconds of a day
 
 void GameConfigManager::Load() {
-  const std::string pack = TableDataManager::packFolder ? TableDataManager::packFolder() : "";
+  const std::string pack = TableDataManager::getPackFolder ? TableDataManager::getPackFolder() : "";
   const std::string packFile = pack + "/GameConfigManager.json";
   const bool hasPackFile = !pack.empty() && std::filesystem::exists(packFile);
   if (const auto file = DataFile::Load(hasPackFile ? packFile : AssetPath("tables/GameConfigManager.json"));

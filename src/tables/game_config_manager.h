@@ -1,5 +1,6 @@
-// Settings that designers can tune: what a new player has, when features unlock, how long things take. The values here
-// are defaults. They are replaced by those in assets/tables/GameConfigManager.json, or in the downloaded asset pack.
+// Settings that designers can tune: what a new player has, when features unlock, how long things take. The values in
+// this file are only defaults. The game reads the real values from assets/tables/GameConfigManager.json, or from the
+// downloaded asset pack.
 #pragma once
 
 #include <array>
@@ -47,7 +48,8 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   LocalMailRewardInfo InstallMailReward;
   std::vector<LocalMailRewardInfo> DailyEnergyMailRewards;
 
-  LocalDungeonHeroStoneInfo HeroStoneInfo;  // the price for changing the hero stone at once
+  // The price for choosing another hero stone in the stone dungeon, without waiting for StoneChangeTime.
+  LocalDungeonHeroStoneInfo HeroStoneInfo;
 
   // ---- restaurant; times in seconds ----
   float DefaultStaffSpeed = 0;
@@ -62,7 +64,7 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   float SpeechOnTime = 3;
   float SpeechResetTime = 5;
   Vec2 CustomerWaitTime{120, 200};  // how long a customer waits for his dish: minimum and maximum
-  float CustomerWait01Sec = 120;    // the customer complains when this time is left; later also at the next two
+  float CustomerWait01Sec = 120;    // a customer complains when only this time is left, and again at the next two times
   float CustomerWait02Sec = 60;
   float CustomerWait03Sec = 30;
   std::array<int, 2> OfflineEarning_EarnTime{600, 10800};
@@ -71,7 +73,7 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   // ---- shop ----
   int LevelUpPass_OpenLevel = 3;
   int SpecialRecruit_Time = 3600;
-  // This package is only offered after a lost battle of at least this many seconds.
+  // The packages for hero growth are offered after a lost battle, but only if it lasted longer than this many seconds.
   int HeroGrowthPackageShowCondition = 30;
   int DailyShopResetCount_Ads = 2;
   int DailyShopResetCount_Currency = 2;

@@ -7,6 +7,7 @@
 
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/log_manager.h"
+#include "foundation/values/lists.h"
 #include "tables/palette.h"
 
 TABLE(Table_Language)
@@ -16,7 +17,7 @@ const std::string& LanguageCommon::GetLanguage() const { return GetLanguage(Loca
 void Table_Language::Initialize() {
   Table::Initialize();
   texts_.clear();
-  // If a key occurs twice, the row that comes first in this order is used.
+  // If two rows have the same key, the game uses the row whose list comes first in this order.
   for (std::vector<LanguageCommon>* list : {&Tutorial,         &UI,           &Mail,         &Noti,
                                             &Profile,          &Currency,     &CurrencyDesc, &Chapter,
                                             &CharacterComment, &Stage,        &Character,    &AwakeAbility,
@@ -50,8 +51,8 @@ const std::string& Table_Language::GetLanguage(std::string_view key, LanguageTyp
 
 std::string Table_Language::GetTierLanguage(Tier tier) const {
   const Color color = TierColor(tier);
-  return fmt::format("<color=#{:02X}{:02X}{:02X}>{}</color>", color.r, color.g, color.b,
-                     GetLanguage("Tier_" + Name(tier)));
+  const std::string& tierName = GetLanguage("Tier_" + Name(tier));
+  return fmt::format("<color=#{:02X}{:02X}{:02X}>{}</color>", color.r, color.g, color.b, tierName);
 }
 
 // ---- checks of single texts ----
@@ -72,7 +73,7 @@ std::string ToLowerCase(std::string_view text) {
   return lowerCase;
 }
 
-// Splits the text at each `marker`. Returns the parts that follow a marker.
+// Splits the text at each `marker`. Returns all parts except the one before the first marker.
 std::vector<std::string_view> SplitAfter(std::string_view text, std::string_view marker) {
   std::vector<std::string_view> parts;
   for (size_t position = text.find(marker); position != std::string_view::npos;) {
@@ -83,14 +84,15 @@ std::vector<std::string_view> SplitAfter(std::string_view text, std::string_view
   return parts;
 }
 
-// Removes the format ":D2" from the inner part of a placeholder: "0:D2" becomes "0".
-std::string RemoveFormat(std::string_view placeholder) {
+// Returns the number of a placeholder. For example, "0:D2" gives "0".
+std::string GetPlaceholderNumber(std::string_view placeholder) {
   std::string number(placeholder);
   const size_t position = ToLowerCase(number).find(":d2");
   if (position != std::string::npos) number.erase(position, 3);
   return number;
 }
 
+// Checks a tag for a sprite, a size or a color. `tag` is the text between < and >.
 void CheckTag(std::string_view tag, std::string_view id, std::string_view text) {
   static constexpr std::string_view colors[] = {
       "aqua",   "black", "blue",  "brown",  "cyan",   "darkblue", "fuchsia", "green", "grey",  "lime",   "magenta",
@@ -130,58 +132,63 @@ void CheckTag(std::string_view tag, std::string_view id, std::string_view text) 
 }  // namespace
 
 void LanguageTableCheck::CheckString(std::string_view id, std::string_view text,
-                                     const std::vector<std::string>& findList) {
-  for (const std::string& marker : findList) {
-    if (marker == "～" && text.find(marker) != std::string_view::npos) Report("[{~}] space", id, text);
-    if (marker != "<" && marker != "{") continue;
+                                     const std::vector<std::string>& markersToCheck) {
+  for (const std::string& marker : markersToCheck) {
+    const bool isWideTilde = marker == "～", isTagStart = marker == "<", isPlaceholderStart = marker == "{";
+    if (isWideTilde && text.find(marker) != std::string_view::npos) Report("[{~}] space", id, text);
+    if (!isTagStart && !isPlaceholderStart) continue;
     for (const std::string_view part : SplitAfter(text, marker)) {
-      const size_t end = part.find(marker == "<" ? '>' : '}');
+      const size_t end = part.find(isTagStart ? '>' : '}');
       if (end == std::string_view::npos) return Report("[{~}] space", id, text);
-      if (marker == "<") {
-        CheckTag(part.substr(0, end), id, text);
+      const std::string_view tagOrPlaceholder = part.substr(0, end);
+      if (isTagStart) {
+        CheckTag(tagOrPlaceholder, id, text);
         continue;
       }
-      const std::string number = RemoveFormat(part.substr(0, end));
-      const int invalidCount = Count(number, [](char c) { return c != ' ' && (c < '0' || c > '9'); });
-      for (int i = 0; i < invalidCount; ++i) Report("[{?}] space ", id, text);
+      const std::string number = GetPlaceholderNumber(tagOrPlaceholder);
+      const int wrongLetterCount = Count(number, [](char c) { return c != ' ' && (c < '0' || c > '9'); });
+      for (int i = 0; i < wrongLetterCount; ++i) Report("[{?}] space ", id, text);
       if (Count(number, ' ')) Report("[{?}] space", id, text);
     }
   }
 }
 
 void LanguageTableCheck::FormatCheck(std::string_view ID, std::string_view text,
-                                     const std::vector<std::string>& numberList) {
-  std::vector<std::string> found;
+                                     const std::vector<std::string>& expectedNumbers) {
+  std::vector<std::string> foundNumbers;
   for (const std::string_view part : SplitAfter(text, "{")) {
     const size_t end = part.find('}');
     if (end == std::string_view::npos) return Report("[{?}] duplicate", ID, text);
-    std::string number = RemoveFormat(part.substr(0, end));
-    if (std::find(found.begin(), found.end(), number) != found.end())
+    std::string number = GetPlaceholderNumber(part.substr(0, end));
+    if (Contains(foundNumbers, number))
       Report("[{?}] duplicate", ID, text);
     else
-      found.push_back(std::move(number));
+      foundNumbers.push_back(std::move(number));
   }
-  if (found.size() != numberList.size()) return Report("[{?}]", ID, text);
-  for (const std::string& number : numberList)
-    if (std::find(found.begin(), found.end(), number) == found.end()) Report("[{?}]", ID, text);
+  if (foundNumbers.size() != expectedNumbers.size()) return Report("[{?}]", ID, text);
+  for (const std::string& expectedNumber : expectedNumbers)
+    if (!Contains(foundNumbers, expectedNumber)) Report("[{?}]", ID, text);
 }
 
 void LanguageTableCheck::ShopCheck(std::string_view ID, std::string_view text) {
-  for (const std::string_view part : SplitAfter(text, "#"))
-    if (const size_t end = part.find('>'); end != 6 && end != 8) Report("[#]", ID, text);
+  for (const std::string_view colorCode : SplitAfter(text, "#")) {
+    const size_t digitCount = colorCode.find('>');
+    const bool isValidColorCode = digitCount == 6 || digitCount == 8;
+    if (!isValidColorCode) Report("[#]", ID, text);
+  }
 }
 
 void LanguageTableCheck::SpriteIndexCheck(std::string_view ID, std::string_view text,
-                                          const std::vector<std::string>& colorList) {
-  std::vector<std::string_view> found;
+                                          const std::vector<std::string>& expectedIndices) {
+  std::vector<std::string_view> foundIndices;
   for (const std::string_view part : SplitAfter(text, "index=")) {
     const size_t end = part.find('>');
     if (end == std::string_view::npos)
       Report("[sprite]", ID, text);
     else
-      found.push_back(part.substr(0, end));
+      foundIndices.push_back(part.substr(0, end));
   }
-  if (found.size() != colorList.size()) Report("[sprite]", ID, text);
-  for (const std::string& color : colorList)
-    if (std::find(found.begin(), found.end(), color) == found.end()) Report("[sprite]", ID, text);
+  if (foundIndices.size() != expectedIndices.size()) Report("[sprite]", ID, text);
+  for (const std::string& expectedIndex : expectedIndices)
+    if (!Contains(foundIndices, expectedIndex)) Report("[sprite]", ID, text);
 }

@@ -1,4 +1,4 @@
-// All texts that the game shows, by key, in Korean and English.
+// All texts that the game shows, in Korean and English. The code finds a text by its key.
 #pragma once
 
 #include <unordered_map>
@@ -31,24 +31,30 @@ class Table_Language : public Table<Table_Language> {
          FacilityName, FacilityDesc, Speech, Quest, Achievement, Tips, Update)
   void Initialize() override;
 
-  // Returns "-" for an unknown key.
+  // Returns the text in the player's language, or "-" if the key is unknown.
   const std::string& GetLanguage(std::string_view key) const;
-  const std::string& GetLanguage(std::string_view key, LanguageType languageType) const;  // also reports an unknown key
+  // Returns the text in this language. If the key is unknown, logs an error and returns "-".
+  const std::string& GetLanguage(std::string_view key, LanguageType languageType) const;
   bool HasLanguage(std::string_view key) const { return FindText(key) != nullptr; }
-  std::string GetTierLanguage(Tier tier) const;  // with a tag for the tier's color
+  std::string GetTierLanguage(Tier tier) const;  // the name of the tier, with a tag for its color
 
  private:
   const LanguageCommon* FindText(std::string_view key) const;
   std::unordered_map<std::string_view, const LanguageCommon*> texts_;
 };
 
-// The text of this key in the player's language, or "-" if the key is unknown.
+// Returns the text in the player's language, or "-" if the key is unknown.
 inline const std::string& Translate(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
 
-// These functions check the tags and placeholders of a text, and report errors.
+// These functions find mistakes in a text, and log an error for each of them.
 namespace LanguageTableCheck {
-void CheckString(std::string_view id, std::string_view text, const std::vector<std::string>& findList);
-void FormatCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& numberList);
+// Reports mistakes in a text. `markersToCheck` contains "<" to check tags, "{" to check placeholders, and "～" to
+// forbid this character.
+void CheckString(std::string_view id, std::string_view text, const std::vector<std::string>& markersToCheck);
+// Checks that the text contains each of these placeholders exactly once, and no others.
+void FormatCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& expectedNumbers);
+// Checks that all color codes, such as <color=#ff0000>, have six or eight digits.
 void ShopCheck(std::string_view ID, std::string_view text);
-void SpriteIndexCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& colorList);
+// Checks that the text contains these sprites, and no others.
+void SpriteIndexCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& expectedIndices);
 }  // namespace LanguageTableCheck

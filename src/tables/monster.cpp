@@ -18,13 +18,14 @@ void Table_Monster::Initialize() {
       DebugErrorLog(fmt::format("Table_Monster Error : {}_{}_{}", row.Chapter, row.Stage, row.No));
     drops_.TryAdd(row.MonsterType, row.DropItemID01);
     constexpr int firstDungeonNumber = 900;  // the chapter number of a dungeon is the value of its StageType
-    if (row.Chapter < 1 || row.Chapter >= firstDungeonNumber) continue;
-    auto& firstLevels = firstStageLevels_[GetMonsterRole(row.No)];
+    const bool isInNormalStage = row.Chapter >= 1 && row.Chapter < firstDungeonNumber;
+    if (!isInNormalStage) continue;
+    auto& firstStageLevels = firstStageLevels_[GetMonsterRole(row.No)];
     if (row.MonsterType == MonsterType::None) continue;
-    const int level = Function::GetStageLevel(row.Chapter, row.Stage);
-    if (!firstLevels.TryAdd(row.MonsterType, level)) {
-      int& lowest = firstLevels[row.MonsterType];
-      lowest = std::min(lowest, level);
+    const int stageLevel = Function::GetStageLevel(row.Chapter, row.Stage);
+    if (!firstStageLevels.TryAdd(row.MonsterType, stageLevel)) {
+      int& firstStageLevel = firstStageLevels[row.MonsterType];
+      firstStageLevel = std::min(firstStageLevel, stageLevel);
     }
   }
 }
@@ -35,16 +36,16 @@ const Table_Monster::Set* Table_Monster::GetMonsterData(int chapter, int stage) 
 }
 
 int Table_Monster::GetShowMinimumLevel(MonsterType type) const {
-  for (const auto& [role, firstLevels] : firstStageLevels_)
-    if (const int* level = firstLevels.Find(type)) return Function::GetChapterNo(*level);
+  for (const auto& [role, firstStageLevels] : firstStageLevels_)
+    if (const int* firstStageLevel = firstStageLevels.Find(type)) return Function::GetChapterNo(*firstStageLevel);
   return 0;
 }
 
-std::vector<MonsterType> Table_Monster::GetRandomMonsterList(MonsterRole role, int higherLevel) const {
+std::vector<MonsterType> Table_Monster::GetRandomMonsterList(MonsterRole role, int maxStageLevel) const {
   std::vector<MonsterType> monsters;
-  if (const auto* firstLevels = firstStageLevels_.Find(role))
-    for (const auto& [monster, level] : *firstLevels)
-      if (level <= higherLevel) monsters.push_back(monster);
+  if (const auto* firstStageLevels = firstStageLevels_.Find(role))
+    for (const auto& [monster, firstStageLevel] : *firstStageLevels)
+      if (firstStageLevel <= maxStageLevel) monsters.push_back(monster);
   return monsters;
 }
 

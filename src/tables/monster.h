@@ -1,11 +1,11 @@
-// The monsters of each stage, and their strength in it.
+// The monsters of each stage, and how strong they are there.
 #pragma once
 
 #include "foundation/ids/monster_type.h"
 #include "tables/table.h"
 
-// The number (No) of a monster within its stage tells its role. Wave schedules and drops refer to this number. So the
-// rift and the tower can replace a monster by one with the same role from another stage.
+// Each monster of a stage has a number (No), which tells its role. Wave schedules and drops use this number instead of
+// the MonsterType. So the rift and the tower can replace a monster by another one with the same role.
 namespace MonsterNumber {
 constexpr int First = 101, Last = 108;  // the ordinary monsters of a chapter
 constexpr int Helper = 201;             // the workers and cooks of the dungeons
@@ -13,12 +13,12 @@ constexpr int Goblin = 401;             // the first goblin that carries a treas
 constexpr int MidBoss = 501, LastBoss = 502;
 }  // namespace MonsterNumber
 
-// The role of a monster by its number. The rift and the tower replace only some roles by monsters of other stages.
+// The role of a monster. The rift and the tower replace some monsters by random monsters with the same role.
 enum class MonsterRole {
-  StageOnly,  // from 600 on: never used in other stages
-  Ordinary,   // below 200
-  Goblin,     // from 200 to 499, including the helpers: never replaced
-  Boss        // from 500 to 599
+  StageOnly,  // No 600 and above: appears only in its own stage
+  Ordinary,   // No below 200
+  Goblin,     // No 200 to 499: goblins and the helpers of dungeons, which are never replaced
+  Boss        // No 500 to 599
 };
 constexpr MonsterRole GetMonsterRole(int no) {
   using enum MonsterRole;
@@ -54,8 +54,8 @@ class Table_Monster : public Table<Table_Monster> {
   }
   const Set* GetMonsterData(int chapter, int stage) const;
   int GetShowMinimumLevel(MonsterType type) const;  // the first chapter with this monster; 0 if no chapter has it
-  // The monsters with this role that occur up to a stage level. The stage level is counted over all chapters.
-  std::vector<MonsterType> GetRandomMonsterList(MonsterRole role, int higherLevel) const;
+  // Returns all monsters with this role that appear in a normal stage up to `maxStageLevel`.
+  std::vector<MonsterType> GetRandomMonsterList(MonsterRole role, int maxStageLevel) const;
   CurrencyType GetMonsterDropItem(MonsterType monsterType) const;
 
  private:

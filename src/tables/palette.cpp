@@ -6,8 +6,7 @@
 #include "engine/files/assets.h"
 
 namespace {
-// Reads the color of each member. Its name in the file is the prefix and the member's name, such as "tier-Rare" or
-// "type-Fire".
+// Reads a color for each member of `Kind`, such as "tier-Rare" for Tier::Rare.
 template <NamedEnum Kind>
 EnumArray<Kind, Color> ReadColors(std::string_view prefix) {
   EnumArray<Kind, Color> colors;
@@ -15,8 +14,8 @@ EnumArray<Kind, Color> ReadColors(std::string_view prefix) {
   if (!file || !file->Root()) return colors;
   for (const Kind kind : members<Kind>) {
     const std::string name = fmt::format("{}-{}", prefix, Name(kind));
-    if (const DataNode* color = file->Root()->Find(name))
-      Read(colors[kind], *color);
+    if (const DataNode* colorNode = file->Root()->Find(name))
+      Read(colors[kind], *colorNode);
     else if (Name(kind) != "None")
       file->Root()->ReportError(fmt::format("the color \"{}\" is missing", name));
   }

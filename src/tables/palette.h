@@ -1,4 +1,4 @@
-// The colors of tiers and elements. Pictures use the same colors; all are defined in assets/art/colors.json.
+// Returns the colors of tiers and elements. They are defined in assets/art/colors.json, which the pictures use, too.
 #pragma once
 
 #include "engine/base/geometry.h"

@@ -11,25 +11,25 @@ void Table_Profile::Initialize() {
   Table::Initialize();
   IndexRows(pictures_, ProfileData, &TableProfileData::ProfileID,
             [&](auto& row) { DebugErrorLog("Table Profile Error : " + row.ProfileID); });
-  Load(frames_, Frame, "Frame");
-  Load(names_, Name, "Name");
+  IndexDecorations(frames_, Frame, "Frame");
+  IndexDecorations(names_, Name, "Name");
 }
 
-void Table_Profile::Load(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows,
-                         std::string_view name) {
+void Table_Profile::IndexDecorations(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows,
+                                     std::string_view listName) {
   decorations = {};
   for (const TableProfileDecorateData& row : rows) {
     const bool isNew = decorations.byID.TryAdd(row.ProfileID, &row);
     if (isNew) decorations.byCondition[row.Condition01].push_back(row.ProfileID);
     if (!isNew || !decorations.byIndex.TryAdd(row.Index, &row))
-      DebugErrorLog(fmt::format("Table Profile {} Error : {}", name, row.ProfileID));
+      DebugErrorLog(fmt::format("Table Profile {} Error : {}", listName, row.ProfileID));
   }
 }
 
 const std::string& Table_Profile::GetProfileVaule(std::string_view profileID) const {
-  static const std::string none;
+  static const std::string noPictureName;
   const TableProfileData* row = FindRow(pictures_, profileID);
-  return row ? row->Value : none;
+  return row ? row->Value : noPictureName;
 }
 
 const std::vector<std::string>& Table_Profile::Decorations::GetIdsWithCondition(ProfileConditionType type) const {

@@ -51,7 +51,8 @@ class Table_Profile : public Table<Table_Profile> {
     OrderedMap<ProfileConditionType, std::vector<std::string>> byCondition;
     const std::vector<std::string>& GetIdsWithCondition(ProfileConditionType type) const;
   };
-  void Load(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows, std::string_view name);
+  void IndexDecorations(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows,
+                        std::string_view listName);
   static std::vector<std::string> GetIds(const auto& map) {
     std::vector<std::string> ids;
     for (const auto& [id, row] : map) ids.emplace_back(id);

@@ -15,7 +15,7 @@ TABLE(Table_Level)
 RANGES(TableLevelRewardData, {"Level", 0, 10000})
 
 void TableAchievementData::Initialize() {
-  // Each player can find a recipe only once, so GoalCount is ignored.
+  // The goal of recipe achievements is always 1, because a player finds each recipe only once. GoalCount is ignored.
   Goal = AchieveCategory == UserEventType::FoodRecipe ? BigInteger(1) : ParseAmount(GoalCount);
   RewardDictionary = ReadRewards({{RewardType01, RewardCount01},
                                   {RewardType02, RewardCount02},

@@ -4,9 +4,9 @@
 #include "foundation/ids/event_type.h"
 #include "tables/table.h"
 
-// One step of one achievement.
+// One step of an achievement, with its goal and its rewards.
 struct TableAchievementData {
-  int No = 0;  // the number of the group within its quest type; for chapter achievements, the chapter
+  int No = 0;  // the number of the group; in the list Chapter, the number of the chapter
   UserEventType AchieveCategory{};
   int Step = 0;
   std::string GoalCount;
@@ -78,8 +78,7 @@ struct TableDailyQuestData {
 };
 
 struct TableDailyQuestRewardData {
-  // The quest points that unlock this reward.
-  int PointCount = 0;
+  int PointCount = 0;  // the player gets this reward when he has so many quest points
   CurrencyType RewardType01{};
   std::string RewardCount01;
   CurrencyType RewardType02{};
@@ -128,6 +127,7 @@ struct TableLevelRewardData {
   FIELDS(Level, RewardType01, RewardType02, PassRewardType01, PassRewardType02, RewardCount01, RewardCount02,
          PassRewardCount01, PassRewardCount02)
 
+  // `no` is 1 or 2. If `pass` is true, returns a reward for owners of the pass.
   CurrencyType GetRewardType(int no, bool pass) const;
   const BigInteger& GetRewardAmount(int no, bool pass) const;
   BigInteger Reward01, Reward02, PassReward01, PassReward02;
@@ -140,7 +140,7 @@ class Table_Level : public Table<Table_Level> {
   FIELDS(Level, LevelReward)
   void Initialize() override;
 
-  // Null for the last level.
+  // Returns the experience needed to get from `level` to the next level. Returns null for the highest level.
   const TableLevelData* GetTableLevelData(int level) const { return FindRow(levels_, level); }
   const TableLevelRewardData* GetTableLevelRewardData(int level) const { return FindRow(rewards_, level); }
   int MinimumLevel = 0, MaximumLevel = 0;  // the levels of the first and the last reward

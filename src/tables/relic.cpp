@@ -16,8 +16,8 @@ std::string TableRelicItemData::Name() const { return Translate(fmt::format("Rel
 std::string TableRelicItemData::Desc() const { return Translate(fmt::format("Relic_{}_Desc", RealID)); }
 ::Tier TableRelicItemData::Tier() const { return Table_Relic::ConvertTier(ID); }
 
-bool IsElementBonus(UpgradeAbilityType type) {
-  switch (type) {
+bool IsElementBonus(UpgradeAbilityType ability) {
+  switch (ability) {
     case UpgradeAbilityType::IG_Type_Dmg:
     case UpgradeAbilityType::IG_Type_AS:
     case UpgradeAbilityType::IG_Type_CDmg:
@@ -44,7 +44,9 @@ std::string TableRelicItemData::DefaultAbilityTitle() const {
 int TableRelicItemData::GetTarget02() const {
   int number = 0;
   const auto [end, error] = std::from_chars(Target02.data(), Target02.data() + Target02.size(), number);
-  return error == std::errc() && end == Target02.data() + Target02.size() ? number : -1;
+  const bool isNumber = error == std::errc() && end == Target02.data() + Target02.size();
+  constexpr int notANumber = -1;
+  return isNumber ? number : notANumber;
 }
 
 const TableRelicItemData* TableRelicItemData::GetNextTierData() const {
@@ -55,13 +57,13 @@ const TableRelicItemData* TableRelicItemData::GetNextTierData() const {
 void Table_Relic::Initialize() {
   Table::Initialize();
   relics_.clear();
-  byRealID_.clear();
+  relicsByRealID_.clear();
   for (const TableRelicItemData& row : RelicInfo) {
     if (!relics_.TryAdd(row.ID, &row)) {
       LogManager::DebugLogError(fmt::format("Table Relic - duplicated id : {}", row.ID));
       continue;
     }
-    if (!row.Hide && !byRealID_[row.RealID].TryAdd(row.Tier(), &row))
+    if (!row.Hide && !relicsByRealID_[row.RealID].TryAdd(row.Tier(), &row))
       LogManager::DebugLogError(fmt::format("Table Relic - duplicated tier : {}", row.ID));
   }
   upgrades_.clear();
@@ -76,17 +78,18 @@ void Table_Relic::Initialize() {
 }
 
 std::vector<int> Table_Relic::GetRelicRealKeyList(Tier tier) const {
-  std::vector<int> ids = GetRelicRealKeyList();
-  for (int& id : ids) id = ConvertID(id, tier);
-  return ids;
+  std::vector<int> idsInTier;
+  for (const int realId : GetRelicRealKeyList()) idsInTier.push_back(ConvertID(realId, tier));
+  return idsInTier;
 }
 
-int Table_Relic::GetRelicLevel(Tier tier, int lv, float exp, float& remainExp) const {
-  remainExp = exp;
-  for (;; ++lv) {
-    const TableRelicUpgradeData* row = GetRelicUpgradeData(tier, lv);
-    if (!row || IsRelicMaxLevel(tier, lv) || exp < row->Exp) return lv;
-    remainExp = exp - row->Exp;
+int Table_Relic::GetRelicLevel(Tier tier, int lv, float totalExp, float& remainExp) const {
+  remainExp = totalExp;
+  for (int reachedLevel = lv;; ++reachedLevel) {
+    const TableRelicUpgradeData* row = GetRelicUpgradeData(tier, reachedLevel);
+    const bool reachesNextLevel = row && !IsRelicMaxLevel(tier, reachedLevel) && totalExp >= row->Exp;
+    if (!reachesNextLevel) return reachedLevel;
+    remainExp = totalExp - row->Exp;
   }
 }
 

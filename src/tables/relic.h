@@ -8,7 +8,7 @@
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// Whether the ability is a bonus for the heroes of an element. Relics can name two elements.
+// Whether the ability improves only heroes of certain elements.
 bool IsElementBonus(UpgradeAbilityType ability);
 
 struct TableRelicItemData {
@@ -32,8 +32,9 @@ struct TableRelicItemData {
   int GetTarget02() const;  // -1 if Target02 isn't a number
   const TableRelicItemData* GetNextTierData() const;
 
-  // The strength that this relic adds to the heroes in the player's deck.
+  // Returns how much this relic increases the strength of the heroes in the player's deck.
   float GetRating(int level) const;
+  // Increases `rating` by the strength of a single ability.
   void AddRating(UpgradeAbilityType type, const std::string& target01, const std::string& target02, float ability,
                  float& rating) const;
 };
@@ -72,10 +73,13 @@ class Table_Relic : public Table<Table_Relic> {
 
   const TableRelicItemData* GetRelicData(int id) const { return FindRow(relics_, id); }
   std::vector<int> GetRelicKeyList() const { return relics_.Keys(); }
-  std::vector<int> GetRelicRealKeyList() const { return byRealID_.Keys(); }  // without hidden relics
-  std::vector<int> GetRelicRealKeyList(Tier tier) const;  // like the function above, but with the ids of this tier
+  std::vector<int> GetRelicRealKeyList() const { return relicsByRealID_.Keys(); }  // each RealID, without hidden relics
+  std::vector<int> GetRelicRealKeyList(Tier tier) const;  // the IDs of the same relics in this tier
   const TableRelicUpgradeData* GetRelicUpgradeData(Tier type, int lv) const { return FindRow(upgrades_, type, lv); }
-  int GetRelicLevel(Tier tier, int lv, float exp, float& remainExp) const;
+  // Returns the level that a relic reaches with its total experience. `lv` is its present level. `remainExp` is
+  // the experience that remains after the last level-up.
+  int GetRelicLevel(Tier tier, int lv, float totalExp, float& remainExp) const;
+  // Returns how near the relic is to the next level, from 0 to 1.
   float GetRelicExpFillAmount(Tier tier, int lv, float exp) const;
   bool IsRelicMaxLevel(Tier tier, int lv) const { return !GetRelicUpgradeData(tier, lv + 1); }
   int GetRelicMaxLevel(Tier tier) const;
@@ -85,7 +89,7 @@ class Table_Relic : public Table<Table_Relic> {
 
  private:
   RowMap<int, TableRelicItemData> relics_;
-  OrderedMap<int, RowMap<Tier, TableRelicItemData>> byRealID_;
+  OrderedMap<int, RowMap<Tier, TableRelicItemData>> relicsByRealID_;
   OrderedMap<Tier, RowMap<int, TableRelicUpgradeData>> upgrades_;
   OrderedMap<int, int> slotUnlockLevels_;
 };

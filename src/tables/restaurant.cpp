@@ -16,7 +16,8 @@ namespace {
 std::string TranslateName(std::string_view keyPrefix, const std::string& name) {
   return Translate(std::string(keyPrefix) + name);
 }
-const std::vector<CurrencyType>& FindByChapter(const OrderedMap<int, std::vector<CurrencyType>>& lists, int chapter) {
+const std::vector<CurrencyType>& GetListOfChapter(const OrderedMap<int, std::vector<CurrencyType>>& lists,
+                                                  int chapter) {
   static const std::vector<CurrencyType> emptyList;
   const auto* found = lists.Find(chapter);
   return found ? *found : emptyList;
@@ -25,13 +26,14 @@ const std::vector<CurrencyType>& FindByChapter(const OrderedMap<int, std::vector
 
 // ---- gold ----
 
-void Table_EarningGold::Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows,
-                             int& maxLevel, std::string_view name) {
+void Table_EarningGold::IndexByStageLevel(RowMap<int, TableEarningGoldData>& map,
+                                          std::vector<TableEarningGoldData>& rows, int& maxLevel,
+                                          std::string_view listName) {
   const auto getStageLevel = [](const TableEarningGoldData& row) {
     return Function::GetStageLevel(row.ChapterNo, row.StageNo);
   };
   IndexRows(map, rows, getStageLevel,
-            [&](auto& row) { DebugErrorLog(fmt::format("Table EarningGold Error : {} {}", name, row.Level)); });
+            [&](auto& row) { DebugErrorLog(fmt::format("Table EarningGold Error : {} {}", listName, row.Level)); });
   for (TableEarningGoldData& row : rows) {
     row.RewardValue = ParseAmount(row.RewardCount01);
     maxLevel = std::max(maxLevel, getStageLevel(row));
@@ -40,8 +42,8 @@ void Table_EarningGold::Load(RowMap<int, TableEarningGoldData>& map, std::vector
 
 void Table_EarningGold::Initialize() {
   Table::Initialize();
-  Load(offline_, OfflineEarning_Gold, MaxOfflineEarningLevel, "OfflineEarning");
-  Load(battle_, InGameBattle_Gold, MaxBattleEarningLevel, "InGameBattle");
+  IndexByStageLevel(offline_, OfflineEarning_Gold, MaxOfflineEarningLevel, "OfflineEarning");
+  IndexByStageLevel(battle_, InGameBattle_Gold, MaxBattleEarningLevel, "InGameBattle");
 }
 
 const TableEarningGoldData* Table_EarningGold::GetOfflineEarningGoldData(int level) const {
@@ -88,10 +90,10 @@ void Table_Food::Initialize() {
 }
 
 const std::vector<CurrencyType>& Table_Food::GetFoodIDList(int chapter) const {
-  return FindByChapter(foodsByChapter_, chapter);
+  return GetListOfChapter(foodsByChapter_, chapter);
 }
 const std::vector<CurrencyType>& Table_Food::GetIngredientIDList(int chapter) const {
-  return FindByChapter(ingredientsByChapter_, chapter);
+  return GetListOfChapter(ingredientsByChapter_, chapter);
 }
 const std::vector<CurrencyType>& Table_Food::GetCookableFoodIDList(int chapter) const {
   static const std::vector<CurrencyType> emptyList;

@@ -13,12 +13,12 @@ struct TableEarningGoldData {
   BigInteger RewardValue;
 };
 
-// The gold of each stage. `level` is the stage level, which is counted over all chapters. For a level outside of the
-// table, the nearest row is used. OfflineEarning_Gold has no rows: the gold that the restaurant earns while the player
-// is offline depends on its stock and on GameConfigManager::OfflineSecondsPerDish.
+// The gold that each stage gives. `level` is the stage level: the number of the stage over all chapters. If the table
+// has no row for a level, the functions return the nearest row.
 class Table_EarningGold : public Table<Table_EarningGold> {
  public:
-  std::vector<TableEarningGoldData> InGameBattle_Gold, OfflineEarning_Gold;
+  std::vector<TableEarningGoldData> InGameBattle_Gold;
+  std::vector<TableEarningGoldData> OfflineEarning_Gold;  // not used, see GameConfigManager::OfflineSecondsPerDish
   FIELDS(InGameBattle_Gold, OfflineEarning_Gold)
   void Initialize() override;
 
@@ -28,8 +28,8 @@ class Table_EarningGold : public Table<Table_EarningGold> {
   int MaxOfflineEarningLevel = 0, MaxBattleEarningLevel = 0;
 
  private:
-  void Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& maxLevel,
-            std::string_view name);
+  void IndexByStageLevel(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& maxLevel,
+                         std::string_view listName);
   RowMap<int, TableEarningGoldData> offline_, battle_;
 };
 
@@ -67,11 +67,12 @@ class Table_Food : public Table<Table_Food> {
   }
   const TableIngredientData* GetIngredientData(CurrencyType ingdID) const { return FindRow(ingredients_, ingdID); }
   const std::vector<CurrencyType>& GetFoodIDList(int chapter) const;  // the dishes of this chapter
-  // The dishes of all chapters; empty if the chapter doesn't exist.
+  // Returns the dishes of all chapters, because the player can cook them in every chapter. Returns an empty list if the
+  // chapter doesn't exist.
   const std::vector<CurrencyType>& GetCookableFoodIDList(int chapter) const;
   const std::vector<CurrencyType>& GetIngredientIDList(int chapter) const;
 
-  // These functions depend on the player's selected chapter, talents and relics.
+  // The results of these functions depend on the player's save: on the selected chapter, the talents and the relics.
   const std::vector<CurrencyType>& GetCookableFoodIDList() const;
   const std::vector<CurrencyType>& GetIngredientIDList() const;
   bool IsOpenRestaurantFood() const;
@@ -89,7 +90,7 @@ class Table_Food : public Table<Table_Food> {
 struct TableRestaurantFacilityData {
   int Chapter = 0, FacilityNo = 0, Lv = 0;
   int UnlockStage = 0;  // the stage of this chapter that the player must clear first; below 1 if there is none
-  // Only for level 1: the facility of the same type that must be built first, and its level.
+  // To build this facility, the player first needs facility number ConditionNo of the same type, at level ConditionLv.
   int ConditionNo = 0, ConditionLv = 0;
   FIELDS(Chapter, FacilityNo, Lv, UnlockStage, ConditionNo, ConditionLv)
   ::FacilityType FacilityType{};
@@ -110,7 +111,7 @@ class Table_Restaurant : public Table<Table_Restaurant> {
   }
   int GetFacilityMaxLevel(int chapter, FacilityType facilityType, int facilityNo) const;
 
-  // These functions use the player's selected chapter.
+  // These functions use the chapter that the player has selected.
   const TableRestaurantFacilityData* GetFacilityData(FacilityType facilityType, int facilityNo, int lv) const;
   int GetFacilityMaxLevel(FacilityType facilityType, int facilityNo) const;
 

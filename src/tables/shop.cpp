@@ -12,7 +12,7 @@
 
 TABLE(Table_Shop)
 
-// In seconds, which are added to the present time.
+// These times are in seconds. They are limited, because the game adds them to the present time, which is an int.
 RANGES(TableShopPackageData, {"Period", -1, 1e8}, {"Cooltime", -1, 1e8})
 RANGES(TableShopPriceData, {"Cooltime", -1, 1e8})
 RANGES(TableDailyShopData, {"RewardValue_Max", 0, 1e7})
@@ -25,7 +25,7 @@ static_assert(
     }(),
     "Two products have the same number. Choose a number that isn't used yet.");
 
-// Returns 0 for products of the app store, which knows their price, and for free offers.
+// Reads the price of an offer. Returns 0 for free offers, and for products of the app store, which has its own prices.
 static BigInteger ReadPrice(CurrencyType type, const std::string& value) {
   return type == CurrencyType::InApp || value.empty() ? 0 : ParseAmount(value);
 }
@@ -39,61 +39,67 @@ void TableShopPackageData::Initialize() {
                                   {RewardType05, RewardValue05}});
 }
 
-bool TableShopPackageData::CheckCondition(InAppProduct inAppProduct, int conditions) const {
-  if (!Name(inAppProduct).starts_with("Shop_Package_HeroGrowth_") || Condition.empty()) return false;
+bool TableShopPackageData::CheckCondition(InAppProduct inAppProduct, int stageLevel) const {
+  const bool isHeroGrowthPackage = Name(inAppProduct).starts_with("Shop_Package_HeroGrowth_");
+  if (!isHeroGrowthPackage || Condition.empty()) return false;
   for (size_t begin = 0; begin <= Condition.size();) {
     const size_t comma = std::min(Condition.find(',', begin), Condition.size());
-    std::string_view numberText = std::string_view(Condition).substr(begin, comma - begin);
-    while (numberText.starts_with(' ')) numberText.remove_prefix(1);
-    while (numberText.ends_with(' ')) numberText.remove_suffix(1);
-    int number = 0;
-    const auto [end, error] = std::from_chars(numberText.data(), numberText.data() + numberText.size(), number);
-    if (error != std::errc() || end != numberText.data() + numberText.size()) number = -1;
-    if (number == conditions) return true;
+    std::string_view levelText = std::string_view(Condition).substr(begin, comma - begin);
+    while (levelText.starts_with(' ')) levelText.remove_prefix(1);
+    while (levelText.ends_with(' ')) levelText.remove_suffix(1);
+    int allowedStageLevel = 0;
+    const char* textEnd = levelText.data() + levelText.size();
+    const auto [numberEnd, error] = std::from_chars(levelText.data(), textEnd, allowedStageLevel);
+    const bool isNumber = error == std::errc() && numberEnd == textEnd;
+    if (!isNumber) allowedStageLevel = -1;
+    if (allowedStageLevel == stageLevel) return true;
     begin = comma + 1;
   }
   return false;
 }
 
 namespace {
-// Converts a random number to a tier. From 0 on, each tier takes up as much as its weight, beginning with Legend.
-Tier GetTierAt(float roll, const auto& weights) {
-  if (roll < weights.Tier_Legend) return Tier::Legend;
-  if (roll - weights.Tier_Legend < weights.Tier_Epic) return Tier::Epic;
-  if (roll - weights.Tier_Legend - weights.Tier_Epic < weights.Tier_Rare) return Tier::Rare;
-  return Tier::Normal;
+// Chooses a tier by its drop rate. `roll` is a random number from 0 to the sum of all drop rates.
+Tier ConvertRollToTier(float roll, const auto& dropRates) {
+  if (roll < dropRates.Tier_Legend) return Tier::Legend;
+  roll -= dropRates.Tier_Legend;
+  if (roll < dropRates.Tier_Epic) return Tier::Epic;
+  roll -= dropRates.Tier_Epic;
+  return roll < dropRates.Tier_Rare ? Tier::Rare : Tier::Normal;
 }
 
-float GetWeight(Tier tier, const auto& weights) {
+float GetDropRate(Tier tier, const auto& dropRates) {
   switch (tier) {
-    case Tier::Normal: return weights.Tier_Normal;
-    case Tier::Rare: return weights.Tier_Rare;
-    case Tier::Epic: return weights.Tier_Epic;
-    case Tier::Legend: return weights.Tier_Legend;
+    case Tier::Normal: return dropRates.Tier_Normal;
+    case Tier::Rare: return dropRates.Tier_Rare;
+    case Tier::Epic: return dropRates.Tier_Epic;
+    case Tier::Legend: return dropRates.Tier_Legend;
   }
   return 0;
 }
 }  // namespace
 
-float TableGotchaRatio::GetRatio(Tier tier) const { return GetWeight(tier, *this); }
-float TableGotchaRatio_Special::GetTierRatio(Tier tier) const { return GetWeight(tier, *this); }
-Tier TableGotchaRatio_Special::GetTier(float ratio) const { return GetTierAt(ratio, *this); }
+float TableGotchaRatio::GetRatio(Tier tier) const { return GetDropRate(tier, *this); }
+float TableGotchaRatio_Special::GetTierRatio(Tier tier) const { return GetDropRate(tier, *this); }
+Tier TableGotchaRatio_Special::GetTier(float roll) const { return ConvertRollToTier(roll, *this); }
 
-bool TableGotchaRatio_Special::CheckSame(Tier tier) const {
-  switch (tier) {
-    case Tier::Rare: return GetRandom().Float() > Rare2;
-    case Tier::Epic: return GetRandom().Float() > Epic2;
-    case Tier::Legend: return GetRandom().Float() > Legend2;
+bool TableGotchaRatio_Special::CheckSame(Tier tierOfAllCards) const {
+  const auto rollKeepsTiers = [](float lowerTierProbability) { return GetRandom().Float() > lowerTierProbability; };
+  switch (tierOfAllCards) {
+    case Tier::Rare: return rollKeepsTiers(Rare2);
+    case Tier::Epic: return rollKeepsTiers(Epic2);
+    case Tier::Legend: return rollKeepsTiers(Legend2);
     default: return true;
   }
 }
 
 int TableGotchaCardCount_Special::GetCardCount(Tier tier) const {
+  const auto rollCount = [](int min, int max) { return GetRandom().Int(min, max + 1); };
   switch (tier) {
-    case Tier::Normal: return GetRandom().Int(Normal_Min, Normal_Max + 1);
-    case Tier::Rare: return GetRandom().Int(Rare_Min, Rare_Max + 1);
-    case Tier::Epic: return GetRandom().Int(Epic_Min, Epic_Max + 1);
-    case Tier::Legend: return GetRandom().Int(Legend_Min, Legend_Max + 1);
+    case Tier::Normal: return rollCount(Normal_Min, Normal_Max);
+    case Tier::Rare: return rollCount(Rare_Min, Rare_Max);
+    case Tier::Epic: return rollCount(Epic_Min, Epic_Max);
+    case Tier::Legend: return rollCount(Legend_Min, Legend_Max);
   }
   return 0;
 }
@@ -170,15 +176,18 @@ InAppProduct Table_Shop::GetInAppProduct_ProductID(std::string_view productID) c
 }
 
 OrderedMap<Tier, int> Table_Shop::GetShopRandomGotchaTier(CurrencyType rewardType, int count) const {
-  OrderedMap<Tier, int> tiers;
-  const TableGotchaRatio* weights = GetTableGotchaRatio(rewardType);
-  if (!weights) {
+  OrderedMap<Tier, int> countsByTier;
+  const TableGotchaRatio* dropRates = GetTableGotchaRatio(rewardType);
+  if (!dropRates) {
     LogManager::DebugLogError(fmt::format("Table Shop Error : {} is not exist", Name(rewardType)));
-    return tiers;
+    return countsByTier;
   }
-  const float total = weights->Tier_Normal + weights->Tier_Rare + weights->Tier_Epic + weights->Tier_Legend;
-  for (int i = 0; i < count; ++i) ++tiers[GetTierAt(GetRandom().Float(0, total), *weights)];
-  return tiers;
+  const float total = dropRates->Tier_Normal + dropRates->Tier_Rare + dropRates->Tier_Epic + dropRates->Tier_Legend;
+  for (int i = 0; i < count; ++i) {
+    const float roll = GetRandom().Float(0, total);
+    ++countsByTier[ConvertRollToTier(roll, *dropRates)];
+  }
+  return countsByTier;
 }
 
 const TableGotchaRatio_Special* Table_Shop::GetTableGotchaRatio_Special(int level) const {

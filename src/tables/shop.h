@@ -35,7 +35,8 @@
 ENUM(InAppProduct, int, IN_APP_PRODUCTS)
 // clang-format on
 
-// The names of a product: in this table, and in the app stores for Android and iOS.
+// The ids of a product: in the tables of the shop (ShopID), and in the app stores for Android (AOSKey) and iOS
+// (iOSKey).
 struct TableShopKeyData {
   InAppProduct Key = InAppProduct::None;
   std::string ShopID, AOSKey, iOSKey;
@@ -51,7 +52,7 @@ struct TableShopPackageData {
   int BuyCount = 0;  // the number of purchases until the next refill
   std::string Condition;
   bool Refill = false;
-  // The number of purchases in all. Below 1, there is no limit, but the package of a new hero is never offered.
+  // How often a player can buy the package in all. 0 means no limit. But packages for new heroes need a number above 0.
   int TotalBuyCount = 0;
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
   std::string RewardValue01, RewardValue02, RewardValue03, RewardValue04, RewardValue05;
@@ -61,18 +62,17 @@ struct TableShopPackageData {
 
   void Initialize();
   bool Refills() const { return Refill && Period <= 0; }
-  // Whether a package for hero growth may be offered after the stage `conditions`, counted over all chapters.
-  bool CheckCondition(InAppProduct inAppProduct, int conditions) const;
+  // Whether this package for hero growth may be offered after a battle in this stage. Returns false for other packages.
+  bool CheckCondition(InAppProduct inAppProduct, int stageLevel) const;
   BigInteger Price;
   Rewards RewardDictionary;
 };
 
 struct TableShopPriceData {
   std::string ShopID;
-  int Discount = 0;  // the percentage of the reward that is shown as a bonus
-  // The seconds until the offer can be bought again. An offer that is paid with an advert has no other price.
-  int Cooltime = 0;
-  CurrencyType PriceType{};
+  int Discount = 0;          // the percentage of the reward that is shown as a bonus
+  int Cooltime = 0;          // the seconds until the player can buy the offer again
+  CurrencyType PriceType{};  // Ad: the player only has to watch an advert
   std::string PriceValue;
   CurrencyType RewardType{};
   std::string RewardValue;
@@ -80,7 +80,8 @@ struct TableShopPriceData {
   BigInteger Price, Reward;
 };
 
-// One possible offer for a slot of the daily shop. The slot `No` gets a random one, weighted by Ratio.
+// A possible offer for one slot of the daily shop. `No` is the number of the slot. Each day, the slot gets a random
+// offer from its rows. A row with a higher Ratio is chosen more often.
 struct TableDailyShopData {
   int No = 0, ItemNo = 0;
   float Ratio = 0;
@@ -91,8 +92,8 @@ struct TableDailyShopData {
   FIELDS(No, ItemNo, Ratio, PriceType, PriceValue, RewardType, RewardValue_Min, RewardValue_Max)
 };
 
-// An offer of the exchange shop. Page 1 gives a random hero of a tier. Page 2 gives the first reward, or cards of a
-// hero that the player chooses. Page 3 gives a currency.
+// An offer of the exchange shop. Page 1 sells random heroes. On page 2, the player chooses between the first reward and
+// cards of a hero. Page 3 sells currencies.
 struct TableExchangeData {
   int Page = 0, No = 0;
   CurrencyType PriceType{};
@@ -104,7 +105,7 @@ struct TableExchangeData {
   FIELDS(Page, No, PriceType, PriceValue, RewardType01, RewardValue01, RewardType02, RewardValue02)
 };
 
-// The drop rate of each tier when the player recruits with this currency.
+// How likely each tier is for one kind of recruit, such as Hero_Gold.
 struct TableGotchaRatio {
   CurrencyType RewardType{};
   float Tier_Normal = 0, Tier_Rare = 0, Tier_Epic = 0, Tier_Legend = 0;
@@ -112,7 +113,7 @@ struct TableGotchaRatio {
   float GetRatio(Tier tier) const;
 };
 
-// After PityCount recruits, the player is guaranteed a reward of PityTier.
+// The player surely gets a reward of PityTier after PityCount recruits.
 struct TablePitySystem {
   CurrencyType RewardType{};
   int PityCount = 0;
@@ -120,17 +121,17 @@ struct TablePitySystem {
   FIELDS(RewardType, PityCount, PityTier)
 };
 
-// The drop rates of the special recruit, in percent. Its level increases with use. Tier_Normal is ignored: the tier is
-// Normal if it is none of the other three.
+// The drop rates of the special recruit, in percent. The special recruit has a level, which increases with use. The
+// game ignores Tier_Normal: the drop rate of Normal is 100 percent minus the other three drop rates.
 struct TableGotchaRatio_Special {
   int Level = 0, Exp = 0;
   float Tier_Normal = 0, Tier_Rare = 0, Tier_Epic = 0, Tier_Legend = 0;
-  // The probability that one of three cards of this tier is replaced by a lower one.
+  // If all three cards are at least Rare, Epic or Legend, one card may get a lower tier. These are the probabilities.
   float Rare2 = 0, Epic2 = 0, Legend2 = 0;
   FIELDS(Level, Exp, Tier_Normal, Tier_Rare, Tier_Epic, Tier_Legend, Rare2, Epic2, Legend2)
   float GetTierRatio(Tier tier) const;
-  Tier GetTier(float ratio) const;
-  bool CheckSame(Tier tier) const;
+  Tier GetTier(float roll) const;             // converts a random number from 0 to 100 to a tier
+  bool CheckSame(Tier tierOfAllCards) const;  // decides randomly whether the three cards keep their tiers
 };
 
 struct TableGotchaCardCount_Special {
@@ -164,7 +165,7 @@ class Table_Shop : public Table<Table_Shop> {
          GotchaRatio_Special, GotchaCardCount_Special, GotchaSpecialGold)
   void Initialize() override;
 
-  // These functions convert between the names of a product. They return "" or None if the product is unknown.
+  // These functions convert the ids of products. If a product is unknown, they return "" or None.
   const std::string& GetShopID(InAppProduct inAppProduct) const;
   InAppProduct GetInAppProduct_ShopID(std::string_view shopID) const;
   InAppProduct GetInAppProduct_ProductID(std::string_view productID) const;
@@ -180,11 +181,10 @@ class Table_Shop : public Table<Table_Shop> {
   const TablePitySystem* GetTablePitySystem(CurrencyType rewardType) const { return FindRow(pities_, rewardType); }
   const TableGotchaRatio* GetTableGotchaRatio(CurrencyType type) const { return FindRow(dropRates_, type); }
 
-  // Chooses `count` random tiers, weighted by the drop rates. The result contains only tiers that were chosen at least
-  // once, in the order in which they were first chosen.
+  // Chooses `count` random tiers by their drop rates. Returns how often each tier was chosen.
   OrderedMap<Tier, int> GetShopRandomGotchaTier(CurrencyType rewardType, int count) const;
 
-  // For a level outside of the table, the nearest row is used.
+  // If the table has no row for this level, these functions return the nearest row.
   const TableGotchaRatio_Special* GetTableGotchaRatio_Special(int level) const;
   const TableGotchaCardCount_Special* GetGotchaCardCount_Special(int level) const;
   const TableGotchaSpecialGold* GetTableGotchaSpecialGold(int count) const;

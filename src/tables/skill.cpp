@@ -11,7 +11,7 @@
 
 TABLE(Table_Skill)
 
-// Value02 is mostly the number of projectiles, Value08 the number of repetitions, such as hits or rebounds.
+// In most skills, Value02 is the number of projectiles, and Value08 is the number of repetitions, such as hits.
 RANGES(SkillData, {"Value02", 0, 200}, {"Value08", 0, 200})
 
 std::string GetSkillTemplateName(CharacterType hero, int step) {
@@ -40,13 +40,14 @@ PassiveSkillType PassiveSkillData::GetPassiveSkillType() const {
 }
 
 int HiddenBoxData::GetCount() const {
-  const float ratios[] = {Skill_Ratio_01, Skill_Ratio_02, Skill_Ratio_03, Skill_Ratio_04, Skill_Ratio_05};
+  const float ratiosByCount[] = {Skill_Ratio_01, Skill_Ratio_02, Skill_Ratio_03, Skill_Ratio_04, Skill_Ratio_05};
   float total = 0;
-  for (const float ratio : ratios) total += ratio;
+  for (const float ratio : ratiosByCount) total += ratio;
   float roll = GetRandom().Float(0, total);
-  for (int count = 1; count <= 5; ++count) {
-    if (roll < ratios[count - 1]) return count;
-    roll -= ratios[count - 1];
+  for (int rewardCount = 1; rewardCount <= 5; ++rewardCount) {
+    const float ratio = ratiosByCount[rewardCount - 1];
+    if (roll < ratio) return rewardCount;
+    roll -= ratio;
   }
   return 1;
 }

@@ -9,7 +9,7 @@
 ENUM(BoxType, int, BOX_TYPES)
 
 inline constexpr int maxStep = 3, finisherStep = maxStep + 1;
-// The name of the skill's template, such as "Knight_2" or "Rose_Active".
+// Returns the name of the skill's template, such as "Knight_2", or "Rose_Active" for a finisher.
 std::string GetSkillTemplateName(CharacterType hero, int step);
 
 struct SkillData {
@@ -21,7 +21,8 @@ struct SkillData {
   FIELDS(CharacterType, Step, CoolTime, Value01, Value02, Value03, Value04, Value05, Value06, Value07, Value08, Value09,
          Value10)
 
-  // Each skill uses its ten values in its own way. Returns 0 if `index` isn't 1 to 10.
+  // Returns one of the values Value01 to Value10. Their meaning depends on the skill. Returns 0 if `index` isn't 1 to
+  // 10.
   float GetValue(int index) const;
   int GetValueInt(int index) const;  // rounds halves to the even number
   std::string Name() const;
@@ -61,7 +62,7 @@ class Table_Skill : public Table<Table_Skill> {
   const ::SkillData* GetSkillData(CharacterType characterType, int step) const {
     return FindRow(skills_, characterType, step);
   }
-  // The finisher, which a legendary hero can use once in a battle. Null for other heroes.
+  // Returns the finisher: a skill that a legendary hero can use once in a battle. Returns null for other heroes.
   const ::SkillData* GetFinisher(CharacterType characterType) const;
   const ::PassiveSkillData* GetPassiveSkillData(PassiveSkillType type) const { return FindRow(passives_, type); }
   int GetPassSkillMaxLv(PassiveSkillType) const { return 4; }

@@ -13,8 +13,7 @@
 TABLE(Table_InGameStage)
 TABLE(Table_InGameStage_Wave)
 
-// These numbers are limited, because the game runs a loop over them: a typing error in a downloaded table could freeze
-// the game. Each table's file limits its own numbers. Numbers without RANGES have no limit.
+// These numbers control loops. Without limits, a typing error in a downloaded table could freeze the game.
 RANGES(InGameStageSpawnInfoData, {"SpawnCount", 0, 50}, {"SpawnRepeat", 0, 1000})
 
 void InGameStageInfoData::Initialize() {
@@ -30,8 +29,8 @@ namespace {
 BigInteger GetRandomAmount(const BigInteger& min, const BigInteger& max) {
   return Function::MoneyFormatter::Lerp(min, max, GetRandom().Int(0, 101));
 }
-// Whether this is the number of a chapter. Dungeons use the numbers from 901 on. Other code loops over all chapters up
-// to the last one, so a dungeon must not count as a chapter.
+// Whether the number belongs to a real chapter, not to a dungeon. In the column Chapter, dungeons have numbers from 901
+// on.
 bool IsChapter(int number) { return number > 0 && number < int(StageType::Dungeon_Stone); }
 
 bool RollDrop(float minPercent, float maxPercent) {
@@ -62,9 +61,9 @@ int InGameStageDropInfoData::GetDropCount(CurrencyType currencyType) const {
 }
 
 int InGameStageRiftStoneDropInfoData::GetRiftStoneLevel() const {
-  const std::pair<int, float> slots[] = {{Level_04, Ratio_04}, {Level_03, Ratio_03}, {Level_02, Ratio_02}};
+  const std::pair<int, float> higherLevels[] = {{Level_04, Ratio_04}, {Level_03, Ratio_03}, {Level_02, Ratio_02}};
   float roll = GetRandom().Float(0, Ratio_01 + Ratio_02 + Ratio_03 + Ratio_04);
-  for (const auto& [level, ratio] : slots) {
+  for (const auto& [level, ratio] : higherLevels) {
     if (roll < ratio && level > 0) return level;
     roll -= ratio;
   }
@@ -112,10 +111,12 @@ int Table_InGameStage::GetChapterMaxLevel(int chapter) const {
 }
 
 float Table_InGameStage::GetStageLevelExp(int level) const {
-  const auto next = expByLevel_.upper_bound(level);
-  if (next == expByLevel_.begin()) return 0;
-  const auto& [rowLevel, exp] = *std::prev(next);
-  return rowLevel == level || (level >= 1 && rowLevel >= 1) ? exp : 0;
+  const auto firstHigherRow = expByLevel_.upper_bound(level);
+  if (firstHigherRow == expByLevel_.begin()) return 0;
+  const auto& [rowLevel, exp] = *std::prev(firstHigherRow);
+  const bool isExactRow = rowLevel == level;
+  const bool canUseLowerRow = level >= 1 && rowLevel >= 1;
+  return isExactRow || canUseLowerRow ? exp : 0;
 }
 
 const InGameStageDropInfoData* Table_InGameStage::GetStageDropInfoData(int chapter, int stage) const {

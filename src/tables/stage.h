@@ -6,7 +6,7 @@
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// One stage. For a dungeon, Chapter is the number of its StageType, and StageNo is the level.
+// One stage. For a stage of a dungeon, Chapter is the value of its StageType, and StageNo is the level of the dungeon.
 struct InGameStageInfoData {
   int Chapter = 0, StageNo = 0;
   StageType Type{};
@@ -20,16 +20,17 @@ struct InGameStageInfoData {
   CurrencyType LastBoss_Type{};
   std::string LastBoss_Min, LastBoss_Max;
   std::string Stone_Min, Stone_Max;
-  // Percent chance for a rift stone.
+  // The minimum and maximum chance that the boss drops a rift stone, in percent.
   float MidBoss_RSMin = 0, MidBoss_RSMax = 0, LastBoss_RSMin = 0, LastBoss_RSMax = 0;
   FIELDS(Chapter, StageNo, Type, SpawnInfoIndex, Time, Exp, CrystalJar, Goblin_Type, Goblin_Min, Goblin_Max,
          MidBoss_Type, MidBoss_Min, MidBoss_Max, LastBoss_Type, LastBoss_Min, LastBoss_Max, Stone_Min, Stone_Max,
          MidBoss_RSMin, MidBoss_RSMax, LastBoss_RSMin, LastBoss_RSMax)
 
   void Initialize();
+  // The amounts from the table as numbers: for goblins (G), the two bosses (MB, LB) and hero stones (S).
   BigInteger G_Min, G_Max, MB_Min, MB_Max, LB_Min, LB_Max, S_Min, S_Max;
 
-  // These functions return a random amount between minimum and maximum.
+  // These functions return a random amount between the minimum and the maximum.
   BigInteger GetGoblinValue() const;
   BigInteger GetMidBossValue() const;
   BigInteger GetLastBossValue() const;
@@ -41,7 +42,7 @@ struct InGameStageInfoData {
   int SpawnIndex() const { return SpawnInfoIndex; }
 };
 
-// The ingredients that monsters drop. Stage is the stage level, that is, the number of the stage over all chapters.
+// The ingredients that monsters drop in a stage. Stage is the stage level: the number of the stage over all chapters.
 struct InGameStageDropInfoData {
   int Stage = 0;
   CurrencyType DropItemID_01{}, DropItemID_02{}, DropItemID_03{}, DropItemID_04{};
@@ -51,7 +52,8 @@ struct InGameStageDropInfoData {
   int GetDropCount(CurrencyType currencyType) const;
 };
 
-// The rift stones that bosses drop. Stage is the stage level.
+// The levels of the rift stones that bosses drop in a stage. Stage is the stage level. A level with a higher ratio is
+// more likely.
 struct InGameStageRiftStoneDropInfoData {
   int Stage = 0;
   int Level_01 = 0, Level_02 = 0, Level_03 = 0, Level_04 = 0;
@@ -75,10 +77,11 @@ class Table_InGameStage : public Table<Table_InGameStage> {
   FIELDS(StageInfo, StageDropInfo, StageRiftStoneDropInfo, StageExpInfo)
   void Initialize() override;
 
-  // If `stageNo` is higher than the chapter's last stage, returns the last stage. Null for an unknown chapter.
+  // Returns the last stage if `stageNo` is higher than all stages of the chapter. Returns null if the chapter is
+  // unknown.
   const InGameStageInfoData* GetInGameStageInfoData(int chapter, int stageNo) const;
-  int GetChapterMaxLevel(int chapter) const;
-  float GetStageLevelExp(int level) const;
+  int GetChapterMaxLevel(int chapter) const;  // the number of the chapter's last stage
+  float GetStageLevelExp(int level) const;    // see InGameStageExpInfoData
   const InGameStageDropInfoData* GetStageDropInfoData(int stageNo) const { return FindRow(drops_, stageNo); }
   const InGameStageDropInfoData* GetStageDropInfoData(int chapter, int stage) const;
   const InGameStageRiftStoneDropInfoData* GetStageRiftStoneDropInfoData(int stageNo) const {
@@ -97,8 +100,8 @@ class Table_InGameStage : public Table<Table_InGameStage> {
   RowMap<int, InGameStageRiftStoneDropInfoData> riftStones_;
 };
 
-// One entry of a stage's wave schedule. The monsters spawn when the stage's clock shows Min * 60 + Sec, or at the start
-// if this is below 0.
+// A group of monsters that spawn together. They spawn when the stage clock shows Min:Sec. If this time is below 0, they
+// spawn at the start.
 struct InGameStageSpawnInfoData {
   int Index = 0, Min = 0, Sec = 0;
   int No = 0;  // the number of the monster within the stage; 0 for a box

@@ -1,11 +1,12 @@
-// Converts between the number of a stage within its chapter and its stage level, which is its number over all chapters.
+// Converts between stage numbers and stage levels. The stage number begins with 1 in each chapter. The stage level
+// counts the stages of all chapters. If each chapter has ten stages, stage 1 of chapter 2 has the stage level 11.
 #pragma once
 
 #include "tables/game_config_manager.h"
 
 namespace Function {
 
-// The number of stages in a chapter, from GameConfigManager. Tools that run without this manager get the default value.
+// Returns the number of stages in each chapter. Without a GameConfigManager, returns the default number.
 inline int GetStageCount() {
   static const int defaultCount = GameConfigManager().StageCount;
   return GameConfigManager::IsInstance() ? GameConfigManager::Instance()->StageCount : defaultCount;

@@ -24,10 +24,10 @@ BigInteger ParseAmount(const std::string& text) {
   return amount;
 }
 
-BigInteger LimitCount(const BigInteger& count, std::string_view what) {
+BigInteger LimitCount(const BigInteger& count, std::string_view itemName) {
   constexpr int maxCount = 1000;
   if (count <= maxCount) return count;
-  LogError("{} {} are too many, because the game grants them one by one. The limit is {}.", count.ToString(), what,
+  LogError("{} {} are too many, because the game grants them one by one. The limit is {}.", count.ToString(), itemName,
            maxCount);
   return maxCount;
 }

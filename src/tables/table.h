@@ -33,7 +33,7 @@ void ReportTableError(std::string_view table, std::string_view errorLog);
 template <class T>
 class Table : public ITable {
  public:
-  // null before the tables are loaded
+  // Returns null before the tables are loaded.
   static T* Instance() { return instance_; }
 
   ~Table() override {
@@ -47,32 +47,31 @@ class Table : public ITable {
   static inline T* instance_ = nullptr;
 };
 
-// The rewards of a row: an amount for each currency, in the order of the row's columns.
+// The rewards of a table row: an amount for each currency, in the order of the columns.
 using Rewards = OrderedMap<CurrencyType, BigInteger>;
 
-// One reward of a row: a currency, and the text of its amount ("250k"). If the type is None, the row has no such
-// reward.
+// The two columns of a reward: the currency, and the amount as a text, such as "250k".
 struct RewardSlot {
   CurrencyType type;
   const std::string& amount;
 };
-// Reads the rewards of a row. Leaves out empty rewards, and amounts that can't be read. If a currency occurs twice, the
-// first one is used and an error is reported.
+// Converts the columns with rewards to Rewards. Skips empty columns, and amounts that can't be read. If a row contains
+// the same currency twice, logs an error and uses only the first amount.
 Rewards ReadRewards(std::initializer_list<RewardSlot> slots);
 
-// 0 if the text can't be read or the amount is below 0, which is reported.
+// Converts a text such as "250k" to an amount. If the text can't be read or the amount is below 0, logs an error and
+// returns 0.
 BigInteger ParseAmount(const std::string& text);
-// Limits a number of items that the game grants one by one to 1000, and reports an error if it is larger. `what` names
-// the items in this error.
-BigInteger LimitCount(const BigInteger& count, std::string_view what);
+// Limits a number of items to 1000, because the game grants these items one by one. If `count` is larger, logs an
+// error.
+BigInteger LimitCount(const BigInteger& count, std::string_view itemName);
 
-// Finds rows by key. The map points to the rows, so the rows must not move in memory. A text key is a string_view of
-// the text in the row, so that FindRow needs no std::string.
+// A map from keys to the rows of a table. The map contains pointers to the rows, so the rows must not move in memory.
 template <class Key, class Row>
 using RowMap = OrderedMap<Key, const Row*>;
 
-// Fills the map with all rows. `getKey` is a field of the row, or a function that returns the key of a row. Calls
-// `onRepeated` for each row whose key is taken.
+// Fills the map with all rows. `getKey` returns the key of a row. If several rows have the same key, uses the first
+// row, and calls `onRepeated` for the others.
 template <class Key, class Row, class GetKey, class OnRepeated>
 void IndexRows(RowMap<Key, Row>& map, std::vector<Row>& rows, GetKey getKey, OnRepeated onRepeated) {
   static_assert(!std::is_same_v<Key, std::string_view> || std::is_reference_v<std::invoke_result_t<GetKey, Row&>>,
@@ -82,7 +81,8 @@ void IndexRows(RowMap<Key, Row>& map, std::vector<Row>& rows, GetKey getKey, OnR
     if (!map.TryAdd(std::invoke(getKey, row), &row)) onRepeated(row);
 }
 
-// The row of a key, or null. With several keys, the map contains other maps.
+// Returns the row with this key, or null. For maps that contain maps, pass several keys: FindRow(stages_, chapter,
+// stageNo).
 template <class Map, class Key>
 auto FindRow(const Map& map, const Key& key) -> typename Map::mapped_type {
   const auto* found = map.Find(key);

@@ -22,34 +22,34 @@
 
 COMPONENT(TableDataManager)
 
-std::function<std::string()> TableDataManager::packFolder;
+std::function<std::string()> TableDataManager::getPackFolder;
 
 namespace {
-// Whether the table has rows. Checks only its first list, because the other lists depend on it.
+// Whether the first list of the table has rows. The other lists are useless without the first one.
 bool HasRows(const TableKind& tableKind, ITable& table) {
   const DataType::Field& list = tableKind.getDataType().fields.front();
   return list.type().count(static_cast<char*>(tableKind.getData(table)) + list.offset) > 0;
 }
 
-// Describes the first list that has rows in the present table but none in the new one. Returns "" if there is none.
+// Compares the lists of two tables. Returns an error if a list has rows in `presentTable` but is empty in `newTable`.
+// Otherwise returns "".
 std::string FindEmptyList(const TableKind& tableKind, ITable& presentTable, ITable& newTable) {
   const auto getRowCount = [&](const DataType::Field& list, ITable& table) {
     return list.type().count(static_cast<char*>(tableKind.getData(table)) + list.offset);
   };
   for (const DataType::Field& list : tableKind.getDataType().fields)
-    if (getRowCount(list, presentTable) > 0 && getRowCount(list, newTable) == 0)
+    if (getRowCount(list, newTable) == 0 && getRowCount(list, presentTable) > 0)
       return std::string(tableKind.name) + " " + std::string(list.name) + " is empty";
   return "";
 }
 
-// Finds rows that the present tables have and the new ones lack. Rows are compared by the fields that saves and other
-// tables use to refer to them.
+// Finds rows that exist in the present tables, but not in the new tables. Compares only the keys of the rows.
 class MissingRowFinder {
  public:
   MissingRowFinder(const TableDataManager::Tables& presentTables, const TableDataManager::Tables& newTables)
       : presentTables_(presentTables), newTables_(newTables) {}
 
-  // Checks one list of a table. `key` names the fields that identify a row.
+  // Checks one list of a table. `key`: the fields that together identify a row.
   template <class Table, class Row, class... Fields>
   MissingRowFinder& Check(std::vector<Row> Table::*rows, Fields Row::*... key) {
     const auto describeKey = [&](const Row& row) {
@@ -91,24 +91,24 @@ std::string TableDataManager::FindMissingRow(const Tables& presentTables, const 
   using Facility = TableRestaurantFacilityData;
   using Dungeon = TableDungeonData;
   return MissingRowFinder(presentTables, newTables)
-      // rows of items that players own
+      // ---- items that players may own ----
       .Check(&Table_Character::CharacterData, &CharacterData::CharacterType)
       .Check(&Table_Skill::SkillData, &SkillData::CharacterType, &SkillData::Step)
       .Check(&Table_Relic::RelicInfo, &TableRelicItemData::ID)
       .Check(&Table_Relic::RelicSlot, &TableRelicSlotData::SlotNo)
-      .Check(&Table_Food::FoodData, &TableFoodData::FoodID)  // dishes, and the recipes with their numbers
+      .Check(&Table_Food::FoodData, &TableFoodData::FoodID)  // dishes, whose numbers the recipes share
       .Check(&Table_Food::IngredientData, &TableIngredientData::IngredientID)
       .Check(&Table_Restaurant::Restaurant_FirePit, &Facility::Chapter, &Facility::FacilityNo, &Facility::Lv)
       .Check(&Table_Restaurant::Restaurant_Table, &Facility::Chapter, &Facility::FacilityNo, &Facility::Lv)
       .Check(&Table_Profile::ProfileData, &TableProfileData::ProfileID)
       .Check(&Table_Profile::Frame, &TableProfileDecorateData::ProfileID, &TableProfileDecorateData::Index)
       .Check(&Table_Profile::Name, &TableProfileDecorateData::ProfileID, &TableProfileDecorateData::Index)
-      // rows of purchases that may not be delivered yet
+      // ---- products that players may have bought ----
       .Check(&Table_Shop::ShopKeyData, &TableShopKeyData::Key, &TableShopKeyData::ShopID)
       .Check(&Table_Shop::ShopPackageData, &TableShopPackageData::ShopID)
       .Check(&Table_Shop::ShopPriceData, &TableShopPriceData::ShopID)
       .Check(&Table_Shop::GotchaRatio, &TableGotchaRatio::RewardType)
-      // rows of levels that players have reached, and their rewards
+      // ---- levels and stages that players may have reached ----
       .Check(&Table_Level::Level, &TableLevelData::Level)
       .Check(&Table_Level::LevelReward, &TableLevelRewardData::Level)
       .Check(&Table_Quest::DailyAttendance, &TableDailyAttendance::Day)
@@ -128,7 +128,7 @@ std::string TableDataManager::FindMissingRow(const Tables& presentTables, const 
       .Check(&Table_Dungeon::DungeonData_Rift, &Dungeon::Level)
       .Check(&Table_Dungeon::DungeonData_InfinityTower, &Dungeon::Level)
       .Check(&Table_Dungeon::DungeonData_TowerReward, &TableDungeonData_TowerReward::No)
-      // rows that the code needs by name
+      // ---- settings that the code finds by name ----
       .Check(&Table_Dungeon::DungeonData_Variable, &TableDungeonData_Variable::Variable)
       .firstMissing;
 }
@@ -160,10 +160,10 @@ std::string TableDataManager::FindError(const std::string& folder, const std::st
 }
 
 void TableDataManager::Load() {
-  const std::string pack = packFolder ? packFolder() : "";
+  const std::string pack = getPackFolder ? getPackFolder() : "";
   bool isComplete = false;
   if (!pack.empty()) tables_ = ReadFolder(pack, &isComplete);
-  // Also if the pack's files have disappeared since it was checked.
+  // Uses the built-in tables if there is no pack, or if files of the pack are missing.
   if (!isComplete) tables_ = ReadFolder(AssetPath("tables"));
   for (const auto& table : tables_) table->Initialize();
   IsInitialize = true;

@@ -1,13 +1,15 @@
-// The three talents of the account, which the player can upgrade further with each account level. Functions that need
-// the player's save are defined in playerdata/owned/table_player_functions.cpp.
+// The three talents of a player's account: damage, health and food price. With each account level, the player can
+// upgrade the talents further. Functions that need the player's save are defined in
+// playerdata/owned/table_player_functions.cpp.
 #pragma once
 
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// One level of the talents. The values are percentages that this level adds. Level 0 adds the basic 100 percent.
+// One level of the talents. DamageValue, HPValue and FoodValue are the percentages that this level adds. Level 0 is the
+// start value of 100 percent.
 struct TableTalentData {
-  int Step = 0;  // the account level that unlocks this talent level
+  int Step = 0;  // the player can buy this level when his account has the level `Step`
   int Level = 0;
   int DamageValue = 0, HPValue = 0, FoodValue = 0;
   ::CurrencyType CurrencyType{};
@@ -15,7 +17,8 @@ struct TableTalentData {
   FIELDS(Step, Level, DamageValue, HPValue, FoodValue, CurrencyType, CurrencyValue)
 
   int GetValue(TalentUpgradeType upgradeType) const;
-  // The cost of the upgrade from this level to the next. The very first upgrade is free, because a tutorial shows it.
+  // Returns the cost of the upgrade from this level to the next level. The first upgrade of a player is free, because
+  // it is part of a tutorial.
   BigInteger GetCurrencyValue(TalentUpgradeType upgradeType) const;
   BigInteger Currency;
 };

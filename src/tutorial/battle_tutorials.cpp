@@ -21,9 +21,10 @@ using enum TutorialType;
 namespace {
 InGameStage& Stage() { return *InGameStage::Instance(); }
 
-// Collects all drops, as if the player had tapped the field.
-void TapField() { InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {}); }
+// Collects all drops, like a tap by the player on the battlefield.
+void TapBattlefield() { InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {}); }
 
+// Returns a pickup of this type on the battlefield, or null.
 template <class Pickup, class Manager>
 Pickup* FindDrop() {
   for (Pickup* pickup : Manager::Instance()->Owner().template GetAllInTree<Pickup>())
@@ -32,35 +33,39 @@ Pickup* FindDrop() {
 }
 RecipeObject* FindRecipeDrop() { return FindDrop<RecipeObject, InGameDropItemManager>(); }
 
-// Whether all cards of the choice were dealt. Before that, they would fly through the guide.
-bool AreCardsDealt() {
+// Returns whether the cards of a level-up choice have stopped moving.
+bool HaveCardsStopped() {
   const UIPopup_SkillSelect* choice = UIPopup_SkillSelect::Instance();
-  return !choice || !choice->Owner().Get<ClipPlayer>()->IsPlaying();
+  const bool areCardsMoving = choice && choice->Owner().Get<ClipPlayer>()->IsPlaying();
+  return !areCardsMoving;
 }
 
 // ---- orbs, and the first choice ----
 
-Routine PauseBattleLater(TutorialRunner& tutorial) {  // gives the player time to collect the orb himself
-  co_await RealSeconds(10);
+// The player has ten seconds to collect the orb before the battle is paused.
+Routine PauseBattleLater(TutorialRunner& tutorial) {
+  constexpr float delaySeconds = 10;
+  co_await RealSeconds(delaySeconds);
   tutorial.PauseBattle();
 }
 
 Routine RunExperienceTutorial(TutorialRunner& tutorial) {
-  tutorial.LogStep();
+  tutorial.LogNextStep();
   RoutineHandle delayedPause = tutorial.Start(PauseBattleLater(tutorial));
   if (ExprienceObject* orb = FindDrop<ExprienceObject, InGameExpManager>())
-    co_await tutorial.HighlightPickupUntilTapped(orb->Owner(), 1);
+    co_await tutorial.HighlightPickupUntilTapped(orb->Owner(), GuideText(1));
   delayedPause.Stop();
   tutorial.SetOverlay(TutorialOverlay::None);
   tutorial.ResumeBattle();
-  TapField();
+  TapBattlefield();
   co_await Until(IsOpen<UIPopup_SkillSelect>);
-  co_await Until(AreCardsDealt);
-  tutorial.LogStep();
-  tutorial.ShowText(2);
-  const Handle<UIPopup_SkillSelect> choice = UIPopup_SkillSelect::Instance();  // the next choice may open at once
-  co_await Until([&choice] { return !choice; });
-  tutorial.LogStep();
+  co_await Until(HaveCardsStopped);
+  tutorial.LogNextStep();
+  tutorial.ShowText(GuideText(2));
+  const Handle<UIPopup_SkillSelect> firstChoice = UIPopup_SkillSelect::Instance();  // a second choice may open at once
+  const auto isChoiceClosed = [&firstChoice] { return !firstChoice; };
+  co_await Until(isChoiceClosed);
+  tutorial.LogNextStep();
   tutorial.SetDone();
 }
 
@@ -72,17 +77,17 @@ Routine RunRecipeTutorial(TutorialRunner& tutorial) {
   co_await Until([] { return OpenPopupCount() == 0; });
   RecipeObject* recipe = FindRecipeDrop();
   if (!recipe) co_return;
-  tutorial.LogStep();
+  tutorial.LogNextStep();
   tutorial.PauseBattle();
-  // Monsters may stand in front of the recipe.
+  // Draws the recipe in front of all monsters.
   if (Sprite* sprite = recipe->Owner().Find<Sprite>("Look")) sprite->layer = "Tutorial";
-  co_await tutorial.HighlightPickupUntilTapped(recipe->Owner(), 1);
+  co_await tutorial.HighlightPickupUntilTapped(recipe->Owner(), GuideText(1));
   tutorial.ResumeBattle();
-  TapField();
-  tutorial.LogStep();
+  TapBattlefield();
+  tutorial.LogNextStep();
 }
 
-// ---- the button that collects ----
+// ---- the button that collects drops automatically ----
 
 void RefreshTabs() {
   if (InGameStage::IsInstance() && UIInGame_RightTabController::Instance())
@@ -93,45 +98,50 @@ Routine RunAutoCollectTutorial(TutorialRunner& tutorial) {
   RefreshTabs();
   tutorial.AddCleanup(RefreshTabs);
   tutorial.PauseBattle();
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(UIInGame_RightTabController::Instance()->Owner().Find("go_AutoCollectButton"), 1,
-                                   UserDataManager::AutoCollect);
-  tutorial.LogStep();
+  tutorial.LogNextStep();
+  Object* button = UIInGame_RightTabController::Instance()->Owner().Find("go_AutoCollectButton");
+  const auto isAutoCollectOn = UserDataManager::AutoCollect;
+  co_await tutorial.HighlightUntil(button, GuideText(1), isAutoCollectOn);
+  tutorial.LogNextStep();
   tutorial.SetDone();
 }
 
 // ---- merges ----
 
-// The card of a level-up choice that brings the third equal hero, or null.
+// Returns a card that adds the third equal hero for a merge, or null.
 UIPopup_SkillSelect_Item* FindCardForMerge() {
   const UIPopup_SkillSelect* choice = UIPopup_SkillSelect::Instance();
   if (!choice) return nullptr;
-  // Also cards that aren't visible yet.
-  for (UIPopup_SkillSelect_Item* card : choice->Owner().GetAllInTree<UIPopup_SkillSelect_Item>(true))
-    if (const LevelUpDataInfo& offer = card->LevelUpDataInfo;
-        offer.Type == LevelUpDataInfoType::Character &&
-        Stage().Board->GetCharacterCount(offer.Character, offer.Level) % 3 == 2)
-      return card;
+  constexpr bool includeHidden = true;
+  for (UIPopup_SkillSelect_Item* card : choice->Owner().GetAllInTree<UIPopup_SkillSelect_Item>(includeHidden)) {
+    const LevelUpDataInfo& offer = card->LevelUpDataInfo;
+    if (offer.Type != LevelUpDataInfoType::Character) continue;
+    const int equalHeroes = Stage().Board->GetCharacterCount(offer.Character, offer.Level);
+    const bool isThirdHero = equalHeroes % 3 == 2;
+    if (isThirdHero) return card;
+  }
   return nullptr;
 }
 
 Routine RunLevelUpTutorial(TutorialRunner& tutorial) {
-  co_await Until(AreCardsDealt);
-  tutorial.LogStep();
+  co_await Until(HaveCardsStopped);
+  tutorial.LogNextStep();
   const Handle<UIPopup_SkillSelect_Item> card = FindCardForMerge();
   if (!card) co_return;
-  tutorial.Highlight(&card->Owner(), 1);
-  co_await Until([&card] { return !card; });
-  tutorial.LogStep();
+  tutorial.Highlight(&card->Owner(), GuideText(1));
+  const auto isChoiceClosed = [&card] { return !card; };
+  co_await Until(isChoiceClosed);
+  tutorial.LogNextStep();
 }
 
+// Returns the slots of equal heroes who can merge now, or an empty list.
 std::vector<InGameSlot*> FindMergeableSlots() {
   for (const InGameSlot* firstSlot : Stage().Board->GetSlots()) {
-    std::vector<InGameSlot*> equalSlots;
+    if (firstSlot->IsBlank() || firstSlot->step >= maxStep) continue;
+    std::vector<InGameSlot*> slotsOfEqualHeroes;
     for (InGameSlot* slot : Stage().Board->GetSlots())
-      if (!firstSlot->IsBlank() && slot->EnableMerge && slot->HasHero(firstSlot->type, firstSlot->step))
-        equalSlots.push_back(slot);
-    if (firstSlot->step < maxStep && equalSlots.size() >= InGameCharacterController::heroesToMerge) return equalSlots;
+      if (slot->EnableMerge && slot->HasHero(firstSlot->type, firstSlot->step)) slotsOfEqualHeroes.push_back(slot);
+    if (slotsOfEqualHeroes.size() >= InGameCharacterController::heroesToMerge) return slotsOfEqualHeroes;
   }
   return {};
 }
@@ -141,14 +151,15 @@ void SetLayer(const std::vector<Handle<Object>>& heroes, std::string_view layer)
     if (Visual* visual = hero ? hero->Get<Visual>() : nullptr) visual->layer = layer;
 }
 
-// The clock, the buttons and the gauges are in front of the dark cover, so they are hidden separately.
-void SetScreenOpacity(float opacity) {
+// Hides or shows the menu of the battle, which is in front of the dark cover.
+void SetBattleMenuOpacity(float opacity) {
   if (const UIInGame* screen = UIInGame::Instance()) Box::GetOrAdd(screen->Owner()).opacity = opacity;
 }
 
-// Returns the heroes to their normal layer when the dark cover has faded. Earlier, the cover would darken them.
+// Waits until the dark cover has faded out, and then moves the heroes back to their normal layer.
 Routine ResetLayerLater(std::vector<Handle<Object>> heroes) {
-  co_await RealSeconds(0.2f);
+  constexpr float fadeSeconds = 0.2f;
+  co_await RealSeconds(fadeSeconds);
   SetLayer(heroes, "Hero");
 }
 
@@ -157,34 +168,37 @@ Routine RunMergeTutorial(TutorialRunner& tutorial) {
   std::vector<Handle<Object>> heroes;
   for (const InGameSlot* slot : FindMergeableSlots()) heroes.push_back(slot->CharacterController->Owner());
   SetLayer(heroes, "Tutorial");
-  Stage().Camera->SetActiveTutorialCover(true);
-  SetScreenOpacity(0);
+  constexpr bool showCover = true, hideCover = false;
+  Stage().Camera->SetActiveTutorialCover(showCover);
+  SetBattleMenuOpacity(0);
   const std::function<void()> restoreBattle = [heroes] {
-    SetScreenOpacity(1);
+    SetBattleMenuOpacity(1);
     if (!InGameStage::IsInstance()) return;
     Stage().Start(ResetLayerLater(heroes));
-    Stage().Camera->SetActiveTutorialCover(false);
-    if (UserDataManager::IsClearTutorial(Tutorial_Evolution)) Stage().Board->CheckCharacterMerge();
+    Stage().Camera->SetActiveTutorialCover(hideCover);
+    if (IsTutorialDone(Tutorial_Evolution)) Stage().Board->CheckCharacterMerge();
   };
   tutorial.AddCleanup(restoreBattle);
-  tutorial.LogStep();
-  co_await tutorial.ShowTextUntilTapped(1, nullptr, TutorialOverlay::Clear);
-  tutorial.LogStep();
+  tutorial.LogNextStep();
+  Object* noRaisedWidget = nullptr;
+  co_await tutorial.ShowTextUntilTapped(GuideText(1), noRaisedWidget, TutorialOverlay::Clear);
+  tutorial.LogNextStep();
   tutorial.SetDone();
 }
 }  // namespace
 
 // ---- starting the tutorials ----
 
-// The first stage starts without a price. When the player has its recipe, these tutorials are done and the energy is
-// taken. From then on, the game starts in the restaurant.
+// Marks the tutorials of the first stage as done when a new player has found the first recipe.
 void CheckTutorial_FirstStage_Direct() {
   UserResourceData& resources = UserDataManager::UserResourceData;
-  if (IsTutorialDone(Tutorial_FirstStage_Direct) || !Stage().IsNormal() ||
-      resources.GetInGameRewardCurrency(CurrencyType::Food_1001) + resources.GetCurrency(CurrencyType::Food_1001) <= 0)
-    return;
+  if (IsTutorialDone(Tutorial_FirstStage_Direct) || !Stage().IsNormal()) return;
+  constexpr CurrencyType firstRecipe = CurrencyType::Food_1001;
+  const bool hasRecipe = resources.GetInGameRewardCurrency(firstRecipe) + resources.GetCurrency(firstRecipe) > 0;
+  if (!hasRecipe) return;
   for (const TutorialType type : {Tutorial_RecipeGet, Tutorial_FirstStage_Direct, Tutorial_StageStart})
     UserDataManager::AddClearTutorial(type);
+  // The player pays for the first stage now, because its start was free.
   resources.UseCurrency(CurrencyType::Energy, GameConfigManager::Instance()->GameStartNeedEnergy, "G_Start", {});
 }
 
@@ -201,7 +215,7 @@ void CheckTutorial_AutoCollect() {
     StartTutorial(Tutorial_AutoCollect, RunAutoCollectTutorial);
 }
 
-// Until the tutorial about merges is done, this highlights each card that allows a merge.
+// Highlights cards for a merge, until the player has seen the tutorial about merges.
 void CheckTutorial_FocusLevelUp() {
   if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && FindCardForMerge())
     StartTutorial(Tutorial_FocusLevelUpSelect, RunLevelUpTutorial);

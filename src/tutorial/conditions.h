@@ -1,4 +1,4 @@
-// Conditions and other helpers that several tutorials and offers use.
+// Short functions that several tutorials and offers use, mostly as conditions.
 #pragma once
 
 #include "foundation/runtime/popups.h"
@@ -23,9 +23,10 @@ bool IsClosed() {
 }
 
 template <MenuType page>
-bool IsOn() {
+bool IsOnPage() {
   return UIOutGame_NavigatorController::Instance()->CurrentMenuType() == page;
 }
+// Returns the button that opens a page of the restaurant's menu.
 inline Object* MenuButton(MenuType page) {
   UIOutGame_MenuButton* button = UIOutGame_NavigatorController::Instance()->GetMenuButton(page);
   return button ? &button->Owner() : nullptr;

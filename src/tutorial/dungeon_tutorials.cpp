@@ -14,36 +14,35 @@ using enum TutorialType;
 namespace {
 bool IsUnlocked(StageType dungeon) { return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1); }
 
-// The first unlocked dungeon, or Normal if all are locked.
+// Returns the first unlocked dungeon, or Normal if all dungeons are locked.
 StageType GetFirstDungeon() {
   for (const StageType dungeon : {StageType::Dungeon_Gold, StageType::Dungeon_Stone, StageType::Dungeon_Ingredient})
     if (IsUnlocked(dungeon)) return dungeon;
   return StageType::Normal;
 }
 
-// Leads the player to the dungeon page, and from there into a dungeon's popup. After that the tutorial is done, even if
-// the page has no button for the dungeon.
+// Leads the player to the dungeon page, and then to the dungeon's popup.
 template <class Popup>
-Routine OpenDungeonPopup(TutorialRunner& tutorial, StageType dungeon) {
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(MenuButton(MenuType::Dungeon), 1, IsOn<MenuType::Dungeon>);
+Routine LeadToDungeonPopup(TutorialRunner& tutorial, StageType dungeon) {
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Dungeon), GuideText(1), IsOnPage<MenuType::Dungeon>);
   UIOutGame_MenuPage_Dungeon_Item* entry = UIOutGame_MenuPage_Dungeon::Instance()->GetDungeon_Item(dungeon);
   if (entry) entry->Refresh();
   co_await RealSeconds(0.5f);
   if (entry && entry->Button().IsShown()) {
-    tutorial.LogStep();
-    co_await tutorial.HighlightUntil(&entry->Button(), 2, IsOpen<Popup>);
-    tutorial.LogStep();
+    tutorial.LogNextStep();
+    co_await tutorial.HighlightUntil(&entry->Button(), GuideText(2), IsOpen<Popup>);
+    tutorial.LogNextStep();
   }
   tutorial.SetDone();
 }
 
 Routine RunDungeonTutorial(TutorialRunner& tutorial) {
-  co_await OpenDungeonPopup<UIPopup_Dungeon>(tutorial, GetFirstDungeon());
+  co_await LeadToDungeonPopup<UIPopup_Dungeon>(tutorial, GetFirstDungeon());
   UIPopup_Dungeon* popup = UIPopup_Dungeon::Instance();
   if (!popup) co_return;
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntilTapped(popup->ButtonEnter(), 3);
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntilTapped(popup->ButtonEnter(), GuideText(3));
 }
 
 // ---- the rift ----
@@ -54,16 +53,16 @@ bool IsStoneSelected() {
 }
 
 Routine RunRiftTutorial(TutorialRunner& tutorial) {
-  co_await OpenDungeonPopup<UIPopup_SpicyRift>(tutorial, StageType::Dungeon_Rift);
+  co_await LeadToDungeonPopup<UIPopup_SpicyRift>(tutorial, StageType::Dungeon_Rift);
   UIPopup_SpicyRift* popup = UIPopup_SpicyRift::Instance();
   if (!popup) co_return;
   const std::vector<UIRiftStone*> stones = popup->Owner().GetAllInTree<UIRiftStone>();
-  co_await tutorial.HighlightUntil(stones.empty() ? &popup->MideObject() : &stones.front()->Owner(), 3,
-                                   IsStoneSelected);
-  tutorial.LogStep();
+  Object* stoneOrCenter = stones.empty() ? &popup->MideObject() : &stones.front()->Owner();
+  co_await tutorial.HighlightUntil(stoneOrCenter, GuideText(3), IsStoneSelected);
+  tutorial.LogNextStep();
   if (!UIPopup_SpicyRift::GetActive()) co_return;
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntilTapped(UIPopup_SpicyRift::Instance()->ButtonEnter(), 4);
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntilTapped(UIPopup_SpicyRift::Instance()->ButtonEnter(), GuideText(4));
 }
 
 // ---- the tower ----
@@ -74,11 +73,11 @@ bool IsEnteringTower() {
 }
 
 Routine RunTowerTutorial(TutorialRunner& tutorial) {
-  co_await OpenDungeonPopup<UIPopup_InfinityTower>(tutorial, StageType::Dungeon_InfinityTower);
+  co_await LeadToDungeonPopup<UIPopup_InfinityTower>(tutorial, StageType::Dungeon_InfinityTower);
   UIPopup_InfinityTower* popup = UIPopup_InfinityTower::Instance();
   if (!popup) co_return;
-  co_await tutorial.HighlightUntil(&popup->Button_Enter_Currency(), 3, IsEnteringTower);
-  tutorial.LogStep();
+  co_await tutorial.HighlightUntil(&popup->Button_Enter_Currency(), GuideText(3), IsEnteringTower);
+  tutorial.LogNextStep();
 }
 }  // namespace
 
@@ -89,11 +88,13 @@ void CheckTutorial_OpenDungeon() {
     StartTutorial(Tutorial_Dungeon, RunDungeonTutorial);
 }
 
-// Only starts while a week of the rift runs, and if the player has a rift stone.
+// The player can only enter the rift during a rift week, and with a rift stone.
 void CheckTutorial_OpenRift() {
-  if (!IsTutorialDone(Tutorial_Rift) && IsUnlocked(StageType::Dungeon_Rift) && RankDataManager::IsInstance() &&
-      RankDataManager::Instance()->currentState.weekState == 1 &&
-      !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty())
+  constexpr int running = 1;
+  const bool isRiftWeek =
+      RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.weekState == running;
+  const bool hasRiftStone = !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
+  if (!IsTutorialDone(Tutorial_Rift) && IsUnlocked(StageType::Dungeon_Rift) && isRiftWeek && hasRiftStone)
     StartTutorial(Tutorial_Rift, RunRiftTutorial);
 }
 

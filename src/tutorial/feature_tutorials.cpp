@@ -26,8 +26,8 @@ Object* MainButton(MainButtonKind kind) {
 // ---- daily attendance ----
 
 Routine RunAttendanceTutorial(TutorialRunner& tutorial) {
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Attendance), 1, IsOpen<UIPopup_Attendance>);
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Attendance), GuideText(1), IsOpen<UIPopup_Attendance>);
   tutorial.SetDone();
 }
 
@@ -36,28 +36,33 @@ Routine RunAttendanceTutorial(TutorialRunner& tutorial) {
 bool HasDamageTalent() { return UserDataManager::GetTalentLv(TalentUpgradeType::Damage) > 0; }
 
 Routine RunTalentTutorial(TutorialRunner& tutorial) {
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(MenuButton(MenuType::Talent), 1, IsOn<MenuType::Talent>);
-  Object* upgrade = nullptr;
-  for (const UIItem_TalentUpgradeSlot* slot :
-       UIOutGame_MenuPage_Talent::Instance()->Owner().GetAllInTree<UIItem_TalentUpgradeSlot>(true))
-    if (slot->TalentUpgradeType == TalentUpgradeType::Damage) upgrade = slot->Owner().Find("Upgrade");
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(upgrade, 2, HasDamageTalent);
-  tutorial.LogStep();
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Talent), GuideText(1), IsOnPage<MenuType::Talent>);
+  Object* upgradeButton = nullptr;
+  const Object& talentPage = UIOutGame_MenuPage_Talent::Instance()->Owner();
+  constexpr bool includeHidden = true;
+  for (const UIItem_TalentUpgradeSlot* slot : talentPage.GetAllInTree<UIItem_TalentUpgradeSlot>(includeHidden))
+    if (slot->TalentUpgradeType == TalentUpgradeType::Damage) upgradeButton = slot->Owner().Find("Upgrade");
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(upgradeButton, GuideText(2), HasDamageTalent);
+  tutorial.LogNextStep();
   tutorial.SetDone();
-  TutorialManager::Instance()->DelayNext();
+  TutorialManager::Instance()->DelayNextCheck();
 }
 
 // ---- sweeping ----
 
-int FindSweepableStage() {  // the last stage of the chapter that can be swept, or 0
-  for (int stage = Function::GetStageCount(); stage > 0; --stage)
-    if (StageRewards::GetClearProgress(UserDataManager::SelectedChapterNo(), stage) >= 100) return stage;
+// Returns the last stage of the chapter that the player can sweep, or 0.
+int FindLastSweepableStage() {
+  for (int stage = Function::GetStageCount(); stage > 0; --stage) {
+    const int clearedPercent = StageRewards::GetBestWallHealthPercent(UserDataManager::SelectedChapterNo(), stage);
+    if (clearedPercent >= 100) return stage;
+  }
   return 0;
 }
 
-void ShowSelectedStage() {  // the stage that the player fights next
+// Scrolls the list of stages back to the selected stage.
+void ShowSelectedStage() {
   UIPopup_StageSelect* stages = UIPopup_StageSelect::Instance();
   if (!stages) return;
   stages->RefreshEnergy();
@@ -67,78 +72,84 @@ void ShowSelectedStage() {  // the stage that the player fights next
 Routine RunSweepTutorial(TutorialRunner& tutorial) {
   const Handle<UIPopup_StageSelect> stages = UIPopup_StageSelect::Instance();
   tutorial.AddCleanup(ShowSelectedStage);
-  tutorial.LogStep();
-  stages->RefreshEnergy();  // this sweep is free
-  stages->MoveToStage(FindSweepableStage());
-  co_await tutorial.ShowTextUntilTapped(1);
+  tutorial.LogNextStep();
+  stages->RefreshEnergy();  // shows that the sweep of the tutorial is free
+  stages->MoveToStage(FindLastSweepableStage());
+  co_await tutorial.ShowTextUntilTapped(GuideText(1));
   if (!stages) co_return;
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(&stages->SweepButton(), 2, IsOpen<UIPopup_RewardReceived>);
-  tutorial.LogStep();
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(&stages->SweepButton(), GuideText(2), IsOpen<UIPopup_RewardReceived>);
+  tutorial.LogNextStep();
   tutorial.SetDone();
 }
 
-// ---- new restaurants ----
+// ---- new chapters ----
 
-bool HasChapterInfo() {
+bool IsChapterInfoOpen() {
   const UIPopup_ChapterSelect* chapters = UIPopup_ChapterSelect::Instance();
   return !chapters || chapters->ActiveInfoPopup();
 }
 
 Routine RunChapterTutorial(TutorialRunner& tutorial) {
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Chapter), 1, IsOpen<UIPopup_ChapterSelect>);
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Chapter), GuideText(1), IsOpen<UIPopup_ChapterSelect>);
   tutorial.SetDone();
   tutorial.SetOverlay(TutorialOverlay::None);
-  co_await Until(IsClosed<UIPopup_ChapterSelect_New>);  // this popup also leads to UIPopup_ChapterSelect
+  co_await Until(IsClosed<UIPopup_ChapterSelect_New>);  // opens in front of the list of chapters
+  constexpr int newChapter = 2;
   const UIPopup_ChapterSelect* chapters = UIPopup_ChapterSelect::Instance();
-  UIPopup_ChapterSelect_Item* card = chapters ? chapters->GetChapterItem(2) : nullptr;
+  UIPopup_ChapterSelect_Item* card = chapters ? chapters->GetChapterItem(newChapter) : nullptr;
   if (!card) co_return;
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(&card->Owner(), 2, HasChapterInfo);
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(&card->Owner(), GuideText(2), IsChapterInfoOpen);
   if (UIPopup_ChapterSelect::GetActive())
-    co_await tutorial.HighlightUntilTapped(UIPopup_ChapterSelect::Instance()->Info().Button_Enable(), 0);
+    co_await tutorial.HighlightUntilTapped(UIPopup_ChapterSelect::Instance()->Info().Button_Enable(), noGuideText);
 }
 }  // namespace
 
 // ---- starting the tutorials ----
 
 void CheckTutorial_OpenSpecialItem() {
-  if (IsTutorialDone(Tutorial_SpecialItem) || UserDataManager::Level() < Config().Item_OpenLevel) return;
+  const bool areItemsUnlocked = UserDataManager::Level() >= Config().Item_OpenLevel;
+  if (IsTutorialDone(Tutorial_SpecialItem) || !areItemsUnlocked) return;
   UserDataManager::AddClearTutorial(Tutorial_SpecialItem);
   for (UIOutGame_Shop_Page* page : UIOutGame_MenuPage_Shop::Instance()->Owner().GetAllInTree<UIOutGame_Shop_Page>())
     page->Refresh();
 }
 
 void CheckTutorial_OpenAttendance() {
-  if (IsTutorialDone(Tutorial_Attendance) || !IsOn<MenuType::Main>() ||
-      UserDataManager::Level() < Config().Attendance_OpenLevel)
-    return;
-  if (!UserDataManager::UserAttendanceData.IsReceivedDay(1))
-    return StartTutorial(Tutorial_Attendance, RunAttendanceTutorial);
+  const bool isAttendanceUnlocked = UserDataManager::Level() >= Config().Attendance_OpenLevel;
+  if (IsTutorialDone(Tutorial_Attendance) || !IsOnPage<MenuType::Main>() || !isAttendanceUnlocked) return;
+  const bool hasClaimedFirstDay = UserDataManager::UserAttendanceData.IsReceivedDay(1);
+  if (!hasClaimedFirstDay) return StartTutorial(Tutorial_Attendance, RunAttendanceTutorial);
   UserDataManager::AddClearTutorial(Tutorial_Attendance);
   RefreshUnlockedFeatures();
 }
 
 void CheckTutorial_Talent() {
-  if (IsTutorialDone(Tutorial_Talent) || UserDataManager::Level() < Config().Talent_OpenLevel) return;
+  const bool areTalentsUnlocked = UserDataManager::Level() >= Config().Talent_OpenLevel;
+  if (IsTutorialDone(Tutorial_Talent) || !areTalentsUnlocked) return;
   if (!HasDamageTalent()) return StartTutorial(Tutorial_Talent, RunTalentTutorial);
   UserDataManager::AddClearTutorial(Tutorial_Talent);
   RefreshUnlockedFeatures();
 }
 
 void CheckTutorial_StageSweep() {
-  if (!IsTutorialDone(Tutorial_StageSweep) && IsOn<MenuType::Main>() && FindSweepableStage() > 0)
+  if (!IsTutorialDone(Tutorial_StageSweep) && IsOnPage<MenuType::Main>() && FindLastSweepableStage() > 0)
     StartTutorial(Tutorial_StageSweep, RunSweepTutorial);
 }
 
 void CheckTutorial_OpenChapter() {
-  if (!IsOn<MenuType::Main>()) return;
-  if (UserDataManager::IsNewOpenChapter(2)) {
-    if (!IsTutorialDone(Tutorial_ChapterOpen)) StartTutorial(Tutorial_ChapterOpen, RunChapterTutorial);
-  } else if (UserDataManager::IsNewOpenChapter()) {
+  if (!IsOnPage<MenuType::Main>()) return;
+  const bool isTutorialDone = IsTutorialDone(Tutorial_ChapterOpen);
+  const bool isChapter2New = UserDataManager::IsNewOpenChapter(2);
+  const bool isAnyChapterNew = UserDataManager::IsNewOpenChapter();
+  const bool isChapter1Cleared = UserDataManager::IsClearStage(1, Function::GetStageCount());
+  if (isChapter2New) {
+    if (!isTutorialDone) StartTutorial(Tutorial_ChapterOpen, RunChapterTutorial);
+  } else if (isAnyChapterNew) {
     UIPopup_ChapterSelect::Open();
-  } else if (!IsTutorialDone(Tutorial_ChapterOpen) && UserDataManager::IsClearStage(1, Function::GetStageCount())) {
+  } else if (!isTutorialDone && isChapter1Cleared) {
     UserDataManager::AddClearTutorial(Tutorial_ChapterOpen);
     RefreshUnlockedFeatures();
   }

@@ -19,15 +19,17 @@
 using enum TutorialType;
 
 namespace {
-// The hero who comes with the first silver bell.
+// The hero whom the player gets in the recruit tutorial.
 constexpr CharacterType firstRecruit = CharacterType::ElectricalScientist;
 
 UIOutGame_MenuPage_Shop& Shop() { return *UIOutGame_MenuPage_Shop::Instance(); }
 
-template <class Part>
-Part* FindShopSection(ShopContent content) {
-  for (const UIOutGame_Shop_Content* section : Shop().Owner().GetAllInTree<UIOutGame_Shop_Content>(true))
-    if (section->content == content) return section->Owner().Get<Part>();
+// Returns the section of the shop with this content, or null.
+template <class Section>
+Section* FindShopSection(ShopContent content) {
+  constexpr bool includeHidden = true;
+  for (const UIOutGame_Shop_Content* section : Shop().Owner().GetAllInTree<UIOutGame_Shop_Content>(includeHidden))
+    if (section->content == content) return section->Owner().Get<Section>();
   return nullptr;
 }
 
@@ -35,27 +37,29 @@ Part* FindShopSection(ShopContent content) {
 
 void RefreshShopItems() {
   for (ShopItem* item : Shop().Owner().GetAllInTree<ShopItem>()) item->Refresh();
-  if (const UIPopup_HeroRecruitResult* result = UIPopup_HeroRecruitResult::Instance())
-    for (ShopItem* item : result->Owner().GetAllInTree<ShopItem>(true)) item->Refresh();
+  constexpr bool includeHidden = true;
+  if (const UIPopup_HeroRecruitResult* resultPopup = UIPopup_HeroRecruitResult::Instance())
+    for (ShopItem* item : resultPopup->Owner().GetAllInTree<ShopItem>(includeHidden)) item->Refresh();
 }
 
-// Runs after the tutorial has ended. So the back key works, and an offer for the new hero may open.
+// Logs the last step of the recruit tutorial when the player has closed all popups.
 Routine LogWhenPopupsClosed() {
   co_await Until([] { return OpenPopupCount() == 0; });
   Analytics::LogDesignEvent("Tutorial:Tutorial_RecruitHero:04");
 }
 
 Routine RunRecruitTutorial(TutorialRunner& tutorial) {
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), GuideText(1), IsOnPage<MenuType::Shop>);
   Shop().OnFocus(ShopContent::SilverBell);
   RefreshShopItems();
-  tutorial.AddCleanup(RefreshShopItems);  // the next recruit isn't free any more
+  tutorial.AddCleanup(RefreshShopItems);  // only the recruit of the tutorial is free
   co_await RealSeconds(0.5f);
-  tutorial.LogStep();
-  UIItem_Shop_Gotcha* bell = FindShopSection<UIItem_Shop_Gotcha>(ShopContent::SilverBell);
-  co_await tutorial.HighlightUntil(bell ? bell->Owner().Find("buy") : nullptr, 2, IsOpen<UIPopup_HeroRecruitResult>);
-  tutorial.LogStep();
+  tutorial.LogNextStep();
+  const UIItem_Shop_Gotcha* bellSection = FindShopSection<UIItem_Shop_Gotcha>(ShopContent::SilverBell);
+  Object* recruitButton = bellSection ? bellSection->Owner().Find("buy") : nullptr;
+  co_await tutorial.HighlightUntil(recruitButton, GuideText(2), IsOpen<UIPopup_HeroRecruitResult>);
+  tutorial.LogNextStep();
   tutorial.SetDone();
   TutorialManager::Instance()->Start(LogWhenPopupsClosed());
 }
@@ -63,30 +67,31 @@ Routine RunRecruitTutorial(TutorialRunner& tutorial) {
 // ---- the team ----
 
 Routine RunEquipTutorial(TutorialRunner& tutorial) {
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(MenuButton(MenuType::Collection), 1, IsOn<MenuType::Collection>);
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Collection), GuideText(1), IsOnPage<MenuType::Collection>);
   UIPageController& pages = UIOutGame_MenuPage_Collection::Instance()->PageController();
   UIOutGame_Collection_Page_Hero* heroes = pages.GetPage<UIOutGame_Collection_Page_Hero>();
   if (heroes) pages.SetPage(heroes->PageNo);
   co_await RealSeconds(0.05f);
   UIItem_Slot_Hero* card = heroes ? heroes->GetSlot(firstRecruit) : nullptr;
   if (!card || UserDataManager::UserHeroData.IsEquip(firstRecruit)) co_return tutorial.SetDone();
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(&card->Owner(), 2, IsOpen<UIPopup_HeroInfo>);
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(&UIPopup_HeroInfo::Instance()->EquipButton(), 3, IsOpen<UIPopup_HeroChange>);
-  tutorial.LogStep();
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(&card->Owner(), GuideText(2), IsOpen<UIPopup_HeroInfo>);
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(&UIPopup_HeroInfo::Instance()->EquipButton(), GuideText(3),
+                                   IsOpen<UIPopup_HeroChange>);
+  tutorial.LogNextStep();
   UIPopup_HeroChange::Instance()->CloseButton().SetEnabled(false);
-  tutorial.PointAt(UIPopup_HeroChange::Instance()->Owner().Find("Places"), 4);
+  tutorial.PointAt(UIPopup_HeroChange::Instance()->Owner().Find("Places"), GuideText(4));
   co_await Until(IsClosed<UIPopup_HeroChange>);
   UIPopup_HeroInfo::CloseIfOpen();
-  tutorial.LogStep();
+  tutorial.LogNextStep();
   tutorial.SetDone();
-  co_await tutorial.HighlightUntil(MenuButton(MenuType::Main), 5, IsOn<MenuType::Main>);
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Main), GuideText(5), IsOnPage<MenuType::Main>);
   UIOutGame_MainButton* start = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::GameStart);
-  co_await tutorial.HighlightUntil(start ? &start->Owner() : nullptr, 0, IsOpen<UIPopup_StageSelect>);
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntilTapped(UIPopup_StageSelect::Instance()->StartButton(), 6);
+  co_await tutorial.HighlightUntil(start ? &start->Owner() : nullptr, noGuideText, IsOpen<UIPopup_StageSelect>);
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntilTapped(UIPopup_StageSelect::Instance()->StartButton(), GuideText(6));
 }
 
 // ---- the audition ----
@@ -105,28 +110,29 @@ bool IsNewHeroShown() {
 }
 
 Routine RunSpecialRecruitTutorial(TutorialRunner& tutorial) {
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
-  UIItem_Shop_HeroRecruitList_Special* stage =
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), GuideText(1), IsOnPage<MenuType::Shop>);
+  UIItem_Shop_HeroRecruitList_Special* section =
       FindShopSection<UIItem_Shop_HeroRecruitList_Special>(ShopContent::SpecialRecruit);
-  if (stage) stage->Refresh(false);
+  if (section) section->Refresh(false);
   Shop().OnFocus(ShopContent::SpecialRecruit);
   co_await RealSeconds(0.5f);
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(stage ? &stage->RecruitButton() : nullptr, 2, IsOpen<UIPopup_HeroRecruit_Special>);
-  tutorial.LogStep();
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(section ? &section->RecruitButton() : nullptr, GuideText(2),
+                                   IsOpen<UIPopup_HeroRecruit_Special>);
+  tutorial.LogNextStep();
   co_await Until(CanCloseAudition);
   if (!UIPopup_HeroRecruit_Special::GetActive()) co_return;
-  tutorial.LogStep();
-  co_await tutorial.HighlightUntil(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), 3,
+  tutorial.LogNextStep();
+  co_await tutorial.HighlightUntil(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), GuideText(3),
                                    [] { return !CanCloseAudition(); });
   tutorial.SetDone();
   tutorial.SetOverlay(TutorialOverlay::None);
   co_await Until([] { return IsNameShown() || CanCloseAudition(); });
   co_await RealSeconds(0.6f);  // a new hero is first introduced by a popup
   co_await Until([] { return !IsNewHeroShown(); });
-  tutorial.LogStep();
-  tutorial.ShowText(4);
+  tutorial.LogNextStep();
+  tutorial.ShowText(GuideText(4));
   co_await Until([] { return !IsNameShown(); });
 }
 }  // namespace
@@ -134,19 +140,20 @@ Routine RunSpecialRecruitTutorial(TutorialRunner& tutorial) {
 // ---- starting the tutorials ----
 
 void CheckTutorial_HeroRecruit() {
-  if (!IsTutorialDone(Tutorial_RecruitHero) &&
-      UserDataManager::Level() >= GameConfigManager::Instance()->Shop_OpenLevel)
-    StartTutorial(Tutorial_RecruitHero, RunRecruitTutorial);
+  const bool isShopUnlocked = UserDataManager::Level() >= GameConfigManager::Instance()->Shop_OpenLevel;
+  if (isShopUnlocked && !IsTutorialDone(Tutorial_RecruitHero)) StartTutorial(Tutorial_RecruitHero, RunRecruitTutorial);
 }
 
 void CheckTutorial_HeroEquip() {
-  if (!IsTutorialDone(Tutorial_HeroEquip) && IsTutorialDone(Tutorial_RecruitHero) &&
-      !IsTutorialDone(Tutorial_UpgradeHero))
+  const bool hasRecruitedHero = IsTutorialDone(Tutorial_RecruitHero);
+  const bool isOldTutorialDone = IsTutorialDone(Tutorial_UpgradeHero);
+  if (hasRecruitedHero && !isOldTutorialDone && !IsTutorialDone(Tutorial_HeroEquip))
     StartTutorial(Tutorial_HeroEquip, RunEquipTutorial);
 }
 
 void CheckTutorial_HeroRecruit_Special() {
-  if (!IsTutorialDone(Tutorial_RecruitHero_Special) &&
-      UserDataManager::Level() >= GameConfigManager::Instance()->Shop_SpecialRecruit_OpenLevel)
+  const bool isSpecialRecruitUnlocked =
+      UserDataManager::Level() >= GameConfigManager::Instance()->Shop_SpecialRecruit_OpenLevel;
+  if (isSpecialRecruitUnlocked && !IsTutorialDone(Tutorial_RecruitHero_Special))
     StartTutorial(Tutorial_RecruitHero_Special, RunSpecialRecruitTutorial);
 }

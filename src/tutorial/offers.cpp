@@ -26,7 +26,7 @@ namespace {
 struct DungeonOffer {
   StageType dungeon;
   InAppProduct package;
-  TutorialType afterFirstBattle;  // saved as done when the package was offered after the first battle
+  TutorialType firstOffer;  // saved as done when the package was offered after the first battle in the dungeon
 };
 constexpr DungeonOffer dungeonOffers[] = {
     {StageType::Dungeon_Stone, Shop_Package_Dungoen_Stone_01, TutorialType::Package_DungeonOpen_Stone},
@@ -45,16 +45,18 @@ int Now() { return TimeManager::GetCurrentTime(true); }
 bool CanShowOffer() {
   return TutorialManager::CurrentType() == TutorialType::None && !UIPopup_PackageRecommend::GetActive();
 }
-// Old saves have a separate tutorial about upgrading heroes instead.
+// Old saves contain Tutorial_UpgradeHero, which was replaced by Tutorial_HeroEquip.
 bool IsHeroTutorialDone() {
   return IsTutorialDone(TutorialType::Tutorial_HeroEquip) || IsTutorialDone(TutorialType::Tutorial_UpgradeHero);
 }
 bool CanOfferAfterStart() {
-  return CanShowOffer() && IsHeroTutorialDone() && Session::Current().PrevGameStep == GameStep::None;
+  const bool isGameStart = Session::Current().PrevGameStep == GameStep::None;
+  return isGameStart && CanShowOffer() && IsHeroTutorialDone();
 }
-bool CanOfferAfterBattle(StageType battle) {
-  return CanShowOffer() && IsHeroTutorialDone() && Session::Current().PrevGameStep == GameStep::InGame &&
-         Session::Current().LastStageType == battle;
+bool CanOfferAfterBattle(StageType battleType) {
+  const Session& session = Session::Current();
+  const bool comesFromBattle = session.PrevGameStep == GameStep::InGame && session.LastStageType == battleType;
+  return comesFromBattle && CanShowOffer() && IsHeroTutorialDone();
 }
 
 // ---- showing offers ----
@@ -65,29 +67,33 @@ void PutOnSale(const TableShopPackageData& package) {
 }
 void PutOnSale(InAppProduct package) { Shop().RefillPackageCount(GetShopID(package)); }
 
-// The cooldowns of offers are stored like those of the shop, so that they continue after a restart.
+// Keys under which the cooldowns of offers are saved in ShopRefillTime.
 const std::string cooldownKey = "Offer";
-constexpr int offerCooldown = 15 * 60;
+constexpr int offerCooldownSeconds = 15 * 60;
 std::string DailyCooldownKey(const std::string& shopID) { return "Offer " + shopID; }
 bool HasExpired(const std::string& timerKey) { return UserDataManager::GetShopRefillTime(timerKey) <= Now(); }
 
 void ShowOffer(const std::string& shopID) {
-  UserDataManager::SetShopRefillTime(cooldownKey, Now() + offerCooldown);
-  UserDataManager::SetShopRefillDays(DailyCooldownKey(shopID), 1);
+  UserDataManager::SetShopRefillTime(cooldownKey, Now() + offerCooldownSeconds);
+  constexpr int cooldownDays = 1;
+  UserDataManager::SetShopRefillDays(DailyCooldownKey(shopID), cooldownDays);
   UIPopup_PackageRecommend::Open(shopID);
 }
 
-// The key under which a queued offer is stored in ShopRefillTime.
+// Returns the key under which a queued offer is saved in ShopRefillTime.
 std::string QueuedOfferKey(const std::string& shopID) { return std::string(queuedOfferPrefix) + shopID; }
-// Queues an offer that can't be shown now. Only packages with a limited sale time are queued, until their sale ends.
+// Saves an offer, so that CheckPackage_Queued shows it later. Only packages with a limited sale are queued.
 void QueueOffer(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
-  if (package && package->Period > 0)
-    UserDataManager::SetShopRefillTime(QueuedOfferKey(shopID), UserDataManager::GetShopRefillTime(shopID));
+  const bool isSaleLimited = package && package->Period > 0;
+  if (!isSaleLimited) return;
+  const int saleEnd = UserDataManager::GetShopRefillTime(shopID);
+  UserDataManager::SetShopRefillTime(QueuedOfferKey(shopID), saleEnd);
 }
-int GetOfferNumber(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
+// Returns the number at the end of the id. For packages of new heroes, this is the number of the hero.
+int GetNumberInShopID(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
 
-// Shows the package if it can still be bought. Returns whether an offer is open now.
+// Opens the offer if the player can still buy the package. Returns whether any offer is open.
 bool OfferPackage(InAppProduct package) {
   if (GetRemainingPurchases(GetShopID(package)) > 0) ShowOffer(GetShopID(package));
   return UIPopup_PackageRecommend::GetActive();
@@ -97,16 +103,18 @@ bool IsFree(InAppProduct package) {
   return row && row->PriceType == CurrencyType::Free;
 }
 bool IsCooldownOver(InAppProduct package) { return HasExpired(cooldownKey) || IsFree(package); }
-// The same for offers that the player doesn't need: each is shown at most once a day, and only after a cooldown.
+// Opens the offer if the cooldown of all offers is over, and if the package wasn't offered today.
 bool OfferIfCooldownOver(InAppProduct package) {
-  return IsCooldownOver(package) && HasExpired(DailyCooldownKey(GetShopID(package))) && OfferPackage(package);
+  const bool wasOfferedToday = !HasExpired(DailyCooldownKey(GetShopID(package)));
+  return !wasOfferedToday && IsCooldownOver(package) && OfferPackage(package);
 }
 
 void OfferAfterFirstBattle(StageType dungeon) {
   const DungeonOffer& offer = *std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
-  if (!CanOfferAfterBattle(dungeon) || IsTutorialDone(offer.afterFirstBattle)) return;
+  const bool wasOfferedBefore = IsTutorialDone(offer.firstOffer);
+  if (wasOfferedBefore || !CanOfferAfterBattle(dungeon)) return;
   if (!IsCooldownOver(offer.package)) return;  // tries again after the next battle in this dungeon
-  UserDataManager::AddClearTutorial(offer.afterFirstBattle);
+  UserDataManager::AddClearTutorial(offer.firstOffer);
   PutOnSale(offer.package);
   OfferIfCooldownOver(offer.package);
 }
@@ -116,7 +124,8 @@ void OfferAfterFirstBattle(StageType dungeon) {
 
 void CheckPackage_Starter() {
   if (!CanShowOffer() || !IsHeroTutorialDone()) return;
-  if (!IsTutorialDone(TutorialType::Package_Starter)) {
+  const bool isFirstOffer = !IsTutorialDone(TutorialType::Package_Starter);
+  if (isFirstOffer) {
     UserDataManager::AddClearTutorial(TutorialType::Package_Starter);
     PutOnSale(Shop_Package_Starter_01);
     if (!Resources().IsObtainCurrency(CurrencyType::RemoveAds)) PutOnSale(Shop_Package_RemoveAds_01);
@@ -125,23 +134,26 @@ void CheckPackage_Starter() {
 }
 
 void CheckPackage_Growth() {
-  if (!CanOfferAfterStart() || GetRemainingPurchases(GetShopID(Shop_Package_Starter_01)) > 0) return;
-  OfferIfCooldownOver(GetRemainingPurchases(GetShopID(Shop_Package_Growth_01)) > 0 ? Shop_Package_Growth_01
-                                                                                   : Shop_Package_Growth_02);
+  const auto canBuy = [](InAppProduct package) { return GetRemainingPurchases(GetShopID(package)) > 0; };
+  if (!CanOfferAfterStart() || canBuy(Shop_Package_Starter_01)) return;
+  OfferIfCooldownOver(canBuy(Shop_Package_Growth_01) ? Shop_Package_Growth_01 : Shop_Package_Growth_02);
 }
 
 void CheckPackage_RemoveAds() {
   const TableShopPackageData* package =
       Table_Shop::Instance()->GetTableShopPackageData(GetShopID(Shop_Package_RemoveAds_01));
-  const int neededAdverts = package ? std::atoi(package->Condition.c_str()) : 0;
-  if (CanOfferAfterStart() && Shop().ViewAdsCount >= (neededAdverts > 0 ? neededAdverts : 10) &&
-      OfferIfCooldownOver(Shop_Package_RemoveAds_01))
-    Shop().ClearAdsCount();
+  constexpr int defaultAdverts = 10;
+  const int advertsInTable = package ? std::atoi(package->Condition.c_str()) : 0;
+  const int neededAdverts = advertsInTable > 0 ? advertsInTable : defaultAdverts;
+  const bool hasSeenEnoughAdverts = Shop().ViewAdsCount >= neededAdverts;
+  if (!CanOfferAfterStart() || !hasSeenEnoughAdverts) return;
+  const bool isOffered = OfferIfCooldownOver(Shop_Package_RemoveAds_01);
+  if (isOffered) Shop().ClearAdsCount();
 }
 
 // ---- after a battle ----
 
-// Chooses the package that wasn't shown for the longest time, but not the last one again.
+// After a lost battle, offers a package that helps the player to upgrade his heroes.
 void CheckPackage_HeroGrowth() {
   const Session& session = Session::Current();
   if (!CanOfferAfterBattle(StageType::Normal) || session.IsLastClearStage ||
@@ -172,66 +184,69 @@ void CheckPackage_DungeonPackage_Gold() { OfferAfterFirstBattle(StageType::Dunge
 
 // ---- when something is missing ----
 
-// Offers the large package if the shop shows it, else the small one.
+// Offers the large package of stones if the shop shows this package. Otherwise offers the small package.
 void CheckPackage_Stone() {
   if (!CanShowOffer() || !IsTutorialDone(TutorialType::Tutorial_Dungeon)) return;
   const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
   UIItem_Shop_Package* largePackage = shop ? shop->GetPackageList(GetShopID(Shop_Package_Stone_02)) : nullptr;
   if (largePackage) largePackage->Refresh();
-  if (!largePackage || !largePackage->Owner().IsActive() || !OfferPackage(Shop_Package_Stone_02))
-    OfferPackage(Shop_Package_Stone_01);
+  const bool isLargePackageInShop = largePackage && largePackage->Owner().IsActive();
+  const bool isOfferOpen = isLargePackageInShop && OfferPackage(Shop_Package_Stone_02);
+  if (!isOfferOpen) OfferPackage(Shop_Package_Stone_01);
 }
 
 bool CheckPackage_DungeonPackage_Ticket(StageType dungeon) {
   const auto offer = std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
-  return offer != std::end(dungeonOffers) && CanShowOffer() && IsTutorialDone(TutorialType::Tutorial_Dungeon) &&
-         Resources().GetRealCurrency(UserResourceManager::GetDungeonCurrencyType(dungeon)) < 1 &&
-         UserDataManager::GetDungeonAdsCount(dungeon) < 1 && OfferPackage(offer->package);
+  const bool hasOffer = offer != std::end(dungeonOffers);
+  if (!hasOffer || !CanShowOffer() || !IsTutorialDone(TutorialType::Tutorial_Dungeon)) return false;
+  const bool hasTicket = Resources().GetRealCurrency(UserResourceManager::GetDungeonCurrencyType(dungeon)) > 0;
+  const bool canEnterForAdvert = UserDataManager::GetDungeonAdsCount(dungeon) > 0;
+  return !hasTicket && !canEnterForAdvert && OfferPackage(offer->package);
 }
 
 // ---- after recruits ----
 
 void CheckPackage_HeroRecruit_Bell() {
-  if (CanShowOffer() && IsHeroTutorialDone() && Resources().GetRealCurrency(CurrencyType::HeroTicket_Silver) < 1 &&
-      Resources().GetRealCurrency(CurrencyType::HeroTicket_Gold) < 1)
-    OfferIfCooldownOver(Shop_Package_Recruit_01);
+  const bool hasBell = Resources().GetRealCurrency(CurrencyType::HeroTicket_Silver) > 0 ||
+                       Resources().GetRealCurrency(CurrencyType::HeroTicket_Gold) > 0;
+  if (!hasBell && CanShowOffer() && IsHeroTutorialDone()) OfferIfCooldownOver(Shop_Package_Recruit_01);
 }
 
-// If several new heroes come at once, only the package of the hero with the highest number is offered. The packages of
-// the others are in the shop.
+// Offers a package with cards of a new hero. If the player gets several new heroes at once, he sees only one offer.
 void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
   const std::string shopID = fmt::format("zimo_aos_shop_growth_{}", int(hero));
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
-  if (!package || !UserDataManager::UserHeroData.IsNewHeroCard(hero) ||
-      Shop().GetBuyPackageCount(shopID) >= package->TotalBuyCount)
-    return;
+  const bool isHeroNew = UserDataManager::UserHeroData.IsNewHeroCard(hero);
+  if (!package || !isHeroNew || Shop().GetBuyPackageCount(shopID) >= package->TotalBuyCount) return;
   PutOnSale(*package);
-  if (TutorialManager::CurrentType() != TutorialType::None || TutorialManager::Instance()->TutorialSequnce() ||
-      Session::Current().IsLoading)
-    return QueueOffer(shopID);
+  const bool mayTutorialInterrupt =
+      TutorialManager::CurrentType() != TutorialType::None || TutorialManager::Instance()->TutorialSequnce();
+  if (mayTutorialInterrupt || Session::Current().IsLoading) return QueueOffer(shopID);
   if (const UIPopup_PackageRecommend* openOffer = UIPopup_PackageRecommend::Instance()) {
-    const int openNumber = GetOfferNumber(openOffer->ShopID);
-    if (openNumber < 1 || openNumber >= int(hero)) return;
+    const int openHeroNumber = GetNumberInShopID(openOffer->ShopID);
+    const bool mustReplaceOpenOffer = openHeroNumber > 0 && openHeroNumber < int(hero);
+    if (!mustReplaceOpenOffer) return;
   } else if (!HasExpired(cooldownKey)) {
     return QueueOffer(shopID);
   }
   ShowOffer(shopID);
 }
 
-// Shows a queued offer. If a tutorial or a new branch was shown since the player entered the restaurant, the offers
-// stay queued until the next time.
+// Shows no queued offer if the player has just seen a tutorial or another new feature.
 void CheckPackage_Queued() {
-  if (TutorialManager::Instance()->HasShownNewFeature() || !CanShowOffer() || !IsHeroTutorialDone() ||
-      !IsOn<MenuType::Main>() || !HasExpired(cooldownKey))
-    return;
-  std::string chosen;
+  const bool canShowQueuedOffer = !TutorialManager::Instance()->HasShownNewFeature() && CanShowOffer() &&
+                                  IsHeroTutorialDone() && IsOnPage<MenuType::Main>() && HasExpired(cooldownKey);
+  if (!canShowQueuedOffer) return;
+  std::string chosenShopID;
   for (const TableShopPackageData& package : Table_Shop::Instance()->ShopPackageData) {
     const std::string& shopID = package.ShopID;
-    if (HasExpired(QueuedOfferKey(shopID))) continue;
+    const bool isQueued = !HasExpired(QueuedOfferKey(shopID));
+    if (!isQueued) continue;
     UserDataManager::RemoveShopRefillTime(QueuedOfferKey(shopID));
-    if (GetRemainingPurchases(shopID) > 0 && GetOfferNumber(shopID) >= GetOfferNumber(chosen)) chosen = shopID;
+    const bool canBuy = GetRemainingPurchases(shopID) > 0;
+    if (canBuy && GetNumberInShopID(shopID) >= GetNumberInShopID(chosenShopID)) chosenShopID = shopID;
   }
-  if (!chosen.empty()) ShowOffer(chosen);
+  if (!chosenShopID.empty()) ShowOffer(chosenShopID);
 }
 
 void QueueOpenOffer() {

@@ -1,17 +1,18 @@
-// Packages that the game offers in fitting situations. Each function checks whether its offer applies, and then opens
-// UIPopup_PackageRecommend. Offers never interrupt a tutorial.
+// An offer is a popup (UIPopup_PackageRecommend) that shows a package to the player when he may need it. Each function
+// checks whether its package fits now, and then opens the popup. Offers never interrupt a tutorial.
 //
-// Offers for something that the player lacks have no limit. Other offers are limited: each appears at most once a day,
-// and none within 15 minutes of another offer, unless it is free.
+// If the player lacks something that he needs at the moment, the offer always appears. Other offers are limited: the
+// same package appears at most once a day, and there are at least 15 minutes between two offers. Free packages needn't
+// wait for these 15 minutes.
 //
-// Some packages are only on sale after their check has applied for the first time, even if the popup couldn't open
-// then.
+// Some packages aren't in the shop from the beginning. When their function finds for the first time that they fit, they
+// appear in the shop, even if the popup can't open now.
 #pragma once
 
 #include "foundation/ids/character_type.h"
 #include "foundation/ids/types.h"
 
-// Checked once per visit to the restaurant, after the tutorials.
+// Called once per visit to the restaurant, after the checks for tutorials.
 void CheckPackage_Starter();
 void CheckPackage_Growth();
 void CheckPackage_RemoveAds();
@@ -20,15 +21,14 @@ void CheckPackage_DungeonPackage_Stone();
 void CheckPackage_DungeonPackage_Ingredient();
 void CheckPackage_DungeonPackage_Gold();
 
-// Called after recruits.
+// Called after the player has recruited heroes.
 void CheckPackage_HeroRecruit_Bell();
 void CheckPackage_HeroGrowth_NewHero(CharacterType hero);
 
-// Shows an offer that was queued because a tutorial ran, another offer had just been shown, or the game closed its
-// popup. If several are queued, it shows the offer with the highest number and drops the others.
+// Shows the queued offer with the highest number, and clears the queue.
 void CheckPackage_Queued();
-void QueueOpenOffer();  // called before the game closes an open offer
+void QueueOpenOffer();  // called before the game closes all popups; if an offer is open, it is shown again later
 
-// Called when the player lacks something.
+// Called when the player lacks stones, or tickets for a dungeon.
 void CheckPackage_Stone();
-bool CheckPackage_DungeonPackage_Ticket(StageType dungeon);  // returns whether an offer is open
+bool CheckPackage_DungeonPackage_Ticket(StageType dungeon);  // returns whether an offer is open now

@@ -1,4 +1,4 @@
-// The tutorials for the first visits to the restaurant, and the request for a rating.
+// The tutorials for the player's first visits to the restaurant, and the popup that asks him to rate the game.
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
 #include "media/effect_manager.h"
@@ -19,11 +19,12 @@ namespace {
 // ---- welcome ----
 
 Routine RunWelcomeTutorial(TutorialRunner& tutorial) {
-  tutorial.LogStep();
-  co_await tutorial.ShowTextUntilTapped(1);
-  tutorial.LogStep();
+  tutorial.LogNextStep();
+  co_await tutorial.ShowTextUntilTapped(GuideText(1));
+  tutorial.LogNextStep();
   tutorial.SetDone();
-  OutGameStage::Instance()->OpenRestaurant(true);
+  constexpr bool newOpen = true;
+  OutGameStage::Instance()->OpenRestaurant(newOpen);
 }
 
 // ---- fire pits and tables ----
@@ -34,33 +35,39 @@ FacilityObject* FindBuildableFacility(FacilityType type) {
   return nullptr;
 }
 
-Routine BuildFacility(TutorialRunner& tutorial, FacilityType type) {
+// Leads the player to a facility of this type, and waits until he has built or upgraded it.
+Routine LeadToBuildFacility(TutorialRunner& tutorial, FacilityType type) {
   const Handle<FacilityObject> facility = FindBuildableFacility(type);
-  tutorial.LogStep();
-  const bool isTable = type == FacilityType::Table;  // a table is highlighted with its seats
-  co_await tutorial.HighlightObjectUntilTapped(facility->Owner(), {0, isTable ? 0.3f : 0.45f},
-                                               isTable ? Vec2{400, 190} : Vec2{150, 140}, 1);
+  tutorial.LogNextStep();
+  const bool isTable = type == FacilityType::Table;
+  const Vec2 highlightOffset{0, isTable ? 0.3f : 0.45f};
+  const Vec2 highlightSize = isTable ? Vec2{400, 190} : Vec2{150, 140};  // the area of a table includes its seats
+  co_await tutorial.HighlightObjectUntilTapped(facility->Owner(), highlightOffset, highlightSize, GuideText(1));
   UIPopup_Kitchen* kitchen = UIPopup_Kitchen::Open(facility);
   if (!kitchen) co_return tutorial.End();
-  tutorial.LogStep();
-  tutorial.Highlight(&kitchen->UpgradeButton(), 2);
-  const int level = facility->Lv;
-  co_await Until([&facility, &level] { return !facility || facility->Lv > level; });
-  tutorial.LogStep();
+  tutorial.LogNextStep();
+  tutorial.Highlight(&kitchen->UpgradeButton(), GuideText(2));
+  const int previousLevel = facility->Lv;
+  const auto isUpgraded = [&facility, &previousLevel] { return !facility || facility->Lv > previousLevel; };
+  co_await Until(isUpgraded);
+  tutorial.LogNextStep();
 }
 
 Routine RunFirePitTutorial(TutorialRunner& tutorial) {
-  co_await BuildFacility(tutorial, FacilityType::FirePit);
+  co_await LeadToBuildFacility(tutorial, FacilityType::FirePit);
   tutorial.SetDone();
 }
 
 Routine RunTableTutorial(TutorialRunner& tutorial) {
-  co_await BuildFacility(tutorial, FacilityType::Table);
+  co_await LeadToBuildFacility(tutorial, FacilityType::Table);
   ClosePopup("UIPopup_Kitchen");
-  co_await tutorial.ShowTextUntilTapped(3, nullptr, TutorialOverlay::Clear);  // meanwhile the first guests come in
-  tutorial.LogStep();
+  // The overlay is transparent, so that the player can watch the first guests.
+  Object* noRaisedWidget = nullptr;
+  co_await tutorial.ShowTextUntilTapped(GuideText(3), noRaisedWidget, TutorialOverlay::Clear);
+  tutorial.LogNextStep();
   tutorial.SetDone();
-  OutGameStage::Instance()->OpenRestaurant(true);
+  constexpr bool newOpen = true;
+  OutGameStage::Instance()->OpenRestaurant(newOpen);
 }
 
 // ---- tips ----
@@ -71,43 +78,45 @@ Effect_Money_Tip* FindTip() {
 
 Routine RunTipTutorial(TutorialRunner& tutorial) {
   const Handle<Effect_Money_Tip> tip = FindTip();
-  tutorial.LogStep();
-  co_await tutorial.HighlightObjectUntilTapped(tip->Owner(), {0, 0.66f}, {130, 130}, 1);
-  if (tip) tip->GetMoney();  // this also sets the tutorial done
-  tutorial.LogStep();
-  TutorialManager::Instance()->DelayNext();
+  tutorial.LogNextStep();
+  constexpr Vec2 highlightOffset{0, 0.66f}, highlightSize{130, 130};
+  co_await tutorial.HighlightObjectUntilTapped(tip->Owner(), highlightOffset, highlightSize, GuideText(1));
+  if (tip) tip->GetMoney();  // also saves that this tutorial is done
+  tutorial.LogNextStep();
+  TutorialManager::Instance()->DelayNextCheck();
 }
 
-// ---- the pantry ----
+// ---- ingredients ----
 
-// Checks the ingredients of all chapters, because guests of a new restaurant also eat the ingredients of the others.
+// Returns whether the player has no ingredients of any chapter.
 bool HasNoIngredients() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   return std::ranges::none_of(NamesOf(CurrencyType()).Entries(), [&](const EnumNames::Entry& entry) {
     const auto type = CurrencyType(entry.value);
-    return Function::IsIngredient(type) &&
-           resources.GetCurrency(type) + resources.GetDelayedCurrency(type) + resources.GetInGameRewardCurrency(type) >
-               0;
+    const BigInteger amount =
+        resources.GetCurrency(type) + resources.GetDelayedCurrency(type) + resources.GetInGameRewardCurrency(type);
+    return Function::IsIngredient(type) && amount > 0;
   });
 }
 
 Routine RunIngredientTutorial(TutorialRunner& tutorial) {
   tutorial.SetDone();
-  tutorial.LogStep();
-  co_await tutorial.ShowTextUntilTapped(1, &UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner());
-  tutorial.LogStep();
+  tutorial.LogNextStep();
+  Object& ingredientList = UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner();
+  co_await tutorial.ShowTextUntilTapped(GuideText(1), &ingredientList);
+  tutorial.LogNextStep();
 }
 
 // ---- speed-up ----
 
 Routine RunSpeedUpTutorial(TutorialRunner& tutorial) {
-  tutorial.LogStep();
+  tutorial.LogNextStep();
   UIOutGame_MainButton* button = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::SpeedUp);
-  co_await tutorial.HighlightUntil(button ? &button->Owner() : nullptr, 1,
-                                   [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); });
+  const auto isFast = [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); };
+  co_await tutorial.HighlightUntil(button ? &button->Owner() : nullptr, GuideText(1), isFast);
   tutorial.SetDone();
-  tutorial.LogStep();
-  TutorialManager::Instance()->DelayNext();  // so that the player can watch the speed-up
+  tutorial.LogNextStep();
+  TutorialManager::Instance()->DelayNextCheck();
 }
 
 // ---- rating ----
@@ -123,44 +132,44 @@ Routine RequestRating(TutorialRunner& tutorial) {
 // ---- starting the tutorials ----
 
 void CheckTutorial_RestaurantWelcome() {
-  if (!IsTutorialDone(Tutorial_Restaurant_Welcome) && IsOn<MenuType::Main>())
+  if (!IsTutorialDone(Tutorial_Restaurant_Welcome) && IsOnPage<MenuType::Main>())
     StartTutorial(Tutorial_Restaurant_Welcome, RunWelcomeTutorial);
 }
 
 void CheckTutorial_Facility_FirePit() {
-  if (!IsTutorialDone(Tutorial_FacilityOpen_FirePit) && IsOn<MenuType::Main>() &&
+  if (!IsTutorialDone(Tutorial_FacilityOpen_FirePit) && IsOnPage<MenuType::Main>() &&
       FindBuildableFacility(FacilityType::FirePit))
     StartTutorial(Tutorial_FacilityOpen_FirePit, RunFirePitTutorial);
 }
 
 void CheckTutorial_Facility_Table() {
-  if (!IsTutorialDone(Tutorial_FacilityOpen_Table) && IsOn<MenuType::Main>() &&
+  if (!IsTutorialDone(Tutorial_FacilityOpen_Table) && IsOnPage<MenuType::Main>() &&
       FindBuildableFacility(FacilityType::Table))
     StartTutorial(Tutorial_FacilityOpen_Table, RunTableTutorial);
 }
 
 void CheckTutorial_Tip() {
-  if (!IsTutorialDone(Tutorial_GetTip) && IsOn<MenuType::Main>() && FindTip())
+  if (!IsTutorialDone(Tutorial_GetTip) && IsOnPage<MenuType::Main>() && FindTip())
     StartTutorial(Tutorial_GetTip, RunTipTutorial);
 }
 
-// Only starts when there is a table. Before that, no guest could have eaten the ingredients.
+// The tutorial says that guests have eaten all ingredients. So the player must already have a table.
 void CheckTutorial_IngredientRunOut() {
   if (!IsTutorialDone(Tutorial_IngredientRunout) && IsTutorialDone(Tutorial_FacilityOpen_Table) &&
-      IsOn<MenuType::Main>() && HasNoIngredients())
+      IsOnPage<MenuType::Main>() && HasNoIngredients())
     StartTutorial(Tutorial_IngredientRunout, RunIngredientTutorial);
 }
 
-// Only starts when the player has returned from a battle.
 void CheckTutorial_OutGameSpeedUp() {
-  if (!IsTutorialDone(Tutorial_SpeedUp_OutGame) && IsTutorialDone(Tutorial_GetTip) && IsOn<MenuType::Main>() &&
-      Session::Current().PrevGameStep != GameStep::None)
+  const bool comesFromBattle = Session::Current().PrevGameStep != GameStep::None;
+  if (comesFromBattle && IsTutorialDone(Tutorial_GetTip) && !IsTutorialDone(Tutorial_SpeedUp_OutGame) &&
+      IsOnPage<MenuType::Main>())
     StartTutorial(Tutorial_SpeedUp_OutGame, RunSpeedUpTutorial);
 }
 
 void CheckTutorial_Review() {
   const Session& session = Session::Current();
-  if (!IsTutorialDone(Review) && session.PrevGameStep == GameStep::InGame && session.IsLastClearStage &&
-      session.LastStageNo == GameConfigManager::Instance()->ReviewClearStage)
-    StartTutorial(Review, RequestRating);
+  const bool hasWonBattle = session.PrevGameStep == GameStep::InGame && session.IsLastClearStage;
+  const bool isReviewStage = session.LastStageNo == GameConfigManager::Instance()->ReviewClearStage;
+  if (hasWonBattle && isReviewStage && !IsTutorialDone(Review)) StartTutorial(Review, RequestRating);
 }

@@ -1,5 +1,4 @@
-// Functions that check whether a tutorial can start now, and then start it. tutorial_manager.cpp decides when each of
-// them is called.
+// Each function starts its tutorial if the conditions are met. TutorialManager calls these functions.
 #pragma once
 
 // ---- battle ----

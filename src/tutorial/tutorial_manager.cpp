@@ -19,7 +19,7 @@ COMPONENT(TutorialManager)
 namespace {
 using Check = void (*)();
 
-// Checked when the player enters the restaurant, and after a level-up.
+// Called when the player enters the restaurant, and after a level-up.
 constexpr Check fullList[] = {
     CheckTutorial_Review,           CheckTutorial_RestaurantWelcome,
     CheckTutorial_Facility_FirePit, CheckTutorial_Facility_Table,
@@ -32,7 +32,7 @@ constexpr Check fullList[] = {
     CheckTutorial_OutGameSpeedUp,   CheckPackage_Queued,
 };
 
-// Checked after fullList, but only once per visit: a level-up doesn't repeat the offers.
+// Called after fullList, but only once per visit to the restaurant.
 constexpr Check offerList[] = {
     CheckPackage_Starter,
     CheckPackage_Growth,
@@ -43,14 +43,13 @@ constexpr Check offerList[] = {
     CheckPackage_DungeonPackage_Gold,
 };
 
-// Checked when the player opens another page, a guest leaves a tip, or the player gets a rift stone.
+// Called when the player opens another page, or when something new appears in the restaurant.
 constexpr Check shortList[] = {
     CheckTutorial_OpenAttendance,    CheckTutorial_Talent, CheckTutorial_OpenDungeon,    CheckTutorial_OpenRift,
     CheckTutorial_OpenInfinityTower, CheckTutorial_Tip,    CheckTutorial_OutGameSpeedUp, CheckTutorial_IngredientRunOut,
 };
 
-// Checked in each frame of a battle while no popup or choice is open. A tutorial would cover the popup, and both would
-// wait for each other.
+// Called in each frame of a battle, unless the player has to choose something in a popup.
 constexpr Check battleList[] = {
     CheckTutorial_TouchToGetExp,
     CheckTutorial_Evolution,
@@ -89,22 +88,26 @@ void TutorialManager::Initialize() {
   };
   Listen(StonesMissing(), CheckPackage_Stone);
   Hooks::Get().MayTutorialStart = [] {
-    return IsInstance() && !IsBusy() &&
-           (!IsInRestaurant() || !Instance()->areTutorialsChecked_ || !UserDataManager::CanInterrupt());
+    if (!IsInstance() || IsBusy()) return false;
+    const bool areAllChecked =
+        IsInRestaurant() && Instance()->areTutorialsChecked_ && UserDataManager::CanOpenUnrequestedPopup();
+    return !areAllChecked;
   };
   Hooks::Get().SkipTutorialDelay = [] {
-    if (IsInstance()) Instance()->delayedUntil_ = 0;
+    if (IsInstance()) Instance()->nextCheckTime_ = 0;
   };
 }
 
 // ---- the lists ----
 
 void TutorialManager::CheckOnEnterOutGamePage(bool onStart) {
-  onStart |= isFullListDue_ && IsOnMainPage();
-  if (!sequence_.IsRunning())
-    sequence_ = Start(SequenceOnEnterOutGamePage(onStart));
-  else if (onStart)
-    mustRestartSequence_ = true, areTutorialsChecked_ = false;
+  const bool mustRunFullList = onStart || (isFullListDue_ && IsOnMainPage());
+  if (!checkSequence_.IsRunning()) {
+    checkSequence_ = Start(SequenceOnEnterOutGamePage(mustRunFullList));
+  } else if (mustRunFullList) {
+    mustRestartSequence_ = true;
+    areTutorialsChecked_ = false;
+  }
 }
 
 Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
@@ -120,16 +123,16 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
     const auto isOfferNext = [&] { return nextCheck == checks.size() || checks[nextCheck] == CheckPackage_Queued; };
     areTutorialsChecked_ = false;
     while (!isFinished()) {
-      co_await Until([this] { return UserDataManager::CanInterrupt() && GetWorld().time.real >= delayedUntil_; });
+      co_await Until(
+          [this] { return UserDataManager::CanOpenUnrequestedPopup() && GetWorld().time.real >= nextCheckTime_; });
       co_await EndOfFrame();
-      // Offers are checked one frame after the tutorials, so that a popup which the player has just tapped opens first.
+      // Offers are checked one frame later. If the player has tapped a button, its popup then opens first.
       while (!isFinished() && !IsBusy() && areTutorialsChecked_ == isOfferNext()) {
         isFullListDue_ |= onStart && !IsOnMainPage();
         nextCheck < checks.size() ? checks[nextCheck++]() : offerList[nextOffer_++]();
         hasShownNewFeature_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
       }
-      // After the request for a rating, skips the remaining checks for tutorials, and the offers until the player
-      // enters the restaurant again.
+      // After the popup about a rating, no other tutorials and offers follow.
       if (CurrentType() == TutorialType::Review) nextCheck = checks.size(), nextOffer_ = std::size(offerList);
       areTutorialsChecked_ = isOfferNext();
     }
@@ -141,18 +144,22 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
 
 void TutorialManager::StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& tutorial)) {
   if (CurrentType() != TutorialType::None) return;
-  runner_ = Owner().AddChild("Tutorial").Add<TutorialRunner>([type](TutorialRunner& runner) { runner.type = type; });
+  const auto setType = [type](TutorialRunner& runner) { runner.type = type; };
+  runner_ = Owner().AddChild("Tutorial").Add<TutorialRunner>(setType);
   runner_->Begin(steps);
 }
 
-void TutorialManager::DelayNext() { delayedUntil_ = GetWorld().time.real + 1.5; }
+void TutorialManager::DelayNextCheck() {
+  constexpr double delaySeconds = 1.5;
+  nextCheckTime_ = GetWorld().time.real + delaySeconds;
+}
 
 void TutorialManager::ClearTutorial() {
   if (runner_) runner_->End();
 }
 
 void TutorialManager::Clear() {
-  sequence_.Stop();
+  checkSequence_.Stop();
   nextOffer_ = 0;
   hasShownNewFeature_ = false;
   QueueOpenOffer();
@@ -162,9 +169,10 @@ void TutorialManager::Clear() {
 // ---- battles ----
 
 void TutorialManager::OnBattleStarted(InGameStage& stage) {
-  // Heroes don't merge until the tutorial about merges starts.
+  // Heroes don't merge before the player has seen the tutorial about merges.
   stage.Events.areMergesPaused = [&stage] {
-    return stage.IsNormal() && !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Evolution);
+    const bool isMergeTutorialDone = UserDataManager::IsClearTutorial(TutorialType::Tutorial_Evolution);
+    return stage.IsNormal() && !isMergeTutorialDone;
   };
   battleSubscriptions_[0] = stage.Events.recipeCollected.Listen(CheckTutorial_FirstStage_Direct);
   battleSubscriptions_[1] = stage.Events.battleEnded.Listen([this](bool, float) { Clear(); });
@@ -172,11 +180,12 @@ void TutorialManager::OnBattleStarted(InGameStage& stage) {
 
 void TutorialManager::LateFrame(float) {
   const Session& session = Session::Current();
-  if (session.GameStep != GameStep::InGame || session.IsLoading || !InGameStage::IsInstance() ||
-      InGameStage::Instance()->IsOver)
-    return;
-  // The only one that may start while the player chooses a card.
-  if (CurrentType() == TutorialType::None) CheckTutorial_FocusLevelUp();
+  const bool isBattleRunning = session.GameStep == GameStep::InGame && !session.IsLoading &&
+                               InGameStage::IsInstance() && !InGameStage::Instance()->IsOver;
+  if (!isBattleRunning) return;
+  const auto isTutorialRunning = [] { return CurrentType() != TutorialType::None; };
+  // This tutorial can start while the player chooses a card.
+  if (!isTutorialRunning()) CheckTutorial_FocusLevelUp();
   for (const Check check : battleList)
-    if (CurrentType() == TutorialType::None && InGameStage::Instance()->EnableUserAct()) check();
+    if (!isTutorialRunning() && InGameStage::Instance()->EnableUserAct()) check();
 }

@@ -1,12 +1,16 @@
 // Starts the tutorials and offers, one at a time.
 //
-// tutorial_manager.cpp contains ordered lists of checks. The full list runs when the player enters the restaurant or
-// gains a level. The short list runs when he opens another page or something new appears. A third list is checked all
-// the time during a battle. Each check decides itself whether it applies. Then it starts a tutorial, opens an offer, or
-// only saves something. The next check waits until no tutorial runs and no popup is open.
+// A check is a function that tests whether a certain tutorial or offer can start now, and then starts it. The checks
+// are listed in tutorial_manager.cpp:
+//   fullList     called when the player enters the restaurant or gains a level
+//   offerList    called after fullList
+//   shortList    called when the player opens another page, or when something new appears in the restaurant
+//   battleList   called in each frame of a battle
+// After a check has started a tutorial or offer, the next check is called when the tutorial has ended and no popup is
+// open.
 //
-// Many tutorials can only start on the main page. If the player was on another page when one was checked, or if a
-// tutorial was cancelled, the full list runs again as soon as he is on the main page.
+// Many tutorials can only start on the main page. If the player was on another page during fullList, or if a tutorial
+// was cancelled, fullList runs again as soon as the player is on the main page.
 #pragma once
 
 #include "foundation/ids/tutorial_type.h"
@@ -21,17 +25,18 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   static bool IsBusy();               // whether a tutorial runs or a popup is open
 
   void Initialize() override;
-  void CheckOnEnterOutGamePage(bool onStart);  // runs the full list, or the short list if no list is running
-  bool TutorialSequnce() const { return sequence_.IsRunning(); }
-  // Whether a tutorial or a popup other than an offer was shown during this visit to the restaurant.
+  // If `onStart` is true, runs fullList and offerList. Otherwise runs shortList, unless another list is running.
+  void CheckOnEnterOutGamePage(bool onStart);
+  bool TutorialSequnce() const { return checkSequence_.IsRunning(); }
+  // Returns whether the player has seen a tutorial or a new feature since he entered the restaurant.
   bool HasShownNewFeature() const { return hasShownNewFeature_; }
 
-  // Called by the checks. Starts a tutorial, unless another one is running.
+  // Starts a tutorial if no other tutorial is running.
   void StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& tutorial));
-  void ClearTutorial();  // cancels the running tutorial; it starts again later unless it is done
-  void Clear();          // also stops the checks; called when the restaurant is left or a battle ends
+  void ClearTutorial();  // cancels the running tutorial; unless it is done, it starts again later
+  void Clear();  // called when the player leaves the restaurant or a battle ends: stops the checks and the tutorial
   void RepeatFullList() { isFullListDue_ = true; }  // called when a tutorial was cancelled
-  void DelayNext();  // delays the next check, so that the player can see what the tutorial has changed
+  void DelayNextCheck();  // gives the player some time to see what the last tutorial has changed
 
   void OnBattleStarted(InGameStage& stage);
 
@@ -41,13 +46,12 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
  private:
   Routine SequenceOnEnterOutGamePage(bool onStart);
   Handle<TutorialRunner> runner_;
-  RoutineHandle sequence_;
-  bool mustRestartSequence_ = false;  // then runs the full list
-  // Whether all tutorials of the running list were checked, and only offers remain.
-  bool areTutorialsChecked_ = false;
-  bool isFullListDue_ = false;  // the full list must run as soon as the player is on the main page
-  size_t nextOffer_ = 0;        // index in offerList; starts at 0 with each visit to the restaurant
+  RoutineHandle checkSequence_;
+  bool mustRestartSequence_ = false;  // whether the running list must stop, and fullList must start
+  bool areTutorialsChecked_ = false;  // whether the running list only has checks for offers left
+  bool isFullListDue_ = false;        // whether fullList must run as soon as the player is on the main page
+  size_t nextOffer_ = 0;              // index in offerList; 0 when the player enters the restaurant
   bool hasShownNewFeature_ = false;
-  double delayedUntil_ = 0;  // real seconds
+  double nextCheckTime_ = 0;  // in real seconds; no check is called earlier
   Subscription battleSubscriptions_[2];
 };

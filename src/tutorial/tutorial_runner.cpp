@@ -15,13 +15,15 @@ COMPONENT(TutorialRunner)
 
 void RefreshUnlockedFeatures() {
   const UIOutGame_NavigatorController* menu = UIOutGame_NavigatorController::Instance();
-  if (Session::Current().GameStep != GameStep::OutGame || !menu || !menu->Owner().IsShown()) return;
+  const bool isInRestaurant = Session::Current().GameStep == GameStep::OutGame;
+  if (!isInRestaurant || !menu || !menu->Owner().IsShown()) return;
   for (const MenuType page : {MenuType::Shop, MenuType::Collection, MenuType::Talent, MenuType::Dungeon})
     if (UIOutGame_MenuButton* button = menu->GetMenuButton(page)) {
       button->RefreshLock();
       button->RefreshNoti();
     }
-  if (UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance()) page->SetHideUI(false);
+  constexpr bool isHidden = false;
+  if (UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance()) page->SetHideUI(isHidden);
 }
 
 void TutorialRunner::Begin(Routine (*steps)(TutorialRunner& tutorial)) {
@@ -41,8 +43,8 @@ void TutorialRunner::End() {
   if (IsDestroyed()) return;
   Session::Current().CurrentTutorial = TutorialType::None;
   Session::Current().IsTutorialHidden = false;
-  if (!UserDataManager::IsClearTutorial(type) && TutorialManager::IsInstance())
-    TutorialManager::Instance()->RepeatFullList();
+  const bool wasCancelled = !UserDataManager::IsClearTutorial(type);
+  if (wasCancelled && TutorialManager::IsInstance()) TutorialManager::Instance()->RepeatFullList();
   UIPopup_Tutorial::CloseIfOpen();
   UITutorial::Instance()->ActiveTutorial(false);
   for (const std::function<void()>& cleanup : std::exchange(cleanups_, {})) cleanup();
@@ -51,7 +53,9 @@ void TutorialRunner::End() {
   Owner().Destroy();
 }
 
-void TutorialRunner::LogStep() { Analytics::LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++step_)); }
+void TutorialRunner::LogNextStep() {
+  Analytics::LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++loggedSteps_));
+}
 
 void TutorialRunner::SetDone() {
   UserDataManager::AddClearTutorial(type);
@@ -60,24 +64,25 @@ void TutorialRunner::SetDone() {
 
 // ---- highlights and texts ----
 
-void TutorialRunner::SetExpectedHighlight(Object* widget) {
+void TutorialRunner::SetHighlightedObject(Object* widget) {
   highlighted_ = widget;
-  hasHighlight_ = widget != nullptr;
-  missingTime_ = 0;
+  needsHighlight_ = widget != nullptr;
+  secondsWithoutTarget_ = 0;
   expectedPopups_ = OpenPopupCount();
   SetHidden(false);
 }
 
-// Without a line, the guide stays for another 0.1 seconds, because the next step often shows a text at once.
-void TutorialRunner::ShowText(int line) {
-  timeWithoutText_ = line > 0 ? -1 : 0;
-  if (line <= 0) {
+// Shows a text of the guide. For `noGuideText`, LateFrame hides the guide a little later.
+void TutorialRunner::ShowText(GuideText text) {
+  const bool hasText = text != noGuideText;
+  secondsWithoutText_ = hasText ? hasTextNow : 0;
+  if (!hasText) {
     if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->StopFollowingHighlight();
     return;
   }
   expectedPopups_ = OpenPopupCount();
   SetHidden(false);
-  UIPopup_Tutorial::Open(type, line, nullptr);
+  UIPopup_Tutorial::Open(type, text, nullptr);
 }
 
 void TutorialRunner::SetOverlay(TutorialOverlay overlay) {
@@ -85,53 +90,54 @@ void TutorialRunner::SetOverlay(TutorialOverlay overlay) {
   tutorialUI.ReleaseFocusUI();
   tutorialUI.ReleaseHand();
   tutorialUI.SetTutorialBG(overlay);
-  SetExpectedHighlight(nullptr);
-  ShowText(0);
+  SetHighlightedObject(nullptr);
+  ShowText(noGuideText);
 }
 
-void TutorialRunner::Highlight(Object* widget, int line) {
-  SetExpectedHighlight(widget);
-  hasHighlight_ = true;  // a missing widget also ends the tutorial
+void TutorialRunner::Highlight(Object* widget, GuideText text) {
+  SetHighlightedObject(widget);
+  needsHighlight_ = true;  // also if `widget` is null, so that the tutorial ends after a second
   UITutorial& tutorialUI = *UITutorial::Instance();
   tutorialUI.SetTutorialBG(TutorialOverlay::Dark);
   if (widget) {
     tutorialUI.SetFocusUI(*widget);
     tutorialUI.SetHandUI(*widget);
   }
-  ShowText(line);
+  ShowText(text);
 }
 
-void TutorialRunner::PointAt(Object* widget, int line) {
+void TutorialRunner::PointAt(Object* widget, GuideText text) {
   SetOverlay(TutorialOverlay::None);
-  SetExpectedHighlight(widget);
+  SetHighlightedObject(widget);
   if (widget) UITutorial::Instance()->SetHandUI(*widget);
-  ShowText(line);
+  ShowText(text);
 }
 
-Routine TutorialRunner::HighlightUntil(Object* widget, int line, bool (*until)()) {
-  Highlight(widget, line);
-  co_await Until(until);
+Routine TutorialRunner::HighlightUntil(Object* widget, GuideText text, bool (*isStepDone)()) {
+  Highlight(widget, text);
+  co_await Until(isStepDone);
   SetOverlay(TutorialOverlay::Dark);
 }
 
-void TutorialRunner::HighlightArea(Object& target, Vec2 offset, Vec2 size, int line, TutorialOverlay overlay) {
-  SetExpectedHighlight(&target);
+void TutorialRunner::HighlightArea(Object& target, Vec2 offset, Vec2 size, GuideText text, TutorialOverlay overlay) {
+  SetHighlightedObject(&target);
   UITutorial& tutorialUI = *UITutorial::Instance();
   tutorialUI.SetTutorialBG(overlay);
   tutorialUI.SetHandWorld(target, offset, size);
-  ShowText(line);
+  ShowText(text);
 }
 
-Routine TutorialRunner::HighlightObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, int line) {
-  HighlightArea(target, offset, size, line, TutorialOverlay::Dark);
+Routine TutorialRunner::HighlightObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, GuideText text) {
+  HighlightArea(target, offset, size, text, TutorialOverlay::Dark);
   const Future<bool> isTapped;
   const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([isTapped] { isTapped(true); });
   co_await isTapped;
   SetOverlay(TutorialOverlay::Dark);
 }
 
-Routine TutorialRunner::HighlightPickupUntilTapped(Object& target, int line) {
-  HighlightArea(target, {}, {170, 170}, line, TutorialOverlay::Clear);
+Routine TutorialRunner::HighlightPickupUntilTapped(Object& target, GuideText text) {
+  constexpr Vec2 noOffset, tapAreaSize{170, 170};
+  HighlightArea(target, noOffset, tapAreaSize, text, TutorialOverlay::Clear);
   const Future<bool> isTapped;
   const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([isTapped] { isTapped(true); });
   const Subscription overlaySubscription = UITutorial::Instance()->overlayTapped.Listen([isTapped] { isTapped(true); });
@@ -139,39 +145,49 @@ Routine TutorialRunner::HighlightPickupUntilTapped(Object& target, int line) {
   SetOverlay(TutorialOverlay::Clear);
 }
 
-Routine TutorialRunner::HighlightUntilTapped(Object& button, int line) {
+Routine TutorialRunner::HighlightUntilTapped(Object& button, GuideText text) {
   const Future<bool> isTapped;
   Subscription tapSubscription;
-  if (Button* part = button.Get<Button>()) tapSubscription = part->clicked.Listen([isTapped] { isTapped(true); });
-  Highlight(&button, line);
+  if (Button* component = button.Get<Button>())
+    tapSubscription = component->clicked.Listen([isTapped] { isTapped(true); });
+  Highlight(&button, text);
   co_await isTapped;
 }
 
-Routine TutorialRunner::ShowTextUntilTapped(int line, Object* focus, TutorialOverlay overlay) {
+Routine TutorialRunner::ShowTextUntilTapped(GuideText text, Object* raisedWidget, TutorialOverlay overlay) {
   SetOverlay(overlay);
-  if (focus) UITutorial::Instance()->SetFocusUI(*focus);
-  timeWithoutText_ = -1;
+  if (raisedWidget) UITutorial::Instance()->SetFocusUI(*raisedWidget);
+  secondsWithoutText_ = hasTextNow;
   const Future<bool> isTextTapped;
   const std::function<void()> onTapped = [isTextTapped] { isTextTapped(true); };
-  UIPopup_Tutorial::Open(type, line, onTapped);
+  UIPopup_Tutorial::Open(type, text, onTapped);
   co_await isTextTapped;
-  ShowText(0);
+  ShowText(noGuideText);
 }
 
 // ---- hiding, and ending if the highlighted object is missing ----
 
 void TutorialRunner::LateFrame(float) {
+  constexpr float maxSecondsWithoutText = 0.1f, maxSecondsWithoutTarget = 1;
   const float seconds = GetWorld().time.realFrameSeconds;
-  if (timeWithoutText_ >= 0 && (timeWithoutText_ += seconds) > 0.1f) UIPopup_Tutorial::CloseIfOpen();
-  const int popups = OpenPopupCount();
-  expectedPopups_ = std::min(expectedPopups_, popups);
-  SetHidden(popups > expectedPopups_);
-  if (isHidden_ || !hasHighlight_ || (highlighted_ && highlighted_->IsShown())) return void(missingTime_ = 0);
-  if ((missingTime_ += seconds) > 1) End();
+  const bool hasText = secondsWithoutText_ == hasTextNow;
+  if (!hasText) {
+    secondsWithoutText_ += seconds;
+    if (secondsWithoutText_ > maxSecondsWithoutText) UIPopup_Tutorial::CloseIfOpen();
+  }
+  const int openPopups = OpenPopupCount();
+  expectedPopups_ = std::min(expectedPopups_, openPopups);
+  const bool isUnexpectedPopupOpen = openPopups > expectedPopups_;
+  SetHidden(isUnexpectedPopupOpen);
+  const bool isTargetShown = highlighted_ && highlighted_->IsShown();
+  const bool isTargetMissing = needsHighlight_ && !isHidden_ && !isTargetShown;
+  secondsWithoutTarget_ = isTargetMissing ? secondsWithoutTarget_ + seconds : 0;
+  if (secondsWithoutTarget_ > maxSecondsWithoutTarget) End();
 }
 
 void TutorialRunner::SetHidden(bool isHidden) {
-  if (std::exchange(isHidden_, isHidden) == isHidden) return;
+  if (isHidden_ == isHidden) return;
+  isHidden_ = isHidden;
   Session::Current().IsTutorialHidden = isHidden;
   UITutorial::Instance()->SetHidden(isHidden);
   if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->Owner().SetActive(!isHidden);

@@ -1,18 +1,19 @@
-// A running tutorial. Its steps are one routine, which waits for the functions below. They show a text or highlight
-// something until the player has done what the step needs. Meanwhile only the highlighted widget or object can be
-// tapped.
+// A running tutorial. A tutorial is written as one routine, which calls the functions below step by step. Each of them
+// shows a text or highlights a widget, and waits until the player has tapped there. During this time, the player can't
+// tap anything else.
 //
 //   static Routine RunRecruitTutorial(TutorialRunner& tutorial) {
-//     co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
+//     co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), GuideText(1), IsOnPage<MenuType::Shop>);
 //     ...
 //     tutorial.SetDone();
 //   }
 //
-// End() stops the routine and restores everything that the tutorial has changed: the highlight, the battle's pause, and
-// what was registered with AddCleanup. So the steps needn't check whether the tutorial is still running.
+// End() stops the routine. It also removes the highlight, resumes a paused battle, and calls the functions that were
+// registered with AddCleanup. So the routine needn't check whether the tutorial is still running.
 //
-// A tutorial can't block the player: it is hidden while an unexpected popup is open, and ends if the highlighted object
-// has been missing for a second. Unless SetDone() was called, it starts again later.
+// A tutorial can't block the player. While an unexpected popup is open, the tutorial is hidden. If the highlighted
+// object has been missing for a second, the tutorial ends. If SetDone() wasn't called until then, the tutorial starts
+// again later.
 #pragma once
 
 #include <functional>
@@ -24,29 +25,36 @@
 
 class InGameStage;
 
+// The number of a text that the tutorial's guide says. All texts are listed in ui_popup_tutorial.cpp.
+using GuideText = int;
+constexpr GuideText noGuideText = 0;
+
 class TutorialRunner : public Component {
  public:
   TutorialType type = TutorialType::None;
   void Begin(Routine (*steps)(TutorialRunner& tutorial));
   void End();  // may be called at any step
 
-  // ---- steps to wait for; `line` is the number of the guide's text in UIPopup_Tutorial, or 0 for no text ----
-  Routine ShowTextUntilTapped(int line, Object* focus = nullptr, TutorialOverlay overlay = TutorialOverlay::Dark);
-  Routine HighlightUntil(Object* widget, int line, bool (*until)());  // until the function `until` returns true
-  Routine HighlightUntilTapped(Object& button, int line);
-  Routine HighlightObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, int line);  // for an object of the world
-  Routine HighlightPickupUntilTapped(Object& target, int line);  // for a drop in a battle: a tap anywhere continues
+  // ---- steps that wait for the player ----
+  Routine ShowTextUntilTapped(GuideText text, Object* raisedWidget = nullptr,
+                              TutorialOverlay overlay = TutorialOverlay::Dark);
+  Routine HighlightUntil(Object* widget, GuideText text, bool (*isStepDone)());
+  Routine HighlightUntilTapped(Object& button, GuideText text);
+  // Highlights an object of the restaurant. The player can tap the area that `offset` and `size` define.
+  Routine HighlightObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, GuideText text);
+  // Highlights a drop in a battle, and waits for a tap anywhere on the screen.
+  Routine HighlightPickupUntilTapped(Object& target, GuideText text);
 
-  // ---- parts of steps ----
-  void LogStep();  // logs that the next step was reached
-  void SetDone();  // saves that the tutorial is done, and unlocks its feature
-  void ShowText(int line);
-  void Highlight(Object* widget, int line);
-  void PointAt(Object* widget, int line);    // without an overlay
-  void SetOverlay(TutorialOverlay overlay);  // also removes the highlight and the text
+  // ---- functions that don't wait ----
+  void LogNextStep();  // sends to Analytics that the player has reached the next step
+  void SetDone();      // saves that the tutorial is done, and unlocks its feature
+  void ShowText(GuideText text);
+  void Highlight(Object* widget, GuideText text);
+  void PointAt(Object* widget, GuideText text);  // shows only the hand, so that the player can tap everywhere
+  void SetOverlay(TutorialOverlay overlay);      // also removes the highlight and the text
   void PauseBattle();
   void ResumeBattle();
-  // `cleanup` is called when the tutorial ends.
+  // Registers a function that is called when the tutorial ends, even if the tutorial is cancelled.
   void AddCleanup(std::function<void()> cleanup) { cleanups_.push_back(std::move(cleanup)); }
 
  protected:
@@ -54,19 +62,20 @@ class TutorialRunner : public Component {
 
  private:
   Routine Run(Routine (*steps)(TutorialRunner& tutorial));
-  void SetExpectedHighlight(Object* widget);
-  void HighlightArea(Object& target, Vec2 offset, Vec2 size, int line, TutorialOverlay overlay);
+  void SetHighlightedObject(Object* widget);
+  void HighlightArea(Object& target, Vec2 offset, Vec2 size, GuideText text, TutorialOverlay overlay);
   void SetHidden(bool isHidden);
   Handle<Object> highlighted_;
-  bool hasHighlight_ = false;
-  float missingTime_ = 0;   // for how many real seconds the highlighted object has been missing
-  int expectedPopups_ = 0;  // the number of open popups that the present step expects
+  bool needsHighlight_ = false;     // whether the present step can't go on without `highlighted_`
+  float secondsWithoutTarget_ = 0;  // for how many real seconds `highlighted_` has been missing
+  int expectedPopups_ = 0;          // how many popups are open in the present step; more popups hide the tutorial
   bool isHidden_ = false;
-  int step_ = 0;
-  float timeWithoutText_ = -1;  // for how many real seconds the guide has had no text; negative while she has one
+  int loggedSteps_ = 0;
+  static constexpr float hasTextNow = -1;
+  float secondsWithoutText_ = hasTextNow;  // for how many real seconds the guide has had no text, or `hasTextNow`
   Handle<InGameStage> pausedBattle_;
   std::vector<std::function<void()>> cleanups_;
 };
 
-// Updates the locks and badges in the restaurant's menu, because a tutorial may have unlocked features.
+// Updates the locks and badges in the restaurant's menu. Must be called after a tutorial has unlocked a feature.
 void RefreshUnlockedFeatures();

@@ -21,7 +21,7 @@ namespace {
 enum GuidePosition : uint8_t { Top, Middle, Bot, Highest };
 struct TutorialText {
   TutorialType type;
-  int step;  // 0: any
+  int step;  // the number of the text; 0 if the tutorial has only this text
   const char* key;
   GuidePosition position;
 };
@@ -79,37 +79,38 @@ constexpr TutorialText tutorialTexts[] = {
     {Tutorial_InfinityTower, 3, "Tuto_InfinityTower_03", Top},
 };
 
-bool Overlap(const Rect& a, const Rect& b) {
+bool DoOverlap(const Rect& a, const Rect& b) {
   return a.min.x < b.max.x && b.min.x < a.max.x && a.min.y < b.max.y && b.min.y < a.max.y;
 }
 
-// The areas that the guide should leave visible, because the player may want to look at them: guests at their tables,
-// the team, or the hero of an open card.
+// Returns the areas that the guide shouldn't cover, such as the tables with guests.
 std::vector<Rect> GetImportantAreas() {
   std::vector<Rect> importantAreas;
-  const auto add = [&importantAreas](const Object* widget) {  // the guide may cover its lower third
+  const auto addUpperPart = [&importantAreas](const Object* widget) {
     if (!widget) return;
+    constexpr float coveredRatio = 0.36f;  // the guide may cover the lower third of the widget
     Rect area = Box::Find(*widget)->CanvasArea();
-    area.min.y += area.Size().y * 0.36f;
+    area.min.y += area.Size().y * coveredRatio;
     importantAreas.push_back(area);
   };
   if (const UIPopup_HeroChange* page = UIPopup_HeroChange::Instance()) {
+    // The stage can be higher than the hero who stands on it.
+    constexpr float tallestHero = 880, legsRatio = 0.45f;
     Rect hero = Box::Find(*page->Owner().Find("Screen/Stage"))->CanvasArea();
-    // The height of the tallest hero; tall windows have space for the guide above him.
-    hero.max.y = std::min(hero.max.y, hero.min.y + 880);
-    hero.min.y += hero.Size().y * 0.45f;
+    hero.max.y = std::min(hero.max.y, hero.min.y + tallestHero);
+    hero.min.y += hero.Size().y * legsRatio;
     return {hero};
   }
   if (const UIPopup_HeroInfo* card = UIPopup_HeroInfo::Instance()) {
-    add(card->Owner().Find("item/Top"));
+    addUpperPart(card->Owner().Find("item/Top"));
     return importantAreas;
   }
   if (!OutGameStage::IsInstance() || OpenPopupCount() > 0) return importantAreas;
-  if (IsOn<MenuType::Collection>()) {
-    add(UIOutGame_MenuPage_Collection::Instance()->Owner().Find("Team/Heroes"));
+  if (IsOnPage<MenuType::Collection>()) {
+    addUpperPart(UIOutGame_MenuPage_Collection::Instance()->Owner().Find("Team/Heroes"));
     return importantAreas;
   }
-  if (!IsOn<MenuType::Main>()) return importantAreas;
+  if (!IsOnPage<MenuType::Main>()) return importantAreas;
   const Camera* camera = OutGameStage::Instance()->Owner().Find<Camera>("Camera");
   for (const FacilityObject* facility : OutGameStage::Instance()->Facility.FacilityObjects()) {
     if (facility->facilityType != FacilityType::Table || facility->Lv < 1 || !camera) continue;
@@ -121,38 +122,44 @@ std::vector<Rect> GetImportantAreas() {
 }  // namespace
 
 void UIPopup_Tutorial::OnEnter(TutorialType type, int step, std::function<void()> callback) {
-  btn_Close->SetActive(callback != nullptr);
-  touchCallback_ = std::move(callback);
+  const bool waitsForTap = callback != nullptr;
+  btn_Close->SetActive(waitsForTap);
+  onTapped_ = std::move(callback);
   isPositionFixed_ = false;
   SetTutorial(type, step);
 }
 
 void UIPopup_Tutorial::SetTutorial(TutorialType type, int step) {
   step_ = step;
-  for (const TutorialText& tutorialText : tutorialTexts)
-    if (tutorialText.type == type && (tutorialText.step == 0 || tutorialText.step == step)) {
-      positionIndex_ = tutorialText.position;
-      StartTyping(Translate(tutorialText.key));
-      return UpdatePosition();
-    }
+  for (const TutorialText& tutorialText : tutorialTexts) {
+    const bool hasOnlyOneText = tutorialText.step == 0;
+    const bool isWantedText = tutorialText.type == type && (hasOnlyOneText || tutorialText.step == step);
+    if (!isWantedText) continue;
+    positionIndex_ = tutorialText.position;
+    StartTyping(Translate(tutorialText.key));
+    return UpdatePosition();
+  }
   LogError("There is no text for step {} of {}", step, Name(type));
   StartTyping("");
 }
 
 // ---- position ----
 
+// Moves the guide to the position at which she covers the least.
 void UIPopup_Tutorial::UpdatePosition() {
   const Rect highlight = UITutorial::Instance() ? UITutorial::Instance()->HighlightedArea() : Rect();
   const std::vector<Rect> importantAreas = GetImportantAreas();
-  const auto getCoveredCost = [&](size_t position) {
-    const Vec2 center = Places[position].CanvasArea().Center(), halfSize = go_Guide->CanvasArea().Size() * 0.5f;
+  const auto getCost = [&](size_t positionIndex) {
+    const Vec2 center = Places[positionIndex].CanvasArea().Center(), halfSize = go_Guide->CanvasArea().Size() * 0.5f;
     const Rect guide{center - halfSize, center + halfSize};
-    const bool coversHighlight = highlight.Size().x > 0 && Overlap(guide, highlight);
-    return 2 * coversHighlight +
-           std::ranges::any_of(importantAreas, [&](const Rect& area) { return Overlap(guide, area); });
+    const bool coversHighlight = highlight.Size().x > 0 && DoOverlap(guide, highlight);
+    const bool coversImportantArea =
+        std::ranges::any_of(importantAreas, [&](const Rect& area) { return DoOverlap(guide, area); });
+    constexpr int highlightCost = 2, importantAreaCost = 1;
+    return (coversHighlight ? highlightCost : 0) + (coversImportantArea ? importantAreaCost : 0);
   };
-  for (const size_t other : {size_t(Top), size_t(Bot), size_t(Middle)})
-    if (getCoveredCost(other) < getCoveredCost(positionIndex_)) positionIndex_ = other;
+  for (const size_t otherIndex : {size_t(Top), size_t(Bot), size_t(Middle)})
+    if (getCost(otherIndex) < getCost(positionIndex_)) positionIndex_ = otherIndex;
   go_Guide->SetAnchor(Places[positionIndex_].anchor);
   go_Guide->SetPosition(Places[positionIndex_].position);
 }
@@ -162,30 +169,34 @@ void UIPopup_Tutorial::UpdatePosition() {
 void UIPopup_Tutorial::StartTyping(std::string text) {
   targetText_ = std::move(text);
   shownBytes_ = 0;
-  timeSinceLetter_ = 0;
+  secondsSinceLetter_ = 0;
   isTyping_ = true;
-  go_Anchor->SetActive(false);
+  Object& arrowForNextTap = *go_Anchor;
+  arrowForNextTap.SetActive(false);
   UpdateText();
 }
 
-// The letters that aren't typed yet are transparent. So no word jumps to the next line while the text appears.
+// Letters that aren't typed yet are transparent, so that words don't jump to the next line.
 void UIPopup_Tutorial::UpdateText() {
-  txt_Speech->SetText(shownBytes_ < targetText_.size() ? targetText_.substr(0, shownBytes_) + "<color=#00000000>" +
-                                                             targetText_.substr(shownBytes_) + "</color>"
-                                                       : targetText_);
+  const std::string typedPart = targetText_.substr(0, shownBytes_), missingPart = targetText_.substr(shownBytes_);
+  txt_Speech->SetText(missingPart.empty() ? typedPart : typedPart + "<color=#00000000>" + missingPart + "</color>");
 }
 
 void UIPopup_Tutorial::LateFrame(float) {
   if (!isPositionFixed_) UpdatePosition();  // the highlighted object may move
   if (!isTyping_) return;
-  const size_t previouslyShown = shownBytes_;
-  for (timeSinceLetter_ += GetWorld().time.realFrameSeconds;
-       timeSinceLetter_ >= typingInterval && shownBytes_ < targetText_.size(); timeSinceLetter_ -= typingInterval)
+  const auto isTextComplete = [this] { return shownBytes_ >= targetText_.size(); };
+  const auto isInsideLetter = [this] { return (targetText_[shownBytes_] & 0xc0) == 0x80; };  // see UTF-8
+  const size_t previousBytes = shownBytes_;
+  secondsSinceLetter_ += GetWorld().time.realFrameSeconds;
+  while (secondsSinceLetter_ >= typingInterval && !isTextComplete()) {
+    secondsSinceLetter_ -= typingInterval;
     do ++shownBytes_;
-    while (shownBytes_ < targetText_.size() && (targetText_[shownBytes_] & 0xc0) == 0x80);  // all bytes of a letter
-  if (shownBytes_ >= targetText_.size())
+    while (!isTextComplete() && isInsideLetter());
+  }
+  if (isTextComplete())
     SkipTyping();
-  else if (shownBytes_ != previouslyShown)
+  else if (shownBytes_ != previousBytes)
     UpdateText();
 }
 
@@ -193,11 +204,13 @@ void UIPopup_Tutorial::SkipTyping() {
   isTyping_ = false;
   shownBytes_ = targetText_.size();
   UpdateText();
-  go_Anchor->SetActive(touchCallback_ != nullptr);
+  Object& arrowForNextTap = *go_Anchor;
+  const bool waitsForTap = onTapped_ != nullptr;
+  arrowForNextTap.SetActive(waitsForTap);
 }
 
 void UIPopup_Tutorial::OnClick() {
   if (isTyping_) return SkipTyping();
   btn_Close->SetActive(false);
-  if (const auto callback = std::exchange(touchCallback_, nullptr)) callback();
+  if (const auto onTapped = std::exchange(onTapped_, nullptr)) onTapped();
 }

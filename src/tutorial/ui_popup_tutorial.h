@@ -1,8 +1,8 @@
-// The guide of the tutorials, and her text. The text appears letter by letter. A tap shows all of it, and the next tap
-// calls the callback, if there is one. The guide doesn't cover the highlighted object or, if possible, anything that
-// the player may want to see.
+// The guide explains the tutorials to the player. Her text appears letter by letter. The first tap shows the whole
+// text, the second tap continues the tutorial. The guide moves to a position at which she doesn't cover the highlighted
+// object, and if possible, no other things that the player may want to see.
 //
-// This popup doesn't count as an open popup, so nothing waits until it closes.
+// OpenPopupCount doesn't count this popup. So other code doesn't wait until it is closed.
 #pragma once
 
 #include "foundation/ids/tutorial_type.h"
@@ -10,12 +10,12 @@
 
 class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
  public:
-  // With a callback, a sign appears when the whole text is shown, and the next tap anywhere calls the callback.
+  // Shows the text with the number `step` of a tutorial. When the whole text is visible, a tap calls `callback`.
   void OnEnter(TutorialType type, int step, std::function<void()> callback);
-  // Closes without an animation, because the next text may appear at another position.
+  // Hides the guide without an animation, because she may appear again at once.
   void OnExit() override { Owner().SetActive(false); }
-  void StopFollowingHighlight() { isPositionFixed_ = true; }  // called when the text is no longer needed
-  int Step() const { return step_; }                          // the step whose text is shown
+  void StopFollowingHighlight() { isPositionFixed_ = true; }  // from now on, the guide stays at her present position
+  int Step() const { return step_; }                          // the number of the text that is shown
   bool IsTyping() const { return isTyping_; }
 
   float typingInterval = 0.04f;  // real seconds per letter
@@ -40,9 +40,9 @@ class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
 
   std::string targetText_;
   size_t shownBytes_ = 0;  // how many bytes of targetText_ are visible
-  float timeSinceLetter_ = 0;
+  float secondsSinceLetter_ = 0;
   size_t positionIndex_ = 0;
   int step_ = 0;
   bool isTyping_ = false, isPositionFixed_ = false;
-  std::function<void()> touchCallback_;
+  std::function<void()> onTapped_;
 };

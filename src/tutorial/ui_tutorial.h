@@ -1,5 +1,5 @@
-// The layer in front of the game during a tutorial: an overlay that blocks all taps outside of the highlighted widget
-// or object, and a hand that points there. TutorialRunner controls it.
+// The layer that is in front of the game during a tutorial. It contains a hand that points at the highlighted widget or
+// object, and an overlay that blocks all other taps. TutorialRunner controls this layer.
 #pragma once
 
 #include <vector>
@@ -8,27 +8,27 @@
 #include "ui/frame/ui_manager.h"
 
 #define TUTORIAL_OVERLAYS(X) X(None, 0) X(Dark, 1) X(Clear, 2)
-ENUM(TutorialOverlay, uint8_t, TUTORIAL_OVERLAYS)  // Clear is transparent, but blocks taps, too
+ENUM(TutorialOverlay, uint8_t, TUTORIAL_OVERLAYS)  // Dark and Clear block taps; Clear is transparent
 
 class UITutorial : public UIRoot<UITutorial> {
  public:
   void Initialize() override;
-  void ActiveTutorial(bool active);  // false also removes the highlight
+  void ActiveTutorial(bool active);  // shows this layer, or hides it and removes the highlight
   void SetTutorialBG(TutorialOverlay overlay);
-  void SetHidden(bool isHidden);  // hides everything for a while, and restores the highlighted widget
+  void SetHidden(bool isHidden);  // hides this layer while an unexpected popup is open
   Signal<> objectTapped;          // the highlighted object of the world was tapped
   Signal<> overlayTapped;         // the overlay was tapped
 
-  // Raises a widget with its children above the overlay. Restores the widget that was raised before.
+  // Highlights a widget in front of the overlay. Only one widget can be highlighted at a time.
   void SetFocusUI(Object& widget);
   void ReleaseFocusUI();
-  void SetHandUI(Object& widget);
-  // Points at an object of the world. The target's center is `offset` away from the object, in units of the world.
-  // `size` is the area that can be tapped, in units of the canvas.
+  void SetHandUI(Object& widget);  // the hand points at a widget
+  // Points the hand at an object of the world. `offset` is in units of the world, `size` in units of the canvas.
   void SetHandWorld(Object& target, Vec2 offset, Vec2 size);
   void ReleaseHand();
 
-  Rect HighlightedArea() const;  // the area of the target and the hand, in units of the canvas; empty without a target
+  // Returns the area that the hand and its target cover, in units of the canvas. Empty if the hand is hidden.
+  Rect HighlightedArea() const;
 
  protected:
   void LateFrame(float seconds) override;
@@ -40,9 +40,9 @@ class UITutorial : public UIRoot<UITutorial> {
     bool isEnabled;
   };
   void FadeOutOverlay() const;
-  void RaiseCanvas();
-  void RestoreCanvas();
-  Rect GetTargetArea() const;  // the area without the hand
+  void RaiseWidget();
+  void RestoreWidget();
+  Rect GetTargetArea() const;  // like HighlightedArea, but without the hand
   void UpdatePositions();
   void UpdateOverlay() const;
   WIDGET(Object, go_Content)
@@ -55,10 +55,11 @@ class UITutorial : public UIRoot<UITutorial> {
   WIDGET(Box, Ring)
   WIDGET(Box, go_TutorialHand)
   std::vector<RaisedCanvas> raisedCanvases_;
-  float restoreDelay_ = 0;         // real seconds until a released widget is restored
-  int popupsAtRaise_ = 0;          // the number of open popups when the widget was raised
-  Handle<Scroll> disabledScroll_;  // disabled, so that the highlighted widget doesn't scroll away
-  Handle<Object> focus_, target_;
-  Vec2 offset_, size_;
-  bool isTargetInWorld_ = false;
+  float restoreDelay_ = 0;         // real seconds until a widget returns behind the overlay after ReleaseFocusUI
+  int popupsWhenRaised_ = 0;       // how many popups were open when the widget was raised
+  Handle<Scroll> disabledScroll_;  // the list that contains the highlighted widget; it must not scroll
+  Handle<Object> raisedWidget_;    // set by SetFocusUI
+  Handle<Object> handTarget_;      // the widget or object at which the hand points
+  bool isTargetInWorld_ = false;   // true after SetHandWorld, which also sets the next two members
+  Vec2 targetOffset_, targetSize_;
 };

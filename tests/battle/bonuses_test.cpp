@@ -142,7 +142,7 @@ TEST_F(Bonuses, IncreaseTheRewards) {
     return [=] {
       InGameStage& stage = *InGameStage::Instance();
       stage.Setup.stageType = type;
-      return LevelUpOffers::GetBaseGold(stage).ToDouble();
+      return LevelUpOffers::GetAverageGold(stage).ToDouble();
     };
   };
   struct Case {

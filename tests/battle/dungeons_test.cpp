@@ -69,9 +69,9 @@ TEST_F(Dungeons, LostVaultPaysByItsDamageAndNeverAll) {
     InGameStage& stage = StartDungeon(Dungeon_Gold, 1);
     Target().HP->TakeDamage(knight, Target().HP->MaxHP * (1 - c.remainingHealth));
     EXPECT_NEAR(stage.GetRewardSoFar().second.ToInt(), c.expectedGold, 1);
-    world.Pause(true);  // the player may never return, or continue the battle
+    world.NotifyPaused(true);  // the player may never return, or continue the battle
     EXPECT_NEAR(GetReward(CurrencyType::Gold).ToInt(), c.expectedGold, 1);
-    world.Pause(false);
+    world.NotifyPaused(false);
     EXPECT_NEAR(stage.GetRewardSoFar().second.ToInt(), c.expectedGold, 1);
     stage.Time->CurrentTime = 59.9f;
     world.PlayFor(0.2);
@@ -249,7 +249,7 @@ TEST_F(Dungeons, TowerFloorIsSavedAtOnceAndPaysOnce) {
       *Table_Monster::Instance()->GetMonsterData(stage.WaveInfo->Chapter, stage.WaveInfo->StageNo, 101);
   EXPECT_FLOAT_EQ(InGameMonsterManager::Instance()->GetMonsterData(101).Hp, row.Hp * floor.HPRatio);
 
-  EXPECT_EQ(LevelUpOffers::GetBaseGold(stage), 8 + 14 * 20);
+  EXPECT_EQ(LevelUpOffers::GetAverageGold(stage), 8 + 14 * 20);
   const CurrencyType ingredient =
       Table_Monster::Instance()->GetMonsterDropItem(stage.Spawner->GetGenerateMonsterType(101));
   EXPECT_GE(stage.GetIngredientCount(ingredient), Table_Dungeon::Instance()->GetTowerIngredient(15)->DropItemCount_01);

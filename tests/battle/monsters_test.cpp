@@ -99,7 +99,7 @@ TEST_F(Monsters, FadeOutWithTheirGlowWhenTheyDieAtTheWall) {
     for (const bool isAttacking : {true, false})  // waits for the time between two attacks
       for (int i = 0; i < 120 && monster.Attack->IsPlayAttack != isAttacking; ++i) world.PlayFrame(1 / 60.);
     std::vector<const Object*> glowObjects{monster.State->attackIcon.Get()};
-    if (type != StageType::Normal) glowObjects.push_back(monster.Buff->Aura());
+    if (type != StageType::Normal) glowObjects.push_back(monster.Buff->GetDungeonAura());
     monster.HP->TakeDamage(knight, 1e6f);
     std::set<float> alphas;
     for (; !stage.Spawner->GetMonsters().empty(); world.PlayFrame(1 / 60.)) {

@@ -283,7 +283,7 @@ TEST_F(Offers, GoldOfAnUnopenedBoxIsGrantedOnceAfterPauses) {
     const Subscription subscription = stage.Events.boxOpened.Listen([] {});
     const BigInteger startGold = getGold();
     stage.Spawner->SpawnHiddenBoxReward("Box_102", {0, 0});
-    for (const bool isPaused : {true, false, true, false}) world.Pause(isPaused);
+    for (const bool isPaused : {true, false, true, false}) world.NotifyPaused(isPaused);
     const BigInteger pauseGold = getGold() - startGold;
     EXPECT_GT(pauseGold, 0);
     BigInteger boxGold = 0;

@@ -227,7 +227,7 @@ TEST(Figure, UsesTheClipsOfTheNearestRecipe) {
                                                        {"kinds/stone", ""},
                                                        {"faulty/loop", ""},
                                                        {"kinds/nobody", ""}};
-  for (const auto& [figure, clips] : cases) EXPECT_EQ(FindFigureClips(figure), clips) << figure;
+  for (const auto& [figure, clips] : cases) EXPECT_EQ(FindClipSetName(figure), clips) << figure;
 }
 
 TEST(Art, ARimMovesWithTheLayersThatItSurrounds) {

@@ -78,7 +78,7 @@ TEST_F(PathTest, AnAgentThatSkipsAPartOfItsPathContinuesFromThere) {
   for (const float ratio : {0.f, 0.3f, 0.6f, 0.95f}) {
     guest.Teleport({1, 1});
     guest.GoTo({9, 1});
-    guest.SkipPath(ratio);
+    guest.SkipPartOfPath(ratio);
     const auto getRemainingDistance = [&] {
       float distance = 0;
       Vec2 from = guest.Owner().WorldPosition();

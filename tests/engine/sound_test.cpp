@@ -260,9 +260,9 @@ TEST(Sound, AllSoundsHaveTheRightLengthAndLoudness) {
     const size_t last = values.size() - size_t(samples.channels);
     EXPECT_NEAR(values[last], isMusic ? values[0] : 0, isMusic ? 0.02f : 0.002f);
     if (isMusic)
-      EXPECT_NEAR(Loudness(values, 2, 0), -30, 1);
+      EXPECT_NEAR(MeasureLoudness(values, 2, 0), -30, 1);
     else
-      EXPECT_NEAR(Loudness(values, samples.channels, 0.1f), type.name == "OutGame_Cooking" ? -28 : -18, 4);
+      EXPECT_NEAR(MeasureLoudness(values, samples.channels, 0.1f), type.name == "OutGame_Cooking" ? -28 : -18, 4);
   }
   EXPECT_THAT(reports, testing::IsEmpty());
 }

@@ -129,7 +129,7 @@ TEST_F(Dungeons, PayTheShownRewardHoweverTheyEnd) {
           CloseProgram(), Start();
           break;
         case End::PausedThenKilled:
-          world->Pause(true);
+          world->NotifyPaused(true);
           KillAndRestart();
           break;
         case End::WonThenKilled:

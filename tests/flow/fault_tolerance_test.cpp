@@ -238,7 +238,7 @@ TEST_F(FaultTolerance, ClosingTheWindowSavesTheEndOfThePlayTime) {
     EXPECT_TRUE(RunUntilLoaded(GameStep::OutGame));
     world->PlayFor(100);
     const int closeTime = TimeManager::GetCurrentTime(false);
-    if (isMinimized) world->Pause(true), clockOffset += 500;
+    if (isMinimized) world->NotifyPaused(true), clockOffset += 500;
     CloseProgram();
     clockOffset += 500;
     Start();

@@ -30,13 +30,13 @@ struct Notifications : ProgramTest {
   }
   // Minimizes the game. Returns the names of the scheduled notifications, each with the seconds until it is shown.
   TimedNames GetScheduled() {
-    world->Pause(true);
+    world->NotifyPaused(true);
     TimedNames scheduled;
     for (const ScheduledNotification& notification : Manager().GetScheduled())
       scheduled.emplace_back(notification.name, int(std::lround(double(notification.time.milliseconds) / 1000 -
                                                                 clockOffset - world->time.real)));
     EXPECT_TRUE(std::ranges::is_sorted(scheduled, {}, &TimedNames::value_type::second));
-    world->Pause(false);
+    world->NotifyPaused(false);
     EXPECT_THAT(Manager().GetScheduled(), IsEmpty());
     return scheduled;
   }
@@ -85,10 +85,10 @@ TEST_F(Notifications, AreScheduledForEnergyStonesAndMails) {
 TEST_F(Notifications, AreNotScheduledWithoutPermission) {
   UserOptionData& options = UserDataManager::UserOptionData;
   EXPECT_THAT(GetScheduled(), Not(IsEmpty()));
-  world->Pause(true);
+  world->NotifyPaused(true);
   options.SetNoti(false);
   EXPECT_THAT(Manager().GetScheduled(), IsEmpty());
-  world->Pause(false);
+  world->NotifyPaused(false);
   EXPECT_THAT(GetScheduled(), IsEmpty());
   options.SetNoti(true);
 

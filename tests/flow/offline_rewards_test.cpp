@@ -56,7 +56,7 @@ TEST_F(OfflineRewards, AreTheSameHoweverThePlayerHasLeft) {
       {"killed", [&](double seconds) { KillProgram(), clockOffset += seconds, Start(); }},
       {"minimized", [&](double seconds) { MinimizeFor(seconds); }},
       {"minimized and killed",
-       [&](double seconds) { world->Pause(true), KillProgram(), clockOffset += seconds, Start(); }},
+       [&](double seconds) { world->NotifyPaused(true), KillProgram(), clockOffset += seconds, Start(); }},
       {"asleep", [&](double seconds) { clockOffset += seconds; }},
       {"asleep and closed", [&](double seconds) { clockOffset += seconds, CloseProgram(), Start(); }},
   };

@@ -50,9 +50,9 @@ struct ProgramTest : testing::Test {
   }
   // Minimizes the window for `seconds`.
   void MinimizeFor(double seconds) {
-    world->Pause(true);
+    world->NotifyPaused(true);
     clockOffset += seconds;
-    world->Pause(false);
+    world->NotifyPaused(false);
   }
 
   // Runs frames until the given scene is loaded. Returns the number of frames, or 0 if another scene or none was loaded

@@ -142,10 +142,10 @@ TEST_F(ClockTest, UsesTheServersTime) {
   ExpectTime("2026-03-01T19:30:00", false);
 
   // The game is paused for two hours. Meanwhile the user sets the device's clock a year ahead.
-  world.Pause(true);
+  world.NotifyPaused(true);
   AddTime(7200);
   utc += 365 * 86400.;
-  world.Pause(false);
+  world.NotifyPaused(false);
   ExpectTime("2027-03-01T12:30:00", true);  // the offset is corrected in the next frame
   world.PlayFrame(0.01);
   ExpectTime("2026-03-01T12:30:00", true);

@@ -43,7 +43,7 @@ struct AssetPackTest : testing::Test {
     manager.LoadAssetBundle([&] { ++finishCount; });
     world.PlayFor(seconds);
     EXPECT_EQ(finishCount, 1);
-    folder = TableDataManager::packFolder();
+    folder = TableDataManager::getPackFolder();
     EXPECT_EQ(manager.IsReady(), !folder.empty());
     if (finishes) manager.LoadComplete();
     return manager.IsReady();

@@ -345,9 +345,9 @@ TEST_F(TwoDevices, UploadTheSaveWhenTheGameEndsOrIsMinimized) {
   Start();
   for (const bool isClosed : {false, true}) {
     Play();
-    isClosed ? QuitGame() : game.world->Pause(true);
+    isClosed ? QuitGame() : game.world->NotifyPaused(true);
     EXPECT_EQ(GetSaveOfAccount(), std::to_string(lastSession));
-    if (!isClosed) game.world->Pause(false);
+    if (!isClosed) game.world->NotifyPaused(false);
   }
 }
 

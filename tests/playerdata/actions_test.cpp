@@ -248,11 +248,11 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
       PLAYER_ACTION(rift.SetRiftRankRecordFromServer(8, 50)), PLAYER_ACTION(rift.SetRiftPoint(60)),
       PLAYER_ACTION(rift.RemoveRiftPoint(1)), PLAYER_ACTION(rift.SetTopRiftRank(8)),
       PLAYER_ACTION(rift.SetRiftLevel(3)), DIRECT_ACTION(rift.AddUnsentPoint(5)), DIRECT_ACTION(rift.AddRiftPoint(4)),
-      DIRECT_ACTION(rift.SetSentPoint(2)), DIRECT_ACTION(rift.RemoveUnsentPoint(1)),
+      DIRECT_ACTION(rift.MarkPointsAsSent(2)), DIRECT_ACTION(rift.RemoveUnsentPoint(1)),
       DIRECT_ACTION(rift.AddLocalPoint(6)), DIRECT_ACTION(rift.MoveLocalPointToUnsent(4, 9)),
       DIRECT_ACTION(rift.AddClaim({3, 1, 5})), DIRECT_ACTION(rift.RemoveClaim(3)), DIRECT_ACTION(rift.EndWeek()),
       PLAYER_ACTION(rift.ReopenWeeks(2)), PLAYER_ACTION(rift.ChangeWeekNo(7)));
-  CheckActions(PLAYER_ACTION(tower.SetInfinityTowerRank(3)), PLAYER_ACTION(tower.SetOnServer()),
+  CheckActions(PLAYER_ACTION(tower.SetInfinityTowerRank(3)), PLAYER_ACTION(tower.MarkFloorsAsOnServer()),
                PLAYER_ACTION(tower.SetClearCharacterList({Monk})), PLAYER_ACTION(tower.ReceiveNormalReward(1)),
                PLAYER_ACTION(tower.ReceiveNormalReward()),
                PLAYER_ACTION(resources.AddCurrency(CurrencyType::InfinityTowerPass01, 1)),

@@ -160,7 +160,7 @@ TEST_F(ClaimsTest, ClearProgressStaysAfterItsRewardsAreClaimed) {
   };
   const auto claim = [](UserEventType kind) { Claims::ClaimAchievement(QuestType::Stage, 3, kind); };
   std::vector<int> progress;
-  const auto addProgress = [&] { progress.push_back(StageRewards::GetClearProgress(1, 3)); };
+  const auto addProgress = [&] { progress.push_back(StageRewards::GetBestWallHealthPercent(1, 3)); };
   addProgress();
   clearStage(50, UserEventType::RemainHP50), clearStage(50, UserEventType::RemainHP100), addProgress();
   claim(UserEventType::RemainHP50), addProgress();

@@ -289,7 +289,7 @@ TEST_F(SavingTest, WritesAfterEachSaveInterval) {
   }
 
   Manager::SetName("C");
-  game.world->Pause(true);
+  game.world->NotifyPaused(true);
   game.Kill();
   game.Start();
   EXPECT_EQ(Manager::Name(), "C");

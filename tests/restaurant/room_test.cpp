@@ -310,11 +310,11 @@ TEST_F(RestaurantRoomTest, RelicsImproveTheWorkOfGuestsAndCooks) {
   EquipRelic(OG_Staff_CookSpeed, 50);
   Reopen(0);
   ASSERT_TRUE(StepUntil([&] { return FindCook(StaffState::Cook); }, 60));
-  EXPECT_FLOAT_EQ(FindCook(StaffState::Cook)->WorkTime(), config.DefaultCookTime / 2);
+  EXPECT_FLOAT_EQ(FindCook(StaffState::Cook)->GetTotalWorkSeconds(), config.DefaultCookTime / 2);
   EquipRelic(OG_Customer_EatSpeed, 50);
   Reopen(0);
   ASSERT_TRUE(StepUntil([&] { return FindGuest(CustomerState::EatFood); }, 60));
-  EXPECT_FLOAT_EQ(FindGuest(CustomerState::EatFood)->WorkTime(), config.DefaultEatTime / 2);
+  EXPECT_FLOAT_EQ(FindGuest(CustomerState::EatFood)->GetTotalWorkSeconds(), config.DefaultEatTime / 2);
 
   const auto waitForSales = [&](int dishes) {
     const int previousSales = CountSoldDishes();

@@ -554,7 +554,7 @@ TEST_F(UserInterface, TextsFollowTheLanguage) {
   const std::string& text = Page(R"({"Label": {"key": "Button_Yes"}})").Get<Label>()->text;
   EXPECT_EQ(text, "Yes");
   LocalizeManager& languages = world.Root().Add<LocalizeManager>();
-  ConnectTexts();
+  ConnectLabelsToLanguage();
   languages.ChangeLanguage(LanguageType::KOR);
   EXPECT_EQ(text, "네");
 }

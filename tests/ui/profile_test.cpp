@@ -140,8 +140,10 @@ TEST_F(ProfileTest, TheBackKeyAsksBeforeQuitting) {
 
 TEST_F(ProfileTest, OnlyGoodRatingsOpenTheStoresReview) {
   std::string storeCalls;
-  StoreReview::Get().request = [&](const StoreReview::Answer& onResponse) { storeCalls += "request ", onResponse(""); };
-  StoreReview::Get().launch = [&](const StoreReview::Answer& onResponse) {
+  StoreReview::Get().request = [&](const StoreReview::ResponseCallback& onResponse) {
+    storeCalls += "request ", onResponse("");
+  };
+  StoreReview::Get().launch = [&](const StoreReview::ResponseCallback& onResponse) {
     storeCalls += "launch", onResponse("Offline");
   };
   for (const int stars : {3, 4}) {

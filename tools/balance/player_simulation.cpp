@@ -293,7 +293,7 @@ class PlayerSimulation {
   }
 
   static bool IsFullyCleared(int level) {
-    return StageRewards::GetClearProgress(Function::GetChapterNo(level), Function::GetStageNo(level)) == 100;
+    return StageRewards::GetBestWallHealthPercent(Function::GetChapterNo(level), Function::GetStageNo(level)) == 100;
   }
   static int FindBestStageToSweep() {
     int level = GetNextStage() - 1;

@@ -130,14 +130,14 @@ void CheckClips() {
     const std::string figure = fmt::format("figure/{}", monster.name);
     if (monster.value <= 0 || !FindFigure(figure)) continue;  // missing pictures are reported by CheckPictures
     const bool isMiner = monster.name.find("MineWorker") != std::string_view::npos;
-    const std::string& map = isMiner ? miner : FindFigureClips(figure);
+    const std::string& map = isMiner ? miner : FindClipSetName(figure);
     const ErrorLocation location(GetAssetPath(fmt::format("clips/{}", map)), 1);
     CheckMonster(monster.name, map);
   }
   // A monster whose recipe has no clips of its own would silently move like any other monster.
   ForEachNode("art/figure/monsters", [](const DataNode& node) {
     const std::string clips = fmt::format("figure/{}", node.key);
-    if (node.key.starts_with("monster-") && FindFigureClips(clips) != clips)
+    if (node.key.starts_with("monster-") && FindClipSetName(clips) != clips)
       node.ReportError(fmt::format("its clips are missing: clips/{}.json", clips));
   });
 }

@@ -185,7 +185,7 @@ std::string Recording::ReportSounds() const {
       const Samples samples = Sound(sound.name).MakeSamples();
       std::vector<float> values;
       for (int16_t value : samples.data) values.push_back(float(value) / 32768);
-      sounds[sound.name] = double(synth::Loudness(values, samples.channels, 0.4f));
+      sounds[sound.name] = double(synth::MeasureLoudness(values, samples.channels, 0.4f));
     }
     auto& [count, above] = rows[{tune, sound.name}];
     ++count;

@@ -11,51 +11,56 @@
 #include "tables/stage.h"
 
 namespace {
-// Returns a random offset to the side or upwards. Drops nearer to the wall would be hidden by the monsters that walk
-// there.
+// Returns a random position for a drop, relative to the dead monster. The drop is never below the monster, where other
+// monsters would hide it.
 Vec2 GetDropOffset(float radius, float gap = 0) {
-  // The distances are spread like random points on a sphere that is seen from above.
-  const float height = GetRandom().Float(-1, 1), angle = GetRandom().Float(0, 360);
-  const Vec2 offset = DirectionOf(angle) * (gap + radius * std::sqrt(1 - height * height));
+  const float randomValue = GetRandom().Float(-1, 1), angle = GetRandom().Float(0, 360);
+  const float distanceRatio = std::sqrt(1 - randomValue * randomValue);  // near 1 for most drops
+  const Vec2 offset = DirectionOf(angle) * (gap + radius * distanceRatio);
   return {offset.x, std::abs(offset.y)};
 }
 
-// Returns the value of the rift stone that a boss drops, or 0 if there is none in this battle.
-int RiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
-  if (stage.Setup.stageType == StageType::Dungeon_Rift) return stage.Setup.stageNo + !isMidBoss;
+// Returns the level of the rift stone that a boss drops. Returns 0 if the boss drops no rift stone in this battle.
+int GetRiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
+  if (stage.Setup.stageType == StageType::Dungeon_Rift)
+    return isMidBoss ? stage.Setup.stageNo : stage.Setup.stageNo + 1;
   if (!stage.IsNormal()) return 0;
   const auto* row = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(stage.GetStageLevel());
   return row ? row->GetRiftStoneLevel() : 0;
 }
 }  // namespace
 
-void DropInPieces(CurrencyType type, BigInteger value, Vec2 center, float radius, float gap) {
+void DropInPieces(CurrencyType type, BigInteger remainingValue, Vec2 center, float radius, float gap) {
+  constexpr int dropCount = 8;
   if (type == CurrencyType::None) return;
-  const BigInteger piece = std::max<BigInteger>(value / 8, 1);
-  while (value > 0) {
-    const BigInteger amount = std::min(value, piece);
-    InGameStage::Instance()->Drops->GenerateCurrency(type, amount, center + GetDropOffset(radius, gap));
-    value = value - amount;
+  const BigInteger valuePerDrop = std::max<BigInteger>(remainingValue / dropCount, 1);
+  while (remainingValue > 0) {
+    const BigInteger dropValue = std::min(remainingValue, valuePerDrop);
+    InGameStage::Instance()->Drops->GenerateCurrency(type, dropValue, center + GetDropOffset(radius, gap));
+    remainingValue -= dropValue;
   }
 }
 
 void DropTreasure(const MonsterController& monster) {
-  // If the monster also drops a box, the pieces must not hide it.
-  const float gap = monster.RewardBoxIndex.empty() ? 0 : 1;
+  constexpr float bossDropRadius = 0.9f, goblinDropRadius = 0.5f, riftStoneRadius = 0.5f;
+  const bool dropsBox = !monster.RewardBoxIndex.empty();
+  const float gap = dropsBox ? 1 : 0;  // keeps the box visible between the other drops
   const InGameStage& stage = *InGameStage::Instance();
   const InGameStageInfoData& row = *stage.Info;
   if (monster.IsBoss) {
     const bool isMidBoss = monster.MonsterNo == MonsterNumber::MidBoss;
     DropInPieces(isMidBoss ? row.MidBoss_Type : row.LastBoss_Type,
-                 isMidBoss ? row.GetMidBossValue() : row.GetLastBossValue(), monster.GetFeetPosition(), 0.9f, gap);
-    if (!(isMidBoss ? row.DropMidBossRiftStone() : row.DropLastBossRiftStone())) return;
-    if (const int level = RiftStoneLevel(stage, isMidBoss); level > 0)
-      stage.Drops->GenerateCurrency(CurrencyType::RiftStone, level,
-                                    monster.GetFeetPosition() + GetDropOffset(0.5f, gap));
-  } else if (GetMonsterRole(monster.MonsterNo) == MonsterRole::Goblin && monster.MonsterNo >= MonsterNumber::Goblin) {
-    const float bonus =
-        stage.IsNormal() ? RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Goblin_Gem_Extra_Normal) : 0;
-    DropInPieces(row.Goblin_Type, row.GetGoblinValue() + Function::RoundToInt(bonus), monster.GetFeetPosition(), 0.5f,
+                 isMidBoss ? row.GetMidBossValue() : row.GetLastBossValue(), monster.GetFeetPosition(), bossDropRadius,
                  gap);
+    const bool dropsRiftStone = isMidBoss ? row.DropMidBossRiftStone() : row.DropLastBossRiftStone();
+    if (!dropsRiftStone) return;
+    if (const int level = GetRiftStoneLevel(stage, isMidBoss); level > 0)
+      stage.Drops->GenerateCurrency(CurrencyType::RiftStone, level,
+                                    monster.GetFeetPosition() + GetDropOffset(riftStoneRadius, gap));
+  } else if (GetMonsterRole(monster.MonsterNo) == MonsterRole::Goblin && monster.MonsterNo >= MonsterNumber::Goblin) {
+    const float relicBonus =
+        stage.IsNormal() ? RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Goblin_Gem_Extra_Normal) : 0;
+    DropInPieces(row.Goblin_Type, row.GetGoblinValue() + Function::RoundToInt(relicBonus), monster.GetFeetPosition(),
+                 goblinDropRadius, gap);
   }
 }

@@ -1,11 +1,13 @@
-// The additional rewards that goblins and bosses drop when they die.
+// The additional drops of goblins and bosses: gold, gems and stones.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
 
 class MonsterController;
 
-void DropTreasure(const MonsterController& monster);  // does nothing for ordinary monsters
+// Creates the additional drops of a goblin or a boss. Does nothing for an ordinary monster.
+void DropTreasure(const MonsterController& monster);
 
-// Drops `value` in about eight pieces, at a distance of `gap` to `gap + radius` from `center`, beside it or above it.
+// Splits `value` into about eight drops beside and above `center`. Their distance from `center` is between `gap` and
+// `gap + radius`.
 void DropInPieces(CurrencyType type, BigInteger value, Vec2 center, float radius, float gap = 0);

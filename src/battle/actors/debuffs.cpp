@@ -10,42 +10,43 @@ COMPONENT(MonsterBuffController)
 
 namespace {
 enum DebuffRule {
-  Stops = 1,              // the monster can't move or attack
-  Resisted = 2,           // the monster's defense shortens it
-  RefusedIfRepeated = 4,  // refused if the monster was stopped for too long
-  HoldsPose = 8,          // the animation stops in its present pose
-  Hurts = 16              // does damage at the end of each period
+  Stops = 1,                 // the monster can't move or attack
+  Resisted = 2,              // the monster's defense shortens the debuff
+  RefusedAfterLongStop = 4,  // a monster that was stopped for too long doesn't get the debuff
+  HoldsPose = 8,             // the monster's animation stops in its present pose
+  Hurts = 16                 // the debuff does damage at the end of each period
 };
-constexpr float feet = 0, center = 0.5f, top = 1;
+constexpr float feet = 0, center = 0.5f, aboveHead = 1;  // heights on the monster, as a ratio
 struct DebuffKind {
   DebuffType type;
   int rules;
   EffectType icon = EffectType::None;
-  float height = 0;  // the icon's position: 0 at the feet, 1 at the top
+  float iconHeight = 0;  // feet, center or aboveHead
 };
-constexpr int stopRules = Stops | Resisted | RefusedIfRepeated;
+constexpr int stopRules = Stops | Resisted | RefusedAfterLongStop;
 constexpr DebuffKind debuffKinds[] = {
-    {DebuffType::ArmorReduction_Percent, 0, EffectType::HitEffect_Debuff_ArmorReduction, top},
-    {DebuffType::MoveSpeedReduction_Percent, Resisted, EffectType::HitEffect_Debuff_MoveSpeedReduction, top},
-    {DebuffType::Stun, stopRules, EffectType::HitEffect_Debuff_Stun, top},
+    {DebuffType::ArmorReduction_Percent, 0, EffectType::HitEffect_Debuff_ArmorReduction, aboveHead},
+    {DebuffType::MoveSpeedReduction_Percent, Resisted, EffectType::HitEffect_Debuff_MoveSpeedReduction, aboveHead},
+    {DebuffType::Stun, stopRules, EffectType::HitEffect_Debuff_Stun, aboveHead},
     {DebuffType::Freeze, stopRules | HoldsPose, EffectType::HitEffect_Debuff_Freeze, center},
     {DebuffType::Burn, Hurts, EffectType::HitEffect_Debuff_Burn, center},
     {DebuffType::ElectricShock, Hurts, EffectType::HitEffect_Debuff_ElectricShock, center},
     {DebuffType::Poison, Hurts, EffectType::HitEffect_Debuff_Poison, center},
     {DebuffType::Charm, stopRules, EffectType::HitEffect_Debuff_Charm, center},
-    {DebuffType::Miss, 0, EffectType::HitEffect_Debuff_Miss, top},
+    {DebuffType::Miss, 0, EffectType::HitEffect_Debuff_Miss, aboveHead},
     {DebuffType::AbsoluteZero, Stops | HoldsPose, EffectType::HitEffect_Debuff_Freeze, center},
     {DebuffType::Vine, stopRules, EffectType::HitEffect_Debuff_Vine, feet},
     {DebuffType::Wisp, 0}};
-// None has no entry.
+// debuffKinds has no entry for DebuffType::None.
 static_assert(std::size(debuffKinds) + 1 == members<DebuffType>.size(), "add the new debuff to this list");
 
-const DebuffKind& KindOf(DebuffType type) {
+const DebuffKind& GetDebuffKind(DebuffType type) {
+  static constexpr DebuffKind kindWithoutRules{DebuffType::None, 0};
   const auto found =
       std::find_if(std::begin(debuffKinds), std::end(debuffKinds), [&](auto& kind) { return kind.type == type; });
-  return found == std::end(debuffKinds) ? std::end(debuffKinds)[-1] : *found;
+  return found == std::end(debuffKinds) ? kindWithoutRules : *found;
 }
-bool HasRule(DebuffType type, DebuffRule rule) { return KindOf(type).rules & rule; }
+bool HasRule(DebuffType type, DebuffRule rule) { return GetDebuffKind(type).rules & rule; }
 }  // namespace
 
 void MonsterBuffController::Generate() {
@@ -53,8 +54,8 @@ void MonsterBuffController::Generate() {
   const BattleSetup& setup = InGameStage::Instance()->Setup;
   const bool isTower = setup.stageType == StageType::Dungeon_InfinityTower;
   if (!isTower && setup.stageType != StageType::Dungeon_Rift) return;
-  const bool isRed = !isTower || setup.stageNo % 5 == 0;
-  dungeonAura_ = EffectManager::Generate(isRed ? EffectType::DungeonEffect_Red : EffectType::DungeonEffect_Blue);
+  const bool hasRedAura = !isTower || setup.stageNo % 5 == 0;
+  dungeonAura_ = EffectManager::Generate(hasRedAura ? EffectType::DungeonEffect_Red : EffectType::DungeonEffect_Blue);
   AttachEffect(dungeonAura_.Get(), center);
 }
 
@@ -77,18 +78,18 @@ void MonsterBuffController::ClearAllDebuff() {
   isStopped_ = false;
 }
 
-void MonsterBuffController::AttachEffect(Effect* effect, float height) {
+void MonsterBuffController::AttachEffect(Effect* effect, float heightRatio) {
   if (!effect) return;
   const MonsterController& monster = MonsterOf(unit_);
   float scale = monster.EffectScale();
-  Vec2 offset = (monster.GetCenter() - monster.GetFeetPosition()) * (2 * height);
-  if (height == top) {  // the icon is above the figure's ears or crown, and above the health bar
+  Vec2 offset = (monster.GetCenter() - monster.GetFeetPosition()) * (2 * heightRatio);
+  if (heightRatio == aboveHead) {  // the figure's ears or crown and the health bar must not hide the effect
     scale = Owner().Scale().x;
-    const auto keepAbove = [&](Vec2 position, float gap) {
-      offset.y = std::max(offset.y, (position - monster.GetFeetPosition()).y + gap * scale);
+    const auto moveAbove = [&](Vec2 obstacle, float gap) {
+      offset.y = std::max(offset.y, (obstacle - monster.GetFeetPosition()).y + gap * scale);
     };
-    if (const Figure* figure = Owner().Get<Figure>()) keepAbove(figure->GetTop(), 0.1f);
-    if (const Object* gauge = Owner().Find("Gauge")) keepAbove(gauge->WorldPosition(), 0.2f);
+    if (const Figure* figure = Owner().Get<Figure>()) moveAbove(figure->GetTop(), 0.1f);
+    if (const Object* gauge = Owner().Find("Gauge")) moveAbove(gauge->WorldPosition(), 0.2f);
   }
   effect->Owner().SetScale(scale);
   effect->Follow(Owner(), offset);
@@ -96,32 +97,41 @@ void MonsterBuffController::AttachEffect(Effect* effect, float height) {
 
 // ---- adding and removing ----
 
-float MonsterBuffController::GetRecentStopTime() {
-  const double startTime = GetWorld().time.game - 4;
-  std::erase_if(stops_, [&](const Stop& stop) { return stop.to < startTime; });
-  double sum = 0;
-  for (const Stop& stop : stops_) sum += stop.to - std::max(stop.from, startTime);
-  return float(sum);
+float MonsterBuffController::GetRecentStopSeconds() {
+  constexpr double recentSeconds = 4;
+  const double recentStart = GetWorld().time.game - recentSeconds;
+  std::erase_if(stops_, [&](const Stop& stop) { return stop.to < recentStart; });
+  double stoppedSeconds = 0;
+  for (const Stop& stop : stops_) stoppedSeconds += stop.to - std::max(stop.from, recentStart);
+  return float(stoppedSeconds);
 }
 
-uint32_t MonsterBuffController::RegistDebuff(DebuffType debuffType, const DamageSource& source, int count, float value,
-                                             float time) {
+uint32_t MonsterBuffController::RegistDebuff(DebuffType debuffType, const DamageSource& source, int periodCount,
+                                             float value, float periodSeconds) {
+  constexpr float maxRecentStopSeconds = 2;
   if (!enableDebuff_ || InGameStage::Instance()->IsImmuneDebuff(debuffType)) return 0;
   const MonsterController& monster = MonsterOf(unit_);
-  if (HasRule(debuffType, RefusedIfRepeated)) {
-    if (GetRecentStopTime() > 2) return 0;
+  if (HasRule(debuffType, RefusedAfterLongStop)) {
+    if (GetRecentStopSeconds() > maxRecentStopSeconds) return 0;
     if (monster.Attack->IsPlayAttack) monster.State->SetAnimated(false);
   }
   if (HasRule(debuffType, HoldsPose)) monster.State->SetAnimated(false);
-  if (HasRule(debuffType, Resisted)) time *= std::max(0.f, 100 - monster.Data().Defense) / 100;
+  if (HasRule(debuffType, Resisted)) periodSeconds *= std::max(0.f, 100 - monster.Data().Defense) / 100;
   const bool isNew = !IsDebuff(debuffType);
-  debuffs_.push_back({++lastNo_, debuffType, time, time, value, std::max(1, count), source});
+  debuffs_.push_back({.No = ++lastNo_,
+                      .DebuffType = debuffType,
+                      .CurTime = periodSeconds,
+                      .Time = periodSeconds,
+                      .Value = value,
+                      .Count = std::max(1, periodCount),
+                      .Attacker = source});
   if (isNew) RefreshDebuffEffect();
   return lastNo_;
 }
 
-void MonsterBuffController::DeregistDebuff(uint32_t no) {
-  const auto found = std::find_if(debuffs_.begin(), debuffs_.end(), [&](auto& debuff) { return debuff.No == no; });
+void MonsterBuffController::DeregistDebuff(uint32_t debuffNo) {
+  const auto found =
+      std::find_if(debuffs_.begin(), debuffs_.end(), [&](auto& debuff) { return debuff.No == debuffNo; });
   if (found == debuffs_.end()) return;
   const DebuffType type = found->DebuffType;
   debuffs_.erase(found);
@@ -136,21 +146,22 @@ void MonsterBuffController::DeregistDebuff(uint32_t no) {
 void MonsterBuffController::RefreshDebuffEffect() {
   isStopped_ = false;
   for (const DebuffData& debuff : debuffs_) {
-    const DebuffKind& kind = KindOf(debuff.DebuffType);
+    const DebuffKind& kind = GetDebuffKind(debuff.DebuffType);
     isStopped_ |= (kind.rules & Stops) != 0;
-    if (std::any_of(debuffIcons_.begin(), debuffIcons_.end(),
-                    [&](const DebuffIcon& icon) { return icon.type == debuff.DebuffType; }))
-      continue;
-    Effect* icon = EffectManager::Generate(kind.icon);
-    AttachEffect(icon, kind.height);
-    debuffIcons_.push_back({debuff.DebuffType, icon});
+    const bool hasIcon = std::any_of(debuffIcons_.begin(), debuffIcons_.end(),
+                                     [&](const DebuffIcon& icon) { return icon.type == debuff.DebuffType; });
+    if (hasIcon) continue;
+    Effect* newIcon = EffectManager::Generate(kind.icon);
+    AttachEffect(newIcon, kind.iconHeight);
+    debuffIcons_.push_back({debuff.DebuffType, newIcon});
   }
   const MonsterController& monster = MonsterOf(unit_);
   if (isStopped_) return monster.State->SetState(UnitState::Idle);
   monster.State->SetAnimated(true);
-  if (!monster.Attack->ActiveAttack)
+  const bool isAtWall = monster.Attack->ActiveAttack, isAttackPlaying = monster.Attack->IsPlayAttack;
+  if (!isAtWall)
     monster.State->SetState(UnitState::Move);
-  else if (!monster.Attack->IsPlayAttack)
+  else if (!isAttackPlaying)
     monster.State->SetState(UnitState::Idle);
 }
 
@@ -178,17 +189,18 @@ void MonsterBuffController::Frame(float seconds) {
       continue;
     }
     ++i;
-    isStopped |= HasRule(debuff.DebuffType, RefusedIfRepeated);
+    isStopped |= HasRule(debuff.DebuffType, RefusedAfterLongStop);
     if ((debuff.CurTime -= seconds) > 0) continue;
     debuff.CurTime += debuff.Time;
     --debuff.Count;
     if (HasRule(debuff.DebuffType, Hurts) && debuff.Value > 0)
-      // Passes copies, because the monster's death removes the debuff.
+      // Copies the values, because `debuff` is deleted if the monster dies.
       MonsterOf(unit_).HP->TakeDamage(DamageSource(debuff.Attacker), float(debuff.Value));
   }
   if (!isStopped || !enableDebuff_) return;
   const double now = GetWorld().time.game;
-  if (stops_.empty() || stops_.back().to < now - seconds - 1e-3)
+  const bool stoodStillInPreviousFrame = !stops_.empty() && stops_.back().to >= now - seconds - 1e-3;
+  if (!stoodStillInPreviousFrame)
     stops_.push_back({now - seconds, now});
   else
     stops_.back().to = now;

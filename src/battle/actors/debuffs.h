@@ -1,8 +1,8 @@
 // The debuffs of a monster: effects of heroes' skills that slow it, weaken it, stop it or hurt it for a while.
 //
-// A debuff lasts for `Count` periods; burns, shocks and poisons do damage at the end of each. While the monster has a
-// kind of debuff, it has an icon for it. No monster can be stopped forever: if it stood still for more than 2 of the
-// last 4 seconds, it can't be stunned, frozen, charmed or tied again.
+// A debuff lasts for `Count` periods. Burns, shocks and poisons do damage at the end of each period. The monster shows
+// one icon for each kind of debuff that it has. Debuffs can't stop a monster forever: a monster that stood still for
+// more than 2 of the last 4 seconds can't be stunned, frozen, charmed or tied again.
 #pragma once
 
 #include "battle/actors/unit.h"
@@ -22,21 +22,23 @@ class MonsterBuffController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  // Adds a debuff and returns its number, by which DeregistDebuff can remove it early. Returns 0 if the monster is
-  // immune. Each debuff of a monster has another number.
-  uint32_t RegistDebuff(DebuffType debuffType, const DamageSource& source, int count, float value, float time);
-  void DeregistDebuff(uint32_t no);
+  // Adds a debuff that lasts for `periodCount * periodSeconds`. Returns the number of the new debuff, or 0 if the
+  // monster can't get the debuff.
+  uint32_t RegistDebuff(DebuffType debuffType, const DamageSource& source, int periodCount, float value,
+                        float periodSeconds);
+  void DeregistDebuff(uint32_t debuffNo);  // removes the debuff with this number
   void ClearAllDebuff();
   void SetEnableDebuff(bool active) { enableDebuff_ = active; }
 
   bool IsDebuff(DebuffType type) const;
-  // The sum of all debuffs of this kind; for MoveSpeedReduction_Percent only the largest.
+  // Returns the sum of the values of all debuffs of this type. For MoveSpeedReduction_Percent, returns only the largest
+  // value.
   float GetDebuffValue(DebuffType type) const;
   bool IsStopMove() const { return isStopped_; }
-  void RefreshDebuffEffect();  // adds missing icons, and lets the monster stand or walk
-  Object* Aura() const {
-    return dungeonAura_ ? &dungeonAura_->Owner() : nullptr;
-  }  // the glow of monsters in the tower and the rift, or null
+  // Updates the debuff icons. Stops the monster, or lets the monster move again.
+  void RefreshDebuffEffect();
+  // Returns the monster's glow in the tower or the rift. Returns null in other battles.
+  Object* GetDungeonAura() const { return dungeonAura_ ? &dungeonAura_->Owner() : nullptr; }
 
  protected:
   void Frame(float seconds) override;
@@ -47,10 +49,11 @@ class MonsterBuffController : public UnitSubController {
     Handle<Effect> effect;
   };
   struct Stop {
-    double from, to;  // game seconds
+    double from, to;  // game time in seconds when the stop began and ended
   };
-  float GetRecentStopTime();  // in seconds, of the last 4
-  void AttachEffect(Effect* effect, float height);
+  // Returns how many of the last 4 seconds the monster was stopped by debuffs.
+  float GetRecentStopSeconds();
+  void AttachEffect(Effect* effect, float heightRatio);  // 0: at the monster's feet, 1: above its head
 
   std::vector<DebuffData> debuffs_;      // in the order in which they were added
   std::vector<DebuffIcon> debuffIcons_;  // one for each kind of debuff that the monster has

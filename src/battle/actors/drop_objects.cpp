@@ -22,33 +22,36 @@ void InGameDropObject::SetPicture(std::string_view picture) {
 }
 
 void InGameDropObject::Generate(Vec2 position) {
-  constexpr float maxX = 4.1f, maxY = 7.4f;  // behind these limits, buttons and the clock would hide the object
+  constexpr float maxX = 4.1f, maxY = 7.4f;  // buttons and the clock hide the field outside these limits
   Owner().SetWorldPosition({std::clamp(position.x, -maxX, maxX), std::min(position.y, maxY)});
   State = DropState::Drop;
 }
 
 void InGameDropObject::Clear() {
   State = DropState::None;
-  flightTime_ = 0;
+  flightSeconds_ = 0;
   Owner().SetScale(1);
   if (sprite_) sprite_->layer = "Object";
 }
 
-void InGameDropObject::Get(Vec2 target) {
-  target_ = target;
+void InGameDropObject::Get(Vec2 counterPosition) {
+  counterPosition_ = counterPosition;
   State = DropState::Get;
   if (sprite_) sprite_->layer = "Effect";  // above all monsters
 }
 
 void InGameDropObject::Frame(float seconds) {
   if (State != DropState::Get) return;
-  flightTime_ += seconds;
-  const Vec2 position = Owner().WorldPosition(), offset = target_ - position;
-  const float step = speedCurve.GetValue(flightTime_) * seconds * 2;
-  Owner().SetWorldPosition(offset.Length() <= step ? target_ : position + offset.Normalized() * step);
-  // The object shrinks, so that it doesn't hide the heroes on its way over the board.
-  Owner().SetScale(std::max(0.6f, 1 - flightTime_));
-  if ((target_ - Owner().WorldPosition()).Length() < 0.1f) Arrive();
+  flightSeconds_ += seconds;
+  constexpr float unitsPerSpeed = 2;
+  const Vec2 position = Owner().WorldPosition(), wayToCounter = counterPosition_ - position;
+  const float distance = speedCurve.GetValue(flightSeconds_) * seconds * unitsPerSpeed;
+  const bool reachesCounter = wayToCounter.Length() <= distance;
+  Owner().SetWorldPosition(reachesCounter ? counterPosition_ : position + wayToCounter.Normalized() * distance);
+  // Shrinks the object during its flight, so that it hides less of the board.
+  Owner().SetScale(std::max(0.6f, 1 - flightSeconds_));
+  const bool hasArrived = (counterPosition_ - Owner().WorldPosition()).Length() < 0.1f;
+  if (hasArrived) Arrive();
 }
 
 void InGameDropObject::Arrive() {
@@ -92,11 +95,11 @@ void BoxObject::Initialize() {
       if (event.name == "ClearMonster" && !IsClearMonster) ClearMonster();
     });
 }
-void BoxObject::Generate(Vec2 position, std::string box, bool clearsMonsters) {
+void BoxObject::Generate(Vec2 position, std::string boxID, bool killsMonsters) {
   InGameDropObject::Generate(position);
-  BoxID = std::move(box);
-  PaidGold = 0;
-  IsClearMonster = !clearsMonsters;
+  BoxID = std::move(boxID);
+  GrantedGold = 0;
+  IsClearMonster = !killsMonsters;
 }
 void BoxObject::ClearMonster() {
   IsClearMonster = true;

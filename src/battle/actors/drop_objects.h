@@ -1,6 +1,5 @@
-// The items that monsters drop. They lie on the field until a tap or the automatic collection sends them to the
-// counter. Arrived orbs are handled by InGameExpController, boxes by InGameMonsterSpawnController, and all others by
-// InGameDropItemController.
+// The items that monsters drop. They stay on the field until the player collects them. Then they fly to the counter on
+// the display, and the player receives them.
 #pragma once
 
 #include "battle/stage/waves.h"
@@ -19,8 +18,8 @@ class InGameDropObject : public PoolItem {
  public:
   void Initialize() override;
   void Clear() override;
-  void Get(Vec2 target);         // lets the object fly to `target`
-  virtual void GrantReward() {}  // grants the reward at once, also if the object still lies or flies
+  void Get(Vec2 counterPosition);  // starts the object's flight to the counter
+  virtual void GrantReward() {}    // grants the reward at once, although the object hasn't reached the counter yet
   DropState State = DropState::None;
 
   Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // speed by seconds of flight; 1 is two units per second
@@ -29,13 +28,13 @@ class InGameDropObject : public PoolItem {
  protected:
   void Generate(Vec2 position);
   void SetPicture(std::string_view picture);
-  virtual void Arrive();  // called in each frame at the target, until the object returns to its pool
+  virtual void Arrive();  // called in each frame at the counter, until the object returns to its pool
   void Frame(float seconds) override;
 
  private:
   Sprite* sprite_ = nullptr;
-  float flightTime_ = 0;
-  Vec2 target_;
+  float flightSeconds_ = 0;
+  Vec2 counterPosition_;
 };
 
 class ExprienceObject : public InGameDropObject {
@@ -73,10 +72,11 @@ class RecipeObject : public InGameDropObject {
 class BoxObject : public InGameDropObject {
  public:
   void Initialize() override;
-  void Generate(Vec2 position, std::string box, bool clearsMonsters);
+  void Generate(Vec2 position, std::string boxID, bool killsMonsters);
   std::string BoxID;
-  BigInteger PaidGold;          // the part of the box's gold that the player has received already
-  bool IsClearMonster = false;  // whether the box can be collected. A box that kills the monsters has to land first.
+  BigInteger GrantedGold;  // the gold that the player already got from this box
+  // Whether the player can collect the box. A box that kills monsters can be collected only after that.
+  bool IsClearMonster = false;
 
  protected:
   void Arrive() override;

@@ -13,8 +13,8 @@
 COMPONENT(HPController_Monster)
 
 void HPController::Clear() {
-  if (sinceFlash_ >= 0) SetFlash(0);
-  sinceFlash_ = -1;
+  if (secondsSinceFlash_ >= 0) SetFlash(0);
+  secondsSinceFlash_ = -1;
 }
 
 void HPController::TakeDamage(const DamageSource&, float damage, bool, bool) {
@@ -31,21 +31,21 @@ void HPController::OnDamage(float damage) {
   if (ActiveState) CurHP -= damage;
 }
 
-// Starts the flash after a hit, unless the last flash was a short time ago. Without this pause, a fast series of hits
-// would keep the object white or make it flicker.
+// Makes the object flash after a hit. Does nothing if the previous flash was only a moment ago.
 void HPController::ActiveFlashEffect() {
-  if (sinceFlash_ >= 0) return;
-  sinceFlash_ = 0;
+  const bool isFlashingOrPausing = secondsSinceFlash_ >= 0;
+  if (isFlashingOrPausing) return;
+  secondsSinceFlash_ = 0;
   SetFlash(flashAnimationCurve.GetValue(0));
 }
 
 void HPController::Frame(float seconds) {
-  if (sinceFlash_ < 0) return;
-  sinceFlash_ += seconds;
-  constexpr float pauseRatio = 4;
-  const float ratio = flashAnimationTime > 0 ? sinceFlash_ / flashAnimationTime : pauseRatio;
-  SetFlash(ratio < 1 ? std::clamp(flashAnimationCurve.GetValue(ratio), 0.f, 1.f) : 0);
-  if (ratio >= pauseRatio) sinceFlash_ = -1;
+  if (secondsSinceFlash_ < 0) return;
+  secondsSinceFlash_ += seconds;
+  constexpr float pauseEndProgress = 4;  // flashProgress is 1 when the flash ends, and 4 when a new flash can start
+  const float flashProgress = flashAnimationTime > 0 ? secondsSinceFlash_ / flashAnimationTime : pauseEndProgress;
+  SetFlash(flashProgress < 1 ? std::clamp(flashAnimationCurve.GetValue(flashProgress), 0.f, 1.f) : 0);
+  if (flashProgress >= pauseEndProgress) secondsSinceFlash_ = -1;
 }
 
 // ---- monsters ----
@@ -73,19 +73,18 @@ void HPController_Monster::TakeDamage(const DamageSource& source, float damage, 
 }
 
 float HPController_Monster::ReduceByDefense(float damage) const {
-  float defence = monster_->Data().Defense;
-  if (defence > 0) defence -= monster_->Buff->GetDebuffValue(DebuffType::ArmorReduction_Percent);
-  if (defence > 0) damage = std::max(1.f, std::max(0.f, 100 - defence) / 100 * damage);
-  return std::nearbyint(damage * 100) / 100;  // no conversion to int, because damage in late stages exceeds its range
+  float defensePercent = monster_->Data().Defense;
+  if (defensePercent > 0) defensePercent -= monster_->Buff->GetDebuffValue(DebuffType::ArmorReduction_Percent);
+  if (defensePercent > 0) damage = std::max(1.f, std::max(0.f, 100 - defensePercent) / 100 * damage);
+  return std::nearbyint(damage * 100) / 100;  // not by int, because damage in late stages is too large for an int
 }
 
-// Shows the damage as a number. Flash and number have the colour of the damage type. While many monsters are hit at the
-// same time, only some hits get a number; critical and deadly hits come first.
+// Sets the colour of the flash, and shows the damage as a number. Shows no number if there are already too many.
 void HPController_Monster::ShowDamage(const DamageSource& source, Vec2 position, float damage, bool critical,
                                       bool instantDeath) {
   if (HasJustFlashed()) monster_->State->SetFlashColor(InGameSkillManager::Instance()->GetHitColor(source.type));
-  if (source.type == DamageType::None || Effect_DamageText::HasTooManyNumbers(GetWorld(), critical || CurHP <= 0))
-    return;
+  const bool isImportant = critical || CurHP <= 0;
+  if (source.type == DamageType::None || Effect_DamageText::HasTooManyNumbers(GetWorld(), isImportant)) return;
   EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, position, damage, source.type, critical,
                                              instantDeath);
 }
@@ -95,4 +94,4 @@ void HPController_Monster::Dead() {
   monster_->State->SetState(UnitState::Dead);
 }
 
-void HPController_Monster::SetFlash(float amount) { monster_->State->SetFlashEffectAmount(amount); }
+void HPController_Monster::SetFlash(float strength) { monster_->State->SetFlashEffectAmount(strength); }

@@ -1,4 +1,4 @@
-// The health of monsters and of the wall. It handles damage, the flash after a hit, and death.
+// The health of monsters and of the wall, and their flash after a hit.
 #pragma once
 
 #include "battle/actors/unit.h"
@@ -14,7 +14,7 @@ class HPController : public Component {
   float HPRatio() const { return MaxHP > 0 ? CurHP / MaxHP : 0; }
 
   float CurHP = 0, MaxHP = 0;
-  bool ActiveState = false;  // false: hits do no damage
+  bool ActiveState = false;  // whether hits do damage
 
   float flashAnimationTime = 0.1f;  // seconds that the flash after a hit lasts
   Curve flashAnimationCurve{{{0, 1}, {1, 0}}};
@@ -23,13 +23,13 @@ class HPController : public Component {
  protected:
   virtual void OnDamage(float damage);
   virtual void Dead() { ActiveState = false; }
-  virtual void SetFlash(float /*amount*/) {}
+  virtual void SetFlash(float /*strength*/) {}
   void ActiveFlashEffect();
-  bool HasJustFlashed() const { return sinceFlash_ == 0; }
+  bool HasJustFlashed() const { return secondsSinceFlash_ == 0; }
   void Frame(float seconds) override;
 
  private:
-  float sinceFlash_ = -1;  // seconds since the last flash began; below 0: the next hit can flash again
+  float secondsSinceFlash_ = -1;  // below 0: the next hit can start a flash
 };
 
 class HPController_Monster : public HPController {
@@ -39,11 +39,11 @@ class HPController_Monster : public HPController {
   void TakeDamage(const DamageSource& source, float damage, bool critical = false, bool instantDeath = false) override;
 
  protected:
-  // The steps of TakeDamage, for derived classes that combine them in another way.
-  float ReduceByDefense(float damage) const;  // the damage that remains after the monster's defense
+  // Returns the damage after the monster's defense has reduced it.
+  float ReduceByDefense(float damage) const;
   void ShowDamage(const DamageSource& source, Vec2 position, float damage, bool critical, bool instantDeath);
 
   void Dead() override;
-  void SetFlash(float amount) override;
+  void SetFlash(float strength) override;
   MonsterController* monster_ = nullptr;
 };

@@ -25,8 +25,8 @@ COMPONENT(CharacterStatusController)
 COMPONENT(CharacterBuffController)
 COMPONENT(CharacterAttackController)
 
-// The shortest cooldown in seconds. Without it, a skill whose upgrades reduce the cooldown to 0 would be cast in every
-// frame.
+constexpr int normalAttackStep = 1;
+// The shortest cooldown of a skill, in seconds. Without this limit, upgrades could reduce a cooldown to 0.
 constexpr float minCoolTime = 0.1f;
 
 static CharacterController& HeroOf(UnitController* unit) { return static_cast<CharacterController&>(*unit); }
@@ -76,11 +76,11 @@ void CharacterStatusController::Generate() {
     if (const int level = ownedHeroes.GetHeroCardLevel(type); level > 0)
       supportPercent += heroTable.GetCharacterData(type)->GetSupporting(level);
   const InGameStage& stage = *InGameStage::Instance();
-  AttackDamage = CharacterData->GetDamage() *
-                 heroTable.GetCharacterUpgradeTotalDamageUp(CharacterData->Tier,
-                                                            ownedHeroes.GetHeroCardLevel(hero.CharacterType)) *
-                 (supportPercent / 100 + stage.Skill->GetBaseAttackPowerValue()) *
-                 stage.GetResistReduceDamageRatio(CharacterData->Type);
+  const int cardLevel = ownedHeroes.GetHeroCardLevel(hero.CharacterType);
+  const float cardFactor = heroTable.GetCharacterUpgradeTotalDamageUp(CharacterData->Tier, cardLevel);
+  const float supportAndTalentFactor = supportPercent / 100 + stage.Skill->GetBaseAttackPowerValue();
+  const float resistanceFactor = stage.GetResistReduceDamageRatio(CharacterData->Type);
+  AttackDamage = CharacterData->GetDamage() * cardFactor * supportAndTalentFactor * resistanceFactor;
 }
 
 DamageType CharacterStatusController::GetDamageType() const {
@@ -102,7 +102,7 @@ void CharacterBuffController::Generate() {
   for (const auto& [skill, level] : stage.Skill->GetPassiveSkillTypeDictionary()) OnChangeSkill(skill, level);
   skillSubscription_ =
       stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
-  // The bonus of Passive_Assembly depends on the number of different heroes, so a new hero changes it for all heroes.
+  // Updates the Passive_Assembly bonus of all heroes, because this hero may be of a new type.
   if (const int level = stage.Skill->GetPassiveSkillLevel(PassiveSkillType::Passive_Assembly); level > 0)
     stage.Delegate->SkillInfoChange.Emit(PassiveSkillType::Passive_Assembly, level);
   SetActiveBerserk(stage.Time->BerserkTime > 0);
@@ -122,11 +122,11 @@ void CharacterBuffController::EndBerserkEffect() {
 
 void CharacterBuffController::OnChangeSkill(PassiveSkillType skill, int) {
   const InGameStage& stage = *InGameStage::Instance();
-  const float value = stage.Skill->GetPassiveSkillValue(skill) * 0.01f;
-  if (skill == PassiveSkillType::Passive_DamageIncrease) AttackPowerBuffRatio = value;
-  if (skill == PassiveSkillType::Passive_BossBonusDamageUp) BossBunusPowerRatio = value;
+  const float bonusRatio = stage.Skill->GetPassiveSkillValue(skill) * 0.01f;
+  if (skill == PassiveSkillType::Passive_DamageIncrease) AttackPowerBuffRatio = bonusRatio;
+  if (skill == PassiveSkillType::Passive_BossBonusDamageUp) BossBunusPowerRatio = bonusRatio;
   if (skill == PassiveSkillType::Passive_Assembly)
-    AssemblePowerBuffRatio = value * float(stage.Board->GetCharacterTypeCount());
+    AssemblePowerBuffRatio = bonusRatio * float(stage.Board->GetCharacterTypeCount());
 }
 
 void CharacterBuffController::SetActiveBerserk(bool active) {
@@ -140,9 +140,9 @@ void CharacterBuffController::SetActiveBerserk(bool active) {
   HeroOf(unit_).Attack->RefreshAttackSpeed();
 }
 
-void CharacterBuffController::AddBuff(BuffType type, int instanceID, float value) {
+void CharacterBuffController::AddBuff(BuffType type, int instanceID, float percent) {
   RemoveBuff(type, instanceID);
-  skillBuffs_.push_back({type, instanceID, value});
+  skillBuffs_.push_back({type, instanceID, percent});
 }
 
 void CharacterBuffController::RemoveBuff(BuffType type, int instanceID) {
@@ -160,7 +160,7 @@ void CharacterAttackController::Generate() {
   RefreshAttackSpeed();
 }
 
-// Returns the damage bonus that relics give only in the present kind of dungeon.
+// Returns the damage bonus of relics that work only in the rift or only in the tower.
 static float GetDungeonDamageBonus(const std::string& element) {
   const StageType type = InGameStage::Instance()->Setup.stageType;
   using enum UpgradeAbilityType;
@@ -169,7 +169,7 @@ static float GetDungeonDamageBonus(const std::string& element) {
   return RelicManager::GetRelicAbility(IG_Type_Dmg_Dungeon_InfinityTower, element);
 }
 
-// Adds up what awakenings and relics add to the skill of each step.
+// Fills upgradesByStep_ with the bonuses from awakenings and relics.
 void CharacterAttackController::SumUpgrades() {
   using enum UpgradeAbilityType;
   const CharacterType type = Hero().CharacterType;
@@ -216,7 +216,7 @@ float CharacterAttackController::GetUpgrade(int step, UpgradeAbilityType type) c
 }
 
 void CharacterAttackController::Clear() {
-  attackDelay_ = 0;
+  attackCooldown_ = 0;
   pendingShots_ = 0;
   previousTarget_ = nullptr;
 }
@@ -243,47 +243,52 @@ SkillDataInfo CharacterAttackController::MakeSkillData(int step) const {
   return info;
 }
 
-// Returns what an expired timer carries over into its next round: the time since it expired, as a negative number, or 0
-// if it expired in an earlier frame and was waiting for a target.
-static float GetCarryOver(float timer, float elapsed) { return timer + elapsed > 0 ? timer : 0; }
+// Returns a correction for the next cooldown, which is 0 or negative. Without this correction, heroes would attack more
+// slowly at low frame rates.
+static float GetCooldownCorrection(float cooldown, float elapsedSeconds) {
+  const bool hasExpiredInThisFrame = cooldown + elapsedSeconds > 0;
+  return hasExpiredInThisFrame ? cooldown : 0;
+}
 
-// Starts attacks and skills when their timers expire. A normal attack only adds to pendingShots_; SendAttack casts all
-// pending shots at the clip's event "Hit". So no shot is lost if several are due in one frame, or if the clip restarts
-// before its event.
+// Starts attacks and skills whose cooldowns have expired. SendAttack later casts the shots of the normal attacks.
 void CharacterAttackController::Frame(float seconds) {
-  // A merged hero attacks faster: his normal attack is 2 times as fast with two stars, and 6 times as fast with three.
-  // These factors divide AttackDelay in Table_Character and CoolTime in Table_Skill.
-  static constexpr float speedFactors[4][4] = {
-      {}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};  // [step of the hero][step of the skill]
+  // The speed of skills: speedFactors[hero's step][skill's step]. For example, a hero of step 3 attacks 6 times as fast
+  // as a hero of step 1.
+  static constexpr float speedFactors[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};
   if (!enableAttack_) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
   if (Hero().State->State != UnitState::Attack) {
     if (detect.IsDetectMonster()) Hero().State->SetState(UnitState::Attack);
     return;
   }
-  const float* factors = speedFactors[std::clamp(Hero().Step, 1, 3)];
-  const float delay = Hero().Status->AttackDelay, elapsed = seconds * attackSpeed_ * factors[1];
-  attackDelay_ -= elapsed;
-  if (attackDelay_ <= 0 && detect.IsDetectMonster()) {
-    for (attackDelay_ = GetCarryOver(attackDelay_, elapsed); attackDelay_ <= 0; attackDelay_ += delay) ++pendingShots_;
-    Owner().Get<Animator>()->speed = std::max(1.f, 0.2f * attackSpeed_ * factors[1] / delay);
+  const float* skillSpeeds = speedFactors[std::clamp(Hero().Step, 1, 3)];
+  const float secondsPerAttack = Hero().Status->AttackDelay,
+              elapsedSeconds = seconds * attackSpeed_ * skillSpeeds[normalAttackStep];
+  attackCooldown_ -= elapsedSeconds;
+  if (attackCooldown_ <= 0 && detect.IsDetectMonster()) {
+    attackCooldown_ = GetCooldownCorrection(attackCooldown_, elapsedSeconds);
+    for (; attackCooldown_ <= 0; attackCooldown_ += secondsPerAttack) ++pendingShots_;
+    Owner().Get<Animator>()->speed =
+        std::max(1.f, 0.2f * attackSpeed_ * skillSpeeds[normalAttackStep] / secondsPerAttack);
     Hero().State->SetAttackMotion();
   }
-  for (int step = 2; step <= Hero().Step; ++step) CastIfReady(step, seconds * attackSpeed_ * factors[step]);
+  for (int skillStep = 2; skillStep <= Hero().Step; ++skillStep)
+    CastWhenCooledDown(skillStep, seconds * attackSpeed_ * skillSpeeds[skillStep]);
 }
 
-void CharacterAttackController::CastIfReady(int step, float elapsed) {
-  float& timer = skillCooldowns_[size_t(step)];
-  if ((timer -= elapsed) > 0) return;
+void CharacterAttackController::CastWhenCooledDown(int step, float elapsedSeconds) {
+  float& cooldown = skillCooldowns_[size_t(step)];
+  if ((cooldown -= elapsedSeconds) > 0) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
-  const bool isFar = GetUpgrade(step, UpgradeAbilityType::Skill_Father) > 0;
+  const bool prefersFarMonsters = GetUpgrade(step, UpgradeAbilityType::Skill_Father) > 0;
+  const Vec2 targetRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
   targets_.clear();
   for (int i = GetCastCount(step); i > 0; --i)
-    targets_.push_back(isFar ? detect.GetRandomTargetMonster(0.7f, 1) : detect.GetRandomTargetMonster(0.2f, 0.5f));
-  if (!Cast(step)) return;
+    targets_.push_back(detect.GetRandomTargetMonster(targetRange.x, targetRange.y));
+  if (!CastAtTargets(step)) return;
   const SkillData* row = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
   const float coolTime = row ? row->CoolTime - GetUpgrade(step, UpgradeAbilityType::Skill_CoolTime) : 0;
-  timer = GetCarryOver(timer, elapsed) + std::max(coolTime, minCoolTime);
+  cooldown = GetCooldownCorrection(cooldown, elapsedSeconds) + std::max(coolTime, minCoolTime);
 }
 
 int CharacterAttackController::GetCastCount(int step) const {
@@ -291,9 +296,8 @@ int CharacterAttackController::GetCastCount(int step) const {
   return bonus > 0 ? Function::RoundToInt(bonus) + 1 : 1;
 }
 
-// Casts the skill of this step at each of targets_. If several casts have the same target, only the last one aims at
-// its center; the others aim at random points near it.
-bool CharacterAttackController::Cast(int step) {
+// Casts the skill of this step at each monster in targets_. Further casts at the same monster aim beside it.
+bool CharacterAttackController::CastAtTargets(int step) {
   const bool isUpgraded = GetUpgrade(step, UpgradeAbilityType::Skill_Upgrade_Both) > 0 ||
                           GetUpgrade(step, UpgradeAbilityType::Skill_Upgrade_Damage) > 0 ||
                           GetUpgrade(step, UpgradeAbilityType::Skill_Boom) > 0;
@@ -301,11 +305,11 @@ bool CharacterAttackController::Cast(int step) {
   bool wasCast = false;
   for (size_t i = 0; i < targets_.size(); ++i) {
     if (!targets_[i]) continue;
-    const bool isTargetedAgain =
-        std::find(targets_.begin() + long(i) + 1, targets_.end(), targets_[i]) != targets_.end();
+    const bool hasLaterCast = std::find(targets_.begin() + long(i) + 1, targets_.end(), targets_[i]) != targets_.end();
+    const Vec2 randomOffset = hasLaterCast ? GetRandom().GetPointInCircle() : Vec2();
     InGameSkillManager::Instance()->Generate(
         Hero().CharacterType, step, isUpgraded,
-        {&Hero(), targets_[i], info, isTargetedAgain ? GetRandom().GetPointInCircle() : Vec2()});
+        {.caster = &Hero(), .target = targets_[i], .info = info, .offset = randomOffset});
     wasCast = true;
   }
   return wasCast;
@@ -314,22 +318,31 @@ bool CharacterAttackController::Cast(int step) {
 void CharacterAttackController::SendAttack() {
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
   for (; pendingShots_ > 0; --pendingShots_) {
-    targets_.assign(1, detect.GetNormalTargetMonster(previousTarget_.Get()));
-    previousTarget_ = targets_[0];
-    while (int(targets_.size()) < GetCastCount(1)) targets_.push_back(detect.GetRandomTargetMonster(0.2f, 1));
-    if (Cast(1)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().GetMuzzlePosition());
+    MonsterController* mainTarget = detect.GetNormalTargetMonster(previousTarget_.Get());
+    targets_.assign(1, mainTarget);
+    previousTarget_ = mainTarget;
+    constexpr float startRatio = 0.2f, endRatio = 1;
+    while (int(targets_.size()) < GetCastCount(normalAttackStep))
+      targets_.push_back(detect.GetRandomTargetMonster(startRatio, endRatio));
+    if (CastAtTargets(normalAttackStep))
+      EffectManager::Generate(EffectType::FireEffect_Normal, Hero().GetMuzzlePosition());
   }
 }
 
 void CharacterAttackController::GenerateActiveSkill() {
   InGameStage& stage = *InGameStage::Instance();
-  if (!stage.Board->UseActiveSkill(Hero().CharacterType)) return;
-  stage.Exp->DelayChoices(2);
-  // With pending shots, the attack's clip is playing already, and a second trigger would repeat it later.
-  if (pendingShots_ == 0) Hero().State->SetAttackMotion();
+  constexpr float finisherSeconds = 2;
+  constexpr bool isUpgraded = false;
+  const bool isFirstUse = stage.Board->UseActiveSkill(Hero().CharacterType);
+  if (!isFirstUse) return;
+  stage.Exp->DelayChoices(finisherSeconds);
+  const bool isAttackPlaying = pendingShots_ > 0;
+  if (!isAttackPlaying) Hero().State->SetAttackMotion();
   if (Effect* callEffect = EffectManager::Generate(EffectType::FinisherCall))
     callEffect->Follow(Hero().Owner(), {0, 0.7f});
-  InGameSkillManager::Instance()->Generate(
-      Hero().CharacterType, finisherStep, false,
-      {&Hero(), stage.Detect->GetRandomTargetMonster(0.2f, 0.5f), MakeSkillData(finisherStep), {}});
+  constexpr float startRatio = 0.2f, endRatio = 0.5f;
+  InGameSkillManager::Instance()->Generate(Hero().CharacterType, finisherStep, isUpgraded,
+                                           {.caster = &Hero(),
+                                            .target = stage.Detect->GetRandomTargetMonster(startRatio, endRatio),
+                                            .info = MakeSkillData(finisherStep)});
 }

@@ -1,6 +1,5 @@
-// A hero on the board. As soon as a monster is in range, he uses the skills of all steps up to his own. The skill of
-// step 1 is his normal attack: it is cast when the attack's clip reaches the event "Hit". The skills of steps 2 and 3
-// have cooldowns.
+// A hero on the board. A hero of step 3 uses the skills of the steps 1, 2 and 3. The skill of step 1 is the normal
+// attack. The other skills have cooldowns.
 #pragma once
 
 #include <array>
@@ -21,8 +20,8 @@ class CharacterController : public UnitController {
   void Initialize() override;
   void Generate(::CharacterType type, int step, Vec2 position);
 
-  Vec2 GetSkillStart() const;      // the point from which his skills start
-  Vec2 GetMuzzlePosition() const;  // the end of his tool, where the animation of his skills starts
+  Vec2 GetSkillStart() const;      // the point from which the hero's projectiles fly
+  Vec2 GetMuzzlePosition() const;  // the end of the hero's tool, from which his projectiles seem to fly
   DamageSource GetDamageSource() const;
 
   ::CharacterType CharacterType = ::CharacterType::None;
@@ -59,17 +58,18 @@ class CharacterBuffController : public UnitSubController {
   void Generate() override;
   void Clear() override;
   void SetActiveBerserk(bool active);
-  // A skill's bonus in percent of the attack power. A second call with the same type and instanceID replaces the first
-  // bonus.
-  void AddBuff(BuffType type, int instanceID, float value);
+  // Increases the hero's attack power by `percent` until RemoveBuff is called. Replaces an earlier buff with the same
+  // `type` and `instanceID`.
+  void AddBuff(BuffType type, int instanceID, float percent);
   void RemoveBuff(BuffType type, int instanceID);
 
   float ItemBuffAttackSpeedRatio = 0;  // percent
+  // Bonuses to the attack power. 0.5 means 50 percent.
   float ItemBuffAttackPowerBuffRatio = 0, AssemblePowerBuffRatio = 0, AttackPowerBuffRatio = 0;
   float BossBunusPowerRatio = 0;
   float AttackPowerRatio() const {
     float ratio = 1 + AttackPowerBuffRatio + AssemblePowerBuffRatio + ItemBuffAttackPowerBuffRatio;
-    for (const SkillBuff& buff : skillBuffs_) ratio += buff.value / 100;
+    for (const SkillBuff& buff : skillBuffs_) ratio += buff.percent / 100;
     return ratio;
   }
 
@@ -77,7 +77,7 @@ class CharacterBuffController : public UnitSubController {
   struct SkillBuff {
     BuffType type;
     int instanceID;
-    float value;
+    float percent;
   };
   std::vector<SkillBuff> skillBuffs_;
   void OnChangeSkill(PassiveSkillType skill, int level);
@@ -93,9 +93,9 @@ class CharacterAttackController : public UnitSubController {
   void SetGameState(InGameState command) override;
   void RefreshAttackSpeed();
   void SendAttack();           // casts all pending normal attacks
-  void GenerateActiveSkill();  // casts a legendary hero's finisher, which is possible once in a battle
-  float GetUpgrade(int step, UpgradeAbilityType type)
-      const;  // the sum of what awakenings and relics add to this step's skill; 0 if there is none
+  void GenerateActiveSkill();  // casts the finisher of a legendary hero, if it wasn't used in this battle before
+  // Returns the bonus that the skill of this step gets from awakenings and relics.
+  float GetUpgrade(int step, UpgradeAbilityType type) const;
 
  protected:
   void Frame(float seconds) override;
@@ -104,16 +104,17 @@ class CharacterAttackController : public UnitSubController {
   using Upgrades = std::map<UpgradeAbilityType, float>;
   void SumUpgrades();
   SkillDataInfo MakeSkillData(int step) const;  // the values with which a skill is cast
-  void CastIfReady(int step, float elapsed);
-  int GetCastCount(int step) const;
-  bool Cast(int step);  // casts the skill at targets_; returns false if they are all null
+  void CastWhenCooledDown(int step, float elapsedSeconds);
+  int GetCastCount(int step) const;  // how many times the hero casts this skill at once
+  bool CastAtTargets(int step);      // returns false if all targets_ are null
   CharacterController& Hero() const;
 
   bool enableAttack_ = false;
-  float attackSpeed_ = 1, attackDelay_ = 0;
-  int pendingShots_ = 0;
-  std::array<float, 4> skillCooldowns_{};                                           // seconds, by step
-  std::array<std::shared_ptr<const Upgrades>, finisherStep + 1> upgradesByStep_{};  // by step
+  float attackSpeed_ = 1;
+  float attackCooldown_ = 0;               // seconds until the next normal attack
+  int pendingShots_ = 0;                   // normal attacks that the next event "Hit" casts
+  std::array<float, 4> skillCooldowns_{};  // seconds, by step
+  std::array<std::shared_ptr<const Upgrades>, finisherStep + 1> upgradesByStep_{};
   Handle<MonsterController> previousTarget_;
-  std::vector<MonsterController*> targets_;  // of the present cast
+  std::vector<MonsterController*> targets_;  // one for each cast of the present skill
 };

@@ -68,7 +68,7 @@ void MonsterController::Knockback() {
   if (State->State == UnitState::Dead) return;
   Attack->Clear();
   Buff->RefreshDebuffEffect();
-  Move->PushBack();
+  Move->StartPush();
 }
 
 // ---- numbers ----
@@ -78,7 +78,7 @@ void MonsterStatusController::Generate() {
   Data = InGameMonsterManager::Instance()->GetMonsterData(monster.MonsterNo);
   AttackDamage = Data.Damage;
   AttackDelay = Data.AttackDelay;
-  monster.HP->Initialize(std::max(1.f, Data.Hp));  // with less health, it could never die
+  monster.HP->Initialize(std::max(1.f, Data.Hp));  // with a health of 0, the monster could never die
   monster.HP->ActiveState = true;
   Owner().SetScale(Data.Scale * (monster.IsBoss ? monster.bossScale : 1));
 }
@@ -109,15 +109,15 @@ void MonsterMoveController::SetEnableMove(bool enable) {
   if (body_) body_->isFrozen = !enable && remainingPushTime_ <= 0;
 }
 
-void MonsterMoveController::PushBack() {
+void MonsterMoveController::StartPush() {
   remainingPushTime_ = pushTime;
-  SetEnableMove(EnableMove);
+  SetEnableMove(EnableMove);  // unfreezes body_ for the push
 }
 
 void MonsterMoveController::Frame(float seconds) {
   if (remainingPushTime_ > 0 && body_) {
     body_->velocity = {0, pushSpeed * remainingPushTime_ / pushTime};
-    if ((remainingPushTime_ -= seconds) <= 0) SetEnableMove(EnableMove);
+    if ((remainingPushTime_ -= seconds) <= 0) SetEnableMove(EnableMove);  // freezes body_ again if the monster stands
   } else if (EnableMove && MonsterOf(unit_).State->State == UnitState::Move) {
     UpdateMovement();
   }
@@ -129,15 +129,15 @@ void MonsterMoveController::UpdateMovement() {
   if (body_) body_->velocity = {0, -monster.Status->MoveSpeed() * std::max(0.f, 100 - slowPercent) / 100};
 }
 
-// Returns a point between the monster and the wall. With `isAnywhere`, this distance is at least `minRoom` units, also
-// if the monster has reached the wall.
-Vec2 MonsterMoveController::GetPointAhead(float ratio, bool isAnywhere) const {
-  constexpr float minRoom = 1.5f;
+Vec2 MonsterMoveController::GetPointAhead(float progressToWall, bool hasRandomX) const {
   const float wallY = InGameStage::Instance()->Wall->GetFrontY() + 0.25f;
   const Vec2 feet = MonsterOf(unit_).GetFeetPosition();
   const float x =
-      isAnywhere ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
-  return {x, Lerp(std::max(feet.y - 0.7f, isAnywhere ? wallY + minRoom : wallY), wallY, ratio)};
+      hasRandomX ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
+  // Points with a random x are spread over at least 1.5 units in front of the wall.
+  const float lowestStartY = hasRandomX ? wallY + 1.5f : wallY;
+  const float startY = std::max(feet.y - 0.7f, lowestStartY);
+  return {x, Lerp(startY, wallY, progressToWall)};
 }
 
 // ---- state ----
@@ -145,15 +145,15 @@ Vec2 MonsterMoveController::GetPointAhead(float ratio, bool isAnywhere) const {
 void MonsterStateController::Initialize(UnitController& unit) {
   UnitStateController::Initialize(unit);
   figure_ = Owner().Get<Figure>();
-  visuals_ = Owner().GetAllInTree<Visual>(true);
+  visuals_ = Owner().GetAllInTree<Visual>(includeHidden);
   Listen(animator_->event, [this](const ClipEvent& event) {
     const MonsterController& monster = MonsterOf(unit_);
     if (event.name != "Burst" || !monster.IsBoss) return;
     EffectManager::Generate(EffectType::BossFall, monster.GetCenter());
-    // Plays although the boss's slow motion mutes the other sounds. The bosses of resource dungeons have sounds of
-    // their own.
+    // This sound must be heard although the slow motion after a boss's death mutes sounds.
+    constexpr bool endsWithScene = true, ignoresMute = true;
     if (!InGameStage::Instance()->IsResourceDungeon())
-      SoundManager::ActiveSound(SoundType::InGame_Bomb_03, true, -1, true);
+      SoundManager::ActiveSound(SoundType::InGame_Bomb_03, endsWithScene, -1, ignoresMute);
   });
 }
 
@@ -173,19 +173,19 @@ void MonsterStateController::Clear() {
   InGameStage::Instance()->Detect->RemoveMonster(MonsterOf(unit_));
 }
 
-// When the battle is won, the remaining monsters die, with all drops. When it is lost, they stay on the field.
+// When the player wins, all remaining monsters die and drop their items.
 void MonsterStateController::SetGameState(InGameState command) {
   const InGameStage& stage = *InGameStage::Instance();
-  if (command == InGameState::GameEnd && !stage.IsResourceDungeon() &&
-      stage.Time->CurrentTime >= float(stage.Info->Time))
-    SetState(UnitState::Dead);
+  const bool isTimeUp = stage.Time->CurrentTime >= float(stage.Info->Time);
+  if (command == InGameState::GameEnd && !stage.IsResourceDungeon() && isTimeUp) SetState(UnitState::Dead);
 }
 
 void MonsterStateController::SetState(UnitState state, bool forced) {
   if (!forced && (state == State || State == UnitState::Dead)) return;
   const MonsterController& monster = MonsterOf(unit_);
   if (state == UnitState::Move && monster.Status->MoveSpeed() <= 0) return SetState(UnitState::Idle);
-  UnitStateController::SetState(state, true);
+  constexpr bool isForced = true;
+  UnitStateController::SetState(state, isForced);
   if (state != UnitState::Attack) animator_->SetEnabled(true);
   monster.Move->SetEnableMove(state == UnitState::Move);
   if (state == UnitState::Attack) monster.Attack->SetActiveAttackState();
@@ -200,13 +200,13 @@ void MonsterStateController::SendNormalAttack() {
 }
 
 void MonsterStateController::Die() {
-  constexpr int orderBehindDrops = 3;  // the boss's drops appear at once, and his dying figure must not hide them
+  constexpr int orderBehindDrops = 3;  // draws a dying boss behind his drops, which appear at once
   const MonsterController& monster = MonsterOf(unit_);
   monster.Buff->ClearAllDebuff();
   monster.Buff->SetEnableDebuff(false);
   monster.Move->Clear();
   monster.Attack->SetEnableAttack(false);  // otherwise the next attack could still start
-  // A monster that a box has killed still has health, so a late hit would kill it again.
+  // A monster that was killed by a box still has health. Later hits must not kill the monster again.
   monster.HP->ActiveState = false;
   monster.collider_->SetEnabled(false);
   QuestManager::SendUserEventAction(UserEventType::MonsterKill, 1);
@@ -222,16 +222,19 @@ void MonsterStateController::Die() {
   stage.Exp->GenerateExp(
       monster.GetFeetPosition(),
       monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));
-  stage.OnMonsterDied();  // last, because it may end the battle, which grants all drops on the field
+  stage.OnMonsterDied();  // must be last: if the battle ends, the player gets only the drops that exist by now
 }
 
 void MonsterStateController::Frame(float) {
-  if (const float height = Owner().Position().y; Owner().Depth() != height) Owner().SetDepth(height);
+  if (const float y = Owner().Position().y; Owner().Depth() != y) Owner().SetDepth(y);
   if (State != UnitState::Dead || isReturned_) return;
   if (animator_->GetStateName() != "Dead") animator_->PlayState("Dead");
-  if (animator_->GetStateName() == "Dead" && animator_->StateProgress() < 1)
-    // The glow fades in the second half of the death animation.
-    return SetGlowAlpha(std::min(1.f, 2 - 2 * animator_->StateProgress()));
+  const bool isAnimationPlaying = animator_->GetStateName() == "Dead" && animator_->StateProgress() < 1;
+  if (isAnimationPlaying) {
+    // The glow fades out in the second half of the death animation.
+    SetGlowAlpha(std::min(1.f, 2 - 2 * animator_->StateProgress()));
+    return;
+  }
   isReturned_ = true;
   InGameStage::Instance()->Spawner->ReturnMonster(MonsterOf(unit_));
 }
@@ -242,16 +245,16 @@ void MonsterStateController::SetVisuals(MonsterType type) {
   if (!figure_ || figureType_ == type) return;
   figureType_ = type;
   figure_->SetFigure("figure/" + Name(type));
-  if (const std::string& clips = FindFigureClips(figure_->figure); !clips.empty()) animator_->SetMap(clips);
+  if (const std::string& clips = FindClipSetName(figure_->figure); !clips.empty()) animator_->SetMap(clips);
 }
 
 void MonsterStateController::SetGlowAlpha(float alpha) {
-  for (Object* light : {attackIcon.Get(), MonsterOf(unit_).Buff->Aura()})
+  for (Object* light : {attackIcon.Get(), MonsterOf(unit_).Buff->GetDungeonAura()})
     if (light) Appearance::GetOrAdd(*light).alpha = alpha;
 }
 
-void MonsterStateController::SetFlashEffectAmount(float amount) {
-  for (Visual* visual : visuals_) visual->flash = amount * flash;
+void MonsterStateController::SetFlashEffectAmount(float strength) {
+  for (Visual* visual : visuals_) visual->flash = strength * flash;
 }
 
 void MonsterStateController::SetFlashColor(Color color) {
@@ -276,13 +279,14 @@ void MonsterAttackController::SetActiveAttackState() {
 }
 
 void MonsterAttackController::Frame(float seconds) {
-  if (!EnableAttack || !ActiveAttack) return;
+  const bool isAtWall = ActiveAttack;
+  if (!EnableAttack || !isAtWall) return;
   const MonsterController& monster = MonsterOf(unit_);
   if (IsPlayAttack) {
     IsPlayAttack = Owner().Get<Animator>()->GetStateName() != "Idle";
-  } else if ((attackDelay_ -= seconds) <= 0 && !monster.Buff->IsStopMove()) {
-    // The rest of the frame's time is used for the next attack.
-    attackDelay_ = std::max(attackDelay_, -seconds) + monster.Status->AttackDelay;
+  } else if ((attackCooldown_ -= seconds) <= 0 && !monster.Buff->IsStopMove()) {
+    // If this attack is late, the next attack starts earlier, by at most one frame.
+    attackCooldown_ = std::max(attackCooldown_, -seconds) + monster.Status->AttackDelay;
     monster.State->SetAttackMotion();
     IsPlayAttack = true;
   }

@@ -1,8 +1,9 @@
 // A monster. It walks down the field, attacks the wall, can have debuffs, and drops items when it dies.
 //
-// One template is used for nearly all monsters; the table's row and the figure make the difference. The template's
-// parts have this order: status, move, state, attack, buff. A special monster uses a derived class for some of them. A
-// monster that doesn't walk has no Body, and a monster without a layered picture has no Figure.
+// Nearly all monsters use the same template. They differ only in their row of Table_Monster and in their figure. The
+// template has these sub-controllers, in this order: status, move, state, attack, buff. Special monsters have derived
+// classes instead of some of these. A monster that doesn't walk has no Body, and a monster that consists of sprites has
+// no Figure.
 #pragma once
 
 #include "battle/actors/health.h"
@@ -25,7 +26,7 @@ struct MonsterParameters {
   Vec2 position;
   bool isBoss = false;
   bool canMove = true;    // false: the monster stands still at first
-  std::string rewardBox;  // the box that it drops; empty: none
+  std::string rewardBox;  // the ID of the box that the monster drops, or empty
 };
 
 class MonsterController : public UnitController {
@@ -37,14 +38,13 @@ class MonsterController : public UnitController {
   bool IsAlive() const;  // whether hits can do damage; false as soon as the monster dies
   Vec2 GetFeetPosition() const { return Owner().WorldPosition(); }
   Vec2 GetCenter() const;  // the point at which skills aim
-  Vec2 GetClosetPosition(Vec2 point) const {
-    return collider_->ClosestPoint(point);
-  }                          // on the collider's outline; also works while the monster dies
+  // Returns the point of the monster's collider that is closest to `point`.
+  Vec2 GetClosetPosition(Vec2 point) const { return collider_->ClosestPoint(point); }
   Vec2 RandomPoint() const;  // a random point in the monster's collider
   const MonsterData& Data() const;
   float EffectScale() const { return effectScale * Owner().Scale().x; }  // the scale for effects on this monster
 
-  // Pushes the monster up the field, away from the wall. Then it walks down again.
+  // Pushes the monster away from the wall.
   void Knockback();
 
   ::MonsterType MonsterType = ::MonsterType::None;
@@ -68,7 +68,7 @@ class MonsterController : public UnitController {
   Collider* collider_ = nullptr;
 };
 
-// Returns the monster to which a part belongs, because the parts store only a UnitController.
+// Sub-controllers of a monster use this function to get the monster from their member unit_.
 inline MonsterController& MonsterOf(UnitController* unit) { return static_cast<MonsterController&>(*unit); }
 
 class MonsterStatusController : public UnitStatusController {
@@ -85,14 +85,14 @@ class MonsterMoveController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState command) override;
   virtual void SetEnableMove(bool enable);
-  void PushBack();  // pushes the monster up the field, also if a debuff has stopped it
-  // Returns a point between the monster and the wall, for a trap that the monster shall walk into. `ratio` is 0 near
-  // the monster and 1 at the wall. With `isAnywhere`, the point has a random x coordinate, for any monster that passes
-  // there.
-  virtual Vec2 GetPointAhead(float ratio, bool isAnywhere) const;
+  void StartPush();  // pushes the monster up the field, also if a debuff has stopped the monster
+  // Returns a point for a trap. `progressToWall` is 0 near the monster, and 1 at the wall. With `hasRandomX`, the x
+  // coordinate is random.
+  virtual Vec2 GetPointAhead(float progressToWall, bool hasRandomX) const;
   bool EnableMove = false;
 
-  float pushSpeed = 16, pushTime = 0.4f;  // units per second and seconds; the push slows down steadily
+  float pushSpeed = 16;   // units per second at the start of the push; the speed falls to 0 during the push
+  float pushTime = 0.4f;  // seconds
   FIELDS(pushSpeed, pushTime)
 
  protected:
@@ -113,10 +113,10 @@ class MonsterStateController : public UnitStateController {
   void SetState(UnitState state, bool forced = false) override;
 
   // ---- visuals ----
-  void SetFlashEffectAmount(float amount);  // colours the visuals as after a hit; 1 is the strongest flash
+  void SetFlashEffectAmount(float strength);  // covers the monster with the flash colour; from 0 to 1
   void SetFlashColor(Color color);
 
-  float flash = 1;         // the strength of the flash after a hit, lower for large monsters, whose flash would dazzle
+  float flash = 1;         // the strongest flash after a hit; lower for large monsters, so that they don't dazzle
   Ref<Object> attackIcon;  // visible while the monster attacks the wall
   FIELDS(flash, attackIcon)
 
@@ -126,20 +126,20 @@ class MonsterStateController : public UnitStateController {
 
  private:
   void SetVisuals(MonsterType type);
-  void SetGlowAlpha(float alpha);  // for the attack icon and the dungeon's aura
+  void SetGlowAlpha(float alpha);  // sets the opacity of the attack icon and of the dungeon's aura
   void Die();                      // ends all activities and creates the drops
   Figure* figure_ = nullptr;       // null if the template uses sprites instead
   std::vector<Visual*> visuals_;
   MonsterType figureType_ = MonsterType::None;
-  bool isReturned_ = false;
+  bool isReturned_ = false;  // whether the dead monster is back in its pool
 };
 
 class MonsterAttackController : public UnitAttackController {
  public:
   void Clear() override;
   void SetActiveAttackState();
-  bool ActiveAttack = false;  // true while the monster is at the wall
-  bool IsPlayAttack = false;  // true while the attack's animation plays
+  bool ActiveAttack = false;  // whether the monster has reached the wall
+  bool IsPlayAttack = false;  // whether the attack's animation is playing
 
  protected:
   void Frame(float seconds) override;

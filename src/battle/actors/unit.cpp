@@ -1,20 +1,20 @@
 #include "battle/actors/unit.h"
 
 void UnitController::Initialize() {
-  parts_ = Owner().GetAllInTree<UnitSubController>(true);
-  for (UnitSubController* part : parts_) part->Initialize(*this);
+  subControllers_ = Owner().GetAllInTree<UnitSubController>(includeHidden);
+  for (UnitSubController* subController : subControllers_) subController->Initialize(*this);
 }
 
 void UnitController::Generate() {
-  for (UnitSubController* part : parts_) part->Generate();
+  for (UnitSubController* subController : subControllers_) subController->Generate();
 }
 
 void UnitController::Clear() {
-  for (UnitSubController* part : parts_) part->Clear();
+  for (UnitSubController* subController : subControllers_) subController->Clear();
 }
 
 void UnitController::SetGameState(InGameState command) {
-  for (UnitSubController* part : parts_) part->SetGameState(command);
+  for (UnitSubController* subController : subControllers_) subController->SetGameState(command);
 }
 
 void UnitAttackController::SetEnableAttack(bool enable) {
@@ -35,7 +35,8 @@ void UnitStateController::Initialize(UnitController& unit) {
 
 void UnitStateController::Clear() {
   animator_->SetEnabled(true);
-  SetState(UnitState::Idle, true);
+  constexpr bool isForced = true;  // also leaves the state Dead
+  SetState(UnitState::Idle, isForced);
 }
 
 void UnitStateController::SetState(UnitState state, bool forced) {

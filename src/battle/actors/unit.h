@@ -1,5 +1,5 @@
-// The base classes of heroes and monsters. A unit is a pooled object with several components (parts): status, state,
-// attack and others. All parts are on the unit's own object, and are initialized in the order in which they were added.
+// The base classes of heroes and monsters. A unit has a UnitController, and sub-controllers for its status, its state
+// and its attacks.
 #pragma once
 
 #include <vector>
@@ -13,15 +13,14 @@
 #define UNIT_STATES(X) X(Idle, 0) X(Move, 1) X(Dead, 2) X(Attack, 3)
 ENUM(UnitState, int, UNIT_STATES)
 
-// The source of a hit or of a poison's damage. It has no pointer to the hero, because the hero may have merged into
-// another one before the projectile hits or the poison ends.
+// Describes who causes damage. There is no pointer to the hero, because he may disappear before his projectile hits.
 struct DamageSource {
-  CharacterType hero = CharacterType::None;  // None: a monster
+  CharacterType hero = CharacterType::None;  // None: a monster causes the damage
   int step = 0;
   DamageType type = DamageType::Normal;  // None: the damage isn't shown as a number
 };
 
-// Returns a component that a unit needs. If the template lacks it, logs an error and adds one with default values.
+// Returns the component of type T. If the object has none, logs an error and adds the component.
 template <class T>
 T* GetOrAdd(Object& object) {
   if (T* found = object.Get<T>()) return found;
@@ -51,13 +50,13 @@ class UnitStatusController : public UnitSubController {
 class UnitAttackController : public UnitSubController {
  public:
   void Generate() override { SetEnableAttack(true); }
-  void Clear() override { attackDelay_ = 0; }
+  void Clear() override { attackCooldown_ = 0; }
   void SetGameState(InGameState command) override;
   void SetEnableAttack(bool enable);
   bool EnableAttack = false;
 
  protected:
-  float attackDelay_ = 0;  // seconds until the next attack
+  float attackCooldown_ = 0;  // seconds until the next attack
 };
 
 class UnitController : public PoolItem {
@@ -67,21 +66,22 @@ class UnitController : public PoolItem {
   void SetGameState(InGameState command);
 
  protected:
-  void Generate();  // generates all parts; derived classes store their parameters first
+  // Calls Generate of all sub-controllers. Derived classes must first set the members that the sub-controllers read.
+  void Generate();
 
  private:
-  std::vector<UnitSubController*> parts_;
+  std::vector<UnitSubController*> subControllers_;
 };
 
-// A unit's state and its animation. The unit's animator needs the number "State", the trigger "Attack" and the state
-// "Dead".
+// Keeps a unit's state and plays the animation for it. The Animator component of the unit must have the number "State",
+// the trigger "Attack" and the state "Dead".
 class UnitStateController : public UnitSubController {
  public:
   void Initialize(UnitController& unit) override;
   void Clear() override;
   virtual void SetState(UnitState state, bool forced = false);
   void SetAttackMotion() { animator_->SetTrigger("Attack"); }
-  void SetAnimated(bool active) { animator_->SetEnabled(active); }  // false: the animation stops in its present pose
+  void SetAnimated(bool isAnimated) { animator_->SetEnabled(isAnimated); }  // false: the unit keeps its present pose
   UnitState State = UnitState::Idle;
 
  protected:

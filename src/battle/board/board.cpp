@@ -25,7 +25,7 @@ using enum InputManager::Touch;
 bool InGameSlot::IsBlank() const { return !CharacterController; }
 
 void InGameCharacterController::Initialize() {
-  slots_ = Owner().GetAllInTree<InGameSlot>(true);
+  slots_ = Owner().GetAllInTree<InGameSlot>(includeHidden);
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (Table_Skill::Instance()->GetFinisher(hero)) unusedFinishers_.push_back(hero);
 }
@@ -36,14 +36,13 @@ void InGameCharacterController::Clear() {
   meters_.clear();
 }
 
-// Called when the player leaves the battle. Ends the subscriptions at once, because another touch may begin in the same
-// frame.
+// Ignores all touches as soon as the player leaves the battle.
 void InGameCharacterController::OnHidden() { downSubscription_.End(), pressSubscription_.End(), upSubscription_.End(); }
 
 void InGameCharacterController::SetGameState(InGameState command) {
   for (::CharacterController* hero : GetCharacters()) hero->SetGameState(command);
-  // The drag itself pauses the battle, and mustn't end because of that.
-  if (isMoving_ && command != InGameState::GameEnd) return;
+  // A drag pauses the battle. This pause must not end the drag.
+  if (isDragging_ && command != InGameState::GameEnd) return;
   downSubscription_.End(), pressSubscription_.End(), upSubscription_.End();
   if (command == InGameState::GamePause || command == InGameState::GameEnd) return ReturnCharacter();
   if (!InputManager::IsInstance()) return;
@@ -93,13 +92,13 @@ int InGameCharacterController::GetBlankSlotCount() const {
   return int(std::count_if(slots_.begin(), slots_.end(), [](const InGameSlot* slot) { return slot->IsBlank(); }));
 }
 std::vector<CharacterController*> InGameCharacterController::GetCharacterController(int count) const {
-  std::vector<::CharacterController*> candidates = GetCharacters(), chosen;
-  while (int(chosen.size()) < count && !candidates.empty()) {
+  std::vector<::CharacterController*> candidates = GetCharacters(), randomHeroes;
+  while (int(randomHeroes.size()) < count && !candidates.empty()) {
     ::CharacterController* hero = GetRandom().Pick(candidates);
-    chosen.push_back(hero);
+    randomHeroes.push_back(hero);
     std::erase(candidates, hero);
   }
-  return chosen;
+  return randomHeroes;
 }
 CharacterController* InGameCharacterController::GetCharacterController(CharacterType characterType) const {
   for (::CharacterController* hero : GetCharacters())
@@ -135,7 +134,7 @@ void InGameCharacterController::GenerateCharacter(CharacterType characterType, i
   if (blankSlots.empty()) return;
   QuestManager::SendUserEventAction(UserEventType::HeroSpawn, 1);
   InGameSlot& slot = *GetRandom().Pick(blankSlots);
-  // Before the hero is created, because his creation updates the bonuses that depend on the number of types.
+  // PlaceHero updates the bonuses that depend on seenTypes_. So seenTypes_ must change first.
   if (std::find(seenTypes_.begin(), seenTypes_.end(), characterType) == seenTypes_.end())
     seenTypes_.push_back(characterType);
   PlaceHero(slot, characterType, step);
@@ -157,7 +156,7 @@ void InGameCharacterController::PlaceHero(InGameSlot& slot, CharacterType charac
 }
 
 void InGameCharacterController::RemoveHero(InGameSlot& slot) {
-  if (&slot == draggedSlot_) ReturnCharacter();  // the hero may be dragged, if the merge began before the drag
+  if (&slot == draggedSlot_) ReturnCharacter();  // ends the drag of this hero
   if (slot.CharacterController) InGameCharacterManager::Instance()->Return(*slot.CharacterController);
   slot.CharacterController = nullptr;
 }
@@ -171,38 +170,41 @@ void InGameCharacterController::CheckCharacterMerge(CharacterType characterType)
   for (int step = 1; step < maxStep; ++step) {
     std::vector<InGameSlot*> matchingSlots = FindSlots(characterType, step);
     std::erase_if(matchingSlots, [](const InGameSlot* slot) { return !slot->EnableMerge; });
-    for (size_t i = 0; i + 2 < matchingSlots.size(); i += 3)
+    for (size_t i = 0; i + heroesToMerge <= matchingSlots.size(); i += heroesToMerge)
       BeginMerge(*matchingSlots[i], *matchingSlots[i + 1], *matchingSlots[i + 2]);
   }
 }
 
 void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target) {
   target.EnableMerge = false;
-  const int step = target.step++;
+  const int previousStep = target.step++;
   target.arrivalNumber = ++arrivalCount_;
   RemoveHero(first), RemoveHero(second);
   Stage().Delegate->SlotInfoChange.Emit();
-  Effect_MergeTarget* marker = ShowMergeMarker(target, step, [this, slot = Handle(target)] {
-    if (slot) Merge(*slot);
+  Effect_MergeTarget* marker = ShowMergeMarker(target, previousStep, [this, slot = Handle(target)] {
+    if (slot) FinishMerge(*slot);
   });
   if (!marker) return void(Start(MergeWithoutEffect(target)));
-  for (const InGameSlot* from : {&first, &second})
-    if (!EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, from->GetPosition(), from->GetPosition(),
-                                               target.CharacterController->GetSkillStart(), marker))
-      marker->ArriveMergeEffect();
+  for (const InGameSlot* from : {&first, &second}) {
+    const bool hasSparks =
+        EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, from->GetPosition(), from->GetPosition(),
+                                              target.CharacterController->GetSkillStart(), marker) != nullptr;
+    if (!hasSparks) marker->ArriveMergeEffect();
+  }
 }
 
-// Shows the marker above a new or merging hero. Returns null if the effect is missing; the merge then happens without
-// it.
+// Shows the marker above a hero who is new or about to merge. The marker calls `finishMerge` when the merged hero must
+// appear. Returns null if the marker can't be created.
 Effect_MergeTarget* InGameCharacterController::ShowMergeMarker(InGameSlot& slot, int step,
-                                                               std::function<void()> merge) {
+                                                               std::function<void()> finishMerge) {
   MergeSlot mergeSlot;
   mergeSlot.findHero = [slot = Handle(slot)]() -> Object* {
     return slot && slot->CharacterController ? &slot->CharacterController->Owner() : nullptr;
   };
-  mergeSlot.changeHero = std::move(merge);
-  mergeSlot.isQuick = [this, slot = Handle(slot), step] {
-    return slot && step == 1 && GetCharacterCount(slot->type, 2) == 2;
+  mergeSlot.changeHero = std::move(finishMerge);
+  mergeSlot.skipsClip = [this, slot = Handle(slot), step] {
+    const bool isSecondHeroOfStep2 = slot && step == 1 && GetCharacterCount(slot->type, 2) == 2;
+    return isSecondHeroOfStep2;
   };
   return EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, slot.GetPosition(),
                                                      std::move(mergeSlot), step);
@@ -210,21 +212,22 @@ Effect_MergeTarget* InGameCharacterController::ShowMergeMarker(InGameSlot& slot,
 
 Routine InGameCharacterController::MergeWithoutEffect(InGameSlot& target) {
   co_await NextFrame();
-  Merge(target);
+  FinishMerge(target);
 }
 
-void InGameCharacterController::Merge(InGameSlot& target) {
+void InGameCharacterController::FinishMerge(InGameSlot& target) {
   const CharacterType characterType = target.type;
-  const int step = target.step, since = target.arrivalNumber;
+  const int step = target.step, arrivalNumber = target.arrivalNumber;
   QuestManager::SendUserEventAction(UserEventType::HeroEvolution, 1);
   RemoveHero(target);
   PlaceHero(target, characterType, step);
-  target.arrivalNumber = since;
+  target.arrivalNumber = arrivalNumber;  // PlaceHero has changed it
   Stage().Delegate->SlotInfoChange.Emit();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
+  constexpr float bannerSeconds = 1.8f;
   if (step < maxStep || Stage().IsOver) return;
-  Stage().Exp->DelayChoices(1.8f);  // seconds in which the display shows the new hero's banner
+  Stage().Exp->DelayChoices(bannerSeconds);
   Stage().Events.heroUpgraded.Emit(characterType);
 }
 
@@ -243,13 +246,12 @@ InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
   return nearest;
 }
 
-// Heroes can be moved only in some kinds of battle, and from a certain level on. Before that, a tap on a hero collects
-// the drops, as a tap on the field does.
+// Returns whether the player can drag heroes to other slots.
 bool InGameCharacterController::CanMoveHeroes() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const auto& types = config.MoveCharacterOpenStageTypeList;
-  return std::find(types.begin(), types.end(), Stage().Setup.stageType) != types.end() &&
-         Stage().GetStageLevel() >= config.MoveCharacter_OpenStageLevel &&
+  const bool isAllowedInThisBattle = std::find(types.begin(), types.end(), Stage().Setup.stageType) != types.end();
+  return isAllowedInThisBattle && Stage().GetStageLevel() >= config.MoveCharacter_OpenStageLevel &&
          UserDataManager::Level() >= config.MoveCharacter_OpenUserLevel;
 }
 
@@ -259,7 +261,7 @@ CharacterController* InGameCharacterController::GetCharacterControllerTouchPosit
 }
 
 void InGameCharacterController::OnTouchDown(Vec2 pixel) {
-  if (isMoving_) ReturnCharacter();  // the event of the last touch's end was lost
+  if (isDragging_) ReturnCharacter();  // the end of the previous touch wasn't reported
   if (!GetCharacterControllerTouchPosition(pixel)) return;
   InGameSlot* slot = GetInGameSlot(pixel);
   draggedSlot_ = targetSlot_ = slot->EnableMerge ? slot : nullptr;
@@ -268,19 +270,20 @@ void InGameCharacterController::OnTouchDown(Vec2 pixel) {
 
 void InGameCharacterController::OnTouchPress(Vec2 pixel) {
   if (!draggedSlot_ || !draggedSlot_->CharacterController) return;
-  if (!isMoving_) {
-    if ((pixel - touchStart_).Length() <= moveDistance || !Stage().EnableUserAct()) return;
-    isMoving_ = true;
+  if (!isDragging_) {
+    const bool hasMovedEnough = (pixel - touchStart_).Length() > moveDistance;
+    if (!hasMovedEnough || !Stage().EnableUserAct()) return;
+    isDragging_ = true;
     Stage().SetGamePause();
-    SetRaised(true);
+    SetDraggedHeroRaised(true);
   }
   draggedSlot_->CharacterController->Owner().SetWorldPosition(Stage().Camera->ToWorld(pixel));
   targetSlot_ = GetInGameSlot(pixel);
 }
 
 void InGameCharacterController::OnTouchUp(Vec2) {
-  if (isMoving_ && draggedSlot_ && targetSlot_) {
-    SetRaised(false);
+  if (isDragging_ && draggedSlot_ && targetSlot_) {
+    SetDraggedHeroRaised(false);
     if (MoveOrSwapHeroes(*draggedSlot_, *targetSlot_)) draggedSlot_ = targetSlot_;
   }
   ReturnCharacter();
@@ -296,7 +299,7 @@ bool InGameCharacterController::MoveOrSwapHeroes(InGameSlot& from, InGameSlot& t
   return true;
 }
 
-void InGameCharacterController::SetRaised(bool isRaised) {
+void InGameCharacterController::SetDraggedHeroRaised(bool isRaised) {
   if (!draggedSlot_ || !draggedSlot_->CharacterController) return;
   Object& hero = draggedSlot_->CharacterController->Owner();
   hero.SetScale(isRaised ? 1.2f : 1);
@@ -304,11 +307,11 @@ void InGameCharacterController::SetRaised(bool isRaised) {
 }
 
 void InGameCharacterController::ReturnCharacter() {
-  if (isMoving_) SetRaised(false);
+  if (isDragging_) SetDraggedHeroRaised(false);
   if (draggedSlot_ && draggedSlot_->CharacterController)
     draggedSlot_->CharacterController->Owner().SetWorldPosition(draggedSlot_->GetPosition());
   draggedSlot_ = targetSlot_ = nullptr;
-  if (std::exchange(isMoving_, false)) Stage().SetGameContinue();
+  if (std::exchange(isDragging_, false)) Stage().SetGameContinue();
 }
 
 // ---- damage meter ----
@@ -328,10 +331,12 @@ float InGameCharacterController::GetCharacterDamage(CharacterType characterType)
 }
 float InGameCharacterController::GetCharacterDPS(CharacterType characterType, int step) const {
   const auto found = meters_.find({characterType, step});
-  return found == meters_.end() || found->second.time <= 0 ? 0 : found->second.damage / found->second.time;
+  return found == meters_.end() || found->second.secondsOnBoard <= 0
+             ? 0
+             : found->second.damage / found->second.secondsOnBoard;
 }
 void InGameCharacterController::Frame(float seconds) {
   for (const InGameSlot* slot : slots_)
     if (const ::CharacterController* hero = slot->CharacterController.Get())
-      meters_[{hero->CharacterType, hero->Step}].time += seconds;
+      meters_[{hero->CharacterType, hero->Step}].secondsOnBoard += seconds;
 }

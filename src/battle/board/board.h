@@ -1,9 +1,10 @@
-// The board: the slots on which the heroes stand, how heroes merge, and how the player drags them. The heroes are
-// CharacterControllers (actors/hero.h).
+// The board: the slots on which the heroes stand. InGameCharacterController merges heroes and lets the player drag them
+// to other slots. The heroes are CharacterControllers (actors/hero.h).
 //
-// Three heroes of the same type and step merge into one of the next step. The first two are removed at once; the last
-// one is replaced when their sparks have reached it. Until then, his slot already counts as a hero of the next step,
-// but he can't be dragged, and no hero can be dropped on him.
+// Three heroes of the same type and step merge into one hero of the next step. The two oldest heroes disappear at once
+// and send sparks to the third hero. When the sparks arrive, the hero of the next step replaces the third hero. During
+// the merge, the slot of the third hero already has the next step in InGameSlot::step. The player can't drag this hero,
+// and can't drop another hero on him.
 #pragma once
 
 #include <map>
@@ -22,73 +23,76 @@ class InGameSlot : public Component {
 
   Handle<::CharacterController> CharacterController;
   bool EnableMerge = true;  // false while the hero in this slot is merging
-  // The hero's type and step. During a merge, the step is that of the result.
+  // The hero's type and step. When a merge begins, `step` changes at once, before the new hero appears.
   CharacterType type = CharacterType::None;
   int step = 0;
-  int arrivalNumber = 0;  // a number that grows with each new hero; the oldest heroes merge first
+  int arrivalNumber = 0;  // lower for older heroes, which merge first
 };
 
 class InGameCharacterController : public InGameStageObject {
  public:
   static constexpr int heroesToMerge = 3;
-  // How many heroes of step 1 are needed for a hero of this step.
+  // Returns how many heroes of step 1 are needed for a hero of this step: 1, 3 or 9.
   static constexpr int GetBaseHeroCount(int step) { return step > 1 ? heroesToMerge * GetBaseHeroCount(step - 1) : 1; }
 
   void Initialize() override;
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  // Adds a hero to a random free slot; does nothing if the board is full.
+  // Adds a hero to a random free slot. Does nothing if the board is full.
   void GenerateCharacter(CharacterType characterType, int step);
-  // Starts the merges of this hero that are possible; without a parameter, of all heroes.
+  // Starts all possible merges of heroes of this type.
   void CheckCharacterMerge(CharacterType characterType);
-  void CheckCharacterMerge();
+  void CheckCharacterMerge();  // starts all possible merges
 
   int GetCharacterCount(CharacterType characterType, int step) const;
   int GetCharacterCount() const;
-  // How many different heroes have been on the board in this battle.
+  // Returns how many different heroes have been on the board in this battle.
   int GetCharacterTypeCount() const;
-  // Counts a merged hero as the heroes of step 1 from which it was made.
+  // Returns the number of heroes of this type. A hero of step 2 counts as 3 heroes, and a hero of step 3 as 9.
   int GetCharacterCountAll(CharacterType characterType) const;
-  // How many heroes of step 1 are missing to a hero of the top step.
+  // Returns how many more heroes of step 1 the player needs for a hero of the top step.
   int GetMissingBaseHeroes(CharacterType characterType) const;
   int GetBlankSlotCount() const;
-  bool AreMergesPaused() const;  // while a tutorial explains merging
+  bool AreMergesPaused() const;  // returns true while a tutorial explains merging
   std::vector<::CharacterController*> GetCharacters() const;
-  std::vector<::CharacterController*> GetCharacterController(int count) const;  // `count` random heroes, or fewer
+  // Returns `count` random heroes, or all heroes if there are fewer.
+  std::vector<::CharacterController*> GetCharacterController(int count) const;
   ::CharacterController* GetCharacterController(CharacterType characterType) const;
   const std::vector<InGameSlot*>& GetSlots() const { return slots_; }
 
-  // Marks the hero's finisher as used; false if it was used in this battle before.
+  // Marks the hero's finisher as used. Returns false if the finisher was already used in this battle.
   bool UseActiveSkill(CharacterType characterType);
-  void ActiveCharacterPassiveEffect();  // shows on all heroes that a passive skill was gained
+  void ActiveCharacterPassiveEffect();  // plays an effect on all heroes when the player gains a passive skill
   void Cheer();                         // plays the victory animation of all heroes
-  void RefreshItemBuff(bool active);    // starts or ends the sauce that makes all heroes stronger
+  void RefreshItemBuff(bool active);    // starts or ends the bonus of the sauce for all heroes
 
   // ---- dragging ----
-  // The hero at this point, or null; null, too, if heroes can't be moved yet.
+  // Returns the hero at this point of the screen. Returns null if there is no hero, or if the player can't move heroes
+  // in this battle.
   ::CharacterController* GetCharacterControllerTouchPosition(Vec2 pixel) const;
   InGameSlot* GetInGameSlot(Vec2 pixel) const;
   void OnTouchDown(Vec2 pixel);
   void OnTouchPress(Vec2 pixel);
   void OnTouchUp(Vec2 pixel);
-  // Moves the hero, or swaps two heroes; false if one of them can't be moved.
+  // Moves the hero to another slot. If both slots have a hero, the heroes swap places. Returns false if a hero can't be
+  // moved.
   bool MoveOrSwapHeroes(InGameSlot& from, InGameSlot& to);
   void ReturnCharacter();  // ends the drag and puts the hero back into his slot
-  bool IsMoveCharacter() const { return isMoving_; }
-  // The slot of the dragged hero, or null.
-  const InGameSlot* GetDraggedSlot() const { return isMoving_ ? draggedSlot_ : nullptr; }
-  // The slot under the finger, or null.
-  const InGameSlot* GetTargetSlot() const { return isMoving_ ? targetSlot_ : nullptr; }
+  bool IsMoveCharacter() const { return isDragging_; }
+  // Returns the slot from which the dragged hero comes. Returns null if no hero is dragged.
+  const InGameSlot* GetDraggedSlot() const { return isDragging_ ? draggedSlot_ : nullptr; }
+  // Returns the slot on which the dragged hero would land now, or null.
+  const InGameSlot* GetTargetSlot() const { return isDragging_ ? targetSlot_ : nullptr; }
 
-  // ---- damage meter; it keeps the damage of heroes that have merged ----
+  // ---- damage meter: also includes heroes who have merged ----
   void AddCharacterDamageMeter(CharacterType characterType, int step, float realDamage);
   float GetCharacterDamage() const;
   float GetCharacterDamage(CharacterType characterType) const;
   float GetCharacterDPS(CharacterType characterType, int step) const;
 
-  float moveRayRadius = 0.2f;  // units around the finger in which a slot is found
-  float moveDistance = 8;      // pixels that a touch has to move to become a drag
+  float moveRayRadius = 0.2f;  // the largest distance between finger and slot, in units
+  float moveDistance = 8;      // how far a finger must move to start a drag, in pixels
   FIELDS(moveRayRadius, moveDistance)
 
  protected:
@@ -96,25 +100,26 @@ class InGameCharacterController : public InGameStageObject {
   void OnHidden() override;
 
  private:
-  std::vector<InGameSlot*> FindSlots(CharacterType characterType, int step) const;  // sorted by age, the oldest first
+  // Returns the slots of all heroes with this type and step. The oldest hero is the first.
+  std::vector<InGameSlot*> FindSlots(CharacterType characterType, int step) const;
   void PlaceHero(InGameSlot& slot, CharacterType characterType, int step);
-  void SetRaised(bool isRaised);  // shows the dragged hero larger and in front of all others
+  void SetDraggedHeroRaised(bool isRaised);  // true: the dragged hero is larger, and in front of all others
   void RemoveHero(InGameSlot& slot);
   void BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target);
-  Effect_MergeTarget* ShowMergeMarker(InGameSlot& slot, int step, std::function<void()> merge = {});
+  Effect_MergeTarget* ShowMergeMarker(InGameSlot& slot, int step, std::function<void()> finishMerge = {});
   Routine MergeWithoutEffect(InGameSlot& target);
-  void Merge(InGameSlot& target);
+  void FinishMerge(InGameSlot& target);
   bool CanMoveHeroes() const;
   struct Meter {
-    float damage = 0, time = 0;
+    float damage = 0, secondsOnBoard = 0;
   };
   std::vector<InGameSlot*> slots_;
-  std::map<std::pair<CharacterType, int>, Meter> meters_;
-  std::vector<CharacterType> seenTypes_;        // the heroes that have been on the board in this battle
-  std::vector<CharacterType> unusedFinishers_;  // the heroes whose finisher can still be used
+  std::map<std::pair<CharacterType, int>, Meter> meters_;  // for each type and step
+  std::vector<CharacterType> seenTypes_;                   // the heroes that have been on the board in this battle
+  std::vector<CharacterType> unusedFinishers_;             // the heroes whose finisher can still be used
   int arrivalCount_ = 0;
   Subscription downSubscription_, pressSubscription_, upSubscription_;
   InGameSlot *draggedSlot_ = nullptr, *targetSlot_ = nullptr;
-  Vec2 touchStart_;
-  bool isMoving_ = false;
+  Vec2 touchStart_;  // pixels
+  bool isDragging_ = false;
 };

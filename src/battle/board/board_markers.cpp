@@ -10,33 +10,34 @@ COMPONENT(BoardMarkers)
 
 void BoardMarkers::LateFrame(float) {
   const InGameCharacterController& board = *Owner().Get<InGameCharacterController>();
-  if (shownSlot_ != board.GetDraggedSlot() || shownTargetSlot_ != board.GetTargetSlot()) {
-    shownSlot_ = board.GetDraggedSlot(), shownTargetSlot_ = board.GetTargetSlot();
+  if (draggedSlot_ != board.GetDraggedSlot() || targetSlot_ != board.GetTargetSlot()) {
+    draggedSlot_ = board.GetDraggedSlot(), targetSlot_ = board.GetTargetSlot();
     UpdateMarkers();
   }
 }
 
-// The "Match" markers show how many matching heroes there are. They don't mean that a drop merges: a drop only moves or
-// swaps heroes.
 void BoardMarkers::UpdateMarkers() {
   const InGameCharacterController& board = *Owner().Get<InGameCharacterController>();
-  const int matchCount = shownSlot_ ? board.GetCharacterCount(shownSlot_->type, shownSlot_->step) : 0;
+  const int equalHeroCount = draggedSlot_ ? board.GetCharacterCount(draggedSlot_->type, draggedSlot_->step) : 0;
   for (const InGameSlot* slot : board.GetSlots()) {
-    const auto showMarker = [&](std::string_view part, bool isShown) {
-      Object* marker = slot->Owner().Find(part);
-      if (marker) marker->SetActive(isShown);
+    const auto setMarkerVisible = [&](std::string_view markerName, bool isVisible) {
+      Object* marker = slot->Owner().Find(markerName);
+      if (marker) marker->SetActive(isVisible);
       return marker;
     };
-    if (Object* draggedMarker = showMarker("Was", slot == shownSlot_); draggedMarker && slot == shownSlot_)
-      if (Figure* figure = draggedMarker->Get<Figure>()) {
-        const Figure& hero = *shownSlot_->CharacterController->Owner().Get<Figure>();
-        figure->SetFigure(hero.figure);
-        figure->size = hero.size;
-      }
-    showMarker("Target", shownSlot_ && slot == shownTargetSlot_);
-    Object* matchMarker = showMarker("Match", shownSlot_ && slot != shownSlot_ && slot->EnableMerge &&
-                                                  slot->HasHero(shownSlot_->type, shownSlot_->step));
+    const bool isDragged = slot == draggedSlot_;
+    Object* oldSlotMarker = setMarkerVisible("Was", isDragged);
+    if (Figure* markerFigure = isDragged && oldSlotMarker ? oldSlotMarker->Get<Figure>() : nullptr) {
+      const Figure& heroFigure = *draggedSlot_->CharacterController->Owner().Get<Figure>();
+      markerFigure->SetFigure(heroFigure.figure);
+      markerFigure->size = heroFigure.size;
+    }
+    setMarkerVisible("Target", draggedSlot_ && slot == targetSlot_);
+    const bool hasEqualHero =
+        draggedSlot_ && !isDragged && slot->EnableMerge && slot->HasHero(draggedSlot_->type, draggedSlot_->step);
+    Object* matchMarker = setMarkerVisible("Match", hasEqualHero);
     if (matchMarker && matchMarker->IsActive())
-      if (TextVisual* text = matchMarker->Find<TextVisual>("Text")) text->SetText(fmt::format("{}/3", matchCount));
+      if (TextVisual* text = matchMarker->Find<TextVisual>("Text"))
+        text->SetText(fmt::format("{}/{}", equalHeroCount, InGameCharacterController::heroesToMerge));
   }
 }

@@ -1,5 +1,5 @@
-// Shows markers on the board while a hero is dragged: his slot, the slot under the finger, and the heroes that match
-// him. Belongs to the object of InGameCharacterController; each slot's template has the markers' objects.
+// Shows markers on the board while the player drags a hero. "Was" marks the hero's old slot, "Target" marks the slot
+// under the finger, and "Match" marks equal heroes. The markers are objects in the template of each slot.
 #pragma once
 
 #include "engine/world/object.h"
@@ -13,5 +13,5 @@ class BoardMarkers : public Component {
 
  private:
   void UpdateMarkers();
-  const InGameSlot *shownSlot_ = nullptr, *shownTargetSlot_ = nullptr;
+  const InGameSlot *draggedSlot_ = nullptr, *targetSlot_ = nullptr;  // the slots that the markers show now
 };

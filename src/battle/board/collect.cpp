@@ -23,17 +23,20 @@ void InGameCollectController::SetGameState(InGameState command) {
 }
 
 void InGameCollectController::OnTouchDown(Vec2 pixel) {
-  if (!Stage().Board->GetCharacterControllerTouchPosition(pixel)) Collect();
+  const bool isHeroTouched = Stage().Board->GetCharacterControllerTouchPosition(pixel) != nullptr;
+  if (!isHeroTouched) CollectAll();
 }
 
-void InGameCollectController::Collect() {
+void InGameCollectController::CollectAll() {
   Stage().Exp->CollectExp();
   Stage().Drops->CollectIngredient();
   Stage().Spawner->CollectBox();
 }
 
 void InGameCollectController::Frame(float seconds) {
-  if (!EnableLevelUp || !AutoCollect || (timeSinceCollect_ += seconds) < autoCollectTime) return;
-  timeSinceCollect_ -= autoCollectTime;
-  Collect();
+  if (!EnableLevelUp || !AutoCollect) return;
+  secondsSinceCollect_ += seconds;
+  if (secondsSinceCollect_ < autoCollectTime) return;
+  secondsSinceCollect_ -= autoCollectTime;
+  CollectAll();
 }

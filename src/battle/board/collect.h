@@ -1,5 +1,5 @@
-// Sends all items on the field to the counter when the player taps the field, or automatically every `autoCollectTime`
-// seconds.
+// Collects all items on the field when the player taps the field. With AutoCollect, also collects them every
+// `autoCollectTime` seconds.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -11,7 +11,7 @@ class InGameCollectController : public InGameStageObject {
   void OnTouchDown(Vec2 pixel);
 
   bool AutoCollect = false;
-  bool EnableLevelUp = false;  // orbs that reach the counter still add experience
+  bool EnableLevelUp = false;  // whether orbs that reach the counter add experience
 
   float autoCollectTime = 2;  // seconds
   FIELDS(autoCollectTime)
@@ -20,7 +20,7 @@ class InGameCollectController : public InGameStageObject {
   void Frame(float seconds) override;
 
  private:
-  void Collect();
-  float timeSinceCollect_ = 0;
+  void CollectAll();
+  float secondsSinceCollect_ = 0;
   Subscription tapSubscription_;
 };

@@ -19,13 +19,15 @@
 
 COMPONENT(InGameDropItemController)
 
+constexpr bool writeInThisFrame = true;  // for SaveData::Save
+
 void InGameDropItemController::Initialize() {
-  isDoubled_ = false;
+  areIngredientsDoubled_ = false;
   SetDropItem();
 }
 
 void InGameDropItemController::Clear() {
-  drops_.clear();  // their pools are cleared with the battle
+  drops_.clear();  // InGameDropItemManager returns the objects to their pools
   budgets_.clear();
 }
 
@@ -36,22 +38,22 @@ void InGameDropItemController::SetGameState(InGameState command) {
 void InGameDropItemController::GrantAllDrops() {
   CollectIngredient();
   while (!drops_.empty()) drops_.back()->GrantReward();
-  UserDataManager::UserResourceData.Save(true);  // saves before the listeners of the battle's end are called
+  UserDataManager::UserResourceData.Save(writeInThisFrame);
 }
 
 bool InGameDropItemController::DoubleIngredients() {
-  if (std::exchange(isDoubled_, true)) return false;
+  if (std::exchange(areIngredientsDoubled_, true)) return false;
   UserResourceData& resources = UserDataManager::UserResourceData;
   for (const CurrencyType type : resources.InGameRewardListDictionary2.Keys())
     if (Function::IsIngredient(type) || Function::IsStone(type))
       AddCurrency(type, resources.GetInGameRewardCurrency(type));
-  resources.Save(true);
+  resources.Save(writeInThisFrame);
   return true;
 }
 
 void InGameDropItemController::SetDropItem() {
   Budget& stones = budgets_[CurrencyType::HeroStone_Unknown];
-  stones.remaining = Stage().Info->GetStoneValue();
+  stones.remainingItems = Stage().Info->GetStoneValue();
   for (const auto& [second, rows] :
        Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex))
     for (const InGameStageSpawnInfoData* row : rows) {
@@ -59,24 +61,27 @@ void InGameDropItemController::SetDropItem() {
       const CurrencyType ingredient =
           Table_Monster::Instance()->GetMonsterDropItem(Stage().Spawner->GetGenerateMonsterType(row->No));
       if (ingredient == CurrencyType::None) continue;  // bosses and goblins drop other items (boss_drops.h)
-      const int count = row->SpawnCount * row->SpawnRepeat;
-      stones.remainingCarriers += count;
-      budgets_[ingredient].remainingCarriers += count;
+      const int monsterCount = row->SpawnCount * row->SpawnRepeat;
+      stones.remainingMonsters += monsterCount;
+      budgets_[ingredient].remainingMonsters += monsterCount;
     }
   const float relicFactor = 1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100;
   for (auto& [itemType, budget] : budgets_) {
-    if (&budget != &stones) budget.remaining = int(float(Stage().GetIngredientCount(itemType)) * relicFactor);
-    if (budget.remainingCarriers > 0)
-      budget.dropProbability = float(budget.remaining.ToDouble()) / float(budget.remainingCarriers);
+    if (&budget != &stones) budget.remainingItems = int(float(Stage().GetIngredientCount(itemType)) * relicFactor);
+    if (budget.remainingMonsters > 0)
+      budget.dropProbability = float(budget.remainingItems.ToDouble()) / float(budget.remainingMonsters);
   }
 }
 
-// Returns how many items the next carrier drops: 0 or 1 at random, and surely 1 once only as many carriers as items
-// remain. If there are more items than carriers, it drops several.
+// Returns how many items the next monster drops. The number is random, but all monsters together use up the whole
+// budget.
 int InGameDropItemController::Budget::RollNextDrop() {
-  const int carriersBefore = std::max(remainingCarriers--, 1);
-  if (remaining > carriersBefore) return ((remaining + carriersBefore - 1) / carriersBefore).ToInt();
-  return remaining > 0 && (remaining == carriersBefore || GetRandom().Float() <= dropProbability);
+  const int monsterCount = std::max(remainingMonsters--, 1);
+  if (remainingItems > monsterCount) {
+    const BigInteger itemsPerMonster = (remainingItems + monsterCount - 1) / monsterCount;  // rounded up
+    return itemsPerMonster.ToInt();
+  }
+  return remainingItems > 0 && (remainingItems == monsterCount || GetRandom().Float() <= dropProbability);
 }
 
 void InGameDropItemController::DropItem(MonsterController& monster) {
@@ -85,7 +90,7 @@ void InGameDropItemController::DropItem(MonsterController& monster) {
   if (Budget* budget = budgets_.Find(ingredient)) {
     const bool isFirstIngredient = !UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstIngredient);
     if (const int count = std::max(budget->RollNextDrop(), int(isFirstIngredient)); count > 0) {
-      budget->remaining -= count;
+      budget->remainingItems -= count;
       GenerateIngredient(ingredient, count, monster.GetFeetPosition());
       if (isFirstIngredient) UserDataManager::AddClearTutorial(TutorialType::Tutorial_FirstIngredient);
       DropRecipe(ingredient, monster.GetFeetPosition());
@@ -97,14 +102,13 @@ void InGameDropItemController::DropItem(MonsterController& monster) {
   using enum CurrencyType;
   static constexpr CurrencyType stoneTypes[] = {HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire,
                                                 HeroStone_Water};
-  stones.remaining -= count;
+  stones.remainingItems -= count;
   const Vec2 offset = GetRandom().GetPointInCircle(0.9f);
   GenerateCurrency(stoneTypes[GetRandom().Int(0, int(std::size(stoneTypes)))], count,
                    monster.GetFeetPosition() + Vec2{offset.x, -std::abs(offset.y)});
 }
 
-// Drops the recipe that uses this ingredient, if the player has never had it. Only one of each kind can lie on the
-// field.
+// Drops the recipe that uses this ingredient. Does nothing if the player has the recipe, or if it is on the field.
 void InGameDropItemController::DropRecipe(CurrencyType ingredient, Vec2 position) {
   const TableFoodData* food = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
   if (!food) return;
@@ -113,8 +117,8 @@ void InGameDropItemController::DropRecipe(CurrencyType ingredient, Vec2 position
     const auto* recipe = dynamic_cast<const RecipeObject*>(drop);
     return recipe && recipe->RecipeID == food->FoodID;
   });
-  if (!isOnField && owned.GetInGameRewardCurrency(food->FoodID) < 1 && owned.GetCurrency(food->FoodID) < 1)
-    GenerateRecipe(food->FoodID, position);
+  const bool isOwned = owned.GetInGameRewardCurrency(food->FoodID) >= 1 || owned.GetCurrency(food->FoodID) >= 1;
+  if (!isOnField && !isOwned) GenerateRecipe(food->FoodID, position);
 }
 
 void InGameDropItemController::GenerateIngredient(CurrencyType ingredient, int count, Vec2 position) {

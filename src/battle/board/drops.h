@@ -1,6 +1,6 @@
-// Decides what the monsters of a battle drop, and grants it to the player. Each kind of item has a budget for the whole
-// stage, which is spread over the monsters that can drop it. If all of them die, the whole budget is dropped. Items
-// that reach the counter, or are still on the field at the end, are granted to the player.
+// Decides which items the monsters of a battle drop, and grants the items to the player. Each kind of item has a
+// budget: the number of items that all monsters of the stage drop together. The player gets an item when it reaches the
+// counter. At the end of the battle, he also gets all items that are still on the field.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -30,20 +30,20 @@ class InGameDropItemController : public InGameStageObject {
   void ArriveRecipe(RecipeObject& pickup);
   void ArriveCurrency(CurrencyObject& pickup);
   virtual void AddCurrency(CurrencyType type, const BigInteger& value);  // adds to the battle's rewards
-  // Grants all ingredients and hero stones of the battle a second time, for an advert. Returns false if that was done
-  // before.
+  // Grants all ingredients and hero stones of the battle a second time. Returns false if the player has already doubled
+  // them.
   bool DoubleIngredients();
 
  private:
   struct Budget {
-    BigInteger remaining;
-    int remainingCarriers = 0;  // monsters that can still drop this item
-    float dropProbability = 0;  // the average number of items for each carrier
+    BigInteger remainingItems;
+    int remainingMonsters = 0;  // monsters that can still drop this item
+    float dropProbability = 0;  // the average number of items for each monster
     int RollNextDrop();
   };
   void DropRecipe(CurrencyType ingredient, Vec2 position);
-  bool RemoveDrop(InGameDropObject& pickup);  // returns false if this object was granted before
+  bool RemoveDrop(InGameDropObject& pickup);  // returns false if the player already got this item
   OrderedMap<CurrencyType, Budget> budgets_;
-  std::vector<InGameDropObject*> drops_;
-  bool isDoubled_ = false;
+  std::vector<InGameDropObject*> drops_;  // the items on the field, and those that fly to the counter
+  bool areIngredientsDoubled_ = false;
 };

@@ -21,19 +21,22 @@ void InGameExpController::Initialize() {
   InGameDelegateController& delegates = *Stage().Delegate;
   delegates.LevelInfoChange.Initialize([this](auto& signal) { signal.Emit(CurLv); });
   delegates.ExpInfoChange.Initialize([this](auto& signal) {
-    // While a choice is open, new experience isn't shown, because it counts for the next level.
-    signal.Emit(offers_.empty() ? CurrentExp : MaxExp, MaxExp);
+    // While the player chooses an offer, the experience bar stays full.
+    const bool isChoiceOpen = !offers_.empty();
+    signal.Emit(isChoiceOpen ? MaxExp : CurrentExp, MaxExp);
   });
   delegates.KillCountInfoChange.Initialize([this](auto& signal) { signal.Emit(KillCount); });
   SetLv();
   float startExp = 0;
-  if (Stage().IsNormal() && Stage().GetStageLevel() == 1) startLv = 1;  // the tutorials need the choices one by one
+  if (Stage().IsNormal() && Stage().GetStageLevel() == 1) startLv = 1;  // so that tutorials can explain each choice
   for (int level = 0; level < startLv; ++level) startExp += Table_InGameStage::Instance()->GetStageLevelExp(level);
   isOutGameExpGranted_ = Stage().IsResourceDungeon();
-  // Otherwise a rounding error could prevent the last choice.
-  if (isOutGameExpGranted_) return void(CurrentExp = startExp + 0.01f);
+  if (Stage().IsResourceDungeon()) {
+    CurrentExp = startExp + 0.01f;  // a bit more than needed, because a rounding error could prevent the last choice
+    return;
+  }
   startExp += RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Start);
-  constexpr float maxOrbs = 100;  // a limit for high values in the tables
+  constexpr float maxOrbs = 100;
   const float orbExp = std::max(1.f, startExp / maxOrbs);
   for (; startExp > 0; startExp -= orbExp) GenerateExp(GetRandomMapPosition(), orbExp);
 }
@@ -46,13 +49,14 @@ void InGameExpController::Clear() {
 void InGameExpController::SetGameState(InGameState command) {
   if (command == InGameState::GameEnd) {
     offers_.clear();
-    box_ = {};
-    GrantBoxGold();
+    openBox_ = {};
+    GrantGoldOfUnopenedBoxes();
     Stage().Spawner->CollectBox();
   }
   if (command != InGameState::GameStart) return;
+  constexpr bool callAtOnce = true;
   Stage().Delegate->TimeInfoChange.AddDelegate(
-      timeSubscription_, [this](float time) { CollectOutGameExp(time); }, true);
+      timeSubscription_, [this](float battleSeconds) { CollectOutGameExp(battleSeconds); }, callAtOnce);
   CheckLevelUp();
 }
 
@@ -96,10 +100,10 @@ void InGameExpController::ArriveExp(ExprienceObject& orb) {
 // ---- choices ----
 
 void InGameExpController::CheckLevelUp() {
-  // True only with a faulty table, which would open choices without an end.
-  const bool needsNoExp = MaxExp <= 0 && CurLv > 0;
+  const bool hasTableError = MaxExp <= 0 && CurLv > 0;  // levels that need no experience would never end
   const bool isDelayed = choiceDelay_ > 0 || !Stage().Time->TimeFlow_Skill;
-  if (CurrentExp < MaxExp || needsNoExp || isDelayed || !Stage().EnableUserAct() || IsWon()) return;
+  const bool needsMoreExp = CurrentExp < MaxExp;
+  if (needsMoreExp || hasTableError || isDelayed || !Stage().EnableUserAct() || IsAboutToEnd()) return;
   ++CurLv;
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, pickedTypes_).MakeOffers();
@@ -108,7 +112,7 @@ void InGameExpController::CheckLevelUp() {
   ChooseOffer(0);
 }
 
-// In resource dungeons, all choices open one after another before the time starts, so there is no delay.
+// In resource dungeons, the player makes all choices at the start, without a delay.
 void InGameExpController::DelayChoices(float seconds) {
   if (!Stage().IsResourceDungeon()) choiceDelay_ = std::max(choiceDelay_, seconds);
 }
@@ -118,11 +122,12 @@ void InGameExpController::Frame(float seconds) {
   CheckLevelUp();  // opens a choice that was delayed
 }
 
-// Whether the last monster is dead and the battle is about to end. A choice would be useless then.
-bool InGameExpController::IsWon() const {
+// Returns whether all monsters are dead and the battle ends in less than 2 seconds. A choice would be useless then.
+bool InGameExpController::IsAboutToEnd() const {
   const InGameMonsterSpawnController& spawner = *Stage().Spawner;
-  return spawner.RemainBossCount <= 0 && spawner.GetMonsters().empty() &&
-         Stage().Time->CurrentTime + 2 > float(Stage().Info->Time);
+  const bool areAllMonstersDead = spawner.RemainBossCount <= 0 && spawner.GetMonsters().empty();
+  const bool isTimeNearlyUp = Stage().Time->CurrentTime + 2 > float(Stage().Info->Time);
+  return areAllMonstersDead && isTimeNearlyUp;
 }
 
 bool InGameExpController::RerollOffers() {
@@ -135,8 +140,9 @@ bool InGameExpController::RerollOffers() {
     std::ranges::sort(ids);
     return ids;
   };
+  constexpr int maxTries = 5;
   const auto previousIds = getOfferIds();
-  for (int i = 0; i < 5 && getOfferIds() == previousIds; ++i)
+  for (int tries = 0; tries < maxTries && getOfferIds() == previousIds; ++tries)
     offers_ = LevelUpOffers(Stage(), CurLv, pickedTypes_).MakeOffers();
   return true;
 }
@@ -147,7 +153,7 @@ void InGameExpController::ChooseOffer(int index) {
   offers_.clear();
   pickedTypes_.push_back(picked.Type);
   GrantReward(picked);
-  // The choices of the start levels follow each other without a delay.
+  // At the start of the battle, the choices open without a delay.
   if (CurLv >= startLv) DelayChoices(choiceInterval);
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
@@ -165,40 +171,40 @@ void InGameExpController::GrantReward(const LevelUpDataInfo& reward) {
 
 // ---- boxes ----
 
-void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteger& paidGold) {
-  box_ = LevelUpOffers::FillBox(Stage(), box);
-  isBoxDoubled_ = false;
-  // At once, so that the player has the gold even if the battle or the program ends while the box is open.
-  GrantGold(box_, paidGold);
+void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteger& grantedGold) {
+  openBox_ = LevelUpOffers::FillBox(Stage(), box);
+  isBoxGoldDoubled_ = false;
+  // Grants the gold now, because the battle may end while the box is open.
+  GrantGoldInBox(openBox_, grantedGold);
   Stage().BeginChoice();
   if (Stage().Events.boxOpened.HasListeners()) return Stage().Events.boxOpened.Emit();
   GrantOpenBox();
 }
 
 bool InGameExpController::DoubleBoxGold() {
-  if (box_.entries.empty() || std::exchange(isBoxDoubled_, true)) return false;
-  GrantGold(box_);
+  if (openBox_.entries.empty() || std::exchange(isBoxGoldDoubled_, true)) return false;
+  GrantGoldInBox(openBox_);
   return true;
 }
 
-// Grants the gold in the box, except for `paidGold`, which was granted earlier. Returns the whole amount.
-BigInteger InGameExpController::GrantGold(const BoxReward& box, const BigInteger& paidGold) {
-  BigInteger gold = box.gold;
+// Grants the box's gold, except `grantedGold`, which the player already has. Returns the total gold in the box.
+BigInteger InGameExpController::GrantGoldInBox(const BoxReward& box, const BigInteger& grantedGold) {
+  BigInteger totalGold = box.gold;
   for (const LevelUpDataInfo& entry : box.entries)
-    if (entry.Type == LevelUpDataInfoType::Gold) gold += entry.Gold;
-  if (gold > paidGold) Stage().Drops->AddCurrency(CurrencyType::Gold, gold - paidGold);
-  return gold;
+    if (entry.Type == LevelUpDataInfoType::Gold) totalGold += entry.Gold;
+  if (totalGold > grantedGold) Stage().Drops->AddCurrency(CurrencyType::Gold, totalGold - grantedGold);
+  return totalGold;
 }
 
-// Called at the battle's end, when heroes and skills are useless, but the player keeps the gold.
-void InGameExpController::GrantBoxGold() {
+// Called at the end of the battle, when only the gold in the boxes is still useful.
+void InGameExpController::GrantGoldOfUnopenedBoxes() {
   for (BoxObject* box : Stage().Spawner->GetUnopenedBoxes())
-    if (const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID); row && box->PaidGold == 0)
-      box->PaidGold = GrantGold(LevelUpOffers::FillBox(Stage(), *row));
+    if (const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID); row && box->GrantedGold == 0)
+      box->GrantedGold = GrantGoldInBox(LevelUpOffers::FillBox(Stage(), *row));
 }
 
 void InGameExpController::GrantOpenBox() {
-  const BoxReward box = std::exchange(box_, {});
+  const BoxReward box = std::exchange(openBox_, {});
   if (box.entries.empty()) return;
   bool hasSkill = false;
   for (const LevelUpDataInfo& entry : box.entries) {
@@ -213,9 +219,10 @@ void InGameExpController::GrantOpenBox() {
 
 // ---- rewards outside of the battle ----
 
-// Grants the stage's experience for the player's account after one minute of battle, also if the battle is lost.
-void InGameExpController::CollectOutGameExp(float time) {
-  if (isOutGameExpGranted_ || time < 60) return;
+// Grants the experience for the player's account after one minute of battle.
+void InGameExpController::CollectOutGameExp(float battleSeconds) {
+  constexpr float minBattleSeconds = 60;
+  if (isOutGameExpGranted_ || battleSeconds < minBattleSeconds) return;
   isOutGameExpGranted_ = true;
   timeSubscription_.End();
   const InGameStageInfoData& row = *Stage().Info;

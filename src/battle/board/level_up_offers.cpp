@@ -24,9 +24,10 @@ LevelUpOffers::LevelUpOffers(const InGameStage& stage, int level, const std::vec
 
 std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
   SetCandidates();
-  AddFrequentHero();
-  // The first stage teaches heroes, so it offers no passive skills but healing.
-  if (stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo == 1) {
+  AddMostFrequentHero();
+  // The first stage is kept simple. Its only passive skill is Passive_HPRecovery.
+  const bool isFirstStage = stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo == 1;
+  if (isFirstStage) {
     const bool canHeal = std::erase(passives_, PassiveSkillType::Passive_HPRecovery) > 0;
     passives_.clear();
     if (canHeal && GetRandom().Float() > 0.7f) passives_.push_back(PassiveSkillType::Passive_HPRecovery);
@@ -34,7 +35,7 @@ std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
   if (level_ <= 5) {
     for (int i = 0; i < maxOffers; ++i) AddRandomHero();
   } else {
-    AddMergingHeroes();
+    AddMergingHeroesForLastSlot();
     AddOtherTypeAfterRepeats();
   }
   while (!IsFull() && !(candidates_.empty() && passives_.empty())) {
@@ -43,7 +44,7 @@ std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
     else
       AddRandomHero();
   }
-  while (!IsFull()) AddOffer({.Type = LevelUpDataInfoType::Gold, .Gold = RollGold(GetBaseGold(stage_))});
+  while (!IsFull()) AddOffer({.Type = LevelUpDataInfoType::Gold, .Gold = RollGold(GetAverageGold(stage_))});
   return std::move(offers_);
 }
 
@@ -60,8 +61,8 @@ std::vector<LevelUpOffers::Candidate> LevelUpOffers::FindCandidates(const InGame
 void LevelUpOffers::SetCandidates() {
   if (stage_.Board->GetBlankSlotCount() < 1) return;
   if (isMergeTutorialDone_) return void(candidates_ = FindCandidates(stage_));
-  // Until the tutorial on merging is done, always the same three heroes are offered, so that the player soon has three
-  // matching ones.
+  // Before the merge tutorial, the player always gets the same three offers. So he soon has three equal heroes to
+  // merge.
   std::vector<CharacterType> deck;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None) deck.push_back(hero);
@@ -73,48 +74,48 @@ void LevelUpOffers::SetCandidates() {
   for (const CharacterType hero : starters) candidates_.push_back({hero, stage_.Board->GetMissingBaseHeroes(hero)});
 }
 
-// In the first two stages, the most frequent hero on the board is always among the offers, unless the player has just
-// chosen four heroes in a row.
-void LevelUpOffers::AddFrequentHero() {
-  if (!isMergeTutorialDone_ || !stage_.IsNormal() || stage_.Setup.chapterNo != 1 || stage_.Setup.stageNo > 2) return;
+// Offers the most frequent hero on the board. This makes merges easy in the first two stages.
+void LevelUpOffers::AddMostFrequentHero() {
+  const bool isEarlyStage = stage_.IsNormal() && stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo <= 2;
+  if (!isMergeTutorialDone_ || !isEarlyStage) return;
   const auto mostFrequent = std::min_element(
       candidates_.begin(), candidates_.end(),
       [](const Candidate& a, const Candidate& b) { return a.missingBaseHeroes < b.missingBaseHeroes; });
-  if (mostFrequent == candidates_.end() ||
-      mostFrequent->missingBaseHeroes >= InGameCharacterController::GetBaseHeroCount(maxStep))
-    return;
-  if (stage_.Setup.stageNo == 2 && pickedTypes_.back() == Character && pickedTypes_.size() >= 2 &&
-      CountLastRepeats() >= 4)
-    return;
+  if (mostFrequent == candidates_.end()) return;
+  const bool isOnBoard = mostFrequent->missingBaseHeroes < InGameCharacterController::GetBaseHeroCount(maxStep);
+  if (!isOnBoard) return;
+  const bool hasChosenManyHeroes = pickedTypes_.back() == Character && CountLastRepeats() >= 4;
+  if (stage_.Setup.stageNo == 2 && hasChosenManyHeroes) return;
   AddHero(size_t(mostFrequent - candidates_.begin()), RollsStep2() ? 2 : 1);
 }
 
-// If only one slot is free, offers only heroes that complete a merge, because a merge frees two slots.
-void LevelUpOffers::AddMergingHeroes() {
+// If only one slot is free, offers only heroes who can merge at once. Any other hero would fill the board.
+void LevelUpOffers::AddMergingHeroesForLastSlot() {
   if (stage_.Board->GetBlankSlotCount() != 1) return;
-  const auto pickCandidate = [&](bool (Candidate::*completes)() const) {
-    std::vector<size_t> fittingIndices;
+  const auto pickRandomIndex = [&](bool (Candidate::*matches)() const) {
+    std::vector<size_t> matchingIndices;
     for (size_t i = 0; i < candidates_.size(); ++i)
-      if ((candidates_[i].*completes)()) fittingIndices.push_back(i);
-    return fittingIndices.empty() ? candidates_.size() : GetRandom().Pick(fittingIndices);
+      if ((candidates_[i].*matches)()) matchingIndices.push_back(i);
+    return matchingIndices.empty() ? candidates_.size() : GetRandom().Pick(matchingIndices);
   };
-  const size_t topIndex = pickCandidate(&Candidate::CompletesTopMerge);
-  if (topIndex < candidates_.size() && RollsStep2()) AddHero(topIndex, 2);
-  for (size_t nextIndex; !IsFull() && (nextIndex = pickCandidate(&Candidate::CompletesMerge)) < candidates_.size();)
-    AddHero(nextIndex, 1);
-  candidates_.clear();
+  const size_t topMergeIndex = pickRandomIndex(&Candidate::CompletesTopMerge);
+  if (topMergeIndex < candidates_.size() && RollsStep2()) AddHero(topMergeIndex, 2);
+  while (!IsFull()) {
+    const size_t mergeIndex = pickRandomIndex(&Candidate::CompletesMerge);
+    if (mergeIndex >= candidates_.size()) break;
+    AddHero(mergeIndex, 1);
+  }
+  candidates_.clear();  // the remaining heroes would fill the last slot
 }
 
-// If the player has chosen the same type several times, offers the other type. While the board is less than half full,
-// at least one offer is a hero, because three small bonuses are no real choice.
+// Offers passive skills if the player has chosen several heroes in a row, and heroes after several passive skills.
 void LevelUpOffers::AddOtherTypeAfterRepeats() {
   constexpr int halfFullCount = 8;
   if (pickedTypes_.size() >= 2)
-    for (int count = std::min(CountLastRepeats() - 1, maxOffers - 1); count > 0; --count)
+    for (int addedOffers = std::min(CountLastRepeats() - 1, maxOffers - 1); addedOffers > 0; --addedOffers)
       pickedTypes_.back() == Skill ? AddRandomHero() : AddRandomPassive();
-  if (stage_.Board->GetCharacterCount() < halfFullCount &&
-      !std::ranges::any_of(offers_, [](const auto& offer) { return offer.Type == Character; }))
-    AddRandomHero();
+  const bool hasHeroOffer = std::ranges::any_of(offers_, [](const auto& offer) { return offer.Type == Character; });
+  if (!hasHeroOffer && stage_.Board->GetCharacterCount() < halfFullCount) AddRandomHero();
 }
 
 int LevelUpOffers::CountLastRepeats() const {
@@ -132,22 +133,23 @@ bool LevelUpOffers::RollsStep2() const {
 
 void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
   if (IsFull()) return;
-  const int index = isMergeTutorialDone_ ? GetRandom().Int(0, int(offers_.size()) + 1) : int(offers_.size());
-  offers_.insert(offers_.begin() + index, std::move(offer));
+  const int insertIndex = isMergeTutorialDone_ ? GetRandom().Int(0, int(offers_.size()) + 1) : int(offers_.size());
+  offers_.insert(offers_.begin() + insertIndex, std::move(offer));
 }
 
-// Offers the hero at step 1 if a hero of `step` counts for more base heroes than are still missing to the top step. The
-// surplus could never merge and would keep its slot until the end.
-void LevelUpOffers::AddHero(size_t candidateIndex, int step) {
-  const auto [hero, missing] = candidates_[candidateIndex];
+// Offers the hero at `maxHeroStep`. Offers him at step 1 instead if some heroes could otherwise never merge.
+void LevelUpOffers::AddHero(size_t candidateIndex, int maxHeroStep) {
+  const auto [hero, missingBaseHeroes] = candidates_[candidateIndex];
   candidates_.erase(candidates_.begin() + long(candidateIndex));
-  AddOffer({.Character = hero, .Level = missing < InGameCharacterController::GetBaseHeroCount(step) ? 1 : step});
+  const bool isStepTooHigh = missingBaseHeroes < InGameCharacterController::GetBaseHeroCount(maxHeroStep);
+  AddOffer({.Character = hero, .Level = isStepTooHigh ? 1 : maxHeroStep});
 }
 
 void LevelUpOffers::AddRandomHero() {
   if (IsFull() || candidates_.empty()) return;
-  const size_t next = isMergeTutorialDone_ ? size_t(GetRandom().Int(0, int(candidates_.size()))) : 0;
-  AddHero(next, candidates_.size() >= 3 && RollsStep2() ? 2 : 1);
+  const size_t candidateIndex = isMergeTutorialDone_ ? size_t(GetRandom().Int(0, int(candidates_.size()))) : 0;
+  const bool canOfferStep2 = candidates_.size() >= 3;
+  AddHero(candidateIndex, canOfferStep2 && RollsStep2() ? 2 : 1);
 }
 
 void LevelUpOffers::AddRandomPassive() {
@@ -160,17 +162,18 @@ void LevelUpOffers::AddRandomPassive() {
 // ---- gold ----
 
 namespace {
-// Returns the average gold of an offer in the tower or the rift, which grows with each level.
-BigInteger GetDungeonGold(const std::string& dungeon, int level) {
-  const auto amount = [&](const char* name) {
-    const TableDungeonData_Variable* row = Table_Dungeon::Instance()->GetDungeonVariable(dungeon + name);
+// Returns the average gold of an offer in the tower or the rift.
+BigInteger GetDungeonGold(const std::string& variablePrefix, int level) {
+  const auto readAmount = [&](const char* variableSuffix) {
+    const TableDungeonData_Variable* row =
+        Table_Dungeon::Instance()->GetDungeonVariable(variablePrefix + variableSuffix);
     return row ? row->GetAmountBigInteger() : BigInteger(0);
   };
-  return amount("_DropGold") + amount("_Increase_Gold") * (level - 1);
+  return readAmount("_DropGold") + readAmount("_Increase_Gold") * (level - 1);
 }
 }  // namespace
 
-BigInteger LevelUpOffers::GetBaseGold(const InGameStage& stage) {
+BigInteger LevelUpOffers::GetAverageGold(const InGameStage& stage) {
   using enum UpgradeAbilityType;
   BigInteger base;
   UpgradeAbilityType relic = IG_Gold_Extra_Normal;
@@ -194,17 +197,17 @@ BigInteger LevelUpOffers::GetBaseGold(const InGameStage& stage) {
   return Function::MoneyFormatter::ScaleToBigInteger(base, (RelicManager::GetRelicAbility(relic) + 100) / 100);
 }
 
-BigInteger LevelUpOffers::RollGold(const BigInteger& base) {
+BigInteger LevelUpOffers::RollGold(const BigInteger& baseGold) {
   const Vec2 range = GameConfigManager::Instance()->GoldRatioRange;
-  return Function::MoneyFormatter::ScaleToBigInteger(base, GetRandom().Float(range.x, range.y));
+  return Function::MoneyFormatter::ScaleToBigInteger(baseGold, GetRandom().Float(range.x, range.y));
 }
 
 // ---- boxes ----
 
-// Adds up to `count` heroes of step 1, as far as there are free slots for them. A hero that completes a merge frees two
-// slots. The last free slot is kept for such a hero, because a full board of pairs could never merge again.
+// Adds up to `count` heroes of step 1 to the box. The last free slot on the board is only for a hero who can merge at
+// once.
 void LevelUpOffers::AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries) {
-  const int freedSlots = stage.Board->AreMergesPaused() ? 0 : InGameCharacterController::heroesToMerge - 1;
+  const int slotsFreedByMerge = stage.Board->AreMergesPaused() ? 0 : InGameCharacterController::heroesToMerge - 1;
   int freeSlots = stage.Board->GetBlankSlotCount();
   std::vector<Candidate> candidates = FindCandidates(stage);
   for (; count > 0 && freeSlots > 0; --count) {
@@ -213,10 +216,10 @@ void LevelUpOffers::AddBoxHeroes(const InGameStage& stage, int count, std::vecto
       if (candidate.missingBaseHeroes > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
         fittingCandidates.push_back(&candidate);
     if (fittingCandidates.empty()) return;
-    Candidate& next = *GetRandom().Pick(fittingCandidates);
-    entries.push_back({.Character = next.hero});
-    freeSlots += (next.CompletesMerge() ? freedSlots : 0) - 1;
-    --next.missingBaseHeroes;
+    Candidate& chosen = *GetRandom().Pick(fittingCandidates);
+    entries.push_back({.Character = chosen.hero});
+    freeSlots += (chosen.CompletesMerge() ? slotsFreedByMerge : 0) - 1;
+    --chosen.missingBaseHeroes;
   }
 }
 
@@ -255,7 +258,7 @@ BoxReward LevelUpOffers::FillBox(const InGameStage& stage, const HiddenBoxData& 
   }
   AddBoxHeroes(stage, heroes, reward.entries);
   AddBoxPassives(stage, passives, reward.entries);
-  const BigInteger base = GetBaseGold(stage);
+  const BigInteger base = GetAverageGold(stage);
   const auto addGold = [&] { reward.entries.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = RollGold(base)}); };
   while (int(reward.entries.size()) < count) addGold();
   if (box.LuckyBox)

@@ -1,6 +1,5 @@
-// Creates the offers of a level-up, which are new heroes, higher levels of passive skills, or gold, and the content of
-// boxes. If the player has chosen the same kind several times, the other kind is offered. If the board has only one
-// free slot, only heroes are offered that complete a merge.
+// Creates the offers of a level-up, and the content of boxes. An offer is a new hero, a higher level of a passive
+// skill, or gold.
 #pragma once
 
 #include <vector>
@@ -13,47 +12,46 @@ class LevelUpOffers {
  public:
   static constexpr int maxOffers = 3;
 
-  // `level` is the level that was reached. `pickedTypes` are the kinds that the player has chosen so far, the latest
-  // last.
+  // `level` is the new level. `pickedTypes` are the types of the offers that the player has chosen so far.
   LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& pickedTypes);
   std::vector<LevelUpDataInfo> MakeOffers();
 
   // Creates the content of a hidden box.
   static BoxReward FillBox(const InGameStage& stage, const HiddenBoxData& box);
 
-  // The average amount of gold that an offer gives in this battle.
-  static BigInteger GetBaseGold(const InGameStage& stage);
-  static BigInteger RollGold(const BigInteger& base);  // a random amount near `base`, for one offer
+  // Returns the average gold of an offer in this battle.
+  static BigInteger GetAverageGold(const InGameStage& stage);
+  static BigInteger RollGold(const BigInteger& baseGold);  // returns a random amount near `baseGold`
 
  private:
-  // A hero of the deck, and how many heroes of step 1 are missing until one of the top step is on the board.
+  // A hero of the deck that can be offered.
   struct Candidate {
     CharacterType hero;
-    int missingBaseHeroes;
-    // Whether one more hero of step 1 completes a merge.
+    int missingBaseHeroes;  // see InGameCharacterController::GetMissingBaseHeroes
+    // Returns whether the player needs only one more hero of step 1 to start a merge.
     bool CompletesMerge() const { return missingBaseHeroes % InGameCharacterController::heroesToMerge == 1; }
-    // Whether one more hero of step 2 completes a merge to the top step.
+    // Returns whether the player needs only one more hero of step 2 to start the merge to the top step.
     bool CompletesTopMerge() const { return missingBaseHeroes == InGameCharacterController::GetBaseHeroCount(2); }
   };
   static std::vector<Candidate> FindCandidates(const InGameStage& stage);
   static void AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries);
   void SetCandidates();
-  void AddFrequentHero();
-  void AddMergingHeroes();
+  void AddMostFrequentHero();
+  void AddMergingHeroesForLastSlot();
   void AddOtherTypeAfterRepeats();
   void AddOffer(LevelUpDataInfo offer);
-  void AddHero(size_t candidateIndex, int step);
+  void AddHero(size_t candidateIndex, int maxHeroStep);
   void AddRandomHero();
   void AddRandomPassive();
-  int CountLastRepeats() const;  // how many times in a row the last type was chosen
+  int CountLastRepeats() const;  // returns how many of the last chosen offers were of the same kind
   bool IsFull() const { return offers_.size() >= maxOffers; }
-  bool RollsStep2() const;  // whether a relic turns the next hero into one of step 2
+  bool RollsStep2() const;  // returns at random whether a relic raises the next hero to step 2
 
   const InGameStage& stage_;
   const int level_;
   const std::vector<LevelUpDataInfoType>& pickedTypes_;
   const bool isMergeTutorialDone_;
-  std::vector<Candidate> candidates_;
-  std::vector<PassiveSkillType> passives_;
+  std::vector<Candidate> candidates_;       // the heroes that can still be offered
+  std::vector<PassiveSkillType> passives_;  // the passive skills that can still be offered
   std::vector<LevelUpDataInfo> offers_;
 };

@@ -29,8 +29,8 @@ void InGameSkillController::Initialize() {
   if (Stage().IsResourceDungeon()) return;
 
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const bool isFirstStage = Stage().IsNormal() && Stage().Setup.chapterNo == 1 && Stage().Setup.stageNo <= 3;
-  AdsRetryCount = isFirstStage ? 0 : config.SkillSelectRerollCount;
+  const bool isEarlyStage = Stage().IsNormal() && Stage().Setup.chapterNo == 1 && Stage().Setup.stageNo <= 3;
+  AdsRetryCount = isEarlyStage ? 0 : config.SkillSelectRerollCount;
   AbilityRetryCount = Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Reroll));
   if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem)) return;
   RemainReviveCount = config.Item_UseCount_Revive;
@@ -50,20 +50,21 @@ float InGameSkillController::GetPassiveSkillValue(PassiveSkillType type) const {
   return row ? row->GetValue(GetPassiveSkillLevel(type)) : 0;
 }
 
-void InGameSkillController::SetPassiveSkillLevel(PassiveSkillType type, int addLevel) {
-  if (addLevel <= 0) return;
-  const int level = passives_[type] += addLevel;
+void InGameSkillController::SetPassiveSkillLevel(PassiveSkillType type, int addedLevels) {
+  if (addedLevels <= 0) return;
+  const int level = passives_[type] += addedLevels;
   Stage().Delegate->SkillInfoChange.Emit(type, level);
 }
 
 std::vector<PassiveSkillType> InGameSkillController::GetEnableLevelUpPassiveSkillTypeList() const {
   using enum PassiveSkillType;
-  const float wallRatio = Stage().Wall->HP().HPRatio();
+  const float wallHealthRatio = Stage().Wall->HP().HPRatio();
   const auto isOffered = [&](PassiveSkillType type) {
     if (GetPassiveSkillLevel(type) >= Table_Skill::Instance()->GetPassSkillMaxLv(type)) return false;
-    if (Stage().IsResourceDungeon())
-      return type != Passive_ExpGainUp && type != Passive_BossBonusDamageUp && type < Passive_HPRecovery;
-    return type == Passive_HPRegenerationUp ? wallRatio < 1 : type != Passive_HPRecovery || wallRatio <= 0.5f;
+    if (type == Passive_HPRegenerationUp) return wallHealthRatio < 1 && !Stage().IsResourceDungeon();
+    if (type == Passive_HPRecovery) return wallHealthRatio <= 0.5f && !Stage().IsResourceDungeon();
+    const bool isUselessInDungeon = type == Passive_ExpGainUp || type == Passive_BossBonusDamageUp;
+    return !isUselessInDungeon || !Stage().IsResourceDungeon();
   };
   std::vector<PassiveSkillType> offered;
   for (int type = 0; type <= int(Passive_HPRegenerationUp); ++type)
@@ -89,14 +90,15 @@ float InGameSkillController::GetBaseAttackPowerValue() const {
   return talent > 0 ? talent / 100 : 1;
 }
 
-bool InGameSkillController::GetCriticalChance(float addValue) const {
-  return GetRandom().Chance((GameConfigManager::Instance()->DefaultCriticalChance + addValue +
-                             GetPassiveSkillValue(PassiveSkillType::Passive_CriticalRatioUp)) *
-                            0.01f);
+bool InGameSkillController::GetCriticalChance(float bonusPercent) const {
+  const float chancePercent = GameConfigManager::Instance()->DefaultCriticalChance + bonusPercent +
+                              GetPassiveSkillValue(PassiveSkillType::Passive_CriticalRatioUp);
+  const bool isCritical = GetRandom().Chance(chancePercent * 0.01f);
+  return isCritical;
 }
 
-float InGameSkillController::GetCriticalDamage(float addValue) const {
-  return GameConfigManager::Instance()->DefaultCriticalDamage + addValue +
+float InGameSkillController::GetCriticalDamage(float bonusPercent) const {
+  return GameConfigManager::Instance()->DefaultCriticalDamage + bonusPercent +
          GetPassiveSkillValue(PassiveSkillType::Passive_CriticalDamageUp);
 }
 
@@ -116,9 +118,9 @@ int InGameSkillController::GetRemainingUses(CurrencyType itemType) const {
 }
 
 bool InGameSkillController::RequireUsableItem(CurrencyType itemType) const {
-  // A destroyed wall needs a spare wall and no other item, and an undestroyed wall never needs a spare one.
-  if (GetRemainingUses(itemType) < 1 || Stage().Wall->IsReviveOffered() != (itemType == InGameItem_Revive))
-    return false;
+  // InGameItem_Revive replaces a destroyed wall. All other items need a wall that still stands.
+  const bool isWallDestroyed = Stage().Wall->IsReviveOffered(), needsDestroyedWall = itemType == InGameItem_Revive;
+  if (GetRemainingUses(itemType) < 1 || isWallDestroyed != needsDestroyedWall) return false;
   const bool isWallUndamaged = itemType == InGameItem_Heal && Stage().Wall->HP().HPRatio() >= 1;
   const bool isBerserkActive = itemType == InGameItem_Berserk && Stage().Time->BerserkTime > 0;
   if (isWallUndamaged || isBerserkActive)
@@ -148,7 +150,7 @@ bool InGameSkillController::UseItem(CurrencyType itemType) {
       Stage().Wall->SetAllMonseterKnockback();
       Stage().Wall->Revive();
   }
-  // Updates the displays of this item, which also show how often it can still be used.
+  // Updates the displays of the remaining uses.
   UserResourceManager::RefreshResource(itemType);
   Analytics::LogDesignEvent("UseItem:" + Name(itemType));
   return true;

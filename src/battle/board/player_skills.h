@@ -1,5 +1,4 @@
-// The player's passive skills, rerolls and items in one battle. The heroes' skills are defined in skills/, and
-// InGameSkillManager has their pools.
+// The player's passive skills, rerolls and items in one battle. The heroes' skills are in the folder skills/.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -9,31 +8,32 @@ class InGameSkillController : public InGameStageObject {
   void Initialize() override;
 
   int GetPassiveSkillLevel(PassiveSkillType type) const;
-  // The value at the skill's present level; 0 without the skill.
+  // Returns the skill's value from Table_Skill at its present level, or 0 if the player doesn't have this skill.
   float GetPassiveSkillValue(PassiveSkillType type) const;
-  void SetPassiveSkillLevel(PassiveSkillType type, int addLevel);
+  void SetPassiveSkillLevel(PassiveSkillType type, int addedLevels);  // raises the level by `addedLevels`
   const OrderedMap<PassiveSkillType, int>& GetPassiveSkillTypeDictionary() const { return passives_; }
-  // The skills that a level-up may offer now.
+  // Returns the passive skills that a level-up can offer now.
   std::vector<PassiveSkillType> GetEnableLevelUpPassiveSkillTypeList() const;
 
-  int AdsRetryCount = 0;      // rerolls for which the player watches an advert
-  int AbilityRetryCount = 0;  // free rerolls, which relics give
+  int AdsRetryCount = 0;      // remaining rerolls for which the player watches an advert
+  int AbilityRetryCount = 0;  // remaining free rerolls from relics
   int RetryCount() const { return AdsRetryCount + AbilityRetryCount; }
-  bool UseRetryCount();  // uses one reroll, a free one first; false if there is none
+  bool UseRetryCount();  // uses up a reroll, if possible a free one; returns false if none is left
 
-  float GetMaxHP() const;                         // the factor by which talents raise the wall's health
-  float GetBaseAttackPowerValue() const;          // the factor by which talents raise the heroes' damage
-  bool GetCriticalChance(float addValue) const;   // whether this hit is critical, at random; `addValue` is in percent
-  float GetCriticalDamage(float addValue) const;  // percent
-  float GetExpAddValue(float exp) const;          // the bonus for this amount of experience
+  float GetMaxHP() const;                 // the factor by which talents raise the wall's health
+  float GetBaseAttackPowerValue() const;  // the factor by which talents raise the heroes' damage
+  // Decides at random whether a hit is critical. `bonusPercent` is added to the usual chance.
+  bool GetCriticalChance(float bonusPercent) const;
+  float GetCriticalDamage(float bonusPercent) const;  // percent
+  float GetExpAddValue(float exp) const;              // the bonus experience for `exp`
 
-  // ---- items; the counts are how often this battle still allows each of them ----
-  int RemainReviveCount = 0, RemainHealCount = 0, RemainDamageBuffCount = 0;
+  // ---- items ----
+  int RemainReviveCount = 0, RemainHealCount = 0, RemainDamageBuffCount = 0;  // how often each item can still be used
   int GetRemainingUses(CurrencyType itemType) const;
-  // Whether the item is allowed and useful now; if it isn't useful, shows a message that says why.
+  // Returns whether the player can use the item now. If the item would have no effect, shows a message with the reason.
   bool RequireUsableItem(CurrencyType itemType) const;
-  // Calls RequireUsableItem, takes one item from the player's stock and uses it. If the player has none, UseCurrency
-  // opens a small shop, and UseItem returns false.
+  // Uses one of the player's items. Returns false if this isn't possible. If the player has no such item, opens a small
+  // shop.
   bool UseItem(CurrencyType itemType);
 
  private:

@@ -22,24 +22,22 @@ void MonsterMoveController_Astar::Initialize(UnitController& unit) {
   pathAgent_ = GetOrAdd<PathAgent>(Owner());
 }
 
-void MonsterMoveController_Astar::Generate() {
-  pathAgent_->Teleport(GetRandomPosition());  // the cook starts with a wait
-}
+void MonsterMoveController_Astar::Generate() { pathAgent_->Teleport(GetRandomPosition()); }
 
 void MonsterMoveController_Astar::SetEnableMove(bool enable) {
   MonsterMoveController::SetEnableMove(enable);
   pathAgent_->canMove = enable;
 }
 
-// Returns a random position, because the cooks walk everywhere but on the tables and on the counter.
+// Cooks walk around in the kitchen. So this returns a random position there.
 Vec2 MonsterMoveController_Astar::GetPointAhead(float, bool) const { return GetRandomPosition(); }
 
-void MonsterMoveController_Astar::SetIdle() {
+void MonsterMoveController_Astar::StartWait() {
   MonsterOf(unit_).State->SetState(UnitState::Idle);
   remainingWait_ = GetRandom().Float(waitTimeRange.x, waitTimeRange.y);
 }
 
-void MonsterMoveController_Astar::SetMove() {
+void MonsterMoveController_Astar::StartWalk() {
   pathAgent_->GoTo(GetRandomPosition());
   MonsterOf(unit_).State->SetState(UnitState::Move);
 }
@@ -48,16 +46,18 @@ void MonsterMoveController_Astar::Frame(float seconds) {
   MonsterMoveController::Frame(seconds);
   const MonsterController& monster = MonsterOf(unit_);
   if (InGameStage::Instance()->IsOver || monster.Buff->IsStopMove()) return;
-  if (monster.State->State == UnitState::Idle && (remainingWait_ -= seconds) < 0) SetMove();
+  if (monster.State->State != UnitState::Idle) return;
+  remainingWait_ -= seconds;
+  if (remainingWait_ < 0) StartWalk();
 }
 
 void MonsterMoveController_Astar::UpdateMovement() {
   const MonsterController& monster = MonsterOf(unit_);
   const float slowPercent = monster.Buff->GetDebuffValue(DebuffType::MoveSpeedReduction_Percent);
   pathAgent_->speed = monster.Status->MoveSpeed() * std::max(0.f, 100 - slowPercent) / 100;
-  if (pathAgent_->HasArrived()) return SetIdle();
-  if (Figure* figure = Owner().Get<Figure>())
-    figure->mirrored = pathAgent_->Path().back().x < Owner().WorldPosition().x;
+  if (pathAgent_->HasArrived()) return StartWait();
+  const bool walksToTheLeft = pathAgent_->Path().back().x < Owner().WorldPosition().x;
+  if (Figure* figure = Owner().Get<Figure>()) figure->mirrored = walksToTheLeft;
 }
 
 // ---- health ----
@@ -67,9 +67,9 @@ void HPController_Monster_GoblinChef::TakeDamage(const DamageSource& source, flo
   if (!ActiveState || CurHP <= 0) return;
   HPController_Monster::TakeDamage(source, damage, critical, instantDeath);
   gauge->Show(HPRatio());
-  if (Figure* figure = CurHP > 0 && HPRatio() < 0.5f ? Owner().Get<Figure>() : nullptr;
-      figure && figure->figure != hurtFigure)
-    figure->SetFigure(hurtFigure);
+  const bool isHurt = CurHP > 0 && HPRatio() < 0.5f;
+  Figure* figure = Owner().Get<Figure>();
+  if (isHurt && figure && figure->figure != hurtFigure) figure->SetFigure(hurtFigure);
 }
 
 void HPController_Monster_GoblinChef::Dead() {

@@ -1,4 +1,4 @@
-// The cooks of the goblins' kitchen. They walk between random positions, and their figures change when they are hit.
+// The cooks in the goblins' kitchen. They walk around at random, and look hurt below half of their health.
 #pragma once
 
 #include "battle/actors/monster.h"
@@ -11,7 +11,7 @@ class MonsterMoveController_Astar : public MonsterMoveController {
   void Initialize(UnitController& unit) override;
   void Generate() override;
   void SetEnableMove(bool enable) override;
-  Vec2 GetPointAhead(float ratio, bool isAnywhere) const override;
+  Vec2 GetPointAhead(float progressToWall, bool hasRandomX) const override;
 
   Vec2 waitTimeRange{0.4f, 1.6f};  // seconds between two walks
   FIELDS_AFTER(MonsterMoveController, waitTimeRange)
@@ -21,10 +21,10 @@ class MonsterMoveController_Astar : public MonsterMoveController {
   void UpdateMovement() override;
 
  private:
-  void SetIdle();
-  void SetMove();
+  void StartWait();
+  void StartWalk();
   PathAgent* pathAgent_ = nullptr;
-  float remainingWait_ = 0;  // remaining seconds before the next walk
+  float remainingWait_ = 0;  // seconds until the next walk
 };
 
 class HPController_Monster_GoblinChef : public HPController_Monster {
@@ -32,7 +32,7 @@ class HPController_Monster_GoblinChef : public HPController_Monster {
   void TakeDamage(const DamageSource& source, float damage, bool critical = false, bool instantDeath = false) override;
 
   Ref<MonsterGauge> gauge;
-  std::string hurtFigure, defeatedFigure;  // the figures below half of the health, and without health
+  std::string hurtFigure, defeatedFigure;  // the figure below half of the health, and after death
   FIELDS_AFTER(HPController, gauge, hurtFigure, defeatedFigure)
 
  protected:

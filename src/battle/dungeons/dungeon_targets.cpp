@@ -34,16 +34,17 @@ void HPController_Monster_DungeonBoss::TakeDamage(const DamageSource& source, fl
 }
 
 void HPController_Monster_DungeonBoss::UpdateFace() {
-  const size_t newIndex = HPRatio() >= 0.66f ? 0 : HPRatio() >= 0.33f ? 1 : 2;
-  if (std::exchange(faceIndex_, newIndex) == newIndex) return;
-  for (size_t i = 0; i < faces.size(); ++i) faces[i]->SetActive(i == newIndex);
+  const size_t newFaceIndex = HPRatio() >= 0.66f ? 0 : HPRatio() >= 0.33f ? 1 : 2;
+  if (newFaceIndex == faceIndex_) return;
+  faceIndex_ = newFaceIndex;
+  for (size_t i = 0; i < faces.size(); ++i) faces[i]->SetActive(i == newFaceIndex);
   if (CurHP > 0) SoundManager::ActiveSound(damageSound);
 }
 
-// Plays the sound although the slow motion after a boss's death mutes the others.
 void HPController_Monster_DungeonBoss::Dead() {
+  constexpr bool endsWithScene = true, ignoresMute = true;  // the slow motion after the death mutes all other sounds
   HPController_Monster::Dead();
-  SoundManager::ActiveSound(deathSound, true, -1, true);
+  SoundManager::ActiveSound(deathSound, endsWithScene, -1, ignoresMute);
 }
 
 void HPController_Monster_DungeonBoss::ShowHitEffect() {
@@ -57,17 +58,17 @@ void HPController_Monster_DungeonBoss::ShowHitEffect() {
 Vec2 HPController_Monster_DungeonBoss::GetPointBeside() const {
   const Rect& body = Owner().Get<Collider>()->Bounds();
   const float heightRatio = GetRandom().Float(0.1f, 0.85f), distance = GetRandom().Float(0.2f, 1);
-  return {GetRandom().Chance(0.5f) ? body.min.x - distance : body.max.x + distance,
-          body.min.y + heightRatio * body.Size().y};
+  const bool isLeft = GetRandom().Chance(0.5f);
+  return {isLeft ? body.min.x - distance : body.max.x + distance, body.min.y + heightRatio * body.Size().y};
 }
 
 // ---- the health bar ----
 
-void MonsterGauge::Show(float ratio) {
-  bar->SetScale({std::clamp(ratio, 0.f, 1.f), 1});
-  bar->SetPosition({(ratio - 1) / 2, bar->Position().y});
+void MonsterGauge::Show(float healthRatio) {
+  bar->SetScale({std::clamp(healthRatio, 0.f, 1.f), 1});
+  bar->SetPosition({(healthRatio - 1) / 2, bar->Position().y});  // keeps the left end at the same place
   remainingTime_ = showTime;
-  Owner().SetActive(ratio > 0);
+  Owner().SetActive(healthRatio > 0);
 }
 
 void MonsterGauge::Frame(float seconds) {

@@ -1,4 +1,4 @@
-// The monsters of the resource dungeons that are only hit: the stone, the vault, and the health bar of the small ones.
+// The targets in resource dungeons: the stone and the vault. Also the health bars of the goblins.
 #pragma once
 
 #include "battle/actors/health.h"
@@ -8,18 +8,18 @@
 
 class ClipPlayer;
 
-// The health of the stone and the vault. So many hits would hide the object, so its damage numbers appear beside it,
-// and its hit effects have a minimum interval.
+// The health of the stone or the vault. The damage numbers appear beside the object, so that they don't hide it.
 class HPController_Monster_DungeonBoss : public HPController_Monster {
  public:
   void Initialize(float maxHP) override;
   void TakeDamage(const DamageSource& source, float damage, bool critical = false, bool instantDeath = false) override;
 
   EffectType hitEffectType = EffectType::None;
-  float hitEffectDelay = 0.15f;    // seconds between two hit effects
-  std::vector<Ref<Object>> faces;  // the objects for full health, below two thirds, and below one third
+  float hitEffectDelay = 0.15f;    // the shortest time between two hit effects, in seconds
+  std::vector<Ref<Object>> faces;  // the pictures for nearly full health, below two thirds, and below one third
   Ref<ClipPlayer> hitClip;         // the clip that plays after a hit
-  SoundType damageSound = SoundType::None, deathSound = SoundType::None;  // for a new face, and for its death
+  SoundType damageSound = SoundType::None;  // played when the face changes
+  SoundType deathSound = SoundType::None;
   FIELDS_AFTER(HPController, hitEffectType, hitEffectDelay, faces, hitClip, damageSound, deathSound)
 
  protected:
@@ -33,10 +33,10 @@ class HPController_Monster_DungeonBoss : public HPController_Monster {
   size_t faceIndex_ = 0;
 };
 
-// A small health bar above a monster, which is visible for `showTime` seconds after a hit.
+// A small health bar above a monster. The bar is visible for `showTime` seconds after a hit.
 class MonsterGauge : public Component {
  public:
-  void Show(float ratio);
+  void Show(float healthRatio);
 
   Ref<Object> bar;     // one unit wide at full health
   float showTime = 2;  // seconds

@@ -18,11 +18,12 @@ void HPController_Monster_GoblinMineWorker::TakeDamage(const DamageSource& sourc
   OnDamage(damage);
   ActiveFlashEffect();
   if (CurHP <= 0) {
-    const float usedUpCount = std::floor(-CurHP / MaxHP) + 1;
-    // After a very large hit, rounding could result in no health.
-    CurHP = std::max(CurHP + usedUpCount * MaxHP, MaxHP * 0.01f);
+    const float attackCount = std::floor(-CurHP / MaxHP) + 1;
+    // After a very large hit, a rounding error could set the health to 0.
+    CurHP = std::max(CurHP + attackCount * MaxHP, MaxHP * 0.01f);
+    constexpr float maxAttacks = 1e6f;
     static_cast<MonsterStateController_GoblinMineWorker*>(monster_->State)
-        ->AddAttackCount(int(std::min(usedUpCount, 1e6f)));
+        ->AddAttackCount(int(std::min(attackCount, maxAttacks)));
   }
   gauge->Show(HPRatio());
   ShowDamage(source, monster_->RandomPoint(), damage, critical, instantDeath);
@@ -46,8 +47,8 @@ void MonsterStateController_GoblinMineWorker::SendNormalAttack() {
   if (stone && damage > 0) stone->HP->TakeDamage({}, damage);
 }
 
-// Starts the next attack only when the present one has ended.
 void MonsterStateController_GoblinMineWorker::Frame(float seconds) {
   MonsterStateController::Frame(seconds);
-  if (pendingAttacks_ > 0 && animator_->GetStateName() != "Attack") SetAttackMotion();
+  const bool isAttacking = animator_->GetStateName() == "Attack";
+  if (pendingAttacks_ > 0 && !isAttacking) SetAttackMotion();
 }

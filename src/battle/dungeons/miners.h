@@ -1,5 +1,4 @@
-// The goblins of the mine. They never die: each time their health is used up, they hit the stone, with the damage that
-// they have received.
+// The goblins in the mine. They never die. A goblin without health hits the stone, and then has full health again.
 #pragma once
 
 #include "battle/actors/monster.h"
@@ -18,20 +17,20 @@ class MonsterStateController_GoblinMineWorker : public MonsterStateController {
  public:
   void Generate() override;
   void Clear() override;
-  void AddAttackCount(int count) { pendingAttacks_ += count; }  // hits on the stone
+  void AddAttackCount(int count) { pendingAttacks_ += count; }  // makes the goblin hit the stone `count` times
 
-  std::string clips = "figure/miner";  // the clips for the figure's states
+  std::string clips = "figure/miner";  // the file with the animations of the goblins
   FIELDS_AFTER(MonsterStateController, clips)
 
  protected:
-  void SendNormalAttack() override;  // does the damage of all pending hits at once
+  void SendNormalAttack() override;  // does the damage of all pending attacks at once
   void Frame(float seconds) override;
 
  private:
   int pendingAttacks_ = 0;
 };
 
-// Gives each attack a random target, so that all goblins have to work.
+// Gives each attack of a hero a random target, so that the heroes make all goblins work.
 class InGameMonsterDetectController_Dungeon_Stone : public InGameMonsterDetectController {
  public:
   MonsterController* GetNormalTargetMonster(MonsterController*) override { return GetRandomTargetMonster(0.2f, 0.5f); }

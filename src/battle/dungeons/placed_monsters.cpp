@@ -8,26 +8,29 @@ COMPONENT(InGameMonsterSpawnController_Dungeon)
 
 void InGameMonsterSpawnController_Dungeon::Initialize() {
   InGameMonsterSpawnController::Initialize();
-  for (const PlacedMonster* placedMonster : Stage().Owner().GetAllInTree<PlacedMonster>(true)) {
+  for (const PlacedMonster* placedMonster : Stage().Owner().GetAllInTree<PlacedMonster>(includeHidden)) {
     MonsterController& monster = *GetOrAdd<MonsterController>(placedMonster->Owner());
     monster.Initialize();
-    monster.Generate({GetGenerateMonsterType(placedMonster->no), placedMonster->no, monster.GetFeetPosition(),
-                      GetMonsterRole(placedMonster->no) == MonsterRole::Boss});
+    const bool isBoss = GetMonsterRole(placedMonster->no) == MonsterRole::Boss;
+    monster.Generate({.type = GetGenerateMonsterType(placedMonster->no),
+                      .no = placedMonster->no,
+                      .position = monster.GetFeetPosition(),
+                      .isBoss = isBoss});
     placedMonsters_.push_back(&monster);
     AddMonster(monster);
-    AllMonsterCount += placedMonster->hasToDie;
+    if (placedMonster->hasToDie) ++AllMonsterCount;
   }
   Stage().Delegate->BossInfoChange.Execute();
 }
 
-// Clears the monsters, because the effects that are attached to them belong to pools.
+// Calls Clear of each monster, so that the effects on the monsters return to their pools.
 void InGameMonsterSpawnController_Dungeon::Clear() {
   InGameMonsterSpawnController::Clear();
   for (MonsterController* monster : placedMonsters_) monster->Clear();
   placedMonsters_.clear();
 }
 
-// Leaves the stone and the vault visible after their death, to show what was in them.
+// Hides a dead goblin. A destroyed stone or vault stays visible.
 void InGameMonsterSpawnController_Dungeon::ReturnMonster(MonsterController& monster) {
   const bool isBoss = monster.IsBoss;
   InGameMonsterSpawnController::ReturnMonster(monster);

@@ -1,26 +1,25 @@
-// Monsters that are part of a dungeon's stage from the start, instead of spawning in waves. They are objects of the
-// stage's template with a PlacedMonster component.
+// The monsters of resource dungeons, which are on the field from the start. The stage's template has a PlacedMonster
+// component for each monster.
 #pragma once
 
 #include "battle/stage/waves.h"
 
-// Belongs to the monster's own object. `no` is its number in Table_Monster.
 class PlacedMonster : public Component {
  public:
-  int no = 0;
-  bool hasToDie = false;  // the battle is won when all monsters with this flag are dead; the others can only be hit
+  int no = 0;             // the monster's number in Table_Monster
+  bool hasToDie = false;  // the player wins when all monsters with this flag are dead
   FIELDS(no, hasToDie)
 };
 
-// Adds the stage's placed monsters to the battle, in place of the waves.
+// Adds the monsters that the dungeon's template already contains, instead of spawning new ones.
 class InGameMonsterSpawnController_Dungeon : public InGameMonsterSpawnController {
  public:
   void Initialize() override;
   void Clear() override;
   void ReturnMonster(MonsterController& monster) override;
-  // The monster with the dungeon's reward, such as the stone or the vault; null if there is none.
+  // Returns the stone or the vault, which contains the dungeon's reward. Returns null in the kitchen.
   MonsterController* Target() const { return GetBosses().empty() ? nullptr : GetBosses().front().Get(); }
 
  private:
-  std::vector<MonsterController*> placedMonsters_;  // they belong to the stage's template, not to a pool
+  std::vector<MonsterController*> placedMonsters_;
 };

@@ -15,48 +15,51 @@ void InGameDropItemController_Dungeon::Clear() {
 
 void InGameDropItemController_Dungeon::SetDropItem() {
   const BattleSetup& setup = Stage().Setup;
-  const Portion all = DungeonRewards::GetRewards(setup.stageType, setup.stageNo, setup.stone);
+  const Portion allRewards = DungeonRewards::GetRewards(setup.stageType, setup.stageNo, setup.stone);
   nextPortion_ = 0;
   dropped_.clear();
   collected_.clear();
   granted_.clear();
-  portions_ = setup.stageType == StageType::Dungeon_Ingredient ? Split(all) : std::vector{all};
+  portions_ = setup.stageType == StageType::Dungeon_Ingredient ? Split(allRewards) : std::vector{allRewards};
 }
 
-std::vector<InGameDropItemController_Dungeon::Portion> InGameDropItemController_Dungeon::Split(Portion all) {
-  constexpr int count = 10;
-  int sum = 0;
-  for (const auto& [type, amount] : all) sum += amount.ToInt();
-  const int size = sum / count;
-  const float extraProbability = float(sum % count) / count;
-  std::vector<Portion> portions(count);
-  for (int i = 0, remainder = sum % count; i < count; ++i) {
-    const int extraUnits = i == count - 1 ? remainder : remainder > 0 && GetRandom().Float() < extraProbability;
-    remainder -= extraUnits;
-    for (int unit = 0; unit < size + extraUnits; ++unit) {
-      const std::vector<CurrencyType> kinds = all.Keys();
+std::vector<InGameDropItemController_Dungeon::Portion> InGameDropItemController_Dungeon::Split(Portion allRewards) {
+  constexpr int portionCount = 10;
+  int itemCount = 0;
+  for (const auto& [type, amount] : allRewards) itemCount += amount.ToInt();
+  const int itemsPerPortion = itemCount / portionCount;
+  const float extraProbability = float(itemCount % portionCount) / portionCount;
+  std::vector<Portion> portions(portionCount);
+  for (int index = 0, undistributedItems = itemCount % portionCount; index < portionCount; ++index) {
+    const bool isLastPortion = index == portionCount - 1;
+    const int extraItems =
+        isLastPortion ? undistributedItems : undistributedItems > 0 && GetRandom().Float() < extraProbability;
+    undistributedItems -= extraItems;
+    for (int item = 0; item < itemsPerPortion + extraItems; ++item) {
+      const std::vector<CurrencyType> kinds = allRewards.Keys();
       const CurrencyType type = GetRandom().Pick(kinds);
-      portions[size_t(i)][type] += 1;
-      if ((all[type] -= 1) <= 0) all.erase(type);
+      portions[size_t(index)][type] += 1;
+      if ((allRewards[type] -= 1) <= 0) allRewards.erase(type);
     }
   }
   return portions;
 }
 
-InGameDropItemController_Dungeon::Portion InGameDropItemController_Dungeon::GetPartOfNext(float ratio) const {
-  if (nextPortion_ >= portions_.size() || ratio >= 1)
-    return nextPortion_ < portions_.size() ? portions_[nextPortion_] : Portion();
-  Portion part;
-  for (const auto& [type, amount] : portions_[nextPortion_])
-    part[type] =
-        std::min<BigInteger>(Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(ratio, 0.f)), amount - 1);
-  return part;
+InGameDropItemController_Dungeon::Portion InGameDropItemController_Dungeon::GetPartOfNextPortion(float ratio) const {
+  if (nextPortion_ >= portions_.size()) return {};
+  if (ratio >= 1) return portions_[nextPortion_];
+  Portion partOfNext;
+  for (const auto& [type, amount] : portions_[nextPortion_]) {
+    const BigInteger scaledAmount = Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(ratio, 0.f));
+    partOfNext[type] = std::min<BigInteger>(scaledAmount, amount - 1);  // never the whole amount
+  }
+  return partOfNext;
 }
 
-void InGameDropItemController_Dungeon::GrantPartOfNext(float ratio) {
-  Portion earned = GetPartOfNext(ratio);
-  for (const auto& [type, amount] : dropped_) earned[type] += amount;
-  for (const auto& [type, amount] : earned) GrantUpTo(type, amount);
+void InGameDropItemController_Dungeon::GrantPartOfNextPortion(float ratio) {
+  Portion totalAmounts = GetPartOfNextPortion(ratio);
+  for (const auto& [type, amount] : dropped_) totalAmounts[type] += amount;
+  for (const auto& [type, amount] : totalAmounts) GrantUpTo(type, amount);
 }
 
 void InGameDropItemController_Dungeon::AddCurrency(CurrencyType type, const BigInteger& value) {
@@ -64,16 +67,16 @@ void InGameDropItemController_Dungeon::AddCurrency(CurrencyType type, const BigI
   GrantUpTo(type, collected_[type] += value);
 }
 
-void InGameDropItemController_Dungeon::GrantUpTo(CurrencyType type, const BigInteger& sum) {
-  const BigInteger missing = sum - granted_[type];
-  if (missing <= 0) return;
-  granted_[type] = sum;
-  InGameDropItemController::AddCurrency(type, missing);
+void InGameDropItemController_Dungeon::GrantUpTo(CurrencyType type, const BigInteger& totalAmount) {
+  const BigInteger missingAmount = totalAmount - granted_[type];
+  if (missingAmount <= 0) return;
+  granted_[type] = totalAmount;
+  InGameDropItemController::AddCurrency(type, missingAmount);
 }
 
 void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float ratio) {
   const Vec2 center = monster.GetCenter();
-  for (const auto& [type, amount] : GetPartOfNext(ratio)) {
+  for (const auto& [type, amount] : GetPartOfNextPortion(ratio)) {
     dropped_[type] += amount;
     if (amount <= 0) continue;
     if (Function::IsIngredient(type))

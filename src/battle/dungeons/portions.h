@@ -1,6 +1,5 @@
-// The rewards of the mine, the vault and the kitchen. They are divided into portions. Each death of a monster that has
-// to die (placed_monsters.h) pays the next portion. If the time is up before the stone or the vault is destroyed, the
-// player gets a part of the portion, but never all of it.
+// The rewards of the mine, the vault and the kitchen. The stone and the vault contain one portion. In the kitchen, each
+// dead cook drops one of ten portions.
 #pragma once
 
 #include "battle/board/drops.h"
@@ -13,21 +12,23 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   void Clear() override;
   void SetDropItem() override;
   void DropItem(MonsterController& monster) override { DropItem(monster, 1); }
-  void DropItem(MonsterController& monster, float ratio);  // drops `ratio` of the next portion
-  // Grants at once what was dropped on the field, and `ratio` of the next portion. The drops still fall and fly as
-  // usual, but aren't counted twice.
-  void GrantPartOfNext(float ratio);
+  // Drops a part of the next portion. If `ratio` is 1, drops the whole portion.
+  void DropItem(MonsterController& monster, float ratio);
+  // Grants the items on the field, and `ratio` of the next portion. The player doesn't get these items again when he
+  // collects them.
+  void GrantPartOfNextPortion(float ratio);
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
-  const Portion& GetDropped() const { return dropped_; }
-  Portion GetPartOfNext(float ratio) const;  // `ratio` of the next portion
+  const Portion& GetDroppedItems() const { return dropped_; }
+  Portion GetPartOfNextPortion(float ratio) const;  // doesn't grant anything
 
-  // Divides the rewards into ten portions of nearly the same size, with random kinds in each.
-  static std::vector<Portion> Split(Portion all);
+  // Divides the rewards into ten portions with nearly the same number of items. The kinds of items are random.
+  static std::vector<Portion> Split(Portion allRewards);
 
  private:
-  // Grants the difference between `sum` and what was granted before.
-  void GrantUpTo(CurrencyType type, const BigInteger& sum);
+  // Increases the granted amount of this item to `totalAmount`. Does nothing if the player already has more.
+  void GrantUpTo(CurrencyType type, const BigInteger& totalAmount);
   std::vector<Portion> portions_;
+  // The total amounts since the battle began.
   Portion dropped_, collected_, granted_;
   size_t nextPortion_ = 0;
 };

@@ -19,8 +19,8 @@ COMPONENT(InGameStage_Dungeon)
 
 void InGameStage_Dungeon::Prepare() {
   if (!Function::IsStone(Setup.stone)) Setup.stone = UserDataManager::UserResourceData.CurrentStoneType;
-  const std::string element = "-" + Name(Function::GetStoneType(SelectedStoneType()));
-  for (const Ref<Sprite>& sprite : stoneSprites) sprite->SetPicture(sprite->picture + element);
+  const std::string pictureSuffix = "-" + Name(Function::GetStoneType(SelectedStoneType()));
+  for (const Ref<Sprite>& sprite : stoneSprites) sprite->SetPicture(sprite->picture + pictureSuffix);
   const DungeonRewards::Amounts rewards = DungeonRewards::GetRewards(Setup.stageType, Setup.stageNo, Setup.stone);
   if (!rewards.empty()) rewardType_ = rewards.size() > 1 ? CurrencyType::Ingredient : rewards.begin()->first;
 }
@@ -35,8 +35,7 @@ Vec2 InGameStage_Dungeon::GetRandomWalkablePosition() const {
 // ---- rewards ----
 
 namespace {
-// Returns how much health the stone or the vault has lost, from 0 to 1. Returns 0 in the kitchen, where only dead cooks
-// pay.
+// Returns how damaged the stone or the vault is: 0 is undamaged, and 1 is destroyed. Returns 0 in the kitchen.
 float GetTargetDamageRatio(const InGameStage& stage) {
   const auto* spawner = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(stage.Spawner);
   const MonsterController* target = spawner ? spawner->Target() : nullptr;
@@ -45,18 +44,19 @@ float GetTargetDamageRatio(const InGameStage& stage) {
 }  // namespace
 
 std::pair<CurrencyType, BigInteger> InGameStage_Dungeon::GetRewardSoFar() const {
-  BigInteger sum;
+  BigInteger totalAmount;
   if (const auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops)) {
-    for (const auto& [type, amount] : drops->GetDropped()) sum += amount;
+    for (const auto& [type, amount] : drops->GetDroppedItems()) totalAmount += amount;
     if (!IsOver)
-      for (const auto& [type, amount] : drops->GetPartOfNext(GetTargetDamageRatio(*this))) sum += amount;
+      for (const auto& [type, amount] : drops->GetPartOfNextPortion(GetTargetDamageRatio(*this))) totalAmount += amount;
   }
-  return {rewardType_, sum};
+  return {rewardType_, totalAmount};
 }
 
 void InGameStage_Dungeon::OnMonsterDied() {
   InGameStage::OnMonsterDied();
-  if (Exp->KillCount < Spawner->AllMonsterCount) return;
+  const bool areAllMonstersDead = Exp->KillCount >= Spawner->AllMonsterCount;
+  if (!areAllMonstersDead) return;
   Time->SetBossEffect(true);
   SetStageClear();
 }
@@ -64,20 +64,21 @@ void InGameStage_Dungeon::OnMonsterDied() {
 void InGameStage_Dungeon::OnEnd(bool isClear) {
   const auto* spawner = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(Spawner);
   auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops);
-  if (isClear || !drops || !spawner || !spawner->Target()) return;
-  drops->DropItem(*spawner->Target(), GetTargetDamageRatio(*this));
+  MonsterController* target = spawner ? spawner->Target() : nullptr;
+  if (!isClear && drops && target) drops->DropItem(*target, GetTargetDamageRatio(*this));
 }
 
 void InGameStage_Dungeon::GrantRewardsSoFar() {
   if (auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops))
-    drops->GrantPartOfNext(GetTargetDamageRatio(*this));
+    drops->GrantPartOfNextPortion(GetTargetDamageRatio(*this));
 }
 
-// Grants the rewards each second, because the program may end at any time, and the player must then have what the
-// display has shown.
+// Grants new rewards every second. So the player keeps them if the program is closed during the battle.
 void InGameStage_Dungeon::Frame(float) {
   const int second = int(Time->CurrentTime);
-  if (!IsOver && std::exchange(lastGrantSecond_, second) != second) GrantRewardsSoFar();
+  if (IsOver || second == lastGrantSecond_) return;
+  lastGrantSecond_ = second;
+  GrantRewardsSoFar();
 }
 
 void InGameStage_Dungeon::SetGamePause() {
@@ -91,7 +92,8 @@ void InGameStage_Dungeon::SaveProgress() {
 }
 
 void InGameStage_Dungeon::SaveResult(bool isClear) {
-  if (isClear && Setup.stageNo == UserDataManager::GetDungeonLv(Setup.stageType)) {
+  const bool isHighestLevel = Setup.stageNo == UserDataManager::GetDungeonLv(Setup.stageType);
+  if (isClear && isHighestLevel) {
     UserDataManager::AddDungeonLv(Setup.stageType, 1);
     Analytics::SendEvent(fmt::format("cf_stage_dungeon_{}", Setup.chapterNo),
                          {{"Level", std::to_string(Setup.stageNo)}});

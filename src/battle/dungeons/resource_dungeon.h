@@ -1,5 +1,5 @@
-// The resource dungeons: the mine, the vault and the kitchen. Nothing attacks the wall there. The player first chooses
-// his heroes; then he has one minute to destroy what protects the reward.
+// The resource dungeons: the mine, the vault and the kitchen. The heroes have one minute to destroy the stone or the
+// vault, or to defeat the cooks.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -11,15 +11,15 @@ class Sprite;
 class InGameStage_Dungeon : public InGameStage {
  public:
   CurrencyType SelectedStoneType() const { return Setup.stone; }
-  Vec2 GetRandomWalkablePosition() const;  // a random position on gridGraph; the center if there is none
-  void OnMonsterDied() override;           // the death of the last monster wins the battle
-  void SetGamePause() override;            // grants the present rewards first, because the pause page shows them
+  Vec2 GetRandomWalkablePosition() const;  // returns a random free position of gridGraph
+  void OnMonsterDied() override;           // ends the battle with a victory if this was the last monster
+  void SetGamePause() override;            // grants the rewards so far, because the pause page shows them
   std::pair<CurrencyType, BigInteger> GetRewardSoFar() const override;
 
   Ref<PathGrid> gridGraph;
-  std::vector<Ref<Sprite>>
-      stoneSprites;             // sprites with one picture for each stone: "battle/ore" becomes "battle/ore-Fire"
-  float resultDelay = 2;        // real seconds between a victory and its result
+  // Sprites whose picture depends on the kind of hero stone. For example, "battle/ore" becomes "battle/ore-Fire".
+  std::vector<Ref<Sprite>> stoneSprites;
+  float resultDelay = 2;        // real seconds from a victory until the result page opens
   Ref<ClipPlayer> victoryClip;  // the clip that plays after a victory
   FIELDS(gridGraph, stoneSprites, resultDelay, victoryClip)
 
@@ -32,7 +32,6 @@ class InGameStage_Dungeon : public InGameStage {
 
  private:
   void GrantRewardsSoFar();
-  // The last second of the battle in which the rewards were granted.
-  int lastGrantSecond_ = 0;
-  CurrencyType rewardType_ = CurrencyType::Gold;  // the dungeon's reward; several ingredients are counted together
+  int lastGrantSecond_ = 0;                       // the second of the battle in which the rewards were last granted
+  CurrencyType rewardType_ = CurrencyType::Gold;  // the reward that the display shows; Ingredient: several ingredients
 };

@@ -28,7 +28,7 @@ COMPONENT(InGameStage_Dungeon_Rift)
 COMPONENT(InGameDropItemController_Rift)
 
 namespace {
-float GetVariable(std::string_view name) {
+float GetRiftVariable(std::string_view name) {
   const TableDungeonData_Variable* row = Table_Dungeon::Instance()->GetDungeonVariable(name);
   return row ? row->GetAmountFloat() : 0;
 }
@@ -40,51 +40,52 @@ int GetHighestStageLevel() {
 // ---- stage and monsters ----
 
 void InGameStage_Dungeon_Rift::Prepare() {
-  int level = GetRandom().Int(1, std::max(GetHighestStageLevel(), 2)) + 1;
+  int stageLevel = GetRandom().Int(1, std::max(GetHighestStageLevel(), 2)) + 1;
   const auto findStage = [&] {
-    return Table_InGameStage::Instance()->GetInGameStageInfoData(Function::GetChapterNo(level),
-                                                                 Function::GetStageNo(level));
+    return Table_InGameStage::Instance()->GetInGameStageInfoData(Function::GetChapterNo(stageLevel),
+                                                                 Function::GetStageNo(stageLevel));
   };
-  while (level > 1 && !findStage()) --level;
+  while (stageLevel > 1 && !findStage()) --stageLevel;
   if (const InGameStageInfoData* stage = findStage()) WaveInfo = stage;
   Log("Rift Selected Level : {}-{}", WaveInfo->Chapter, WaveInfo->StageNo);
   Log("Rift Selected Spawn Index : {}", WaveInfo->SpawnInfoIndex);
-  info_ = *Info;
-  info_.Time = WaveInfo->Time;
-  Info = &info_;
+  riftInfo_ = *Info;
+  riftInfo_.Time = WaveInfo->Time;
+  Info = &riftInfo_;
   if (placeTemplates.empty()) return;
   const std::string& place = placeTemplates[size_t(std::max(WaveInfo->Chapter, 1) - 1) % placeTemplates.size()];
-  for (Object* part : CreateObject("templates/stages/places/" + place, Owner()).Children())
-    if (std::find(hiddenParts.begin(), hiddenParts.end(), part->Name()) != hiddenParts.end()) part->SetActive(false);
+  for (Object* placeObject : CreateObject("templates/stages/places/" + place, Owner()).Children())
+    if (const auto& name = placeObject->Name(); std::ranges::find(hiddenParts, name) != hiddenParts.end())
+      placeObject->SetActive(false);
 }
 
 std::map<int, MonsterType> InGameStage_Dungeon_Rift::GetMonsterTypes() const {
   const int highestLevel = GetHighestStageLevel();
-  std::map<MonsterRole, std::vector<MonsterType>> pools;  // each monster is used once; then all can be used again
+  std::map<MonsterRole, std::vector<MonsterType>> unusedTypesByRole;  // refilled when all types have been used
   std::map<int, MonsterType> types = InGameStage::GetMonsterTypes();
   for (auto& [no, type] : types) {
     if (GetMonsterRole(no) == MonsterRole::Goblin) continue;
     const MonsterRole role = GetMonsterRole(no) == MonsterRole::Ordinary ? MonsterRole::Ordinary : MonsterRole::Boss;
-    std::vector<MonsterType>& pool = pools[role];
-    if (pool.empty()) pool = Table_Monster::Instance()->GetRandomMonsterList(role, highestLevel);
-    if (pool.empty()) continue;
-    type = GetRandom().Pick(pool);
-    std::erase(pool, type);
+    std::vector<MonsterType>& unusedOfRole = unusedTypesByRole[role];
+    if (unusedOfRole.empty()) unusedOfRole = Table_Monster::Instance()->GetRandomMonsterList(role, highestLevel);
+    if (unusedOfRole.empty()) continue;
+    type = GetRandom().Pick(unusedOfRole);
+    std::erase(unusedOfRole, type);
   }
   return types;
 }
 
 void InGameStage_Dungeon_Rift::StrengthenMonster(MonsterData& row) const {
-  const int referenceLevel = Function::ToInt(GetVariable("Rift_ReferenceStageNo")), no = row.No;
-  const float steps = float(Setup.stageNo - 1);
+  const int referenceLevel = Function::ToInt(GetRiftVariable("Rift_ReferenceStageNo")), no = row.No;
+  const float levelsAboveFirst = float(Setup.stageNo - 1);
   if (const MonsterData* referenceMonster = Table_Monster::Instance()->GetMonsterData(
           Function::GetChapterNo(referenceLevel), Function::GetStageNo(referenceLevel), no))
     row.Hp = referenceMonster->Hp, row.Damage = referenceMonster->Damage;
   if (GetMonsterRole(no) == MonsterRole::Goblin) {
-    row.Hp += GetVariable("Rift_IncreaseGoblinIncrease_HP") * steps;
+    row.Hp += GetRiftVariable("Rift_IncreaseGoblinIncrease_HP") * levelsAboveFirst;
   } else {
-    row.Hp *= std::pow(GetVariable("Rift_IncreaseRatio_HP"), steps);
-    row.Damage *= (100 + GetVariable("Rift_IncreaseRatio_Damage") * steps) / 100;
+    row.Hp *= std::pow(GetRiftVariable("Rift_IncreaseRatio_HP"), levelsAboveFirst);
+    row.Damage *= (100 + GetRiftVariable("Rift_IncreaseRatio_Damage") * levelsAboveFirst) / 100;
   }
 }
 
@@ -109,8 +110,9 @@ void InGameStage_Dungeon_Rift::SaveClearedLevel() {
     rift.SetRiftLevel(Setup.stageNo);
     Hooks::Get().RequestUpdateUserInfo();
   }
-  const BigInteger missing = Table_Dungeon::Instance()->GetDungeonRiftPoint(Setup.stageNo) - GetRewardSoFar().second;
-  if (missing > 0) Drops->AddCurrency(CurrencyType::RiftPoint, missing);
+  const BigInteger uncollectedPoints =
+      Table_Dungeon::Instance()->GetDungeonRiftPoint(Setup.stageNo) - GetRewardSoFar().second;
+  if (uncollectedPoints > 0) Drops->AddCurrency(CurrencyType::RiftPoint, uncollectedPoints);
   if (veil) veil->Play();
 }
 
@@ -130,7 +132,8 @@ void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
       [=](ScoreResult result, const RankScore& rankScore) {
         if (result == ScoreResult::GivenUp)
           RankDataManager::Instance()->DiscardRiftPoints(UserDataManager::UserRiftData.UnsentPoint);
-        if (result == ScoreResult::GivenUp || rankScore.code == -1)
+        const bool isWeekOver = rankScore.code == -1;
+        if (result == ScoreResult::GivenUp || isWeekOver)
           UserDataManager::UserResourceData.ResetInGameCurrency(CurrencyType::RiftPoint);
         showResult();
       }));
@@ -151,23 +154,22 @@ void InGameDropItemController_Rift::DropItem(MonsterController& monster) {
   GenerateCurrency(CurrencyType::RiftPoint, amount, monster.GetFeetPosition() + Vec2{offset.x, -std::abs(offset.y)});
 }
 
-// Returns the points that the next dead monster drops, or 0. About a tenth of the monsters drops points, spread evenly
-// over the battle's time.
+// Returns how many rift points the next dead monster drops. About nine of ten monsters drop none.
 BigInteger InGameDropItemController_Rift::RollNextPortion() {
   if (remainingPoints_ <= 0) return 0;
-  const int tenthOfMonsters = Function::RoundToInt(float(Stage().Spawner->AllMonsterCount) * 0.1f),
-            portionCount = tenthOfMonsters < 2 ? 1 : tenthOfMonsters;
+  const int tenthOfMonsters = Function::RoundToInt(float(Stage().Spawner->AllMonsterCount) * 0.1f);
+  const int portionCount = std::max(tenthOfMonsters, 1);
   const float timeRatio = Stage().Time->CurrentTime / float(std::max(Stage().Info->Time, 1));
-  if (std::clamp(timeRatio, 0.f, 1.f) * float(portionCount) <= float(droppedPortions_) || GetRandom().Float() > 0.5f)
-    return 0;
+  const float plannedPortions = std::clamp(timeRatio, 0.f, 1.f) * float(portionCount);
+  if (plannedPortions <= float(droppedPortions_) || GetRandom().Float() > 0.5f) return 0;
   ++droppedPortions_;
   if (timeRatio >= 1) return remainingPoints_;
-  const double points = totalPoints_.ToDouble() / portionCount * GetRandom().Float(0.8f, 1.2f);
-  if (points < 1) return GetRandom().Float() < points ? 1 : 0;
-  return std::clamp<BigInteger>(BigInteger::FromDouble(std::nearbyint(points)), 1, remainingPoints_);
+  const double portionPoints = totalPoints_.ToDouble() / portionCount * GetRandom().Float(0.8f, 1.2f);
+  if (portionPoints < 1) return GetRandom().Float() < portionPoints ? 1 : 0;
+  return std::clamp<BigInteger>(BigInteger::FromDouble(std::nearbyint(portionPoints)), 1, remainingPoints_);
 }
 
-// Stores the points for the leaderboard at once, so that the player keeps them even if he leaves the battle.
+// Saves rift points at once, so that the player keeps them if he leaves the battle.
 void InGameDropItemController_Rift::AddCurrency(CurrencyType type, const BigInteger& value) {
   if (type == CurrencyType::RiftPoint) {
     if (UserDataManager::IsCheater() == 1) return;

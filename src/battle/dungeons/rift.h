@@ -1,5 +1,5 @@
-// The weekly rift. It uses the place and the waves of a random stage that the player has reached, behind a torn veil,
-// with other monsters. The player keeps the rift points as soon as he has collected them, however the battle ends.
+// The weekly rift. The battle uses a random stage that the player has already reached, but with other monsters. The
+// player keeps his rift points even if he loses.
 #pragma once
 
 #include "battle/board/drops.h"
@@ -15,10 +15,9 @@ class InGameStage_Dungeon_Rift : public InGameStage {
   std::pair<CurrencyType, BigInteger> GetRewardSoFar() const override;
 
   std::vector<std::string> placeTemplates;  // the template in templates/stages/places for each chapter
-  // The names of the template's objects that are hidden, because the veil's tear covers them.
-  std::vector<std::string> hiddenParts;
-  Ref<ClipPlayer> veil;      // its clip plays after a victory
-  float closingTime = 1.2f;  // seconds before the result is shown
+  std::vector<std::string> hiddenParts;     // the names of objects in these templates that the rift doesn't show
+  Ref<ClipPlayer> veil;                     // closes the veil after a victory
+  float closingTime = 1.2f;                 // seconds from a victory until the result page opens
   FIELDS(placeTemplates, hiddenParts, veil, closingTime)
 
  protected:
@@ -28,10 +27,10 @@ class InGameStage_Dungeon_Rift : public InGameStage {
  private:
   void SaveClearedLevel();
   void UpdateRiftPoint(bool isClear);
-  InGameStageInfoData info_;  // the rift's table row, with the duration of the stage whose waves it uses
+  InGameStageInfoData riftInfo_;  // the rift's row in Table_InGameStage, but with the duration of the random stage
 };
 
-// Drops the rift points over the whole battle, more by the elapsed time than by the number of dead monsters.
+// Drops the rift points in small portions, which are spread evenly over the battle's time.
 class InGameDropItemController_Rift : public InGameDropItemController {
  public:
   void SetDropItem() override;

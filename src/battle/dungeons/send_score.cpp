@@ -6,17 +6,18 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
 
-Routine SendScore(std::function<void(std::function<void(RankScore)>)> send,
+Routine SendScore(std::function<void(std::function<void(RankScore)>)> sendRequest,
                   std::function<void(ScoreResult, RankScore)> onDone) {
   for (;;) {
     const Future<RankScore> response;
-    send(response);
-    // A response within three frames needs no loading popup, which would only flash.
+    sendRequest(response);
+    // Waits for three frames before the loading popup opens. Without this, a fast response would make the popup flash.
     for (int frame = 0; frame < 3 && !response.HasValue(); ++frame) co_await NextFrame();
     if (!response.HasValue()) OpenPopup("UIPopup_NormalLoading");
     const RankScore score = co_await response;
     ClosePopup("UIPopup_NormalLoading");
-    if (score.outcome == Outcome::Done || score.code == -1) {
+    const bool isWeekOver = score.code == -1;
+    if (score.outcome == Outcome::Done || isWeekOver) {
       onDone(ScoreResult::Sent, score);
       co_return;
     }
@@ -24,8 +25,9 @@ Routine SendScore(std::function<void(std::function<void(RankScore)>)> send,
     const std::function<void(bool)> onRetryChosen = isRetryWanted;
     OpenPopup("UIPopup_GeneralConfirm", Translate("Desc_Rift_AddScoreFail"), onRetryChosen);
     while (!isRetryWanted.HasValue() && IsPopupOpen("UIPopup_GeneralConfirm")) co_await NextFrame();
-    if (isRetryWanted.HasValue() && isRetryWanted.Get()) continue;
-    onDone(isRetryWanted.HasValue() ? ScoreResult::GivenUp : ScoreResult::Dismissed, score);
+    const bool hasDecided = isRetryWanted.HasValue();
+    if (hasDecided && isRetryWanted.Get()) continue;
+    onDone(hasDecided ? ScoreResult::GivenUp : ScoreResult::Dismissed, score);
     co_return;
   }
 }

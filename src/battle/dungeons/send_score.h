@@ -1,4 +1,4 @@
-// Sends a battle's score to its leaderboard before the player sees the result.
+// Sends the score of a battle to the leaderboard before the result page opens.
 #pragma once
 
 #include <functional>
@@ -7,14 +7,15 @@
 #include "net/rank_data_manager.h"
 
 enum class ScoreResult {
-  Sent,      // the leaderboard has responded: the score is stored, or the week is over
+  Sent,      // the leaderboard has stored the score, or has refused it because the week is over
   GivenUp,   // sending has failed, and the player doesn't want to try again
-  Dismissed  // sending has failed, and the question whether to try again was closed without a response
+  Dismissed  // sending has failed, and the player has closed the popup without a decision
 };
 
-// Calls `send` and waits for its response, with a loading popup. After a failure, the player can choose to send the
-// score again. In the end, calls `onDone`.
-Routine SendScore(std::function<void(std::function<void(RankScore)>)> send,
+// Calls `sendRequest` and shows a loading popup until the leaderboard responds. If the request fails, the player can
+// try again as often as he likes. At the end, calls `onDone`.
+Routine SendScore(std::function<void(std::function<void(RankScore)>)> sendRequest,
                   std::function<void(ScoreResult, RankScore)> onDone);
 
-void SaveWinningTeam();  // saves the heroes and relics of a won battle, which other players see in the profile
+// Saves the heroes and relics with which the player has won. Other players see them in his profile.
+void SaveWinningTeam();

@@ -31,10 +31,10 @@ void InGameStage_Dungeon_InfinityTower::Prepare() {
     damageResistances_ = row->GetResistTypeDictionary();
   }
   if (floorNumber) floorNumber->SetText(std::to_string(Setup.stageNo));
-  if (resistanceNotes) ShowNotes();
+  if (resistanceNotes) ShowResistanceNotes();
 }
 
-void InGameStage_Dungeon_InfinityTower::ShowNotes() {
+void InGameStage_Dungeon_InfinityTower::ShowResistanceNotes() {
   float x = noteDistance * (1 - float(immuneDebuffs_.size() + damageResistances_.size())) / 2;
   const auto addNote = [&](const std::string& icon, const std::string& text) {
     Object& note = CreateObject("templates/stages/tower-note", *resistanceNotes);
@@ -42,7 +42,8 @@ void InGameStage_Dungeon_InfinityTower::ShowNotes() {
     x += noteDistance;
     note.Find<Sprite>("Icon")->SetPicture("icon/" + icon);
     note.Find<TextVisual>("Text")->SetText(text);
-    note.Find("Crossed")->SetActive(text.empty());
+    const bool isImmune = text.empty();
+    note.Find("Crossed")->SetActive(isImmune);
   };
   for (const auto& [type, percent] : damageResistances_)
     addNote("Type_" + Name(type), "-" + Function::FormatNumber(percent) + "%");
@@ -70,7 +71,7 @@ std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::GetMonsterTypes() 
     MonsterType newType;
     if (GetMonsterRole(no) == MonsterRole::Ordinary)
       newType = findType(no <= (First + Last) / 2 ? firstStage : secondStage, no);
-    else  // bosses come from the two stages in turn
+    else  // the bosses come alternately from the first and the second stage
       newType = findType((no - MidBoss) % 2 == 0 ? firstStage : secondStage, MidBoss + (no - MidBoss) / 2);
     if (newType != MonsterType::None) type = newType;
   }
@@ -103,20 +104,23 @@ void InGameStage_Dungeon_InfinityTower::SaveResult(bool isClear) {
   if (!isClear) return NotifyResult(false);
   SaveWinningTeam();
   GrantFloorReward();
-  if (Setup.stageNo == UserDataManager::GetDungeonLv(tower)) return UpdateInfinityTower();
+  const bool isFirstVictory = Setup.stageNo == UserDataManager::GetDungeonLv(tower);
+  if (isFirstVictory) return UpdateInfinityTower();
   NotifyResult(true, cheerTime);
 }
 
 void InGameStage_Dungeon_InfinityTower::GrantFloorReward() const {
   const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(Setup.stageNo);
-  if (!row || !UserDataManager::UserInfinityData.ReceiveNormalReward(Setup.stageNo)) return;
-  for (const int no : {1, 2})
-    if (row->GetRewardType(no, false) != CurrencyType::None)
-      UserDataManager::UserResourceData.AddInGameRewardCurrency(row->GetRewardType(no, false),
-                                                                row->GetRewardAmount(no, false));
+  if (!row) return;
+  const bool wasUnclaimed = UserDataManager::UserInfinityData.ReceiveNormalReward(Setup.stageNo);
+  if (!wasUnclaimed) return;
+  constexpr bool isPass = false;
+  for (const int rewardNo : {1, 2})
+    if (const CurrencyType type = row->GetRewardType(rewardNo, isPass); type != CurrencyType::None)
+      UserDataManager::UserResourceData.AddInGameRewardCurrency(type, row->GetRewardAmount(rewardNo, isPass));
 }
 
-// Saves the floor as won at once. The leaderboard's response can only add floors to that.
+// Saves the victory before the leaderboard responds. The response can unlock even higher floors.
 void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
   std::vector<CharacterType> team;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())

@@ -1,5 +1,5 @@
-// A floor of the endless tower. As in a normal stage, the heroes defend the wall, here against monsters of two earlier
-// stages. The ground shows the floor's number, and the elements and debuffs that its monsters resist.
+// A floor of the endless tower. The monsters come from two stages that the player has already reached. The ground shows
+// which elements and debuffs the monsters resist.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -13,7 +13,7 @@ class InGameStage_Dungeon_InfinityTower : public InGameStage {
   int GetIngredientCount(CurrencyType ingredient) const override;
 
   Ref<TextVisual> floorNumber;  // shows the floor's number
-  Ref<Object> resistanceNotes;  // the center of the notes: one templates/stages/tower-note for each resistance
+  Ref<Object> resistanceNotes;  // the parent of the notes on the ground, with one note for each resistance
   float noteDistance = 2.4f;    // units between two notes
   FIELDS(floorNumber, resistanceNotes, noteDistance)
 
@@ -22,8 +22,8 @@ class InGameStage_Dungeon_InfinityTower : public InGameStage {
   void SaveResult(bool isClear) override;
 
  private:
-  void ShowNotes();
+  void ShowResistanceNotes();
   void GrantFloorReward() const;
-  // Unlocks the next floor and sends the player's progress to the leaderboard.
+  // Called after the first victory on this floor. Unlocks the next floor, and sends the victory to the leaderboard.
   void UpdateInfinityTower();
 };

@@ -18,7 +18,9 @@ void SkillFunction_Collision::Initialize(SkillController& skillController) {
     if (!IsPlaying()) return;
     if (other.layer == "OutOfCamera") return Notify(SkillEvent::OutOfCamera);
     if (hitOnce) {
-      if (std::find(reportedColliders_.begin(), reportedColliders_.end(), &other) != reportedColliders_.end()) return;
+      const bool wasReported =
+          std::find(reportedColliders_.begin(), reportedColliders_.end(), &other) != reportedColliders_.end();
+      if (wasReported) return;
       reportedColliders_.push_back(other);
     }
     Notify(SkillEvent::Enemy, &other);
@@ -32,8 +34,10 @@ void SkillFunction_Collision::CreateEllipseCollider(Collider& collider) const {
   constexpr int segments = 16;
   Shape shape;
   shape.kind = ShapeKind::Polygon;
-  for (int i = 0; i < segments; ++i)
-    shape.points.push_back(DirectionOf(360.f * float(i) / segments).Times(Skill->Matrix) * ellipse);
+  for (int i = 0; i < segments; ++i) {
+    const Vec2 pointOnCircle = DirectionOf(360.f * float(i) / segments);
+    shape.points.push_back(pointOnCircle.Times(Skill->Matrix) * ellipse);
+  }
   collider.SetShape(shape);
 }
 

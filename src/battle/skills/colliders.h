@@ -1,4 +1,4 @@
-// The parts that find the monsters which a skill touches: continuously or once.
+// The parts of a skill that find monsters.
 #pragma once
 
 #include <vector>
@@ -6,12 +6,12 @@
 #include "battle/skills/skill_part.h"
 #include "engine/world/overlap.h"
 
-// Reports what enters and leaves its object's collider: monsters as Enemy and EnemyLeaves, and the edge of the screen
-// as OutOfCamera.
+// Reports the event Enemy when a monster enters the collider, and EnemyLeaves when a monster leaves the collider.
+// Reports OutOfCamera at the edge of the screen.
 class SkillFunction_Collision : public SkillFunction {
  public:
   bool hitOnce = false;  // reports each monster only once in a cast, and doesn't report EnemyLeaves
-  float ellipse = 0;     // not 0: replaces the collider by an ellipse with this radius, in the skill's proportions
+  float ellipse = 0;     // if not 0, the collider becomes an ellipse with this radius (see SkillController::Matrix)
   FIELDS(hitOnce, ellipse)
   void Initialize(SkillController& skillController) override;
   void Execute() override { collider_->SetEnabled(true); }
@@ -24,11 +24,11 @@ class SkillFunction_Collision : public SkillFunction {
   std::vector<Handle<Collider>> reportedColliders_;
 };
 
-// Finds the monsters in its shapes once, after a delay, and reports each of them as Enemy.
+// Finds all monsters in `shapes` once, after `delayTime`. Reports the event Enemy for each monster.
 class SkillFunction_CastCollider : public SkillFunction {
  public:
   std::vector<Shape> shapes;
-  bool hitsAllMonsters = false;  // finds all monsters on the field
+  bool hitsAllMonsters = false;  // finds all monsters on the field, also outside of `shapes`
   float delayTime = 0;           // seconds
   FIELDS(shapes, hitsAllMonsters, delayTime)
   void Execute() override;

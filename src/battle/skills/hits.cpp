@@ -13,13 +13,12 @@ COMPONENT(SkillFunction_OnHit)
 COMPONENT(SkillFunction_OnHit_Repeat)
 
 namespace {
-// The upgrades that make a debuff longer and stronger. A debuff with `hasTicks` gets more ticks, and its damage grows
-// in percent; the others get more seconds, and the upgrade is added to their value.
+// The upgrades that make a debuff longer and stronger.
 struct DebuffUpgrade {
   DebuffType debuff;
-  UpgradeAbilityType duration;
-  bool hasTicks = false;
-  UpgradeAbilityType value = UpgradeAbilityType::None;
+  UpgradeAbilityType durationUpgrade;  // adds periods to a debuff that does damage, and seconds to all others
+  bool doesDamage = false;             // whether the debuff does damage at the end of each period
+  UpgradeAbilityType strengthUpgrade = UpgradeAbilityType::None;
 };
 using enum UpgradeAbilityType;
 constexpr DebuffUpgrade upgrades[] = {
@@ -48,23 +47,23 @@ bool Contains(const List& list, const MonsterController& monster) {
 
 void SkillFunction_OnHit::Execute() {
   PenerateReduceRatio = 0;
-  debuffTime_ = Skill->GetValue(debuffTimeIndex);
-  debuffCount_ = Skill->GetCount(debuffCountIndex);
+  debuffPeriodSeconds_ = Skill->GetValue(debuffTimeIndex);
+  debuffPeriodCount_ = Skill->GetCount(debuffCountIndex);
   const DebuffUpgrade* upgrade = FindUpgrade(hitDebuffType);
   if (!upgrade) return;
-  if (upgrade->hasTicks)
-    debuffCount_ += Skill->GetBonusCount(upgrade->duration);
+  if (upgrade->doesDamage)
+    debuffPeriodCount_ += Skill->GetBonusCount(upgrade->durationUpgrade);
   else
-    debuffTime_ += Skill->GetUpgrade(upgrade->duration);
+    debuffPeriodSeconds_ += Skill->GetUpgrade(upgrade->durationUpgrade);
 }
 
-// A debuff without a strength, such as Stun, doesn't read the column of `debuffValueIndex`.
+// Debuffs without a strength, such as Stun, don't read the column of `debuffValueIndex`.
 ColumnUse SkillFunction_OnHit::GetColumnUse(std::string_view indexField) const {
   const DebuffUpgrade* upgrade = FindUpgrade(hitDebuffType);
-  const bool hasStrength = upgrade && upgrade->value != None;
-  const bool isUnread = indexField == "debuffValueIndex"
-                            ? !hasStrength
-                            : indexField.starts_with("debuff") && hitDebuffType == DebuffType::None;
+  const bool hasStrength = upgrade && upgrade->strengthUpgrade != None;
+  const bool isDebuffField = indexField.starts_with("debuff"), isStrengthField = indexField == "debuffValueIndex";
+  const bool hasDebuff = hitDebuffType != DebuffType::None;
+  const bool isUnread = (isStrengthField && !hasStrength) || (isDebuffField && !hasDebuff);
   return isUnread ? ColumnUse::Unread : ColumnUse::Needed;
 }
 
@@ -77,8 +76,9 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const InGameSkillController& skills = *InGameStage::Instance()->Skill;
   const bool isCritical = skills.GetCriticalChance(Skill->GetUpgrade(Skill_CriticalRatio));
   if (!monster || !monster->IsAlive()) {
+    constexpr float shownDamage = 10, shownMaxHP = 100;  // an effect as for a weak hit
     if (!instantDeathHPRatioIndex)
-      OnHitEffect(10, 100, 1, monster ? monster->GetFeetPosition() : Owner().WorldPosition());
+      OnHitEffect(shownDamage, shownMaxHP, 1, monster ? monster->GetFeetPosition() : Owner().WorldPosition());
     return false;
   }
   const float heroDamage = Skill->SkillDataInfo.Damage + (monster->IsBoss ? Skill->SkillDataInfo.BossAddDamage : 0);
@@ -89,44 +89,46 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const bool isGoldenGoblin = monster->MonsterType == MonsterType::Event_GoldenGoblin;
   OnHitEffect(isGoldenGoblin ? 1 : damage, monster->HP->MaxHP, monster->EffectScale() * (monster->IsBoss ? 2 : 1),
               position);
-  if (hitDebuffType != DebuffType::None) OnHitDebuff(*monster, debuffCount_, GetDebuffValue(heroDamage));
+  if (hitDebuffType != DebuffType::None) OnHitDebuff(*monster, debuffPeriodCount_, GetDebuffValue(heroDamage));
   SoundManager::ActiveSound(hitSoundType);
 
-  const float threshold = instantDeathHPRatioIndex ? Skill->GetValue(instantDeathHPRatioIndex) +
-                                                         Skill->GetUpgrade(Skill_Upgrade_InstantDeath)
-                                                   : 0;
-  if (threshold > 0 && monster->HP->HPRatio() <= threshold * 0.01f && monster->HP->CurHP > 0 && !monster->IsBoss &&
-      !isGoldenGoblin)
-    monster->HP->TakeDamage(Skill->Caster, monster->HP->CurHP + 1, false, true);
+  const float instantDeathPercent = instantDeathHPRatioIndex ? Skill->GetValue(instantDeathHPRatioIndex) +
+                                                                   Skill->GetUpgrade(Skill_Upgrade_InstantDeath)
+                                                             : 0;
+  constexpr bool showsCritical = false, isInstantDeath = true;
+  const bool canDieAtOnce = monster->HP->CurHP > 0 && !monster->IsBoss && !isGoldenGoblin;
+  if (canDieAtOnce && instantDeathPercent > 0 && monster->HP->HPRatio() <= instantDeathPercent * 0.01f)
+    monster->HP->TakeDamage(Skill->Caster, monster->HP->CurHP + 1, showsCritical, isInstantDeath);
   return true;
 }
 
-// Debuffs with ticks do a percentage of the hero's damage; the others reduce defense, speed or accuracy by a
-// percentage.
-float SkillFunction_OnHit::GetDebuffValue(float damage) const {
+// Returns the debuff's damage per period. For a debuff without damage, returns by how many percent the monster is
+// weakened.
+float SkillFunction_OnHit::GetDebuffValue(float heroDamage) const {
   const DebuffUpgrade* upgrade = FindUpgrade(hitDebuffType);
   if (debuffValueIndex < 1 || !upgrade) return 0;
-  const float value = Skill->GetValue(debuffValueIndex), bonus = Skill->GetUpgrade(upgrade->value);
-  return upgrade->hasTicks ? damage * value / 100 * (1 + bonus / 100) : value + bonus;
+  const float percent = Skill->GetValue(debuffValueIndex), bonusPercent = Skill->GetUpgrade(upgrade->strengthUpgrade);
+  return upgrade->doesDamage ? heroDamage * percent / 100 * (1 + bonusPercent / 100) : percent + bonusPercent;
 }
 
-void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int count, float value) {
+void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int periodCount, float value) {
   if (onceDebuff) {
     if (Contains(debuffedMonsters_, monster)) return;
     debuffedMonsters_.push_back(monster);
   }
-  monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, count, value, debuffTime_);
+  monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, periodCount, value, debuffPeriodSeconds_);
 }
 
-// The effect is as large as the monster if the hit takes all its health, and down to half as large for weaker hits.
+// Shows the effect of a hit. The effect is larger if the hit does more damage.
 void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float scale, Vec2 position) {
-  // So many effects are visible already that another one wouldn't be noticed.
-  if (!InGameSkillManager::Instance()->TryAddSpark()) return;
+  const bool areTooManyVisible = !InGameSkillManager::Instance()->TryAddSpark();
+  if (areTooManyVisible) return;
   Effect* effect = EffectManager::Generate(hitEffectType, position);
   if (!effect) return;
-  const float ratio = maxHP > 0 ? std::pow(std::clamp(damage / maxHP, 0.f, 1.f), 0.9f) : 1;
-  effect->Owner().SetScale(0.5f + std::max(0.f, std::min(scale, 1.f) - 0.5f) * ratio);
-  // The effect of a normal hit has one child for each element, and shows only the child of this element.
+  constexpr float minScale = 0.5f;
+  const float damageRatio = maxHP > 0 ? std::pow(std::clamp(damage / maxHP, 0.f, 1.f), 0.9f) : 1;
+  effect->Owner().SetScale(minScale + std::max(0.f, std::min(scale, 1.f) - minScale) * damageRatio);
+  // HitEffect_NormalHit has a child object for each element. Only the child for the hero's element is visible.
   if (hitEffectType == EffectType::HitEffect_NormalHit)
     for (Object* elementEffect : effect->Owner().Children())
       elementEffect->SetActive(elementEffect->Name() == Name(Skill->Caster.type));
@@ -147,25 +149,26 @@ void SkillFunction_OnHit::RemoveHitList(MonsterController& monster) {
 void SkillFunction_OnHit_Repeat::Execute() {
   SkillFunction_OnHit::Execute();
   isActive_ = true;
-  hasStepped_ = false;
+  hasRunFixedStep_ = false;
   isEndless_ = !countIndex && !durationIndex;
   timeToNextHit_ = Skill->GetValue(startWaitIndex);
   interval_ = Skill->GetValue(intervalIndex);
   if (interval_ <= 0) return Skill->Fail("has no time between two hits");
+  constexpr float roundingError = 1e-4f;
   remainingHits_ =
-      durationIndex ? int(Skill->GetValue(durationIndex) / interval_ + 1e-4f) : Skill->GetCount(countIndex);
+      durationIndex ? int(Skill->GetValue(durationIndex) / interval_ + roundingError) : Skill->GetCount(countIndex);
 }
 
 void SkillFunction_OnHit_Repeat::Clear() {
   isActive_ = false;
   for (const AppliedDebuff& applied : appliedDebuffs_)
-    if (applied.monster) applied.monster->Buff->DeregistDebuff(applied.debuff);
+    if (applied.monster) applied.monster->Buff->DeregistDebuff(applied.debuffNo);
   appliedDebuffs_.clear();
   SkillFunction_OnHit::Clear();
 }
 
 void SkillFunction_OnHit_Repeat::Frame(float seconds) {
-  if (!isActive_ || !hasStepped_ || !IsPlaying() || interval_ <= 0) return;
+  if (!isActive_ || !hasRunFixedStep_ || !IsPlaying() || interval_ <= 0) return;
   timeToNextHit_ -= seconds;
   while (timeToNextHit_ <= 0 && isActive_ && IsPlaying()) {
     if (!isEndless_ && remainingHits_-- < 1) {
@@ -173,7 +176,9 @@ void SkillFunction_OnHit_Repeat::Frame(float seconds) {
       return Notify(SkillEvent::End);
     }
     timeToNextHit_ += interval_;
-    if (durationIndex && remainingHits_ == 0) timeToNextHit_ += 0.25f;
+    const bool isLastHit = remainingHits_ == 0;
+    constexpr float extraSecondsAfterLastHit = 0.25f;
+    if (durationIndex && isLastHit) timeToNextHit_ += extraSecondsAfterLastHit;
     pendingHits_ = monstersInside_;  // a copy, because the death of a monster changes the list
     for (size_t i = 0; i < pendingHits_.size() && IsPlaying(); ++i)
       if (pendingHits_[i]) OnHit(pendingHits_[i].Get());
@@ -193,17 +198,18 @@ void SkillFunction_OnHit_Repeat::RemoveAppliedDebuff(const MonsterController& mo
   const auto found = std::find_if(appliedDebuffs_.begin(), appliedDebuffs_.end(),
                                   [&](auto& applied) { return applied.monster == &monster; });
   if (found == appliedDebuffs_.end()) return;
-  const uint32_t debuff = found->debuff;
+  const uint32_t debuffNo = found->debuffNo;
   appliedDebuffs_.erase(found);
-  monster.Buff->DeregistDebuff(debuff);
+  monster.Buff->DeregistDebuff(debuffNo);
 }
 
-// Each hit replaces the debuff of the last one, so that the monster has it only once. The debuff must end before the
-// next hit: a poison does its damage when its period ends, and would never do any.
-void SkillFunction_OnHit_Repeat::OnHitDebuff(MonsterController& monster, int count, float value) {
-  const float time = debuffTime_ > timeToNextHit_ ? debuffTime_ - timeToNextHit_ : debuffTime_;
-  const uint32_t debuff = monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, count, value, time);
-  if (!debuff) return;
+// Replaces the debuff of the previous hit. The new debuff must end before the next hit, because a poison does its
+// damage at the end.
+void SkillFunction_OnHit_Repeat::OnHitDebuff(MonsterController& monster, int periodCount, float value) {
+  const float periodSeconds =
+      debuffPeriodSeconds_ > timeToNextHit_ ? debuffPeriodSeconds_ - timeToNextHit_ : debuffPeriodSeconds_;
+  const uint32_t debuffNo = monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, periodCount, value, periodSeconds);
+  if (!debuffNo) return;
   RemoveAppliedDebuff(monster);
-  appliedDebuffs_.push_back({monster, debuff});
+  appliedDebuffs_.push_back({monster, debuffNo});
 }

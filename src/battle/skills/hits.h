@@ -1,5 +1,4 @@
-// What happens when a skill hits a monster: damage, an effect, a debuff and a sound. skill.h explains how the damage is
-// calculated.
+// The parts of a skill that hit monsters. A hit can do damage, add a debuff, show an effect and play a sound.
 #pragma once
 
 #include <vector>
@@ -11,7 +10,7 @@
 class SkillFunction_OnHit : public SkillFunction {
  public:
   int damageIndex = 1, debuffTimeIndex = 5, debuffCountIndex = 6, debuffValueIndex = 7;
-  // The column with the percentage of health at which a hit kills the monster at once.
+  // The column with a limit for the health, in percent. A hit kills each monster whose health isn't above this limit.
   int instantDeathHPRatioIndex = 0;
   bool onceDebuff = false;  // each monster gets the debuff only once in a cast
   EffectType hitEffectType = EffectType::HitEffect_NormalHit;
@@ -25,29 +24,28 @@ class SkillFunction_OnHit : public SkillFunction {
   ColumnUse GetColumnUse(std::string_view indexField) const override;
   bool OnHit(MonsterController* monster);  // returns true if a living monster was hit
 
-  // Called when a monster enters or leaves the skill's colliders. A monster in several colliders is hit once, and again
-  // only after it has left one of them.
-  virtual void AddHitList(MonsterController& monster);
-  virtual void RemoveHitList(MonsterController& monster);
+  virtual void AddHitList(MonsterController& monster);     // called when a monster enters the skill's area; hits it
+  virtual void RemoveHitList(MonsterController& monster);  // called when a monster leaves the skill's area
 
-  float PenerateReduceRatio = 0;  // the percentage of damage that a projectile has lost by going through monsters
+  float PenerateReduceRatio = 0;  // how much damage the projectile has lost with its previous hits, in percent
 
  protected:
-  virtual void OnHitDebuff(MonsterController& monster, int count, float value);
+  virtual void OnHitDebuff(MonsterController& monster, int periodCount, float value);
   void OnHitEffect(float damage, float maxHP, float scale, Vec2 position);
 
-  std::vector<Handle<MonsterController>> monstersInside_;
-  float debuffTime_ = 0;
+  std::vector<Handle<MonsterController>> monstersInside_;  // the monsters in the skill's area
+  float debuffPeriodSeconds_ = 0;
 
  private:
-  float GetDebuffValue(float damage) const;
-  int debuffCount_ = 0;
+  float GetDebuffValue(float heroDamage) const;
+  int debuffPeriodCount_ = 0;
   std::vector<Handle<MonsterController>> debuffedMonsters_;
 };
 
-// Hits all monsters in its area repeatedly: as many times as the column of `countIndex` says, or for the seconds in the
-// column of `durationIndex`, or, if both are 0, until its projectile ends. Reports the event End one interval after the
-// last hit. A monster that leaves the area loses the debuff.
+// Hits all monsters in the skill's area again and again. The column of `countIndex` has the number of hits. With
+// `durationIndex`, the hits go on for the seconds in that column instead. If both indices are 0, the hits go on until
+// the projectile ends. After the last hit, this part waits for one interval and reports the event End. A monster that
+// leaves the area loses the debuff.
 class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
  public:
   int startWaitIndex = 0, intervalIndex = 9;
@@ -60,22 +58,21 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   void RemoveHitList(MonsterController& monster) override;
 
  protected:
-  void FixedStep(float) override { hasStepped_ = true; }
+  void FixedStep(float) override { hasRunFixedStep_ = true; }
   void Frame(float seconds) override;
-  void OnHitDebuff(MonsterController& monster, int count, float value) override;
+  void OnHitDebuff(MonsterController& monster, int periodCount, float value) override;
 
  private:
   struct AppliedDebuff {
     Handle<MonsterController> monster;
-    uint32_t debuff;
+    uint32_t debuffNo;
   };
   void RemoveAppliedDebuff(const MonsterController& monster);
   std::vector<AppliedDebuff> appliedDebuffs_;
   std::vector<Handle<MonsterController>> pendingHits_;
-  float timeToNextHit_ = 0, interval_ = 0;
+  float timeToNextHit_ = 0, interval_ = 0;  // seconds
   int remainingHits_ = 0;
   bool isActive_ = false, isEndless_ = false;
-  // The colliders are updated only in fixed steps, and several frames can be drawn between two steps. So the first hit
-  // waits for a step.
-  bool hasStepped_ = false;
+  // Whether a fixed step has run since Execute. Before that, monstersInside_ is still empty.
+  bool hasRunFixedStep_ = false;
 };

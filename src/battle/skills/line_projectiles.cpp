@@ -28,7 +28,7 @@ void SkillFunction_Line::Clear() {
   SetLength(0, 0);
 }
 
-void SkillFunction_Line::SetPath(Vec2 start) {
+void SkillFunction_Line::BeginPath(Vec2 start) {
   path_.clear();
   path_.push_back({start, 0});
 }
@@ -47,45 +47,51 @@ Vec2 SkillFunction_Line::GetPoint(float distance) const {
   return path_.back().position;
 }
 
-void SkillFunction_Line::SetLength(float from, float to) {
-  const bool isVisible = to > from;
+void SkillFunction_Line::SetLength(float rootDistance, float tipDistance) {
+  const bool isVisible = tipDistance > rootDistance;
   const Matrix worldToLocal = Owner().WorldMatrix().Inverse();
   std::vector<Vec2>& points = collider_->EditShape().points;
   points.clear();
-  points.push_back(worldToLocal.TransformPoint(GetPoint(from)));
+  points.push_back(worldToLocal.TransformPoint(GetPoint(rootDistance)));
   if (isVisible) {
     for (const Point& point : path_)
-      if (point.distance > from && point.distance < to) points.push_back(worldToLocal.TransformPoint(point.position));
-    points.push_back(worldToLocal.TransformPoint(GetPoint(to)));
+      if (point.distance > rootDistance && point.distance < tipDistance)
+        points.push_back(worldToLocal.TransformPoint(point.position));
+    points.push_back(worldToLocal.TransformPoint(GetPoint(tipDistance)));
   }
 
-  const float lengthOfPiece = stretches ? Length() : pieceLength;
-  const size_t pieceCount = !isVisible || lengthOfPiece <= 0 || !piece ? 0 : size_t(std::ceil(to / lengthOfPiece));
+  const float distancePerPiece = stretches ? Length() : pieceLength;
+  const size_t pieceCount =
+      !isVisible || distancePerPiece <= 0 || !piece ? 0 : size_t(std::ceil(tipDistance / distancePerPiece));
   while (pieces_.size() < pieceCount) pieces_.push_back(&CopyObject(*piece, Owner()));
   for (size_t i = 0; i < pieces_.size(); ++i) {
-    const float begin = std::max(from, lengthOfPiece * float(i)), end = std::min(to, lengthOfPiece * float(i + 1));
-    pieces_[i]->SetActive(i < pieceCount && end > begin);
-    if (i < pieceCount && end > begin) StretchPiece(*pieces_[i], begin, end);
+    const float begin = std::max(rootDistance, distancePerPiece * float(i)),
+                end = std::min(tipDistance, distancePerPiece * float(i + 1));
+    const bool isPieceVisible = i < pieceCount && end > begin;
+    pieces_[i]->SetActive(isPieceVisible);
+    if (isPieceVisible) StretchPiece(*pieces_[i], begin, end);
   }
-  if (root) root->SetWorldPosition(GetPoint(from));
-  if (tip) tip->SetWorldPosition(GetPoint(to));
+  if (root) root->SetWorldPosition(GetPoint(rootDistance));
+  if (tip) tip->SetWorldPosition(GetPoint(tipDistance));
 }
 
-// A single piece is stretched to its length; with several pieces, each grows in both directions.
-void SkillFunction_Line::StretchPiece(Object& object, float from, float to) const {
-  const Vec2 begin = GetPoint(from), offset = GetPoint(to) - begin;
-  const float scale = offset.Length() / pieceLength / Owner().WorldMatrix().TransformVector({1, 0}).Length();
-  object.SetWorldPosition(begin);
-  object.SetRotation(AngleOf(offset));
-  object.SetScale(stretches ? Vec2{scale, piece->Scale().y} : Vec2{scale, std::min(1.f, scale * 1.5f)});
+// Places a piece of the line between two points of the path.
+void SkillFunction_Line::StretchPiece(Object& pieceObject, float startDistance, float endDistance) const {
+  const Vec2 start = GetPoint(startDistance), offset = GetPoint(endDistance) - start;
+  const float ownerScale = Owner().WorldMatrix().TransformVector({1, 0}).Length();
+  const float lengthScale = offset.Length() / pieceLength / ownerScale;
+  const float thicknessOfShortPiece = std::min(1.f, lengthScale * 1.5f);
+  pieceObject.SetWorldPosition(start);
+  pieceObject.SetRotation(AngleOf(offset));
+  pieceObject.SetScale({lengthScale, stretches ? piece->Scale().y : thicknessOfShortPiece});
 }
 
 void SkillFunction_Line_Between::FixedStep(float seconds) {
   if (!left || !right) return;
   const Vec2 begin = left->WorldPosition(), end = right->WorldPosition();
-  Appearance::GetOrAdd(Owner()).velocity =
-      Length() > 0 ? (begin + end - GetPoint(0) - GetPoint(Length())) / (2 * seconds) : Vec2();
-  SetPath(begin);
+  const Vec2 center = (begin + end) / 2, previousCenter = (GetPoint(0) + GetPoint(Length())) / 2;
+  Appearance::GetOrAdd(Owner()).velocity = Length() > 0 ? (center - previousCenter) / seconds : Vec2();
+  BeginPath(begin);
   AddPoint(end);
   SetLength(0, Length());
 }
@@ -96,7 +102,7 @@ void SkillFunction_Line_Grow::Execute() {
   speed_ = Skill->GetValue(speedIndex);
   if (speed_ <= 0) return Skill->Fail("doesn't grow: its speed is 0");
   remainingTime_ = Skill->GetValue(durationIndex) + float(Skill->GetBonusCount(UpgradeAbilityType::Skill_Duration));
-  from_ = to_ = 0;
+  rootDistance_ = tipDistance_ = 0;
   phase_ = Phase::Growing;
   collider_->SetEnabled(true);
   if (growth == LineGrowth::Beam) SetBeamPath(Skill->TargetPosition - Owner().WorldPosition());
@@ -111,51 +117,56 @@ void SkillFunction_Line_Grow::SetDirection(Vec2 direction) {
 
 void SkillFunction_Line_Grow::SetBeamPath(Vec2 direction) {
   const Vec2 start = Owner().WorldPosition();
-  SetPath(start);
+  BeginPath(start);
   AddPoint(start + direction.Normalized() * std::max(0.01f, speed_ * remainingTime_));
 }
 
 void SkillFunction_Line_Grow::SetWhipPath() {
-  constexpr float maxX = 5;  // half of the field's width
+  constexpr float halfFieldWidth = 5;
   const MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(0.2f, 0.8f);
   const Vec2 target = monster ? monster->GetCenter() : Skill->TargetPosition;
   const float angle = ToRadians(GetRandom().Float(Skill->GetValue(angle01Index), Skill->GetValue(angle02Index)));
   const float slope = std::abs(std::sin(angle)) > 1e-3f ? -std::cos(angle) / std::sin(angle) : 0;
-  const float startX = GetRandom().Float() < 0.5f ? maxX : -maxX;
-  SetPath({startX, target.y + (startX - target.x) * slope});
-  AddPoint({-startX, target.y + (-startX - target.x) * slope});
+  const float startX = GetRandom().Float() < 0.5f ? halfFieldWidth : -halfFieldWidth, endX = -startX;
+  const auto getLineY = [&](float x) { return target.y + (x - target.x) * slope; };
+  BeginPath({startX, getLineY(startX)});
+  AddPoint({endX, getLineY(endX)});
 }
 
 void SkillFunction_Line_Grow::GetLine() {
   const MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(0.5f, 0.8f);
   const Vec2 start = Skill->CasterPosition, end = monster ? monster->GetCenter() : Skill->TargetPosition;
-  const float maxBend = Skill->GetValue(midPointIndex), step = std::max(0.02f, Skill->GetValue(bezierRatioIndex));
+  const float maxBend = Skill->GetValue(midPointIndex), ratioStep = std::max(0.02f, Skill->GetValue(bezierRatioIndex));
   const Vec2 direction = (end - start).Normalized();
   const Vec2 controlPoint = (start + end) / 2 + Vec2{direction.y, -direction.x} * GetRandom().Float(-maxBend, maxBend);
-  SetPath(start);
-  for (float ratio = step; ratio < 1; ratio += step) AddPoint(Function::GetBezier(start, controlPoint, end, ratio));
+  BeginPath(start);
+  for (float ratio = ratioStep; ratio < 1; ratio += ratioStep)
+    AddPoint(Function::GetBezier(start, controlPoint, end, ratio));
   AddPoint(end);
   Vec2 endDirection = (end - controlPoint).Normalized();
   if (endDirection == Vec2()) endDirection = {0, 1};
   const Rect visibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
+  constexpr float farAway = 100;
   const float distanceToSide =
-      endDirection.x == 0 ? 100
+      endDirection.x == 0 ? farAway
                           : ((endDirection.x > 0 ? visibleArea.max.x : visibleArea.min.x) - end.x) / endDirection.x;
   const float distanceToTopOrBottom =
-      endDirection.y == 0 ? 100
+      endDirection.y == 0 ? farAway
                           : ((endDirection.y > 0 ? visibleArea.max.y : visibleArea.min.y) - end.y) / endDirection.y;
-  AddPoint(end + endDirection * std::max(0.f, std::min(distanceToSide, distanceToTopOrBottom) + 0.5f));
+  const float distanceOffScreen = std::min(distanceToSide, distanceToTopOrBottom) + 0.5f;
+  AddPoint(end + endDirection * std::max(0.f, distanceOffScreen));
 }
 
 void SkillFunction_Line_Grow::FixedStep(float seconds) {
   if (phase_ == Phase::None) return;
   remainingTime_ -= seconds;
   if (phase_ == Phase::Disappearing)
-    from_ = std::min(to_, from_ + speed_ * withdrawSpeed * seconds);
+    rootDistance_ = std::min(tipDistance_, rootDistance_ + speed_ * withdrawSpeed * seconds);
   else
-    to_ = std::min(Length(), to_ + speed_ * seconds);
-  SetLength(from_, to_);
-  if (phase_ == Phase::Growing && (durationIndex ? remainingTime_ <= 0 : to_ >= Length())) {
+    tipDistance_ = std::min(Length(), tipDistance_ + speed_ * seconds);
+  SetLength(rootDistance_, tipDistance_);
+  const bool isFullyGrown = durationIndex ? remainingTime_ <= 0 : tipDistance_ >= Length();
+  if (phase_ == Phase::Growing && isFullyGrown) {
     phase_ = Phase::Staying;
     remainingTime_ = Skill->GetValue(returnTimeIndex);
     Notify(SkillEvent::Arrived);
@@ -163,7 +174,7 @@ void SkillFunction_Line_Grow::FixedStep(float seconds) {
   if (phase_ == Phase::Staying && remainingTime_ <= 0) {
     phase_ = Phase::Disappearing;
     if (!hitsToTheEnd) collider_->SetEnabled(false);
-  } else if (phase_ == Phase::Disappearing && from_ >= to_) {
+  } else if (phase_ == Phase::Disappearing && rootDistance_ >= tipDistance_) {
     phase_ = Phase::None;
     Notify(SkillEvent::End);
   }

@@ -1,8 +1,6 @@
-// Long projectiles: beams, whips, vines, and the arc between two balls. The collider is a line along a path, and hits
-// where the line has already grown.
+// Long projectiles, such as beams, whips and vines. They hit all monsters that they touch.
 //
-// The visuals are below the part's object. `piece` is drawn to the right of its position, repeated along the path, and
-// stretched at the path's end. `root` and `tip` move with the two ends.
+// `piece` is the picture that is repeated along the line. `root` and `tip` are objects at the two ends of the line.
 #pragma once
 
 #include <vector>
@@ -15,33 +13,33 @@ class Collider;
 class SkillFunction_Line : public SkillFunction {
  public:
   Ref<Object> piece, root, tip;
-  float pieceLength = 1;  // the length of the picture in units, which is also the distance of two pieces
-  // True: one piece for the whole length; false: several pieces, each of which grows to its full size.
-  bool stretches = true;
+  float pieceLength = 1;  // the length of the picture in units
+  bool stretches = true;  // true: one piece is stretched to the whole length; false: the line has several pieces
   FIELDS(piece, root, tip, pieceLength, stretches)
   void Initialize(SkillController& skillController) override;
   void Clear() override;
 
  protected:
-  void SetPath(Vec2 start);  // starts a new path
+  void BeginPath(Vec2 start);  // replaces the path by a new one, which begins with this point
   void AddPoint(Vec2 point);
-  void SetLength(float from, float to);  // shows the path from distance `from` to distance `to`, and lets it hit there
+  // Sets the visible section of the path, which also hits monsters. The parameters are distances from the path's start.
+  void SetLength(float rootDistance, float tipDistance);
   float Length() const { return path_.empty() ? 0 : path_.back().distance; }
   Collider* collider_ = nullptr;
 
-  Vec2 GetPoint(float distance) const;  // the point at this distance along the path
+  Vec2 GetPoint(float distance) const;  // returns the point at this distance from the path's start
 
  private:
   struct Point {
     Vec2 position;
-    float distance;  // the distance from the path's start
+    float distance;  // from the path's start
   };
-  void StretchPiece(Object& object, float from, float to) const;
+  void StretchPiece(Object& pieceObject, float startDistance, float endDistance) const;
   std::vector<Point> path_;
   std::vector<Object*> pieces_;
 };
 
-// A line between two moving objects.
+// A line between two moving objects, `left` and `right`.
 class SkillFunction_Line_Between : public SkillFunction_Line {
  public:
   Ref<Object> left, right;
@@ -51,12 +49,12 @@ class SkillFunction_Line_Between : public SkillFunction_Line {
   void FixedStep(float seconds) override;
 };
 
-// Grows from its root, stays for a while, and disappears again, beginning at its root. Reports Arrived when it has
-// grown, and End when it has disappeared.
+// A line that grows, stays for a while, and disappears again. While the line disappears, its root moves to its tip.
+// Reports Arrived when the line has its full length, and End when it has disappeared.
 //
-//   Beam  in the direction in which the projectile is sent, for a number of seconds
-//   Whip  from one side of the field through a monster to the other
-//   Vine  in a curve from the hero to a monster, and on to the edge of the screen
+//   Beam  grows in the projectile's direction of flight
+//   Whip  grows from one side of the field to the other side, through a monster
+//   Vine  grows in a curve from the hero to a monster, and on to the edge of the screen
 #define LINE_GROWTHS(X) X(Beam, 0) X(Whip, 1) X(Vine, 2)
 ENUM(LineGrowth, int, LINE_GROWTHS)
 
@@ -64,15 +62,13 @@ class SkillFunction_Line_Grow : public SkillFunction_Line {
  public:
   LineGrowth growth = LineGrowth::Beam;
   int speedIndex = 3;
-  // The column with the seconds for which it grows; 0: to the end of its path.
-  int durationIndex = 0;
-  int returnTimeIndex = 0;                 // the column with the seconds for which it stays
-  int angle01Index = 0, angle02Index = 0;  // Whip: the columns with the smallest and the largest angle
-  // Vine: the columns with the ratio of the curve for each point, and with the curve's largest bend.
-  int bezierRatioIndex = 0, midPointIndex = 0;
-  // The speed at which it disappears, as a factor of the speed at which it grows.
-  float withdrawSpeed = 1;
-  bool hitsToTheEnd = true;  // false: no hits while it disappears
+  int durationIndex = 0;    // the column with the seconds in which the line grows; 0: it grows to the end of its path
+  int returnTimeIndex = 0;  // the column with the seconds for which the line keeps its full length
+  int angle01Index = 0, angle02Index = 0;  // for a Whip: the columns with the smallest and the largest angle
+  int bezierRatioIndex = 0;                // for a Vine: the column with the step from 0 to 1 between two of its points
+  int midPointIndex = 0;                   // for a Vine: the column with the largest bend of its curve, in units
+  float withdrawSpeed = 1;                 // how fast the line disappears; 1: as fast as it grows
+  bool hitsToTheEnd = true;                // whether the line hits monsters while it disappears
   FIELDS_AFTER(SkillFunction_Line, growth, speedIndex, durationIndex, returnTimeIndex, angle01Index, angle02Index,
                bezierRatioIndex, midPointIndex, withdrawSpeed, hitsToTheEnd)
   void Execute() override;
@@ -85,7 +81,8 @@ class SkillFunction_Line_Grow : public SkillFunction_Line {
   enum class Phase { None, Growing, Staying, Disappearing };
   void SetBeamPath(Vec2 direction);
   void SetWhipPath();
-  void GetLine();  // sets a vine's path
+  void GetLine();  // sets the path of a vine
   Phase phase_ = Phase::None;
-  float speed_ = 0, remainingTime_ = 0, from_ = 0, to_ = 0;
+  float speed_ = 0, remainingTime_ = 0;       // units per second, and seconds until the present phase ends
+  float rootDistance_ = 0, tipDistance_ = 0;  // the two ends of the line, as distances from the path's start
 };

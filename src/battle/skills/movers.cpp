@@ -24,20 +24,21 @@ COMPONENT(SkillFunction_Move_Trace)
 COMPONENT(SkillFunction_Pick)
 
 namespace {
-Vec2 GetPoint(const std::array<Vec2, 3>& path, float ratio) {
+Vec2 GetCurvePoint(const std::array<Vec2, 3>& path, float ratio) {
   return Function::GetBezier(path[0], path[1], path[2], ratio);
 }
 
-float GetLength(const std::array<Vec2, 3>& path) {
-  constexpr int parts = 30;
+// Returns the approximate length of the curve, which is the sum of 30 straight lines.
+float GetCurveLength(const std::array<Vec2, 3>& path) {
+  constexpr int lineCount = 30;
   float length = 0;
-  for (int i = 1; i <= parts; ++i)
-    length += (GetPoint(path, float(i) / parts) - GetPoint(path, float(i - 1) / parts)).Length();
+  for (int i = 1; i <= lineCount; ++i)
+    length += (GetCurvePoint(path, float(i) / lineCount) - GetCurvePoint(path, float(i - 1) / lineCount)).Length();
   return length;
 }
 
-// Returns the path's direction at its start, scaled for a flight at one unit per second.
-Vec2 GetStartDirection(const std::array<Vec2, 3>& path, float length) {
+// Returns the velocity at the start of the curve, for an average speed of one unit per second.
+Vec2 GetStartVelocity(const std::array<Vec2, 3>& path, float length) {
   return length > 0 ? (path[1] - path[0]) * (2 / length) : Vec2();
 }
 }  // namespace
@@ -56,7 +57,7 @@ void SkillFunction_Move::Clear() {
   Owner().SetPosition(initialPosition_);
 }
 
-bool SkillFunction_Move::ReadSpeed() {
+bool SkillFunction_Move::ReadSpeedOrFail() {
   speed_ = Skill->GetValue(speedIndex);
   if (speed_ <= 0) speed_ = speed;
   isActive_ = speed_ > 0;
@@ -66,7 +67,7 @@ bool SkillFunction_Move::ReadSpeed() {
 }
 
 void SkillFunction_Move::Execute() {
-  if (!ReadSpeed()) return;
+  if (!ReadSpeedOrFail()) return;
   if (targetRange != Vec2()) Skill->PickTarget(targetRange);
   if (mode == MoveMode::Below) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
   if (mode == MoveMode::Edge) {
@@ -86,10 +87,10 @@ void SkillFunction_Move::SetDirection(Vec2 direction) {
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
   if (angleOffset != 0) direction = Matrix::Compose({}, angleOffset, {1, 1}).TransformVector(direction);
   velocity_ = direction.Normalized() * speed_;
-  ShowStartVelocity(velocity_);
+  FaceAlong(velocity_);
 }
 
-void SkillFunction_Move::ShowStartVelocity(Vec2 velocity) {
+void SkillFunction_Move::FaceAlong(Vec2 velocity) {
   appearance_->velocity = velocity;
   if (velocity != Vec2()) LookTo(velocity);
 }
@@ -98,7 +99,7 @@ void SkillFunction_Move::SetTarget(MonsterController& monster) {
   SetVelocity(monster.GetCenter() - Owner().WorldPosition());
 }
 
-// Doesn't check IsPlaying, because a projectile that has ended flies on while it is visible.
+// Also moves projectiles that have ended, because they can still be visible.
 void SkillFunction_Move::FixedStep(float seconds) {
   if (isActive_) Advance(seconds);
 }
@@ -107,27 +108,29 @@ void SkillFunction_Move::Advance(float seconds) {
   const Vec2 position = Owner().WorldPosition(), nextPosition = position + velocity_ * seconds,
              targetPosition = Skill->TargetPosition;
   Owner().SetWorldPosition(nextPosition);
-  if ((targetPosition - position).Dot(velocity_) > 0 && (targetPosition - nextPosition).Dot(velocity_) <= 0)
-    Notify(SkillEvent::Arrived);
+  const bool wasBeforeTarget = (targetPosition - position).Dot(velocity_) > 0;
+  const bool isPastTarget = (targetPosition - nextPosition).Dot(velocity_) <= 0;
+  if (wasBeforeTarget && isPastTarget) Notify(SkillEvent::Arrived);
 }
 
-void SkillFunction_Move::MoveTo(Vec2 position, float seconds) {
+void SkillFunction_Move::MoveTo(Vec2 position, float stepSeconds) {
   const Vec2 offset = position - Owner().WorldPosition();
-  appearance_->velocity = offset / seconds;
+  appearance_->velocity = offset / stepSeconds;
   Owner().SetWorldPosition(position);
   if (offset.SquaredLength() >= 1e-10f) LookTo(offset);
 }
 
-void SkillFunction_Move::Land() {
+void SkillFunction_Move::StopAndReportArrived() {
   isActive_ = false;
   appearance_->velocity = {};
   Notify(SkillEvent::Arrived);
 }
 
-// The sprites are turned, and mirrored when they fly to the left, because they would otherwise be upside down.
+// Turns the object into this direction. Mirrors the object if it flies to the left, because its picture would be upside
+// down.
 void SkillFunction_Move::LookTo(Vec2 direction) {
   if (!lookRotate) return;
-  constexpr float maxUnmirroredAngle = 90.5f;  // 90 degrees are straight up; the rest allows for rounding errors
+  constexpr float maxUnmirroredAngle = 90.5f;  // a bit more than 90 degrees (straight up), because of rounding errors
   const float angle = AngleOf(direction), height = std::abs(Owner().Scale().y);
   Owner().SetRotation(angle);
   Owner().SetScale({Owner().Scale().x, std::abs(angle) > maxUnmirroredAngle ? -height : height});
@@ -139,18 +142,20 @@ void SkillFunction_Move_Electic::SetTarget(MonsterController& monster) {
 
 void SkillFunction_Move_Between::Execute() {
   isReturning_ = false;
-  if (ReadSpeed() && from) Owner().SetWorldPosition(from->WorldPosition());
+  if (ReadSpeedOrFail() && from) Owner().SetWorldPosition(from->WorldPosition());
 }
 
-// The position is always on the line between the two objects, however fast they move.
+// Keeps the projectile on the straight line between `from` and `to`, even if these objects move fast.
 void SkillFunction_Move_Between::Advance(float seconds) {
   if (!from || !to) return;
   const Vec2 start = (isReturning_ ? to : from)->WorldPosition(), end = (isReturning_ ? from : to)->WorldPosition();
-  const Vec2 offset = end - start;
-  const float length = offset.Length(), previousDistance = (Owner().WorldPosition() - start).Dot(offset.Normalized());
-  const float distance = std::min(std::max(previousDistance, 0.f) + speed_ * seconds, length);
-  MoveTo(start + offset.Normalized() * distance, seconds);
-  if (length - distance < 0.1f) isReturning_ = !isReturning_;
+  const Vec2 direction = (end - start).Normalized();
+  const float totalDistance = (end - start).Length();
+  const float previousDistance = (Owner().WorldPosition() - start).Dot(direction);
+  const float distance = std::min(std::max(previousDistance, 0.f) + speed_ * seconds, totalDistance);
+  MoveTo(start + direction * distance, seconds);
+  const bool hasReachedEnd = totalDistance - distance < 0.1f;
+  if (hasReachedEnd) isReturning_ = !isReturning_;
 }
 
 void SkillFunction_Move_Bounce::Execute() {
@@ -158,136 +163,140 @@ void SkillFunction_Move_Bounce::Execute() {
   if (bounceTime <= 0) return Skill->Fail("has no time to bounce");
   if (!isActive_) return;
   const float flightTime = (Skill->TargetPosition - Owner().WorldPosition()).Length() / speed_;
-  const float lastBounceTime = std::fmod(flightTime, bounceTime);
-  time_ = lastBounceTime > 1e-4f ? bounceTime - lastBounceTime : 0;
+  // The first bounce is shorter than the others, so that a later bounce ends exactly at the target position.
+  const float remainder = std::fmod(flightTime, bounceTime);
+  secondsSinceBounce_ = remainder > 1e-4f ? bounceTime - remainder : 0;
 }
 
 void SkillFunction_Move_Bounce::Advance(float seconds) {
   Owner().SetWorldPosition(Owner().WorldPosition() + velocity_ * seconds);
-  time_ += seconds;
-  const bool hasLanded = time_ >= bounceTime;
-  if (hasLanded) time_ -= bounceTime;
-  const float ratio = time_ / bounceTime;
-  if (ball) ball->SetPosition({0, height * 4 * ratio * (1 - ratio)});
+  secondsSinceBounce_ += seconds;
+  const bool hasLanded = secondsSinceBounce_ >= bounceTime;
+  if (hasLanded) secondsSinceBounce_ -= bounceTime;
+  const float progress = secondsSinceBounce_ / bounceTime;
+  if (ball) ball->SetPosition({0, height * 4 * progress * (1 - progress)});
   if (hasLanded) Notify(SkillEvent::Arrived);
 }
 
 // ---- curves ----
 
 void SkillFunction_Move_Curve::Execute() {
-  if (!ReadSpeed()) return;
+  if (!ReadSpeedOrFail()) return;
   const Vec2 start = Owner().WorldPosition(), target = Skill->TargetPosition, offset = target - Skill->CasterPosition;
   const Vec2 direction = offset.Normalized();
-  const Vec2 side = offset.Cross(start) > 0 ? Vec2{-direction.y, direction.x} : Vec2{direction.y, -direction.x};
-  path_ = {start, start + offset * 0.5f + side * GetRandom().Float(middleRangeX.x, middleRangeX.y), target};
-  length_ = GetLength(path_);
+  const Vec2 bendDirection =
+      offset.Cross(start) > 0 ? Vec2{-direction.y, direction.x} : Vec2{direction.y, -direction.x};
+  const float bendDistance = GetRandom().Float(middleRangeX.x, middleRangeX.y);
+  const Vec2 controlPoint = start + offset * 0.5f + bendDirection * bendDistance;
+  path_ = {start, controlPoint, target};
+  length_ = GetCurveLength(path_);
   flownDistance_ = 0;
-  endDirection_ = (path_[2] - path_[1]).Normalized();
+  endDirection_ = (target - controlPoint).Normalized();
   if (endDirection_ == Vec2()) endDirection_ = {0, 1};
-  ShowStartVelocity(GetStartDirection(path_, length_) * (speedCurve.GetValue(0) * speed_));
+  FaceAlong(GetStartVelocity(path_, length_) * (speedCurve.GetValue(0) * speed_));
   if (targetRange != Vec2()) Skill->PickTarget(targetRange);  // the target of the next projectile
 }
 
 void SkillFunction_Move_Curve::Advance(float seconds) {
-  const float ratio = length_ > 0 ? flownDistance_ / length_ : 1;
-  flownDistance_ += speedCurve.GetValue(ratio) * speed_ * seconds;
+  const float progress = length_ > 0 ? flownDistance_ / length_ : 1;
+  flownDistance_ += speedCurve.GetValue(progress) * speed_ * seconds;
   if (flownDistance_ < length_)
-    MoveTo(GetPoint(path_, flownDistance_ / length_), seconds);
+    MoveTo(GetCurvePoint(path_, flownDistance_ / length_), seconds);
   else
     MoveTo(path_[2] + endDirection_ * (flownDistance_ - length_), seconds);
 }
 
 void SkillFunction_Move_Boomerang::Execute() {
-  if (!ReadSpeed()) return;
+  if (!ReadSpeedOrFail()) return;
   isReturning_ = false;
   SetBezier(Skill->CasterPosition, Skill->TargetPosition + Vec2{width, 0}, Skill->TargetPosition);
-  ShowStartVelocity(GetStartDirection(path_, length_) * (speedCurve.GetValue(0) * speed_));
+  FaceAlong(GetStartVelocity(path_, length_) * (speedCurve.GetValue(0) * speed_));
 }
 
-void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 middle, Vec2 end) {
-  path_ = {start, middle, end};
-  length_ = GetLength(path_);
+void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 controlPoint, Vec2 end) {
+  path_ = {start, controlPoint, end};
+  length_ = GetCurveLength(path_);
   flownDistance_ = 0;
 }
 
 void SkillFunction_Move_Boomerang::Advance(float seconds) {
-  const float ratio = length_ > 0 ? flownDistance_ / length_ : 1;
-  flownDistance_ += speedCurve.GetValue(isReturning_ ? 1 - ratio : ratio) * speed_ * seconds;
-  if (flownDistance_ < length_) return MoveTo(GetPoint(path_, flownDistance_ / length_), seconds);
+  const float progress = length_ > 0 ? flownDistance_ / length_ : 1;
+  flownDistance_ += speedCurve.GetValue(isReturning_ ? 1 - progress : progress) * speed_ * seconds;
+  if (flownDistance_ < length_) return MoveTo(GetCurvePoint(path_, flownDistance_ / length_), seconds);
   MoveTo(path_[2], seconds);
   if (isReturning_) return Notify(SkillEvent::End);
   isReturning_ = true;
-  const float extraDistance = flownDistance_ - length_;
-  SetBezier(path_[2], path_[2] - Vec2{width, 0}, path_[0]);
-  flownDistance_ = extraDistance;
+  const float distancePastTarget = flownDistance_ - length_;
+  const Vec2 target = path_[2], hero = path_[0];
+  SetBezier(target, target - Vec2{width, 0}, hero);
+  flownDistance_ = distancePastTarget;
   Notify(SkillEvent::Arrived);
 }
 
 // ---- to a position ----
 
 void SkillFunction_Move_GoToTarget::Execute() {
-  if (!ReadSpeed()) return;
+  if (!ReadSpeedOrFail()) return;
   Owner().SetPosition(initialPosition_);
   targetPosition_ = Owner().WorldPosition();
   Owner().SetWorldPosition(targetPosition_ + Vec2{GetRandom().Float(randomPos.min.x, randomPos.max.x),
                                                   GetRandom().Float(randomPos.min.y, randomPos.max.y)});
-  ShowStartVelocity((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  FaceAlong((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_GoToTarget::Advance(float seconds) {
   const Vec2 offset = targetPosition_ - Owner().WorldPosition();
-  const float step = speed_ * seconds;
-  if (offset.Length() > step) return MoveTo(Owner().WorldPosition() + offset.Normalized() * step, seconds);
+  const float distance = speed_ * seconds;
+  if (offset.Length() > distance) return MoveTo(Owner().WorldPosition() + offset.Normalized() * distance, seconds);
   MoveTo(targetPosition_, seconds);
-  Land();
+  StopAndReportArrived();
 }
 
 void SkillFunction_Move_Parabola::Execute() {
-  if (!ReadSpeed()) return;
+  if (!ReadSpeedOrFail()) return;
   start_ = Owner().WorldPosition();
-  end_ = landsAheadOfMonster ? FindPointOnTheWay() : Skill->TargetPosition;
-  length_ = (end_ - start_).Length() / speed_;
-  time_ = 0;
-  if (length_ > 0) ShowStartVelocity((end_ - start_ + Vec2{0, 4 * height}) / length_);
+  end_ = landsAheadOfMonster ? GetPointAheadOfMonster() : Skill->TargetPosition;
+  flightSeconds_ = (end_ - start_).Length() / speed_;
+  elapsedSeconds_ = 0;
+  if (flightSeconds_ > 0) FaceAlong((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
 }
 
-// Distributes the projectiles of a cast among the monsters. A projectile lands in front of its monster, or below it if
-// the monster doesn't walk. Projectiles that are left over land to the left or right of a monster.
-Vec2 SkillFunction_Move_Parabola::FindPointOnTheWay() const {
-  constexpr float goldenRatio = 0.618034f;
-  constexpr size_t prime = 7919;
+// Returns the point where this projectile lands. The projectiles of a cast are spread over all monsters.
+Vec2 SkillFunction_Move_Parabola::GetPointAheadOfMonster() const {
+  constexpr float goldenRatio = 0.618034f;  // spreads the projectiles evenly between monster and wall
+  constexpr size_t monsterStride = 7919;    // a large prime, so that each monster is chosen equally often
   const InGameStage& stage = *InGameStage::Instance();
   const std::vector<MonsterController*>& monsters = stage.Detect->GetAllMonsters();
   if (monsters.empty()) return stage.Exp->GetRandomMapPosition();
   const size_t index = size_t(projectile ? projectile->IndexInCast : 0);
-  // The prime number selects monsters that are far apart, and no monster twice in one round.
-  const MonsterController& monster = *monsters[index * prime % monsters.size()];
+  const MonsterController& monster = *monsters[index * monsterStride % monsters.size()];
   const bool isForThisMonster = index / monsters.size() < size_t(projectilesPerMonster);
-  if (isForThisMonster && (monster.Status->MoveSpeed() <= 0 || monster.Attack->ActiveAttack))
+  const bool isStanding = monster.Status->MoveSpeed() <= 0 || monster.Attack->ActiveAttack;
+  if (isForThisMonster && isStanding)
     return monster.GetClosetPosition({monster.RandomPoint().x, monster.GetFeetPosition().y});
-  const float ratio = float(index) * goldenRatio;
-  return monster.Move->GetPointAhead(ratio - std::floor(ratio), !isForThisMonster);
+  const float multiple = float(index) * goldenRatio, progressToWall = multiple - std::floor(multiple);
+  const bool hasRandomX = !isForThisMonster;
+  return monster.Move->GetPointAhead(progressToWall, hasRandomX);
 }
 
 void SkillFunction_Move_Parabola::Advance(float seconds) {
-  time_ += seconds;
-  const float ratio = length_ > 0 ? std::min(1.f, time_ / length_) : 1;
-  MoveTo(Lerp(start_, end_, ratio) + Vec2{0, height * 4 * ratio * (1 - ratio)}, seconds);
-  if (ratio >= 1) Land();
+  elapsedSeconds_ += seconds;
+  const float progress = flightSeconds_ > 0 ? std::min(1.f, elapsedSeconds_ / flightSeconds_) : 1;
+  MoveTo(Lerp(start_, end_, progress) + Vec2{0, height * 4 * progress * (1 - progress)}, seconds);
+  if (progress >= 1) StopAndReportArrived();
 }
 
 void SkillFunction_Move_Trace::Execute() {
-  if (!ReadSpeed()) return;
+  if (!ReadSpeedOrFail()) return;
   target_ = Skill->TargetUnit;
   targetPosition_ = Skill->TargetPosition;
-  ShowStartVelocity(((target_ ? target_->GetCenter() : targetPosition_) - Owner().WorldPosition()).Normalized() *
-                    speed_);
+  FaceAlong(((target_ ? target_->GetCenter() : targetPosition_) - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) {
   target_ = monster;
   targetPosition_ = monster.GetCenter();
-  ShowStartVelocity((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  FaceAlong((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::Advance(float seconds) {
@@ -296,8 +305,8 @@ void SkillFunction_Move_Trace::Advance(float seconds) {
   else
     target_ = nullptr;
   const Vec2 position = Owner().WorldPosition(), offset = targetPosition_ - position;
-  const float step = speed_ * seconds;
-  if (offset.Length() > std::max(step, 0.1f)) return MoveTo(position + offset.Normalized() * step, seconds);
+  const float distance = speed_ * seconds;
+  if (offset.Length() > std::max(distance, 0.1f)) return MoveTo(position + offset.Normalized() * distance, seconds);
   Owner().SetWorldPosition(targetPosition_);
   appearance_->velocity = {};
   Notify(SkillEvent::Arrived);

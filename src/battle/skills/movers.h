@@ -1,5 +1,4 @@
-// The parts that move a projectile, or an object of it. They move in fixed steps, so that a battle has the same result
-// at any speed, and turn their object into the direction of flight.
+// The parts of a skill that move a projectile. They use fixed steps, so that a battle has the same result at any speed.
 #pragma once
 
 #include <array>
@@ -10,23 +9,24 @@
 
 class Appearance;
 
-// Flies straight on, at a constant speed. Reports Arrived when it passes the skill's target position, and flies on.
+// Flies straight ahead, at a constant speed. When the projectile passes the skill's target position, it reports Arrived
+// and flies on. MoveMode is the direction of flight:
 //
-//   Target    to the target position
-//   Up        up the field
-//   Below     up the field, but starts below the target position, at the hero's height
-//   Straight  in the direction of its object's x axis
-//   Edge      up the field, from below the screen
+//   Target    flies to the target position
+//   Up        flies up the field
+//   Below     flies up the field, and starts below the target position, at the hero's height
+//   Straight  flies in the direction of the object's x axis
+//   Edge      flies up the field, and starts below the screen
 #define MOVE_WAYS(X) X(Target, 0) X(Up, 1) X(Below, 2) X(Straight, 3) X(Edge, 4)
 ENUM(MoveMode, int, MOVE_WAYS)
 
 class SkillFunction_Move : public SkillFunction {
  public:
   int speedIndex = 3;
-  float speed = 0;  // units per second, if the row has no speed
+  float speed = 0;  // units per second; used if the column of `speedIndex` is 0
   MoveMode mode = MoveMode::Target;
   float angleOffset = 0;   // degrees that are added to the direction of flight
-  Vec2 targetRange;        // not 0: flies to a random monster from this part of the monsters in range
+  Vec2 targetRange;        // if not 0, flies to a random monster (see SkillController::PickTarget)
   bool lookRotate = true;  // turns the object into the direction of flight
   FIELDS(speedIndex, speed, mode, angleOffset, targetRange, lookRotate)
 
@@ -43,25 +43,27 @@ class SkillFunction_Move : public SkillFunction {
  protected:
   void FixedStep(float seconds) override;
   virtual void Advance(float seconds);
-  void MoveTo(Vec2 position, float seconds);  // moves to this position within `seconds`
-  void Land();                                // stops and reports Arrived
+  void MoveTo(Vec2 position, float stepSeconds);  // moves and turns the object; called in each fixed step
+  void StopAndReportArrived();
   void LookTo(Vec2 direction);
-  void ShowStartVelocity(Vec2 velocity);  // turns the object before its first step
-  bool ReadSpeed();                       // false, and ends the cast, if there is no speed
-  Vec2 initialPosition_;                  // the object's position in the template
+  // Rotates the object so that it points in the direction of `velocity`, and smooths the movement between fixed steps.
+  void FaceAlong(Vec2 velocity);
+  bool ReadSpeedOrFail();  // returns false and ends the cast if the skill has no speed
+  Vec2 initialPosition_;   // the object's position in the template
   Vec2 velocity_;
-  float speed_ = 0;
+  float speed_ = 0;  // units per second
   bool isActive_ = false;
   Appearance* appearance_ = nullptr;
 };
 
-// Flies like SkillFunction_Move, but never down the field: if the next target is below, it keeps its direction.
+// Flies like SkillFunction_Move, but never down the field. If the next target is below the projectile, the projectile
+// keeps its direction.
 class SkillFunction_Move_Electic : public SkillFunction_Move {
  public:
   void SetTarget(MonsterController& monster) override;
 };
 
-// Flies to and fro between two moving objects, first from `from` to `to`.
+// Flies to and fro between two moving objects. Starts at `from`.
 class SkillFunction_Move_Between : public SkillFunction_Move {
  public:
   Ref<Object> from, to;
@@ -76,11 +78,11 @@ class SkillFunction_Move_Between : public SkillFunction_Move {
   bool isReturning_ = false;
 };
 
-// Bounces over the field, so that one bounce ends at the target position. Reports Arrived at each touch of the ground.
+// Bounces like a ball to the target position, and on from there. Reports the event Arrived at each landing.
 class SkillFunction_Move_Bounce : public SkillFunction_Move {
  public:
-  Ref<Object> ball;  // the object that goes up and down; the collider stays on the ground
-  float height = 1.2f, bounceTime = 0.5f;
+  Ref<Object> ball;                        // the object that goes up and down; the collider stays on the ground
+  float height = 1.2f, bounceTime = 0.5f;  // units and seconds of one bounce
   FIELDS_AFTER(SkillFunction_Move, ball, height, bounceTime)
   void Execute() override;
 
@@ -88,18 +90,17 @@ class SkillFunction_Move_Bounce : public SkillFunction_Move {
   void Advance(float seconds) override;
 
  private:
-  float time_ = 0;
+  float secondsSinceBounce_ = 0;
 };
 
-// Flies to its target in a curve, and on past it. If it picks a target by `targetRange`, that target is for the next
-// projectile.
+// Flies to the target in a curve, and then straight on. With `targetRange`, the next projectile gets a new target.
 class SkillFunction_Move_Curve : public SkillFunction_Move {
  public:
-  Vec2 middleRangeX{1, 2};  // the range of its random distance to the straight line
-  Curve speedCurve{{{0, 1}, {1, 1}}};
+  Vec2 middleRangeX{1, 2};             // the smallest and the largest bend of the curve, in units
+  Curve speedCurve{{{0, 1}, {1, 1}}};  // the factor for the speed along the curve
   FIELDS_AFTER(SkillFunction_Move, middleRangeX, speedCurve)
   void Execute() override;
-  void SetVelocity(Vec2) override {}  // the path is fixed
+  void SetVelocity(Vec2) override {}  // does nothing, because the projectile follows its curve
 
  protected:
   void Advance(float seconds) override;
@@ -110,12 +111,12 @@ class SkillFunction_Move_Curve : public SkillFunction_Move {
   float length_ = 0, flownDistance_ = 0;
 };
 
-// Flies to the target position and back to the hero's position, in a loop. Reports Arrived at the target, and End at
-// the hero.
+// Flies in a loop to the target position and back to the hero. Reports the event Arrived at the target, and End at the
+// hero.
 class SkillFunction_Move_Boomerang : public SkillFunction_Move {
  public:
-  float width = 2;  // the distance of the loop's sides to the straight line
-  Curve speedCurve{{{0, 1}, {1, 1}}};
+  float width = 2;                     // how far the loop bends to each side, in units
+  Curve speedCurve{{{0, 1}, {1, 1}}};  // the factor for the speed between hero and target
   FIELDS_AFTER(SkillFunction_Move, width, speedCurve)
   void Execute() override;
   void SetVelocity(Vec2) override {}
@@ -124,16 +125,16 @@ class SkillFunction_Move_Boomerang : public SkillFunction_Move {
   void Advance(float seconds) override;
 
  private:
-  void SetBezier(Vec2 start, Vec2 middle, Vec2 end);
+  void SetBezier(Vec2 start, Vec2 controlPoint, Vec2 end);
   std::array<Vec2, 3> path_;
   float length_ = 0, flownDistance_ = 0;
   bool isReturning_ = false;
 };
 
-// Starts above its object's initial position and falls onto that position. Reports Arrived.
+// Falls from above to the object's position in the template. Then reports the event Arrived.
 class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
  public:
-  Rect randomPos{{-1, 7}, {1, 8}};  // the range of the random start position, relative to the initial position
+  Rect randomPos{{-1, 7}, {1, 8}};  // the area of the random start position, relative to the position in the template
   FIELDS_AFTER(SkillFunction_Move, randomPos)
   void Execute() override;
   void SetVelocity(Vec2) override {}
@@ -145,14 +146,13 @@ class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
   Vec2 targetPosition_;
 };
 
-// Flies in a high arc to the target position or, with `landsAheadOfMonster`, to a point that a monster will reach.
-// Reports Arrived.
+// Flies in a high arc to the target position. With `landsAheadOfMonster`, lands in front of a monster instead. Then
+// reports the event Arrived.
 class SkillFunction_Move_Parabola : public SkillFunction_Move {
  public:
   float height = 2.5f;
   bool landsAheadOfMonster = false;
-  int projectilesPerMonster =
-      1;  // with `landsAheadOfMonster`: how many projectiles of a cast land in front of the same monster
+  int projectilesPerMonster = 1;  // with `landsAheadOfMonster`: how many projectiles land in front of the same monster
   FIELDS_AFTER(SkillFunction_Move, height, landsAheadOfMonster, projectilesPerMonster)
   void Execute() override;
   void SetVelocity(Vec2) override {}
@@ -161,18 +161,18 @@ class SkillFunction_Move_Parabola : public SkillFunction_Move {
   void Advance(float seconds) override;
 
  private:
-  Vec2 FindPointOnTheWay() const;
+  Vec2 GetPointAheadOfMonster() const;
   Vec2 start_, end_;
-  float time_ = 0, length_ = 0;
+  float elapsedSeconds_ = 0, flightSeconds_ = 0;
 };
 
-// Follows its target, or flies to the point where the target has died. Reports Arrived.
+// Follows the target. If the target dies, flies to the place of its death. Then reports the event Arrived.
 class SkillFunction_Move_Trace : public SkillFunction_Move {
  public:
   void Execute() override;
   void SetVelocity(Vec2) override {}
   void SetTarget(MonsterController& monster) override;
-  MonsterController* Target() const { return target_.Get(); }  // null when the monster has died
+  MonsterController* Target() const { return target_.Get(); }  // returns null if the monster has died
 
  protected:
   void Advance(float seconds) override;
@@ -182,15 +182,14 @@ class SkillFunction_Move_Trace : public SkillFunction_Move {
   Vec2 targetPosition_;
 };
 
-// Moves its object to a monster: a random one or the skill's own target. With `followsTarget`, the object stays with
-// the monster.
+// Places the object at a monster. With `followsTarget`, the object then moves with the monster.
 class SkillFunction_Pick : public SkillFunction {
  public:
-  Vec2 targetRange{0, 0.8f};     // which part of the monsters in range: 0 is the one that came first, 1 the last
-  bool usesSkillTarget = false;  // uses the skill's target instead of a random monster
+  Vec2 targetRange{0, 0.8f};     // which monsters can be picked (see SkillController::PickTarget)
+  bool usesSkillTarget = false;  // picks the skill's target instead of a random monster
   bool followsTarget = false;
   bool scalesWithTarget = false;  // the object is larger on a large monster
-  float scatter = 0.2f;           // the largest random distance to the monster
+  float scatter = 0.2f;           // the largest random distance to the monster, in units
   FIELDS(targetRange, usesSkillTarget, followsTarget, scalesWithTarget, scatter)
   void Execute() override;
 

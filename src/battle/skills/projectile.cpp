@@ -28,13 +28,14 @@ void SkillFunction_Copy::Initialize(SkillController& skillController) {
     CollectParts(*object, phase);
     for (SkillFunction* part : phase.parts) part->projectile = this, part->Initialize(skillController);
   }
-  for (const Visual* visual : Owner().GetAllInTree<Visual>(true))
+  for (const Visual* visual : Owner().GetAllInTree<Visual>(includeHidden))
     if (!dynamic_cast<const Particles*>(visual)) visuals_.push_back(visual);
 }
 
-// The parts of projectiles that this projectile launches belong to those.
+// Adds the parts of `object` and of all objects below it to `phase`.
 void SkillFunction_Copy::CollectParts(Object& object, Phase& phase) {
-  if (object.Get<SkillFunction_Copy>()) return;
+  const bool isOtherProjectile = object.Get<SkillFunction_Copy>() != nullptr;
+  if (isOtherProjectile) return;  // the other projectile collects its own parts
   for (Component* component : object.Components())
     if (SkillFunction* part = dynamic_cast<SkillFunction*>(component)) phase.parts.push_back(part);
   for (Object* child : object.Children()) CollectParts(*child, phase);
@@ -45,11 +46,11 @@ void SkillFunction_Copy::Execute() {
   if (appearance_) appearance_->alpha = 1;
   currentPhase_ = nullptr;
   hitCount_ = 0;
-  penetrationHitCount_ = penetrationHitCountIndex ? Skill->GetCount(penetrationHitCountIndex) : 1;
-  penetrationHitCount_ += Skill->GetBonusCount(UpgradeAbilityType::Skill_PenetrateCount);
-  const float boomScale = Skill->GetUpgrade(UpgradeAbilityType::Skill_Boom);
-  isBoom_ = boomObject && (boom || boomScale > 0);
-  if (isBoom_) boomObject->SetScale(boomScale > 0 ? boomScale : 1);
+  remainingHits_ = penetrationHitCountIndex ? Skill->GetCount(penetrationHitCountIndex) : 1;
+  remainingHits_ += Skill->GetBonusCount(UpgradeAbilityType::Skill_PenetrateCount);
+  const float explosionScale = Skill->GetUpgrade(UpgradeAbilityType::Skill_Boom);
+  canExplode_ = boomObject && (boom || explosionScale > 0);
+  if (canExplode_) boomObject->SetScale(explosionScale > 0 ? explosionScale : 1);
   for (ProjectileRule& rule : rules) rule.eventCount = 0;
   for (const Phase& phase : phases_) {
     phase.object->SetActive(false);
@@ -58,22 +59,23 @@ void SkillFunction_Copy::Execute() {
   float delay = Skill->GetValue(delayTimeIndex) * float(No);
   if (randomTimeRange != Vec2()) delay += GetRandom().Float(randomTimeRange.x, randomTimeRange.y);
   BeginPhase(delay <= 0 ? start.Get() : idle.Get());
-  StartAtMuzzle();
-  if (delay > 0) Start(StartAfter(delay));
+  SlideInFromMuzzle();
+  if (delay > 0) Start(BeginFirstPhaseAfter(delay));
 }
 
-void SkillFunction_Copy::StartAtMuzzle() {
+void SkillFunction_Copy::SlideInFromMuzzle() {
   constexpr float maxDistance = 2;
-  if (!Skill->fromMuzzle || !currentPhase_ || spawner_->projectile ||
-      (currentPhase_ != idle.Get() && !Find<SkillFunction_Move>()))
-    return;
+  const bool comesFromProjectile = spawner_->projectile != nullptr;
+  if (!Skill->fromMuzzle || !currentPhase_ || comesFromProjectile) return;
+  const bool fliesOrWaits = currentPhase_ == idle.Get() || Find<SkillFunction_Move>();
+  if (!fliesOrWaits) return;
   const Vec2 offset = Skill->MuzzlePosition - currentPhase_->WorldPosition();
   if (offset.SquaredLength() > maxDistance * maxDistance) return;
   if (!appearance_) appearance_ = &Appearance::GetOrAdd(Owner());
   appearance_->SlideInFrom(offset);
 }
 
-Routine SkillFunction_Copy::StartAfter(float seconds) {
+Routine SkillFunction_Copy::BeginFirstPhaseAfter(float seconds) {
   co_await Seconds(seconds);
   BeginPhase(start.Get());
 }
@@ -92,20 +94,21 @@ void SkillFunction_Copy::CopyReturn(ProjectileEnd end) {
   if (isFadingOut_) {
     for (const Phase& phase : phases_)
       for (SkillFunction* part : phase.parts) part->OnEnded();
-    Start(FadeOut(end));
+    Start(Disappear(end));
   } else {
     Deactivate();
   }
   spawner_->OnProjectileEnded();
 }
 
-// Whether any sprite of this projectile is still visible, that is, neither transparent nor tiny.
+// Returns whether the player can still see a part of this projectile. Ignores visuals that are tiny or nearly
+// transparent.
 bool SkillFunction_Copy::IsVisible() const {
-  constexpr float minVisible = 0.1f;
+  constexpr float minAlpha = 0.1f, minScale = 0.1f;
   return std::ranges::any_of(visuals_, [](const Visual* visual) {
-    if (!visual->Owner().IsShown() || float(visual->tint.a) < 255 * minVisible) return false;
+    if (!visual->Owner().IsShown() || float(visual->tint.a) < 255 * minAlpha) return false;
     const Matrix& matrix = visual->Owner().WorldMatrix();
-    return std::min(matrix.TransformVector({1, 0}).Length(), matrix.TransformVector({0, 1}).Length()) > minVisible;
+    return std::min(matrix.TransformVector({1, 0}).Length(), matrix.TransformVector({0, 1}).Length()) > minScale;
   });
 }
 
@@ -122,10 +125,11 @@ bool SkillFunction_Copy::IsOnScreen() const {
   });
 }
 
-Routine SkillFunction_Copy::FadeOut(ProjectileEnd end) {
+Routine SkillFunction_Copy::Disappear(ProjectileEnd end) {
   constexpr float fadeTime = 0.2f, checkInterval = 0.05f;
   if (end == ProjectileEnd::FliesOn && IsOnScreen()) {
-    for (int i = 0; i < 80 && IsOnScreen(); ++i) co_await Seconds(checkInterval);
+    constexpr int maxChecks = 80;
+    for (int i = 0; i < maxChecks && IsOnScreen(); ++i) co_await Seconds(checkInterval);
   } else {
     if (!appearance_) appearance_ = &Appearance::GetOrAdd(Owner());
     for (float remaining = fadeTime; remaining > 0; remaining -= GetWorld().time.frameSeconds) {
@@ -134,7 +138,8 @@ Routine SkillFunction_Copy::FadeOut(ProjectileEnd end) {
     }
   }
   Deactivate();
-  if (Skill->State == SkillState::None) Skill->Return();  // this was the cast's last visible projectile
+  const bool hasCastEnded = Skill->State == SkillState::None;
+  if (hasCastEnded) Skill->Return();  // returns the skill to its pool if no other projectile is visible
 }
 
 void SkillFunction_Copy::Deactivate() {
@@ -178,8 +183,9 @@ void SkillFunction_Copy::OnSkillEvent(const SkillFunction& part, SkillEvent even
                                       std::string_view clipEvent) {
   for (ProjectileRule& rule : rules) {
     if (hasEnded_ || !IsPlaying()) return;
-    if (rule.on != event || !rule.of || !part.Owner().IsSameOrBelow(*rule.of)) continue;
-    if (!rule.event.empty() && rule.event != clipEvent) continue;
+    const bool isFromPhase = rule.of && part.Owner().IsSameOrBelow(*rule.of);
+    const bool isClipEventWanted = rule.event.empty() || rule.event == clipEvent;
+    if (rule.on != event || !isFromPhase || !isClipEventWanted) continue;
     if (rule.timesIndex) {
       const int neededEvents =
           Skill->GetCount(rule.timesIndex) + Skill->GetBonusCount(UpgradeAbilityType::Skill_ReboundCount);
@@ -215,12 +221,12 @@ void SkillFunction_Copy::ApplyRule(const ProjectileRule& rule, Collider* other) 
 }
 
 void SkillFunction_Copy::OnCollision(MonsterController* monster, SkillFunction_OnHit& hit) {
-  --penetrationHitCount_;
-  if (isBoom_ && penetrationHitCount_ < 1) return BeginPhase(boomObject.Get());
-  const bool isLast = penetrationHitCount_ < 1 && !penetrationHit;
-  const bool wasHit = hit.OnHit(monster);
-  if (const float reduction = Skill->GetValue(penetrationDamageReduceIndex); reduction > 0)
-    hit.PenerateReduceRatio += reduction * (100 - hit.PenerateReduceRatio) / 100;
-  hitCount_ += wasHit;
-  if (isLast && wasHit) ReturnFromHit();
+  --remainingHits_;
+  if (canExplode_ && remainingHits_ < 1) return BeginPhase(boomObject.Get());
+  const bool isLastHit = remainingHits_ < 1 && !penetrationHit;
+  const bool hasHitMonster = hit.OnHit(monster);
+  if (const float damageReductionPercent = Skill->GetValue(penetrationDamageReduceIndex); damageReductionPercent > 0)
+    hit.PenerateReduceRatio += damageReductionPercent * (100 - hit.PenerateReduceRatio) / 100;
+  if (hasHitMonster) ++hitCount_;
+  if (isLastHit && hasHitMonster) ReturnFromHit();
 }

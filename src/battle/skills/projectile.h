@@ -1,15 +1,15 @@
-// One projectile of a cast: a shot, a strike or an area. It goes through phases, which are the objects right below its
-// own. Each phase has parts (skill_part.h), which start when the phase is shown, and report events. The rules define
-// what the projectile does after an event:
+// One projectile of a cast: a shot, a strike or an area. A projectile has several phases, for example a flight and an
+// explosion. Each phase is a child object of the projectile's object. The parts of a phase (skill_part.h) start when
+// the phase begins, and report events. The projectile's rules say what happens after an event:
 //
 //   {"start": "Fly", "rules": [
 //     {"on": "Enemy", "of": "Fly", "act": "BeginPhase", "to": "Burst"},  // replaces Fly by Burst, at the same position
 //     {"on": "Enemy", "of": "Burst", "act": "Hit", "to": "Burst"},  // hits with the SkillFunction_OnHit of Burst
 //     {"on": "Time", "of": "Burst", "act": "Return"}]}              // ends the projectile
 //
-// A projectile that has ended does no more damage, and its cast doesn't wait for it. If it is still visible, it flies
-// off the screen or fades out; only a shot that ends with its first hit disappears at once. Then its object is hidden
-// until the next cast. The object's name contains the hero: SkillFunction_Copy_Hades_02.
+// When a projectile ends, it stops doing damage. It may still be visible for a moment, while it flies off the screen or
+// fades out. The cast doesn't wait for that. Only a shot that ends with its first hit disappears at once. After that,
+// the object is hidden until the next cast.
 #pragma once
 
 #include <string>
@@ -32,25 +32,26 @@ enum class ProjectileEnd : uint8_t { AtOnce, Fades, FliesOn };
 struct ProjectileRule {
   SkillEvent on = SkillEvent::Enemy;
   Ref<Object> of;     // the phase whose parts report the event
-  std::string event;  // the name of a clip's event; empty: any
+  std::string event;  // the name of an event in a clip; empty: all events
   ProjectileAction act = ProjectileAction::Return;
-  Ref<Object> to;
-  int timesIndex = 0;  // the column with the number of events after which the rule applies; an awakening may add to it
+  Ref<Object> to;      // the phase or the SkillFunction_OnHit that the action uses
+  int timesIndex = 0;  // the column that says how many events are needed before the rule applies; 0: one event
   FIELDS(on, of, event, act, to, timesIndex)
   int eventCount = 0;
 };
 
 class SkillFunction_Copy : public SkillFunction {
  public:
-  Ref<Object> start, idle;  // the first phase, and the phase that is shown during a delay
+  Ref<Object> start, idle;  // the first phase, and the phase for the delay before that
   std::vector<ProjectileRule> rules;
-  int delayTimeIndex = 0;  // the column with the delay in seconds between a projectile and the next
-  Vec2 randomTimeRange;    // an additional random delay in seconds
+  int delayTimeIndex = 0;  // the column with the seconds between the starts of two projectiles
+  Vec2 randomTimeRange;    // the smallest and the largest additional delay, in seconds
 
-  // For the action Collide: what a shot does when it touches a monster. With `penetrationHit`, it hits all monsters on
-  // its way. Without it, the shot ends with its last hit, which is the first one or the one given by the column of
-  // `penetrationHitCountIndex`. Each hit may reduce the damage of the next. With `boom`, or with an upgrade that adds
-  // it, the shot begins the phase `boomObject` instead of its last hit.
+  // These fields are for the action Collide, which is used when a shot touches a monster. With `penetrationHit`, the
+  // shot flies through all monsters and hits them. Otherwise the shot ends after one hit, or after the number of hits
+  // in the column of `penetrationHitCountIndex`. The column of `penetrationDamageReduceIndex` says by how many percent
+  // each hit reduces the damage of the next hit. With `boom` or an upgrade, the shot explodes: it begins the phase
+  // `boomObject` instead of the last hit.
   bool penetrationHit = true;
   int penetrationHitCountIndex = 0, penetrationDamageReduceIndex = 0;
   Ref<Object> boomObject;
@@ -61,32 +62,30 @@ class SkillFunction_Copy : public SkillFunction {
   void Initialize(SkillController& skillController) override;
   void Execute() override;
   void Clear() override;
-  ColumnUse GetColumnUse(
-      std::string_view indexField) const override {  // without a delay, all projectiles start at once
+  ColumnUse GetColumnUse(std::string_view indexField) const override {
     return indexField == "delayTimeIndex" ? ColumnUse::MayBeEmpty : ColumnUse::Needed;
   }
-  void SetDirection(Vec2 direction) override;  // passes the direction to the present phase
+  void SetDirection(Vec2 direction) override;  // calls SetDirection of all parts of the present phase
   void SetCopy(int no, SkillFunction_CopyExecute& spawner) { No = no, spawner_ = &spawner; }
   void CopyReturn(ProjectileEnd end = ProjectileEnd::Fades);
   bool HasEnded() const { return hasEnded_; }
   bool IsFadingOut() const { return isFadingOut_ && Owner().IsShown(); }
-  int No = 0;           // its number in its spawner; a cast with fewer projectiles doesn't use all numbers
-  int IndexInCast = 0;  // its number in this cast, without gaps
+  int No = 0;           // the fixed number of this object in its spawner; some casts don't use all numbers
+  int IndexInCast = 0;  // 0 for the first projectile of the present cast, 1 for the second, and so on
 
   void OnSkillEvent(const SkillFunction& part, SkillEvent event, Collider* other, std::string_view clipEvent);
 
  protected:
-  void BeginPhase(Object* phase);  // null: the present phase goes on
-  // Called when the projectile touches a monster, or arrives at its target. `monster` is null if the target has died on
-  // the way.
+  void BeginPhase(Object* phase);  // ends the present phase and begins another one; does nothing if `phase` is null
+  // Called when the projectile touches a monster or arrives at its target. `monster` is null if the target is dead.
   virtual void OnCollision(MonsterController* monster, SkillFunction_OnHit& hit);
-  // The part of this type in the present phase, or null.
+  // Returns the first part of type Part in the present phase, or null.
   template <class Part>
   Part* Find() const;
-  // Ends the projectile after its last hit.
+  // Ends the projectile after its last hit. A projectile with only one hit disappears at once.
   void ReturnFromHit() { CopyReturn(hitCount_ > 1 ? ProjectileEnd::Fades : ProjectileEnd::AtOnce); }
   Object* currentPhase_ = nullptr;  // null before the first phase
-  int hitCount_ = 0;                // monsters that this projectile has hit so far
+  int hitCount_ = 0;                // how many monsters this projectile has hit so far
 
  private:
   struct Phase {
@@ -98,19 +97,19 @@ class SkillFunction_Copy : public SkillFunction {
   void ShowPhase(Object& phase);
   const Phase* FindPhase(const Object* object) const;
   void ApplyRule(const ProjectileRule& rule, Collider* other);
-  Routine StartAfter(float seconds);
-  void StartAtMuzzle();  // lets the visuals slide in from the hero's tool
+  Routine BeginFirstPhaseAfter(float seconds);
+  void SlideInFromMuzzle();  // draws the projectile as if it came from the hero's tool
   bool IsVisible() const;
-  bool IsOnScreen() const;  // whether a flying part of the projectile is still on the screen
-  Routine FadeOut(ProjectileEnd end);
+  bool IsOnScreen() const;  // returns whether an object that flies is still on the screen
+  Routine Disappear(ProjectileEnd end);
   void Deactivate();
 
   SkillFunction_CopyExecute* spawner_ = nullptr;
   std::vector<Phase> phases_;
-  int penetrationHitCount_ = 0;
-  bool isBoom_ = false, hasEnded_ = true, isFadingOut_ = false;
-  std::vector<const Visual*> visuals_;  // without particles, which end by themselves
-  Appearance* appearance_ = nullptr;    // null until the projectile has slid in or faded for the first time
+  int remainingHits_ = 0;  // the hits until the projectile ends or explodes
+  bool canExplode_ = false, hasEnded_ = true, isFadingOut_ = false;
+  std::vector<const Visual*> visuals_;  // all visuals except particles
+  Appearance* appearance_ = nullptr;    // null until the projectile slides in or fades out for the first time
 };
 
 template <class Part>

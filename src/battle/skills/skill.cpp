@@ -20,11 +20,11 @@ void SkillController::Initialize() {
 }
 
 void SkillController::Generate(const std::string& skillName, const SkillCast& cast) {
-  // A skill that inherits another skill's template would otherwise have the other's name.
+  // Some skills inherit the template of another skill, including the object's name.
   if (SkillName() != skillName) Owner().SetName(skillName);
   State = SkillState::Play;
   hasFailed_ = false;
-  timeSinceCast_ = 0;
+  secondsSinceCast_ = 0;
   TargetUnit = cast.target;
   Caster = cast.caster->GetDamageSource();
   CasterPosition = cast.caster->GetSkillStart();
@@ -37,8 +37,8 @@ void SkillController::Generate(const std::string& skillName, const SkillCast& ca
   if (origin == SkillOrigin::WallFront)
     position = {TargetPosition.x, InGameStage::Instance()->Wall->GetFrontY() - 0.18f};
   Owner().SetWorldPosition(position);
-  const float range = GetUpgrade(UpgradeAbilityType::Skill_Range);
-  Owner().SetScale(templateScale_ * (range > 0 ? range : 1));
+  const float rangeFactor = GetUpgrade(UpgradeAbilityType::Skill_Range);
+  Owner().SetScale(templateScale_ * (rangeFactor > 0 ? rangeFactor : 1));
   if (!SkillDataInfo.SkillData) Fail("has no row");
   if (!spawner_) Fail("has no SkillFunction_CopyExecute");
   if (!hasFailed_) spawner_->Execute();
@@ -50,10 +50,12 @@ void SkillController::SetTargetPosition() {
   if (origin == SkillOrigin::MapCenter) {
     TargetPosition = {};
   } else if (!target) {
-    TargetPosition = GetRandom().GetPointInCircle(4);
+    constexpr float randomRadius = 4;
+    TargetPosition = GetRandom().GetPointInCircle(randomRadius);
   } else if (origin == SkillOrigin::Target || origin == SkillOrigin::TargetHeight) {
     const Vec2 center = target->GetCenter();
-    TargetPosition = {origin == SkillOrigin::Target ? center.x : 0, center.y};
+    const bool usesOnlyHeight = origin == SkillOrigin::TargetHeight;
+    TargetPosition = {usesOnlyHeight ? 0 : center.x, center.y};
     TargetPosition += target->State->State == UnitState::Move ? reviseMoving : reviseStanding;
   } else {
     TargetPosition = target->GetFeetPosition();
@@ -73,9 +75,9 @@ void SkillController::Fail(std::string_view reason) {
 }
 
 void SkillController::Frame(float seconds) {
-  if (TargetUnit && !TargetUnit->IsAlive()) TargetUnit = nullptr;  // the pool will use this object for another monster
-  timeSinceCast_ += seconds;
-  if (!maxCasts && timeSinceCast_ > maxCastSeconds) Fail("doesn't end in time");
+  if (TargetUnit && !TargetUnit->IsAlive()) TargetUnit = nullptr;  // the pool can use this object for another monster
+  secondsSinceCast_ += seconds;
+  if (!maxCasts && secondsSinceCast_ > maxCastSeconds) Fail("doesn't end in time");
   if (hasFailed_) Return();
 }
 
@@ -94,11 +96,11 @@ void SkillController::Dismiss() {
   Return();
 }
 
-float SkillController::GetValue(int index) const {
-  return SkillDataInfo.SkillData ? SkillDataInfo.SkillData->GetValue(index) : 0;
+float SkillController::GetValue(int column) const {
+  return SkillDataInfo.SkillData ? SkillDataInfo.SkillData->GetValue(column) : 0;
 }
-int SkillController::GetCount(int index) const {
-  return SkillDataInfo.SkillData ? SkillDataInfo.SkillData->GetValueInt(index) : 0;
+int SkillController::GetCount(int column) const {
+  return SkillDataInfo.SkillData ? SkillDataInfo.SkillData->GetValueInt(column) : 0;
 }
 float SkillController::GetUpgrade(UpgradeAbilityType type) const {
   if (!SkillDataInfo.UpgradeDataDictionary) return 0;
@@ -123,27 +125,30 @@ bool InGameSkillManager::LoadTemplate(const std::string& skillName) {
 
 SkillController* InGameSkillManager::Generate(CharacterType characterType, int step, bool isUpgraded,
                                               const SkillCast& cast) {
-  std::string& skillName = names_[int(characterType) * 10 + step * 2 + (isUpgraded ? 1 : 0)];
+  const int nameKey = int(characterType) * 10 + step * 2 + (isUpgraded ? 1 : 0);
+  std::string& skillName = names_[nameKey];
   if (skillName.empty()) {
     skillName = GetSkillTemplateName(characterType, step);
     const std::vector<std::string> templateNames = FindAssetNames("templates/skills");
-    if (isUpgraded && std::binary_search(templateNames.begin(), templateNames.end(), skillName + "_Upgrade"))
-      skillName += "_Upgrade";
+    const bool hasUpgradeTemplate =
+        std::binary_search(templateNames.begin(), templateNames.end(), skillName + "_Upgrade");
+    if (isUpgraded && hasUpgradeTemplate) skillName += "_Upgrade";
   }
   return Generate(skillName, cast);
 }
 
 SkillController* InGameSkillManager::Generate(const std::string& skillName, const SkillCast& cast) {
   SkillController* skill = LoadTemplate(skillName) ? pool_.Generate(skillName, skillName, cast) : nullptr;
-  if (skill && skill->maxCasts) EndOldestCast(*skill);
+  if (skill && skill->maxCasts) LimitCasts(*skill);
   return skill;
 }
 
-void InGameSkillManager::EndOldestCast(const SkillController& skill) {
+void InGameSkillManager::LimitCasts(const SkillController& skill) {
   std::vector<SkillController*> casts = pool_.GetUseObjects(skill.SkillName());
   std::erase_if(casts, [](const SkillController* cast) { return cast->State != SkillState::Play; });
-  if (int(casts.size()) > skill.maxCasts)
-    (*std::ranges::max_element(casts, {}, &SkillController::timeSinceCast_))->Dismiss();
+  if (int(casts.size()) <= skill.maxCasts) return;
+  SkillController* oldestCast = *std::ranges::max_element(casts, {}, &SkillController::secondsSinceCast_);
+  oldestCast->Dismiss();
 }
 
 Color InGameSkillManager::GetHitColor(DamageType type) const {
@@ -155,6 +160,7 @@ bool InGameSkillManager::TryAddSpark() {
   constexpr double interval = 0.1;
   constexpr int maxSparks = 10;
   const double now = GetWorld().time.real;
-  if (now - rateLimitStart_ >= interval || now < rateLimitStart_) rateLimitStart_ = now, sparkCount_ = 0;
+  const bool isIntervalOver = now - rateLimitStart_ >= interval || now < rateLimitStart_;
+  if (isIntervalOver) rateLimitStart_ = now, sparkCount_ = 0;
   return ++sparkCount_ <= maxSparks;
 }

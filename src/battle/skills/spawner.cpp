@@ -18,29 +18,33 @@ void SkillFunction_CopyExecute::Initialize(SkillController& skillController) {
 
 void SkillFunction_CopyExecute::Execute() {
   const int bonusCount = Skill->GetBonusCount(UpgradeAbilityType::Skill_ProjectileCount);
-  int bursts = burstCountIndex ? Skill->GetCount(burstCountIndex) : 1;
+  int groupCount = burstCountIndex ? Skill->GetCount(burstCountIndex) : 1;
   groupSize_ = countIndex ? Skill->GetCount(countIndex) : count;
   if (kind == SpawnKind::AreaShoot) groupSize_ = std::max(1, groupSize_);
-  (countIndex ? groupSize_ : bursts) += bonusCount;
-  if (kind == SpawnKind::SequentialCopy) groupSize_ = 2, bursts = 1;
+  if (countIndex)
+    groupSize_ += bonusCount;
+  else
+    groupCount += bonusCount;
+  if (kind == SpawnKind::SequentialCopy) groupSize_ = 2, groupCount = 1;
   launchedCount_ = endedCount_ = 0;
-  timeToNext_ = 0;
+  timeToNextGroup_ = 0;
   interval_ = Skill->GetValue(intervalIndex);
-  if (templates_.empty() || groupSize_ < 1 || bursts < 1) return Skill->Fail("launches no projectiles");
-  if ((intervalIndex || burstCountIndex) && interval_ <= 0 && groupSize_ * bursts > 1)
-    return Skill->Fail("has no time between its projectiles");
-  SetProjectileCount(groupSize_ * bursts);
+  if (templates_.empty() || groupSize_ < 1 || groupCount < 1) return Skill->Fail("launches no projectiles");
+  const int projectileCount = groupSize_ * groupCount;
+  const bool needsInterval = (intervalIndex || burstCountIndex) && projectileCount > 1;
+  if (needsInterval && interval_ <= 0) return Skill->Fail("has no time between its projectiles");
+  SetProjectileCount(projectileCount);
   SetStartPositions();
   for (Vec2& position : startPositions_) position -= Owner().WorldPosition();
-  if (intervalIndex && !burstCountIndex) groupSize_ = 1;
+  const bool launchesOneByOne = intervalIndex && !burstCountIndex;
+  if (launchesOneByOne) groupSize_ = 1;
   if (animator)
     Start(LaunchAfterStart());
   else
-    Launch();
+    LaunchGroup();
 }
 
-// Creates or destroys projectiles until there are `newCount`; the others keep their number. Projectiles that another
-// projectile launches are attached to its root object, so that they don't move along with it.
+// Creates or destroys projectiles until there are `newCount` of them.
 void SkillFunction_CopyExecute::SetProjectileCount(int newCount) {
   while (int(projectiles_.size()) > newCount) {
     projectiles_.front()->Owner().Destroy();
@@ -48,6 +52,7 @@ void SkillFunction_CopyExecute::SetProjectileCount(int newCount) {
   }
   while (int(projectiles_.size()) < newCount) {
     const int no = int(projectiles_.size());
+    // A projectile must not move along with the phase of the projectile that launched it.
     Object& parent = projectile ? projectile->Owner() : Owner();
     SkillFunction_Copy& newProjectile =
         *::CopyObject(*templates_[size_t(no) % templates_.size()], parent).Get<SkillFunction_Copy>();
@@ -69,7 +74,7 @@ void SkillFunction_CopyExecute::SetStartPositions() {
         position = {GetRandom().Float(areaRect.min.x, areaRect.max.x),
                     GetRandom().Float(areaRect.min.y, areaRect.max.y)};
       return;
-    case SpawnKind::AreaShoot:  // the first projectile starts at the target, so that a single monster is surely hit
+    case SpawnKind::AreaShoot:  // the first projectile starts at the target, so that at least one projectile hits it
       for (size_t i = 1; i < startPositions_.size(); ++i)
         startPositions_[i] +=
             Owner().WorldMatrix().TransformVector(GetRandom().GetPointInCircle(range).Times(Skill->Matrix));
@@ -78,10 +83,11 @@ void SkillFunction_CopyExecute::SetStartPositions() {
       const Rect visibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
       const int leftCount = (groupSize_ + 1) / 2;
       for (int i = 0; i < groupSize_; ++i) {
-        const int row = i < leftCount ? i : i - leftCount, rows = i < leftCount ? leftCount : groupSize_ - leftCount;
-        const float ratio = rows > 1 ? float(row) / float(rows - 1) : 0;
+        const bool isLeft = i < leftCount;
+        const int row = isLeft ? i : i - leftCount, rowCount = isLeft ? leftCount : groupSize_ - leftCount;
+        const float ratio = rowCount > 1 ? float(row) / float(rowCount - 1) : 0;
         startPositions_[size_t(i)] = {
-            i < leftCount ? visibleArea.min.x : visibleArea.max.x,
+            isLeft ? visibleArea.min.x : visibleArea.max.x,
             Lerp(visibleArea.min.y, visibleArea.max.y, Lerp(cameraHeightRatio.x, cameraHeightRatio.y, ratio))};
       }
       return;
@@ -92,39 +98,44 @@ void SkillFunction_CopyExecute::SetStartPositions() {
 }
 
 void SkillFunction_CopyExecute::GetAnglePositions() {
-  const bool hasTarget = generateToTarget && (!burstCountIndex || Skill->PickTarget({0.2f, 0.5f}));
+  const bool pointsToTarget = generateToTarget && (!burstCountIndex || Skill->PickTarget({0.2f, 0.5f}));
   const Vec2 center = randomGenerate ? Skill->CasterPosition : Owner().WorldPosition();
   const Vec2 targetDirection = (Skill->TargetPosition - Owner().WorldPosition()).Normalized();
   if (groupSize_ == 1) {
-    startPositions_[0] = center + (hasTarget ? targetDirection : Vec2{0, 1}) * spreadRange;
+    startPositions_[0] = center + (pointsToTarget ? targetDirection : Vec2{0, 1}) * spreadRange;
     return;
   }
   Vec2 angleRange = angle;
   if (randomGenerateBetweenAngle)
     angleRange = {GetRandom().Float(angle.x, angle.y), GetRandom().Float(angle.x, angle.y)};
-  const float step = (angleRange.y - angleRange.x) / float(connected ? groupSize_ : groupSize_ - 1);
-  float firstAngle = angleRange.x + (hasTarget ? AngleOf(targetDirection) - 90 : 0);
-  // With an even number, no projectile flies in the fan's middle, and both beside it would miss a single monster. So
-  // the fan is turned by half a step, and one projectile flies to the target.
-  constexpr float maxHitAngle = 4;  // degrees; at a smaller step, both projectiles beside the middle hit the monster
-  if (hasTarget && !connected && groupSize_ % 2 == 0 && std::abs(step) > maxHitAngle) firstAngle -= step / 2;
+  const float angleStep = (angleRange.y - angleRange.x) / float(connected ? groupSize_ : groupSize_ - 1);
+  constexpr float upAngle = 90;
+  float firstAngle = angleRange.x + (pointsToTarget ? AngleOf(targetDirection) - upAngle : 0);
+  // With an even number of projectiles, none of them points exactly to the target. So the fan is turned until one
+  // projectile does.
+  constexpr float maxHitStep = 4;  // degrees; with smaller steps, the projectiles in the middle still hit the target
+  const bool couldMissTarget = groupSize_ % 2 == 0 && std::abs(angleStep) > maxHitStep;
+  if (pointsToTarget && !connected && couldMissTarget) firstAngle -= angleStep / 2;
   for (int i = 0; i < groupSize_; ++i)
-    startPositions_[size_t(i)] = center + DirectionOf(firstAngle + step * float(i)) * spreadRange;
-  if (randomGenerate)
+    startPositions_[size_t(i)] = center + DirectionOf(firstAngle + angleStep * float(i)) * spreadRange;
+  const auto shufflePositions = [&] {
     for (size_t i = startPositions_.size() - 1; i > 0; --i)
       std::swap(startPositions_[i], startPositions_[size_t(GetRandom().Int(0, int(i) + 1))]);
+  };
+  if (randomGenerate) shufflePositions();
 }
 
 // ---- launching ----
 
-void SkillFunction_CopyExecute::Launch() {
+void SkillFunction_CopyExecute::LaunchGroup() {
   isLaunching_ = true;
-  timeToNext_ += interval_;
+  timeToNextGroup_ += interval_;
   const Vec2 center = Owner().WorldPosition();
-  const int chosenNo = kind == SpawnKind::SequentialCopy ? GetRandom().Int(0, 2) : -1;
+  const bool launchesOnlyOne = kind == SpawnKind::SequentialCopy;
+  const int chosenNo = launchesOnlyOne ? GetRandom().Int(0, 2) : -1;
   for (int i = 0; i < groupSize_ && launchedCount_ < int(projectiles_.size()) && IsPlaying(); ++i) {
     const size_t no = size_t(launchedCount_++);
-    if (chosenNo >= 0 && int(no) != chosenNo) {
+    if (launchesOnlyOne && int(no) != chosenNo) {
       ++endedCount_;
       continue;
     }
@@ -132,7 +143,8 @@ void SkillFunction_CopyExecute::Launch() {
     const Vec2 offset = startPositions_[no % startPositions_.size()];
     SkillFunction_Copy& nextProjectile = *projectiles_[no];
     nextProjectile.Owner().SetWorldPosition(center + offset);
-    if (kind == SpawnKind::SideShoot) nextProjectile.Owner().SetScale({offset.x > 0 ? -1.f : 1.f, 1});
+    const bool isMirrored = offset.x > 0;
+    if (kind == SpawnKind::SideShoot) nextProjectile.Owner().SetScale({isMirrored ? -1.f : 1.f, 1});
     nextProjectile.Owner().SetActive(true);
     nextProjectile.IndexInCast = int(no);
     nextProjectile.Execute();
@@ -142,13 +154,15 @@ void SkillFunction_CopyExecute::Launch() {
 
 void SkillFunction_CopyExecute::Frame(float seconds) {
   if (!isLaunching_ || !IsPlaying() || launchedCount_ >= int(projectiles_.size())) return;
-  for (timeToNext_ -= seconds; timeToNext_ < 0 && launchedCount_ < int(projectiles_.size());) Launch();
+  for (timeToNextGroup_ -= seconds; timeToNextGroup_ < 0 && launchedCount_ < int(projectiles_.size());) LaunchGroup();
 }
 
 // ---- the end ----
 
 void SkillFunction_CopyExecute::OnProjectileEnded() {
-  if (++endedCount_ < int(projectiles_.size())) return;
+  ++endedCount_;
+  const bool haveAllEnded = endedCount_ >= int(projectiles_.size());
+  if (!haveAllEnded) return;
   if (animator)
     Start(ReturnAfterEnd());
   else
@@ -157,7 +171,8 @@ void SkillFunction_CopyExecute::OnProjectileEnded() {
 
 void SkillFunction_CopyExecute::CopyReturn() {
   isLaunching_ = false;
-  if (projectile)
+  const bool belongsToProjectile = projectile != nullptr;
+  if (belongsToProjectile)
     Notify(SkillEvent::End);
   else
     Skill->Return();
@@ -182,7 +197,7 @@ bool SkillFunction_CopyExecute::IsVisible() const {
 
 Routine SkillFunction_CopyExecute::LaunchAfterStart() {
   co_await Seconds(startTime);
-  Launch();
+  LaunchGroup();
 }
 
 Routine SkillFunction_CopyExecute::ReturnAfterEnd() {

@@ -1,15 +1,18 @@
-// Creates the projectiles of a cast, sets their positions, launches them, and ends the cast when all projectiles have
-// ended. The spawner belongs to the skill's root, or to a phase of a projectile that launches others on its way. The
-// projectiles below its object are its templates.
+// Creates and launches the projectiles of a cast. Ends the cast when all projectiles have ended. The spawner is a
+// component of the skill's root object. Projectiles that launch other projectiles have a spawner of their own. The
+// child objects of the spawner are templates: the spawner copies them for each projectile.
 //
-//   AngleShoot      in a fan or a ring, each flying outwards
+// SpawnKind says where the projectiles start:
+//
+//   AngleShoot      in a fan or a ring; all projectiles fly outwards
 //   AllAreaShoot    at random positions in a rectangle of the field
 //   SideShoot       at the left and the right edge of the screen
-//   AreaShoot       around the spawner
-//   ContinuosShoot  all at the spawner's position
-//   SequentialCopy  one of two projectiles, at random
+//   AreaShoot       at random positions around the spawner
+//   ContinuosShoot  at the spawner's position
+//   SequentialCopy  at the spawner's position; there are two projectiles, but only one of them is launched, at random
 //
-// All projectiles are launched at once; with an interval, one after another; with bursts, one group after another.
+// Usually, the spawner launches all projectiles at once. With `intervalIndex`, it launches one projectile after
+// another. With `burstCountIndex`, it launches several groups of projectiles, one after another.
 #pragma once
 
 #include <vector>
@@ -27,28 +30,26 @@ class SkillFunction_CopyExecute : public SkillFunction {
  public:
   SpawnKind kind = SpawnKind::AngleShoot;
   int countIndex = 2, intervalIndex = 0, burstCountIndex = 0;
-  int count = 0;  // the number of projectiles, if there is no column for it
+  int count = 0;  // the number of projectiles, if `countIndex` is 0
 
   // ---- AngleShoot ----
-  // The direction of the first and the last projectile in degrees; 90 points to the target.
-  Vec2 angle{0, 360};
-  // True: a full circle, in which the last projectile has another direction than the first.
-  bool connected = true;
-  bool generateToTarget = false;  // the fan points to the target; otherwise up the field
-  float spreadRange = 1;          // the distance at which the projectiles start
-  // The projectiles get the directions in a random order, and start around the hero.
-  bool randomGenerate = false;
-  bool randomGenerateBetweenAngle = false;  // the first and the last direction are random, too
+  Vec2 angle{0, 360};                       // the directions of the first and the last projectile, in degrees
+  bool connected = true;                    // true: a ring; false: a fan
+  bool generateToTarget = false;            // true: 90 degrees point to the target; false: they point up the field
+  float spreadRange = 1;                    // the distance from the center at which the projectiles start
+  bool randomGenerate = false;              // mixes the order of the directions, and uses the hero as the center
+  bool randomGenerateBetweenAngle = false;  // rolls the first and the last direction between the two values of `angle`
 
-  float range = 1.5f;               // AreaShoot: the radius, in the skill's proportions
-  Rect areaRect{{-4, -2}, {4, 5}};  // AllAreaShoot
-  // SideShoot: the lowest and the highest position, as a ratio of the screen's height.
-  Vec2 cameraHeightRatio{0.4f, 0.8f};
-  // Not 0: each projectile after the first has a new random target, from this part of the monsters in range.
+  // ---- other kinds ----
+  float range = 1.5f;                  // for AreaShoot: the radius of the area (see SkillController::Matrix)
+  Rect areaRect{{-4, -2}, {4, 5}};     // for AllAreaShoot: the rectangle of the field
+  Vec2 cameraHeightRatio{0.4f, 0.8f};  // for SideShoot: the lowest and the highest position on the screen, from 0 to 1
+
+  // If not 0, each projectile after the first gets its own random target (see SkillController::PickTarget).
   Vec2 randomTarget;
 
-  // The animation of the spawner itself: it starts before the first projectile, and its trigger "End" is set after the
-  // last.
+  // An animation that starts `startTime` seconds before the first projectile, and ends `endTime` seconds after the last
+  // projectile.
   Ref<Animator> animator;
   float startTime = 0.8333f, endTime = 0.6667f;
   FIELDS(kind, countIndex, intervalIndex, burstCountIndex, count, angle, connected, generateToTarget, spreadRange,
@@ -57,10 +58,10 @@ class SkillFunction_CopyExecute : public SkillFunction {
 
   void Initialize(SkillController& skillController) override;
   void Execute() override;
-  void OnEnded() override;  // lets the projectiles that still fly fade out
+  void OnEnded() override;  // ends all projectiles
   void Clear() override;
   void OnProjectileEnded();
-  bool IsVisible() const;  // whether a projectile that has ended is still visible
+  bool IsVisible() const;  // returns whether any projectile has ended, but is still visible
 
  protected:
   void Frame(float seconds) override;
@@ -69,15 +70,16 @@ class SkillFunction_CopyExecute : public SkillFunction {
   void SetProjectileCount(int newCount);
   void SetStartPositions();
   void GetAnglePositions();
-  void Launch();  // launches the next group
+  void LaunchGroup();
   void CopyReturn();
   Routine LaunchAfterStart();
   Routine ReturnAfterEnd();
 
   std::vector<Object*> templates_;
   std::vector<SkillFunction_Copy*> projectiles_;
-  std::vector<Vec2> startPositions_;  // of one group, relative to the spawner, which may move
-  int groupSize_ = 0, launchedCount_ = 0, endedCount_ = 0;
-  float timeToNext_ = 0, interval_ = 0;
+  std::vector<Vec2> startPositions_;  // for the projectiles of one group, relative to the spawner
+  int groupSize_ = 0;                 // how many projectiles are launched at once
+  int launchedCount_ = 0, endedCount_ = 0;
+  float timeToNextGroup_ = 0, interval_ = 0;  // seconds
   bool isLaunching_ = false;
 };

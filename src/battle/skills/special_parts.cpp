@@ -24,37 +24,40 @@ void SkillFunction_Copy_Leap::Execute() {
 }
 
 void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunction_OnHit& hit) {
-  auto* trace = Find<SkillFunction_Move_Trace>();
-  if (trace) monster = trace->Target();
-  // Before the first jump, the projectile passes dead monsters. A jump ends at its target also if the target has died
-  // on the way, and the next jump starts there.
-  if (!hit.OnHit(monster) && !trace) return;
+  const auto* jumpMover = Find<SkillFunction_Move_Trace>();
+  const bool isJumping = jumpMover != nullptr;
+  if (isJumping) monster = jumpMover->Target();
+  const bool hasHitMonster = hit.OnHit(monster);
+  // Before its first jump, the projectile flies past dead monsters. A jump ends at its target, even if the target is
+  // dead.
+  if (!hasHitMonster && !isJumping) return;
   ++hitCount_;
-  MonsterController* next = remainingJumps_-- > 0 && leap ? GetNearMonster(monster) : nullptr;
-  if (!next) return ReturnFromHit();
+  const bool canJump = remainingJumps_-- > 0 && leap;
+  MonsterController* nextMonster = canJump ? GetNearMonster(monster) : nullptr;
+  if (!nextMonster) return ReturnFromHit();
   if (leap.Get() != currentPhase_) BeginPhase(leap.Get());
-  if (auto* move = Find<SkillFunction_Move>()) move->SetTarget(*next);
+  if (auto* move = Find<SkillFunction_Move>()) move->SetTarget(*nextMonster);
 }
 
-MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterController* last) {
+MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterController* previousMonster) {
   const Vec2 center = Find<SkillFunction>()->Owner().WorldPosition();
   const Vec2 direction = Find<SkillFunction>()->Owner().WorldMatrix().TransformVector({1, 0}).Normalized();
-  const float range = rangeIndex ? Skill->GetValue(rangeIndex) : 5;
-  const float minCosine = angleIndex ? std::cos(ToRadians(Skill->GetValue(angleIndex) / 2)) : -2;
+  constexpr float defaultRange = 5, cosineForAllDirections = -2;
+  const float range = rangeIndex ? Skill->GetValue(rangeIndex) : defaultRange;
+  const float minCosine = angleIndex ? std::cos(ToRadians(Skill->GetValue(angleIndex) / 2)) : cosineForAllDirections;
   Overlaps& overlaps = GetWorld().GetOverlaps();
   overlaps.FindInCircle(center, range, overlaps.GetLayerMask("Enemy"), foundColliders_);
-  MonsterController* best = nullptr;
-  float minDistance = std::numeric_limits<float>::max();
+  MonsterController* nearest = nullptr;
+  float minCost = std::numeric_limits<float>::max();
   for (Collider* other : foundColliders_) {
     MonsterController* monster = other->Owner().Get<MonsterController>();
-    if (!monster || monster == last || !monster->IsAlive()) continue;
+    if (!monster || monster == previousMonster || !monster->IsAlive()) continue;
     const Vec2 offset = monster->GetCenter() - center;
-    const float cosine = offset.Normalized().Dot(direction), distance = angleIndex ? 1 - cosine : offset.Length();
+    const float cosine = offset.Normalized().Dot(direction), cost = angleIndex ? 1 - cosine : offset.Length();
     if (cosine <= minCosine || offset.Length() > range) continue;
-    if (distance < minDistance || (distance == minDistance && monster->Id() < best->Id()))
-      best = monster, minDistance = distance;
+    if (cost < minCost || (cost == minCost && monster->Id() < nearest->Id())) nearest = monster, minCost = cost;
   }
-  return best;
+  return nearest;
 }
 
 // ---- heroes ----
@@ -63,10 +66,10 @@ void SkillFunction_Copy_Buff::Execute() {
   SkillFunction_Copy::Execute();
   RemoveBuff();
   remainingTime_ = Skill->GetValue(buffTimeIndex);
-  const float value = Skill->GetValue(buffValueIndex) + Skill->GetUpgrade(UpgradeAbilityType::Skill_Buff);
-  const int count = std::max(0, Skill->GetCount(targetCountIndex));
-  for (CharacterController* hero : InGameStage::Instance()->Board->GetCharacterController(count)) {
-    hero->Buff->AddBuff(buffType, Id(), value);
+  const float bonusPercent = Skill->GetValue(buffValueIndex) + Skill->GetUpgrade(UpgradeAbilityType::Skill_Buff);
+  const int heroCount = std::max(0, Skill->GetCount(targetCountIndex));
+  for (CharacterController* hero : InGameStage::Instance()->Board->GetCharacterController(heroCount)) {
+    hero->Buff->AddBuff(buffType, Id(), bonusPercent);
     Effect* aura = EffectManager::Generate(EffectType::InGameEffect_DamageBuff);
     if (aura) aura->Follow(hero->Owner());
     buffedHeroes_.push_back({hero, aura});
@@ -74,7 +77,9 @@ void SkillFunction_Copy_Buff::Execute() {
 }
 
 void SkillFunction_Copy_Buff::Frame(float seconds) {
-  if (remainingTime_ < 0 || !IsPlaying() || (remainingTime_ -= seconds) >= 0) return;
+  if (remainingTime_ < 0 || !IsPlaying()) return;
+  remainingTime_ -= seconds;
+  if (remainingTime_ >= 0) return;
   RemoveBuff();
   CopyReturn();
 }
@@ -95,6 +100,7 @@ void SkillFunction_Copy_Buff::Clear() {
 // ---- the clock ----
 
 void SkillFunction_HoldClock::SetClockPaused(bool isPaused) {
-  if (std::exchange(isClockPaused_, isPaused) == isPaused || !InGameStage::IsInstance()) return;
+  const bool wasPaused = std::exchange(isClockPaused_, isPaused);
+  if (wasPaused == isPaused || !InGameStage::IsInstance()) return;
   InGameStage::Instance()->Time->TimeFlow_Skill = !isPaused;
 }

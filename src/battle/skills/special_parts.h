@@ -1,17 +1,18 @@
-// Parts that only a few skills use: jumping to further monsters, strengthening heroes, and stopping the battle's clock.
+// Parts that only a few skills use: a projectile that jumps from monster to monster, a bonus for heroes, and a pause of
+// the battle's clock.
 #pragma once
 
 #include "battle/actors/hero.h"
 #include "battle/skills/projectile.h"
 
-// A projectile that jumps on from the monster that it has hit: to the nearest monster within the range of `rangeIndex`,
-// or, with `angleIndex`, to a monster in its direction of flight. For the jumps, the phase `leap` is used, which hits,
-// too. The projectile ends when no jump is left or no monster is in range.
+// A projectile that hits a monster, and then jumps to the nearest other monster. With `angleIndex`, it jumps only in
+// its direction of flight.
 class SkillFunction_Copy_Leap : public SkillFunction_Copy {
  public:
-  Ref<Object> leap;
+  Ref<Object> leap;      // the phase for the jumps
   int reflectIndex = 0;  // the column with the number of jumps; 0: one jump
-  int rangeIndex = 0, angleIndex = 0;
+  int rangeIndex = 0;    // the column with the longest distance of a jump, in units
+  int angleIndex = 0;    // the column with the angle in which the next monster must be, in degrees
   FIELDS_AFTER(SkillFunction_Copy, leap, reflectIndex, rangeIndex, angleIndex)
   void Execute() override;
 
@@ -19,12 +20,12 @@ class SkillFunction_Copy_Leap : public SkillFunction_Copy {
   void OnCollision(MonsterController* monster, SkillFunction_OnHit& hit) override;
 
  private:
-  MonsterController* GetNearMonster(const MonsterController* last);
+  MonsterController* GetNearMonster(const MonsterController* previousMonster);  // returns null if there is none
   int remainingJumps_ = 0;
   std::vector<Collider*> foundColliders_;
 };
 
-// Increases the attack power of some random heroes for a while.
+// Increases the attack power of some random heroes for some seconds.
 class SkillFunction_Copy_Buff : public SkillFunction_Copy {
  public:
   BuffType buffType = BuffType::OniBuff;
@@ -46,7 +47,7 @@ class SkillFunction_Copy_Buff : public SkillFunction_Copy {
   float remainingTime_ = 0;
 };
 
-// Stops the battle's clock while its object is active: no time passes, and no monsters spawn.
+// Stops the battle's clock while the object of this part is active. No monsters spawn while the clock stands still.
 class SkillFunction_HoldClock : public SkillFunction {
  public:
   void Execute() override { SetClockPaused(true); }

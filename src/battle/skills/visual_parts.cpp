@@ -33,7 +33,7 @@ Routine SkillFunction_ActiveSound::PlayAfterDelay() {
 void SkillFunction_ActiveSound::ActiveSound() const {
   if (checkCameraView) {
     Rect audibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
-    audibleArea.max += audibleArea.Size() * 0.1f;  // sounds from just outside of the screen are audible, too
+    audibleArea.max += audibleArea.Size() * 0.1f;  // a bit larger than the screen, at the top and on the right
     if (!audibleArea.Contains(Owner().WorldPosition())) return;
   }
   SoundManager::ActiveSound(soundType);
@@ -66,11 +66,11 @@ Routine SkillFunction_ShowLater::ShowAfterDelay() {
 
 void SkillFunction_Particle::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
-  particles_ = Owner().GetAllInTree<Particles>(true);
+  particles_ = Owner().GetAllInTree<Particles>(includeHidden);
 }
 
 Routine SkillFunction_Particle::PlayParticles() {
-  constexpr float fadeTime = 0.5f;  // seconds that the last particles need to vanish
+  constexpr float fadeTime = 0.5f;  // seconds in which the last particles vanish
   float seconds = Skill->GetValue(durationIndex);
   if (!durationIndex)
     for (const Particles* particles : particles_) seconds = std::max(seconds, particles->Duration());
@@ -86,20 +86,21 @@ void SkillFunction_OnGround::Initialize(SkillController& skillController) {
 }
 
 void SkillFunction_OnGround::Execute() {
-  constexpr float normalHeight = 0.55f, hugeHeight = 1.5f;  // from the feet to the center
+  constexpr float normalCenterHeight = 0.55f, hugeCenterHeight = 1.5f;  // above the feet, in units
   Owner().SetPosition(initialPosition_);
   const MonsterController* target = Skill->TargetUnit.Get();
-  const float height = target ? (target->GetCenter() - target->GetFeetPosition()).y : 0;
-  if (height <= normalHeight) return;
-  Vec2 position = Owner().WorldPosition() - Vec2{0, height - normalHeight};
-  // Otherwise the object would be visible beside a huge monster.
-  if (height > hugeHeight) position.y = std::min(position.y, target->GetFeetPosition().y);
+  const float centerHeight = target ? (target->GetCenter() - target->GetFeetPosition()).y : 0;
+  if (centerHeight <= normalCenterHeight) return;
+  Vec2 position = Owner().WorldPosition() - Vec2{0, centerHeight - normalCenterHeight};
+  // Under a huge monster, the object must not be higher than the monster's feet.
+  if (centerHeight > hugeCenterHeight) position.y = std::min(position.y, target->GetFeetPosition().y);
   Owner().SetWorldPosition(position);
 }
 
 void SkillFunction_RandomImage::Execute() {
   if (sprites.empty()) return;
+  const bool isRandom = !inTurn || !projectile;
   const size_t index =
-      inTurn && projectile ? size_t(projectile->No) % sprites.size() : size_t(GetRandom().Int(0, int(sprites.size())));
+      isRandom ? size_t(GetRandom().Int(0, int(sprites.size()))) : size_t(projectile->No) % sprites.size();
   GetOrAdd<Sprite>(Owner())->SetPicture(sprites[index]);
 }

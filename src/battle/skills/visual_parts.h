@@ -1,5 +1,4 @@
-// The parts that show something, play a sound or wait. Sprites, clips, particles and tweens play by themselves when
-// their phase is shown; these parts do what depends on the skill.
+// The parts of a skill that show something, play a sound or wait.
 #pragma once
 
 #include <string>
@@ -15,7 +14,7 @@ class SkillFunction_ActiveSound : public SkillFunction {
  public:
   SoundType soundType = SoundType::None;
   float delay = 0;               // seconds
-  bool checkCameraView = false;  // no sound outside of the screen
+  bool checkCameraView = false;  // true: no sound if the object is outside of the screen
   FIELDS(soundType, delay, checkCameraView)
   void Execute() override;
 
@@ -24,18 +23,18 @@ class SkillFunction_ActiveSound : public SkillFunction {
   void ActiveSound() const;
 };
 
-// Reports the events of its object's clip player as Event.
+// Reports each event of the object's clip as SkillEvent::Event.
 class SkillFunction_Animator : public SkillFunction {
  public:
   void Initialize(SkillController& skillController) override;
-  void OnEnded() override;  // stops the clip, because a projectile that has ended does no more damage
+  void OnEnded() override;  // stops the clip, so that its events do no more damage
 };
 
-// A timer. Reports Time when it has expired.
+// A timer. Reports the event Time when the timer has expired.
 class SkillFunction_CopyReturn : public SkillFunction {
  public:
-  float returnTime = 1;
-  int timeIndex = 0;  // not 0: the column with the time, instead of `returnTime`
+  float returnTime = 1;  // seconds; used if `timeIndex` is 0
+  int timeIndex = 0;     // the column with the seconds
   FIELDS(returnTime, timeIndex)
   void Execute() override { Start(ReportAfterTime()); }
 
@@ -43,12 +42,11 @@ class SkillFunction_CopyReturn : public SkillFunction {
   Routine ReportAfterTime();
 };
 
-// Shows an object after a delay, which is longer for each next projectile. So the projectiles appear one after another,
-// although all of them do their damage at once.
+// Shows the object `shown` after a delay. The delay grows from one projectile of a cast to the next.
 class SkillFunction_ShowLater : public SkillFunction {
  public:
   Ref<Object> shown;
-  int delayTimeIndex = 4;
+  int delayTimeIndex = 4;  // the column with the seconds between two projectiles
   FIELDS(shown, delayTimeIndex)
   void Execute() override;
 
@@ -56,11 +54,11 @@ class SkillFunction_ShowLater : public SkillFunction {
   Routine ShowAfterDelay();
 };
 
-// Plays the particles of its object and of the objects below it: for the time in the column of `durationIndex`, or for
-// as long as their recipes say. Reports Time when the last particles are gone.
+// Plays the particles of the object and of all objects below it. Reports the event Time when all particles have
+// vanished.
 class SkillFunction_Particle : public SkillFunction {
  public:
-  int durationIndex = 0;
+  int durationIndex = 0;  // the column with the seconds; 0: the particles play for their usual duration
   FIELDS(durationIndex)
   void Initialize(SkillController& skillController) override;
   void Execute() override { Start(PlayParticles()); }
@@ -70,8 +68,7 @@ class SkillFunction_Particle : public SkillFunction {
   std::vector<Particles*> particles_;
 };
 
-// Moves its object to the target's feet. The position in the template fits targets of normal height; for taller targets
-// it is lowered.
+// Moves the object down to the target's feet if the target is a large monster.
 class SkillFunction_OnGround : public SkillFunction {
  public:
   void Initialize(SkillController& skillController) override;
@@ -81,7 +78,7 @@ class SkillFunction_OnGround : public SkillFunction {
   Vec2 initialPosition_;
 };
 
-// Shows one of several pictures: a random one or, with `inTurn`, the next one for each projectile.
+// Shows a random picture. With `inTurn`, each projectile shows the next picture instead.
 class SkillFunction_RandomImage : public SkillFunction {
  public:
   std::vector<std::string> sprites;

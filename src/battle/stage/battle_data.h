@@ -1,4 +1,4 @@
-// Data that the parts of a battle pass to each other and to the battle's screens.
+// Data that the controllers and the screens of a battle use.
 #pragma once
 
 #include <map>
@@ -13,10 +13,10 @@
 
 struct SkillData;
 
-// The values with which a hero casts a skill. They are copied, because the hero may have merged into another one before
-// the skill hits. Only the upgrades are shared with the hero.
+// The values with which a hero casts a skill. Each cast has a copy, because the hero may disappear before the skill
+// hits.
 struct SkillDataInfo {
-  float Damage = 0;         // the hero's attack damage; a hit causes Value01 percent of it
+  float Damage = 0;         // the hero's attack damage; the skill's row says how many percent of it a hit does
   float BossAddDamage = 0;  // added to Damage if the target is a boss
   const ::SkillData* SkillData = nullptr;
   std::shared_ptr<const std::map<UpgradeAbilityType, float>> UpgradeDataDictionary;
@@ -25,7 +25,7 @@ struct SkillDataInfo {
 #define LEVEL_UP_TYPES(X) X(Character, 0) X(Skill, 1) X(Gold, 2)
 ENUM(LevelUpDataInfoType, int, LEVEL_UP_TYPES)
 
-// One of the offers at a level-up, or one of the entries of a box.
+// An offer at a level-up, or an entry of a box. Type says which of the other fields are used.
 struct LevelUpDataInfo {
   LevelUpDataInfoType Type = LevelUpDataInfoType::Character;
   CharacterType Character = CharacterType::None;    // for Character: the new hero
@@ -35,7 +35,7 @@ struct LevelUpDataInfo {
   bool Recommend = false;
 };
 
-// The objects that are visible only while this kind of hero stone is selected, in the stone dungeon and on its page.
+// Objects that are visible only if the player has selected the hero stone `Type` for the stone dungeon.
 struct DungeonInfo {
   CurrencyType Type = CurrencyType::None;
   std::vector<Ref<Object>> Objects;

@@ -1,4 +1,4 @@
-// The signals of a running battle. The display, its popups and the tutorials listen to them; the battle also works
+// The signals of a running battle. The display, the popups and the tutorials listen to them. The battle also works
 // without listeners.
 #pragma once
 
@@ -8,30 +8,32 @@
 #include "engine/base/signal.h"
 #include "foundation/ids/monster_type.h"
 
-// The content of an opened box, until InGameExpController::GrantOpenBox grants it.
+// The content of a box that the player has opened. InGameExpController::GrantOpenBox grants it.
 struct BoxReward {
   std::string id;
   bool isLucky = false;
   std::vector<LevelUpDataInfo> entries;
-  BigInteger gold;  // the gold that a lucky box contains from the start; its wheel can add more
+  BigInteger gold;  // the gold in a lucky box, without the gold that the player can win in it
 };
 
 struct BattleEvents {
-  // ---- choices: the battle pauses until the player has chosen. Without listeners, the battle decides itself ----
+  // ---- choices ----
+  // The battle is paused until the player has chosen. If a signal has no listeners, the battle makes the choice itself.
   Signal<> levelUpChoiceOpened;  // handled with InGameExpController::GetOffers, RerollOffers and ChooseOffer
   Signal<> boxOpened;            // handled with InGameExpController::GetOpenBox and GrantOpenBox
   Signal<> reviveOffered;        // handled with InGameSkillController::UseItem or InGameWallController::DeclineRevive
 
-  // ---- alarms ----
+  // ---- events that the display announces ----
   Signal<MonsterType> bossHourStarted;
   Signal<> bossHourEnded;
   Signal<> rushHourStarted;
   Signal<CharacterType> heroUpgraded;  // a hero has reached the top step
-  Signal<bool> clockStoppedChanged;    // true: the battle's clock waits until the field is empty; false: it runs again
+  Signal<bool> clockStoppedChanged;    // true: the battle's clock stops until the field is empty; false: it goes on
 
   Signal<CharacterType> heroSpawned;
   Signal<> recipeCollected;
-  // Set by tutorials. While it returns true, no heroes merge; CheckCharacterMerge starts the merges later.
+  // Tutorials set this function to pause merges. At the end, they must call
+  // InGameCharacterController::CheckCharacterMerge.
   std::function<bool()> areMergesPaused;
-  Signal<bool, float> battleEnded;  // whether the battle was won, and the seconds to wait before the result is shown
+  Signal<bool, float> battleEnded;  // whether the player has won, and the seconds until the result page opens
 };

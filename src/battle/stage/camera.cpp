@@ -26,14 +26,15 @@ void InGameCameraController::SetActiveTutorialCover(bool active) {
   if (cover_) cover_->Get<ClipPlayer>()->Play(active ? "ui/lesson#dark" : "ui/lesson#light");
 }
 
-void InGameCameraController::Shake(float amount, float seconds) {
+void InGameCameraController::Shake(float maxDistance, float seconds) {
   if (!ShakeManager::IsInstance() || Stage().Time->IsPaused) return;
   Camera& camera = *stageCamera;
   if (!camera.viewpoint) camera.viewpoint = camera.Owner().AddChild("Eye");
-  ShakeManager::Instance()->RegistShake(*camera.viewpoint, amount, seconds, true);
+  constexpr bool isRelativeToParent = true;
+  ShakeManager::Instance()->RegistShake(*camera.viewpoint, maxDistance, seconds, isRelativeToParent);
 }
 
-// Ends a running shake, because it would continue during a pause and shake the view behind each popup.
+// Stops the shaking when the battle is paused. Otherwise the view behind a popup would go on shaking.
 void InGameCameraController::SetGameState(InGameState command) {
   if (command != InGameState::GamePause || !ShakeManager::IsInstance()) return;
   if (stageCamera->viewpoint) ShakeManager::Instance()->DeregistShake(*stageCamera->viewpoint);
@@ -71,9 +72,10 @@ void AtScreenEdge::Frame(float) {
   const InGameStage* stage = InGameStage::Instance();
   if (!stage || !stage->Camera) return;
   const ::Camera& camera = *stage->Camera->stageCamera;
-  // The narrowest screen has a ratio of 9 to 16.
-  const float extraWidth = camera.VisibleArea().Size().x / 2 - camera.halfHeight * 9 / 16;
-  Owner().SetPosition({templateX_ + (templateX_ < 0 ? -extraWidth : extraWidth), Owner().Position().y});
+  const float narrowestHalfWidth = camera.halfHeight * 9 / 16;
+  const float extraWidth = camera.VisibleArea().Size().x / 2 - narrowestHalfWidth;
+  const bool isAtLeftEdge = templateX_ < 0;
+  Owner().SetPosition({templateX_ + (isAtLeftEdge ? -extraWidth : extraWidth), Owner().Position().y});
 }
 
 void SmallOverBoard::OnShown() {
@@ -81,17 +83,17 @@ void SmallOverBoard::OnShown() {
   UpdateScale();
 }
 
-// Disables this component once the projectile has its full size. `OnShown` can't do that, because a projectile that
-// starts at the edge of the screen is moved there only after it was shown.
+// Updates the scale until the projectile has its full size, and then disables this component.
 void SmallOverBoard::Frame(float) {
   UpdateScale();
-  SetEnabled(Owner().Scale().x < 1);
+  const bool isStillSmall = Owner().Scale().x < 1;
+  SetEnabled(isStillSmall);
 }
 
 void SmallOverBoard::UpdateScale() {
-  // Uses the parent's position, because the parent's matrix is up to date already, and this object is at the same
-  // point.
-  const float progress = (Owner().Parent()->WorldPosition().y - heights.x) / (heights.y - heights.x);
+  // The parent is at the same point, and its position is already calculated.
+  const float y = Owner().Parent()->WorldPosition().y;
+  const float progress = (y - heights.x) / (heights.y - heights.x);
   const float scale = size + (1 - size) * std::clamp(progress, 0.f, 1.f);
   if (Owner().Scale().x != scale) Owner().SetScale(scale);
 }

@@ -1,4 +1,4 @@
-// The battle's camera, and components for objects whose position or size depends on the visible area.
+// The battle's camera, and components that depend on the visible area.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -8,13 +8,13 @@
 class InGameCameraController : public InGameStageObject {
  public:
   void SetGameState(InGameState command) override;
-  Vec2 GetCollectTargetPosition() const;  // the point in the world to which collected drops fly
+  Vec2 GetCollectTargetPosition() const;  // the point in the world to which collected items fly
   Vec2 ToWorld(Vec2 pixel) const { return stageCamera->ScreenToWorld(pixel); }
   const Rect& GetVisibleField() const { return field; }
-  void SetActiveTutorialCover(bool active);  // darkens everything except the layer "Tutorial"
-  void Shake(float amount, float seconds);   // moves only the camera's view, by `amount` units at most
+  void SetActiveTutorialCover(bool active);      // darkens everything except the layer "Tutorial"
+  void Shake(float maxDistance, float seconds);  // shakes the view, but not the camera's own position
 
-  // Set by the display. Returns the point in the world to which collected drops fly.
+  // Returns the point to which collected items fly. The display sets this function.
   std::function<Vec2()> getCollectTarget;
 
   Ref<::Camera> stageCamera;
@@ -25,13 +25,12 @@ class InGameCameraController : public InGameStageObject {
   Handle<Object> cover_;
 };
 
-// Shakes the camera's view `delay` game seconds after this component's object was shown. Used in the templates of
-// skills and effects.
+// Shakes the camera's view when the object of this component appears. Used in the templates of skills and effects.
 class StageShake : public Component {
  public:
-  float delay = 0;
+  float delay = 0;      // seconds until the shaking starts
   float amount = 0.2f;  // the largest distance, in units
-  float time = 0.3f;
+  float time = 0.3f;    // seconds
   FIELDS(delay, amount, time)
 
  protected:
@@ -42,8 +41,8 @@ class StageShake : public Component {
   float remainingDelay_ = 0;
 };
 
-// Keeps the colliders "Top", "Bottom", "Left" and "Right" at the edges of the visible area, also when the window is
-// resized. Projectiles end when they touch them.
+// Keeps the colliders "Top", "Bottom", "Left" and "Right" at the edges of the screen. Projectiles end when they touch
+// one of these colliders.
 class InGameColliderController : public InGameStageObject {
  public:
   void Initialize() override;
@@ -55,8 +54,7 @@ class InGameColliderController : public InGameStageObject {
   Rect visibleArea_;
 };
 
-// Keeps its object at the left or right edge of the visible area. The template gives the position for the narrowest
-// screen; on wider screens, this component moves the object outwards.
+// Keeps its object at the left or right edge of the screen, also on wide screens.
 class AtScreenEdge : public Component {
  protected:
   void OnCreated() override;
@@ -64,10 +62,10 @@ class AtScreenEdge : public Component {
   void Frame(float seconds) override;
 
  private:
-  float templateX_ = 0;
+  float templateX_ = 0;  // the x coordinate in the template
 };
 
-// Keeps its object at `position` in the world, although the object belongs to a skill that starts at its hero.
+// Keeps its object at `position` in the world, even if the parent object moves. Used in the templates of skills.
 class FixedFieldPosition : public Component {
  public:
   Vec2 position;
@@ -78,12 +76,11 @@ class FixedFieldPosition : public Component {
   void Frame(float) override { Owner().SetWorldPosition(position); }
 };
 
-// Draws a projectile smaller while it is over the board, so that it doesn't hide the heroes there. Only the sprites
-// below this object are scaled; the projectile's collider keeps its size.
+// Makes the sprites of a projectile smaller over the board, so that they don't hide the heroes.
 class SmallOverBoard : public Component {
  public:
-  float size = 0.42f;          // the scale over the board; over the field it is 1
-  Vec2 heights{-5.2f, -3.6f};  // the heights at which the projectile begins to grow and has its full size
+  float size = 0.42f;          // the scale over the board; the scale over the field is 1
+  Vec2 heights{-5.2f, -3.6f};  // the y coordinates where the sprites start to grow, and where they have their full size
   FIELDS(size, heights)
 
  protected:

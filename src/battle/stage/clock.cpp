@@ -16,15 +16,16 @@ COMPONENT(InGameTimeController)
 
 namespace {
 constexpr float speeds[] = {1, 1.5f, 2, 3, 4, 5, 6};
-constexpr float boxCountdownTime = 30;  // seconds before a box appears
-constexpr int fastMusicTime = 10;       // seconds before the end of a resource dungeon, in which the music is faster
+constexpr float boxCountdownTime = 30;  // the display counts down the last 30 seconds until a box appears
+constexpr int fastMusicTime = 10;       // the music is faster in the last 10 seconds of a resource dungeon
 
-// Returns the speed for a saved speed step, which begins with 1. The steps 4 and 7 need InGameSpeedX3; without it, as
-// for an invalid step, the speed is 1.
-float GetSpeed(int step) {
-  if (step < 1 || step > int(std::size(speeds))) return 1;
-  const bool isOwned = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
-  return (step == 4 || step == 7) && !isOwned ? 1 : speeds[step - 1];
+// Returns the game speed for a saved speed step. Two of the steps need the item InGameSpeedX3. Without this item,
+// returns 1.
+float GetSpeed(int speedStep) {
+  if (speedStep < 1 || speedStep > int(std::size(speeds))) return 1;
+  const bool needsItem = speedStep == 4 || speedStep == 7;
+  const bool hasItem = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
+  return needsItem && !hasItem ? 1 : speeds[speedStep - 1];
 }
 }  // namespace
 
@@ -33,18 +34,19 @@ void InGameTimeController::Initialize() {
   timeScale_ = GetSpeed(UserDataManager::BattleSpeedStep());
   for (const auto& [second, rows] :
        Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex))
-    for (const InGameStageSpawnInfoData* row : rows)
-      if (row->IsBox() && row->RushHour) {
-        boxTimes_.push_back(float(second));
-        break;
-      }
+    for (const InGameStageSpawnInfoData* row : rows) {
+      const bool isBoxWithCountdown = row->IsBox() && row->RushHour;
+      if (!isBoxWithCountdown) continue;
+      boxTimes_.push_back(float(second));
+      break;
+    }
   InGameDelegateController& delegates = *Stage().Delegate;
   delegates.TimeScaleInfoChange.Initialize([this](auto& signal) { signal.Emit(timeScale_, IsPaused); });
   delegates.TimeInfoChange.Initialize([this](auto& signal) {
     if (GameStart) signal.Emit(CurrentTime);
   });
   delegates.BoxTimerInfoChange.Initialize([this](auto& signal) {
-    if (nextBox_ < boxTimes_.size()) signal.Emit(boxTimes_[nextBox_] - CurrentTime);
+    if (nextBoxIndex_ < boxTimes_.size()) signal.Emit(boxTimes_[nextBoxIndex_] - CurrentTime);
   });
   delegates.RushHourInfoChange.Initialize(
       [this](auto& signal) { signal.Emit(RushHourEndTime - CurrentTime, RushHourEndTime - RushHourStartTime); });
@@ -53,7 +55,7 @@ void InGameTimeController::Initialize() {
 void InGameTimeController::Clear() {
   GameStart = IsPaused = false;
   timeScale_ = 1;
-  slowMotion_ = -1;
+  slowMotionSeconds_ = -1;
   SetTimeScale();
 }
 
@@ -82,38 +84,38 @@ void InGameTimeController::SetPause(bool pause) {
   Stage().Delegate->TimeScaleInfoChange.Execute();
 }
 
-// Sets the speed of the world. A fixed step covers the same game time at every speed, so that a battle has the same
-// result at any speed.
+// Updates the speed of the game. Also adjusts the fixed steps, so that a battle has the same result at any speed.
 void InGameTimeController::SetTimeScale() {
   Time& time = GetWorld().time;
-  const bool isSlow = slowMotion_ >= 0;
+  const bool isSlow = slowMotionSeconds_ >= 0;
   time.scale = IsPaused ? 0
-               : isSlow ? bossDieTimeScaleAnimationCurve.GetValue(slowMotion_ / bossDieTimeScaleAnimationTime)
+               : isSlow ? bossDieTimeScaleAnimationCurve.GetValue(slowMotionSeconds_ / bossDieTimeScaleAnimationTime)
                         : timeScale_;
-  if (time.scale > 0) time.step = (isSlow ? 0.02f : 0.015f) / time.scale;
+  const float gameSecondsPerStep = isSlow ? 0.02f : 0.015f;
+  if (time.scale > 0) time.step = gameSecondsPerStep / time.scale;
   UpdateMute();
 }
 
-// Mutes the sound effects during a boss's slow motion, but not in a pause, because the popup needs them then.
+// Mutes the sound effects during the slow motion after a boss's death. A pause isn't muted, because popups have sounds.
 void InGameTimeController::UpdateMute() {
-  const bool shouldMute = slowMotion_ >= 0 && !IsPaused;
-  if (std::exchange(isMuted_, shouldMute) != shouldMute && SoundManager::IsInstance())
-    SoundManager::Instance()->StopSFX(shouldMute);
+  const bool shouldMute = slowMotionSeconds_ >= 0 && !IsPaused;
+  const bool wasMuted = std::exchange(isMuted_, shouldMute);
+  if (wasMuted != shouldMute && SoundManager::IsInstance()) SoundManager::Instance()->StopSFX(shouldMute);
 }
 
 void InGameTimeController::ChangeTimeScale() {
-  const bool isOwned = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
-  const int stepCount = isOwned ? 4 : 3;
-  int step = int(std::find(std::begin(speeds), std::end(speeds), timeScale_) - std::begin(speeds)) + 1;
-  step = step < stepCount ? step + 1 : 1;
-  timeScale_ = speeds[step - 1];
-  UserDataManager::SetBattleSpeedStep(step);
+  const bool hasItem = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
+  const int maxSpeedStep = hasItem ? 4 : 3;
+  const int speedStep = int(std::find(std::begin(speeds), std::end(speeds), timeScale_) - std::begin(speeds)) + 1;
+  const int nextSpeedStep = speedStep < maxSpeedStep ? speedStep + 1 : 1;
+  timeScale_ = speeds[nextSpeedStep - 1];
+  UserDataManager::SetBattleSpeedStep(nextSpeedStep);
   SetTimeScale();
   Stage().Delegate->TimeScaleInfoChange.Execute();
 }
 
 void InGameTimeController::SetBossEffect(bool active) {
-  slowMotion_ = active ? 0 : -1;
+  slowMotionSeconds_ = active ? 0 : -1;
   SetTimeScale();
 }
 
@@ -121,11 +123,15 @@ void InGameTimeController::SetBossEffect(bool active) {
 
 void InGameTimeController::Frame(float seconds) {
   if (IsPaused) return;
-  if (BerserkTime > 0 && (BerserkTime -= seconds) <= 0) Stage().Board->RefreshItemBuff(false);
-  if (slowMotion_ >= 0) {
-    slowMotion_ += GetWorld().time.realFrameSeconds;
-    if (slowMotion_ > bossDieTimeScaleAnimationTime)
-      SetBossEffect(false);
+  constexpr bool inactive = false;
+  if (BerserkTime > 0) {
+    BerserkTime -= seconds;
+    if (BerserkTime <= 0) Stage().Board->RefreshItemBuff(inactive);
+  }
+  if (slowMotionSeconds_ >= 0) {
+    slowMotionSeconds_ += GetWorld().time.realFrameSeconds;
+    if (slowMotionSeconds_ > bossDieTimeScaleAnimationTime)
+      SetBossEffect(inactive);
     else
       SetTimeScale();
   }
@@ -136,39 +142,43 @@ void InGameTimeController::Frame(float seconds) {
   CurrentTime += seconds;
   OnSecondsPassed(previousSecond, int(CurrentTime));
   NotifyAlarms();
-  if (GameStart && CurrentTime >= float(Stage().Info->Time)) EndIfTimeIsUp();
+  if (GameStart) EndIfTimeIsUp();
 }
 
-// Sends the rush hour first, because the display hides the box timer while a rush hour is shown.
+// Notifies the displays of the rush hour and of the countdown to the next box.
 void InGameTimeController::NotifyAlarms() {
   if (wasRushHour_ || IsRushHour()) Stage().Delegate->RushHourInfoChange.Execute();
   wasRushHour_ = IsRushHour();
-  if (nextBox_ < boxTimes_.size() && CurrentTime >= boxTimes_[nextBox_] - boxCountdownTime) {
+  if (nextBoxIndex_ < boxTimes_.size() && CurrentTime >= boxTimes_[nextBoxIndex_] - boxCountdownTime) {
     Stage().Delegate->BoxTimerInfoChange.Execute();
-    if (boxTimes_[nextBox_] < CurrentTime) ++nextBox_;
+    if (boxTimes_[nextBoxIndex_] < CurrentTime) ++nextBoxIndex_;
   }
 }
 
-// Called with the previous and the present second. Starts the waves of each second between them, also if one frame
-// covers several seconds. A missing boss would keep the battle from ending.
-void InGameTimeController::OnSecondsPassed(int from, int to) {
-  if (to <= from) return;
-  for (int second = from + 1; second <= to; ++second) Stage().Spawner->ActiveSpawnWave(second);
+// Starts the waves of all seconds after `previousSecond`. A slow frame can last for several seconds.
+void InGameTimeController::OnSecondsPassed(int previousSecond, int presentSecond) {
+  if (presentSecond <= previousSecond) return;
+  for (int second = previousSecond + 1; second <= presentSecond; ++second) Stage().Spawner->ActiveSpawnWave(second);
   Stage().Delegate->TimeInfoChange.Execute();
   const int fastMusicStart = Stage().Info->Time - fastMusicTime;
-  if (Stage().IsResourceDungeon() && from < fastMusicStart && to >= fastMusicStart && SoundManager::IsInstance())
+  const bool startsFastMusic = previousSecond < fastMusicStart && presentSecond >= fastMusicStart;
+  if (Stage().IsResourceDungeon() && startsFastMusic && SoundManager::IsInstance())
     SoundManager::Instance()->SpeedUpBGM();
-  if (to % 30 == 0)
+  constexpr int secondsBetweenReports = 30;
+  if (presentSecond % secondsBetweenReports == 0)
     Analytics::LogDesignEvent(
-        fmt::format("StageProgress:{}:{}:{:03}", Stage().Setup.chapterNo, Stage().Setup.stageNo, to));
+        fmt::format("StageProgress:{}:{}:{:03}", Stage().Setup.chapterNo, Stage().Setup.stageNo, presentSecond));
 }
 
 void InGameTimeController::EndIfTimeIsUp() {
+  const bool isTimeUp = CurrentTime >= float(Stage().Info->Time);
+  if (!isTimeUp) return;
   if (Stage().IsResourceDungeon()) {
-    if (Stage().Exp->KillCount < Stage().Spawner->AllMonsterCount)
-      Stage().SetStageFail();
-    else
+    const bool areAllMonstersDead = Stage().Exp->KillCount >= Stage().Spawner->AllMonsterCount;
+    if (areAllMonstersDead)
       Stage().SetStageClear();
+    else
+      Stage().SetStageFail();
   } else if (Stage().Spawner->RemainBossCount <= 0) {
     Stage().SetStageClear();
   }

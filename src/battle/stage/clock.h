@@ -1,5 +1,5 @@
-// The battle's clock. It counts the seconds, sets the speed of the world, handles pauses and the slow motion after a
-// boss's death, and ends the battle when its time is up.
+// The battle's clock. It counts the seconds of the battle, and ends the battle when the time is up. It also sets the
+// speed of the game: the speed that the player has chosen, pauses, and the slow motion after a boss's death.
 #pragma once
 
 #include <vector>
@@ -14,22 +14,22 @@ class InGameTimeController : public InGameStageObject {
   void SetGameState(InGameState command) override;
 
   void SetPause(bool pause);
-  void SetTimeScale();              // applies speed, pause and slow motion to the world
-  void ChangeTimeScale();           // switches to the next speed, when the player taps the speed button
-  void SetBossEffect(bool active);  // the slow motion after a boss's death
+  void SetTimeScale();              // updates the speed of the game
+  void ChangeTimeScale();           // switches to the next speed; called when the player taps the speed button
+  void SetBossEffect(bool active);  // starts or ends the slow motion after a boss's death
 
   float TimeScale() const { return timeScale_; }
   bool IsRushHour() const { return CurrentTime >= RushHourStartTime && CurrentTime < RushHourEndTime; }
 
-  bool GameStart = false;      // true from the beginning to the end of the battle
-  bool TimeFlow = true;        // false: the clock waits until the field is empty
-  bool TimeFlow_Skill = true;  // false: a skill has stopped the clock
-  bool IsPaused = false;       // by a popup, a choice or a dragged hero
+  bool GameStart = false;      // true from the start to the end of the battle
+  bool TimeFlow = true;        // false: the clock stands still until the field is empty
+  bool TimeFlow_Skill = true;  // false: the clock stands still because of a skill
+  bool IsPaused = false;       // true while a popup or a choice is open, and while the player drags a hero
   float CurrentTime = 0;       // seconds since the start of the battle
   float RushHourStartTime = 0, RushHourEndTime = 0;
-  float BerserkTime = 0;  // remaining seconds of the sauce that makes all heroes stronger
+  float BerserkTime = 0;  // seconds until the bonus of the sauce ends
 
-  float bossDieTimeScaleAnimationTime = 1.2f;  // real seconds
+  float bossDieTimeScaleAnimationTime = 1.2f;  // the length of the slow motion, in real seconds
   Curve bossDieTimeScaleAnimationCurve{{{0, 0.25f}, {0.7f, 0.3f}, {1, 1}}};
   FIELDS(bossDieTimeScaleAnimationTime, bossDieTimeScaleAnimationCurve)
 
@@ -39,12 +39,12 @@ class InGameTimeController : public InGameStageObject {
  private:
   void UpdateMute();
   void NotifyAlarms();
-  void OnSecondsPassed(int from, int to);
+  void OnSecondsPassed(int previousSecond, int presentSecond);
   void EndIfTimeIsUp();
-  std::vector<float> boxTimes_;  // the seconds at which boxes with a countdown appear
-  size_t nextBox_ = 0;
+  std::vector<float> boxTimes_;  // the seconds of the battle in which the boxes with a countdown appear
+  size_t nextBoxIndex_ = 0;      // in boxTimes_
   bool wasRushHour_ = false;
   float timeScale_ = 1;
-  float slowMotion_ = -1;  // real seconds since the slow motion began; -1 if there is none
+  float slowMotionSeconds_ = -1;  // real seconds since the slow motion began; -1: there is no slow motion
   bool isMuted_ = false;
 };

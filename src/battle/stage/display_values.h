@@ -1,5 +1,4 @@
-// The values that the battle's display shows. A DelegateSet calls a new listener at once with the present values, and
-// then after each change. A Signal only reports new events.
+// The values that the battle's display shows. A DelegateSet calls new listeners at once with the present values.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -10,13 +9,13 @@ class MonsterController;
 class InGameDelegateController : public InGameStageObject {
  public:
   Signal<> SlotInfoChange;                        // a hero was added to the board, removed or moved
-  Signal<PassiveSkillType, int> SkillInfoChange;  // a passive skill whose value must be read again, and its level
+  Signal<PassiveSkillType, int> SkillInfoChange;  // the passive skill that has changed, and its level
 
   DelegateSet<int> LevelInfoChange;
   DelegateSet<float, float> ExpInfoChange;        // the present experience, and what the next level needs
   DelegateSet<float, float, float> HpInfoChange;  // the wall's present health, its maximum, and its shield
   DelegateSet<float> TimeInfoChange;              // the battle's time in seconds, sent each second
-  // The living bosses; not sent while there are none.
+  // The living bosses. There is no event when the last boss has died.
   DelegateSet<const std::vector<Handle<MonsterController>>&> BossInfoChange;
   DelegateSet<float, float> RushHourInfoChange;  // the remaining seconds of the rush hour, and its length
   DelegateSet<float> BoxTimerInfoChange;         // seconds until the next box

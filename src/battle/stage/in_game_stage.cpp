@@ -40,7 +40,7 @@ void InGameStage::Begin(const BattleSetup& setup, const InGameStageInfoData* inf
   WaveInfo = waveInfo;
   Prepare();
   const auto addController = [this]<class T>(T*& controller) {
-    const std::vector<T*> found = Owner().GetAllInTree<T>(true);
+    const std::vector<T*> found = Owner().GetAllInTree<T>(includeHidden);
     if (found.empty()) return LogError("The stage has no {}", TypeName<T>());
     controllers_.push_back(controller = found.front());
   };
@@ -49,10 +49,11 @@ void InGameStage::Begin(const BattleSetup& setup, const InGameStageInfoData* inf
   addController(Drops), addController(Time), addController(Collect), addController(Exp);
   for (InGameStageObject* controller : controllers_) controller->Initialize();
   Listen(PopupsClosed(), [this] {
-    if (waitsForPopups_) SetGameContinue();
+    if (isWaitingForPopups_) SetGameContinue();
   });
   if (onInitialized) onInitialized();
-  SetGameState(InGameState::GameStart, true);
+  constexpr bool isForced = true;  // GameStart is also the initial state
+  SetGameState(InGameState::GameStart, isForced);
 }
 
 void InGameStage::Clear() {
@@ -94,7 +95,8 @@ std::pair<CurrencyType, BigInteger> InGameStage::GetRewardSoFar() const {
 void InGameStage::SetGameState(InGameState command, bool forced) {
   if (command == State && !forced) return;
   commands_.push_back(command);
-  if (std::exchange(isNotifying_, true)) return;
+  const bool isAnotherCommandRunning = std::exchange(isNotifying_, true);
+  if (isAnotherCommandRunning) return;
   while (!commands_.empty()) {
     NotifyControllers(commands_.front());
     commands_.pop_front();
@@ -116,8 +118,8 @@ void InGameStage::SetGamePause() {
 }
 
 void InGameStage::SetGameContinue() {
-  waitsForPopups_ = OpenPopupCount() > 0;
-  if (openChoices_ == 0 && !waitsForPopups_ && !IsOver) SetGameState(InGameState::GameContinue);
+  isWaitingForPopups_ = OpenPopupCount() > 0;
+  if (openChoices_ == 0 && !isWaitingForPopups_ && !IsOver) SetGameState(InGameState::GameContinue);
 }
 
 void InGameStage::BeginChoice() {
@@ -146,9 +148,10 @@ void InGameStage::SendEndStatistics(bool isClear) const {
                               Setup.stageNo);
 }
 
-// Sends how the player's first attempt at the next stage has ended.
+// Sends the result of the player's first battle in a new stage.
 void InGameStage::SendFirstTryStatistics(std::string_view result) const {
-  if (IsNormal() && IsNextStage() && UserDataManager::LastStagePlayCount() == 1)
+  const bool isFirstTry = UserDataManager::LastStagePlayCount() == 1;
+  if (IsNormal() && IsNextStage() && isFirstTry)
     Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:FirstTry:{}", Setup.chapterNo, Setup.stageNo, result));
 }
 
@@ -160,7 +163,8 @@ void InGameStage::SetStageClear() { End(true); }
 void InGameStage::SetStageFail() { End(false); }
 
 void InGameStage::End(bool isClear) {
-  if (std::exchange(IsOver, true)) return;
+  const bool wasOver = std::exchange(IsOver, true);
+  if (wasOver) return;
   if (isClear)
     QuestManager::SendUserEventAction(UserEventType::StageClear, 1);
   else
@@ -173,29 +177,30 @@ void InGameStage::End(bool isClear) {
 }
 
 void InGameStage::SaveResult(bool isClear) {
-  if (isClear && IsNormal()) SaveClear();
+  if (isClear && IsNormal()) SaveNormalStageClear();
   NotifyResult(isClear, isClear ? cheerTime : 0);
 }
 
 void InGameStage::Abandon() {
-  if (std::exchange(IsOver, true)) return;
+  const bool wasOver = std::exchange(IsOver, true);
+  if (wasOver) return;
   SendFirstTryStatistics("Exit");
   OnEnd(false);
   SetGameState(InGameState::GameEnd);
   SendEndStatistics(false);
 }
 
-// Called when the program is minimised. Saves the progress, because the device may close the program.
+// Saves the progress when the player minimises the program, because the device may close the program.
 void InGameStage::OnPaused(bool paused) {
   if (paused && !IsOver) SaveProgress();
 }
 
 void InGameStage::SaveProgress() {
-  Exp->GrantBoxGold();
+  Exp->GrantGoldOfUnopenedBoxes();
   Drops->GrantAllDrops();
 }
 
-void InGameStage::SaveClear() {
+void InGameStage::SaveNormalStageClear() {
   const int wallPercent = int(Wall->HP().HPRatio() * 100);
   SendFirstTryStatistics(wallPercent > 99 ? "PerfectClear" : wallPercent > 49 ? "HalfClear" : "Clear");
   UserAchievementData& achievements = UserDataManager::UserAchievementData;

@@ -1,9 +1,7 @@
-// A running battle, with its controllers, its state and its commands.
+// A running battle. InGameStage passes commands such as GamePause to all controllers.
 //
-// SetGameState passes a command to all controllers. If a controller gives another command meanwhile, that command waits
-// until all controllers have received the first one. A battle ends only once; a second call of SetStageClear,
-// SetStageFail or Abandon changes nothing. While the player has to make a choice, the battle is paused. A screen or a
-// bot can make the choice.
+// A controller can call SetGameState while it handles another command. The new command then waits until all controllers
+// have handled the first command.
 #pragma once
 
 #include <deque>
@@ -20,31 +18,32 @@
 struct InGameStageInfoData;
 struct MonsterData;
 
-// GameStart to GameEnd are commands. Between two commands, the state is Play or Stop.
+// The first four values are commands. Play and Stop are the states between two commands.
 #define IN_GAME_STATES(X) X(GameStart, 0) X(GamePause, 1) X(GameContinue, 2) X(GameEnd, 3) X(Play, 10) X(Stop, 11)
 ENUM(InGameState, int, IN_GAME_STATES)
 
 class InGameStage;
 
-// The base class of the battle's controllers. Each controller is a component of the stage's object or of an object
-// below it. Initialize is called when all controllers exist.
+constexpr bool includeHidden = true;  // for Object::GetAllInTree
+
+// The base class of the battle's controllers. The controllers are components in the template of the stage.
 class InGameStageObject : public Component {
  public:
-  virtual void Initialize() {}
-  virtual void Clear() {}  // called when the player leaves the battle
+  virtual void Initialize() {}  // called when all controllers exist
+  virtual void Clear() {}       // called when the player leaves the battle
   virtual void SetGameState(InGameState /*command*/) {}
 
  protected:
   InGameStage& Stage() const;
 };
 
-// The controllers, and the files that define them.
-class InGameDelegateController;       // stage/channels.h
+// The controllers of a battle, and the files in which they are defined.
+class InGameDelegateController;       // stage/display_values.h
 class InGameCameraController;         // stage/camera.h
 class InGameColliderController;       // stage/camera.h
-class InGameSkillController;          // board/passives.h
+class InGameSkillController;          // board/player_skills.h
 class InGameWallController;           // stage/wall.h
-class InGameMonsterDetectController;  // stage/detect.h
+class InGameMonsterDetectController;  // stage/monster_detection.h
 class InGameCharacterController;      // board/board.h
 class InGameMonsterSpawnController;   // stage/waves.h
 class InGameDropItemController;       // board/drops.h
@@ -54,46 +53,43 @@ class InGameExpController;            // board/experience.h
 
 class InGameStage : public SceneSingleton<InGameStage> {
  public:
-  // Initializes all controllers, in the order of the members below, and starts the battle. `waveInfo` is the table row
-  // that defines the waves and monsters. It is the same as `info`, except in the rift, where Prepare replaces it by the
-  // row of another stage. `onInitialized` is called before the battle's first event, so that the display and tutorials
-  // can subscribe to the events.
+  // Starts the battle. The waves and monsters come from `waveInfo`, which is usually the same row as `info`. Calls
+  // `onInitialized` before the first event of the battle.
   void Begin(const BattleSetup& setup, const InGameStageInfoData* info, const InGameStageInfoData* waveInfo,
              const std::function<void()>& onInitialized = {});
   void Clear();
 
   void SetGameState(InGameState command, bool forced = false);
-  virtual void SetGamePause();  // does nothing after the end of the battle
-  void SetGameContinue();       // resumes the battle, or waits until no choice and no popup is open
+  virtual void SetGamePause();  // pauses the battle; does nothing after its end
+  void SetGameContinue();       // resumes the battle as soon as no choice and no popup is open
   void SetStageClear();
   void SetStageFail();
-  void Abandon();  // ends the battle without a result; the player keeps the rewards that he has collected
+  void Abandon();  // ends the battle without a result page; the player keeps his rewards
 
-  // BeginChoice pauses the battle until the player has chosen; EndChoice resumes it. Choices can overlap.
+  // BeginChoice pauses the battle. The battle continues when EndChoice was called as often as BeginChoice.
   void BeginChoice();
   void EndChoice();
-  bool EnableUserAct() const;  // whether no hero is dragged, and no choice and no popup is open
+  bool EnableUserAct() const;  // returns false while a popup or a choice is open, and while the player drags a hero
 
   bool IsNormal() const { return Setup.stageType == StageType::Normal; }
-  // The dungeons for stones, gold and ingredients, where nothing attacks the wall. In StageType, their values are below
-  // the rift's.
+  // Returns true in the mine, the vault and the kitchen, where nothing attacks the wall.
   bool IsResourceDungeon() const {
     return Setup.stageType >= StageType::Dungeon_Stone && Setup.stageType < StageType::Dungeon_Rift;
   }
-  int GetStageLevel() const;  // the number of a normal stage, counted through all chapters
+  int GetStageLevel() const;  // the number of a normal stage, counted from the first stage of chapter 1
   bool IsImmuneDebuff(DebuffType type) const;
-  // The ratio of the damage that remains for heroes of this element.
+  // Returns the damage factor of heroes with this element. The factor is below 1 if the monsters resist the element.
   float GetResistReduceDamageRatio(AttributeType type) const;
 
   // ---- rules that dungeons override ----
-  virtual std::map<int, MonsterType> GetMonsterTypes()
-      const;  // the kind of monster for each number in the wave schedule; called once
-  virtual void StrengthenMonster(MonsterData& /*row*/) const {}  // changes a monster's values for this battle
-  virtual void OnMonsterDied();                                  // called after the monster's drops were created
-  // How many drop in total if all monsters die, without the bonus of relics.
+  // Returns the monster type for each number in the wave schedule.
+  virtual std::map<int, MonsterType> GetMonsterTypes() const;
+  virtual void StrengthenMonster(MonsterData& /*row*/) const {}  // changes the values of a monster for this battle
+  virtual void OnMonsterDied();                                  // called after the monster has dropped its items
+  // Returns how many pieces of this ingredient all monsters drop together, without the bonus of relics.
   virtual int GetIngredientCount(CurrencyType ingredient) const;
-  virtual std::pair<CurrencyType, BigInteger> GetRewardSoFar()
-      const;  // the battle's main reward, if the battle ended now
+  // Returns the type and the amount of the main reward that the player has earned so far.
+  virtual std::pair<CurrencyType, BigInteger> GetRewardSoFar() const;
 
   BattleSetup Setup;
   const InGameStageInfoData* Info = nullptr;
@@ -118,16 +114,15 @@ class InGameStage : public SceneSingleton<InGameStage> {
  protected:
   virtual void Prepare() {}                // called before the controllers are initialized
   virtual void OnEnd(bool /*isClear*/) {}  // called while heroes and monsters are still on the field
-  // Called when all drops are collected; must end with NotifyResult, which may happen later.
+  // Saves the result at the end of the battle. Must call NotifyResult when this is done.
   virtual void SaveResult(bool isClear);
-  // Saves the rewards collected so far, because the program may be closed; the battle can continue.
-  virtual void SaveProgress();
-  void NotifyResult(bool isClear, float delay = 0) { Events.battleEnded.Emit(isClear, delay); }
-  static constexpr float cheerTime = 1.4f;  // seconds in which the heroes celebrate before the result is shown
+  virtual void SaveProgress();  // grants and saves all rewards so far, without ending the battle
+  // Opens the result page after `delaySeconds`.
+  void NotifyResult(bool isClear, float delaySeconds = 0) { Events.battleEnded.Emit(isClear, delaySeconds); }
+  static constexpr float cheerTime = 1.4f;  // seconds in which the heroes celebrate a victory
 
-  // The debuffs and elements to which the monsters of a tower floor are immune or resistant.
-  std::vector<DebuffType> immuneDebuffs_;
-  OrderedMap<AttributeType, float> damageResistances_;  // percent
+  std::vector<DebuffType> immuneDebuffs_;               // debuffs that don't work in this battle
+  OrderedMap<AttributeType, float> damageResistances_;  // by how many percent the monsters reduce the damage
 
  private:
   void OnPaused(bool paused) override;
@@ -135,14 +130,14 @@ class InGameStage : public SceneSingleton<InGameStage> {
   void NotifyControllers(InGameState command);
   void End(bool isClear);
   void SendEndStatistics(bool isClear) const;
-  void SendFirstTryStatistics(std::string_view how) const;
-  bool IsNextStage() const;  // whether this is the next stage that the player has to clear
-  void SaveClear();          // saves the win of a normal stage
+  void SendFirstTryStatistics(std::string_view result) const;
+  bool IsNextStage() const;     // returns whether this is the first normal stage that the player hasn't won yet
+  void SaveNormalStageClear();  // saves the victory in a normal stage
   std::vector<InGameStageObject*> controllers_;
-  std::deque<InGameState> commands_;
+  std::deque<InGameState> commands_;  // the command that is being handled, and those that wait
   bool isNotifying_ = false;
   int openChoices_ = 0;
-  bool waitsForPopups_ = false;  // SetGameContinue is called again when the last popup closes
+  bool isWaitingForPopups_ = false;  // whether the battle continues when the last popup closes
 };
 
 inline InGameStage& InGameStageObject::Stage() const { return *InGameStage::Instance(); }

@@ -37,8 +37,7 @@ void InGameManager::LoadProcessComplete() {
   if (isNextStage) UserDataManager::SetLastStagePlayCount(UserDataManager::LastStagePlayCount() + 1);
 }
 
-// Clears the pools before the stage is destroyed, because heroes and monsters still use the stage while they are
-// cleared.
+// Heroes and monsters use the stage when they return to their pools. So the stage must be destroyed last.
 void InGameManager::Clear() {
   if (InGameStage::IsInstance()) InGameStage::Instance()->Abandon();
   InGameExpManager::Instance()->Clear();
@@ -52,24 +51,22 @@ void InGameManager::Clear() {
 // ---- its stage ----
 
 namespace {
-// Returns the number of the table row in the battle's chapter. The tower's floors share three rows, and all levels of
-// the rift use one.
-int FindStageRow(const BattleSetup& setup) {
+// Returns the number of the battle's row in Table_InGameStage. Only normal stages have their own rows.
+int GetStageRowNo(const BattleSetup& setup) {
   if (setup.stageType == StageType::Dungeon_Rift) return 1;
   if (setup.stageType != StageType::Dungeon_InfinityTower) return setup.stageNo;
   return Table_InGameStage::Instance()->GetInfinityTowerStageIndex(setup.stageNo);
 }
 
-// Returns the stage's row, or if it is missing the row of the nearest stage in its chapter, so that one faulty row
-// doesn't keep the player from going on. Returns null if the chapter has no rows.
-const InGameStageInfoData* FindNearestStage(int chapter, int stage) {
+// Returns the row of this stage. If the row is missing, returns the row of the nearest stage in the chapter.
+const InGameStageInfoData* FindNearestRow(int chapter, int stageNo) {
   const Table_InGameStage& table = *Table_InGameStage::Instance();
-  const InGameStageInfoData* info = table.GetInGameStageInfoData(chapter, stage);
-  for (int distance = 1; !info && distance < Function::GetStageCount(); ++distance) {
-    info = table.GetInGameStageInfoData(chapter, stage - distance);
-    if (!info) info = table.GetInGameStageInfoData(chapter, stage + distance);
+  const InGameStageInfoData* row = table.GetInGameStageInfoData(chapter, stageNo);
+  for (int distance = 1; !row && distance < Function::GetStageCount(); ++distance) {
+    row = table.GetInGameStageInfoData(chapter, stageNo - distance);
+    if (!row) row = table.GetInGameStageInfoData(chapter, stageNo + distance);
   }
-  return info;
+  return row;
 }
 }  // namespace
 
@@ -83,16 +80,17 @@ void InGameStageManager::LoadStage(const BattleSetup& setup, const std::function
   } else {
     playedSetup.chapterNo = int(setup.stageType);
   }
-  const InGameStageInfoData* info = FindNearestStage(playedSetup.chapterNo, FindStageRow(playedSetup));
+  const InGameStageInfoData* stageRow = FindNearestRow(playedSetup.chapterNo, GetStageRowNo(playedSetup));
   const Template* stageTemplate = Template::Load(
       "templates/stages/" + (isNormal ? fmt::format("chapter{:03}", playedSetup.chapterNo) : Name(setup.stageType)));
-  if (!info || !stageTemplate) return LogError("there is no battle {}-{}", playedSetup.chapterNo, playedSetup.stageNo);
+  if (!stageRow || !stageTemplate)
+    return LogError("there is no battle {}-{}", playedSetup.chapterNo, playedSetup.stageNo);
   stage_ = stageTemplate->CreateObject(Owner());
   if (isNormal && !lightTemplates.empty())
     if (const std::string& light = lightTemplates[size_t(playedSetup.stageNo - 1) % lightTemplates.size()];
         !light.empty())
       CreateObject("templates/stages/places/" + light, *stage_);
-  InGameStage::Instance()->Begin(playedSetup, info, info, onInitialized);
+  InGameStage::Instance()->Begin(playedSetup, stageRow, stageRow, onInitialized);
 }
 
 void InGameStageManager::UnloadStage() {
@@ -106,8 +104,8 @@ void InGameStageManager::UnloadStage() {
 void InGameCharacterManager::Initialize() { pool_.SetParent(Owner().AddChild("Heroes")); }
 
 CharacterController* InGameCharacterManager::Generate(CharacterType characterType, int step, Vec2 position) {
-  if (loadedTypes_.insert(characterType).second)
-    pool_.Add(characterType, Template::Load("templates/heroes/" + Name(characterType)));
+  const bool isFirstOfType = loadedTypes_.insert(characterType).second;
+  if (isFirstOfType) pool_.Add(characterType, Template::Load("templates/heroes/" + Name(characterType)));
   return pool_.Generate(characterType, characterType, step, position);
 }
 
@@ -146,8 +144,8 @@ ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
   return orbs_.Generate(size, position, exp);
 }
 
-BoxObject* InGameExpManager::GenerateBox(const std::string& box, Vec2 position, bool clearsMonsters) {
-  return boxes_.Generate(box, position, box, clearsMonsters);
+BoxObject* InGameExpManager::GenerateBox(const std::string& boxID, Vec2 position, bool killsMonsters) {
+  return boxes_.Generate(boxID, position, boxID, killsMonsters);
 }
 
 void InGameDropItemManager::Initialize() {

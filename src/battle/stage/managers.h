@@ -1,6 +1,5 @@
-// The managers of a battle's scene. InGameManager starts and ends a battle. InGameStageManager creates the stage, which
-// then runs the battle (in_game_stage.h). The other managers have pools of heroes, monsters and drops, which exist as
-// long as the scene.
+// The managers of the battle scene. InGameManager starts and ends a battle. The other managers create the stage, the
+// heroes, the monsters and the items.
 #pragma once
 
 #include <set>
@@ -10,17 +9,17 @@
 #include "battle/actors/monster.h"
 #include "battle/skills/skill.h"
 
-// Loads the scene's other managers, and starts and ends a battle.
+// Loads the other managers. Starts and ends a battle.
 class InGameManager : public SceneSingleton<InGameManager> {
  public:
   Routine OnLoad(std::function<void(float)> progress);
   void SetStage(const BattleSetup& setup) { setup_ = setup; }
   const BattleSetup& GetSetup() const { return setup_; }
-  // Starts the battle; if its stage has no data, InGameStage::IsInstance() is false afterwards.
+  // Starts the battle when everything is loaded. Creates no InGameStage if the tables have no row for the stage.
   void LoadProcessComplete();
-  void Clear();  // ends the battle and destroys its stage
+  void Clear();  // ends the battle and destroys the stage
 
-  Signal<> battleStarting;  // sent before the battle's first event, so that the display can subscribe to the events
+  Signal<> battleStarting;  // sent before the first event of the battle, so that the display can subscribe to events
 
  private:
   BattleSetup setup_;
@@ -28,12 +27,11 @@ class InGameManager : public SceneSingleton<InGameManager> {
 
 class InGameStageManager : public SceneSingleton<InGameStageManager> {
  public:
-  // Creates the stage and starts the battle. `onInitialized` is called before the battle's first event.
+  // Creates the stage and starts the battle. Calls `onInitialized` before the first event of the battle.
   void LoadStage(const BattleSetup& setup, const std::function<void()>& onInitialized);
   void UnloadStage();
 
-  // The lighting of a chapter's stages, in turn. Each entry names a template in templates/stages/places; an empty one
-  // is daylight without a template.
+  // The light templates for the stages of a chapter. An empty name means daylight.
   std::vector<std::string> lightTemplates;
   FIELDS(lightTemplates)
 
@@ -59,7 +57,7 @@ class InGameMonsterManager : public SceneSingleton<InGameMonsterManager> {
   MonsterController* Generate(const MonsterParameters& parameters);
   void Return(MonsterController& monster) { pool_.Return(monster); }
   void Clear() { pool_.Clear(); }
-  // Returns the monster's row in the table, with the changes that this battle makes to it.
+  // Returns the monster's row in Table_Monster, with the changes for the present dungeon.
   MonsterData GetMonsterData(int no) const;
 
  private:
@@ -67,7 +65,7 @@ class InGameMonsterManager : public SceneSingleton<InGameMonsterManager> {
 };
 
 struct ExpData {
-  float Exp = 0;  // the least experience for which an orb has this size
+  float Exp = 0;  // orbs with at least this experience have this size
   ::ExpType ExpType = ::ExpType::Small;
   FIELDS(Exp, ExpType)
 };
@@ -76,7 +74,7 @@ class InGameExpManager : public SceneSingleton<InGameExpManager> {
  public:
   void Initialize() override;
   ExprienceObject* Generate(Vec2 position, float exp);
-  BoxObject* GenerateBox(const std::string& box, Vec2 position, bool clearsMonsters);
+  BoxObject* GenerateBox(const std::string& boxID, Vec2 position, bool killsMonsters);
   void Return(ExprienceObject& orb) { orbs_.Return(orb); }
   void Return(BoxObject& box) { boxes_.Return(box); }
   void Clear() { orbs_.Clear(), boxes_.Clear(); }
@@ -87,7 +85,7 @@ class InGameExpManager : public SceneSingleton<InGameExpManager> {
 
  private:
   PoolDictionary<ExpType, ExprienceObject> orbs_;
-  PoolDictionary<std::string, BoxObject> boxes_;  // by the box's id
+  PoolDictionary<std::string, BoxObject> boxes_;  // by the ID of the box
 };
 
 class InGameDropItemManager : public SceneSingleton<InGameDropItemManager> {
@@ -96,7 +94,7 @@ class InGameDropItemManager : public SceneSingleton<InGameDropItemManager> {
   IngredientObject* GenerateIngredient(Vec2 position, CurrencyType ingredient, int count);
   RecipeObject* GenerateRecipe(Vec2 position, CurrencyType recipe);
   CurrencyObject* GenerateCurrency(Vec2 position, CurrencyType type, const BigInteger& value);
-  void Return(InGameDropObject& drop) {  // only the pool that contains the object takes it back
+  void Return(InGameDropObject& drop) {  // two of the pools do nothing, because the object isn't theirs
     ingredients_.Return(drop), recipes_.Return(drop), currencies_.Return(drop);
   }
   void Clear() { ingredients_.Clear(), recipes_.Clear(), currencies_.Clear(); }

@@ -13,10 +13,13 @@ void InGameMonsterDetectController::Initialize() {
   Collider& area = *Owner().Get<Collider>();
   Listen(area.entered, [this](Collider& other) {
     MonsterController* monster = other.Owner().Get<MonsterController>();
-    if (!monster ||
-        std::find(reachableMonsters_.begin(), reachableMonsters_.end(), monster) != reachableMonsters_.end())
-      return;
-    (IsHidden(*monster) ? hiddenBosses_ : reachableMonsters_).push_back(monster);
+    const bool isKnown =
+        std::find(reachableMonsters_.begin(), reachableMonsters_.end(), monster) != reachableMonsters_.end();
+    if (!monster || isKnown) return;
+    if (IsHiddenBehindClock(*monster))
+      hiddenBosses_.push_back(monster);
+    else
+      reachableMonsters_.push_back(monster);
   });
   Listen(area.exited, [this](Collider& other) {
     if (MonsterController* monster = other.Owner().Get<MonsterController>()) RemoveMonster(*monster);
@@ -33,31 +36,32 @@ void InGameMonsterDetectController::RemoveMonster(MonsterController& monster) {
   std::erase(hiddenBosses_, &monster);
 }
 
-bool InGameMonsterDetectController::IsHidden(const MonsterController& monster) const {
+bool InGameMonsterDetectController::IsHiddenBehindClock(const MonsterController& monster) const {
   const Shape& area = Owner().Get<Collider>()->GetShape();
-  const float top = Owner().WorldPosition().y + area.offset.y + area.size.y / 2;
-  return monster.IsBoss && !Stage().IsResourceDungeon() && monster.GetCenter().y > top;
+  const float areaTop = Owner().WorldPosition().y + area.offset.y + area.size.y / 2;
+  return monster.IsBoss && !Stage().IsResourceDungeon() && monster.GetCenter().y > areaTop;
 }
 
 void InGameMonsterDetectController::Frame(float) {
   std::erase_if(hiddenBosses_, [this](MonsterController* boss) {
-    if (IsHidden(*boss)) return false;
+    if (IsHiddenBehindClock(*boss)) return false;
     reachableMonsters_.push_back(boss);
     return true;
   });
 }
 
-MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(MonsterController* previous) {
+MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(MonsterController* previousTarget) {
   if (reachableMonsters_.empty()) return nullptr;
   for (size_t i = 0; i < std::min<size_t>(2, reachableMonsters_.size()); ++i)
-    if (previous && reachableMonsters_[i] == previous) return previous;
-  return reachableMonsters_[reachableMonsters_.size() > 1 && GetRandom().Float() < 0.1f ? 1 : 0];
+    if (previousTarget && reachableMonsters_[i] == previousTarget) return previousTarget;
+  const bool choosesSecond = reachableMonsters_.size() > 1 && GetRandom().Float() < 0.1f;
+  return reachableMonsters_[choosesSecond ? 1 : 0];
 }
 
-MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float start, float end) {
+MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float startRatio, float endRatio) {
   if (reachableMonsters_.empty()) return nullptr;
   if (GetMonsterCount() <= 5) return GetRandom().Pick(reachableMonsters_);
-  const int first = Function::RoundToInt(float(GetMonsterCount()) * start),
-            last = Function::RoundToInt(float(GetMonsterCount()) * end);
-  return reachableMonsters_[size_t(std::min(GetRandom().Int(first, last), GetMonsterCount() - 1))];
+  const int firstIndex = Function::RoundToInt(float(GetMonsterCount()) * startRatio),
+            endIndex = Function::RoundToInt(float(GetMonsterCount()) * endRatio);
+  return reachableMonsters_[size_t(std::min(GetRandom().Int(firstIndex, endIndex), GetMonsterCount() - 1))];
 }

@@ -1,5 +1,5 @@
-// Lists the monsters that the heroes can reach, in the order in which they have entered the heroes' range, and picks
-// targets from them.
+// Finds the monsters that the heroes can reach, and picks targets. The monsters are sorted by the time when they came
+// into range.
 #pragma once
 
 #include <functional>
@@ -18,19 +18,18 @@ class InGameMonsterDetectController : public InGameStageObject {
   const std::vector<MonsterController*>& GetAllMonsters() const { return reachableMonsters_; }
   void RemoveMonster(MonsterController& monster);
 
-  // Returns `previous` if it is still one of the first two monsters; otherwise the first monster, or sometimes the
-  // second. Returns null if no monster can be reached.
-  virtual MonsterController* GetNormalTargetMonster(MonsterController* previous);
-  // Returns a random monster from a part of the list: 0 is its beginning, with the monster that arrived first, and 1
-  // its end. If there are at most five monsters, it can return any of them, and null if there are none.
-  MonsterController* GetRandomTargetMonster(float start, float end);
+  // Returns the target for a normal attack: one of the first two monsters in range. Keeps `previousTarget` if possible.
+  // Returns null if no monster is in range.
+  virtual MonsterController* GetNormalTargetMonster(MonsterController* previousTarget);
+  // Returns a random monster from a part of the sorted monsters. For example, 0 and 0.5 select the first half. Returns
+  // null if no monster is in range.
+  MonsterController* GetRandomTargetMonster(float startRatio, float endRatio);
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  bool IsHidden(const MonsterController& monster)
-      const;  // whether the monster is a boss that the clock at the top of the screen still covers
-  std::vector<MonsterController*> reachableMonsters_;  // dead and cleared monsters are removed by RemoveMonster
-  std::vector<MonsterController*> hiddenBosses_;       // bosses in range that IsHidden excludes for now
+  bool IsHiddenBehindClock(const MonsterController& monster) const;  // can be true only for bosses
+  std::vector<MonsterController*> reachableMonsters_;
+  std::vector<MonsterController*> hiddenBosses_;  // the bosses in range that the clock of the display still hides
 };

@@ -22,9 +22,10 @@ COMPONENT(HPController_Wall)
 void HPController_Wall::Initialize(float baseHP) {
   const InGameStage& stage = *InGameStage::Instance();
   missRatio_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Miss) / 100;
-  recoveryRelicRatio_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Regeneration);
-  HPController::Initialize(std::round(  // rounded as in the talents' display
-      baseHP * (stage.Skill->GetMaxHP() + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_HP) / 100)));
+  relicRecoveryPercent_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Regeneration);
+  const float healthFactor =
+      stage.Skill->GetMaxHP() + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_HP) / 100;
+  HPController::Initialize(std::round(baseHP * healthFactor));
   ShieldHP = MaxHP * RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Shield) / 100;
   stage.Delegate->HpInfoChange.Initialize([this](auto& signal) { signal.Emit(CurHP, MaxHP, ShieldHP); });
   stage.Wall->SetWall(1);
@@ -41,17 +42,20 @@ void HPController_Wall::UpdateHealthDisplay() {
 void HPController_Wall::Clear() {
   HPController::Clear();
   skillSubscription_.End();
-  recoveryRatio_ = recoveryRelicRatio_ = 0;
+  recoveryPercent_ = relicRecoveryPercent_ = 0;
 }
 
 void HPController_Wall::TakeDamage(const DamageSource& source, float damage, bool critical, bool instantDeath) {
-  if (!ActiveState || (missRatio_ > 0 && GetRandom().Float() < missRatio_)) return;
+  if (!ActiveState) return;
+  const bool hasMissed = missRatio_ > 0 && GetRandom().Float() < missRatio_;
+  if (hasMissed) return;
   HPController::TakeDamage(source, damage, critical, instantDeath);
   UpdateHealthDisplay();
   if (CurHP > 0) return;
   InGameStage& stage = *InGameStage::Instance();
   Log("End Game");
-  if (stage.Skill->RemainReviveCount < 1 || !stage.Events.reviveOffered.HasListeners()) return stage.SetStageFail();
+  const bool canOfferRevive = stage.Skill->RemainReviveCount >= 1 && stage.Events.reviveOffered.HasListeners();
+  if (!canOfferRevive) return stage.SetStageFail();
   stage.BeginChoice();
   stage.Events.reviveOffered.Emit();
 }
@@ -68,20 +72,20 @@ void HPController_Wall::AddHP(float hp) {
   EffectManager::Generate(EffectType::InGameEffect_Recovery, Owner().WorldPosition());
 }
 
-void HPController_Wall::SetFlash(float amount) { InGameStage::Instance()->Wall->Flash(amount); }
+void HPController_Wall::SetFlash(float strength) { InGameStage::Instance()->Wall->Flash(strength); }
 
 void HPController_Wall::OnChangeSkill(PassiveSkillType skill, int) {
-  const float value = InGameStage::Instance()->Skill->GetPassiveSkillValue(skill);
-  if (skill == PassiveSkillType::Passive_HPRegenerationUp) recoveryRatio_ = value;
-  if (skill == PassiveSkillType::Passive_HPRecovery) AddHP(MaxHP * value / 100);
+  const float percent = InGameStage::Instance()->Skill->GetPassiveSkillValue(skill);
+  if (skill == PassiveSkillType::Passive_HPRegenerationUp) recoveryPercent_ = percent;
+  if (skill == PassiveSkillType::Passive_HPRecovery) AddHP(MaxHP * percent / 100);
 }
 
 void HPController_Wall::Frame(float seconds) {
   HPController::Frame(seconds);
-  const float ratio = recoveryRatio_ + recoveryRelicRatio_;
+  const float percentPerSecond = recoveryPercent_ + relicRecoveryPercent_;
   InGameStage& stage = *InGameStage::Instance();
-  if (stage.State != InGameState::Play || !ActiveState || CurHP >= MaxHP || ratio <= 0) return;
-  CurHP = std::min(MaxHP, CurHP + MaxHP * ratio / 100 * seconds);
+  if (stage.State != InGameState::Play || !ActiveState || CurHP >= MaxHP || percentPerSecond <= 0) return;
+  CurHP = std::min(MaxHP, CurHP + MaxHP * percentPerSecond / 100 * seconds);
   UpdateHealthDisplay();
 }
 
@@ -89,14 +93,16 @@ void HPController_Wall::Frame(float seconds) {
 
 void InGameWallController::Initialize() {
   rampartClip_ = Stage().Owner().Find<ClipPlayer>("Rampart");
-  if (rampartClip_) wallVisuals_ = rampartClip_->Owner().GetAllInTree<Visual>(true);
+  if (rampartClip_) wallVisuals_ = rampartClip_->Owner().GetAllInTree<Visual>(includeHidden);
   hp_ = Owner().Get<HPController_Wall>();
-  hp_->Initialize(100);
+  constexpr float baseHP = 100;
+  hp_->Initialize(baseHP);
   hp_->ActiveState = true;
   Collider& front = *Owner().Get<Collider>();
   Listen(front.entered, [this](Collider& other) {
     MonsterController* monster = other.Owner().Get<MonsterController>();
-    if (!monster || std::find(attackers_.begin(), attackers_.end(), monster) != attackers_.end()) return;
+    const bool isAttacking = std::find(attackers_.begin(), attackers_.end(), monster) != attackers_.end();
+    if (!monster || isAttacking) return;
     attackers_.push_back(monster);
     monster->State->SetState(UnitState::Attack);
   });
@@ -121,8 +127,6 @@ void InGameWallController::Revive() {
   Stage().EndChoice();
 }
 
-// Ends the battle without calling EndChoice: an ended battle doesn't continue, and a listener may already have closed
-// it.
 void InGameWallController::DeclineRevive() {
   if (IsReviveOffered()) Stage().SetStageFail();
 }
@@ -132,12 +136,12 @@ void InGameWallController::SetAllMonseterKnockback() {
   EffectManager::Generate(EffectType::InGameEffect_Knockback, hp_->Owner().WorldPosition());
 }
 
-// ---- looks ----
+// ---- visuals ----
 
-void InGameWallController::SetWall(float health) {
-  if (rampartClip_) rampartClip_->JumpTo(1 - health);
+void InGameWallController::SetWall(float healthRatio) {
+  if (rampartClip_) rampartClip_->JumpTo(1 - healthRatio);
 }
 
-void InGameWallController::Flash(float amount) {
-  for (Visual* visual : wallVisuals_) visual->flash = amount * flash;
+void InGameWallController::Flash(float strength) {
+  for (Visual* visual : wallVisuals_) visual->flash = strength * flash;
 }

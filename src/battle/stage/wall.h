@@ -1,8 +1,8 @@
-// The wall that the monsters attack. When it is destroyed, the battle is lost, unless the player may use a spare wall;
-// then the battle offers him that choice.
+// The wall that the monsters attack. If they destroy the wall, the player loses the battle. But if he can still use a
+// spare wall, the battle first offers him to do that.
 //
-// Its health and its collider belong to the battle. Its visuals belong to the stage's place: the clip of the object
-// "Rampart" leads from an undamaged to a destroyed wall.
+// The picture of the wall is the object "Rampart" in the template of the stage's place. The clip of this object starts
+// with an undamaged wall and ends with a destroyed wall.
 #pragma once
 
 #include "battle/actors/health.h"
@@ -23,14 +23,14 @@ class HPController_Wall : public HPController {
 
  protected:
   void OnDamage(float damage) override;
-  void SetFlash(float amount) override;
+  void SetFlash(float strength) override;
   void Frame(float seconds) override;
 
  private:
   void UpdateHealthDisplay();
   void OnChangeSkill(PassiveSkillType skill, int level);
-  float recoveryRatio_ = 0, recoveryRelicRatio_ = 0;  // percent of the maximum health per second
-  float missRatio_ = 0;                               // the probability that a hit does no damage, from 0 to 1
+  float recoveryPercent_ = 0, relicRecoveryPercent_ = 0;  // of the maximum health, per second
+  float missRatio_ = 0;                                   // the probability that a hit does no damage, from 0 to 1
   Subscription skillSubscription_;
 };
 
@@ -42,22 +42,21 @@ class InGameWallController : public InGameStageObject {
   HPController_Wall& HP() const { return *hp_; }
   float GetFrontY() const;  // the y coordinate of the side that faces the field
 
-  // Whether the wall is destroyed and the player can decide what to do: InGameSkillController::UseItem rebuilds it, and
-  // DeclineRevive ends the battle.
+  // Returns whether the wall is destroyed and the player can still use a spare wall.
   bool IsReviveOffered() const;
-  void DeclineRevive();
-  void Revive();                   // rebuilds the wall and resumes the battle
-  void SetAllMonseterKnockback();  // clears the list of attackers; the spawner pushes the monsters away
+  void DeclineRevive();            // ends the battle
+  void Revive();                   // resumes the battle with the spare wall
+  void SetAllMonseterKnockback();  // shows only the effect; the spawner pushes the monsters
 
   // ---- visuals ----
-  void SetWall(float health);  // shows the damage; 1 is undamaged, 0 destroyed
-  void Flash(float amount);
-  float flash = 0.3f;  // how white a hit makes the wall, from 0 to 1
+  void SetWall(float healthRatio);  // shows how damaged the wall is
+  void Flash(float strength);       // covers the wall with white; from 0 to 1
+  float flash = 0.3f;               // the strongest flash after a hit, from 0 to 1
   FIELDS(flash)
 
  private:
   HPController_Wall* hp_ = nullptr;
-  std::vector<MonsterController*> attackers_;
-  ClipPlayer* rampartClip_ = nullptr;  // null if the stage's place has no such object
+  std::vector<MonsterController*> attackers_;  // the monsters that touch the wall
+  ClipPlayer* rampartClip_ = nullptr;          // null if the stage has no object "Rampart"
   std::vector<Visual*> wallVisuals_;
 };

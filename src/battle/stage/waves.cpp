@@ -16,8 +16,8 @@
 
 COMPONENT(InGameMonsterSpawnController)
 
-constexpr float alarmTime = 2;      // seconds for which the display shows the alarm of a boss or a rush hour
-constexpr int rushHourLength = 30;  // seconds; the rush hour ends when the wave appears that it announces
+constexpr float alarmTime = 2;      // how long the display announces a boss or a rush hour, in seconds
+constexpr int rushHourLength = 30;  // seconds
 
 const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::Schedule() const {
   return Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex);
@@ -27,14 +27,14 @@ void InGameMonsterSpawnController::Initialize() {
   Stage().Delegate->BossInfoChange.Initialize([this](auto& signal) {
     if (!bosses_.empty()) signal.Emit(bosses_);
   });
-  SoundManager::isBossHour = [] {
+  SoundManager::hasReachedBossWave = [] {
     return InGameStage::IsInstance() && InGameStage::Instance()->Spawner && InGameStage::Instance()->Spawner->BossHour;
   };
   monsterTypes_ = Stage().GetMonsterTypes();
   ReadSchedule();
   EnableSpawn = true;
   for (const auto& [second, rows] : Schedule())
-    if (second < 0) ActiveSpawnWave(second);
+    if (second < 0) ActiveSpawnWave(second);  // these monsters are on the field from the start
   for (const Handle<MonsterController>& monster : monsters_)
     monster->Owner().SetWorldPosition(monster->Owner().WorldPosition() - Vec2{0, startDistance});
   EnableSpawn = false;
@@ -47,9 +47,9 @@ void InGameMonsterSpawnController::ReadSchedule() {
     for (const InGameStageSpawnInfoData* row : rows) {
       LogRowErrors(*row);
       AllMonsterCount += row->SpawnCount * row->SpawnRepeat;
-      // EndIfTimeIsUp waits until this is 0, so a boss that never appears isn't counted.
-      RemainBossCount += row->Boss && row->SpawnRepeat > 0;
-      if (row->RushHour) rushHourStarts_.push_back(second - rushHourLength);
+      const bool willBossAppear = row->Boss && row->SpawnRepeat > 0;
+      if (willBossAppear) ++RemainBossCount;
+      if (row->RushHour) rushHourStarts_.push_back(second - rushHourLength);  // the rush hour ends with this wave
     }
 }
 
@@ -82,14 +82,15 @@ MonsterType InGameMonsterSpawnController::GetGenerateMonsterType(int no) const {
 }
 
 std::vector<MonsterType> InGameMonsterSpawnController::GetOrdinaryMonsterTypes() const {
-  std::vector<MonsterType> horde;
+  std::vector<MonsterType> ordinaryTypes;
   for (const auto& [second, rows] : Schedule())
     for (const InGameStageSpawnInfoData* row : rows) {
       if (GetMonsterRole(row->No) != MonsterRole::Ordinary) continue;
       const MonsterType type = GetGenerateMonsterType(row->No);
-      if (type != MonsterType::None && std::ranges::find(horde, type) == horde.end()) horde.push_back(type);
+      if (type != MonsterType::None && std::ranges::find(ordinaryTypes, type) == ordinaryTypes.end())
+        ordinaryTypes.push_back(type);
     }
-  return horde;
+  return ordinaryTypes;
 }
 
 // ---- the schedule ----
@@ -97,24 +98,28 @@ std::vector<MonsterType> InGameMonsterSpawnController::GetOrdinaryMonsterTypes()
 void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
   if (!IsEnabled()) return;
   const auto* rows = Schedule().Find(second);
-  if (rows && std::find(startedSeconds_.begin(), startedSeconds_.end(), second) == startedSeconds_.end()) {
+  const bool wasStarted = std::find(startedSeconds_.begin(), startedSeconds_.end(), second) != startedSeconds_.end();
+  if (rows && !wasStarted) {
     startedSeconds_.push_back(second);
     for (const InGameStageSpawnInfoData* row : *rows) {
       if (row->ClearMonster) {
         EffectManager::Generate(EffectType::ClearMonster);
-        AllMonsterDie(monsters_, false);
+        constexpr bool includeBoss = false;
+        AllMonsterDie(monsters_, includeBoss);
       }
       if (row->IsBox()) {
         SpawnHiddenBoxReward(row->BoxReward, {}, row->ClearMonster);
       } else {
-        const float delay = second < 0 ? 0 : std::max(0.f, Stage().Time->CurrentTime - float(second));
-        groups_.push_back({row, row->SpawnRepeat, -delay});
+        const float lateness = second < 0 ? 0 : std::max(0.f, Stage().Time->CurrentTime - float(second));
+        groups_.push_back({row, row->SpawnRepeat, -lateness});
         SpawnDueMonsters(groups_.back());
       }
       if (row->TimeStop) Stage().Time->TimeFlow = false, Stage().Events.clockStoppedChanged.Emit(true);
     }
   }
-  if (std::find(rushHourStarts_.begin(), rushHourStarts_.end(), second) == rushHourStarts_.end()) return;
+  const bool startsRushHour =
+      std::find(rushHourStarts_.begin(), rushHourStarts_.end(), second) != rushHourStarts_.end();
+  if (!startsRushHour) return;
   Stage().Time->RushHourStartTime = float(second);
   Stage().Time->RushHourEndTime = float(second + rushHourLength);
   Stage().Exp->DelayChoices(alarmTime);
@@ -141,13 +146,20 @@ void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnIn
   for (int i = 0; i < row.SpawnCount; ++i) {
     const MonsterType type = GetGenerateMonsterType(row.No);
     if (type == MonsterType::None) break;
-    if (!GenerateMonster({type, row.No, GetSpawnPosition(row.Boss), row.Boss, EnableSpawn, row.BoxReward}))
-      monsterTypes_.erase(row.No);  // the monster has no template; the error is logged only once
+    const MonsterController* monster = GenerateMonster({.type = type,
+                                                        .no = row.No,
+                                                        .position = GetSpawnPosition(row.Boss),
+                                                        .isBoss = row.Boss,
+                                                        .canMove = EnableSpawn,
+                                                        .rewardBox = row.BoxReward});
+    if (!monster)
+      monsterTypes_.erase(row.No);  // the template is missing; prevents the same error for the next monsters
   }
   if (!row.Boss) return;
   --RemainBossCount;
   if (bosses_.empty()) return;
-  if (!std::exchange(BossHour, true)) {
+  const bool isFirstBoss = !std::exchange(BossHour, true);
+  if (isFirstBoss) {
     Stage().Exp->DelayChoices(alarmTime);
     Stage().Events.bossHourStarted.Emit(GetGenerateMonsterType(row.No));
     if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
@@ -183,12 +195,12 @@ Vec2 InGameMonsterSpawnController::GetSpawnPosition(bool isBoss) const {
 
 bool InGameMonsterSpawnController::IsFieldFull() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  return GenerateMonsterCount > config.MaxGenerateMonsterCount ||
-         GenerateMonsterCount - Stage().Detect->GetMonsterCount() > config.MaxSpawnAreaMonsterCount;
+  const int outOfRangeCount = GenerateMonsterCount - Stage().Detect->GetMonsterCount();
+  return GenerateMonsterCount > config.MaxGenerateMonsterCount || outOfRangeCount > config.MaxSpawnAreaMonsterCount;
 }
 
-void InGameMonsterSpawnController::ShowHiddenMonsters(bool all) {
-  while (!hiddenMonsters_.empty() && (all || !IsFieldFull())) {
+void InGameMonsterSpawnController::ShowHiddenMonsters(bool ignoresLimit) {
+  while (!hiddenMonsters_.empty() && (ignoresLimit || !IsFieldFull())) {
     const Handle<MonsterController> next = hiddenMonsters_.front();
     hiddenMonsters_.pop_front();
     if (!next) continue;
@@ -198,15 +210,19 @@ void InGameMonsterSpawnController::ShowHiddenMonsters(bool all) {
 }
 
 void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
-  const Handle<MonsterController> self = monster;
-  if (std::erase(monsters_, self) == 0) return;
+  const Handle<MonsterController> monsterHandle = monster;
+  const bool wasOnField = std::erase(monsters_, monsterHandle) > 0;
+  if (!wasOnField) return;
   ++KillCount;
-  if (std::erase(hiddenMonsters_, self) == 0 && !monster.IsBoss) --GenerateMonsterCount;
-  const bool wasBoss = std::erase(bosses_, self) > 0;
-  ShowHiddenMonsters(false);
+  const bool wasHidden = std::erase(hiddenMonsters_, monsterHandle) > 0;
+  if (!wasHidden && !monster.IsBoss) --GenerateMonsterCount;
+  const bool wasBoss = std::erase(bosses_, monsterHandle) > 0;
+  constexpr bool ignoresLimit = false;
+  ShowHiddenMonsters(ignoresLimit);
   InGameMonsterManager::Instance()->Return(monster);
   if (wasBoss && !bosses_.empty()) Stage().Delegate->BossInfoChange.Execute();
-  if (wasBoss && bosses_.empty() && std::exchange(BossHour, false)) {
+  const bool wasLastBoss = wasBoss && bosses_.empty();
+  if (wasLastBoss && std::exchange(BossHour, false)) {
     Stage().Events.bossHourEnded.Emit();
     if (SoundManager::IsInstance() && Stage().Time->CurrentTime < float(Stage().Info->Time - 1))
       SoundManager::Instance()->ActiveBGM();
@@ -217,34 +233,37 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
 // ---- while the clock waits for an empty field ----
 
 void InGameMonsterSpawnController::ResumeClockIfNoGroups() {
-  if (!groups_.empty()) return;  // these groups still spawn monsters
+  if (!groups_.empty()) return;  // more monsters will spawn
   Stage().Time->TimeFlow = true;
-  Stage().Events.clockStoppedChanged.Emit(false);
+  constexpr bool isStopped = false;
+  Stage().Events.clockStoppedChanged.Emit(isStopped);
 }
 
-// Called while the clock waits for an empty field. If no hero can reach the remaining monsters, a monster that has left
-// the field is moved back to the spawn area.
+// If no monster is within the reach of the heroes, shows the hidden monsters, or moves a monster back to its start.
 void InGameMonsterSpawnController::CheckRemainMonster() {
   if (monsters_.empty()) return ResumeClockIfNoGroups();
   if (Stage().Detect->IsDetectMonster()) return;
-  if (GenerateMonsterCount < 1) return ShowHiddenMonsters(true);
-  Rect field = Stage().Camera->GetVisibleField();
-  // New monsters are still on their way to the field.
-  field.max.y = std::max(field.max.y + 4, spawnPosition.y + spawnRange.y);
+  constexpr bool ignoresLimit = true, isBoss = false;
+  const bool areAllHidden = GenerateMonsterCount < 1;
+  if (areAllHidden) return ShowHiddenMonsters(ignoresLimit);
+  Rect allowedArea = Stage().Camera->GetVisibleField();
+  // Monsters above the field are still on their way, and must not be moved.
+  allowedArea.max.y = std::max(allowedArea.max.y + 4, spawnPosition.y + spawnRange.y);
   for (const Handle<MonsterController>& monster : monsters_)
-    if (monster && monster->Owner().IsActive() && !field.Contains(monster->GetFeetPosition()))
-      return monster->Owner().SetWorldPosition(GetSpawnPosition(false));
+    if (monster && monster->Owner().IsActive() && !allowedArea.Contains(monster->GetFeetPosition()))
+      return monster->Owner().SetWorldPosition(GetSpawnPosition(isBoss));
 }
 
-// Removes hidden monsters first. Otherwise they would appear when the visible monsters die.
+// Removes the hidden monsters first. Otherwise they would appear when the visible monsters die.
 void InGameMonsterSpawnController::AllMonsterDie(const Monsters& monsters, bool includeBoss) {
-  const Monsters all = monsters;
-  const auto forEachMonster = [&](bool isActive, auto action) {
-    for (const Handle<MonsterController>& monster : all)
-      if (monster && (includeBoss || !monster->IsBoss) && monster->Owner().IsActive() == isActive) action(*monster);
+  const Monsters monstersToKill = monsters;  // a copy, because each death changes `monsters`
+  const auto forEachMonster = [&](bool isVisible, auto action) {
+    for (const Handle<MonsterController>& monster : monstersToKill)
+      if (monster && (includeBoss || !monster->IsBoss) && monster->Owner().IsActive() == isVisible) action(*monster);
   };
-  forEachMonster(false, [this](MonsterController& monster) { ReturnMonster(monster); });
-  forEachMonster(true, [](MonsterController& monster) { monster.State->SetState(UnitState::Dead); });
+  constexpr bool hidden = false, visible = true;
+  forEachMonster(hidden, [this](MonsterController& monster) { ReturnMonster(monster); });
+  forEachMonster(visible, [](MonsterController& monster) { monster.State->SetState(UnitState::Dead); });
 }
 
 void InGameMonsterSpawnController::SetAllMonseterKnockback() {
@@ -254,9 +273,9 @@ void InGameMonsterSpawnController::SetAllMonseterKnockback() {
 
 // ---- boxes ----
 
-void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& id, Vec2 position, bool clearsMonsters) {
-  if (id.empty() || !Table_Skill::Instance()->GetHiddenBoxData(id)) return;
-  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(id, position, clearsMonsters)) boxes_.push_back(box);
+void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool killsMonsters) {
+  if (boxID.empty() || !Table_Skill::Instance()->GetHiddenBoxData(boxID)) return;
+  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(boxID, position, killsMonsters)) boxes_.push_back(box);
 }
 
 void InGameMonsterSpawnController::CollectBox() {
@@ -265,12 +284,12 @@ void InGameMonsterSpawnController::CollectBox() {
 }
 
 void InGameMonsterSpawnController::ArriveBox(BoxObject& box) {
-  const bool isOver = Stage().IsOver;  // the gold was granted already, and heroes or skills are useless after the end
-  if (!isOver && (Stage().State != InGameState::Play || Stage().Exp->AreChoicesDelayed()))
-    return;  // the box calls ArriveBox again in the next frame
+  const bool isOver = Stage().IsOver;  // after the end, the box only disappears, because its gold is already granted
+  const bool hasToWait = !isOver && (Stage().State != InGameState::Play || Stage().Exp->AreChoicesDelayed());
+  if (hasToWait) return;  // the box calls ArriveBox again in the next frame
   std::erase(boxes_, &box);
   const HiddenBoxData* boxData = Table_Skill::Instance()->GetHiddenBoxData(box.BoxID);
-  const BigInteger paidGold = box.PaidGold;
+  const BigInteger grantedGold = box.GrantedGold;
   InGameExpManager::Instance()->Return(box);
-  if (boxData && !isOver) Stage().Exp->OpenPopup_Box(*boxData, paidGold);
+  if (boxData && !isOver) Stage().Exp->OpenPopup_Box(*boxData, grantedGold);
 }

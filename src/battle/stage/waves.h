@@ -1,8 +1,8 @@
-// Spawns the monsters and boxes of a stage's wave schedule, and limits how many monsters are active at the same time.
+// Spawns the monsters and boxes of a stage. The wave schedule has rows for some seconds of the battle. Each row says
+// which monsters or boxes appear, and how many times.
 //
-// The clock calls ActiveSpawnWave once for each second, which starts the schedule's rows for that second. A row can
-// spawn monsters several times. If the field is full, new monsters stay hidden until there is room. If a row names an
-// unknown monster or box, the row is skipped with an error in the log, and the battle can still be finished.
+// Only a limited number of monsters can be on the field. If the field is full, new monsters stay hidden until other
+// monsters have died. If a row has an unknown monster or box, it is skipped, and the error is logged.
 #pragma once
 
 #include <deque>
@@ -23,50 +23,51 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  void ActiveSpawnWave(int second);  // starts the schedule's rows for this second; a second call does nothing
-  // The kind of monster that a number of the schedule stands for in this battle.
+  // Starts the schedule's rows for this second of the battle. Does nothing if they were already started.
+  void ActiveSpawnWave(int second);
+  // Returns the type of the monster with this number in the wave schedule.
   MonsterType GetGenerateMonsterType(int no) const;
-  std::vector<MonsterType> GetOrdinaryMonsterTypes()
-      const;  // each kind of ordinary monster in the schedule, without goblins and bosses
-  const Monsters& GetMonsters() const {
-    return monsters_;
-  }  // the monsters on the field, with the dying and the hidden ones
+  // Returns the types of all monsters in the schedule, without goblins and bosses.
+  std::vector<MonsterType> GetOrdinaryMonsterTypes() const;
+  const Monsters& GetMonsters() const { return monsters_; }  // includes hidden monsters, and monsters that are dying
   const Monsters& GetBosses() const { return bosses_; }
-  // The monster stays hidden if the field is full; null if it has no template.
+  // Creates a monster. The monster stays hidden if the field is full. Returns null if the monster has no template.
   MonsterController* GenerateMonster(const MonsterParameters& parameters);
   virtual void ReturnMonster(MonsterController& monster);  // called when the monster's death animation has ended
-  void CheckRemainMonster();  // called in each frame while the clock waits for an empty field
-  // Kills these monsters; the bosses among them only with `includeBoss`.
+  // Called while the clock waits for an empty field. Makes sure that the heroes can kill the remaining monsters.
+  void CheckRemainMonster();
+  // Kills these monsters. Bosses die only if `includeBoss` is true.
   void AllMonsterDie(const Monsters& monsters, bool includeBoss);
   void SetAllMonseterKnockback();  // pushes all monsters away from the wall
 
-  // With `clearsMonsters`, the box's appearance kills the monsters, and the box can be collected only after that.
-  void SpawnHiddenBoxReward(const std::string& id, Vec2 position, bool clearsMonsters = false);
-  const std::vector<BoxObject*>& GetUnopenedBoxes() const { return boxes_; }  // the boxes that aren't opened yet
-  void CollectBox();                                                          // all boxes fly to the counter
+  // Creates a box on the field. With `killsMonsters`, the box kills the monsters, and can be collected after that.
+  void SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool killsMonsters = false);
+  const std::vector<BoxObject*>& GetUnopenedBoxes() const { return boxes_; }
+  void CollectBox();               // sends all boxes to the counter
   void ArriveBox(BoxObject& box);  // opens a box that has reached the counter
 
   bool EnableSpawn = false;
-  bool BossHour = false;         // from a boss's appearance to the death of the last boss
-  int AllMonsterCount = 0;       // in the whole schedule
-  int RemainBossCount = 0;       // rows with bosses that haven't appeared yet
-  int GenerateMonsterCount = 0;  // visible monsters, without bosses
+  bool BossHour = false;         // whether a boss is on the field
+  int AllMonsterCount = 0;       // all monsters in the schedule
+  int RemainBossCount = 0;       // how many bosses haven't appeared yet
+  int GenerateMonsterCount = 0;  // the visible monsters on the field, without bosses
   int KillCount = 0;
 
   Vec2 spawnPosition{0, 15}, spawnRange{5, 3};  // center and size of the area in which monsters spawn
-  float startDistance = 0;  // how far the monsters that spawn before the start have walked already, in units
+  float startDistance = 0;  // how much nearer to the wall the first monsters start than all others, in units
   FIELDS(spawnPosition, spawnRange, startDistance)
 
  protected:
   void Frame(float seconds) override;
-  // Adds a monster to the battle. It stays hidden if the field is full.
+  // Adds a monster to the battle. Hides the monster if the field is full.
   void AddMonster(MonsterController& monster);
 
  private:
+  // A row of the schedule that still spawns monsters.
   struct SpawnGroup {
     const InGameStageSpawnInfoData* row;
     int remainingRepeats;
-    float countdown;  // seconds until the next repeat
+    float countdown;  // seconds until the next monsters spawn
   };
   void ReadSchedule();
   void LogRowErrors(const InGameStageSpawnInfoData& row) const;
@@ -75,14 +76,14 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void ResumeClockIfNoGroups();
   Vec2 GetSpawnPosition(bool isBoss) const;
   bool IsFieldFull() const;
-  void ShowHiddenMonsters(bool all);  // false: only as many as there is room for
+  void ShowHiddenMonsters(bool ignoresLimit);  // false: shows hidden monsters only until the field is full
   const Table_InGameStage_Wave::Schedule& Schedule() const;
 
   std::map<int, MonsterType> monsterTypes_;  // by the schedule's monster number
-  std::vector<int> rushHourStarts_;
-  std::vector<int> startedSeconds_;
+  std::vector<int> rushHourStarts_;          // seconds of the battle
+  std::vector<int> startedSeconds_;          // the seconds whose rows were started
   std::vector<SpawnGroup> groups_;
   Monsters monsters_, bosses_;
-  std::deque<Handle<MonsterController>> hiddenMonsters_;  // the next one to show is the first
+  std::deque<Handle<MonsterController>> hiddenMonsters_;  // the first one is shown next
   std::vector<BoxObject*> boxes_;
 };

@@ -7,34 +7,37 @@ Curve::Curve(std::string name, std::vector<Vec2> points, std::vector<float> slop
 
 Curve::Curve(std::vector<Vec2> points) : points_(std::move(points)) {
   std::stable_sort(points_.begin(), points_.end(), [](Vec2 a, Vec2 b) { return a.x < b.x; });
-  // The slope at a point is the harmonic mean of the slopes to its two neighbours, and 0 at a peak. With a plain
-  // average, the curve would go beyond the points, so a speed could become negative between two positive values.
+  // Chooses the slopes so that the curve has no overshoot (monotone cubic interpolation).
   for (size_t i = 0; i < points_.size(); ++i) {
-    const auto slopeAfter = [&](size_t from) {
-      const Vec2 step = points_[from + 1] - points_[from];
-      return step.x > 0 ? step.y / step.x : 0;
+    const auto slopeToNextPoint = [&](size_t index) {
+      const Vec2 offset = points_[index + 1] - points_[index];
+      return offset.x > 0 ? offset.y / offset.x : 0;
     };
     const bool hasPrevious = i > 0 && points_[i].x > points_[i - 1].x;
     const bool hasNext = i + 1 < points_.size() && points_[i + 1].x > points_[i].x;
-    const float previousSlope = hasPrevious ? slopeAfter(i - 1) : hasNext ? slopeAfter(i) : 0;
-    const float nextSlope = hasNext ? slopeAfter(i) : previousSlope;
+    const float previousSlope = hasPrevious ? slopeToNextPoint(i - 1) : hasNext ? slopeToNextPoint(i) : 0;
+    const float nextSlope = hasNext ? slopeToNextPoint(i) : previousSlope;
     const bool isPeak = previousSlope * nextSlope <= 0;
     slopes_.push_back(isPeak ? 0 : 2 * previousSlope * nextSlope / (previousSlope + nextSlope));
   }
 }
 
 const Curve* Curve::FindByName(std::string_view name) {
+  using Points = std::vector<Vec2>;
+  using Slopes = std::vector<float>;
   static const Curve curves[] = {
-      {"linear", {}, {}},
-      {"easeIn", {{0, 0}, {1, 1}}, {0, 2}},
-      {"easeOut", {{0, 0}, {1, 1}}, {2, 0}},
-      {"easeInOut", {{0, 0}, {1, 1}}, {0, 0}},
-      {"overshoot", {{0, 0}, {1, 1}}, {4.7f, 0}},  // the highest value is 1.1
-      // Four parabolas, as of a ball that bounces. Two points with the same time allow a sharp corner at each bounce.
+      {"linear", Points{}, Slopes{}},
+      {"easeIn", Points{{0, 0}, {1, 1}}, Slopes{0, 2}},
+      {"easeOut", Points{{0, 0}, {1, 1}}, Slopes{2, 0}},
+      {"easeInOut", Points{{0, 0}, {1, 1}}, Slopes{0, 0}},
+      {"overshoot", Points{{0, 0}, {1, 1}}, Slopes{4.7f, 0}},  // the highest value is 1.1
+      // A ball that falls and bounces three times. Each bounce has two equal points, with the slopes before and after
+      // the bounce.
       {"bounce",
-       {{0, 0}, {4 / 11.f, 1}, {4 / 11.f, 1}, {8 / 11.f, 1}, {8 / 11.f, 1}, {10 / 11.f, 1}, {10 / 11.f, 1}, {1, 1}},
-       {0, 5.5f, -2.75f, 2.75f, -1.375f, 1.375f, -0.6875f, 0.6875f}},
-      {"hold", {{0, 0}, {1, 0}, {1, 1}}, {0, 0, 0}},
+       Points{
+           {0, 0}, {4 / 11.f, 1}, {4 / 11.f, 1}, {8 / 11.f, 1}, {8 / 11.f, 1}, {10 / 11.f, 1}, {10 / 11.f, 1}, {1, 1}},
+       Slopes{0, 5.5f, -2.75f, 2.75f, -1.375f, 1.375f, -0.6875f, 0.6875f}},
+      {"hold", Points{{0, 0}, {1, 0}, {1, 1}}, Slopes{0, 0, 0}},
   };
   for (const Curve& curve : curves)
     if (curve.name_ == name) return &curve;
@@ -44,12 +47,15 @@ const Curve* Curve::FindByName(std::string_view name) {
 float Curve::Interpolate(float time) const {
   if (time < points_.front().x) return points_.front().y;
   if (time >= points_.back().x) return points_.back().y;
-  size_t i = 1;
-  while (points_[i].x <= time) ++i;
-  const Vec2 from = points_[i - 1], to = points_[i];
-  const float length = to.x - from.x, t = (time - from.x) / length, remaining = 1 - t;
-  return remaining * remaining * ((1 + 2 * t) * from.y + t * length * slopes_[i - 1]) +
-         t * t * ((3 - 2 * t) * to.y - remaining * length * slopes_[i]);
+  size_t nextIndex = 1;
+  while (points_[nextIndex].x <= time) ++nextIndex;
+  const Vec2 previousPoint = points_[nextIndex - 1], nextPoint = points_[nextIndex];
+  const float previousSlope = slopes_[nextIndex - 1], nextSlope = slopes_[nextIndex];
+  const float duration = nextPoint.x - previousPoint.x;
+  const float progress = (time - previousPoint.x) / duration, remaining = 1 - progress;
+  // A cubic Hermite spline.
+  return remaining * remaining * ((1 + 2 * progress) * previousPoint.y + progress * duration * previousSlope) +
+         progress * progress * ((3 - 2 * progress) * nextPoint.y - remaining * duration * nextSlope);
 }
 
 bool Codec<Curve>::Read(Curve& curve, const DataNode& node, DataStyle style) {

@@ -1,7 +1,6 @@
-// A curve gives a value for each time: an easing from 0 to 1, or a line through any series of points. Templates name a
-// curve ("easeOut") or write its points as [time, value]: [[0, 0], [0.6, 1.2], [1, 1]]. Between two points the curve is
-// smooth and stays between their values, so it goes beyond 1 only if a point does. Two points with the same time make
-// the value jump.
+// A Curve gives a value for each time: an easing from 0 to 1, or a line through any series of points. Templates name a
+// curve ("easeOut") or write its points as [time, value]: [[0, 0], [0.6, 1.2], [1, 1]]. Between two points, the curve
+// is smooth and stays between the values of both points. If two points have the same time, the value jumps there.
 #pragma once
 
 #include <string>
@@ -14,12 +13,11 @@ class Curve {
  public:
   Curve() = default;                         // linear
   explicit Curve(std::vector<Vec2> points);  // x is the time, y the value; in any order
-  // Returns the curve named "linear", "easeIn", "easeOut", "easeInOut", "overshoot", "bounce" or "hold", or null for
-  // any other name.
+  // Returns one of the curves "linear", "easeIn", "easeOut", "easeInOut", "overshoot", "bounce" and "hold". Returns
+  // null for any other name.
   static const Curve* FindByName(std::string_view name);
 
-  // The value at this time. Before the first point and after the last one, it is the value of that point. A linear
-  // curve continues beyond 0 and 1.
+  // Returns the value at `time`. The value is constant before the first point and after the last point.
   float GetValue(float time) const { return points_.empty() ? time : Interpolate(time); }
 
  private:

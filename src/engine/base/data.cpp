@@ -34,26 +34,26 @@ const int64_t* EnumNames::FindValue(std::string_view name) const {
 
 size_t DataNode::CountChildren() const {
   size_t count = 0;
-  for (const DataNode* child = first_; child; child = child->next_) ++count;
+  for (const DataNode* child = firstChild_; child; child = child->nextSibling_) ++count;
   return count;
 }
 
-const DataNode* DataNode::Find(std::string_view name) const {
+const DataNode* DataNode::Find(std::string_view memberKey) const {
   for (const DataNode& member : *this)
-    if (member.key == name) return &member;
+    if (member.key == memberKey) return &member;
   return nullptr;
 }
 
 namespace {
-thread_local int errorCount = 0;  // all calls of ReportError on this thread
+thread_local int reportedErrorCount = 0;  // the number of calls of ReportError on this thread
 }  // namespace
 
 void DataNode::ReportError(std::string_view message) const {
-  ++errorCount;
+  ++reportedErrorCount;
   LogError("{}:{}: {}", file_ ? *file_ : "?", line, message);
 }
 
-// Creates the nodes of a file from the events of the JSON reader, and links them.
+// Receives all values from the JSON reader, and creates a DataNode for each value.
 struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder> {
   DataBuilder(DataFile& file, const char* start, rapidjson::InsituStringStream& stream,
               const std::vector<size_t>& lineStarts)
@@ -70,7 +70,7 @@ struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder
       file.root_ = &node;
     } else {
       auto& [parent, last] = openLevels.back();
-      (last ? last->next_ : parent->first_) = &node;
+      (last ? last->nextSibling_ : parent->firstChild_) = &node;
       last = &node;
     }
     return node;
@@ -113,41 +113,49 @@ constexpr std::string_view missingComma = "a comma is missing at the end, or a b
                            missingQuote = "a text has no quotation mark at its end",
                            byteOrderMark = "\xef\xbb\xbf";  // some editors write it at the start of a file
 
-// The position after the last character before `limit` that is neither space nor comment. A missing comma belongs
-// there.
+// Returns the position where the last value before `limit` ends. A missing comma is inserted there.
 size_t FindEndOfLastValue(std::string_view text, size_t limit) {
-  size_t end = 0;
-  for (size_t at = 0; at < limit;) {
-    if (text.substr(at, 2) == "//") {
-      at = text.find('\n', at);
-    } else if (text.substr(at, 2) == "/*") {
-      at = std::min(text.find("*/", at + 2), limit) + 2;
-    } else if (text[at] == '"') {
-      for (++at; at < limit && text[at] != '"'; ++at) at += text[at] == '\\';
-      end = ++at;
+  size_t endOfValue = 0;
+  for (size_t position = 0; position < limit;) {
+    const bool isLineComment = text.substr(position, 2) == "//";
+    const bool isBlockComment = text.substr(position, 2) == "/*";
+    const bool isQuotedText = text[position] == '"';
+    if (isLineComment) {
+      position = text.find('\n', position);
+    } else if (isBlockComment) {
+      position = std::min(text.find("*/", position + 2), limit) + 2;
+    } else if (isQuotedText) {
+      for (++position; position < limit && text[position] != '"'; ++position)
+        if (text[position] == '\\') ++position;
+      endOfValue = ++position;
     } else {
-      end = std::isspace(static_cast<unsigned char>(text[at++])) ? end : at;
+      const bool isSpace = std::isspace(static_cast<unsigned char>(text[position]));
+      ++position;
+      if (!isSpace) endOfValue = position;
     }
   }
-  return std::min(end, limit);
+  return std::min(endOfValue, limit);
 }
 
-// Whether a text in this line has no quotation mark at its end. Everything after such a text is read wrongly.
-bool HasUnclosedText(std::string_view line) {
-  bool isOpen = false;
-  for (size_t at = 0; at < line.size() && (isOpen || line.substr(at, 2) != "//"); ++at)
-    if (line[at] == '"')
-      isOpen = !isOpen;
-    else if (isOpen && line[at] == '\\')
-      ++at;
-  return isOpen;
+// Whether a closing quotation mark is missing in the line.
+bool IsClosingQuoteMissing(std::string_view line) {
+  bool isInsideQuotes = false;
+  for (size_t i = 0; i < line.size(); ++i) {
+    const bool isCommentStart = !isInsideQuotes && line.substr(i, 2) == "//";
+    if (isCommentStart) break;
+    const bool isEscaped = isInsideQuotes && line[i] == '\\';
+    if (line[i] == '"') isInsideQuotes = !isInsideQuotes;
+    if (isEscaped) ++i;
+  }
+  return isInsideQuotes;
 }
 
-// Explains a syntax error to the author of the file. `rest` is the text from the position of the error.
-std::string_view Explain(rapidjson::ParseErrorCode error, std::string_view rest) {
-  const bool isAtLineEnd = rest.substr(0, 2).find('\n') != std::string_view::npos;
-  const char next = rest.empty() ? '\0' : rest[0];
-  if (next == '\'' || rest.starts_with("\u201c") || rest.starts_with("\u201d"))
+// Returns a message that explains a syntax error to the author of the file. `textFromError` begins at the position of
+// the error.
+std::string_view ExplainSyntaxError(rapidjson::ParseErrorCode error, std::string_view textFromError) {
+  const bool isAtLineEnd = textFromError.substr(0, 2).find('\n') != std::string_view::npos;
+  const char next = textFromError.empty() ? '\0' : textFromError[0];
+  if (next == '\'' || textFromError.starts_with("\u201c") || textFromError.starts_with("\u201d"))
     return "only straight double quotation marks are allowed, as in \"name\"";
   switch (error) {
     case rapidjson::kParseErrorDocumentEmpty: return "the file is empty";
@@ -171,14 +179,15 @@ std::string_view Explain(rapidjson::ParseErrorCode error, std::string_view rest)
   }
 }
 
-// Returns the message for a missing or unescaped quotation mark before `at`, where the reader found an error. If the
-// quotation marks are correct, returns `message`.
-std::string_view CheckQuotes(std::string_view text, size_t at, std::string_view message) {
-  const size_t lineStart = at == 0 ? 0 : text.rfind('\n', at - 1) + 1;
-  if (HasUnclosedText(text.substr(lineStart, text.find('\n', at) - lineStart))) return missingQuote;
-  const bool isAfterText = message == missingComma && at > 0 && at < text.size() && text[at - 1] == '"' &&
-                           !std::isspace(static_cast<unsigned char>(text[at]));
-  return isAfterText ? "a text ends too early: a quotation mark in it is written \\\"" : message;
+// Returns how to correct a wrong quotation mark. Returns "" if the syntax error has another reason.
+std::string_view ExplainQuoteError(std::string_view text, size_t errorPosition, bool isCommaExpected) {
+  const size_t lineStart = errorPosition == 0 ? 0 : text.rfind('\n', errorPosition - 1) + 1;
+  const size_t lineEnd = text.find('\n', errorPosition);
+  if (IsClosingQuoteMissing(text.substr(lineStart, lineEnd - lineStart))) return missingQuote;
+  const bool isDirectlyAfterQuote = errorPosition > 0 && errorPosition < text.size() &&
+                                    text[errorPosition - 1] == '"' &&
+                                    !std::isspace(static_cast<unsigned char>(text[errorPosition]));
+  return isCommaExpected && isDirectlyAfterQuote ? "a text ends too early: a quotation mark in it is written \\\"" : "";
 }
 }  // namespace
 
@@ -196,9 +205,8 @@ bool DataFile::Read(std::string text, ParseError& error) {
                              rapidjson::kParseIterativeFlag;
   const rapidjson::ParseResult result = reader.Parse<flags>(stream, builder);
   if (result) return true;
-  error = {result.Offset(),
-           std::string(Explain(result.Code(), std::string_view(text_).substr(std::min(result.Offset(), text_.size())))),
-           {}};
+  const std::string_view textFromError = std::string_view(text_).substr(std::min(result.Offset(), text_.size()));
+  error = {result.Offset(), std::string(ExplainSyntaxError(result.Code(), textFromError)), {}};
   for (const auto& level : builder.openLevels) {
     error.missingBrackets.insert(0, level.parent->IsMap() ? "}" : "]");
     error.openBracketLine = level.parent->line;
@@ -207,14 +215,17 @@ bool DataFile::Read(std::string text, ParseError& error) {
   return false;
 }
 
-bool DataFile::FindInvalidCodePoint(ParseError& error) const {
+bool DataFile::FindInvalidUtf8(ParseError& error) const {
   for (const DataNode& node : nodes_)
     for (const std::string_view text : {node.key, node.text})
-      for (size_t begin = 0, end = 0; begin < text.size(); begin = end)
-        if (NextCodePoint(text, end) == invalidCodePoint && !text.substr(begin).starts_with("\ufffd")) {
-          error = {size_t(text.data() - text_.data()) + begin, "a text has a character that isn't UTF-8", {}};
-          return true;
-        }
+      for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
+        const bool isInvalid = NextCodePoint(text, end) == invalidCodePoint;
+        const bool isWrittenInFile = text.substr(begin).starts_with("\ufffd");
+        if (!isInvalid || isWrittenInFile) continue;
+        const size_t positionInFile = size_t(text.data() - text_.data()) + begin;
+        error = {positionInFile, "a text has a character that isn't UTF-8", {}};
+        return true;
+      }
   return false;
 }
 
@@ -223,30 +234,31 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
   file->name_ = std::move(name);
   if (text.starts_with(byteOrderMark)) text.replace(0, byteOrderMark.size(), byteOrderMark.size(), ' ');
   constexpr int maxErrors = 20;
-  for (int errorCount = 0; errorCount < maxErrors; ++errorCount) {
+  for (int previousErrors = 0; previousErrors < maxErrors; ++previousErrors) {
     ParseError error;
     const bool isRead = file->Read(text, error);
-    if (style == DataStyle::Save || (isRead && !file->FindInvalidCodePoint(error))) break;
+    if (style == DataStyle::Save || (isRead && !file->FindInvalidUtf8(error))) break;
     const size_t at = std::min(error.position, text.size());
     const auto lineOf = [&](size_t position) {
       return 1 + std::count(text.begin(), text.begin() + long(position), '\n');
     };
-    error.message = std::string(CheckQuotes(text, at, error.message));
-    const bool lacksComma = error.message == missingComma;
+    const std::string_view quoteError = ExplainQuoteError(text, at, error.message == missingComma);
+    if (!quoteError.empty()) error.message = quoteError;
+    const bool isCommaMissing = error.message == missingComma;
     const size_t end = text.find_last_not_of(" \n\r\t") + 1;
-    const size_t errorPosition = lacksComma ? FindEndOfLastValue(text, at) : at;
-    if (errorCount == 0) {  // later errors may only be a result of the first one
+    const size_t errorPosition = isCommaMissing ? FindEndOfLastValue(text, at) : at;
+    if (previousErrors == 0) {  // the first error may cause all later errors, so only the first error is reported
       const bool isEndMissing = at >= end && error.openBracketLine > 0;
       LogError("{}:{}: {}", file->name_, isEndMissing ? error.openBracketLine : lineOf(errorPosition),
                isEndMissing ? "the bracket that opens here is never closed" : error.message);
     }
-    // If only the end of the file is missing, adds the missing brackets. The last row is then complete.
+    // Adds closing brackets if they are missing at the end of the file.
     if (at >= end && error.openBracketLine < lineOf(end) && file->Read(text + error.missingBrackets, error)) break;
-    if (lacksComma && at < end) {
+    if (isCommaMissing && at < end) {
       text.insert(errorPosition, error.missingBrackets[0] == '}' && text[at] == '{' ? "}," : ",");
       continue;
     }
-    // Replaces the line by spaces and reads the file again. If each row has its own line, only this row is lost.
+    // Replaces the wrong line by spaces. Then the loop reads the file again.
     const size_t position = std::min(at, end);
     size_t lineStart = position == 0 ? 0 : text.rfind('\n', position - 1);
     lineStart = lineStart == std::string::npos ? 0 : lineStart;
@@ -266,7 +278,7 @@ std::unique_ptr<DataFile> DataFile::Load(const std::string& path) {
     return nullptr;
   }
   std::ostringstream text;
-  text << stream.rdbuf();  // this fails if the file is empty, and then Parse reports the empty file
+  text << stream.rdbuf();
   return Parse(text.str(), path);
 }
 
@@ -281,14 +293,14 @@ bool ParseNumber(std::string_view digits, T& value) {
   return error == std::errc() && end == digits.data() + digits.size();
 }
 
-bool StoreInt(void* value, const DataType& type, int64_t number) {
+bool StoreInt(void* target, const DataType& type, int64_t number) {
   const int bits = int(type.size) * 8;
   if (bits < 64) {
     const int64_t max = type.isSigned ? (int64_t(1) << (bits - 1)) - 1 : (int64_t(1) << bits) - 1;
     const int64_t min = type.isSigned ? -max - 1 : 0;
     if (number < min || number > max) return false;
   }
-  std::memcpy(value, &number, type.size);  // this needs a little-endian processor, as all supported devices have
+  std::memcpy(target, &number, type.size);  // correct only for little-endian processors; all supported devices have one
   return true;
 }
 
@@ -302,18 +314,20 @@ int64_t LoadInt(const void* value, const DataType& type) {
 bool ReadInt(void* value, const DataType& type, std::string_view digits) {
   int64_t number = 0;
   if (ParseNumber(digits, number)) return StoreInt(value, type, number);
-  // 3.0 and 1e3 are whole numbers, too.
+  // Also accepts 3.0 and 1e3, because their values are whole numbers.
+  constexpr double maxExactInteger = 9e15;  // a double can store all whole numbers up to 9e15
   double real = 0;
-  if (!ParseNumber(digits, real) || real != std::floor(real) || std::abs(real) > 9e15) return false;
+  if (!ParseNumber(digits, real) || real != std::floor(real) || std::abs(real) > maxExactInteger) return false;
   return StoreInt(value, type, int64_t(real));
 }
 
-bool ReadEnum(void* value, const DataType& type, std::string_view text, DataStyle style) {
-  if (const int64_t* number = type.names->FindValue(text)) return StoreInt(value, type, *number);
-  const int64_t previous = LoadInt(value, type);
-  if (!ReadInt(value, type, text)) return false;
-  if (style == DataStyle::Save || !type.names->FindName(LoadInt(value, type)).empty()) return true;
-  StoreInt(value, type, previous);
+bool ReadEnum(void* value, const DataType& type, std::string_view nameOrDigits, DataStyle style) {
+  if (const int64_t* number = type.names->FindValue(nameOrDigits)) return StoreInt(value, type, *number);
+  const int64_t previousNumber = LoadInt(value, type);
+  if (!ReadInt(value, type, nameOrDigits)) return false;
+  const bool hasName = !type.names->FindName(LoadInt(value, type)).empty();
+  if (hasName || style == DataStyle::Save) return true;
+  StoreInt(value, type, previousNumber);
   return false;
 }
 
@@ -324,7 +338,6 @@ std::string ExplainUnknownName(std::string_view name, const DataType& type) {
   return fmt::format("there is no \"{}\"{}", name, SuggestName(name, names));
 }
 
-// Reads the key of a map entry from the member's name.
 bool ReadKey(void* key, const DataType& type, const DataNode& node, DataStyle style) {
   switch (type.kind) {
     case Kind::Text: return *static_cast<std::string*>(key) = node.key, true;
@@ -364,7 +377,7 @@ bool ReadMap(void* map, const DataType& type, const DataNode& node, DataStyle st
       } else if (e.style == DataStyle::Asset) {
         e.member.ReportError(ExplainUnknownName(e.member.key, e.type.key()));
       } else {
-        e.isValid = true;  // a newer version of the game may have more members
+        e.isValid = true;  // ignores the entry, because a newer version of the game may have written the save
       }
     });
     isValid &= entry.isValid;
@@ -376,22 +389,28 @@ bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle 
   if (!node.IsList()) return false;
   if (type.clear) type.clear(list);
   size_t index = 0;
-  for (const DataNode& element : node) {
-    void* target = type.append ? type.append(list) : index < type.count(list) ? type.at(list, index) : nullptr;
+  for (const DataNode& elementNode : node) {
+    void* element = nullptr;
+    if (type.append)
+      element = type.append(list);
+    else if (index < type.count(list))
+      element = type.at(list, index);
     ++index;
-    if (!target) return element.ReportError("there are more entries than this list can have"), false;
-    if (ReadData(target, type.element(), element, style)) continue;
+    if (!element) return elementNode.ReportError("there are more entries than this list can have"), false;
+    const bool isValid = ReadData(element, type.element(), elementNode, style);
+    if (isValid) continue;
     if (style == DataStyle::Save) return false;
     if (type.removeLast) type.removeLast(list);
   }
   return true;
 }
 
-// Whether all numbers in the node are in the range. Reports the first number that isn't.
+// Returns whether all numbers in the node are in the range. Reports the first number outside of the range.
 bool CheckRange(const DataRange& range, const DataNode& node) {
   double number = 0;
-  if (node.kind == DataNode::Kind::Number && ParseNumber(node.text, number) &&
-      (number < range.min || number > range.max)) {
+  const bool isNumber = node.kind == DataNode::Kind::Number && ParseNumber(node.text, number);
+  const bool isOutOfRange = isNumber && (number < range.min || number > range.max);
+  if (isOutOfRange) {
     node.ReportError(
         fmt::format("\"{}\" is {}: it must be from {} to {}", range.field, node.text, range.min, range.max));
     return false;
@@ -405,7 +424,7 @@ bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSt
   if (!node.IsMap()) return false;
   const std::vector<DataType::Field>& fields = type.fields;
   bool isValid = true;
-  size_t expectedIndex = 0;  // mostly, members are written in the order of their definition
+  size_t expectedIndex = 0;  // the index after the previous member's field: most files have the same order as `fields`
   for (const DataNode& member : node) {
     size_t at = expectedIndex < fields.size() && fields[expectedIndex].name == member.key ? expectedIndex : 0;
     while (at < fields.size() && fields[at].name != member.key) ++at;
@@ -428,8 +447,8 @@ bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSt
   return isValid;
 }
 
-// Explains to the author of the file which kind of value is expected instead of the node's.
-std::string Explain(const void* value, const DataType& type, const DataNode& node) {
+// Returns a message for a node with a wrong value. The message tells the author of the file which value is expected.
+std::string ExplainWrongValue(const void* value, const DataType& type, const DataNode& node) {
   if (type.kind == Kind::Enum && !node.text.empty()) return ExplainUnknownName(node.text, type);
   std::string expected;
   switch (type.kind) {
@@ -469,7 +488,7 @@ bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle
       isValid = isNumber && ParseNumber(node.text, number);
       if (!isValid) break;
       if (type.size == sizeof(float)) {
-        // Parses the text again as a float, because a number that is rounded twice may not be the nearest float.
+        // Parses the digits as a float, because `float(number)` would be rounded twice.
         float& target = *static_cast<float*>(value);
         if (!ParseNumber(node.text, target)) target = float(number);
       } else {
@@ -486,31 +505,32 @@ bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle
     case Kind::Map: isValid = ReadMap(value, type, node, style); break;
     case Kind::Record:
       isValid = ReadRecord(value, type, node, style);
-      if (node.IsMap()) return isValid;  // ReadRecord has reported the wrong member
+      if (node.IsMap()) return isValid;  // ReadRecord has already reported all errors in the map
       break;
     case Kind::Custom: {
-      const int previousCount = errorCount;
+      const int previousErrorCount = reportedErrorCount;
       isValid = type.read(value, node, style);
-      if (!isValid && style == DataStyle::Asset && errorCount != previousCount)
-        return false;  // the Codec has reported it
+      const bool hasCodecReportedError = reportedErrorCount != previousErrorCount;
+      if (!isValid && style == DataStyle::Asset && hasCodecReportedError) return false;
       break;
     }
   }
-  if (!isValid && style == DataStyle::Save) return node.kind == DataNode::Kind::Null;  // null counts as a missing value
+  if (!isValid && style == DataStyle::Save) return node.kind == DataNode::Kind::Null;  // null is ignored, not an error
   if (!isValid)
-    node.ReportError((node.key.empty() ? "" : fmt::format("\"{}\": ", node.key)) + Explain(value, type, node));
+    node.ReportError((node.key.empty() ? "" : fmt::format("\"{}\": ", node.key)) +
+                     ExplainWrongValue(value, type, node));
   return isValid;
 }
 
 // ---- writing ----
 
-void DataWriter::Open(char bracket) {
+void DataWriter::OpenBracket(char bracket) {
   if (needsComma_) text_ += ',';
   text_ += bracket;
   needsComma_ = false;
 }
 
-void DataWriter::Close(char bracket) {
+void DataWriter::CloseBracket(char bracket) {
   text_ += bracket;
   needsComma_ = true;
 }
@@ -539,7 +559,7 @@ void DataWriter::Text(std::string_view text) {
       case '\t': text_ += "\\t"; break;
       case '\b': text_ += "\\b"; break;
       case '\f': text_ += "\\f"; break;
-      case invalidCodePoint: text_ += "\ufffd"; break;  // with invalid bytes, the whole text would be unreadable
+      case invalidCodePoint: text_ += "\ufffd"; break;  // invalid bytes would make the whole JSON text unreadable
       default:
         if (codePoint < 0x20)
           text_ += fmt::format("\\u{:04x}", int(codePoint));
@@ -554,7 +574,7 @@ void DataWriter::Text(std::string_view text) {
 namespace {
 template <class T>
 std::string NumberToText(T value) {
-  // JSON can't express infinite values and NaN. They would make the whole text unreadable.
+  // JSON has no NaN and no infinity. Writes 0 and the highest number instead.
   if (!std::isfinite(value)) value = std::isnan(value) ? T(0) : std::copysign(std::numeric_limits<T>::max(), value);
   char buffer[64];
   std::string text(buffer, std::to_chars(buffer, buffer + sizeof buffer, value).ptr);
@@ -590,7 +610,7 @@ void WriteData(const void* value, const DataType& type, DataWriter& writer) {
         const DataType& type;
         DataWriter& writer;
       } context{type, writer};
-      type.eachEntry(value, &context, [](void* c, const void* key, const void* element) {
+      type.forEachEntry(value, &context, [](void* c, const void* key, const void* element) {
         auto& [type, writer] = *static_cast<Context*>(c);
         writer.Key(KeyToText(key, type.key()));
         WriteData(element, type.element(), writer);

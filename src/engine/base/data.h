@@ -1,9 +1,4 @@
-// Reads records from JSON and writes them to it (serialization). The JSON may have comments and trailing commas.
-//
-// DataStyle decides how strictly a file is read: - Asset: enumerations are written by name. An unknown name or a wrong
-// value is reported with file and line. That row is left out, and all others are loaded. - Save: nothing is reported.
-// Unknown members and names are ignored, null counts as a missing value, and a value of the wrong type makes the
-// function return false.
+// Reads records from JSON and writes records as JSON (serialization). The JSON may have comments and trailing commas.
 #pragma once
 
 #include <deque>
@@ -14,56 +9,60 @@
 
 #include "engine/base/fields.h"
 
-enum class DataStyle : uint8_t { Asset, Save };
+enum class DataStyle : uint8_t {
+  // For files in assets/. Errors are logged with file and line. Enumerations are written by name.
+  Asset,
+  // For saves. Unknown members are ignored. If a value has the wrong type, Read returns false.
+  Save
+};
 
-// A value in a parsed file. It exists as long as its DataFile.
+// A value in a parsed file. A DataNode exists as long as its DataFile.
 class DataNode {
  public:
   enum class Kind : uint8_t { Null, False, True, Number, Text, List, Map };
 
   Kind kind = Kind::Null;
   int line = 0;
-  std::string_view key;   // the name, if this is a member of a map
+  std::string_view key;   // the member's name if this node is in a map, otherwise ""
   std::string_view text;  // the characters of a text or the digits of a number, as in the file
 
   bool IsList() const { return kind == Kind::List; }
   bool IsMap() const { return kind == Kind::Map; }
   bool IsText() const { return kind == Kind::Text; }
   size_t CountChildren() const;
-  const DataNode* Find(std::string_view key) const;  // the member of this map, or null
+  const DataNode* Find(std::string_view memberKey) const;  // the member of this map, or null
 
   // Logs an error as "file:line: message".
   void ReportError(std::string_view message) const;
 
-  // Goes through the elements of a list or the members of a map.
+  // Used by `for` loops over a list or a map.
   class Iterator {
    public:
     explicit Iterator(const DataNode* node) : node_(node) {}
     const DataNode& operator*() const { return *node_; }
     const DataNode* operator->() const { return node_; }
-    Iterator& operator++() { return node_ = node_->next_, *this; }
+    Iterator& operator++() { return node_ = node_->nextSibling_, *this; }
     bool operator==(const Iterator&) const = default;
 
    private:
     const DataNode* node_;
   };
-  Iterator begin() const { return Iterator(first_); }
+  Iterator begin() const { return Iterator(firstChild_); }
   Iterator end() const { return Iterator(nullptr); }
 
  private:
   friend class DataFile;
   friend struct DataBuilder;
-  const DataNode* first_ = nullptr;
-  const DataNode* next_ = nullptr;
+  const DataNode* firstChild_ = nullptr;
+  const DataNode* nextSibling_ = nullptr;
   const std::string* file_ = nullptr;
 };
 
-// A parsed file. Parse reports only the first syntax error. It leaves out the lines that it can't read and keeps all
-// others, also if the end of the file is missing.
+// A parsed JSON file.
 class DataFile {
  public:
-  // With DataStyle::Save nothing is reported or left out: after a syntax error, Root() is null. Only invalid UTF-8 is
-  // accepted, because older versions of the game wrote some. It damages no more than its own text.
+  // Parses a JSON text. `name` is the file name in error messages. After a syntax error, DataStyle::Asset logs the
+  // error and leaves out the wrong line. With DataStyle::Save, Root() is null.
   static std::unique_ptr<DataFile> Parse(std::string text, std::string name, DataStyle style = DataStyle::Asset);
   // Logs an error and returns null if the file can't be opened.
   static std::unique_ptr<DataFile> Load(const std::string& path);
@@ -78,18 +77,17 @@ class DataFile {
   struct ParseError {
     size_t position = 0;  // in bytes from the start of the text
     std::string message;
-    std::string missingBrackets;  // would close all lists and maps that are open at `position`
+    std::string missingBrackets;  // the brackets that would close all lists and maps that are open at `position`
     int openBracketLine = 0;      // the line of the innermost open bracket
   };
   bool Read(std::string text, ParseError& error);
-  bool FindInvalidCodePoint(ParseError& error) const;
+  bool FindInvalidUtf8(ParseError& error) const;
   std::string name_, text_;
   std::deque<DataNode> nodes_;
   const DataNode* root_ = nullptr;
 };
 
-// Reads a value of the given type. Returns false if the node doesn't contain one. Then `value` is unchanged, or has the
-// part that could be read.
+// Reads the node into `value`. Returns false if the node has a wrong value. Even then, `value` may have changed.
 bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle style);
 
 template <class T>
@@ -97,25 +95,25 @@ bool Read(T& value, const DataNode& node, DataStyle style = DataStyle::Asset) {
   return ReadData(&value, DataTypeOf<T>(), node, style);
 }
 
-// Writes compact JSON. Call one function for each value, in their order. In a map, call Key before each value.
+// Writes compact JSON. In a map, call Key before each value.
 class DataWriter {
  public:
   void Key(std::string_view key);
   void Bool(bool value) { RawJson(value ? "true" : "false"); }
   void Int(int64_t value) { RawJson(std::to_string(value)); }
-  void Float(float value);  // the fewest digits that give the same value again, always with a fraction or an exponent
+  void Float(float value);  // writes just enough digits to read exactly the same value again, for example 0.1 or 2.0
   void Double(double value);
   void Text(std::string_view text);
-  void RawJson(std::string_view json);  // adds a value that is already JSON, such as the digits of a big number
-  void BeginList() { Open('['); }
-  void EndList() { Close(']'); }
-  void BeginMap() { Open('{'); }
-  void EndMap() { Close('}'); }
+  void RawJson(std::string_view json);  // writes a value that is already JSON, such as the digits of a big number
+  void BeginList() { OpenBracket('['); }
+  void EndList() { CloseBracket(']'); }
+  void BeginMap() { OpenBracket('{'); }
+  void EndMap() { CloseBracket('}'); }
   std::string TakeJson() { return std::move(text_); }
 
  private:
-  void Open(char bracket);
-  void Close(char bracket);
+  void OpenBracket(char bracket);
+  void CloseBracket(char bracket);
   std::string text_;
   bool needsComma_ = false;
 };
@@ -126,8 +124,7 @@ template <class T>
 void Write(const T& value, DataWriter& writer) {
   WriteData(&value, DataTypeOf<T>(), writer);
 }
-// Returns the value as compact JSON, as in saves: all fields in the order of their definition, and enumerations as
-// numbers. Only as keys of a map, enumerations are written by name.
+// Returns the value as compact JSON, as in saves.
 template <class T>
 std::string ToJson(const T& value) {
   DataWriter writer;

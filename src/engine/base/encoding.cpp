@@ -21,11 +21,11 @@ constexpr int gzipWindowBits = 15 + 16;  // window bits for zlib: the largest wi
 
 std::string ToBase64(std::string_view bytes) {
   std::string text((bytes.size() + 2) / 3 * 4, '=');
-  for (size_t at = 0, to = 0; at < bytes.size(); at += 3, to += 4) {
-    const size_t count = std::min<size_t>(3, bytes.size() - at);
+  for (size_t byteIndex = 0, textIndex = 0; byteIndex < bytes.size(); byteIndex += 3, textIndex += 4) {
+    const size_t byteCount = std::min<size_t>(3, bytes.size() - byteIndex);
     uint32_t bits = 0;
-    for (size_t i = 0; i < count; ++i) bits |= uint8_t(bytes[at + i]) << (16 - 8 * i);
-    for (size_t i = 0; i <= count; ++i) text[to + i] = base64Alphabet[bits >> (18 - 6 * i) & 63];
+    for (size_t i = 0; i < byteCount; ++i) bits |= uint8_t(bytes[byteIndex + i]) << (16 - 8 * i);
+    for (size_t i = 0; i <= byteCount; ++i) text[textIndex + i] = base64Alphabet[bits >> (18 - 6 * i) & 63];
   }
   return text;
 }
@@ -33,19 +33,22 @@ std::string ToBase64(std::string_view bytes) {
 std::optional<std::string> FromBase64(std::string_view text) {
   if (text.size() % 4 != 0) return {};
   if (text.empty()) return std::string();
-  const size_t padding = text.ends_with("==") ? 2 : text.ends_with('=') ? 1 : 0;
+  const size_t paddingLength = text.ends_with("==") ? 2 : text.ends_with('=') ? 1 : 0;
   std::string bytes(text.size() / 4 * 3, 0);
   uint32_t bits = 0;
-  for (size_t at = 0, to = 0; at < text.size(); ++at) {
-    const int value = at < text.size() - padding ? base64Values[uint8_t(text[at])] : 0;
+  for (size_t textIndex = 0, byteIndex = 0; textIndex < text.size(); ++textIndex) {
+    const bool isPadding = textIndex >= text.size() - paddingLength;
+    const int value = isPadding ? 0 : base64Values[uint8_t(text[textIndex])];
     if (value < 0) return {};
     bits = bits << 6 | uint32_t(value);
-    if (at % 4 != 3) continue;
-    for (const int shift : {16, 8, 0}) bytes[to++] = char(bits >> shift);
+    const bool isGroupOfFourComplete = textIndex % 4 == 3;
+    if (!isGroupOfFourComplete) continue;
+    for (const int shift : {16, 8, 0}) bytes[byteIndex++] = char(bits >> shift);
   }
-  // The unused bits before the padding must be 0, so that each text has only one encoded form.
-  if (bits & ((1u << 8 * padding) - 1)) return {};
-  bytes.resize(bytes.size() - padding);
+  // The unused bits of the last character must be 0.
+  const uint32_t unusedBits = bits & ((1u << 8 * paddingLength) - 1);
+  if (unusedBits != 0) return {};
+  bytes.resize(bytes.size() - paddingLength);
   return bytes;
 }
 
@@ -68,37 +71,40 @@ std::optional<std::string> Ungzip(std::string_view bytes, size_t maxBytes) {
   inflateInit2(&stream, gzipWindowBits);
   stream.next_in = ToZlibBytes(bytes.data());
   stream.avail_in = uInt(bytes.size());
-  std::string text;
-  int result = Z_OK;
-  while (result == Z_OK && text.size() <= maxBytes) {
-    const size_t at = text.size();
-    text.resize(at + std::clamp<size_t>(bytes.size() * 4, 4096, 1 << 20));
-    stream.next_out = ToZlibBytes(text.data() + at);
-    stream.avail_out = uInt(text.size() - at);
-    result = inflate(&stream, Z_NO_FLUSH);
-    text.resize(text.size() - stream.avail_out);
+  std::string unpacked;
+  int status = Z_OK;
+  while (status == Z_OK && unpacked.size() <= maxBytes) {
+    const size_t previousSize = unpacked.size();
+    const size_t addedSize = std::clamp<size_t>(bytes.size() * 4, 4096, 1 << 20);
+    unpacked.resize(previousSize + addedSize);
+    stream.next_out = ToZlibBytes(unpacked.data() + previousSize);
+    stream.avail_out = uInt(unpacked.size() - previousSize);
+    status = inflate(&stream, Z_NO_FLUSH);
+    unpacked.resize(unpacked.size() - stream.avail_out);
   }
   inflateEnd(&stream);
-  if (result != Z_STREAM_END || stream.avail_in > 0 || text.size() > maxBytes) return {};
-  return text;
+  if (status != Z_STREAM_END || stream.avail_in > 0 || unpacked.size() > maxBytes) return {};
+  return unpacked;
 }
 
 char32_t NextCodePoint(std::string_view text, size_t& at) {
-  const auto byte = [&](size_t i) { return i < text.size() ? uint8_t(text[i]) : 0; };
-  const uint8_t first = byte(at++);
-  if (first < 0x80) return first;
+  const auto byteAt = [&](size_t index) { return index < text.size() ? uint8_t(text[index]) : 0; };
+  const uint8_t first = byteAt(at++);
+  const bool isAscii = first < 0x80;
+  if (isAscii) return first;
   const int followingBytes = first >= 0xf0 && first < 0xf5 ? 3 : first >= 0xe0 ? 2 : first >= 0xc2 ? 1 : 0;
   if (followingBytes == 0 || first >= 0xf5) return invalidCodePoint;
   char32_t codePoint = first & (0x3f >> followingBytes);
   for (int i = 0; i < followingBytes; ++i) {
-    if ((byte(at + size_t(i)) & 0xc0) != 0x80) return invalidCodePoint;
-    codePoint = codePoint << 6 | (byte(at + size_t(i)) & 0x3f);
+    const uint8_t following = byteAt(at + size_t(i));
+    const bool isFollowingByte = (following & 0xc0) == 0x80;
+    if (!isFollowingByte) return invalidCodePoint;
+    codePoint = codePoint << 6 | (following & 0x3f);
   }
   at += size_t(followingBytes);
-  const bool isValid = codePoint >= (followingBytes == 3   ? 0x10000u
-                                     : followingBytes == 2 ? 0x800u
-                                                           : 0x80u) &&
-                       codePoint < 0x110000 && (codePoint < 0xd800 || codePoint > 0xdfff);
+  const char32_t minCodePoint = followingBytes == 3 ? 0x10000 : followingBytes == 2 ? 0x800 : 0x80;
+  const bool isSurrogate = codePoint >= 0xd800 && codePoint <= 0xdfff;
+  const bool isValid = codePoint >= minCodePoint && codePoint < 0x110000 && !isSurrogate;
   return isValid ? codePoint : invalidCodePoint;
 }
 
@@ -107,7 +113,7 @@ uint16_t Crc16(std::string_view bytes) {
     std::array<uint16_t, 256> table{};
     for (int i = 0; i < 256; ++i) {
       uint16_t value = uint16_t(i);
-      for (int round = 0; round < 8; ++round) value = uint16_t(value >> 1 ^ (value & 1 ? 0xA001 : 0));
+      for (int bit = 0; bit < 8; ++bit) value = uint16_t(value >> 1 ^ (value & 1 ? 0xA001 : 0));
       table[i] = value;
     }
     return table;

@@ -6,16 +6,16 @@
 #include <string>
 #include <string_view>
 
-// Base64 with the standard alphabet, "=" at the end and no line breaks. FromBase64 returns nothing for any other form.
+// Base64 with "=" at the end and without line breaks. FromBase64 returns nothing if the text is invalid.
 std::string ToBase64(std::string_view bytes);
 std::optional<std::string> FromBase64(std::string_view text);
 
-// Ungzip returns nothing if the bytes are damaged or incomplete, or if the result is longer than `maxBytes`.
 std::string Gzip(std::string_view bytes);
+// Returns nothing if the bytes are damaged or incomplete, or if the result is longer than `maxBytes`.
 std::optional<std::string> Ungzip(std::string_view bytes, size_t maxBytes = 64 << 20);
 
-// Returns the Unicode character that begins at `at` in a UTF-8 text, and moves `at` behind it. Returns invalidCodePoint
-// for invalid bytes. All code that reads, writes or draws texts uses this function.
+// Returns the Unicode character at position `at` of a UTF-8 text, and moves `at` to the next character. Returns
+// invalidCodePoint for invalid bytes.
 constexpr char32_t invalidCodePoint = 0xfffd;
 char32_t NextCodePoint(std::string_view text, size_t& at);
 

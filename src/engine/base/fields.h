@@ -1,5 +1,5 @@
-// FIELDS lists the fields of a struct once (reflection). The code that loads assets, writes saves, and copies or
-// compares such records uses this list.
+// FIELDS lists the fields of a struct (reflection). Such a struct is called a record. The list is used to load records
+// from assets, and to save, copy and compare them.
 //
 //   struct ClipEvent {
 //     float time = 0;
@@ -8,18 +8,18 @@
 //   };
 //
 // A derived struct uses FIELDS_AFTER(Base, more), which puts the fields of Base first. PROPERTIES(F) lists functions
-// without parameters: their results are written to saves, but ignored when a save is read. ENUM defines an enumeration
-// with the names of its members:
+// without parameters. Their results are written to saves, but not read from saves. ENUM defines an enumeration with the
+// names of its members:
 //
 //   #define TIERS(X) X(Normal, 0) X(Rare, 1)
 //   ENUM(Tier, int, TIERS)                      // Name(Tier::Rare) is "Rare", Parse<Tier>("Rare") is Tier::Rare
 //   for (const Tier tier : members<Tier>) ...   // for all members; members<Tier>.size() is their number
 //   EnumArray<Tier, int> cards{};               // an array with one value for each member: ++cards[Tier::Rare]
 //
-// A switch over an enumeration does not compile if a member is missing and there is no `default`. So leave `default`
-// out where every new member needs a decision.
+// A switch without `default` doesn't compile if a member of the enumeration is missing. So don't write `default` if new
+// members must be added to the switch.
 //
-// A type that is written in its own way specialises Codec (data.h has examples).
+// A type that has its own form in files specialises Codec (data.h has examples).
 #pragma once
 
 #include <array>
@@ -65,7 +65,7 @@
     ENGINE_FOR_EACH(ENGINE_VISIT_PROPERTY, __VA_ARGS__) \
   }
 
-// The name of a type without its namespaces.
+// Returns the name of a type without its namespaces.
 template <class T>
 constexpr std::string_view TypeName() {
   std::string_view name = __PRETTY_FUNCTION__;  // "... [with T = space::Name; ...]"
@@ -75,8 +75,7 @@ constexpr std::string_view TypeName() {
   return lastColon == std::string_view::npos ? name : name.substr(lastColon + 1);
 }
 
-// The names and values of an enumeration's members. If several members have the same value, FindName returns the first
-// of them.
+// The names and values of an enumeration.
 class EnumNames {
  public:
   struct Entry {
@@ -86,7 +85,7 @@ class EnumNames {
   explicit EnumNames(std::vector<Entry> entries);
 
   const std::vector<Entry>& Entries() const { return entries_; }  // in the order of their definition
-  std::string_view FindName(int64_t value) const;                 // "" if no member has this value
+  std::string_view FindName(int64_t value) const;                 // the first name with this value, or ""
   const int64_t* FindValue(std::string_view name) const;          // null if no member has this name
 
  private:
@@ -112,7 +111,7 @@ concept NamedEnum = std::is_enum_v<T> && requires(T value) {
   NamesOf(value);
 };
 
-// The member's name, or the digits of a value that no member has.
+// Returns the name of the member with this value. If no member has the value, returns the value's digits.
 template <NamedEnum E>
 std::string Name(E value) {
   const std::string_view name = NamesOf(value).FindName(int64_t(value));
@@ -124,13 +123,13 @@ std::optional<E> Parse(std::string_view name) {
   return value ? std::optional(E(*value)) : std::nullopt;
 }
 
-// All members, in the order of their definition.
+// All members of an enumeration, in the order of their definition.
 template <NamedEnum E>
 inline constexpr auto members = MembersOf(E{});
 
-// An array with one value for each member of an enumeration, whose values must be 0, 1, 2 ... The constructor takes a
-// list of all values, one value for all members, or nothing:
-//   constexpr EnumArray<Tier, float> shares({0.5f, 0.3f, 0.2f, 0});
+// An array with one element for each member of an enumeration. The members must have the values 0, 1, 2 ... The
+// constructor takes a list of all elements, a single value for all elements, or nothing:
+//   constexpr EnumArray<Tier, float> ratios({0.5f, 0.3f, 0.2f, 0});
 template <NamedEnum E, class T>
 class EnumArray : public std::array<T, members<E>.size()> {
   using Values = std::array<T, members<E>.size()>;
@@ -165,7 +164,7 @@ enum class DataStyle : uint8_t;
 template <class T>
 struct Codec;
 
-// Describes a type at run time. So ReadData and WriteData are ordinary functions that are compiled only once.
+// Describes a type at run time, for ReadData and WriteData.
 struct DataType {
   enum class Kind : uint8_t { Bool, Int, Float, Text, Enum, List, Map, Record, Custom };
   struct Field {
@@ -180,33 +179,36 @@ struct DataType {
 
   // Only for Kind::Int and Kind::Enum.
   bool isSigned = false;
-  const EnumNames* names = nullptr;  // only for Enum
+  const EnumNames* names = nullptr;  // null for Kind::Int
 
   // Only for Kind::Record.
-  std::vector<Field> fields;            // also those of the base struct
+  std::vector<Field> fields;            // also contains the fields of the base struct
   const DataType& (*base)() = nullptr;  // null if there is no base struct
-  void (*writeProperties)(const void*, DataWriter&) = nullptr;
+  void (*writeProperties)(const void* record, DataWriter&) = nullptr;
 
   // Only for Kind::List and Kind::Map.
-  const DataType& (*element)() = nullptr;  // the type of the values
-  void (*clear)(void*) = nullptr;          // null for a list of fixed size
+  const DataType& (*element)() = nullptr;    // the type of the values
+  void (*clear)(void* listOrMap) = nullptr;  // null for a list of fixed size
 
   // Only for Kind::List.
-  size_t (*count)(const void*) = nullptr;
-  void* (*at)(void*, size_t) = nullptr;
-  void* (*append)(void*) = nullptr;  // null for a list of fixed size
-  void (*removeLast)(void*) = nullptr;
+  size_t (*count)(const void* list) = nullptr;
+  void* (*at)(void* list, size_t index) = nullptr;
+  void* (*append)(void* list) = nullptr;     // adds an element and returns its address; null for a list of fixed size
+  void (*removeLast)(void* list) = nullptr;  // null for a list of fixed size
 
   // Only for Kind::Map.
   const DataType& (*key)() = nullptr;
   void* (*insert)(void* map, const void* key) = nullptr;
-  void (*eachEntry)(const void* map, void* context, void (*visit)(void* context, const void* key, const void* value));
+  // Calls `visit` for each entry of the map.
+  void (*forEachEntry)(const void* map, void* context,
+                       void (*visit)(void* context, const void* key, const void* value)) = nullptr;
+  // Creates a temporary key and passes it to `use`.
   void (*withNewKey)(void* context, void (*use)(void* context, void* key)) = nullptr;
 
-  // Only for Kind::Custom, which are types with a Codec.
-  bool (*read)(void*, const DataNode&, DataStyle) = nullptr;
-  void (*write)(const void*, DataWriter&) = nullptr;
-  void (*addTarget)(Object& object) = nullptr;  // only for a Ref (template.h): adds the component that it points to
+  // Only for Kind::Custom, that is, for types with a Codec.
+  bool (*read)(void* value, const DataNode&, DataStyle) = nullptr;
+  void (*write)(const void* value, DataWriter&) = nullptr;
+  void (*addTarget)(Object& object) = nullptr;  // only for Ref<T>: adds a component T to the object
 };
 
 template <class T>
@@ -274,7 +276,7 @@ DataType MakeDataType() {
     type.insert = [](void* map, const void* key) -> void* {
       return &(*static_cast<T*>(map))[*static_cast<const Key*>(key)];
     };
-    type.eachEntry = [](const void* map, void* context, void (*visit)(void*, const void*, const void*)) {
+    type.forEachEntry = [](const void* map, void* context, void (*visit)(void*, const void*, const void*)) {
       for (const auto& [key, value] : *static_cast<const T*>(map)) visit(context, &key, &value);
     };
     type.withNewKey = [](void* context, void (*use)(void*, void*)) {

@@ -7,8 +7,8 @@
 #include "engine/base/data.h"
 
 Rect Matrix::TransformBounds(const Rect& r) const {
-  const Vec2 first = TransformPoint(r.min);
-  return Rect{first, first}
+  const Vec2 firstCorner = TransformPoint(r.min);
+  return Rect{firstCorner, firstCorner}
       .ExpandedTo(TransformPoint({r.max.x, r.min.y}))
       .ExpandedTo(TransformPoint(r.max))
       .ExpandedTo(TransformPoint({r.min.x, r.max.y}));
@@ -24,11 +24,12 @@ Matrix Matrix::Inverse() const {
 
 bool Color::Parse(std::string_view text, Color& color) {
   if ((text.size() != 7 && text.size() != 9) || text[0] != '#') return false;
-  uint32_t value = 0;
-  const auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), value, 16);
+  uint32_t rgba = 0;
+  const auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), rgba, 16);
   if (error != std::errc() || end != text.data() + text.size()) return false;
-  if (text.size() == 7) value = value << 8 | 255;
-  color = {uint8_t(value >> 24), uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value)};
+  const bool hasAlpha = text.size() == 9;
+  if (!hasAlpha) rgba = rgba << 8 | 255;
+  color = {uint8_t(rgba >> 24), uint8_t(rgba >> 16), uint8_t(rgba >> 8), uint8_t(rgba)};
   return true;
 }
 

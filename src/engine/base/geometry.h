@@ -1,5 +1,5 @@
-// Vectors, rectangles, colours and transforms in the plane. Angles are in degrees and counter-clockwise; y grows
-// upwards.
+// Vectors, rectangles, colours and transforms in two dimensions. The y axis points upwards. Angles are in degrees and
+// grow counter-clockwise.
 #pragma once
 
 #include <algorithm>
@@ -70,11 +70,11 @@ struct Color {
     const auto times = [](int x, int y) { return uint8_t((x * y + 127) / 255); };
     return {times(r, c.r), times(g, c.g), times(b, c.b), times(a, c.a)};
   }
-  static bool Parse(std::string_view text, Color& color);
+  static bool Parse(std::string_view text, Color& color);  // returns false if the text isn't a colour
 };
 Color Lerp(Color from, Color to, float ratio);
 
-// An affine transform: scales first, then rotates, then moves by `translation`.
+// A transform that scales first, then rotates, and then moves by `translation`.
 struct Matrix {
   float a = 1, b = 0, c = 0, d = 1;  // (a, b) and (c, d) are the transformed vectors (1, 0) and (0, 1)
   Vec2 translation;

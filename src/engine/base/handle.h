@@ -1,5 +1,5 @@
-// Handle<T> is a weak reference to an object or component. As soon as Destroy() is called for its target, the handle
-// returns null. The functions of HandleTarget are defined in engine/world/object.cpp.
+// Handle<T> is a weak reference to an Object or a Component. Get() returns null if this target was destroyed.
+// HandleTarget is implemented in engine/world/object.cpp.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ class HandleTarget {
   ~HandleTarget() { ResetHandles(); }
   HandleTarget(const HandleTarget&) = delete;
   HandleTarget& operator=(const HandleTarget&) = delete;
-  void ResetHandles();  // from then on, all handles to this target return null
+  void ResetHandles();  // makes all handles to this target null
 
  private:
   template <class T>

@@ -20,6 +20,8 @@ HeapUsage MeasureHeap() {
   const struct mallinfo2 heap = mallinfo2();
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
-  return {residentPages * size_t(sysconf(_SC_PAGESIZE)), size_t(usage.ru_maxrss) << 10, heap.uordblks + heap.hblkhd,
-          heap.fordblks};
+  return {.resident = residentPages * size_t(sysconf(_SC_PAGESIZE)),
+          .peakResident = size_t(usage.ru_maxrss) * 1024,
+          .allocated = heap.uordblks + heap.hblkhd,
+          .free = heap.fordblks};
 }

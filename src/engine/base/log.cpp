@@ -8,7 +8,7 @@
 namespace {
 std::recursive_mutex mutex;
 std::vector<LogListener*>& Listeners() {
-  // Never freed, because destructors may write messages until the program's end.
+  // This list is never freed, because destructors may still log messages when the program ends.
   static auto& listeners = *new std::vector<LogListener*>;
   return listeners;
 }
@@ -26,10 +26,10 @@ LogListener::~LogListener() {
 
 void WriteLog(LogLevel level, std::string_view text) {
   std::scoped_lock lock(mutex);
-  bool isHandled = false;
+  bool isHandledByListener = false;
   const std::vector<LogListener*> listeners = Listeners();
-  for (auto it = listeners.rbegin(); it != listeners.rend(); ++it) isHandled |= (*it)->callback_(level, text);
-  if (isHandled) return;
+  for (auto it = listeners.rbegin(); it != listeners.rend(); ++it) isHandledByListener |= (*it)->callback_(level, text);
+  if (isHandledByListener) return;
   static constexpr EnumArray<LogLevel, const char*> prefixes({"", "warning: ", "error: "});
   std::fprintf(level == LogLevel::Log ? stdout : stderr, "%s%.*s\n", prefixes[level], int(text.size()), text.data());
 }

@@ -27,9 +27,8 @@ void LogError(fmt::format_string<Args...> text, Args&&... args) {
   WriteLog(LogLevel::Error, fmt::format(text, std::forward<Args>(args)...));
 }
 
-// Receives all messages while it exists, before they are written to the console. If the callback returns true, the
-// message isn't written there. The newest listener is called first. Callbacks run on the thread that writes the
-// message.
+// Passes every log message to `callback`, on the thread that logs the message. If `callback` returns true, the message
+// isn't written to the console.
 class LogListener {
  public:
   using Callback = std::function<bool(LogLevel, std::string_view)>;

@@ -1,16 +1,19 @@
 #include "engine/base/random.h"
 
-uint64_t Random::Next() {  // splitmix64
-  uint64_t z = state_ += 0x9e3779b97f4a7c15;
-  z = (z ^ (z >> 30)) * 0xbf58476d1ce4e5b9;
-  z = (z ^ (z >> 27)) * 0x94d049bb133111eb;
-  return z ^ (z >> 31);
+uint64_t Random::Next() {
+  // The algorithm splitmix64.
+  state_ += 0x9e3779b97f4a7c15;
+  uint64_t number = state_;
+  number = (number ^ (number >> 30)) * 0xbf58476d1ce4e5b9;
+  number = (number ^ (number >> 27)) * 0x94d049bb133111eb;
+  return number ^ (number >> 31);
 }
 
 int64_t Random::Int64(int64_t from, int64_t to) {
   if (from >= to) return from;
   const uint64_t range = uint64_t(to) - uint64_t(from);
-  return int64_t(uint64_t(from) + uint64_t((unsigned __int128)(Next()) * range >> 64));
+  const auto offset = uint64_t((unsigned __int128)(Next()) * range >> 64);  // from 0 to range - 1
+  return int64_t(uint64_t(from) + offset);
 }
 
 int Random::Int(int from, int to) { return int(Int64(from, to)); }

@@ -1,4 +1,4 @@
-// A random generator. The game uses a single one with a known seed, so that a test can repeat a game exactly.
+// Generates random numbers. With the same seed, the numbers are always the same.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ class Random {
   void Seed(uint64_t seed) { state_ = seed; }
 
   uint64_t Next();            // any 64-bit number
-  int Int(int from, int to);  // from `from` to `to` - 1; `from` if to <= from
+  int Int(int from, int to);  // at least `from` and less than `to`; returns `from` if to <= from
   int64_t Int64(int64_t from, int64_t to);
   float Float(float from = 0, float to = 1);  // both limits are possible results
   bool Chance(float probability) { return probability > 0 && Float() <= probability; }

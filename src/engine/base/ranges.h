@@ -1,10 +1,10 @@
-// RANGES sets the allowed numbers for fields typeRanges a record. Write it in the source file that reads the record:
+// RANGES sets the allowed numbers for fields of a record. Write RANGES in the source file that reads the record:
 //
 //   RANGES(ParticleEmitter, {"count", 0, 1000}, {"life", 0, 60})
 //
-// When the record is read from an asset (data.h), a number outside typeRanges its range is reported with file and line,
-// and only this number is ignored. If the field is a list, the range is valid for all its numbers. Records that derive
-// from this one (FIELDS_AFTER) have the same ranges.
+// When an asset has a number outside of the field's range, this number is reported with file and line, and ignored. If
+// the field is a list, the range is valid for all numbers in the list. The ranges of a base struct are also valid for
+// structs that derive from it with FIELDS_AFTER.
 #pragma once
 
 #include <string_view>

@@ -5,8 +5,8 @@
 //   Subscription subscription = levelChanged.Listen([](int level) { ... });
 //   levelChanged.Emit(5);
 //
-// Listeners are called in the order in which they were added. A listener that is added while Emit runs is called from
-// the next Emit on. A listener that is removed while Emit runs isn't called any more.
+// Listeners are called in the order in which they were added. If a listener is added while Emit runs, the next Emit is
+// the first that calls this listener. If a listener is removed while Emit runs, it isn't called any more.
 #pragma once
 
 #include <functional>
@@ -41,8 +41,9 @@ class Signal {
 
   [[nodiscard]] Subscription Listen(Callback callback) {
     auto isActive = std::make_shared<bool>(true);
-    if (!emitDepth_) RemoveEndedListeners();
-    (emitDepth_ ? newListeners_ : listeners_).push_back({std::move(callback), isActive});
+    const bool isEmitting = emitDepth_ > 0;
+    if (!isEmitting) RemoveEndedListeners();
+    (isEmitting ? newListeners_ : listeners_).push_back({std::move(callback), isActive});
     return Subscription(std::move(isActive));
   }
 
@@ -64,11 +65,13 @@ class Signal {
     Callback callback;
     std::shared_ptr<bool> isActive;
   };
-  // Adds and removes listeners only when the outermost Emit ends, so that the list doesn't change during a loop.
+  // Exists while Emit runs. A listener may call Emit again. `listeners_` changes only after the outermost Emit has
+  // ended.
   struct EmitScope {
     explicit EmitScope(Signal& signal) : signal(signal) { ++signal.emitDepth_; }
     ~EmitScope() {
-      if (--signal.emitDepth_ > 0) return;
+      const bool isOutermost = --signal.emitDepth_ == 0;
+      if (!isOutermost) return;
       signal.RemoveEndedListeners();
       for (Listener& listener : signal.newListeners_) signal.listeners_.push_back(std::move(listener));
       signal.newListeners_.clear();

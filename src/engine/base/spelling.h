@@ -1,4 +1,4 @@
-// Compares names without regard to upper and lower case, and suggests the correct name for a misspelt one.
+// Compares names without regard to case, and suggests corrections for misspelt names.
 #pragma once
 
 #include <string>
@@ -7,5 +7,6 @@
 
 bool IsEqualIgnoringCase(std::string_view a, std::string_view b);
 
-// Returns a text such as ": did you mean \"Knight\"?", or "" if no name is similar to `word`.
+// Returns a text such as ": did you mean \"Knight\"?" with the most similar name. Returns "" if no name is similar to
+// `word`.
 std::string SuggestName(std::string_view word, const std::vector<std::string_view>& names);

@@ -29,10 +29,10 @@ struct SlotKeys {
   FIELDS(name, layer, at)
 };
 
-// The keys of a recipe that have a meaning of their own. All other keys are slots of a figure, or colours.
+// The keys that have a fixed meaning in a recipe. Every other key is the name of a slot or of a colour.
 struct RecipeKeys {
   std::string use;
-  // These keys place the recipe inside another recipe.
+  // These keys say where and how the recipe is drawn inside another recipe.
   Vec2 at;
   float scale = 1, rotate = 0;
   bool mirror = false, both = false;
@@ -40,12 +40,12 @@ struct RecipeKeys {
   float stagger = 0, jitter = 0;
   std::string layer;
   float outline = 0;  // 0: the outline of the surrounding recipe
-  // These keys are for a picture of its own.
+  // These keys are used if the recipe is drawn as a whole picture.
   Vec2 size;
   std::optional<Rect> area;
   bool fits = false;  // whether the picture shrinks to stay inside `area`
   Rect border;
-  // These keys are for a figure.
+  // These keys are used if the recipe is a figure.
   std::vector<LayerKeys> layers;
   std::vector<SlotKeys> slots;
   std::map<std::string, Vec2> anchors;
@@ -58,7 +58,7 @@ struct RecipeKeys {
 
 using Members = std::map<std::string_view, const DataNode*>;
 
-// Compares names without regard to case, because layouts write "figure/knight", but the game's lists write "Knight".
+// Ignores case: "figure/knight" and "figure/Knight" are the same name.
 struct CaseInsensitiveLess {
   using is_transparent = void;
   bool operator()(std::string_view a, std::string_view b) const {
@@ -67,8 +67,7 @@ struct CaseInsensitiveLess {
   }
 };
 
-// All recipes of assets/art, read at the first use. The name of a recipe begins with the folder of its file, but
-// doesn't contain the name of the file.
+// All recipes of assets/art. The recipe "Knight" in the file figure/heroes.json has the name "figure/Knight".
 class RecipeStore {
  public:
   static RecipeStore& Get() {
@@ -103,9 +102,9 @@ class RecipeStore {
     files_.push_back(std::move(file));
   }
 
-  // Maps the content of a figure's layer to the name of the first picture with this content.
-  std::unordered_map<std::string, std::string> pictureNames;
-  // Caches the results of FindFigureClips.
+  // Finds the name of a picture by its content, because layers with the same content share one picture.
+  std::unordered_map<std::string, std::string> pictureNamesByContent;
+  // Caches the results of FindClipSetName.
   std::map<std::string, const std::string*, std::less<>> clipSetsByFigure;
 
  private:
@@ -118,12 +117,11 @@ struct PaintItem {
   ArtPath path;
   std::string fill, stroke;  // as SVG colours; "" for none
   float strokeWidth = 0;
-  // An emoji that is drawn instead of the path. The path then only gives its bounds, and `strokeWidth` is the width of
-  // its outline.
+  // The emoji to draw, or "" to draw the path. For an emoji, `path` only contains the bounds.
   std::string emoji;
   Matrix emojiTransform;  // maps a square of side 1 around (0, 0) to the emoji
 
-  void Transform(const Matrix& matrix) {  // Also scales the width of lines.
+  void Transform(const Matrix& matrix) {  // also scales the width of lines
     path.Transform(matrix);
     emojiTransform = matrix * emojiTransform;
     strokeWidth *= std::sqrt(std::abs(matrix.Determinant()));
@@ -134,7 +132,7 @@ struct Layer {
   LayerKeys keys;
   Vec2 pivot;
   std::vector<PaintItem> paintItems;
-  // The outline of the last shape. It is drawn after the flat shapes that decorate that shape.
+  // The outline of the last shape, which isn't drawn yet. Flat shapes are drawn on the shape first.
   std::optional<PaintItem> pendingOutline;
 };
 
@@ -149,7 +147,7 @@ class RecipeComposer {
   explicit RecipeComposer(std::string_view name) {
     if (const DataNode* node = RecipeStore::Get().Find(name)) Compose(*node, GetFolder(name), Context().outline);
   }
-  // For a recipe that is part of another recipe.
+  // Composes a recipe that is drawn inside another recipe. `outline` is the outline width of the other recipe.
   RecipeComposer(const DataNode& node, std::string_view folder, float outline) { Compose(node, folder, outline); }
 
   bool IsFound() const { return isFound_; }
@@ -191,8 +189,7 @@ class RecipeComposer {
     for (Layer& layer : layers_) FlushOutline(layer);
     if (!keys.rim.empty()) AddRim(ParseColor(keys.rim, context, node), GetInkColor(context, node));
 
-    // Reports colours that no part uses, because their names are probably misspelt. Inherited colours aren't reported:
-    // they may be meant for a part that only other recipes have.
+    // Reports colours that no part uses, because their names are probably misspelt.
     if (node.IsMap())
       for (const DataNode& member : node)
         if (!IsKey(member.key) && !IsSlot(member.key) && !usedColors_.contains(member.key))
@@ -217,8 +214,7 @@ class RecipeComposer {
         ReadData(reinterpret_cast<char*>(&keys) + field.offset, field.type(), *member->second, DataStyle::Asset);
   }
 
-  // Collects the members of a recipe. They replace the members of the recipe that it uses. A name without a folder
-  // means a recipe in `folder`.
+  // Adds the members of a recipe to `members`, after those of the recipe in its key `use`.
   static void CollectMembers(const DataNode& node, std::string_view folder, Members& members, int depth = 0) {
     if (depth > 8) return node.ReportError("this uses itself");
     if (const DataNode* use = node.Find("use")) {
@@ -250,7 +246,7 @@ class RecipeComposer {
     return anchor == anchors_.end() ? slot.at : anchor->second;
   }
 
-  // Reads the anchors of all parts. For example, a body has anchors for the hat, the face and the wings.
+  // Reads the anchors of the parts. For example, a body has anchors for the hat and the face.
   void ReadAnchors(const Members& members) {
     for (const SlotKeys& slot : keys.slots) {
       const auto member = members.find(slot.name);
@@ -282,7 +278,7 @@ class RecipeComposer {
     }
   }
 
-  // A text with a space is a shape. A text without one is the name of a part.
+  // Adds each entry of a list. An entry with a space describes a shape. A single word is the name of a part.
   void AddShapes(const DataNode& list, const Context& context) {
     for (const DataNode& node : list) {
       if (node.IsText() && node.text.find(' ') != std::string_view::npos)
@@ -292,9 +288,8 @@ class RecipeComposer {
     }
   }
 
-  // Adds a part to the current layer. `node` is the name of a part, a list of shapes and parts, or a recipe with its
-  // position.
-  void AddPart(const DataNode& node, Context context, bool isPart = false, std::string_view folder = "part/") {
+  // Adds a part to the current layer. `node` is the part's name, its recipe, or a list of shapes.
+  void AddPart(const DataNode& node, Context context, bool isNamedPart = false, std::string_view folder = "part/") {
     if (++context.depth > 8) return node.ReportError("this uses itself");
     if (node.IsText()) {
       if (node.text.empty()) return;  // removes an inherited part
@@ -310,11 +305,11 @@ class RecipeComposer {
     CollectMembers(node, folder, members);
     RecipeKeys partKeys;
     ReadKeys(members, partKeys);
-    // Colours that are set where the part is used have the highest priority, then those of the surrounding recipe, then
-    // the part's own.
+    // The part's colours are looked up in this order: where the part is used, in the surrounding recipe, in the part
+    // itself.
     for (const auto& [key, member] : members) {
       if (!member->IsText() || IsKey(key)) continue;
-      if (!isPart && node.Find(key))
+      if (!isNamedPart && node.Find(key))
         context.colors[key] = member;
       else
         context.colors.emplace(key, member);
@@ -363,7 +358,7 @@ class RecipeComposer {
     }
   }
 
-  // Format: "emoji GLYPH X Y SIZE [ANGLE]"
+  // `node` has the format "emoji GLYPH X Y SIZE [ANGLE]".
   void AddEmoji(const DataNode& node, const Context& context) {
     char glyph[64];
     Vec2 at;
@@ -381,7 +376,7 @@ class RecipeComposer {
     layer.paintItems.push_back(std::move(paint));
   }
 
-  // Format: "[flat | line WIDTH | rod WIDTH] [both] COLOUR PATH"
+  // `node` has the format "[flat | line WIDTH | rod WIDTH] [both] COLOUR PATH".
   void AddShape(const DataNode& node, const Context& context) {
     std::string_view remaining = node.text;
     if (remaining.starts_with("emoji ")) return AddEmoji(node, context);
@@ -416,7 +411,7 @@ class RecipeComposer {
     }
     paint.path.Transform(context.transform);
 
-    // Lines are scaled with their part, but the ink outline has the same width everywhere.
+    // Lines get wider when the part is scaled up. Outlines don't.
     const float scale = std::sqrt(std::abs(context.transform.Determinant()));
     Layer& layer = layers_[context.layer];
     if (!isFlat && lineWidth == 0) FlushOutline(layer);
@@ -433,16 +428,16 @@ class RecipeComposer {
     layer.paintItems.push_back(std::move(paint));
   }
 
-  // Surrounds the figure with light. For this, each layer gets a wider copy in the rim's colour, which moves with the
-  // layer and is drawn behind all layers.
-  void AddRim(const std::string& color, const std::string& ink) {
+  // Gives the figure a glowing edge: draws a wider copy of each layer behind the figure.
+  void AddRim(const std::string& color, const std::string& inkColor) {
     std::vector<Layer> rims;
     for (const Layer& layer : layers_) {
       if (layer.keys.hidden) continue;
       Layer rim{.keys = {.name = "rim-" + layer.keys.name, .on = layer.keys.name, .held = layer.keys.held},
                 .pivot = layer.pivot};
       for (PaintItem paint : layer.paintItems) {
-        if (paint.stroke != ink || !paint.fill.empty()) continue;  // only outlines, as they are the edge of the figure
+        if (paint.stroke != inkColor || !paint.fill.empty())
+          continue;  // only outlines, as they are the edge of the figure
         paint.stroke = color;
         paint.strokeWidth += 2 * keys.rimWidth;
         rim.paintItems.push_back(std::move(paint));
@@ -460,8 +455,8 @@ class RecipeComposer {
 
   std::string GetInkColor(const Context& context, const DataNode& node) { return ParseColor("ink", context, node); }
 
-  // Formats: "#rrggbb", the name of a colour, "a>b" for a gradient from top to bottom, and "a>>" for a gradient from
-  // the centre to transparent.
+  // Reads a colour or a gradient. "a>b" is a gradient from colour a (top) to colour b (bottom), and "a>>" fades out
+  // from the centre.
   std::string ParseColor(std::string_view text, const Context& context, const DataNode& node) {
     const size_t arrow = text.find('>');
     if (arrow == std::string_view::npos) return ToHex(ResolveColor(text, context, node));
@@ -471,7 +466,7 @@ class RecipeComposer {
   }
   static std::string ToHex(Color c) { return fmt::format("#{:02x}{:02x}{:02x}{:02x}", c.r, c.g, c.b, c.a); }
 
-  // A colour can be followed by changes: "*0.8" makes it darker, "+0.3" closer to white, and "@0.5" half transparent.
+  // Reads a colour, such as "red" or "#ff0000". "red*0.8" is darker, "red+0.3" lighter, and "red@0.5" half transparent.
   Color ResolveColor(std::string_view text, const Context& context, const DataNode& node, int depth = 0) {
     const size_t end = std::min(text.find_first_of("*+@"), text.size());
     const std::string_view name = text.substr(0, end);
@@ -513,14 +508,16 @@ class RecipeComposer {
   std::set<std::string_view> usedColors_;  // the colours that parts have used
 };
 
-// The area that the paint items of these layers cover, in whole units.
+// Returns the area that the paint items of these layers cover, rounded up to whole units.
 Rect GetBounds(const std::vector<const Layer*>& layers) {
   Rect bounds{{1e9f, 1e9f}, {-1e9f, -1e9f}};
   for (const Layer* layer : layers)
     for (const PaintItem& paint : layer->paintItems) {
       const Rect itemBounds = paint.path.Bounds();
-      const float margin =
-          (paint.emoji.empty() ? paint.stroke.empty() ? 0 : paint.strokeWidth / 2 : paint.strokeWidth) + 1;
+      const float widthOutsidePath = !paint.emoji.empty()    ? paint.strokeWidth
+                                     : !paint.stroke.empty() ? paint.strokeWidth / 2
+                                                             : 0;
+      const float margin = widthOutsidePath + 1;
       bounds.min = {std::min(bounds.min.x, itemBounds.min.x - margin),
                     std::min(bounds.min.y, itemBounds.min.y - margin)};
       bounds.max = {std::max(bounds.max.x, itemBounds.max.x + margin),
@@ -530,15 +527,16 @@ Rect GetBounds(const std::vector<const Layer*>& layers) {
   return {{std::floor(bounds.min.x), std::floor(bounds.min.y)}, {std::ceil(bounds.max.x), std::ceil(bounds.max.y)}};
 }
 
-// A gradient for light that fades from the centre to the edge. `color` has the format of ParseColor.
-std::string MakeGlowGradient(std::string_view color, int number) {
-  constexpr int stops = 16;
-  const float alpha = float(std::stoi(std::string(color.substr(7, 2)), nullptr, 16)) / 255;
-  std::string svg = fmt::format(R"(<radialGradient id="g{}">)", number);
-  for (int i = 0; i <= stops; ++i) {
-    const float ratio = float(i) / stops;
-    svg += fmt::format(R"(<stop offset="{:.4g}" stop-color="{}" stop-opacity="{:.4g}"/>)", ratio, color.substr(0, 7),
-                       alpha * std::pow(1 - ratio * ratio, 1.5f));
+// Returns an SVG gradient that fades out from the centre. `color` begins with "#rrggbbaa".
+std::string MakeGlowGradient(std::string_view color, int gradientId) {
+  constexpr int stopCount = 16;
+  const std::string_view rgb = color.substr(0, 7);
+  const float centerAlpha = float(std::stoi(std::string(color.substr(7, 2)), nullptr, 16)) / 255;
+  std::string svg = fmt::format(R"(<radialGradient id="g{}">)", gradientId);
+  for (int i = 0; i <= stopCount; ++i) {
+    const float radius = float(i) / stopCount;
+    const float alpha = centerAlpha * std::pow(1 - radius * radius, 1.5f);
+    svg += fmt::format(R"(<stop offset="{:.4g}" stop-color="{}" stop-opacity="{:.4g}"/>)", radius, rgb, alpha);
   }
   return svg + "</radialGradient>";
 }
@@ -549,13 +547,13 @@ std::string MakeSvg(const std::vector<const Layer*>& layers, const Rect& bounds)
       fmt::format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="{0}" height="{1}" viewBox="{2} {3} {0} {1}">)"
                   R"(<g stroke-linejoin="round" stroke-linecap="round">)",
                   size.x, size.y, bounds.min.x, bounds.min.y);
-  int gradients = 0;
-  const auto color = [&](std::string_view kind, const std::string& value) {
-    if (value.empty()) return fmt::format(R"( {}="none")", kind);
-    if (value.find('>') != std::string::npos) return fmt::format(R"svg( {}="url(#g{})")svg", kind, gradients);
-    std::string text = fmt::format(R"( {}{}="{}")", kind, kind == "stop" ? "-color" : "", value.substr(0, 7));
+  int gradientCount = 0;
+  const auto getColorAttributes = [&](std::string_view attribute, const std::string& value) {
+    if (value.empty()) return fmt::format(R"( {}="none")", attribute);
+    if (value.find('>') != std::string::npos) return fmt::format(R"svg( {}="url(#g{})")svg", attribute, gradientCount);
+    std::string text = fmt::format(R"( {}{}="{}")", attribute, attribute == "stop" ? "-color" : "", value.substr(0, 7));
     const int alpha = std::stoi(value.substr(7, 2), nullptr, 16);
-    if (alpha < 255) text += fmt::format(R"( {}-opacity="{:.3g}")", kind, float(alpha) / 255);
+    if (alpha < 255) text += fmt::format(R"( {}-opacity="{:.3g}")", attribute, float(alpha) / 255);
     return text;
   };
   for (const Layer* layer : layers)
@@ -569,26 +567,27 @@ std::string MakeSvg(const std::vector<const Layer*>& layers, const Rect& bounds)
         continue;
       }
       if (paint.fill.find(">>") != std::string::npos)
-        svg += MakeGlowGradient(paint.fill, ++gradients);
+        svg += MakeGlowGradient(paint.fill, ++gradientCount);
       else if (paint.fill.find('>') != std::string::npos)
         svg += fmt::format(R"(<linearGradient id="g{}" x1="0%" y1="0%" x2="0%" y2="100%"><stop offset="0"{}/>)"
                            R"(<stop offset="1"{}/></linearGradient>)",
-                           ++gradients, color("stop", paint.fill.substr(0, 9)), color("stop", paint.fill.substr(10)));
-      svg += "<path" + color("fill", paint.fill);
+                           ++gradientCount, getColorAttributes("stop", paint.fill.substr(0, 9)),
+                           getColorAttributes("stop", paint.fill.substr(10)));
+      svg += "<path" + getColorAttributes("fill", paint.fill);
       if (!paint.stroke.empty())
-        svg += color("stroke", paint.stroke) + fmt::format(R"( stroke-width="{:.4g}")", paint.strokeWidth);
+        svg += getColorAttributes("stroke", paint.stroke) + fmt::format(R"( stroke-width="{:.4g}")", paint.strokeWidth);
       svg += fmt::format(R"( d="{}"/>)", paint.path.Text());
     }
   return svg + "</g></svg>";
 }
 
-// Makes a picture of some layers. `origin`, a point in the coordinates of the recipe (y downwards), becomes its pivot.
-ArtSource MakeSource(const std::vector<const Layer*>& layers, const Rect& bounds, Vec2 origin) {
+// Returns a picture of some layers. `bounds` and `pivot` are in the coordinates of the recipe, y downwards.
+ArtSource MakeArtSource(const std::vector<const Layer*>& layers, const Rect& bounds, Vec2 pivot) {
   const Vec2 size = bounds.Size();
   ArtSource source;
   source.svg = MakeSvg(layers, bounds);
   source.size = size;
-  source.pivot = {(origin.x - bounds.min.x) / std::max(size.x, 1.f), (bounds.max.y - origin.y) / std::max(size.y, 1.f)};
+  source.pivot = {(pivot.x - bounds.min.x) / std::max(size.x, 1.f), (bounds.max.y - pivot.y) / std::max(size.y, 1.f)};
   return source;
 }
 }  // namespace
@@ -596,7 +595,7 @@ ArtSource MakeSource(const std::vector<const Layer*>& layers, const Rect& bounds
 TemporaryArt::TemporaryArt(std::string text, const std::string& folder) {
   RecipeStore::Get().Add(DataFile::Parse(std::move(text), folder), folder);
 }
-// Reads the game's own recipes again.
+// Removes all recipes, and reads the recipes of assets/art again.
 TemporaryArt::~TemporaryArt() { RecipeStore::Get() = RecipeStore(); }
 
 std::optional<ArtSource> FindArt(std::string_view name) {
@@ -604,43 +603,44 @@ std::optional<ArtSource> FindArt(std::string_view name) {
   const RecipeComposer composer(name.substr(0, separator));
   if (!composer.IsFound()) return {};
   std::vector<const Layer*> layers;
-  if (separator != std::string_view::npos && name.substr(separator + 1) != "portrait") {
+  const std::string_view layerName = separator == std::string_view::npos ? "" : name.substr(separator + 1);
+  const bool isPortrait = layerName == "portrait";
+  if (separator != std::string_view::npos && !isPortrait) {
     for (const Layer& layer : composer.Layers())
-      if (layer.keys.name == name.substr(separator + 1)) return MakeSource({&layer}, GetBounds({&layer}), layer.pivot);
+      if (layer.keys.name == layerName) return MakeArtSource({&layer}, GetBounds({&layer}), layer.pivot);
     return {};
   }
 
   for (const Layer& layer : composer.Layers())
-    if (!layer.keys.hidden && !(layer.keys.held && separator != std::string_view::npos)) layers.push_back(&layer);
-  if (separator != std::string_view::npos) {
+    if (!layer.keys.hidden && !(layer.keys.held && isPortrait)) layers.push_back(&layer);
+  if (isPortrait) {
     if (!composer.keys.portrait) return {};
-    return MakeSource(layers, *composer.keys.portrait, composer.keys.portrait->Center());
+    return MakeArtSource(layers, *composer.keys.portrait, composer.keys.portrait->Center());
   }
   ArtSource source;
   if (composer.keys.size.x > 0) {
-    source = MakeSource(layers, {{}, composer.keys.size}, composer.keys.size / 2);
+    source = MakeArtSource(layers, {{}, composer.keys.size}, composer.keys.size / 2);
   } else {
     Rect bounds = GetBounds(layers);
     std::vector<Layer> shrunkLayers;
     if (composer.keys.area && composer.keys.fits) {
       const Rect& area = *composer.keys.area;
-      const Vec2 reach{std::max(-bounds.min.x, bounds.max.x), std::max(-bounds.min.y, bounds.max.y)};
-      const float size = std::min({1.f, area.max.x / reach.x, area.max.y / reach.y});
+      const Vec2 halfSize{std::max(-bounds.min.x, bounds.max.x), std::max(-bounds.min.y, bounds.max.y)};
+      const float scale = std::min({1.f, area.max.x / halfSize.x, area.max.y / halfSize.y});
       for (const Layer* layer : layers) shrunkLayers.push_back(*layer);
       layers.clear();
       for (Layer& layer : shrunkLayers) {
-        for (PaintItem& paint : layer.paintItems) paint.Transform(Matrix::Compose({}, 0, {size, size}));
+        for (PaintItem& paint : layer.paintItems) paint.Transform(Matrix::Compose({}, 0, {scale, scale}));
         layers.push_back(&layer);
       }
       bounds = area;
     } else if (composer.keys.area) {
-      // All pictures with the same `area` have the same frame, so that they appear equally large on cards. Only
-      // pictures that are larger than the area widen the frame.
+      // The bounds contain the whole `area`. So pictures with the same `area` get the same size on cards.
       const Rect& area = *composer.keys.area;
-      const float half = std::max({area.max.x, -bounds.min.x, bounds.max.x});
-      bounds = {{-half, std::min(area.min.y, bounds.min.y)}, {half, std::max(area.max.y, bounds.max.y)}};
+      const float halfWidth = std::max({area.max.x, -bounds.min.x, bounds.max.x});
+      bounds = {{-halfWidth, std::min(area.min.y, bounds.min.y)}, {halfWidth, std::max(area.max.y, bounds.max.y)}};
     }
-    source = MakeSource(layers, bounds, {});
+    source = MakeArtSource(layers, bounds, {});
   }
   source.border = composer.keys.border;
   return source;
@@ -652,44 +652,47 @@ std::vector<std::string> GetArtNames() {
   return names;
 }
 
-std::optional<ArtFigure> FindFigure(std::string_view name) {
-  const RecipeComposer composer(name);
-  if (!composer.IsFound()) return {};
+std::optional<ArtFigure> FindFigure(std::string_view figureName) {
+  const RecipeComposer recipe(figureName);
+  if (!recipe.IsFound()) return {};
   ArtFigure figure;
-  for (const Layer& layer : composer.Layers()) {
-    ArtFigure::Layer& target = figure.layers.emplace_back();
-    target.name = layer.keys.name;
-    target.pivot = {layer.pivot.x, -layer.pivot.y};
-    target.hidden = layer.keys.hidden;
-    for (size_t i = 0; i < composer.Layers().size(); ++i)
-      if (!layer.keys.on.empty() && composer.Layers()[i].keys.name == layer.keys.on) target.parent = int(i);
+  for (const Layer& layer : recipe.Layers()) {
+    ArtFigure::Layer& figureLayer = figure.layers.emplace_back();
+    figureLayer.name = layer.keys.name;
+    figureLayer.pivot = {layer.pivot.x, -layer.pivot.y};
+    figureLayer.hidden = layer.keys.hidden;
+    const std::string& parentName = layer.keys.on;
+    for (size_t i = 0; i < recipe.Layers().size(); ++i)
+      if (!parentName.empty() && recipe.Layers()[i].keys.name == parentName) figureLayer.parent = int(i);
     if (layer.paintItems.empty()) continue;
-    const std::string fullName = target.name.empty() ? std::string(name) : fmt::format("{}#{}", name, target.name);
-    const ArtSource source = MakeSource({&layer}, GetBounds({&layer}), layer.pivot);
-    const std::string content = fmt::format("{} {} {}", source.svg, source.pivot.x, source.pivot.y);
-    target.picture = RecipeStore::Get().pictureNames.emplace(content, fullName).first->second;
+    const std::string pictureName =
+        figureLayer.name.empty() ? std::string(figureName) : fmt::format("{}#{}", figureName, figureLayer.name);
+    const ArtSource picture = MakeArtSource({&layer}, GetBounds({&layer}), layer.pivot);
+    const std::string content = fmt::format("{} {} {}", picture.svg, picture.pivot.x, picture.pivot.y);
+    const auto firstWithContent = RecipeStore::Get().pictureNamesByContent.emplace(content, pictureName).first;
+    figureLayer.picture = firstWithContent->second;
   }
   return figure;
 }
 
-const std::string& FindFigureClips(std::string_view name) {
+const std::string& FindClipSetName(std::string_view figureName) {
   static const std::set<std::string, CaseInsensitiveLess> clipSets = [] {
     const std::vector<std::string> names = FindAssetNames("clips");
     return std::set<std::string, CaseInsensitiveLess>(names.begin(), names.end());
   }();
   auto& clipSetCache = RecipeStore::Get().clipSetsByFigure;
-  if (const auto found = clipSetCache.find(name); found != clipSetCache.end()) return *found->second;
+  if (const auto found = clipSetCache.find(figureName); found != clipSetCache.end()) return *found->second;
 
-  static const std::string none;
-  std::string recipe(name);
+  static const std::string noClipSet;
+  std::string recipeName(figureName);
   for (int depth = 0; depth < 8; ++depth) {
-    if (const auto found = clipSets.find(recipe); found != clipSets.end())
-      return *(clipSetCache[std::string(name)] = &*found);
-    const DataNode* node = RecipeStore::Get().Find(recipe);
-    const DataNode* use = node ? node->Find("use") : nullptr;
-    if (!use) break;
-    const std::string_view folder = use->text.find('/') == std::string_view::npos ? GetFolder(recipe) : "";
-    recipe = std::string(folder) + std::string(use->text);
+    if (const auto found = clipSets.find(recipeName); found != clipSets.end())
+      return *(clipSetCache[std::string(figureName)] = &*found);
+    const DataNode* node = RecipeStore::Get().Find(recipeName);
+    const DataNode* usedRecipe = node ? node->Find("use") : nullptr;
+    if (!usedRecipe) break;
+    const std::string_view folder = usedRecipe->text.find('/') == std::string_view::npos ? GetFolder(recipeName) : "";
+    recipeName = std::string(folder) + std::string(usedRecipe->text);
   }
-  return *(clipSetCache[std::string(name)] = &none);
+  return *(clipSetCache[std::string(figureName)] = &noClipSet);
 }

@@ -1,6 +1,4 @@
-// Vector art is data: recipes below assets/art combine shapes and parts, and name their colours (see README.md there).
-// This code turns a recipe into pictures. FindArt (picture.h) returns the SVG text for a name: "folder/name" is a whole
-// picture, and "folder/name#Layer" is one layer of a figure.
+// Turns recipes into pictures. A recipe is an entry in a file below assets/art (see assets/art/README.md).
 #pragma once
 
 #include <optional>
@@ -14,7 +12,7 @@
 struct ArtFigure {
   struct Layer {
     std::string name;
-    int parent = -1;      // index of the layer that this layer moves with; -1: the whole figure
+    int parent = -1;      // index of the layer that this layer moves with; -1: moves only with the whole figure
     Vec2 pivot;           // the centre of rotation and scale, relative to the figure's feet, in units of art, y upwards
     bool hidden = false;  // hidden until a clip shows the layer
     std::string picture;  // "" if the layer is empty; equal layers of two figures have the same picture
@@ -22,14 +20,13 @@ struct ArtFigure {
   std::vector<Layer> layers;
 };
 
-// Returns nothing if there is no such recipe. A recipe without layers gives a figure with a single layer.
+// Returns nothing if there is no recipe with this name.
 std::optional<ArtFigure> FindFigure(std::string_view name);
 
-// Returns the name of the clip set for a figure: the figure's own name, or the name of the nearest recipe that the
-// figure uses. For example, a rabbit that uses "monster-leap" gets "figure/monster-leap". "" if there is none.
-const std::string& FindFigureClips(std::string_view name);
+// Returns the name of the figure's clip set, or "". A figure inherits the clip set of the recipe in its key `use`.
+const std::string& FindClipSetName(std::string_view figureName);
 
-// Adds recipes while this object exists. `text` has the format of a file in that folder. For tests.
+// Adds recipes for a test, and removes them in the destructor. `text` has the format of a file in assets/art/<folder>.
 class TemporaryArt {
  public:
   TemporaryArt(std::string text, const std::string& folder);

@@ -6,8 +6,8 @@
 #include <optional>
 
 namespace {
-// Reads numbers as SVG writes them. Spaces and commas between two numbers may be missing if the second number begins
-// with a sign or a point.
+// Reads the numbers of SVG path data. A sign or a second decimal point also begins a new number: "1-2" means 1 and -2,
+// and "1.5.5" means 1.5 and 0.5.
 struct NumberReader {
   std::string_view text;
 
@@ -23,7 +23,7 @@ struct NumberReader {
     text.remove_prefix(end - text.data());
     return value;
   }
-  // Reads one of the two flags of an arc. There may be no space after a flag.
+  // Reads "0" or "1". The next number may follow without a space.
   std::optional<float> ReadFlag() {
     SkipSpaces();
     if (text.empty() || (text[0] != '0' && text[0] != '1')) return {};
@@ -41,21 +41,21 @@ struct NumberReader {
   }
 };
 
-// The length of a Bézier handle, relative to the radius, with which a cubic curve becomes a quarter of a circle.
+// The handles of a quarter circle have the length radius * circleHandle.
 constexpr float circleHandle = 0.5522848f;
 }  // namespace
 
-void ArtPath::Ellipse(Vec2 center, Vec2 r, float angle) {
-  const Vec2 handleLength = r * circleHandle;
-  ArtPath path;
-  path.Move({r.x, 0});
-  path.Curve({r.x, handleLength.y}, {handleLength.x, r.y}, {0, r.y});
-  path.Curve({-handleLength.x, r.y}, {-r.x, handleLength.y}, {-r.x, 0});
-  path.Curve({-r.x, -handleLength.y}, {-handleLength.x, -r.y}, {0, -r.y});
-  path.Curve({handleLength.x, -r.y}, {r.x, -handleLength.y}, {r.x, 0});
-  path.Close();
-  path.Transform(Matrix::Compose(center, angle, {1, 1}));
-  Add(path);
+void ArtPath::Ellipse(Vec2 center, Vec2 radius, float angle) {
+  const Vec2 handleLength = radius * circleHandle;
+  ArtPath ellipse;
+  ellipse.Move({radius.x, 0});
+  ellipse.Curve({radius.x, handleLength.y}, {handleLength.x, radius.y}, {0, radius.y});
+  ellipse.Curve({-handleLength.x, radius.y}, {-radius.x, handleLength.y}, {-radius.x, 0});
+  ellipse.Curve({-radius.x, -handleLength.y}, {-handleLength.x, -radius.y}, {0, -radius.y});
+  ellipse.Curve({handleLength.x, -radius.y}, {radius.x, -handleLength.y}, {radius.x, 0});
+  ellipse.Close();
+  ellipse.Transform(Matrix::Compose(center, angle, {1, 1}));
+  Add(ellipse);
 }
 
 void ArtPath::Box(Vec2 min, Vec2 size, float radius) {
@@ -77,8 +77,7 @@ void ArtPath::Box(Vec2 min, Vec2 size, float radius) {
   Close();
 }
 
-// Finds the ellipse through both points, as the SVG standard describes, and adds the arc as curves of at most 90
-// degrees.
+// Adds an elliptical arc. The parameters are those of the SVG command A.
 void ArtPath::Arc(Vec2 from, Vec2 radius, float rotation, bool large, bool sweep, Vec2 to) {
   Vec2 r{std::abs(radius.x), std::abs(radius.y)};
   if (r.x == 0 || r.y == 0 || from == to) return Line(to);
@@ -134,8 +133,8 @@ bool ArtPath::Parse(std::string_view text) {
     return true;
   }
 
-  // `start` is the start of the outline, `handle` the last handle of the previous curve. Smooth curves mirror it.
-  Vec2 current, start, handle;
+  // `lastHandle` is the last handle of the previous curve. The SVG commands S and T mirror this handle.
+  Vec2 current, outlineStart, lastHandle;
   char command = 0, previousKind = 0;
   while (reader.SkipSpaces(), !reader.text.empty()) {
     if (std::isalpha(uint8_t(reader.text[0]))) {
@@ -152,7 +151,7 @@ bool ArtPath::Parse(std::string_view text) {
         if (!reader.ReadNumbers({&p.x, &p.y})) return false;
         current = origin + p;
         if (kind == 'M' && previousKind != 'M')
-          start = current, Move(current);
+          outlineStart = current, Move(current);
         else
           Line(current);
         break;
@@ -164,25 +163,25 @@ bool ArtPath::Parse(std::string_view text) {
         break;
       case 'C':
       case 'S':
-        a = previousKind == 'C' || previousKind == 'S' ? current * 2 - handle : current;
+        a = previousKind == 'C' || previousKind == 'S' ? current * 2 - lastHandle : current;
         if (kind == 'C') {
           if (!reader.ReadNumbers({&a.x, &a.y})) return false;
           a += origin;
         }
         if (!reader.ReadNumbers({&b.x, &b.y, &p.x, &p.y})) return false;
-        handle = origin + b, current = origin + p;
-        Curve(a, handle, current);
+        lastHandle = origin + b, current = origin + p;
+        Curve(a, lastHandle, current);
         break;
       case 'Q':
       case 'T': {
-        a = previousKind == 'Q' || previousKind == 'T' ? current * 2 - handle : current;
+        a = previousKind == 'Q' || previousKind == 'T' ? current * 2 - lastHandle : current;
         if (kind == 'Q') {
           if (!reader.ReadNumbers({&a.x, &a.y})) return false;
           a += origin;
         }
         if (!reader.ReadNumbers({&p.x, &p.y})) return false;
         const Vec2 from = current;
-        handle = a, current = origin + p;
+        lastHandle = a, current = origin + p;
         Curve(Lerp(from, a, 2 / 3.f), Lerp(current, a, 2 / 3.f), current);
         break;
       }
@@ -196,7 +195,7 @@ bool ArtPath::Parse(std::string_view text) {
         break;
       }
       case 'Z':
-        current = start;
+        current = outlineStart;
         Close();
         break;
       default: return false;
@@ -216,30 +215,29 @@ Rect ArtPath::Bounds() const {
   Vec2 current;
   for (const Command& command : commands_) {
     if (command.letter == 'Z') continue;
-    const Vec2* p = command.points;
-    if (command.letter == 'C') {
-      for (float t = 0.125f; t < 1; t += 0.125f) {
-        const float u = 1 - t;
-        box = box.ExpandedTo(current * (u * u * u) + p[0] * (3 * u * u * t) + p[1] * (3 * u * t * t) +
-                             p[2] * (t * t * t));
-      }
-      current = p[2];
-    } else {
-      current = p[0];
+    const Vec2* points = command.points;
+    const bool isCurve = command.letter == 'C';
+    constexpr float step = 0.125f;
+    for (float t = step; isCurve && t < 1; t += step) {
+      const float u = 1 - t;
+      const Vec2 pointOnCurve =
+          current * (u * u * u) + points[0] * (3 * u * u * t) + points[1] * (3 * u * t * t) + points[2] * (t * t * t);
+      box = box.ExpandedTo(pointOnCurve);
     }
+    current = isCurve ? points[2] : points[0];
     box = box.ExpandedTo(current);
   }
   return box;
 }
 
 std::string ArtPath::Text() const {
-  std::string text;
+  std::string pathData;
   for (const Command& command : commands_) {
-    text += command.letter;
-    const int count = command.letter == 'Z' ? 0 : command.letter == 'C' ? 3 : 1;
-    for (int i = 0; i < count; ++i)
-      fmt::format_to(std::back_inserter(text), "{}{:.5g} {:.5g}", i ? " " : "", command.points[i].x,
+    pathData += command.letter;
+    const int pointCount = command.letter == 'Z' ? 0 : command.letter == 'C' ? 3 : 1;
+    for (int i = 0; i < pointCount; ++i)
+      fmt::format_to(std::back_inserter(pathData), "{}{:.5g} {:.5g}", i ? " " : "", command.points[i].x,
                      command.points[i].y);
   }
-  return text;
+  return pathData;
 }

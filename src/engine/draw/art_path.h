@@ -1,6 +1,4 @@
-// The outline of a shape, read from SVG path data or from one of the short forms "circle x y r", "ellipse x y rx ry
-// [angle]" and "box x y width height [radius]". All outlines are stored as lines and cubic curves, so that they can be
-// transformed by any matrix. y grows downwards.
+// The outline of a shape, made of lines and cubic curves. y grows downwards.
 #pragma once
 
 #include <string>
@@ -11,19 +9,20 @@
 
 class ArtPath {
  public:
-  // Adds the outline that `text` describes. If the text has an error, returns false and keeps what was read before the
-  // error.
+  // Adds an outline. `text` is SVG path data, "circle x y r", "ellipse x y rx ry [angle]" or "box x y width height
+  // [radius]". Returns false if `text` has an error.
   bool Parse(std::string_view text);
   void Transform(const Matrix& matrix);
   void Add(const ArtPath& other) { commands_.insert(commands_.end(), other.commands_.begin(), other.commands_.end()); }
   Rect Bounds() const;
-  std::string Text() const;  // as SVG path data
+  std::string Text() const;  // returns the outline as SVG path data
 
  private:
   struct Command {
     char letter;     // M, L, C or Z
-    Vec2 points[3];  // the last point that is used is the end point
+    Vec2 points[3];  // for C: two handles and the end point; for M and L: only the end point
   };
+  // These functions add to the outline.
   void Move(Vec2 p) { commands_.push_back({'M', {p}}); }
   void Line(Vec2 p) { commands_.push_back({'L', {p}}); }
   void Curve(Vec2 a, Vec2 b, Vec2 p) { commands_.push_back({'C', {a, b, p}}); }

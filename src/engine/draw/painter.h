@@ -1,5 +1,5 @@
-// Draws pictures, texts and shapes on the screen or into a picture file. All shapes of a frame are collected and then
-// drawn in a few large batches. Without a window there is no painter, so the rules of the game must not depend on it.
+// Draws pictures, texts and shapes. The rules of the game must not use a Painter, because they also run without a
+// window.
 #pragma once
 
 #include <span>
@@ -21,22 +21,20 @@ class Painter {
   virtual ~Painter() = default;
 
   virtual Vec2 ScreenSize() const = 0;  // in pixels
-  // Sets the matrix that maps units to pixels for everything that is drawn from now on. y grows upwards, and (0, 0) is
-  // the lower left of the screen.
+  // Sets the matrix from units to pixels. Pixel (0, 0) is the lower left of the screen, and y grows upwards.
   virtual void SetView(const Matrix& view) = 0;
   virtual const Matrix& View() const = 0;
 
   // Draws the picture with its pivot at the origin of `transform`.
   virtual void Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style = {}) = 0;
-  // Draws only a convex part of the picture, for gauges that fill in a line or in a circle. The points of `part` are
-  // relative to the picture's size, from (0, 0) at the lower left to (1, 1).
+  // Draws a part of the picture, such as the filled part of a gauge. `part` is a convex polygon, from the lower left of
+  // the picture (0, 0) to the upper right (1, 1).
   virtual void DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& transform,
                         const PaintStyle& style = {}) = 0;
-  // Draws the picture stretched to a rectangle. The picture's border keeps its size (a nine-slice).
+  // Stretches the picture to a rectangle. The border of a nine-slice keeps its width.
   virtual void DrawStretched(const Picture& picture, const Rect& area, const Matrix& transform,
                              const PaintStyle& style = {}) = 0;
-  // Draws the text with its upper left at the origin of `transform`. `width` is the width of the area in which the text
-  // is aligned.
+  // Draws the text with its upper left corner at the origin of `transform`. The lines are aligned within `width`.
   virtual void DrawText(const TextLayout& text, const TextStyle& style, const Matrix& transform, float width,
                         const PaintStyle& paint = {}) = 0;
 
@@ -48,12 +46,11 @@ class Painter {
     FillPolygon(corners, transform, color);
   }
 
-  // Limits drawing to an area until PopClip is called. If another clip is active, both limits apply.
+  // Draws only inside `area` until PopClip is called. Clips may be nested.
   virtual void PushClip(const Rect& area, const Matrix& transform) = 0;
   virtual void PopClip() = 0;
 
-  // Everything that is drawn until EndFade is called becomes transparent as one picture. So overlapping parts, such as
-  // a head and its hat, don't shine through each other. Fades may be nested.
+  // Makes everything between BeginFade and EndFade transparent, like a single picture. Fades may be nested.
   virtual void BeginFade(float alpha) = 0;
   virtual void EndFade() = 0;
 };

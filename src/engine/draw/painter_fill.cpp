@@ -7,6 +7,7 @@
 #include <cstring>
 #include <utility>
 
+// Compiles a function twice: for processors with AVX2, and for all others.
 #ifdef __x86_64__
 #define FOR_EACH_PROCESSOR [[gnu::target_clones("avx2", "default"), gnu::flatten]]
 #else
@@ -15,15 +16,15 @@
 
 namespace {
 // ---- eight pixels at once ----
-// The four channels of a pixel are handled in two steps of two channels. So each channel has 16 bits, which are enough
-// to multiply it by up to 256.
+// A channel has 8 bits, but needs 16 bits while it is multiplied. So each function first computes blue and red, then
+// green and alpha.
 
 using Pixels8 = uint32_t __attribute__((vector_size(32)));
 using Channels16 = uint16_t __attribute__((vector_size(32)));
 using PixelPairs4 = uint64_t __attribute__((vector_size(32)));  // four times two neighbouring pixels
 using Ints8 = int32_t __attribute__((vector_size(32)));
 
-constexpr uint32_t evenBytes = 0x00ff00ff;
+constexpr uint32_t blueRedMask = 0x00ff00ff;
 constexpr Ints8 zeroToSeven{0, 1, 2, 3, 4, 5, 6, 7};
 
 template <class Vector, class From>
@@ -35,54 +36,56 @@ Pixels8 Load(const uint32_t* from) {
   std::memcpy(&pixels, from, sizeof pixels);
   return pixels;
 }
+Pixels8 Repeat(uint32_t pixel) { return Pixels8{} + pixel; }
 void Store(uint32_t* to, Pixels8 pixels) { std::memcpy(to, &pixels, sizeof pixels); }
 
-// Returns the pixels at eight indices (0 to 15) in two groups of eight.
-Pixels8 Shuffle(Pixels8 first, Pixels8 second, Pixels8 indices) {
+// Picks eight pixels. The indices 0 to 7 are pixels of `first`, the indices 8 to 15 are pixels of `second`.
+Pixels8 PickPixels(Pixels8 first, Pixels8 second, Pixels8 indices) {
 #ifdef __clang__  // Clang has no __builtin_shuffle. It only reads this file in editors, so speed doesn't matter.
-  Pixels8 shuffled;
-  for (int i = 0; i < 8; ++i) shuffled[i] = indices[i] & 8 ? second[indices[i] & 7] : first[indices[i] & 7];
-  return shuffled;
+  Pixels8 picked;
+  for (int i = 0; i < 8; ++i) picked[i] = indices[i] & 8 ? second[indices[i] & 7] : first[indices[i] & 7];
+  return picked;
 #else
   return __builtin_shuffle(first, second, indices);
 #endif
 }
 
-// Copies each ratio to the upper and the lower half of its 32 bits, for two channels.
+// Copies the lower 16 bits of each value to its upper 16 bits.
 Pixels8 CopyToBothHalves(Pixels8 ratio) { return ratio | ratio << 16; }
 
-// Multiplies channels by ratios from 0 to 256. Each half of `low` and `high` is the ratio of one channel.
-Pixels8 Multiply(Pixels8 pixels, Pixels8 low, Pixels8 high) {
-  const Channels16 first = As<Channels16>(pixels & evenBytes) * As<Channels16>(low) + 128;
-  const Channels16 second = As<Channels16>(pixels >> 8 & evenBytes) * As<Channels16>(high) + 128;
-  return (As<Pixels8>(first) >> 8 & evenBytes) | (As<Pixels8>(second) & ~evenBytes);
+// Multiplies each colour channel by its ratio. A ratio of 256 means 1.
+Pixels8 MultiplyChannels(Pixels8 pixels, Pixels8 blueRedRatios, Pixels8 greenAlphaRatios) {
+  const Channels16 blueRed = As<Channels16>(pixels & blueRedMask) * As<Channels16>(blueRedRatios) + 128;
+  const Channels16 greenAlpha = As<Channels16>(pixels >> 8 & blueRedMask) * As<Channels16>(greenAlphaRatios) + 128;
+  return (As<Pixels8>(blueRed) >> 8 & blueRedMask) | (As<Pixels8>(greenAlpha) & ~blueRedMask);
 }
 
-uint32_t To256(uint32_t part) { return part + (part >> 7 & 0x00010001); }  // 255 becomes 256
+// Converts two channels from the range 0..255 to the range 0..256.
+uint32_t ToRatios(uint32_t twoChannels) { return twoChannels + (twoChannels >> 7 & 0x00010001); }
 
-// ---- sources: they return the next eight pixels of a row ----
+// ---- sources: Next returns the next eight pixels of a row ----
 
-// The same colour for all pixels.
+// Returns the same colour for all pixels.
 struct UniformSource {
   Pixels8 color;
   Pixels8 Next(int) const { return color; }
 };
 
-// A colour whose alpha changes evenly along the row.
+// Returns one colour whose alpha changes evenly along the row.
 struct FadingSource {
   uint32_t color;
-  Ints8 alpha;  // 65536 times the alpha
-  int step;
+  Ints8 alpha;  // the alpha of the next eight pixels, times 65536
+  int step;     // the difference between the alpha of two neighbouring pixels, times 65536
   Pixels8 Next(int) {
     const Ints8 wholeAlpha = alpha >> 16;
     alpha += 8 * step;
     const Ints8 positive = wholeAlpha < 0 ? Ints8{} : wholeAlpha, limited = positive > 255 ? Ints8{} + 255 : positive;
     const Pixels8 ratio = CopyToBothHalves(As<Pixels8>(limited) + (As<Pixels8>(limited) >> 7));
-    return Multiply(Pixels8{} + color, ratio, ratio);
+    return MultiplyChannels(Repeat(color), ratio, ratio);
   }
 };
 
-// The pixels of a picture that is drawn at its own size.
+// Returns the unchanged pixels of a picture.
 struct CopiedSource {
   const uint32_t* source;
   Pixels8 Next(int) {
@@ -92,99 +95,104 @@ struct CopiedSource {
   }
 };
 
+// Returns the fractions of fixed-point positions, from 0 to 255.
 Channels16 GetFraction(Pixels8 positions) { return As<Channels16>(CopyToBothHalves(positions >> 8 & 255)); }
 
-// Blends eight pixels with eight others. `ratio` is the weight of the others, from 0 to 256.
-Pixels8 Blend(Pixels8 one, Pixels8 two, Channels16 ratio) {
-  const Channels16 otherRatio = 256 - ratio;
-  const Channels16 low = As<Channels16>(one & evenBytes) * otherRatio + As<Channels16>(two & evenBytes) * ratio + 128;
-  const Channels16 high =
-      As<Channels16>(one >> 8 & evenBytes) * otherRatio + As<Channels16>(two >> 8 & evenBytes) * ratio + 128;
-  return (As<Pixels8>(low) >> 8 & evenBytes) | (As<Pixels8>(high) & ~evenBytes);
+// Blends the eight pixels of `first` with those of `second`. `secondRatio` is the weight of `second`, from 0 to 256.
+Pixels8 Blend(Pixels8 first, Pixels8 second, Channels16 secondRatio) {
+  const Channels16 firstRatio = 256 - secondRatio;
+  const Channels16 blueRed =
+      As<Channels16>(first & blueRedMask) * firstRatio + As<Channels16>(second & blueRedMask) * secondRatio + 128;
+  const Channels16 greenAlpha = As<Channels16>(first >> 8 & blueRedMask) * firstRatio +
+                                As<Channels16>(second >> 8 & blueRedMask) * secondRatio + 128;
+  return (As<Pixels8>(blueRed) >> 8 & blueRedMask) | (As<Pixels8>(greenAlpha) & ~blueRedMask);
 }
 
-// A picture that is scaled but not rotated. Blends two of its rows, which already have the scaled width.
+// Returns the pixels of a scaled picture. Blends two rows that already have the scaled width.
 struct ScaledSource {
-  const uint32_t *row, *below;
-  Channels16 ratio;
+  const uint32_t *upperRow, *lowerRow;
+  Channels16 lowerRatio;
   Pixels8 Next(int) {
-    const Pixels8 pixels = Blend(Load(row), Load(below), ratio);
-    row += 8, below += 8;
+    const Pixels8 pixels = Blend(Load(upperRow), Load(lowerRow), lowerRatio);
+    upperRow += 8, lowerRow += 8;
     return pixels;
   }
 };
 
-// A rotated picture.
+// Returns the pixels of a rotated picture.
 struct RotatedSource {
   const uint32_t* pixels;
   int width;
-  // 65536 times the position in the picture, and its change from one pixel of the screen to the next
+  // Position in the picture, and its change per pixel of the screen. All values are multiplied by 65536.
   int x, y, stepX, stepY;
 
-  // Reads only `count` pixels of the picture, because there may be no more.
+  // Returns eight pixels, of which only the first `count` are needed. Never reads beyond the last needed pixel.
   Pixels8 Next(int count) {
     const auto getFractions = [](int first, int step) {
       return GetFraction(uint32_t(first) + As<Pixels8>(zeroToSeven) * uint32_t(step));
     };
     const Channels16 right = getFractions(x, stepX), down = getFractions(y, stepY);
-    const uint32_t* at[8];  // the upper left of the 2 x 2 pixels that are blended
+    const uint32_t* upperLeft[8];  // the upper left of the 2 x 2 pixels that are blended
     for (int i = 0; i < 8; ++i) {
-      at[i] = pixels + (y >> 16) * width + (x >> 16);
+      upperLeft[i] = pixels + (y >> 16) * width + (x >> 16);
       if (count == 8 || i + 1 < count) x += stepX, y += stepY;
     }
-    const auto row = [&](int below) {
+    const auto blendColumns = [&](int offset) {
       const auto pair = [&](int i) {
         uint64_t two;
-        std::memcpy(&two, at[i] + below, sizeof two);
+        std::memcpy(&two, upperLeft[i] + offset, sizeof two);
         return two;
       };
       const Pixels8 first = As<Pixels8>(PixelPairs4{pair(0), pair(1), pair(4), pair(5)});
       const Pixels8 second = As<Pixels8>(PixelPairs4{pair(2), pair(3), pair(6), pair(7)});
-      return Blend(Shuffle(first, second, Pixels8{0, 2, 8, 10, 4, 6, 12, 14}),
-                   Shuffle(first, second, Pixels8{1, 3, 9, 11, 5, 7, 13, 15}), right);
+      return Blend(PickPixels(first, second, Pixels8{0, 2, 8, 10, 4, 6, 12, 14}),
+                   PickPixels(first, second, Pixels8{1, 3, 9, 11, 5, 7, 13, 15}), right);
     };
-    return Blend(row(0), row(width), down);
+    return Blend(blendColumns(0), blendColumns(width), down);
   }
 };
 
-// ---- mixing pixels with those behind them ----
+// ---- mixing pixels with the pixels behind them ----
 
 Pixels8 BlendOver(Pixels8 front, Pixels8 behind) {
   const Pixels8 alpha = front >> 24, ratio = CopyToBothHalves(256 - (alpha + (alpha >> 7)));
-  return front + Multiply(behind, ratio, ratio);
+  return front + MultiplyChannels(behind, ratio, ratio);
 }
 
 Pixels8 AddLight(Pixels8 light, Pixels8 behind) {
-  const Channels16 first = As<Channels16>(light & evenBytes) + As<Channels16>(behind & evenBytes);
-  const Channels16 second = As<Channels16>(light >> 8 & evenBytes) + As<Channels16>(behind >> 8 & evenBytes);
-  const auto capped = [](Channels16 sum) { return As<Pixels8>(sum > 255 ? Channels16{} + 255 : sum); };
-  return capped(first) | capped(second) << 8;
+  const Channels16 blueRed = As<Channels16>(light & blueRedMask) + As<Channels16>(behind & blueRedMask);
+  const Channels16 greenAlpha = As<Channels16>(light >> 8 & blueRedMask) + As<Channels16>(behind >> 8 & blueRedMask);
+  const auto limitTo255 = [](Channels16 sum) { return As<Pixels8>(sum > 255 ? Channels16{} + 255 : sum); };
+  return limitTo255(blueRed) | limitTo255(greenAlpha) << 8;
 }
 
 struct Brush {
-  Pixels8 low, high;  // the colour by which the picture is multiplied, in the format of Multiply
+  Pixels8 blueRedRatios, greenAlphaRatios;  // the colour by which the picture is multiplied (see MultiplyChannels)
   bool isTinted, isAdditive;
 };
 
 template <class Source>
-void DrawRow(uint32_t* to, int count, Source&& source, const Brush& brush) {
-  const auto put = [&](auto change) {
-    for (; count >= 8; count -= 8, to += 8) Store(to, change(source.Next(8), Load(to)));
-    if (count <= 0) return;
-    const Pixels8 inside = As<Pixels8>(zeroToSeven < count);  // the remaining pixels stay transparent
-    Store(to, change(source.Next(count) & inside, Load(to)));
+void DrawRow(uint32_t* pixels, int pixelCount, Source&& source, const Brush& brush) {
+  const auto drawWith = [&](auto blend) {
+    for (; pixelCount >= 8; pixelCount -= 8, pixels += 8) Store(pixels, blend(source.Next(8), Load(pixels)));
+    if (pixelCount <= 0) return;
+    const Pixels8 rowMask = As<Pixels8>(zeroToSeven < pixelCount);  // the remaining pixels stay transparent
+    Store(pixels, blend(source.Next(pixelCount) & rowMask, Load(pixels)));
   };
-  const auto tinted = [&](Pixels8 from) { return Multiply(from, brush.low, brush.high); };
+  const auto applyTint = [&](Pixels8 front) {
+    return MultiplyChannels(front, brush.blueRedRatios, brush.greenAlphaRatios);
+  };
   if (brush.isAdditive)
-    put([&](Pixels8 from, Pixels8 behind) { return AddLight(tinted(from), behind); });
+    drawWith([&](Pixels8 front, Pixels8 behind) { return AddLight(applyTint(front), behind); });
   else if (brush.isTinted)
-    put([&](Pixels8 from, Pixels8 behind) { return BlendOver(tinted(from), behind); });
+    drawWith([&](Pixels8 front, Pixels8 behind) { return BlendOver(applyTint(front), behind); });
   else
-    put([&](Pixels8 from, Pixels8 behind) { return BlendOver(from, behind); });
+    drawWith([&](Pixels8 front, Pixels8 behind) { return BlendOver(front, behind); });
 }
 
 // ---- shapes ----
 
+// Converts to a fixed-point number with 16 bits for the fraction.
 int ToFixed(float value) { return int(std::clamp(value, -8192.f, 8192.f) * 65536); }
 
 int Ceil(float value) {
@@ -192,10 +200,10 @@ int Ceil(float value) {
   return whole + (float(whole) < value);
 }
 
-// The pixels of a shape in each row of the area: from[i] <= x < to[i], for the row area.top + i.
+// The pixels of an area that a shape covers: left[i] <= x < right[i] in row area.top + i.
 struct ShapeRows {
   int top = 0, bottom = 0;
-  int from[FillArea::side], to[FillArea::side];
+  int left[FillArea::side], right[FillArea::side];
 
   ShapeRows(const FillArea& area, std::span<const SDL_Vertex> corners) {
     float low[FillArea::side], high[FillArea::side];
@@ -218,17 +226,19 @@ struct ShapeRows {
       top = std::min(top, first), bottom = std::max(bottom, last);
     }
     const auto column = [&](float x) { return Ceil(std::clamp(x - 0.5f, float(area.left), float(area.right))); };
-    for (int y = top - area.top; y < bottom - area.top; ++y) from[y] = column(low[y]), to[y] = column(high[y]);
+    for (int y = top - area.top; y < bottom - area.top; ++y) left[y] = column(low[y]), right[y] = column(high[y]);
   }
 };
 
-// A value that changes linearly over the screen.
+// A value that changes linearly from column to column and from row to row of the screen.
 struct LinearValue {
-  float start, x, y;
-  float At(int column, int row) const { return start + x * (float(column) + 0.5f) + y * (float(row) + 0.5f); }
+  float start, perColumn, perRow;
+  float At(int column, int row) const {
+    return start + perColumn * (float(column) + 0.5f) + perRow * (float(row) + 0.5f);
+  }
 };
 
-// Finds linear values from the values at a shape's corners.
+// Finds the LinearValue that has the given values at the corners of a shape. A shape without an area has no solution.
 class LinearValueSolver {
  public:
   explicit LinearValueSolver(std::span<const SDL_Vertex> corners) {
@@ -244,12 +254,12 @@ class LinearValueSolver {
     changePerRow_ = Vec2{-two.x, one.x} / largest;
     origin_ = {corners[0].position.x, corners[0].position.y};
   }
-  explicit operator bool() const { return thirdCorner_ > 0; }
+  bool HasSolution() const { return thirdCorner_ > 0; }
 
   template <class Value>
-  LinearValue Of(std::span<const SDL_Vertex> corners, Value value) const {
-    const float first = value(corners[0]);
-    const Vec2 differences{value(corners[secondCorner_]) - first, value(corners[thirdCorner_]) - first};
+  LinearValue Solve(std::span<const SDL_Vertex> corners, Value getValue) const {
+    const float first = getValue(corners[0]);
+    const Vec2 differences{getValue(corners[secondCorner_]) - first, getValue(corners[thirdCorner_]) - first};
     const float x = differences.Dot(changePerColumn_), y = differences.Dot(changePerRow_);
     return {first - x * origin_.x - y * origin_.y, x, y};
   }
@@ -262,75 +272,76 @@ class LinearValueSolver {
   Vec2 changePerColumn_, changePerRow_, origin_;
 };
 
-// Whether the shape contains the whole area. False for a shape that has shrunk to a point.
+// Whether the shape contains the whole area. Returns false if all corners of the shape are at the same point.
 bool ContainsArea(std::span<const SDL_Vertex> corners, const FillArea& area) {
-  bool isLeft = true, isRight = true;
+  bool isLeftOfAllEdges = true, isRightOfAllEdges = true;
   for (size_t i = 0; i < corners.size(); ++i) {
-    const SDL_FPoint a = corners[i].position, b = corners[i + 1 < corners.size() ? i + 1 : 0].position;
+    const SDL_FPoint edgeStart = corners[i].position, edgeEnd = corners[i + 1 < corners.size() ? i + 1 : 0].position;
     for (const float x : {float(area.left), float(area.right)})
       for (const float y : {float(area.top), float(area.bottom)}) {
-        const float side = (b.x - a.x) * (y - a.y) - (b.y - a.y) * (x - a.x);
-        isLeft &= side <= 0, isRight &= side >= 0;
+        const float sideOfEdge =
+            (edgeEnd.x - edgeStart.x) * (y - edgeStart.y) - (edgeEnd.y - edgeStart.y) * (x - edgeStart.x);
+        isLeftOfAllEdges &= sideOfEdge <= 0, isRightOfAllEdges &= sideOfEdge >= 0;
       }
   }
-  return isLeft != isRight;
+  return isLeftOfAllEdges != isRightOfAllEdges;
 }
 
-// Limits a row to those pixels for which a value is between 0 and `end`.
-void ClipRow(int& from, int& to, const LinearValue& slope, int row, float end) {
-  if (from >= to) return;
-  const float start = slope.At(0, row);
-  if (std::abs(slope.x) < 1e-5f) {
-    const float value = slope.At(from, row);
-    if (!(value >= 0 && value < end)) to = from;
+// Limits the columns of a row to those in which 0 <= value < maxValue.
+void LimitColumns(int& firstColumn, int& endColumn, const LinearValue& value, int row, float maxValue) {
+  if (firstColumn >= endColumn) return;
+  const bool isConstant = std::abs(value.perColumn) < 1e-5f;
+  if (isConstant) {
+    const float rowValue = value.At(firstColumn, row);
+    if (!(rowValue >= 0 && rowValue < maxValue)) endColumn = firstColumn;
     return;
   }
-  float first = -start / slope.x, last = (end - start) / slope.x;
-  if (first > last) std::swap(first, last);
-  from = Ceil(std::clamp(first, float(from), float(to)));
-  to = Ceil(std::clamp(last, float(from), float(to)));
+  const float valueAtColumn0 = value.At(0, row);
+  float start = -valueAtColumn0 / value.perColumn, end = (maxValue - valueAtColumn0) / value.perColumn;
+  if (start > end) std::swap(start, end);
+  firstColumn = Ceil(std::clamp(start, float(firstColumn), float(endColumn)));
+  endColumn = Ceil(std::clamp(end, float(firstColumn), float(endColumn)));
 }
 
-void FillUniform(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
+void FillWithOneColor(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
   const ShapeRows rows(area, corners);
   const SDL_Color color = corners[0].color;
-  const uint32_t filled = ToFillColor(color);
+  const uint32_t fillColor = ToFillColor(color);
   for (int y = rows.top; y < rows.bottom; ++y) {
-    const int from = rows.from[y - area.top], to = rows.to[y - area.top];
+    const int left = rows.left[y - area.top], right = rows.right[y - area.top];
     if (color.a == 255 && !brush.isAdditive)
-      std::fill_n(area.At(from, y), std::max(0, to - from), filled);
+      std::fill_n(area.At(left, y), std::max(0, right - left), fillColor);
     else
-      DrawRow(area.At(from, y), to - from, UniformSource{Pixels8{} + filled}, brush);
+      DrawRow(area.At(left, y), right - left, UniformSource{Repeat(fillColor)}, brush);
   }
 }
 
-// Fills a triangle whose corners have different alpha. Larger shapes are divided into triangles, because their alpha
-// may not change linearly.
-void FillFading(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
+// Fills a triangle whose corners have different alpha.
+void FillFadingTriangle(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
   const LinearValueSolver solver(corners);
-  if (!solver) return;
+  if (!solver.HasSolution()) return;
   const ShapeRows rows(area, corners);
   const SDL_Color color = corners[0].color;
-  const uint32_t full = ToFillColor({color.r, color.g, color.b, 255});
-  const LinearValue alpha = solver.Of(corners, [](const SDL_Vertex& corner) { return float(corner.color.a); });
-  const int step = ToFixed(std::clamp(alpha.x, -256.f, 256.f));
+  const uint32_t opaqueColor = ToFillColor({color.r, color.g, color.b, 255});
+  const LinearValue alpha = solver.Solve(corners, [](const SDL_Vertex& corner) { return float(corner.color.a); });
+  const int alphaStep = ToFixed(std::clamp(alpha.perColumn, -256.f, 256.f));
   for (int y = rows.top; y < rows.bottom; ++y) {
-    const int from = rows.from[y - area.top], to = rows.to[y - area.top];
-    const int start = ToFixed(alpha.At(from, y) + 0.5f);
-    DrawRow(area.At(from, y), to - from, FadingSource{full, start + zeroToSeven * step, step}, brush);
+    const int left = rows.left[y - area.top], right = rows.right[y - area.top];
+    const int startAlpha = ToFixed(alpha.At(left, y) + 0.5f);
+    DrawRow(area.At(left, y), right - left, FadingSource{opaqueColor, startAlpha + zeroToSeven * alphaStep, alphaStep},
+            brush);
   }
 }
 
-// Rows of a picture, scaled to another width. Each row is scaled once, and then used for all rows of the screen that
-// need it.
+// Scales the rows of a picture to another width. Caches the last two rows.
 class ScaledRows {
  public:
   static constexpr float maxStep = 2;
 
-  // `x` is the position in the picture's rows at which the scaled rows begin. `step`, the distance from one scaled
-  // pixel to the next, must be less than maxStep.
-  ScaledRows(const FillPicture& picture, int count, float x, float step)
-      : picture_(picture), count_(count), x_(ToFixed(x)), step_(ToFixed(step)) {}
+  // `startColumn` is the picture's column at which each row begins. `step` is the number of columns per scaled pixel,
+  // and less than maxStep.
+  ScaledRows(const FillPicture& picture, int count, float startColumn, float step)
+      : picture_(picture), count_(count), startColumn_(ToFixed(startColumn)), step_(ToFixed(step)) {}
 
   const uint32_t* Get(int row) {
     CachedRow& cachedRow = rows_[row & 1];
@@ -341,15 +352,14 @@ class ScaledRows {
  private:
   void MakeRow(int row, uint32_t* to) const {
     const uint32_t* from = &picture_.pixels[size_t(row) * size_t(picture_.width)];
-    Ints8 positions = x_ + zeroToSeven * step_;
+    Ints8 positions = startColumn_ + zeroToSeven * step_;
     for (int i = 0; i < count_; i += 8, positions += 8 * step_) {
-      // The step is less than 2, so these eight pixels are within 16 pixels of the picture. The last ones may not be
-      // needed, and may then be before the row's start.
+      // Eight scaled pixels need at most 16 pixels of the picture, because the step is less than 2.
       const int first = std::max(0, std::min(positions[0], positions[7]) >> 16);
       const Pixels8 first8 = Load(from + first), second8 = Load(from + first + 8);
       const Pixels8 at = As<Pixels8>((positions >> 16) - first);
-      Store(to + i,
-            Blend(Shuffle(first8, second8, at), Shuffle(first8, second8, at + 1), GetFraction(As<Pixels8>(positions))));
+      Store(to + i, Blend(PickPixels(first8, second8, at), PickPixels(first8, second8, at + 1),
+                          GetFraction(As<Pixels8>(positions))));
     }
   }
 
@@ -358,12 +368,11 @@ class ScaledRows {
     alignas(32) uint32_t pixels[FillArea::pitch];
   };
   const FillPicture& picture_;
-  int count_, x_, step_;
+  int count_, startColumn_, step_;
   CachedRow rows_[2];
 };
 
-// Maps positions on the screen to positions in a shape's picture, in pixels from the centre of its upper left pixel.
-// Filtering reads 2 x 2 pixels from there.
+// Maps pixels of the screen to positions in a picture. (0, 0) is the centre of the picture's upper left pixel.
 struct TextureMapping {
   LinearValue x{}, y{};
   float maxX = 0, maxY = 0;
@@ -371,19 +380,20 @@ struct TextureMapping {
 
   TextureMapping(std::span<const SDL_Vertex> corners, const FillPicture& picture) {
     const LinearValueSolver solver(corners);
-    isValid = bool(solver);
+    isValid = solver.HasSolution();
     if (!isValid) return;
-    x = solver.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.x - picture.corner.x - 0.5f; });
-    y = solver.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.y - picture.corner.y - 0.5f; });
+    x = solver.Solve(corners, [&](const SDL_Vertex& c) { return c.tex_coord.x - picture.corner.x - 0.5f; });
+    y = solver.Solve(corners, [&](const SDL_Vertex& c) { return c.tex_coord.y - picture.corner.y - 0.5f; });
     maxX = float(picture.width - 1) - 0.01f, maxY = float(picture.height - 1) - 0.01f;
   }
-  bool IsRotated() const { return std::abs(y.x) + std::abs(x.y) >= 1e-4f; }
+  bool IsRotated() const { return std::abs(y.perColumn) + std::abs(x.perRow) >= 1e-4f; }
 
-  // The part of the picture that is visible in an area. The area is extended by `beyond` pixels to the right and below.
-  Rect GetVisiblePart(const FillArea& area, int beyond = 0) const {
-    const float columns = float(area.right - 1 + beyond - area.left), rows = float(area.bottom - 1 + beyond - area.top);
+  // Returns the part of the picture that is visible in `area`. `margin` enlarges the area to the right and downwards,
+  // in pixels.
+  Rect GetVisiblePart(const FillArea& area, int margin = 0) const {
+    const float columns = float(area.right - 1 + margin - area.left), rows = float(area.bottom - 1 + margin - area.top);
     const Vec2 start{x.At(area.left, area.top), y.At(area.left, area.top)};
-    const Vec2 right = Vec2{x.x, y.x} * columns, down = Vec2{x.y, y.y} * rows;
+    const Vec2 right = Vec2{x.perColumn, y.perColumn} * columns, down = Vec2{x.perRow, y.perRow} * rows;
     const auto low = [](float a, float b) { return std::min(a, 0.f) + std::min(b, 0.f); };
     return {start + Vec2{low(right.x, down.x), low(right.y, down.y)},
             start - Vec2{low(-right.x, -down.x), low(-right.y, -down.y)}};
@@ -397,11 +407,12 @@ struct TextureMapping {
 
 Pixels8 Average(Pixels8 one, Pixels8 two) { return (one & two) + ((one ^ two) >> 1 & 0x7f7f7f7f); }
 
-// Draws a rotated picture that is strongly enlarged, and therefore blurred. Only every second pixel of every second row
-// is filtered. The pixels between them are averages of their neighbours.
-void FillSoft(const FillArea& area, const FillPicture& picture, const TextureMapping& mapping, const Brush& brush) {
+// Draws a rotated, strongly enlarged picture. To save time, calculates only every second pixel and row, and fills the
+// gaps with averages.
+void FillWithBlurredPicture(const FillArea& area, const FillPicture& picture, const TextureMapping& mapping,
+                            const Brush& brush) {
   const int width = area.right - area.left, count = width / 2 + 1;
-  const int stepX = ToFixed(2 * mapping.x.x), stepY = ToFixed(2 * mapping.y.x);
+  const int stepX = ToFixed(2 * mapping.x.perColumn), stepY = ToFixed(2 * mapping.y.perColumn);
   alignas(32) uint32_t rows[2][FillArea::pitch + 8], averagedRow[FillArea::pitch];
   const auto makeRow = [&](int row, uint32_t* to) {
     alignas(32) uint32_t found[FillArea::side / 2 + 16];
@@ -414,7 +425,7 @@ void FillSoft(const FillArea& area, const FillPicture& picture, const TextureMap
     for (int i = 0; i < count; i += 8) Store(found + i, from.Next(std::min(8, count - i)));
     for (int i = 0; i < count; i += 4) {
       const Pixels8 one = Load(found + i);
-      Store(to + 2 * i, Shuffle(one, Average(one, Load(found + i + 1)), Pixels8{0, 8, 1, 9, 2, 10, 3, 11}));
+      Store(to + 2 * i, PickPixels(one, Average(one, Load(found + i + 1)), Pixels8{0, 8, 1, 9, 2, 10, 3, 11}));
     }
   };
   makeRow(area.top, rows[0]);
@@ -429,36 +440,36 @@ void FillSoft(const FillArea& area, const FillPicture& picture, const TextureMap
   }
 }
 
-void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture& picture,
-                  const Brush& brush) {
+void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture& picture,
+                     const Brush& brush) {
   const TextureMapping mapping(corners, picture);
   if (!mapping.isValid) return;
   const auto& [x, y, maxX, maxY, isValid] = mapping;
   if (const auto color = FindUniformColor(area, corners, picture)) {
     for (int line = area.top; line < area.bottom && *color; ++line)
-      DrawRow(area.At(area.left, line), area.right - area.left, UniformSource{Pixels8{} + *color}, brush);
+      DrawRow(area.At(area.left, line), area.right - area.left, UniformSource{Repeat(*color)}, brush);
     return;
   }
-  const float step = std::max({std::abs(x.x), std::abs(x.y), std::abs(y.x), std::abs(y.y)});
-  if (step < 0.25f && std::abs(y.x) > 1e-4f && mapping.Contains(mapping.GetVisiblePart(area, 2)) &&
+  const float step = std::max({std::abs(x.perColumn), std::abs(x.perRow), std::abs(y.perColumn), std::abs(y.perRow)});
+  if (step < 0.25f && std::abs(y.perColumn) > 1e-4f && mapping.Contains(mapping.GetVisiblePart(area, 2)) &&
       ContainsArea(corners, area))
-    return FillSoft(area, picture, mapping, brush);
+    return FillWithBlurredPicture(area, picture, mapping, brush);
   const ShapeRows rows(area, corners);
 
-  if (!mapping.IsRotated() && std::abs(x.x) < ScaledRows::maxStep) {
+  if (!mapping.IsRotated() && std::abs(x.perColumn) < ScaledRows::maxStep) {
     int first = area.right, last = area.left;
     for (int line = rows.top; line < rows.bottom; ++line)
-      first = std::min(first, rows.from[line - area.top]), last = std::max(last, rows.to[line - area.top]);
-    ClipRow(first, last, x, rows.top, maxX);
+      first = std::min(first, rows.left[line - area.top]), last = std::max(last, rows.right[line - area.top]);
+    LimitColumns(first, last, x, rows.top, maxX);
     if (first >= last) return;
     const float column = std::max(0.f, x.At(first, rows.top));
-    const bool isCopied = std::abs(x.x - 1) < 1e-4f && std::abs(column - std::round(column)) < 0.01f;
-    ScaledRows scaledRows(picture, last - first, column, x.x);
+    const bool isCopied = std::abs(x.perColumn - 1) < 1e-4f && std::abs(column - std::round(column)) < 0.01f;
+    ScaledRows scaledRows(picture, last - first, column, x.perColumn);
     for (int line = rows.top; line < rows.bottom; ++line) {
-      const int from = std::max(first, rows.from[line - area.top]), to = std::min(last, rows.to[line - area.top]);
-      const float v = y.At(first, line);
-      if (from >= to || v < 0 || v >= maxY) continue;
-      const int row = int(v + 0.01f), ratio = int((v - float(row)) * 256);
+      const int from = std::max(first, rows.left[line - area.top]), to = std::min(last, rows.right[line - area.top]);
+      const float pictureY = y.At(first, line);
+      if (from >= to || pictureY < 0 || pictureY >= maxY) continue;
+      const int row = int(pictureY + 0.01f), ratio = int((pictureY - float(row)) * 256);
       uint32_t* pixels = area.At(from, line);
       if (isCopied && ratio <= 2) {
         const uint32_t* copied =
@@ -480,16 +491,16 @@ void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, con
     return u >= 0 && u < mapping.maxX && v >= 0 && v < mapping.maxY;
   };
   for (int line = rows.top; line < rows.bottom; ++line) {
-    int from = rows.from[line - area.top], to = rows.to[line - area.top];
-    ClipRow(from, to, x, line, maxX);
-    ClipRow(from, to, y, line, maxY);
-    // If a picture is drawn only a few pixels large, rounding errors are large.
+    int from = rows.left[line - area.top], to = rows.right[line - area.top];
+    LimitColumns(from, to, x, line, maxX);
+    LimitColumns(from, to, y, line, maxY);
+    // LimitColumns isn't exact for very small pictures. So the pixels at both ends are checked again.
     while (from < to && !isInside(from, line)) ++from;
     while (from < to && !isInside(to - 1, line)) --to;
     if (from < to)
       DrawRow(area.At(from, line), to - from,
               RotatedSource{picture.pixels.data(), picture.width, ToFixed(x.At(from, line)), ToFixed(y.At(from, line)),
-                            ToFixed(x.x), ToFixed(y.x)},
+                            ToFixed(x.perColumn), ToFixed(y.perColumn)},
               brush);
   }
 }
@@ -534,16 +545,17 @@ FillPicture::FillPicture(const Pixels& from) {
   if (std::min(width, height) >= 200) FindUniformParts();
 }
 
-// A part is uniform if the next pixels to the right and below, which filtering also reads, have its colour, too.
+// A part is uniform if all its pixels have the same colour, and also the next pixels to the right and below.
 void FillPicture::FindUniformParts() {
   partColumns = (width + partSide - 1) / partSide;
   const int partRows = (height + partSide - 1) / partSide;
   uniformParts.resize(size_t(partColumns * partRows));
   const auto isUniform = [&](int left, int top) {
-    const uint32_t* first = &pixels[size_t(top * width + left)];
+    const uint32_t* firstPixel = &pixels[size_t(top * width + left)];
     const int columns = std::min(partSide + 1, width - left), rows = std::min(partSide + 1, height - top);
     for (int y = 0; y < rows; ++y)
-      if (!std::all_of(first + y * width, first + y * width + columns, [&](uint32_t pixel) { return pixel == *first; }))
+      if (!std::all_of(firstPixel + y * width, firstPixel + y * width + columns,
+                       [&](uint32_t pixel) { return pixel == *firstPixel; }))
         return false;
     return true;
   };
@@ -561,20 +573,23 @@ void FillWhole(const FillArea& area, uint32_t color) {
 FOR_EACH_PROCESSOR void FillShape(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture,
                                   SDL_BlendMode blend) {
   const SDL_Color color = corners[0].color;
-  const uint32_t tint = picture ? ToFillColor(color) : 0xffffffff;
-  const Brush brush{Pixels8{} + To256(tint & evenBytes), Pixels8{} + To256(tint >> 8 & evenBytes), tint != 0xffffffff,
-                    blend == SDL_BLENDMODE_ADD};
-  if (picture) return FillPictured(area, corners, *picture, brush);
-  if (std::ranges::all_of(corners, [&](const SDL_Vertex& corner) { return corner.color.a == color.a; }))
-    return FillUniform(area, corners, brush);
+  constexpr uint32_t noTint = 0xffffffff;
+  const uint32_t tint = picture ? ToFillColor(color) : noTint;
+  const bool isTinted = tint != noTint, isAdditive = blend == SDL_BLENDMODE_ADD;
+  const Brush brush{Repeat(ToRatios(tint & blueRedMask)), Repeat(ToRatios(tint >> 8 & blueRedMask)), isTinted,
+                    isAdditive};
+  if (picture) return FillWithPicture(area, corners, *picture, brush);
+  const auto hasSameAlpha = [&](const SDL_Vertex& corner) { return corner.color.a == color.a; };
+  if (std::ranges::all_of(corners, hasSameAlpha)) return FillWithOneColor(area, corners, brush);
   for (size_t i = 2; i < corners.size(); ++i)
-    FillFading(area, std::array{corners[0], corners[i - 1], corners[i]}, brush);
+    FillFadingTriangle(area, std::array{corners[0], corners[i - 1], corners[i]}, brush);
 }
 
-FOR_EACH_PROCESSOR void BlendEarlierPixels(const FillArea& area, std::span<const uint32_t> earlierPixels, float ratio) {
-  const Channels16 ratios = Channels16{} + uint16_t(std::lround(ratio * 256));
-  for (size_t i = 0; i + 8 <= earlierPixels.size(); i += 8)
-    Store(area.pixels + i, Blend(Load(area.pixels + i), Load(&earlierPixels[i]), ratios));
+FOR_EACH_PROCESSOR void BlendWithOlderPixels(const FillArea& area, std::span<const uint32_t> olderPixels,
+                                             float olderRatio) {
+  const Channels16 ratios = Channels16{} + uint16_t(std::lround(olderRatio * 256));
+  for (size_t i = 0; i + 8 <= olderPixels.size(); i += 8)
+    Store(area.pixels + i, Blend(Load(area.pixels + i), Load(&olderPixels[i]), ratios));
 }
 
 Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend) {
@@ -587,7 +602,8 @@ Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* pict
   }
   if (!picture) return box;
   const TextureMapping mapping(corners, *picture);
-  if (!mapping.isValid || mapping.IsRotated() || std::abs(mapping.x.x) < 1e-5f || std::abs(mapping.y.y) < 1e-5f)
+  if (!mapping.isValid || mapping.IsRotated() || std::abs(mapping.x.perColumn) < 1e-5f ||
+      std::abs(mapping.y.perRow) < 1e-5f)
     return {};
   const auto getOpaqueRange = [&](float start, float step, int size) {
     const float one = (float(picture->opaqueMargin) - start) / step;
@@ -595,31 +611,38 @@ Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* pict
     return std::pair(std::min(one, other), std::max(one, other));
   };
   if (2 * picture->opaqueMargin + 1 >= std::min(picture->width, picture->height)) return {};
-  const auto [left, right] = getOpaqueRange(mapping.x.start, mapping.x.x, picture->width);
-  const auto [top, bottom] = getOpaqueRange(mapping.y.start, mapping.y.y, picture->height);
+  const auto [left, right] = getOpaqueRange(mapping.x.start, mapping.x.perColumn, picture->width);
+  const auto [top, bottom] = getOpaqueRange(mapping.y.start, mapping.y.perRow, picture->height);
   return {{std::max(box.min.x, left), std::max(box.min.y, top)},
           {std::min(box.max.x, right), std::min(box.max.y, bottom)}};
 }
 
 std::optional<uint32_t> FindUniformColor(const FillArea& area, std::span<const SDL_Vertex> corners,
                                          const FillPicture& picture) {
-  // Shapes that aren't rotated are drawn fast anyway.
-  if (picture.uniformParts.empty() || corners[0].position.y == corners[1].position.y) return {};
+  const bool isRotated = corners[0].position.y != corners[1].position.y;
+  if (picture.uniformParts.empty() || !isRotated) return {};
   const TextureMapping mapping(corners, picture);
   if (!mapping.isValid) return 0;
   const Rect visiblePart = mapping.GetVisiblePart(area);
   const auto findPartIndex = [](float position, float end) {
     return int(std::clamp(position, 0.f, end)) / FillPicture::partSide;
   };
+  constexpr float rounding = 0.1f;
+  const int firstRow = findPartIndex(visiblePart.min.y - rounding, mapping.maxY);
+  const int lastRow = findPartIndex(visiblePart.max.y + rounding, mapping.maxY);
+  const int firstColumn = findPartIndex(visiblePart.min.x - rounding, mapping.maxX);
+  const int lastColumn = findPartIndex(visiblePart.max.x + rounding, mapping.maxX);
   std::optional<uint32_t> color;
-  for (int row = findPartIndex(visiblePart.min.y - 0.1f, mapping.maxY);
-       row <= findPartIndex(visiblePart.max.y + 0.1f, mapping.maxY); ++row)
-    for (int column = findPartIndex(visiblePart.min.x - 0.1f, mapping.maxX);
-         column <= findPartIndex(visiblePart.max.x + 0.1f, mapping.maxX); ++column) {
+  for (int row = firstRow; row <= lastRow; ++row)
+    for (int column = firstColumn; column <= lastColumn; ++column) {
       const uint32_t partColor = picture.pixels[size_t((row * picture.width + column) * FillPicture::partSide)];
-      if (!picture.uniformParts[size_t(row * picture.partColumns + column)] || partColor != color.value_or(partColor))
-        return {};
+      const bool isUniform = picture.uniformParts[size_t(row * picture.partColumns + column)];
+      const bool hasOtherColor = color && *color != partColor;
+      if (!isUniform || hasOtherColor) return {};
       color = partColor;
     }
-  return *color == 0 || (mapping.Contains(visiblePart) && ContainsArea(corners, area)) ? color : std::nullopt;
+  const bool isTransparent = *color == 0;
+  if (isTransparent) return color;
+  const bool fillsArea = mapping.Contains(visiblePart) && ContainsArea(corners, area);
+  return fillsArea ? color : std::nullopt;
 }

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr int pageSide = 2048;
-// Each page begins with a white square of this size. Shapes without a picture are filled from it.
+// The side of the white square in each page, in pixels. Shapes without a picture are drawn with this square.
 constexpr int whiteSide = 8;
 }  // namespace
 
@@ -21,7 +21,7 @@ GpuTarget::GpuTarget(SDL_Renderer* renderer) : renderer_(renderer) {
 
 GpuTarget::~GpuTarget() {
   Clear();
-  for (SDL_Texture* sheet : screenTextures_) SDL_DestroyTexture(sheet);
+  for (SDL_Texture* texture : screenTextures_) SDL_DestroyTexture(texture);
 }
 
 Vec2 GpuTarget::Size() const {
@@ -49,15 +49,15 @@ int GpuTarget::AddPage(int width, int height) {
   SDL_Texture* texture = SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, width, height);
   if (!texture) LogError("no texture of {} x {}: {}", width, height, SDL_GetError());
   SDL_SetTextureScaleMode(texture, SDL_ScaleModeLinear);
-  const std::vector<uint32_t> filled(whiteSide * whiteSide, 0xffffffff);
-  const SDL_Rect corner{0, 0, whiteSide, whiteSide};
-  SDL_UpdateTexture(texture, &corner, filled.data(), whiteSide * 4);
+  const std::vector<uint32_t> whitePixels(whiteSide * whiteSide, 0xffffffff);
+  const SDL_Rect whiteSquare{0, 0, whiteSide, whiteSide};
+  SDL_UpdateTexture(texture, &whiteSquare, whitePixels.data(), whiteSide * 4);
   pages_.push_back({texture, width, height, whiteSide});
   return int(pages_.size()) - 1;
 }
 
 PaintTarget::TextureRegion GpuTarget::Add(const Pixels& pixels) {
-  // The outermost pixels are doubled, because filtering reads half a pixel beyond the edge.
+  // Repeats the outermost pixels on each side, because filtering reads beyond the edge.
   const int width = pixels.width + 2, height = pixels.height + 2;
   std::vector<uint32_t> padded(size_t(width) * size_t(height));
   for (int y = 0; y < height; ++y) {
@@ -68,8 +68,7 @@ PaintTarget::TextureRegion GpuTarget::Add(const Pixels& pixels) {
     to[width - 1] = from[pixels.width - 1];
   }
 
-  // Uses the lowest shelf that is high enough, unless it would waste more than a quarter of its height. If there is
-  // none, adds a shelf.
+  // Looks for the lowest shelf that fits. A shelf doesn't fit if more than a quarter of its height would stay empty.
   Shelf* best = nullptr;
   for (Shelf& shelf : shelves_)
     if (height <= shelf.height && height * 4 >= shelf.height * 3 && shelf.usedWidth + width <= pageSide &&
@@ -103,11 +102,11 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
 
   const bool hasFades = !frame.fades.empty();
   if (screenTextureSize_ != Size()) {
-    for (SDL_Texture* sheet : screenTextures_) SDL_DestroyTexture(sheet);
+    for (SDL_Texture* texture : screenTextures_) SDL_DestroyTexture(texture);
     screenTextures_.clear();
     screenTextureSize_ = Size();
   }
-  if (hasFades) SDL_SetRenderTarget(renderer_, GetScreenTexture(0));
+  if (hasFades) SDL_SetRenderTarget(renderer_, GetOrAddScreenTexture(0));
   SDL_SetRenderDrawColor(renderer_, frame.background.r, frame.background.g, frame.background.b, frame.background.a);
   SDL_RenderClear(renderer_);
   PaintedShape batchStyle{.picture = 0};
@@ -127,14 +126,14 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
         shape,
         [&](const PaintedFade& fade, size_t depth) {
           DrawBatch(batchStyle);
-          SDL_Texture* textureBehind = GetScreenTexture(depth + 1);
+          SDL_Texture* textureBehind = GetOrAddScreenTexture(depth + 1);
           SDL_SetRenderTarget(renderer_, textureBehind);
-          copyArea(GetScreenTexture(0), fade, SDL_BLENDMODE_NONE, 1);
-          SDL_SetRenderTarget(renderer_, GetScreenTexture(0));
+          copyArea(GetOrAddScreenTexture(0), fade, SDL_BLENDMODE_NONE, 1);
+          SDL_SetRenderTarget(renderer_, GetOrAddScreenTexture(0));
         },
         [&](const PaintedFade& fade, size_t depth) {
           DrawBatch(batchStyle);
-          copyArea(GetScreenTexture(depth + 1), fade, SDL_BLENDMODE_BLEND, 1 - fade.alpha);
+          copyArea(GetOrAddScreenTexture(depth + 1), fade, SDL_BLENDMODE_BLEND, 1 - fade.alpha);
         });
   };
   for (const PaintedShape& shape : frame.shapes) {
@@ -144,45 +143,45 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
     if (next.picture != batchStyle.picture || next.blend != batchStyle.blend || next.isSharp != batchStyle.isSharp)
       DrawBatch(batchStyle);
     batchStyle = next;
-    const int first = int(corners_.size());
-    corners_.insert(corners_.end(), frame.corners.begin() + shape.first,
-                    frame.corners.begin() + shape.first + shape.count);
+    const int first = int(batchCorners_.size());
+    batchCorners_.insert(batchCorners_.end(), frame.corners.begin() + shape.first,
+                         frame.corners.begin() + shape.first + shape.count);
     const Page& page = pages_[size_t(batchStyle.picture)];
     if (shape.picture < 0)
-      for (size_t i = size_t(first); i < corners_.size(); ++i)
-        corners_[i].tex_coord = {whiteSide / 2.f / float(page.width), whiteSide / 2.f / float(page.height)};
-    for (int i = 2; i < shape.count; ++i) indices_.insert(indices_.end(), {first, first + i - 1, first + i});
+      for (size_t i = size_t(first); i < batchCorners_.size(); ++i)
+        batchCorners_[i].tex_coord = {whiteSide / 2.f / float(page.width), whiteSide / 2.f / float(page.height)};
+    for (int i = 2; i < shape.count; ++i) batchIndices_.insert(batchIndices_.end(), {first, first + i - 1, first + i});
   }
   moveTo(int(frame.shapes.size()));
   DrawBatch(batchStyle);
   if (!hasFades) return true;
   SDL_SetRenderTarget(renderer_, nullptr);
-  copyArea(GetScreenTexture(0), {.box = {{}, screenTextureSize_}}, SDL_BLENDMODE_NONE, 1);
+  copyArea(GetOrAddScreenTexture(0), {.box = {{}, screenTextureSize_}}, SDL_BLENDMODE_NONE, 1);
   return true;
 }
 
-SDL_Texture* GpuTarget::GetScreenTexture(size_t number) {
-  while (screenTextures_.size() <= number) {
+SDL_Texture* GpuTarget::GetOrAddScreenTexture(size_t index) {
+  while (screenTextures_.size() <= index) {
     const int width = int(screenTextureSize_.x), height = int(screenTextureSize_.y);
     screenTextures_.push_back(
         SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_TARGET, width, height));
-    if (!screenTextures_.back()) LogError("no sheet of {} x {}: {}", width, height, SDL_GetError());
+    if (!screenTextures_.back()) LogError("no texture of {} x {}: {}", width, height, SDL_GetError());
   }
-  return screenTextures_[number];
+  return screenTextures_[index];
 }
 
 void GpuTarget::DrawBatch(const PaintedShape& batchStyle) {
-  if (!indices_.empty()) {
+  if (!batchIndices_.empty()) {
     SDL_Texture* texture = pages_[size_t(batchStyle.picture)].texture;
     SDL_SetTextureBlendMode(texture, batchStyle.blend);
     const SDL_ScaleMode neededMode = batchStyle.isSharp ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
     if (SDL_ScaleMode mode; SDL_GetTextureScaleMode(texture, &mode) == 0 && mode != neededMode) {
-      SDL_RenderFlush(renderer_);  // The new mode would also apply to shapes that were sent before.
+      SDL_RenderFlush(renderer_);  // otherwise earlier shapes would also use the new mode
       SDL_SetTextureScaleMode(texture, neededMode);
     }
-    SDL_RenderGeometry(renderer_, texture, corners_.data(), int(corners_.size()), indices_.data(),
-                       int(indices_.size()));
+    SDL_RenderGeometry(renderer_, texture, batchCorners_.data(), int(batchCorners_.size()), batchIndices_.data(),
+                       int(batchIndices_.size()));
   }
-  corners_.clear();
-  indices_.clear();
+  batchCorners_.clear();
+  batchIndices_.clear();
 }

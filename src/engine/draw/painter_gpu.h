@@ -21,25 +21,27 @@ class GpuTarget final : public PaintTarget {
   void RedrawAll() override { shownHash_ = 0; }
 
  private:
+  // A texture that contains many pictures. The pictures stand side by side on shelves, as books do.
   struct Page {
     SDL_Texture* texture;
-    // A texture with many pictures, which are placed on shelves. The shelves use the first `usedHeight` rows.
-    int width, height, usedHeight;
+    int width, height;
+    int usedHeight;  // the height that the white square and all shelves of the page use together
   };
   struct Shelf {
     int page, top, height, usedWidth;
   };
   int AddPage(int width, int height);
+  // Draws all collected shapes at once, with the picture, blend mode and sharpness of `batchStyle`.
   void DrawBatch(const PaintedShape& batchStyle);
-  SDL_Texture* GetScreenTexture(size_t number);
+  SDL_Texture* GetOrAddScreenTexture(size_t index);
 
   SDL_Renderer* renderer_;
   int maxPictureSide_ = 0;
   std::vector<Page> pages_;
   std::vector<Shelf> shelves_;
-  std::vector<SDL_Vertex> corners_;
-  std::vector<int> indices_;
-  // textures of the screen's size: the frame, and for each open fade the pixels from before it
+  std::vector<SDL_Vertex> batchCorners_;
+  std::vector<int> batchIndices_;  // indices in batchCorners_, three for each triangle
+  // The first texture contains the frame. For each open fade, another texture stores what is behind the fade.
   std::vector<SDL_Texture*> screenTextures_;
   Vec2 screenTextureSize_;
   uint64_t shownHash_ = 0;  // the hash of the last frame

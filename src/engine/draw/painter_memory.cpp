@@ -7,12 +7,12 @@
 // ---- pictures ----
 
 PaintTarget::TextureRegion MemoryTarget::Add(const Pixels& pixels) {
-  if (freePictures_.empty()) {
-    freePictures_.push_back(int(pictures_.size()));
+  if (freeIndices_.empty()) {
+    freeIndices_.push_back(int(pictures_.size()));
     pictures_.emplace_back();
   }
-  const int index = freePictures_.back();
-  freePictures_.pop_back();
+  const int index = freeIndices_.back();
+  freeIndices_.pop_back();
   FillPicture& picture = pictures_[size_t(index)] = FillPicture(pixels);
   picture.uniqueId = ++lastPictureId_;
   bytes_ += picture.Bytes();
@@ -22,13 +22,13 @@ PaintTarget::TextureRegion MemoryTarget::Add(const Pixels& pixels) {
 bool MemoryTarget::Remove(int picture) {
   bytes_ -= pictures_[size_t(picture)].Bytes();
   pictures_[size_t(picture)] = {};
-  freePictures_.push_back(picture);
+  freeIndices_.push_back(picture);
   return true;
 }
 
 void MemoryTarget::Clear() {
   pictures_.clear();
-  freePictures_.clear();
+  freeIndices_.clear();
   bytes_ = 0;
 }
 
@@ -51,7 +51,7 @@ FillArea MemoryTarget::GetTileArea(int tile) const {
   return {x, y, std::min(x + FillArea::side, width_), std::min(y + FillArea::side, height_), nullptr};
 }
 
-// Adds each shape to the tiles that it may touch, and computes the hashes of the tiles.
+// Adds each shape to the tiles in which it may be visible, and computes a hash of each tile's content.
 void MemoryTarget::AssignShapesToTiles(const PaintedFrame& frame) {
   const auto resetTile = [](Tile& tile, uint64_t shapeHash) {
     tile.hash = shapeHash;
@@ -108,7 +108,9 @@ bool MemoryTarget::Show(const PaintedFrame& frame) {
   changedAreas_.clear();
   changedTiles_.clear();
   for (size_t i = 0; i < tiles_.size(); ++i) {
-    if (std::exchange(tiles_[i].shownHash, tiles_[i].hash) == tiles_[i].hash) continue;
+    const bool hasChanged = tiles_[i].shownHash != tiles_[i].hash;
+    if (!hasChanged) continue;
+    tiles_[i].shownHash = tiles_[i].hash;
     const FillArea area = GetTileArea(int(i));
     changedAreas_.push_back({area.left, area.top, area.right - area.left, area.bottom - area.top});
     changedTiles_.push_back(int(i));
@@ -129,8 +131,7 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& tileArea, Til
     return shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
   };
 
-  // Every sixth time that a tile is drawn, caches the pixels of its back layers that haven't changed since the last
-  // check.
+  // Caches the back layers that haven't changed in the last six drawings of the tile.
   const auto isSame = [](const Layer& a, const Layer& b) { return a.hash == b.hash; };
   const size_t unchanged = size_t(std::ranges::mismatch(layers, tile.previousLayers, isSame).in1 - layers.begin());
   tile.unchangedLayerCount = std::min(tile.unchangedLayerCount, unchanged);
@@ -153,7 +154,7 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& tileArea, Til
         shape,
         [&](const PaintedFade&, size_t) { pixelsBeforeFades.emplace_back(pixels, area.At(area.left, area.bottom)); },
         [&](const PaintedFade& fade, size_t) {
-          BlendEarlierPixels(area, pixelsBeforeFades.back(), 1 - fade.alpha);
+          BlendWithOlderPixels(area, pixelsBeforeFades.back(), 1 - fade.alpha);
           pixelsBeforeFades.pop_back();
         });
   };

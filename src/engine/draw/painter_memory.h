@@ -1,7 +1,8 @@
-// Draws frames with the processor into memory (software rendering). For computers without a graphics card, and for
-// tools and tests. The screen is divided into tiles. Only tiles that have changed since the last frame are drawn, on
-// all cores. Shapes that are hidden behind an opaque shape that covers the whole tile are skipped. If only the front
-// layers of a tile keep changing, the pixels of the layers behind them are cached.
+// Draws frames with the processor into memory (software rendering), for computers without a graphics card, and for
+// tools and tests. The screen is divided into tiles. All cores share the work. To save time:
+// - Tiles that haven't changed since the last frame aren't drawn.
+// - If an opaque shape covers a whole tile, the shapes behind it aren't drawn.
+// - If only the front layers of a tile change, the pixels of the layers behind them are cached.
 #pragma once
 
 #include <memory>
@@ -12,8 +13,8 @@
 
 class MemoryTarget final : public PaintTarget {
  public:
-  // Sets the memory to draw into. Blue is the first byte of each pixel, as in windows. `pitch` is the number of pixels
-  // from one row to the next.
+  // Sets the memory to draw into. Blue is the first byte of each pixel. `pitch` is the number of pixels per row in
+  // memory.
   void SetScreen(uint32_t* pixels, int width, int height, int pitch);
 
   Vec2 Size() const override { return {float(width_), float(height_)}; }
@@ -26,9 +27,8 @@ class MemoryTarget final : public PaintTarget {
   bool Show(const PaintedFrame& frame) override;
   void RedrawAll() override;
 
-  const std::vector<SDL_Rect>& GetChangedAreas() const {
-    return changedAreas_;
-  }  // the areas that the last frame has changed
+  // Returns the areas that the last frame has changed.
+  const std::vector<SDL_Rect>& GetChangedAreas() const { return changedAreas_; }
 
  private:
   struct Layer {
@@ -38,7 +38,7 @@ class MemoryTarget final : public PaintTarget {
   struct Tile {
     uint64_t hash = 0, shownHash = 0;
     bool isCovered = false;  // whether the first layer covers the whole tile
-    // The shapes that may be visible in the tile, now and when the tile was last drawn.
+    // `layers` are the shapes in this frame, `previousLayers` those of the last time that the tile was drawn.
     std::vector<Layer> layers, previousLayers;
     std::vector<uint32_t> cachedPixels;  // the tile's pixels after the first cachedLayerCount layers
     size_t cachedLayerCount = 0;
@@ -56,7 +56,7 @@ class MemoryTarget final : public PaintTarget {
   std::vector<SDL_Rect> changedAreas_;
   std::vector<int> changedTiles_;
   std::vector<FillPicture> pictures_;
-  std::vector<int> freePictures_;  // indices of removed pictures, which are used again
+  std::vector<int> freeIndices_;  // indices of removed pictures, which new pictures use again
   size_t bytes_ = 0;
   uint32_t lastPictureId_ = 0;
   ThreadPool threadPool_;

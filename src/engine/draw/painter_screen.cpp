@@ -7,7 +7,7 @@
 #include "engine/draw/text_font.h"
 
 namespace {
-// Pictures with at least this many pixels get a batch of their own if they can be drawn faster that way.
+// Pictures with at least this many pixels are drawn without filtering if possible, which is faster.
 constexpr int minLargePixels = 256 * 256;
 
 SDL_Color ToSdl(Color c) { return {c.r, c.g, c.b, c.a}; }
@@ -15,9 +15,9 @@ SDL_FPoint ToSdl(Vec2 v) { return {v.x, v.y}; }
 
 float GetScale(const Matrix& m) { return std::max(Vec2{m.a, m.b}.Length(), Vec2{m.c, m.d}.Length()); }
 
-// Rounds the size of large glyphs to steps. Otherwise a text that grows or shrinks would need new glyphs in each frame.
-int RoundGlyphSize(float size) {
-  const int rounded = std::clamp(int(std::lround(size)), 6, 360);
+// Rounds the size of a glyph, in pixels. So a growing text doesn't need new glyphs in each frame.
+int RoundGlyphSize(float sizeOnScreen) {
+  const int rounded = std::clamp(int(std::lround(sizeOnScreen)), 6, 360);
   const int step = rounded <= 32 ? 1 : rounded <= 64 ? 2 : rounded <= 128 ? 6 : 20;
   return (rounded + step - 1) / step * step;
 }
@@ -46,32 +46,35 @@ void ScreenPainter::BeginFrame(Color background) {
 
 bool ScreenPainter::EndFrame() { return !arePicturesMissing_; }
 
-void ScreenPainter::WaitForPictures(double seconds) {
+void ScreenPainter::WaitForPictures(double maxSeconds) {
   using Clock = std::chrono::steady_clock;
   const auto begin = Clock::now();
-  const auto getRemaining = [&] { return seconds - std::chrono::duration<double>(Clock::now() - begin).count(); };
-  int request;
-  for (Pixels pixels; pixelMaker_.Fetch(request, pixels, getRemaining());)
-    AddRequestedImage(pictureRequests_[size_t(request)], pixels);
+  const auto getRemaining = [&] { return maxSeconds - std::chrono::duration<double>(Clock::now() - begin).count(); };
+  int requestId;
+  for (Pixels pixels; pixelMaker_.FetchResult(requestId, pixels, getRemaining());)
+    AddRequestedImage(pictureRequests_[size_t(requestId)], pixels);
 }
 
-// Removes pictures that haven't been drawn for about a minute. If that isn't enough, also removes more recent ones.
+// Removes pictures that haven't been drawn for about a minute. If memory is still short, also removes newer ones.
 void ScreenPainter::EvictPictures() {
-  for (const int64_t frames : {3600, 600, 60, 1})
-    if (target_.Bytes() > target_.MemoryLimit() / 4 * 3) EvictUnused(frameNumber_ - frames);
+  for (const int64_t maxUnusedFrames : {3600, 600, 60, 1}) {
+    const bool needsMoreSpace = target_.Bytes() > target_.MemoryLimit() / 4 * 3;
+    if (needsMoreSpace) EvictNotDrawnSince(frameNumber_ - maxUnusedFrames);
+  }
   memoryLimit_ = std::max(target_.MemoryLimit(), target_.Bytes() / 4 * 5);
 }
 
-void ScreenPainter::EvictUnused(int64_t before) {
-  bool mustClear = false;
-  const auto isUnused = [&](const auto& image) {
-    if (image.region.picture < 0 || image.lastUsedFrame >= before) return false;
-    mustClear = mustClear || !target_.Remove(image.region.picture);
-    return !mustClear;
+void ScreenPainter::EvictNotDrawnSince(int64_t oldestKeptFrame) {
+  bool mustRemoveAll = false;
+  const auto removeIfUnused = [&](const auto& image) {
+    if (image.region.picture < 0 || image.lastUsedFrame >= oldestKeptFrame) return false;
+    mustRemoveAll = mustRemoveAll || !target_.Remove(image.region.picture);
+    return !mustRemoveAll;
   };
-  for (Images& images : images_) std::erase_if(images.normal, isUnused), std::erase_if(images.white, isUnused);
-  std::erase_if(glyphs_, [&](const auto& codePoint) { return isUnused(codePoint.second); });
-  if (!mustClear) return;
+  for (Images& images : images_)
+    std::erase_if(images.normal, removeIfUnused), std::erase_if(images.white, removeIfUnused);
+  std::erase_if(glyphs_, [&](const auto& glyph) { return removeIfUnused(glyph.second); });
+  if (!mustRemoveAll) return;
   for (Images& images : images_) images.normal.clear(), images.white.clear();
   glyphs_.clear();
   target_.Clear();
@@ -100,13 +103,12 @@ ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, fl
     if (!nearest || std::abs(image.scale - scale) < std::abs(nearest->scale - scale)) nearest = &image;
   }
 
-  // Pictures are made in fixed sizes, each about 1.4 times as large as the previous one, so that a picture that grows
-  // or shrinks isn't made again for each frame. One of the sizes is that of layouts.
+  // Pictures are only rendered in some sizes, each 1.4 times as large as the one before. So a growing picture isn't
+  // rendered for each frame.
   const ArtSource& source = PictureStore::Source(picture);
   const float steps = std::clamp(std::ceil(2 * std::log2(std::max(scale, 1e-6f) / layoutScale_) - 0.2f), -7.f, 6.f);
   float imageScale = layoutScale_ * std::exp2(steps / 2);
-  // Pictures aren't made larger than half the height of the screen, unless their normal size is larger. Only soft light
-  // is stretched further, where this can't be seen.
+  // Pictures aren't rendered larger than half the screen's height, unless layouts show them larger.
   const float longestSide = std::max(picture.Size().x, picture.Size().y);
   const float maxScale = std::max(layoutScale_, std::max(size_.y / 2, 512.f) / longestSide);
   imageScale = std::min({imageScale, maxScale, float(target_.MaxPictureSide()) / longestSide});
@@ -129,7 +131,8 @@ ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, fl
 void ScreenPainter::AddRequestedImage(const PictureRequest& request, const Pixels& pixels) {
   Images& images = images_[size_t(request.picture)];
   for (Image& image : request.isWhite ? images.white : images.normal) {
-    if (image.scale != request.scale || image.region.picture >= 0) continue;
+    const bool isRequested = image.scale == request.scale && image.region.picture < 0;
+    if (!isRequested) continue;
     const ArtSource& source = PictureStore::Source(request.picture);
     image.region = target_.Add(pixels);
     image.lastUsedFrame = frameNumber_;
@@ -142,7 +145,8 @@ void ScreenPainter::AddRequestedImage(const PictureRequest& request, const Pixel
 }
 
 const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t codePoint, int size, int outline) {
-  const auto [entry, isNew] = glyphs_.try_emplace(uint64_t(codePoint) << 32 | uint64_t(size) << 16 | uint64_t(outline));
+  const uint64_t key = uint64_t(codePoint) << 32 | uint64_t(size) << 16 | uint64_t(outline);
+  const auto [entry, isNew] = glyphs_.try_emplace(key);
   if (isNew)
     if (const GlyphPixels rendered = RenderGlyph(codePoint, size, outline); rendered.pixels.width > 0)
       entry->second = {
@@ -153,13 +157,13 @@ const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t codePoin
 
 // ---- shapes ----
 
-void ScreenPainter::SetFill(int picture, SDL_BlendMode blend, bool isSharp) {
+void ScreenPainter::SetNextFill(int picture, SDL_BlendMode blend, bool isSharp) {
   nextShape_.picture = picture;
   nextShape_.blend = blend;
   nextShape_.isSharp = isSharp;
 }
 
-// Adds a shape, without the parts that are outside of the clip area. So the targets need no clipping.
+// Adds a shape to the frame, without the parts that are outside of the clip area.
 void ScreenPainter::AddShape(std::span<const SDL_Vertex> corners) {
   const Rect& clip = clips_.back();
   const auto at = [](const SDL_Vertex& corner) { return Vec2{corner.position.x, corner.position.y}; };
@@ -208,7 +212,7 @@ void ScreenPainter::PushClip(const Rect& area, const Matrix& transform) {
   clips_.push_back(VisibleBounds(ToScreen(transform), area));
 }
 
-// Returns the bounds of an area on the screen, limited to the clip area.
+// Returns the bounds of an area on the screen, without the parts that are outside of the clip area.
 Rect ScreenPainter::VisibleBounds(const Matrix& toScreen, const Rect& area) const {
   return clips_.back().Intersection(toScreen.TransformBounds(area));
 }
@@ -220,9 +224,8 @@ void ScreenPainter::PopClip() {
 // ---- fades ----
 
 namespace {
-// Whether no two of these shapes overlap. For more than `maxShapes` shapes, returns false without a check, to save
-// time.
-bool AreApart(std::span<const PaintedShape> shapes) {
+// Whether the shapes don't overlap. To save time, returns false for more than `maxShapes` shapes.
+bool HaveNoOverlaps(std::span<const PaintedShape> shapes) {
   constexpr size_t maxShapes = 12;
   if (shapes.size() > maxShapes) return false;
   for (size_t i = 1; i < shapes.size(); ++i)
@@ -242,9 +245,10 @@ void ScreenPainter::EndFade() {
   openFades_.pop_back();
   PaintedFade& fade = frame_.fades[index];
   const std::span shapes = std::span(frame_.shapes).subspan(size_t(fade.first));
-  const bool isLast = index + 1 == frame_.fades.size();
-  // If no shapes overlap, each can fade by itself, which costs no time.
-  if (isLast && (shapes.empty() || AreApart(shapes))) {
+  const bool containsOtherFades = index + 1 < frame_.fades.size();
+  // Shapes that don't overlap can fade separately, which is faster.
+  const bool canFadeEachShape = !containsOtherFades && (shapes.empty() || HaveNoOverlaps(shapes));
+  if (canFadeEachShape) {
     for (PaintedShape& shape : shapes) {
       if (shape.blend == SDL_BLENDMODE_NONE) shape.blend = SDL_BLENDMODE_BLEND;
       for (SDL_Vertex& corner : std::span(frame_.corners).subspan(size_t(shape.first), size_t(shape.count)))
@@ -259,15 +263,16 @@ void ScreenPainter::EndFade() {
 
 // ---- pictures ----
 
-// Calls `shape` to add a shape that is filled with the picture. If the style has a flash, calls it again with the white
-// form of the picture, which is drawn over the first one in the flash's colour.
-template <class Shape>
+// Calls `addFilledShape` for the picture. If the style has a flash, calls it again for a white copy in the flash
+// colour.
+template <class AddFilledShape>
 void ScreenPainter::AddPictureShapes(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
-                                     const PaintStyle& style, Shape shape) {
+                                     const PaintStyle& style, AddFilledShape addFilledShape) {
   if (style.tint.a == 0 || !(scale > 0)) return;
   const float flash = std::clamp(style.flash, 0.f, 1.f);
   for (const bool isWhite : {false, true}) {
-    if (isWhite ? flash <= 0 : flash >= 1) continue;
+    const float visibleRatio = isWhite ? flash : 1 - flash;
+    if (visibleRatio <= 0) continue;
     const Image image = GetOrRequestImage(picture, scale, isWhite);
     if (image.region.picture < 0) {
       const Vec2 missingArea = VisibleBounds(toScreen, area).Size();
@@ -276,10 +281,10 @@ void ScreenPainter::AddPictureShapes(const Picture& picture, const Matrix& toScr
     }
     const Color color = isWhite ? style.flashColor.WithAlpha(float(style.tint.a) * flash / 255) : style.tint;
     const bool isOpaqueBackground = image.isOpaque && color.a == 255;
-    shape({image, ToSdl(color),
-           style.additive       ? SDL_BLENDMODE_ADD
-           : isOpaqueBackground ? SDL_BLENDMODE_NONE
-                                : SDL_BLENDMODE_BLEND});
+    const SDL_BlendMode blend = style.additive       ? SDL_BLENDMODE_ADD
+                                : isOpaqueBackground ? SDL_BLENDMODE_NONE
+                                                     : SDL_BLENDMODE_BLEND;
+    addFilledShape({image, ToSdl(color), blend});
   }
 }
 
@@ -289,9 +294,8 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
   Vec2 corner = toScreen.TransformPoint({area.min.x, area.max.y});
   Vec2 right = toScreen.TransformVector({area.Size().x, 0}), down = toScreen.TransformVector({0, -area.Size().y});
   Vec2 low, high = image.size;
-  // A large picture that is drawn at its own size needs no filtering, which would take half of the drawing time. For
-  // this, its texture coordinates are moved to whole pixels. Its edges are only rounded to 1/64 pixel, so that
-  // neighbouring pictures still meet.
+  // Large pictures in their own size need no filtering, which saves time. Their texture coordinates are rounded to
+  // whole pixels.
   const bool isUpright = image.isLarge && std::max(std::abs(right.y), std::abs(down.x)) < 0.5f;
   const auto isNear = [](float length, float expected) { return std::abs(std::abs(length) - expected) < 0.5f; };
   const bool isSharp = isUpright && isNear(right.x, image.size.x) && isNear(down.y, image.size.y);
@@ -310,7 +314,7 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
     align(corner.x, right.x, image.size.x, low.x, high.x);
     align(corner.y, down.y, image.size.y, low.y, high.y);
   }
-  SetFill(image.region.picture, brush.blend, isSharp);
+  SetNextFill(image.region.picture, brush.blend, isSharp);
   const Vec2 texel = image.region.texel;
   low = (image.region.corner + low).Times(texel), high = (image.region.corner + high).Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(corner), brush.color, {low.x, low.y}},
@@ -320,26 +324,27 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
   AddShape(corners);
 }
 
-// Adds a part of the picture, stretched over an area. `art` is in units of art from the upper left of the picture, y
-// downwards.
-void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art) {
+// Adds a part of the picture, stretched over an area. `partOfPicture` is in units of art, from the picture's upper
+// left.
+void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& area,
+                                   const Rect& partOfPicture) {
   const Image& image = brush.image;
-  SetFill(image.region.picture, brush.blend);
+  SetNextFill(image.region.picture, brush.blend);
   const Vec2 texel = image.region.texel;
-  const Vec2 low = (image.region.corner + art.min.Times(image.pixelsPerUnit)).Times(texel);
-  const Vec2 high = (image.region.corner + art.max.Times(image.pixelsPerUnit)).Times(texel);
+  const Vec2 textureMin = (image.region.corner + partOfPicture.min.Times(image.pixelsPerUnit)).Times(texel);
+  const Vec2 textureMax = (image.region.corner + partOfPicture.max.Times(image.pixelsPerUnit)).Times(texel);
   const SDL_Vertex corners[] = {
-      {ToSdl(toScreen.TransformPoint({area.min.x, area.max.y})), brush.color, {low.x, low.y}},
-      {ToSdl(toScreen.TransformPoint(area.max)), brush.color, {high.x, low.y}},
-      {ToSdl(toScreen.TransformPoint({area.max.x, area.min.y})), brush.color, {high.x, high.y}},
-      {ToSdl(toScreen.TransformPoint(area.min)), brush.color, {low.x, high.y}}};
+      {ToSdl(toScreen.TransformPoint({area.min.x, area.max.y})), brush.color, {textureMin.x, textureMin.y}},
+      {ToSdl(toScreen.TransformPoint(area.max)), brush.color, {textureMax.x, textureMin.y}},
+      {ToSdl(toScreen.TransformPoint({area.max.x, area.min.y})), brush.color, {textureMax.x, textureMax.y}},
+      {ToSdl(toScreen.TransformPoint(area.min)), brush.color, {textureMin.x, textureMax.y}}};
   AddShape(corners);
 }
 
 void ScreenPainter::Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style) {
   const Matrix toScreen = ToScreen(transform);
-  const Vec2 corner = -picture.Size().Times(picture.Pivot());
-  const Rect area{corner, corner + picture.Size()};
+  const Vec2 lowerLeft = -picture.Size().Times(picture.Pivot());
+  const Rect area{lowerLeft, lowerLeft + picture.Size()};
   AddPictureShapes(picture, toScreen, area, GetScale(toScreen), style,
                    [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
 }
@@ -348,20 +353,21 @@ void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part,
                              const PaintStyle& style) {
   if (part.size() < 3) return;
   const Matrix toScreen = ToScreen(transform);
-  const Vec2 size = picture.Size(), corner = -size.Times(picture.Pivot());
-  AddPictureShapes(picture, toScreen, {corner, corner + size}, GetScale(toScreen), style, [&](const Brush& brush) {
-    const Image& image = brush.image;
-    SetFill(image.region.picture, brush.blend);
-    const Vec2 texel = image.region.texel;
-    SDL_Vertex corners[16];
-    const size_t count = std::min(part.size(), std::size(corners));
-    for (size_t i = 0; i < count; ++i) {
-      const Vec2 art = Vec2{part[i].x, 1 - part[i].y}.Times(size);
-      corners[i] = {ToSdl(toScreen.TransformPoint(corner + part[i].Times(size))), brush.color,
-                    ToSdl((image.region.corner + art.Times(image.pixelsPerUnit)).Times(texel))};
-    }
-    AddShape({corners, count});
-  });
+  const Vec2 size = picture.Size(), lowerLeft = -size.Times(picture.Pivot());
+  AddPictureShapes(
+      picture, toScreen, {lowerLeft, lowerLeft + size}, GetScale(toScreen), style, [&](const Brush& brush) {
+        const Image& image = brush.image;
+        SetNextFill(image.region.picture, brush.blend);
+        const Vec2 texel = image.region.texel;
+        SDL_Vertex corners[16];
+        const size_t count = std::min(part.size(), std::size(corners));
+        for (size_t i = 0; i < count; ++i) {
+          const Vec2 positionInPicture = Vec2{part[i].x, 1 - part[i].y}.Times(size);
+          corners[i] = {ToSdl(toScreen.TransformPoint(lowerLeft + part[i].Times(size))), brush.color,
+                        ToSdl((image.region.corner + positionInPicture.Times(image.pixelsPerUnit)).Times(texel))};
+        }
+        AddShape({corners, count});
+      });
 }
 
 void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, const Matrix& transform,
@@ -375,7 +381,7 @@ void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, cons
                             [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
   }
 
-  // If there isn't enough space for both borders, both get smaller by the same ratio.
+  // If the area is too small for the borders on opposite sides, all borders get smaller by the same ratio.
   const Vec2 borderSize = border.min + border.max;
   const float shrink = std::min(
       {1.f, borderSize.x > 0 ? areaSize.x / borderSize.x : 1, borderSize.y > 0 ? areaSize.y / borderSize.y : 1});
@@ -432,7 +438,7 @@ void ScreenPainter::DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toSc
   const CachedGlyph& cachedGlyph =
       GetOrAddGlyph(glyph.codePoint, size, outline > 0 ? std::max(1, int(std::lround(outline * scale / ratio))) : 0);
   if (cachedGlyph.region.picture < 0) return;
-  SetFill(cachedGlyph.region.picture);
+  SetNextFill(cachedGlyph.region.picture);
 
   const Vec2 glyphSize = cachedGlyph.size;
   const Vec2 pen = toScreen.TransformPoint(glyph.position + Vec2{shift, glyph.size * (1 - capHeight) / 2});
@@ -456,7 +462,7 @@ void ScreenPainter::DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toSc
   AddShape(corners);
 }
 
-// ---- shapes: their edges fade over one pixel, half of it inside and half outside of the shape ----
+// ---- polygons and lines: the edge of a shape is a soft strip that is one pixel wide ----
 
 void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& transform, Color color) {
   if (convex.size() < 3 || color.a == 0) return;
@@ -467,7 +473,7 @@ void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& tran
   float area = 0;
   for (size_t i = 0; i < count; ++i) area += points_[i].Cross(points_[(i + 1) % count]);
   const float outwardSign = area > 0 ? 1.f : -1.f;
-  // For each corner, adds the offset that moves both of its edges outwards by half a pixel.
+  // For each corner, adds an offset that moves the corner outwards by half a pixel.
   for (size_t i = 0; i < count; ++i) {
     const Vec2 edgeBefore = (points_[i] - points_[(i + count - 1) % count]).Normalized();
     const Vec2 edgeAfter = (points_[(i + 1) % count] - points_[i]).Normalized();
@@ -475,7 +481,7 @@ void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& tran
     points_.push_back(sum * (outwardSign * 0.5f / std::max(0.5f, 1 + edgeBefore.Dot(edgeAfter))));
   }
 
-  SetFill(-1);
+  SetNextFill(-1);
   const SDL_Color full = ToSdl(color), none{color.r, color.g, color.b, 0};
   const auto inner = [&](size_t i) {
     return SDL_Vertex{ToSdl(points_[i % count] - points_[count + i % count]), full, {}};
@@ -507,12 +513,12 @@ void ScreenPainter::DrawLine(std::span<const Vec2> points, float width, const Ma
   if (count < 2 || color.a == 0) return;
 
   float half = width * std::sqrt(std::abs(toScreen.Determinant())) / 2;
-  // A line thinner than a pixel is drawn fainter.
+  // A line that is thinner than a pixel is drawn one pixel wide, but more transparent.
   if (half < 0.5f) color.a = uint8_t(float(color.a) * half * 2), half = 0.5f;
-  SetFill(-1);
+  SetNextFill(-1);
   const SDL_Color full = ToSdl(color), none{color.r, color.g, color.b, 0};
 
-  // The line consists of cross-sections. Each has four points: transparent, solid, solid, transparent.
+  // A line consists of cross-sections with four points each: transparent, opaque, opaque, transparent.
   SDL_Vertex last[4];
   bool hasLast = false;
   const auto addCrossSection = [&](Vec2 center, Vec2 side, float halfWidth) {

@@ -1,6 +1,7 @@
-// The painter for a window or a picture file. It collects the shapes of a frame, which its target then shows. Pictures
-// and glyphs are sent to the target when they are first drawn, at the size that the screen needs. They are removed when
-// they haven't been drawn for a long time. A frame with the same content as the last one allocates no memory.
+// The painter for a window or a picture file. It collects the shapes of a frame. Then its target shows the frame. When
+// a picture or glyph is drawn for the first time, the painter makes its pixels in the size that the screen needs, and
+// adds them to the target. Pictures that haven't been drawn for a long time are removed. A frame with the same content
+// as the last frame allocates no memory.
 #pragma once
 
 #include <unordered_map>
@@ -15,12 +16,13 @@ class ScreenPainter final : public Painter {
   explicit ScreenPainter(PaintTarget& target);
 
   void BeginFrame(Color background);
-  // Returns false if some pictures aren't ready yet. They appear in a later frame.
+  // Returns false if pictures are missing, because their pixels aren't ready yet.
   bool EndFrame();
-  // Returns the area of the missing pictures, relative to the screen's area.
+  // Returns how much of the screen the missing pictures would cover, from 0 to 1.
   float GetMissingRatio() const { return missingPixels_ / std::max(1.f, size_.x * size_.y); }
   bool Show() { return target_.Show(frame_); }  // returns false if nothing has changed since the last frame
-  void WaitForPictures(double seconds = 1e9);
+  // Waits until the pixels of all requested pictures are ready, but at most `maxSeconds`.
+  void WaitForPictures(double maxSeconds = 1e9);
 
   Vec2 ScreenSize() const override { return size_; }
   void SetView(const Matrix& view) override;
@@ -40,10 +42,10 @@ class ScreenPainter final : public Painter {
   void EndFade() override;
 
  private:
-  // A picture that the target has in one size.
+  // The pixels of a picture in one size.
   struct Image {
     float scale = 0;                    // pixels per unit of art; 0: there is no picture
-    PaintTarget::TextureRegion region;  // without a picture while the pixels are still being made
+    PaintTarget::TextureRegion region;  // region.picture is -1 until the pixels are ready
     Vec2 pixelsPerUnit, size;
     bool isOpaque = false, isLarge = false;
     int64_t lastUsedFrame = 0;  // the last frame in which the picture was drawn
@@ -58,7 +60,7 @@ class ScreenPainter final : public Painter {
     std::vector<Image> normal, white;
   };
   struct CachedGlyph {
-    PaintTarget::TextureRegion region;  // without a picture if the glyph is empty
+    PaintTarget::TextureRegion region;  // region.picture is -1 if the glyph is empty
     Vec2 size, pen;
     int64_t lastUsedFrame = 0;
   };
@@ -72,25 +74,25 @@ class ScreenPainter final : public Painter {
   const CachedGlyph& GetOrAddGlyph(char32_t codePoint, int size, int outline);
   void AddRequestedImage(const PictureRequest& request, const Pixels& pixels);
   void EvictPictures();
-  void EvictUnused(int64_t before);
+  void EvictNotDrawnSince(int64_t frame);
 
   Rect VisibleBounds(const Matrix& toScreen, const Rect& area) const;
-  template <class Shape>
+  template <class AddFilledShape>
   void AddPictureShapes(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
-                        const PaintStyle& style, Shape shape);
+                        const PaintStyle& style, AddFilledShape addFilledShape);
   void AddWholePicture(const Brush& brush, const Matrix& toScreen, const Rect& area);
-  void AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art);
+  void AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& part);
   void AddShape(std::span<const SDL_Vertex> corners);
   void DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale, float outline,
                  SDL_Color color);
-  void SetFill(int picture, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isSharp = false);
+  void SetNextFill(int picture, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isSharp = false);
   Matrix ToScreen(const Matrix& transform) const { return screenView_ * transform; }
 
   PaintTarget& target_;
   PaintedFrame frame_;
   PaintedShape nextShape_;  // the shape that is added next
   PixelMaker pixelMaker_;
-  std::vector<Images> images_;  // the index is that of the picture
+  std::vector<Images> images_;  // the index is PictureStore::Index(picture)
   std::unordered_map<uint64_t, CachedGlyph> glyphs_;
   std::vector<PictureRequest> pictureRequests_;  // all requests to pixelMaker_; the index is the request id
 

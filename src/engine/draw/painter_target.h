@@ -1,5 +1,4 @@
-// The interface through which a painter shows its frames. GpuTarget (painter_gpu.h) draws with the graphics card,
-// MemoryTarget (painter_memory.h) with the processor. Both give the same picture.
+// Shows the frames of a painter. GpuTarget draws with the graphics card, MemoryTarget with the processor.
 #pragma once
 
 #include <SDL2/SDL_render.h>
@@ -8,8 +7,7 @@
 
 #include "engine/draw/picture_pixels.h"
 
-// A convex shape, filled with a part of a picture, or only with the colours of its corners. If the shape has a picture,
-// all its corners have the same colour.
+// A convex shape, filled with a picture or with the colours of its corners.
 struct PaintedShape {
   int picture = -1;  // -1: none
   SDL_BlendMode blend = SDL_BLENDMODE_BLEND;
@@ -18,12 +16,11 @@ struct PaintedShape {
   Rect box;  // contains all corners
 };
 
-// Shapes that become transparent as one picture. The target first draws them opaque, and then mixes the previous pixels
-// of the area over them.
+// Shapes that become transparent together, like a single picture.
 struct PaintedFade {
   int first = 0, last = 0;  // indices of the shapes: first <= index < last
   float alpha = 1;
-  Rect box;  // contains all these shapes
+  Rect box;  // contains all shapes of the fade
 };
 
 struct PaintedFrame {
@@ -33,14 +30,13 @@ struct PaintedFrame {
   std::vector<PaintedFade> fades;  // in the order in which they begin; fades may be nested
 };
 
-// Calls functions where fades begin and end, while the shapes of a frame are drawn in order.
+// Calls functions when fades begin and end, while a target draws the shapes of a frame.
 class FadeTracker {
  public:
   explicit FadeTracker(const PaintedFrame& frame) : fades_(frame.fades) {}
 
-  // Must be called before each shape, and at the end with the number of shapes. Calls `onEnd` for the fades that end
-  // before this shape, the innermost first, and then `onBegin` for those that begin with it, the outermost first. Both
-  // functions also get the number of fades around this fade.
+  // Must be called before each shape is drawn, and at the end with the number of shapes. The second argument of
+  // `onBegin` and `onEnd` is the number of surrounding fades.
   template <class Begin, class End>
   void MoveTo(int shape, Begin onBegin, End onEnd) {
     for (; !open_.empty() && open_.back()->last <= shape; open_.pop_back()) onEnd(*open_.back(), open_.size() - 1);
@@ -62,7 +58,7 @@ class PaintTarget {
  public:
   struct TextureRegion {
     int picture = -1;
-    // `corner` is the upper left of the region in pixels, `texel` the size of a pixel in texture coordinates.
+    // `corner` is the region's upper left, in pixels. `texel` is the size of a pixel in texture coordinates.
     Vec2 corner, texel;
   };
 
@@ -70,18 +66,18 @@ class PaintTarget {
   virtual Vec2 Size() const = 0;           // in pixels
   virtual int MaxPictureSide() const = 0;  // the maximum width and height of a picture, in pixels
 
-  virtual TextureRegion Add(const Pixels& pixels) = 0;
-  virtual size_t MemoryLimit() const = 0;  // in bytes, for all pictures; a single frame may need more
-  virtual size_t Bytes() const = 0;        // the memory that all pictures use now
-  // Returns false if this target can't remove single pictures, but only all of them with Clear.
+  virtual TextureRegion Add(const Pixels& pixels) = 0;  // adds a picture
+  virtual size_t MemoryLimit() const = 0;               // in bytes, for all pictures; a single frame may need more
+  virtual size_t Bytes() const = 0;                     // the memory that all pictures use now
+  // Returns false if this target can't remove single pictures.
   virtual bool Remove(int picture) = 0;
-  virtual void Clear() = 0;
+  virtual void Clear() = 0;  // removes all pictures
 
   // Draws what has changed since the last frame. Returns false if nothing has changed.
   virtual bool Show(const PaintedFrame& frame) = 0;
-  // Must be called when the content of the screen is lost. The next frame is then drawn completely.
+  // Makes the next call of Show draw the whole frame. Must be called when the content of the screen is lost.
   virtual void RedrawAll() = 0;
 };
 
-// A hash of everything that decides how a shape is drawn.
+// Returns a hash of everything that decides how a shape is drawn.
 uint64_t HashOf(const PaintedShape& shape, const PaintedFrame& frame);

@@ -6,7 +6,7 @@
 #include "engine/draw/picture_store.h"
 
 namespace {
-ArtSource MissingArt() {
+ArtSource MakeQuestionMark() {
   return {R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 60 60" width="60" height="60">
 <circle cx="30" cy="30" r="26" fill="#ff6ec7" stroke="#3b2a20" stroke-width="5"/>
 <path d="M21 24 C21 12 40 12 40 24 C40 31 30 31 30 38" fill="none" stroke="#fff" stroke-width="6" stroke-linecap="round"/>
@@ -14,7 +14,7 @@ ArtSource MissingArt() {
           {60, 60}};
 }
 
-struct Hash {
+struct NameHash {
   using is_transparent = void;
   size_t operator()(std::string_view name) const { return std::hash<std::string_view>()(name); }
 };
@@ -23,7 +23,7 @@ struct Hash {
 struct PictureStore::All {
   std::deque<Picture> pictures;  // a deque, because pictures must never move in memory
   std::vector<ArtSource> sources;
-  std::unordered_map<std::string, const Picture*, Hash, std::equal_to<>> names;
+  std::unordered_map<std::string, const Picture*, NameHash, std::equal_to<>> picturesByName;
 };
 
 PictureStore::All& PictureStore::Get() {
@@ -34,8 +34,8 @@ PictureStore::All& PictureStore::Get() {
 const ArtSource& PictureStore::Source(int index) { return Get().sources[size_t(index)]; }
 
 const Picture& PictureStore::Load(std::string_view name) {
-  All& all = Get();
-  if (const auto found = all.names.find(name); found != all.names.end()) return *found->second;
+  All& store = Get();
+  if (const auto found = store.picturesByName.find(name); found != store.picturesByName.end()) return *found->second;
   ArtSource source;
   if (name.starts_with("emoji/")) {
     source.size = emoji::size;
@@ -43,16 +43,16 @@ const Picture& PictureStore::Load(std::string_view name) {
     source = std::move(*art);
   } else {
     LogError("there is no picture \"{}\"", name);
-    source = MissingArt();
+    source = MakeQuestionMark();
   }
-  Picture& picture = all.pictures.emplace_back();
+  Picture& picture = store.pictures.emplace_back();
   picture.name_ = name;
   picture.size_ = source.size;
   picture.pivot_ = source.pivot;
   picture.border_ = source.border;
-  picture.index_ = int(all.sources.size());
-  all.sources.push_back(std::move(source));
-  all.names.emplace(name, &picture);
+  picture.index_ = int(store.sources.size());
+  store.sources.push_back(std::move(source));
+  store.picturesByName.emplace(name, &picture);
   return picture;
 }
 

@@ -1,5 +1,4 @@
-// Everything that is drawn comes from vector art, which is found by name. A picture is turned into pixels when it is
-// first drawn, at the size that the screen needs. FindArt and GetArtNames are defined in art.cpp.
+// The game's pictures, as vector art. Their pixels are made when a picture is drawn for the first time.
 #pragma once
 
 #include <optional>
@@ -17,15 +16,15 @@ struct ArtSource {
   Rect border;             // the border of a nine-slice at the left, bottom, right and top; empty for other pictures
 };
 
-// Finds art by name. "folder/name" is a recipe in any file of that folder below assets/art. "folder/name#Layer" is one
-// layer of a figure. "emoji/🍔" is a glyph of the emoji font with an ink outline.
+// Finds vector art by its name. "folder/name" is a recipe in the folder assets/art/folder. "folder/name#Layer" is one
+// layer of a figure.
 std::optional<ArtSource> FindArt(std::string_view name);
-std::vector<std::string> GetArtNames();
+std::vector<std::string> GetArtNames();  // the names of all recipes (defined in art.cpp)
 
 class Picture {
  public:
-  // Loads a picture by its name. This only reads the size; the pixels are made when the picture is first drawn.
-  // Pictures are never freed. If there is no such picture, reports it once and returns a small question mark.
+  // Loads a picture by its name, such as "icon/gold" or "emoji/🍔". Returns a question mark if the picture is missing.
+  // Pictures are never freed.
   static const Picture& Load(std::string_view name);
 
   const std::string& Name() const { return name_; }

@@ -24,9 +24,10 @@ Pixels ConvertAndFree(SDL_Surface* surface) {
 }
 
 namespace {
-// Part of each cache key. Must be increased when the pixels of the same art change.
+// Must be increased when a change of the code makes pictures look different. Otherwise the game shows the old cached
+// pixels.
 constexpr int formatVersion = 3;
-constexpr std::string_view emojiTag = "<image ";  // begins an emoji in vector art
+constexpr std::string_view emojiTag = "<image ";  // each emoji in vector art begins with this text
 
 // ---- the cache ----
 
@@ -34,7 +35,7 @@ struct FileHeader {
   uint32_t width, height, compressedBytes, checksum;
 };
 
-std::string CachePath(std::string_view key) {
+std::string GetCachePath(std::string_view key) {
   uint8_t hash[SHA_DIGEST_LENGTH];
   SHA1(reinterpret_cast<const uint8_t*>(key.data()), key.size(), hash);
   const std::string folder = CacheFolder("pictures");
@@ -44,7 +45,7 @@ std::string CachePath(std::string_view key) {
   return path;
 }
 
-bool ReadCached(const std::string& path, Pixels& pixels) {
+bool ReadCachedPixels(const std::string& path, Pixels& pixels) {
   std::ifstream file(path, std::ios::binary);
   FileHeader header;
   if (!file.read(reinterpret_cast<char*>(&header), sizeof header)) return false;
@@ -56,28 +57,29 @@ bool ReadCached(const std::string& path, Pixels& pixels) {
   if (!file || adler32(1, compressed.data(), uInt(compressed.size())) != header.checksum) return false;
   pixels = {int(header.width), int(header.height), std::vector<uint32_t>(size_t(header.width) * header.height)};
   uLongf size = uLongf(pixels.data.size() * 4);
-  return uncompress(reinterpret_cast<Bytef*>(pixels.data.data()), &size, compressed.data(), uLong(compressed.size())) ==
-             Z_OK &&
-         size == pixels.data.size() * 4;
+  const int result =
+      uncompress(reinterpret_cast<Bytef*>(pixels.data.data()), &size, compressed.data(), uLong(compressed.size()));
+  return result == Z_OK && size == pixels.data.size() * 4;
 }
 
-void WriteCached(const std::string& path, const Pixels& pixels) {
+void WriteCachedPixels(const std::string& path, const Pixels& pixels) {
   const uLong size = uLong(pixels.data.size() * 4);
   uLongf compressedSize = compressBound(size);
   std::vector<Bytef> compressed(compressedSize);
-  if (compress2(compressed.data(), &compressedSize, reinterpret_cast<const Bytef*>(pixels.data.data()), size, 1) !=
-      Z_OK)
+  constexpr int fastCompression = 1;
+  if (compress2(compressed.data(), &compressedSize, reinterpret_cast<const Bytef*>(pixels.data.data()), size,
+                fastCompression) != Z_OK)
     return;
   const FileHeader header{uint32_t(pixels.width), uint32_t(pixels.height), uint32_t(compressedSize),
                           uint32_t(adler32(1, compressed.data(), uInt(compressedSize)))};
-  const std::string unfinished = TemporaryFileName(path);
-  std::ofstream file(unfinished, std::ios::binary);
+  const std::string temporaryPath = TemporaryFileName(path);
+  std::ofstream file(temporaryPath, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&header), sizeof header);
   file.write(reinterpret_cast<const char*>(compressed.data()), std::streamsize(compressedSize));
   file.close();
   std::error_code error;
-  if (file) std::filesystem::rename(unfinished, path, error);
-  if (!file || error) std::filesystem::remove(unfinished, error);
+  if (file) std::filesystem::rename(temporaryPath, path, error);
+  if (!file || error) std::filesystem::remove(temporaryPath, error);
 }
 
 // ---- from art to pixels ----
@@ -91,17 +93,16 @@ Pixels RasteriseShapes(const std::string& name, const std::string& svg, int widt
 }
 
 uint32_t BlendOver(uint32_t front, uint32_t behind) {
-  const uint32_t cover = front >> 24, below = (behind >> 24) * (255 - cover) / 255, alpha = cover + below;
-  if (below == 0 || alpha == 0) return cover > 0 ? front : behind;
-  uint32_t mixed = alpha << 24;
+  const uint32_t frontAlpha = front >> 24, behindAlpha = (behind >> 24) * (255 - frontAlpha) / 255,
+                 alpha = frontAlpha + behindAlpha;
+  if (behindAlpha == 0 || alpha == 0) return frontAlpha > 0 ? front : behind;
+  uint32_t blended = alpha << 24;
   for (int shift = 0; shift < 24; shift += 8)
-    mixed |= ((front >> shift & 255) * cover + (behind >> shift & 255) * below) / alpha << shift;
-  return mixed;
+    blended |= ((front >> shift & 255) * frontAlpha + (behind >> shift & 255) * behindAlpha) / alpha << shift;
+  return blended;
 }
 
-// Draws a glyph over its own silhouette in ink, which is `radius` pixels larger on each side. A pixel of the silhouette
-// is as opaque as the most opaque glyph pixel in the disc around it. Transparent parts such as steam and glows have no
-// outline. The result is larger than the glyph by the radius, rounded up, on each side.
+// Adds an ink outline around a glyph. `radius` is the width of the outline, in pixels.
 Pixels AddOutline(const Pixels& glyph, float radius) {
   const int r = int(std::ceil(radius));
   constexpr uint32_t ink = 0x3b | 0x2a << 8 | 0x20 << 16;
@@ -131,7 +132,7 @@ Pixels AddOutline(const Pixels& glyph, float radius) {
   return outlined;
 }
 
-// Scales pixels down. Each new pixel is the average of the pixels that it covers.
+// Makes a picture smaller. Each new pixel is the average of the old pixels in the same area.
 Pixels ScaleDown(const Pixels& from, int width, int height) {
   Pixels scaled{width, height, {}};
   scaled.data.reserve(size_t(width) * size_t(height));
@@ -157,7 +158,7 @@ Pixels ScaleDown(const Pixels& from, int width, int height) {
   return scaled;
 }
 
-// Draws an emoji with its outline. `toTarget` maps a square of side 1 around (0, 0) to pixels of `target`.
+// Draws an emoji with its outline. `toTarget` maps a square of side 1 around (0, 0) to the emoji's pixels.
 void DrawEmoji(Pixels& target, const Pixels& glyph, const Matrix& toTarget, float outline) {
   const float side = emoji::size.y - 2 * emoji::outline;
   const Vec2 half{float(glyph.width) / side / 2, float(glyph.height) / side / 2};
@@ -200,26 +201,27 @@ void DrawEmoji(Pixels& target, const Pixels& glyph, const Matrix& toTarget, floa
     }
 }
 
-// Makes the outermost pixels opaque if those beside them are. Since sizes are rounded to whole pixels, the edge of a
-// picture often becomes slightly transparent. Then gaps would be visible between neighbouring backgrounds, and shapes
-// hidden behind the picture couldn't be skipped.
+// Makes slightly transparent edges opaque. Otherwise gaps would be visible between neighbouring backgrounds.
 void MakeEdgesOpaque(Pixels& pixels) {
   const int width = pixels.width, height = pixels.height;
   if (width < 3 || height < 3) return;
-  const auto makeOpaque = [&](int edge, int inner, int step, int count) {
-    for (int i = 1; i < count - 1; ++i)
-      if (pixels.data[size_t(inner + i * step)] >> 24 != 255 || pixels.data[size_t(edge + i * step)] >> 24 == 0) return;
-    for (int i = 0; i < count; ++i)
-      if (uint32_t& pixel = pixels.data[size_t(edge + i * step)]; pixel >> 24) pixel |= 0xff000000;
+  const auto getAlpha = [&](int index) { return pixels.data[size_t(index)] >> 24; };
+  const auto makeLineOpaque = [&](int edgeStart, int nextLineStart, int step, int length) {
+    for (int i = 1; i < length - 1; ++i)
+      if (getAlpha(nextLineStart + i * step) != 255 || getAlpha(edgeStart + i * step) == 0) return;
+    for (int i = 0; i < length; ++i)
+      if (getAlpha(edgeStart + i * step) > 0) pixels.data[size_t(edgeStart + i * step)] |= 0xff000000;
   };
-  makeOpaque(0, width, 1, width);
-  makeOpaque((height - 1) * width, (height - 2) * width, 1, width);
-  makeOpaque(0, 1, width, height);
-  makeOpaque(width - 1, width - 2, width, height);
+  constexpr int toNextColumn = 1;
+  const int toNextRow = width;
+  const int upperLeft = 0, lowerLeft = (height - 1) * width, upperRight = width - 1;
+  makeLineOpaque(upperLeft, upperLeft + toNextRow, toNextColumn, width);
+  makeLineOpaque(lowerLeft, lowerLeft - toNextRow, toNextColumn, width);
+  makeLineOpaque(upperLeft, upperLeft + toNextColumn, toNextRow, height);
+  makeLineOpaque(upperRight, upperRight - toNextColumn, toNextRow, height);
 }
 
-// Draws vector art. The SVG library can't draw emoji, which the art contains as <image> elements. So this draws the
-// shapes between them with the library, and the emoji with DrawEmoji, in their order.
+// Draws vector art. The SVG library can't draw emoji, so DrawEmoji draws them.
 Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
   const int width = std::max(1, int(std::lround(art.size.x * scale)));
   constexpr std::string_view svgEnd = "</g></svg>";
@@ -255,11 +257,13 @@ Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
 
 Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhite) {
   const bool isEmoji = art.svg.empty();
-  std::string key = fmt::format("{} {} {} {} {}", formatVersion, isEmoji ? name : art.svg, art.size.x, scale, isWhite);
-  if (isEmoji || art.svg.find(emojiTag) != art.svg.npos) key += EmojiFontId();  // another font gives other pictures
-  const std::string path = CachePath(key);
+  std::string cacheKey =
+      fmt::format("{} {} {} {} {}", formatVersion, isEmoji ? name : art.svg, art.size.x, scale, isWhite);
+  if (isEmoji || art.svg.find(emojiTag) != art.svg.npos)
+    cacheKey += EmojiFontId();  // another font gives other pictures
+  const std::string cachePath = GetCachePath(cacheKey);
   Pixels pixels;
-  if (ReadCached(path, pixels)) return pixels;
+  if (ReadCachedPixels(cachePath, pixels)) return pixels;
   if (isEmoji) {
     pixels = AddOutline(RenderEmoji(name.substr(name.find('/') + 1)), emoji::outline);
     if (scale < 1)
@@ -271,7 +275,7 @@ Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bo
   }
   if (isWhite)
     for (uint32_t& pixel : pixels.data) pixel |= 0xffffff;
-  WriteCached(path, pixels);
+  WriteCachedPixels(cachePath, pixels);
   return pixels;
 }
 
@@ -302,11 +306,11 @@ void PixelMaker::AddJob(int requestId, std::function<Pixels()> make) {
   jobAdded_.notify_one();
 }
 
-bool PixelMaker::Fetch(int& requestId, Pixels& pixels, double seconds) {
+bool PixelMaker::FetchResult(int& requestId, Pixels& pixels, double maxSeconds) {
   if (pendingCount_ == 0) return false;
   std::unique_lock lock(mutex_);
-  if (seconds > 0)
-    jobFinished_.wait_for(lock, std::chrono::duration<double>(seconds), [&] { return !finishedJobs_.empty(); });
+  if (maxSeconds > 0)
+    jobFinished_.wait_for(lock, std::chrono::duration<double>(maxSeconds), [&] { return !finishedJobs_.empty(); });
   if (finishedJobs_.empty()) return false;
   requestId = finishedJobs_.front().requestId;
   pixels = std::move(finishedJobs_.front().pixels);

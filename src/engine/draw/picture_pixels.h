@@ -1,5 +1,4 @@
-// Turns art into pixels, on any thread, once for each size. The pixels are stored in the cache folder under a hash of
-// their source, so that the next start of the game only has to read them.
+// Turns vector art into pixels, and caches the pixels in files.
 #pragma once
 
 #include <condition_variable>
@@ -25,29 +24,27 @@ struct Pixels {
 // Copies the pixels of a surface and frees the surface. Returns one transparent pixel if the surface is null.
 Pixels ConvertAndFree(struct SDL_Surface* surface);
 
-// Emoji are drawn at the size of their font, with an ink outline of `outline` pixels. `size` is the size of the largest
-// emoji with its outline.
+// Sizes in pixels of the emoji font. `size` includes the outline.
 namespace emoji {
 inline constexpr int outline = 5;
 inline constexpr Vec2 size{136 + 2 * outline, 128 + 2 * outline};
 }  // namespace emoji
 
-// Draws art, or reads its pixels from the cache. `scale` is the number of pixels per unit of art. With `isWhite`, the
-// whole shape is white, as it is needed for flashes.
+// Returns the pixels of a picture, from the cache if possible. `scale` is the number of pixels per unit of art. White
+// pictures are used for flashes.
 Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhite);
 
 bool IsOpaque(const Pixels& pixels);
 
-// Makes pixels on a few threads. AddJob and Fetch must be called from the same thread.
+// Makes pixels on other threads. Only one thread may call the functions of this class.
 class PixelMaker {
  public:
   PixelMaker();
   ~PixelMaker();
 
   void AddJob(int requestId, std::function<Pixels()> make);
-  // Waits up to this many seconds for the result of a job. Returns false if no job has finished by then, or if there
-  // are no jobs.
-  bool Fetch(int& requestId, Pixels& pixels, double seconds);
+  // Waits for the result of any job, but at most `maxSeconds`. Returns false if there is no result.
+  bool FetchResult(int& requestId, Pixels& pixels, double maxSeconds);
   bool IsBusy() const { return pendingCount_ > 0; }
 
  private:

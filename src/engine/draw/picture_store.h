@@ -1,4 +1,4 @@
-// Stores all pictures by name, with their art. Only for code that draws pictures. Defined in picture.cpp.
+// Stores all loaded pictures and their vector art. Only code that draws pictures needs this class.
 #pragma once
 
 #include "engine/draw/picture.h"

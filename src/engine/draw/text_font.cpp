@@ -12,7 +12,7 @@
 namespace files = std::filesystem;
 
 namespace {
-// Every open font caches pixels of its glyphs, although the painter caches them, too. So only some fonts stay open.
+// Open fonts need much memory. So only this many fonts stay open.
 constexpr size_t maxOpenFonts = 24;
 constexpr int measuringSize = 200;  // letters are measured at a large size, because their widths are rounded
 
@@ -21,7 +21,7 @@ std::recursive_mutex& GetMutex() {  // The font library isn't thread-safe.
   return mutex;
 }
 
-// Returns the path of the first of these files that is installed.
+// Returns the path of the first font in `fileNames` that is installed, or "" if none of them is installed.
 std::string FindFont(std::initializer_list<std::string_view> fileNames) {
   std::map<std::string, std::string> found;
   for (const char* folder : {"/usr/share/fonts/truetype", "/usr/share/fonts", "/usr/local/share/fonts"}) {
@@ -97,7 +97,8 @@ class Fonts {
 float GlyphAdvance(char32_t codePoint) {
   const std::lock_guard lock(GetMutex());
   static std::unordered_map<char32_t, float> cache;
-  const auto [entry, isNew] = cache.try_emplace(codePoint, 0.5f);
+  constexpr float advanceWithoutFont = 0.5f;
+  const auto [entry, isNew] = cache.try_emplace(codePoint, advanceWithoutFont);
   if (isNew)
     if (TTF_Font* font = Fonts::Get().GetTextFont(measuringSize, 0)) {
       int advance = 0;
@@ -108,7 +109,8 @@ float GlyphAdvance(char32_t codePoint) {
 }
 
 float GlyphKerning(char32_t previous, char32_t codePoint) {
-  if (previous > 0x17f || codePoint > 0x17f) return 0;
+  constexpr char32_t lastLatinLetter = 0x17f;
+  if (previous > lastLatinLetter || codePoint > lastLatinLetter) return 0;
   const std::lock_guard lock(GetMutex());
   static std::unordered_map<uint32_t, float> cache;
   const auto [entry, isNew] = cache.try_emplace(previous << 16 | codePoint, 0.f);
@@ -126,11 +128,11 @@ GlyphPixels RenderGlyph(char32_t codePoint, int size, int outline) {
   TTF_GlyphMetrics32(font, codePoint, &left, nullptr, nullptr, &top, nullptr);
   SDL_Surface* surface = TTF_RenderGlyph32_Blended(font, codePoint, {255, 255, 255, 255});
   if (!surface) return {};
-  // If a glyph begins to the left of its pen, or is higher than the font's ascent, the library moves it into the
-  // surface. The pen position is moved by the same distance.
+  // SDL moves a glyph that would be cut off on the left or at the top. `pen` must move with the glyph.
   const int ascent = TTF_FontAscent(font);
-  return {ConvertAndFree(surface),
-          {float(outline + std::max(0, -left)), float(ascent - outline + std::max(0, top - ascent))}};
+  const int movedRight = std::max(0, -left), movedDown = std::max(0, top - ascent);
+  const Vec2 pen{float(outline + movedRight), float(ascent - outline + movedDown)};
+  return {ConvertAndFree(surface), pen};
 }
 
 Pixels RenderEmoji(const std::string& glyph) {

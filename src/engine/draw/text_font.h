@@ -5,20 +5,20 @@
 
 #include "engine/draw/picture_pixels.h"
 
-// The distance to the next glyph, and the change of this distance between two letters that fit into each other. Both
-// are relative to the text's size.
+// Returns the distance from this glyph to the next, relative to the text's size.
 float GlyphAdvance(char32_t codePoint);
+// Returns the additional distance between two letters, relative to the text's size. It is negative for pairs such as
+// "AV".
 float GlyphKerning(char32_t previous, char32_t codePoint);
-// height of capitals and digits above the baseline, relative to the text's size
+// The height of capitals and digits above the baseline, relative to the text's size.
 inline constexpr float capHeight = 0.72f;
 
 struct GlyphPixels {
   Pixels pixels;  // white
-  Vec2 pen;  // the position of the pen, at which the glyph begins on the baseline, from the upper left of the pixels
+  Vec2 pen;       // the point on the baseline at which the glyph begins, relative to the upper left of the pixels
 };
 GlyphPixels RenderGlyph(char32_t codePoint, int size, int outline);
 
 Pixels RenderEmoji(const std::string& glyph);
-// Returns the file and size of the emoji font, which change with another version of it. "" if there is none: then all
-// emoji are empty.
+// Identifies the version of the emoji font. "" if there is no emoji font.
 std::string EmojiFontId();

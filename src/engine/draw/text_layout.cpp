@@ -35,17 +35,16 @@ class LayoutBuilder {
     size_t begin;       // index of the piece's first glyph
     float left, right;  // without the spaces behind the piece
     size_t word;        // index of the piece with which the piece's word begins
-    // Whether the piece begins a sentence, or follows a dash or slash within a long word, such as an address.
-    bool isStartOfPart;
-    // The best layout of the text from this piece to the end: as few lines as possible, and of about equal length,
-    // which means the smallest sum of squared widths. Line breaks after a sentence or part are slightly preferred.
+    // Whether a new line should begin here if possible: at a new sentence, or after a dash or slash.
+    bool isGoodLineStart;
+    // The best layout from this piece to the end of the text: as few lines as possible, with similar widths.
     int lineCount = 0;
     float sumOfSquares = 0;
     size_t nextLineStart = 0;  // index of the piece with which the next line begins
   };
 
-  // Handles <name=value> and </name>. Returns false if the text at this position is no valid tag. It is then shown as
-  // it is.
+  // Reads a tag such as <size=40> or </size> at the index `at`, and moves `at` behind the tag. Returns false if the tag
+  // isn't valid.
   bool ReadTag(std::string_view text, size_t& at) {
     const size_t end = text.find('>', at);
     if (end == std::string_view::npos) return false;
@@ -126,17 +125,17 @@ class LayoutBuilder {
         const float width = pieces_[end - 1].right - piece.left;
         if (width > maxWidth_ && end > begin + 1) break;
         const Piece& next = pieces_[end];
-        // A line may only end within a word if it also begins in that word.
-        if (next.word < end && next.word > begin) continue;
+        const bool isWordBroken = next.word < end, beginsLineInThatWord = next.word <= begin;
+        if (isWordBroken && !beginsLineInThatWord) continue;
         const float sumOfSquares =
-            next.sumOfSquares + width * width - (next.isStartOfPart ? 0.08f * maxWidth_ * maxWidth_ : 0);
+            next.sumOfSquares + width * width - (next.isGoodLineStart ? 0.08f * maxWidth_ * maxWidth_ : 0);
         if (std::pair(next.lineCount + 1, sumOfSquares) < std::pair(piece.lineCount, piece.sumOfSquares))
           piece.lineCount = next.lineCount + 1, piece.sumOfSquares = sumOfSquares, piece.nextLineStart = end;
       }
     }
   }
 
-  // Ends the current line before the glyph `end`, and aligns its glyphs vertically.
+  // Ends the current line before the glyph with the index `end`, and moves the glyphs of the line to their positions.
   void EndLine(size_t end) {
     std::vector<TextLayout::Glyph>& glyphs = layout_.glyphs;
     float size = end > lineStart_ ? 0 : sizes_.back();
@@ -149,7 +148,7 @@ class LayoutBuilder {
     const float bottom = -layout_.size.y - (height + size) / 2;
     const int line = int(layout_.lineWidths.size());
     for (size_t i = lineStart_; i < end; ++i) {
-      // Letters of all sizes are placed on the baseline of the largest letter.
+      // All letters stand on the same baseline, although they may have different sizes.
       glyphs[i].position = {glyphs[i].position.x - start, bottom + (size - glyphs[i].size) * (1 - capHeight) / 2};
       glyphs[i].line = line;
     }

@@ -1,6 +1,5 @@
-// Text in Latin and Hangul letters. It may contain the tags <color=#ff0000>..</color>, <size=40>..</size> and
-// <sprite=icon/gold>. Texts that players or servers have written, such as names of players, must be drawn with `plain`,
-// which shows tags as ordinary letters.
+// Lays out texts. A text may contain the tags <color=#ff0000>..</color>, <size=40>..</size> and <sprite=icon/gold>.
+// Names of players must use `plain`, which shows tags as ordinary letters.
 #pragma once
 
 #include <string>
@@ -24,7 +23,8 @@ struct TextStyle {
   FIELDS(size, color, outline, outlineColor, align, lineSpacing, plain)
 };
 
-// The line breaks of a text, and the positions and sizes of its glyphs. They are the same with and without a window.
+// The line breaks of a text, and the positions and sizes of its glyphs. The layout is the same with and without a
+// window.
 struct TextLayout {
   struct Glyph {
     char32_t codePoint = 0;  // 0: a picture
@@ -40,6 +40,5 @@ struct TextLayout {
   bool hasBrokenWord = false;  // whether a word was wider than a line and had to be broken
 };
 
-// Breaks lines at spaces and at line ends in the text, and within a word only if the word is wider than `maxWidth`.
-// Makes as few lines as possible, of about equal length. With maxWidth 0, lines are only broken at line ends.
+// Divides a text into as few lines as possible, with similar widths. If `maxWidth` is 0, the width is unlimited.
 TextLayout LayOutText(std::string_view text, const TextStyle& style, float maxWidth = 0);

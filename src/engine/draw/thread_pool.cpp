@@ -14,8 +14,7 @@ int CountAvailableCores() {  // The program may be limited to some of the cores.
 }  // namespace
 
 ThreadPool::ThreadPool() {
-  for (int i = 1; i < std::min(CountAvailableCores(), maxThreads); ++i)
-    threads_.emplace_back([this] { WaitForJobs(); });
+  for (int i = 1; i < std::min(CountAvailableCores(), maxThreads); ++i) threads_.emplace_back([this] { RunThread(); });
 }
 
 ThreadPool::~ThreadPool() {
@@ -28,7 +27,8 @@ ThreadPool::~ThreadPool() {
 }
 
 void ThreadPool::Run(int count, const std::function<void(int)>& job) {
-  if (count < 2 || threads_.empty()) {
+  const bool canUseOtherThreads = count >= 2 && !threads_.empty();
+  if (!canUseOtherThreads) {
     for (int i = 0; i < count; ++i) job(i);
     return;
   }
@@ -41,7 +41,7 @@ void ThreadPool::Run(int count, const std::function<void(int)>& job) {
   }
   jobsAdded_.notify_all();
   RunJobs(job, count);
-  // Threads that wake up late find no jobs left. So this waits only for the threads that have started.
+  // Waits for the threads that are still working.
   std::unique_lock lock(mutex_);
   jobCount_ = 0;
   finished_.wait(lock, [&] { return busyThreads_ == 0; });
@@ -51,7 +51,7 @@ void ThreadPool::RunJobs(const std::function<void(int)>& job, int count) {
   for (int i; (i = nextJob_++) < count;) job(i);
 }
 
-void ThreadPool::WaitForJobs() {
+void ThreadPool::RunThread() {
   std::unique_lock lock(mutex_);
   for (int lastBatch = 0;;) {
     jobsAdded_.wait(lock, [&] { return isStopping_ || batch_ != lastBatch; });

@@ -1,4 +1,4 @@
-// A thread pool for work that must be done within a frame. The thread that calls Run works, too.
+// A thread pool for jobs that must be done within a frame. The thread that calls Run also does a part of the jobs.
 #pragma once
 
 #include <atomic>
@@ -18,7 +18,7 @@ class ThreadPool {
   void Run(int count, const std::function<void(int)>& job);
 
  private:
-  void WaitForJobs();
+  void RunThread();
   void RunJobs(const std::function<void(int)>& job, int count);
 
   std::mutex mutex_;

@@ -8,16 +8,19 @@ namespace files = std::filesystem;
 namespace {
 std::string FindAssetFolder() {
   std::error_code error;
-  const files::path program = files::read_symlink("/proc/self/exe", error).parent_path();
-  for (const files::path& folder : {program / "assets", program.parent_path() / "assets"})
-    if (files::is_directory(folder, error) && !files::equivalent(folder, "assets", error)) return folder.string() + '/';
-  return "assets/";  // if this is the current folder's assets folder, a relative path keeps error messages short
+  const files::path programFolder = files::read_symlink("/proc/self/exe", error).parent_path();
+  for (const files::path& folder : {programFolder / "assets", programFolder.parent_path() / "assets"}) {
+    // Prefers the relative path "assets/", because error messages are then shorter.
+    const bool isInCurrentFolder = files::equivalent(folder, "assets", error);
+    if (files::is_directory(folder, error) && !isInCurrentFolder) return folder.string() + '/';
+  }
+  return "assets/";
 }
 }  // namespace
 
-std::string AssetPath(std::string_view relative) {
+std::string AssetPath(std::string_view relativePath) {
   static const std::string folder = FindAssetFolder();
-  return folder + std::string(relative);
+  return folder + std::string(relativePath);
 }
 
 std::vector<std::string> FindAssetNames(std::string_view folder, std::string_view extension) {

@@ -1,14 +1,14 @@
-// Finds the game's data files, the assets.
+// Finds the assets: the game's data files.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
 
-// Returns the path of assets/<relative>. The assets folder is next to the program or next to the build folder, so that
-// it can be moved together with the program. If neither exists, the path is relative to the current folder.
-std::string AssetPath(std::string_view relative);
+// Returns the path of assets/<relativePath>. Searches for the assets folder next to the program, then next to the build
+// folder, and then in the current folder.
+std::string AssetPath(std::string_view relativePath);
 
-// Returns the sorted names of all files in assets/<folder> and its subfolders, without `extension`: for
-// assets/templates/units/slime.json, the folder "templates" gives "units/slime".
+// Returns the sorted names of all files in assets/<folder> and its subfolders. The names have no extension. For
+// example, FindAssetNames("templates") returns "units/slime" for the file assets/templates/units/slime.json.
 std::vector<std::string> FindAssetNames(std::string_view folder, std::string_view extension = ".json");

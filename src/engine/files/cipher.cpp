@@ -12,15 +12,17 @@ namespace {
 const unsigned char* Bytes(std::string_view text) { return reinterpret_cast<const unsigned char*>(text.data()); }
 unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
 
-std::optional<std::string> RunAes(std::string_view bytes, std::string_view key, std::string_view vector,
-                                  bool isEncryption) {
-  constexpr size_t blockSize = 16;
-  if (key.size() != 32 || vector.size() != blockSize || bytes.size() > INT_MAX - blockSize) return {};
+enum class AesMode : int { Decrypt = 0, Encrypt = 1 };
+
+std::optional<std::string> RunAes(std::string_view bytes, std::string_view key, std::string_view initVector,
+                                  AesMode mode) {
+  constexpr size_t keySize = 32, blockSize = 16;
+  if (key.size() != keySize || initVector.size() != blockSize || bytes.size() > INT_MAX - blockSize) return {};
   const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
                                                                                EVP_CIPHER_CTX_free);
   std::string result(bytes.size() + blockSize, 0);
   int length = 0, finalLength = 0;
-  if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, Bytes(key), Bytes(vector), isEncryption) ||
+  if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, Bytes(key), Bytes(initVector), int(mode)) ||
       !EVP_CipherUpdate(cipher.get(), Bytes(result), &length, Bytes(bytes), int(bytes.size())) ||
       !EVP_CipherFinal_ex(cipher.get(), Bytes(result) + length, &finalLength))
     return {};
@@ -29,30 +31,30 @@ std::optional<std::string> RunAes(std::string_view bytes, std::string_view key, 
 }
 }  // namespace
 
-std::optional<std::string> EncryptAes(std::string_view bytes, std::string_view key, std::string_view vector) {
-  return RunAes(bytes, key, vector, true);
+std::optional<std::string> EncryptAes(std::string_view bytes, std::string_view key, std::string_view initVector) {
+  return RunAes(bytes, key, initVector, AesMode::Encrypt);
 }
 
-std::optional<std::string> DecryptAes(std::string_view bytes, std::string_view key, std::string_view vector) {
-  return RunAes(bytes, key, vector, false);
+std::optional<std::string> DecryptAes(std::string_view bytes, std::string_view key, std::string_view initVector) {
+  return RunAes(bytes, key, initVector, AesMode::Decrypt);
 }
 
 std::string Sha256(std::string_view bytes) {
   unsigned char hash[32];
   EVP_Digest(bytes.data(), bytes.size(), hash, nullptr, EVP_sha256(), nullptr);
-  std::string text;
-  for (const unsigned char byte : hash) text += fmt::format("{:02x}", byte);
-  return text;
+  std::string hexDigits;
+  for (const unsigned char byte : hash) hexDigits += fmt::format("{:02x}", byte);
+  return hexDigits;
 }
 
 std::string RandomBytes(size_t count) {
   std::string bytes(count, 0);
-  for (size_t at = 0; at < count;) {
-    const ssize_t received = getrandom(bytes.data() + at, count - at, 0);
+  for (size_t receivedTotal = 0; receivedTotal < count;) {
+    const ssize_t received = getrandom(bytes.data() + receivedTotal, count - receivedTotal, 0);
     if (received > 0) {
-      at += received;
+      receivedTotal += received;
     } else if (errno != EINTR) {
-      // The program must end here, because it would otherwise use keys that can be guessed.
+      // Ends the program. Without random bytes, an attacker could guess the keys.
       LogError("The operating system returned no random bytes");
       std::abort();
     }

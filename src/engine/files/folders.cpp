@@ -22,12 +22,12 @@ namespace files = std::filesystem;
 namespace {
 constexpr const char* appName = "hearth-and-horde";
 
-std::string& TemporaryRoot() {
+std::string& TemporaryRoot() {  // the path is "" if no TemporaryFolders exists
   static std::string root;
   return root;
 }
 
-// A file descriptor that is closed by its destructor.
+// Opens a file and closes it in the destructor.
 class FileDescriptor {
  public:
   FileDescriptor(const std::string& path, int flags)
@@ -43,33 +43,30 @@ class FileDescriptor {
 
 std::string LastErrorText() { return std::strerror(errno); }
 
-// Logs each error only once, because CacheFolder is called for every picture, on several threads.
+// Logs each error only once. Can be called on any thread.
 void LogErrorOnce(const std::string& error) {
   static std::mutex mutex;
-  static std::set<std::string> reported;
+  static std::set<std::string> loggedErrors;
   std::unique_lock lock(mutex);
-  if (!reported.insert(error).second) return;
+  const bool isNew = loggedErrors.insert(error).second;
+  if (!isNew) return;
   lock.unlock();
   LogError("{}", error);
 }
 
-std::string FindFolder(const char* variable, const char* defaultFolder, const char* temporaryFolder) {
-  std::string path = TemporaryRoot();
-  if (!path.empty()) {
-    path += temporaryFolder;
+std::string FindFolder(const char* environmentVariable, const char* folderInHome, const char* folderInTemporaryRoot) {
+  if (!TemporaryRoot().empty()) return TemporaryRoot() + folderInTemporaryRoot;
+  std::string parent;
+  const char* customFolder = std::getenv(environmentVariable);
+  const bool isAbsolutePath = customFolder && *customFolder == '/';
+  if (isAbsolutePath) {
+    parent = customFolder;
   } else {
-    const char* customFolder = std::getenv(variable);
-    if (customFolder && *customFolder == '/') {  // the platform's rules say that relative paths are ignored
-      path = customFolder;
-    } else {
-      const char* home = std::getenv("HOME");
-      const passwd* user = home && *home ? nullptr : getpwuid(getuid());
-      path = std::string(user ? user->pw_dir : home ? home : "") + defaultFolder;
-    }
-    path += '/';
-    path += appName;
+    const char* home = std::getenv("HOME");
+    const passwd* user = home && *home ? nullptr : getpwuid(getuid());
+    parent = std::string(user ? user->pw_dir : home ? home : "") + folderInHome;
   }
-  return path;
+  return parent + '/' + appName;
 }
 
 std::string PathIn(const std::string& folder, std::string_view file) {
@@ -79,7 +76,7 @@ std::string PathIn(const std::string& folder, std::string_view file) {
 
 std::string DataFolder(std::string_view file) {
   const std::string folder = FindFolder("XDG_DATA_HOME", "/.local/share", "/data");
-  MakeFolder(folder);  // if this fails, Store::Open logs the error
+  MakeFolder(folder);  // logs no error, because Store::Open logs it
   return PathIn(folder, file);
 }
 
@@ -110,7 +107,7 @@ std::string MakeFolder(const std::string& path) {
     if (mkdir(path.c_str(), S_IRWXU) == 0) return "";
   }
   const bool exists = errno == EEXIST;
-  const std::string error = LastErrorText();  // read errno before the next call changes it
+  const std::string error = LastErrorText();  // must come before is_directory, which changes errno
   return exists && files::is_directory(path) ? "" : error;
 }
 
@@ -120,45 +117,48 @@ bool IsDiskFull(std::string_view error) {
 }
 
 std::optional<std::string> ReadFile(const std::string& path, std::string* error) {
-  const auto fail = [&] {
-    if (error) *error = errno == ENOENT ? "" : LastErrorText();
+  const auto setError = [&] {
+    const bool isFileMissing = errno == ENOENT;
+    if (error) *error = isFileMissing ? "" : LastErrorText();
     return std::nullopt;
   };
   const FileDescriptor file(path, O_RDONLY);
   struct stat info;
-  if (file < 0 || fstat(file, &info) != 0) return fail();
-  std::string bytes;
-  for (size_t at = 0;;) {
-    // The buffer has one byte more than the file, so that the last read() finds the end of the file.
-    if (at == bytes.size()) bytes.resize(at + std::max<size_t>(at ? at : size_t(info.st_size) + 1, 4096));
-    const ssize_t count = read(file, bytes.data() + at, bytes.size() - at);
+  if (file < 0 || fstat(file, &info) != 0) return setError();
+  // Adds one byte, so that the buffer isn't full when read() reaches the end of the file.
+  std::string buffer(std::max<size_t>(size_t(info.st_size) + 1, 4096), 0);
+  for (size_t totalCount = 0;;) {
+    if (totalCount == buffer.size()) buffer.resize(2 * buffer.size());
+    const ssize_t count = read(file, buffer.data() + totalCount, buffer.size() - totalCount);
     if (count < 0 && errno == EINTR) continue;
-    if (count < 0) return fail();
-    at += size_t(count);
-    if (count == 0) return bytes.resize(at), bytes;
+    if (count < 0) return setError();
+    totalCount += size_t(count);
+    const bool isEndOfFile = count == 0;
+    if (isEndOfFile) return buffer.resize(totalCount), buffer;
   }
 }
 
 std::string WriteFile(const std::string& path, std::string_view bytes) {
   FileDescriptor file(path, O_WRONLY | O_CREAT | O_TRUNC);
   if (file < 0) return LastErrorText();
-  bool isWritten = fchmod(file, S_IRUSR | S_IWUSR) == 0;
-  while (isWritten && !bytes.empty()) {
-    const ssize_t written = write(file, bytes.data(), bytes.size());
-    isWritten = written >= 0 || errno == EINTR;
-    if (written > 0) bytes.remove_prefix(size_t(written));
+  bool isSuccessful = fchmod(file, S_IRUSR | S_IWUSR) == 0;
+  while (isSuccessful && !bytes.empty()) {
+    const ssize_t writtenCount = write(file, bytes.data(), bytes.size());
+    isSuccessful = writtenCount >= 0 || errno == EINTR;
+    if (writtenCount > 0) bytes.remove_prefix(size_t(writtenCount));
   }
-  if (isWritten && fsync(file) == 0 && file.Close()) return "";
+  if (isSuccessful && fsync(file) == 0 && file.Close()) return "";
   const std::string error = LastErrorText();
-  unlink(path.c_str());  // an incomplete file is useless, and its space may be needed
+  unlink(path.c_str());  // deletes the incomplete file, because the disk may be full
   return error;
 }
 
-std::string MoveFile(const std::string& from, const std::string& to) {
-  if (rename(from.c_str(), to.c_str()) != 0) return LastErrorText();
-  const std::string folder = files::path(to).parent_path();
-  const FileDescriptor file(folder.empty() ? "." : folder, O_RDONLY | O_DIRECTORY);
-  return file >= 0 && fsync(file) == 0 ? "" : LastErrorText();
+std::string MoveFile(const std::string& oldPath, const std::string& newPath) {
+  if (rename(oldPath.c_str(), newPath.c_str()) != 0) return LastErrorText();
+  const std::string folderPath = files::path(newPath).parent_path();
+  const FileDescriptor folder(folderPath.empty() ? "." : folderPath, O_RDONLY | O_DIRECTORY);
+  const bool isNewNameOnDisk = folder >= 0 && fsync(folder) == 0;
+  return isNewNameOnDisk ? "" : LastErrorText();
 }
 
 std::string ReplaceFile(const std::string& path, std::string_view bytes) {
@@ -168,12 +168,12 @@ std::string ReplaceFile(const std::string& path, std::string_view bytes) {
 }
 
 std::string TemporaryFileName(const std::string& path) {
-  return path + ".new-" + std::to_string(gettid());  // thread IDs are unique on this computer
+  return path + ".new-" + std::to_string(gettid());  // no two threads on this computer have the same ID
 }
 
 std::string UnreadableFileName(const std::string& path) {
-  std::string name = path + ".kept";
+  std::string unusedPath = path + ".kept";
   std::error_code error;
-  for (int i = 2; std::filesystem::exists(name, error); ++i) name = path + ".kept-" + std::to_string(i);
-  return name;
+  for (int i = 2; std::filesystem::exists(unusedPath, error); ++i) unusedPath = path + ".kept-" + std::to_string(i);
+  return unusedPath;
 }

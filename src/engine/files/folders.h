@@ -1,21 +1,23 @@
-// The folders for this player's files, and functions that read and write whole files.
+// The data folder and the cache folder of this player, and functions that read and write whole files.
 //
-// Both folders follow the platform's rules (XDG_DATA_HOME, XDG_CACHE_HOME) and are created when they are first used.
-// Other users can't read them, nor the files that WriteFile creates. The system may delete files in the cache folder at
-// any time.
+// The environment variables XDG_DATA_HOME and XDG_CACHE_HOME can change where both folders are. The operating system
+// may delete files in the cache folder at any time. Other users can't read the folders and the files that WriteFile
+// creates.
 //
-// Functions that return an error return a text for the log, or "" if they succeeded.
+// MakeFolder, WriteFile, MoveFile and ReplaceFile return "" if they succeed. Otherwise, they return an error text for
+// the log.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <string_view>
 
-std::string DataFolder(std::string_view file = "");  // returns the folder, or the path of a file in it
+// Returns the path of a file in the data folder or the cache folder. Creates the folder if it is missing.
+std::string DataFolder(std::string_view file = "");
 std::string CacheFolder(std::string_view file = "");
 
-// While a TemporaryFolders exists, both folders are inside a new temporary folder. Its destructor deletes that folder.
-// Tests and tools use it, so that they don't change the player's files.
+// While a TemporaryFolders exists, DataFolder and CacheFolder return temporary folders. The destructor deletes these
+// folders. Tests and tools use this class, so that they don't change the player's files.
 class TemporaryFolders {
  public:
   TemporaryFolders();
@@ -27,26 +29,23 @@ class TemporaryFolders {
 };
 
 std::string MakeFolder(const std::string& path);
-bool IsDiskFull(std::string_view error);  // whether this error says that the disk or the user's quota is full
+bool IsDiskFull(std::string_view error);  // whether the reason for an error from WriteFile is that the disk is full
 
-// Returns the content of a file. On error, returns nothing and sets `error` to the reason, or to "" if the file
-// doesn't exist.
+// Returns the content of a file, or nothing if the file can't be read. `error` is set to the reason, or to "" if the
+// file doesn't exist.
 std::optional<std::string> ReadFile(const std::string& path, std::string* error = nullptr);
 
-// Writes a file and waits until its bytes are on the disk. A crash may leave an incomplete file. ReplaceFile prevents
-// that.
+// Writes a file. If the computer crashes during WriteFile, the file may be incomplete. ReplaceFile is safer.
 std::string WriteFile(const std::string& path, std::string_view bytes);
 
-// Renames a file and waits until the new name is on the disk. Replaces an existing file `to`.
-std::string MoveFile(const std::string& from, const std::string& to);
+// Renames the file `oldPath` to `newPath`, and waits until the new name is on the disk. Replaces an existing file.
+std::string MoveFile(const std::string& oldPath, const std::string& newPath);
 
-// Replaces a file in one step. Even after a crash, the file has either the complete old content or the complete new
-// content. If several programs replace the same file at the same time, the last one wins.
+// Replaces the content of a file. After a crash, the file has either the old content or the new content.
 std::string ReplaceFile(const std::string& path, std::string_view bytes);
 
-// Returns the name of a temporary file in which to write the new content of `path`. No other thread or program uses the
-// same name at the same time.
+// Returns the path of a temporary file for the new content of the file `path`. Each thread gets a different path.
 std::string TemporaryFileName(const std::string& path);
 
-// Returns an unused name under which a damaged file can be kept: "<path>.kept", "<path>.kept-2", ...
+// Returns an unused path for a damaged file: "<path>.kept", "<path>.kept-2" and so on.
 std::string UnreadableFileName(const std::string& path);

@@ -13,10 +13,10 @@
 using Clock = std::chrono::steady_clock;
 
 struct Http::Request {
-  Request(Http& http, const std::string& address, float timeout, Callback onResponse)
+  Request(Http& http, const std::string& address, float timeoutSeconds, Callback onResponse)
       : http(http),
         address(address),
-        deadline(Clock::now() + std::chrono::microseconds(int64_t(timeout * 1e6))),
+        deadline(Clock::now() + std::chrono::microseconds(int64_t(timeoutSeconds * 1e6))),
         onResponse(std::move(onResponse)) {}
   ~Request() {
     curl_easy_cleanup(curl);
@@ -27,26 +27,29 @@ struct Http::Request {
 
   static size_t OnBody(char* bytes, size_t, size_t count, void* context) {
     Request& request = *static_cast<Request*>(context);
-    request.isPaused = request.http.readBytes_ >= request.http.maxBytesPerUpdate;
-    if (request.isPaused) return CURL_WRITEFUNC_PAUSE;  // the library will pass the same bytes again
-    request.http.readBytes_ += count;
-    request.isTooLong = request.response.text.size() + count > request.maxTextBytes;
-    if (request.isTooLong) return 0;  // this ends the transfer
-    constexpr size_t maxSmallText = 64 << 10;
+    request.isPaused = request.http.bytesInThisUpdate_ >= request.http.maxBytesPerUpdate;
+    if (request.isPaused) return CURL_WRITEFUNC_PAUSE;  // the library calls OnBody with the same bytes again later
+    request.http.bytesInThisUpdate_ += count;
     std::string& text = request.response.text;
-    if (text.size() > maxSmallText) text.reserve(request.maxTextBytes);  // so that a long text is copied only once
+    request.isTooLong = text.size() + count > request.maxResponseBytes;
+    if (request.isTooLong) return 0;  // ends the request with an error
+    // Reserves enough memory for a long text, to avoid many copies.
+    constexpr size_t maxShortTextBytes = 64 << 10;
+    if (text.size() > maxShortTextBytes) text.reserve(request.maxResponseBytes);
     text.append(bytes, count);
     return count;
   }
 
   static size_t OnHeader(char* bytes, size_t, size_t count, void* context) {
     const std::string_view line(bytes, count);
-    bool& hasHeaders = static_cast<Request*>(context)->hasHeaders;
-    hasHeaders = line == "\r\n" || line == "\n" || (hasHeaders && !line.starts_with("HTTP/"));
+    const bool isFirstLine = line.starts_with("HTTP/"), isEmptyLine = line == "\r\n" || line == "\n";
+    bool& hasAllHeaders = static_cast<Request*>(context)->hasAllHeaders;
+    hasAllHeaders = isEmptyLine || (hasAllHeaders && !isFirstLine);
     return count;
   }
 
-  bool AddHeader(const std::string& name, const std::string& value) {
+  // If the field's name ends with ":", adds the field to the headers and returns true.
+  bool AddIfHeader(const std::string& name, const std::string& value) {
     if (!name.ends_with(':')) return false;
     headers = curl_slist_append(headers, (name + " " + value).c_str());
     return true;
@@ -60,10 +63,10 @@ struct Http::Request {
   Clock::time_point deadline;
   Callback onResponse;
   HttpResponse response;
-  size_t maxTextBytes = 0;
-  int redirects = 0;
-  // Whether the empty line after the headers has arrived; the library reports no error without it.
-  bool hasHeaders = false;
+  size_t maxResponseBytes = 0;
+  int redirectCount = 0;
+  // Whether the empty line after the headers has arrived. Without this line, the response is incomplete.
+  bool hasAllHeaders = false;
   bool isTooLong = false, isPaused = false, hasEnded = false;
 };
 
@@ -73,10 +76,10 @@ bool Http::IsThisComputer(const std::string& address) {
   bool isLocal = false;
   if (!curl_url_set(parsed, CURLUPART_URL, address.c_str(), CURLU_GUESS_SCHEME) &&
       !curl_url_get(parsed, CURLUPART_HOST, &host, 0)) {
-    in_addr number;
+    in_addr ipAddress;
     const std::string_view name = host;
-    isLocal = name == "localhost" || name == "[::1]" ||
-              (inet_pton(AF_INET, host, &number) == 1 && ntohl(number.s_addr) >> 24 == 127);
+    const bool isLoopbackAddress = inet_pton(AF_INET, host, &ipAddress) == 1 && ntohl(ipAddress.s_addr) >> 24 == 127;
+    isLocal = name == "localhost" || name == "[::1]" || isLoopbackAddress;
   }
   curl_free(host);
   curl_url_cleanup(parsed);
@@ -92,12 +95,12 @@ Http::Http() {
   curl_global_init(CURL_GLOBAL_DEFAULT);
   multi_ = curl_multi_init();
   getSleepSeconds = [] {
-    timespec all{}, awake{};
-    clock_gettime(CLOCK_BOOTTIME, &all);
-    clock_gettime(CLOCK_MONOTONIC, &awake);
-    return double(all.tv_sec - awake.tv_sec);
+    timespec sinceBoot{}, awakeSinceBoot{};
+    clock_gettime(CLOCK_BOOTTIME, &sinceBoot);
+    clock_gettime(CLOCK_MONOTONIC, &awakeSinceBoot);
+    return double(sinceBoot.tv_sec - awakeSinceBoot.tv_sec);
   };
-  lastSleepSeconds_ = getSleepSeconds();
+  previousTotalSleepSeconds_ = getSleepSeconds();
 }
 
 Http::~Http() {
@@ -107,33 +110,36 @@ Http::~Http() {
   curl_global_cleanup();
 }
 
-void Http::Fetch(const std::string& address, float timeout, Callback onResponse) {
-  Start(std::make_unique<Request>(*this, address, timeout, std::move(onResponse)));
+void Http::Fetch(const std::string& address, float timeoutSeconds, Callback onResponse) {
+  AddRequest(std::make_unique<Request>(*this, address, timeoutSeconds, std::move(onResponse)));
 }
 
-void Http::Post(const std::string& address, const Form& form, float timeout, Callback onResponse) {
-  auto request = std::make_unique<Request>(*this, address, timeout, std::move(onResponse));
-  std::string text;
+void Http::Post(const std::string& address, const Form& form, float timeoutSeconds, Callback onResponse) {
+  auto request = std::make_unique<Request>(*this, address, timeoutSeconds, std::move(onResponse));
+  std::string body;
+  const auto appendEscaped = [&](const std::string& text) {
+    char* escaped = curl_easy_escape(request->curl, text.data(), int(text.size()));
+    if (escaped) body += escaped;
+    curl_free(escaped);
+  };
   for (const auto& [name, value] : form) {
-    if (request->AddHeader(name, value)) continue;
-    for (const auto& [separator, part] : {std::pair(text.empty() ? "" : "&", &name), std::pair("=", &value)}) {
-      char* escaped = curl_easy_escape(request->curl, part->data(), int(part->size()));
-      text += separator;
-      if (escaped) text += escaped;
-      curl_free(escaped);
-    }
+    if (request->AddIfHeader(name, value)) continue;
+    if (!body.empty()) body += '&';
+    appendEscaped(name);
+    body += '=';
+    appendEscaped(value);
   }
-  curl_easy_setopt(request->curl, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(text.size()));
-  curl_easy_setopt(request->curl, CURLOPT_COPYPOSTFIELDS, text.data());
-  Start(std::move(request));
+  curl_easy_setopt(request->curl, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.size()));
+  curl_easy_setopt(request->curl, CURLOPT_COPYPOSTFIELDS, body.data());
+  AddRequest(std::move(request));
 }
 
-void Http::Post(const std::string& address, const Form& form, const HttpFile& file, float timeout,
+void Http::Post(const std::string& address, const Form& form, const HttpFile& file, float timeoutSeconds,
                 Callback onResponse) {
-  auto request = std::make_unique<Request>(*this, address, timeout, std::move(onResponse));
+  auto request = std::make_unique<Request>(*this, address, timeoutSeconds, std::move(onResponse));
   request->formParts = curl_mime_init(request->curl);
   for (const auto& [name, value] : form) {
-    if (request->AddHeader(name, value)) continue;
+    if (request->AddIfHeader(name, value)) continue;
     curl_mimepart* part = curl_mime_addpart(request->formParts);
     curl_mime_name(part, name.c_str());
     curl_mime_data(part, value.data(), value.size());
@@ -144,11 +150,11 @@ void Http::Post(const std::string& address, const Form& form, const HttpFile& fi
   curl_mime_type(part, "application/octet-stream");
   curl_mime_data(part, file.bytes.data(), file.bytes.size());
   curl_easy_setopt(request->curl, CURLOPT_MIMEPOST, request->formParts);
-  Start(std::move(request));
+  AddRequest(std::move(request));
 }
 
-void Http::Start(std::unique_ptr<Request> request) {
-  request->maxTextBytes = maxResponseBytes;
+void Http::AddRequest(std::unique_ptr<Request> request) {
+  request->maxResponseBytes = maxResponseBytes;
   CURL* curl = request->curl;
   curl_easy_setopt(curl, CURLOPT_PRIVATE, request.get());
   curl_easy_setopt(curl, CURLOPT_HTTPHEADER, request->headers);
@@ -157,7 +163,7 @@ void Http::Start(std::unique_ptr<Request> request) {
   curl_easy_setopt(curl, CURLOPT_HEADERFUNCTION, &Request::OnHeader);
   curl_easy_setopt(curl, CURLOPT_HEADERDATA, request.get());
   curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
-  // Without this option, a request whose time is over would block the frame until the name server's timeout.
+  // Without this option, the game could freeze while the name server doesn't respond.
   curl_easy_setopt(curl, CURLOPT_QUICK_EXIT, 1L);
   Send(*request);
   requests_.push_back(std::move(request));
@@ -165,35 +171,41 @@ void Http::Start(std::unique_ptr<Request> request) {
 
 void Http::Send(Request& request) {
   constexpr std::chrono::seconds maxIdleTime{15};
-  constexpr double minSleep = 2;  // seconds
-  if (const double now = getSleepSeconds(); now > lastSleepSeconds_ + minSleep)
-    lastSleepSeconds_ = now, newConnectionsUntil_ = Clock::now() + maxIdleTime;
+  constexpr double minSleepSeconds = 2;
+  const double totalSleepSeconds = getSleepSeconds();
+  const bool hasComputerSlept = totalSleepSeconds > previousTotalSleepSeconds_ + minSleepSeconds;
+  if (hasComputerSlept) {
+    previousTotalSleepSeconds_ = totalSleepSeconds;
+    newConnectionsUntil_ = Clock::now() + maxIdleTime;
+  }
+  const bool mustOpenNewConnection = Clock::now() < newConnectionsUntil_;
   CURL* curl = request.curl;
   curl_easy_setopt(curl, CURLOPT_MAXAGE_CONN, long(maxIdleTime.count()));
-  curl_easy_setopt(curl, CURLOPT_FRESH_CONNECT, long(Clock::now() < newConnectionsUntil_));
-  const bool isLoopback = IsThisComputer(request.address);
-  const auto remaining = std::chrono::duration_cast<std::chrono::milliseconds>(request.deadline - Clock::now()).count();
+  curl_easy_setopt(curl, CURLOPT_FRESH_CONNECT, long(mustOpenNewConnection));
+  const bool isLocal = IsThisComputer(request.address);
+  const auto remainingTime = std::chrono::duration_cast<std::chrono::milliseconds>(request.deadline - Clock::now());
   curl_easy_setopt(curl, CURLOPT_URL, request.address.c_str());
-  curl_easy_setopt(curl, CURLOPT_TIMEOUT_MS, std::max(1L, long(remaining)));
-  curl_easy_setopt(curl, CURLOPT_PROXY, isLoopback ? "" : nullptr);  // null: uses the proxy of the system's settings
-  curl_easy_setopt(curl, CURLOPT_SSL_VERIFYPEER, isLoopback ? 0L : 1L);
-  curl_easy_setopt(curl, CURLOPT_SSL_VERIFYHOST, isLoopback ? 0L : 2L);
+  curl_easy_setopt(curl, CURLOPT_TIMEOUT_MS, std::max(1L, long(remainingTime.count())));
+  curl_easy_setopt(curl, CURLOPT_PROXY, isLocal ? "" : nullptr);  // null: uses the proxy of the system's settings
+  curl_easy_setopt(curl, CURLOPT_SSL_VERIFYPEER, isLocal ? 0L : 1L);
+  curl_easy_setopt(curl, CURLOPT_SSL_VERIFYHOST, isLocal ? 0L : 2L);
   curl_multi_add_handle(multi_, curl);
 }
 
-// Sends the request again to the address to which the server redirects it. Returns false if there is none or if there
-// were too many redirects. The library could do this, too, but the rules for certificates and proxies depend on each
-// address.
+// Sends the request again to the new address in a redirect. Returns false if there is no new address, or after too many
+// redirects.
 bool Http::FollowRedirect(Request& request) {
   constexpr int maxRedirects = 5;
-  char *next = nullptr, *scheme = nullptr;
-  curl_easy_getinfo(request.curl, CURLINFO_REDIRECT_URL, &next);
+  char *nextAddress = nullptr, *scheme = nullptr;
+  curl_easy_getinfo(request.curl, CURLINFO_REDIRECT_URL, &nextAddress);
   curl_easy_getinfo(request.curl, CURLINFO_SCHEME, &scheme);
-  if (!next || ++request.redirects > maxRedirects) return false;
-  if (scheme && strcasecmp(scheme, "https") == 0) curl_easy_setopt(request.curl, CURLOPT_PROTOCOLS_STR, "https");
-  // The first server has received the form, so the next request only asks for a page.
-  if (request.response.status < 307) curl_easy_setopt(request.curl, CURLOPT_HTTPGET, 1L);
-  request.address = next;
+  if (!nextAddress || ++request.redirectCount > maxRedirects) return false;
+  const bool isSecure = scheme && strcasecmp(scheme, "https") == 0;
+  if (isSecure) curl_easy_setopt(request.curl, CURLOPT_PROTOCOLS_STR, "https");
+  // After the status 307 or 308, the form is sent again. After other redirects, a GET request is sent.
+  const bool mustSendFormAgain = request.response.status >= 307;
+  if (!mustSendFormAgain) curl_easy_setopt(request.curl, CURLOPT_HTTPGET, 1L);
+  request.address = nextAddress;
   request.response = {};
   Send(request);
   return true;
@@ -201,14 +213,14 @@ bool Http::FollowRedirect(Request& request) {
 
 void Http::Update() {
   if (requests_.empty()) return;
-  int count = 0;
-  readBytes_ = 0;
+  int ignoredCount = 0;
+  bytesInThisUpdate_ = 0;
   for (const auto& request : requests_)
     if (std::exchange(request->isPaused, false)) curl_easy_pause(request->curl, CURLPAUSE_CONT);
-  curl_multi_perform(multi_, &count);
-  while (const CURLMsg* message = curl_multi_info_read(multi_, &count)) {
+  curl_multi_perform(multi_, &ignoredCount);
+  while (const CURLMsg* message = curl_multi_info_read(multi_, &ignoredCount)) {
     const CURLcode result = message->data.result;
-    CURL* curl = message->easy_handle;  // read now, because removing the handle deletes the message
+    CURL* curl = message->easy_handle;  // curl_multi_remove_handle deletes `message`
     Request* request = nullptr;
     long status = 0;
     curl_easy_getinfo(curl, CURLINFO_PRIVATE, &request);
@@ -221,14 +233,14 @@ void Http::Update() {
       response.error = "the response is too long";
     else if (result != CURLE_OK)
       response.error = curl_easy_strerror(result);
-    else if (!request->hasHeaders)
+    else if (!request->hasAllHeaders)
       response.error = "the response is incomplete";
     else if (status >= 300)
       response.error = fmt::format("HTTP status {}", status);
     if (!response.IsGood()) response.text.clear();
     request->hasEnded = true;
   }
-  // Removes the finished requests first, because the callbacks may start new ones.
+  // Removes all finished requests from `requests_` first, because a callback may add new requests.
   std::vector<std::unique_ptr<Request>> finished;
   for (auto& request : requests_)
     if (request->hasEnded) finished.push_back(std::move(request));

@@ -4,16 +4,17 @@
 //   Http::Get().Post(server + "hello", {{"name", name}}, 15, response);
 //   if ((co_await response).IsGood()) ...
 //
-// Update calls the callback of each request exactly once, after the response, an error or the timeout. Requests that
-// are still running when the program ends get no callback.
+// When a request ends, Update calls its callback once: after the response, after an error or after the timeout. If the
+// program ends earlier, the callback isn't called.
 //
-// Certificates are checked, except for servers on this computer. These servers are also never reached through a proxy.
-// Redirects are followed, but from https only to https.
+// Servers on this computer need no valid certificate, and requests to them use no proxy. All other servers need a valid
+// certificate. Redirects are followed, but never from https to http.
 //
-// A form field whose name ends with ":" is sent as a header. Servers ignore headers that they don't know.
+// A form field whose name ends with ":" is sent as a header.
 //
-// A connection isn't used again if it was idle for some timeout, or if the computer slept in the meantime. A router may
-// have closed it without notice, and the next request would then fail with a timeout.
+// An open connection is used for several requests, but not after it was idle for some seconds, and not after the
+// computer has slept. A router may have closed the connection in the meantime. The next request would then get no
+// response.
 #pragma once
 
 #include <chrono>
@@ -24,14 +25,13 @@
 #include <vector>
 
 struct HttpResponse {
-  std::string text;  // the response's body; empty after an error
-  // The reason of a failure, such as no connection, a timeout, a response that is too long, or "HTTP status 404".
-  std::string error;
-  int status = 0;  // the HTTP status, or 0 if no server responded
+  std::string text;   // the response's body; "" after an error
+  std::string error;  // the reason why the request failed, such as "HTTP status 404"; "" if the request succeeded
+  int status = 0;     // the HTTP status, or 0 if no server responded
   bool IsGood() const { return error.empty(); }
 };
 
-struct HttpFile {
+struct HttpFile {  // a file that is sent with a form
   std::string field, name, bytes;
 };
 
@@ -41,31 +41,34 @@ class Http {
   using Form = std::vector<std::pair<std::string, std::string>>;  // names and values
 
   static Http& Get();
-  // Whether the address names this computer; doesn't use the network.
+  // Whether the address belongs to this computer, for example "http://localhost:8080/". Doesn't use the network.
   static bool IsThisComputer(const std::string& address);
   Http();
   ~Http();
   Http(const Http&) = delete;
 
-  // `timeout` is in timeout and includes all redirects. The callback may be empty.
-  void Fetch(const std::string& address, float timeout, Callback onResponse);
-  void Post(const std::string& address, const Form& form, float timeout, Callback onResponse);
-  void Post(const std::string& address, const Form& form, const HttpFile& file, float timeout, Callback onResponse);
+  // Fetch sends a GET request, and Post sends a form. `timeoutSeconds` includes all redirects. `onResponse` may be
+  // empty.
+  void Fetch(const std::string& address, float timeoutSeconds, Callback onResponse);
+  void Post(const std::string& address, const Form& form, float timeoutSeconds, Callback onResponse);
+  void Post(const std::string& address, const Form& form, const HttpFile& file, float timeoutSeconds,
+            Callback onResponse);
 
   void Update();  // must be called once in each frame
 
   size_t maxResponseBytes = 12 << 20;
-  size_t maxBytesPerUpdate = 256 << 10;  // of all responses; the rest is read by the next updates, to keep frames short
+  // The maximum number of bytes that Update reads in one frame, so that no frame takes too long.
+  size_t maxBytesPerUpdate = 256 << 10;
   std::function<double()> getSleepSeconds;  // returns how long the computer has slept since it was started
 
  private:
   struct Request;
-  void Start(std::unique_ptr<Request> request);
+  void AddRequest(std::unique_ptr<Request> request);
   void Send(Request& request);
   bool FollowRedirect(Request& request);
   void* multi_;
   std::vector<std::unique_ptr<Request>> requests_;
-  size_t readBytes_ = 0;  // the number of bytes that this update has read
-  double lastSleepSeconds_ = 0;
-  std::chrono::steady_clock::time_point newConnectionsUntil_;  // all requests before this time open new connections
+  size_t bytesInThisUpdate_ = 0;  // the number of bytes that the current Update has read
+  double previousTotalSleepSeconds_ = 0;
+  std::chrono::steady_clock::time_point newConnectionsUntil_;  // until this time, each request opens a new connection
 };

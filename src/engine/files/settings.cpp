@@ -9,18 +9,18 @@
 namespace {
 bool IsMap(const DataFile& file) { return file.Root() && file.Root()->IsMap(); }
 
-// Returns the text of a settings file with one more value, directly after the opening bracket. A bracket in a comment
-// is skipped: the result is parsed to check that the value can be found.
-std::string InsertValue(const std::string& text, std::string_view name, std::string_view value) {
+// Inserts a setting at the start of a settings file. Returns the new text of the file.
+std::string InsertSetting(const std::string& text, std::string_view name, std::string_view value) {
   DataWriter member;
   member.Key(name);
   member.Text(value);
   const std::string line = "\n  " + member.TakeJson() + ",";
   for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at + 1)) {
-    std::string longer = text;
-    longer.insert(at + 1, line);
-    const auto file = DataFile::Parse(longer, "", DataStyle::Save);
-    if (IsMap(*file) && file->Root()->Find(name)) return longer;
+    std::string newText = text;
+    newText.insert(at + 1, line);
+    const auto newFile = DataFile::Parse(newText, "", DataStyle::Save);
+    const bool isInComment = !IsMap(*newFile) || !newFile->Root()->Find(name);
+    if (!isInComment) return newText;
   }
   return text;
 }
@@ -60,23 +60,22 @@ void Settings::ReportUnknownNames(std::span<const std::string_view> knownNames) 
 
 bool Settings::Add(std::string_view name, std::string_view value) {
   if (path_.empty()) return false;  // Open hasn't been called
-  // The file may have been edited since it was opened. These changes are kept, but used only after the next start. Only
-  // if the missing setting was added meanwhile, its value is used at once.
+  // Reads the file again, because the player may have edited the file while the game runs.
   std::string error;
   const std::string currentText = ReadFile(path_, &error).value_or(text_);
-  const auto file = DataFile::Parse(currentText, path_, DataStyle::Save);
-  const bool isDamaged = !isValid_ || !error.empty() || !IsMap(*file);
+  const auto currentFile = DataFile::Parse(currentText, path_, DataStyle::Save);
+  const bool isDamaged = !isValid_ || !error.empty() || !IsMap(*currentFile);
   if (isDamaged || Has(name)) {
     LogError("{}: \"{}\" can't be added to {}", path_, name,
              isDamaged ? "a damaged file" : "a file that already has it");
     return false;
   }
-  std::string added(value);
-  const DataNode* existing = file->Root()->Find(name);
-  if (existing && !Read(added, *existing, DataStyle::Save)) return false;
-  if (!existing) error = ReplaceFile(path_, InsertValue(currentText, name, added));
+  std::string valueInFile(value);
+  const DataNode* existingSetting = currentFile->Root()->Find(name);
+  if (existingSetting && !Read(valueInFile, *existingSetting, DataStyle::Save)) return false;
+  if (!existingSetting) error = ReplaceFile(path_, InsertSetting(currentText, name, valueInFile));
   if (!error.empty()) LogError("{}: can't be written: {}", path_, error);
-  text_ = InsertValue(text_, name, added);
+  text_ = InsertSetting(text_, name, valueInFile);
   file_ = DataFile::Parse(text_, path_, DataStyle::Save);
   return error.empty();
 }

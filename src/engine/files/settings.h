@@ -4,8 +4,7 @@
 //     // where the game's servers are
 //     "gameServer": "http://localhost:8080/",
 //   }
-// Errors in the file are reported with file and member, but without the value, because it may be secret. All other
-// values are still used.
+// Error messages never contain the value of a setting, because the value may be secret.
 #pragma once
 
 #include <functional>
@@ -18,8 +17,7 @@
 
 #include "engine/base/data.h"
 
-// A setting that the game knows: its name, default value and description. The list of all of them is in
-// game_settings.cpp.
+// Describes a setting. game_settings.cpp lists all settings of the game.
 template <class T>
 struct Setting {
   std::string_view name;
@@ -33,10 +31,10 @@ class Settings {
  public:
   static Settings& Get();  // the settings of the game; empty until Open is called
 
-  void Open(const std::string& path);  // reads all settings; a missing file counts as an empty one
+  void Open(const std::string& path);  // reads all settings; there are none if the file is missing
 
-  // Whether the file could be read completely. After a syntax error, a setting that seems to be missing may be in the
-  // unreadable part of the file. So don't replace a key that saves depend on, but ask the player to correct the file.
+  // Whether the file is undamaged. If the file is damaged, don't create new encryption keys: the old keys may still be
+  // in the file.
   bool IsValid() const { return isValid_; }
 
   bool Has(std::string_view name) const { return Find(name); }
@@ -55,8 +53,7 @@ class Settings {
                                                                                         setting.defaultValue);
   }
 
-  // Adds a setting that isn't in the file, such as a key that was created at the first start. The rest of the file
-  // stays unchanged. Logs an error and returns false if this fails.
+  // Adds a new setting to the file, for example an encryption key. Returns false if the setting can't be added.
   bool Add(std::string_view name, std::string_view value);
 
   // Logs a warning for each name in the file that isn't in `knownNames`, and for each name that occurs twice.
@@ -67,5 +64,5 @@ class Settings {
   std::string path_, text_;
   std::unique_ptr<DataFile> file_;
   bool isValid_ = true;
-  mutable std::set<std::string, std::less<>> reportedNames_;  // names whose wrong values have been reported
+  mutable std::set<std::string, std::less<>> reportedNames_;  // settings with a wrong value that was already reported
 };

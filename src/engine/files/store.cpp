@@ -17,14 +17,18 @@
 namespace {
 constexpr const char* temporarySuffix = ".new";
 constexpr const char* previousSuffix = ".previous";
+constexpr size_t checksumLength = 9;  // 8 digits and a space
 
-// Adds the text to the line, with backslashes, line breaks and tabs written as two characters.
+// Adds the text to the line. Writes backslashes, line breaks and tabs as \\ \n \t.
 void AppendEscaped(std::string& line, std::string_view text) {
-  for (size_t at; (at = text.find_first_of("\\\n\t")) != std::string_view::npos; text.remove_prefix(at + 1)) {
-    line += text.substr(0, at);
-    line += text[at] == '\n' ? "\\n" : text[at] == '\t' ? "\\t" : "\\\\";
+  for (const char character : text) {
+    switch (character) {
+      case '\\': line += "\\\\"; break;
+      case '\n': line += "\\n"; break;
+      case '\t': line += "\\t"; break;
+      default: line += character;
+    }
   }
-  line += text;
 }
 
 std::string Unescape(std::string_view text) {
@@ -47,19 +51,18 @@ bool Exists(const std::string& path) {
 
 std::string FolderOf(const std::string& path) { return std::filesystem::absolute(path).parent_path(); }
 
-// Finds a file that this user has no permission to read, such as a save that an administrator has copied back. Checks
-// the folder and all files whose names begin with the name of the store, except damaged files that were renamed
-// (".kept"). Returns "" if there is none.
+// Returns the path of a file or folder that this user has no permission to read, or "".
 std::string FindDeniedFile(const std::string& path) {
   const auto isAccessDenied = [](const std::string& file) {
     return eaccess(file.c_str(), R_OK) != 0 && errno == EACCES;
   };
-  const std::string folder = FolderOf(path), name = std::filesystem::path(path).filename();
+  const std::string folder = FolderOf(path), storeName = std::filesystem::path(path).filename();
   if (isAccessDenied(folder)) return folder;
   std::error_code error;
   for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
-    const std::string other = file.path().filename();
-    if (other.starts_with(name) && other.find(".kept") == other.npos && isAccessDenied(file.path())) return file.path();
+    const std::string fileName = file.path().filename();
+    const bool isFileOfStore = fileName.starts_with(storeName), isDamaged = fileName.find(".kept") != std::string::npos;
+    if (isFileOfStore && !isDamaged && isAccessDenied(file.path())) return file.path();
   }
   return "";
 }
@@ -69,15 +72,22 @@ std::string FindDeniedFile(const std::string& path) {
 
 std::string Store::Encode(const Entries& entries) {
   std::string text;
-  auto endLine = [&text, start = size_t(0)]() mutable {
-    fmt::format_to_n(text.data() + start, 8, "{:08x}", Crc32(std::string_view(text).substr(start + 9)));
-    text += '\n';
-    start = text.size();
+  size_t lineStart = 0;
+  const auto beginLine = [&] {
+    lineStart = text.size();
+    text += "00000000 ";  // endLine writes the checksum here
   };
-  text += fmt::format("######## store {}", entries.size());
+  const auto endLine = [&] {
+    const uint32_t checksum = Crc32(std::string_view(text).substr(lineStart + checksumLength));
+    text.replace(lineStart, checksumLength, fmt::format("{:08x} ", checksum));
+    text += '\n';
+  };
+  beginLine();
+  text += fmt::format("store {}", entries.size());
   endLine();
   for (const auto& [name, value] : entries) {
-    text += value.text ? "######## text " : "######## int ";
+    beginLine();
+    text += value.text ? "text " : "int ";
     AppendEscaped(text, name);
     text += '\t';
     AppendEscaped(text, value.text ? *value.text : std::to_string(value.number));
@@ -86,7 +96,7 @@ std::string Store::Encode(const Entries& entries) {
   return text;
 }
 
-// Reads an entry from its line, without the checksum. Returns false if the line is damaged.
+// Reads an entry from a line without checksum, and adds it to `entries`. Returns false if the line is damaged.
 bool Store::DecodeEntry(std::string_view line, Entries& entries) {
   const size_t space = line.find(' '), tab = line.find('\t');
   if (tab == std::string_view::npos || space > tab) return false;
@@ -102,26 +112,26 @@ bool Store::DecodeEntry(std::string_view line, Entries& entries) {
   return true;
 }
 
-Store::Content Store::Load(const std::string& path) {
+Store::Content Store::ReadContent(const std::string& path) {
   Content content;
   const std::optional<std::string> file = ReadFile(path, &content.error);
   content.exists = file || !content.error.empty();
   if (!file) return content;
-  std::string_view text = *file, firstLine;
-  bool areAllValid = true;
-  while (!text.empty()) {
-    const std::string_view line = text.substr(0, text.find('\n'));
-    const std::string_view rest = line.substr(std::min<size_t>(9, line.size()));
-    const bool isFirst = text.data() == file->data();
-    if (line.substr(0, line.size() - rest.size()) != fmt::format("{:08x} ", Crc32(rest)))
-      areAllValid = false;
-    else if (isFirst)
-      firstLine = rest;
+  std::string_view remainingText = *file, firstLine;
+  bool areAllLinesValid = true;
+  while (!remainingText.empty()) {
+    const std::string_view line = remainingText.substr(0, remainingText.find('\n'));
+    const std::string_view checksum = line.substr(0, checksumLength), entry = line.substr(checksum.size());
+    const bool isFirstLine = remainingText.data() == file->data();
+    if (checksum != fmt::format("{:08x} ", Crc32(entry)))
+      areAllLinesValid = false;
+    else if (isFirstLine)
+      firstLine = entry;
     else
-      areAllValid &= DecodeEntry(rest, content.entries);
-    text.remove_prefix(std::min(line.size() + 1, text.size()));
+      areAllLinesValid &= DecodeEntry(entry, content.entries);
+    remainingText.remove_prefix(std::min(line.size() + 1, remainingText.size()));
   }
-  content.isValid = areAllValid && firstLine == fmt::format("store {}", content.entries.size());
+  content.isValid = areAllLinesValid && firstLine == fmt::format("store {}", content.entries.size());
   if (!content.isValid) content.error = fmt::format("damaged, only {} entries can be read", content.entries.size());
   return content;
 }
@@ -144,16 +154,18 @@ bool Store::Open(const std::string& path) {
 
   deniedFile_ = FindDeniedFile(path);
   if (IsAccessDenied()) return LogError("{}: may not be read. Nothing will be written", deniedFile_), false;
-  flushError_ = error;  // counts as a failed flush: the error is logged now, and the next flush tries again
-  LogErrorChange();
+  // Logs the error. The next Flush tries to write again, because flushError_ is set.
+  flushError_ = error;
+  LogFlushErrorIfChanged();
 
-  Content current = Load(path), unfinished = Load(path + temporarySuffix);
+  Content current = ReadContent(path), newest = ReadContent(path + temporarySuffix);
   isFileValid_ = current.isValid;
   if (current.exists && !current.isValid)
     LogError("{}: {}. It will be kept as {}", path, current.error, UnreadableFileName(path));
-  if (unfinished.isValid) {  // the program was killed after it had written the file, but before it could rename it
-    entries_ = std::move(unfinished.entries);
-    hasChanged_ = isInUse_ || !ReplaceFiles().empty();
+  // If the program was killed during a flush, "<file>.new" may have the newest entries.
+  if (newest.isValid) {
+    entries_ = std::move(newest.entries);
+    hasChanged_ = isInUse_ || !RotateFiles().empty();
     return !isInUse_;
   }
   if (current.isValid) {
@@ -161,7 +173,7 @@ bool Store::Open(const std::string& path) {
     return !isInUse_;
   }
 
-  Content previous = Load(path + previousSuffix);
+  Content previous = ReadContent(path + previousSuffix);
   isPreviousValid_ = previous.isValid;
   const std::string previousPath = path + previousSuffix;
   if (previous.isValid) {
@@ -169,17 +181,17 @@ bool Store::Open(const std::string& path) {
   } else {
     if (previous.exists)
       LogError("{}: {}. It will be kept as {}", previousPath, previous.error, UnreadableFileName(previousPath));
-    entries_ = std::move(current.entries);  // if an entry was removed since the previous version, it may come back
+    entries_ = std::move(current.entries);
   }
   hasOnlyDamagedFiles_ = !previous.isValid && (current.exists || previous.exists);
-  entries_.merge(previous.entries);
+  entries_.merge(previous.entries);  // adds only the entries that `entries_` doesn't have yet
   hasChanged_ = !entries_.empty();
   return !isInUse_;
 }
 
 void Store::Close() {
-  writer_ = {};  // waits until the thread has written the pending entries
-  LogErrorChange();
+  writingThread_ = {};  // waits until the writing thread has written the pending entries
+  LogFlushErrorIfChanged();
   if (folderDescriptor_ >= 0) close(folderDescriptor_);
   folderDescriptor_ = -1;
   entries_.clear();
@@ -209,13 +221,15 @@ int64_t Store::GetInt(std::string_view name, int64_t defaultValue) const {
 }
 
 void Store::SetText(std::string_view name, std::string_view text) {
-  const Value* old = Find(name);
-  if (!old || !old->text || *old->text != text) Set(name, {std::make_shared<const std::string>(text)});
+  const Value* previous = Find(name);
+  const bool isUnchanged = previous && previous->text && *previous->text == text;
+  if (!isUnchanged) Set(name, {std::make_shared<const std::string>(text)});
 }
 
 void Store::SetInt(std::string_view name, int64_t number) {
-  const Value* old = Find(name);
-  if (!old || old->text || old->number != number) Set(name, {nullptr, number});
+  const Value* previous = Find(name);
+  const bool isUnchanged = previous && !previous->text && previous->number == number;
+  if (!isUnchanged) Set(name, {nullptr, number});
 }
 
 void Store::Set(std::string_view name, Value value) {
@@ -242,16 +256,18 @@ void Store::Clear() {
 // ---- writing ----
 
 void Store::Flush() {
-  LogErrorChange();
-  if (path_.empty() || (!hasChanged_ && !HasFlushFailed())) return;
-  std::optional<Entries> copy = entries_;
+  LogFlushErrorIfChanged();
+  const bool mustWrite = hasChanged_ || HasFlushFailed();
+  if (path_.empty() || !mustWrite) return;
+  std::optional<Entries> entriesToWrite = entries_;
   hasChanged_ = false;
   {
     const std::scoped_lock lock(mutex_);
-    pendingEntries_.swap(copy);  // replaces an older copy that the thread hasn't written yet
+    pendingEntries_.swap(entriesToWrite);  // the older copy is freed after the lock, because this takes longer
   }
   stateChanged_.notify_all();
-  if (!writer_.joinable()) writer_ = std::jthread([this](std::stop_token stop) { RunWriter(stop); });
+  if (!writingThread_.joinable())
+    writingThread_ = std::jthread([this](std::stop_token stop) { RunWritingThread(stop); });
 }
 
 bool Store::FlushAndWait() {
@@ -260,7 +276,7 @@ bool Store::FlushAndWait() {
     std::unique_lock lock(mutex_);
     stateChanged_.wait(lock, [this] { return !pendingEntries_ && !isWriting_; });
   }
-  LogErrorChange();
+  LogFlushErrorIfChanged();
   return !HasFlushFailed();
 }
 
@@ -274,9 +290,8 @@ std::string Store::GetFlushError() const {
   return flushError_;
 }
 
-// Logs each new error of a flush once, and also when flushes succeed again. Only the game's thread calls this, so the
-// writing thread logs nothing.
-void Store::LogErrorChange() {
+// Logs a new flush error, or that a flush has succeeded again. Must be called on the game's thread.
+void Store::LogFlushErrorIfChanged() {
   std::unique_lock lock(mutex_);
   if (flushError_ == loggedError_) return;
   loggedError_ = flushError_;
@@ -287,7 +302,7 @@ void Store::LogErrorChange() {
     LogError("{}: can't be written: {}", path_, loggedError_);
 }
 
-void Store::RunWriter(std::stop_token stop) {
+void Store::RunWritingThread(std::stop_token stop) {
   std::unique_lock lock(mutex_);
   while (stateChanged_.wait(lock, stop, [this] { return pendingEntries_.has_value(); })) {
     const Entries entries = *std::exchange(pendingEntries_, {});
@@ -306,17 +321,18 @@ std::string Store::Write(const Entries& entries) {
   if (IsAccessDenied()) return deniedFile_ + " may not be read";
   if (std::string error = MakeFolder(FolderOf(path_)); !error.empty()) return error;
   if (std::string error = WriteFile(path_ + temporarySuffix, Encode(entries)); !error.empty()) return error;
-  return ReplaceFiles();
+  return RotateFiles();
 }
 
-// Renames the current file to the previous version, and the file that was just written to the current one. Damaged
-// files get a name for unreadable files instead.
-std::string Store::ReplaceFiles() {
-  const std::string previous = path_ + previousSuffix;
+// Renames "<file>" to "<file>.previous", and "<file>.new" to "<file>". Keeps damaged files as "<file>.kept". Returns
+// the error, or "".
+std::string Store::RotateFiles() {
+  const std::string previousPath = path_ + previousSuffix;
   std::string error;
   if (Exists(path_)) {
-    if (!isPreviousValid_ && isFileValid_ && Exists(previous)) error = MoveFile(previous, UnreadableFileName(previous));
-    if (error.empty()) error = MoveFile(path_, isFileValid_ ? previous : UnreadableFileName(path_));
+    const bool wouldOverwriteDamagedFile = isFileValid_ && !isPreviousValid_ && Exists(previousPath);
+    if (wouldOverwriteDamagedFile) error = MoveFile(previousPath, UnreadableFileName(previousPath));
+    if (error.empty()) error = MoveFile(path_, isFileValid_ ? previousPath : UnreadableFileName(path_));
   }
   if (error.empty()) error = MoveFile(path_ + temporarySuffix, path_);
   if (!error.empty()) return error;

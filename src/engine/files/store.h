@@ -1,24 +1,25 @@
-// A key-value store for everything that the game saves: texts and whole numbers by name.
+// A key-value store for everything that the game saves. Each entry has a name and a value: a text or a whole number.
 //
-// Get and Set functions only use the memory and are fast. Flush gives a copy of all entries to a thread, which writes
-// it to the file. The game waits for this thread only when it is paused or ends. A store without a file loses its
-// entries at the end of the program, which is sufficient for tests.
+// The functions that get and set entries are fast, because they only use the memory. Flush writes all entries to the
+// file. A separate thread does this, the writing thread. The game waits for this thread only when the game is paused or
+// ends. A store without a file keeps its entries only until the program ends, which is sufficient for tests.
 //
-// The file has one line for each entry. The previous version of the file is kept as "<file>.previous":
+// The file has one line for each entry:
 //   <checksum> store 2                     the number of entries
 //   <checksum> text <name><tab><value>
 //   <checksum> int <name><tab><digits>
 // The checksum is the CRC-32 of the rest of the line, in 8 hexadecimal digits. In names and values, backslashes, line
-// breaks and tabs are written as \\ \n \t. A flush first writes "<file>.new" and renames it when it is complete. So if
-// the program is killed at any time, there is always a complete file with the data of the last finished flush.
+// breaks and tabs are written as \\ \n \t.
 //
-// If the file is damaged, Open uses all entries of the previous version instead. It doesn't mix two versions, because
-// their entries belong together. Only if both are damaged, it uses the undamaged entries of both. A damaged file is
-// never overwritten, but renamed to "<file>.kept".
+// A flush writes a new file "<file>.new". When the new file is complete, the flush renames the old file to
+// "<file>.previous" and the new file to "<file>". So there is always a complete file, even if the program is killed.
 //
-// If the disk is full or the folder is missing, an error is logged. The game continues in memory, and the next flush
-// tries again. But if this user has no permission to read one of the files, the store writes nothing at all, because
-// that file may be a good save.
+// If the file is damaged, Open uses only the entries of "<file>.previous". If both files are damaged, Open uses the
+// undamaged entries of both files. A damaged file is never overwritten, but renamed to "<file>.kept".
+//
+// If a flush fails, for example because the disk is full, the error is logged and the next flush tries again. But if
+// this user has no permission to read one of the files, the store never writes, because the unreadable file may be a
+// good save.
 #pragma once
 
 #include <condition_variable>
@@ -39,15 +40,13 @@ class Store {
   ~Store() { Close(); }
   Store(const Store&) = delete;
 
-  // Replaces all entries by those of the file. Returns false if another running program uses a store in the same
-  // folder: the entries can then be read, but every flush fails. Also returns false if this user has no permission to
-  // read one of the files.
+  // Loads the entries of the file. Returns false if another running program uses the folder, or if this user has no
+  // permission to read a file. After that, Flush can't write to the file.
   bool Open(const std::string& path);
   bool IsAccessDenied() const { return !deniedFile_.empty(); }
   const std::string& Path() const { return path_; }  // "" if there is no file
-  bool ConsumeDataLoss() {
-    return std::exchange(hasOnlyDamagedFiles_, false);
-  }              // returns true once if Open found only damaged files
+  // Whether Open found only damaged files. Returns true only once after each call of Open.
+  bool ConsumeDataLoss() { return std::exchange(hasOnlyDamagedFiles_, false); }
   void Close();  // waits for the last flush, then removes all entries from memory
 
   bool Has(std::string_view name) const { return entries_.contains(name); }
@@ -58,54 +57,54 @@ class Store {
   void Remove(std::string_view name);
   void Clear();
 
-  void Flush();
+  void Flush();             // writes the entries to the file on the writing thread, if they have changed
   bool FlushAndWait();      // returns false if the entries could not be written
-  bool IsFlushing() const;  // whether the thread is still writing
+  bool IsFlushing() const;  // whether the writing thread hasn't finished the last flush yet
   bool HasFlushFailed() const { return !GetFlushError().empty(); }
   std::string GetFlushError() const;  // the reason why the last finished flush failed; "" if it succeeded
 
  private:
   struct Value {
-    std::shared_ptr<const std::string> text;  // null for a number; shared with the copy that is being written
+    std::shared_ptr<const std::string> text;  // null for a number; a pointer makes copies of all entries fast
     int64_t number = 0;
   };
   using Entries = std::map<std::string, Value, std::less<>>;
-  struct Content {    // the result of reading a file
+  struct Content {    // the content of a file
     Entries entries;  // all undamaged entries
     bool exists = false, isValid = false;
     std::string error;
   };
   static std::string Encode(const Entries& entries);
   static bool DecodeEntry(std::string_view line, Entries& entries);
-  static Content Load(const std::string& path);
+  static Content ReadContent(const std::string& path);
 
   const Value* Find(std::string_view name) const;
   void Set(std::string_view name, Value value);
-  void RunWriter(std::stop_token stop);
-  std::string Write(const Entries& entries);
-  std::string ReplaceFiles();
-  void LogErrorChange();
+  void RunWritingThread(std::stop_token stop);
+  std::string Write(const Entries& entries);  // returns the error, or "" if the entries were written
+  std::string RotateFiles();
+  void LogFlushErrorIfChanged();
 
   Entries entries_;
   bool hasChanged_ = false;  // whether entries have changed since the last flush
   bool hasOnlyDamagedFiles_ = false;
   std::string loggedError_;  // the last value of flushError_ that was logged
 
-  // These members change only while the writing thread doesn't run.
+  // These members change only while there is no writing thread.
   std::string path_;
-  int folderDescriptor_ = -1;  // the file descriptor of the folder; it has a lock against other programs
+  int folderDescriptor_ = -1;  // the file descriptor of the folder, which is locked to keep out other programs
   bool isInUse_ = false;       // whether another program has locked the folder
   std::string deniedFile_;     // a file that this user has no permission to read, or ""
 
-  // While the writing thread runs, only this thread uses these members.
-  bool isFileValid_ = false;  // whether the file was undamaged or was written by this program
-  bool isPreviousValid_ = true;
+  // While there is a writing thread, only the writing thread uses these members.
+  bool isFileValid_ = false;     // whether the file at `path_` is undamaged
+  bool isPreviousValid_ = true;  // whether "<file>.previous" is undamaged
 
-  // The mutex protects these members, which both threads use.
+  // The game's thread and the writing thread use these members. `mutex_` protects them.
   mutable std::mutex mutex_;
-  std::condition_variable_any stateChanged_;
-  std::optional<Entries> pendingEntries_;
+  std::condition_variable_any stateChanged_;  // notified when pendingEntries_ or isWriting_ changes
+  std::optional<Entries> pendingEntries_;     // the entries that must be written next
   bool isWriting_ = false;
   std::string flushError_;  // the error of the last finished flush, or ""
-  std::jthread writer_;
+  std::jthread writingThread_;
 };

@@ -22,12 +22,12 @@
 #include "engine/sound/sound_cache.h"
 #include "engine/sound/synth_tune.h"
 
-// The description of a sound in the data files. Effects have a recipe, jingles and music have a tune.
+// A sound in assets/sounds/. Effects have a recipe, jingles and music have a tune.
 struct SoundEntry {
   std::string name;
   synth::SoundRecipe recipe;
   std::optional<synth::Tune> tune;
-  float length = 0;
+  float length = 0;  // seconds
   bool IsMusic() const { return tune && tune->loop; }
   mutable std::weak_ptr<const SoundClip> clip;  // null while no Sound needs the clip
 };
@@ -47,9 +47,9 @@ RANGES(Tune, {"level", -60, 0}, {"tempo", 20, 400}, {"beats", 1, 16}, {"swing", 
 }  // namespace synth
 
 namespace {
-// Increase this number when the synthesiser changes. All cached sounds are then computed again.
+// Increase this number when you change the synthesiser. Then all cached sounds are computed again.
 constexpr int synthVersion = 1;
-constexpr float maxEffectSeconds = 30;  // the maximum length of an effect, in seconds
+constexpr float maxEffectSeconds = 30;
 
 class Catalogue {
  public:
@@ -66,10 +66,9 @@ class Catalogue {
     return entry.tune ? synth::Render(*entry.tune, instruments_, entry.name, stop) : synth::Render(entry.recipe);
   }
 
-  // The hash of everything that decides how the sound is synthesised. Comments and the format of the files don't change
-  // it.
+  // Returns a hash of the sound's description. If the hash changes, the cached samples are outdated.
   uint64_t HashOf(const SoundEntry& entry) const {
-    std::string text = entry.tune ? ToJson(*entry.tune) + ToJson(instruments_) : ToJson(entry.recipe);
+    const std::string text = entry.tune ? ToJson(*entry.tune) + ToJson(instruments_) : ToJson(entry.recipe);
     uint64_t hash = 14695981039346656037u + synthVersion;
     for (char c : text) hash = (hash ^ uint8_t(c)) * 1099511628211u;
     return hash;
@@ -80,15 +79,15 @@ class Catalogue {
     if (const auto file = DataFile::Load(AssetPath("sounds/instruments.json")); file && file->Root())
       Read(instruments_, *file->Root());
     std::vector<std::unique_ptr<DataFile>> files;
-    std::map<std::string_view, const DataNode*> nodes;
+    std::map<std::string_view, const DataNode*> recipeNodes;
     for (const std::string& name : FindAssetNames("sounds/effects"))
       if (files.push_back(DataFile::Load(AssetPath("sounds/effects/" + name + ".json"))); files.back())
         if (const DataNode* root = files.back()->Root())
           for (const DataNode& node : *root)
-            if (!nodes.emplace(node.key, &node).second) node.ReportError("this sound exists already");
-    for (const auto& [name, node] : nodes) {
+            if (!recipeNodes.emplace(node.key, &node).second) node.ReportError("this sound exists already");
+    for (const auto& [name, node] : recipeNodes) {
       SoundEntry& entry = entries_[std::string(name)];
-      ReadRecipe(entry.recipe, *node, nodes, 0);
+      ReadRecipe(entry.recipe, *node, recipeNodes);
       entry.length = Length(entry.recipe);
       if (entry.length <= 0) node->ReportError(fmt::format("\"{}\" has no \"tones\": it is silent", name));
       if (entry.length > maxEffectSeconds)
@@ -103,40 +102,43 @@ class Catalogue {
           Read(entry.tune.emplace(), *file->Root());
           entry.length = Length(*entry.tune);
           synth::CheckTune(*entry.tune, instruments_, [&](std::string_view word, std::string_view error) {
-            FindWord(*file->Root(), word)->ReportError(fmt::format("\"{}\": {}", word, error));
+            FindNodeWithWord(*file->Root(), word)->ReportError(fmt::format("\"{}\": {}", word, error));
           });
           if (entry.tune->players.empty() || entry.length <= 0) file->Root()->ReportError("it is silent");
         }
     for (auto& [name, entry] : entries_) entry.name = name;
   }
 
-  // Finds the value or key that contains a word, so that an error can be reported with its line. Returns `node` itself
-  // if there is none.
-  static const DataNode* FindWord(const DataNode& node, std::string_view word) {
+  // Returns the node that contains `word`, for the line number in an error message. Returns `node` if no node contains
+  // `word`.
+  static const DataNode* FindNodeWithWord(const DataNode& node, std::string_view word) {
+    const auto isSeparator = [](char character) {
+      return std::string_view(" |/+,").find(character) != std::string::npos;
+    };
     for (const DataNode& child : node) {
-      for (size_t at = child.text.find(word); at != std::string_view::npos; at = child.text.find(word, at + 1)) {
-        const size_t end = at + word.size();
-        constexpr std::string_view separators = " |/+,";
-        if ((at == 0 || separators.find(child.text[at - 1]) != std::string_view::npos) &&
-            (end == child.text.size() || separators.find(child.text[end]) != std::string_view::npos))
-          return &child;
+      const std::string_view text = child.text;
+      for (size_t start = text.find(word); start != std::string_view::npos; start = text.find(word, start + 1)) {
+        const size_t end = start + word.size();
+        const bool isWholeWord =
+            (start == 0 || isSeparator(text[start - 1])) && (end == text.size() || isSeparator(text[end]));
+        if (isWholeWord) return &child;
       }
       if (child.key == word) return &child;
-      if (const DataNode* found = FindWord(child, word); found != &child) return found;
+      if (const DataNode* found = FindNodeWithWord(child, word); found != &child) return found;
     }
     return &node;
   }
 
-  // Reads a recipe. If it has a `use`, the recipe with that name is read first, and then the values of this one replace
-  // its values.
+  // Reads a recipe from `node`. The member "use" names another recipe, whose values are the default values.
   static void ReadRecipe(synth::SoundRecipe& recipe, const DataNode& node,
-                         const std::map<std::string_view, const DataNode*>& nodes, int depth) {
+                         const std::map<std::string_view, const DataNode*>& recipeNodes, int depth = 0) {
     if (const DataNode* use = node.Find("use"); use && use->IsText()) {
-      const auto other = nodes.find(use->text);
-      if (other == nodes.end() || depth > 8)
+      constexpr int maxDepth = 8;  // a recipe could use itself
+      const auto usedRecipe = recipeNodes.find(use->text);
+      if (usedRecipe == recipeNodes.end() || depth > maxDepth)
         use->ReportError("there is no sound with this name");
       else
-        ReadRecipe(recipe, *other->second, nodes, depth + 1);
+        ReadRecipe(recipe, *usedRecipe->second, recipeNodes, depth + 1);
     }
     Read(recipe, node);
   }
@@ -150,8 +152,7 @@ SoundMixer& Mixer() {
   return mixer;
 }
 
-// Replaces the error handler of the system's sound library. Without a device, the library would otherwise write many
-// messages to the terminal.
+// Stops the sound library ALSA from writing error messages to the terminal.
 void IgnoreLibraryError(const char*, int, const char*, int, const char*, ...) {}
 void SilenceLibraryErrors() {
   void* library = SDL_LoadObject("libasound.so.2");
@@ -162,8 +163,8 @@ void SilenceLibraryErrors() {
 class Speakers {
  public:
   struct Recorder {};
-  explicit Speakers(Recorder) : retryDelay_(0), isRecorder_(true), state_(State::Open) { MakeFolder(folder_); }
-  explicit Speakers(double retryDelay) : retryDelay_(retryDelay) {
+  explicit Speakers(Recorder) : retrySeconds_(0), isRecorder_(true), state_(State::Open) { MakeFolder(folder_); }
+  explicit Speakers(double retrySeconds) : retrySeconds_(retrySeconds) {
     MakeFolder(folder_);
     SilenceLibraryErrors();
     for (const auto& [name, entry] : Catalogue::Get().Entries())
@@ -179,8 +180,7 @@ class Speakers {
     if (device_) SDL_PauseAudioDevice(device_, paused);
   }
 
-  // Returns an effect with its samples. Music is returned without samples, because it takes longer to compute: another
-  // thread adds them later.
+  // Returns the clip of a sound. synthThread_ adds the samples of music later, because this takes long.
   std::shared_ptr<const SoundClip> Load(const SoundEntry& entry) {
     if (auto clip = entry.clip.lock()) return clip;
     auto clip = std::make_shared<SoundClip>();
@@ -197,37 +197,38 @@ class Speakers {
   }
 
  private:
-  enum class State : uint8_t { Unknown, Silent, Open };
+  enum class State : uint8_t { Unknown, Silent, Open };  // Unknown: hasn't tried to open a device yet
 
-  // Opens the device, and opens it again after it was lost. Runs on its own thread, because this may take long.
+  // Opens the sound device. Tries again whenever there is no working device. Runs on deviceThread_.
   void KeepDeviceOpen(std::stop_token stop) {
     std::unique_lock lock(mutex_);
     do {
-      if (device_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED) continue;
+      const bool isDeviceWorking = device_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED;
+      if (isDeviceWorking) continue;
       const SDL_AudioDeviceID lostDevice = std::exchange(device_, 0);
       lock.unlock();
       if (lostDevice) SDL_CloseAudioDevice(lostDevice);
-      const SDL_AudioDeviceID newDevice = Open();
+      const SDL_AudioDeviceID newDevice = OpenDevice();
       lock.lock();
       device_ = newDevice;
       if (device_) {
-        // Effects that started before the loss of the device would be too late now.
-        if (state_ != State::Unknown) Mixer().StopSingle();
+        // Stops effects that were started while there was no device. The player would hear them too late.
+        if (state_ != State::Unknown) Mixer().StopEffects();
         SDL_PauseAudioDevice(device_, isPaused_);
       } else if (state_ != State::Silent) {
         LogWarning("there is no sound: {}", SDL_GetError());
       }
       state_ = device_ ? State::Open : State::Silent;
       stateChanged_.notify_all();
-    } while (!stateChanged_.wait_for(lock, stop, retryDelay_, [] { return false; }) && !stop.stop_requested());
+    } while (!stateChanged_.wait_for(lock, stop, retrySeconds_, [] { return false; }) && !stop.stop_requested());
     lock.unlock();
     if (device_) SDL_CloseAudioDevice(device_);
     SDL_AudioQuit();
   }
 
-  // Initialises the audio library again, because the sound server may have ended. Once a driver has worked, only this
-  // driver is tried: another driver would take the device away from the sound server.
-  SDL_AudioDeviceID Open() {
+  // Opens the sound device, or returns 0. Initialises SDL again, because the system's sound server may have been
+  // restarted.
+  SDL_AudioDeviceID OpenDevice() {
     if (SDL_AudioInit(driver_.empty() ? nullptr : driver_.c_str()) != 0) return 0;
     SDL_AudioSpec requested{}, obtained{};
     requested.freq = 48000;
@@ -244,8 +245,8 @@ class Speakers {
     return device;
   }
 
-  // Loads the samples of a sound from the cache into `clip`. If the cache doesn't have them, computes and caches them.
-  // If `clip` is null, this only makes sure that the cache has the sound.
+  // Adds the samples of a sound to `clip`. Computes the samples if they aren't in the cache. If `clip` is null, only
+  // updates the cache.
   void LoadOrSynthesise(const SoundEntry& entry, SoundClip* clip, std::stop_token stop) {
     const Catalogue& catalogue = Catalogue::Get();
     const uint64_t hash = catalogue.HashOf(entry);
@@ -262,8 +263,7 @@ class Speakers {
     clip->ready.store(true, std::memory_order_release);
   }
 
-  // Loads or computes music on its own thread: first the music that was requested last, and at the end all music that
-  // may be requested later.
+  // Loads or computes the samples of all music, beginning with the music that was requested last. Runs on synthThread_.
   void PrepareMusic(std::stop_token stop) {
     while (!stop.stop_requested()) {
       ClipRequest next;
@@ -279,12 +279,12 @@ class Speakers {
 
   struct ClipRequest {
     const SoundEntry* entry;
-    std::weak_ptr<SoundClip> clip;  // if expired, the music is only put into the cache
+    std::weak_ptr<SoundClip> clip;  // if null, the samples are only added to the cache
   };
   const std::string folder_ = CacheFolder("sounds");
-  const std::chrono::duration<double> retryDelay_;
+  const std::chrono::duration<double> retrySeconds_;
   const bool isRecorder_ = false;
-  std::string driver_;
+  std::string driver_;  // the first driver that worked; no other driver is used after that
   std::atomic<int> rate_ = 48000;
   std::atomic<State> state_ = State::Unknown;
   std::mutex mutex_;
@@ -292,13 +292,13 @@ class Speakers {
   SDL_AudioDeviceID device_ = 0;
   bool isPaused_ = false;
   std::deque<ClipRequest> requests_;
-  std::jthread deviceThread_,
-      synthThread_;  // the last members, so that the threads end before the others are destroyed
+  // The threads must be the last members, so that they end before the other members are destroyed.
+  std::jthread deviceThread_, synthThread_;
 };
 
-// Null until OpenSpeakers or OpenRecorder is called. Catalogue and Mixer are created first, so that they still exist
-// when the threads of Speakers end.
+// Returns null if no speakers and no recorder are open.
 std::unique_ptr<Speakers>& OpenedSpeakers() {
+  // Creates the Catalogue and the Mixer first, so that they are destroyed after the speakers.
   Catalogue::Get();
   Mixer();
   static std::unique_ptr<Speakers> speakers;
@@ -309,7 +309,7 @@ bool HasAudioDevice() { return OpenedSpeakers() && !OpenedSpeakers()->HasNoDevic
 }  // namespace
 
 bool PlayingSound::IsPlaying() const { return Mixer().IsPlaying(id_); }
-void PlayingSound::Stop(float fadeOut) const { Mixer().Stop(id_, fadeOut); }
+void PlayingSound::Stop(float fadeOutSeconds) const { Mixer().Stop(id_, fadeOutSeconds); }
 void PlayingSound::SetVolume(float volume) const { Mixer().SetVolume(id_, volume); }
 void PlayingSound::SetPitch(float pitch) const { Mixer().SetPitch(id_, pitch); }
 void PlayingSound::SetMuted(bool muted) const { Mixer().SetMuted(id_, muted); }
@@ -327,14 +327,19 @@ bool Sound::IsTune() const { return entry_ && entry_->tune; }
 PlayingSound Sound::Play(const SoundSettings& settings) const {
   if (!entry_) return {};
   auto clip = clip_;
-  if (!clip)
-    clip = HasAudioDevice() || (OpenedSpeakers() && settings.loop) ? OpenedSpeakers()->Load(*entry_)
-                                                                   : std::make_shared<const SoundClip>();
+  if (!clip) {
+    const bool canBeHeardLater = OpenedSpeakers() && settings.loop;  // when a device is found
+    const bool needsSamples = HasAudioDevice() || canBeHeardLater;
+    clip = needsSamples ? OpenedSpeakers()->Load(*entry_) : std::make_shared<const SoundClip>();
+  }
   SoundSettings variedSettings = settings;
   if (entry_->recipe.pitchVariation > 0) {
-    static uint32_t random = 1;  // not the game's generator, because sounds must not change the game
-    random = random * 1664525 + 1013904223;
-    variedSettings.pitch *= std::exp2(entry_->recipe.pitchVariation * float(int32_t(random)) / 2147483648.0f / 12);
+    // Doesn't use World::random, because sounds must not change the random events of the game.
+    static uint32_t randomState = 1;
+    randomState = randomState * 1664525 + 1013904223;
+    const float randomNumber = float(int32_t(randomState)) / 2147483648.0f;  // from -1 to 1
+    const float semitones = entry_->recipe.pitchVariation * randomNumber;
+    variedSettings.pitch *= std::exp2(semitones / 12);
   }
   const PlayingSound playing(Mixer().Play(std::move(clip), variedSettings));
   if (onSoundStarted) onSoundStarted(entry_->name, variedSettings, playing);
@@ -351,11 +356,11 @@ std::vector<std::string> Sound::Names() {
   return names;
 }
 
-void OpenSpeakers(double retryDelay) {
+void OpenSpeakers(double retrySeconds) {
   Mixer().StopAll();
   std::unique_ptr<Speakers>& speakers = OpenedSpeakers();
   speakers.reset();
-  speakers = std::make_unique<Speakers>(retryDelay);
+  speakers = std::make_unique<Speakers>(retrySeconds);
 }
 
 void CloseSpeakers() { OpenedSpeakers().reset(); }
@@ -365,13 +370,13 @@ void OpenRecorder() {
   OpenedSpeakers() = std::make_unique<Speakers>(Speakers::Recorder{});
 }
 
-void Record(float* all, float* music, int frames) {
-  if (!OpenedSpeakers()->IsPaused()) return Mixer().Mix(all, frames, soundRate, music);
-  std::fill_n(all, 2 * frames, 0.0f);
-  std::fill_n(music, 2 * frames, 0.0f);
+void Record(float* allSounds, float* musicOnly, int frameCount) {
+  if (!OpenedSpeakers()->IsPaused()) return Mixer().Mix(allSounds, frameCount, soundRate, musicOnly);
+  std::fill_n(allSounds, 2 * frameCount, 0.0f);
+  std::fill_n(musicOnly, 2 * frameCount, 0.0f);
 }
 
-void PauseSpeakers(bool paused) {
+void SetSpeakersPaused(bool paused) {
   if (OpenedSpeakers()) OpenedSpeakers()->Pause(paused);
 }
 

@@ -4,10 +4,11 @@
 //   hit.Play({.volume = 0.8f, .pitch = 1.1f});
 //   music = Sound("OutGame_BGM").Play({.loop = true, .fadeIn = 1});   // with oldMusic.Stop(1), this is a cross-fade
 //
-// The files in assets/sounds/ describe how each sound is synthesised. Its samples are computed once and then read from
-// a cache on the disk. All functions also work without a sound device: the length of a sound is known without its
-// samples. Until OpenSpeakers() has found a device, no samples are computed, and a sound that was started counts as
-// playing until it is stopped.
+// The files in assets/sounds/ describe how each sound is synthesised. The samples of a sound are computed once and then
+// read from a cache on the disk.
+//
+// All functions also work without a sound device. Sound::Length() returns the correct length even then. But no samples
+// are computed until OpenSpeakers() has found a device, so IsPlaying() stays true until Stop() is called.
 #pragma once
 
 #include <functional>
@@ -18,15 +19,15 @@
 
 #include "engine/sound/sound_mixer.h"
 
-// A sound that is playing. After its end, all functions do nothing.
+// Controls a sound that is playing. When the sound has ended, IsPlaying() is false and the other functions do nothing.
 class PlayingSound {
  public:
   PlayingSound() = default;
   bool IsPlaying() const;
-  void Stop(float fadeOut = 0.02f) const;  // `fadeOut` is in seconds
-  void SetVolume(float volume) const;      // from 0 to 1; changes the volume while the sound plays
+  void Stop(float fadeOutSeconds = 0.02f) const;
+  void SetVolume(float volume) const;  // from 0 to 1; changes the volume while the sound plays
   void SetPitch(float pitch) const;
-  void SetMuted(bool muted) const;  // a muted sound continues without being heard
+  void SetMuted(bool muted) const;  // a muted sound continues to play, but with volume 0
 
  private:
   friend class Sound;
@@ -36,19 +37,19 @@ class PlayingSound {
 
 class Sound {
  public:
-  Sound() = default;                      // an empty sound, which lasts 0 seconds and plays nothing
-  explicit Sound(std::string_view name);  // logs an error if the name is unknown; then the sound is empty
+  Sound() = default;                      // an empty sound: its length is 0, and Play does nothing
+  explicit Sound(std::string_view name);  // if no sound has this name, logs an error and creates an empty sound
   explicit operator bool() const { return entry_ != nullptr; }
 
   float Length() const;  // in seconds at pitch 1; for looped music, the length of one loop
-  bool IsTune() const;   // whether it is a melody; two of them at the same time would sound wrong
+  bool IsTune() const;   // whether this is a jingle or music; don't play two tunes at the same time
   PlayingSound Play(const SoundSettings& settings = {}) const;
 
-  Samples MakeSamples() const;  // computes and returns the samples, for tests and tools
+  Samples MakeSamples() const;  // computes and returns the samples; for tests and tools
 
   static std::vector<std::string> Names();  // the names of all sounds, sorted
 
-  // Called for each sound that starts. Tools set it to record which sounds are played.
+  // Called for each sound that starts. Tools use this callback to record which sounds are played.
   static std::function<void(std::string_view name, const SoundSettings& settings, PlayingSound playing)> onSoundStarted;
 
  private:
@@ -56,15 +57,12 @@ class Sound {
   std::shared_ptr<const SoundClip> clip_;
 };
 
-// Opens a sound device, on another thread. If there is none, or if it is lost later, the thread tries again every
-// `retryDelay` seconds. Until then, the game is silent. When a device is found, the music that should be playing is
-// heard.
-void OpenSpeakers(double retryDelay = 1);
+// Opens the sound device on a separate thread. Tries again every `retrySeconds` until there is a device.
+void OpenSpeakers(double retrySeconds = 1);
 void CloseSpeakers();
-// Tools call OpenRecorder instead of OpenSpeakers to record the sound. Each call of Record returns the next stereo
-// frames, with `soundRate` frames per second: `all` gets everything that the player would hear, and `music` only the
-// music.
+// Tools call OpenRecorder instead of OpenSpeakers to record the sound. Record writes the next `frameCount` stereo
+// frames to `allSounds`, and the same frames without effects to `musicOnly`.
 void OpenRecorder();
-void Record(float* all, float* music, int frames);
-void PauseSpeakers(bool paused);  // pauses all sounds, for example while the window is minimised
-size_t GetSoundMemory();          // the number of bytes that all sounds occupy in memory
+void Record(float* allSounds, float* musicOnly, int frameCount);
+void SetSpeakersPaused(bool paused);  // pauses all sounds (true) or continues them (false)
+size_t GetSoundMemory();              // the number of bytes that all sounds occupy in memory

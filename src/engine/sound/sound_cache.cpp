@@ -8,7 +8,7 @@
 
 namespace {
 struct FileHeader {
-  uint64_t hash, channels, count, checksum;
+  uint64_t hash, channels, sampleCount, checksum;
 };
 
 uint64_t ChecksumOf(const std::vector<int16_t>& data) {
@@ -21,8 +21,9 @@ uint64_t ChecksumOf(const std::vector<int16_t>& data) {
   return checksum;
 }
 
-bool ReadHeader(std::ifstream& file, uint64_t hash, FileHeader& header) {
-  return file.read(reinterpret_cast<char*>(&header), sizeof header) && header.hash == hash;
+// Returns false if the file is too short or has another hash.
+bool ReadHeader(std::ifstream& file, uint64_t expectedHash, FileHeader& header) {
+  return file.read(reinterpret_cast<char*>(&header), sizeof header) && header.hash == expectedHash;
 }
 }  // namespace
 
@@ -31,11 +32,13 @@ std::optional<Samples> ReadSamples(const std::string& path, uint64_t hash) {
   FileHeader header;
   std::error_code error;
   if (!ReadHeader(file, hash, header) || header.channels < 1 || header.channels > 2) return {};
-  const uint64_t size = std::filesystem::file_size(path, error);
-  if (error || size < sizeof header || header.count != (size - sizeof header) / sizeof(int16_t)) return {};
+  const uint64_t fileSize = std::filesystem::file_size(path, error);
+  if (error || fileSize < sizeof header) return {};
+  const bool isComplete = header.sampleCount == (fileSize - sizeof header) / sizeof(int16_t);
+  if (!isComplete) return {};
   Samples samples{.channels = int(header.channels)};
-  samples.data.resize(header.count);
-  file.read(reinterpret_cast<char*>(samples.data.data()), std::streamsize(header.count * sizeof(int16_t)));
+  samples.data.resize(header.sampleCount);
+  file.read(reinterpret_cast<char*>(samples.data.data()), std::streamsize(header.sampleCount * sizeof(int16_t)));
   if (!file || ChecksumOf(samples.data) != header.checksum) return {};
   return samples;
 }
@@ -48,7 +51,10 @@ bool HasSamples(const std::string& path, uint64_t hash) {
 
 void WriteSamples(const std::string& path, uint64_t hash, const Samples& samples) {
   const std::string temporaryPath = TemporaryFileName(path);
-  const FileHeader header{hash, uint64_t(samples.channels), samples.data.size(), ChecksumOf(samples.data)};
+  const FileHeader header{.hash = hash,
+                          .channels = uint64_t(samples.channels),
+                          .sampleCount = samples.data.size(),
+                          .checksum = ChecksumOf(samples.data)};
   std::ofstream file(temporaryPath, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&header), sizeof header);
   file.write(reinterpret_cast<const char*>(samples.data.data()),
@@ -56,5 +62,6 @@ void WriteSamples(const std::string& path, uint64_t hash, const Samples& samples
   file.close();
   std::error_code error;
   if (file) std::filesystem::rename(temporaryPath, path, error);
-  if (!file || error) std::filesystem::remove(temporaryPath, error);  // the disk may be full
+  const bool hasFailed = !file || error;
+  if (hasFailed) std::filesystem::remove(temporaryPath, error);
 }

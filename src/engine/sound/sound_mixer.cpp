@@ -6,13 +6,13 @@
 namespace {
 constexpr float volumeChangeSeconds = 0.01f;  // the time in which the volume changes from 0 to 1
 constexpr float maxPeak = 0.95f;
-constexpr float limitRecoverySeconds = 0.3f;
+constexpr float volumeRecoverySeconds = 0.3f;  // the time in which totalVolume_ grows from 0 to 1
 
-// Interpolates smoothly between the samples b (at 0) and c (at 1); a and d are the samples before and after them.
-float Interpolate(float a, float b, float c, float d, float at) {
-  const float linear = (c - a) * 0.5f, quadratic = a - 2.5f * b + 2 * c - 0.5f * d,
-              cubic = (d - a) * 0.5f + 1.5f * (b - c);
-  return ((cubic * at + quadratic) * at + linear) * at + b;
+// Returns a value between the samples `from` and `to` (cubic interpolation). `ratio` is 0 at `from` and 1 at `to`.
+float InterpolateSamples(float previous, float from, float to, float next, float ratio) {
+  const float linear = (to - previous) * 0.5f, quadratic = previous - 2.5f * from + 2 * to - 0.5f * next,
+              cubic = (next - previous) * 0.5f + 1.5f * (from - to);
+  return ((cubic * ratio + quadratic) * ratio + linear) * ratio + from;
 }
 }  // namespace
 
@@ -39,12 +39,12 @@ SoundMixer::Id SoundMixer::Play(std::shared_ptr<const SoundClip> clip, const Sou
   if (playingCount == maxVoices) {
     if (leastImportant->settings.priority < settings.priority) return 0;
     leastImportant->isFadingOut = true;
-    leastImportant->fadeStep = -1 / volumeChangeSeconds;
+    leastImportant->fadePerSecond = -1 / volumeChangeSeconds;
   }
   Voice& voice = *free;
   voice = Voice{.id = ++lastId_, .clip = std::move(clip), .settings = settings};
-  voice.gain = settings.muted ? 0 : settings.volume;
-  if (settings.fadeIn > 0) voice.fade = 0, voice.fadeStep = 1 / settings.fadeIn;
+  voice.smoothVolume = settings.muted ? 0 : settings.volume;
+  if (settings.fadeIn > 0) voice.fade = 0, voice.fadePerSecond = 1 / settings.fadeIn;
   return voice.id;
 }
 
@@ -54,12 +54,12 @@ bool SoundMixer::IsPlaying(Id id) const {
   return voice && !voice->isFadingOut;
 }
 
-void SoundMixer::Stop(Id id, float fadeOut) {
+void SoundMixer::Stop(Id id, float fadeOutSeconds) {
   std::scoped_lock lock(mutex_);
   Voice* voice = Find(id);
   if (!voice) return;
   voice->isFadingOut = true;
-  voice->fadeStep = -1 / std::max(fadeOut, 0.005f);
+  voice->fadePerSecond = -1 / std::max(fadeOutSeconds, 0.005f);
 }
 
 void SoundMixer::StopAll() {
@@ -67,7 +67,7 @@ void SoundMixer::StopAll() {
   for (Voice& voice : voices_) voice = {};
 }
 
-void SoundMixer::StopSingle() {
+void SoundMixer::StopEffects() {
   std::scoped_lock lock(mutex_);
   for (Voice& voice : voices_)
     if (!voice.settings.loop) voice = {};
@@ -88,61 +88,65 @@ void SoundMixer::SetMuted(Id id, bool muted) {
   if (Voice* voice = Find(id)) voice->settings.muted = muted;
 }
 
-void SoundMixer::Add(Voice& voice, float* out, float* music, int frames, int rate) {
+void SoundMixer::AddVoice(Voice& voice, float* allSounds, float* musicOnly, int frameCount, int framesPerSecond) {
+  const auto endVoice = [&] { voice = {}; };
   const Samples& samples = voice.clip->samples;
-  const int64_t count = int64_t(samples.Frames());
-  const double step = std::max(0.01, double(voice.settings.pitch) * soundRate / rate);
-  const float target = voice.settings.muted ? 0 : voice.settings.volume;
-  const float gainStep = 1 / (volumeChangeSeconds * float(rate)), fadeStep = voice.fadeStep / float(rate);
+  const int64_t clipFrames = int64_t(samples.Frames());
+  const double positionStep = std::max(0.01, double(voice.settings.pitch) * soundRate / framesPerSecond);
+  const float targetVolume = voice.settings.muted ? 0 : voice.settings.volume;
+  const float maxVolumeStep = 1 / (volumeChangeSeconds * float(framesPerSecond)),
+              fadeStep = voice.fadePerSecond / float(framesPerSecond);
   const bool loop = voice.settings.loop;
-  const auto sample = [&](int64_t frame, int channel) -> float {
-    if (frame < 0 || frame >= count) {
-      if (!loop) return 0;
-      frame = (frame + count) % count;
-    }
+  const auto sampleAt = [&](int64_t frame, int channel) -> float {
+    const bool isOutsideOfClip = frame < 0 || frame >= clipFrames;
+    if (isOutsideOfClip && !loop) return 0;
+    if (isOutsideOfClip) frame = (frame + clipFrames) % clipFrames;
     return samples.data[size_t(frame * samples.channels + channel)];
   };
-  for (int i = 0; i < frames; ++i) {
-    if (voice.position >= double(count)) {
-      if (!loop || !count) return void(voice = {});
-      voice.position = std::fmod(voice.position, double(count));
+  for (int i = 0; i < frameCount; ++i) {
+    if (voice.position >= double(clipFrames)) {
+      if (!loop || clipFrames == 0) return endVoice();
+      voice.position = std::fmod(voice.position, double(clipFrames));
     }
-    voice.gain += std::clamp(target - voice.gain, -gainStep, gainStep);
+    voice.smoothVolume += std::clamp(targetVolume - voice.smoothVolume, -maxVolumeStep, maxVolumeStep);
     voice.fade = std::min(1.0f, voice.fade + fadeStep);
-    if (voice.fade <= 0 && fadeStep < 0) return void(voice = {});
-    const int64_t at = int64_t(voice.position);
-    const float fraction = float(voice.position - double(at)), gain = voice.gain * voice.fade / 32768;
-    const auto value = [&](int channel) {
-      return gain * Interpolate(sample(at - 1, channel), sample(at, channel), sample(at + 1, channel),
-                                sample(at + 2, channel), fraction);
+    const bool hasFadedOut = voice.fade <= 0 && fadeStep < 0;
+    if (hasFadedOut) return endVoice();
+    const int64_t frame = int64_t(voice.position);
+    const float ratioToNextFrame = float(voice.position - double(frame));
+    const float volume = voice.smoothVolume * voice.fade / 32768;
+    const auto getOutput = [&](int channel) {
+      return volume * InterpolateSamples(sampleAt(frame - 1, channel), sampleAt(frame, channel),
+                                         sampleAt(frame + 1, channel), sampleAt(frame + 2, channel), ratioToNextFrame);
     };
-    const float left = value(0), right = samples.channels == 2 ? value(1) : left;
-    out[2 * i] += left;
-    out[2 * i + 1] += right;
-    if (music) music[2 * i] += left, music[2 * i + 1] += right;
-    voice.position += step;
+    const float left = getOutput(0), right = samples.channels == 2 ? getOutput(1) : left;
+    allSounds[2 * i] += left;
+    allSounds[2 * i + 1] += right;
+    if (musicOnly) musicOnly[2 * i] += left, musicOnly[2 * i + 1] += right;
+    voice.position += positionStep;
   }
 }
 
-void SoundMixer::Mix(float* out, int frames, int rate, float* music) {
-  std::fill(out, out + 2 * frames, 0.0f);
-  if (music) std::fill(music, music + 2 * frames, 0.0f);
+void SoundMixer::Mix(float* allSounds, int frameCount, int framesPerSecond, float* musicOnly) {
+  std::fill(allSounds, allSounds + 2 * frameCount, 0.0f);
+  if (musicOnly) std::fill(musicOnly, musicOnly + 2 * frameCount, 0.0f);
   std::scoped_lock lock(mutex_);
   for (Voice& voice : voices_) {
     if (!voice.id) continue;
     if (voice.clip->ready.load(std::memory_order_acquire))
-      Add(voice, out, voice.clip->isMusic ? music : nullptr, frames, rate);
+      AddVoice(voice, allSounds, voice.clip->isMusic ? musicOnly : nullptr, frameCount, framesPerSecond);
     else if (voice.isFadingOut)
       voice = {};
   }
-  // When many sounds together are too loud, reduces the volume of all of them. Clipping would distort them.
-  const float recoveryStep = 1 / (limitRecoverySeconds * float(rate));
-  for (int i = 0; i < frames; ++i) {
-    const float peak = std::max(std::abs(out[2 * i]), std::abs(out[2 * i + 1]));
-    volumeLimit_ = std::min(1.0f, volumeLimit_ + recoveryStep);
-    if (peak * volumeLimit_ > maxPeak) volumeLimit_ = maxPeak / peak;
-    out[2 * i] *= volumeLimit_;
-    out[2 * i + 1] *= volumeLimit_;
-    if (music) music[2 * i] *= volumeLimit_, music[2 * i + 1] *= volumeLimit_;
+  // Lowers totalVolume_ while all sounds together are too loud, to avoid distortion.
+  const float volumeIncreasePerFrame = 1 / (volumeRecoverySeconds * float(framesPerSecond));
+  for (int i = 0; i < frameCount; ++i) {
+    float &left = allSounds[2 * i], &right = allSounds[2 * i + 1];
+    const float peak = std::max(std::abs(left), std::abs(right));
+    totalVolume_ = std::min(1.0f, totalVolume_ + volumeIncreasePerFrame);
+    if (peak * totalVolume_ > maxPeak) totalVolume_ = maxPeak / peak;
+    left *= totalVolume_;
+    right *= totalVolume_;
+    if (musicOnly) musicOnly[2 * i] *= totalVolume_, musicOnly[2 * i + 1] *= totalVolume_;
   }
 }

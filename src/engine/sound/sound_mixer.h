@@ -1,9 +1,9 @@
 // Mixes all playing sounds into one stereo stream. The sound device calls Mix on its own thread; tests and tools call
 // it directly.
 //
-// At most 32 sounds play at the same time. Another sound replaces the least important one, or the oldest of them. If
-// the new sound is less important than all others, it doesn't start. Every change of volume takes a few milliseconds,
-// to avoid clicks.
+// At most 32 sounds play at the same time. If there are already 32, a new sound replaces the least important sound. If
+// several sounds are equally unimportant, the oldest of them is replaced. If the new sound is less important than all
+// others, it isn't played. Every change of volume takes a few milliseconds, to avoid clicks.
 #pragma once
 
 #include <array>
@@ -23,8 +23,8 @@ struct Samples {
   float Seconds() const { return float(Frames()) / soundRate; }
 };
 
-// The samples of a sound, which may not be loaded yet. The loading thread sets `ready` when they are complete. After
-// that, they don't change.
+// The samples of a sound. While `ready` is false, another thread is still loading them. When `ready` is true, the
+// samples are complete and don't change any more.
 struct SoundClip {
   Samples samples;
   bool isMusic = false;  // whether it is looped music
@@ -44,36 +44,37 @@ class SoundMixer {
  public:
   using Id = uint32_t;  // 0 means no sound; an id is never used twice
 
-  // Starts a sound. If the clip isn't ready yet, the sound is heard as soon as it is.
+  // Starts a sound. If the clip isn't ready yet, the player hears the sound as soon as the clip is ready.
   Id Play(std::shared_ptr<const SoundClip> clip, const SoundSettings& settings);
   bool IsPlaying(Id id) const;
-  void Stop(Id id, float fadeOut = 0.02f);
+  void Stop(Id id, float fadeOutSeconds = 0.02f);
   void StopAll();
-  void StopSingle();  // stops all sounds that aren't looped
+  void StopEffects();  // stops all sounds that aren't looped
   void SetVolume(Id id, float volume);
   void SetPitch(Id id, float pitch);
   void SetMuted(Id id, bool muted);
 
-  // Writes the next stereo frames, interleaved and with `rate` frames per second. If `music` is given, it gets the
-  // music without the other sounds.
-  void Mix(float* out, int frames, int rate, float* music = nullptr);
+  // Writes the next `frameCount` stereo frames to `allSounds`. `musicOnly` gets the same frames without effects, and
+  // may be null.
+  void Mix(float* allSounds, int frameCount, int framesPerSecond, float* musicOnly = nullptr);
 
  private:
   struct Voice {
     Id id = 0;
     std::shared_ptr<const SoundClip> clip;
     SoundSettings settings;
-    double position = 0;           // in frames of the clip
-    float gain = 0;                // the present volume, which moves smoothly to the one in `settings`
-    float fade = 1, fadeStep = 0;  // fadeStep is the change per second; when `fade` reaches 0, the voice ends
+    double position = 0;      // in frames of the clip
+    float smoothVolume = 0;   // moves smoothly to settings.volume, or to 0 if the sound is muted
+    float fade = 1;           // a factor for the volume; when `fade` is 0, the voice ends
+    float fadePerSecond = 0;  // the change of `fade` in a second
     bool isFadingOut = false;
   };
   Voice* Find(Id id);
-  void Add(Voice& voice, float* out, float* music, int frames, int rate);
+  void AddVoice(Voice& voice, float* allSounds, float* musicOnly, int frameCount, int framesPerSecond);
 
   mutable std::mutex mutex_;
   static constexpr int maxVoices = 32;
-  std::array<Voice, maxVoices + 8> voices_;  // eight more for sounds that are fading out
+  std::array<Voice, maxVoices + 8> voices_;  // 8 more than maxVoices, for sounds that are fading out
   Id lastId_ = 0;
-  float volumeLimit_ = 1;  // the factor for the total volume, which is reduced while the sum is too loud
+  float totalVolume_ = 1;  // less than 1 while all sounds together are too loud
 };

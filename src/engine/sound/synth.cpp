@@ -9,19 +9,21 @@ namespace synth {
 namespace {
 constexpr float rate = soundRate;
 constexpr float pi = std::numbers::pi_v<float>;
-constexpr float decayRate = 6.9078f;  // exp(-decayRate) is a thousandth
-constexpr int blockSize = 16;         // the number of samples after which pitch, volume and filter are updated
+constexpr float decayRate = 6.9078f;  // exp(-decayRate) is 1/1000
+constexpr int blockSize = 16;         // pitch, volume and filter are updated after this number of samples
 
-// The sine of a phase, which is 1 after a full period.
+// Returns sin(2 * pi * phase). Uses a table, because this is faster.
 float Sine(float phase) {
-  static const std::array<float, 4097> table = [] {
-    std::array<float, 4097> sines;
-    for (int i = 0; i < 4097; ++i) sines[size_t(i)] = float(std::sin(2 * std::numbers::pi * i / 4096));
+  constexpr int steps = 4096;
+  static const std::array<float, steps + 1> table = [] {
+    std::array<float, steps + 1> sines;
+    for (int i = 0; i <= steps; ++i) sines[size_t(i)] = float(std::sin(2 * std::numbers::pi * i / steps));
     return sines;
   }();
-  const float at = (phase - std::floor(phase)) * 4096;
-  const int index = int(at);
-  return table[size_t(index)] + (table[size_t(index) + 1] - table[size_t(index)]) * (at - float(index));
+  const float position = (phase - std::floor(phase)) * steps;
+  const size_t index = size_t(position);
+  const float ratioToNext = position - float(index);
+  return table[index] + (table[index + 1] - table[index]) * ratioToNext;
 }
 
 struct Noise {
@@ -32,28 +34,39 @@ struct Noise {
   }
 };
 
-// Returns a correction that smooths the jump of a wave at phase 0. Without it, the jump would produce wrong pitches
-// (aliasing).
-float SmoothJump(float phase, float step) {
-  if (phase < step) return phase /= step, phase + phase - phase * phase - 1;
-  if (phase > 1 - step) return phase = (phase - 1) / step, phase * phase + phase + phase + 1;
+// Smooths the jump of a wave at phase 0 (PolyBLEP). Add the result to the wave. `phaseStep` is the change of the phase
+// per sample.
+float GetJumpCorrection(float phase, float phaseStep) {
+  const bool isAfterJump = phase < phaseStep;
+  const bool isBeforeJump = phase > 1 - phaseStep;
+  if (isAfterJump) {
+    const float samplesSinceJump = phase / phaseStep;
+    return samplesSinceJump + samplesSinceJump - samplesSinceJump * samplesSinceJump - 1;
+  }
+  if (isBeforeJump) {
+    const float samplesSinceJump = (phase - 1) / phaseStep;  // negative
+    return samplesSinceJump * samplesSinceJump + samplesSinceJump + samplesSinceJump + 1;
+  }
   return 0;
 }
 
-float WaveAt(Wave wave, float phase, float step) {
+float WaveAt(Wave wave, float phase, float phaseStep) {
   phase -= std::floor(phase);
   const float oppositePhase = phase < 0.5f ? phase + 0.5f : phase - 0.5f;
   switch (wave) {
     case Wave::Triangle: return 1 - 4 * std::abs(oppositePhase - 0.5f);
-    case Wave::Saw: return 2 * phase - 1 - SmoothJump(phase, step);
-    case Wave::Square: return (phase < 0.5f ? 1 : -1) + SmoothJump(phase, step) - SmoothJump(oppositePhase, step);
+    case Wave::Saw: return 2 * phase - 1 - GetJumpCorrection(phase, phaseStep);
+    case Wave::Square:
+      return (phase < 0.5f ? 1 : -1) + GetJumpCorrection(phase, phaseStep) -
+             GetJumpCorrection(oppositePhase, phaseStep);
     default: return Sine(phase);
   }
 }
 
+// A state variable filter.
 struct Filter {
   float low = 0, band = 0, g = 0, k = 2, scale = 1;
-  void Set(float cutoff, float resonance) {
+  void SetFrequency(float cutoff, float resonance) {
     g = std::tan(pi * std::clamp(cutoff, 20.0f, rate * 0.45f) / rate);
     k = 2 - 1.9f * resonance;
     scale = 1 / (1 + g * (g + k));
@@ -66,87 +79,93 @@ struct Filter {
   }
 };
 
-// A plucked string: a short noise that repeats in a delay line and loses treble each time.
+// The sound of a plucked string (Karplus-Strong synthesis).
 class Plucked {
  public:
   void Pluck(float pitch, float decay, uint32_t seed) {
+    // The time of one vibration, in samples. delayLine_ has only whole samples, and tuningFactor_ adds the fraction.
     const float length = std::max(rate / pitch - 0.5f, 4.0f);
-    const int whole = int(length - 0.3f);
-    const float part = length - float(whole);
-    tune_ = (1 - part) / (1 + part);
-    keep_ = std::pow(0.001f, 1 / (pitch * decay));
-    line_.resize(size_t(whole));
+    const int wholeSamples = int(length - 0.3f);
+    const float fraction = length - float(wholeSamples);
+    tuningFactor_ = (1 - fraction) / (1 + fraction);
+    repetitionGain_ = std::pow(0.001f, 1 / (pitch * decay));
+    delayLine_.resize(size_t(wholeSamples));
     Noise noise{seed};
     float lowPassed = 0, sum = 0, power = 0;
-    for (float& value : line_) value = lowPassed += 0.6f * (noise.Next() - lowPassed), sum += value;
-    for (float& value : line_) value -= sum / float(whole), power += value * value;
-    for (float& value : line_) value *= 0.5f / std::sqrt(power / float(whole) + 1e-9f);
+    for (float& value : delayLine_) value = lowPassed += 0.6f * (noise.Next() - lowPassed), sum += value;
+    for (float& value : delayLine_) value -= sum / float(wholeSamples), power += value * value;
+    for (float& value : delayLine_) value *= 0.5f / std::sqrt(power / float(wholeSamples) + 1e-9f);
   }
   float Next() {
-    const float out = line_[at_], smooth = keep_ * 0.5f * (out + last_);
-    last_ = out;
-    const float tuned = tune_ * (smooth - lastOut_) + lastIn_;
-    lastIn_ = smooth;
-    line_[at_] = lastOut_ = tuned;
-    if (++at_ == line_.size()) at_ = 0;
-    return out;
+    const float sample = delayLine_[index_], smoothed = repetitionGain_ * 0.5f * (sample + previousSample_);
+    const float tuned = tuningFactor_ * (smoothed - previousTuned_) + previousSmoothed_;
+    previousSample_ = sample;
+    previousSmoothed_ = smoothed;
+    previousTuned_ = tuned;
+    delayLine_[index_] = tuned;
+    if (++index_ == delayLine_.size()) index_ = 0;
+    return sample;
   }
 
  private:
-  std::vector<float> line_;
-  size_t at_ = 0;
-  float tune_ = 0, keep_ = 0, last_ = 0, lastIn_ = 0, lastOut_ = 0;
+  std::vector<float> delayLine_;
+  size_t index_ = 0;
+  float tuningFactor_ = 0, repetitionGain_ = 0;
+  float previousSample_ = 0, previousSmoothed_ = 0, previousTuned_ = 0;
 };
 
-// The remaining ratio of a bend or sweep, from 1 at the start to a thousandth after `seconds`.
-float RemainingGlide(float time, float seconds) { return std::exp(-decayRate * time / std::max(seconds, 0.001f)); }
+// Returns a factor that falls from 1 to 1/1000 during `duration`.
+float GetDecayFactor(float time, float duration) { return std::exp(-decayRate * time / std::max(duration, 0.001f)); }
 
-// The volume of a decaying tone, from 1 at the start to 0 after `seconds`.
-float DecayLevel(float time, float seconds) {
-  return time >= seconds ? 0 : (std::exp(-decayRate * time / seconds) - 0.001f) / 0.999f;
+// Returns a volume that falls from 1 to 0 during `duration`.
+float GetFadeVolume(float time, float duration) {
+  return time >= duration ? 0 : (std::exp(-decayRate * time / duration) - 0.001f) / 0.999f;
 }
 
-float LevelAt(const Tone& tone, float time, float holdTime) {
-  float level = 1;
+float GetToneVolume(const Tone& tone, float time, float holdTime) {
+  float volume = 1;
   if (time < tone.attack) {
-    const float up = time / tone.attack;
-    level = up * up * (3 - 2 * up);
+    const float progress = time / tone.attack;
+    volume = progress * progress * (3 - 2 * progress);
   } else {
-    level = tone.sustain + (1 - tone.sustain) * DecayLevel(time - tone.attack, tone.decay);
+    volume = tone.sustain + (1 - tone.sustain) * GetFadeVolume(time - tone.attack, tone.decay);
   }
-  if (time > holdTime && (tone.release > 0 || tone.sustain > 0))
-    level *= DecayLevel(time - holdTime, std::max(tone.release, 0.02f));
-  return level;
+  const bool isReleased = time > holdTime && (tone.release > 0 || tone.sustain > 0);
+  if (isReleased) volume *= GetFadeVolume(time - holdTime, std::max(tone.release, 0.02f));
+  return volume;
 }
 
 float SingleToneLength(const Tone& tone, float holdTime) {
-  const float ringing = tone.attack + tone.decay, damped = holdTime + std::max(tone.release, 0.02f);
-  return tone.sustain > 0 ? damped : tone.release > 0 ? std::min(ringing, damped) : ringing;
+  const float decayEnd = tone.attack + tone.decay, releaseEnd = holdTime + std::max(tone.release, 0.02f);
+  if (tone.sustain > 0) return releaseEnd;
+  return tone.release > 0 ? std::min(decayEnd, releaseEnd) : decayEnd;
 }
 
 void AddSingleTone(const Tone& tone, float pitch, float holdTime, float volume, uint32_t seed, float* out,
-                   size_t room) {
-  const int length = int(std::min(size_t(SingleToneLength(tone, holdTime) * rate), room));
-  const float factor = pitch / tone.pitch;
+                   size_t maxSamples) {
+  const int length = int(std::min(size_t(SingleToneLength(tone, holdTime) * rate), maxSamples));
+  const float pitchFactor = pitch / tone.pitch;
   Noise noise{seed * 2654435761u + 12345};
   Plucked string;
   if (tone.wave == Wave::String) string.Pluck(pitch, tone.decay, noise.state);
   Filter filter;
   const bool isPitchChanging = tone.bend != 0 || tone.vibrato != 0;
-  float phase = 0, secondPhase = 0.37f, modulatorPhase = 0, level = 0, step = pitch / rate;
+  float phase = 0, secondPhase = 0.37f, modulatorPhase = 0, currentVolume = 0, phaseStep = pitch / rate;
   for (int start = 0; start < length; start += blockSize) {
-    const float time = float(start) / rate, next = float(start + blockSize) / rate;
+    const float time = float(start) / rate, nextTime = float(start + blockSize) / rate;
     const int count = std::min(blockSize, length - start);
     if (isPitchChanging) {
-      const float semitones = tone.bend * RemainingGlide(time, tone.bendTime) +
+      const float semitones = tone.bend * GetDecayFactor(time, tone.bendTime) +
                               tone.vibrato * Sine(time * tone.vibratoRate) * std::min(1.0f, time * 4);
-      step = std::min(pitch * std::exp2(semitones / 12) / rate, 0.45f);
+      phaseStep = std::min(pitch * std::exp2(semitones / 12) / rate, 0.45f);
     }
-    const float secondStep = step * std::exp2(tone.detune / 1200);
-    const float modulationDepth = tone.fm ? tone.fm / (2 * pi) * RemainingGlide(time, tone.fmDecay) : 0;
+    const float secondPhaseStep = phaseStep * std::exp2(tone.detune / 1200);
+    const float modulationDepth = tone.fm ? tone.fm / (2 * pi) * GetDecayFactor(time, tone.fmDecay) : 0;
     if (tone.filter != FilterKind::None && (start == 0 || tone.sweep != 0))
-      filter.Set(tone.cutoff * factor * std::exp2(tone.sweep * RemainingGlide(time, tone.sweepTime)), tone.resonance);
-    const float target = volume * LevelAt(tone, next, holdTime), levelStep = (target - level) / blockSize;
+      filter.SetFrequency(tone.cutoff * pitchFactor * std::exp2(tone.sweep * GetDecayFactor(time, tone.sweepTime)),
+                          tone.resonance);
+    const float nextVolume = volume * GetToneVolume(tone, nextTime, holdTime);
+    const float volumeStep = (nextVolume - currentVolume) / blockSize;
     for (int i = 0; i < count; ++i) {
       float value;
       if (tone.wave == Wave::Noise) {
@@ -154,55 +173,59 @@ void AddSingleTone(const Tone& tone, float pitch, float holdTime, float volume, 
       } else if (tone.wave == Wave::String) {
         value = string.Next();
       } else {
-        float at = phase;
-        if (tone.fm)
-          at += modulationDepth * Sine(modulatorPhase), modulatorPhase += step * tone.fmRatio,
-              modulatorPhase -= std::floor(modulatorPhase);
-        value = WaveAt(tone.wave, at, step);
-        phase += step;
+        float modulatedPhase = phase;
+        if (tone.fm) {
+          modulatedPhase += modulationDepth * Sine(modulatorPhase);
+          modulatorPhase += phaseStep * tone.fmRatio;
+          modulatorPhase -= std::floor(modulatorPhase);
+        }
+        value = WaveAt(tone.wave, modulatedPhase, phaseStep);
+        phase += phaseStep;
         phase -= std::floor(phase);
         if (tone.detune) {
-          value = 0.5f * (value + WaveAt(tone.wave, secondPhase, secondStep));
-          secondPhase += secondStep;
+          value = 0.5f * (value + WaveAt(tone.wave, secondPhase, secondPhaseStep));
+          secondPhase += secondPhaseStep;
           secondPhase -= std::floor(secondPhase);
         }
       }
       if (tone.filter != FilterKind::None) value = filter.Run(value, tone.filter);
-      out[start + i] += value * (level += levelStep);
+      currentVolume += volumeStep;
+      out[start + i] += value * currentVolume;
     }
   }
 }
 
 }  // namespace
 
-float NoteLength(const Tone& tone, float seconds) {
-  return tone.startTime +
-         tone.gap * float(tone.repetitions - 1) *
-             (tone.repetitions > 1 ? 1 + tone.gapVariation / float(tone.repetitions - 1) : 1) +
-         SingleToneLength(tone, seconds);
+float NoteLength(const Tone& tone, float holdSeconds) {
+  const int gapCount = tone.repetitions - 1;
+  const float randomDelayFactor = gapCount > 0 ? 1 + tone.gapVariation / float(gapCount) : 1;
+  const float lastRepetitionStart = tone.startTime + tone.gap * float(gapCount) * randomDelayFactor;
+  return lastRepetitionStart + SingleToneLength(tone, holdSeconds);
 }
 
-void AddNote(const Tone& tone, float factor, float seconds, uint32_t seed, std::vector<float>& out) {
+void AddNote(const Tone& tone, float pitchFactor, float holdSeconds, uint32_t seed, std::vector<float>& samples) {
   Noise random{seed * 747796405u + 1};
   float volume = tone.volume;
   for (int i = 0; i < tone.repetitions; ++i, volume *= tone.repetitionGain) {
-    const float delayed = i && tone.gapVariation ? tone.gap * tone.gapVariation * (0.5f + 0.5f * random.Next()) : 0;
-    const size_t start = size_t((tone.startTime + tone.gap * float(i) + delayed) * rate);
+    const bool hasRandomDelay = i > 0 && tone.gapVariation != 0;
+    const float randomDelay = hasRandomDelay ? tone.gap * tone.gapVariation * (0.5f + 0.5f * random.Next()) : 0;
+    const size_t start = size_t((tone.startTime + tone.gap * float(i) + randomDelay) * rate);
+    if (start >= samples.size()) continue;
     const float semitones = tone.steps.empty() ? 0 : tone.steps[size_t(i) % tone.steps.size()];
-    if (start < out.size())
-      AddSingleTone(tone, tone.pitch * factor * std::exp2(semitones / 12), seconds, volume, seed + uint32_t(i),
-                    &out[start], out.size() - start);
+    const float pitch = tone.pitch * pitchFactor * std::exp2(semitones / 12);
+    AddSingleTone(tone, pitch, holdSeconds, volume, seed + uint32_t(i), &samples[start], samples.size() - start);
   }
 }
 
 float Length(const SoundRecipe& recipe) {
-  // Quiet reverb becomes inaudible sooner, and reverb starts before a tone has faded completely.
-  const float echo =
+  // Estimates how long the reverb can be heard after a tone.
+  const float audibleReverbSeconds =
       recipe.reverb > 0 ? recipe.reverbSeconds * std::max(0.1f, 0.6f + std::log10(recipe.reverb) / 3) : 0;
   float length = 0;
   for (const Tone& tone : recipe.tones) {
-    const float end = NoteLength(tone, tone.hold), fading = tone.sustain > 0 ? tone.release : tone.decay;
-    length = std::max(length, end + std::max(0.0f, echo - fading / 2));
+    const float toneEnd = NoteLength(tone, tone.hold), fadeSeconds = tone.sustain > 0 ? tone.release : tone.decay;
+    length = std::max(length, toneEnd + std::max(0.0f, audibleReverbSeconds - fadeSeconds / 2));
   }
   return length;
 }
@@ -215,8 +238,8 @@ Samples Render(const SoundRecipe& recipe) {
   float peak = 1e-6f;
   for (float value : out) peak = std::max(peak, std::abs(value));
   Room room(recipe.reverbSeconds);
-  Filter rumble;  // removes frequencies that are too low to be heard
-  rumble.Set(35, 0.3f);
+  Filter lowFrequencyFilter;  // removes frequencies that are too low to be heard
+  lowFrequencyFilter.SetFrequency(35, 0.3f);
   for (float& value : out) {
     value /= peak;
     if (recipe.drive > 0) value = std::tanh(value * (1 + recipe.drive)) / std::tanh(1 + recipe.drive);
@@ -225,77 +248,82 @@ Samples Render(const SoundRecipe& recipe) {
       room.Add(value, left, right);
       value += recipe.reverb * (left + right);
     }
-    value = rumble.Run(value, FilterKind::HighPass);
+    value = lowFrequencyFilter.Run(value, FilterKind::HighPass);
   }
-  const size_t ending = std::min(out.size() / 4, size_t(0.03f * rate));
-  for (size_t i = 0; i < ending; ++i) out[out.size() - 1 - i] *= float(i) / float(ending);
+  const size_t fadeLength = std::min(out.size() / 4, size_t(0.03f * rate));
+  for (size_t i = 0; i < fadeLength; ++i) out[out.size() - 1 - i] *= float(i) / float(fadeLength);
 
   peak = 1e-6f;
   for (float value : out) peak = std::max(peak, std::abs(value));
-  const float gain = std::min(std::pow(10.0f, (recipe.level - Loudness(out, 1, 0.1f)) / 20), 0.9f / peak);
+  const float gain = std::min(std::pow(10.0f, (recipe.level - MeasureLoudness(out, 1, 0.1f)) / 20), 0.9f / peak);
   Samples samples;
   samples.data.reserve(out.size());
   for (float value : out) samples.data.push_back(int16_t(std::lrint(value * gain * 32767)));
   return samples;
 }
 
-Room::Room(float seconds) {
+Room::Room(float reverbSeconds) {
   diffusers_[0].line.resize(size_t(0.0047f * rate));
   diffusers_[1].line.resize(size_t(0.0113f * rate));
   static constexpr float lengths[] = {0.0311f, 0.0373f, 0.0419f, 0.0467f, 0.0523f, 0.0587f, 0.0631f, 0.0709f};
   for (int i = 0; i < 8; ++i) {
     delays_[i].line.resize(size_t(lengths[i] * rate));
-    delays_[i].gain = std::pow(0.001f, lengths[i] / seconds);
+    delays_[i].gain = std::pow(0.001f, lengths[i] / reverbSeconds);
   }
 }
 
-void Room::Add(float in, float& left, float& right) {
-  for (Delay& diffuser : diffusers_) {  // turns each click into many, so that the reverb doesn't sound metallic
-    const float delayed = diffuser.line[diffuser.at];
-    diffuser.line[diffuser.at] = in + 0.6f * delayed;
-    in = delayed - 0.6f * diffuser.line[diffuser.at];
-    if (++diffuser.at == diffuser.line.size()) diffuser.at = 0;
+void Room::Add(float sample, float& left, float& right) {
+  // The diffusers repeat each sample many times, so that the reverb doesn't sound metallic.
+  for (Delay& diffuser : diffusers_) {
+    const float delayed = diffuser.line[diffuser.index];
+    diffuser.line[diffuser.index] = sample + 0.6f * delayed;
+    sample = delayed - 0.6f * diffuser.line[diffuser.index];
+    if (++diffuser.index == diffuser.line.size()) diffuser.index = 0;
   }
-  float values[8], sum = 0;
+  float outputs[8], sum = 0;
   for (int i = 0; i < 8; ++i) {
     Delay& delay = delays_[i];
-    delay.lowPassed += 0.6f * (delay.line[delay.at] - delay.lowPassed);  // the walls of a room absorb treble
-    sum += values[i] = delay.lowPassed * delay.gain;
+    delay.lowPassed += 0.6f * (delay.line[delay.index] - delay.lowPassed);  // removes treble, as the walls of a room do
+    outputs[i] = delay.lowPassed * delay.gain;
+    sum += outputs[i];
   }
   for (int i = 0; i < 8; ++i) {
     Delay& delay = delays_[i];
-    delay.line[delay.at] = in + values[i] - sum / 4;
-    if (++delay.at == delay.line.size()) delay.at = 0;
-    (i & 1 ? right : left) += i & 2 ? -values[i] : values[i];
+    delay.line[delay.index] = sample + outputs[i] - sum / 4;
+    if (++delay.index == delay.line.size()) delay.index = 0;
+    const bool isRight = i & 1, isInverted = i & 2;
+    (isRight ? right : left) += isInverted ? -outputs[i] : outputs[i];
   }
 }
 
 LoudnessFilter::LoudnessFilter() {
   const float high = 1.5849f, middle = 1.2588f, q = 0.7072f, k = std::tan(pi * 1682 / rate), a = 1 + k / q + k * k;
-  shelf_ = {(high + middle * k / q + k * k) / a, 2 * (k * k - high) / a, (high - middle * k / q + k * k) / a,
-            2 * (k * k - 1) / a, (1 - k / q + k * k) / a};
+  highShelf_ = {(high + middle * k / q + k * k) / a, 2 * (k * k - high) / a, (high - middle * k / q + k * k) / a,
+                2 * (k * k - 1) / a, (1 - k / q + k * k) / a};
   const float l = std::tan(pi * 38.1f / rate), b = 1 + 2 * l + l * l;
-  pass_ = {1, -2, 1, 2 * (l * l - 1) / b, (1 - 2 * l + l * l) / b};
+  highPass_ = {1, -2, 1, 2 * (l * l - 1) / b, (1 - 2 * l + l * l) / b};
 }
 
-float Loudness(const std::vector<float>& samples, int channels, float seconds) {
+float MeasureLoudness(const std::vector<float>& samples, int channels, float windowSeconds) {
   const size_t frames = samples.size() / size_t(channels);
-  std::vector<float> power(frames);
+  std::vector<float> framePowers(frames);
   for (int channel = 0; channel < channels; ++channel) {
-    LoudnessFilter weighing;
+    LoudnessFilter filter;
     for (size_t i = 0; i < frames; ++i) {
-      const float value = weighing.Run(samples[i * size_t(channels) + size_t(channel)]);
-      power[i] += value * value * (channels == 1 ? 2 : 1);  // a single channel is played by both speakers
+      const float value = filter.Run(samples[i * size_t(channels) + size_t(channel)]);
+      framePowers[i] += value * value * (channels == 1 ? 2 : 1);  // a single channel is played by both speakers
     }
   }
-  const size_t window = seconds > 0 ? size_t(seconds * rate) : frames;
-  double sum = 0, loudest = 0;
+  const size_t windowFrames = windowSeconds > 0 ? size_t(windowSeconds * rate) : frames;
+  double windowPower = 0, maxWindowPower = 0;
   for (size_t i = 0; i < frames; ++i) {
-    sum += power[i];
-    if (i >= window) sum -= power[i - window];
-    loudest = std::max(loudest, sum);
+    windowPower += framePowers[i];
+    if (i >= windowFrames) windowPower -= framePowers[i - windowFrames];
+    maxWindowPower = std::max(maxWindowPower, windowPower);
   }
-  return float(10 * std::log10(loudest / double(std::max<size_t>(window, 1)) + 1e-12) - 0.691);
+  const double averagePower = maxWindowPower / double(std::max<size_t>(windowFrames, 1));
+  constexpr double offsetOfLoudnessScale = -0.691, minPower = 1e-12;
+  return float(10 * std::log10(averagePower + minPower) + offsetOfLoudnessScale);
 }
 
 }  // namespace synth

@@ -13,35 +13,41 @@ namespace {
 constexpr int A4 = 69;
 
 std::vector<std::string_view> Split(std::string_view text, char separator) {
-  std::vector<std::string_view> pieces;
-  for (size_t from = 0; from <= text.size();) {
-    const size_t to = std::min(text.find(separator, from), text.size());
-    if (separator != ' ' || to > from) pieces.push_back(text.substr(from, to - from));
-    from = to + 1;
+  std::vector<std::string_view> parts;
+  for (size_t start = 0; start <= text.size();) {
+    const size_t end = std::min(text.find(separator, start), text.size());
+    const bool isBetweenTwoSpaces = separator == ' ' && end == start;
+    if (!isBetweenTwoSpaces) parts.push_back(text.substr(start, end - start));
+    start = end + 1;
   }
-  return pieces;
+  return parts;
 }
 
-// Reads a note name from C (0) to B (11) with # or b, and removes it from the start of the text.
-std::optional<int> ParseNoteLetter(std::string_view& text) {
-  static constexpr int semitones[] = {9, 11, 0, 2, 4, 5, 7};
+// Removes a note name such as "C", "F#" or "Bb" from the start of the text. Returns the semitones from C to this note,
+// from 0 to 11. Returns nothing if the text doesn't start with a note name.
+std::optional<int> TakeNoteName(std::string_view& text) {
+  static constexpr int semitonesFromC[] = {9, 11, 0, 2, 4, 5, 7};  // for the letters A to G
   if (text.empty() || text[0] < 'A' || text[0] > 'G') return {};
-  int note = semitones[text[0] - 'A'];
+  int note = semitonesFromC[text[0] - 'A'];
   text.remove_prefix(1);
   if (text.starts_with('#')) ++note, text.remove_prefix(1);
   if (text.starts_with('b')) --note, text.remove_prefix(1);
   return (note + 12) % 12;
 }
 
-std::optional<int> ParseNote(std::string_view text) {  // C4 is 60
-  const bool flatC = text.starts_with("Cb"), sharpB = text.starts_with("B#");
-  const std::optional<int> letter = ParseNoteLetter(text);
-  if (!letter || text.size() != 1 || text[0] < '0' || text[0] > '9') return {};
-  return *letter + 12 * (text[0] - '0' + 1 - flatC + sharpB);
+// Returns the number of a note such as "F#4". C4 is 60, and each semitone adds 1.
+std::optional<int> ParseNote(std::string_view text) {
+  const bool isCFlat = text.starts_with("Cb"), isBSharp = text.starts_with("B#");
+  const std::optional<int> semitonesFromC = TakeNoteName(text);
+  const bool isOctave = text.size() == 1 && text[0] >= '0' && text[0] <= '9';
+  if (!semitonesFromC || !isOctave) return {};
+  const int writtenOctave = text[0] - '0';
+  const int octave = isCFlat ? writtenOctave - 1 : isBSharp ? writtenOctave + 1 : writtenOctave;  // Cb4 is B3
+  return *semitonesFromC + 12 * (octave + 1);
 }
 
 struct Chord {
-  int root = 0, bass = 0;
+  int root = 0, bass = 0;           // in semitones above C
   std::vector<int> tones{0, 4, 7};  // in semitones above the root
 };
 
@@ -51,7 +57,7 @@ std::optional<Chord> ParseChord(std::string_view text) {
       {"m7", {0, 3, 7, 10}},   {"dim", {0, 3, 6}},     {"aug", {0, 4, 8}},   {"sus4", {0, 5, 7}},
       {"sus2", {0, 2, 7}},     {"6", {0, 4, 7, 9}},    {"m6", {0, 3, 7, 9}}, {"add9", {0, 4, 7, 14}},
       {"m7b5", {0, 3, 6, 10}}, {"dim7", {0, 3, 6, 9}}, {"5", {0, 7, 12}},    {"7sus4", {0, 5, 7, 10}}};
-  const std::optional<int> root = ParseNoteLetter(text);
+  const std::optional<int> root = TakeNoteName(text);
   if (!root) return {};
   const std::vector<std::string_view> chordAndBass = Split(text, '/');
   const auto kind = kinds.find(chordAndBass[0]);
@@ -59,71 +65,81 @@ std::optional<Chord> ParseChord(std::string_view text) {
   Chord chord{*root, *root, kind->second};
   if (chordAndBass.size() > 1) {
     std::string_view bass = chordAndBass[1];
-    if (const std::optional<int> letter = ParseNoteLetter(bass)) chord.bass = *letter;
+    if (const std::optional<int> bassNote = TakeNoteName(bass)) chord.bass = *bassNote;
   }
   return chord;
 }
 
-int LowestNoteFrom(int from, int letter) { return from + ((letter - from) % 12 + 12) % 12; }
+// Moves `note` by whole octaves to the lowest note that isn't below `minNote`.
+int MoveToOctaveAbove(int minNote, int note) { return minNote + ((note - minNote) % 12 + 12) % 12; }
 
-struct Step {
-  double start, length;  // in bars, from the start of the section
+struct TimedWord {
+  double start, length;  // in bars; `start` is measured from the start of the section
   std::string_view word;
 };
 
-// Splits a text into its words, with their time and length. Only if `canBeDivided`, "/" divides a word.
-std::vector<Step> ParseSteps(std::string_view text, bool canBeDivided) {
-  std::vector<Step> steps;
-  double bar = 0;
-  for (std::string_view words : Split(text, '|')) {
-    const std::vector<std::string_view> pieces = Split(words, ' ');
-    for (size_t i = 0; i < pieces.size(); ++i) {
-      const std::vector<std::string_view> parts = canBeDivided ? Split(pieces[i], '/') : std::vector{pieces[i]};
-      const double length = 1.0 / double(pieces.size() * parts.size());
+enum class Slash : uint8_t { DividesWords, IsPartOfWord };  // "A5/G5" are two notes, but "C/E" is a single chord
+
+// Splits a text into words, and computes when each word starts and how long it lasts.
+std::vector<TimedWord> ParseWords(std::string_view text, Slash slash) {
+  std::vector<TimedWord> timedWords;
+  double barStart = 0;
+  for (std::string_view bar : Split(text, '|')) {
+    const std::vector<std::string_view> words = Split(bar, ' ');
+    for (size_t i = 0; i < words.size(); ++i) {
+      const double wordStart = barStart + double(i) / double(words.size());
+      const std::vector<std::string_view> parts =
+          slash == Slash::DividesWords ? Split(words[i], '/') : std::vector{words[i]};
+      const double partLength = 1.0 / double(words.size() * parts.size());
       for (size_t k = 0; k < parts.size(); ++k)
-        steps.push_back({bar + double(i) / double(pieces.size()) + double(k) * length, length, parts[k]});
+        timedWords.push_back({wordStart + double(k) * partLength, partLength, parts[k]});
     }
-    ++bar;
+    ++barStart;
   }
-  return steps;
+  return timedWords;
 }
 
 int CountBars(std::string_view text) { return int(std::count(text.begin(), text.end(), '|')) + 1; }
 
-// Returns the text that `find` returns for a section, or for the section in its `use`.
-template <class Find>
-std::string_view FindText(const Tune& tune, std::string_view name, Find find) {
-  for (int depth = 0; depth < 8; ++depth) {
-    const auto section = tune.sections.find(std::string(name));
+// Returns the text that `getText` finds in the section. If there is none, searches the section that `use` names.
+template <class GetText>
+std::string_view FindInSectionOrUsedSection(const Tune& tune, std::string_view sectionName, GetText getText) {
+  constexpr int maxDepth = 8;  // two sections could use each other
+  for (int depth = 0; depth < maxDepth; ++depth) {
+    const auto section = tune.sections.find(std::string(sectionName));
     if (section == tune.sections.end()) break;
-    if (const std::string* text = find(section->second)) return *text;
-    name = section->second.use;
+    if (const std::string* text = getText(section->second)) return *text;
+    sectionName = section->second.use;
   }
   return {};
 }
 
-std::string_view FindChords(const Tune& tune, std::string_view section) {
-  return FindText(tune, section, [](const TuneSection& s) { return s.chords.empty() ? nullptr : &s.chords; });
+std::string_view FindChords(const Tune& tune, std::string_view sectionName) {
+  return FindInSectionOrUsedSection(
+      tune, sectionName, [](const TuneSection& section) { return section.chords.empty() ? nullptr : &section.chords; });
 }
 
-std::string_view FindPart(const Tune& tune, std::string_view section, const std::string& player) {
-  return FindText(tune, section, [&](const TuneSection& s) {
-    const auto part = s.parts.find(player);
-    return part == s.parts.end() ? nullptr : &part->second;
+std::string_view FindPart(const Tune& tune, std::string_view sectionName, const std::string& playerName) {
+  return FindInSectionOrUsedSection(tune, sectionName, [&](const TuneSection& section) {
+    const auto part = section.parts.find(playerName);
+    return part == section.parts.end() ? nullptr : &part->second;
   });
 }
 
-// Plays the parts of a tune one after another and mixes them.
+enum class RenderMode : uint8_t { Samples, OnlyNotes };
+
+// Computes the samples of a tune. Call AddPlayer for each player, and then MixSamples. RenderMode::OnlyNotes only finds
+// errors and fills `melodies`.
 class TuneRenderer {
  public:
-  TuneRenderer(const Tune& tune, const Instruments& instruments, ErrorCallback reportError, bool needsSamples = true)
+  TuneRenderer(const Tune& tune, const Instruments& instruments, ErrorCallback reportError, RenderMode mode)
       : tune_(tune), instruments_(instruments), reportError_(std::move(reportError)) {
-    frames_ = needsSamples ? size_t(double(Length(tune)) * soundRate) : 0;
+    frames_ = mode == RenderMode::Samples ? size_t(double(Length(tune)) * soundRate) : 0;
     stereo_.resize(2 * frames_);
     reverbInput_.resize(frames_);
   }
 
-  void Play(const std::string& playerName, const TunePlayer& player) {
+  void AddPlayer(const std::string& playerName, const TunePlayer& player) {
     const auto instrument = instruments_.find(player.instrument);
     if (instrument == instruments_.end()) return reportError_(player.instrument, "there is no such instrument");
     instrument_ = &instrument->second;
@@ -132,17 +148,18 @@ class TuneRenderer {
     renderedNotes_.clear();
     lowestNote_ = ParseNote(player.lowestNote).value_or(60);
 
-    // Measures the loudness of the instrument with a note of middle pitch, so that all instruments are equally loud.
+    // Chooses the player's volume so that all instruments with the same `level` are equally loud.
     if (frames_ > 0) {
-      const std::vector<float>& sample = GetOrRenderNote(std::clamp(lowestNote_ + 7, 40, 81), 0.4f);
-      playerVolume_ = std::pow(10.0f, (player.level - 20 - Loudness(sample, 1, 0.2f)) / 20);
+      const int testNote = std::clamp(lowestNote_ + 7, 40, 81);
+      const float loudness = MeasureLoudness(GetOrRenderNote(testNote, 0.4f), 1, 0.2f);
+      playerVolume_ = std::pow(10.0f, (player.level - 20 - loudness) / 20);
     }
 
-    double bar = 0;
+    double sectionStart = 0;  // in bars
     for (const std::string& section : tune_.order) {
       const std::string_view chords = FindChords(tune_, section), part = FindPart(tune_, section, playerName);
-      if (!chords.empty() && !part.empty()) PlayPart(chords, part, bar);
-      bar += CountBars(chords);
+      if (!chords.empty() && !part.empty()) AddPart(chords, part, sectionStart);
+      sectionStart += CountBars(chords);
     }
   }
 
@@ -151,7 +168,7 @@ class TuneRenderer {
   Samples MixSamples() {
     Room room(tune_.reverbSeconds);
     float left, right;
-    if (tune_.loop)  // the reverb of the end continues at the beginning
+    if (tune_.loop)  // the reverb from the end of the tune must continue at the beginning
       for (size_t i = frames_ - std::min(frames_, size_t(tune_.reverbSeconds * soundRate)); i < frames_; ++i)
         room.Add(reverbInput_[i], left, right);
     for (size_t i = 0; i < frames_; ++i) {
@@ -160,16 +177,18 @@ class TuneRenderer {
       stereo_[2 * i] += left;
       stereo_[2 * i + 1] += right;
     }
-    const size_t ending = tune_.loop ? 0 : std::min(frames_, size_t(0.3f * soundRate));
-    for (size_t i = 0; i < 2 * ending; ++i) stereo_[2 * frames_ - 1 - i] *= float(i / 2) / float(ending);
+    const size_t fadeFrames = tune_.loop ? 0 : std::min(frames_, size_t(0.3f * soundRate));
+    for (size_t i = 0; i < 2 * fadeFrames; ++i) stereo_[2 * frames_ - 1 - i] *= float(i / 2) / float(fadeFrames);
 
-    const float gain = std::pow(10.0f, (tune_.level - Loudness(stereo_, 2, tune_.loop ? 0 : 0.4f)) / 20);
+    const float gain = std::pow(10.0f, (tune_.level - MeasureLoudness(stereo_, 2, tune_.loop ? 0 : 0.4f)) / 20);
     Samples samples{.channels = 2};
     samples.data.reserve(stereo_.size());
     for (float value : stereo_) {
-      value *= gain;  // values above 0.66 are compressed smoothly instead of clipped
-      const float excess = std::abs(value) - 0.66f;
-      if (excess > 0) value = std::copysign(0.66f + 0.3f * std::tanh(excess / 0.3f), value);
+      value *= gain;
+      // Reduces high values smoothly, to avoid distortion (soft clipping).
+      constexpr float maxUnchanged = 0.66f;
+      const float excess = std::abs(value) - maxUnchanged;
+      if (excess > 0) value = std::copysign(maxUnchanged + 0.3f * std::tanh(excess / 0.3f), value);
       samples.data.push_back(int16_t(std::lrint(value * 32767)));
     }
     return samples;
@@ -177,49 +196,50 @@ class TuneRenderer {
 
  private:
   const Chord& ChordAt(double bar) const {
-    const Chord* chord = &chords_.front().second;
-    for (const auto& [start, next] : chords_)
-      if (start <= bar + 1e-6) chord = &next;
-    return *chord;
+    const Chord* latestChord = &chords_.front().second;
+    for (const auto& [start, chord] : chords_)
+      if (start <= bar + 1e-6) latestChord = &chord;
+    return *latestChord;
   }
 
-  void PlayPart(std::string_view chords, std::string_view text, double sectionStart) {
+  void AddPart(std::string_view chords, std::string_view part, double sectionStart) {
     chords_.clear();
-    for (const Step& step : ParseSteps(chords, false)) {
-      const std::optional<Chord> chord = ParseChord(step.word);
-      if (!chord) reportError_(step.word, "there is no such chord");
-      chords_.push_back({step.start, chord.value_or(Chord{})});
+    for (const TimedWord& chordWord : ParseWords(chords, Slash::IsPartOfWord)) {
+      const std::optional<Chord> chord = ParseChord(chordWord.word);
+      if (!chord) reportError_(chordWord.word, "there is no such chord");
+      chords_.push_back({chordWord.start, chord.value_or(Chord{})});
     }
     if (chords_.empty()) return;
-    const std::vector<Step> steps = ParseSteps(text, true);
-    const int bars = CountBars(chords), textBars = CountBars(text);
+    const std::vector<TimedWord> partWords = ParseWords(part, Slash::DividesWords);
+    const int sectionBars = CountBars(chords), partBars = CountBars(part);
     std::vector<int> notes;
     double start = 0, length = 0;
     float volume = 1;
     bool hasNoteNames = false;
     const auto addNotes = [&] {
       if (hasNoteNames && !notes.empty()) {
-        const float beat = 60 / tune_.tempo, bar = beat * float(tune_.beats);
-        melodies.push_back(
-            {*playerName_, float(sectionStart + start) * bar, float(length) * bar, std::ranges::max(notes)});
+        const float barSeconds = 60 / tune_.tempo * float(tune_.beats);
+        melodies.push_back({*playerName_, float(sectionStart + start) * barSeconds, float(length) * barSeconds,
+                            std::ranges::max(notes)});
       }
       for (int note : notes) AddNoteAt(sectionStart + start, length, note, volume / std::sqrt(float(notes.size())));
       notes.clear();
     };
-    for (int from = 0; from < bars; from += textBars)
-      for (const Step& step : steps) {
-        const double at = from + step.start;
-        if (at >= bars) break;
-        if (step.word == "-") {
-          length += step.length;
+    for (int repetitionStart = 0; repetitionStart < sectionBars; repetitionStart += partBars)
+      for (const TimedWord& partWord : partWords) {
+        const double wordStart = repetitionStart + partWord.start;
+        if (wordStart >= sectionBars) break;
+        const bool continuesPreviousNotes = partWord.word == "-";
+        if (continuesPreviousNotes) {
+          length += partWord.length;
           continue;
         }
         addNotes();
-        std::string_view word = step.word;
+        std::string_view word = partWord.word;
         const bool isSoft = word.ends_with(',');
         if (isSoft) word.remove_suffix(1);
-        start = at, length = step.length, volume = isSoft ? 0.5f : 1;
-        if (word != ".") notes = ParseNotes(word, ChordAt(at));
+        start = wordStart, length = partWord.length, volume = isSoft ? 0.5f : 1;
+        if (word != ".") notes = ParseNotes(word, ChordAt(wordStart));
         hasNoteNames = word >= "A" && word < "H";
       }
     addNotes();
@@ -230,15 +250,15 @@ class TuneRenderer {
     if (word == "x") {
       notes.push_back(A4);
     } else if (word == "c") {
-      for (int tone : chord.tones) notes.push_back(LowestNoteFrom(lowestNote_, chord.root + tone));
+      for (int tone : chord.tones) notes.push_back(MoveToOctaveAbove(lowestNote_, chord.root + tone));
     } else if (word == "0") {
-      notes.push_back(LowestNoteFrom(lowestNote_, chord.bass));
+      notes.push_back(MoveToOctaveAbove(lowestNote_, chord.bass));
     } else if (word.size() == 1 && word[0] >= '1' && word[0] <= '9') {
       static constexpr int toneIndices[] = {0, 1, 1, 2, 2, 3, 3};  // for the words 1 to 7
       const int degree = word[0] - '1';
       const size_t toneIndex = size_t(toneIndices[degree % 7]);
       const int tone = toneIndex < chord.tones.size() ? chord.tones[toneIndex] : 12;
-      notes.push_back(LowestNoteFrom(lowestNote_, chord.root) + tone + 12 * (degree / 7));
+      notes.push_back(MoveToOctaveAbove(lowestNote_, chord.root) + tone + 12 * (degree / 7));
     } else {
       for (std::string_view name : Split(word, '+')) {
         const std::optional<int> note = ParseNote(name);
@@ -251,15 +271,15 @@ class TuneRenderer {
     return notes;
   }
 
-  const std::vector<float>& GetOrRenderNote(int note, float seconds) {
-    std::vector<float>& samples = renderedNotes_[{note, int(std::lrint(seconds * 100))}];
+  const std::vector<float>& GetOrRenderNote(int note, float holdSeconds) {
+    std::vector<float>& samples = renderedNotes_[{note, int(std::lrint(holdSeconds * 100))}];
     if (!samples.empty()) return samples;
     float length = 0.01f;
-    for (const Tone& tone : *instrument_) length = std::max(length, NoteLength(tone, seconds));
+    for (const Tone& tone : *instrument_) length = std::max(length, NoteLength(tone, holdSeconds));
     samples.resize(size_t(length * soundRate) + 1);
     uint32_t seed = uint32_t(note);
     for (const Tone& tone : *instrument_)
-      AddNote(tone, std::exp2(float(note - A4) / 12), seconds, seed += 1000, samples);
+      AddNote(tone, std::exp2(float(note - A4) / 12), holdSeconds, seed += 1000, samples);
     return samples;
   }
 
@@ -269,35 +289,36 @@ class TuneRenderer {
     const double beat = bar * tune_.beats, beatPosition = beat - std::floor(beat + 1e-6);
     const double swungPosition = beatPosition < 0.5 ? beatPosition * 2 * tune_.swing
                                                     : tune_.swing + (beatPosition - 0.5) * 2 * (1 - tune_.swing);
-    // Makes the tune sound less mechanical: the first beat of a bar is louder, and each note is slightly late.
-    const bool isFirst = std::abs(bar - std::round(bar)) < 1e-3;
-    float volume = playerVolume_ * noteVolume * (isFirst ? 1.0f : beatPosition < 1e-3 ? 0.92f : 0.84f);
+    // Makes the tune sound as if people played it: notes on a beat are louder, and each note starts a little late.
+    const bool isOnFirstBeat = std::abs(bar - std::round(bar)) < 1e-3, isOnAnyBeat = beatPosition < 1e-3;
+    float volume = playerVolume_ * noteVolume * (isOnFirstBeat ? 1.0f : isOnAnyBeat ? 0.92f : 0.84f);
     randomState_ = randomState_ * 1664525 + 1013904223;
     const float randomOffset = float(randomState_ >> 8) / float(1 << 24) - 0.5f;
     volume *= 1 + 0.12f * randomOffset;
-    const double seconds =
+    const double startSeconds =
         (std::floor(beat + 1e-6) + swungPosition) * barSeconds / tune_.beats + 0.004 * (randomOffset + 0.5);
 
     const std::vector<float>& samples = GetOrRenderNote(note, float(length * barSeconds) * player_->hold);
     const float angle = (player_->pan + 1) * std::numbers::pi_v<float> / 4;
     const float left = volume * std::cos(angle), right = volume * std::sin(angle),
                 reverb = volume * player_->reverb * 0.5f;
-    size_t at = size_t(seconds * soundRate);
+    size_t frame = size_t(startSeconds * soundRate);
     for (float value : samples) {
-      if (at >= frames_) {
+      if (frame >= frames_) {
         if (!tune_.loop) break;
-        at %= frames_;
+        frame %= frames_;
       }
-      stereo_[2 * at] += value * left;
-      stereo_[2 * at + 1] += value * right;
-      reverbInput_[at++] += value * reverb;
+      stereo_[2 * frame] += value * left;
+      stereo_[2 * frame + 1] += value * right;
+      reverbInput_[frame] += value * reverb;
+      ++frame;
     }
   }
 
   const Tune& tune_;
   const Instruments& instruments_;
   const ErrorCallback reportError_;
-  size_t frames_;  // 0 if only the notes are needed, not the samples
+  size_t frames_;  // the length of the tune in frames; 0 for RenderMode::OnlyNotes
   std::vector<float> stereo_, reverbInput_;
 
   const TunePlayer* player_ = nullptr;
@@ -306,50 +327,53 @@ class TuneRenderer {
   int lowestNote_ = 60;
   float playerVolume_ = 1;
   uint32_t randomState_ = 1;
-  std::vector<std::pair<double, Chord>> chords_;
-  // The samples of notes that were rendered before, by pitch and length in 1/100 s.
+  std::vector<std::pair<double, Chord>> chords_;  // the chords of the current section, with their start in bars
+  // The samples of the current player's notes. The key is the note and its length in 1/100 s.
   std::map<std::pair<int, int>, std::vector<float>> renderedNotes_;
 };
 }  // namespace
 
 float Length(const Tune& tune) {
   int bars = 0;
-  for (const std::string& name : tune.order) bars += CountBars(FindChords(tune, name));
-  return float(bars * tune.beats) * 60 / tune.tempo + (tune.loop ? 0 : tune.ending);
+  for (const std::string& section : tune.order) bars += CountBars(FindChords(tune, section));
+  const float endingSeconds = tune.loop ? 0 : tune.ending;
+  return float(bars * tune.beats) * 60 / tune.tempo + endingSeconds;
 }
 
 void CheckTune(const Tune& tune, const Instruments& instruments, const ErrorCallback& reportError) {
-  for (const auto& [name, section] : tune.sections)
-    if (!section.use.empty() && (section.use == name || !tune.sections.contains(section.use)))
+  for (const auto& [name, section] : tune.sections) {
+    const bool usesItself = section.use == name, usesMissingSection = !tune.sections.contains(section.use);
+    if (!section.use.empty() && (usesItself || usesMissingSection))
       return reportError(section.use, "there is no other section with this name to use");
+  }
   for (const std::string& section : tune.order)
     if (FindChords(tune, section).empty()) reportError(section, "there is no such section, or it has no chords");
   for (const auto& [name, section] : tune.sections) {
     for (const auto& [player, part] : section.parts)
       if (!tune.players.contains(player)) reportError(player, "there is no such player");
   }
-  TuneRenderer renderer(tune, instruments, reportError, false);
-  for (const auto& [name, player] : tune.players) renderer.Play(name, player);
+  TuneRenderer renderer(tune, instruments, reportError, RenderMode::OnlyNotes);
+  for (const auto& [name, player] : tune.players) renderer.AddPlayer(name, player);
 }
 
 std::vector<MelodyNote> FindMelodies(const Tune& tune, const Instruments& instruments) {
-  TuneRenderer renderer(
-      tune, instruments, [](std::string_view, std::string_view) {}, false);
-  for (const auto& [name, player] : tune.players) renderer.Play(name, player);
+  const auto ignoreError = [](std::string_view, std::string_view) {};
+  TuneRenderer renderer(tune, instruments, ignoreError, RenderMode::OnlyNotes);
+  for (const auto& [name, player] : tune.players) renderer.AddPlayer(name, player);
   std::ranges::stable_sort(renderer.melodies, {}, &MelodyNote::start);
   return std::move(renderer.melodies);
 }
 
-Samples Render(const Tune& tune, const Instruments& instruments, std::string_view name, std::stop_token stop) {
-  const auto reportError = [name](std::string_view word, std::string_view error) {
-    LogError("sound {}: \"{}\": {}", name, word, error);
+Samples Render(const Tune& tune, const Instruments& instruments, std::string_view tuneName, std::stop_token stop) {
+  const auto reportError = [tuneName](std::string_view word, std::string_view error) {
+    LogError("sound {}: \"{}\": {}", tuneName, word, error);
   };
   for (const std::string& section : tune.order)
     if (FindChords(tune, section).empty()) reportError(section, "there is no such section, or it has no chords");
-  TuneRenderer renderer(tune, instruments, reportError);
+  TuneRenderer renderer(tune, instruments, reportError, RenderMode::Samples);
   for (const auto& [playerName, player] : tune.players) {
     if (stop.stop_requested()) break;
-    renderer.Play(playerName, player);
+    renderer.AddPlayer(playerName, player);
   }
   return renderer.MixSamples();
 }

@@ -13,7 +13,7 @@ COMPONENT(ClipPlayer)
 COMPONENT(Animator)
 
 namespace {
-void ReportErrorOnce(std::string text) {  // Reports an error only once, not at every shot.
+void ReportErrorOnce(std::string text) {  // The same error could occur at every shot.
   static std::set<std::string> reportedTexts;
   if (reportedTexts.insert(text).second) LogError("{}", text);
 }
@@ -22,17 +22,17 @@ void ReportErrorOnce(std::string text) {  // Reports an error only once, not at 
 // ---- clips ----
 
 namespace {
-std::string GetErrorPrefix(std::string_view clip) {  // in the format of all reports
+std::string GetErrorPrefix(std::string_view clip) {  // returns the file and line with which each report begins
   return AssetPath("clips/" + std::string(clip.substr(0, clip.find('#'))) + ".json:1");
 }
 
-// A colour without its alpha fits into a float without rounding.
+// All track values are floats. A float can store the 24 bits of a colour exactly.
 float ToNumber(Color color) { return float(color.r << 16 | color.g << 8 | color.b); }
 Color ToColor(float number) {
   const int bits = int(number);
   return {uint8_t(bits >> 16), uint8_t(bits >> 8), uint8_t(bits), 255};
 }
-[[gnu::noinline]] float Blend(float from, float to, float ratio) {
+[[gnu::noinline]] float BlendColors(float from, float to, float ratio) {
   return ToNumber(Lerp(ToColor(from), ToColor(to), ratio));
 }
 }  // namespace
@@ -62,17 +62,19 @@ void Codec<ClipKey>::Write(const ClipKey& key, DataWriter& writer) {
   writer.EndList();
 }
 
-float ClipTrack::At(float time) const {
+float ClipTrack::GetValueAt(float time) const {
   if (keys.empty()) return 0;
-  size_t next = 0;
-  while (next < keys.size() && keys[next].time <= time) ++next;
-  if (next == 0) return keys.front().value;
-  const ClipKey& from = keys[next - 1];
-  if (next == keys.size() || property == ClipProperty::active || property == ClipProperty::picture) return from.value;
-  const ClipKey& to = keys[next];
-  const float ratio = (to.ease ? *to.ease : ease).GetValue((time - from.time) / (to.time - from.time));
-  if (property == ClipProperty::tint) return Blend(from.value, to.value, ratio);
-  return Lerp(from.value, to.value, ratio);
+  size_t nextKey = 0;
+  while (nextKey < keys.size() && keys[nextKey].time <= time) ++nextKey;
+  if (nextKey == 0) return keys.front().value;
+  const ClipKey& previousKey = keys[nextKey - 1];
+  const bool changesOnlyAtKeys = property == ClipProperty::active || property == ClipProperty::picture;
+  if (nextKey == keys.size() || changesOnlyAtKeys) return previousKey.value;
+  const ClipKey& followingKey = keys[nextKey];
+  const float ratio = (followingKey.ease ? *followingKey.ease : ease)
+                          .GetValue((time - previousKey.time) / (followingKey.time - previousKey.time));
+  if (property == ClipProperty::tint) return BlendColors(previousKey.value, followingKey.value, ratio);
+  return Lerp(previousKey.value, followingKey.value, ratio);
 }
 
 namespace {
@@ -88,46 +90,47 @@ void SortAndDelayKeys(Clip& clip) {
   }
 }
 
-// Appends the keys of `next`. From its first key on, they replace those of `track`.
+// Appends the keys of `next` to `track`. Removes the keys of `track` that come after the first key of `next`.
 void AppendTrack(ClipTrack& track, ClipTrack next) {
-  static std::deque<Curve> eases;
-  for (ClipTrack* current : {&track, &next}) {  // The two tracks may have different curves, so each key gets its own.
-    const Curve& ease = eases.emplace_back(current->ease);
-    for (ClipKey& key : current->keys)
+  static std::deque<Curve> storedCurves;
+  // Each key stores its curve, because the two tracks may have different curves.
+  for (ClipTrack* changedTrack : {&track, &next}) {
+    const Curve& ease = storedCurves.emplace_back(changedTrack->ease);
+    for (ClipKey& key : changedTrack->keys)
       if (!key.ease) key.ease = &ease;
   }
   for (ClipKey& key : next.keys)
     if (next.property == ClipProperty::picture) key.value += float(track.names.size());
   track.names.insert(track.names.end(), next.names.begin(), next.names.end());
-  const ClipKey end{next.keys.front().time, track.At(next.keys.front().time)};
-  std::erase_if(track.keys, [&](const ClipKey& key) { return key.time >= end.time; });
-  track.keys.push_back(end);
+  const float nextStart = next.keys.front().time;
+  const ClipKey lastKey{nextStart, track.GetValueAt(nextStart)};
+  std::erase_if(track.keys, [&](const ClipKey& key) { return key.time >= nextStart; });
+  track.keys.push_back(lastKey);
   track.keys.insert(track.keys.end(), next.keys.begin(), next.keys.end());
 }
 
-// Joins all tracks that move the same property of the same part. Tracks that begin later replace the earlier ones.
+// Adds the tracks to the clip. Joins tracks that move the same property of the same part.
 void CombineTracks(Clip& clip, std::vector<ClipTrack> tracks) {
   std::erase_if(tracks, [](const ClipTrack& track) { return track.keys.empty(); });
   std::stable_sort(tracks.begin(), tracks.end(),
                    [](auto& a, auto& b) { return a.keys.front().time < b.keys.front().time; });
-  const auto add = [&](ClipTrack track, ClipProperty property) {
+  const auto addOrAppend = [&](ClipTrack track, ClipProperty property) {
     track.property = property;
     for (ClipTrack& existing : clip.tracks)
       if (existing.part == track.part && existing.property == property) return AppendTrack(existing, std::move(track));
     clip.tracks.push_back(std::move(track));
   };
   for (const ClipTrack& track : tracks) {
-    const bool isBothAxes = track.property == ClipProperty::scale;
-    add(track, isBothAxes ? ClipProperty::scaleX : track.property);
-    if (isBothAxes) add(track, ClipProperty::scaleY);
+    const bool scalesBothAxes = track.property == ClipProperty::scale;
+    addOrAppend(track, scalesBothAxes ? ClipProperty::scaleX : track.property);
+    if (scalesBothAxes) addOrAppend(track, ClipProperty::scaleY);
   }
 }
 
 Clip& FindClip(std::string_view name);
 
-// Copies the tracks and events of the clips that this clip plays into this clip, so that a ClipPlayer only has to play
-// one clip.
-void InsertPlayedClips(Clip& clip) {
+// Replaces tracks that play another clip by the tracks and events of that clip.
+void MergePlayedClips(Clip& clip) {
   static std::vector<const Clip*> openClips;
   if (std::count(openClips.begin(), openClips.end(), &clip))
     return LogError("{}: \"{}\" plays itself", GetErrorPrefix(clip.name), clip.name);
@@ -144,7 +147,7 @@ void InsertPlayedClips(Clip& clip) {
     }
     Clip& playedClip =
         FindClip(track.clip.starts_with('#') ? clip.name.substr(0, clip.name.find('#')) + track.clip : track.clip);
-    InsertPlayedClips(playedClip);
+    MergePlayedClips(playedClip);
     for (ClipTrack playedTrack : playedClip.tracks) {
       playedTrack.part = track.part + (track.part.empty() || playedTrack.part.empty() ? "" : "/") + playedTrack.part;
       DelayKeys(playedTrack, track.delay);
@@ -163,7 +166,7 @@ void InsertPlayedClips(Clip& clip) {
   openClips.pop_back();
 }
 
-// The content of a file: a clip, or a set of clips with their states.
+// The content of a file: either a single clip, or a set of clips with the states of an Animator.
 struct ClipFile {
   Clip clip;
   AnimatorMap map;
@@ -188,8 +191,8 @@ ClipFile& LoadFile(std::string_view name) {
     clip.name = file.clip.name + "#" + key;
     SortAndDelayKeys(clip);
   }
-  InsertPlayedClips(file.clip);
-  for (auto& [key, clip] : file.map.clips) InsertPlayedClips(clip);
+  MergePlayedClips(file.clip);
+  for (auto& [key, clip] : file.map.clips) MergePlayedClips(clip);
   for (AnimatorState& state : file.map.states) {
     state.loaded = &Clip::Load(state.clip.starts_with('#') ? file.clip.name + state.clip : state.clip);
     if (!state.next.empty() && !file.map.Find(state.next))
@@ -224,19 +227,18 @@ const AnimatorState* AnimatorMap::Find(std::string_view name) const {
 
 // ---- playing ----
 
-// The sum of the frame times isn't exact. So the time of an event or of the clip's end counts as reached if it is less
-// than this many seconds away.
+// Frame times are rounded. So an event counts as reached up to this many seconds early.
 static constexpr float timeTolerance = 1e-4f;
 
 void ClipPlayer::Play(const Clip& clip) {
   timeSinceStart_ = 0;
   if (current_ != &clip) {
-    const int next = GetOrAddPose(clip);
-    RestoreUnmoved(next);
+    const int nextPoseIndex = GetOrAddPose(clip);
+    RestoreUnmovedProperties(nextPoseIndex);
     current_ = &clip;
-    pose_ = next;
+    poseIndex_ = nextPoseIndex;
   }
-  time_ = 0;
+  clipTime_ = 0;
   nextEvent_ = 0;
   loops_ = 0;
   ++startCount_;
@@ -244,21 +246,22 @@ void ClipPlayer::Play(const Clip& clip) {
   if (IsEnabled()) ApplyPose();
 }
 
-void ClipPlayer::JumpTo(float time) {
+void ClipPlayer::JumpTo(float secondsSinceClipStart) {
   if (!current_) Play(), Stop();
-  time = std::clamp(time, 0.f, current_->length);
-  if (time != time_) {
-    time_ = time;
+  const float time = std::clamp(secondsSinceClipStart, 0.f, current_->length);
+  if (time != clipTime_) {
+    clipTime_ = time;
     const std::vector<ClipEvent>& events = current_->events;
     for (nextEvent_ = 0; nextEvent_ < events.size() && events[nextEvent_].time < time;) ++nextEvent_;
   }
-  timeSinceStart_ = 1e6f;  // no blending from the previous pose
+  constexpr float longAgo = 1e6f;  // so the figure doesn't blend from the previous pose
+  timeSinceStart_ = longAgo;
   ApplyPose();
 }
 
 float ClipPlayer::LoopCount() const {
   if (!current_) return 0;
-  return float(loops_) + (current_->length > 0 ? time_ / current_->length : isPlaying_ ? 0 : 1);
+  return float(loops_) + (current_->length > 0 ? clipTime_ / current_->length : isPlaying_ ? 0 : 1);
 }
 
 void ClipPlayer::OnShown() {
@@ -270,24 +273,24 @@ void ClipPlayer::ClipFrame(float seconds) {
   if (ignorePause && time.scale <= 0) seconds = time.realFrameSeconds;
   timeSinceStart_ += seconds;
   if (!isPlaying_ || seconds * speed <= 0) return;
-  // Each pass of this loop handles one thing that happens within the frame: an event, or the end of the clip.
+  // Each step handles one event, or the end of the clip. A frame can contain several of them.
   for (int stepsWithoutTime = 0; isPlaying_ && speed > 0 && IsRunning();) {
     const std::vector<ClipEvent>& events = current_->events;
     const bool isEvent = nextEvent_ < events.size();
     const float nextTime = isEvent ? std::min(events[nextEvent_].time, current_->length) : current_->length;
-    if (time_ + seconds * speed < nextTime - timeTolerance) {
-      time_ += seconds * speed;
+    if (clipTime_ + seconds * speed < nextTime - timeTolerance) {
+      clipTime_ += seconds * speed;
       break;
     }
-    // Clips of length 0 may start each other without end. After 100 of them, the next frame continues.
-    stepsWithoutTime = nextTime > time_ ? 0 : stepsWithoutTime + 1;
+    // Two clips of length 0 could start each other endlessly. So the loop stops after 100 steps without progress.
+    stepsWithoutTime = nextTime > clipTime_ ? 0 : stepsWithoutTime + 1;
     if (stepsWithoutTime > 100) break;
-    if (nextTime > time_) seconds -= (nextTime - time_) / speed, time_ = nextTime;
+    if (nextTime > clipTime_) seconds -= (nextTime - clipTime_) / speed, clipTime_ = nextTime;
     if (isEvent) {
       ApplyPose();  // a shot must start at the muzzle's position at that time
       event.Emit(events[nextEvent_++]);
     } else if (current_->loop && current_->length > 0) {
-      time_ = 0;
+      clipTime_ = 0;
       nextEvent_ = 0;
       ++loops_;
     } else {
@@ -310,8 +313,7 @@ Color* FindTint(const Object& object) {
   return visual ? &visual->tint : nullptr;
 }
 
-// Gets a property that belongs to a component, such as the alpha. This is a separate function that isn't inlined, so
-// that GetProperty stays fast for position, rotation and scale, which are read far more often.
+// This function isn't inlined, so that GetProperty stays fast for positions, rotations and scales.
 [[gnu::noinline]] float GetVisualProperty(const Object& object, ClipProperty property) {
   switch (property) {
     case ClipProperty::alpha:
@@ -380,7 +382,7 @@ void SetProperty(Object& object, ClipProperty property, float value) {
   }
 }
 
-// The layers of a figure aren't objects. The figure sets their poses itself when it is drawn.
+// Whether the object has a figure. The layers of a figure aren't objects.
 bool HasFigure(const Object& object) { return object.Get<Figure>() || object.Get<FigureImage>(); }
 
 void ShowPicture(const Object& object, std::string_view name) {  // "" shows the object's own picture again
@@ -423,32 +425,32 @@ int ClipPlayer::GetOrAddPose(const Clip& clip) {
   return int(poses_.size()) - 1;
 }
 
-// Restores the properties that the next clip doesn't move, unless other code has changed them since.
-void ClipPlayer::RestoreUnmoved(int next) {
-  if (pose_ < 0) return;
-  for (size_t i = 0; i < poses_[pose_].tracks.size(); ++i) {
-    const int index = poses_[pose_].tracks[i].second;
-    const auto& nextTracks = poses_[next].tracks;
-    if (std::any_of(nextTracks.begin(), nextTracks.end(), [&](auto& move) { return move.second == index; })) continue;
-    const MovedProperty moved = movedProperties_[index];
-    if (!moved.object) continue;
+// Resets the properties that the next clip doesn't move, unless other code has changed them.
+void ClipPlayer::RestoreUnmovedProperties(int nextPoseIndex) {
+  if (poseIndex_ < 0) return;
+  for (size_t i = 0; i < poses_[poseIndex_].tracks.size(); ++i) {
+    const int propertyIndex = poses_[poseIndex_].tracks[i].propertyIndex;
+    const auto movesProperty = [&](const Pose::Track& track) { return track.propertyIndex == propertyIndex; };
+    const MovedProperty moved = movedProperties_[propertyIndex];
+    const bool isMovedByNextClip = std::ranges::any_of(poses_[nextPoseIndex].tracks, movesProperty);
+    if (!moved.object || isMovedByNextClip) continue;
     if (moved.property == ClipProperty::picture) ShowPicture(*moved.object, "");
-    if (GetProperty(*moved.object, moved.property) == moved.clipValue)
-      SetProperty(*moved.object, moved.property, moved.restValue);
+    const bool wasChangedByOtherCode = GetProperty(*moved.object, moved.property) != moved.clipValue;
+    if (!wasChangedByOtherCode) SetProperty(*moved.object, moved.property, moved.restValue);
   }
 }
 
 void ClipPlayer::ApplyPose() {
-  const ClipTrack* previousTrack = nullptr;  // A track may move two properties.
+  const ClipTrack* previousTrack = nullptr;  // A track may move two properties, but its value is calculated only once.
   float trackValue = 0;
-  // Setting a property can call any code, even Play.
-  for (size_t i = 0, startCount = startCount_; i < poses_[pose_].tracks.size() && startCount == size_t(startCount_);
-       ++i) {
-    const auto [track, index] = poses_[pose_].tracks[i];
+  // SetProperty may call code that starts another clip. Then the loop stops.
+  for (size_t i = 0, startCount = startCount_;
+       i < poses_[poseIndex_].tracks.size() && startCount == size_t(startCount_); ++i) {
+    const auto [track, index] = poses_[poseIndex_].tracks[i];
     MovedProperty& moved = movedProperties_[index];
     Object* object = moved.object.Get();
     if (!object) continue;
-    if (std::exchange(previousTrack, track) != track) trackValue = track->At(time_);
+    if (std::exchange(previousTrack, track) != track) trackValue = track->GetValueAt(clipTime_);
     float value = trackValue;
     if (moved.property == ClipProperty::picture) {
       if (const size_t name = size_t(std::max(0.f, value)); name < track->names.size())
@@ -465,25 +467,26 @@ void ClipPlayer::ApplyPose() {
 
 // ---- animators ----
 
-// Other components may use this animator before its OnCreated hook, so the map is loaded at the first use.
-const AnimatorMap& Animator::GetMap() const {
+// Loads the map at the first call, and sets the number "State" to its initial value.
+const AnimatorMap& Animator::LoadMapOnce() const {
   if (map_) return *map_;
   map_ = &AnimatorMap::Load(map);
-  if (!map_->states.empty()) value_ = std::max(0, map_->states.front().value);
+  if (!map_->states.empty()) stateNumber_ = std::max(0, map_->states.front().value);
   return *map_;
 }
 
-const AnimatorState* Animator::FindStateOfNumber() const {
-  for (const AnimatorState& state : GetMap().states)
-    if (state.value == value_) return &state;
+const AnimatorState* Animator::FindStateByNumber() const {
+  for (const AnimatorState& state : LoadMapOnce().states)
+    if (state.value == stateNumber_) return &state;
   return nullptr;
 }
 
 void Animator::OnShown() {
-  if (GetMap().states.empty()) return;
-  const AnimatorState* entry = &GetMap().states.front();
-  const AnimatorState* stateOfNumber = entry->value >= 0 ? FindStateOfNumber() : nullptr;
-  EnterState(stateOfNumber ? *stateOfNumber : *entry);
+  if (LoadMapOnce().states.empty()) return;
+  const AnimatorState* entryState = &LoadMapOnce().states.front();
+  const bool hasNumberedStates = entryState->value >= 0;
+  const AnimatorState* numberedState = hasNumberedStates ? FindStateByNumber() : nullptr;
+  EnterState(numberedState ? *numberedState : *entryState);
 }
 
 void Animator::EnterState(const AnimatorState& state) {
@@ -496,22 +499,23 @@ bool Animator::MustFinish() const { return state_ && state_->mustFinish && IsPla
 
 void Animator::OnClipEnded() {
   const AnimatorState* next = pendingState_;
-  if (!next && !state_->next.empty()) next = GetMap().Find(state_->next);
-  if (!next && (!state_->trigger.empty() || state_->mustFinish)) next = FindStateOfNumber();
+  if (!next && !state_->next.empty()) next = LoadMapOnce().Find(state_->next);
+  const bool isTemporaryState = !state_->trigger.empty() || state_->mustFinish;
+  if (!next && isTemporaryState) next = FindStateByNumber();
   if (next) EnterState(*next);
 }
 
 void Animator::SetNumber(std::string_view name, int value) {
   if (name != "State") return ReportError("number", name);
-  GetMap();
-  if (value == value_) return;
-  value_ = value;
-  const AnimatorState* state = FindStateOfNumber();
-  if (state && state != state_ && !MustFinish()) EnterState(*state);
+  LoadMapOnce();
+  if (value == stateNumber_) return;
+  stateNumber_ = value;
+  const AnimatorState* nextState = FindStateByNumber();
+  if (nextState && nextState != state_ && !MustFinish()) EnterState(*nextState);
 }
 
 void Animator::SetTrigger(std::string_view name) {
-  for (const AnimatorState& state : GetMap().states) {
+  for (const AnimatorState& state : LoadMapOnce().states) {
     if (state.trigger != name) continue;
     if (!MustFinish()) return EnterState(state);
     pendingState_ = &state;
@@ -525,21 +529,21 @@ void Animator::ResetTrigger(std::string_view name) {
 }
 
 void Animator::PlayState(std::string_view name) {
-  if (const AnimatorState* state = GetMap().Find(name)) return EnterState(*state);
+  if (const AnimatorState* state = LoadMapOnce().Find(name)) return EnterState(*state);
   ReportError("state", name);
 }
 
 void Animator::SetMap(std::string_view name) {
   if (map == name) return;
   const bool isFirstMap = !map_;
-  const int value = value_;
+  const int stateNumber = stateNumber_;
   map = name;
   map_ = nullptr;
   state_ = pendingState_ = nullptr;
   Stop();
   if (isFirstMap) return;  // OnShown will enter the new entry state
-  GetMap();
-  value_ = value;
+  LoadMapOnce();
+  stateNumber_ = stateNumber;
   if (Owner().IsShown()) Animator::OnShown();
 }
 

@@ -7,8 +7,9 @@
 // A track moves one property of an object, or of a layer of a figure. The object is found by its name below the object
 // of the ClipPlayer. A property without a track has its initial value, whatever was played before.
 //
-// A track may also play another clip after its "delay". That clip then moves the track's part and the objects below it.
-// So one clip can control when the parts of a screen appear. Until then, each part has the first pose of its own clip:
+// A track may also play another clip after a "delay". This clip moves the track's "part" and the objects below the
+// part. In this way, one clip can let the parts of a screen appear one after another. During the delay, a part already
+// has the first pose of the clip that it will play:
 //
 //   { "tracks": [{"part": "Ribbon", "clip": "ui/show#pop"}, {"part": "Card", "clip": "ui/show#rise", "delay": 0.12}] }
 //
@@ -34,8 +35,8 @@ struct ClipEvent {
   FIELDS(time, name, number)
 };
 
-// `amount` is the `fillRatio` of an Image. `count` is the ratio by which a Label's numbers are multiplied: "+60" is
-// "+30" at 0.5.
+// The properties that a track can change. `amount` is the `fillRatio` of an Image. `count` multiplies the numbers in a
+// Label.
 #define CLIP_PROPERTIES(X) \
   X(x, 0)                  \
   X(y, 1)                  \
@@ -44,8 +45,8 @@ struct ClipEvent {
 // clang-format on
 ENUM(ClipProperty, uint8_t, CLIP_PROPERTIES)
 
-// A key is written as [time, value]: [0.3, 1]. A third element is the curve towards this key, if it isn't the curve of
-// the track: [0.3, 1, "overshoot"]. The value of a tint is a colour: [0.3, "#ff8040"].
+// A key is written as [time, value] or [time, value, curve], for example [0.3, 1, "overshoot"]. The curve leads from
+// the previous key to this key.
 struct ClipKey {
   float time = 0, value = 0;
   const Curve* ease = nullptr;
@@ -62,11 +63,11 @@ struct ClipTrack {
   std::vector<ClipKey> keys;  // x and y are added to the part's position
   Curve ease;  // the curve between two keys; `active` and `picture` don't use it, but change at the time of the key
   std::vector<std::string> names;  // the names of pictures; a key's value is an index of this list
-  // Another clip that is played once, instead of `keys`. "#pop" is a clip in the same file.
+  // Another clip that the track plays instead of its keys, or "". "#pop" is a clip in the same file.
   std::string clip;
   float delay = 0;  // seconds before the track begins
   FIELDS(part, property, keys, ease, names, clip, delay)
-  float At(float time) const;
+  float GetValueAt(float time) const;
 };
 
 struct Clip {
@@ -77,14 +78,14 @@ struct Clip {
   std::vector<ClipTrack> tracks;  // includes the tracks of the clips that this clip plays
   FIELDS(length, loop, events, tracks)
 
-  // Loads assets/clips/<name>.json. "monster/slime#Attack" is a clip of a set. If a clip is missing, reports it once
-  // and returns an empty clip of length 0. Clips are never freed.
+  // Loads assets/clips/<name>.json. "monster/slime#Attack" is the clip "Attack" in monster/slime.json. Returns an empty
+  // clip if the clip is missing. Clips are never freed.
   static const Clip& Load(std::string_view name);
 };
 
-// Plays clips on its object, one at a time. Each event is sent exactly once, in order, also if a frame skips several
-// events or the clip loops. A listener of an event may start another clip, stop or slow this one, or destroy the
-// object. The rest of the frame's time is then used for the clip that plays now, so that times stay exact at any speed.
+// Plays clips on its object, one at a time. Each event is sent exactly once and in order, even if a frame is so long
+// that it contains several events. A listener of an event may start another clip, stop the clip, change the speed or
+// destroy the object. If it starts another clip, the rest of the frame's time is used for that clip.
 class ClipPlayer : public Component {
  public:
   void Play(const Clip& clip);  // plays from the start; `clip` must exist longer than this component
@@ -93,17 +94,16 @@ class ClipPlayer : public Component {
   void Stop() { isPlaying_ = false; }            // keeps the pose
   bool IsPlaying() const { return isPlaying_; }  // also true at speed 0
   const Clip* GetCurrentClip() const { return current_; }
-  float GetClipTime() const { return time_; }  // seconds since the clip's start
-  void JumpTo(float time);  // jumps to this time and sets the pose, without sending the skipped events
+  float GetClipTime() const { return clipTime_; }  // seconds since the clip's start
+  void JumpTo(float secondsSinceClipStart);  // jumps to this time and sets the pose, without sending the skipped events
 
-  // For blending from one clip to the next: a number that changes when another clip begins, and the seconds since then.
-  int GetStartCount() const { return startCount_; }
-  float GetTimeSinceStart() const { return timeSinceStart_; }
+  int GetStartCount() const { return startCount_; }            // how many clips have started
+  float GetTimeSinceStart() const { return timeSinceStart_; }  // seconds since the last clip has started
 
   Signal<const ClipEvent&> event;  // sent when the time of an event is reached
   Signal<> ended;                  // sent after the last event of a clip that doesn't loop
 
-  // These are settings.
+  // These settings are read from data files.
   std::string clip;          // the clip that Play() plays
   bool playOnShow = true;    // plays the clip whenever the object is shown
   float speed = 1;           // 0 stops the clip at its present time
@@ -117,42 +117,46 @@ class ClipPlayer : public Component {
   float LoopCount() const;       // how often the clip was played, with a fraction
 
  private:
-  // A property that clips move: its value without clips, and the value that the clip has set.
+  // A property that is moved by at least one of the clips.
   struct MovedProperty {
     Handle<Object> object;
     ClipProperty property;
-    float restValue, clipValue;
+    float restValue;  // the value without a clip
+    float clipValue;  // the last value that a clip has set
   };
-  // The tracks of a clip, each with the index in movedProperties_ that it moves. Created when the clip is first played.
+  // The properties that a clip moves.
   struct Pose {
     const Clip* clip;
-    std::vector<std::pair<const ClipTrack*, int>> tracks;
+    struct Track {
+      const ClipTrack* clipTrack;
+      int propertyIndex;  // an index in movedProperties_
+    };
+    std::vector<Track> tracks;
   };
   int GetOrAddPose(const Clip& clip);
-  void RestoreUnmoved(int next);
+  void RestoreUnmovedProperties(int nextPoseIndex);
   void ApplyPose();
 
   const Clip* current_ = nullptr;
-  float time_ = 0, timeSinceStart_ = 0;
+  float clipTime_ = 0, timeSinceStart_ = 0;
   size_t nextEvent_ = 0;
   int loops_ = 0, startCount_ = 0;
   bool isPlaying_ = false;
-  int pose_ = -1;
+  int poseIndex_ = -1;
   std::vector<Pose> poses_;
   std::vector<MovedProperty> movedProperties_;
 };
 
-// One state of an Animator: its clip, and the conditions for entering the state. All objects with the same map share
-// it.
+// A state of an Animator. In each state, the Animator plays one clip.
 struct AnimatorState {
   std::string name;
   std::string clip;     // "#Attack" is a clip in the same file
   int value = -1;       // the state is entered when the number "State" changes to this value
   std::string trigger;  // the state is entered from any other state when this trigger is set
-  // The state that follows after the clip's end. If it is "", this state stays, but if the state was entered by a
-  // trigger, the number "State" decides.
+  // The state that follows when the clip ends. If it is "", a state with a trigger or `mustFinish` returns to the state
+  // for the number "State".
   std::string next;
-  // Triggers and changes of the number wait until the clip has ended. Only PlayState doesn't wait.
+  // Whether triggers and changes of the number "State" must wait until the clip ends.
   bool mustFinish = false;
   FIELDS(name, clip, value, trigger, next, mustFinish)
   const Clip* loaded = nullptr;
@@ -165,9 +169,9 @@ struct AnimatorMap {
   const AnimatorState* Find(std::string_view name) const;
 };
 
-// Switches between clips by states. When its object is shown, it enters the entry state. If the entry state has a
-// value, it enters the state for the number "State" instead. A trigger restarts its state even if that state is
-// playing. While the component is disabled, the pose stays as it is.
+// Plays the clip of its current state. When its object is shown, the Animator enters the first state of the map. But if
+// the first state has a `value`, the Animator enters the state for the number "State". A trigger starts the clip of its
+// state again, even if the Animator is already in this state. While the component is disabled, the pose doesn't change.
 class Animator : public ClipPlayer {
  public:
   void SetNumber(std::string_view name, int value);  // the only number is "State"
@@ -186,13 +190,13 @@ class Animator : public ClipPlayer {
   void OnClipEnded() override;
 
  private:
-  const AnimatorMap& GetMap() const;
+  const AnimatorMap& LoadMapOnce() const;
   void EnterState(const AnimatorState& state);
   bool MustFinish() const;
-  const AnimatorState* FindStateOfNumber() const;
+  const AnimatorState* FindStateByNumber() const;
   void ReportError(std::string_view what, std::string_view name) const;
   mutable const AnimatorMap* map_ = nullptr;
   const AnimatorState* state_ = nullptr;
   const AnimatorState* pendingState_ = nullptr;
-  mutable int value_ = 0;  // the number "State"; starts with the value of the entry state
+  mutable int stateNumber_ = 0;  // the number "State"; starts with the value of the entry state
 };

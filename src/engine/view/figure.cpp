@@ -13,17 +13,15 @@
 COMPONENT(Figure)
 
 namespace {
-// Seconds for blending from one clip to the next. Most clips blend fast, so that an attack has its full pose when its
-// event is sent. Looping clips without events blend slowly.
+// How many seconds a figure takes to blend into a new clip. Looping clips without events use `slowBlendTime`.
 constexpr float blendTime = 0.06f, slowBlendTime = 0.2f;
 constexpr size_t maxLayers = 28;
 
-// Whether a clip loops and has no events. The game doesn't depend on the timing of such a clip, so each figure may
-// start it at another phase and blend into it slowly.
-bool IsTimingFree(const Clip& clip) { return clip.loop && clip.events.empty() && clip.length > 0; }
+// A loop without events may begin at any position, because the rules of the game don't depend on it.
+bool IsLoopWithoutEvents(const Clip& clip) { return clip.loop && clip.events.empty() && clip.length > 0; }
 }  // namespace
 
-// The art of a figure, which all figures of the same name share.
+// The pictures and pivots of a figure's layers. All figures with the same name share them.
 struct FigureArt {
   using Pose = FigurePose::Layer;
   using Poses = std::array<Pose, maxLayers>;
@@ -34,7 +32,7 @@ struct FigureArt {
     const Picture* picture;
   };
   std::vector<Layer> layers;  // in drawing order
-  // The indices of the layers, each parent before its children; a parent may be drawn after its child.
+  // The indices of the layers, sorted so that each parent comes before its children.
   std::vector<int> parentsFirst;
   std::vector<std::string> names;
   float top = 0;  // height of the highest layer above the feet
@@ -48,7 +46,7 @@ struct FigureArt {
     return found == names.end() ? -1 : int(found - names.begin());
   }
 
-  // Returns the index of the layer that each track of a clip moves, or -1 for tracks that move objects.
+  // Returns the index of the moved layer for each track of the clip. -1 means that the track moves an object.
   const std::vector<int>& GetLayersOfTracks(const Clip& clip) const {
     for (const auto& [cachedClip, layersOfTracks] : clips_)
       if (cachedClip == &clip) return layersOfTracks;
@@ -63,7 +61,7 @@ struct FigureArt {
     for (size_t i = 0; i < layersOfTracks.size(); ++i) {
       if (layersOfTracks[i] < 0) continue;
       Pose& pose = poses[layersOfTracks[i]];
-      const float value = clip.tracks[i].At(time);
+      const float value = clip.tracks[i].GetValueAt(time);
       switch (clip.tracks[i].property) {
         case ClipProperty::x: pose.shift.x = value; break;
         case ClipProperty::y: pose.shift.y = value; break;
@@ -119,30 +117,31 @@ void FigurePose::OnShown(const Component& owner) {
     float phase = 0;
   };
   float& lastPhase = PerWorld<LastPhase>().phase;
-  lastPhase =
-      std::fmod(lastPhase + 0.618f, 1.f);  // Figures that are shown one after another get very different phases.
-  phaseRatio_ = owner.Owner().Get<Animator>() ? lastPhase : 0;
+  constexpr float goldenRatio = 0.618f;  // with this step, the phases of several figures are very different
+  lastPhase = std::fmod(lastPhase + goldenRatio, 1.f);
+  const bool hasAnimator = owner.Owner().Get<Animator>() != nullptr;
+  startPhase_ = hasAnimator ? lastPhase : 0;
 }
 
 void FigurePose::Draw(const Component& owner, std::string_view name, const Matrix& transform, const PaintStyle& style,
                       Painter& painter) const {
-  Art(name);
+  GetArt(name);
   if (!player_) player_ = owner.Owner().Get<ClipPlayer>();
 
   const size_t count = art_->layers.size();
   FigureArt::Poses poses;
   const Clip* clip = player_ ? player_->GetCurrentClip() : nullptr;
   if (clip) {
-    const bool isTimingFree = IsTimingFree(*clip);
+    const bool isLoopWithoutEvents = IsLoopWithoutEvents(*clip);
     const float time = player_->GetClipTime();
-    art_->Apply(*clip, isTimingFree ? std::fmod(time + phaseRatio_ * clip->length, clip->length) : time, poses);
+    art_->Apply(*clip, isLoopWithoutEvents ? std::fmod(time + startPhase_ * clip->length, clip->length) : time, poses);
     if (std::exchange(isFirstDraw_, false))
-      // The object was hidden in between (object pools reuse it), so there is no old pose to blend from.
+      // A hidden object may be used for something else later. So the figure doesn't blend from its old pose.
       previousPose_.clear();
     else if (startCount_ != player_->GetStartCount())
       previousPose_ = drawnPose_;
     startCount_ = player_->GetStartCount();
-    const float ratio = player_->GetTimeSinceStart() / (isTimingFree ? slowBlendTime : blendTime);
+    const float ratio = player_->GetTimeSinceStart() / (isLoopWithoutEvents ? slowBlendTime : blendTime);
     for (size_t i = 0; i < count && ratio < 1 && previousPose_.size() == count; ++i) {
       Layer& pose = poses[i];  // Alpha isn't blended: a layer such as the closed eyes is either visible or not.
       pose.shift = Lerp(previousPose_[i].shift, pose.shift, ratio);
@@ -164,8 +163,7 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
     transforms[i] = (layer.parent < 0 ? transform : transforms[layer.parent]) * localTransform;
     if (layer.parent >= 0) poses[i].alpha *= poses[layer.parent].alpha;
   }
-  // A transparent figure is drawn as a single picture, so that its head isn't visible through its hat. Clips that
-  // change the alpha of single layers don't do this: on a dying monster the difference can't be seen.
+  // A transparent figure fades like a single picture, so that its head isn't visible through its hat.
   const bool isTransparent = style.tint.a < 255;
   if (isTransparent) painter.BeginFade(float(style.tint.a) / 255);
   for (size_t i = 0; i < art_->layers.size(); ++i) {
@@ -177,25 +175,26 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
   if (isTransparent) painter.EndFade();
 }
 
-const FigureArt& FigurePose::Art(std::string_view name) const {
+const FigureArt& FigurePose::GetArt(std::string_view name) const {
   if (!art_) art_ = &FigureArt::Load(name);
   return *art_;
 }
 
-float FigurePose::GetTop(std::string_view name) const { return Art(name).top; }
+float FigurePose::GetTop(std::string_view name) const { return GetArt(name).top; }
 
-Vec2 FigurePose::GetLayerEnd(std::string_view name, std::string_view layer) const {
-  const FigureArt& art = Art(name);
-  int i = art.Find(layer);
-  if (i < 0) return {};
+Vec2 FigurePose::GetLayerEnd(std::string_view figureName, std::string_view layerName) const {
+  const FigureArt& art = GetArt(figureName);
+  const int layerIndex = art.Find(layerName);
+  if (layerIndex < 0) return {};
   Vec2 end;
-  if (const Picture* picture = art.layers[i].picture) {
-    const Vec2 size = picture->Size();
-    end = size.Times(Vec2{0.5f, 1} - picture->Pivot()) - Vec2{0, std::min(size.x, size.y) / 2};
+  if (const Picture* picture = art.layers[layerIndex].picture) {
+    const Vec2 size = picture->Size(), topCenter = size.Times(Vec2{0.5f, 1} - picture->Pivot());
+    end = topCenter - Vec2{0, std::min(size.x, size.y) / 2};
   }
-  for (; i >= 0; i = art.layers[i].parent) {
+  for (int i = layerIndex; i >= 0; i = art.layers[i].parent) {
     const Layer pose = size_t(i) < drawnPose_.size() ? drawnPose_[i] : Layer();
-    end = Matrix::Compose(art.layers[i].pivotOffset + pose.shift, pose.rotation, pose.scale).TransformPoint(end);
+    const Matrix toParent = Matrix::Compose(art.layers[i].pivotOffset + pose.shift, pose.rotation, pose.scale);
+    end = toParent.TransformPoint(end);
   }
   return end;
 }

@@ -14,20 +14,20 @@
 class ClipPlayer;
 struct FigureArt;
 
-// The common part of Figure and FigureImage (widgets/figure_image.h). When another clip begins, it blends from the pose
-// that was drawn last.
+// Calculates and draws the pose of a Figure or a FigureImage. The pose blends smoothly from clip to clip.
 class FigurePose {
  public:
   void Reset() { art_ = nullptr, drawnPose_.clear(); }  // must be called when the figure's name has changed
   void OnShown(const Component& owner);
-  // The copied pose is shown until a clip changes it.
+  // Copies the pose of another figure.
   void CopyPose(const FigurePose& other) { drawnPose_ = other.drawnPose_; }
-  // Draws a figure with its feet at the origin of `transform`. One unit of art is one unit of `transform`.
+  // Draws the figure with its feet at the origin of `transform`.
   void Draw(const Component& owner, std::string_view name, const Matrix& transform, const PaintStyle& style,
             Painter& painter) const;
   float GetTop(std::string_view name) const;  // the height of the figure without a clip, in units of art
-  // Returns the outer end of a layer, such as the head of a hammer, at the position where the layer was last drawn.
-  Vec2 GetLayerEnd(std::string_view name, std::string_view layer) const;
+  // Returns the outer end of a layer, such as the head of a hammer, relative to the figure's feet. Uses the last drawn
+  // pose.
+  Vec2 GetLayerEnd(std::string_view figureName, std::string_view layerName) const;
 
  private:
   struct Layer {
@@ -35,16 +35,16 @@ class FigurePose {
     float rotation = 0, alpha = 1;
   };
   friend struct FigureArt;
-  const FigureArt& Art(std::string_view name) const;
+  const FigureArt& GetArt(std::string_view name) const;
   mutable const FigureArt* art_ = nullptr;
   mutable const ClipPlayer* player_ = nullptr;
-  // The last drawn pose, and the last pose before the present clip.
-  mutable std::vector<Layer> drawnPose_, previousPose_;
-  mutable int startCount_ = 0;       // the player's GetStartCount() when the figure was last drawn
-  mutable bool isFirstDraw_ = true;  // whether the figure hasn't been drawn since it was shown
-  // How far looping clips are ahead, as a ratio of their length. It is different for each figure, so that a crowd
-  // doesn't move in step.
-  float phaseRatio_ = 0;
+  mutable std::vector<Layer> drawnPose_;     // the pose that was drawn last
+  mutable std::vector<Layer> previousPose_;  // the last pose before the current clip began
+  mutable int startCount_ = 0;               // the player's GetStartCount() when the figure was last drawn
+  mutable bool isFirstDraw_ = true;          // whether the figure hasn't been drawn since it was shown
+  // The position at which looping clips begin, from 0 to 1. It differs between figures, so that a crowd doesn't move in
+  // step.
+  float startPhase_ = 0;
 };
 
 class Figure : public Visual {
@@ -52,7 +52,7 @@ class Figure : public Visual {
   void Draw(Painter& painter) const override;
   void SetFigure(std::string_view name) { figure = name, pose_.Reset(); }
   void CopyPicture(const Figure& other) { pose_.CopyPose(other.pose_); }
-  // These positions are in the world.
+  // These functions return positions in the world.
   Vec2 GetTop() const { return GetTransform().TransformPoint({0, pose_.GetTop(figure)}); }
   Vec2 GetLayerEnd(std::string_view layer) const {
     return GetTransform().TransformPoint(pose_.GetLayerEnd(figure, layer));

@@ -13,8 +13,8 @@
 #include <X11/keysym.h>
 
 namespace {
-// Returns the key if a text field needs it, and 0 for all others.
-SDL_Keycode GetKey(XKeyEvent event) {
+// Converts a raw key event to a key of SDL. Returns 0 if a text field doesn't need the key.
+SDL_Keycode ConvertToTextFieldKey(XKeyEvent event) {
   static const auto lookUpString = reinterpret_cast<decltype(&XLookupString)>(dlsym(RTLD_DEFAULT, "XLookupString"));
   char text[8] = {};
   KeySym symbol = 0;
@@ -38,33 +38,35 @@ SDL_Keycode GetKey(XKeyEvent event) {
 
 void LostKeys::Start() {
   *this = {};
-  const char* method = std::getenv("XMODIFIERS");
-  if (method && std::strstr(method, "@im=ibus")) SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+  const char* inputMethod = std::getenv("XMODIFIERS");
+  const bool losesKeys = inputMethod && std::strstr(inputMethod, "@im=ibus");
+  if (losesKeys) SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
 }
 
 void LostKeys::Stop() { SDL_EventState(SDL_SYSWMEVENT, SDL_DISABLE); }
 
 void LostKeys::OnEvent(const SDL_Event& event) {
-  if (event.type == SDL_KEYDOWN && !pressedKeys_.empty()) pressedKeys_.pop_back();
+  const bool isKeyReportedBySdl = event.type == SDL_KEYDOWN && !pressedKeys_.empty();
+  if (isKeyReportedBySdl) pressedKeys_.pop_back();
   if (event.type == SDL_TEXTEDITING) composition_ = event.edit.text;
   if (event.type == SDL_TEXTINPUT) finishedText_ += event.text.text;
 #ifdef SDL_VIDEO_DRIVER_X11
   if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return;
   if (const XEvent& displayEvent = event.syswm.msg->msg.x11.event; displayEvent.type == KeyPress)
-    OnKeyPressed(GetKey(displayEvent.xkey));
+    OnKeyPressed(ConvertToTextFieldKey(displayEvent.xkey));
 #endif
 }
 
 void LostKeys::OnKeyPressed(SDL_Keycode key) { pressedKeys_.push_back(key); }
 
-// The input method has used a key if it still composes text, or if it has finished another text than it was composing.
-// Otherwise it has sent the key back, and SDL has missed it. These keys are returned.
+// Returns the pressed keys that the input method hasn't used, because SDL has missed them.
 std::vector<SDL_Event> LostKeys::TakeLostEvents() {
   const std::string previousComposition = std::exchange(previousComposition_, composition_),
                     finishedText = std::exchange(finishedText_, {});
-  std::vector<SDL_Event> lost;
+  const bool hasInputMethodUsedKeys = !composition_.empty() || finishedText != previousComposition;
+  std::vector<SDL_Event> lostEvents;
   for (const SDL_Keycode key : std::exchange(pressedKeys_, {})) {
-    if (key == 0 || !composition_.empty() || finishedText != previousComposition) continue;
+    if (key == 0 || hasInputMethodUsedKeys) continue;
     SDL_Event event{};
     const bool isDigit = key >= '0' && key <= '9';
     event.type = isDigit ? SDL_TEXTINPUT : SDL_KEYDOWN;
@@ -72,7 +74,7 @@ std::vector<SDL_Event> LostKeys::TakeLostEvents() {
       event.text.text[0] = char(key), event.text.text[1] = '\0';
     else
       event.key.keysym.sym = key;
-    lost.push_back(event);
+    lostEvents.push_back(event);
   }
-  return lost;
+  return lostEvents;
 }

@@ -1,5 +1,5 @@
 // Finds key presses that get lost in an input method. The most common input method for Hangul receives every key first.
-// The keys that it doesn't need (digits, arrows, backspace and delete) are sent back in a way that SDL doesn't notice.
+// It sends back the keys that it doesn't need, such as digits, arrows and backspace. SDL doesn't notice these keys.
 //
 //   keys.OnEvent(event);                                      // for each event, in their order
 //   for (const SDL_Event& lost : keys.TakeLostEvents()) ...   // after the last event of a frame
@@ -12,21 +12,19 @@
 
 class LostKeys {
  public:
-  // These functions must be called when the player begins and stops typing. Start enables the raw key events of the
-  // display only if such an input method may be in use.
+  // Start must be called when the player begins to type, Stop when the player stops.
   void Start();
   void Stop();
 
   void OnEvent(const SDL_Event& event);
-  // Must be called for each key press that the display reports before the input method. `key` is 0 for keys that a text
-  // field doesn't need.
+  // Must be called for each raw key event of the display. `key` is 0 if a text field doesn't need the key.
   void OnKeyPressed(SDL_Keycode key);
-  // Returns the lost key presses as SDL would report them: as typed digits, or as keys.
+  // Returns the lost key presses as events: SDL_TEXTINPUT for digits, SDL_KEYDOWN for other keys.
   std::vector<SDL_Event> TakeLostEvents();
 
  private:
   std::vector<SDL_Keycode> pressedKeys_;  // keys that the display has reported, but SDL hasn't
-  // The unfinished text of the input method: now, and at the last call of TakeLostEvents.
-  std::string composition_, previousComposition_;
-  std::string finishedText_;  // text that was finished since then
+  std::string composition_;               // the unfinished text of the input method
+  std::string previousComposition_;       // the unfinished text at the last call of TakeLostEvents
+  std::string finishedText_;              // the text that was finished since the last call of TakeLostEvents
 };

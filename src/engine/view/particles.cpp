@@ -12,20 +12,20 @@ COMPONENT(Particles)
 namespace {
 constexpr size_t maxParticles = 2000;
 
-// Returns a random number from 0 to 1. It is always the same for the same seed and the same property of a particle.
-float RandomFor(uint32_t seed, uint32_t property) {
-  uint32_t x = seed * 0x9e3779b9u + property * 0x85ebca6bu;
+// Returns a random number from 0 to 1. The same arguments always give the same number.
+float GetRandomRatio(uint32_t seed, uint32_t propertyIndex) {
+  uint32_t x = seed * 0x9e3779b9u + propertyIndex * 0x85ebca6bu;
   x = (x ^ x >> 16) * 0x7feb352du;
   x = (x ^ x >> 15) * 0x846ca68bu;
   return float((x ^ x >> 16) >> 8) / float(0xffffff);
 }
-float RandomInRange(Vec2 range, uint32_t seed, uint32_t property) {
-  return Lerp(range.x, range.y, RandomFor(seed, property));
+float GetRandomInRange(Vec2 range, uint32_t seed, uint32_t propertyIndex) {
+  return Lerp(range.x, range.y, GetRandomRatio(seed, propertyIndex));
 }
 
-// Returns the value at `ratio` in a list of evenly distributed values.
+// Returns the value at `ratio`, from 0 (the first value) to 1 (the last value). Blends neighbouring values.
 template <class T>
-T ValueAt(const std::vector<T>& values, float ratio) {
+T InterpolateAt(const std::vector<T>& values, float ratio) {
   const float position = ratio * float(values.size() - 1);
   const size_t index = std::min(size_t(position), values.size() - 1),
                nextIndex = std::min(index + 1, values.size() - 1);
@@ -64,15 +64,17 @@ void Particles::OnHidden() {
 double Particles::UpdateTime() const {
   const Time& time = GetWorld().time;
   const double worldTime = ignorePause ? time.real : time.game;
-  time_ += (worldTime - std::exchange(worldTime_, worldTime)) * speed;
-  return time_;
+  const double passedSeconds = worldTime - std::exchange(lastWorldTime_, worldTime);
+  effectTime_ += passedSeconds * speed;
+  return effectTime_;
 }
 
 void Particles::Play() {
-  const double elapsed = UpdateTime();
-  for (Particle& particle : particles_) particle.birth -= elapsed;
-  time_ = 0;
-  emittedUntil_ = -1e-6;
+  const double timeBeforeRestart = UpdateTime();
+  for (Particle& particle : particles_) particle.birth -= timeBeforeRestart;
+  effectTime_ = 0;
+  constexpr double justBeforeStart = -1e-6;
+  emittedUntil_ = justBeforeStart;
   isPlaying_ = true;
 }
 
@@ -83,7 +85,7 @@ void Particles::Stop() {
 
 void Particles::Clear() {
   UpdateTime();
-  emittedUntil_ = time_;
+  emittedUntil_ = effectTime_;
   particles_.clear();
 }
 
@@ -100,8 +102,7 @@ void Particles::PullTo(Object* target, float unitsPerSecond) {
   pullSpeed_ = unitsPerSecond;
 }
 
-// Adds the particles that should have appeared since the last call. Particles whose life has already ended are left
-// out.
+// Adds the particles that should have appeared since the last call. Skips particles whose lifetime has already ended.
 void Particles::EmitPending() const {
   const double now = UpdateTime(), previousTime = std::exchange(emittedUntil_, now);
   const ParticleRecipe& usedRecipe = GetRecipe();
@@ -110,7 +111,7 @@ void Particles::EmitPending() const {
   for (int i = 0; i < int(usedRecipe.emitters.size()); ++i) {
     const ParticleEmitter& emitter = usedRecipe.emitters[size_t(i)];
     const double minBirth = std::max(previousTime, now - emitter.life.y);
-    // Particles appear at start + n * step. This loop begins with the first of these times after `minBirth`.
+    // Calls addParticles(birth) for each birth = emitter.start + n * step with minBirth < birth <= maxBirth.
     const auto emitInSteps = [&](double step, auto addParticles) {
       double n = step > 0 ? std::max(0.0, std::floor((minBirth - emitter.start) / step) + 1) : 0;
       for (double birth; birth = emitter.start + n * step, birth <= maxBirth; ++n) {
@@ -123,16 +124,18 @@ void Particles::EmitPending() const {
                   : usedRecipe.loop          ? effectDuration
                                              : 0,
                   [&](double birth) {
-                    for (int n = 0; n < emitter.count; ++n) Add(i, birth);
+                    for (int n = 0; n < emitter.count; ++n) AddParticle(i, birth);
                   });
-    if (emitter.rate > 0) emitInSteps(1 / double(emitter.rate), [&](double birth) { Add(i, birth); });
+    if (emitter.rate > 0) emitInSteps(1 / double(emitter.rate), [&](double birth) { AddParticle(i, birth); });
   }
 }
 
-void Particles::Add(int emitter, double birth) const {
+void Particles::AddParticle(int emitter, double birth) const {
   if (particles_.size() >= maxParticles) return;
-  const uint32_t ownSeed = seed ? uint32_t(seed) : uint32_t(Id());
-  particles_.push_back({emitter, ownSeed * 7919u + ++emittedCount_, birth, Owner().WorldMatrix()});
+  constexpr uint32_t prime = 7919;
+  const uint32_t effectSeed = seed ? uint32_t(seed) : uint32_t(Id()),
+                 particleSeed = effectSeed * prime + ++emittedCount_;
+  particles_.push_back({emitter, particleSeed, birth, Owner().WorldMatrix()});
 }
 
 // ---- drawing ----
@@ -142,8 +145,8 @@ void Particles::Draw(Painter& painter) const {
   size_t remainingCount = 0;
   for (size_t i = 0; i < particles_.size(); ++i) {
     const Particle particle = particles_[i];
-    const float life = RandomInRange(GetRecipe().emitters[size_t(particle.emitter)].life, particle.seed, 0);
-    const float age = float(time_ - particle.birth);
+    const float life = GetRandomInRange(GetRecipe().emitters[size_t(particle.emitter)].life, particle.seed, 0);
+    const float age = float(effectTime_ - particle.birth);
     if (age >= life) continue;
     particles_[remainingCount++] = particle;
     DrawParticle(particle, std::max(age, 0.f), life, painter);
@@ -156,9 +159,9 @@ void Particles::DrawParticle(const Particle& particle, float age, float life, Pa
   const uint32_t seed = particle.seed;
   const float ratio = age / life;
 
-  const Vec2 direction = DirectionOf(emitter.direction + emitter.spread * (RandomFor(seed, 1) - 0.5f));
-  const Vec2 start = direction * RandomInRange(emitter.radius, seed, 2),
-             speed = direction * RandomInRange(emitter.speed, seed, 3);
+  const Vec2 direction = DirectionOf(emitter.direction + emitter.spread * (GetRandomRatio(seed, 1) - 0.5f));
+  const Vec2 start = direction * GetRandomInRange(emitter.radius, seed, 2),
+             speed = direction * GetRandomInRange(emitter.speed, seed, 3);
   const float flightTime = emitter.drag > 0 ? (1 - std::exp(-emitter.drag * age)) / emitter.drag : age;
   Vec2 position = start + speed * flightTime + emitter.gravity * (age * age / 2);
   const Matrix& transform = emitter.staysInPlace ? particle.transform : Owner().WorldMatrix();
@@ -169,13 +172,13 @@ void Particles::DrawParticle(const Particle& particle, float age, float life, Pa
     position = start + distanceToTarget * (pullSpeed_ * age / distance);
   }
 
-  float rotation = RandomInRange(emitter.turn, seed, 4) + RandomInRange(emitter.spin, seed, 5) * age;
+  float rotation = GetRandomInRange(emitter.turn, seed, 4) + GetRandomInRange(emitter.spin, seed, 5) * age;
   if (emitter.aligned) rotation += AngleOf(speed * std::exp(-emitter.drag * age) + emitter.gravity * age);
-  float size = RandomInRange(emitter.size, seed, 6) * worldUnitsPerArtUnit;
-  if (!emitter.sizes.empty()) size *= ValueAt(emitter.sizes, ratio);
+  float size = GetRandomInRange(emitter.size, seed, 6) * worldUnitsPerArtUnit;
+  if (!emitter.sizes.empty()) size *= InterpolateAt(emitter.sizes, ratio);
   PaintStyle style = Style();
   style.additive |= emitter.additive;
-  if (!emitter.colors.empty()) style.tint = style.tint.Times(ValueAt(emitter.colors, ratio));
+  if (!emitter.colors.empty()) style.tint = style.tint.Times(InterpolateAt(emitter.colors, ratio));
   if (!emitter.loaded) emitter.loaded = &Picture::Load(emitter.picture);
   painter.Draw(*emitter.loaded, transform * Matrix::Compose(position, rotation, {size, size}), style);
 }

@@ -61,7 +61,7 @@ class Particles : public Visual {
   void SetEmitting(bool on);  // enables or disables new particles, while the effect's time continues
   bool IsPlaying() const;     // whether new particles may still appear
   float Duration() const;
-  // From now on, particles fly straight to an object and disappear there. Null ends this.
+  // Lets all particles fly to `target` and disappear there. If `target` is null, they fly normally again.
   void PullTo(Object* target, float unitsPerSecond);
 
   std::string recipe;
@@ -78,21 +78,22 @@ class Particles : public Visual {
 
  private:
   struct Particle {
-    int emitter;
+    int emitter;  // index in the recipe's emitters
     uint32_t seed;
-    double birth;
+    double birth;      // the effect's time at which the particle appeared
     Matrix transform;  // transform of the object when the particle appeared, for emitters with `staysInPlace`
   };
   const ParticleRecipe& GetRecipe() const;
   double UpdateTime() const;
   void EmitPending() const;
-  void Add(int emitter, double birth) const;
+  void AddParticle(int emitter, double birth) const;
   void DrawParticle(const Particle& particle, float age, float life, Painter& painter) const;
 
   mutable const ParticleRecipe* recipe_ = nullptr;
   mutable std::vector<Particle> particles_;
-  // These times are in seconds since Play().
-  mutable double worldTime_ = 0, time_ = 0, emittedUntil_ = 0;
+  mutable double lastWorldTime_ = 0;  // the world's time when effectTime_ was last updated
+  mutable double effectTime_ = 0;     // seconds since Play(), multiplied by `speed`
+  mutable double emittedUntil_ = 0;   // all particles up to this effect time have been added
   mutable uint32_t emittedCount_ = 0;
   bool isPlaying_ = false, isEmitting_ = true;
   Handle<Object> target_;

@@ -1,4 +1,4 @@
-// Keeps the screen on while the player doesn't touch the device, or allows the screen saver and the lock screen again.
+// If `isOn` is true, the screen stays on without any input. If it is false, the screen saver may start.
 #pragma once
 
 struct SDL_Window;

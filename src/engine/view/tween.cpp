@@ -19,30 +19,30 @@ COMPONENT(TweenUGUI_Size_Anchor)
 std::function<void(int)> Tween::playStartSound;
 
 void Tween::OnCreated() {
-  if (!initialize_) Stop();  // A copy of a running tween starts again from the beginning.
+  if (!ignoresPlayStart_) Stop();  // A copy of a running tween starts again from the beginning.
   Initialize();
 }
 
 void Tween::Initialize() {
-  if (!std::exchange(initialize_, true) && onPlayStart) Play();
+  if (!std::exchange(ignoresPlayStart_, true) && onPlayStart) Play();
 }
 
 void Tween::Play(bool reverse) {
-  initialize_ = true;  // Play may be called before OnCreated. Then `onPlayStart` must not start the tween again.
-  activeSound_ = false;
-  reverse_ = reverse;
+  ignoresPlayStart_ = true;  // Play may be called before OnCreated.
+  wasSoundPlayed_ = false;
+  isReversed_ = reverse;
   const bool isRestart = !IsEnabled();
   if (isRestart) {
     SetEnabled(true);
     curTime = reverse ? onPlayTime : 0;
-    waitTime_ = onPlayStartDelay;
+    remainingDelay_ = onPlayStartDelay;
   }
   if (randomStart) curTime = GetWorld().random.Float(0, onPlayTime);
   if (isRestart) Process(reverse ? 1 : 0);
 }
 
 void Tween::PlayContinue(bool reverse) {
-  if (reverse) reverse_ = !reverse_;
+  if (reverse) isReversed_ = !isReversed_;
   SetEnabled(true);
 }
 
@@ -50,36 +50,36 @@ void Tween::SetCallback(std::function<void()> callback) {
   endCallback_ = callback ? std::make_shared<const std::function<void()>>(std::move(callback)) : nullptr;
 }
 
-// Limited to 0..1, so that a run ends exactly at its end value, even if the last frame was too long.
+// Returns the progress of the run, from 0 to 1.
 float Tween::Ratio() const {
-  if (onPlayTime <= 0) return reverse_ ? 0 : 1;
+  if (onPlayTime <= 0) return isReversed_ ? 0 : 1;
   return std::clamp(curTime / onPlayTime, 0.f, 1.f);
 }
 
 void Tween::TweenFrame(float seconds) {
   if (unTimeScale) seconds = GetWorld().time.realFrameSeconds;
   if (seconds <= 0) return;
-  if (waitTime_ > 0) {
-    waitTime_ -= seconds;
+  if (remainingDelay_ > 0) {
+    remainingDelay_ -= seconds;
     return;
   }
-  if (!std::exchange(activeSound_, true) && startSoundType != -1 && playStartSound) playStartSound(startSoundType);
-  curTime += reverse_ ? -seconds : seconds;
+  if (!std::exchange(wasSoundPlayed_, true) && startSoundType != -1 && playStartSound) playStartSound(startSoundType);
+  curTime += isReversed_ ? -seconds : seconds;
   const float ratio = Ratio();
   Process(onPlayAnimation.GetValue(ratio));
-  if (reverse_ ? ratio > 0 : ratio < 1) return;
+  if (isReversed_ ? ratio > 0 : ratio < 1) return;
 
-  // The state is changed before the callback is called, so that the callback can change it again.
+  // The next run is prepared before the callback, because the callback may start the tween again.
   if (onPlayType == TweenPlayType::Once) {
     SetEnabled(false);
   } else {
-    waitTime_ = onPlayRepeatDelay;
+    remainingDelay_ = onPlayRepeatDelay;
     if (onPlayType == TweenPlayType::PingPong) {
-      curTime = reverse_ ? 0 : onPlayTime;
-      reverse_ = !reverse_;
+      curTime = isReversed_ ? 0 : onPlayTime;
+      isReversed_ = !isReversed_;
     } else if (onPlayTime > 0) {
-      // The next loop starts with the time by which the last frame exceeded the end. A reversed loop starts at the end.
-      curTime = std::fmod(curTime, onPlayTime) + (reverse_ ? onPlayTime : 0);
+      // The next run begins with the remaining time of the last frame.
+      curTime = std::fmod(curTime, onPlayTime) + (isReversed_ ? onPlayTime : 0);
     }
   }
   if (const auto callback = endCallback_) (*callback)();
@@ -95,7 +95,7 @@ void TweenColor::Process(float ratio) {
     image->tint = At(ratio);
 }
 
-// The tint is multiplied with the colour of the letters. So the letters become white.
+// Makes the letters white, because their colour is multiplied with the tint.
 void TweenColor_Text::Process(float ratio) {
   const Color white;
   if (Label* label = Target().Get<Label>()) {
@@ -107,8 +107,9 @@ void TweenColor_Text::Process(float ratio) {
   } else if (TextVisual* text = Target().Get<TextVisual>()) {
     text->tint = At(ratio);
     if (text->style.color == white) return;
-    text->style.color = white;
-    text->SetText(text->text);
+    TextStyle style = text->style;
+    style.color = white;
+    text->SetStyle(style);
   }
 }
 
@@ -121,7 +122,8 @@ void TweenPosition_UI::Process(float ratio) {
 }
 
 void TweenUGUI_Size_Anchor::Process(float ratio) {
-  const float t = std::clamp(ratio, 0.f, 1.f);
-  if (Box* box = Box::Find(Owner()))
-    box->SetOffsets(Lerp(startAnchorSize.min, endAnchorSize.min, t), Lerp(startAnchorSize.max, endAnchorSize.max, t));
+  const float limitedRatio = std::clamp(ratio, 0.f, 1.f);
+  const Vec2 lowerLeft = Lerp(startAnchorSize.min, endAnchorSize.min, limitedRatio);
+  const Vec2 upperRight = Lerp(startAnchorSize.max, endAnchorSize.max, limitedRatio);
+  if (Box* box = Box::Find(Owner())) box->SetCornerOffsets(lowerLeft, upperRight);
 }

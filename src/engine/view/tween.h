@@ -1,5 +1,5 @@
-// Tweens move one property from a start value to an end value along a curve, which may overshoot: a button that grows,
-// a bubble that pops open, an arrow that bounces. Each tween is a component of the object that it changes:
+// A tween moves one property of an object from a start value to an end value: a button grows, or an arrow bounces. The
+// property follows a curve, which may overshoot the end value. The tween is a component of the object:
 //
 //   "TweenScale": {"onPlayStart": true, "onPlayTime": 0.3, "onPlayAnimation": "overshoot",
 //                  "startScale": [0, 0], "endScale": [1, 1]}
@@ -25,7 +25,7 @@ class Tween : public Component {
   void Initialize();                        // plays if onPlayStart is set; only the first call has an effect
   virtual void Process(float /*ratio*/) {}  // sets the property for a ratio: 0 is the start value, 1 the end value
   void Play(bool reverse = false);          // if the tween is already running, only the direction changes
-  // Continues from where the tween was stopped. With `reverse`, it continues in the other direction.
+  // Continues where the tween was stopped. If `reverse` is true, the tween changes its direction.
   void PlayContinue(bool reverse = false);
   void Stop() { SetEnabled(false); }                 // keeps the present value; the callback isn't called
   void SetCallback(std::function<void()> callback);  // called at the end of each run
@@ -33,7 +33,7 @@ class Tween : public Component {
 
   float curTime = 0;  // seconds since the start of the run
 
-  // These are settings.
+  // These settings are read from data files.
   bool onPlayStart = false;
   float onPlayTime = 1;  // seconds of one run
   TweenPlayType onPlayType = TweenPlayType::Once;
@@ -46,7 +46,7 @@ class Tween : public Component {
   FIELDS(onPlayStart, onPlayTime, onPlayType, onPlayAnimation, onPlayStartDelay, onPlayRepeatDelay, randomStart,
          unTimeScale, startSoundType)
 
-  // Plays a sound by its number. Set by the game.
+  // A function of the game that plays a sound by its number.
   static std::function<void(int)> playStartSound;
 
  protected:
@@ -55,8 +55,8 @@ class Tween : public Component {
 
  private:
   float Ratio() const;
-  bool initialize_ = false, reverse_ = false, activeSound_ = false;
-  float waitTime_ = 0;
+  bool ignoresPlayStart_ = false, isReversed_ = false, wasSoundPlayed_ = false;
+  float remainingDelay_ = 0;                                  // in seconds
   std::shared_ptr<const std::function<void()>> endCallback_;  // shared, so that the callback can replace itself
 };
 
@@ -76,7 +76,7 @@ class TweenColor : public Tween {
   Object& Target() const { return target ? *target : Owner(); }
   Color At(float ratio) const { return Lerp(startColor, endColor, ratio); }
 };
-// For a picture of the world.
+// Other names for TweenColor. Layouts use them.
 class TweenColor_Sprite : public TweenColor {};
 class TweenColor_UIImage : public TweenColor {};
 class TweenColor_Text : public TweenColor {
@@ -101,21 +101,19 @@ class TweenPosition_Local : public TweenPosition {
  public:
   void Process(float ratio) override { Target().SetPosition(At(ratio)); }
 };
-// Moves an object in units of the world.
+// Moves an object. The positions are in the world.
 class TweenPosition_World : public TweenPosition {
  public:
   void Process(float ratio) override { Target().SetWorldPosition(At(ratio)); }
 };
-// Moves a widget by its position in the layout. TweenPosition_Local is faster for a widget that slides in, because it
-// needs no new layout.
+// Moves a widget by changing its layout. TweenPosition_Local is faster.
 class TweenPosition_UI : public TweenPosition {
  public:
   void SetTarget(Object& object) override;  // ignored if the object isn't a widget
   void Process(float ratio) override;
 };
 
-// Rotates in steps of 0.2 degrees. The steps are invisible, but a slowly rotating background is drawn only half as
-// often.
+// Rotates an object in steps of 0.2 degrees. So slowly rotating backgrounds aren't drawn in each frame.
 class TweenRotation : public Tween {
  public:
   void Process(float ratio) override {
@@ -136,7 +134,7 @@ class TweenScale : public Tween {
   FIELDS_AFTER(Tween, startScale, endScale)
 };
 
-// Moves the corners of a widget. The values are distances from the corners of the widget's anchor.
+// Moves the lower left and upper right corners of a widget, relative to the corners of its anchor.
 class TweenUGUI_Size_Anchor : public Tween {
  public:
   void Process(float ratio) override;

@@ -19,34 +19,35 @@ COMPONENT(Camera)
 // ---- kinds of visuals ----
 
 void Sprite::ShowTemporaryPicture(std::string_view name) {
-  if (replacement_ == name) return;
-  replacement_ = name;
-  loaded_ = nullptr;
+  if (temporaryPicture_ == name) return;
+  temporaryPicture_ = name;
+  loadedPicture_ = nullptr;
 }
 
 void Sprite::Draw(Painter& painter) const {
-  const std::string& shown = replacement_.empty() ? picture : replacement_;
-  if (shown.empty()) return;
-  if (!loaded_) loaded_ = &Picture::Load(shown);
+  const std::string& shownPicture = temporaryPicture_.empty() ? picture : temporaryPicture_;
+  if (shownPicture.empty()) return;
+  if (!loadedPicture_) loadedPicture_ = &Picture::Load(shownPicture);
   const Matrix transform =
       Owner().WorldMatrix() *
       Matrix{mirrored ? -worldUnitsPerArtUnit : worldUnitsPerArtUnit, 0, 0, worldUnitsPerArtUnit, {}};
   if (tiled) return DrawTiled(painter, transform);
-  if (size == Vec2()) return painter.Draw(*loaded_, transform, Style());
-  const Vec2 artSize = size / worldUnitsPerArtUnit, corner = -artSize.Times(loaded_->Pivot());
-  painter.DrawStretched(*loaded_, {corner, corner + artSize}, transform, Style());
+  if (size == Vec2()) return painter.Draw(*loadedPicture_, transform, Style());
+  const Vec2 artSize = size / worldUnitsPerArtUnit, lowerLeft = -artSize.Times(loadedPicture_->Pivot());
+  painter.DrawStretched(*loadedPicture_, {lowerLeft, lowerLeft + artSize}, transform, Style());
 }
 
 void Sprite::DrawTiled(Painter& painter, const Matrix& transform) const {
-  const float width = loaded_->Size().x, left = -width * loaded_->Pivot().x;
+  const float width = loadedPicture_->Size().x, pictureLeft = -width * loadedPicture_->Pivot().x;
   const Rect visibleArea = (painter.View() * transform).Inverse().TransformBounds({{}, painter.ScreenSize()});
-  const Picture& loadedSidePicture = sidePicture.empty() ? *loaded_ : Picture::Load(sidePicture);
-  for (int i = int(std::floor((visibleArea.min.x - left) / width)); float(i) * width + left < visibleArea.max.x; ++i) {
-    const bool isMirrored = i % 2 != 0;
-    // Moves a mirrored copy to the position of the unmirrored one.
-    const float mirrorOffset = isMirrored ? width + 2 * left : 0;
-    painter.Draw(i == 0 ? *loaded_ : loadedSidePicture,
-                 transform * Matrix{isMirrored ? -1.f : 1.f, 0, 0, 1, {float(i) * width + mirrorOffset, 0}}, Style());
+  const Picture& loadedSidePicture = sidePicture.empty() ? *loadedPicture_ : Picture::Load(sidePicture);
+  for (int copyIndex = int(std::floor((visibleArea.min.x - pictureLeft) / width));
+       float(copyIndex) * width + pictureLeft < visibleArea.max.x; ++copyIndex) {
+    const bool isMirrored = copyIndex % 2 != 0;
+    // If the pivot isn't in the centre, mirroring also moves the picture. `mirrorOffset` moves the picture back.
+    const float mirrorOffset = isMirrored ? width + 2 * pictureLeft : 0;
+    const Matrix copyTransform{isMirrored ? -1.f : 1.f, 0, 0, 1, {float(copyIndex) * width + mirrorOffset, 0}};
+    painter.Draw(copyIndex == 0 ? *loadedPicture_ : loadedSidePicture, transform * copyTransform, Style());
   }
 }
 
@@ -60,36 +61,37 @@ void Appearance::SlideInFrom(Vec2 offset) { slideOffset_ = offset, slideStart_ =
 Vec2 Appearance::GetSlideOffset() const {
   constexpr float slideTime = 0.2f;
   if (slideOffset_ == Vec2()) return {};
-  const float remaining = std::max(0.f, 1 - float(GetWorld().time.game - slideStart_) / slideTime);
-  return slideOffset_ * (remaining * remaining * (3 - 2 * remaining));
+  const float remainingRatio = std::max(0.f, 1 - float(GetWorld().time.game - slideStart_) / slideTime);
+  const float smoothRatio = remainingRatio * remainingRatio * (3 - 2 * remainingRatio);
+  return slideOffset_ * smoothRatio;
 }
 
 void LineVisual::Draw(Painter& painter) const { painter.DrawLine(points, width, Owner().WorldMatrix(), tint); }
 
 void TextVisual::Draw(Painter& painter) const {
   if (std::exchange(isLayoutDirty_, false)) layout_ = LayOutText(text, style);
-  const Matrix transform{worldUnitsPerArtUnit, 0, 0, worldUnitsPerArtUnit,
-                         layout_.size.Times({-0.5f, 0.5f}) * worldUnitsPerArtUnit};
-  painter.DrawText(layout_, style, Owner().WorldMatrix() * transform, layout_.size.x, Style());
+  const Vec2 upperLeft = layout_.size.Times({-0.5f, 0.5f}) * worldUnitsPerArtUnit;
+  const Matrix textToObject{worldUnitsPerArtUnit, 0, 0, worldUnitsPerArtUnit, upperLeft};
+  painter.DrawText(layout_, style, Owner().WorldMatrix() * textToObject, layout_.size.x, Style());
 }
 
 // ---- the order of drawing ----
 
 namespace {
-// Returns the index of a layer in the drawing order. Reports an unknown layer once and returns 0.
+// Returns the index of a layer in the drawing order. If the layer is unknown, reports the error once and returns 0.
 int FindLayerIndex(const std::string& name) {
   static const std::vector<std::string> layers = [] {
-    std::vector<std::string> read;
+    std::vector<std::string> layerNames;
     const auto file = DataFile::Load(AssetPath("layers.json"));
     const DataNode* names = file && file->Root() ? file->Root()->Find("drawing") : nullptr;
-    if (names) Read(read, *names);
-    return read;
+    if (names) Read(layerNames, *names);
+    return layerNames;
   }();
-  static std::vector<std::string> unknown;
+  static std::vector<std::string> reportedNames;
   const auto found = std::find(layers.begin(), layers.end(), name);
   if (found != layers.end()) return int(found - layers.begin());
-  if (std::find(unknown.begin(), unknown.end(), name) == unknown.end()) {
-    unknown.push_back(name);
+  if (std::find(reportedNames.begin(), reportedNames.end(), name) == reportedNames.end()) {
+    reportedNames.push_back(name);
     LogError("there is no drawing layer \"{}\"", name);
   }
   return 0;
@@ -101,7 +103,7 @@ bool IsVisual(const Component& component) {
   return cachedResult > 0;
 }
 
-// Collects the visible visuals of some layers and sorts them. Its memory is used again in the next frame.
+// Collects the visible visuals of some layers, sorts them and draws them.
 class VisualSorter {
  public:
   void Collect(const Object& root, const std::vector<std::string>& layers) {
@@ -117,7 +119,7 @@ class VisualSorter {
     const Matrix view = painter.View();
     uint32_t lastState = 0;
     for (size_t i = 0; i < entries_.size(); ++i) {
-      // The visuals are scattered in memory. So the next ones are loaded into the cache while this one is drawn.
+      // Loads the next visuals into the processor's cache while this visual is drawn.
       if (i + 4 < entries_.size()) __builtin_prefetch(entries_[i + 4].visual);
       if (i + 2 < entries_.size()) __builtin_prefetch(&entries_[i + 2].visual->Owner());
       if (!(mask_ >> (entries_[i].key >> 48) & 1)) continue;
@@ -143,8 +145,7 @@ class VisualSorter {
     float alpha = 1;
   };
 
-  // Sorts by single bytes of the key (radix sort). This is faster than comparing, and visuals with equal keys stay in
-  // the order of the tree.
+  // Sorts by one byte of the key after another (radix sort). Visuals with equal keys keep their order.
   void Sort() {
     sorted_.resize(entries_.size());
     for (int shift = 0; shift < 64 && !entries_.empty(); shift += 8) {
@@ -218,7 +219,7 @@ std::vector<Camera*> cameras;
 }
 
 const std::vector<Camera*>& Camera::All(World&) {
-  // An insertion sort needs no memory, and the cameras are nearly always in order already.
+  // An insertion sort is fast here, because the cameras are nearly always sorted already.
   for (size_t i = 1; i < cameras.size(); ++i)
     for (size_t j = i; j > 0 && cameras[j]->order < cameras[j - 1]->order; --j) std::swap(cameras[j], cameras[j - 1]);
   return cameras;
@@ -234,8 +235,9 @@ Matrix Camera::View(Vec2 screenSize, const Object& viewpoint) const {
   const float heightScale = screenSize.y / (2 * halfHeight);
   const float scale = keepWidth ? std::min(heightScale, screenSize.x / (2 * halfWidth)) : heightScale;
   const Matrix& transform = viewpoint.WorldMatrix();
-  return Matrix{scale, 0, 0, scale, screenSize / 2} *
-         Matrix::Compose(transform.translation, transform.Rotation(), {1, 1}).Inverse();
+  const Matrix worldToViewpoint = Matrix::Compose(transform.translation, transform.Rotation(), {1, 1}).Inverse();
+  const Matrix viewpointToScreen{scale, 0, 0, scale, screenSize / 2};
+  return viewpointToScreen * worldToViewpoint;
 }
 
 Vec2 Camera::ScreenToWorld(Vec2 pixel) const { return View(Screen::Get().size).Inverse().TransformPoint(pixel); }

@@ -9,9 +9,8 @@
 #include "engine/draw/painter.h"
 #include "engine/world/object.h"
 
-// The base class of all visuals of the world. They are sorted by layer, then by order, then by depth (objects with a
-// larger z are behind), and then by their order in the tree. assets/layers.json lists the layers, from back to front. A
-// disabled visual isn't drawn.
+// The base class of all visuals of the world. They are sorted by layer, order, depth (a larger z is further back) and
+// their order in the tree. assets/layers.json lists the layers, from back to front.
 class Visual : public Component {
  public:
   virtual void Draw(Painter& painter) const = 0;
@@ -30,18 +29,16 @@ class Visual : public Component {
   PaintStyle Style() const { return {tint, flash, additive, flashColor}; }
 };
 
-// Changes how an object and everything below it are drawn. The rules of the game don't depend on it. An object that
-// moves at fixed steps sets `velocity`, so that it is also drawn between two steps. Otherwise it would visibly jump in
-// slow motion.
+// Changes how an object and its children are drawn. The rules of the game don't use these values.
 class Appearance : public Component {
  public:
   Vec2 velocity;    // world units per game second; 0: the velocity of the surrounding Appearance
   float alpha = 1;  // opacity
   static Appearance& GetOrAdd(Object& object);
 
-  // Draws the object at the offset `offset` from its position. The offset shrinks to 0 within 0.2 game seconds.
+  // Draws the object at `offset` from its position, and lets it slide back within 0.2 game seconds.
   void SlideInFrom(Vec2 offset);
-  Vec2 GetSlideOffset() const;  // returns the present offset
+  Vec2 GetSlideOffset() const;  // returns the current distance
 
  private:
   Vec2 slideOffset_;
@@ -51,11 +48,11 @@ class Appearance : public Component {
 class Sprite : public Visual {
  public:
   void Draw(Painter& painter) const override;
-  void SetPicture(std::string_view name) { picture = name, loaded_ = nullptr; }
+  void SetPicture(std::string_view name) { picture = name, loadedPicture_ = nullptr; }
   void ShowTemporaryPicture(std::string_view name);  // shows another picture until it is called with ""
 
   std::string picture;
-  // 0: the size of the picture. Otherwise the picture is stretched to this size, without a nine-slice border.
+  // The size to which the picture is stretched, in world units. If it is 0, the picture isn't stretched.
   Vec2 size;
   bool mirrored = false;
   bool tiled = false;       // repeated to both sides over the whole visible width; every second copy is mirrored
@@ -65,8 +62,8 @@ class Sprite : public Visual {
  private:
   void DrawTiled(Painter& painter, const Matrix& transform) const;
 
-  std::string replacement_;
-  mutable const Picture* loaded_ = nullptr;
+  std::string temporaryPicture_;
+  mutable const Picture* loadedPicture_ = nullptr;
 };
 
 // A line through some points.
@@ -93,12 +90,11 @@ class TextVisual : public Visual {
   mutable TextLayout layout_;
 };
 
-// Shows the part of the world around its object. Several cameras draw over each other, sorted by `order`.
+// Shows the part of the world around its object. Cameras with a higher `order` draw over the others.
 class Camera : public Component {
  public:
   float halfHeight = 10;  // half the height of the visible area on a 9:16 screen, in world units
-  // On other screens, more height or width is visible, but never less than on a 9:16 screen. If false, the visible
-  // height is always the same.
+  // Whether narrow screens show the same width as a 9:16 screen. If false, they show less width.
   bool keepWidth = true;
   int order = 0;
   std::vector<std::string> layers;  // the layers that this camera draws; if empty, all
@@ -112,8 +108,7 @@ class Camera : public Component {
 
   static const std::vector<Camera*>& All(World& world);  // the shown cameras, in drawing order
 
-  // If set, the world is drawn as seen from this object. So the picture can shake without an effect on ScreenToWorld
-  // and the other functions.
+  // If set, the camera draws the world as seen from this object. Taps still use the camera's own position.
   Handle<Object> viewpoint;
 
  protected:
@@ -124,14 +119,13 @@ class Camera : public Component {
   Matrix View(Vec2 screenSize, const Object& viewpoint) const;
 };
 
-// The size of the screen, in pixels. Also valid without a window.
+// The size of the screen, in pixels.
 struct Screen {
   Vec2 size{1080, 1920};
   static Screen& Get();
 };
 
-// Draws the visuals of an object and of everything below it, if they are on one of these layers. If `layers` is empty,
-// draws all layers.
+// Draws the visuals of `root` and its children. If `layers` isn't empty, draws only these layers.
 void DrawVisuals(const Object& root, const std::vector<std::string>& layers, Painter& painter);
 
 // Draws the cameras and canvases of the world.

@@ -28,15 +28,15 @@ constexpr Color backgroundColor{0x3b, 0x2a, 0x20, 255};  // the colour of areas 
 
 bool IsMemoryDriver(std::string_view driver) { return driver == "offscreen" || driver == "dummy"; }
 
-// Some graphics drivers crash if the disk is too full for their own cache.
+// Some graphics drivers store shaders in a cache on the disk. They crash if the disk is full.
 void DisableShaderCacheIfDiskFull() {
   std::error_code error;
   const auto disk = std::filesystem::space(CacheFolder(), error);
-  if (!error && disk.available < 8 << 20) setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
+  constexpr uintmax_t minFreeBytes = 8 << 20;
+  if (!error && disk.available < minFreeBytes) setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
 }
 
-// Sets the options that apply to all windows of the program, and connects to the display. Returns false if there is no
-// display.
+// Sets the options for all windows, and connects to the display. Returns false if there is no display.
 bool InitializeVideo(const std::string& title) {
   DisableShaderCacheIfDiskFull();
   for (const char* className : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
@@ -45,17 +45,17 @@ bool InitializeVideo(const std::string& title) {
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");            // the click that activates the window is also a tap
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // the desktop keeps its effects
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");  // the screen stays on only while the game's window is open
-  // A display library prints an error if this variable is missing, even if another display is used.
-  constexpr const char* name = "XDG_RUNTIME_DIR";
-  const char* folder = getenv(name);
+  // SDL prints an error if this variable is missing. So the variable is set for a moment.
+  constexpr const char* variable = "XDG_RUNTIME_DIR";
+  const char* folder = getenv(variable);
   const bool isMissing = !folder || *folder != '/';
-  if (isMissing) setenv(name, "/", 1);
+  if (isMissing) setenv(variable, "/", 1);
   const bool isInitialized = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
-  if (isMissing) unsetenv(name);  // Other code has its own default if the variable is missing.
+  if (isMissing) unsetenv(variable);  // other code has its own default if the variable is missing
   return isInitialized;
 }
 
-// Whether the system has a device file of a graphics card. This check is much faster than asking the graphics library.
+// Whether the system seems to have a graphics card. Asking the graphics library would be much slower.
 bool MayHaveGpu() {
   return std::ranges::any_of(std::array{"/dev/dri", "/dev/nvidiactl", "/dev/dxg"}, [](const char* device) {
     std::error_code error;
@@ -63,21 +63,21 @@ bool MayHaveGpu() {
   });
 }
 
-// Whether the processor does the work of the graphics card. MemoryTarget is faster in this case.
-bool IsEmulated(SDL_Renderer* renderer) {
+// Whether the processor emulates a missing graphics card. MemoryTarget is faster then.
+bool IsGpuEmulated(SDL_Renderer* renderer) {
   SDL_RendererInfo info;
   if (SDL_GetRendererInfo(renderer, &info) != 0 || info.flags & SDL_RENDERER_SOFTWARE) return true;
   using GetStringFunction = const char* (*)(unsigned);
-  constexpr unsigned rendererName = 0x1f01;
+  constexpr unsigned gpuNameParameter = 0x1f01;  // GL_RENDERER
   const GetStringFunction getString = std::string_view(info.name).starts_with("opengl")
                                           ? reinterpret_cast<GetStringFunction>(SDL_GL_GetProcAddress("glGetString"))
                                           : nullptr;
-  const char* name = getString ? getString(rendererName) : nullptr;
-  return name && (std::strstr(name, "llvmpipe") || std::strstr(name, "softpipe") || std::strstr(name, "swrast"));
+  const char* gpuName = getString ? getString(gpuNameParameter) : nullptr;
+  return gpuName &&
+         (std::strstr(gpuName, "llvmpipe") || std::strstr(gpuName, "softpipe") || std::strstr(gpuName, "swrast"));
 }
 
-// Whether windows have memory that can be drawn into, with 32 bits per pixel. Many displays with 16 bits don't, and
-// Wayland never has it.
+// Whether the game can draw directly into the memory of a window.
 bool HasWindowMemory() {
   SDL_DisplayMode mode{};
   const std::string_view driver = SDL_GetCurrentVideoDriver();
@@ -85,7 +85,7 @@ bool HasWindowMemory() {
          (mode.format == SDL_PIXELFORMAT_RGB888 || mode.format == SDL_PIXELFORMAT_ARGB8888);
 }
 
-// The surface uses the memory of `pixels`, which must exist longer than the surface.
+// Returns a surface that uses the memory of `pixels`. `pixels` must exist longer than the surface.
 SDL_Surface* AsSurface(const Pixels& pixels) {
   return SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint32_t*>(pixels.data.data()), pixels.width, pixels.height, 32,
                                             pixels.width * 4, SDL_PIXELFORMAT_RGBA32);
@@ -94,7 +94,9 @@ SDL_Surface* AsSurface(const Pixels& pixels) {
 void SetIcon(SDL_Window* window, const std::string& name) {
   const std::optional<ArtSource> art = FindArt(name);
   if (!art) return;
-  const Pixels pixels = MakePixels(name, *art, 1, false);
+  constexpr float pixelsPerUnit = 1;
+  constexpr bool isWhite = false;
+  const Pixels pixels = MakePixels(name, *art, pixelsPerUnit, isWhite);
   SDL_Surface* surface = AsSurface(pixels);
   SDL_SetWindowIcon(window, surface);
   SDL_FreeSurface(surface);
@@ -104,22 +106,21 @@ void SetIcon(SDL_Window* window, const std::string& name) {
 
 volatile std::sig_atomic_t isTerminationRequested = 0;
 
-// When the terminal is closed, the user logs out or the program is terminated, the game ends as if the window was
-// closed, so that nothing is lost.
-void HandleTermination() {
+// Closes the game properly if the terminal is closed, the user logs out or the program is terminated.
+void InstallTerminationHandlers() {
   for (const int signal : {SIGHUP, SIGINT, SIGTERM}) {
     struct sigaction previousAction {};
     sigaction(signal, nullptr, &previousAction);
-    // A signal that was ignored when the program was started stays ignored.
-    if (previousAction.sa_handler != SIG_IGN) std::signal(signal, [](int) { isTerminationRequested = 1; });
+    // Signals that were ignored when the program started stay ignored.
+    const bool isIgnored = previousAction.sa_handler == SIG_IGN;
+    if (!isIgnored) std::signal(signal, [](int) { isTerminationRequested = 1; });
   }
   std::signal(SIGPIPE, SIG_IGN);  // The reader of the program's output may end before the game does.
 
-  // If the X server ends before the game, as at some log-outs, Xlib calls this handler and then exit(). The main loop
-  // never continues. So this handler quits the world, which saves the game.
+  // If the X server ends before the game, Xlib calls this handler and ends the program. So the handler saves the game.
   using Handler = int (*)(void* display);
-  if (void* set = dlsym(RTLD_DEFAULT, "XSetIOErrorHandler"))
-    reinterpret_cast<Handler (*)(Handler)>(set)([](void*) {
+  if (void* setErrorHandler = dlsym(RTLD_DEFAULT, "XSetIOErrorHandler"))
+    reinterpret_cast<Handler (*)(Handler)>(setErrorHandler)([](void*) {
       if (World::Exists() && !World::Current().hasQuit) World::Current().Quit();
       return 0;
     });
@@ -151,12 +152,11 @@ Window::Window(const std::string& title, const std::string& icon) {
     error_ = SDL_GetError();
     return;
   }
-  HandleTermination();
+  InstallTerminationHandlers();
   SetIcon(window_, icon);
   SDL_SetWindowMinimumSize(window_, 270, 360);
   SDL_StopTextInput();
-  // The window may have been hidden and shown again while the renderer was created. These events must not pause the
-  // game.
+  // Creating the renderer causes window events, which would pause the game. So these events are removed.
   SDL_PumpEvents();
   SDL_FlushEvent(SDL_WINDOWEVENT);
   KeepScreenOn(window_, true);
@@ -180,48 +180,56 @@ bool Window::OpenWithGpu(const std::string& title, const SDL_Rect& area, bool ma
   window_ =
       SDL_CreateWindow(title.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (window_) renderer_ = SDL_CreateRenderer(window_, -1, SDL_RENDERER_PRESENTVSYNC);
-  if (!renderer_ || (!mayBeEmulated && IsEmulated(renderer_))) return Close(), false;
+  const bool isUsable = renderer_ && (mayBeEmulated || !IsGpuEmulated(renderer_));
+  if (!isUsable) {
+    Close();
+    return false;
+  }
   target_ = std::make_unique<GpuTarget>(renderer_);
   return true;
 }
 
 bool Window::OpenInMemory(const std::string& title, const SDL_Rect& area) {
-  // If the display needs a graphics card to show a window, SDL copies only the finished frame through it. The first
-  // window of the program decides this for all windows.
+  // If the game can't draw into the window's memory, SDL uses the graphics card to copy the frames.
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, HasWindowMemory() ? "0" : "1");
   window_ = SDL_CreateWindow(title.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_RESIZABLE);
   target_ = std::make_unique<MemoryTarget>();
-  return (window_ && UpdateSurface()) || (Close(), false);
+  if (window_ && UpdateSurface()) return true;
+  Close();
+  return false;
 }
 
-// Must be called whenever the size of the window has changed, because the window then has other memory.
+// Lets the MemoryTarget draw into the window's memory. Must be called when the size of the window has changed. Returns
+// false if this isn't possible.
 bool Window::UpdateSurface() {
   const SDL_Surface* surface = SDL_GetWindowSurface(window_);
   if (!surface) return false;
   const SDL_PixelFormat& format = *surface->format;
-  if (format.BytesPerPixel != 4 || format.Rmask != 0xff0000 || format.Bmask != 0xff)
-    return SDL_SetError("the display has other colours"), false;
+  const bool isSupportedFormat = format.BytesPerPixel == 4 && format.Rmask == 0xff0000 && format.Bmask == 0xff;
+  if (!isSupportedFormat) return SDL_SetError("the display has other colours"), false;
   static_cast<MemoryTarget&>(*target_).SetScreen(static_cast<uint32_t*>(surface->pixels), surface->w, surface->h,
                                                  surface->pitch / 4);
   return true;
 }
 
 void Window::OnResized() {
-  if (!renderer_) UpdateSurface();
+  const bool isDrawnByGpu = renderer_ != nullptr;
+  if (!isDrawnByGpu) UpdateSurface();
   target_->RedrawAll();
   if (const Vec2 size = target_->Size(); size.x > 0 && size.y > 0) Screen::Get().size = size;
 
-  // Aims at about 60 frames per second. On a faster display, a frame lasts a whole number of refreshes: two at 120 Hz.
+  // The game draws about 60 frames per second. A faster display shows each frame several times: at 120 Hz, two times.
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(std::max(0, SDL_GetWindowDisplayIndex(window_)), &mode);
-  const double rate = mode.refresh_rate > 0 ? mode.refresh_rate : 60;
-  frameLength_ = std::max(1.0, std::floor(rate / 60 + 0.1)) / rate;
+  const double refreshRate = mode.refresh_rate > 0 ? mode.refresh_rate : 60;
+  const double refreshesPerFrame = std::max(1.0, std::floor(refreshRate / 60 + 0.1));
+  frameLength_ = refreshesPerFrame / refreshRate;
 }
 
-// The screen only stays on while the game is visible.
+// Pauses the game while the window is minimised. During this time, the screen may also turn off.
 void Window::SetMinimised(bool isMinimised) {
   if (std::exchange(isMinimised_, isMinimised) == isMinimised) return;
-  World::Current().Pause(isMinimised);
+  World::Current().NotifyPaused(isMinimised);
   KeepScreenOn(window_, !isMinimised);
 }
 
@@ -296,7 +304,7 @@ void Window::HandleEvent(const SDL_Event& event) {
   }
 }
 
-// Enables text input while a widget has the focus. An input method shows its suggestions beside that widget.
+// Enables text input while a widget has the focus. The suggestions of the input method appear beside this widget.
 void Window::UpdateTextInput() {
   const TouchTarget* focus = Input::Get().Focus();
   if (focus) {
@@ -337,24 +345,22 @@ bool Window::NextFrame() {
     if (World::Current().hasQuit) return false;
   } while (isMinimised_);
 
-  // Vertical sync limits the frame rate. This code sleeps if there is no vertical sync, if the display is much faster
-  // than 60 Hz, or if the last frame wasn't presented because nothing had changed.
+  // Sleeps if vertical sync doesn't limit the game to 60 frames per second.
   const double ticksPerSecond = double(SDL_GetPerformanceFrequency());
-  const auto getElapsed = [&] { return double(SDL_GetPerformanceCounter() - lastFrame_) / ticksPerSecond; };
+  const auto getElapsed = [&] { return double(SDL_GetPerformanceCounter() - lastFrameTicks_) / ticksPerSecond; };
   const double minFrameTime = isVsyncWaiting_ ? frameLength_ - 0.002 : frameLength_ - sleepExcess_;
-  if (lastFrame_ && getElapsed() < minFrameTime)
+  if (lastFrameTicks_ && getElapsed() < minFrameTime)
     std::this_thread::sleep_for(std::chrono::duration<double>(minFrameTime - getElapsed()));
-  seconds_ = lastFrame_ ? std::min(getElapsed(), double(Time::maxFrameSeconds)) : Time::frameLength;
-  // The time by which the sleep was too long; the next one is shorter.
+  seconds_ = lastFrameTicks_ ? std::min(getElapsed(), double(Time::maxFrameSeconds)) : Time::frameLength;
+  // If the last sleep was too long, the next sleep is shorter.
   sleepExcess_ = std::clamp(seconds_ - minFrameTime, 0.0, 0.002);
-  lastFrame_ = SDL_GetPerformanceCounter();
+  lastFrameTicks_ = SDL_GetPerformanceCounter();
   return true;
 }
 
 void Window::Draw(World& world) {
-  // If many pictures aren't ready yet, as on a page that has just opened, the old frame stays on the screen for up to
-  // 0.3 seconds, and the game's time stops. The very first frame waits until all pictures are ready. Single pictures
-  // may appear a frame late.
+  // If many pictures aren't ready yet, the old frame stays on the screen for up to `maxPictureWait` seconds. The first
+  // frame of the program waits for all pictures.
   constexpr double maxPictureWait = 0.3;
   constexpr float maxMissingRatio = 0.005f;
   while (true) {
@@ -367,7 +373,7 @@ void Window::Draw(World& world) {
     painter_->WaitForPictures(pictureTimeout_);
     const uint64_t waited = SDL_GetPerformanceCounter() - waitStart;
     pictureTimeout_ -= double(waited) / double(SDL_GetPerformanceFrequency());
-    lastFrame_ += waited;
+    lastFrameTicks_ += waited;
   }
   const bool hasChanged = painter_->Show();
   isVsyncWaiting_ = hasChanged && renderer_;
@@ -381,7 +387,7 @@ void Window::Draw(World& world) {
 // ---- messages ----
 
 void ShowMessage(const std::string& title, const std::string& icon, std::string_view text) {
-  // Some displays can only show a window through the graphics card.
+  // Lets SDL decide whether it needs the graphics card for this window.
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, nullptr);
   if (!InitializeVideo(title) || IsMemoryDriver(SDL_GetCurrentVideoDriver())) return;
   SDL_Rect desktop{0, 0, 1920, 1080};

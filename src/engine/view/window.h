@@ -1,6 +1,6 @@
-// The program's window: portrait, resizable, sharp on any display. It sends taps, keys and typed text to Input, times
-// the frames, and informs the world when the window is minimised or closed, or when the user logs out. The graphics
-// card draws the window, or the processor if there is no graphics card.
+// The program's window. It sends taps, keys and typed text to Input, and controls the frame rate. It pauses the world
+// while the window is minimised, and ends the world when the window is closed or the user logs out. The graphics card
+// draws the window, or the processor if there is no graphics card.
 //
 //   Window window("Title", "icon/star");
 //   while (window.NextFrame()) {
@@ -53,19 +53,19 @@ class Window {
   std::unique_ptr<ScreenPainter> painter_;
   std::vector<int64_t> fingers_;  // SDL's finger ids; the index is the finger's number in the game
   LostKeys lostKeys_;
-  uint64_t lastFrame_ = 0;
-  double seconds_ = 0, frameLength_ = 0, sleepExcess_ = 0;
-  double pictureTimeout_ = 1e9;  // the time that the next frame may wait for missing pictures, in seconds
+  uint64_t lastFrameTicks_ = 0;  // SDL_GetPerformanceCounter() at the last frame
+  double seconds_ = 0;           // real seconds since the last frame
+  double frameLength_ = 0;       // the wanted length of a frame, in seconds
+  double sleepExcess_ = 0;       // the seconds by which the last sleep was too long
+  double pictureTimeout_ = 1e9;  // the seconds that the next frame may wait for missing pictures
   bool isVsyncWaiting_ = false;  // whether the display limits the frame rate (vertical sync)
   bool isMinimised_ = false, isTyping_ = false, isClosing_ = false;
 };
 
-// Shows an error in a small window, and waits until the player closes the window. Needs no assets. SDL's own message
-// boxes can't show Hangul and don't work on many desktops. Does nothing without a display.
+// Shows an error in a small window, and waits until the player closes the window.
 void ShowMessage(const std::string& title, const std::string& icon, std::string_view text);
 
-// Draws into memory. For comparisons, it can also use the graphics library (DrawnBy::Gpu), as a window with a graphics
-// card does.
+// Draws frames without a window. Normally, the processor draws them. DrawnBy::Gpu is for tests.
 class MemoryScreen {
  public:
   enum class DrawnBy { Processor, Gpu };
@@ -75,10 +75,9 @@ class MemoryScreen {
 
   const std::string& Error() const { return error_; }  // the reason if the graphics library couldn't be used, or ""
 
-  // Draws one frame with `draw` and returns its pixels. Waits until all pictures are ready, and may call `draw` several
-  // times.
+  // Draws a frame by calling `draw`, and returns its pixels. Calls `draw` again while pictures are missing.
   Pixels Draw(const std::function<void(Painter&)>& draw, Color background = {});
-  // Does the same, but returns no pixels, as a window does. Returns false if nothing has changed since the last frame.
+  // Draws a frame by calling `draw`. Returns false if nothing has changed since the last frame.
   bool Show(const std::function<void(Painter&)>& draw, Color background = {});
   ScreenPainter& GetPainter() { return *painter_; }
   PaintTarget& GetTarget() { return *target_; }

@@ -17,7 +17,7 @@ struct HandleTarget::Slots {
   std::vector<uint32_t> free;
   uint32_t lastId = 0;
   static Slots& All() {
-    static Slots& slots = *new Slots;  // never freed, because static objects may still use it at the end of the program
+    static Slots& slots = *new Slots;  // never freed, because static objects may use the slots when the program ends
     return slots;
   }
 };
@@ -37,7 +37,8 @@ HandleTarget::HandleTarget() {
 }
 
 void HandleTarget::ResetHandles() {
-  if (slots_[slot_].id != id_) return;
+  const bool isAlreadyReset = slots_[slot_].id != id_;
+  if (isAlreadyReset) return;
   slots_[slot_] = {nullptr, 0};
   Slots::All().free.push_back(slot_);
 }
@@ -75,9 +76,9 @@ void Object::NotifyChildrenChanged() {
   for (size_t i = 0; i < components_.size(); ++i) components_[i]->OnChildrenChanged();
 }
 
-bool Object::IsSameOrBelow(const Object& other) const {
+bool Object::IsSameOrBelow(const Object& possibleParent) const {
   for (const Object* object = this; object; object = object->parent_)
-    if (object == &other) return true;
+    if (object == &possibleParent) return true;
   return false;
 }
 
@@ -85,7 +86,7 @@ void Object::SetParent(Object& parent, bool keepWorldTransform) {
   if (IsDestroyed()) return;
   if (parent.IsSameOrBelow(*this)) return LogError("{} can't be put below itself", name_);
   const Matrix worldMatrix = WorldMatrix();
-  const float depth = WorldDepth();
+  const float worldDepth = WorldDepth();
   Detach();
   Attach(&parent);
   if (keepWorldTransform) {
@@ -94,7 +95,7 @@ void Object::SetParent(Object& parent, bool keepWorldTransform) {
     rotation_ = local.Rotation();
     scale_ = local.Scale();
     isLocalMatrixDirty_ = true;
-    depth_ = depth - parent.WorldDepth();
+    depth_ = worldDepth - parent.WorldDepth();
     MarkTransformDirty();
   }
   UpdateShown();
@@ -109,20 +110,22 @@ void Object::SetIndex(int index) {
   if (!parent_) return;
   std::vector<Object*>& siblings = parent_->children_;
   std::erase(siblings, this);
-  siblings.insert(siblings.begin() + (index < 0 ? siblings.size() : std::min(size_t(index), siblings.size())), this);
+  const size_t newIndex = index < 0 ? siblings.size() : std::min(size_t(index), siblings.size());
+  siblings.insert(siblings.begin() + newIndex, this);
   parent_->NotifyChildrenChanged();
 }
 
-Object* Object::Find(std::string_view name) const {
-  const size_t slash = name.find('/');
-  const std::string_view first = name.substr(0, slash);
+Object* Object::Find(std::string_view nameOrPath) const {
+  const size_t slash = nameOrPath.find('/');
+  const bool isPath = slash != std::string_view::npos;
+  const std::string_view childName = nameOrPath.substr(0, slash);
   for (Object* child : children_) {
-    if (child->name_ != first) continue;
-    Object* found = slash == std::string_view::npos ? child : child->Find(name.substr(slash + 1));
+    if (child->name_ != childName) continue;
+    Object* found = isPath ? child->Find(nameOrPath.substr(slash + 1)) : child;
     if (found) return found;
   }
   for (const Object* child : children_)
-    if (Object* found = child->Find(name)) return found;
+    if (Object* found = child->Find(nameOrPath)) return found;
   return nullptr;
 }
 
@@ -130,7 +133,7 @@ void Object::DisconnectTree() {
   ResetHandles();
   for (Component* component : components_) {
     component->ResetHandles();
-    component->subscriptions_.clear();  // a callback could use objects that are already destroyed
+    component->subscriptions_.clear();  // otherwise, a callback could use objects that are already destroyed
   }
   for (Object* child : children_) child->DisconnectTree();
 }
@@ -139,7 +142,8 @@ void Object::Destroy() {
   if (IsDestroyed()) return;
   if (this == world_.root_) return LogError("the root of the world can't be destroyed");
   SetActive(false);
-  if (IsDestroyed()) return;  // an OnHidden hook has already destroyed the object
+  const bool wasDestroyedByHook = IsDestroyed();  // by an OnHidden hook
+  if (wasDestroyedByHook) return;
   DisconnectTree();
   Detach();
   world_.destroyedObjects_.push_back(this);
@@ -153,23 +157,25 @@ void Object::SetActive(bool isActive) {
   if (isStarted_) UpdateShown();
 }
 
-// Shows or hides the object and all objects below it after a change of `isActive_` or of the parent. The hooks that are
-// called here may change the activity again; then the last change is used.
+// Shows or hides the object and all objects below it. Must be called after a change of isActive_ or parent_.
 void Object::UpdateShown() {
-  const bool isShown = isActive_ && isStarted_ && (!parent_ || parent_->isShown_) && !IsDestroyed();
-  if (isShown == isShown_) return;
-  isShown_ = isShown;
-  for (size_t i = 0; i < components_.size() && isShown_ == isShown; ++i) {
+  const bool mustBeShown = isActive_ && isStarted_ && (!parent_ || parent_->isShown_) && !IsDestroyed();
+  if (isShown_ == mustBeShown) return;
+  isShown_ = mustBeShown;
+  // A hook may show or hide this object again. Then both loops end.
+  const auto hasHookChangedShown = [&] { return isShown_ != mustBeShown; };
+  for (size_t i = 0; i < components_.size() && !hasHookChangedShown(); ++i) {
     Component& component = *components_[i];
     component.RefreshUpdatePhases();
-    if (!isShown) world_.routines_.End(component);
-    component.NotifyShown(isShown);
+    if (!mustBeShown) world_.routines_.StopRoutinesOf(component);
+    component.NotifyShownOrHidden(mustBeShown);
   }
-  for (size_t i = 0; i < children_.size() && isShown_ == isShown;) {
+  for (size_t i = 0; i < children_.size() && !hasHookChangedShown();) {
     Object* child = children_[i];
     child->UpdateShown();
-    // Starts again if a hook has changed the order of the children. Children that are already updated return at once.
-    i = i < children_.size() && children_[i] == child ? i + 1 : 0;
+    // If a hook has changed the list of children, starts again with the first child.
+    const bool isOrderUnchanged = i < children_.size() && children_[i] == child;
+    i = isOrderUnchanged ? i + 1 : 0;
   }
 }
 
@@ -178,29 +184,34 @@ void Object::UpdateShown() {
 void Object::MarkTransformDirty() {
   if (isWorldMatrixDirty_) return;
   isWorldMatrixDirty_ = true;
-  if (!std::exchange(hasUpdatedChildren_, false)) return;
+  if (!mustMarkChildrenDirty_) return;
+  mustMarkChildrenDirty_ = false;
   for (Object* child : children_) child->MarkTransformDirty();
 }
 
 const Matrix& Object::WorldMatrix() const {
   if (!isWorldMatrixDirty_) return worldMatrix_;
-  if (isLocalMatrixDirty_) localMatrix_ = Matrix::Compose({}, rotation_, scale_), isLocalMatrixDirty_ = false;
+  if (isLocalMatrixDirty_) {
+    localMatrix_ = Matrix::Compose({}, rotation_, scale_);
+    isLocalMatrixDirty_ = false;
+  }
   localMatrix_.translation = origin_ + position_;
   worldDepth_ = depth_;
   if (parent_) {
     worldMatrix_ = parent_->WorldMatrix() * localMatrix_;
     worldDepth_ += parent_->worldDepth_;
-    parent_->hasUpdatedChildren_ = true;
+    parent_->mustMarkChildrenDirty_ = true;
   } else {
     worldMatrix_ = localMatrix_;
   }
   isWorldMatrixDirty_ = false;
-  ++moveCount_;
+  ++worldTransformVersion_;
   return worldMatrix_;
 }
 
 void Object::SetWorldPosition(Vec2 position) {
-  SetPosition((parent_ ? parent_->WorldMatrix().Inverse().TransformPoint(position) : position) - origin_);
+  const Vec2 positionInParent = parent_ ? parent_->WorldMatrix().Inverse().TransformPoint(position) : position;
+  SetPosition(positionInParent - origin_);
 }
 
 // ---- components ----
@@ -212,23 +223,24 @@ Component& Object::AddComponent(const ComponentType& type, const std::function<v
   if (setup) setup(component);
   components_.push_back(&component);
   if (!isStarted_) return component;
-  component.Create();
+  component.NotifyCreatedOnce();
   if (isShown_ && !component.IsDestroyed()) {
     component.RefreshUpdatePhases();
-    component.NotifyShown(true);
+    component.NotifyShownOrHidden(true);
   }
   return component;
 }
 
-void Component::Create() {
-  if (!std::exchange(isCreated_, true)) OnCreated();
+void Component::NotifyCreatedOnce() {
+  if (wasOnCreatedCalled_) return;
+  wasOnCreatedCalled_ = true;
+  OnCreated();
 }
 
-// Calls OnShown or OnHidden, but never before OnCreated and never the same hook twice in succession. Both could happen,
-// because hooks may show, hide and change objects that are still being built from a template.
-void Component::NotifyShown(bool isShown) {
-  if (!isCreated_ || wasShown_ == isShown) return;
-  wasShown_ = isShown;
+// Calls OnShown or OnHidden, but never the same hook twice in a row.
+void Component::NotifyShownOrHidden(bool isShown) {
+  if (!wasOnCreatedCalled_ || wasOnShownCalledLast_ == isShown) return;
+  wasOnShownCalledLast_ = isShown;
   isShown ? OnShown() : OnHidden();
 }
 
@@ -244,19 +256,20 @@ void Component::RefreshUpdatePhases() {
   const bool isRunning = IsRunning();
   World& world = object_->world_;
   for (const UpdatePhase phase : members<UpdatePhase>) {
-    if (isRunning && phaseIndices_[phase] < 0 && type_->phaseMask >> int(phase) & 1) world.AddToPhase(phase, *this);
-    if (!isRunning && phaseIndices_[phase] >= 0) world.RemoveFromPhase(phase, *this);
+    const bool isInPhase = phaseIndices_[phase] >= 0, hasFunction = type_->overriddenPhases >> int(phase) & 1;
+    if (isRunning && !isInPhase && hasFunction) world.AddToPhase(phase, *this);
+    if (!isRunning && isInPhase) world.RemoveFromPhase(phase, *this);
   }
 }
 
-void Component::RemoveFromPhase(UpdatePhase phase) {
-  type_->phaseMask &= ~(1 << int(phase));
+void Component::RemoveClassFromPhase(UpdatePhase phase) {
+  type_->overriddenPhases &= ~(1 << int(phase));
   if (phaseIndices_[phase] >= 0) object_->world_.RemoveFromPhase(phase, *this);
 }
 
 RoutineHandle Component::Start(Routine routine) { return object_->world_.routines_.Start(*this, std::move(routine)); }
 
-// ---- kinds of components ----
+// ---- component classes ----
 
 namespace {
 std::map<std::string_view, const ComponentType*>& AllTypes() {

@@ -1,10 +1,10 @@
 // The scene graph: a tree of named objects (entities). Components give the objects their graphics and behaviour.
 //
-// An object is shown when it and all its parents are active. While it is hidden, no time passes for it: its components
-// aren't updated, and its colliders overlap nothing. Its routines are stopped for good. Object pools rely on this.
+// An object is shown if the object itself and all its parents are active. Otherwise, it is hidden. While an object is
+// hidden, its components aren't updated, and its colliders overlap nothing. When an object is hidden, its routines end.
+// They don't continue when the object is shown again.
 //
-// When a function returns a new object, the object is complete. Its components are updated from the next update phase
-// on. Destroy() hides an object and immediately sets all handles to it to null. At the end of the frame, the
+// Destroy() hides an object and immediately sets all handles to the object to null. At the end of the frame, the
 // OnDestroyed hooks of its components are called, and its memory is freed.
 #pragma once
 
@@ -28,8 +28,7 @@ struct ComponentType;
 template <class T>
 const ComponentType& ComponentTypeOf();
 
-// The phases in which a frame updates components, in their order. Each phase calls the function with its name in all
-// running components that override it.
+// The update phases of a frame, in their order. Each phase calls the function of Component with the same name.
 #define UPDATE_PHASES(X) X(FixedStep, 0) X(Frame, 1) X(ClipFrame, 2) X(TweenFrame, 3) X(LateFrame, 4)
 ENUM(UpdatePhase, uint8_t, UPDATE_PHASES)
 
@@ -42,16 +41,16 @@ class Object final : public HandleTarget {
   const std::vector<Object*>& Children() const { return children_; }  // drawn in this order
   Object& AddChild(std::string name);
   void SetParent(Object& parent, bool keepWorldTransform = false);
-  int Index() const;                              // the index among the children of its parent
-  void SetIndex(int index);                       // -1 or an index that is too high makes it the last child
-  bool IsSameOrBelow(const Object& other) const;  // whether `other` is this object or one of its parents
+  int Index() const;         // the index in the parent's list of children
+  void SetIndex(int index);  // if `index` is -1 or too high, this object becomes the last child
+  bool IsSameOrBelow(const Object& possibleParent) const;
   void Destroy();
 
   // ---- activity ----
-  // whether SetActive(true) was called last; the parents may still be inactive
+  // Whether this object itself is active. The object is hidden nevertheless if one of its parents is inactive.
   bool IsActive() const { return isActive_; }
   bool IsShown() const { return isShown_; }  // whether the object and all its parents are active
-  void SetActive(bool active);
+  void SetActive(bool isActive);
 
   // ---- transform, relative to the parent ----
   Vec2 Position() const { return position_; }
@@ -59,7 +58,7 @@ class Object final : public HandleTarget {
   float Rotation() const { return rotation_; }
   Vec2 Scale() const { return scale_; }
   void SetPosition(Vec2 position) { position_ = position, MarkTransformDirty(); }
-  // Sets the point to which Position() is relative. Layouts use it to move an object without a change of its position.
+  // Sets the point to which Position() is relative. Layouts use the origin to move objects.
   void SetOrigin(Vec2 origin) {
     if (origin_ != origin) origin_ = origin, MarkTransformDirty();
   }
@@ -73,15 +72,15 @@ class Object final : public HandleTarget {
   Vec2 WorldPosition() const { return WorldMatrix().translation; }
   float WorldDepth() const { return WorldMatrix(), worldDepth_; }
   void SetWorldPosition(Vec2 position);
-  // A number that changes with each change of the world transform.
-  uint32_t MoveCount() const { return WorldMatrix(), moveCount_; }
+  // Returns a number that grows whenever the world transform changes.
+  uint32_t WorldTransformVersion() const { return WorldMatrix(), worldTransformVersion_; }
 
   // ---- components ----
   template <class T>
   T& Add() {
     return static_cast<T&>(AddComponent(ComponentTypeOf<T>()));
   }
-  // Adds a component and calls `setup` with it before its OnCreated hook.
+  // Adds a component. Calls `setup` with the new component before the component's OnCreated hook is called.
   template <class T, class Setup>
   T& Add(Setup&& setup) {
     return static_cast<T&>(AddComponent(ComponentTypeOf<T>(), [&](Component& c) { setup(static_cast<T&>(c)); }));
@@ -92,15 +91,16 @@ class Object final : public HandleTarget {
   template <class T>
   T* Get() const;  // the first component of this type, or null
   template <class T>
-  T* GetInParents() const;  // the first component of this type on this object or its nearest parent, or null
-  // All components of this type on this object and all objects below it.
+  T* GetInParents() const;  // like Get, but if this object has no such component, searches its parents
+  // Returns all components of this type on this object and on all objects below it.
   template <class T>
   std::vector<T*> GetAllInTree(bool includeHidden = false) const;
-  // The component of the first object with this name below this one, even if hidden.
+  // Returns the first object below this object with the given name, or with a path such as "Body/Head". Returns null if
+  // there is none. Also finds hidden objects.
+  Object* Find(std::string_view nameOrPath) const;
+  // Returns the component of type T on the object that Find(nameOrPath) returns, or null.
   template <class T>
-  T* Find(std::string_view name) const;
-  // The first object with this name below this one, or null; a path such as "Body/Head" is possible.
-  Object* Find(std::string_view name) const;
+  T* Find(std::string_view nameOrPath) const;
 
  private:
   friend class World;
@@ -122,21 +122,21 @@ class Object final : public HandleTarget {
   std::vector<Component*> components_;
   bool isActive_ = true, isShown_ = false;
   bool isStarted_ = false;  // false while the object is still being built from a template
-  // Whether worldMatrix_ must be computed again. If it is true, it is also true for all objects below.
+  // Whether worldMatrix_ must be computed again.
   mutable bool isWorldMatrixDirty_ = true;
-  mutable bool hasUpdatedChildren_ = false;  // whether a child may have a matrix that isn't dirty
-  mutable uint32_t moveCount_ = 0;
+  mutable bool mustMarkChildrenDirty_ = false;  // whether a child has used worldMatrix_ since the last change
+  mutable uint32_t worldTransformVersion_ = 0;
   Vec2 origin_, position_, scale_{1, 1};
   float rotation_ = 0, depth_ = 0;
-  // Whether rotation or scale have changed since localMatrix_ was computed; mostly, only the position changes.
+  // Whether the rotation and scale in localMatrix_ must be computed again.
   mutable bool isLocalMatrixDirty_ = true;
   mutable Matrix localMatrix_, worldMatrix_;
   mutable float worldDepth_ = 0;
 };
 
-// A component is a part of an object. To write one, derive a class from Component, list its settings in FIELDS,
-// override the hooks that it needs, and write COMPONENT(YourClass) in the .cpp file. This registers the class, so that
-// objects and templates can use it by its name.
+// A component is a part of an object. To write a new component, derive a class from Component, list its settings in
+// FIELDS, and override the hooks that the class needs. Then write COMPONENT(YourClass) in the .cpp file. This registers
+// the class, so that templates can use it by its name.
 class Component : public HandleTarget {
  public:
   virtual ~Component() = default;
@@ -146,18 +146,16 @@ class Component : public HandleTarget {
   const ComponentType& Type() const { return *type_; }
   FIELDS()
 
-  // While a component is disabled, its update functions aren't called. Its other functions still work, and its routines
-  // continue.
+  // While a component is disabled, the update phases don't call its functions. But its routines continue.
   bool IsEnabled() const { return isEnabled_; }
   void SetEnabled(bool enabled);
   bool IsRunning() const { return isEnabled_ && object_->isShown_; }
 
-  // Starts a routine and runs it up to its first wait. It ends when it returns, when Stop() is called, or when the
-  // object is hidden.
+  // Starts a routine and runs it until its first co_await. The routine ends when its function returns, when
+  // RoutineHandle::Stop() is called, or when the object is hidden.
   RoutineHandle Start(Routine routine);
 
-  // Adds a listener that is removed when this component is destroyed. A Subscription in a member would be removed only
-  // when the memory is freed, at the end of the frame.
+  // Adds a listener that is removed when this component is destroyed.
   template <class... Args, class Callback>
   void Listen(Signal<Args...>& signal, Callback callback) {
     subscriptions_.push_back(signal.Listen(std::move(callback)));
@@ -166,8 +164,8 @@ class Component : public HandleTarget {
  protected:
   Component() = default;
 
-  // ---- hooks; components override the ones that they need; the base functions do nothing ----
-  virtual void OnCreated() {}  // called once, when all objects and components of its template exist
+  // ---- hooks that components can override ----
+  virtual void OnCreated() {}  // called once, when all objects and components of the template exist
   virtual void OnShown() {}
   virtual void OnHidden() {}
   virtual void OnEnabledChanged() {}   // called by SetEnabled
@@ -177,68 +175,68 @@ class Component : public HandleTarget {
   virtual void OnQuitting() {}
 
  private:
-  // The functions of the update phases; override them like the hooks above. They are private because a component that
-  // calls one of these base functions is removed from that phase, together with all components of its class.
-  virtual void FixedStep(float /*seconds*/) { RemoveFromPhase(UpdatePhase::FixedStep); }
-  // Game seconds; 0 while the game is paused.
-  virtual void Frame(float /*seconds*/) { RemoveFromPhase(UpdatePhase::Frame); }
-  // Plays clips and sends their events, after all routines have run.
-  virtual void ClipFrame(float /*seconds*/) { RemoveFromPhase(UpdatePhase::ClipFrame); }
-  virtual void TweenFrame(float /*seconds*/) { RemoveFromPhase(UpdatePhase::TweenFrame); }
-  virtual void LateFrame(float /*seconds*/) { RemoveFromPhase(UpdatePhase::LateFrame); }
+  // Called in each update phase. `seconds` is the game time since the last call, and 0 while the game is paused. An
+  // override must not call these base functions.
+  virtual void FixedStep(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::FixedStep); }
+  virtual void Frame(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::Frame); }
+  virtual void ClipFrame(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::ClipFrame); }
+  virtual void TweenFrame(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::TweenFrame); }
+  virtual void LateFrame(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::LateFrame); }
 
   friend class Object;
   friend class World;
   friend class RoutineList;
   friend class TemplateBuilder;
-  void RemoveFromPhase(UpdatePhase phase);  // called if the class doesn't override the function of this phase
+  void RemoveClassFromPhase(UpdatePhase phase);
   void RefreshUpdatePhases();
-  void Create();
-  void NotifyShown(bool isShown);
+  void NotifyCreatedOnce();
+  void NotifyShownOrHidden(bool isShown);
 
   Object* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   bool isEnabled_ = true;
-  bool isCreated_ = false;  // whether OnCreated was called
-  bool wasShown_ = false;   // whether the last called hook was OnShown, not OnHidden
-  // The routine that was started last; its member `previous` points to the one before.
-  RoutinePromise* routines_ = nullptr;
-  EnumArray<UpdatePhase, int> phaseIndices_{-1};  // its index in the list of each update phase, or -1
+  bool wasOnCreatedCalled_ = false;
+  bool wasOnShownCalledLast_ = false;             // false if OnHidden was called after OnShown
+  RoutinePromise* lastRoutine_ = nullptr;         // the end of a linked list of all running routines
+  EnumArray<UpdatePhase, int> phaseIndices_{-1};  // this component's index in the list of each update phase, or -1
   std::vector<Subscription> subscriptions_;
 };
 
-// The description of a component class, which COMPONENT registers.
+// Describes a component class. The macro COMPONENT creates and registers this description.
 struct ComponentType {
   std::string_view name;
   Component* (*create)();
-  const DataType& (*data)();         // the type of its settings
-  void* (*settings)(Component&);     // returns the address to which the offsets in data() are relative
-  mutable uint8_t phaseMask = 0xff;  // one bit for each update phase whose function the class may override
-  mutable int8_t isVisual = -1;      // whether the class derives from Visual (visual.h); -1 if that isn't known yet
+  const DataType& (*data)();                // the type of the settings
+  void* (*settings)(Component&);            // returns the address of a component's settings
+  mutable uint8_t overriddenPhases = 0xff;  // one bit for each phase whose function the class overrides
+  mutable int8_t isVisual = -1;  // 1 if the class derives from Visual (visual.h), 0 if not, -1 if not known yet
 
   static const ComponentType* Find(std::string_view name);
   static std::vector<const ComponentType*> All();  // sorted by name
   static bool Register(const ComponentType& type);
-  // Logs that COMPONENT(name) is missing, and aborts the program.
+  // Ends the program with an error, because COMPONENT(name) is missing.
   [[noreturn]] static const ComponentType& AbortAsUnregistered(std::string_view name);
 };
 
-// The description of a component class, or null if it isn't registered. Because descriptions take long to compile, only
-// the file with COMPONENT(T) creates one.
+// The description of the component class T, or null if COMPONENT(T) is missing.
 template <class T>
-inline const ComponentType* describedType = nullptr;
+inline const ComponentType* registeredType = nullptr;
 
 template <class T>
 const ComponentType& DescribeComponent() {
-  static const ComponentType type{TypeName<T>(), [] { return static_cast<Component*>(new T); }, &DataTypeOf<T>,
-                                  [](Component& component) -> void* { return static_cast<T*>(&component); }};
-  return *(describedType<T> = &type);
+  static const ComponentType type{
+      .name = TypeName<T>(),
+      .create = [] { return static_cast<Component*>(new T); },
+      .data = &DataTypeOf<T>,
+      .settings = [](Component& component) -> void* { return static_cast<T*>(&component); }};
+  registeredType<T> = &type;
+  return type;
 }
 
 template <class T>
 const ComponentType& ComponentTypeOf() {
   static_assert(!std::is_abstract_v<T>);
-  return describedType<T> ? *describedType<T> : ComponentType::AbortAsUnregistered(TypeName<T>());
+  return registeredType<T> ? *registeredType<T> : ComponentType::AbortAsUnregistered(TypeName<T>());
 }
 
 #define COMPONENT(Class) \
@@ -263,18 +261,18 @@ T* Object::GetInParents() const {
 template <class T>
 std::vector<T*> Object::GetAllInTree(bool includeHidden) const {
   std::vector<T*> found;
-  const auto collect = [&](auto& self, const Object& object) -> void {
+  const auto addFromTree = [&](auto& addFromSubtree, const Object& object) -> void {
     if (!includeHidden && !object.isShown_) return;
     for (Component* component : object.components_)
       if (T* match = dynamic_cast<T*>(component)) found.push_back(match);
-    for (const Object* child : object.children_) self(self, *child);
+    for (const Object* child : object.children_) addFromSubtree(addFromSubtree, *child);
   };
-  collect(collect, *this);
+  addFromTree(addFromTree, *this);
   return found;
 }
 
 template <class T>
-T* Object::Find(std::string_view name) const {
-  const Object* object = Find(name);
+T* Object::Find(std::string_view nameOrPath) const {
+  const Object* object = Find(nameOrPath);
   return object ? object->Get<T>() : nullptr;
 }

@@ -17,57 +17,69 @@
 // ---- shapes ----
 
 namespace {
-// The input of the distance function: the convex hull of some points, with a radius around it.
+// A point, a segment or a convex polygon, which is enlarged by `radius` on all sides.
 struct ConvexShape {
   const Vec2* points;
-  int count;
+  int pointCount;
   float radius;
 };
 
-Vec2 FindNearestOnSegment(Vec2 from, Vec2 to, Vec2 point) {
-  const Vec2 direction = to - from;
-  const float squared = direction.SquaredLength();
-  return squared > 0 ? from + direction * std::clamp((point - from).Dot(direction) / squared, 0.f, 1.f) : from;
+// Returns the point on the segment from `start` to `end` that is nearest to `point`.
+Vec2 FindNearestOnSegment(Vec2 start, Vec2 end, Vec2 point) {
+  const Vec2 segment = end - start;
+  const float squaredLength = segment.SquaredLength();
+  const bool hasLength = squaredLength > 0;
+  if (!hasLength) return start;
+  const float ratio = std::clamp((point - start).Dot(segment) / squaredLength, 0.f, 1.f);
+  return start + segment * ratio;
 }
 
+// Returns the distance between two segments. Each parameter points to the two ends of a segment.
 float DistanceBetweenSegments(const Vec2* a, const Vec2* b) {
-  const Vec2 alongA = a[1] - a[0], alongB = b[1] - b[0];
-  if (alongA.Cross(b[0] - a[0]) * alongA.Cross(b[1] - a[0]) < 0 &&
-      alongB.Cross(a[0] - b[0]) * alongB.Cross(a[1] - b[0]) < 0)
-    return 0;  // the segments cross
-  const auto to = [](const Vec2* segment, Vec2 point) {
+  const auto areEndsOnDifferentSides = [](const Vec2* segment, const Vec2* line) {
+    const Vec2 direction = line[1] - line[0];
+    return direction.Cross(segment[0] - line[0]) * direction.Cross(segment[1] - line[0]) < 0;
+  };
+  const bool areCrossing = areEndsOnDifferentSides(b, a) && areEndsOnDifferentSides(a, b);
+  if (areCrossing) return 0;
+  const auto squaredDistance = [](Vec2 point, const Vec2* segment) {
     return (point - FindNearestOnSegment(segment[0], segment[1], point)).SquaredLength();
   };
-  return std::sqrt(std::min({to(a, b[0]), to(a, b[1]), to(b, a[0]), to(b, a[1])}));
+  return std::sqrt(std::min(
+      {squaredDistance(b[0], a), squaredDistance(b[1], a), squaredDistance(a[0], b), squaredDistance(a[1], b)}));
 }
 
 bool IsInside(const ConvexShape& polygon, Vec2 point) {
-  bool hasLeft = false, hasRight = false;
-  Vec2 from = polygon.points[polygon.count - 1];
-  for (int i = 0; i < polygon.count && !(hasLeft && hasRight); from = polygon.points[i++]) {
-    const float side = (polygon.points[i] - from).Cross(point - from);
-    (side > 0 ? hasLeft : hasRight) = true;
+  // The point is inside if it is on the same side of all edges.
+  bool isLeftOfAnEdge = false, isRightOfAnEdge = false;
+  Vec2 previousCorner = polygon.points[polygon.pointCount - 1];
+  for (int i = 0; i < polygon.pointCount; ++i) {
+    const Vec2 corner = polygon.points[i];
+    const bool isLeft = (corner - previousCorner).Cross(point - previousCorner) > 0;
+    (isLeft ? isLeftOfAnEdge : isRightOfAnEdge) = true;
+    if (isLeftOfAnEdge && isRightOfAnEdge) return false;
+    previousCorner = corner;
   }
-  return !(hasLeft && hasRight);
+  return true;
 }
 
 b2DistanceProxy MakeDistanceProxy(const ConvexShape& shape) {
   static_assert(sizeof(b2Vec2) == sizeof(Vec2));
   b2DistanceProxy proxy;
-  proxy.Set(reinterpret_cast<const b2Vec2*>(shape.points), shape.count, 0);
+  proxy.Set(reinterpret_cast<const b2Vec2*>(shape.points), shape.pointCount, 0);
   return proxy;
 }
 
 bool AreTouching(const ConvexShape& a, const ConvexShape& b) {
-  if (a.count > b.count) return AreTouching(b, a);
+  if (a.pointCount > b.pointCount) return AreTouching(b, a);
   const float maxDistance = a.radius + b.radius;
-  // Simple formulas for nearly all pairs, because they are faster.
-  if (a.count == 1 && b.count <= 2) {
-    const Vec2 nearest = FindNearestOnSegment(b.points[0], b.points[b.count - 1], a.points[0]);
+  // Circles, capsules and lines use simple formulas, because these are faster than b2Distance.
+  if (a.pointCount == 1 && b.pointCount <= 2) {
+    const Vec2 nearest = FindNearestOnSegment(b.points[0], b.points[b.pointCount - 1], a.points[0]);
     return (a.points[0] - nearest).SquaredLength() <= maxDistance * maxDistance;
   }
-  if (a.count == 2 && b.count == 2) return DistanceBetweenSegments(a.points, b.points) <= maxDistance;
-  if (b.count > 2 && IsInside(b, a.points[0])) return true;
+  if (a.pointCount == 2 && b.pointCount == 2) return DistanceBetweenSegments(a.points, b.points) <= maxDistance;
+  if (b.pointCount > 2 && IsInside(b, a.points[0])) return true;
 
   b2DistanceInput input;
   input.proxyA = MakeDistanceProxy(a);
@@ -82,34 +94,37 @@ bool AreTouching(const ConvexShape& a, const ConvexShape& b) {
   return output.distance <= maxDistance;
 }
 
-bool AreNear(const Rect& a, const Rect& b) {
+bool AreOverlapping(const Rect& a, const Rect& b) {
   return a.min.x <= b.max.x && b.min.x <= a.max.x && a.min.y <= b.max.y && b.min.y <= a.max.y;
 }
 
-// Whether `test` is true for any convex part of the shape. Skips segments of a line that don't touch `near`.
+// Returns whether `test` is true for any convex part of the shape. A line has one part for each segment. Skips segments
+// outside of `bounds`.
 template <class Test>
-bool AnyPart(const WorldShape& shape, const Rect& near, Test test) {
+bool IsTrueForAnyConvexPart(const WorldShape& shape, const Rect& bounds, Test test) {
   const Vec2* points = shape.points.data();
   const int count = int(shape.points.size());
-  if (!shape.isChain || count < 2) return count > 0 && test(ConvexShape{points, count, shape.radius});
+  if (count == 0) return false;
+  const bool hasSegments = shape.isChain && count > 1;
+  if (!hasSegments) return test(ConvexShape{points, count, shape.radius});
   for (int i = 0; i + 1 < count; ++i) {
     const auto [minX, maxX] = std::minmax(points[i].x, points[i + 1].x);
     const auto [minY, maxY] = std::minmax(points[i].y, points[i + 1].y);
-    const Rect part{{minX - shape.radius, minY - shape.radius}, {maxX + shape.radius, maxY + shape.radius}};
-    if (AreNear(part, near) && test(ConvexShape{points + i, 2, shape.radius})) return true;
+    const Rect segmentBounds{{minX - shape.radius, minY - shape.radius}, {maxX + shape.radius, maxY + shape.radius}};
+    if (AreOverlapping(segmentBounds, bounds) && test(ConvexShape{points + i, 2, shape.radius})) return true;
   }
   return false;
 }
 
 bool IsConvex(const std::vector<Vec2>& points) {
-  bool hasLeft = false, hasRight = false;
+  bool hasLeftTurn = false, hasRightTurn = false;
   for (size_t i = 0, count = points.size(); i < count; ++i) {
-    const Vec2 next = points[(i + 1) % count];
-    const float turn = (next - points[i]).Normalized().Cross((points[(i + 2) % count] - next).Normalized());
-    hasLeft |= turn > 1e-4f;
-    hasRight |= turn < -1e-4f;
+    const Vec2 corner = points[i], nextCorner = points[(i + 1) % count], cornerAfterNext = points[(i + 2) % count];
+    const float turn = (nextCorner - corner).Normalized().Cross((cornerAfterNext - nextCorner).Normalized());
+    hasLeftTurn |= turn > 1e-4f;
+    hasRightTurn |= turn < -1e-4f;
   }
-  return hasLeft != hasRight;
+  return hasLeftTurn != hasRightTurn;
 }
 }  // namespace
 
@@ -120,7 +135,7 @@ void WorldShape::SetShape(const Shape& shape, const Matrix& transform) {
   else
     matrix.translation = transform.TransformPoint(shape.offset);
   const Vec2 x{matrix.a, matrix.b}, y{matrix.c, matrix.d};
-  const auto length = [](Vec2 axis) {  // simple cases first, because most shapes aren't rotated
+  const auto length = [](Vec2 axis) {  // faster than Length(), because most shapes aren't rotated
     return axis.x == 0 ? std::abs(axis.y) : axis.y == 0 ? std::abs(axis.x) : axis.Length();
   };
   const Vec2 scale{length(x), length(y)};
@@ -166,9 +181,11 @@ void WorldShape::SetShape(const Shape& shape, const Matrix& transform) {
 }
 
 bool WorldShape::Touches(const WorldShape& other) const {
-  return AreNear(bounds, other.bounds) && AnyPart(*this, other.bounds, [&](const ConvexShape& part) {
-           return AnyPart(other, bounds, [&](const ConvexShape& otherPart) { return AreTouching(part, otherPart); });
-         });
+  if (!AreOverlapping(bounds, other.bounds)) return false;
+  return IsTrueForAnyConvexPart(*this, other.bounds, [&](const ConvexShape& part) {
+    return IsTrueForAnyConvexPart(other, bounds,
+                                  [&](const ConvexShape& otherPart) { return AreTouching(part, otherPart); });
+  });
 }
 
 // ---- finding overlaps ----
@@ -178,9 +195,9 @@ namespace {
 struct Layers {
   static constexpr int maxCount = 32;
   std::vector<std::string> names;
-  // For each layer, the bits of the layers before it in the file with which it collides.
-  std::array<uint32_t, maxCount> collisionMask{};
-  uint32_t searchedLayers = 0;  // the bits of all layers that are in the mask of a later layer
+  // For each layer, a bit mask of the layers with which it collides. Contains only layers above it in the file.
+  std::array<uint32_t, maxCount> collisionMasks{};
+  uint32_t allCollisionMasks = 0;  // all `collisionMasks`, combined with |
 
   Layers() {
     const std::string path = AssetPath("collision-layers.json");
@@ -197,8 +214,8 @@ struct Layers {
           other.ReportError("no layer with this name is defined above");
           continue;
         }
-        collisionMask[names.size()] |= 1u << index;
-        searchedLayers |= 1u << index;
+        collisionMasks[names.size()] |= 1u << index;
+        allCollisionMasks |= 1u << index;
       }
       names.emplace_back(row.key);
     }
@@ -213,14 +230,14 @@ struct Layers {
   }
 };
 
-// Two colliders that overlap. `first` has the smaller activationId_.
+// Two colliders that overlap.
 struct Overlap {
-  uint64_t activationIds;  // the activationId_ of both colliders; overlaps are reported in this order
-  Collider* first;
+  uint64_t activationIds;  // the activationId_ of `first` in the upper 32 bits, and of `second` in the lower 32 bits
+  Collider* first;         // the collider with the smaller activationId_
   Collider* second;
-  // Whether the collider has emitted `entered` and must emit `exited` later.
+  // Whether `first` and `second` have emitted `entered`.
   bool hasFirstEntered = false, hasSecondEntered = false;
-  bool isContinuing = false;
+  bool isContinuing = false;  // whether the colliders still overlap in the current step
   bool operator<(const Overlap& other) const { return activationIds < other.activationIds; }
 };
 }  // namespace
@@ -229,14 +246,13 @@ struct Overlaps::State {
   std::array<std::vector<Collider*>, Layers::maxCount> colliders;  // the detectable colliders of each layer
   std::vector<Body*> bodies;
   uint32_t lastActivationId = 0;
-  uint64_t searchCount = 0;  // increased for each collider whose neighbours are searched
+  uint64_t currentSearchId = 0;  // a new number for each collider for which overlapping colliders are searched
 
-  std::vector<Overlap> activeOverlaps;       // all that have been reported and haven't ended
-  std::vector<Overlap> found, begun, ended;  // the overlaps of the current step
+  std::vector<Overlap> activeOverlaps;       // the overlaps that have emitted `entered` and not yet `exited`
+  std::vector<Overlap> found, begun, ended;  // in the current step: all overlaps, the new ones, and the ended ones
   std::vector<int> overlapIndices;           // a hash table of indices in activeOverlaps, or -1
 
-  // The grid has no borders: its cells are hashed, so distant cells may share a list. Each layer has its own cells, so
-  // that layers that don't collide cost no time. Colliders that cover many cells are in `largeColliders` instead.
+  // A grid to find nearby colliders quickly (spatial hashing). Very large colliders are in `largeColliders` instead.
   struct Entry {
     Rect bounds;
     Collider* collider;
@@ -245,17 +261,18 @@ struct Overlaps::State {
   static constexpr int cellCount = 4096, maxCellsPerCollider = 16;
   std::array<int, cellCount> cells;  // the index of the first entry in each cell, or -1
   std::vector<Entry> entries;
-  std::array<int, Layers::maxCount> smallColliderCounts;  // the number of colliders in the cells of each layer
+  std::array<int, Layers::maxCount> smallColliderCounts;  // for each layer, the number of its colliders in the grid
   std::array<std::vector<Collider*>, Layers::maxCount> largeColliders;
   WorldShape queryShape;
 
-  // The cells that a rectangle covers.
+  // The cells that a rectangle covers. Each cell is 1 world unit wide and high.
   struct Area {
     int left, bottom, right, top;
     explicit Area(const Rect& r)
-        : left(Cell(r.min.x)), bottom(Cell(r.min.y)), right(Cell(r.max.x)), top(Cell(r.max.y)) {}
-    static int Cell(float v) {
-      return v > -maxCoordinate ? v < maxCoordinate ? int(v + maxCoordinate) : 2 * maxCoordinate : 0;
+        : left(ToCell(r.min.x)), bottom(ToCell(r.min.y)), right(ToCell(r.max.x)), top(ToCell(r.max.y)) {}
+    static int ToCell(float coordinate) {
+      if (!(coordinate > -maxCoordinate)) return 0;  // also for NaN
+      return coordinate < maxCoordinate ? int(coordinate + maxCoordinate) : 2 * maxCoordinate;
     }
     static constexpr int maxCoordinate = 1 << 16;
     bool IsLarge() const { return int64_t(right - left + 1) * (top - bottom + 1) > maxCellsPerCollider; }
@@ -272,30 +289,38 @@ struct Overlaps::State {
   void CompareWithPreviousStep();
   void EmitExited();
   void EmitEntered();
-  void FindTouchingQueryShape(uint32_t layers, std::vector<Collider*>& result);
+  static uint64_t CombineActivationIds(const Collider& first, const Collider& second) {
+    return uint64_t(first.activationId_) << 32 | second.activationId_;
+  }
+  void FindCollidersTouchingQueryShape(uint32_t layerMask, std::vector<Collider*>& result);
 };
 
-// Adds an item to an unordered list, or removes it.
 template <class T>
-void Overlaps::SetListed(std::vector<T*>& list, T& item, bool isListed) {
-  if (isListed == (item.index_ >= 0)) return;
-  if (isListed) {
-    item.index_ = int(list.size());
-    list.push_back(&item);
-  } else {
-    list[item.index_] = list.back();
-    list[item.index_]->index_ = item.index_;
-    list.pop_back();
-    item.index_ = -1;
-  }
+void Overlaps::AddToList(std::vector<T*>& list, T& item) {
+  const bool isInList = item.index_ >= 0;
+  if (isInList) return;
+  item.index_ = int(list.size());
+  list.push_back(&item);
+}
+
+// Moves the last item to the position of the removed item, because the order of the list isn't important.
+template <class T>
+void Overlaps::RemoveFromList(std::vector<T*>& list, T& item) {
+  const bool isInList = item.index_ >= 0;
+  if (!isInList) return;
+  list[item.index_] = list.back();
+  list[item.index_]->index_ = item.index_;
+  list.pop_back();
+  item.index_ = -1;
 }
 
 void Overlaps::State::AddIfTouching(Collider& collider, Collider& other) {
-  if (std::exchange(other.lastSearch_, searchCount) == searchCount || !collider.worldShape_.Touches(other.worldShape_))
-    return;
+  const bool wasAlreadyTested = other.lastSearchId_ == currentSearchId;  // `other` may be in several cells of the grid
+  other.lastSearchId_ = currentSearchId;
+  if (wasAlreadyTested || !collider.worldShape_.Touches(other.worldShape_)) return;
   Collider *first = &collider, *second = &other;
   if (first->activationId_ > second->activationId_) std::swap(first, second);
-  found.push_back({uint64_t(first->activationId_) << 32 | second->activationId_, first, second});
+  found.push_back({CombineActivationIds(*first, *second), first, second});
 }
 
 void Overlaps::State::FindOverlaps() {
@@ -306,45 +331,43 @@ void Overlaps::State::FindOverlaps() {
   smallColliderCounts.fill(0);
   for (auto& list : largeColliders) list.clear();
   for (size_t layer = 0; layer < layers.names.size(); ++layer) {
-    const uint32_t mask = layers.collisionMask[layer];
-    const bool isSearched = layers.searchedLayers >> layer & 1;
-    if (!mask && !isSearched) continue;
+    const uint32_t collisionMask = layers.collisionMasks[layer];
+    const bool isSearchedByLaterLayers = layers.allCollisionMasks >> layer & 1;
+    if (collisionMask == 0 && !isSearchedByLaterLayers) continue;
     for (Collider* collider : colliders[layer]) {
       const Rect bounds = collider->GetWorldShape().bounds;
       const Area area(bounds);
-      ++searchCount;
-      for (uint32_t remainingLayers = mask; remainingLayers; remainingLayers &= remainingLayers - 1) {
-        const int otherLayer = std::countr_zero(remainingLayers);
+      ++currentSearchId;
+      for (int otherLayer = 0; otherLayer < int(layer); ++otherLayer) {
+        if (!(collisionMask >> otherLayer & 1)) continue;
         for (Collider* other : area.IsLarge() ? colliders[otherLayer] : largeColliders[otherLayer])
           AddIfTouching(*collider, *other);
         if (area.IsLarge() || smallColliderCounts[otherLayer] == 0) continue;
         ForEachCell(area, otherLayer, [&](int entry) {
           for (; entry >= 0; entry = entries[entry].next)
-            if (AreNear(bounds, entries[entry].bounds)) AddIfTouching(*collider, *entries[entry].collider);
+            if (AreOverlapping(bounds, entries[entry].bounds)) AddIfTouching(*collider, *entries[entry].collider);
         });
       }
-      if (!isSearched) continue;
+      if (!isSearchedByLaterLayers) continue;
       if (area.IsLarge()) {
         largeColliders[layer].push_back(collider);
       } else {
         ++smallColliderCounts[layer];
-        ForEachCell(area, int(layer), [&](int& first) {
-          entries.push_back({bounds, collider, first});
-          first = int(entries.size()) - 1;
+        ForEachCell(area, int(layer), [&](int& firstEntry) {
+          entries.push_back({.bounds = bounds, .collider = collider, .next = firstEntry});
+          firstEntry = int(entries.size()) - 1;
         });
       }
     }
   }
 }
 
-// Compares the overlaps of this step with the active ones, to find out which have begun and which have ended. A
-// collider that was hidden and shown again has a new `activationId_`, so its old overlaps aren't found any more and
-// end.
+// Finds out which overlaps have begun and which have ended in this step.
 void Overlaps::State::CompareWithPreviousStep() {
-  // Looks up the active overlaps in a hash table. This is five times as fast as sorting both lists.
+  // Uses a hash table, because this is five times as fast as sorting both lists.
   const int bits = std::bit_width(activeOverlaps.size()) + 1;
   overlapIndices.assign(size_t(1) << bits, -1);
-  // Returns the table entry of an overlap, or the free entry (-1) where it belongs.
+  // Returns the overlap's entry in the hash table: its index in activeOverlaps, or -1.
   const auto findEntry = [&](const Overlap& overlap) -> int& {
     size_t slot = overlap.activationIds * 0x9E3779B97F4A7C15u >> (64 - bits);
     while (overlapIndices[slot] >= 0 && activeOverlaps[overlapIndices[slot]].activationIds != overlap.activationIds)
@@ -372,8 +395,8 @@ void Overlaps::State::CompareWithPreviousStep() {
   std::sort(begun.begin(), begun.end());
 }
 
-// The callbacks may hide, destroy, change and create colliders.
 void Overlaps::State::EmitExited() {
+  // Calls IsDestroyed() again before each signal, because the previous listeners may have destroyed colliders.
   for (const Overlap& overlap : ended) {
     if (overlap.hasFirstEntered && !overlap.first->IsDestroyed()) overlap.first->exited.Emit(*overlap.second);
     if (overlap.hasSecondEntered && !overlap.second->IsDestroyed()) overlap.second->exited.Emit(*overlap.first);
@@ -382,25 +405,29 @@ void Overlaps::State::EmitExited() {
 
 void Overlaps::State::EmitEntered() {
   for (const Overlap& overlap : begun) {
-    const auto areBothUnchanged = [&] {
-      return overlap.activationIds == (uint64_t(overlap.first->activationId_) << 32 | overlap.second->activationId_);
+    // Must be called again before each signal, because the previous listeners may have hidden colliders.
+    const auto areBothStillDetectable = [&] {
+      return overlap.activationIds == CombineActivationIds(*overlap.first, *overlap.second);
     };
-    if (!areBothUnchanged()) continue;
+    if (!areBothStillDetectable()) continue;
     const size_t index = activeOverlaps.size();
     activeOverlaps.push_back(overlap);
     activeOverlaps[index].hasFirstEntered = true;
     overlap.first->entered.Emit(*overlap.second);
-    if (!areBothUnchanged()) continue;
+    if (!areBothStillDetectable()) continue;
     activeOverlaps[index].hasSecondEntered = true;
     overlap.second->entered.Emit(*overlap.first);
   }
 }
 
-void Overlaps::State::FindTouchingQueryShape(uint32_t layers, std::vector<Collider*>& result) {
+void Overlaps::State::FindCollidersTouchingQueryShape(uint32_t layerMask, std::vector<Collider*>& result) {
   result.clear();
-  for (; layers; layers &= layers - 1)
-    for (Collider* collider : colliders[std::countr_zero(layers)])
+  for (int layer = 0; layer < Layers::maxCount; ++layer) {
+    const bool isSearched = layerMask >> layer & 1;
+    if (!isSearched) continue;
+    for (Collider* collider : colliders[layer])
       if (queryShape.Touches(collider->GetWorldShape())) result.push_back(collider);
+  }
 }
 
 Overlaps::Overlaps() : state_(std::make_unique<State>()) {}
@@ -413,29 +440,31 @@ uint32_t Overlaps::GetLayerMask(std::string_view layer) {
   return 0;
 }
 
-void Overlaps::FindInCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found) {
+void Overlaps::FindInCircle(Vec2 center, float radius, uint32_t layerMask, std::vector<Collider*>& found) {
   Shape circle;
   circle.radius = radius;
-  FindInShape(circle, Matrix::Compose(center, 0, {1, 1}), layers, found);
+  FindInShape(circle, Matrix::Compose(center, 0, {1, 1}), layerMask, found);
 }
 
-void Overlaps::FindInShape(const Shape& shape, const Matrix& transform, uint32_t layers,
+void Overlaps::FindInShape(const Shape& shape, const Matrix& transform, uint32_t layerMask,
                            std::vector<Collider*>& found) {
   state_->queryShape.SetShape(shape, transform);
-  state_->FindTouchingQueryShape(layers, found);
+  state_->FindCollidersTouchingQueryShape(layerMask, found);
 }
 
 void Overlaps::Step(float seconds) {
-  const Object* parent = nullptr;  // its matrix is kept, because most bodies have the same parent
-  Matrix toParent;
+  // Bodies often have the same parent. So worldToParent is only computed when the parent changes.
+  const Object* parent = nullptr;
+  Matrix worldToParent;
   for (Body* body : state_->bodies) {
-    if (body->isFrozen || body->velocity == Vec2() || !body->IsEnabled()) continue;
+    const bool isMoving = !body->isFrozen && body->velocity != Vec2() && body->IsEnabled();
+    if (!isMoving) continue;
     Object& object = body->Owner();
     if (object.Parent() != parent) {
       parent = object.Parent();
-      toParent = parent ? parent->WorldMatrix().Inverse() : Matrix();
+      worldToParent = parent ? parent->WorldMatrix().Inverse() : Matrix();
     }
-    object.SetPosition(object.Position() + toParent.TransformVector(body->velocity * seconds));
+    object.SetPosition(object.Position() + worldToParent.TransformVector(body->velocity * seconds));
   }
   state_->FindOverlaps();
   state_->CompareWithPreviousStep();
@@ -459,14 +488,21 @@ void Collider::SetLayer(std::string_view name) {
 void Collider::UpdateDetectable() { SetDetectable(IsRunning() && layerIndex_ >= 0); }
 
 void Collider::SetDetectable(bool isDetectable) {
-  if (isDetectable == (activationId_ != 0)) return;
+  const bool wasDetectable = activationId_ != 0;
+  if (isDetectable == wasDetectable) return;
   Overlaps::State& state = *GetWorld().GetOverlaps().state_;
-  activationId_ = isDetectable ? ++state.lastActivationId : 0;
-  Overlaps::SetListed(state.colliders[layerIndex_], *this, isDetectable);
+  std::vector<Collider*>& detectableColliders = state.colliders[layerIndex_];
+  if (isDetectable) {
+    activationId_ = ++state.lastActivationId;
+    Overlaps::AddToList(detectableColliders, *this);
+  } else {
+    activationId_ = 0;
+    Overlaps::RemoveFromList(detectableColliders, *this);
+  }
 }
 
-// Emits `exited` for the other colliders while this one can still be read.
 void Collider::OnDestroyed() {
+  // Emits `exited` now, because this collider won't exist in the next fixed step.
   Overlaps::State& state = *GetWorld().GetOverlaps().state_;
   const auto isOfThisCollider = [this](const Overlap& overlap) {
     return overlap.first == this || overlap.second == this;
@@ -479,37 +515,42 @@ void Collider::OnDestroyed() {
 }
 
 Shape& Collider::EditShape() {
-  worldShapeMoveCount_ = 0;
+  worldShapeVersion_ = 0;
   return shape;
 }
 
 const WorldShape& Collider::GetWorldShape() const {
-  const uint32_t moves = Owner().MoveCount();
-  if (worldShapeMoveCount_ == moves) return worldShape_;
-  if (worldShapeMoveCount_ == 0 && shape.kind == ShapeKind::Polygon && !IsConvex(shape.points))
+  const uint32_t currentVersion = Owner().WorldTransformVersion();
+  if (worldShapeVersion_ == currentVersion) return worldShape_;
+  const bool hasShapeChanged = worldShapeVersion_ == 0;
+  if (hasShapeChanged && shape.kind == ShapeKind::Polygon && !IsConvex(shape.points))
     LogError("the polygon of \"{}\" is not convex: the convex hull of its points is used", Owner().Name());
-  worldShapeMoveCount_ = moves;
+  worldShapeVersion_ = currentVersion;
   worldShape_.SetShape(shape, Owner().WorldMatrix());
   return worldShape_;
 }
 
 Vec2 Collider::ClosestPoint(Vec2 worldPoint) const {
   const WorldShape& worldShape = GetWorldShape();
-  const size_t count = worldShape.points.size();
-  if (count == 0) return worldPoint;
-  Vec2 nearest, direction;
-  float minDistance = std::numeric_limits<float>::infinity();
-  const bool isOpen = worldShape.isChain || count <= 2;
-  for (size_t i = 0; i < (isOpen ? std::max<size_t>(count - 1, 1) : count); ++i) {
-    const Vec2 from = worldShape.points[i], to = worldShape.points[(i + 1) % count];
-    const Vec2 point = FindNearestOnSegment(from, to, worldPoint);
-    const float distance = (worldPoint - point).SquaredLength();
-    if (distance < minDistance) minDistance = distance, nearest = point, direction = to - from;
+  const size_t pointCount = worldShape.points.size();
+  if (pointCount == 0) return worldPoint;
+  const bool isClosed = !worldShape.isChain && pointCount > 2;
+  const size_t segmentCount = isClosed ? pointCount : std::max<size_t>(pointCount - 1, 1);
+  Vec2 nearest, nearestSegment;
+  float minSquaredDistance = std::numeric_limits<float>::infinity();
+  for (size_t i = 0; i < segmentCount; ++i) {
+    const Vec2 start = worldShape.points[i], end = worldShape.points[(i + 1) % pointCount];
+    const Vec2 point = FindNearestOnSegment(start, end, worldPoint);
+    const float squaredDistance = (worldPoint - point).SquaredLength();
+    if (squaredDistance < minSquaredDistance)
+      minSquaredDistance = squaredDistance, nearest = point, nearestSegment = end - start;
   }
   if (worldShape.radius == 0) return nearest;
   Vec2 outwards = (worldPoint - nearest).Normalized();
-  if (outwards == Vec2()) {  // from the center: to the right, or upwards if the line is horizontal
-    outwards = direction == Vec2() ? Vec2{1, 0} : Vec2{direction.y, -direction.x}.Normalized();
+  const bool isOnSegment = outwards == Vec2();
+  if (isOnSegment) {  // both sides are equally near: chooses the right side, or the upper side of a horizontal segment
+    const Vec2 normal{nearestSegment.y, -nearestSegment.x};
+    outwards = nearestSegment == Vec2() ? Vec2{1, 0} : normal.Normalized();
     if (outwards.x < 0 || (outwards.x == 0 && outwards.y < 0)) outwards = -outwards;
   }
   return nearest + outwards * worldShape.radius;
@@ -524,8 +565,8 @@ std::vector<Collider*> Collider::GetOverlapping() const {
   return others;
 }
 
-void Body::OnShown() { Overlaps::SetListed(GetWorld().GetOverlaps().state_->bodies, *this, true); }
-void Body::OnHidden() { Overlaps::SetListed(GetWorld().GetOverlaps().state_->bodies, *this, false); }
+void Body::OnShown() { Overlaps::AddToList(GetWorld().GetOverlaps().state_->bodies, *this); }
+void Body::OnHidden() { Overlaps::RemoveFromList(GetWorld().GetOverlaps().state_->bodies, *this); }
 
 COMPONENT(Collider)
 COMPONENT(Body)

@@ -1,16 +1,14 @@
-// Collision detection without a physics solver: bodies move with their velocity, and colliders report which other
-// colliders they overlap. A grid finds the pairs that are near enough to be compared (broad phase).
+// Collision detection without a physics solver. A Body moves its object with a velocity. A Collider reports which other
+// colliders it overlaps.
 //
-// Each overlap emits `entered` once when it begins, and `exited` once when it ends. For this, each fixed step compares
-// the present overlaps with those of the previous step. So a shape that is changed or moved while it overlaps doesn't
-// enter again. If a collider is hidden or disabled, its overlaps end, even if it is shown again before the next step:
-// then `exited` is emitted first, and `entered` after it. `entered` isn't emitted if one of the two colliders was
-// hidden earlier in the same step, but `exited` always is. When a collider is destroyed, the others get `exited` before
-// it is freed.
+// When two colliders begin to overlap, both emit `entered` in the next fixed step. When they don't overlap any more,
+// both emit `exited` in the next fixed step. When a collider is hidden or disabled, all its overlaps end. This is also
+// true if the collider is shown again before the next fixed step: then both colliders emit `exited` first, and
+// `entered` after it. When a collider is destroyed, only the others emit `exited`. Their listeners can still use the
+// destroyed collider.
 //
-// Layers have names, and assets/collision-layers.json defines which layers collide with each other. If the layer of a
-// collider collides with no other layer, only queries (FindInCircle, FindInShape) find the collider. A collider without
-// a layer is only a shape, which nothing finds.
+// Each collider has a layer. The file assets/collision-layers.json defines which layers collide with each other. The
+// functions FindInCircle and FindInShape can search in all layers. They don't find colliders without a layer.
 #pragma once
 
 #include <memory>
@@ -29,19 +27,19 @@ struct Shape {
   float rotation = 0;
   float radius = 0.5f;       // the radius of a circle, or half the thickness of a line
   Vec2 size{1, 1};           // the size of a box or a capsule; a capsule has its round ends at its short sides
-  std::vector<Vec2> points;  // the corners of a convex polygon, or the points of an open line, which may have any form
+  std::vector<Vec2> points;  // the corners of a convex polygon, or the points of a line
   FIELDS(kind, offset, rotation, radius, size, points)
 };
 
-// A shape in world coordinates: the convex hull of its points or, for a line, all segments between them. The shape
-// includes everything within `radius` of them.
+// A shape in world coordinates: the convex hull of `points`, or the segments of a line. The shape is enlarged by
+// `radius` on all sides.
 struct WorldShape {
   void SetShape(const Shape& shape, const Matrix& transform);
   bool Touches(const WorldShape& other) const;
 
   Rect bounds;
   float radius = 0;
-  bool isChain = false;
+  bool isChain = false;  // whether the shape is a line
   std::vector<Vec2> points;
 };
 
@@ -49,20 +47,20 @@ class Collider : public Component {
  public:
   const Shape& GetShape() const { return shape; }
   void SetShape(const Shape& newShape) { EditShape() = newShape; }  // doesn't end the overlaps
-  Shape& EditShape();  // like SetShape, but without a copy; use the reference immediately and don't keep it
+  Shape& EditShape();  // returns the shape so that you can change it now; call EditShape again for later changes
   void SetLayer(std::string_view name);  // ends all overlaps
 
-  // These functions use the present position, even if the collider is hidden.
+  // Bounds, ClosestPoint and Touches use the present position. They also work if the collider is hidden.
   const Rect& Bounds() const { return GetWorldShape().bounds; }
-  // The nearest point on the outline of the shape, also for a point inside of it.
+  // Returns the point on the outline of the shape that is nearest to `worldPoint`.
   Vec2 ClosestPoint(Vec2 worldPoint) const;
   bool Touches(const Collider& other) const { return GetWorldShape().Touches(other.GetWorldShape()); }
-  // Returns all colliders with which an overlap has begun and not ended yet.
+  // Returns all colliders that this collider overlapped in the last fixed step.
   std::vector<Collider*> GetOverlapping() const;
 
   Signal<Collider&> entered, exited;  // the parameter is the other collider
 
-  // Settings. After the creation, change them only with the functions above.
+  // Settings. After OnCreated, change them only with SetLayer, SetShape and EditShape.
   std::string layer;
   Shape shape;
   FIELDS(layer, shape)
@@ -81,18 +79,16 @@ class Collider : public Component {
   void SetDetectable(bool isDetectable);
 
   mutable WorldShape worldShape_;
-  // The object's MoveCount for which worldShape_ was computed; 0 if `shape` has changed since.
-  mutable uint32_t worldShapeMoveCount_ = 0;
+  // The WorldTransformVersion() for which worldShape_ was computed. 0 if worldShape_ must be computed again.
+  mutable uint32_t worldShapeVersion_ = 0;
   int layerIndex_ = -1;
-  int index_ = -1;  // the index in the list of its layer's detectable colliders, or -1
-  // A new number each time the collider is shown or enabled, and 0 while it isn't; overlaps end when it changes.
+  int index_ = -1;  // the index in the layer's list of detectable colliders, or -1
+  // A unique number while the collider is detectable, otherwise 0.
   uint32_t activationId_ = 0;
-  uint64_t lastSearch_ =
-      0;  // the number of the last search that tested this collider, so that no search tests it twice
+  uint64_t lastSearchId_ = 0;  // the number of the last search that has tested this collider
 };
 
-// Moves its object with a velocity in each fixed step. While it is frozen, the object stays where it is, but its
-// collider still works.
+// Moves its object with `velocity` in each fixed step. While `isFrozen` is true, the object doesn't move.
 class Body : public Component {
  public:
   Vec2 velocity;  // in world units per game second
@@ -105,7 +101,7 @@ class Body : public Component {
 
  private:
   friend class Overlaps;
-  int index_ = -1;
+  int index_ = -1;  // the index in the list of all shown bodies, or -1
 };
 
 class Overlaps {
@@ -113,22 +109,24 @@ class Overlaps {
   Overlaps();
   ~Overlaps();
 
-  // Returns the bit of a layer. For queries, several layers can be combined with |. Logs an error and returns 0 if the
-  // layer doesn't exist.
+  // Returns the bit of a layer for FindInCircle and FindInShape. Use | to combine several layers. If the layer doesn't
+  // exist, logs an error and returns 0.
   uint32_t GetLayerMask(std::string_view layer);
 
-  // Finds all colliders that overlap a circle or a shape now, also while the game is paused. Replaces the content of
-  // `found`, in no specific order.
-  void FindInCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found);
-  void FindInShape(const Shape& shape, const Matrix& transform, uint32_t layers, std::vector<Collider*>& found);
+  // Sets `found` to all colliders that touch a circle or a shape now, in any order. `layerMask` says which layers are
+  // searched.
+  void FindInCircle(Vec2 center, float radius, uint32_t layerMask, std::vector<Collider*>& found);
+  void FindInShape(const Shape& shape, const Matrix& transform, uint32_t layerMask, std::vector<Collider*>& found);
 
-  void Step(float seconds);  // moves all bodies, finds all overlaps, emits `exited` and then `entered`
+  void Step(float seconds);  // moves all bodies, finds all overlaps, then emits `exited` and `entered`
 
  private:
   friend class Collider;
   friend class Body;
   struct State;
   template <class T>
-  static void SetListed(std::vector<T*>& list, T& item, bool listed);
+  static void AddToList(std::vector<T*>& list, T& item);
+  template <class T>
+  static void RemoveFromList(std::vector<T*>& list, T& item);
   std::unique_ptr<State> state_;
 };

@@ -16,38 +16,41 @@ void PathGrid::UpdateCells() {
   const Vec2 size = area.Size() / cellSize;
   columns_ = std::max(0, int(std::lround(size.x)));
   rows_ = std::max(0, int(std::lround(size.y)));
-  blocked_.assign(size_t(columns_) * rows_, false);
+  isBlocked_.assign(size_t(columns_) * rows_, false);
   for (const PathObstacle* obstacle : Owner().GetAllInTree<PathObstacle>()) {
     const Vec2 center = obstacle->Owner().WorldMatrix().TransformPoint(obstacle->offset);
     const Rect blockedArea{center - obstacle->size / 2, center + obstacle->size / 2};
-    for (int i = 0; i < int(blocked_.size()); ++i)
-      if (blockedArea.Contains(CellCenter(i))) blocked_[i] = true;
+    for (int i = 0; i < int(isBlocked_.size()); ++i)
+      if (blockedArea.Contains(CellCenter(i))) isBlocked_[i] = true;
   }
   freePositions_.clear();
-  for (int i = 0; i < int(blocked_.size()); ++i)
-    if (!blocked_[i]) freePositions_.push_back(CellCenter(i));
+  for (int i = 0; i < int(isBlocked_.size()); ++i)
+    if (!isBlocked_[i]) freePositions_.push_back(CellCenter(i));
 }
 
 int PathGrid::CellAt(Vec2 position) const {
-  const Vec2 at = (position - area.min) / cellSize;
-  const auto index = [](float at, int count) { return int(std::clamp(std::floor(at), 0.f, float(count - 1))); };
-  return index(at.y, rows_) * columns_ + index(at.x, columns_);
+  const Vec2 inCells = (position - area.min) / cellSize;
+  const auto toIndex = [](float value, int count) { return int(std::clamp(std::floor(value), 0.f, float(count - 1))); };
+  const int column = toIndex(inCells.x, columns_), row = toIndex(inCells.y, rows_);
+  return row * columns_ + column;
 }
 
-Vec2 PathGrid::CellCenter(int index) const {
-  return area.min + Vec2{index % columns_ + 0.5f, index / columns_ + 0.5f} * cellSize;
+Vec2 PathGrid::CellCenter(int cell) const {
+  const int column = cell % columns_, row = cell / columns_;
+  return area.min + Vec2{column + 0.5f, row + 0.5f} * cellSize;
 }
 
 int PathGrid::FindNearestFreeCell(Vec2 position) const {
-  if (const int at = CellAt(position); !blocked_[at]) return at;
+  if (const int cell = CellAt(position); !isBlocked_[cell]) return cell;
   const auto isNearer = [&](Vec2 a, Vec2 b) { return (a - position).SquaredLength() < (b - position).SquaredLength(); };
   return CellAt(*std::min_element(freePositions_.begin(), freePositions_.end(), isNearer));
 }
 
 bool PathGrid::IsLineFree(Vec2 from, Vec2 to) const {
-  const int steps = int((to - from).Length() / cellSize * 4) + 1;
+  constexpr int stepsPerCell = 4;
+  const int steps = int((to - from).Length() / cellSize * stepsPerCell) + 1;
   for (int i = 0; i <= steps; ++i)
-    if (blocked_[CellAt(Lerp(from, to, float(i) / float(steps)))]) return false;
+    if (isBlocked_[CellAt(Lerp(from, to, float(i) / float(steps)))]) return false;
   return true;
 }
 
@@ -56,57 +59,63 @@ const std::vector<Vec2>& PathGrid::FreePositions() {
   return freePositions_;
 }
 
-std::vector<Vec2> PathGrid::FindPath(Vec2 from, Vec2 to) {
+std::vector<Vec2> PathGrid::FindPath(Vec2 start, Vec2 destination) {
   UpdateCells();
   if (freePositions_.empty()) return {};
-  const int start = FindNearestFreeCell(from), targetCell = FindNearestFreeCell(to);
-  const Vec2 target = CellAt(to) == targetCell && area.Contains(to) ? to : CellCenter(targetCell);
+  const int startCell = FindNearestFreeCell(start), targetCell = FindNearestFreeCell(destination);
+  const bool isDestinationFree = CellAt(destination) == targetCell && area.Contains(destination);
+  const Vec2 target = isDestinationFree ? destination : CellCenter(targetCell);
 
+  // The A* algorithm. All lengths are in cells.
   constexpr float infinity = std::numeric_limits<float>::infinity();
-  std::vector<float> lengths(blocked_.size(), infinity);
-  std::vector<int> previousCells(blocked_.size(), -1);
-  const auto estimateRemaining = [&](int at) { return (CellCenter(at) - CellCenter(targetCell)).Length() / cellSize; };
-  using Entry = std::pair<float, int>;  // the minimum length of a path through a cell, and this cell
-  std::priority_queue<Entry, std::vector<Entry>, std::greater<>> openCells;
-  lengths[start] = 0;
-  openCells.push({estimateRemaining(start), start});
-  int nearestCell = start;
+  std::vector<float> lengthsFromStart(isBlocked_.size(), infinity);
+  std::vector<int> previousCells(isBlocked_.size(), -1);
+  const auto estimateRemaining = [&](int cell) {
+    return (CellCenter(cell) - CellCenter(targetCell)).Length() / cellSize;
+  };
+  using OpenCell = std::pair<float, int>;  // the minimum length of a path through a cell, and the index of this cell
+  std::priority_queue<OpenCell, std::vector<OpenCell>, std::greater<>> openCells;
+  lengthsFromStart[startCell] = 0;
+  openCells.push({estimateRemaining(startCell), startCell});
+  int nearestCell = startCell;  // the reachable cell that is nearest to the target
   while (!openCells.empty() && nearestCell != targetCell) {
-    const auto [minLength, at] = openCells.top();
+    const auto [minLength, cell] = openCells.top();
     openCells.pop();
-    // A shorter path to this cell was found since the entry was added.
-    if (minLength > lengths[at] + estimateRemaining(at) + 1e-3f) continue;
-    if (estimateRemaining(at) < estimateRemaining(nearestCell)) nearestCell = at;
-    const int column = at % columns_, row = at / columns_;
+    const bool hasShorterPath = minLength > lengthsFromStart[cell] + estimateRemaining(cell) + 1e-3f;
+    if (hasShorterPath) continue;  // the queue has a better entry for the same cell
+    if (estimateRemaining(cell) < estimateRemaining(nearestCell)) nearestCell = cell;
+    const int column = cell % columns_, row = cell / columns_;
     for (int y = -1; y <= 1; ++y)
       for (int x = -1; x <= 1; ++x) {
         if (column + x < 0 || column + x >= columns_ || row + y < 0 || row + y >= rows_) continue;
-        const int next = at + y * columns_ + x;
-        // Diagonal steps must not cut the corner of a blocked cell.
-        if (blocked_[next] || blocked_[at + x] || blocked_[at + y * columns_]) continue;
-        const float newLength = lengths[at] + (x != 0 && y != 0 ? 1.4142136f : 1);
-        if (newLength >= lengths[next]) continue;
-        lengths[next] = newLength;
-        previousCells[next] = at;
-        openCells.push({newLength + estimateRemaining(next), next});
+        const int neighbour = cell + y * columns_ + x;
+        // Diagonal steps are only allowed between two free cells.
+        if (isBlocked_[neighbour] || isBlocked_[cell + x] || isBlocked_[cell + y * columns_]) continue;
+        const bool isDiagonal = x != 0 && y != 0;
+        const float newLength = lengthsFromStart[cell] + (isDiagonal ? 1.4142136f : 1);
+        if (newLength >= lengthsFromStart[neighbour]) continue;
+        lengthsFromStart[neighbour] = newLength;
+        previousCells[neighbour] = cell;
+        openCells.push({newLength + estimateRemaining(neighbour), neighbour});
       }
   }
 
-  std::vector<Vec2> cells{nearestCell == targetCell ? target : CellCenter(nearestCell)};
-  for (int at = previousCells[nearestCell]; at >= 0; at = previousCells[at]) cells.push_back(CellCenter(at));
-  std::reverse(cells.begin(), cells.end());
+  std::vector<Vec2> positions{nearestCell == targetCell ? target : CellCenter(nearestCell)};
+  for (int cell = previousCells[nearestCell]; cell >= 0; cell = previousCells[cell])
+    positions.push_back(CellCenter(cell));
+  std::reverse(positions.begin(), positions.end());
 
-  // Leaves out cells that a straight line can skip.
+  // Keeps only the corners of the path. Between two corners, the agent can walk in a straight line.
   std::vector<Vec2> corners;
-  Vec2 lastCorner = blocked_[CellAt(from)] ? cells.front() : from;
-  if (lastCorner != from) corners.push_back(lastCorner);
-  for (size_t i = 0; i + 1 < cells.size(); ++i)
-    if (!IsLineFree(lastCorner, cells[i + 1])) corners.push_back(lastCorner = cells[i]);
-  corners.push_back(cells.back());
+  Vec2 lastCorner = isBlocked_[CellAt(start)] ? positions.front() : start;
+  if (lastCorner != start) corners.push_back(lastCorner);
+  for (size_t i = 0; i + 1 < positions.size(); ++i)
+    if (!IsLineFree(lastCorner, positions[i + 1])) corners.push_back(lastCorner = positions[i]);
+  corners.push_back(positions.back());
   return corners;
 }
 
-void PathObstacle::Refresh() {
+void PathObstacle::MarkGridDirty() {
   if (PathGrid* grid = Owner().GetInParents<PathGrid>()) grid->MarkDirty();
 }
 
@@ -115,20 +124,23 @@ void PathObstacle::Refresh() {
 void PathAgent::GoTo(Vec2 destination) {
   PathGrid* grid = Owner().GetInParents<PathGrid>();
   path_ = grid ? grid->FindPath(Owner().WorldPosition(), destination) : std::vector{destination};
-  next_ = 0;
+  nextCorner_ = 0;
 }
 
-void PathAgent::SkipPath(float ratio) {
+void PathAgent::SkipPartOfPath(float ratioOfRemainingPath) {
   float remainingLength = 0;
   Vec2 previous = Owner().WorldPosition();
-  for (size_t i = next_; i < path_.size(); previous = path_[i++]) remainingLength += (path_[i] - previous).Length();
-  WalkAlongPath(remainingLength * ratio);
+  for (size_t i = nextCorner_; i < path_.size(); ++i) {
+    remainingLength += (path_[i] - previous).Length();
+    previous = path_[i];
+  }
+  WalkAlongPath(remainingLength * ratioOfRemainingPath);
 }
 
 void PathAgent::Teleport(Vec2 position) {
   Owner().SetWorldPosition(position);
   path_.clear();
-  next_ = 0;
+  nextCorner_ = 0;
 }
 
 void PathAgent::Frame(float seconds) {
@@ -137,14 +149,15 @@ void PathAgent::Frame(float seconds) {
 
 void PathAgent::WalkAlongPath(float distance) {
   Vec2 position = Owner().WorldPosition();
-  while (distance > 0 && next_ < path_.size()) {
-    const Vec2 offset = path_[next_] - position;
-    const float length = offset.Length();
-    if (length <= distance)
-      position = path_[next_++];
+  while (distance > 0 && nextCorner_ < path_.size()) {
+    const Vec2 offset = path_[nextCorner_] - position;
+    const float distanceToCorner = offset.Length();
+    const bool reachesCorner = distanceToCorner <= distance;
+    if (reachesCorner)
+      position = path_[nextCorner_++];
     else
-      position += offset * (distance / length);
-    distance -= length;
+      position += offset * (distance / distanceToCorner);
+    distance -= distanceToCorner;
   }
   if (position != Owner().WorldPosition()) Owner().SetWorldPosition(position);
 }

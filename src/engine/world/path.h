@@ -4,38 +4,38 @@
 //     {"name": "Table", "PathObstacle": {"size": [2, 1]}},
 //     {"name": "Guest", "PathAgent": {"speed": 2}}]}
 //
-// Obstacles and agents belong to the PathGrid on their nearest parent that has one. When an obstacle appears or
-// disappears, existing paths stay as they are: only later searches avoid it. All positions are in world coordinates.
+// Obstacles and agents use the nearest PathGrid above them in the tree. New obstacles don't change existing paths. All
+// positions are in world coordinates.
 #pragma once
 
 #include <vector>
 
 #include "engine/world/object.h"
 
-// The floor, divided into square cells that are free or blocked by obstacles.
+// Divides the floor into square cells. Each cell is either free or blocked by an obstacle.
 class PathGrid : public Component {
  public:
   Rect area;
   float cellSize = 0.5f;  // the width and height of a cell
   FIELDS(area, cellSize)
 
-  // Returns the corners of a short path, without `from` and with `to`. If `to` can't be reached, the path ends in the
-  // free cell that is nearest to it. Returns an empty path if no cell is free.
-  std::vector<Vec2> FindPath(Vec2 from, Vec2 to);
+  // Returns the corners and the end of a short path. If `destination` can't be reached, the path ends in the nearest
+  // free cell.
+  std::vector<Vec2> FindPath(Vec2 start, Vec2 destination);
 
-  const std::vector<Vec2>& FreePositions();  // returns the centers of all free cells
-  void MarkDirty() { isUpToDate_ = false; }  // must be called when an obstacle has moved
+  const std::vector<Vec2>& FreePositions();  // the centers of all free cells
+  void MarkDirty() { isUpToDate_ = false; }  // must be called after an obstacle has moved
 
  private:
   void UpdateCells();
-  int CellAt(Vec2 position) const;  // the nearest cell, also for a position outside of the area
+  int CellAt(Vec2 position) const;  // the index of the cell at `position`, or of the nearest cell if it is outside
   Vec2 CellCenter(int cell) const;
   int FindNearestFreeCell(Vec2 position) const;
   bool IsLineFree(Vec2 from, Vec2 to) const;  // whether a straight line between the positions touches no blocked cell
 
   bool isUpToDate_ = false;
   int columns_ = 0, rows_ = 0;
-  std::vector<char> blocked_;
+  std::vector<char> isBlocked_;  // for each cell
   std::vector<Vec2> freePositions_;
 };
 
@@ -45,11 +45,11 @@ class PathObstacle : public Component {
   FIELDS(offset, size)
 
  protected:
-  void OnShown() override { Refresh(); }
-  void OnHidden() override { Refresh(); }
+  void OnShown() override { MarkGridDirty(); }
+  void OnHidden() override { MarkGridDirty(); }
 
  private:
-  void Refresh();
+  void MarkGridDirty();
 };
 
 class PathAgent : public Component {
@@ -58,18 +58,18 @@ class PathAgent : public Component {
   bool canMove = true;
   FIELDS(speed, canMove)
 
-  void GoTo(Vec2 destination);   // finds a path to the destination and starts walking
-  void SkipPath(float ratio);    // skips this ratio (0 to 1) of the remaining path, and continues from there
-  void Teleport(Vec2 position);  // moves the object to the position, and ends its path
-  bool HasArrived() const { return next_ >= path_.size(); }
-  // The complete last path, with the part that was already walked.
+  void GoTo(Vec2 destination);                      // finds a path to the destination and starts walking
+  void SkipPartOfPath(float ratioOfRemainingPath);  // jumps forward by a part of the remaining path, from 0 to 1
+  void Teleport(Vec2 position);                     // moves the object to the position, and ends its path
+  bool HasArrived() const { return nextCorner_ >= path_.size(); }
+  // Returns the corners of the current or last path, also the corners that the agent has already passed.
   const std::vector<Vec2>& Path() const { return path_; }
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  void WalkAlongPath(float lengths);
+  void WalkAlongPath(float distance);
   std::vector<Vec2> path_;
-  size_t next_ = 0;
+  size_t nextCorner_ = 0;  // an index in path_
 };

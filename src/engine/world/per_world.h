@@ -3,15 +3,17 @@
 //   ++PerWorld<Steps>().count;
 #pragma once
 
-#include <utility>
-
 #include "engine/world/world.h"
 
 template <class T>
 T& PerWorld() {
   static T value;
-  static int worldOfValue = 0;
-  const int currentWorld = World::Exists() ? World::Current().Root().Id() : 0;
-  if (std::exchange(worldOfValue, currentWorld) != currentWorld) value = T();
+  static int worldIdOfValue = 0;
+  const int currentWorldId = World::Exists() ? World::Current().Root().Id() : 0;
+  const bool isNewWorld = worldIdOfValue != currentWorldId;
+  if (isNewWorld) {
+    worldIdOfValue = currentWorldId;
+    value = T();
+  }
   return value;
 }

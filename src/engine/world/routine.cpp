@@ -17,49 +17,56 @@ void RoutinePromise::unhandled_exception() {
   }
 }
 
-// ---- memory: one list of free blocks for each size; blocks are never returned to the system ----
+// ---- memory ----
 
 namespace {
-constexpr size_t blockStep = 64, maxBlockSize = 4096;
+constexpr size_t blockSizeStep = 64, maxBlockSize = 4096;
 struct FreeBlock {
   FreeBlock* next;
 };
-FreeBlock* freeBlocks[maxBlockSize / blockStep + 1];
+FreeBlock* freeBlocks[maxBlockSize / blockSizeStep + 1];  // a linked list of free blocks for each block size
+
+// Returns the index in `freeBlocks` for blocks of this size.
+size_t GetFreeBlocksIndex(size_t size) { return (size + blockSizeStep - 1) / blockSizeStep; }
 }  // namespace
 
 void* RoutinePromise::operator new(size_t size) {
-  const size_t sizeClass = (size + blockStep - 1) / blockStep;
   if (size > maxBlockSize) return ::operator new(size);
-  if (FreeBlock* block = freeBlocks[sizeClass]) return freeBlocks[sizeClass] = block->next, block;
-  return ::operator new(sizeClass* blockStep);
+  const size_t sizeIndex = GetFreeBlocksIndex(size);
+  FreeBlock* block = freeBlocks[sizeIndex];
+  if (!block) return ::operator new(sizeIndex* blockSizeStep);
+  freeBlocks[sizeIndex] = block->next;
+  return block;
 }
 
 void RoutinePromise::operator delete(void* memory, size_t size) {
   if (size > maxBlockSize) return ::operator delete(memory);
-  FreeBlock*& first = freeBlocks[(size + blockStep - 1) / blockStep];
-  first = new (memory) FreeBlock{first};
+  FreeBlock*& firstFreeBlock = freeBlocks[GetFreeBlocksIndex(size)];
+  firstFreeBlock = new (memory) FreeBlock{.next = firstFreeBlock};
 }
 
 // ---- waits ----
 
-void Seconds::OnBegin(RoutinePromise& routine) { until_ = routine.owner->GetWorld().time.game + seconds_; }
-bool Seconds::IsOver(const World& world) { return world.time.game >= until_ - 1e-6; }
-void RealSeconds::OnBegin(RoutinePromise& routine) { until_ = routine.owner->GetWorld().time.real + seconds_; }
-bool RealSeconds::IsOver(const World& world) { return world.time.real >= until_ - 1e-6; }
+void Seconds::OnBegin(RoutinePromise& routine) { endTime_ = routine.owner->GetWorld().time.game + seconds_; }
+bool Seconds::IsOver(const World& world) { return world.time.game >= endTime_ - 1e-6; }
+void RealSeconds::OnBegin(RoutinePromise& routine) { endTime_ = routine.owner->GetWorld().time.real + seconds_; }
+bool RealSeconds::IsOver(const World& world) { return world.time.real >= endTime_ - 1e-6; }
 
-bool RoutineAwaiter::await_suspend(RoutinePromise::CoroutineHandle waiting) {
-  RoutinePromise& promise = waiting.promise();
-  handle_ = promise.owner->Start(std::move(routine_));
-  const bool isWaiting = handle_.IsRunning();  // false if the routine has ended already
-  if (isWaiting) promise.wait = this;
-  if (promise.isStopped) handle_.Stop();  // the started routine may have stopped the waiting one
-  return isWaiting;
+bool RoutineAwaiter::await_suspend(RoutinePromise::CoroutineHandle outerRoutine) {
+  RoutinePromise& outerPromise = outerRoutine.promise();
+  innerHandle_ = outerPromise.owner->Start(std::move(innerRoutine_));
+  const bool mustWait = innerHandle_.IsRunning();  // false if the inner routine has ended without waiting
+  if (mustWait) outerPromise.wait = this;
+  if (outerPromise.isStopped) innerHandle_.Stop();  // the code of the inner routine may have stopped the outer routine
+  return mustWait;
 }
 
 void RoutineHandle::Stop() {
-  // RoutineList frees the routine later, because the routine itself may call this function.
+  // The routine may be running now. So RoutineList::FreeEnded frees the routine later.
   RoutinePromise* promise = promise_.Get();
-  if (promise && !std::exchange(promise->isStopped, true) && promise->wait) promise->wait->OnStopped();
+  if (!promise || promise->isStopped) return;
+  promise->isStopped = true;
+  if (promise->wait) promise->wait->OnStopped();
 }
 
 // ---- the routines of the World ----
@@ -69,12 +76,14 @@ RoutineHandle RoutineList::Start(Component& owner, Routine routine) {
     LogWarning("{} of \"{}\" is hidden: its routine does not start", owner.Type().name, owner.Owner().Name());
     return {};
   }
-  const RoutinePromise::CoroutineHandle self = std::exchange(routine.routine_, nullptr);
-  self.promise().owner = &owner;
-  self.promise().previous = std::exchange(owner.routines_, &self.promise());
-  routines_.push_back(self);
-  const RoutineHandle handle(self.promise());
-  Resume(self);
+  const RoutinePromise::CoroutineHandle coroutine = std::exchange(routine.routine_, nullptr);
+  RoutinePromise& promise = coroutine.promise();
+  promise.owner = &owner;
+  promise.previous = owner.lastRoutine_;
+  owner.lastRoutine_ = &promise;
+  routines_.push_back(coroutine);
+  const RoutineHandle handle(promise);
+  Resume(coroutine);
   return handle;
 }
 
@@ -89,35 +98,37 @@ void RoutineList::Resume(RoutinePromise::CoroutineHandle routine) {
   hasAnyEnded_ |= promise.isStopped;
 }
 
-void RoutineList::Run(World& world, bool endOfFrame) {
-  // When a routine ends, the routine that waits for it continues in the same frame. So this repeats until no routine
-  // ends.
+void RoutineList::ResumeRoutines(World& world, RoutinePhase phase) {
+  const bool isEndOfFrame = phase == RoutinePhase::EndOfFrame;
+  // Repeats the loop while routines end, because other routines may wait for their end.
   do {
     hasAnyEnded_ = false;
     for (size_t i = 0, count = routines_.size(); i < count; ++i) {
       const RoutinePromise::CoroutineHandle routine = routines_[i];
       RoutinePromise& promise = routine.promise();
       if (promise.isStopped || promise.isRunning || !promise.wait) continue;
-      const bool isNew = promise.waitStartFrame >= world.time.frameCount;
-      if (promise.wait->IsCheckedAtEndOfFrame() != endOfFrame || (isNew && !endOfFrame)) continue;
+      if (promise.wait->IsCheckedAtEndOfFrame() != isEndOfFrame) continue;
+      const bool hasWaitStartedInThisFrame = promise.waitStartFrame >= world.time.frameCount;
+      if (hasWaitStartedInThisFrame && !isEndOfFrame) continue;
       if (promise.wait->IsOver(world)) Resume(routine);
     }
-  } while (hasAnyEnded_ && !endOfFrame);
+  } while (hasAnyEnded_ && !isEndOfFrame);
   FreeEnded();
 }
 
 void RoutineList::FreeEnded() {
   std::erase_if(routines_, [this](RoutinePromise::CoroutineHandle routine) {
     const RoutinePromise& promise = routine.promise();
-    if (!promise.isStopped || promise.isRunning) return false;
-    RoutinePromise** link = &promise.owner->routines_;
-    while (*link != &promise) link = &(*link)->previous;
-    *link = promise.previous;
+    const bool canBeFreed = promise.isStopped && !promise.isRunning;
+    if (!canBeFreed) return false;
+    // Removes the routine from the owner's linked list.
+    RoutinePromise** pointerToRoutine = &promise.owner->lastRoutine_;
+    while (*pointerToRoutine != &promise) pointerToRoutine = &(*pointerToRoutine)->previous;
+    *pointerToRoutine = promise.previous;
     ended_.push_back(routine);
     return true;
   });
-  // Destroying a routine destroys its variables, which may start or stop other routines. So this must come after the
-  // list is updated.
+  // destroy() may start or stop other routines. So all changes of `routines_` must be complete here.
   while (!ended_.empty()) {
     const RoutinePromise::CoroutineHandle routine = ended_.back();
     ended_.pop_back();
@@ -125,6 +136,6 @@ void RoutineList::FreeEnded() {
   }
 }
 
-void RoutineList::End(Component& owner) {
-  for (RoutinePromise* promise = owner.routines_; promise; promise = promise->previous) promise->isStopped = true;
+void RoutineList::StopRoutinesOf(Component& owner) {
+  for (RoutinePromise* promise = owner.lastRoutine_; promise; promise = promise->previous) promise->isStopped = true;
 }

@@ -1,5 +1,5 @@
-// Routines are coroutines: functions that can wait. Each routine belongs to a component. It is stopped when the
-// component is destroyed or its object is hidden.
+// Routines are coroutines: functions that can wait. Each routine belongs to a component. When the component's object is
+// hidden or destroyed, the routine is stopped.
 //
 //   Routine Monster::Burn(int ticks) {
 //     for (int i = 0; i < ticks; ++i) {
@@ -9,13 +9,13 @@
 //   }
 //   RoutineHandle burning = Start(Burn(4));
 //
-// Start runs the part before the first co_await. Arguments are copied into the routine: pass texts and lists by value,
-// and objects that can be destroyed as a Handle. A lambda with captures can't be a routine, because its captures are
-// destroyed before the routine ends.
+// Start runs the routine until its first co_await. After that, a reference in the routine's parameters may be invalid.
+// So pass texts and lists by value, and objects as a Handle. A lambda with captures can't be a routine, because its
+// captures are destroyed before the routine ends.
 //
-// The expression after co_await, such as Until(...), has two restrictions. Its lambdas must capture by reference
-// ([&name]), and it must not create a struct with texts or lists in braces. Otherwise g++ 12 destroys the copies twice
-// if the routine is stopped while it waits.
+// An error in the compiler g++ 12 destroys some copies twice if a routine is stopped while it waits. To avoid that,
+// follow two rules in the expression after co_await, such as Until(...). Lambdas must capture by reference ([&name]).
+// And the expression must not create a struct with texts or lists in braces.
 #pragma once
 
 #include <coroutine>
@@ -29,12 +29,12 @@
 class Component;
 class World;
 
-// The base class of everything that a routine can wait for. IsOver is called once in each frame, from the frame after
-// the wait began.
+// The base class of everything that a routine can wait for.
 class Wait {
  public:
+  // Returns whether the routine may continue. Called once in each frame, beginning with the next frame.
   virtual bool IsOver(const World& world) = 0;
-  // Whether IsOver is called at the end of the frame, after the update phases.
+  // If true, IsOver is called at the end of each frame, beginning with the current frame.
   virtual bool IsCheckedAtEndOfFrame() const { return false; }
   virtual void OnStopped() {}  // called when the waiting routine is stopped
 
@@ -59,20 +59,20 @@ struct RoutinePromise : HandleTarget {
   std::suspend_always final_suspend() noexcept { return {}; }
   void return_void() {}
   void unhandled_exception();
-  // Uses freed blocks again, because this is faster than the system's allocator.
+  // Keeps the memory of ended routines for new routines. This is faster than the system's allocator.
   static void* operator new(size_t size);
   static void operator delete(void* memory, size_t size);
 
   Component* owner = nullptr;
-  RoutinePromise* previous = nullptr;  // the routine that the same owner started before
+  RoutinePromise* previous = nullptr;  // the owner's routine that was started before this routine
   Wait* wait = nullptr;
-  uint64_t waitStartFrame = 0;  // the number of the frame in which the wait began
-  bool isRunning = false, isStopped = false;
+  uint64_t waitStartFrame = 0;  // Time::frameCount when the wait started
+  bool isRunning = false;       // whether the code of the routine is being executed now
+  bool isStopped = false;       // whether the routine has returned or was stopped
 };
 
-// A routine function returns a Routine that hasn't started yet. Pass it to Component::Start, or co_await it inside
-// another routine. It then belongs to the same component, and the outer routine waits for its end. If the outer routine
-// is stopped, the inner one is stopped, too.
+// A routine that hasn't started yet. Component::Start(MyRoutine()) starts the routine. In another routine, `co_await
+// MyRoutine()` starts MyRoutine and waits for its end.
 class [[nodiscard]] Routine {
  public:
   using promise_type = RoutinePromise;
@@ -88,12 +88,12 @@ class [[nodiscard]] Routine {
   RoutinePromise::CoroutineHandle routine_;
 };
 
-// A weak reference to a started routine. IsRunning is false when the routine has returned or was stopped, also because
-// its object was hidden.
+// A weak reference to a started routine.
 class RoutineHandle {
  public:
   RoutineHandle() = default;
   explicit RoutineHandle(RoutinePromise& promise) : promise_(promise) {}
+  // Returns false after the routine has returned or was stopped.
   bool IsRunning() const { return promise_ && !promise_->isStopped; }
   void Stop();
 
@@ -116,14 +116,14 @@ class EndOfFrame final : public Wait {
   bool IsCheckedAtEndOfFrame() const override { return true; }
 };
 
-class Seconds : public Wait {  // game time, which stops while the game is paused
+class Seconds : public Wait {  // waits in game time, which stops while the game is paused
  public:
   explicit Seconds(float seconds) : seconds_(seconds) {}
   bool IsOver(const World& world) override;
 
  protected:
   void OnBegin(RoutinePromise&) override;
-  double seconds_, until_ = 0;
+  double seconds_, endTime_ = 0;
 };
 
 class RealSeconds final : public Wait {
@@ -133,7 +133,7 @@ class RealSeconds final : public Wait {
 
  private:
   void OnBegin(RoutinePromise&) override;
-  double seconds_, until_ = 0;
+  double seconds_, endTime_ = 0;
 };
 
 class Until final : public Wait {  // checks the condition immediately, and then once in each frame
@@ -156,11 +156,11 @@ class UntilEnded final : public Wait {  // waits for the end of another routine
   RoutineHandle routine_;
 };
 
-// A result that arrives later, from a server, a popup or an advert. All copies share the same result. Only the first
-// result is used, later ones are ignored.
+// A value that arrives later, for example from a server or a popup. A routine can wait for the value. All copies of a
+// Future share the same value.
 //
 //   Future<int> code;
-//   RequestCode("name", code);    // `code` can be passed wherever a function(int) is expected
+//   RequestCode("name", code);    // calls code(value) when the value arrives
 //   if (co_await code == 1) ...
 template <class T>
 class Future {
@@ -188,16 +188,16 @@ class Future {
   std::shared_ptr<std::optional<T>> value_;
 };
 
-// Implements `co_await AnotherRoutine()`, as described at Routine.
+// Implements `co_await MyRoutine()`.
 class RoutineAwaiter final : public Wait {
  public:
-  explicit RoutineAwaiter(Routine routine) : routine_(std::move(routine)) {}
-  bool IsOver(const World&) override { return !handle_.IsRunning(); }
-  void OnStopped() override { handle_.Stop(); }
-  bool await_suspend(RoutinePromise::CoroutineHandle waiting);
+  explicit RoutineAwaiter(Routine innerRoutine) : innerRoutine_(std::move(innerRoutine)) {}
+  bool IsOver(const World&) override { return !innerHandle_.IsRunning(); }
+  void OnStopped() override { innerHandle_.Stop(); }
+  bool await_suspend(RoutinePromise::CoroutineHandle outerRoutine);
 
  private:
-  Routine routine_;
-  RoutineHandle handle_;
+  Routine innerRoutine_;
+  RoutineHandle innerHandle_;
 };
 inline RoutineAwaiter operator co_await(Routine&& routine) { return RoutineAwaiter(std::move(routine)); }

@@ -7,39 +7,43 @@
 #include "engine/base/spelling.h"
 #include "engine/files/assets.h"
 
-// A node of a template. Each component has a prototype with its settings, which are copied to new objects.
+// A node of a template. CreateObject creates an object for each node.
 struct Template::Node {
-  struct Part {
+  struct ComponentPrototype {
     const ComponentType* type;
-    std::shared_ptr<Component> prototype;
+    std::shared_ptr<Component> component;  // its settings are copied to the components of new objects
   };
   std::string name = "Object";
   bool active = true;
   Vec2 position, scale{1, 1};
   float depth = 0, rotation = 0;
-  std::vector<Part> parts;
+  std::vector<ComponentPrototype> prototypes;
   std::vector<Node> children;
 };
 
 void CopySettings(const Component& from, Component& to, const ComponentType& type) {
-  const char* source = static_cast<const char*>(type.settings(const_cast<Component&>(from)));
-  char* target = static_cast<char*>(type.settings(to));
-  for (const DataType::Field& field : type.data().fields)
-    if (const DataType& data = field.type(); data.copy) data.copy(target + field.offset, source + field.offset);
+  const char* fromSettings = static_cast<const char*>(type.settings(const_cast<Component&>(from)));
+  char* toSettings = static_cast<char*>(type.settings(to));
+  for (const DataType::Field& field : type.data().fields) {
+    const DataType& fieldType = field.type();
+    if (fieldType.copy) fieldType.copy(toSettings + field.offset, fromSettings + field.offset);
+  }
 }
 
 class TemplateBuilder {
  public:
   using Node = Template::Node;
 
-  // Reads the keys of `data` into a template node, which is new or was copied by `use`.
+  // Changes the settings of `node` to the settings in `data`.
   static void Read(Node& node, const DataNode& data) {
     if (!data.IsMap()) return data.ReportError("a node in braces is expected here: {...}");
     if (const DataNode* use = data.Find("use")) {
-      const Template* base = use->IsText() ? Template::Load(use->text) : nullptr;
-      if (base && !base->root_) base = nullptr;  // the template is still being loaded, so it uses itself
-      if (!base) use->ReportError("can't use \"" + std::string(use->text) + "\"");
-      if (base) node = CopyNode(*base->root_);
+      const Template* usedTemplate = use->IsText() ? Template::Load(use->text) : nullptr;
+      const bool usesItself = usedTemplate && !usedTemplate->root_;  // it is still being loaded
+      if (usedTemplate && !usesItself)
+        node = CopyNode(*usedTemplate->root_);
+      else
+        use->ReportError("can't use \"" + std::string(use->text) + "\"");
     }
     for (const DataNode& member : data) {
       const std::string_view key = member.key;
@@ -59,7 +63,7 @@ class TemplateBuilder {
       else if (key == "children")
         for (const DataNode& child : member) Read(node.children.emplace_back(), child);
       else if (key == "parts")
-        for (const DataNode& part : member) ReadPartChange(node, part);
+        for (const DataNode& change : member) ChangeNodeBelow(node, change);
       else if (const ComponentType* type = ComponentType::Find(key))
         ReadComponent(node, *type, member);
       else
@@ -74,9 +78,7 @@ class TemplateBuilder {
     return names;
   }
 
-  // Builds the whole tree without calling any hook. Then resolves all references, calls OnCreated in the order of the
-  // tree, and then OnShown.
-  static Object& Make(const Node& node, Object& parent) {
+  static Object& Create(const Node& node, Object& parent) {
     Object& root = BuildObject(node, parent);
     StartTree(root);
     return root;
@@ -98,28 +100,31 @@ class TemplateBuilder {
   }
 
   static void ReadComponent(Node& node, const ComponentType& type, const DataNode& data) {
-    auto part = std::find_if(node.parts.begin(), node.parts.end(), [&](auto& p) { return p.type == &type; });
-    if (part == node.parts.end()) {
-      node.parts.push_back({&type, std::shared_ptr<Component>(type.create())});
-      part = node.parts.end() - 1;
+    auto prototype = std::ranges::find(node.prototypes, &type, &Node::ComponentPrototype::type);
+    if (prototype == node.prototypes.end()) {
+      node.prototypes.push_back({&type, std::shared_ptr<Component>(type.create())});
+      prototype = node.prototypes.end() - 1;
     }
-    if (data.kind == DataNode::Kind::Null) {  // null removes a component that was copied by `use`
-      node.parts.erase(part);
+    const bool mustRemove = data.kind == DataNode::Kind::Null;  // "Collider": null removes a component copied by `use`
+    if (mustRemove) {
+      node.prototypes.erase(prototype);
       return;
     }
-    ReadData(type.settings(*part->prototype), type.data(), data, DataStyle::Asset);
+    ReadData(type.settings(*prototype->component), type.data(), data, DataStyle::Asset);
   }
 
-  static void ReadPartChange(Node& node, const DataNode& data) {
-    if (Node* part = Find(node, data.key)) return Read(*part, data);
+  // Changes a node below `node`. The key of `data` is the name of the changed node.
+  static void ChangeNodeBelow(Node& node, const DataNode& data) {
+    if (Node* changedNode = Find(node, data.key)) return Read(*changedNode, data);
     data.ReportError("there is no part \"" + std::string(data.key) + "\" below \"" + node.name + "\"");
   }
 
   static Node* Find(Node& node, std::string_view name) {
     const size_t slash = name.find('/');
+    const bool isPath = slash != std::string_view::npos;
     for (Node& child : node.children) {
       if (child.name != name.substr(0, slash)) continue;
-      Node* found = slash == std::string_view::npos ? &child : Find(child, name.substr(slash + 1));
+      Node* found = isPath ? Find(child, name.substr(slash + 1)) : &child;
       if (found) return found;
     }
     for (Node& child : node.children)
@@ -127,16 +132,16 @@ class TemplateBuilder {
     return nullptr;
   }
 
-  // Returns a copy with its own prototypes, so that changes of them don't affect the original template.
-  static Node CopyNode(const Node& base) {
-    Node node = base;
-    for (Node::Part& part : node.parts) {
-      std::shared_ptr<Component> copy(part.type->create());
-      CopySettings(*part.prototype, *copy, *part.type);
-      part.prototype = std::move(copy);
+  // Copies a node with its prototypes and all nodes below it.
+  static Node CopyNode(const Node& original) {
+    Node copy = original;
+    for (Node::ComponentPrototype& prototype : copy.prototypes) {
+      std::shared_ptr<Component> newComponent(prototype.type->create());
+      CopySettings(*prototype.component, *newComponent, *prototype.type);
+      prototype.component = std::move(newComponent);
     }
-    for (Node& child : node.children) child = CopyNode(child);
-    return node;
+    for (Node& child : copy.children) child = CopyNode(child);
+    return copy;
   }
 
   static Object& BuildObject(const Node& node, Object& parent) {
@@ -147,9 +152,10 @@ class TemplateBuilder {
     object.rotation_ = node.rotation;
     object.depth_ = node.depth;
     object.Attach(&parent);
-    for (const Node::Part& part : node.parts)
-      object.AddComponent(*part.type,
-                          [&](Component& component) { CopySettings(*part.prototype, component, *part.type); });
+    for (const Node::ComponentPrototype& prototype : node.prototypes)
+      object.AddComponent(*prototype.type, [&](Component& component) {
+        CopySettings(*prototype.component, component, *prototype.type);
+      });
     for (const Node& child : node.children) BuildObject(child, object);
     return object;
   }
@@ -177,12 +183,12 @@ class TemplateBuilder {
     for (size_t i = 0; i < object.children_.size(); ++i) ForEachObject(*object.children_[i], visit);
   }
 
+  // Resolves all references in a new tree. Then calls the OnCreated hooks, and after them the OnShown hooks.
   static void StartTree(Object& root) {
     ForEachObject(root, [&](Object& object) {
       for (size_t i = 0; i < object.components_.size(); ++i) ResolveReferences(*object.components_[i], root);
     });
-    // Sets `isShown_` before the OnCreated hooks are called, because they may start routines, and these need a shown
-    // object.
+    // The OnCreated hooks may start routines. Routines only run on shown objects.
     ForEachObject(root, [](Object& object) {
       object.isStarted_ = true;
       object.isShown_ = object.isActive_ && object.parent_->isShown_;
@@ -190,40 +196,42 @@ class TemplateBuilder {
     std::vector<Handle<Object>> objects;
     ForEachObject(root, [&](Object& object) { objects.push_back(&object); });
     for (const Handle<Object>& object : objects)
-      for (size_t i = 0; object && i < object->components_.size(); ++i) object->components_[i]->Create();
+      for (size_t i = 0; object && i < object->components_.size(); ++i) object->components_[i]->NotifyCreatedOnce();
     for (const Handle<Object>& object : objects)
       for (size_t i = 0; object && object->isShown_ && i < object->components_.size(); ++i) {
         object->components_[i]->RefreshUpdatePhases();
-        object->components_[i]->NotifyShown(true);
+        object->components_[i]->NotifyShownOrHidden(true);
       }
   }
 
-  // Finds the objects to which the references in the component's settings refer.
+  // Finds the object for each Ref in the component's settings.
   static void ResolveReferences(Component& component, Object& root) {
     const ComponentType& type = component.Type();
     ResolveReferencesInFields(type.settings(component), type.data(), component.Owner(), root);
   }
 
   static void ResolveReferencesInFields(void* value, const DataType& type, Object& owner, Object& root) {
-    if (type.addTarget) {
+    const bool isReference = type.addTarget != nullptr;
+    if (isReference) {
       RefBase& reference = *static_cast<RefBase*>(value);
       if (reference.name_.empty()) return;
       Object* found = FindInScope(reference.name_, owner, root);
       if (found) reference.object_ = found;
       if (!reference.object_) {
         LogError("\"{}\" refers to \"{}\", which is not in \"{}\"", owner.Name(), reference.name_, root.Name());
-        Object& missing = *new Object(root.world_, "(missing)");  // no reference uses this name
-        missing.isActive_ = false;
-        missing.Attach(&root);
-        reference.object_ = missing;
-        type.addTarget(missing);
+        Object& replacement = *new Object(root.world_, "(missing)");
+        replacement.isActive_ = false;
+        replacement.Attach(&root);
+        reference.object_ = replacement;
+        type.addTarget(replacement);
       }
     } else if (type.kind == DataType::Kind::Record) {
       for (const DataType::Field& field : type.fields)
         ResolveReferencesInFields(static_cast<char*>(value) + field.offset, field.type(), owner, root);
     } else if (type.kind == DataType::Kind::List) {
       const DataType& element = type.element();
-      if (!element.addTarget && element.kind != DataType::Kind::Record) return;
+      const bool mayHaveReferences = element.addTarget || element.kind == DataType::Kind::Record;
+      if (!mayHaveReferences) return;
       for (size_t i = 0, count = type.count(value); i < count; ++i)
         ResolveReferencesInFields(type.at(value, i), element, owner, root);
     }
@@ -245,8 +253,8 @@ Object& RefBase::ReportMissingComponent(std::string_view component) const {
 }
 
 const Template* Template::Parse(std::string text, std::string name) {
-  static std::vector<std::unique_ptr<Template>> component;
-  Template& result = *component.emplace_back(std::make_unique<Template>());
+  static std::vector<std::unique_ptr<Template>> parsedTemplates;  // objects may use a template at any later time
+  Template& result = *parsedTemplates.emplace_back(std::make_unique<Template>());
   result.name_ = std::move(name);
   const auto file = DataFile::Parse(std::move(text), result.name_);
   auto root = std::make_shared<Node>();
@@ -256,16 +264,15 @@ const Template* Template::Parse(std::string text, std::string name) {
 }
 
 const Template* Template::Load(std::string_view name) {
-  static std::map<std::string, std::unique_ptr<Template>, std::less<>> loaded;
-  if (const auto found = loaded.find(name); found != loaded.end()) return found->second.get();
-  // The empty entry shows that the template is being loaded, in case it uses itself.
-  std::unique_ptr<Template>& entry = loaded[std::string(name)];
+  static std::map<std::string, std::unique_ptr<Template>, std::less<>> loadedTemplates;
+  if (const auto found = loadedTemplates.find(name); found != loadedTemplates.end()) return found->second.get();
+  // Adds the entry before the file is read. Otherwise, a template that uses itself would be loaded without end.
+  std::unique_ptr<Template>& entry = loadedTemplates[std::string(name)];
   const auto file = DataFile::Load(AssetPath(std::string(name) + ".json"));
   if (!file || !file->Root()) return nullptr;
   entry = std::make_unique<Template>();
   entry->name_ = name;
-  // If the template in `use` is missing, this template would lack objects that its components need. So it counts as
-  // missing, too.
+  // Without the template in `use`, new objects would be incomplete.
   if (const DataNode* use = file->Root()->Find("use"); use && !Load(use->text)) {
     use->ReportError("can't use \"" + std::string(use->text) + "\"");
     entry = nullptr;
@@ -278,7 +285,7 @@ const Template* Template::Load(std::string_view name) {
   return entry.get();
 }
 
-Object& Template::CreateObject(Object& parent) const { return TemplateBuilder::Make(*root_, parent); }
+Object& Template::CreateObject(Object& parent) const { return TemplateBuilder::Create(*root_, parent); }
 
 Object& CreateObject(std::string_view templateName, Object& parent) {
   const Template* found = Template::Load(templateName);

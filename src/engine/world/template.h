@@ -1,5 +1,5 @@
-// Templates (prefabs) describe objects. Nearly all objects are made from them. A file in assets/ describes a tree of
-// nodes:
+// Templates (prefabs) describe objects. Nearly all objects are created from templates. A template is a file in assets/
+// with a tree of nodes:
 //
 //   { "name": "Slime", "position": [0, 2],                       // lower case: settings of the node
 //     "Collider": {"layer": "Enemy", "shape": {"radius": 0.4}},  // upper case: a component with its settings
@@ -7,10 +7,12 @@
 //       {"name": "Shadow", "Sprite": {"picture": "shadow"}},
 //       {"use": "ui/button", "name": "Ok", "Label": {"text": "OK"}, "parts": {"Icon": {"active": false}}} ] }
 //
-// The settings of a node are name, active, position, depth, rotation, scale, use, parts and children. `use` copies
-// another template into the node. The other keys of the node then change the root of this copy, and `parts` changes
-// nodes below it, found by name or path. A component may refer to another object or component by name (see Ref). Each
-// file is loaded only once, and every error in it is reported with file and line.
+// A node can have the settings name, active, position, depth, rotation, scale, use, parts and children. `use` copies
+// another template into the node. Then the other settings of the node replace those of the copied template's root.
+// `parts` changes nodes below the root. Each key in `parts` is the name or the path of such a node.
+//
+// A component may refer to another object or component by name (see Ref). Each file is loaded only once. Errors are
+// reported with file and line.
 #pragma once
 
 #include <memory>
@@ -21,10 +23,12 @@
 #include "engine/base/data.h"
 #include "engine/world/object.h"
 
-// A setting that refers by name to an object, or to a component of an object. The name is searched below the
-// component's own object, then below each of its parents, up to the template's root. "Body/Head" is a path, and "." is
-// the component's own object. If the object or component doesn't exist, an error is logged, and an empty one is
-// created. So a Ref is null only if its name is empty.
+// Ref<T> is a setting of a component that refers to an object, or to a component of an object. In the template, the
+// value is the object's name, a path such as "Body/Head", or "." for the component's own object. The object is searched
+// below the component's own object, then below each of its parents, up to the template's root.
+//
+// If there is no such object or component, an error is logged and an empty one is created. So a Ref is null only if the
+// name is empty.
 class RefBase {
  public:
   const std::string& Name() const { return name_; }
@@ -33,7 +37,7 @@ class RefBase {
   friend class TemplateBuilder;
   template <class T>
   friend struct Codec;
-  // Logs that the object has no such component, and returns the object.
+  // Logs that the object has no component with this name. Returns the object.
   Object& ReportMissingComponent(std::string_view component) const;
   std::string name_;
   Handle<Object> object_;
@@ -59,7 +63,7 @@ class Ref : public RefBase {
   explicit operator bool() const { return Get() != nullptr; }
   Ref& operator=(Object* object) { return object_ = object, *this; }
 
-  // Adds the component to an object that was created in place of a missing one.
+  // Adds a component T to the object that replaces a missing object.
   static void AddTarget(Object& object) {
     if constexpr (!std::is_same_v<T, Object> && std::is_default_constructible_v<T>) object.Add<T>();
   }
@@ -67,13 +71,12 @@ class Ref : public RefBase {
 
 class Template {
  public:
-  // Loads assets/<name>.json. Logs an error and returns null if that fails. Loaded templates are never freed.
+  // Returns the template in assets/<name>.json. If the file can't be loaded, logs an error and returns null.
   static const Template* Load(std::string_view name);
-  static const Template* Parse(std::string text,
-                               std::string name);  // reads a template from a text, for tests and tools
+  // Reads a template from a JSON text. For tests and tools.
+  static const Template* Parse(std::string text, std::string name);
 
-  // Creates the object as a child of `parent`. OnCreated is called for all its components, in the order of the tree,
-  // and then OnShown.
+  // Creates an object as a child of `parent`.
   Object& CreateObject(Object& parent) const;
 
   const std::string& Name() const { return name_; }
@@ -85,15 +88,15 @@ class Template {
   std::shared_ptr<const Node> root_;
 };
 
-// Creates an object from the template with this name, as a child of `parent`. This is the usual way to create objects.
-// If the template doesn't exist, creates an empty object, so that the game can continue.
+// Creates an object from a template, as a child of `parent`. If the template doesn't exist, creates an empty object, so
+// that the game can continue.
 Object& CreateObject(std::string_view templateName, Object& parent);
 
-// Copies an object with its components and all objects below it. The copy gets the present settings. References between
-// the copied objects refer to their copies. Subscriptions and running routines aren't copied.
+// Copies an object with its components and all objects below it. References between copied objects refer to the copies.
+// Subscriptions and running routines aren't copied.
 Object& CopyObject(const Object& original, Object& parent);
 
-// Copies the settings of a component to another one of the same class.
+// Copies the settings from one component to another component of the same class.
 void CopySettings(const Component& from, Component& to, const ComponentType& type);
 
 template <class T>

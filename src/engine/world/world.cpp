@@ -47,7 +47,7 @@ void World::RemoveFromPhase(UpdatePhase phase, Component& component) {
 template <class Call>
 void World::ForEachComponent(UpdatePhase phase, Call call) {
   PhaseList& list = phaseLists_[phase];
-  // Components that are added during this phase are first updated in the next frame.
+  // The loop doesn't call components that are added during the loop.
   for (size_t i = 0, count = list.components.size(); i < count; ++i)
     if (Component* component = list.components[i]) call(*component);
 }
@@ -62,45 +62,46 @@ void World::PlayFrame(double realSeconds) {
   ++time.frameCount;
   time.realFrameSeconds = float(realSeconds);
   time.real += realSeconds;
-  if (time.scale > 0) unsteppedSeconds_ += realSeconds;
-  // Reads the scale and the step length again for each step, because a hook may change them.
-  while (time.scale > 0 && time.step > 0 && unsteppedSeconds_ >= time.step - 1e-9) {
-    unsteppedSeconds_ -= time.step;
+  if (time.scale > 0) fixedStepAccumulator_ += realSeconds;
+  // FixedStep may change time.scale and time.step, so the loop reads both again for each step.
+  while (time.scale > 0 && time.step > 0 && fixedStepAccumulator_ >= time.step - 1e-9) {
+    fixedStepAccumulator_ -= time.step;
     FixedStep();
   }
-  if (time.scale > 0) time.secondsSinceStep = float(std::max(0.0, unsteppedSeconds_) * time.scale);
+  if (time.scale > 0) time.secondsSinceStep = float(std::max(0.0, fixedStepAccumulator_) * time.scale);
 
   time.frameSeconds = float(realSeconds * time.scale);
   time.game += realSeconds * time.scale;
   input.Emit();
   ForEachComponent(UpdatePhase::Frame, [&](Component& component) { component.Frame(time.frameSeconds); });
-  routines_.Run(*this, false);
+  routines_.ResumeRoutines(*this, RoutinePhase::AfterFramePhase);
   ForEachComponent(UpdatePhase::ClipFrame, [&](Component& component) { component.ClipFrame(time.frameSeconds); });
   ForEachComponent(UpdatePhase::TweenFrame, [&](Component& component) { component.TweenFrame(time.frameSeconds); });
   ForEachComponent(UpdatePhase::LateFrame, [&](Component& component) { component.LateFrame(time.frameSeconds); });
   EndFrame();
 }
 
-void World::PlayFor(double seconds) {
-  const int frames = int(std::lround(seconds / Time::frameLength));
-  for (int i = 0; i < frames; ++i) PlayFrame(1.0 / 60);
+void World::PlayFor(double realSeconds) {
+  const int frameCount = int(std::lround(realSeconds / Time::frameLength));
+  for (int i = 0; i < frameCount; ++i) PlayFrame(1.0 / 60);
 }
 
 void World::EndFrame() {
-  // An OnDestroyed hook may destroy more objects, and so may the destructors of a routine's variables. So the list can
-  // grow during this loop. Routines are freed before the components that own them.
+  // destroyedObjects_ may grow during this loop, because hooks may destroy more objects.
   for (size_t i = 0; i < destroyedObjects_.size(); ++i) {
-    const auto notifyDestroyed = [](auto& self, Object& object) -> void {
+    const auto notifyTree = [](auto& notifySubtree, Object& object) -> void {
       for (Component* component : object.components_) component->OnDestroyed();
-      for (Object* child : object.children_) self(self, *child);
+      for (Object* child : object.children_) notifySubtree(notifySubtree, *child);
     };
-    notifyDestroyed(notifyDestroyed, *destroyedObjects_[i]);
-    if (i + 1 == destroyedObjects_.size()) routines_.FreeEnded();
+    notifyTree(notifyTree, *destroyedObjects_[i]);
+    const bool isLast = i + 1 == destroyedObjects_.size();
+    if (isLast) routines_.FreeEnded();  // must come before the components that own the routines are deleted
   }
   for (Object* object : destroyedObjects_) delete object;
   destroyedObjects_.clear();
-  routines_.Run(*this, true);
+  routines_.ResumeRoutines(*this, RoutinePhase::EndOfFrame);
 
+  // Removes the null pointers from the phase lists, but only if at least a quarter of a list is null.
   for (const UpdatePhase phase : members<UpdatePhase>) {
     PhaseList& list = phaseLists_[phase];
     if (list.removedCount * 4 < int(list.components.size())) continue;
@@ -115,10 +116,10 @@ void World::EndFrame() {
   }
 }
 
-// When the player leaves the game, OnPaused is called in reverse order of the tree. The managers come first in the
-// tree, so they still save what other components change in their OnPaused.
-void World::Pause(bool paused) {
+void World::NotifyPaused(bool paused) {
   std::vector<Component*> components = root_->GetAllInTree<Component>();
+  // When the game is paused, calls the managers last, because they save the changes of all other components. The
+  // managers are the first components in the tree.
   if (paused) std::ranges::reverse(components);
   for (Component* component : components) component->OnPaused(paused);
 }

@@ -1,9 +1,13 @@
 // The running game: its tree of objects, its time and its random generator. There is only one World at a time.
 //
-// The game loop has a fixed timestep. World::PlayFrame does the following, in this order: 1. fixed steps, as many as
-// are due: components, then bodies, then `exited` and `entered` of the colliders 2. input 3. the update phases Frame,
-// routines, ClipFrame, TweenFrame and LateFrame 4. the end of the frame: frees destroyed objects, then runs the
-// routines that wait for the end of the frame Drawing happens between two frames and changes nothing in the World.
+// PlayFrame runs one frame, in this order:
+// - fixed steps, as many as fit into the time that has passed. Each of them updates the components, then moves the
+//   bodies, and then emits `exited` and `entered` of the colliders.
+// - the signal `input`
+// - the update phase Frame, then the routines, then the phases ClipFrame, TweenFrame and LateFrame
+// - the end of the frame: frees destroyed objects, then continues the routines that wait for EndOfFrame
+//
+// The World is drawn between two frames. Drawing changes nothing in the World.
 #pragma once
 
 #include <array>
@@ -14,29 +18,32 @@
 #include "engine/base/random.h"
 #include "engine/world/object.h"
 
-// The time of the World, in real seconds and in game seconds, which are real seconds times `scale`. With a scale of 0
-// the game is paused: frames continue with 0 game seconds, but there are no fixed steps. A fixed step takes `step` real
-// seconds and moves the game forward by step * scale.
+// The time of the World. Game seconds = real seconds * `scale`. If `scale` is 0, the game is paused: there are no fixed
+// steps, and each frame has 0 game seconds.
 struct Time {
-  double real = 0, game = 0;  // seconds since the World was created
-  float scale = 1;
-  float step = 0.02f;
-  float frameSeconds = 0, realFrameSeconds = 0;  // the length of the current frame, in game and in real seconds
-  float secondsSinceStep = 0;  // game seconds since the last fixed step; doesn't change while the game is paused
-  uint64_t frameCount = 0;     // the number of frames, with the current one
+  double real = 0, game = 0;   // real seconds and game seconds since the World was created
+  float scale = 1;             // the speed of the game
+  float step = 0.02f;          // the time between two fixed steps, in real seconds
+  float frameSeconds = 0;      // the length of the current frame, in game seconds
+  float realFrameSeconds = 0;  // the length of the current frame, in real seconds
+  float secondsSinceStep = 0;  // game seconds since the last fixed step
+  uint64_t frameCount = 0;     // the number of the current frame; the first frame has the number 1
 
-  static constexpr float frameLength = 1 / 60.f;  // the length of the frames that Step() runs, in seconds
-  // The maximum length of a frame in seconds; after a longer delay the game slows down.
+  static constexpr float frameLength = 1 / 60.f;  // the length of a frame in PlayFor, in seconds
+  // The maximum length of a frame, in seconds. If a frame takes longer, the game becomes slower.
   static constexpr float maxFrameSeconds = 0.1f;
 };
+
+// The two times in a frame when waiting routines can continue.
+enum class RoutinePhase : uint8_t { AfterFramePhase, EndOfFrame };
 
 // Runs the routines of all components. Defined in routine.cpp.
 class RoutineList {
  public:
   RoutineHandle Start(Component& owner, Routine routine);
-  void Run(World& world, bool endOfFrame);
-  void End(Component& owner);
-  void FreeEnded();  // frees the routines that have ended
+  void ResumeRoutines(World& world, RoutinePhase phase);  // continues all routines whose wait is over
+  void StopRoutinesOf(Component& owner);
+  void FreeEnded();  // frees the memory of all routines that have ended
 
  private:
   void Resume(RoutinePromise::CoroutineHandle routine);
@@ -61,24 +68,23 @@ class World {
   Time time;
   Random random;
 
-  // Runs the game for this many real seconds, in frames of 1/60 s. For tests and tools.
-  void PlayFor(double seconds);
-  // Runs one frame of this length, in real seconds.
-  void PlayFrame(double realSeconds);
+  void PlayFrame(double realSeconds);  // runs one frame with the given length
+  void PlayFor(double realSeconds);    // runs several frames of 1/60 s; for tests and tools
 
-  // Emitted once in each frame, before the components are updated. Input listens to it to dispatch taps and keys.
+  // Emitted in each frame before the update phase Frame. The class Input listens to this signal to handle taps and
+  // keys.
   Signal<> input;
 
-  // Must be called when the program is minimised (true) or restored (false); calls OnPaused of all components.
-  void Pause(bool paused);
-  void Quit();  // calls OnQuitting of all components; then the program's loop ends, because hasQuit is true
-  bool hasQuit = false;
+  // Calls OnPaused(paused) of all components. Must be called when the program is minimised (true) or restored (false).
+  void NotifyPaused(bool paused);
+  void Quit();           // calls OnQuitting of all components, and sets `hasQuit`
+  bool hasQuit = false;  // if true, the game loop ends after the current frame
 
  private:
   friend class Object;
   friend class Component;
   struct PhaseList {
-    std::vector<Component*> components;  // in the order in which they were shown; null for removed components
+    std::vector<Component*> components;  // in the order in which they were added; null for removed components
     int removedCount = 0;
   };
   void AddToPhase(UpdatePhase phase, Component& component);
@@ -92,6 +98,6 @@ class World {
   EnumArray<UpdatePhase, PhaseList> phaseLists_;
   RoutineList routines_;
   std::vector<Object*> destroyedObjects_;
-  double unsteppedSeconds_ = 0;
+  double fixedStepAccumulator_ = 0;  // real seconds for which no fixed step has run yet
   Object* root_ = nullptr;
 };

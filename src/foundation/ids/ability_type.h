@@ -1,5 +1,5 @@
-// The abilities that hero upgrades, awakenings and relics improve. Each group (skills, restaurant, battle) is between
-// its own _Start and _End markers, which aren't abilities themselves.
+// The abilities that hero upgrades, awakenings and relics improve. They form three groups: skills, restaurant and
+// battle. The members that end with _Start and _End only mark the limits of a group; they are no abilities.
 #pragma once
 
 #include "engine/base/fields.h"

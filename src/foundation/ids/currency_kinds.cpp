@@ -3,10 +3,9 @@
 namespace Function {
 
 namespace {
-// These offsets convert the value of one enumeration member to that of the related one.
-constexpr int foodOffset = int(CurrencyType::Food_Start) - int(CurrencyType::Ingd_Start);
-constexpr int soulStoneOffset = int(CurrencyType::HeroSoulStone_Normal);
-constexpr int stoneOffset = int(CurrencyType::HeroStone_Normal) - int(AttributeType::Normal);
+constexpr int foodOffset = int(CurrencyType::Food_Start) - int(CurrencyType::Ingd_Start);      // dish - its ingredient
+constexpr int soulStoneOffset = int(CurrencyType::HeroSoulStone_Normal);                       // soul stone - its tier
+constexpr int stoneOffset = int(CurrencyType::HeroStone_Normal) - int(AttributeType::Normal);  // hero stone - element
 }  // namespace
 
 CurrencyType GetIngredient(CurrencyType food) {

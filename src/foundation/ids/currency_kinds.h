@@ -28,23 +28,23 @@ constexpr bool IsRelic(CurrencyType type) { return type == CurrencyType::Relic |
 constexpr Tier GetCardTier(CurrencyType card) {
   return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
 }
-// Whether the amount is a number of heroes or relics that are granted one by one: random recruits, or the hero cards of
-// a package. Other cards are excluded, because their amount is the id of a hero or relic.
+// Whether the game grants the heroes or relics of this reward one by one, as for random recruits.
 constexpr bool IsGrantedOneByOne(CurrencyType type) {
   return type >= CurrencyType::Hero_Silver && type <= CurrencyType::Hero_Card_Count && !IsHeroCard(type) &&
          !IsRelicCard(type);
 }
-// Whether the player owns this item for good once he has bought it, such as a pass.
+// Whether the player buys this item once and then owns it for good, such as a pass.
 constexpr bool IsPermanent(CurrencyType type) {
   using enum CurrencyType;
   return type == RemoveAds || type == LevelUpPass01 || type == InGameSpeedX3 || type == InfinityTowerPass01;
 }
-// Whether the number beside this currency is an amount. For the other currencies, it is the id of a hero, relic, frame
-// or name effect, or the level of a rift stone.
+// Whether a reward of this type has an amount. Other rewards have an id or a level instead.
 constexpr bool HasAmount(CurrencyType type) {
   using enum CurrencyType;
-  return type != Hero && type != Relic && type != RiftStone && type != ProfileFrame && type != ProfileNameEffect &&
-         !IsHeroCard(type) && !IsRelicCard(type);
+  const bool hasId = type == Hero || type == Relic || type == ProfileFrame || type == ProfileNameEffect ||
+                     IsHeroCard(type) || IsRelicCard(type);
+  const bool hasLevel = type == RiftStone;
+  return !hasId && !hasLevel;
 }
 CurrencyType GetIngredient(CurrencyType food);       // None if `food` isn't a dish
 CurrencyType GetFood(CurrencyType ingredient);       // None if `ingredient` isn't an ingredient

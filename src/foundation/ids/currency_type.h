@@ -1,12 +1,12 @@
 // The ids of all currencies, items, prices and rewards. Saves and tables contain these names and values, so neither may
-// change. The value of a dish is that of its ingredient + 10000000. The _Start and _End markers are never items
-// themselves.
+// change. The value of a dish is the value of its ingredient + 10000000. The members that end with _Start and _End only
+// mark the limits of a group; they are no items.
 #pragma once
 
 #include "engine/base/fields.h"
 
 // clang-format off
-// Five chapters of eight dishes each.
+// Lists the dishes (or ingredients, or recipes) of five chapters, eight for each chapter.
 #define FOOD_CHAPTER(X, kind, base, c) \
   X(kind##_##c##001, base + c##001) X(kind##_##c##002, base + c##002) X(kind##_##c##003, base + c##003) \
   X(kind##_##c##004, base + c##004) X(kind##_##c##005, base + c##005) X(kind##_##c##006, base + c##006) \

@@ -1,5 +1,5 @@
-// The sounds. The name of a member is also the name of its sound in assets/sounds/. The values of a hero's sounds are
-// his CharacterType x 10, plus a small number.
+// The sounds. Each member has the name of its sound in assets/sounds/. The values of a hero's sounds begin with his
+// CharacterType.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -1,4 +1,4 @@
-// The tutorials, and the offers that are shown only once. Saves contain the values of those that are done.
+// The tutorials, and the offers that are shown only once. Saves contain these values, so they must not change.
 #pragma once
 
 #include "engine/base/fields.h"

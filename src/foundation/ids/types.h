@@ -12,13 +12,14 @@ ENUM(Tier, int, TIERS)
   X(None, 0) X(Normal, 1) X(Electric, 2) X(Water, 3) X(Fire, 4) X(Grass, 5)
 ENUM(AttributeType, int, ATTRIBUTES)
 
-// The value of a dungeon is also the Chapter of its rows in the stage table.
+// The type of a stage: a normal stage of a chapter, or a stage of a dungeon. In the stage table, dungeons have these
+// values in the column Chapter.
 #define STAGE_TYPES(X) \
   X(All, -1) X(Normal, 0) X(Dungeon_Stone, 901) X(Dungeon_Gold, 902) X(Dungeon_Ingredient, 903) \
   X(Dungeon_Rift, 950) X(Dungeon_InfinityTower, 960)
 ENUM(StageType, int, STAGE_TYPES)
 
-// The passive skills offered at level-ups in battle.
+// The passive skills that the player can choose when he reaches a new level in battle.
 #define PASSIVE_SKILLS(X) \
   X(None, -1) X(Passive_DamageIncrease, 0) X(Passive_Assembly, 1) X(Passive_ExpGainUp, 2) \
   X(Passive_CriticalDamageUp, 3) X(Passive_CriticalRatioUp, 4) X(Passive_BossBonusDamageUp, 5) \
@@ -40,7 +41,7 @@ ENUM(TalentUpgradeType, int, TALENTS)
   X(Storage, 300)
 ENUM(FacilityType, int, FACILITIES)
 
-// What unlocks a profile frame or a name effect.
+// What a player must achieve to unlock a profile frame or a name effect.
 #define PROFILE_CONDITIONS(X) \
   X(None, 0) X(Pass, 1) X(Food, 2) X(Monster, 3) X(Hero, 4) X(Rift, 100) X(InfinityTower, 101)
 ENUM(ProfileConditionType, int, PROFILE_CONDITIONS)

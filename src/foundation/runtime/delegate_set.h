@@ -15,31 +15,34 @@ class DelegateSet {
   using Delegate = std::function<void(Values...)>;
   using ExecuteAction = std::function<void(Signal<Values...>& signal)>;
 
-  // Sets the function that sends the values, and calls all listeners at once. A second call replaces the function.
-  void Initialize(ExecuteAction executeAction) {
-    executeAction_ = std::move(executeAction);
+  // Sets the function that sends the current values, and sends them to all listeners.
+  void Initialize(ExecuteAction sendValues) {
+    sendValues_ = std::move(sendValues);
     Execute();
   }
+  // Sends the current values to all listeners.
   void Execute() {
-    if (!executeAction_ || !listeners_->HasListeners()) return;
-    const ExecuteAction execute = executeAction_;  // a copy, because a listener may call ResetDelegate
+    if (!sendValues_ || !listeners_->HasListeners()) return;
+    // A listener may call ResetDelegate. So this function uses copies.
+    const ExecuteAction sendValues = sendValues_;
     const auto listeners = listeners_;
-    execute(*listeners);
+    sendValues(*listeners);
   }
 
-  // Adds a listener. It is called until `subscription` is destroyed; an older subscription in this variable ends. With
-  // `execute`, all listeners are called at once.
-  void AddDelegate(Subscription& subscription, Delegate function, bool execute) {
+  // Adds a listener. It is removed when `subscription` is destroyed or used for another listener. If `sendsNow` is
+  // true, all listeners get the current values at once.
+  void AddDelegate(Subscription& subscription, Delegate listener, bool sendsNow) {
     subscription.End();
-    subscription = listeners_->Listen(std::move(function));
-    if (execute) Execute();
+    subscription = listeners_->Listen(std::move(listener));
+    if (sendsNow) Execute();
   }
+  // Removes all listeners and the function that sends the values.
   void ResetDelegate() {
-    executeAction_ = nullptr;
+    sendValues_ = nullptr;
     listeners_ = std::make_shared<Signal<Values...>>();
   }
 
  private:
-  ExecuteAction executeAction_;
+  ExecuteAction sendValues_;
   std::shared_ptr<Signal<Values...>> listeners_ = std::make_shared<Signal<Values...>>();
 };

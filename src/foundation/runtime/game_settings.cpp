@@ -11,7 +11,9 @@ void Open() {
   Settings& settings = Settings::Get();
   settings.Open(DataFolder("settings.json"));
   settings.ReportUnknownNames(names);
-  if (!settings.Value(testMode) && settings.Value(address).empty() && settings.Value(addressData).empty()) return;
+  const bool needsKeys =
+      settings.Value(testMode) || !settings.Value(address).empty() || !settings.Value(addressData).empty();
+  if (!needsKeys) return;
   for (const auto* key : {&encryptKey, &saveServerKey})
     if (!HasValidKey(*key))
       LogWarning("The setting \"{}\" must have 32 characters. It is {}", key->name, key->description);

@@ -1,10 +1,10 @@
-// All settings that a user may write into settings.json: name, default value, and meaning. Other names in this file are
-// ignored.
+// All settings that a user may write into settings.json: name, default value, and meaning. If settings.json contains
+// other names, the game ignores them.
 //
 //   if (Settings::Get().Value(GameSettings::testMode)) ...
 //
-// The address of a server begins with https, unless the server runs on this computer. If an address is empty, the game
-// sends nothing to this server. Keys have 32 characters.
+// The address of a server must begin with https, unless the server runs on this computer. If the address of a server is
+// empty, the game sends nothing to this server. Keys have 32 characters.
 #pragma once
 
 #include "engine/files/settings.h"
@@ -36,8 +36,7 @@ namespace GameSettings {
 GAME_SETTINGS(SETTING)
 #undef SETTING
 
-// Reads the user's settings.json. Warns of unknown names, names that occur twice, and missing keys that the configured
-// servers need. Players can't sign in without encryptKey and saveServerKey.
+// Reads the user's settings.json. Logs warnings about unknown names, repeated names and missing keys.
 void Open();
 bool HasValidKey(const Setting<const char*>& key);  // whether the key has the right length
 }  // namespace GameSettings

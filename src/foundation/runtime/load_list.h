@@ -10,8 +10,8 @@ class BaseManager;
 
 namespace Function {
 
-// Calls `progress` after each manager, with the ratio of managers that were loaded before it. So `progress` never gets
-// 1: the caller fills the gauge when the routine has ended.
-Routine ExecuteLoadList(std::vector<BaseManager*> loadList, std::function<void(float)> progress);
+// Loads one manager after another. Calls `onProgress` after each manager, with the progress from 0 to 1. The progress
+// never quite reaches 1, so the caller must fill the gauge at the end.
+Routine ExecuteLoadList(std::vector<BaseManager*> loadList, std::function<void(float progress)> onProgress);
 
 }  // namespace Function

@@ -23,17 +23,18 @@ const char* LocalizeManager::GetLanguageCode(LanguageType languageType) {
 }
 
 LanguageType LocalizeManager::GetSystemLanguage() {
-  for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
-    if (const char* value = std::getenv(name); value && *value) {
+  for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"})
+    if (const char* value = std::getenv(variable); value && *value) {
       const std::string_view locale = value;  // "ko_KR.UTF-8"
+      const std::string_view languageCode = locale.substr(0, locale.find_first_of("_.@"));
       for (const LanguageType language : members<LanguageType>)
-        if (locale.substr(0, locale.find_first_of("_.@")) == GetLanguageCode(language)) return language;
+        if (languageCode == GetLanguageCode(language)) return language;
       break;
     }
   return LanguageType::ENG;
 }
 
-void LocalizeManager::SetLanguage(LanguageType languageType) {
+void LocalizeManager::SetAndSaveLanguage(LanguageType languageType) {
   currentLanguage_ = languageType;
   Store::Get().SetText("LanguageType", Name(languageType));
   Store::Get().Flush();
@@ -41,13 +42,13 @@ void LocalizeManager::SetLanguage(LanguageType languageType) {
 
 void LocalizeManager::ChangeLanguage(LanguageType languageType) {
   if (languageType == currentLanguage_) return;
-  SetLanguage(languageType);
+  SetAndSaveLanguage(languageType);
   refreshLanguage_.Emit(languageType);
 }
 
-void LocalizeManager::RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> function) {
-  subscription = refreshLanguage_.Listen(function);
-  function(currentLanguage_);
+void LocalizeManager::RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> onLanguage) {
+  subscription = refreshLanguage_.Listen(onLanguage);
+  onLanguage(currentLanguage_);
 }
 
 namespace {
@@ -59,14 +60,13 @@ std::string ToLowerCase(std::string_view text) {
   return lowerCase;
 }
 
-// Whether this byte is a lower-case Latin letter or belongs to another character. In UTF-8, these consist of bytes
-// above 127.
+// Whether this byte is a lower-case Latin letter, or part of a non-Latin letter (above 127 in UTF-8).
 bool IsLetterByte(char c) { return (c >= 'a' && c <= 'z') || (c & 0x80); }
 }  // namespace
 
 std::string LocalizeManager::GetFilterString(std::string_view text) const {
   const std::string lowerCase = ToLowerCase(text);
-  std::vector<bool> isHidden(text.size());
+  std::vector<bool> isHidden(text.size());  // for each byte of the text
   for (const std::string& rudeWord : rudeWords_) {
     const bool needsWordStart = rudeWord.front() == ' ', needsWordEnd = rudeWord.back() == ' ';
     const std::string_view word =
@@ -95,6 +95,6 @@ void LocalizeManager::Load() {
     Read(rudeWords_, *file->Root());
   std::erase_if(rudeWords_, [](const std::string& word) { return word.find_first_not_of(' ') == std::string::npos; });
   for (std::string& word : rudeWords_) word = ToLowerCase(word);
-  SetLanguage(GetSystemLanguage());
+  SetAndSaveLanguage(GetSystemLanguage());
   SceneSingleton::Load();
 }

@@ -1,5 +1,5 @@
-// The language of the game's texts: that of the device, or English. Also masks rude words in the names of other
-// players.
+// Chooses the language of the game's texts: the device's language if the game has it, otherwise English. Also masks
+// rude words in the names of other players.
 #pragma once
 
 #include <string>
@@ -16,20 +16,19 @@ class LocalizeManager : public SceneSingleton<LocalizeManager> {
   static const char* GetLanguageCode(LanguageType languageType);  // "ko" or "en", as in the device's locale
   void ChangeLanguage(LanguageType languageType);                 // also calls the listeners of RegistLocalize
 
-  // Calls `function` with the present language at once, and again whenever it changes, until `subscription` is
-  // destroyed. An older subscription in this variable ends.
-  void RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> function);
+  // Calls `onLanguage` now, and whenever the language changes. The calls end when `subscription` is destroyed.
+  void RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> onLanguage);
 
   std::string GetFilterString(std::string_view text) const;  // replaces each letter of a rude word by a star
 
   void Load() override;
 
  private:
-  void SetLanguage(LanguageType languageType);
+  void SetAndSaveLanguage(LanguageType languageType);
 
   LanguageType currentLanguage_ = LanguageType::ENG;
   Signal<LanguageType> refreshLanguage_;
-  // In lower case. A space at the start or end of an entry means that the word is only masked if no letter precedes or
-  // follows it.
+  // The rude words, in lower case. A space at the start or end of a rude word stands for the start or end of a whole
+  // word. For example, " bad" matches "badge", but not "sinbad".
   std::vector<std::string> rudeWords_;
 };

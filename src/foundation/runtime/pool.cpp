@@ -31,37 +31,42 @@ PoolItem* Pool::TakeItem(size_t group, PoolItem* (*findItem)(const Object&)) {
   }
   item->pool_ = this;
   item->group_ = int(group);
-  item->usedIndex_ = used_.size();
-  used_.push_back(item);
+  item->usedIndex_ = usedItems_.size();
+  usedItems_.push_back(item);
   return item;
 }
 
 void Pool::Return(PoolItem& item) {
-  if (item.pool_ != this) return;
+  const bool isInUse = item.pool_ == this;
+  if (!isInUse) return;
   item.pool_ = nullptr;
-  Remove(item.usedIndex_);
+  RemoveFromUsedItems(item.usedIndex_);
   groups_[item.group_].idle.push_back(item);
   if (parent_ && item.Owner().Parent() != parent_.Get()) item.Owner().SetParent(*parent_, true);
   item.Owner().SetActive(false);
   item.Clear();
 }
 
-void Pool::Remove(size_t index) {
-  used_[index] = used_.back();
-  if (PoolItem* moved = used_[index].Get()) moved->usedIndex_ = index;
-  used_.pop_back();
+void Pool::RemoveFromUsedItems(size_t index) {
+  usedItems_[index] = usedItems_.back();
+  if (PoolItem* movedItem = usedItems_[index].Get()) movedItem->usedIndex_ = index;
+  usedItems_.pop_back();
 }
 
 void Pool::Clear() {
-  for (const Handle<PoolItem>& used : std::vector(used_))  // a copy, because Clear() of an item may return other items
-    if (PoolItem* item = used.Get()) Return(*item);
-  for (size_t index = used_.size(); index-- > 0;)
-    if (!used_[index]) Remove(index);
+  // Uses a copy, because Return removes items from usedItems_.
+  const std::vector<Handle<PoolItem>> itemsToReturn = usedItems_;
+  for (const Handle<PoolItem>& handle : itemsToReturn)
+    if (PoolItem* item = handle.Get()) Return(*item);
+  for (size_t index = usedItems_.size(); index-- > 0;) {
+    const bool isDestroyed = !usedItems_[index];
+    if (isDestroyed) RemoveFromUsedItems(index);
+  }
 }
 
-std::vector<PoolItem*> Pool::Used(size_t group) const {
+std::vector<PoolItem*> Pool::GetUsedItems(size_t group) const {
   std::vector<PoolItem*> items;
-  for (const Handle<PoolItem>& used : used_)
-    if (PoolItem* item = used.Get(); item && item->group_ == int(group)) items.push_back(item);
+  for (const Handle<PoolItem>& handle : usedItems_)
+    if (PoolItem* item = handle.Get(); item && item->group_ == int(group)) items.push_back(item);
   return items;
 }

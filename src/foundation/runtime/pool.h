@@ -31,10 +31,10 @@ class PoolItem : public Component {
   friend class Pool;
   const Pool* pool_ = nullptr;  // the pool that this object has to return to; null while it is unused
   int group_ = 0;               // the index in Pool::groups_
-  size_t usedIndex_ = 0;        // the index in Pool::used_
+  size_t usedIndex_ = 0;        // the index in Pool::usedItems_, while the object is in use
 };
 
-// The common part of all pools.
+// The base class of PoolDictionary and PoolList.
 class Pool {
  public:
   Pool() = default;
@@ -46,19 +46,19 @@ class Pool {
  protected:
   // The templates and unused objects of one key.
   struct PoolGroup {
-    std::vector<const Template*> templates;  // a new object is created from a random one of them
+    std::vector<const Template*> templates;  // each new object uses a random template
     std::vector<Handle<PoolItem>> idle;
   };
   PoolItem* TakeItem(size_t group, PoolItem* (*findItem)(const Object&));
-  std::vector<PoolItem*> Used(size_t group) const;
+  std::vector<PoolItem*> GetUsedItems(size_t group) const;
   static void ReportMissing(std::string_view kind, std::string_view key);
 
   std::vector<PoolGroup> groups_;
 
  private:
-  void Remove(size_t index);
+  void RemoveFromUsedItems(size_t index);
   Handle<Object> parent_;
-  std::vector<Handle<PoolItem>> used_;  // the order has no meaning
+  std::vector<Handle<PoolItem>> usedItems_;  // the order has no meaning
 };
 
 template <class Key, std::derived_from<PoolItem> T>
@@ -71,7 +71,8 @@ class PoolDictionary : public Pool {
     groups_[entry->second].templates.push_back(objectTemplate);
   }
 
-  // Returns an unused object, or a new one. Returns null and reports an error if the key has no template.
+  // Shows an unused object, or creates a new one, and calls its Generate function. Returns null and reports an error if
+  // the key has no template.
   template <class... Parameters>
   T* Generate(const Key& key, Parameters&&... parameters) {
     const auto group = keys_.find(key);
@@ -85,7 +86,7 @@ class PoolDictionary : public Pool {
   std::vector<T*> GetUseObjects(const Key& key) const {
     std::vector<T*> objects;
     if (const auto group = keys_.find(key); group != keys_.end())
-      for (PoolItem* item : Used(group->second)) objects.push_back(static_cast<T*>(item));
+      for (PoolItem* item : GetUsedItems(group->second)) objects.push_back(static_cast<T*>(item));
     return objects;
   }
 
@@ -101,7 +102,7 @@ class PoolDictionary : public Pool {
   std::unordered_map<Key, size_t> keys_;
 };
 
-// A pool for objects of a single kind, without a key.
+// A pool for a single kind of object. The functions need no key.
 template <std::derived_from<PoolItem> T>
 class PoolList : private PoolDictionary<int, T> {
  public:

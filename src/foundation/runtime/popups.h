@@ -46,11 +46,12 @@ void OpenPopup(std::string_view popup, Arguments&&... arguments) {
   Popups::Get().open(popup, std::move(wrappedArguments));
 }
 inline void ClosePopup(std::string_view popup) { Popups::Get().close(popup); }
-// Also true while the popup is hidden by another one.
+// Whether the popup is open. Also returns true while another popup covers this popup.
 inline bool IsPopupOpen(std::string_view popup) { return Popups::Get().isOpen(popup); }
 inline int OpenPopupCount() { return Popups::Get().count(); }
 
-// Sent when the last open popup has closed and no other has opened. Code that has to wait for popups listens to it.
+// This signal is sent when no popup is open any more. Code that has to wait until the player has closed all popups
+// listens to this signal.
 inline Signal<>& PopupsClosed() {
   static Signal<> closed;
   return closed;

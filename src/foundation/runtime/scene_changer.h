@@ -10,8 +10,8 @@
 #include "foundation/ids/currency_type.h"
 #include "foundation/ids/types.h"
 
-// Which battle to enter. For a dungeon, `chapterNo` is the number of its StageType, and `stageNo` is its level or
-// floor.
+// The battle that the player enters. For a dungeon, `chapterNo` is the value of its StageType, and `stageNo` is the
+// level or floor of the dungeon.
 struct BattleSetup {
   StageType stageType = StageType::Normal;
   int chapterNo = 1, stageNo = 1;
@@ -20,13 +20,13 @@ struct BattleSetup {
 
 struct SceneChanger {
   static SceneChanger& Get() {
-    static SceneChanger travel;
-    return travel;
+    static SceneChanger sceneChanger;
+    return sceneChanger;
   }
   std::function<void(const BattleSetup&)> ChangeToBattle = [](const BattleSetup&) {};
-  // Called once, when the battle of the last ToBattle call has loaded. Set it after calling ToBattle.
+  // Called once, when the battle has loaded. ChangeToBattle resets this function, so set it after that call.
   std::function<void()> onBattleLoaded;
   std::function<void()> ChangeToRestaurant = [] {};  // also reloads the restaurant for another chapter
-  // Loads everything again except the first scene, because another save is played now.
+  // Loads the whole game again, for example after another save was loaded.
   std::function<void()> ReloadGame = [] {};
 };

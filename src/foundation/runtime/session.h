@@ -15,14 +15,14 @@ struct Session {
   bool IsLoading = true;                       // true until the loading screen of the new scene closes
   bool HasLoadedScene = false;  // whether a scene was loaded since the start or the last SceneChanger::ReloadGame
 
-  // The last battle that the player entered. In a dungeon, LastStageNo is the level or floor.
+  // The last battle that the player entered. For a dungeon, LastStageNo is the level or floor.
   StageType LastStageType = StageType::Normal;
   int LastChapterNo = 0, LastStageNo = 0;
   int LastStageTime = 0;  // seconds
   bool IsLastClearStage = false;
 
-  // When the player last played on this computer before the program started. It is set to 0 as soon as the game knows
-  // whether he has played on another device since then.
+  // The time of the player's last tap before he left the game. The game uses this time to find out whether he has
+  // played on another device since then.
   int LastPlayedTime = 0;
 
   TutorialType CurrentTutorial = TutorialType::None;

@@ -20,13 +20,11 @@ class BaseManager : public Component {
  public:
   virtual void Initialize() {}
 
-  // Starts to load the manager's data. When the program starts, it loads the managers in
-  // assets/templates/scenes/Common.json, in the order of this file. Other managers are loaded by the root component of
-  // their scene. If loading continues after Load has returned, IsLoaded returns false until the data is complete, and
-  // the next manager has to wait.
+  // Starts to load the manager's data. The game waits until IsLoaded returns true before it loads the next manager.
   virtual void Load();
   virtual bool IsLoaded() const { return true; }
-  // Called when all managers are loaded at the start. Only managers that exist in both scenes of the game are called.
+  // Called when all managers are loaded. Managers that exist only in the battle or only in the restaurant don't get
+  // this call.
   virtual void LoadComplete();
 
  protected:
@@ -64,7 +62,8 @@ class SceneSingleton : public BaseManager {
   bool isSetUp_ = false;
 };
 
-// For the root or the controller of a screen. Instance() returns it between Initialize and Clear, otherwise null.
+// A base class for components that exist once on a screen. Instance() returns this component after Initialize and
+// before Clear. At other times, Instance() returns null.
 template <class T, class Base = Component>
 class SingletonObject : public Base {
  public:

@@ -1,10 +1,10 @@
 // The game clock. Times are whole seconds since the beginning of 2019. The clock follows the device's clock until the
-// server's time is known, then the server's. A day begins at each multiple of `Day`. The clock stops one year before
-// the int range ends, so that times can be added without overflow. It shows 0 if the device's clock is earlier than
-// 2019.
+// server's time is known. From then on, it follows the server's clock. A day begins at each multiple of `Day`. The game
+// clock stops one year before the int range ends, so that times can be added without overflow. If the device's clock
+// shows a time before 2019, the game clock shows 0.
 //
-// With `utc` true, functions use UTC, which doesn't depend on the time zone. Use it for deadlines. With `utc` false,
-// they use the device's local time. Use it for days, and for times that players read.
+// If `utc` is true, a function uses UTC, which doesn't depend on the time zone. Use UTC for deadlines. If `utc` is
+// false, the function uses the device's local time. Use local time for days, and for times that players read.
 #pragma once
 
 #include "foundation/runtime/singleton.h"
@@ -16,7 +16,7 @@ struct WallClock {
   std::function<double()> getZoneOffset;  // the seconds by which local time is ahead of UTC
   std::function<double()> getSteadyTime;  // seconds of a steady clock, which also runs while the device sleeps
   static WallClock MakeDeviceClock();
-  // Creates the clock of each new TimeManager; tests replace it to simulate years in seconds.
+  // Creates the WallClock of each new TimeManager. Tests replace this function, to simulate years in seconds.
   static inline WallClock (*makeClock)() = MakeDeviceClock;
 };
 
@@ -36,13 +36,13 @@ class TimeManager : public SceneSingleton<TimeManager> {
   static DateTime GetTimeToDateTime(int time);
 
   void SetServerTime(double milliseconds);  // since 1970-01-01 00:00 UTC; a time that can't be right is ignored
-  bool EnableServerTime() const { return enableServerTime_; }  // whether the server's time is known
+  bool EnableServerTime() const { return isServerTimeKnown_; }  // whether the server's time is known
 
-  // Shifts the clock by some seconds, for testers of the game. The shift is saved on this device.
-  int AddTime() const { return addTime_; }
+  // The seconds by which testers of the game have shifted the game clock. The value is saved on this device.
+  int AddTime() const { return testerOffset_; }
   void SetAddTime(int seconds);
 
-  // Calls `callback` after this many seconds of game time. With an owner, only if the owner still exists then.
+  // Calls `callback` after this many seconds of game time. If `owner` is destroyed earlier, `callback` isn't called.
   RoutineHandle DelayAction(float seconds, std::function<void()> callback);
   RoutineHandle DelayAction(const HandleTarget& owner, float seconds, std::function<void()> callback);
   void StopDelayAction(RoutineHandle action) { action.Stop(); }
@@ -55,10 +55,10 @@ class TimeManager : public SceneSingleton<TimeManager> {
 
  private:
   Routine Delay(float seconds, std::function<void()> callback);
-  void UpdateServerTimeOffset();
+  void UpdateServerClockOffset();
 
-  int addTime_ = 0;
-  bool enableServerTime_ = false, needsClockUpdate_ = false;
-  double serverStart_ = 0;     // the server's time when clock.running was 0
-  double timeDiffServer_ = 0;  // the seconds by which the server's clock is ahead of the device's clock
+  int testerOffset_ = 0;
+  bool isServerTimeKnown_ = false, needsOffsetUpdate_ = false;
+  double serverTimeMinusSteadyTime_ = 0;  // in seconds; the server's time begins in 1970
+  double serverClockOffset_ = 0;          // the seconds by which the server's clock is ahead of the device's clock
 };

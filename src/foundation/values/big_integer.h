@@ -35,10 +35,10 @@ class BigInteger {
   friend BigInteger operator+(const BigInteger& a, const BigInteger& b);
   friend BigInteger operator-(const BigInteger& a, const BigInteger& b);
   friend BigInteger operator*(const BigInteger& a, const BigInteger& b);
-  // Dividing by 0 reports an error and returns 0.
+  // The division (/) and the remainder (%) log an error and return 0 if b is 0.
   friend BigInteger operator/(const BigInteger& a, const BigInteger& b);
   friend BigInteger operator%(const BigInteger& a, const BigInteger& b);
-  // Like two's complement numbers with an unlimited number of bits.
+  // The bitwise XOR of two numbers, as if both were two's complement numbers with an unlimited number of bits.
   friend BigInteger operator^(const BigInteger& a, const BigInteger& b);
   BigInteger operator-() const { return BigInteger() - *this; }
   BigInteger& operator+=(const BigInteger& b) { return *this = *this + b; }
@@ -55,7 +55,8 @@ class BigInteger {
 
 void PrintTo(const BigInteger& value, std::ostream* stream);  // shows the number in failed tests
 
-// Stored as a JSON number of any length. Asset files may also contain a text with a unit, such as "250k".
+// In files, a BigInteger is a JSON number of any length. In asset files, it may also be a text with a unit, such as
+// "250k".
 template <>
 struct Codec<BigInteger> {
   static bool Read(BigInteger& value, const DataNode& node, DataStyle style);

@@ -1,4 +1,4 @@
-// Amounts of a currency.
+// A currency with an amount.
 #pragma once
 
 #include "foundation/ids/currency_type.h"
@@ -10,7 +10,7 @@ struct CurrencyInfo {
   FIELDS(CurrencyType, CurrencyCount)
 };
 
-// The price for changing the hero stone of the stone dungeon at once.
+// The price for choosing another hero stone in the stone dungeon without waiting.
 struct LocalDungeonHeroStoneInfo {
   CurrencyType currencyType = CurrencyType::None;
   int currenyValue = 0;

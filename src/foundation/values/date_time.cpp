@@ -35,16 +35,16 @@ std::string DateTime::ToText() const {
 }
 
 namespace {
-// Reads a number of `length` digits from the start of `text`, followed by one of the characters in `separators`, if
-// there are any. Removes both from `text`. Returns false if `text` starts with something else.
-bool ReadNumber(std::string_view& text, size_t length, std::string_view separators, int& value) {
-  if (text.size() < length) return false;
+// Reads a number and the separator after it, and removes both from `text`. Returns false if `text` begins with
+// something else.
+bool TakeNumber(std::string_view& text, size_t digitCount, std::string_view separators, int& value) {
+  if (text.size() < digitCount) return false;
   value = 0;
-  for (const char c : text.substr(0, length)) {
+  for (const char c : text.substr(0, digitCount)) {
     if (c < '0' || c > '9') return false;
     value = value * 10 + c - '0';
   }
-  text.remove_prefix(length);
+  text.remove_prefix(digitCount);
   if (separators.empty()) return true;
   if (text.empty() || separators.find(text.front()) == std::string_view::npos) return false;
   text.remove_prefix(1);
@@ -54,9 +54,9 @@ bool ReadNumber(std::string_view& text, size_t length, std::string_view separato
 
 std::optional<DateTime> DateTime::Parse(std::string_view text) {
   Parts parts{};
-  if (!ReadNumber(text, 4, "-", parts.year) || !ReadNumber(text, 2, "-", parts.month) ||
-      !ReadNumber(text, 2, "T ", parts.day) || !ReadNumber(text, 2, ":", parts.hour) ||
-      !ReadNumber(text, 2, ":", parts.minute) || !ReadNumber(text, 2, "", parts.second))
+  if (!TakeNumber(text, 4, "-", parts.year) || !TakeNumber(text, 2, "-", parts.month) ||
+      !TakeNumber(text, 2, "T ", parts.day) || !TakeNumber(text, 2, ":", parts.hour) ||
+      !TakeNumber(text, 2, ":", parts.minute) || !TakeNumber(text, 2, "", parts.second))
     return std::nullopt;
   if (!(year(parts.year) / parts.month / parts.day).ok() || parts.hour > 23 || parts.minute > 59 || parts.second > 59)
     return std::nullopt;
@@ -64,7 +64,7 @@ std::optional<DateTime> DateTime::Parse(std::string_view text) {
   if (!text.empty() && text.front() == '.') {
     text.remove_prefix(1);
     int digit = 0;
-    for (int digitValue = 100; ReadNumber(text, 1, "", digit); digitValue /= 10)
+    for (int digitValue = 100; TakeNumber(text, 1, "", digit); digitValue /= 10)
       result.milliseconds += digit * digitValue;
   }
   if (text.empty()) return result;
@@ -74,7 +74,7 @@ std::optional<DateTime> DateTime::Parse(std::string_view text) {
   int hour = 0, minute = 0;
   if (text.front() != '+' && text.front() != '-') return std::nullopt;
   text.remove_prefix(1);
-  if (!ReadNumber(text, 2, ":", hour) || !ReadNumber(text, 2, "", minute) || !text.empty()) return std::nullopt;
+  if (!TakeNumber(text, 2, ":", hour) || !TakeNumber(text, 2, "", minute) || !text.empty()) return std::nullopt;
   result.milliseconds -= sign * (hour * 60 + minute) * int64_t(60000);
   return result;
 }

@@ -18,9 +18,9 @@ struct DateTime {
   Parts GetParts() const;
   static DateTime Of(const Parts& parts, bool isUtc = false);
 
-  // Writes "2026-03-01T09:30:00Z". Without UTC, the Z is left out. Parse also accepts a space instead of the T, and a
-  // time zone such as "+09:00", which it converts to UTC.
+  // Returns a text such as "2026-03-01T09:30:00Z". The Z at the end means UTC. If `isUtc` is false, the text has no Z.
   std::string ToText() const;
+  // Reads a text such as "2026-03-01T09:30:00Z" or "2026-03-01 09:30:00". Converts other time zones to UTC.
   static std::optional<DateTime> Parse(std::string_view text);
 
   friend bool operator==(const DateTime& a, const DateTime& b) { return a.milliseconds == b.milliseconds; }

@@ -1,6 +1,7 @@
-// The random generator of the current World. Without a World, a separate generator.
+// Random numbers for the rules of the game.
 #pragma once
 
 #include "engine/base/random.h"
 
+// Returns the random generator of the current World. If no World exists, returns a separate generator.
 Random& GetRandom();

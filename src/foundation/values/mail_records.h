@@ -1,5 +1,4 @@
-// Mails with rewards, as the server sends them and as saves contain them, and the templates of the mails that the game
-// sends itself.
+// Mails with rewards. The server sends most mails. The game creates local mails itself, from templates.
 #pragma once
 
 #include <string>
@@ -7,13 +6,13 @@
 
 #include "foundation/values/date_time.h"
 
-// Who gets a mail: all players, or only this one. Local mails are created by the game itself.
+// Common: the server sends the mail to all players. User: the server sends the mail only to this player. Local: the
+// game creates the mail itself.
 #define MAIL_REWARD_TYPES(X) X(Common, 0) X(User, 1) X(Local, 2)
 ENUM(MailRewardType, int, MAIL_REWARD_TYPES)
 
-// The kind of a mail's reward. RewardNo is the number of a CurrencyType, a hero, a relic or an InAppProduct. For Rift,
-// RewardAmount is the player's rank in a past week; RewardNo 2 also grants that rank's rewards, 1 only records the
-// rank.
+// The type of an item in a mail. RewardNo is the number of the currency, hero, relic or product. For Rift, RewardAmount
+// is the player's rank in a past week. If RewardNo is 2, he also gets the rewards for this rank.
 #define MAIL_ITEM_TYPES(X) X(Currency, 1) X(Hero, 2) X(Relic, 3) X(ShopProduct, 4) X(Rift, 5)
 ENUM(MailItemType, int, MAIL_ITEM_TYPES)
 
@@ -42,7 +41,7 @@ struct MailRemoveInfo {
   FIELDS(Index, ItemType, ItemNo, Amount)
 };
 
-// The template of a mail that the game sends itself. Title and Desc are texts or keys of the language table.
+// The template of a local mail. Title and Desc are texts or keys of the language table.
 struct LocalMailRewardInfo {
   std::string Title, Desc;
   int Time = 0;  // only for daily mails: the seconds after the start of the day

@@ -8,7 +8,7 @@
 #include "engine/base/random.h"
 
 namespace {
-// Uses a generator of its own, because masking a number must not change the game's next random results.
+// Returns a random key that isn't 0. Doesn't change the results of GetRandom.
 int GenerateKey() {
   static Random random(std::random_device{}());
   int key = 0;

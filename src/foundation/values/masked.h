@@ -1,5 +1,5 @@
-// Numbers that cheaters can't easily find and change in memory. A number is stored XORed with a random key, which
-// changes with each assignment. The plain copy beside it is never read: it misleads cheaters.
+// Numbers that cheaters can't easily find in memory. Each number is encrypted with a random key (XOR). A plain copy
+// misleads cheaters: changing the copy has no effect.
 #pragma once
 
 #include "foundation/values/big_integer.h"
@@ -20,14 +20,15 @@ class Masked {
   friend struct Codec<Masked<T>>;
   using Bits = std::conditional_t<std::is_same_v<T, BigInteger>, BigInteger, int>;
   Bits encryptedValue_{}, encryptionKey_{};
-  T fakeValue_{};
+  T fakeValue_{};  // the plain copy
 };
 
 using ObscuredInteger = Masked<int>;
 using ObscuredFloat = Masked<float>;
 using ObscuredBigInteger = Masked<BigInteger>;
 
-// Stored as {"Value": 7}. A BigInteger also stores its encrypted form. Asset files may contain the plain number.
+// In saves, a masked 7 is {"Value": 7}. A masked BigInteger also contains its encrypted value and key. In asset files,
+// a masked number may also be a plain number.
 template <class T>
 struct Codec<Masked<T>> {
   static bool Read(Masked<T>& value, const DataNode& node, DataStyle style);

@@ -4,51 +4,61 @@
 #include <cmath>
 
 #include "engine/base/log.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/values/text_format.h"
 
 namespace Function {
 namespace {
-constexpr std::string_view singleUnits = "kmbt";
+constexpr std::string_view firstUnits = "kmbt";
 constexpr int unitCount = 4 + 26 + 26 * 26;
 
-std::string UnitName(int index) {
-  if (index < 4) return std::string(1, singleUnits[index]);
-  if (index < 30) return std::string(1, char('a' + index - 4));
-  return {char('a' + (index - 30) / 26), char('a' + (index - 30) % 26)};
+std::string GetUnitName(int unitIndex) {
+  constexpr int alphabetSize = 26;
+  const int letterIndex = unitIndex - int(firstUnits.size());
+  const int letterPairIndex = letterIndex - alphabetSize;
+  if (letterIndex < 0) return std::string(1, firstUnits[unitIndex]);
+  if (letterPairIndex < 0) return std::string(1, char('a' + letterIndex));
+  const char firstLetter = char('a' + letterPairIndex / alphabetSize);
+  const char secondLetter = char('a' + letterPairIndex % alphabetSize);
+  return {firstLetter, secondLetter};
 }
 
-// The power of a thousand for which this letter stands. 0 if it is no unit.
+// Returns the exponent of a unit: 1 for 'k' (1000), 2 for 'm' (1000 * 1000). Returns 0 for an unknown unit.
 int GetUnitPower(char unit) {
-  if (const size_t index = singleUnits.find(unit); index != std::string_view::npos) return int(index) + 1;
+  if (const size_t index = firstUnits.find(unit); index != std::string_view::npos) return int(index) + 1;
   return unit >= 'a' && unit <= 'z' ? 5 + unit - 'a' : 0;
 }
 
-// From this limit on, an amount of the currency is shown as "999+", one less than the limit. 0 for currencies that are
-// shown with units.
+// Returns the amount from which a currency is shown as "999+", "9999+" or "99999+". Returns 0 if there is no limit.
 int GetDisplayLimit(CurrencyType type) {
-  const int id = int(type);
-  if (type == CurrencyType::Gem || type == CurrencyType::Crystal || (id >= 30 && id <= 34) || (id >= 40 && id <= 43))
-    return 100000;
-  if (type == CurrencyType::Energy) return 10000;
-  if ((id >= 50 && id <= 52) || (id >= 60 && id <= 66) || (id >= 80 && id <= 82)) return 1000;
-  return 0;
+  using enum CurrencyType;
+  const auto isInGroup = [type](CurrencyType first, CurrencyType last) { return type >= first && type <= last; };
+  const bool isSoulStone = isInGroup(HeroSoulStone_Normal, HeroSoulStone_Legend);
+  const bool isTicket =
+      isInGroup(HeroTicket_Silver, HeroTicket_Crystal) || isInGroup(RelicTicket_Silver, DungeonTicket_InfinityTower);
+  const bool isBattleItem = isInGroup(InGameItem_Revive, InGameItem_Berserk);
+  if (type == Gem || type == Crystal || IsStone(type) || isSoulStone) return 100000;
+  if (type == Energy) return 10000;
+  return isTicket || isBattleItem ? 1000 : 0;
 }
 }  // namespace
 
 std::string MoneyFormatter::GetMoneyString(const BigInteger& money, CurrencyType currencyType) {
-  if (const int limit = GetDisplayLimit(currencyType); limit > 0 && money >= limit)
-    return std::to_string(limit - 1) + "+";
+  const int limit = GetDisplayLimit(currencyType);
+  if (limit > 0 && money >= limit) return std::to_string(limit - 1) + "+";
   std::string digits = money.ToString();
-  if (money < 1000 || GetDisplayLimit(currencyType) > 0 || currencyType == CurrencyType::CrystalJar) return digits;
+  const bool needsUnit = money >= 1000 && limit == 0 && currencyType != CurrencyType::CrystalJar;
+  if (!needsUnit) return digits;
 
-  const int unit = (int(digits.size()) - 1) / 3 - 1;
-  if (unit >= unitCount) return ">" + UnitName(unitCount - 1);
-  const size_t integerDigits = (digits.size() - 1) % 3 + 1;
-  const std::string fraction = digits.substr(integerDigits, 3);
-  digits.resize(integerDigits);
-  if (integerDigits == 1 && fraction >= "010") digits += "." + fraction.substr(0, 2);
-  if (integerDigits == 2 && fraction >= "100") digits += "." + fraction.substr(0, 1);
-  return digits + UnitName(unit);
+  const int unitIndex = (int(digits.size()) - 1) / 3 - 1;
+  if (unitIndex >= unitCount) return ">" + GetUnitName(unitCount - 1);
+  constexpr size_t maxShownDigits = 3;
+  const size_t integerDigitCount = (digits.size() - 1) % 3 + 1;
+  const std::string decimals = digits.substr(integerDigitCount, maxShownDigits - integerDigitCount);
+  const bool areDecimalsZero = decimals.find_first_not_of('0') == std::string::npos;
+  digits.resize(integerDigitCount);
+  if (!areDecimalsZero) digits += "." + decimals;
+  return digits + GetUnitName(unitIndex);
 }
 
 bool MoneyFormatter::TryParse(std::string_view text, BigInteger& value) {
@@ -56,13 +66,14 @@ bool MoneyFormatter::TryParse(std::string_view text, BigInteger& value) {
   if (text.empty()) return LogError("Biginteger Parse Error: Input is null or empty."), false;
   text = text.substr(0, text.find('.'));
   if (text.empty()) return true;
-  const int power = GetUnitPower(text.back());
-  const std::string_view number = power > 0 ? text.substr(0, text.size() - 1) : text;
+  const int unitPower = GetUnitPower(text.back());
+  const bool hasUnit = unitPower > 0;
+  const std::string_view number = hasUnit ? text.substr(0, text.size() - 1) : text;
   if (const std::optional<BigInteger> parsed = BigInteger::Parse(number)) {
-    value = *parsed * BigInteger::Power(1000, power);
+    value = *parsed * BigInteger::Power(1000, unitPower);
     return true;
   }
-  LogError("Biginteger Parse Error: {}{}", power > 0 ? "Invalid number format: " : "", number);
+  LogError("Biginteger Parse Error: {}{}", hasUnit ? "Invalid number format: " : "", number);
   return false;
 }
 
@@ -72,16 +83,16 @@ BigInteger MoneyFormatter::Lerp(const BigInteger& a, const BigInteger& b, int pe
   return a + (b - a) * percent / 100;
 }
 
-float MoneyFormatter::NormalizeBigInteger(const BigInteger& a, const BigInteger& b) {
-  if (b == 0) return 0;
-  if (a >= b) return 1;
-  if (a <= 0) return 0;
-  return (a * 10000 / b).ToFloat() / 10000;
+float MoneyFormatter::NormalizeBigInteger(const BigInteger& value, const BigInteger& max) {
+  if (max == 0) return 0;
+  if (value >= max) return 1;
+  if (value <= 0) return 0;
+  return (value * 10000 / max).ToFloat() / 10000;
 }
 
-BigInteger MoneyFormatter::ScaleToBigInteger(const BigInteger& a, float value) {
+BigInteger MoneyFormatter::ScaleToBigInteger(const BigInteger& number, float factor) {
   constexpr int precision = 10000000;
-  return a * BigInteger::FromDouble(value * float(precision)) / precision;
+  return number * BigInteger::FromDouble(factor * float(precision)) / precision;
 }
 
 BigInteger MoneyFormatter::ClampBigInt(const BigInteger& value, const BigInteger& min, const BigInteger& max) {
@@ -90,20 +101,23 @@ BigInteger MoneyFormatter::ClampBigInt(const BigInteger& value, const BigInteger
 
 std::string GetMoneyString(int64_t money) {
   if (money < 1000) return std::to_string(money);
-  const int power = int(std::log10(float(money)) / 3);
-  if (power > 4) return ">T";
-  return RemoveTrailingZeros(FormatFixed(double(money) / std::pow(1000., power), 2)) + "kMBT"[power - 1];
+  constexpr std::string_view units = "kMBT";
+  const int unitPower = int(std::log10(float(money)) / 3);  // the unit is 1000^unitPower
+  if (unitPower > int(units.size())) return ">T";
+  return RemoveTrailingZeros(FormatFixed(double(money) / std::pow(1000., unitPower), 2)) + units[unitPower - 1];
 }
 
 std::string GetIngredientString(int money) { return money < 100000 ? std::to_string(money) : "99999+"; }
 
 int GetResourceEffectCount(CurrencyType type, const BigInteger& amount) {
   if (type == CurrencyType::RiftStone) return 1;
-  const int count = amount.ToInt();
-  const int step = type == CurrencyType::Gold ? 100 : 10;
-  if (count <= 5) return count;
-  if (count <= 10 * step) return std::min(5, count / step) + 5;
-  return std::min((count - 10 * step) / (10 * step) + 10, 20);
+  const int number = amount.ToInt();
+  const int amountPerPicture = type == CurrencyType::Gold ? 100 : 10, largeAmount = 10 * amountPerPicture;
+  const bool isSmall = number <= 5, isLarge = number > largeAmount;
+  if (isSmall) return number;
+  if (!isLarge) return 5 + std::min(number / amountPerPicture, 5);
+  constexpr int maxPictures = 20;
+  return std::min(10 + (number - largeAmount) / largeAmount, maxPictures);
 }
 
 }  // namespace Function

@@ -1,4 +1,4 @@
-// Shows amounts to the player ("1.23m"), reads amounts from data files ("250k"), and calculates parts of amounts.
+// Converts amounts to texts for the player ("1.23m"), reads amounts from data files ("250k"), and calculates with them.
 //
 // The units are k, m, b and t for a thousand, a million, a billion and a trillion, then a to z, then aa to zz. Each
 // unit is a thousand times the previous one.
@@ -13,25 +13,26 @@
 namespace Function {
 
 namespace MoneyFormatter {
-// Shows three digits at most, and cuts off the rest without rounding. Gems, stones, tickets and battle items are shown
-// in full up to a limit, and from there on as "999+".
+// Returns a short text such as "1.23m", rounded down. Some currencies are shown without units, and above a limit as
+// "999+".
 std::string GetMoneyString(const BigInteger& money, CurrencyType currencyType);
 
-// Reads a whole number, which may end with one unit letter. Ignores everything from a decimal point on, also the unit:
-// "1.5k" is 1. If the text can't be read, reports an error, sets `value` to 0 and returns false.
+// Reads a whole number with or without a unit: "250k" is 250000. Decimals aren't supported. If the text can't be read,
+// logs an error, sets `value` to 0 and returns false.
 bool TryParse(std::string_view text, BigInteger& value);
 
-// The value between a and b at this percentage.
+// Returns a + (b - a) * percent / 100. The result is never outside of a and b.
 BigInteger Lerp(const BigInteger& a, const BigInteger& b, int percent);
-float NormalizeBigInteger(const BigInteger& a, const BigInteger& b);  // a / b, limited to 0 to 1, in steps of 1/10000
-BigInteger ScaleToBigInteger(const BigInteger& a, float value);       // a * value, precise to seven decimals of `value`
+// Returns value / max, but at least 0 and at most 1.
+float NormalizeBigInteger(const BigInteger& value, const BigInteger& max);
+BigInteger ScaleToBigInteger(const BigInteger& number, float factor);  // uses seven decimals of the factor
 BigInteger ClampBigInt(const BigInteger& value, const BigInteger& min, const BigInteger& max);
 }  // namespace MoneyFormatter
 
 std::string GetMoneyString(int64_t money);   // with up to two decimals: "1.5k", "2M"
 std::string GetIngredientString(int money);  // "99999+" from 100000 on
 
-// The number of flying pictures that show the player this reward.
+// Returns how many pictures fly across the screen when the player gets this reward: from 1 to 20.
 int GetResourceEffectCount(CurrencyType type, const BigInteger& amount);
 
 }  // namespace Function

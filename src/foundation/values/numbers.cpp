@@ -26,31 +26,31 @@ std::string GetDaySuffix(int day) {
   return lastDigit == 1 ? "st" : lastDigit == 2 ? "nd" : lastDigit == 3 ? "rd" : "th";
 }
 
-void GetTime(float time, int& day, int& hour, int& min, int& sec) {
-  const double seconds = std::floor(std::max(time, 0.f));
-  day = ToInt(seconds / 86400);
-  hour = int(std::fmod(seconds, 86400)) / 3600;
-  min = int(std::fmod(seconds, 3600)) / 60;
-  sec = int(std::fmod(seconds, 60));
+void GetTime(float totalSeconds, int& days, int& hours, int& minutes, int& seconds) {
+  const double wholeSeconds = std::floor(std::max(totalSeconds, 0.f));
+  days = ToInt(wholeSeconds / 86400);
+  hours = int(std::fmod(wholeSeconds, 86400)) / 3600;
+  minutes = int(std::fmod(wholeSeconds, 3600)) / 60;
+  seconds = int(std::fmod(wholeSeconds, 60));
 }
 
-void GetTime(float time, int& hour, int& min, int& sec) {
-  int day;
-  GetTime(time, day, hour, min, sec);
-  hour = ToInt(std::max(time, 0.f) / 3600.);
+void GetTime(float totalSeconds, int& totalHours, int& minutes, int& seconds) {
+  int unusedDays, unusedHours;
+  GetTime(totalSeconds, unusedDays, unusedHours, minutes, seconds);
+  totalHours = ToInt(std::max(totalSeconds, 0.f) / 3600.);
 }
 
-void GetTime(float time, int& min, int& sec) {
-  int day, hour;
-  GetTime(time, day, hour, min, sec);
-  min = ToInt(std::max(time, 0.f) / 60.);
+void GetTime(float totalSeconds, int& totalMinutes, int& seconds) {
+  int unusedDays, unusedHours, unusedMinutes;
+  GetTime(totalSeconds, unusedDays, unusedHours, unusedMinutes, seconds);
+  totalMinutes = ToInt(std::max(totalSeconds, 0.f) / 60.);
 }
 
-std::string GetTimeString(float time) {
-  int day, hour, min, sec;
-  GetTime(time, day, hour, min, sec);
-  if (day >= 1) return FormatText("{0}D {1}H", day, hour);
-  return hour < 1 ? FormatText("{0}M {1}S", min, sec) : FormatText("{0}H {1}M", hour, min);
+std::string GetTimeString(float totalSeconds) {
+  int days, hours, minutes, seconds;
+  GetTime(totalSeconds, days, hours, minutes, seconds);
+  if (days >= 1) return FormatText("{0}D {1}H", days, hours);
+  return hours < 1 ? FormatText("{0}M {1}S", minutes, seconds) : FormatText("{0}H {1}M", hours, minutes);
 }
 
 }  // namespace Function

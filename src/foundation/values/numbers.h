@@ -1,4 +1,4 @@
-// Rounds numbers, and shows numbers and times as short texts. Amounts of money are in money.h.
+// Rounds numbers, and converts numbers and times to short texts. Amounts of money are in money.h.
 #pragma once
 
 #include <string>
@@ -11,10 +11,10 @@ int RoundToInt(double value);  // rounds halves to the even number
 std::string FormatNumber(float number);  // two decimals below 10, one below 100, otherwise none: "3.46", "12.3", "123"
 std::string GetDaySuffix(int day);       // the ending of an ordinal number: "st", "nd", "rd" or "th"
 
-// ---- times in seconds, split into their parts ----
-void GetTime(float time, int& day, int& hour, int& min, int& sec);
-void GetTime(float time, int& hour, int& min, int& sec);  // `hour` may exceed 23
-void GetTime(float time, int& min, int& sec);             // `min` may exceed 59
-std::string GetTimeString(float time);                    // "2D 0H", "1H 0M" or "59M 59S"
+// ---- durations: split seconds into days, hours, minutes and remaining seconds ----
+void GetTime(float totalSeconds, int& days, int& hours, int& minutes, int& seconds);
+void GetTime(float totalSeconds, int& totalHours, int& minutes, int& seconds);  // `totalHours` may exceed 23
+void GetTime(float totalSeconds, int& totalMinutes, int& seconds);              // `totalMinutes` may exceed 59
+std::string GetTimeString(float totalSeconds);                                  // "2D 0H", "1H 0M" or "59M 59S"
 
 }  // namespace Function

@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
-// The hash of a number is the number itself, and ids often have steps of ten or a thousand. Multiplying the hash
-// spreads such ids over the buckets.
+// Returns the bucket for a hash. The multiplication spreads similar hashes over all buckets.
 size_t EntryIndex::BucketOf(size_t hash) const { return uint64_t(hash) * 0x9E3779B97F4A7C15u >> (64 - bits_); }
 
 EntryIndex::Entry* EntryIndex::Find(size_t hash) const {
@@ -14,7 +13,7 @@ EntryIndex::Entry* EntryIndex::Find(size_t hash) const {
   return entry;
 }
 
-EntryIndex::Entry* EntryIndex::FindNext(const Entry& entry) {
+EntryIndex::Entry* EntryIndex::FindNextWithSameHash(const Entry& entry) {
   Entry* next = entry.nextInBucket;
   while (next && next->hash != entry.hash) next = next->nextInBucket;
   return next;
@@ -30,15 +29,15 @@ void EntryIndex::Append(Entry& entry, size_t hash) {
 }
 
 void EntryIndex::Remove(Entry& entry) {
-  Entry** link = &buckets_[BucketOf(entry.hash)];
-  while (*link != &entry) link = &(*link)->nextInBucket;
-  *link = entry.nextInBucket;
+  Entry** linkToEntry = &buckets_[BucketOf(entry.hash)];
+  while (*linkToEntry != &entry) linkToEntry = &(*linkToEntry)->nextInBucket;
+  *linkToEntry = entry.nextInBucket;
   (entry.previous ? entry.previous->next : first_) = entry.next;
   (entry.next ? entry.next->previous : last_) = entry.previous;
   --size_;
 }
 
-EntryIndex::Entry* EntryIndex::Clear() {
+EntryIndex::Entry* EntryIndex::RemoveAll() {
   if (size_ > 0) std::ranges::fill(buckets_, nullptr);
   size_ = 0;
   last_ = nullptr;

@@ -1,6 +1,6 @@
-// A map that keeps its entries in the order in which they were added. The player's lists and the saves have this order.
-// Entries don't move in memory, so pointers to them stay valid until the entry is erased. An OrderedMap can be a member
-// in FIELDS.
+// A map that keeps its entries in the order in which they were added. Saves and the player's lists use this order.
+// Entries don't move in memory. So a pointer to an entry stays valid until this entry is erased. FIELDS supports
+// OrderedMap.
 #pragma once
 
 #include <cstddef>
@@ -10,8 +10,8 @@
 #include <utility>
 #include <vector>
 
-// The order of the entries, and a hash table to find them. EntryIndex knows only the hashes of the keys, not their
-// types. So all OrderedMaps share this compiled code, which keeps build times short.
+// The order of an OrderedMap's entries, and a hash table to find them. This class isn't a template, so that it is
+// compiled only once.
 class EntryIndex {
  public:
   struct Entry {
@@ -22,11 +22,11 @@ class EntryIndex {
 
   Entry* First() const { return first_; }
   size_t Size() const { return size_; }
-  Entry* Find(size_t hash) const;              // null if no entry has this hash
-  static Entry* FindNext(const Entry& entry);  // the next entry with the same hash, or null
+  Entry* Find(size_t hash) const;                          // null if no entry has this hash
+  static Entry* FindNextWithSameHash(const Entry& entry);  // the next entry with the same hash, or null
   void Append(Entry& entry, size_t hash);
   void Remove(Entry& entry);
-  Entry* Clear();  // removes all entries; returns the first one, which is still linked to the others
+  Entry* RemoveAll();  // removes all entries; returns the first one, which is still linked to the others
   void Swap(EntryIndex& other) noexcept;
 
  private:
@@ -114,7 +114,7 @@ class OrderedMap {
     return entry;
   }
   void clear() {
-    for (EntryIndex::Entry* entry = index_.Clear(); entry;)
+    for (EntryIndex::Entry* entry = index_.RemoveAll(); entry;)
       delete static_cast<Node*>(std::exchange(entry, entry->next));
   }
 
@@ -150,7 +150,7 @@ class OrderedMap {
 
   Node* FindNode(const Key& key) const {
     EntryIndex::Entry* found = index_.Find(std::hash<Key>()(key));
-    while (found && !(static_cast<Node*>(found)->entry.first == key)) found = EntryIndex::FindNext(*found);
+    while (found && !(static_cast<Node*>(found)->entry.first == key)) found = EntryIndex::FindNextWithSameHash(*found);
     return static_cast<Node*>(found);
   }
   template <class V>

@@ -1,22 +1,22 @@
-// The names of players and of their decks: which characters are allowed, and the default names.
+// Checks and creates the names of players and of their decks.
 #pragma once
 
 #include <string>
 #include <string_view>
 
-constexpr int maxPlayerNameLength = 8;  // in UTF-16 units
+constexpr int maxPlayerNameLength = 8;  // characters
 
-// Removes all characters that names may not contain. Allowed are Latin letters, the digits of any script, and Hangul
-// syllables.
+// Removes all forbidden characters. Names may only contain Latin letters, digits of any script, and Hangul syllables.
 std::string CleanPlayerName(std::string_view text);
-// Whether the name can be used: not empty, not too long, and without forbidden characters.
+// Whether the name isn't empty, isn't too long, and contains no forbidden characters.
 bool IsValidPlayerName(std::string_view text);
-// Like CleanPlayerName, but also keeps single Hangul letters, from which the player's input method still forms
-// syllables.
+// Like CleanPlayerName, but for a name that the player is still typing. Also keeps single Hangul letters, because the
+// device combines them to syllables during typing.
 std::string CleanTypedPlayerName(std::string_view text);
 
 namespace Function {
-std::string GetRandomUserName();  // "Chef" and eight random digits
-// Like GetRandomUserName, but always the same name for the same player.
+// Returns "Chef" and eight random digits.
+std::string GetRandomUserName();
+// Returns "Chef" and eight digits, which depend on `userID`. So a player always gets the same name.
 std::string GetUserNameOf(std::string_view userID);
 }  // namespace Function

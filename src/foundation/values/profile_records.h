@@ -1,4 +1,4 @@
-// The profile of a player as other players see it, and entries of leaderboards. Saves and servers store these fields.
+// The public profile of a player, and the entries of leaderboards. Saves and servers store these fields.
 #pragma once
 
 #include <optional>
@@ -14,7 +14,7 @@ struct UserHero {
 };
 
 struct UserRelic {
-  int id = 0;  // -1 for an empty slot, and then lv is -1, too
+  int id = 0;  // for an empty slot, id and lv are -1
   int lv = 0;
   FIELDS(id, lv)
 };
@@ -25,7 +25,7 @@ struct UserProfile {
   float exp = 0;
   int chapter = 1, stageNo = 0;            // the last cleared stage
   float partyScore = 0, supportScore = 0;  // always whole numbers
-  std::vector<UserHero> characters;        // the heroes with which the player cleared this stage
+  std::vector<UserHero> characters;        // the heroes that cleared this stage
   std::vector<UserRelic> relics;
   int riftLv = 0, riftLvMax = 0;
   BigInteger riftScoreMax;

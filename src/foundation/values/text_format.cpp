@@ -8,10 +8,11 @@
 #include "foundation/values/big_integer.h"
 
 namespace {
-// Shows at most this number of significant digits, so that 0.1 + 0.2 gives "0.3".
-std::string RoundedText(double number, int digits) {
-  const std::string text = fmt::format("{:.{}g}", number, digits);
-  return text.find('e') == std::string::npos ? text : RemoveTrailingZeros(fmt::format("{:.{}f}", number, digits));
+// Converts a number to a text with at most `maxDigits` significant digits. Never uses an exponent, such as "1e+20".
+std::string RoundedText(double number, int maxDigits) {
+  const std::string text = fmt::format("{:.{}g}", number, maxDigits);
+  const bool hasExponent = text.find('e') != std::string::npos;
+  return hasExponent ? RemoveTrailingZeros(fmt::format("{:.{}f}", number, maxDigits)) : text;
 }
 }  // namespace
 
@@ -28,19 +29,22 @@ std::string RemoveTrailingZeros(std::string number) {
   return number;
 }
 
-TextArgument::TextArgument(float number) : text_(RoundedText(number, 7)), real_(number), isNumber_(true) {}
-TextArgument::TextArgument(double number) : text_(RoundedText(number, 15)), real_(number), isNumber_(true) {}
+TextArgument::TextArgument(float number) : text_(RoundedText(number, 7)), number_(number), isNumber_(true) {}
+TextArgument::TextArgument(double number) : text_(RoundedText(number, 15)), number_(number), isNumber_(true) {}
 TextArgument::TextArgument(const BigInteger& number)
-    : text_(number.ToString()), real_(number.ToDouble()), isNumber_(true) {}
+    : text_(number.ToString()), number_(number.ToDouble()), isNumber_(true) {}
 
 std::string TextArgument::Format(std::string_view format) const {
   if (format.empty() || !isNumber_) return text_;
-  int digits = format[0] == 'F' ? 2 : 0;
-  std::from_chars(format.data() + 1, format.data() + format.size(), digits);
-  digits = std::min(digits, 99);
-  if (format[0] == 'F') return FormatFixed(real_, digits);
-  const size_t sign = text_[0] == '-', length = text_.size() - sign;
-  return text_.substr(0, sign) + std::string(size_t(digits) > length ? digits - length : 0, '0') + text_.substr(sign);
+  const bool hasDecimals = format[0] == 'F';
+  int digitCount = hasDecimals ? 2 : 0;
+  std::from_chars(format.data() + 1, format.data() + format.size(), digitCount);
+  digitCount = std::min(digitCount, 99);
+  if (hasDecimals) return FormatFixed(number_, digitCount);
+  const size_t signLength = text_[0] == '-' ? 1 : 0;
+  const std::string sign = text_.substr(0, signLength), digits = text_.substr(signLength);
+  const size_t missingZeros = size_t(std::max(0, digitCount - int(digits.size())));
+  return sign + std::string(missingZeros, '0') + digits;
 }
 
 std::string FormatText(std::string_view pattern, std::initializer_list<TextArgument> arguments) {

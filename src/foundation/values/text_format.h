@@ -22,7 +22,7 @@ class TextArgument {
   TextArgument(const std::string& text) : text_(text) {}
   TextArgument(const char* text) : text_(text) {}
   template <std::integral T>
-  TextArgument(T number) : text_(std::to_string(number)), real_(double(number)), isNumber_(true) {}
+  TextArgument(T number) : text_(std::to_string(number)), number_(double(number)), isNumber_(true) {}
   TextArgument(float number);
   TextArgument(double number);
   TextArgument(const BigInteger& number);
@@ -33,7 +33,7 @@ class TextArgument {
 
  private:
   std::string text_;
-  double real_ = 0;
+  double number_ = 0;
   bool isNumber_ = false;
 };
 

@@ -14,20 +14,22 @@
 #include "tables/dungeon.h"
 
 namespace {
-// The number of cleared floors. The leaderboard's server can also set the level, so the result is limited to the
-// existing floors.
+// Returns how many floors of the tower the player has cleared.
 int GetClearedFloorCount() {
   constexpr StageType tower = StageType::Dungeon_InfinityTower;
   const int floorCount = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
-  return std::clamp(UserDataManager::GetDungeonLv(tower), 1, floorCount + 1) - 1;
+  const int nextFloor = std::clamp(UserDataManager::GetDungeonLv(tower), 1, floorCount + 1);
+  return nextFloor - 1;
 }
+constexpr bool freeRewards = false, passRewards = true;  // the parameter `withPass` of the table's functions
+
 bool HasTowerPass() { return UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01); }
 
-// Adds the amount to the rewards. Each type has one entry, except for rift stones: their number is a level, so each
-// stone gets its own entry.
+// Adds a reward. Each rift stone gets its own entry, because its amount is its level.
 void AddReward(RewardLists& rewards, CurrencyType type, const BigInteger& amount) {
   std::vector<BigInteger>& entries = rewards[type];
-  if (entries.empty() || type == CurrencyType::RiftStone)
+  const bool needsNewEntry = entries.empty() || type == CurrencyType::RiftStone;
+  if (needsNewEntry)
     entries.push_back(amount);
   else
     entries[0] += amount;
@@ -38,24 +40,24 @@ void AddReward(RewardLists& rewards, CurrencyType type, const BigInteger& amount
 
 void UserInfinityData::SetInfinityTowerRank(int rank) {
   Rank = rank;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Tower).Emit();
 }
-void UserInfinityData::SetOnServer() {
-  if (!std::exchange(IsOnServer, true)) Save(false);
+void UserInfinityData::MarkFloorsAsOnServer() {
+  if (!std::exchange(IsOnServer, true)) Save(soon);
 }
-void UserInfinityData::SetClearCharacterList(const std::vector<CharacterType>& list) {
-  ClearCharacterList = list;
-  Save(false);
+void UserInfinityData::SetClearCharacterList(const std::vector<CharacterType>& heroes) {
+  ClearCharacterList = heroes;
+  Save(soon);
 }
 
 bool UserInfinityData::IsExistNormalReward() const {
   return int(ReceivedNormalRewardList.size()) < GetClearedFloorCount();
 }
 
-bool UserInfinityData::ReceiveNormalReward(int stageNo) {
-  if (!AddIfMissing(ReceivedNormalRewardList, stageNo)) return false;
-  Save(false);
+bool UserInfinityData::ReceiveNormalReward(int floor) {
+  if (!AddIfMissing(ReceivedNormalRewardList, floor)) return false;
+  Save(soon);
   return true;
 }
 
@@ -63,101 +65,103 @@ void UserInfinityData::ReceiveNormalReward() {
   if (!IsExistNormalReward()) return;
   RewardLists rewards = UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower);
   for (int floor = GetClearedFloorCount(); floor > 0; --floor) {
-    if (!ReceiveNormalReward(floor)) continue;
+    const bool wasClaimedBefore = !ReceiveNormalReward(floor);
+    if (wasClaimedBefore) continue;
     if (const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(floor))
-      for (const auto& [type, amount] : row->GetRewardDictionary(false)) AddReward(rewards, type, amount);
+      for (const auto& [type, amount] : row->GetRewardDictionary(freeRewards)) AddReward(rewards, type, amount);
   }
-  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTower_N", {}, true);
+  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTower_N", {}, alsoGrant);
 }
 
 bool UserInfinityData::IsExistReceivedPassReward() const {
   return HasTowerPass() && ReceivedPassRewardCount < 2 * GetClearedFloorCount();
 }
-bool UserInfinityData::IsReceivedPassReward(int stageNo, int rewardNo) const {
-  return HasTowerPass() && Contains(ReceviedPassRewardDictionary[stageNo], rewardNo);
+bool UserInfinityData::IsReceivedPassReward(int floor, int rewardNo) const {
+  return HasTowerPass() && Contains(ReceviedPassRewardDictionary[floor], rewardNo);
 }
 
-bool UserInfinityData::ReceivePassReward(int stageNo, int rewardNo) {
-  const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(stageNo);
-  if (!row || !HasTowerPass() || stageNo > GetClearedFloorCount()) return false;
-  std::vector<int>& received = ReceviedPassRewardDictionary[stageNo];
-  if (!AddIfMissing(received, rewardNo)) return false;
+bool UserInfinityData::ReceivePassReward(int floor, int rewardNo) {
+  const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(floor);
+  if (!row || !HasTowerPass() || floor > GetClearedFloorCount()) return false;
+  std::vector<int>& claimedRewardNos = ReceviedPassRewardDictionary[floor];
+  if (!AddIfMissing(claimedRewardNos, rewardNo)) return false;
   ++ReceivedPassRewardCount;
-  const int otherRewardNo = 3 - rewardNo;
-  if (row->GetRewardType(otherRewardNo, true) == CurrencyType::None)
-    ReceivedPassRewardCount += AddIfMissing(received, otherRewardNo);
-  Save(false);
+  const int otherRewardNo = rewardNo == 1 ? 2 : 1;
+  const bool hasOtherReward = row->GetRewardType(otherRewardNo, passRewards) != CurrencyType::None;
+  if (!hasOtherReward && AddIfMissing(claimedRewardNos, otherRewardNo)) ++ReceivedPassRewardCount;
+  Save(soon);
   return true;
 }
 
-void UserInfinityData::ReceivePassRewardAll(std::function<void()> callback) {
+void UserInfinityData::ReceivePassRewardAll(std::function<void()> onConfirmed) {
   if (!IsExistReceivedPassReward()) return;
   RewardLists rewards;
   for (int floor = 1; floor <= GetClearedFloorCount(); ++floor)
-    for (const int no : {1, 2}) {
-      if (!ReceivePassReward(floor, no)) continue;
+    for (const int rewardNo : {1, 2}) {
+      const bool isNewlyClaimed = ReceivePassReward(floor, rewardNo);
+      if (!isNewlyClaimed) continue;
       const TableDungeonData_TowerReward& row = *Table_Dungeon::Instance()->GetTowerRewardData(floor);
-      if (row.GetRewardType(no, true) != CurrencyType::None)
-        AddReward(rewards, row.GetRewardType(no, true), row.GetRewardAmount(no, true));
+      const CurrencyType type = row.GetRewardType(rewardNo, passRewards);
+      if (type != CurrencyType::None) AddReward(rewards, type, row.GetRewardAmount(rewardNo, passRewards));
     }
-  UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTowerPass_All", std::move(callback), true);
+  UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTowerPass_All", std::move(onConfirmed), alsoGrant);
   PlayerDataChanged(PlayerTopic::Tower).Emit();
 }
 
 void UserInfinityData::ResetReceivedPassReward() {
   ReceviedPassRewardDictionary.clear();
   ReceivedPassRewardCount = 0;
-  Save(false);
+  Save(soon);
 }
 
 // ---- rift stones ----
 
 RiftStoneData UserRiftData::AddRiftStone(int level) {
   RiftStoneDataDictionary[level].push_back({level});
-  Save(false);
+  Save(soon);
   return {level};
 }
 
-bool UserRiftData::UseRiftStone(const RiftStoneData& data) {
-  const int level = data.Level;  // `data` may refer to the removed stone
+bool UserRiftData::UseRiftStone(const RiftStoneData& stone) {
+  const int level = stone.Level;  // `stone` may refer to the removed stone
   std::vector<RiftStoneData>* stones = RiftStoneDataDictionary.Find(level);
   if (!stones || stones->empty()) return false;
   stones->pop_back();
   if (stones->empty()) RiftStoneDataDictionary.erase(level);
-  Save(false);
+  Save(soon);
   return true;
 }
 
 int UserRiftData::GetRiftStoneCount(int level) const { return int(RiftStoneDataDictionary[level].size()); }
 void UserRiftData::RemoveRiftStone(int level) { UseRiftStone({level}); }
 
-RiftStoneData UserRiftData::CombineRiftStone(const RiftStoneData& data) {
-  const int level = data.Level;
-  if (GetRiftStoneCount(level) < 2) return data;
+RiftStoneData UserRiftData::CombineRiftStone(const RiftStoneData& stone) {
+  const int level = stone.Level;
+  if (GetRiftStoneCount(level) < 2) return stone;
   RemoveRiftStone(level);
   RemoveRiftStone(level);
-  Save(true);
+  Save(atOnce);
   return AddRiftStone(level + 1);
 }
 
 std::vector<int> UserRiftData::CombineAllRiftStone() {
-  std::vector<int> combined;
-  const std::vector<int> keys = RiftStoneDataDictionary.Keys();
-  std::set<int> levels(keys.begin(), keys.end());
-  for (const int level : levels) {
-    const int pairs = GetRiftStoneCount(level) / 2;
-    for (int i = 0; i < pairs; ++i) CombineRiftStone({level});
-    if (pairs == 0) continue;
-    combined.push_back(level + 1);
-    levels.insert(level + 1);  // so that the loop also combines the new stones
+  std::vector<int> newStoneLevels;
+  const std::vector<int> ownedLevels = RiftStoneDataDictionary.Keys();
+  std::set<int> levelsToCombine(ownedLevels.begin(), ownedLevels.end());
+  for (const int level : levelsToCombine) {
+    const int pairCount = GetRiftStoneCount(level) / 2;
+    for (int i = 0; i < pairCount; ++i) CombineRiftStone({level});
+    if (pairCount == 0) continue;
+    newStoneLevels.push_back(level + 1);
+    levelsToCombine.insert(level + 1);  // so that the loop also combines the new stones
   }
-  return combined;
+  return newStoneLevels;
 }
 
 // ---- the rift's week ----
 
-void UserRiftData::ResetWeekInfo(int no) {
-  WeekNo = no;
+void UserRiftData::ResetWeekInfo(int newWeekNo) {
+  WeekNo = newWeekNo;
   RiftRank = -1;
   RiftLevel = 0;
   RiftPoint = AlonePoint = BigInteger();
@@ -167,21 +171,23 @@ void UserRiftData::ResetWeekInfo(int no) {
 
 void UserRiftData::EndWeek() {
   EndedWeekNo = std::max(EndedWeekNo, WeekNo);
-  Save(true);
+  Save(atOnce);
 }
-void UserRiftData::ReopenWeeks(int no) {
-  if (EndedWeekNo < no) return;
-  EndedWeekNo = no - 1;
-  Save(false);
+void UserRiftData::ReopenWeeks(int firstWeekNo) {
+  const bool wereWeeksEnded = EndedWeekNo >= firstWeekNo;
+  if (!wereWeeksEnded) return;
+  EndedWeekNo = firstWeekNo - 1;
+  Save(soon);
 }
-void UserRiftData::ChangeWeekNo(int no) {
-  if (UnsentWeekNo == WeekNo) UnsentWeekNo = no;
-  WeekNo = no;
-  Save(false);
+void UserRiftData::ChangeWeekNo(int newWeekNo) {
+  const bool isUnsentPointOfThisWeek = UnsentWeekNo == WeekNo;
+  if (isUnsentPointOfThisWeek) UnsentWeekNo = newWeekNo;
+  WeekNo = newWeekNo;
+  Save(soon);
 }
 
 void UserRiftData::SaveAndNotify() {
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Rift).Emit();
 }
 
@@ -201,9 +207,11 @@ void UserRiftData::RemoveRiftPoint(const BigInteger& point) {
   SaveAndNotify();
 }
 
-void UserRiftData::SetTopRiftRank(int rank) {
-  if (rank < 1 || (TopRiftRank >= 1 && rank >= TopRiftRank)) return;
-  TopRiftRank = rank;
+void UserRiftData::SetTopRiftRank(int newRank) {
+  const bool isRanked = newRank >= 1, wasRankedBefore = TopRiftRank >= 1;
+  const bool isNewRecord = isRanked && (!wasRankedBefore || newRank < TopRiftRank);
+  if (!isNewRecord) return;
+  TopRiftRank = newRank;
   SaveAndNotify();
 }
 void UserRiftData::SetRiftLevel(int level) {
@@ -212,63 +220,70 @@ void UserRiftData::SetRiftLevel(int level) {
   SaveAndNotify();
 }
 
-// Starts a new session. Another device may have continued this save, so the points of earlier sessions must not change.
+// Repairs old saves, and begins a new session.
 void UserRiftData::AfterLoad() {
-  // An older build doesn't reset AlonePoint when it starts a week.
+  // In old saves, AlonePoint can be higher than RiftPoint.
   AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);
-  // Saves of older builds have no GainList.
+  // Old saves have no GainList. Adds their points as session 0.
   if (GainList.empty() && UnsentPoint > 0) GainList.push_back({0, UnsentPoint});
   std::erase_if(GainList, [](const RiftSessionPoints& points) { return points.Point == 0; });
   BeginRiftSession();
 }
 void UserRiftData::BeginRiftSession() {
-  int no = 0;
-  for (const unsigned char byte : RandomBytes(sizeof no)) no = no << 8 | byte;
-  GainList.push_back({no, 0});
+  int randomNo = 0;
+  for (const unsigned char byte : RandomBytes(sizeof randomNo)) randomNo = randomNo << 8 | byte;
+  GainList.push_back({randomNo, 0});
 }
 
-void UserRiftData::AddUnsentPoint(const BigInteger& point) {
-  if (UnsentWeekNo != WeekNo) UnsentPoint = SentPoint = BigInteger();
-  if (UnsentPoint == 0 && AlonePoint == 0) GainList.clear(), BeginRiftSession();
+void UserRiftData::AddUnsentPoint(const BigInteger& newPoint) {
+  const bool isNewWeek = UnsentWeekNo != WeekNo;
+  if (isNewWeek) UnsentPoint = SentPoint = BigInteger();
   UnsentWeekNo = WeekNo;
-  UnsentPoint = UnsentPoint + point;
-  GainList.back().Point += point;
-  Save(true);
+  const bool areAllPointsConfirmed = UnsentPoint == 0 && AlonePoint == 0;
+  if (areAllPointsConfirmed) {
+    GainList.clear();
+    BeginRiftSession();
+  }
+  UnsentPoint = UnsentPoint + newPoint;
+  GainList.back().Point += newPoint;
+  Save(atOnce);
 }
-void UserRiftData::RemoveUnsentPoint(const BigInteger& point) {
-  UnsentPoint = std::max<BigInteger>(UnsentPoint - point, 0);
+void UserRiftData::RemoveUnsentPoint(const BigInteger& confirmedPoint) {
+  UnsentPoint = std::max<BigInteger>(UnsentPoint - confirmedPoint, 0);
   SentPoint = BigInteger();
-  Save(true);
+  Save(atOnce);
 }
-void UserRiftData::SetSentPoint(const BigInteger& serverPoint) {
+void UserRiftData::MarkPointsAsSent(const BigInteger& pointOnServer) {
   SentPoint = UnsentPoint;
-  SentFrom = serverPoint;
-  Save(true);
+  SentFrom = pointOnServer;
+  Save(atOnce);
 }
 
 void UserRiftData::AddLocalPoint(const BigInteger& point) {
   AlonePoint = AlonePoint + point;
-  Save(true);
+  Save(atOnce);
 }
-void UserRiftData::MoveLocalPointToUnsent(int weekNo, int maxPoint) {
-  if (UnsentWeekNo != WeekNo) UnsentPoint = BigInteger();
-  const BigInteger movedPoint = std::clamp<BigInteger>(maxPoint - UnsentPoint, 0, AlonePoint);
-  if (RiftPoint == AlonePoint) RiftRank = -1;  // the rank came from the local leaderboards
+void UserRiftData::MoveLocalPointToUnsent(int newWeekNo, int maxUnsentPoint) {
+  const bool isUnsentPointOutdated = UnsentWeekNo != WeekNo;
+  if (isUnsentPointOutdated) UnsentPoint = BigInteger();
+  const BigInteger movedPoint = std::clamp<BigInteger>(maxUnsentPoint - UnsentPoint, 0, AlonePoint);
+  const bool isRankLocal = RiftPoint == AlonePoint;
+  if (isRankLocal) RiftRank = -1;
   RiftPoint = RiftPoint - AlonePoint + movedPoint;
   UnsentPoint = UnsentPoint + movedPoint;
-  UnsentWeekNo = WeekNo = weekNo;
+  UnsentWeekNo = WeekNo = newWeekNo;
   AlonePoint = SentPoint = BigInteger();
-  Save(true);
+  Save(atOnce);
 }
 
 void UserRiftData::AddClaim(const RiftClaim& claim) {
   RemoveClaim(claim.WeekNo);
   ClaimList.push_back(claim);
-  Save(true);
+  Save(atOnce);
 }
-bool UserRiftData::IsClaimed(int weekNo) const {
+bool UserRiftData::HasPendingClaim(int weekNo) const {
   return std::ranges::find(ClaimList, weekNo, &RiftClaim::WeekNo) != ClaimList.end();
 }
 void UserRiftData::RemoveClaim(int weekNo) {
-  if (std::erase_if(ClaimList, [weekNo](const RiftClaim& claim) { return claim.WeekNo == weekNo; })) Save(true);
+  if (std::erase_if(ClaimList, [weekNo](const RiftClaim& claim) { return claim.WeekNo == weekNo; })) Save(atOnce);
 }

@@ -1,5 +1,4 @@
-// The two dungeons with a leaderboard. The endless tower: which rewards of its floors were claimed. The rift: the
-// result of the week, the player's best results, and his rift stones, each of which opens a rift of its level.
+// The player's progress in the endless tower and in the rift.
 #pragma once
 
 #include <functional>
@@ -10,69 +9,67 @@
 #include "foundation/values/ordered_map.h"
 #include "playerdata/saving/save_data.h"
 
-// The next floor to play is UserDataManager::GetDungeonLv(Dungeon_InfinityTower).
+// The player's rank and claimed rewards in the endless tower.
 struct UserInfinityData : SaveData {
-  ObscuredInteger Rank = -1;                                       // the rank on the leaderboard; -1: none
-  std::vector<int> ReceivedNormalRewardList;                       // floors
-  OrderedMap<int, std::vector<int>> ReceviedPassRewardDictionary;  // claimed rewards (1 and 2) by floor
-  int ReceivedPassRewardCount = 0;                                 // 2 for each floor whose rewards are all claimed
+  ObscuredInteger Rank = -1;                                       // the rank on the leaderboard; -1: no rank
+  std::vector<int> ReceivedNormalRewardList;                       // floors whose free rewards were claimed
+  OrderedMap<int, std::vector<int>> ReceviedPassRewardDictionary;  // the claimed pass rewards (1 and 2) of each floor
+  int ReceivedPassRewardCount = 0;                                 // a floor with only one pass reward counts as two
   std::vector<CharacterType> ClearCharacterList;                   // the heroes that cleared the highest floor
-  bool IsOnServer = false;                                         // the server's leaderboard has this player's floors
+  bool IsOnServer = false;  // whether the server knows the player's cleared floors
   FIELDS(Rank, ReceivedNormalRewardList, ReceviedPassRewardDictionary, ReceivedPassRewardCount, ClearCharacterList,
          IsOnServer)
 
   void SetInfinityTowerRank(int rank);
-  void SetOnServer();
-  void SetClearCharacterList(const std::vector<CharacterType>& list);
+  void MarkFloorsAsOnServer();
+  void SetClearCharacterList(const std::vector<CharacterType>& heroes);
 
   bool IsExistNormalReward() const;
-  bool ReceiveNormalReward(int stageNo);  // false if it was claimed before
-  void ReceiveNormalReward();             // claims and grants the rewards of all cleared floors
+  bool ReceiveNormalReward(int floor);  // only marks the reward as claimed; false if it was claimed before
+  void ReceiveNormalReward();           // claims and grants the free rewards of all cleared floors
 
   bool IsExistReceivedPassReward() const;
-  bool IsReceivedPassReward(int stageNo, int rewardNo) const;
-  bool ReceivePassReward(int stageNo, int rewardNo);  // false if it can't be claimed. The caller must grant the reward
-  void ReceivePassRewardAll(std::function<void()> callback);
+  bool IsReceivedPassReward(int floor, int rewardNo) const;
+  bool ReceivePassReward(int floor, int rewardNo);  // only marks the reward as claimed; false if it can't be claimed
+  void ReceivePassRewardAll(std::function<void()> onConfirmed);  // claims and grants all pass rewards
   void ResetReceivedPassReward();
 };
 
 struct RiftStoneData {
-  int Level = 0;
+  int Level = 0;  // the level of the rift that this stone opens
   FIELDS(Level)
 };
 
-// The result of a week whose rewards were requested from the server, while no response has arrived.
+// A claim for the rewards of a past week. The server hasn't responded yet.
 struct RiftClaim {
   int WeekNo = 0, Rank = 0;
   BigInteger Score;
   FIELDS(WeekNo, Rank, Score)
 };
 
-// The rift points won in one run of the program. Each run gets a new random number, even if two devices continue the
-// same save. A server that remembers these numbers counts each point only once.
+// The rift points from one run of the program. Servers use `No` to count these points only once.
 struct RiftSessionPoints {
-  int No = 0;  // random
+  int No = 0;  // a random number
   BigInteger Point;
   FIELDS(No, Point)
 };
 
 struct UserRiftData : SaveData {
   int WeekNo = 0;
-  int RiftRank = -1;  // below 1: none
+  int RiftRank = -1;  // below 1: no rank
   int RiftLevel = 0;
   ObscuredBigInteger RiftPoint;
   ObscuredInteger TopRiftRank, TopRiftLevel;
   ObscuredBigInteger TopRiftPoint;
   OrderedMap<int, std::vector<RiftStoneData>> RiftStoneDataDictionary;  // by level
-  bool NotifyTime = false;  // the player was told that the week's last day has begun
-  // Points from battles that no leaderboard on a server has confirmed yet, and their week.
-  int UnsentWeekNo = 0;
-  ObscuredBigInteger UnsentPoint;
-  // SentPoint is the part of UnsentPoint that was sent but not confirmed. SentFrom is the server's total before that.
-  ObscuredBigInteger SentPoint, SentFrom;
+  bool NotifyTime = false;                  // whether the game has told the player that the week's last day has begun
+  int UnsentWeekNo = 0;                     // the week in which the player won UnsentPoint
+  ObscuredBigInteger UnsentPoint;           // points that no leaderboard has confirmed yet
+  ObscuredBigInteger SentPoint;             // the part of UnsentPoint that the game has already sent to the server
+  ObscuredBigInteger SentFrom;              // the player's points on the server before the game sent SentPoint
   ObscuredBigInteger AlonePoint;            // the part of RiftPoint that only the local leaderboards have counted
-  std::vector<RiftSessionPoints> GainList;  // UnsentPoint and AlonePoint by session
-  int EndedWeekNo = 0;  // the last week that ended with points. It isn't continued, even if the clock is set back
+  std::vector<RiftSessionPoints> GainList;  // the points of each session, until a server has confirmed all points
+  int EndedWeekNo = 0;  // the last week that EndWeek has ended. It stays ended, even if the clock is set back
   std::vector<RiftClaim> ClaimList;
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
          NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, AlonePoint, GainList, EndedWeekNo, ClaimList)
@@ -80,37 +77,37 @@ struct UserRiftData : SaveData {
 
   // ---- stones ----
   RiftStoneData AddRiftStone(int level);
-  bool UseRiftStone(const RiftStoneData& data);  // false if the player has none of this level
+  bool UseRiftStone(const RiftStoneData& stone);  // removes a stone; false if the player has no stone of this level
   int GetRiftStoneCount(int level) const;
   void RemoveRiftStone(int level);
-  // With another stone of its level. Returns `data` if there is none.
-  RiftStoneData CombineRiftStone(const RiftStoneData& data);
-  std::vector<int> CombineAllRiftStone();  // returns the levels of the new stones
+  // Merges two stones of the same level, and returns the new stone. Returns `stone` if the player has no second stone.
+  RiftStoneData CombineRiftStone(const RiftStoneData& stone);
+  std::vector<int> CombineAllRiftStone();  // merges all pairs of stones; returns the levels of the new stones
 
   // ---- the week ----
-  void ResetWeekInfo(int no);
-  void EndWeek();             // from now on the week's result can be claimed, and no more points count for it
-  void ReopenWeeks(int no);   // weeks from `no` on count as not ended
-  void ChangeWeekNo(int no);  // changes the number of the present week and keeps its points
+  void ResetWeekInfo(int newWeekNo);  // starts a week without points
+  void EndWeek();                     // ends the present week. The player can now claim its rewards
+  void ReopenWeeks(int firstWeekNo);  // undoes EndWeek for `firstWeekNo` and all later weeks
+  void ChangeWeekNo(int newWeekNo);   // changes the number of the present week, and keeps the points
   void SetRiftRank(int rank) { SetRiftRankRecordFromServer(rank, RiftPoint); }
   void SetRiftRankRecordFromServer(int rank, const BigInteger& score);
   void SetRiftPoint(const BigInteger& point);
   void AddRiftPoint(const BigInteger& point) { AddUnsentPoint(point); }
   void RemoveRiftPoint(const BigInteger& point);
-  void SetTopRiftRank(int rank);
+  void SetTopRiftRank(int newRank);  // only changes TopRiftRank if `newRank` is better
   void SetRiftLevel(int level);
-  void AddUnsentPoint(const BigInteger& point);  // adds points of the present week
-  // Removes points that the server has confirmed. Battles may have added others in the meantime.
-  void RemoveUnsentPoint(const BigInteger& point);
-  // Marks all unsent points as sent. `serverPoint` is the server's total before them.
-  void SetSentPoint(const BigInteger& serverPoint);
-  void AddLocalPoint(const BigInteger& point);  // adds points that only the local leaderboards have counted
-  // Called when a server is available for the first time. Turns local points into unsent points until there are
-  // `maxPoint` unsent points, and removes the other local points.
-  void MoveLocalPointToUnsent(int weekNo, int maxPoint);
+  void AddUnsentPoint(const BigInteger& newPoint);  // called when the player has won points in the present week
+  // Removes points that a leaderboard has confirmed.
+  void RemoveUnsentPoint(const BigInteger& confirmedPoint);
+  // Must be called before the game sends UnsentPoint to the server.
+  void MarkPointsAsSent(const BigInteger& pointOnServer);
+  void AddLocalPoint(const BigInteger& point);  // adds points to AlonePoint
+  // Moves AlonePoint to UnsentPoint when the game reaches a server for the first time. Points above `maxUnsentPoint`
+  // are lost.
+  void MoveLocalPointToUnsent(int newWeekNo, int maxUnsentPoint);
   void AddClaim(const RiftClaim& claim);
-  bool IsClaimed(int weekNo) const;
-  void RemoveClaim(int weekNo);  // called when the server has responded
+  bool HasPendingClaim(int weekNo) const;  // whether ClaimList has a claim for this week
+  void RemoveClaim(int weekNo);            // called when the server has responded to the claim
 
  private:
   void BeginRiftSession();

@@ -16,12 +16,13 @@
 
 namespace {
 constexpr int deckCount = 5;
+// A new player owns these heroes.
 constexpr CharacterType starters[] = {CharacterType::Knight, CharacterType::Chef, CharacterType::IceMage,
                                       CharacterType::Thief, CharacterType::Archer};
 
 const CharacterData* FindHeroRow(CharacterType type) { return Table_Character::Instance()->GetCharacterData(type); }
 
-// The soul stone that the player gets instead of a card if the hero is fully awake.
+// Returns the soul stone for the hero's tier.
 CurrencyType GetSoulStoneType(CharacterType type) {
   const CharacterData* row = FindHeroRow(type);
   return row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
@@ -32,14 +33,15 @@ auto FindHero(Deck& deck, CharacterType type) {
   return std::ranges::find(deck, type, [](const auto& slot) { return slot.second; });
 }
 
-// Fills each empty slot of all decks with the first starter that the deck lacks.
-void FillDecks(UserHeroData& data) {
-  for (int no = 1; no <= deckCount; ++no) {
-    UserHeroData::Deck& deck = data.HeroDeckDictionary[no];
-    for (int slot = 1; slot <= int(std::size(starters)); ++slot) {
-      const CharacterType* missing =
-          std::ranges::find_if(starters, [&](CharacterType type) { return FindHero(deck, type) == deck.end(); });
-      if (missing != std::end(starters)) deck.TryAdd(slot, *missing);
+// Fills the empty slots of all decks with starters. No deck gets the same hero twice.
+void FillEmptySlots(UserHeroData& data) {
+  constexpr int slotCount = int(std::size(starters));
+  for (int deckNo = 1; deckNo <= deckCount; ++deckNo) {
+    UserHeroData::Deck& deck = data.HeroDeckDictionary[deckNo];
+    const auto isMissingInDeck = [&](CharacterType type) { return FindHero(deck, type) == deck.end(); };
+    for (int slot = 1; slot <= slotCount; ++slot) {
+      const CharacterType* starter = std::ranges::find_if(starters, isMissingInDeck);
+      if (starter != std::end(starters)) deck.TryAdd(slot, *starter);
     }
   }
 }
@@ -47,15 +49,16 @@ void FillDecks(UserHeroData& data) {
 
 void UserHeroData::Initialize() {
   for (const CharacterType type : starters) AddHero(type, 1);
-  FillDecks(*this);
+  FillEmptySlots(*this);
 }
 
 void UserHeroData::AfterLoad() {
-  FillDecks(*this);
+  FillEmptySlots(*this);
   CurrentDeckNo = std::clamp(CurrentDeckNo, 1, deckCount);
 
-  // Saves from before the awakenings have no maximum levels. Sets the awakening that belongs to each level.
-  if (!HeroCardLevelDictionary.empty() && HeroCardAwakeDictionary.empty()) {
+  // Old saves contain no awakenings. Gives each hero the awakening that matches his level.
+  const bool hasNoAwakenings = !HeroCardLevelDictionary.empty() && HeroCardAwakeDictionary.empty();
+  if (hasNoAwakenings) {
     const Table_Character& table = *Table_Character::Instance();
     for (auto& [type, level] : HeroCardLevelDictionary) {
       const CharacterData* row = FindHeroRow(type);
@@ -63,15 +66,15 @@ void UserHeroData::AfterLoad() {
       HeroCardAwakeDictionary[type] = awakening;
       if (row) level = std::min<int>(level, table.GetMaxLevel(type, row->Tier, awakening, GetHeroInfusionLevel(type)));
     }
-    Save(false);
+    Save(soon);
   }
   if (StageClearHeroList.size() < std::size(starters)) AddStageClearHeroInfo();
   if (ConvertHero <= 0) {
-    const bool hasSurplus = std::ranges::any_of(HeroCardAwakeDictionary, [this](const auto& hero) {
-      return IsFullyAwake(hero.first) && GetHeroCardCount(hero.first) >= 1;
+    const bool hasSpareCards = std::ranges::any_of(HeroCardAwakeDictionary.Keys(), [this](CharacterType hero) {
+      return IsFullyAwake(hero) && GetHeroCardCount(hero) >= 1;
     });
-    ConvertHero = hasSurplus ? 2 : 1;
-    Save(false);
+    ConvertHero = hasSpareCards ? 2 : 1;
+    Save(soon);
   }
 }
 
@@ -89,35 +92,36 @@ bool UserHeroData::IsFullyAwake(CharacterType type) const {
 
 // ---- cards ----
 
-void UserHeroData::AddHero(CharacterType type, int amount) {
-  if (HeroCardCountDictionary.TryAdd(type, amount)) {
+void UserHeroData::AddHero(CharacterType type, int cardCount) {
+  const bool isNewHero = HeroCardCountDictionary.TryAdd(type, cardCount);
+  if (isNewHero) {
     HeroCardLevelDictionary[type] = 1;
     HeroCardAwakeDictionary[type] = 0;
   } else if (!IsFullyAwake(type)) {
-    HeroCardCountDictionary[type] += amount;
+    HeroCardCountDictionary[type] += cardCount;
   } else if (const CurrencyType soulStone = GetSoulStoneType(type); soulStone != CurrencyType::None) {
-    UserDataManager::UserResourceData.AddCurrency(soulStone, amount);
+    UserDataManager::UserResourceData.AddCurrency(soulStone, cardCount);
   }
 }
 
-void UserHeroData::AddHeroCard(CharacterType type, int count) {
-  if (!FindHeroRow(type)) return LogError("There is no hero {} to be given", int(type));
-  const bool isNew = !HeroCardLevelDictionary.contains(type);
-  AddHero(type, count);
-  if (isNew) {
+void UserHeroData::AddHeroCard(CharacterType type, int cardCount) {
+  if (!FindHeroRow(type)) return LogError("The player can't get hero {}, because this hero doesn't exist", int(type));
+  const bool isNewHero = !HeroCardLevelDictionary.contains(type);
+  AddHero(type, cardCount);
+  if (isNewHero) {
     NewHeroCardList.push_back(type);
     UserDataManager::UserProfileData.AddAvatar(type);
     UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Hero);
   }
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Heroes).Emit();
 }
 
-void UserHeroData::RemoveHeroCard(CharacterType type, int amount) {
-  ObscuredInteger* count = HeroCardCountDictionary.Find(type);
-  if (!count) return;
-  *count = std::max(*count - amount, 0);
-  Save(false);
+void UserHeroData::RemoveHeroCard(CharacterType type, int cardCount) {
+  ObscuredInteger* ownedCards = HeroCardCountDictionary.Find(type);
+  if (!ownedCards) return;
+  *ownedCards = std::max(*ownedCards - cardCount, 0);
+  Save(soon);
 }
 
 // ---- upgrades ----
@@ -126,35 +130,37 @@ bool UserHeroData::CheckAwakeHeroCard(CharacterType type) const {
   const CharacterData* row = FindHeroRow(type);
   if (!row || !HeroCardAwakeDictionary.contains(type)) return false;
   const int neededCards = Table_Character::Instance()->GetAwakeNeedCardCount(row->Tier, GetHeroCardAwakeLevel(type));
-  return neededCards > 0 && GetHeroCardCount(type) >= neededCards;
+  const bool hasNextAwakening = neededCards > 0;
+  return hasNextAwakening && GetHeroCardCount(type) >= neededCards;
 }
 
 void UserHeroData::UpgradeAwakeHeroCard(CharacterType type) {
-  if (!CheckAwakeHeroCard(type)) return;
-  ObscuredInteger &count = HeroCardCountDictionary[type], &awakening = HeroCardAwakeDictionary[type];
-  count -= Table_Character::Instance()->GetAwakeNeedCardCount(FindHeroRow(type)->Tier, awakening);
+  const bool hasEnoughCards = CheckAwakeHeroCard(type);
+  if (!hasEnoughCards) return;
+  ObscuredInteger &cardCount = HeroCardCountDictionary[type], &awakening = HeroCardAwakeDictionary[type];
+  cardCount -= Table_Character::Instance()->GetAwakeNeedCardCount(FindHeroRow(type)->Tier, awakening);
   awakening += 1;
-  const int surplus = IsFullyAwake(type) ? count.Value() : 0;
-  count -= surplus;
-  Save(true);
+  const int spareCards = IsFullyAwake(type) ? cardCount.Value() : 0;  // become soul stones
+  cardCount -= spareCards;
+  Save(atOnce);
   PlayerDataChanged(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
-  if (surplus > 0)
-    UserResourceManager::SetRewardReceivedPopup(GetSoulStoneType(type), surplus, "ChangeSoulStone", {}, true);
+  if (spareCards > 0)
+    UserResourceManager::SetRewardReceivedPopup(GetSoulStoneType(type), spareCards, "ChangeSoulStone", {}, alsoGrant);
 }
 
 void UserHeroData::UpgradeLevelHeroCard(CharacterType type) {
   ObscuredInteger* level = HeroCardLevelDictionary.Find(type);
   if (!level) return;
   *level += 1;
-  Save(true);
+  Save(atOnce);
   PlayerDataChanged(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
 }
 
 void UserHeroData::UpgradeInfusionLevel(CharacterType characterType) {
   HeroCardInfusionDictionary[characterType] += 1;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
 }
@@ -165,11 +171,11 @@ bool UserHeroData::IsNewHeroCard(CharacterType type) const { return Contains(New
 void UserHeroData::ClearNewHero() {
   if (NewHeroCardList.empty()) return;
   NewHeroCardList.clear();
-  Save(false);
+  Save(soon);
 }
 void UserHeroData::ClearNewHero(CharacterType characterType) {
   if (!std::erase(NewHeroCardList, characterType)) return;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Heroes).Emit();
 }
 
@@ -177,8 +183,10 @@ void UserHeroData::ClearNewHero(CharacterType characterType) {
 
 UserHeroData::Deck UserHeroData::GetDeck(int deckNo) const {
   Deck deck = HeroDeckDictionary[deckNo];
-  for (auto& [slot, hero] : deck)
-    if (!FindHeroRow(hero)) hero = CharacterType::None;
+  for (auto& [slot, hero] : deck) {
+    const bool isSupported = FindHeroRow(hero);
+    if (!isSupported) hero = CharacterType::None;
+  }
   return deck;
 }
 CharacterType UserHeroData::GetDeck(int deckNo, int slotNo) const {
@@ -192,7 +200,7 @@ std::string UserHeroData::GetDeckName(int deckNo) const {
 }
 void UserHeroData::SetDeckName(const std::string& deckName) {
   DeckNameDictionary[CurrentDeckNo] = deckName;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::DeckName).Emit();
 }
 
@@ -201,18 +209,19 @@ bool UserHeroData::IsEquip(CharacterType type) const {
   return FindHero(deck, type) != deck.end();
 }
 
-void UserHeroData::SwapDeck(int deckNo, int slotNo, CharacterType type) {
+void UserHeroData::SwapDeck(int deckNo, int slotNo, CharacterType newHero) {
   Deck& deck = HeroDeckDictionary[deckNo];
-  const auto oldSlot = FindHero(deck, type);
-  if (oldSlot != deck.end()) oldSlot->second = deck[slotNo];
-  deck[slotNo] = type;
-  Save(false);
+  const CharacterType replacedHero = deck[slotNo];
+  const auto previousSlot = FindHero(deck, newHero);
+  if (previousSlot != deck.end()) previousSlot->second = replacedHero;
+  deck[slotNo] = newHero;
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Deck).Emit();
 }
 
 void UserHeroData::SetCurrenctDeckNo(int currenctDeckNo) {
   CurrentDeckNo = currenctDeckNo;
-  Save(false);
+  Save(soon);
   RelicManager::RefreshRelicAbility();
   PlayerDataChanged(PlayerTopic::Deck).Emit();
 }
@@ -222,5 +231,5 @@ void UserHeroData::AddStageClearHeroInfo() {
   for (const auto& [slot, type] : GetDeck())
     StageClearHeroList.push_back(
         {int(type), GetHeroCardLevel(type), GetHeroCardAwakeLevel(type), GetHeroInfusionLevel(type)});
-  Save(false);
+  Save(soon);
 }

@@ -1,7 +1,4 @@
-// The heroes that the player owns, their levels, and the five decks. The player owns a hero if the hero has a level.
-//
-// A newer build of the game may have added a hero to this save that this build doesn't know. He stays in the save, but
-// his slot in a deck reads as empty.
+// The player's heroes with their levels, and his five decks.
 #pragma once
 
 #include <string>
@@ -14,7 +11,7 @@
 #include "playerdata/saving/save_data.h"
 
 struct UserHeroData : SaveData {
-  using Deck = OrderedMap<int, CharacterType>;  // slots 1 to 5
+  using Deck = OrderedMap<int, CharacterType>;  // the heroes in the slots 1 to 5
 
   int CurrentDeckNo = 1;
   OrderedMap<int, std::string> DeckNameDictionary;
@@ -23,28 +20,30 @@ struct UserHeroData : SaveData {
   OrderedMap<int, Deck> HeroDeckDictionary;
   std::vector<CharacterType> NewHeroCardList;  // heroes that the player hasn't looked at yet
   std::vector<UserHero> StageClearHeroList;    // the team that cleared the last stage, for the leaderboards
-  int ConvertHero = 0;  // 2: cards of fully awake heroes must still be turned into soul stones; 0: not checked yet
+  // Whether ConvertSpareCards must be called. 0: not checked yet; 1: no; 2: yes.
+  int ConvertHero = 0;
   FIELDS(CurrentDeckNo, DeckNameDictionary, HeroCardCountDictionary, HeroCardLevelDictionary, HeroCardAwakeDictionary,
          HeroCardInfusionDictionary, HeroDeckDictionary, NewHeroCardList, StageClearHeroList, ConvertHero)
   void Initialize();
   void AfterLoad();
 
-  // ---- levels; 0 for a hero that the player doesn't own ----
+  // ---- levels and cards; 0 for a hero that the player doesn't own ----
   int GetHeroCardLevel(CharacterType type) const;
   int GetHeroCardAwakeLevel(CharacterType type) const;
   int GetHeroInfusionLevel(CharacterType characterType) const;
   int GetHeroCardCount(CharacterType type) const;
-  // Whether the hero is fully awake, so that each new card becomes a soul stone.
+  // Whether the hero has his highest awakening.
   bool IsFullyAwake(CharacterType type) const;
 
   // ---- cards ----
-  void AddHero(CharacterType type, int amount);  // doesn't save and emits no signal: use AddHeroCard
-  void AddHeroCard(CharacterType type, int count);
-  void RemoveHeroCard(CharacterType type, int amount);
+  void AddHero(CharacterType type, int cardCount);  // doesn't save the change: call AddHeroCard instead
+  void AddHeroCard(CharacterType type, int cardCount);
+  void RemoveHeroCard(CharacterType type, int cardCount);
 
-  // ---- upgrades: the caller has checked the maximum level and paid the price ----
-  bool CheckAwakeHeroCard(CharacterType type) const;
-  void UpgradeAwakeHeroCard(CharacterType type);
+  // ---- upgrades ----
+  bool CheckAwakeHeroCard(CharacterType type) const;  // whether the player has enough cards for the next awakening
+  void UpgradeAwakeHeroCard(CharacterType type);      // takes the cards, and awakens the hero
+  // These two functions raise a level by 1. They don't check the maximum level, and take no price.
   void UpgradeLevelHeroCard(CharacterType type);
   void UpgradeInfusionLevel(CharacterType characterType);
 
@@ -55,13 +54,14 @@ struct UserHeroData : SaveData {
   void ClearNewHero(CharacterType characterType);
 
   // ---- decks 1 to 5 ----
-  Deck GetDeck() const { return GetDeck(CurrentDeckNo); }  // a copy
-  Deck GetDeck(int deckNo) const;
+  Deck GetDeck() const { return GetDeck(CurrentDeckNo); }  // returns a copy
+  Deck GetDeck(int deckNo) const;                          // contains None for heroes of newer builds
   CharacterType GetDeck(int deckNo, int slotNo) const;
   std::string GetDeckName(int deckNo) const;
-  void SetDeckName(const std::string& deckName);
-  bool IsEquip(CharacterType type) const;
-  void SwapDeck(int deckNo, int slotNo, CharacterType type);
+  void SetDeckName(const std::string& deckName);  // names the current deck
+  bool IsEquip(CharacterType type) const;         // whether the hero is in the current deck
+  // Puts the hero into this slot. If he was in another slot of the deck, the two heroes change places.
+  void SwapDeck(int deckNo, int slotNo, CharacterType newHero);
   void SetCurrenctDeckNo(int currenctDeckNo);
-  void AddStageClearHeroInfo();
+  void AddStageClearHeroInfo();  // copies the current deck to StageClearHeroList
 };

@@ -12,15 +12,17 @@
 #include "tables/game_config_manager.h"
 
 namespace {
-constexpr int day = TimeManager::Day;
+constexpr int secondsPerDay = TimeManager::Day;
 constexpr int maxMailDays = 28, maxEnergyMailDays = 14;
 constexpr size_t maxExpiredMails = 50, maxDailyMails = 60;
 
-int Now() { return TimeManager::GetCurrentTime(false); }
+int LocalNow() { return TimeManager::GetCurrentTime(false); }
 
-// Converts a local time of the game clock to UTC, in which the end of a mail is given.
-DateTime ToUtc(int time) {
-  DateTime date = TimeManager::GetTimeToDateTime(time + TimeManager::GetCurrentTime(true) - Now());
+// Converts a local time to a date in UTC.
+DateTime ToUtc(int localTime) {
+  const int utcNow = TimeManager::GetCurrentTime(true);
+  const int utcTime = localTime + utcNow - LocalNow();
+  DateTime date = TimeManager::GetTimeToDateTime(utcTime);
   date.isUtc = true;
   return date;
 }
@@ -28,99 +30,105 @@ DateTime ToUtc(int time) {
 
 void UserMailData::Initialize() {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  AddLocalRewardInfo(config.InstallMailReward, Now() + maxMailDays * day);
-  LastRewardMailTime = Now();
-  // Marks all update mails as received, because they are only for players who played before the update.
+  AddLocalRewardInfo(config.InstallMailReward, LocalNow() + maxMailDays * secondsPerDay);
+  LastRewardMailTime = LocalNow();
+  // New players get no mails about old updates.
   for (const UpdateMailRewardInfo& mail : config.UpdateMailRewards)
     if (mail.UpdateNo > 0) AddIfMissing(UpdateMailList, mail.UpdateNo);
-  Save(false);
+  Save(soon);
 }
 
 void UserMailData::AfterLoad() {
   RefreshReceivedRewardMailInfoList();
   AddDailyEnergyMails();
   for (const UpdateMailRewardInfo& mail : GameConfigManager::Instance()->UpdateMailRewards)
-    if (AddIfMissing(UpdateMailList, mail.UpdateNo)) AddLocalRewardInfo(mail, Now() + maxMailDays * day);
+    if (AddIfMissing(UpdateMailList, mail.UpdateNo)) AddLocalRewardInfo(mail, LocalNow() + maxMailDays * secondsPerDay);
 }
 
 // ---- mails that the game writes ----
 
 void UserMailData::AddDailyEnergyMails() {
-  const int now = Now();
+  const int now = LocalNow();
   if (now == 0) return;  // the device's clock is not set
   if (LastRewardMailTime == 0) SetLastRewardMailTime(now);
-  if (LastRewardMailTime > now + day) RemoveEarlyDailyMails();
-  const int last = std::max(LastRewardMailTime, now - maxEnergyMailDays * day);  // earlier mails have expired already
-  for (int dueDay = last / day; dueDay <= now / day; ++dueDay) {
+  const bool wasClockAhead = LastRewardMailTime > now + secondsPerDay;
+  if (wasClockAhead) RemoveEarlyDailyMails();
+  const int oldestValidTime = now - maxEnergyMailDays * secondsPerDay;  // older mails have already expired
+  const int startTime = std::max(LastRewardMailTime, oldestValidTime);
+  for (int dueDay = startTime / secondsPerDay; dueDay <= now / secondsPerDay; ++dueDay) {
     std::set<int> dueTimes;
     for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards) {
-      int due = dueDay * day + mail.Time;
-      // DailyMails is keyed by the due time, so a second mail at the same time is due one second later.
-      while (!dueTimes.insert(due).second) ++due;
-      if (due <= last || due > now || !DailyMails.TryAdd(due, LocalRewardIndex)) continue;
+      int dueTime = dueDay * secondsPerDay + mail.Time;
+      // DailyMails can't store two mails with the same time. So the second mail is due one second later.
+      while (!dueTimes.insert(dueTime).second) ++dueTime;
+      const bool isDue = dueTime > startTime && dueTime <= now;
+      if (!isDue || !DailyMails.TryAdd(dueTime, LocalRewardIndex)) continue;
       if (DailyMails.size() > maxDailyMails) DailyMails.erase(DailyMails.begin());
-      AddLocalRewardInfo(mail, due + maxEnergyMailDays * day);
+      AddLocalRewardInfo(mail, dueTime + maxEnergyMailDays * secondsPerDay);
       SetLastRewardMailTime(now);
     }
   }
 }
 
-// Removes daily mails that aren't due yet, because they were created while the clock was ahead. They are created again
-// on time, unless they were claimed.
+// Removes unclaimed daily mails that the game created too early, because the clock was wrong.
 void UserMailData::RemoveEarlyDailyMails() {
   RefreshReceivedRewardMailInfoList();
-  for (const int due : DailyMails.Keys()) {
-    const auto hasIndex = [index = DailyMails[due]](const auto& mail) { return mail.RewardIndex == index; };
-    if (due > Now() && std::erase_if(LocalRewardInfoList, hasIndex) > 0) DailyMails.erase(due);
+  for (const int dueTime : DailyMails.Keys()) {
+    if (dueTime <= LocalNow()) continue;
+    const auto isThisMail = [index = DailyMails[dueTime]](const auto& mail) { return mail.RewardIndex == index; };
+    const bool wasUnclaimed = std::erase_if(LocalRewardInfoList, isThisMail) > 0;
+    if (wasUnclaimed) DailyMails.erase(dueTime);
   }
-  LastRewardMailTime = Now();
-  Save(false);
+  LastRewardMailTime = LocalNow();
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::RemoveDailyMailsAfter(int lastDay) {
-  for (const int due : DailyMails.Keys())
-    if (due / day > lastDay) DailyMails.erase(due), Save(false);
+  for (const int dueTime : DailyMails.Keys())
+    if (dueTime / secondsPerDay > lastDay) DailyMails.erase(dueTime), Save(soon);
 }
 
-void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time) {
-  if (Now() == 0) time = std::numeric_limits<int>::max() - day;  // the clock isn't set, so the mail must not expire
-  LocalRewardInfoList.push_back({MailRewardType::Local, LocalRewardIndex++, rewardInfo.Title, rewardInfo.Desc,
-                                 ToUtc(time), rewardInfo.RewardList});
-  Save(false);
+void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& mail, int localEndTime) {
+  const bool isClockSet = LocalNow() != 0;
+  if (!isClockSet) localEndTime = std::numeric_limits<int>::max() - secondsPerDay;  // the mail must not expire
+  LocalRewardInfoList.push_back(
+      {MailRewardType::Local, LocalRewardIndex++, mail.Title, mail.Desc, ToUtc(localEndTime), mail.RewardList});
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
-void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
-  const auto hasIndex = [index = info.RewardIndex](const auto& mail) { return mail.RewardIndex == index; };
-  // The mail may have expired while the player was reading it.
-  const size_t expiredCount = std::erase_if(ExpiredRewardInfoList, hasIndex);
-  if (std::erase_if(LocalRewardInfoList, hasIndex) + expiredCount == 0) return;
-  Save(false);
+void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& mail) {
+  const auto hasSameIndex = [index = mail.RewardIndex](const auto& other) { return other.RewardIndex == index; };
+  size_t removedCount = std::erase_if(LocalRewardInfoList, hasSameIndex);
+  removedCount += std::erase_if(ExpiredRewardInfoList, hasSameIndex);  // the mail may expire while the player reads it
+  if (removedCount == 0) return;
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::RefreshReceivedRewardMailInfoList() {
-  const auto hasExpired = [now = ToUtc(Now())](const auto& mail) { return mail.EndTime < now; };
-  if (std::erase_if(ReceivedRewardInfoList, hasExpired)) Save(false);
-  if (std::ranges::none_of(LocalRewardInfoList, hasExpired) && std::ranges::all_of(ExpiredRewardInfoList, hasExpired))
-    return;
+  const auto hasExpired = [now = ToUtc(LocalNow())](const auto& mail) { return mail.EndTime < now; };
+  if (std::erase_if(ReceivedRewardInfoList, hasExpired)) Save(soon);
+  const bool areListsUpToDate =
+      std::ranges::none_of(LocalRewardInfoList, hasExpired) && std::ranges::all_of(ExpiredRewardInfoList, hasExpired);
+  if (areListsUpToDate) return;
 
-  std::vector<MailRewardInfoData> mails = std::exchange(ExpiredRewardInfoList, {});
-  std::ranges::move(std::exchange(LocalRewardInfoList, {}), std::back_inserter(mails));
-  std::ranges::sort(mails, {}, &MailRewardInfoData::RewardIndex);
-  for (MailRewardInfoData& mail : mails)
+  std::vector<MailRewardInfoData> allMails = std::exchange(ExpiredRewardInfoList, {});
+  std::ranges::move(std::exchange(LocalRewardInfoList, {}), std::back_inserter(allMails));
+  std::ranges::sort(allMails, {}, &MailRewardInfoData::RewardIndex);
+  for (MailRewardInfoData& mail : allMails)
     (hasExpired(mail) ? ExpiredRewardInfoList : LocalRewardInfoList).push_back(std::move(mail));
   if (ExpiredRewardInfoList.size() > maxExpiredMails)
     ExpiredRewardInfoList.erase(ExpiredRewardInfoList.begin(), ExpiredRewardInfoList.end() - maxExpiredMails);
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
-void UserMailData::SetLastRewardMailTime(int time) {
-  if (time <= LastRewardMailTime) return;
-  LastRewardMailTime = time;
-  Save(false);
+void UserMailData::SetLastRewardMailTime(int localTime) {
+  if (localTime <= LastRewardMailTime) return;
+  LastRewardMailTime = localTime;
+  Save(soon);
 }
 
 // ---- claims ----
@@ -129,26 +137,28 @@ std::vector<MailRewardInfoData> UserMailData::ReceiveMails(const std::vector<Mai
   std::set<std::pair<MailRewardType, int>> claimedMails;
   for (const auto& [type, indexes] : ReceiveMailDictionary)
     for (const int index : indexes) claimedMails.emplace(type, index);
-  std::vector<MailRewardInfoData> received;
+  std::vector<MailRewardInfoData> newlyClaimedMails;
   for (const MailRewardInfoData& mail : mails) {
-    if (!claimedMails.emplace(mail.RewardType, mail.RewardIndex).second) continue;
+    const bool isNewlyClaimed = claimedMails.emplace(mail.RewardType, mail.RewardIndex).second;
+    if (!isNewlyClaimed) continue;
     ReceiveMailDictionary[mail.RewardType].push_back(mail.RewardIndex);
     AddReceivedRewardMailInfo(mail);
-    received.push_back(mail);
+    newlyClaimedMails.push_back(mail);
   }
-  if (received.empty()) return received;
+  if (newlyClaimedMails.empty()) return {};
   const auto isClaimed = [&](const auto& mail) {
     return claimedMails.contains({MailRewardType::Local, mail.RewardIndex});
   };
   std::erase_if(LocalRewardInfoList, isClaimed);
-  std::erase_if(ExpiredRewardInfoList, isClaimed);  // the mail may have expired while the player was reading it
-  Save(false);
+  std::erase_if(ExpiredRewardInfoList, isClaimed);  // a mail may expire while the player reads it
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Mail).Emit();
-  return received;
+  return newlyClaimedMails;
 }
-void UserMailData::AddReceivedRewardMailInfo(const MailRewardInfoData& info) {
-  ReceivedRewardInfoList.push_back({info.RewardType, info.RewardIndex, info.Title, info.Desc, ToUtc(Now() + day)});
-  Save(false);
+void UserMailData::AddReceivedRewardMailInfo(const MailRewardInfoData& mail) {
+  const DateTime endTime = ToUtc(LocalNow() + secondsPerDay);
+  ReceivedRewardInfoList.push_back({mail.RewardType, mail.RewardIndex, mail.Title, mail.Desc, endTime});
+  Save(soon);
 }
 const ReceivedServerRewardInfo* UserMailData::GetReceivedRewardMailInfo(MailRewardType type, int index) const {
   const auto found = std::ranges::find_if(
@@ -158,7 +168,7 @@ const ReceivedServerRewardInfo* UserMailData::GetReceivedRewardMailInfo(MailRewa
 
 bool UserMailData::AddReceivedRewardMail(MailRewardType type, int index) {
   if (!AddIfMissing(ReceiveMailDictionary[type], index)) return false;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Mail).Emit();
   return true;
 }

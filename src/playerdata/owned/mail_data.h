@@ -1,4 +1,4 @@
-// The saved part of the mailbox: mails that the game itself creates, and which mails were claimed.
+// The mails that the game itself creates, and the list of all claimed mails.
 #pragma once
 
 #include <string>
@@ -8,51 +8,50 @@
 #include "foundation/values/ordered_map.h"
 #include "playerdata/saving/save_data.h"
 
-// A claimed mail. The mailbox still shows it for a day.
+// A claimed mail. The mailbox shows a claimed mail for one more day.
 struct ReceivedServerRewardInfo {
   MailRewardType RewardType{};
   int RewardIndex = 0;
   std::string Title, Desc;
-  DateTime EndTime;  // UTC
+  DateTime EndTime;  // UTC; when the mailbox removes the claimed mail
   FIELDS(RewardType, RewardIndex, Title, Desc, EndTime)
 };
 
 struct UserMailData : SaveData {
-  int LocalRewardIndex = 1000;      // RewardIndex of the next mail that the game creates
-  int LastRewardMailTime = 0;       // the time until which all daily mails were created
-  OrderedMap<int, int> DailyMails;  // the latest daily mails: RewardIndex by due time
-  std::vector<MailRewardInfoData> LocalRewardInfoList;
-  OrderedMap<MailRewardType, std::vector<int>> ReceiveMailDictionary;
-  std::vector<ReceivedServerRewardInfo> ReceivedRewardInfoList;
-  std::vector<int> UpdateMailList;
-  // The latest expired mails. They return if the clock is set back.
+  int LocalRewardIndex = 1000;      // the RewardIndex of the next mail that the game creates
+  int LastRewardMailTime = 0;       // local time; all daily mails until then were created
+  OrderedMap<int, int> DailyMails;  // the latest daily mails: local time when the mail is due, and its RewardIndex
+  std::vector<MailRewardInfoData> LocalRewardInfoList;                 // unclaimed mails that the game has created
+  OrderedMap<MailRewardType, std::vector<int>> ReceiveMailDictionary;  // the RewardIndex of all claimed mails
+  std::vector<ReceivedServerRewardInfo> ReceivedRewardInfoList;        // claimed mails that the mailbox still shows
+  std::vector<int> UpdateMailList;  // the UpdateNo of all update mails that the player has got or will never get
+  // Expired mails. They return to the mailbox if the clock is set back.
   std::vector<MailRewardInfoData> ExpiredRewardInfoList;
-  std::vector<int> DoneOrderList;  // indexes of the server's removal commands that were already executed
+  std::vector<int> DoneOrderList;  // the Index of all removal commands from the server that were executed
   FIELDS(LocalRewardIndex, LastRewardMailTime, DailyMails, LocalRewardInfoList, ReceiveMailDictionary,
          ReceivedRewardInfoList, UpdateMailList, ExpiredRewardInfoList, DoneOrderList)
   void Initialize();
   void AfterLoad();
 
-  // `time` is when the mail expires, as local time of the game clock.
-  void AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time);
-  void RemoveLocalRewardInfo(const MailRewardInfoData& info);  // removes a mail without giving its reward
-  // Removes expired mails, and restores mails that had only expired because of a wrong clock.
+  // Adds a mail to the mailbox. `localEndTime` is the local time when the mail expires.
+  void AddLocalRewardInfo(const LocalMailRewardInfo& mail, int localEndTime);
+  void RemoveLocalRewardInfo(const MailRewardInfoData& mail);  // removes a mail without granting its reward
+  // Removes expired mails from the mailbox. Restores mails if the clock was set back.
   void RefreshReceivedRewardMailInfoList();
-  void SetLastRewardMailTime(int time);
-  void AddDailyEnergyMails();  // creates the daily mails that are due, at most those of the last two weeks
-  // Allows the daily mails after `lastDay` to be created again when they are due.
+  void SetLastRewardMailTime(int localTime);
+  void AddDailyEnergyMails();  // creates all daily mails that became due in the last two weeks
+  // Removes the mails after `lastDay` from DailyMails, so that the game can create these mails again.
   void RemoveDailyMailsAfter(int lastDay);
 
-  // Marks the mails as claimed, and returns those that weren't claimed before. The caller must grant their rewards.
-  // Emits the signal only once, however many mails there are.
+  // Marks mails as claimed, and returns the newly claimed mails. The caller must grant their rewards.
   std::vector<MailRewardInfoData> ReceiveMails(const std::vector<MailRewardInfoData>& mails);
-  void AddReceivedRewardMailInfo(const MailRewardInfoData& info);
+  void AddReceivedRewardMailInfo(const MailRewardInfoData& mail);  // shows a claimed mail for one more day
   const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int index) const;
-  // Marks the mail as claimed; false if it was claimed before.
+  // Marks a mail as claimed. Returns false if it was claimed before.
   bool AddReceivedRewardMail(MailRewardType type, int index);
   bool IsReceivedMail(MailRewardType type, int index) const;
-  bool IsReceivedMail(const MailRewardInfoData& info) const {
-    return IsReceivedMail(info.RewardType, info.RewardIndex);
+  bool IsReceivedMail(const MailRewardInfoData& mail) const {
+    return IsReceivedMail(mail.RewardType, mail.RewardIndex);
   }
 
  private:

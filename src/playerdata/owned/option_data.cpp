@@ -12,36 +12,37 @@ void UserOptionData::AfterLoad() {
 
 void UserOptionData::SetNoti(bool active) {
   Noti = active;
-  Save(false);
+  Save(soon);
   Hooks& hooks = Hooks::Get();
   if (!active) return hooks.CancelAllNotification();
   hooks.CheckNotificationPermissionStatus([](bool isAllowed) {
+    constexpr int permissionGranted = 1;
+    const bool isForbidden = !isAllowed || Hooks::Get().CheckPermissionStatus() != permissionGranted;
     const Table_Language* language = Table_Language::Instance();
-    if ((!isAllowed || Hooks::Get().CheckPermissionStatus() != 1) && language)
-      ShowToast(language->GetLanguage("Desc_NotiPermissionDeny"));
+    if (isForbidden && language) ShowToast(language->GetLanguage("Desc_NotiPermissionDeny"));
   });
 }
 
-void UserOptionData::SetNotiPermission(bool active) {
-  NotiPermission = active;
-  Save(false);
+void UserOptionData::SetNotiPermission(bool isAllowed) {
+  NotiPermission = isAllowed;
+  Save(soon);
 }
 void UserOptionData::SetHaptic(bool active) {
   Haptic = active;
-  Save(false);
+  Save(soon);
 }
 void UserOptionData::SetSFX(bool active) {
   SFX = active;
-  Save(false);
+  Save(soon);
 }
 void UserOptionData::SetBGM(bool active) {
   BGM = active;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Music).Emit();
 }
 
 void UserOptionData::SetAttributeNoti(AttributeType type, bool active) {
   TypeNotiDictionary[type] = active;
-  Save(false);
+  Save(soon);
 }
 bool UserOptionData::GetAttributeNoti(AttributeType type) const { return TypeNotiDictionary[type]; }

@@ -7,15 +7,15 @@
 
 struct UserOptionData : SaveData {
   bool Noti = true, Haptic = true, SFX = true, BGM = true;  // notifications, vibration, sound effects, music
-  bool NotiPermission = true;  // the last known permission of the platform for notifications
-  // Whether to notify the player when a stone of this element is featured.
+  bool NotiPermission = true;  // whether the platform allowed notifications when the game last checked
+  // By element: whether the player wants notifications about this element's stone.
   OrderedMap<AttributeType, bool> TypeNotiDictionary;
   FIELDS(Noti, Haptic, SFX, BGM, NotiPermission, TypeNotiDictionary)
   void AfterLoad();
 
-  // If the platform forbids notifications, the setting stays on, and a toast tells the player.
+  // Switches notifications on or off. Shows a toast if the platform forbids notifications.
   void SetNoti(bool active);
-  void SetNotiPermission(bool active);
+  void SetNotiPermission(bool isAllowed);
   void SetHaptic(bool active);
   void SetSFX(bool active);
   void SetBGM(bool active);

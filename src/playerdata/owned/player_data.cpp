@@ -16,11 +16,16 @@
 #include "tables/progress.h"
 #include "tables/stage.h"
 
+namespace {
+int UtcNow() { return TimeManager::GetCurrentTime(true); }
+int LocalNow() { return TimeManager::GetCurrentTime(false); }
+}  // namespace
+
 void UserData::Initialize() { Name = Function::GetRandomUserName(); }
 
 void UserData::AfterLoad() {
   if (InstallVersion.empty()) {
-    const DateTime now = TimeManager::GetTimeToDateTime(TimeManager::GetCurrentTime(true));
+    const DateTime now = TimeManager::GetTimeToDateTime(UtcNow());
     InstallVersion = appVersion;
     InstallTime = now.ToText();
     std::ranges::replace(InstallTime, 'T', ' ');
@@ -37,12 +42,14 @@ void UserData::AfterLoad() {
     DungeonAdsCountDictionary.TryAdd(dungeon, GameConfigManager::Instance()->DungeonAdsRefillMaxCount);
   }
 
-  // Converts levels that no longer exist back to experience. Levels that only a newer build knows stay.
-  const Table_Level* levels = Table_Level::Instance();
-  if (levels && !levels->LevelReward.empty() && Level > levels->MaximumLevel && levels->GetTableLevelData(Level - 1)) {
-    for (const TableLevelData& level : levels->Level)
-      if (level.Level >= levels->MaximumLevel && level.Level < Level) Exp += float(level.Exp);
-    Level = levels->MaximumLevel;
+  // If an update has lowered the maximum level, gives back the experience of the removed levels.
+  const Table_Level* table = Table_Level::Instance();
+  const bool isLevelTooHigh = table && !table->LevelReward.empty() && Level > table->MaximumLevel;
+  const bool isSaveOfNewerBuild = isLevelTooHigh && !table->GetTableLevelData(Level - 1);
+  if (isLevelTooHigh && !isSaveOfNewerBuild) {
+    for (const TableLevelData& row : table->Level)
+      if (row.Level >= table->MaximumLevel && row.Level < Level) Exp += float(row.Exp);
+    Level = table->MaximumLevel;
   }
   const Table_InGameStage* stages = Table_InGameStage::Instance();
   if (stages && stages->MaxChapter > 0) SelectedChapterNo = std::min<int>(SelectedChapterNo, stages->MaxChapter);
@@ -50,91 +57,99 @@ void UserData::AfterLoad() {
     if (!UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds))
       UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
     AdsRemove = false;
-    Save(false);
+    Save(soon);
   }
 }
 
 void UserTimeData::Initialize() {
   IsUtc = true;
   FirstLoginDay = TimeManager::GetCurrentDay(false);
-  LastOfflineTime = TimeManager::GetCurrentTime(false);
-  LastTouchTime = TimeManager::GetCurrentTime(true);
-  HeroStoneChangeTime = TimeManager::GetCurrentTime(true);
+  LastOfflineTime = LocalNow();
+  LastTouchTime = UtcNow();
+  HeroStoneChangeTime = UtcNow();
 }
 
-void UserTimeData::ConvertTimestamps(int timeZone) {
-  const auto convert = [timeZone](int& time) {
-    time = int(std::clamp<int64_t>(int64_t(time) - timeZone, 0, INT32_MAX));
+void UserTimeData::ConvertTimesToUtc(int zoneOffset) {
+  const auto convertToUtc = [zoneOffset](int& time) {
+    time = int(std::clamp<int64_t>(int64_t(time) - zoneOffset, 0, INT32_MAX));
   };
   for (int* time :
        {&EnergyRefillTime, &RestaurantSpeedUpEndTime, &SpecialRecruitTime, &HeroStoneChangeTime, &CrystalJarTime})
-    convert(*time);
-  for (const std::string& shopID : ShopRefillTime.Keys()) convert(ShopRefillTime[shopID]);
+    convertToUtc(*time);
+  for (const std::string& shopID : ShopRefillTime.Keys()) convertToUtc(ShopRefillTime[shopID]);
   IsUtc = true;
-  Save(false);
+  Save(soon);
 }
 
-// Raises negative times to 0, because calculations with them could overflow.
 void UserTimeData::AfterLoad() {
-  // Old timestamps are in the local time of the place where the game was last played. The restaurant has saved its time
-  // zone.
-  const int timeZone = UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZoneOffset());
-  if (!IsUtc) ConvertTimestamps(timeZone);
-  if (LastTouchTime == 0) LastTouchTime = LastOfflineTime - timeZone;
-  LastTouchTime = std::min(LastTouchTime, TimeManager::GetCurrentTime(true));  // the clock may have been set back
+  // Old saves contain local times. LastManageZone is their time zone.
+  const int zoneOffset = UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZoneOffset());
+  if (!IsUtc) ConvertTimesToUtc(zoneOffset);
+  if (LastTouchTime == 0) LastTouchTime = LastOfflineTime - zoneOffset;
+  LastTouchTime = std::min(LastTouchTime, UtcNow());  // the clock may have been set back
+  // Raises negative times to 0, to prevent overflows.
   ForEachField([](std::string_view, auto& value) {
-    if constexpr (std::is_same_v<decltype(value), int&>) value = std::max(value, 0);
+    constexpr bool isTime = std::is_same_v<decltype(value), int&>;
+    if constexpr (isTime) value = std::max(value, 0);
   });
 }
 
 int UserTimeData::LatestDay() const {
-  int latest = CurrentDay;
-  for (const auto& [first, last] : BegunDays) latest = std::max(latest, last);
-  return latest;
+  int latestDay = CurrentDay;
+  for (const auto& [firstDay, lastDay] : BegunDays) latestDay = std::max(latestDay, lastDay);
+  return latestDay;
 }
 
-void UserTimeData::RemoveDaysAfter(int day) {
-  for (const int first : BegunDays.Keys())
-    if (first > day)
-      BegunDays.erase(first);
+void UserTimeData::RemoveDaysAfter(int lastValidDay) {
+  for (const int firstDay : BegunDays.Keys())
+    if (firstDay > lastValidDay)
+      BegunDays.erase(firstDay);
     else
-      BegunDays[first] = std::min(BegunDays[first], day);
+      BegunDays[firstDay] = std::min(BegunDays[firstDay], lastValidDay);
 }
 
-int UserTimeData::BeginDay(int day) {
-  constexpr int maxDays = 7;
-  if (BegunDays.empty() && CurrentDay > 0) BegunDays[CurrentDay] = CurrentDay;  // only old saves have no ranges yet
-  // The clock was set back by some hours: this day has already begun.
-  if (day == CurrentDay || day + 1 == CurrentDay) return 0;
-  const int lastDay = std::exchange(CurrentDay, day);
-  Save(false);
-  // If the clock was set back by up to a week, no new day begins, unless the clock had jumped ahead before.
-  const bool ranAhead = std::ranges::any_of(BegunDays, [day](const auto& row) { return row.second < day; });
-  if (day < lastDay && lastDay <= day + maxDays && !ranAhead) return 0;
-  if (day > lastDay && day <= lastDay + maxDays && LatestDay() > lastDay + maxDays) RemoveDaysAfter(lastDay);
-  int dayBeforeLast = 0;  // the last day with a reset before `lastDay`
-  for (const auto& [first, last] : BegunDays) {
-    if (day >= first && day <= last) return 0;
-    if (first < lastDay) dayBeforeLast = std::max(dayBeforeLast, std::min(last, lastDay - 1));
+int UserTimeData::BeginDay(int today) {
+  constexpr int maxDays = 7;  // a step of more days probably comes from a wrong clock
+  const bool isOldSave = BegunDays.empty() && CurrentDay > 0;
+  if (isOldSave) BegunDays[CurrentDay] = CurrentDay;
+  const bool isYesterdayAgain = today + 1 == CurrentDay;  // happens when the player flies west
+  if (today == CurrentDay || isYesterdayAgain) return 0;
+  const int previousDay = std::exchange(CurrentDay, today);
+  Save(soon);
+
+  const bool isShortStepBack = today < previousDay && previousDay <= today + maxDays;
+  const bool isShortStepForward = today > previousDay && today <= previousDay + maxDays;
+  // A reset on an earlier day means that the clock has skipped today.
+  const bool wasTodaySkipped =
+      std::ranges::any_of(BegunDays, [today](const auto& range) { return range.second < today; });
+  if (isShortStepBack && !wasTodaySkipped) return 0;
+  const bool wasClockFarAhead = LatestDay() > previousDay + maxDays;
+  if (isShortStepForward && wasClockFarAhead) RemoveDaysAfter(previousDay);
+
+  int resetBeforePrevious = 0;  // the latest day with a reset before `previousDay`
+  for (const auto& [firstDay, lastDay] : BegunDays) {
+    const bool hadReset = today >= firstDay && today <= lastDay;
+    if (hadReset) return 0;
+    if (firstDay < previousDay) resetBeforePrevious = std::max(resetBeforePrevious, std::min(lastDay, previousDay - 1));
   }
-  const int missedDays = lastDay - dayBeforeLast;
-  const int passedDays = day > lastDay && day <= lastDay + maxDays && missedDays <= maxDays ? missedDays : 1;
-  for (auto& [first, last] : BegunDays)
-    if (day == last + 1) return last = day, passedDays;
-  BegunDays[day] = day;
+  const int daysBetweenResets = previousDay - resetBeforePrevious;
+  const int passedDays = isShortStepForward && daysBetweenResets <= maxDays ? daysBetweenResets : 1;
+
+  for (auto& [firstDay, lastDay] : BegunDays)
+    if (lastDay + 1 == today) return lastDay = today, passedDays;
+  BegunDays[today] = today;
   return passedDays;
 }
 
-// A player who has already used the special recruit doesn't need its tutorial.
 void UserTutorialData::AfterLoad() {
-  if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0)
-    AddIfMissing(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
-  if (!Contains(ClearTutorialList, TutorialType::Tutorial_FirstStage_Direct) && UserDataManager::IsClearStage(1, 1))
-    MarkTutorialsOfOldSave();
+  const bool hasUsedSpecialRecruit = UserDataManager::UserShopData.SpecialRecruitGoldCount > 0;
+  if (hasUsedSpecialRecruit) AddIfMissing(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
+  const bool isOldSave =
+      !Contains(ClearTutorialList, TutorialType::Tutorial_FirstStage_Direct) && UserDataManager::IsClearStage(1, 1);
+  if (isOldSave) MarkTutorialsOfOldSave();
 }
 
-// For saves from before the tutorials existed: marks the tutorials as done for everything that the player has already
-// reached.
+// Marks all tutorials as done whose features the player has already reached.
 void UserTutorialData::MarkTutorialsOfOldSave() {
   using enum TutorialType;
   const GameConfigManager& config = *GameConfigManager::Instance();
@@ -166,5 +181,5 @@ void UserTutorialData::MarkTutorialsOfOldSave() {
       {Tutorial_ChapterOpen, UserDataManager::IsClearStage(2, 1)}};
   for (const auto& [tutorial, isReached] : tutorials)
     if (isReached) AddIfMissing(ClearTutorialList, tutorial);
-  Save(false);
+  Save(soon);
 }

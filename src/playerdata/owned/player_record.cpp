@@ -31,11 +31,13 @@ int GetHighestStage(const UserData& data, int chapter) {
   return stages.empty() ? 0 : std::ranges::max(stages);
 }
 
-const std::string crystalJarKey = "CrystalJar";  // its key in ShopRefillDays
+const std::string crystalJarKey = "CrystalJar";  // the key of the crystal jar in ShopRefillDays
 
-// Whether the clock was set back by more than a day. One day is allowed, because a player who flies west has the same
-// day twice.
-bool WasClockSetBack() { return UserDataManager::LatestDay() > TimeManager::GetCurrentDay(false) + 1; }
+int UtcNow() { return TimeManager::GetCurrentTime(true); }
+int Today() { return TimeManager::GetCurrentDay(false); }
+
+// Whether the clock was set back by more than one day. Time zones can cause a difference of one day.
+bool WasClockSetBack() { return UserDataManager::LatestDay() > Today() + 1; }
 }  // namespace
 
 // ---- plain values ----
@@ -44,7 +46,7 @@ bool WasClockSetBack() { return UserDataManager::LatestDay() > TimeManager::GetC
   Type PlayerRecord::Name() { return Part.Name; } \
   void PlayerRecord::Set##Name(Type value) {      \
     Part.Name = value;                            \
-    Part.Save(false);                             \
+    Part.Save(soon);                              \
   }
 VALUE(bool, UserData, Review)
 VALUE(bool, UserData, AutoCollect)
@@ -66,7 +68,7 @@ const std::string& PlayerRecord::InstallTime() { return UserData.InstallTime; }
 int PlayerRecord::IsCheater() { return UserData.IsCheater ? UserData.IsCheater->Value() : 0; }
 void PlayerRecord::SetIsCheater(int isCheater) {
   UserData.IsCheater = isCheater;
-  UserData.Save(false);
+  UserData.Save(soon);
 }
 
 bool PlayerRecord::InGameSpeedX3() { return UserResourceData.GetCurrency(CurrencyType::InGameSpeedX3) > 0; }
@@ -83,7 +85,7 @@ template <class T>
 void PlayerRecord::SetAndNotify(T& value, const T& newValue, PlayerTopic topic) {
   if (value == newValue) return;
   value = newValue;
-  UserData.Save(false);
+  UserData.Save(soon);
   PlayerDataChanged(topic).Emit();
 }
 void PlayerRecord::SetName(const std::string& name) { SetAndNotify(UserData.Name, name, PlayerTopic::Name); }
@@ -105,7 +107,7 @@ void PlayerRecord::SetFreeChangeName(bool freeChangeName) {
 int PlayerRecord::Level() { return UserData.Level; }
 void PlayerRecord::SetLevel(int level) {
   UserData.Level = level;
-  UserData.Save(false);
+  UserData.Save(soon);
   PlayerDataChanged(PlayerTopic::Level).Emit();
 }
 
@@ -120,56 +122,66 @@ void PlayerRecord::CheckLevelUp() {
 }
 
 Routine PlayerRecord::LevelUp() {
-  do co_await Until([] { return CanInterrupt(true); });
+  constexpr bool isLevelUpPopup = true;
+  do co_await Until([] { return CanOpenUnrequestedPopup(isLevelUpPopup); });
   while (UseExp());
 }
 
-bool PlayerRecord::CanInterrupt(bool isNewLevel) {
+bool PlayerRecord::CanOpenUnrequestedPopup(bool isLevelUpPopup) {
   const Session& session = Session::Current();
-  if (session.GameStep != GameStep::OutGame || session.CurrentTutorial != TutorialType::None) return false;
-  for (const auto& [type, rewards] : UserResourceData.DelayedCurrencyDictionary2)
-    if (!rewards.empty()) return false;
-  return isNewLevel ? !IsPopupOpen("UIPopup_LevelUp") && !IsPopupOpen("UIPopup_Quit")
-                    : !levelUp_.IsRunning() && OpenPopupCount() == 0;
+  const bool isInRestaurant = session.GameStep == GameStep::OutGame;
+  const bool isTutorialRunning = session.CurrentTutorial != TutorialType::None;
+  if (!isInRestaurant || isTutorialRunning) return false;
+  for (const auto& [type, flyingRewards] : UserResourceData.DelayedCurrencyDictionary2)
+    if (!flyingRewards.empty()) return false;
+  if (isLevelUpPopup) return !IsPopupOpen("UIPopup_LevelUp") && !IsPopupOpen("UIPopup_Quit");
+  const bool isLevelUpPending = levelUp_.IsRunning();
+  return !isLevelUpPending && OpenPopupCount() == 0;
 }
 
 bool PlayerRecord::UseExp() {
   const Table_Level* table = Table_Level::Instance();
-  const TableLevelData* levelRow = table ? table->GetTableLevelData(Level()) : nullptr;
-  const int level = Level() + 1;
-  if (!levelRow || !table->GetTableLevelData(level) || Exp() < float(levelRow->Exp)) return false;
-  SetLevel(level);
-  SetAndNotify(UserData.Exp, Exp() - float(levelRow->Exp), PlayerTopic::Exp);
+  const TableLevelData* currentRow = table ? table->GetTableLevelData(Level()) : nullptr;
+  const int newLevel = Level() + 1;
+  if (!currentRow || !table->GetTableLevelData(newLevel)) return false;
+  const float neededExp = float(currentRow->Exp);
+  if (Exp() < neededExp) return false;
+  SetLevel(newLevel);
+  SetAndNotify(UserData.Exp, Exp() - neededExp, PlayerTopic::Exp);
   DelayedRewards delayedRewards;
-  if (const TableLevelRewardData* rewards = table->GetTableLevelRewardData(level)) {
-    RewardLists lists;
-    for (const int no : {1, 2})
-      if (rewards->GetRewardAmount(no, false) > 0)
-        lists[rewards->GetRewardType(no, false)].push_back(rewards->GetRewardAmount(no, false));
-    delayedRewards = UserResourceManager::OnReward(lists, "R_Level_" + std::to_string(level));
+  if (const TableLevelRewardData* row = table->GetTableLevelRewardData(newLevel)) {
+    constexpr bool withPass = false;
+    RewardLists rewards;
+    for (const int rewardNo : {1, 2})
+      if (const BigInteger amount = row->GetRewardAmount(rewardNo, withPass); amount > 0)
+        rewards[row->GetRewardType(rewardNo, withPass)].push_back(amount);
+    delayedRewards = UserResourceManager::OnReward(rewards, "R_Level_" + std::to_string(newLevel));
   }
 
   Hooks& hooks = Hooks::Get();
   hooks.SendLvUpLog();
-  hooks.SendEvent("cf_user_lv_" + std::to_string(level));
-  if (level > 5) hooks.CheckSaveInterval(true, false);
+  hooks.SendEvent("cf_user_lv_" + std::to_string(newLevel));
+  constexpr bool isLevelUp = true, isForced = false;
+  if (newLevel > 5) hooks.CheckSaveInterval(isLevelUp, isForced);
   hooks.RequestUpdateUserInfo();
   UserScheduleManager::ActiveCrystalJar();
   const auto onConfirmed = [delayedRewards] { UserResourceManager::OnRewardEffect(delayedRewards, {}); };
-  if (!hooks.ShowLevelUp(level, onConfirmed)) onConfirmed();
+  const bool isPopupShown = hooks.ShowLevelUp(newLevel, onConfirmed);
+  if (!isPopupShown) onConfirmed();
   return true;
 }
 
 // ---- stages ----
 
 int PlayerRecord::HighestChapter() {
-  int highest = 1;
-  for (const auto& [chapter, stages] : UserData.ClearStageDictionary) highest = std::max(highest, chapter);
-  return highest;
+  int highestChapter = 1;
+  for (const auto& [chapter, clearedStages] : UserData.ClearStageDictionary)
+    highestChapter = std::max(highestChapter, chapter);
+  return highestChapter;
 }
 int PlayerRecord::Chapter() {
-  const int highest = HighestChapter();
-  return IsClearStage(highest, Function::GetStageCount()) ? highest + 1 : highest;
+  const int chapter = HighestChapter(), lastStage = Function::GetStageCount();
+  return IsClearStage(chapter, lastStage) ? chapter + 1 : chapter;
 }
 int PlayerRecord::StageNo() { return GetHighestStage(UserData, Chapter()); }
 int PlayerRecord::HighestStageNo() { return GetHighestStage(UserData, HighestChapter()); }
@@ -177,8 +189,10 @@ int PlayerRecord::HighestStageNo() { return GetHighestStage(UserData, HighestCha
 void PlayerRecord::GetLastClearStageNo(int& chapter, int& stageNo) {
   chapter = 1;
   const Table_InGameStage* table = Table_InGameStage::Instance();
-  for (const auto& [cleared, stages] : UserData.ClearStageDictionary)
-    if (cleared > chapter && table && table->IsPlayableChapterLevel(cleared)) chapter = cleared;
+  for (const auto& [startedChapter, clearedStages] : UserData.ClearStageDictionary) {
+    const bool isSupported = table && table->IsPlayableChapterLevel(startedChapter);
+    if (isSupported) chapter = std::max(chapter, startedChapter);
+  }
   stageNo = GetHighestStage(UserData, chapter);
 }
 
@@ -189,37 +203,38 @@ bool PlayerRecord::IsClearStage(int chapter, int stage) {
 }
 void PlayerRecord::AddClearStage(int chapter, int stage) {
   AddIfMissing(UserData.ClearStageDictionary[chapter], stage);
-  UserData.Save(false);
+  UserData.Save(soon);
 }
 
 void PlayerRecord::AddNewOpenChapter(int chapter) {
   UserData.NewOpenChapter.push_back(chapter);
-  UserData.Save(false);
+  UserData.Save(soon);
 }
 bool PlayerRecord::IsNewOpenChapter(int chapter) { return Contains(UserData.NewOpenChapter, chapter); }
 bool PlayerRecord::IsNewOpenChapter() { return !UserData.NewOpenChapter.empty(); }
 void PlayerRecord::ClearNewOpenChapter() {
   UserData.NewOpenChapter.clear();
-  UserData.Save(false);
+  UserData.Save(soon);
 }
 
 // ---- dungeons ----
 
 int PlayerRecord::GetDungeonLv(StageType stageType) {
-  if (UserData.DungeonLvDictionary.TryAdd(stageType, 1)) UserData.Save(false);
+  if (UserData.DungeonLvDictionary.TryAdd(stageType, 1)) UserData.Save(soon);
   return UserData.DungeonLvDictionary[stageType];
 }
-void PlayerRecord::AddDungeonLv(StageType stageType, int addLv) {
-  // The level after the last one means that all levels are cleared.
-  if (!UserData.DungeonLvDictionary.TryAdd(stageType, 1)) {
-    ObscuredInteger& level = UserData.DungeonLvDictionary[stageType];
-    level = std::min(level + addLv, Table_Dungeon::Instance()->GetDungeonMaxLevel(stageType) + 1);
+void PlayerRecord::AddDungeonLv(StageType stageType, int clearedLevels) {
+  const bool isNewDungeon = UserData.DungeonLvDictionary.TryAdd(stageType, 1);
+  if (!isNewDungeon) {
+    const int levelWhenAllCleared = Table_Dungeon::Instance()->GetDungeonMaxLevel(stageType) + 1;
+    ObscuredInteger& nextLevel = UserData.DungeonLvDictionary[stageType];
+    nextLevel = std::min(nextLevel + clearedLevels, levelWhenAllCleared);
   }
-  UserData.Save(false);
+  UserData.Save(soon);
 }
 void PlayerRecord::SetDungeonLv(StageType stageType, int lv) {
   UserData.DungeonLvDictionary[stageType] = lv;
-  UserData.Save(false);
+  UserData.Save(soon);
 }
 
 int PlayerRecord::GetDungeonAdsCount(StageType stageType) {
@@ -227,14 +242,14 @@ int PlayerRecord::GetDungeonAdsCount(StageType stageType) {
 }
 void PlayerRecord::UseDungeonAdsCount(StageType stageType) {
   UserData.DungeonAdsCountDictionary[stageType] -= 1;
-  UserData.Save(true);  // saved at once like a used ticket, so that closing the game doesn't give the entry back
+  UserData.Save(atOnce);  // otherwise the player could close the game to get the advert back
 }
 
 // ---- tutorials ----
 
 bool PlayerRecord::IsClearTutorial(TutorialType type) { return Contains(UserTutorialData.ClearTutorialList, type); }
 void PlayerRecord::AddClearTutorial(TutorialType type) {
-  if (AddIfMissing(UserTutorialData.ClearTutorialList, type)) UserTutorialData.Save(false);
+  if (AddIfMissing(UserTutorialData.ClearTutorialList, type)) UserTutorialData.Save(soon);
 }
 
 // ---- talents ----
@@ -251,13 +266,14 @@ int PlayerRecord::GetTalentLv(TalentUpgradeType upgradeType) {
   const ObscuredInteger* level = FindTalent(upgradeType);
   return level ? level->Value() : 0;
 }
-void PlayerRecord::AddTalentLv(TalentUpgradeType upgradeType, int addLv) {
-  if (ObscuredInteger* level = FindTalent(upgradeType)) *level += addLv;
-  UserTalentData.Save(false);
+void PlayerRecord::AddTalentLv(TalentUpgradeType upgradeType, int addedLevels) {
+  if (ObscuredInteger* level = FindTalent(upgradeType)) *level += addedLevels;
+  UserTalentData.Save(soon);
 }
 int PlayerRecord::GetTalentMaxLv_OnlyTalent() {
-  const int lowest = std::min<int>({UserTalentData.Lv_Damage, UserTalentData.Lv_Hp, UserTalentData.Lv_FoodPrice});
-  return lowest / 10 * 10 + 10;
+  const int lowestLevel = std::min<int>({UserTalentData.Lv_Damage, UserTalentData.Lv_Hp, UserTalentData.Lv_FoodPrice});
+  const int reachedMilestones = lowestLevel / 10;
+  return (reachedMilestones + 1) * 10;
 }
 int PlayerRecord::GetTalentMaxLv() {
   return std::min(GetTalentMaxLv_OnlyTalent(), Table_Talent::Instance()->GetTalentMaxLevel());
@@ -269,7 +285,7 @@ int PlayerRecord::CurrentDay() { return UserTimeData.CurrentDay; }
 int PlayerRecord::LatestDay() { return UserTimeData.LatestDay(); }
 
 bool PlayerRecord::DailyReset() {
-  const int passedDays = UserTimeData.BeginDay(TimeManager::GetCurrentDay(false));
+  const int passedDays = UserTimeData.BeginDay(Today());
   if (passedDays == 0) return false;
   UserMailData.RemoveDailyMailsAfter(LatestDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
@@ -277,10 +293,10 @@ bool PlayerRecord::DailyReset() {
     if (!::UserData::HasDailyTickets(dungeon)) continue;
     UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
     const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
-    const BigInteger missing = config.DungeonTicketRefillMaxCount - UserResourceData.GetCurrency(ticket);
-    if (missing > 0) UserResourceData.AddCurrency(ticket, missing);
+    const BigInteger missingTickets = config.DungeonTicketRefillMaxCount - UserResourceData.GetCurrency(ticket);
+    if (missingTickets > 0) UserResourceData.AddCurrency(ticket, missingTickets);
   }
-  UserData.Save(false);
+  UserData.Save(soon);
   if (UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01))
     UserResourceData.AddCurrency(CurrencyType::DungeonTicket_InfinityTower,
                                  config.DungeonInfinityTowerPass_DailyTicket);
@@ -291,63 +307,66 @@ bool PlayerRecord::DailyReset() {
   UserShopData.ResetDungeonPackagePopup();
   UserAttendanceData.AddAttendanceDay();
   UserStatData.AdddPlayDay();
-  UserTimeData.Save(true);  // at once: otherwise a player could restart the game to roll other daily offers
+  UserTimeData.Save(atOnce);  // otherwise the player could restart the game to get other daily offers
   return true;
 }
 
 const OrderedMap<std::string, int>& PlayerRecord::GetShopRefillDictionary() { return UserTimeData.ShopRefillTime; }
 int PlayerRecord::GetShopRefillTime(const std::string& shopID) {
-  const int* days = UserTimeData.ShopRefillDays.Find(shopID);
-  if (!days) return GetShopRefillDictionary()[shopID];
-  return (TimeManager::GetCurrentDay(false) + *days) * TimeManager::Day - TimeManager::GetZoneOffset();
+  const int* remainingDays = UserTimeData.ShopRefillDays.Find(shopID);
+  if (!remainingDays) return GetShopRefillDictionary()[shopID];
+  const int refillDay = Today() + *remainingDays;
+  return refillDay * TimeManager::Day - TimeManager::GetZoneOffset();
 }
 int PlayerRecord::GetShopRefillDays(const std::string& shopID) {
   return std::as_const(UserTimeData.ShopRefillDays)[shopID];
 }
-void PlayerRecord::SetShopRefillTime(const std::string& shopID, int time) {
+void PlayerRecord::SetShopRefillTime(const std::string& shopID, int refillTime) {
   UserTimeData.ShopRefillDays.erase(shopID);
-  SetRefillTime(shopID, time);
+  StoreShopRefillTime(shopID, refillTime);
 }
-void PlayerRecord::SetRefillTime(const std::string& shopID, int time) {
-  UserTimeData.ShopRefillTime[shopID] = time;
-  UserTimeData.Save(false);
+void PlayerRecord::StoreShopRefillTime(const std::string& shopID, int refillTime) {
+  UserTimeData.ShopRefillTime[shopID] = refillTime;
+  UserTimeData.Save(soon);
   UserScheduleManager::ActiveShopRefillTimer();
   PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 void PlayerRecord::SetShopRefillDays(const std::string& shopID, int days) {
   UserTimeData.ShopRefillDays[shopID] = days;
-  SetRefillTime(shopID, GetShopRefillTime(shopID));
+  StoreShopRefillTime(shopID, GetShopRefillTime(shopID));
 }
 void PlayerRecord::StartShopCooldown(const std::string& shopID, int seconds) {
   if (WasClockSetBack()) return SetShopRefillDays(shopID, TimeManager::RoundUpToDays(seconds));
-  SetShopRefillTime(shopID, TimeManager::GetCurrentTime(true) + seconds);
+  SetShopRefillTime(shopID, UtcNow() + seconds);
 }
 void PlayerRecord::RemoveShopRefillTime(const std::string& shopID) {
   UserTimeData.ShopRefillDays.erase(shopID);
-  if (!UserTimeData.ShopRefillTime.erase(shopID)) return;
-  UserTimeData.Save(false);
+  const bool hadRefillTime = UserTimeData.ShopRefillTime.erase(shopID);
+  if (!hadRefillTime) return;
+  UserTimeData.Save(soon);
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   if (package && package->Refill) UserShopData.RefillPackageCount(shopID);
-  if (package && package->Period > 0) UserShopData.ClearPackage(shopID);
+  const bool wasLimitedOffer = package && package->Period > 0;
+  if (wasLimitedOffer) UserShopData.ClearPackage(shopID);
   PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 bool PlayerRecord::CheckRunningShopRefillTime() {
-  const int now = TimeManager::GetCurrentTime(true);
-  return std::ranges::any_of(UserTimeData.ShopRefillTime, [now](const auto& entry) { return entry.second > now; });
+  return std::ranges::any_of(UserTimeData.ShopRefillTime,
+                             [now = UtcNow()](const auto& entry) { return entry.second > now; });
 }
 
-// The next jar waits for its timestamp and, if the clock was set back, also for new days.
+// Returns when the sale or the cooldown of the crystal jar ends.
 int PlayerRecord::CrystalJarTime() {
-  return std::max(UserTimeData.CrystalJarTime,
-                  UserTimeData.ShopRefillDays.contains(crystalJarKey) ? GetShopRefillTime(crystalJarKey) : 0);
+  const bool waitsForDays = UserTimeData.ShopRefillDays.contains(crystalJarKey);
+  return std::max(UserTimeData.CrystalJarTime, waitsForDays ? GetShopRefillTime(crystalJarKey) : 0);
 }
-void PlayerRecord::SetCrystalJarTime(int time) {
-  UserTimeData.CrystalJarTime = time;
+void PlayerRecord::SetCrystalJarTime(int endTime) {
+  UserTimeData.CrystalJarTime = endTime;
   UserTimeData.ShopRefillDays.erase(crystalJarKey);
-  UserTimeData.Save(false);
+  UserTimeData.Save(soon);
 }
 void PlayerRecord::StartCrystalJarCooldown(int seconds) {
-  SetCrystalJarTime(TimeManager::GetCurrentTime(true) + seconds);
+  SetCrystalJarTime(UtcNow() + seconds);
   if (WasClockSetBack())
     UserTimeData.ShopRefillDays[crystalJarKey] =
         TimeManager::RoundUpToDays(GameConfigManager::Instance()->CrystalJarResetTime);

@@ -1,7 +1,8 @@
-// Everything that the player owns and has done. It is saved in eighteen parts. Fourteen of them have their own headers.
-// The functions here read and change the other four (player_data.h): the player's record, times, tutorials and talents.
+// PlayerRecord gives access to everything that is saved about the player. The data is divided into eighteen parts. Most
+// parts are public members, and each of them has its own header. The other four parts are defined in player_data.h, and
+// are read and changed by functions of this class.
 //
-// Everything is static, so that tables and simulations can use it without a manager:
+// All members are static. So tables and simulations can use them without an instance of UserDataManager:
 //
 //   UserDataManager::UserResourceData.GetCurrency(CurrencyType::Gold)     // with playerdata/owned/resource_data.h
 //   UserDataManager::Level()
@@ -66,7 +67,7 @@ class PlayerRecord {
   static bool InGameSpeedX3();  // whether the third battle speed is unlocked
   static const std::string& Name();
   static void SetName(const std::string& name);
-  static bool FreeChangeName();  // whether the free name change was used
+  static bool FreeChangeName();  // whether the player has used his free name change
   static void SetFreeChangeName(bool freeChangeName);
   static const std::string& ProfileImageID();
   static void SetProfileImageID(const std::string& id);
@@ -75,17 +76,16 @@ class PlayerRecord {
   static const std::string& ProfileNameID();
   static void SetProfileNameID(const std::string& id);
 
-  // ---- levels: the player only gains them in the restaurant, while no tutorial runs ----
+  // ---- levels: level-ups only happen in the restaurant, while no tutorial runs ----
   static int Level();
   static void SetLevel(int level);
   static float Exp();  // experience since the last level-up
   static void SetExp(float exp);
-  static void CheckLevelUp();  // starts the pending level-ups, each as soon as its popup may open
+  static void CheckLevelUp();  // starts all level-ups for which the player has enough experience
   static bool UseExp();        // gives the next level and its rewards; false if the experience isn't enough
-  // Whether the game may open a popup that the player didn't ask for: no popup is open, no tutorial runs, no reward
-  // flies to its counter, and no level-up is pending. `isNewLevel` is true for the level-up popup itself. It may open
-  // in front of other popups, because it gives energy that the player may need there.
-  static bool CanInterrupt(bool isNewLevel = false);
+  // Whether the game may now open a popup by itself, for example an offer. The level-up popup may also open in front of
+  // other popups.
+  static bool CanOpenUnrequestedPopup(bool isLevelUpPopup = false);
 
   // ---- stages; chapters and stages count from 1 ----
   static int SelectedChapterNo();
@@ -95,9 +95,10 @@ class PlayerRecord {
   static int LastStagePlayCount();
   static void SetLastStagePlayCount(int count);
   static int HighestChapter();  // the highest chapter with a cleared stage
-  static int Chapter();         // the next chapter to play; the last chapter + 1 when all are cleared
+  static int Chapter();         // the next chapter to play; last chapter + 1 if the player has cleared all chapters
   static int StageNo();         // the highest cleared stage of Chapter()
   static int HighestStageNo();  // the highest cleared stage of HighestChapter()
+  // Sets both parameters to the highest cleared stage. Ignores chapters that this build doesn't support.
   static void GetLastClearStageNo(int& chapter, int& stageNo);
   static bool IsOpenStage(int chapter, int stage);
   static bool IsClearStage(int chapter, int stage);
@@ -109,18 +110,19 @@ class PlayerRecord {
 
   // ---- dungeons ----
   static int GetDungeonLv(StageType stageType);  // the level to play next
-  static void AddDungeonLv(StageType stageType, int addLv);
+  static void AddDungeonLv(StageType stageType, int clearedLevels);
   static void SetDungeonLv(StageType stageType, int lv);
-  static int GetDungeonAdsCount(StageType stageType);  // how often adverts can replace a ticket today
+  // Returns how often the player can still enter this dungeon today by watching an advert.
+  static int GetDungeonAdsCount(StageType stageType);
   static void UseDungeonAdsCount(StageType stageType);
 
-  // ---- times of the game clock: timestamps in UTC, days of the local calendar ----
+  // ---- times of the game clock in UTC, and days of the local calendar ----
   static int CurrentDay();  // the day of the last daily reset
   static int EnergyRefillTime();
   static void SetEnergyRefillTime(int time);
-  static int LastOfflineTime();  // in local time
+  static int LastOfflineTime();  // when the player last left the game, in local time
   static void SetLastOfflineTime(int time);
-  static int LastTouchTime();  // the last input; an open window alone doesn't count
+  static int LastTouchTime();  // when the player last tapped or pressed a key
   static void SetLastTouchTime(int time);
   static int RestaurantSpeedUpEndTime();
   static void SetRestaurantSpeedUpEndTime(int time);
@@ -129,27 +131,25 @@ class PlayerRecord {
   static int HeroStoneChangeTime();
   static void SetHeroStoneChangeTime(int time);
   static int CrystalJarTime();
-  static void SetCrystalJarTime(int time);
-  static void StartCrystalJarCooldown(int seconds);  // starts the time until the next jar is offered
-  // The latest day with a daily reset. If the clock was set far ahead and back again, the wrong days don't count.
-  static int LatestDay();
-  // Gives the player everything that comes daily. Returns false and gives nothing if this day has already had its
-  // reset.
+  static void SetCrystalJarTime(int endTime);
+  static void StartCrystalJarCooldown(int seconds);  // the next crystal jar is offered after this cooldown
+  static int LatestDay();                            // the latest day with a daily reset
+  // Refills tickets, adverts and daily offers. Returns false if today has already had its reset.
   static bool DailyReset();
 
-  // When a product of the shop can be bought again, or when its offer ends. 0 if neither is pending.
+  // ---- cooldowns and limited offers of the shop ----
+
+  // Returns when the product's cooldown or offer ends. Returns 0 if the product has neither.
   static int GetShopRefillTime(const std::string& shopID);
-  static void SetShopRefillTime(const std::string& shopID, int time);
-  static int GetShopRefillDays(const std::string& shopID);  // 0 if the product waits for a time instead
-  // How many new days must begin before the product can be bought again.
+  static void SetShopRefillTime(const std::string& shopID, int refillTime);
+  // Returns the remaining days of a cooldown that is counted in days. Returns 0 for other cooldowns.
+  static int GetShopRefillDays(const std::string& shopID);
   static void SetShopRefillDays(const std::string& shopID, int days);
-  // Starts the time until the product can be bought again. If the clock was set back earlier, the player could skip the
-  // time by setting it forward again. In that case the product waits for new days instead, which the clock hasn't shown
-  // yet.
+  // Starts the cooldown of a product. If the clock was set back, the cooldown is counted in days.
   static void StartShopCooldown(const std::string& shopID, int seconds);
   static void RemoveShopRefillTime(const std::string& shopID);  // ends the cooldown or the offer
   static const OrderedMap<std::string, int>& GetShopRefillDictionary();
-  static bool CheckRunningShopRefillTime();
+  static bool CheckRunningShopRefillTime();  // whether any cooldown or limited offer is running
 
   // ---- tutorials ----
   static bool IsClearTutorial(TutorialType type);
@@ -157,12 +157,13 @@ class PlayerRecord {
 
   // ---- talents ----
   static int GetTalentLv(TalentUpgradeType upgradeType);
-  static void AddTalentLv(TalentUpgradeType upgradeType, int addLv);
-  static int GetTalentMaxLv_OnlyTalent();  // the present limit, which rises when all three talents have reached it
-  static int GetTalentMaxLv();             // the same, but also limited by the player's level
+  static void AddTalentLv(TalentUpgradeType upgradeType, int addedLevels);
+  // Returns the present maximum level of talents. The maximum rises by 10 when all talents have reached it.
+  static int GetTalentMaxLv_OnlyTalent();
+  static int GetTalentMaxLv();  // like GetTalentMaxLv_OnlyTalent, but the player's level also limits the result
 
  protected:
-  struct Player;  // contains all eighteen parts
+  struct Player;  // a struct with all eighteen parts
   static Player player_;
   static ::UserData& UserData;
   static ::UserTutorialData& UserTutorialData;
@@ -172,7 +173,7 @@ class PlayerRecord {
  private:
   template <class T>
   static void SetAndNotify(T& value, const T& newValue, PlayerTopic topic);
-  static void SetRefillTime(const std::string& shopID, int time);
+  static void StoreShopRefillTime(const std::string& shopID, int refillTime);
   static ObscuredInteger* FindTalent(TalentUpgradeType upgradeType);
   static Routine LevelUp();
   static inline RoutineHandle levelUp_;  // runs until no level-up is pending

@@ -12,18 +12,18 @@
 #include "tables/profile.h"
 
 namespace {
-bool HasAllHeroes(const std::string& tierName) {
+bool HasAllHeroesOfTier(const std::string& tierName) {
   const auto tier = Parse<Tier>(tierName);
   return tier && std::ranges::all_of(Table_Character::Instance()->GetCharacterList(*tier), [](CharacterType hero) {
            return UserDataManager::UserHeroData.GetHeroCardLevel(hero) > 0;
          });
 }
 
-// Returns None if this build doesn't know the pass. Its frames and name effects then come by mail.
-CurrencyType GetPassType(const std::string& condition) {
-  return condition == "LevelUp"         ? CurrencyType::LevelUpPass01
-         : condition == "InfinityTower" ? CurrencyType::InfinityTowerPass01
-                                        : CurrencyType::None;
+// Returns the pass with this name, or None if the name is unknown.
+CurrencyType GetPassType(const std::string& passName) {
+  return passName == "LevelUp"         ? CurrencyType::LevelUpPass01
+         : passName == "InfinityTower" ? CurrencyType::InfinityTowerPass01
+                                       : CurrencyType::None;
 }
 
 bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
@@ -39,7 +39,7 @@ bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
   };
   switch (type) {
     case None: break;
-    case Hero: return HasAllHeroes(condition);
+    case Hero: return HasAllHeroesOfTier(condition);
     case Pass:
       return GetPassType(condition) != CurrencyType::None &&
              UserDataManager::UserResourceData.IsObtainCurrency(GetPassType(condition));
@@ -67,22 +67,24 @@ void UserProfileData::AfterLoad() {
 RewardLists UserProfileData::CheckProfileReward(ProfileConditionType type) {
   RewardLists unlocked;
   const Table_Profile& table = *Table_Profile::Instance();
-  const auto check = [&](CurrencyType kind, const TableProfileDecorateData& row, const std::vector<std::string>& owned,
-                         auto add, auto remove) {
-    const bool isPass = type == ProfileConditionType::Pass;
-    if (!isPass && Contains(owned, row.ProfileID)) return;
-    if (!IsFulfilled(type, row.Condition02)) {
-      if (isPass && GetPassType(row.Condition02) != CurrencyType::None) (this->*remove)(row.ProfileID);
-    } else if ((this->*add)(row.ProfileID)) {
-      unlocked[kind].push_back(row.Index);
+  const auto unlockOrRemove = [&](CurrencyType itemType, const TableProfileDecorateData& row,
+                                  const std::vector<std::string>& ownedItems, auto addItem, auto removeItem) {
+    const bool belongsToPass = type == ProfileConditionType::Pass;
+    const bool isOwned = Contains(ownedItems, row.ProfileID);
+    if (isOwned && !belongsToPass) return;
+    if (IsFulfilled(type, row.Condition02)) {
+      const bool isNew = (this->*addItem)(row.ProfileID);
+      if (isNew) unlocked[itemType].push_back(row.Index);
+    } else if (belongsToPass && GetPassType(row.Condition02) != CurrencyType::None) {
+      (this->*removeItem)(row.ProfileID);
     }
   };
-  for (const std::string& id : table.GetProfileFrameKeyList(type))
-    check(CurrencyType::ProfileFrame, *table.GetTableProfileFrameData(id), ProfileFrameList, &UserProfileData::AddFrame,
-          &UserProfileData::RemoveFrame);
-  for (const std::string& id : table.GetProfileNameKeyList(type))
-    check(CurrencyType::ProfileNameEffect, *table.GetTableProfileNameData(id), ProfileNameList,
-          &UserProfileData::AddName, &UserProfileData::RemoveName);
+  for (const std::string& frame : table.GetProfileFrameKeyList(type))
+    unlockOrRemove(CurrencyType::ProfileFrame, *table.GetTableProfileFrameData(frame), ProfileFrameList,
+                   &UserProfileData::AddFrame, &UserProfileData::RemoveFrame);
+  for (const std::string& effect : table.GetProfileNameKeyList(type))
+    unlockOrRemove(CurrencyType::ProfileNameEffect, *table.GetTableProfileNameData(effect), ProfileNameList,
+                   &UserProfileData::AddName, &UserProfileData::RemoveName);
   return unlocked;
 }
 
@@ -90,41 +92,46 @@ void UserProfileData::CheckProfileReward() {
   for (const ProfileConditionType type : members<ProfileConditionType>) CheckProfileReward(type);
 }
 
-void UserProfileData::AddAvatar(CharacterType characterType) {
-  if (!AddIfMissing(NewProfileAvatarList, "Hero_" + std::to_string(int(characterType)))) return;
-  Save(false);
+void UserProfileData::AddAvatar(CharacterType hero) {
+  const std::string picture = "Hero_" + std::to_string(int(hero));
+  if (!AddIfMissing(NewProfileAvatarList, picture)) return;
+  Save(soon);
   PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }
 
-bool UserProfileData::AddKey(std::vector<std::string>& owned, std::vector<std::string>& newKeys,
-                             const std::string& key) {
-  if (!AddIfMissing(owned, key)) return false;
-  AddIfMissing(newKeys, key);
-  Save(false);
+bool UserProfileData::AddWithBadge(std::vector<std::string>& ownedItems, std::vector<std::string>& itemsWithBadge,
+                                   const std::string& item) {
+  if (!AddIfMissing(ownedItems, item)) return false;
+  AddIfMissing(itemsWithBadge, item);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
   return true;
 }
-bool UserProfileData::AddFrame(const std::string& key) { return AddKey(ProfileFrameList, NewProfileFrameList, key); }
-bool UserProfileData::AddName(const std::string& key) { return AddKey(ProfileNameList, NewProfileNameList, key); }
-
-void UserProfileData::RemoveFrame(const std::string& key) {
-  if (!std::erase(ProfileFrameList, key)) return;
-  std::erase(NewProfileFrameList, key);
-  if (UserDataManager::ProfileFrameID() == key) UserDataManager::SetProfileFrameID(defaultFrame);
-  Save(false);
-  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
+bool UserProfileData::AddFrame(const std::string& frame) {
+  return AddWithBadge(ProfileFrameList, NewProfileFrameList, frame);
 }
-void UserProfileData::RemoveName(const std::string& key) {
-  if (!std::erase(ProfileNameList, key)) return;
-  std::erase(NewProfileNameList, key);
-  if (UserDataManager::ProfileNameID() == key) UserDataManager::SetProfileNameID(defaultName);
-  Save(false);
-  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
+bool UserProfileData::AddName(const std::string& effect) {
+  return AddWithBadge(ProfileNameList, NewProfileNameList, effect);
 }
 
-void UserProfileData::ClearBadges(std::vector<std::string>& newKeys) {
-  newKeys.clear();
-  Save(false);
+void UserProfileData::RemoveFrame(const std::string& frame) {
+  if (!std::erase(ProfileFrameList, frame)) return;
+  std::erase(NewProfileFrameList, frame);
+  if (UserDataManager::ProfileFrameID() == frame) UserDataManager::SetProfileFrameID(defaultFrame);
+  Save(soon);
+  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
+}
+void UserProfileData::RemoveName(const std::string& effect) {
+  if (!std::erase(ProfileNameList, effect)) return;
+  std::erase(NewProfileNameList, effect);
+  if (UserDataManager::ProfileNameID() == effect) UserDataManager::SetProfileNameID(defaultName);
+  Save(soon);
+  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
+}
+
+void UserProfileData::ClearBadges(std::vector<std::string>& itemsWithBadge) {
+  itemsWithBadge.clear();
+  Save(soon);
   PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }
 void UserProfileData::ClearNewProfileAvatar() { ClearBadges(NewProfileAvatarList); }

@@ -1,4 +1,4 @@
-// The frames and name effects that the player has unlocked, and which of them, and which pictures, have a badge as new.
+// The player's frames and name effects, and the badges of new items in his profile.
 #pragma once
 
 #include <string>
@@ -18,21 +18,22 @@ struct UserProfileData : SaveData {
   FIELDS(NewProfileAvatarList, ProfileFrameList, NewProfileFrameList, ProfileNameList, NewProfileNameList)
   void AfterLoad();
 
-  // Unlocks the frames and name effects whose condition is fulfilled, and returns their indexes for the reward popup.
-  // With the type Pass, also removes the frames and name effects of passes that the player no longer owns.
+  // Unlocks frames and name effects whose conditions are fulfilled, and returns them. If `type` is Pass, also removes
+  // the items of lost passes.
   RewardLists CheckProfileReward(ProfileConditionType type);
-  void CheckProfileReward();  // checks all conditions without showing a popup
+  void CheckProfileReward();  // unlocks the frames and name effects of all types
 
-  void AddAvatar(CharacterType characterType);
-  bool AddFrame(const std::string& key);  // false if the player already has it
-  bool AddName(const std::string& key);
-  void RemoveFrame(const std::string& key);  // an equipped frame is replaced by the default
-  void RemoveName(const std::string& key);
+  void AddAvatar(CharacterType hero);          // gives the hero's picture a badge
+  bool AddFrame(const std::string& frame);     // false if the player already has the frame
+  bool AddName(const std::string& effect);     // false if the player already has the name effect
+  void RemoveFrame(const std::string& frame);  // if the player uses the frame, he gets the default frame instead
+  void RemoveName(const std::string& effect);
   void ClearNewProfileAvatar();
   void ClearNewProfileFrame();
   void ClearNewProfileName();
 
  private:
-  bool AddKey(std::vector<std::string>& owned, std::vector<std::string>& newKeys, const std::string& key);
-  void ClearBadges(std::vector<std::string>& newKeys);
+  bool AddWithBadge(std::vector<std::string>& ownedItems, std::vector<std::string>& itemsWithBadge,
+                    const std::string& item);
+  void ClearBadges(std::vector<std::string>& itemsWithBadge);
 };

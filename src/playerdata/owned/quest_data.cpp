@@ -18,7 +18,7 @@
 // ---- achievements ----
 
 namespace {
-// Whether the count is what the player owns now, and not how often an event has happened.
+// Whether this achievement counts owned things, such as tables. Other achievements count events.
 bool CountsOwnedItems(UserEventType type) {
   return type == UserEventType::Firepit || type == UserEventType::Table || type == UserEventType::FoodRecipe;
 }
@@ -39,19 +39,20 @@ void UserAchievementData::Initialize() { Version = 1; }
 void UserAchievementData::AfterLoad() {
   for (const QuestType group : AchievementDictionary.Keys())
     for (const int no : AchievementDictionary[group].Keys()) {
-      const auto types = Table_Achievement::Instance()->GetAchievementCategoryList(group, no);
-      std::erase_if(AchievementDictionary[group][no].PendingRewardList,  // removes rewards whose steps no longer exist
-                    [&](UserEventType type) { return !Contains(types, type); });
-      for (const UserEventType type : types) CheckClaimableAchievement(group, no, type);
+      const auto existingTypes = Table_Achievement::Instance()->GetAchievementCategoryList(group, no);
+      std::erase_if(AchievementDictionary[group][no].PendingRewardList,
+                    [&](UserEventType type) { return !Contains(existingTypes, type); });
+      for (const UserEventType type : existingTypes) CheckClaimableAchievement(group, no, type);
     }
-  if (Version != 0) return;
+  const bool isOldSave = Version == 0;
+  if (!isOldSave) return;
 
-  // The last reward for a chapter's progress was raised in an update. Players who claimed it before get the difference
-  // by mail.
+  // An update has raised the last reward of each chapter. Players with the old reward get the difference by mail.
   constexpr int chapterCount = 5, lastStep = 4;
   Version = 1;
   int claimedCount = 0;
-  for (int chapter = 1; chapter <= chapterCount; ++chapter) claimedCount += IsReceivedChapterReward(chapter, lastStep);
+  for (int chapter = 1; chapter <= chapterCount; ++chapter)
+    if (IsReceivedChapterReward(chapter, lastStep)) ++claimedCount;
   if (claimedCount > 0) {
     UserDataManager::UserMailData.AddLocalRewardInfo(
         {.Title = Translate("Mail_Title_ChapterAchieveReward_01"),
@@ -59,12 +60,12 @@ void UserAchievementData::AfterLoad() {
          .RewardList = {{MailItemType::Currency, int(CurrencyType::HeroPiece_Legend), claimedCount}}},
         TimeManager::GetCurrentTime(false) + TimeManager::Month);
   }
-  Save(false);
+  Save(soon);
 }
 
 int UserAchievementData::GetAchievementStep(QuestType achievementType, int no, UserEventType type) {
   auto& steps = AchievementDictionary[achievementType][no].AchievementStepDictionary;
-  if (steps.TryAdd(type, 1)) Save(false);
+  if (steps.TryAdd(type, 1)) Save(soon);
   return steps[type];
 }
 
@@ -83,7 +84,8 @@ BigInteger UserAchievementData::GetAchievementCount(QuestType achievementType, i
 
 BigInteger UserAchievementData::GetTotalCount(QuestType achievementType, int no, UserEventType type) {
   BigInteger total = GetAchievementCount(achievementType, no, type);
-  for (int step = GetAchievementStep(achievementType, no, type) - 1; step > 0; --step)
+  const int claimedSteps = GetAchievementStep(achievementType, no, type) - 1;
+  for (int step = 1; step <= claimedSteps; ++step)
     if (const auto* row = Table_Achievement::Instance()->GetTableAchievementData(achievementType, no, type, step))
       total += row->Goal;
   return total;
@@ -93,30 +95,31 @@ void UserAchievementData::AddAchievementCount(QuestType achievementType, int no,
                                               const BigInteger& count) {
   if (!CountsOwnedItems(type)) {
     AchievementDictionary[achievementType][no].AchievementCountDictionary[type] += count;
-    Save(false);
+    Save(soon);
   }
   CheckClaimableAchievement(achievementType, no, type);
   QuestManager::SendQuestRefresh(achievementType);
 }
 
 bool UserAchievementData::ReceiveAchievementReward(QuestType achievementType, int no, UserEventType type,
-                                                   const BigInteger& count) {
+                                                   const BigInteger& goal) {
   const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, no, type);
-  if (!row || row->Goal != count || GetAchievementCount(achievementType, no, type) < count) return false;
+  if (!row || row->Goal != goal || GetAchievementCount(achievementType, no, type) < goal) return false;
   AchievementData& group = AchievementDictionary[achievementType][no];
-  if (!CountsOwnedItems(type)) group.AchievementCountDictionary[type] -= count;
+  if (!CountsOwnedItems(type)) group.AchievementCountDictionary[type] -= goal;
   group.AchievementStepDictionary[type] += 1;
   CheckClaimableAchievement(achievementType, no, type);
-  Save(false);
+  Save(soon);
   QuestManager::SendQuestRefresh(achievementType);
   return true;
 }
 
 void UserAchievementData::CheckClaimableAchievement(QuestType achievementType, int no, UserEventType type) {
   const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, no, type);
-  std::vector<UserEventType>& pending = AchievementDictionary[achievementType][no].PendingRewardList;
-  const bool isReached = row && GetAchievementCount(achievementType, no, type) >= row->Goal;
-  if (isReached ? AddIfMissing(pending, type) : std::erase(pending, type) > 0) Save(false);
+  std::vector<UserEventType>& claimableTypes = AchievementDictionary[achievementType][no].PendingRewardList;
+  const bool isGoalReached = row && GetAchievementCount(achievementType, no, type) >= row->Goal;
+  const bool hasChanged = isGoalReached ? AddIfMissing(claimableTypes, type) : std::erase(claimableTypes, type) > 0;
+  if (hasChanged) Save(soon);
 }
 
 const std::vector<UserEventType>& UserAchievementData::GetPendingRewardList(QuestType achievementType, int no) const {
@@ -127,10 +130,12 @@ int UserAchievementData::GetPendingRewardCount(QuestType achievementType, int no
 }
 
 int UserAchievementData::GetAchievementCount(QuestType achievementType, int no) const {
-  int count = 0;
-  for (const auto& [type, step] : AchievementDictionary[achievementType][no].AchievementStepDictionary)
-    count += std::min(Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, no, type), step - 1);
-  return count;
+  int claimedStepCount = 0;
+  for (const auto& [type, presentStep] : AchievementDictionary[achievementType][no].AchievementStepDictionary) {
+    const int existingSteps = Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, no, type);
+    claimedStepCount += std::min(existingSteps, presentStep - 1);
+  }
+  return claimedStepCount;
 }
 
 // ---- rewards for a chapter's progress ----
@@ -140,14 +145,14 @@ bool UserAchievementData::IsReceivedChapterReward(int chapter, int step) const {
 }
 bool UserAchievementData::AddReceivedChapterReward(int chapter, int step) {
   if (!AddIfMissing(ChapterAchievementReceivedRewardList[chapter], step)) return false;
-  Save(false);
+  Save(soon);
   QuestManager::SendQuestRefresh(QuestType::ChapterProgress);
   return true;
 }
 
 void UserAchievementData::AddPendingChapterReward(int chapter, int step) {
   if (!AddIfMissing(ChapterAchievementPendingRewardDictionary[chapter], step)) return;
-  Save(false);
+  Save(soon);
   QuestManager::SendQuestRefresh(QuestType::ChapterProgress);
 }
 bool UserAchievementData::IsPendingChapterReward(int chapter, int step) const {
@@ -169,7 +174,7 @@ void UserDailyQuestData::ResetDailyQuest(const std::vector<int>& idList) {
   QuestClaimedList.clear();
   RewardReceiveList.clear();
   ProgressDictionary.clear();
-  Save(true);
+  Save(atOnce);
 }
 
 void UserDailyQuestData::AddDailyQuestProgress(int questID, const BigInteger& count) {
@@ -178,7 +183,7 @@ void UserDailyQuestData::AddDailyQuestProgress(int questID, const BigInteger& co
   ObscuredBigInteger& progress = ProgressDictionary[questID];
   progress = std::min(progress + count, row->Goal);
   if (progress == row->Goal) QuestClearList.push_back(questID);
-  Save(false);
+  Save(soon);
   QuestManager::SendQuestRefresh(QuestType::DailyQuest);
 }
 
@@ -191,13 +196,13 @@ bool UserDailyQuestData::IsReceiveDailyQuestReward(int pointCount) const {
 
 bool UserDailyQuestData::AddClaimedDailyQuestPoint(int questID) {
   if (!AddIfMissing(QuestClaimedList, questID)) return false;
-  Save(false);
+  Save(soon);
   QuestManager::SendQuestRefresh(QuestType::DailyQuest);
   return true;
 }
-bool UserDailyQuestData::AddReceiveDailyQuestReward(int pointCount) {
-  if (!AddIfMissing(RewardReceiveList, pointCount)) return false;
-  Save(false);
+bool UserDailyQuestData::AddReceiveDailyQuestReward(int neededPoints) {
+  if (!AddIfMissing(RewardReceiveList, neededPoints)) return false;
+  Save(soon);
   QuestManager::SendQuestRefresh(QuestType::DailyQuest);
   return true;
 }
@@ -209,25 +214,27 @@ int UserAttendanceData::CurrentAttendanceDay() const {
   return maxDay > 0 ? (AttendanceDay - 1) % maxDay + 1 : 0;
 }
 
-// Only checks days that the table has, because an update may have removed some.
+// Whether the player can claim the reward of any day.
 bool UserAttendanceData::IsRewardAvailable() const {
-  const int maxDay = std::min(int(AttendanceDay), Table_Quest::Instance()->MaxAttendanceDay);
-  for (int day = 1; day <= maxDay; ++day)
+  const int lastDay = std::min(int(AttendanceDay), Table_Quest::Instance()->MaxAttendanceDay);
+  for (int day = 1; day <= lastDay; ++day)
     if (!IsReceivedDay(day)) return true;
   return false;
 }
 
 void UserAttendanceData::AddAttendanceDay() {
+  const bool areAllDaysReached = AttendanceDay >= Table_Quest::Instance()->MaxAttendanceDay;
   const bool isWeekOver = AttendanceDay % 7 == 0;
-  if (AttendanceDay >= Table_Quest::Instance()->MaxAttendanceDay || (isWeekOver && IsRewardAvailable())) return;
+  const bool mustClaimFirst = isWeekOver && IsRewardAvailable();
+  if (areAllDaysReached || mustClaimFirst) return;
   AttendanceDay += 1;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Attendance).Emit();
 }
 
 bool UserAttendanceData::AddReceivedDay(int day) {
   if (!AddIfMissing(ReceivedList, day)) return false;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Attendance).Emit();
   return true;
 }

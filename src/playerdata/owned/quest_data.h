@@ -1,6 +1,6 @@
-// Progress of achievements, daily quests and attendance. QuestManager reports the events to them. Before a reward is
-// granted, it must be marked as claimed here. These functions return false if it can't be claimed, or was claimed
-// before:
+// The player's progress in achievements, daily quests and attendance. QuestManager counts the events for them. Before
+// you grant a reward, mark the reward as claimed with a function of these classes. The function returns false if the
+// reward can't be claimed or was claimed before:
 //
 //   if (attendance.AddReceivedDay(day)) UserResourceManager::SetRewardReceivedPopup(row->RewardDictionary, ...);
 #pragma once
@@ -12,16 +12,19 @@
 #include "foundation/values/ordered_map.h"
 #include "playerdata/saving/save_data.h"
 
-// One group of achievements. Each type of event has its own series of steps.
+// A group of achievements. Each event type has one achievement with several steps.
 struct AchievementData {
-  std::vector<UserEventType> PendingRewardList;  // event types whose present step can be claimed
+  std::vector<UserEventType> PendingRewardList;  // event types whose present step has reached its goal
   OrderedMap<UserEventType, ObscuredInteger> AchievementStepDictionary;
-  // Progress towards the goal of the present step.
+  // By event type: the progress towards the goal of the present step.
   OrderedMap<UserEventType, ObscuredBigInteger> AchievementCountDictionary;
   FIELDS(PendingRewardList, AchievementStepDictionary, AchievementCountDictionary)
 };
 
-// `no` is 0 for Common, the chapter for Chapter, and the running number of the stage for Stage.
+// The progress of all achievements. The type and the number `no` identify a group of achievements:
+//   Common   `no` is 0
+//   Chapter  `no` is the chapter
+//   Stage    `no` is the result of Function::GetStageLevel
 struct UserAchievementData : SaveData {
   int Version = 0;
   OrderedMap<int, std::vector<int>> ChapterAchievementReceivedRewardList, ChapterAchievementPendingRewardDictionary;
@@ -33,15 +36,15 @@ struct UserAchievementData : SaveData {
 
   int GetAchievementStep(QuestType achievementType, int no, UserEventType type);
   BigInteger GetAchievementCount(QuestType achievementType, int no, UserEventType type);
-  // The total count since the save began, including the part that claimed steps have used up.
+  // Returns the progress of all steps together. GetAchievementCount only returns the progress of the present step.
   BigInteger GetTotalCount(QuestType achievementType, int no, UserEventType type);
   void AddAchievementCount(QuestType achievementType, int no, UserEventType type, const BigInteger& count);
-  // Claims the present step if `count` is its goal. Progress beyond the goal counts for the next step.
-  bool ReceiveAchievementReward(QuestType achievementType, int no, UserEventType type, const BigInteger& count);
-  void CheckClaimableAchievement(QuestType achievementType, int no, UserEventType type);
+  // Marks the present step as claimed. Returns false if the player hasn't reached `goal`.
+  bool ReceiveAchievementReward(QuestType achievementType, int no, UserEventType type, const BigInteger& goal);
+  void CheckClaimableAchievement(QuestType achievementType, int no, UserEventType type);  // updates PendingRewardList
   const std::vector<UserEventType>& GetPendingRewardList(QuestType achievementType, int no) const;
   int GetPendingRewardCount(QuestType achievementType, int no) const;
-  int GetAchievementCount(QuestType achievementType, int no) const;  // number of completed steps of all event types
+  int GetAchievementCount(QuestType achievementType, int no) const;  // returns the number of claimed steps in the group
 
   // ---- rewards for a chapter's progress ----
   bool IsReceivedChapterReward(int chapter, int step) const;
@@ -52,10 +55,10 @@ struct UserAchievementData : SaveData {
 };
 
 struct UserDailyQuestData : SaveData {
-  bool Active = false;  // whether the quests belong to the present day
+  bool Active = false;  // false after a daily reset, until the quests of the new day start
   ObscuredInteger Day;
-  std::vector<int> IDList, QuestClearList, QuestClaimedList;
-  std::vector<int> RewardReceiveList;  // claimed chests, by the points that they need
+  std::vector<int> IDList, QuestClearList, QuestClaimedList;  // ids of all, completed and claimed quests
+  std::vector<int> RewardReceiveList;  // claimed chests; a chest is identified by the points that it needs
   OrderedMap<int, ObscuredBigInteger> ProgressDictionary;
   FIELDS(Active, Day, IDList, QuestClearList, QuestClaimedList, RewardReceiveList, ProgressDictionary)
 
@@ -66,13 +69,14 @@ struct UserDailyQuestData : SaveData {
   bool IsClaimedDailyQuestPoint(int questID) const;
   bool AddClaimedDailyQuestPoint(int questID);
   bool IsReceiveDailyQuestReward(int pointCount) const;
-  bool AddReceiveDailyQuestReward(int pointCount);
+  bool AddReceiveDailyQuestReward(int neededPoints);
+  // Whether the player can claim a completed quest.
   bool IsExistPendingReward() const { return QuestClaimedList.size() < QuestClearList.size(); }
 };
 
 struct UserAttendanceData : SaveData {
-  ObscuredInteger AttendanceDay;  // number of days with attendance
-  std::vector<int> ReceivedList;
+  ObscuredInteger AttendanceDay;  // on how many days the player has played
+  std::vector<int> ReceivedList;  // the days whose rewards were claimed
   FIELDS(AttendanceDay, ReceivedList)
   PROPERTIES(CurrentAttendanceDay)
   int CurrentAttendanceDay() const;

@@ -19,41 +19,44 @@
 COMPONENT(QuestManager)
 
 namespace {
-void GrantProfileItems(ProfileConditionType type, const std::string& eventName) {
-  const RewardLists rewards = UserDataManager::UserProfileData.CheckProfileReward(type);
-  if (rewards.empty()) return;
-  if (Session::Current().GameStep == GameStep::OutGame)
-    return UserResourceManager::SetRewardReceivedPopup(rewards, eventName, {}, true);
-  for (const auto& [currency, entries] : rewards)
-    for (const BigInteger& entry : entries) UserDataManager::UserResourceData.AddInGameRewardCurrency(currency, entry);
+// Unlocks frames and name effects. Shows them in a popup, or among the rewards of the battle.
+void UnlockProfileItems(ProfileConditionType type, const std::string& eventName) {
+  const RewardLists unlockedItems = UserDataManager::UserProfileData.CheckProfileReward(type);
+  if (unlockedItems.empty()) return;
+  const bool isInRestaurant = Session::Current().GameStep == GameStep::OutGame;
+  if (isInRestaurant) return UserResourceManager::SetRewardReceivedPopup(unlockedItems, eventName, {}, alsoGrant);
+  for (const auto& [itemType, items] : unlockedItems)
+    for (const BigInteger& item : items) UserDataManager::UserResourceData.AddInGameRewardCurrency(itemType, item);
 }
 
-std::vector<int> GetDailyQuestIDs() {
+std::vector<int> GetQuestIDsInTable() {
   std::vector<int> ids;
   for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) ids.push_back(row.QuestID);
   return ids;
 }
 
-// Adopts changes of the tables for the present day's quests and goals. Claimed quests stay claimed, even if a quest is
-// removed and added again.
+// Adds and removes today's quests if an update has changed the table.
 void UpdateDailyQuests() {
   UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
   if (!quests.Active) return;
-  const std::vector<int> previousIDs = std::exchange(quests.IDList, GetDailyQuestIDs());
-  std::erase_if(quests.QuestClearList, [&](int id) {  // removes unclaimed quests that no longer exist
-    return !Contains(quests.IDList, id) && !quests.IsClaimedDailyQuestPoint(id);
+  const std::vector<int> previousIDs = std::exchange(quests.IDList, GetQuestIDsInTable());
+  std::erase_if(quests.QuestClearList, [&](int id) {
+    const bool wasRemoved = !Contains(quests.IDList, id);
+    return wasRemoved && !quests.IsClaimedDailyQuestPoint(id);
   });
   for (const int id : quests.IDList) {
-    const bool isNewLoginQuest =  // the player's login was counted before this quest existed
-        !Contains(previousIDs, id) &&
-        Table_Quest::Instance()->GetTableDailyQuestData(id)->QuestType == UserEventType::Login;
-    if (isNewLoginQuest || quests.GetDailyQuestProgress(id) > 0) quests.AddDailyQuestProgress(id, isNewLoginQuest);
+    const bool isNew = !Contains(previousIDs, id);
+    const bool countsLogins = Table_Quest::Instance()->GetTableDailyQuestData(id)->QuestType == UserEventType::Login;
+    const int missedLogins = isNew && countsLogins ? 1 : 0;  // the player logged in before this quest existed
+    const bool mayHaveReachedGoal = missedLogins > 0 || quests.GetDailyQuestProgress(id) > 0;
+    if (mayHaveReachedGoal)
+      quests.AddDailyQuestProgress(id, missedLogins);  // also checks whether the new goal is reached
   }
-  quests.Save(false);
+  quests.Save(soon);
 }
 
-// Checks the achievements for recipes, because learning a dish sends no event.
-void CheckRecipes() {
+// Updates the achievements for learnt dishes.
+void UpdateRecipeAchievements() {
   for (const int chapter : Table_Achievement::Instance()->GetAchievementNoList(QuestType::Chapter))
     UserDataManager::UserAchievementData.CheckClaimableAchievement(QuestType::Chapter, chapter,
                                                                    UserEventType::FoodRecipe);
@@ -64,10 +67,11 @@ void CheckRecipes() {
 void QuestManager::Load() {
   UpdateDailyQuests();
   SetDailyQuestIDList();
+  // If the player closed the game while the quest list was open, the reset is still missing.
   const bool isResetPending = !UserDataManager::UserDailyQuestData.Active && UserDataManager::CurrentDay() > 0;
-  if (isResetPending) ResetDailyQuest();  // the game was closed while the quest list was open
+  if (isResetPending) ResetDailyQuest();
   Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { ResetDailyQuest(); });
-  Listen(PlayerDataChanged(PlayerTopic::Food), CheckRecipes);
+  Listen(PlayerDataChanged(PlayerTopic::Food), UpdateRecipeAchievements);
   SceneSingleton::Load();
 }
 
@@ -79,12 +83,13 @@ void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& cou
 
 void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& count, int chapter) {
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  achievements.AddAchievementCount(QuestType::Common, 0, type, count);
-  if (type == UserEventType::MonsterKill) GrantProfileItems(ProfileConditionType::Monster, "ProfileFrame_Monster");
-  if (type == UserEventType::SellDish) GrantProfileItems(ProfileConditionType::Food, "ProfileFrame_SellDish");
+  constexpr int commonNo = 0;
+  achievements.AddAchievementCount(QuestType::Common, commonNo, type, count);
+  if (type == UserEventType::MonsterKill) UnlockProfileItems(ProfileConditionType::Monster, "ProfileFrame_Monster");
+  if (type == UserEventType::SellDish) UnlockProfileItems(ProfileConditionType::Food, "ProfileFrame_SellDish");
   if (!IsInstance()) return;
   const QuestManager& manager = *Instance();
-  for (const int questID : manager.dailyQuests_[type])
+  for (const int questID : manager.questIDsByEvent_[type])
     UserDataManager::UserDailyQuestData.AddDailyQuestProgress(questID, count);
   if (Contains(manager.chapterEvents_, type))
     achievements.AddAchievementCount(QuestType::Chapter, chapter, type, count);
@@ -101,34 +106,35 @@ void QuestManager::SendQuestRefresh(QuestType achievementType) { OnQuestRefresh(
 void QuestManager::ResetChapterAchievement() {
   chapterEvents_ = Table_Achievement::Instance()->GetAchievementCategoryList(QuestType::Chapter,
                                                                              UserDataManager::SelectedChapterNo());
-  CheckRecipes();
+  UpdateRecipeAchievements();
 }
 
 void QuestManager::SetDailyQuestIDList() {
-  dailyQuests_.clear();
+  questIDsByEvent_.clear();
   const UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
   if (!quests.Active) return;
   for (const int id : quests.IDList)
     if (const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(id))
-      AddIfMissing(dailyQuests_[row->QuestType], id);
+      AddIfMissing(questIDsByEvent_[row->QuestType], id);
 }
 
 void QuestManager::ResetDailyQuest() {
   UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
   quests.Active = false;
-  quests.Save(false);
+  quests.Save(soon);
   if (IsPopupOpen("UIPopup_QuestList")) return;
-  quests.ResetDailyQuest(GetDailyQuestIDs());
+  quests.ResetDailyQuest(GetQuestIDsInTable());
   SetDailyQuestIDList();
-  SendUserEventAction(UserEventType::Login, 1);  // the player's login also counts for the new quests
+  SendUserEventAction(UserEventType::Login, 1);  // the player has already logged in today
 }
 
 // ---- unclaimed rewards ----
 
 bool QuestManager::IsExistDailyQuestPendingReward() {
   const BigInteger points = UserDataManager::UserResourceData.GetCurrency(CurrencyType::DailyQuestPoint);
-  return std::ranges::any_of(Table_Quest::Instance()->DailyQuest_Reward, [&](const TableDailyQuestRewardData& row) {
-    return row.PointCount <= points && !UserDataManager::UserDailyQuestData.IsReceiveDailyQuestReward(row.PointCount);
+  return std::ranges::any_of(Table_Quest::Instance()->DailyQuest_Reward, [&](const TableDailyQuestRewardData& chest) {
+    const bool isClaimed = UserDataManager::UserDailyQuestData.IsReceiveDailyQuestReward(chest.PointCount);
+    return chest.PointCount <= points && !isClaimed;
   });
 }
 bool QuestManager::IsExistAchievementPendingReward(QuestType achievementType, int no) {

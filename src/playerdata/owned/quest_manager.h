@@ -1,5 +1,5 @@
-// Receives events for everything that the player does, and counts them for achievements, daily quests and profile
-// rewards.
+// Counts what the player does, for example how many monsters he kills. Achievements, daily quests and profile rewards
+// use these counts. The game calls SendUserEventAction for each event.
 #pragma once
 
 #include <vector>
@@ -14,22 +14,21 @@ class QuestManager : public SceneSingleton<QuestManager> {
  public:
   void Load() override;
 
-  static void SendUserEventAction(UserEventType type, const BigInteger& count);  // for the selected chapter
+  static void SendUserEventAction(UserEventType type, const BigInteger& count);  // uses the selected chapter
   static void SendUserEventAction(UserEventType type, const BigInteger& count, int chapter);
 
   // Emitted when quests or achievements of this type have changed.
   static Signal<>& OnQuestRefresh(QuestType achievementType);
   static void SendQuestRefresh(QuestType achievementType);
 
-  void SetDailyQuestIDList();
-  void ResetChapterAchievement();  // must be called when another chapter was selected
-  // Starts the quests of a new day. While the quest list is open, only ends the old quests: the list calls this again
-  // when it closes.
+  void SetDailyQuestIDList();      // updates questIDsByEvent_
+  void ResetChapterAchievement();  // must be called after the player has selected another chapter
+  // Starts the quests of the new day. If the quest list is open, the quests only start when the list closes.
   void ResetDailyQuest();
-  static bool IsExistDailyQuestPendingReward();
+  static bool IsExistDailyQuestPendingReward();  // whether a chest of the daily quests can be claimed
   static bool IsExistAchievementPendingReward(QuestType achievementType, int no);
 
  private:
-  OrderedMap<UserEventType, std::vector<int>> dailyQuests_;  // ids by the event that they count
-  std::vector<UserEventType> chapterEvents_;  // events that count for achievements of the selected chapter
+  OrderedMap<UserEventType, std::vector<int>> questIDsByEvent_;  // the daily quests that count each event
+  std::vector<UserEventType> chapterEvents_;  // the events that count for achievements of the selected chapter
 };

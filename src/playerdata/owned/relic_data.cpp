@@ -19,15 +19,17 @@ constexpr int slotCount = 5, emptySlot = -1;
 
 const Table_Relic& Relics() { return *Table_Relic::Instance(); }
 
-// The total experience that a relic of this tier needs to reach `level`.
+// Returns the total experience that a relic of this tier needs to reach `level`.
 float GetExpForLevel(Tier tier, int level) {
   const TableRelicUpgradeData* previousLevel = Relics().GetRelicUpgradeData(tier, level - 1);
   return previousLevel ? previousLevel->Exp : 0;
 }
 
-bool AreDifferent(std::vector<int> keys) {
+// Whether the list isn't empty, and contains no key twice.
+bool IsValidKeyList(std::vector<int> keys) {
   std::ranges::sort(keys);
-  return !keys.empty() && std::ranges::adjacent_find(keys) == keys.end();
+  const bool hasDuplicates = std::ranges::adjacent_find(keys) != keys.end();
+  return !keys.empty() && !hasDuplicates;
 }
 
 auto FindSlot(const UserRelicData::Deck& deck, int key) {
@@ -48,19 +50,21 @@ void UserRelicData::Initialize() {
     for (int slot = 1; slot <= slotCount; ++slot) RelicDeckDictionary[deck].TryAdd(slot, emptySlot);
 }
 
-// Converts old saves, in which all relics of a kind were one entry with a level and a count.
+// Old saves store a level and a count for each kind of relic. Converts them to single relics.
 void UserRelicData::AfterLoad() {
   Initialize();
   if (RelicLevelDictionary.empty()) return;
   for (const TableRelicConvert& row : Relics().RelicConvert) {
     const ObscuredInteger *level = RelicLevelDictionary.Find(row.ID), *count = RelicCountDictionary.Find(row.ID);
     if (!level || !count) continue;
-    for (int i = *level < 2 ? 0 : -1; i < *count; ++i)
-      AddNewRelic(row.NextID, row.NextTier, false, *level, GetExpForLevel(row.NextTier, *level));
+    const int newCount = *level >= 2 ? *count + 1 : count->Value();  // the upgraded relic isn't part of `count`
+    constexpr bool hasBadge = false;
+    for (int i = 0; i < newCount; ++i)
+      AddNewRelic(row.NextID, row.NextTier, hasBadge, *level, GetExpForLevel(row.NextTier, *level));
   }
   RelicLevelDictionary.clear();
   RelicCountDictionary.clear();
-  Save(false);
+  Save(soon);
 }
 
 const UserRelicInfo* UserRelicData::GetUserRelicInfo(int key) const {
@@ -69,9 +73,9 @@ const UserRelicInfo* UserRelicData::GetUserRelicInfo(int key) const {
 }
 
 void UserRelicData::SaveAndNotify() {
-  // Some of the new relics may have been removed.
+  // Removes the badges of relics that the player no longer owns.
   std::erase_if(NewRelicList, [this](int key) { return !UserRelicInfoDictionary.contains(key); });
-  Save(false);
+  Save(soon);
   RelicManager::RefreshRelicAbility();
   PlayerDataChanged(PlayerTopic::Relics).Emit();
 }
@@ -86,11 +90,12 @@ int UserRelicData::GetDeck(int deckNo, int slotNo) const {
   return key ? *key : emptySlot;
 }
 
-void UserRelicData::SwapDeck(int deckNo, int slotNo, int key) {
+void UserRelicData::SwapDeck(int deckNo, int slotNo, int newKey) {
   Deck& deck = RelicDeckDictionary[deckNo];
-  const auto oldSlot = FindSlot(deck, key);
-  if (oldSlot != deck.end()) deck[oldSlot->first] = deck[slotNo];
-  deck[slotNo] = key;
+  const int replacedKey = deck[slotNo];
+  const auto previousSlot = FindSlot(deck, newKey);
+  if (previousSlot != deck.end()) deck[previousSlot->first] = replacedKey;
+  deck[slotNo] = newKey;
   SaveAndNotify();
 }
 
@@ -98,9 +103,9 @@ void UserRelicData::UnequipRelic(int key) {
   if (RemoveFromDeck(UserDataManager::UserHeroData.CurrentDeckNo, key)) SaveAndNotify();
 }
 void UserRelicData::UnequipRelicAll(int key) {
-  bool isChanged = false;
-  for (const int deck : RelicDeckDictionary.Keys()) isChanged |= RemoveFromDeck(deck, key);
-  if (isChanged) SaveAndNotify();
+  bool wasEquipped = false;
+  for (const int deckNo : RelicDeckDictionary.Keys()) wasEquipped |= RemoveFromDeck(deckNo, key);
+  if (wasEquipped) SaveAndNotify();
 }
 bool UserRelicData::RemoveFromDeck(int deckNo, int key) {
   Deck& deck = RelicDeckDictionary[deckNo];
@@ -127,36 +132,40 @@ bool UserRelicData::IsEquipRelic(int realID) const {
 
 // ---- adding and removing ----
 
-void UserRelicData::AddNewRelic(int realID, Tier tier, bool isNew, int lv, float exp) {
-  int key;
+void UserRelicData::AddNewRelic(int realID, Tier tier, bool hasBadge, int lv, float exp) {
+  int key;  // a random number that no other relic has
   do key = GetRandom().Int(1, INT_MAX);
   while (UserRelicInfoDictionary.contains(key));
   UserRelicInfoDictionary[key] = {key, realID, tier, lv, exp};
-  if (isNew) NewRelicList.push_back(key);
-  Save(false);
+  if (hasBadge) NewRelicList.push_back(key);
+  Save(soon);
 }
 
 void UserRelicData::AddRelicCount(int id, int count) {
   const TableRelicItemData* row = Relics().GetRelicData(id);
-  if (!row) return LogError("There is no relic {} to be given", id);
+  if (!row) return LogError("The player can't get relic {}, because this relic doesn't exist", id);
   if (count < 1) return;
   QuestManager::SendUserEventAction(UserEventType::RelicPurchase, count);
-  for (int i = 0; i < count; ++i) AddNewRelic(row->RealID, row->Tier(), true, 1, 0);
+  constexpr bool hasBadge = true;
+  constexpr int level = 1;
+  constexpr float exp = 0;
+  for (int i = 0; i < count; ++i) AddNewRelic(row->RealID, row->Tier(), hasBadge, level, exp);
   PlayerDataChanged(PlayerTopic::Relics).Emit();
 }
 
-void UserRelicData::RemoveRelicCount(int id, int amount) {
+void UserRelicData::RemoveRelicCount(int id, int count) {
+  int remainingCount = count;
   for (const int key : UserRelicInfoDictionary.Keys())
-    if (amount > 0 && UserRelicInfoDictionary[key].ID() == id) {
+    if (remainingCount > 0 && UserRelicInfoDictionary[key].ID() == id) {
       RemoveRelic(key);
-      --amount;
+      --remainingCount;
     }
   SaveAndNotify();
 }
 
 void UserRelicData::RemoveRelic(int key) {
   UserRelicInfoDictionary.erase(key);
-  for (const int deck : RelicDeckDictionary.Keys()) RemoveFromDeck(deck, key);
+  for (const int deckNo : RelicDeckDictionary.Keys()) RemoveFromDeck(deckNo, key);
 }
 
 // ---- upgrade and evolution ----
@@ -166,9 +175,11 @@ UserRelicInfo UserRelicData::GetUpgradedRelic(int key, const std::vector<int>& i
   if (!relic) return {};
   UserRelicInfo result = *relic;
   for (const int ingredientKey : ingredientKeyList)
-    if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey))
-      result.Exp += ingredient->Exp + GetExpForLevel(ingredient->Tier, 2);
-  float remainingExp;
+    if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey)) {
+      const float expOfNewRelic = GetExpForLevel(ingredient->Tier, 2);
+      result.Exp += expOfNewRelic + ingredient->Exp;
+    }
+  float remainingExp;  // not needed here
   result.Lv = Relics().GetRelicLevel(result.Tier, result.Lv, result.Exp, remainingExp);
   return result;
 }
@@ -191,10 +202,12 @@ bool UserRelicData::IsUpgradeMaterial(int key, int ingredientKey) const {
 
 bool UserRelicData::UpgradeRelic(int key, const std::vector<int>& ingredientKeyList) {
   const UserRelicInfo* relic = GetUserRelicInfo(key);
-  if (!relic || Relics().IsRelicMaxLevel(relic->Tier, relic->Lv) || !AreDifferent(ingredientKeyList)) return false;
-  if (!std::ranges::all_of(ingredientKeyList, [&](int ingredient) { return IsUpgradeMaterial(key, ingredient); }))
-    return false;
-  ReplaceRelic(GetUpgradedRelic(key, ingredientKeyList), ingredientKeyList, int(ingredientKeyList.size()));
+  if (!relic || Relics().IsRelicMaxLevel(relic->Tier, relic->Lv) || !IsValidKeyList(ingredientKeyList)) return false;
+  const bool areAllUsable =
+      std::ranges::all_of(ingredientKeyList, [&](int ingredient) { return IsUpgradeMaterial(key, ingredient); });
+  if (!areAllUsable) return false;
+  const int upgradeCount = int(ingredientKeyList.size());
+  ReplaceRelic(GetUpgradedRelic(key, ingredientKeyList), ingredientKeyList, upgradeCount);
   return true;
 }
 
@@ -207,25 +220,27 @@ bool UserRelicData::CanEvolveWith(int key, int ingredientKey) const {
 bool UserRelicData::EvolveRelic(int key, const std::vector<int>& ingredientKeyList) {
   const UserRelicInfo* relic = GetUserRelicInfo(key);
   const TableRelicItemData* row = relic ? Relics().GetRelicData(relic->ID()) : nullptr;
-  if (!row || !row->GetNextTierData() || !AreDifferent(ingredientKeyList)) return false;
-  int worth = 0;
+  if (!row || !row->GetNextTierData() || !IsValidKeyList(ingredientKeyList)) return false;
+  int ingredientWorth = 0;
   for (const int ingredientKey : ingredientKeyList) {
     if (!CanEvolveWith(key, ingredientKey)) return false;
-    worth += GetRelicWorth(GetUserRelicInfo(ingredientKey)->Tier);
+    ingredientWorth += GetRelicWorth(GetUserRelicInfo(ingredientKey)->Tier);
   }
-  if (worth != 2 * GetRelicWorth(relic->Tier)) return false;
-  // Counts one upgrade for each merge of three relics. Each merge uses up two ingredients.
-  ReplaceRelic(GetEvolvedRelic(key, ingredientKeyList), ingredientKeyList, int(ingredientKeyList.size()) / 2);
+  const int neededWorth = 2 * GetRelicWorth(relic->Tier);
+  if (ingredientWorth != neededWorth) return false;
+  // Three relics merge into one. So each merge removes two relics.
+  const int mergeCount = int(ingredientKeyList.size()) / 2;
+  ReplaceRelic(GetEvolvedRelic(key, ingredientKeyList), ingredientKeyList, mergeCount);
   return true;
 }
 
 void UserRelicData::ReplaceRelic(const UserRelicInfo& upgradedRelic, const std::vector<int>& ingredientKeyList,
-                                 int questCount) {
+                                 int upgradeCount) {
   for (const int ingredientKey : ingredientKeyList) RemoveRelic(ingredientKey);
   UserRelicInfoDictionary[upgradedRelic.Key] = upgradedRelic;
-  QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, questCount);
+  QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, upgradeCount);
   SaveAndNotify();
-  Save(true);
+  Save(atOnce);
 }
 
 // ---- badges of new relics ----
@@ -233,11 +248,11 @@ void UserRelicData::ReplaceRelic(const UserRelicInfo& upgradedRelic, const std::
 void UserRelicData::ClearNewRelic() {
   if (NewRelicList.empty()) return;
   NewRelicList.clear();
-  Save(false);
+  Save(soon);
 }
 void UserRelicData::ClearNewRelic(int key) {
   if (!std::erase(NewRelicList, key)) return;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Relics).Emit();
 }
 bool UserRelicData::IsNewRelic(int key) const { return Contains(NewRelicList, key); }
@@ -248,5 +263,5 @@ void UserRelicData::AddStageClearRelicInfo() {
     const UserRelicInfo* relic = GetUserRelicInfo(key);
     StageClearRelicList.push_back(relic ? UserRelic{relic->ID(), relic->Lv} : UserRelic{-1, -1});
   }
-  Save(false);
+  Save(soon);
 }

@@ -1,6 +1,12 @@
-// The relics that the player owns, each with its own level and experience, and the five decks. Relic deck n belongs to
-// hero deck n. In these functions, `key` is the number of an owned relic, and `id` is the number of a table row. A
-// relic that only a newer build of the game knows stays in the save, but is treated as missing.
+// The relics that the player owns, and the five decks of relics. Relic deck n belongs to hero deck n.
+//
+// Relics have three numbers:
+//   key      identifies one owned relic
+//   id       identifies a row of the table: a kind of relic with a tier
+//   real id  identifies a kind of relic, independent of the tier
+//
+// The save may contain a relic of a newer build that this build doesn't know. This relic stays in the save, but the
+// functions treat it as missing.
 #pragma once
 
 #include <vector>
@@ -11,8 +17,7 @@
 #include "foundation/values/profile_records.h"
 #include "playerdata/saving/save_data.h"
 
-// How many relics of the lowest tier a relic of this tier is worth. Three relics of a tier are worth one of the next
-// tier.
+// Returns how much a relic is worth as an ingredient: 1 for the lowest tier, then 3, 9, 27 and so on.
 int GetRelicWorth(Tier tier);
 
 struct UserRelicInfo {
@@ -20,7 +25,7 @@ struct UserRelicInfo {
   int RealID = 0;
   ::Tier Tier{};
   int Lv = 1;
-  float Exp = 0;  // total experience
+  float Exp = 0;  // the total experience, not only since the last level
   FIELDS(Key, RealID, Tier, Lv, Exp)
   PROPERTIES(ID)
   int ID() const;  // the id of the table row for this kind and tier
@@ -32,7 +37,7 @@ struct UserRelicData : SaveData {
   OrderedMap<int, UserRelicInfo> UserRelicInfoDictionary;
   OrderedMap<int, Deck> RelicDeckDictionary;
   std::vector<int> NewRelicList;  // keys of relics that the player hasn't looked at yet
-  // Equipped relics at the last clear of the rift or the tower, for the leaderboards.
+  // The relics with which the player last cleared the rift or the tower. The leaderboards show them.
   std::vector<UserRelic> StageClearRelicList;
   OrderedMap<int, ObscuredInteger> RelicLevelDictionary, RelicCountDictionary;  // only in old saves
   FIELDS(UserRelicInfoDictionary, RelicDeckDictionary, NewRelicList, StageClearRelicList, RelicLevelDictionary,
@@ -46,33 +51,34 @@ struct UserRelicData : SaveData {
   const Deck& GetDeck() const;
   const Deck& GetDeck(int deckNo) const { return RelicDeckDictionary[deckNo]; }
   int GetDeck(int deckNo, int slotNo) const;
-  void SwapDeck(int deckNo, int slotNo, int key);
-  void UnequipRelic(int key);
+  // Puts the relic into this slot. If the relic was in another slot of the deck, the two relics change places.
+  void SwapDeck(int deckNo, int slotNo, int newKey);
+  void UnequipRelic(int key);     // removes the relic from the current deck
   void UnequipRelicAll(int key);  // removes the relic from all decks
-  bool IsEquip(int key) const;    // in an unlocked slot of the current deck
+  bool IsEquip(int key) const;    // whether the relic is in an unlocked slot of the current deck
   bool IsInAnyDeck(int key) const;
   bool IsEquipRelic(int realID) const;  // whether any relic of this kind is equipped
 
   // ---- adding and removing ----
-  void AddNewRelic(int realID, Tier tier, bool isNew, int lv, float exp);
-  void AddRelicCount(int id, int count);
-  void RemoveRelicCount(int id, int amount);
+  void AddNewRelic(int realID, Tier tier, bool hasBadge, int lv, float exp);
+  void AddRelicCount(int id, int count);     // adds `count` relics of this kind and tier
+  void RemoveRelicCount(int id, int count);  // removes at most `count` relics of this kind and tier
 
   // ---- upgrade and evolution ----
 
-  // Return the relic as it would be after an upgrade or an evolution with these ingredients. Missing relics are
-  // ignored.
+  // Both functions only calculate the new relic. They don't change the player's relic.
   UserRelicInfo GetUpgradedRelic(int key, const std::vector<int>& ingredientKeyList) const;
   UserRelicInfo GetEvolvedRelic(int key, const std::vector<int>& ingredientKeyList) const;
 
-  // An upgrade needs any other relics that aren't equipped in the current deck, and is possible below the highest
-  // level. An evolution raises the tier. It needs two relics of the same kind and tier, or lower ones of the same
-  // worth. Both functions use up the ingredients. If an ingredient can't be used, or the worth doesn't match, they
-  // change nothing and return false.
-  bool IsUpgradeMaterial(int key, int ingredientKey) const;
+  // Uses up the ingredients, and raises the experience and the level of the relic. Returns false if the upgrade isn't
+  // possible.
   bool UpgradeRelic(int key, const std::vector<int>& ingredientKeyList);
-  bool CanEvolveWith(int key, int ingredientKey) const;
+  bool IsUpgradeMaterial(int key, int ingredientKey) const;  // whether this ingredient can be used
+
+  // Uses up the ingredients, and raises the tier of the relic. The ingredients must be worth as much as two such
+  // relics. Returns false if the evolution isn't possible.
   bool EvolveRelic(int key, const std::vector<int>& ingredientKeyList);
+  bool CanEvolveWith(int key, int ingredientKey) const;  // whether this ingredient can be used
 
   // ---- badges of new relics ----
   void ClearNewRelic();
@@ -80,11 +86,11 @@ struct UserRelicData : SaveData {
   bool IsNewRelic(int key) const;
   bool IsNewRelic() const { return !NewRelicList.empty(); }
 
-  void AddStageClearRelicInfo();
+  void AddStageClearRelicInfo();  // copies the equipped relics to StageClearRelicList
 
  private:
   void SaveAndNotify();
   bool RemoveFromDeck(int deckNo, int key);
   void RemoveRelic(int key);
-  void ReplaceRelic(const UserRelicInfo& upgradedRelic, const std::vector<int>& ingredientKeyList, int questCount);
+  void ReplaceRelic(const UserRelicInfo& upgradedRelic, const std::vector<int>& ingredientKeyList, int upgradeCount);
 };

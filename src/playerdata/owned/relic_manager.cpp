@@ -27,15 +27,17 @@ void RelicManager::Load() {
 
 void RelicManager::RefreshRelicAbility() {
   if (!IsInstance()) return;
-  Instance()->UpdateSums();
-  for (auto& [key, signal] : Signals())
-    std::apply([&](const auto&... keyParts) { signal.Emit(GetRelicAbility(keyParts...)); }, key);
+  Instance()->UpdateBonuses();
+  for (auto& [key, signal] : Signals()) {
+    const auto& [type, target01, target02] = key;
+    signal.Emit(GetRelicAbility(type, target01, target02));
+  }
 }
 
-void RelicManager::UpdateSums() {
-  sums_.clear();
+void RelicManager::UpdateBonuses() {
+  bonuses_.clear();
   const auto addToSum = [this](UpgradeAbilityType type, float ability, const std::string& target01, int target02) {
-    if (type != UpgradeAbilityType::None) sums_[{type, target01, target02}] += ability;
+    if (type != UpgradeAbilityType::None) bonuses_[{type, target01, target02}] += ability;
   };
   const UserRelicData& relics = UserDataManager::UserRelicData;
   const Table_Relic& table = *Table_Relic::Instance();
@@ -59,16 +61,16 @@ void RelicManager::UpdateSums() {
 
 float RelicManager::GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01, int target02) {
   if (!IsInstance()) return 0;
-  const auto& sums = Instance()->sums_;
-  const auto found = sums.find(std::tie(relicAbilityType, target01, target02));
-  return found == sums.end() ? 0 : found->second;
+  const auto& bonuses = Instance()->bonuses_;
+  const auto found = bonuses.find(std::tie(relicAbilityType, target01, target02));
+  return found == bonuses.end() ? 0 : found->second;
 }
 
 std::vector<CharacterAwakeAbilityData> RelicManager::GetRelicAbility(CharacterType characterType) {
   std::vector<CharacterAwakeAbilityData> abilities;
   if (!IsInstance()) return abilities;
   const std::string hero = Name(characterType);
-  for (const auto& [key, sum] : Instance()->sums_) {
+  for (const auto& [key, sum] : Instance()->bonuses_) {
     const auto& [type, target01, target02] = key;
     if (IsSkillAbility(type) && target01 == hero)
       abilities.push_back({.CharacterType = characterType, .Type = type, .Value01 = float(target02), .Value02 = sum});

@@ -1,5 +1,5 @@
-// Adds up the bonuses of the equipped relics. A sum is identified by its ability and two targets, such as an element, a
-// hero or a step of a skill. For bonuses that apply to everything, the targets are "-1" and -1.
+// Adds up the bonuses of the equipped relics for each ability and its targets. A target is, for example, a hero or an
+// element. The targets "-1" and -1 mean "all".
 #pragma once
 
 #include <map>
@@ -21,18 +21,18 @@ class RelicManager : public SceneSingleton<RelicManager> {
   static void RefreshRelicAbility();  // called by the player's data after each change of relics or decks
   static float GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",
                                int target02 = -1);
-  // The bonuses for this hero's skills.
+  // Returns the bonuses for the skills of this hero.
   static std::vector<CharacterAwakeAbilityData> GetRelicAbility(CharacterType characterType);
 
-  // Emitted with the present sum after each change of relics or decks.
+  // Returns the signal that is emitted with the new bonus after each change of relics or decks.
   static Signal<float>& OnRefreshRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",
                                               int target02 = -1);
 
  private:
-  using Key = std::tuple<UpgradeAbilityType, std::string, int>;
+  using Key = std::tuple<UpgradeAbilityType, std::string, int>;  // the ability and its two targets
   template <class Value>
-  using KeyMap = std::map<Key, Value, std::less<>>;  // std::less<> allows finding entries without copying texts
+  using KeyMap = std::map<Key, Value, std::less<>>;  // with std::less<>, `find` doesn't need to copy the text
   static KeyMap<Signal<float>>& Signals();
-  void UpdateSums();
-  KeyMap<float> sums_;
+  void UpdateBonuses();
+  KeyMap<float> bonuses_;  // of all equipped relics together
 };

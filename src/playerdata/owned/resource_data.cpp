@@ -25,53 +25,58 @@ namespace {
 using enum CurrencyType;
 
 // Whether UserStatData counts how much of this currency the player gets and spends.
-bool HasTotals(CurrencyType type) {
+bool IsCountedInStats(CurrencyType type) {
   return type == Gold || type == Gem || type == Energy || type == Crystal || type == HeroTicket_Crystal;
 }
 
-// Takes up to `unpaid` from `balance`, and subtracts the taken amount from `unpaid`. Returns whether `balance` is now
-// empty.
+int UtcNow() { return TimeManager::GetCurrentTime(true); }
+
+// Pays as much of `unpaid` as possible from `balance`. Returns whether `balance` is now empty.
 bool PayFrom(ObscuredBigInteger& balance, BigInteger& unpaid) {
-  const BigInteger available = balance, taken = std::min(available, unpaid);
-  balance -= taken;
-  unpaid -= taken;
-  return taken == available;
+  const BigInteger payment = std::min<BigInteger>(balance, unpaid);
+  balance -= payment;
+  unpaid -= payment;
+  return balance == 0;
 }
 
-// How much energy the player has below the maximum.
+// Returns how much energy the player needs to reach the maximum.
 BigInteger GetMissingEnergy() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   return resources.GetCurrency(EnergyMax) - resources.GetCurrency(Energy);
 }
 
-// Starts the refill of energy. Its time counts from the moment when the energy fell below the maximum.
-void UpdateEnergyRefill(const BigInteger& missingBefore) {
-  if (GetMissingEnergy() <= 0) return;
-  if (missingBefore <= 0) UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(true));
+// Must be called after each change of Energy or EnergyMax.
+void StartEnergyRefillIfNeeded(const BigInteger& missingEnergyBefore) {
+  const bool isFull = GetMissingEnergy() <= 0, wasFull = missingEnergyBefore <= 0;
+  if (isFull) return;
+  if (wasFull) UserDataManager::SetEnergyRefillTime(UtcNow());
   if (!UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill))
     UserScheduleManager::ActiveEnergyRefillTimer();
 }
 
-// Updates other data that depends on the changed currency.
+// Updates everything that depends on this currency.
 void OnCurrencyAdded(UserResourceData& resources, CurrencyType type, const BigInteger& amount) {
   switch (type) {
-    case Energy: return UpdateEnergyRefill(GetMissingEnergy() + amount);
-    case EnergyMax: return UpdateEnergyRefill(GetMissingEnergy() - amount);
-    case Exp: {  // is converted to levels, so its amount is always 0
+    case Energy: return StartEnergyRefillIfNeeded(GetMissingEnergy() + amount);
+    case EnergyMax: return StartEnergyRefillIfNeeded(GetMissingEnergy() - amount);
+    case Exp: {  // UserData stores the experience. So moves the amount there
       const int newExp = resources.GetCurrency(Exp).ToInt();
       resources.CurrencyDictionary[Exp] = BigInteger();
       UserDataManager::SetExp(UserDataManager::Exp() + float(newExp));
       return UserResourceManager::RefreshResource(Exp);
     }
     case HeroPiece_Legend: return PlayerDataChanged(PlayerTopic::Packages).Emit();
-    case RemoveAds: return Hooks::Get().ReadyRewardedAd(true);
+    case RemoveAds: {
+      constexpr bool isReady = true;
+      return Hooks::Get().ReadyRewardedAd(isReady);
+    }
     case LevelUpPass01:
     case InfinityTowerPass01: UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass); return;
     case CrystalJar: {
       UserShopData& shop = UserDataManager::UserShopData;
       const TableShopPriceData* jar = Table_Shop::Instance()->GetTableShopPriceData("zimo_aos_shop_crystaljar_02");
-      if (shop.ActiveCrystalJarState == 1 && jar && resources.GetCurrency(CrystalJar) >= jar->Reward)
-        shop.SetTimeLimitCrystalJar();
+      const bool isFull = jar && resources.GetCurrency(CrystalJar) >= jar->Reward;
+      if (shop.ActiveCrystalJarState == UserShopData::jarIsFilling && isFull) shop.SetTimeLimitCrystalJar();
       return;
     }
     case DailyQuestPoint: return QuestManager::SendQuestRefresh(QuestType::DailyQuest);
@@ -81,7 +86,7 @@ void OnCurrencyAdded(UserResourceData& resources, CurrencyType type, const BigIn
 }
 
 void OnCurrencySpent(CurrencyType type, const BigInteger& amount, const std::string& eventName,
-                     const BigInteger& before, const BigInteger& after) {
+                     const BigInteger& balanceBefore, const BigInteger& balanceAfter) {
   const Hooks& hooks = Hooks::Get();
   switch (type) {
     case Gold: QuestManager::SendUserEventAction(UserEventType::UseGold, amount); break;
@@ -90,14 +95,15 @@ void OnCurrencySpent(CurrencyType type, const BigInteger& amount, const std::str
     case DailyQuestPoint: QuestManager::SendQuestRefresh(QuestType::DailyQuest); break;
     default: break;
   }
-  if (HasTotals(type)) UserDataManager::UserStatData.AddUseCurrency(type, amount);
-  if (type == Crystal) hooks.SendCrystalLog(eventName, before, after);
+  if (IsCountedInStats(type)) UserDataManager::UserStatData.AddUseCurrency(type, amount);
+  if (type == Crystal) hooks.SendCrystalLog(eventName, balanceBefore, balanceAfter);
   if (type == Gem || type == HeroTicket_Gold || type == HeroTicket_Crystal || type == RelicTicket_Gold)
-    hooks.SendResLog(type, eventName, before, after);
+    hooks.SendResLog(type, eventName, balanceBefore, balanceAfter);
 }
 
-const char* GetPopupForMissing(CurrencyType missing) {
-  switch (missing) {
+// Returns the popup that offers this currency to the player.
+const char* GetPopupForMissing(CurrencyType missingCurrency) {
+  switch (missingCurrency) {
     case Gem: return "UIPopup_PurchaseSmallShop_Gem";
     case Energy: return "UIPopup_PurchaseSmallShop_Energy";
     case Crystal: return "UIPopup_PurchaseSmallShop_Crystal";
@@ -111,22 +117,24 @@ const char* GetPopupForMissing(CurrencyType missing) {
   }
 }
 
-// Removes the rewards collected in battle from their pool, and returns them.
+// Removes all in-game rewards, and returns them.
 RewardLists TakeInGameRewards(UserResourceData& resources) {
   RewardLists rewards;
   for (const auto& [type, amounts] : resources.InGameRewardListDictionary2)
     if (!amounts.empty()) rewards[type].assign(amounts.begin(), amounts.end());
   resources.InGameRewardListDictionary2.clear();
-  resources.Save(false);
+  resources.Save(soon);
   return rewards;
 }
 
-void AdvanceFeaturedStone(UserResourceData& resources, int steps) {
-  for (int i = 0; i < steps % 5; ++i) {
+// Replaces the featured stone by the next stone, `changeCount` times.
+void AdvanceFeaturedStone(UserResourceData& resources, int changeCount) {
+  constexpr int stoneCount = 5;
+  for (int i = 0; i < changeCount % stoneCount; ++i) {
     resources.CurrentStoneType = CurrencyType(int(resources.CurrentStoneType) + 1);
     if (!Function::IsStone(resources.CurrentStoneType)) resources.CurrentStoneType = HeroStone_Normal;
   }
-  resources.Save(false);
+  resources.Save(soon);
 }
 }  // namespace
 
@@ -144,8 +152,8 @@ BigInteger UserResourceData::GetCurrency(CurrencyType currencyType) const { retu
 BigInteger UserResourceData::GetRealCurrency(CurrencyType currencyType) const {
   return GetCurrency(currencyType) + GetDelayedCurrency(currencyType) + GetInGameRewardCurrency(currencyType);
 }
-bool UserResourceData::CheckCurrencyBalance(CurrencyType currencyType, const BigInteger& amount) const {
-  return amount <= 0 || GetRealCurrency(currencyType) >= amount;
+bool UserResourceData::CheckCurrencyBalance(CurrencyType currencyType, const BigInteger& price) const {
+  return price <= 0 || GetRealCurrency(currencyType) >= price;
 }
 bool UserResourceData::IsObtainCurrency(CurrencyType currencyType) const {
   return CurrencyDictionary.contains(currencyType) || DelayedCurrencyDictionary2.contains(currencyType);
@@ -167,40 +175,44 @@ BigInteger UserResourceData::GetInGameRewardCurrency(CurrencyType type) const {
 void UserResourceData::AddCurrency(CurrencyType currencyType, const BigInteger& amount) {
   if (amount == 0) return;
   switch (currencyType) {
-    // UserProfileData stores these itself. AddCurrency only announces that there is a new one.
+    // UserProfileData already contains this item. Only the badges need an update.
     case ProfileFrame:
     case ProfileNameEffect: return PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
-    case RiftPoint: return;  // only counts during the battle
-    case RiftStone:          // one stone; `amount` is its level
-      UserDataManager::UserRiftData.AddRiftStone(amount.ToInt());
+    case RiftPoint: return;  // UserRiftData stores the rift points
+    case RiftStone: {
+      const int stoneLevel = amount.ToInt();
+      UserDataManager::UserRiftData.AddRiftStone(stoneLevel);
       UserResourceManager::RefreshResource(RiftStone);
-      if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_Rift) && Session::Current().IsInDiner())
-        Hooks::Get().CheckOnEnterOutGamePage(false);
+      const bool canStartTutorial =
+          !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Rift) && Session::Current().IsInDiner();
+      constexpr bool checksAllOffers = false;
+      if (canStartTutorial) Hooks::Get().CheckOnEnterOutGamePage(checksAllOffers);
       return;
+    }
     default: break;
   }
   CurrencyDictionary[currencyType] += amount;
-  Save(false);
+  Save(soon);
   UserResourceManager::RefreshResource(currencyType);
   OnCurrencyAdded(*this, currencyType, amount);
-  if (HasTotals(currencyType)) UserDataManager::UserStatData.AddGetCurrency(currencyType, amount);
+  if (IsCountedInStats(currencyType)) UserDataManager::UserStatData.AddGetCurrency(currencyType, amount);
 }
 
-bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& amount, const std::string& eventName,
-                                   const std::function<void(bool)>& purchase) {
+bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& price, const std::string& eventName,
+                                   const std::function<void(bool isPaid)>& purchase) {
   const auto finish = [&](bool isPaid) {
     if (purchase) purchase(isPaid);
     return isPaid;
   };
-  if (currencyType == Free || amount <= 0) return finish(true);
-  const BigInteger before = GetRealCurrency(currencyType);
-  if (before < amount) {
+  if (currencyType == Free || price <= 0) return finish(true);
+  const BigInteger balanceBefore = GetRealCurrency(currencyType);
+  if (balanceBefore < price) {
     OpenPopup(GetPopupForMissing(currencyType));
     return finish(false);
   }
 
-  const BigInteger missingEnergy = GetMissingEnergy();
-  BigInteger unpaid = amount;
+  const BigInteger missingEnergyBefore = GetMissingEnergy();
+  BigInteger unpaid = price;
   if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType)) PayFrom(*balance, unpaid);
   if (auto* delayed = DelayedCurrencyDictionary2.Find(currencyType))
     for (auto entry = delayed->begin(); entry != delayed->end() && unpaid > 0;)
@@ -209,43 +221,43 @@ bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
     while (unpaid > 0 && !battleRewards->empty() && PayFrom(battleRewards->back(), unpaid)) battleRewards->pop_back();
 
   UserResourceManager::RefreshResource(currencyType);
-  if (currencyType == Energy) UpdateEnergyRefill(missingEnergy);
-  OnCurrencySpent(currencyType, amount, eventName, before, GetRealCurrency(currencyType));
-  Save(true);
+  if (currencyType == Energy) StartEnergyRefillIfNeeded(missingEnergyBefore);
+  OnCurrencySpent(currencyType, price, eventName, balanceBefore, GetRealCurrency(currencyType));
+  Save(atOnce);
   return finish(true);
 }
 
 void UserResourceData::RemoveCurrency(CurrencyType currencyType, const BigInteger& amount) {
-  const BigInteger missingEnergy = GetMissingEnergy();
-  BigInteger unpaid = std::max(amount, BigInteger());
-  if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType)) PayFrom(*balance, unpaid);
-  if (auto* delayed = DelayedCurrencyDictionary2.Find(currencyType))
-    for (auto& [id, delayedAmount] : *delayed) PayFrom(delayedAmount, unpaid);
-  if (currencyType == Energy) UpdateEnergyRefill(missingEnergy);
+  const BigInteger missingEnergyBefore = GetMissingEnergy();
+  BigInteger amountToRemove = std::max(amount, BigInteger());
+  if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType)) PayFrom(*balance, amountToRemove);
+  if (auto* delayedRewards = DelayedCurrencyDictionary2.Find(currencyType))
+    for (auto& [id, delayedAmount] : *delayedRewards) PayFrom(delayedAmount, amountToRemove);
+  if (currencyType == Energy) StartEnergyRefillIfNeeded(missingEnergyBefore);
   UserResourceManager::RefreshResource(currencyType);
-  Save(false);
+  Save(soon);
 }
 
 void UserResourceData::ResetCurrency(CurrencyType currencyType) {
   CurrencyDictionary.erase(currencyType);
   DelayedCurrencyDictionary2.erase(currencyType);
-  Save(false);
+  Save(soon);
 }
 
 // ---- delayed rewards ----
 
 void UserResourceData::AddDelayedCurrency(CurrencyType currencyType, int id, const BigInteger& amount) {
   DelayedCurrencyDictionary2[currencyType][id] += amount;
-  Save(false);
+  Save(soon);
 }
 
 void UserResourceData::RemoveDelayedCurrency(CurrencyType currencyType, int id) {
-  auto* delayed = DelayedCurrencyDictionary2.Find(currencyType);
-  const ObscuredBigInteger* delayedAmount = delayed ? delayed->Find(id) : nullptr;
+  auto* delayedRewards = DelayedCurrencyDictionary2.Find(currencyType);
+  const ObscuredBigInteger* delayedAmount = delayedRewards ? delayedRewards->Find(id) : nullptr;
   if (!delayedAmount) return;
   const BigInteger amount = *delayedAmount;
-  delayed->erase(id);
-  Save(false);
+  delayedRewards->erase(id);
+  Save(soon);
   AddCurrency(currencyType, amount);
 }
 
@@ -255,38 +267,38 @@ void UserResourceData::SyncDelayedCurrency() {
     for (const int id : std::as_const(DelayedCurrencyDictionary2)[type].Keys()) RemoveDelayedCurrency(type, id);
 }
 
-// ---- rewards collected in battle ----
+// ---- in-game rewards ----
 
 void UserResourceData::AddInGameRewardCurrency(CurrencyType type, const BigInteger& amount) {
   if (type == None) return LogManager::DebugLogError("Type is null");
   InGameRewardListDictionary2[type].emplace_back(amount);
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::BattleRewards).Emit();
 }
 
 void UserResourceData::OnRewardInGameCurrency() {
   const RewardLists rewards = TakeInGameRewards(*this);
   const Session& session = Session::Current();
-  const int level = Function::GetStageLevel(session.LastChapterNo, session.LastStageNo);
-  if (!rewards.empty()) UserResourceManager::OnReward(rewards, "R_Ig_" + std::to_string(level), {});
+  const int stageLevel = Function::GetStageLevel(session.LastChapterNo, session.LastStageNo);
+  constexpr Vec2 startPosition{};
+  if (!rewards.empty()) UserResourceManager::OnReward(rewards, "R_Ig_" + std::to_string(stageLevel), startPosition);
 }
 
 void UserResourceData::ResetInGameCurrency(CurrencyType currencyType) {
-  if (InGameRewardListDictionary2.erase(currencyType)) Save(false);
+  if (InGameRewardListDictionary2.erase(currencyType)) Save(soon);
 }
 
 // ---- the featured hero stone ----
 
 void UserResourceData::ChangeStoneType() {
-  const int period = std::max(1, GameConfigManager::Instance()->StoneChangeTime);
-  const int changeTime = UserDataManager::HeroStoneChangeTime();
-  const int steps = (TimeManager::GetCurrentTime(true) - changeTime) / period + 1;
-  AdvanceFeaturedStone(*this, steps);
-  UserDataManager::SetHeroStoneChangeTime(changeTime + steps * period);
+  const int secondsPerStone = std::max(1, GameConfigManager::Instance()->StoneChangeTime);
+  const int firstChangeTime = UserDataManager::HeroStoneChangeTime();
+  const int changeCount = (UtcNow() - firstChangeTime) / secondsPerStone + 1;
+  AdvanceFeaturedStone(*this, changeCount);
+  UserDataManager::SetHeroStoneChangeTime(firstChangeTime + changeCount * secondsPerStone);
 }
 
 void UserResourceData::ChangeResetStoneType() {
   AdvanceFeaturedStone(*this, 1);
-  UserDataManager::SetHeroStoneChangeTime(TimeManager::GetCurrentTime(true) +
-                                          GameConfigManager::Instance()->StoneChangeTime);
+  UserDataManager::SetHeroStoneChangeTime(UtcNow() + GameConfigManager::Instance()->StoneChangeTime);
 }

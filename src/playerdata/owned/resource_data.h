@@ -1,5 +1,8 @@
-// Every amount that the player owns, in three pools: the main pool, which the counters show; delayed rewards, whose
-// icons still fly to the counters; and the rewards collected in the present battle. Payments use all three pools.
+// The player's currencies and items. Each amount is in one of three pools:
+//   the main pool       shown by the counters on the screen
+//   delayed rewards     their icons still fly to the counters
+//   in-game rewards     collected in the present battle
+// The player can pay with all three pools.
 #pragma once
 
 #include <functional>
@@ -12,25 +15,25 @@
 #include "playerdata/saving/save_data.h"
 
 struct UserResourceData : SaveData {
-  // The featured stone. Rewards of the type HeroStone give this one.
+  // The featured stone. The player gets this stone if a reward has the type HeroStone.
   CurrencyType CurrentStoneType = CurrencyType::HeroStone_Normal;
-  // The main pool. An entry stays when all is spent, so that IsObtainCurrency is still true.
+  // The main pool. Spent currencies stay in this map with the amount 0, so that IsObtainCurrency returns true.
   OrderedMap<CurrencyType, ObscuredBigInteger> CurrencyDictionary;
-  // The pools of old saves. Not used any more.
+  // These two maps are only used in old saves.
   OrderedMap<CurrencyType, OrderedMap<int, BigInteger>> DelayedCurrencyDictionary;
   OrderedMap<CurrencyType, std::vector<BigInteger>> InGameRewardListDictionary;
-  // By currency and by the id of the delayed reward.
+  // The delayed rewards of each currency, by id.
   OrderedMap<CurrencyType, OrderedMap<int, ObscuredBigInteger>> DelayedCurrencyDictionary2;
-  // One entry for each collected reward.
+  // The in-game rewards of each currency.
   OrderedMap<CurrencyType, std::vector<ObscuredBigInteger>> InGameRewardListDictionary2;
   FIELDS(CurrentStoneType, CurrencyDictionary, DelayedCurrencyDictionary, InGameRewardListDictionary,
          DelayedCurrencyDictionary2, InGameRewardListDictionary2)
   void Initialize();
 
   // ---- balances ----
-  BigInteger GetCurrency(CurrencyType currencyType) const;      // the amount in the main pool
-  BigInteger GetRealCurrency(CurrencyType currencyType) const;  // the amount in all three pools, which can be spent
-  bool CheckCurrencyBalance(CurrencyType currencyType, const BigInteger& amount) const;
+  BigInteger GetCurrency(CurrencyType currencyType) const;                              // only the main pool
+  BigInteger GetRealCurrency(CurrencyType currencyType) const;                          // the sum of all three pools
+  bool CheckCurrencyBalance(CurrencyType currencyType, const BigInteger& price) const;  // whether the player can pay
   bool IsObtainCurrency(CurrencyType currencyType) const;  // whether the player has ever had this currency
   std::vector<CurrencyType> GetCurrencyTypeList() const;
   BigInteger GetDelayedCurrency(CurrencyType currencyType) const;
@@ -38,28 +41,27 @@ struct UserResourceData : SaveData {
 
   // ---- adding and spending ----
   void AddCurrency(CurrencyType currencyType, const BigInteger& amount);
-  // Pays an amount, and returns whether the player had enough. `purchase` gets the same result before the function
-  // returns. If the player doesn't have enough, a popup offers him the missing currency. `eventName` tells the logs
-  // what was bought.
-  bool UseCurrency(CurrencyType currencyType, const BigInteger& amount, const std::string& eventName,
-                   const std::function<void(bool)>& purchase = {});
+  // Takes the price. If the player can't pay, opens an offer instead, and returns false. `purchase` is called in both
+  // cases. `eventName` tells the logs what the player has bought.
+  bool UseCurrency(CurrencyType currencyType, const BigInteger& price, const std::string& eventName,
+                   const std::function<void(bool isPaid)>& purchase = {});
 
-  // For a command of the server. Takes at most what the player has.
+  // Removes an amount, but not more than the player has.
   void RemoveCurrency(CurrencyType currencyType, const BigInteger& amount);
-  void ResetCurrency(CurrencyType currencyType);  // as if the player had never had this currency
+  void ResetCurrency(CurrencyType currencyType);  // also makes IsObtainCurrency return false
 
   // ---- delayed rewards ----
   void AddDelayedCurrency(CurrencyType currencyType, int id, const BigInteger& amount);
-  // Called when the icon has arrived: moves the amount to the main pool.
+  // Moves a delayed reward to the main pool, when its icon has arrived at the counter.
   void RemoveDelayedCurrency(CurrencyType currencyType, int id);
-  void SyncDelayedCurrency();  // moves all delayed rewards and battle rewards to the main pool
+  void SyncDelayedCurrency();  // moves all delayed rewards and in-game rewards to the main pool
 
-  // ---- rewards collected in battle ----
+  // ---- in-game rewards ----
   void AddInGameRewardCurrency(CurrencyType type, const BigInteger& amount);
-  void OnRewardInGameCurrency();  // called after the return to the restaurant: grants them
+  void OnRewardInGameCurrency();  // grants all in-game rewards; called when the player returns to the restaurant
   void ResetInGameCurrency(CurrencyType currencyType);
 
   // ---- the featured hero stone ----
-  void ChangeStoneType();       // changes to the stone that belongs to the present time
-  void ChangeResetStoneType();  // changes to the next stone at once. The caller has taken the price
+  void ChangeStoneType();       // called when HeroStoneChangeTime is over. Also handles changes during an absence
+  void ChangeResetStoneType();  // called when the player has paid to get the next stone at once
 };

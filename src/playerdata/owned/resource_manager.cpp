@@ -25,26 +25,27 @@ BigInteger Sum(const std::vector<BigInteger>& entries) {
   return std::accumulate(entries.begin(), entries.end(), BigInteger());
 }
 
-// Splits an amount into one delayed reward for each icon that will fly. The last one also gets the remainder.
-void AddDelayedRewards(DelayedRewards& delayedRewards, CurrencyType type, BigInteger amount) {
+// Splits an amount into several delayed rewards, one for each flying icon.
+void AddDelayedRewards(DelayedRewards& delayedRewards, CurrencyType type, const BigInteger& amount) {
   if (amount <= 0) return;
-  static int lastID = 0;  // unique while the game runs, so that a late icon can't bring the amount of another one
+  static int lastID = 0;  // all delayed rewards of a session have different ids, even after they have arrived
   UserResourceData& resources = UserDataManager::UserResourceData;
-  const int count = Function::GetResourceEffectCount(type, amount);
-  const BigInteger amountPerIcon = amount / count;
-  for (int i = 1; i <= count; ++i) {
-    // Ids of the last session may still be in the save.
-    while (std::as_const(resources.DelayedCurrencyDictionary2)[type].contains(++lastID)) {
-    }
-    resources.AddDelayedCurrency(type, lastID, i < count ? amountPerIcon : amount);
-    amount -= amountPerIcon;
+  const int iconCount = Function::GetResourceEffectCount(type, amount);
+  const BigInteger amountPerIcon = amount / iconCount;
+  BigInteger remainingAmount = amount;
+  for (int icon = 1; icon <= iconCount; ++icon) {
+    do ++lastID;  // skips ids of an earlier session that are still in the save
+    while (std::as_const(resources.DelayedCurrencyDictionary2)[type].contains(lastID));
+    const bool isLastIcon = icon == iconCount;
+    resources.AddDelayedCurrency(type, lastID, isLastIcon ? remainingAmount : amountPerIcon);
+    remainingAmount -= amountPerIcon;
     delayedRewards.push_back({type, lastID});
   }
 }
 }  // namespace
 
 void UserResourceManager::LoadComplete() {
-  // Rewards whose icons were still flying when the game was closed.
+  // Completes the rewards whose icons were still flying when the game was closed.
   UserDataManager::UserResourceData.SyncDelayedCurrency();
   SceneSingleton::LoadComplete();
 }
@@ -103,16 +104,16 @@ DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
   return delayedRewards;
 }
 
-// Types that aren't named here are amounts, so most new types need no entry.
+// Only lists the types that can't be granted.
 bool UserResourceManager::CanGrant(CurrencyType type) {
   switch (type) {
     case None:
-    // types of payment
+    // These types are ways to pay.
     case Free:
     case Ad:
     case InApp:
     case AdsCooltime:
-    // names and pictures for a whole kind of rewards
+    // Each of these types stands for a group of types.
     case Ingredient:
     case HeroStone_Unknown:
     case Recipe:
@@ -126,7 +127,7 @@ bool UserResourceManager::CanGrant(CurrencyType type) {
     case Food_End:
     case Recipe_Start:
     case Recipe_End:
-    // types of recruits, and the number of cards in a hero's package
+    // These types are kinds of recruits, and the number of cards in a package.
     case Hero_Silver:
     case Hero_Gold:
     case Hero_Special:
@@ -134,7 +135,7 @@ bool UserResourceManager::CanGrant(CurrencyType type) {
     case Relic_Silver:
     case Relic_Gold:
     case Hero_Card_Count:
-    // stored by UserProfileData and UserRiftData, which Grant doesn't update
+    // UserProfileData and UserRiftData grant these types.
     case ProfileFrame:
     case ProfileNameEffect:
     case RiftPoint: return false;
@@ -144,35 +145,36 @@ bool UserResourceManager::CanGrant(CurrencyType type) {
 
 DelayedRewards UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName) {
   const UserResourceData& resources = UserDataManager::UserResourceData;
-  const BigInteger before = resources.GetRealCurrency(Crystal);
+  const BigInteger crystalsBefore = resources.GetRealCurrency(Crystal);
   DelayedRewards delayedRewards = Grant(rewards);
-  const BigInteger after = resources.GetRealCurrency(Crystal);
-  if (after != before) Hooks::Get().SendCrystalLog(eventName, before, after);
-  UserDataManager::UserResourceData.Save(true);  // at once, together with the mark that the reward was claimed
+  const BigInteger crystalsAfter = resources.GetRealCurrency(Crystal);
+  if (crystalsAfter != crystalsBefore) Hooks::Get().SendCrystalLog(eventName, crystalsBefore, crystalsAfter);
+  UserDataManager::UserResourceData.Save(atOnce);  // also saves that the reward is claimed
   return delayedRewards;
 }
 
 DelayedRewards UserResourceManager::OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName) {
-  RewardLists doubled;
+  RewardLists ingredientsAndStones;
   for (const auto& [type, entries] : rewards)
-    if (Function::IsIngredient(type) || Function::IsStone(type)) doubled[type] = entries;
-  return OnReward(doubled, eventName);
+    if (Function::IsIngredient(type) || Function::IsStone(type)) ingredientsAndStones[type] = entries;
+  return OnReward(ingredientsAndStones, eventName);
 }
 
 void UserResourceManager::OnRewardEffect(const DelayedRewards& delayedRewards, Vec2 startPosition) {
-  for (const DelayedReward& delayedReward : delayedRewards)
-    if (!Hooks::Get().FlyToCounter(delayedReward.type, delayedReward.id, startPosition))
-      UserDataManager::UserResourceData.RemoveDelayedCurrency(delayedReward.type, delayedReward.id);
+  for (const auto& [type, id] : delayedRewards) {
+    const bool isFlying = Hooks::Get().FlyToCounter(type, id, startPosition);
+    if (!isFlying) UserDataManager::UserResourceData.RemoveDelayedCurrency(type, id);  // adds the amount at once
+  }
 }
 
 void UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName, Vec2 startPosition) {
   OnRewardEffect(OnReward(rewards, eventName), startPosition);
 }
 
-void UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& addResourceCount,
+void UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& amount,
                                                      Vec2 startPosition) {
   DelayedRewards delayedRewards;
-  AddDelayedRewards(delayedRewards, currencyType, addResourceCount);
+  AddDelayedRewards(delayedRewards, currencyType, amount);
   OnRewardEffect(delayedRewards, startPosition);
 }
 
@@ -183,11 +185,12 @@ void RewardPopupBatch::Add(const RewardLists& rewards, const std::string& eventN
   if (callbacks_.empty()) eventName_ = eventName;
   callbacks_.push_back(std::move(onConfirmed));
   for (const auto& [type, entries] : rewards) {
-    std::vector<BigInteger>& combined = rewards_[type];
-    if (combined.empty() || !Function::HasAmount(type))
-      combined.insert(combined.end(), entries.begin(), entries.end());
+    std::vector<BigInteger>& allEntries = rewards_[type];
+    const bool canAddUp = Function::HasAmount(type) && !allEntries.empty();
+    if (canAddUp)
+      allEntries.front() += Sum(entries);
     else
-      combined.front() += Sum(entries);
+      allEntries.insert(allEntries.end(), entries.begin(), entries.end());
   }
 }
 
@@ -208,10 +211,12 @@ void UserResourceManager::InGameDirectAddCurrency(const RewardLists& rewards, co
 void UserResourceManager::SetRewardReceivedPopup(const RewardLists& rewards, const std::string& eventName,
                                                  std::function<void()> endCallback, bool onReward) {
   const DelayedRewards delayedRewards = onReward ? OnReward(rewards, eventName) : DelayedRewards();
-  if (Session::Current().GameStep != GameStep::OutGame) return OnRewardEffect(delayedRewards, {});
+  const bool canShowPopup = Session::Current().GameStep == GameStep::OutGame;
+  static constexpr Vec2 canvasCenter{};
+  if (!canShowPopup) return OnRewardEffect(delayedRewards, canvasCenter);
   const auto onConfirmed = [delayedRewards, endCallback = std::move(endCallback)] {
     if (endCallback) endCallback();
-    OnRewardEffect(delayedRewards, {});
+    OnRewardEffect(delayedRewards, canvasCenter);
   };
   if (RewardPopupBatch::open_) return RewardPopupBatch::open_->Add(rewards, eventName, onConfirmed);
   if (!Hooks::Get().ShowRewards(rewards, eventName, onConfirmed)) onConfirmed();
@@ -244,16 +249,16 @@ CurrencyType UserResourceManager::GetDungeonCurrencyType(StageType dungeonType) 
 }
 
 RewardLists GetPackageRewards(const TableShopPackageData& package) {
-  const BigInteger* number = package.RewardDictionary.Find(Hero);
-  const BigInteger* cards = package.RewardDictionary.Find(Hero_Card_Count);
+  const BigInteger* heroID = package.RewardDictionary.Find(Hero);
+  const BigInteger* cardCount = package.RewardDictionary.Find(Hero_Card_Count);
   const CharacterData* hero =
-      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
+      heroID ? Table_Character::Instance()->GetCharacterData(CharacterType(heroID->ToInt())) : nullptr;
   RewardLists rewards;
   for (const auto& [type, amount] : package.RewardDictionary)
     if (type == HeroStone && hero)
       rewards[Function::GetStoneType(hero->Type)].push_back(amount);
     else if (type == Hero)
-      rewards[Hero].assign(size_t(cards ? std::max(1, cards->ToInt()) : 1), amount);
+      rewards[Hero].assign(size_t(cardCount ? std::max(1, cardCount->ToInt()) : 1), *heroID);
     else if (type != Hero_Card_Count)
       rewards[type].push_back(amount);
   return rewards;

@@ -1,5 +1,4 @@
-// Grants rewards, and connects currencies with the screens that show them. Rewards belong to the player as soon as they
-// are granted. The reward popup and the icons that fly to the counters only show them.
+// Grants rewards, and shows them in popups and as flying icons. The player owns a reward as soon as it is granted.
 #pragma once
 
 #include "engine/base/signal.h"
@@ -10,15 +9,17 @@
 
 struct TableShopPackageData;
 
-// A part of a reward whose icon hasn't reached its counter yet: see UserResourceData.
+constexpr bool alsoGrant = true;  // for the last parameter of UserResourceManager::SetRewardReceivedPopup
+
+// A granted reward whose icon hasn't reached the counter yet.
 struct DelayedReward {
   CurrencyType type;
   int id;
 };
 using DelayedRewards = std::vector<DelayedReward>;
 
-// While this object exists, rewards are collected instead of shown. Its destructor shows all of them in one popup, and
-// `onConfirmed` is called when the player closes the popup. Without rewards, neither happens.
+// Shows the rewards of several calls of SetRewardReceivedPopup in one popup. The destructor opens the popup.
+// `onConfirmed` is called when the player closes the popup.
 class RewardPopupBatch {
  public:
   explicit RewardPopupBatch(std::function<void()> onConfirmed = {}) : onConfirmed_(std::move(onConfirmed)) {
@@ -32,7 +33,7 @@ class RewardPopupBatch {
   void Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> onConfirmed);
   static inline RewardPopupBatch* open_ = nullptr;
   RewardLists rewards_;
-  std::string eventName_;  // of the first reward
+  std::string eventName_;  // the parameter of the first call of Add
   std::function<void()> onConfirmed_;
   std::vector<std::function<void()>> callbacks_;  // one for each call of Add
 };
@@ -45,9 +46,8 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
   static Signal<>& OnRefreshResource(CurrencyType currencyType);
   static void RefreshResource(CurrencyType currencyType);
 
-  // Grants rewards and shows them in a popup. When the player closes it, `endCallback` is called, and the icons fly to
-  // their counters. `eventName` tells the logs where the rewards come from. If `onReward` is false, the rewards were
-  // granted before and are only shown. During a battle, no popup opens, and `endCallback` isn't called.
+  // Shows rewards in a popup. If `onReward` is true, also grants them. `endCallback` is called when the player closes
+  // the popup. During a battle, no popup opens.
   static void SetRewardReceivedPopup(const RewardLists& rewards, const std::string& eventName,
                                      std::function<void()> endCallback, bool onReward);
   static void SetRewardReceivedPopup(const Rewards& rewards, const std::string& eventName,
@@ -57,27 +57,28 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
   // Grants rewards during a battle, without a popup.
   static void InGameDirectAddCurrency(const RewardLists& rewards, const std::string& eventName);
 
-  // For screens that show rewards themselves. OnReward grants the rewards, and OnRewardEffect later lets their icons
-  // fly from `startPosition`, which is relative to the center of the canvas. If no counter is visible, the rewards
-  // arrive at once.
-  static DelayedRewards OnReward(const RewardLists& rewards, const std::string& eventName);
-  // Grants the ingredients and stones a second time.
-  static DelayedRewards OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName);
-  static void OnRewardEffect(const DelayedRewards& delayedRewards, Vec2 startPosition);
-  // Calls OnReward and OnRewardEffect.
-  static void OnReward(const RewardLists& rewards, const std::string& eventName, Vec2 startPosition);
-  static void GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& addResourceCount,
-                                         Vec2 startPosition);
+  // ---- for screens that show rewards without the reward popup ----
 
-  // Grants rewards without a log entry: see OnReward. All rewards go through this function. Entries are amounts, except
-  // for heroes, relics, profile decorations and rift stones, where each entry is the id or the level of one item.
+  // Grants rewards. If they contain crystals, writes a log entry with `eventName`.
+  static DelayedRewards OnReward(const RewardLists& rewards, const std::string& eventName);
+  // Grants the ingredients and stones among `rewards` again, to double them.
+  static DelayedRewards OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName);
+  // Lets the icons of granted rewards fly to their counters. `startPosition` is relative to the center of the canvas.
+  static void OnRewardEffect(const DelayedRewards& delayedRewards, Vec2 startPosition);
+  // Grants rewards, and lets their icons fly at once.
+  static void OnReward(const RewardLists& rewards, const std::string& eventName, Vec2 startPosition);
+  // Grants an amount without a log entry, and lets its icons fly at once.
+  static void GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& amount, Vec2 startPosition);
+
+  // Grants rewards without a log entry. For heroes, relics, frames and name effects, the numbers in `rewards` are ids.
+  // For rift stones, the numbers are levels.
   static DelayedRewards Grant(const RewardLists& rewards);
   // Whether rewards of this type can be granted. Shops must check this before they take the price.
   static bool CanGrant(CurrencyType type);
 
-  static CurrencyType GetDungeonCurrencyType(StageType dungeonType);  // the dungeon's ticket; None for other stages
+  static CurrencyType GetDungeonCurrencyType(
+      StageType dungeonType);  // returns the dungeon's ticket, or None for other stages
 };
 
-// The rewards of a package, one entry for each cell of the reward popup. Cards and stones in a hero's package belong to
-// that hero.
+// Returns the rewards of a package. If the package contains a hero, the cards and stones are for this hero.
 RewardLists GetPackageRewards(const TableShopPackageData& package);

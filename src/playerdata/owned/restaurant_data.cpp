@@ -13,23 +13,27 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
 
+namespace {
+int LocalNow() { return TimeManager::GetCurrentTime(false); }
+}  // namespace
+
 void UserRestaurantData::Initialize() {
-  LastManageTime = TimeManager::GetCurrentTime(false);
+  LastManageTime = LocalNow();
   LastManageZone = TimeManager::GetZoneOffset();
 }
 
-// Converts old saves, which stored dishes and ingredients here instead of in UserResourceData.
+// Old saves store dishes and ingredients in this part. Moves them to UserResourceData.
 void UserRestaurantData::AfterLoad() {
   UserResourceData& resources = UserDataManager::UserResourceData;
 
-  // Old saves name the dishes of the third chapter like those of the second.
+  // Renames the dishes of chapter 3: Food_2001 becomes Food_3001, and so on.
   if (auto* dishes = FoodLevelDictionary.Find(3))
     for (int dish = 2001; dish <= 2008; ++dish) {
-      const std::string oldName = "Food_" + std::to_string(dish);
+      const std::string oldName = "Food_" + std::to_string(dish), newName = "Food_" + std::to_string(dish + 1000);
       const ObscuredInteger* level = dishes->Find(oldName);
-      if (!level || !dishes->TryAdd("Food_" + std::to_string(dish + 1000), *level)) continue;
+      if (!level || !dishes->TryAdd(newName, *level)) continue;
       dishes->erase(oldName);
-      Save(false);
+      Save(soon);
     }
   for (const auto& [chapter, dishes] : FoodLevelDictionary)
     for (const auto& [name, level] : dishes) {
@@ -41,28 +45,29 @@ void UserRestaurantData::AfterLoad() {
     if (!Function::IsIngredient(ingredient)) continue;
     resources.AddCurrency(ingredient, IngredientDictionary[name].Value());
     IngredientDictionary.erase(name);
-    Save(false);
+    Save(soon);
   }
   if (!LastManageTime) {
-    const auto first =
-        std::ranges::min_element(LastManageTimeDictionary, {}, [](const auto& time) { return time.second; });
-    LastManageTime = first == LastManageTimeDictionary.end() ? 0 : first->second;
-    Save(false);
+    const auto earliest =
+        std::ranges::min_element(LastManageTimeDictionary, {}, [](const auto& entry) { return entry.second; });
+    LastManageTime = earliest == LastManageTimeDictionary.end() ? 0 : earliest->second;
+    Save(soon);
   }
-  if (GetLastManageTime() > TimeManager::GetCurrentTime(false)) SetLastManageTime();  // the clock was set back
+  const bool wasClockSetBack = GetLastManageTime() > LocalNow();
+  if (wasClockSetBack) SetLastManageTime();
 }
 
 // ---- facilities ----
 
 UserRestaurantData::Facilities& UserRestaurantData::GetOpenFacilityList(int restaurantNo) {
-  if (OpenFacilityDictionary.TryAdd(restaurantNo, {})) Save(false);
+  if (OpenFacilityDictionary.TryAdd(restaurantNo, {})) Save(soon);
   return OpenFacilityDictionary[restaurantNo];
 }
 
 void UserRestaurantData::AddOpenFacilityList(FacilityType facilityType, int facilityNo, int lv) {
   if (facilityNo < 0) return;
   OpenFacilityDictionary[UserDataManager::SelectedChapterNo()][facilityType][facilityNo] = lv;
-  Save(false);
+  Save(soon);
   if (facilityType == FacilityType::Table) QuestManager::SendUserEventAction(UserEventType::Table, lv);
   if (facilityType == FacilityType::FirePit) QuestManager::SendUserEventAction(UserEventType::Firepit, lv);
 }
@@ -78,69 +83,72 @@ int UserRestaurantData::GetOpenFacilityLevel(FacilityType facilityType, int faci
 
 void UserRestaurantData::AddTableGold(int facilityNo, const BigInteger& gold) {
   TableTipDictionary[UserDataManager::SelectedChapterNo()][facilityNo] += gold;
-  Save(false);
+  Save(soon);
 }
 BigInteger UserRestaurantData::GetTableGold(int facilityNo) const {
   return TableTipDictionary[UserDataManager::SelectedChapterNo()][facilityNo];
 }
 
-void UserRestaurantData::CollectTableGold(int facilityNo, Vec2 start) {
-  auto* tables = TableTipDictionary.Find(UserDataManager::SelectedChapterNo());
-  BigInteger* tip = tables ? tables->Find(facilityNo) : nullptr;
+void UserRestaurantData::CollectTableGold(int facilityNo, Vec2 startPosition) {
+  auto* tipsByTable = TableTipDictionary.Find(UserDataManager::SelectedChapterNo());
+  BigInteger* tip = tipsByTable ? tipsByTable->Find(facilityNo) : nullptr;
   if (!tip) return;
   const BigInteger gold = std::exchange(*tip, BigInteger());
-  Save(false);
+  Save(soon);
   if (gold <= 0) return;
-  UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::Gold, gold, start);
-  QuestManager::SendUserEventAction(UserEventType::TipRevenue, gold);  // it was counted as revenue when the guest paid
+  UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::Gold, gold, startPosition);
+  QuestManager::SendUserEventAction(UserEventType::TipRevenue, gold);
 }
 
 // ---- time ----
 
 void UserRestaurantData::SetLastManageTime() {
-  const int now = TimeManager::GetCurrentTime(false), timeZone = TimeManager::GetZoneOffset();
-  if (LastManageTime && *LastManageTime == now && LastManageZone == timeZone) return;
+  const int now = LocalNow(), zoneOffset = TimeManager::GetZoneOffset();
+  const bool isUnchanged = LastManageTime && *LastManageTime == now && LastManageZone == zoneOffset;
+  if (isUnchanged) return;
   LastManageTime = now;
-  LastManageZone = timeZone;
-  Save(false);
+  LastManageZone = zoneOffset;
+  Save(soon);
 }
 int64_t UserRestaurantData::GetLastManageTime() const {
-  const int timeZone = TimeManager::GetZoneOffset();
-  return int64_t(*LastManageTime) + timeZone - LastManageZone.value_or(timeZone);
+  const int zoneOffset = TimeManager::GetZoneOffset();
+  return int64_t(*LastManageTime) + zoneOffset - LastManageZone.value_or(zoneOffset);
 }
 int UserRestaurantData::GetOfflineSeconds() const {
   if (!LastManageTime || *LastManageTime < 1) return 0;
-  return int(std::clamp<int64_t>(TimeManager::GetCurrentTime(false) - GetLastManageTime(), 0, INT32_MAX));
+  return int(std::clamp<int64_t>(LocalNow() - GetLastManageTime(), 0, INT32_MAX));
 }
 bool UserRestaurantData::IsRestaurantSpeedUp() const {
   return UserDataManager::RestaurantSpeedUpEndTime() >= TimeManager::GetCurrentTime(true);
 }
 
-void UserRestaurantData::AddRestaurantTime(float time) {
-  RestaurantTime += time;
-  Save(false);
+void UserRestaurantData::AddRestaurantTime(float seconds) {
+  RestaurantTime += seconds;
+  Save(soon);
 }
 void UserRestaurantData::LogRestaurantTime() {
-  Hooks::Get().LogDesignEvent("Restaurant:PlayTime:" + std::to_string(UserDataManager::SelectedChapterNo()) + ":" +
-                                  std::to_string(UserDataManager::Level()),
-                              std::exchange(RestaurantTime, 0.f));
-  Save(false);
+  const std::string chapter = std::to_string(UserDataManager::SelectedChapterNo());
+  const std::string level = std::to_string(UserDataManager::Level());
+  const float seconds = std::exchange(RestaurantTime, 0.f);
+  Hooks::Get().LogDesignEvent("Restaurant:PlayTime:" + chapter + ":" + level, seconds);
+  Save(soon);
 }
 
 // ---- new dishes ----
 
 void UserRestaurantData::OpenRestaurantFood(CurrencyType foodID) {
-  if (UserDataManager::UserResourceData.GetCurrency(foodID) != 0) return;
+  const bool isAlreadyLearnt = UserDataManager::UserResourceData.GetCurrency(foodID) != 0;
+  if (isAlreadyLearnt) return;
   AddIfMissing(NewOpenFoodRecipeList, foodID);
   AddIfMissing(NewOpenFoodRecipePopupList, foodID);
-  Save(false);
+  Save(soon);
 }
 bool UserRestaurantData::IsNewFood(CurrencyType foodID) const { return Contains(NewOpenFoodRecipeList, foodID); }
 void UserRestaurantData::ClearNewFoodList() {
   NewOpenFoodRecipeList.clear();
-  Save(false);
+  Save(soon);
 }
 void UserRestaurantData::ClearNewFoodListPopup() {
   NewOpenFoodRecipePopupList.clear();
-  Save(false);
+  Save(soon);
 }

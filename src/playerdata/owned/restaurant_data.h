@@ -1,5 +1,5 @@
-// The restaurants, one for each chapter: their facilities, the tips on the tables, and the time until which sales were
-// counted. Functions without a chapter parameter use the selected chapter.
+// The player's restaurants. Each chapter has a restaurant with its own facilities and tips. Functions without a chapter
+// parameter use the selected chapter.
 #pragma once
 
 #include <optional>
@@ -16,17 +16,17 @@
 struct UserRestaurantData : SaveData {
   using Facilities = OrderedMap<FacilityType, OrderedMap<int, ObscuredInteger>>;  // levels by type and number
 
-  float RestaurantTime = 0;                         // seconds of play since LogRestaurantTime was called
+  float RestaurantTime = 0;                         // play time in the restaurant since the last LogRestaurantTime
   std::vector<CurrencyType> NewOpenFoodRecipeList;  // dishes with a badge, because the player hasn't looked at them yet
   std::vector<CurrencyType> NewOpenFoodRecipePopupList;  // dishes that no popup has announced yet
   OrderedMap<int, Facilities> OpenFacilityDictionary;
   OrderedMap<int, OrderedMap<int, BigInteger>> TableTipDictionary;
-  // Only in old saves, like IngredientDictionary and FoodLevelDictionary.
-  OrderedMap<int, int> LastManageTimeDictionary;
+  // The local time until which all sales are paid. Later sales are paid when the player returns.
   std::optional<ObscuredInteger> LastManageTime;
-  // The time zone of LastManageTime, in seconds ahead of UTC. A change of the time zone must not count as offline time.
-  // Old saves lack it.
+  // The time zone of LastManageTime, in seconds ahead of UTC. Old saves have no value.
   std::optional<int> LastManageZone;
+  // These three maps are only in old saves. AfterLoad converts them.
+  OrderedMap<int, int> LastManageTimeDictionary;
   OrderedMap<std::string, ObscuredInteger> IngredientDictionary;
   OrderedMap<int, OrderedMap<std::string, ObscuredInteger>> FoodLevelDictionary;
   FIELDS(RestaurantTime, NewOpenFoodRecipeList, NewOpenFoodRecipePopupList, OpenFacilityDictionary, TableTipDictionary,
@@ -43,15 +43,15 @@ struct UserRestaurantData : SaveData {
   // ---- tips ----
   void AddTableGold(int facilityNo, const BigInteger& gold);
   BigInteger GetTableGold(int facilityNo) const;
-  // The gold flies to its counter, starting at `start` on the canvas.
-  void CollectTableGold(int facilityNo, Vec2 start = {});
+  // Gives the player the gold on this table. The gold flies from `startPosition` to its counter.
+  void CollectTableGold(int facilityNo, Vec2 startPosition = {});
 
   // ---- time ----
-  void SetLastManageTime();       // called when all sales until now were paid: sets LastManageTime to the present time
-  int GetOfflineSeconds() const;  // since LastManageTime
+  void SetLastManageTime();       // sets LastManageTime to the present time; called when all sales until now were paid
+  int GetOfflineSeconds() const;  // returns the seconds since LastManageTime
   bool IsRestaurantSpeedUp() const;
-  void AddRestaurantTime(float time);
-  void LogRestaurantTime();
+  void AddRestaurantTime(float seconds);
+  void LogRestaurantTime();  // logs RestaurantTime, and resets it to 0
 
   // ---- new dishes: they have badges in the menus, and a popup announces them once ----
   void OpenRestaurantFood(CurrencyType foodID);  // marks the dish as new, but doesn't grant it
@@ -64,5 +64,5 @@ struct UserRestaurantData : SaveData {
   void ClearNewFoodListPopup();
 
  private:
-  int64_t GetLastManageTime() const;  // LastManageTime in the present time zone
+  int64_t GetLastManageTime() const;  // converts LastManageTime to the present time zone
 };

@@ -36,7 +36,12 @@
 namespace {
 const Table_Shop& Shop() { return *Table_Shop::Instance(); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
-int Now() { return TimeManager::GetCurrentTime(true); }
+int UtcNow() { return TimeManager::GetCurrentTime(true); }
+
+void UploadSaveAtOnce() {
+  constexpr bool isLevelUp = false, isForced = true;
+  Hooks::Get().CheckSaveInterval(isLevelUp, isForced);
+}
 }  // namespace
 
 void UserShopData::Initialize() {
@@ -46,51 +51,58 @@ void UserShopData::Initialize() {
 }
 
 void UserShopData::AfterLoad() {
-  UpdatePackageCounts();
-  RemoveOutdatedOffers();
-  if (Version == 0) CarryOverPity();
+  ApplyNewPurchaseLimits();
+  RemoveOffersWithOldPrice();
+  const bool isOldSave = Version == 0;
+  if (isOldSave) CountOldTicketsForPity();
 }
 
-// Adopts the purchase limits of a changed table. A package keeps its old count while it waits for its refill, its end
-// or its delivery. A package that isn't refilled only gets the new limit if none was bought yet.
-void UserShopData::UpdatePackageCounts() {
-  for (auto& [shopID, remaining] : PackageRemainCountDictionary) {
+// Applies new purchase limits after an update of the table.
+void UserShopData::ApplyNewPurchaseLimits() {
+  for (auto& [shopID, remainingCount] : PackageRemainCountDictionary) {
     const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
-    if (!row || UserDataManager::GetShopRefillDictionary().contains(shopID) ||
-        IsInAppPurchase(Shop().GetInAppProduct_ShopID(shopID)))
-      continue;
-    const bool canAdoptLimit = row->Refills() || (remaining > 0 && GetBuyPackageCount(shopID) == 0);
-    if (canAdoptLimit && std::exchange(remaining, row->BuyCount) != row->BuyCount) Save(false);
+    const bool hasCooldown = UserDataManager::GetShopRefillDictionary().contains(shopID);
+    const bool isUndelivered = IsInAppPurchase(Shop().GetInAppProduct_ShopID(shopID));
+    if (!row || hasCooldown || isUndelivered) continue;
+    const bool wasNeverBought = remainingCount > 0 && GetBuyPackageCount(shopID) == 0;
+    const bool canChangeLimit = row->Refills() || wasNeverBought;
+    if (!canChangeLimit) continue;
+    const int previousCount = std::exchange(remainingCount, row->BuyCount);
+    if (remainingCount != previousCount) Save(soon);
   }
 }
 
-// The tickets that the player got before the pity reward existed count for it. A mail informs him.
-void UserShopData::CarryOverPity() {
+// Old saves don't count tickets for the pity reward. Counts all tickets that the player has ever got.
+void UserShopData::CountOldTicketsForPity() {
   Version = 1;
   const BigInteger tickets = UserDataManager::UserStatData.GetGetCurrency(CurrencyType::HeroTicket_Crystal);
   if (tickets > SpecialRecruitPityCount) {
     SpecialRecruitPityCount = tickets;
-    UserDataManager::UserMailData.AddLocalRewardInfo({.Title = Translate("Mail_Title_SuperHeroContest_01"),
-                                                      .Desc = FormatText(Translate("Mail_Desc_SuperHeroContest_01"))},
-                                                     TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day);
+    const LocalMailRewardInfo mail{.Title = Translate("Mail_Title_SuperHeroContest_01"),
+                                   .Desc = FormatText(Translate("Mail_Desc_SuperHeroContest_01"))};
+    const int localEndTime = TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day;
+    UserDataManager::UserMailData.AddLocalRewardInfo(mail, localEndTime);
   }
-  Save(false);
+  Save(soon);
 }
 
 // ---- special recruit ----
 
 namespace {
-// If all three cards have at least this tier, `ratio` decides whether that may stay so. Otherwise one of them is
-// lowered by a tier.
-void LimitHighTiers(std::array<Tier, 3>& tiers, const TableGotchaRatio_Special& ratio) {
-  for (const Tier tier : {Tier::Legend, Tier::Epic, Tier::Rare}) {
-    if (std::ranges::min(tiers) < tier) continue;
-    if (ratio.CheckSame(tier)) return;
+// If all three offers have a high tier, may lower the tier of one offer.
+void MaybeLowerOneTier(std::array<Tier, 3>& offerTiers, const TableGotchaRatio_Special& ratio) {
+  for (const Tier highTier : {Tier::Legend, Tier::Epic, Tier::Rare}) {
+    const bool areAllHigh = std::ranges::min(offerTiers) >= highTier;
+    if (!areAllHigh) continue;
+    const bool canStay = ratio.CheckSame(highTier);
+    if (canStay) return;
     std::vector<Tier*> candidates;
-    for (Tier& rolledTier : tiers)
-      if (tier != Tier::Rare || rolledTier == Tier::Rare) candidates.push_back(&rolledTier);
-    Tier& lowered = *GetRandom().Pick(candidates);
-    lowered = Tier(int(lowered) - 1);
+    for (Tier& offerTier : offerTiers) {
+      const bool canBeLowered = highTier != Tier::Rare || offerTier == Tier::Rare;
+      if (canBeLowered) candidates.push_back(&offerTier);
+    }
+    Tier& loweredTier = *GetRandom().Pick(candidates);
+    loweredTier = Tier(int(loweredTier) - 1);
     return;
   }
 }
@@ -99,88 +111,92 @@ void LimitHighTiers(std::array<Tier, 3>& tiers, const TableGotchaRatio_Special& 
 void UserShopData::RerollSpecialRecruit() {
   HeroSpecialRecruitDataDictionary.clear();
   const TableGotchaRatio_Special* ratio = Shop().GetTableGotchaRatio_Special(SpecialRecruitLevel);
-  const TableGotchaCardCount_Special* cards = Shop().GetGotchaCardCount_Special(SpecialRecruitLevel);
-  if (!ratio || !cards)
+  const TableGotchaCardCount_Special* cardCounts = Shop().GetGotchaCardCount_Special(SpecialRecruitLevel);
+  if (!ratio || !cardCounts)
     return LogError("The shop's table has no special recruit for level {}", int(SpecialRecruitLevel));
-  std::array<Tier, 3> tiers;
-  for (Tier& tier : tiers) tier = ratio->GetTier(float(GetRandom().Int(0, 100)));
-  LimitHighTiers(tiers, *ratio);
+  std::array<Tier, 3> offerTiers;
+  for (Tier& tier : offerTiers) tier = ratio->GetTier(float(GetRandom().Int(0, 100)));
+  MaybeLowerOneTier(offerTiers, *ratio);
 
-  std::vector<CharacterType> picked;
-  for (const Tier tier : tiers) {
-    std::vector<CharacterType> heroes = Table_Character::Instance()->GetCharacterList(tier);
-    if (picked.size() < heroes.size())
-      std::erase_if(heroes, [&](CharacterType hero) { return Contains(picked, hero); });
-    if (heroes.empty()) continue;
-    picked.push_back(GetRandom().Pick(heroes));
-    HeroSpecialRecruitDataDictionary[int(picked.size())] = {picked.back(), std::max(1, cards->GetCardCount(tier))};
+  std::vector<CharacterType> offeredHeroes;
+  for (const Tier tier : offerTiers) {
+    std::vector<CharacterType> candidates = Table_Character::Instance()->GetCharacterList(tier);
+    if (offeredHeroes.size() < candidates.size())
+      std::erase_if(candidates, [&](CharacterType hero) { return Contains(offeredHeroes, hero); });
+    if (candidates.empty()) continue;
+    const CharacterType hero = GetRandom().Pick(candidates);
+    offeredHeroes.push_back(hero);
+    const int offerNo = int(offeredHeroes.size());
+    HeroSpecialRecruitDataDictionary[offerNo] = {hero, std::max(1, cardCounts->GetCardCount(tier))};
   }
-  Save(true);  // at once, so that the player can't restart the game to roll again
-  SetSpecialRecruitState(true);
-  Hooks::Get().CheckSaveInterval(false, true);
+  Save(atOnce);  // otherwise the player could restart the game to roll again
+  constexpr bool areOffersActive = true;
+  SetSpecialRecruitState(areOffersActive);
+  UploadSaveAtOnce();
 }
 
-void UserShopData::SetSpecialRecruitState(bool isSpecialRecruitState) {
-  IsSpecialRecruitState = isSpecialRecruitState;
-  Save(false);
-  if (isSpecialRecruitState) {
-    UserDataManager::SetSpecialRecruitTime(Now() + Config().SpecialRecruit_Time);
+void UserShopData::SetSpecialRecruitState(bool areOffersActive) {
+  IsSpecialRecruitState = areOffersActive;
+  Save(soon);
+  if (areOffersActive) {
+    UserDataManager::SetSpecialRecruitTime(UtcNow() + Config().SpecialRecruit_Time);
     UserScheduleManager::ActiveSpecialRecruit();
   }
   PlayerDataChanged(PlayerTopic::SpecialRecruit).Emit();
 }
 
 bool UserShopData::EnableSpecialRecruit() const {
-  const bool isFirst =
-      std::ranges::none_of(HeroSpecialRecruitDataDictionary, [](const auto& offer) { return offer.second.IsRecruit; });
-  const TableShopPriceData* price = isFirst ? nullptr : Shop().GetTableShopPriceData("Hero_Special_02");
+  const bool hasBoughtOffer =
+      std::ranges::any_of(HeroSpecialRecruitDataDictionary, [](const auto& offer) { return offer.second.IsRecruit; });
+  const TableShopPriceData* price = hasBoughtOffer ? Shop().GetTableShopPriceData("Hero_Special_02") : nullptr;
   if (!price) price = Shop().GetTableShopPriceData("Hero_Special_01");
   return price && UserDataManager::UserResourceData.GetCurrency(price->PriceType) >= price->Price;
 }
 
-const HeroRecruitSpecialData* UserShopData::GetHeroSpecialRecruitData(int no) const {
-  return HeroSpecialRecruitDataDictionary.Find(no);
+const HeroRecruitSpecialData* UserShopData::GetHeroSpecialRecruitData(int offerNo) const {
+  return HeroSpecialRecruitDataDictionary.Find(offerNo);
 }
 
-void UserShopData::SetHeroSpecialRecruitSelected(int no, int mul, const BigInteger& price) {
-  HeroRecruitSpecialData* offer = HeroSpecialRecruitDataDictionary.Find(no);
+void UserShopData::SetHeroSpecialRecruitSelected(int offerNo, int cardFactor, const BigInteger& price) {
+  HeroRecruitSpecialData* offer = HeroSpecialRecruitDataDictionary.Find(offerNo);
   if (!offer || offer->IsRecruit) return;
   AddSpecialRecruitExp(price);
   offer->IsRecruit = true;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(offer->CharacterType);
-  const int amount = mul * offer->Count;
+  const int cardCount = cardFactor * offer->Count;
   if (hero && hero->Tier == Tier::Legend)
-    UserDataManager::UserResourceData.AddCurrency(CurrencyType::HeroPiece_Legend, amount);
+    UserDataManager::UserResourceData.AddCurrency(CurrencyType::HeroPiece_Legend, cardCount);
   else
-    UserDataManager::UserHeroData.AddHeroCard(offer->CharacterType, amount);
+    UserDataManager::UserHeroData.AddHeroCard(offer->CharacterType, cardCount);
   QuestManager::SendUserEventAction(UserEventType::HeroRecruit, 1);
-  Save(true);
-  Hooks::Get().CheckSaveInterval(false, true);
+  Save(atOnce);
+  UploadSaveAtOnce();
 }
 
 void UserShopData::AddSpecialRecruitExp(const BigInteger& price) {
   SpecialRecruitPityCount += price;
   SpecialRecruitExp += 1;
   const TableGotchaRatio_Special* row = Shop().GetTableGotchaRatio_Special(SpecialRecruitLevel);
-  if (row && SpecialRecruitLevel < Shop().MaxSpecialGotchaRatioLevel && SpecialRecruitExp >= row->Exp) {
+  const bool isMaxLevel = SpecialRecruitLevel >= Shop().MaxSpecialGotchaRatioLevel;
+  if (row && !isMaxLevel && SpecialRecruitExp >= row->Exp) {
     SpecialRecruitExp -= row->Exp;
     SpecialRecruitLevel += 1;
   }
-  Save(false);
+  Save(soon);
 }
 
 void UserShopData::AddSpecialRecruitGoldCount() {
   SpecialRecruitGoldCount = std::min(SpecialRecruitGoldCount + 1, Shop().MaxSpecialGotchaGoldCount);
-  Save(false);
+  Save(soon);
 }
 
-bool UserShopData::UseSpecialRecruitPityCount(std::function<void()> endCallback) {
-  const TableShopPriceData* row = Shop().GetTableShopPriceData("Hero_Special_Pity");
-  if (!row || SpecialRecruitPityCount < row->Price) return false;
-  SpecialRecruitPityCount -= row->Price;
-  Save(false);
-  UserResourceManager::SetRewardReceivedPopup(row->RewardType, row->Reward, "S_SpecialRecruit_Pity",
-                                              std::move(endCallback), true);
+bool UserShopData::UseSpecialRecruitPityCount(std::function<void()> onConfirmed) {
+  const TableShopPriceData* pityReward = Shop().GetTableShopPriceData("Hero_Special_Pity");
+  if (!pityReward || SpecialRecruitPityCount < pityReward->Price) return false;
+  SpecialRecruitPityCount -= pityReward->Price;
+  Save(soon);
+  UserResourceManager::SetRewardReceivedPopup(pityReward->RewardType, pityReward->Reward, "S_SpecialRecruit_Pity",
+                                              std::move(onConfirmed), alsoGrant);
   return true;
 }
 
@@ -189,12 +205,12 @@ bool UserShopData::UseSpecialRecruitPityCount(std::function<void()> endCallback)
 int UserShopData::GetGotchaCount(CurrencyType type) const { return GotchaCountDictionary[type]; }
 void UserShopData::AddGotchaCount(CurrencyType type, int count) {
   GotchaCountDictionary[type] += count;
-  Save(false);
+  Save(soon);
 }
 void UserShopData::ResetGotchaCount(CurrencyType type) {
   if (ObscuredInteger* count = GotchaCountDictionary.Find(type)) {
     *count = 0;
-    Save(false);
+    Save(soon);
   }
 }
 
@@ -205,48 +221,51 @@ bool UserShopData::IsOpenDungeonPackagePopup(StageType stageType) const {
 }
 void UserShopData::SetOpenDungeonPackagePopup(StageType stageType) {
   OpenPackagePopupDictionary[stageType] = true;
-  Save(false);
+  Save(soon);
 }
 void UserShopData::ResetDungeonPackagePopup() {
   OpenPackagePopupDictionary.clear();
-  Save(false);
+  Save(soon);
 }
 
 void UserShopData::AddAdsCount() {
   ++ViewAdsCount;
-  Save(false);
+  Save(soon);
 }
 void UserShopData::ClearAdsCount() {
   ViewAdsCount = 0;
-  Save(false);
+  Save(soon);
 }
 
 InAppProduct UserShopData::GetLastHeroGrowthShow() const {
   return HeroGrowthShowList.empty() ? InAppProduct::None : HeroGrowthShowList.back();
 }
 InAppProduct UserShopData::GetCurrentShowHeroGrowthPackage(const std::vector<InAppProduct>& productList) const {
-  const auto getShowIndex = [this](InAppProduct product) {  // -1: never
+  if (productList.empty()) return InAppProduct::None;
+  // Returns -1 for a product that was never offered. The last offered product has the highest index.
+  const auto getOfferIndex = [this](InAppProduct product) {
     const auto found = std::ranges::find(HeroGrowthShowList, product);
     return found == HeroGrowthShowList.end() ? -1 : int(found - HeroGrowthShowList.begin());
   };
-  return productList.empty() ? InAppProduct::None : *std::ranges::min_element(productList, {}, getShowIndex);
+  return *std::ranges::min_element(productList, {}, getOfferIndex);
 }
 void UserShopData::AddHeroGrowthPackage(InAppProduct product) {
   std::erase(HeroGrowthShowList, product);
   HeroGrowthShowList.push_back(product);
-  Save(false);
+  Save(soon);
 }
 
 // ---- packages ----
 
 int UserShopData::GetRemainPackageCount(const std::string& shopID) {
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
-  if (PackageRemainCountDictionary.TryAdd(shopID, row && row->Refills() ? row->BuyCount : 0)) Save(false);
+  const int initialCount = row && row->Refills() ? row->BuyCount : 0;
+  if (PackageRemainCountDictionary.TryAdd(shopID, initialCount)) Save(soon);
   return PackageRemainCountDictionary[shopID];
 }
 void UserShopData::SetRemainPackageCount(const std::string& shopID, int count) {
   PackageRemainCountDictionary[shopID] = count;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 void UserShopData::RefillPackageCount(const std::string& shopID) {
@@ -256,46 +275,45 @@ void UserShopData::RefillPackageCount(const std::string& shopID) {
 void UserShopData::ClearPackage(const std::string& shopID) { SetRemainPackageCount(shopID, 0); }
 
 void UserShopData::BuyPackage(const std::string& shopID) {
-  if (int* remaining = PackageRemainCountDictionary.Find(shopID)) --*remaining;
+  if (int* remainingCount = PackageRemainCountDictionary.Find(shopID)) --*remainingCount;
   ++BuyInAppProductList[shopID];
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Packages).Emit();
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
-  // Starts the cooldown only if none is running, so that a free package doesn't extend it.
   const bool needsRefill = row && row->Refills() && GetRemainPackageCount(shopID) < row->BuyCount;
-  if (needsRefill && UserDataManager::GetShopRefillTime(shopID) <= Now())
-    UserDataManager::StartShopCooldown(shopID, row->Cooltime);
+  const bool isCooldownRunning = UserDataManager::GetShopRefillTime(shopID) > UtcNow();
+  if (needsRefill && !isCooldownRunning) UserDataManager::StartShopCooldown(shopID, row->Cooltime);
 }
 int UserShopData::GetBuyPackageCount(const std::string& shopID) const { return BuyInAppProductList[shopID]; }
 void UserShopData::ResetBuyPackageCount(const std::string& shopID) {
-  if (BuyInAppProductList.erase(shopID)) Save(false);
+  if (BuyInAppProductList.erase(shopID)) Save(soon);
 }
 void UserShopData::ResetRemainPackageCount(const std::string& shopID) {
-  if (PackageRemainCountDictionary.erase(shopID)) Save(false);
+  if (PackageRemainCountDictionary.erase(shopID)) Save(soon);
 }
 
 // ---- products that were paid ----
 
 void UserShopData::AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount) {
   const std::string shopID = Shop().GetShopID(inAppProduct);
-  if (addRefillCount && !shopID.empty()) {  // a package that the player didn't buy must not reduce how many he can buy
+  if (addRefillCount && !shopID.empty()) {  // BuyPackage will change both counts back when the package is delivered
     PackageRemainCountDictionary[shopID] = GetRemainPackageCount(shopID) + count;
     BuyInAppProductList[shopID] -= count;
   }
   InAppPurchaseDictionary[inAppProduct] += count;
   LogManager::DebugLog("Add InAppPurchase : " + Name(inAppProduct) + "_" + std::to_string(count));
-  Save(true);
+  Save(atOnce);
   PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 int UserShopData::GetInAppPurchaseCount(InAppProduct inAppProduct) const {
   return InAppPurchaseDictionary[inAppProduct];
 }
 bool UserShopData::UseInAppPurchaseCount(InAppProduct inAppProduct, int count) {
-  int* remaining = InAppPurchaseDictionary.Find(inAppProduct);
-  if (!remaining) return false;
-  *remaining -= count;
-  if (*remaining < 1) InAppPurchaseDictionary.erase(inAppProduct);
-  Save(true);
+  int* undeliveredCount = InAppPurchaseDictionary.Find(inAppProduct);
+  if (!undeliveredCount) return false;
+  *undeliveredCount -= count;
+  if (*undeliveredCount < 1) InAppPurchaseDictionary.erase(inAppProduct);
+  Save(atOnce);
   return true;
 }
 
@@ -303,20 +321,21 @@ bool UserShopData::UseInAppPurchaseCount(InAppProduct inAppProduct, int count) {
 
 void UserShopData::SetCrstalJarStep(int step) {
   CrystalJar = step;
-  Save(false);
+  Save(soon);
 }
 
-void UserShopData::SetActiveCrystalJar(bool active) {
-  if (active) {
+void UserShopData::SetActiveCrystalJar(bool isOffered) {
+  if (isOffered) {
     if (UserDataManager::Level() < Config().CrystalJarOpenLevel) return;
-    ActiveCrystalJarState = 1;
+    ActiveCrystalJarState = jarIsFilling;
     SetCrstalJarStep(0);
     UserDataManager::UserResourceData.ResetCurrency(CurrencyType::CrystalJar);
   } else {
-    ActiveCrystalJarState = 0;
-    Save(false);
-    const int remaining = UserDataManager::CrystalJarTime() - Now();
-    UserDataManager::StartCrystalJarCooldown(remaining < 0 ? Config().CrystalJarResetTime : remaining);
+    ActiveCrystalJarState = jarIsNotOffered;
+    Save(soon);
+    const int remainingSaleSeconds = UserDataManager::CrystalJarTime() - UtcNow();
+    const bool isSaleOver = remainingSaleSeconds < 0;
+    UserDataManager::StartCrystalJarCooldown(isSaleOver ? Config().CrystalJarResetTime : remainingSaleSeconds);
     UserScheduleManager::ActiveCrystalJar();
     ClosePopup("UIPopup_CrystalStarJar");
   }
@@ -324,16 +343,18 @@ void UserShopData::SetActiveCrystalJar(bool active) {
 }
 
 void UserShopData::SetTimeLimitCrystalJar() {
-  if (ActiveCrystalJarState != 1) return;
-  ActiveCrystalJarState = 2;
-  Save(false);
-  UserDataManager::SetCrystalJarTime(Now() + Config().CrystalJarActiveTime);
+  if (ActiveCrystalJarState != jarIsFilling) return;
+  ActiveCrystalJarState = jarIsFull;
+  Save(soon);
+  UserDataManager::SetCrystalJarTime(UtcNow() + Config().CrystalJarActiveTime);
   UserScheduleManager::ActiveCrystalJar();
   PlayerDataChanged(PlayerTopic::CrystalJar).Emit();
 }
 
 void UserShopData::SetTimeOverCrystalJar() {
-  if (ActiveCrystalJarState != 1) SetActiveCrystalJar(ActiveCrystalJarState == 0);
+  if (ActiveCrystalJarState == jarIsFilling) return;
+  const bool isCooldownOver = ActiveCrystalJarState == jarIsNotOffered;
+  SetActiveCrystalJar(isCooldownOver);
 }
 
 // ---- daily shop ----
@@ -343,23 +364,27 @@ using enum CurrencyType;
 
 using Function::GetCardTier, Function::IsHeroCard, Function::IsRelicCard;
 
-CurrencyType GetRewardKind(CurrencyType type) { return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type; }
+// Returns Hero or Relic for cards, and `type` for everything else.
+CurrencyType GetGrantedType(CurrencyType type) { return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type; }
 
-// Returns the table rows from which the offer of a slot is rolled.
-std::vector<const TableDailyShopData*> GetPossibleRows(int no) {
+// Returns the table rows that the shop can offer in this slot.
+std::vector<const TableDailyShopData*> GetPossibleRows(int slotNo) {
   std::vector<const TableDailyShopData*> possibleRows;
+  const auto* rows = Shop().GetTableDailyShopData(slotNo);
+  if (!rows) return possibleRows;
   const bool isRiftOpen = Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
-  if (const auto* rows = Shop().GetTableDailyShopData(no))
-    for (const auto& [itemNo, row] : *rows)
-      if (isRiftOpen || (row->RewardType != RiftStone && row->RewardType != DungeonTicket_Rift))
-        possibleRows.push_back(row);
+  for (const auto& [itemNo, row] : *rows) {
+    const bool needsRift = row->RewardType == RiftStone || row->RewardType == DungeonTicket_Rift;
+    if (isRiftOpen || !needsRift) possibleRows.push_back(row);
+  }
   return possibleRows;
 }
 
-size_t RollRow(const std::vector<const TableDailyShopData*>& rows) {
-  float total = 0;
-  for (const TableDailyShopData* row : rows) total += row->Ratio;
-  float roll = GetRandom().Float(0, total);
+// Picks a random row, and returns its index. Rows with a higher ratio are picked more often.
+size_t RollRowIndex(const std::vector<const TableDailyShopData*>& rows) {
+  float ratioSum = 0;
+  for (const TableDailyShopData* row : rows) ratioSum += row->Ratio;
+  float roll = GetRandom().Float(0, ratioSum);
   for (size_t i = 0; i + 1 < rows.size(); ++i) {
     if (roll < rows[i]->Ratio) return i;
     roll -= rows[i]->Ratio;
@@ -367,20 +392,22 @@ size_t RollRow(const std::vector<const TableDailyShopData*>& rows) {
   return rows.size() - 1;
 }
 
-std::vector<int> GetCards(CurrencyType type) {
-  if (IsRelicCard(type)) return Table_Relic::Instance()->GetRelicRealKeyList(GetCardTier(type));
-  std::vector<int> heroes;
-  for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(GetCardTier(type)))
-    heroes.push_back(int(hero));
-  return heroes;
+// Returns the ids of all heroes or relics that a card of this type can give.
+std::vector<int> GetIDsForCard(CurrencyType cardType) {
+  const Tier tier = GetCardTier(cardType);
+  if (IsRelicCard(cardType)) return Table_Relic::Instance()->GetRelicRealKeyList(tier);
+  std::vector<int> heroIDs;
+  for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) heroIDs.push_back(int(hero));
+  return heroIDs;
 }
 
-// Returns the price in percent: several stones or cards together cost less.
+// Returns the price after the discount for large amounts, in percent.
 float GetPricePercent(CurrencyType type, int amount) {
   const float percent = Function::IsStone(type) ? 100 + float(amount - 1) * -2.8f
                         : IsHeroCard(type)      ? 108 - 8 * amount
                                                 : 100;
-  return percent < 90 ? percent : 100;
+  const bool isDiscountGiven = percent < 90;
+  return isDiscountGiven ? percent : 100;
 }
 
 BigInteger GetPrice(const TableDailyShopData& row, int amount) {
@@ -391,50 +418,58 @@ BigInteger GetPrice(const TableDailyShopData& row, int amount) {
 }
 }  // namespace
 
-// Removes offers whose price no longer matches the table, so that new offers are rolled. Otherwise the old amount could
-// be charged in another currency.
-void UserShopData::RemoveOutdatedOffers() {
-  for (const int no : DailyShopInfoDIctionary.Keys()) {
-    const DailyShopData& offer = DailyShopInfoDIctionary[no];
+// Removes offers whose price has changed in the table.
+void UserShopData::RemoveOffersWithOldPrice() {
+  for (const int slotNo : DailyShopInfoDIctionary.Keys()) {
+    const DailyShopData& offer = DailyShopInfoDIctionary[slotNo];
     const TableDailyShopData* row = offer.SoldOut ? nullptr : Shop().GetTableDailyShopData(offer.No, offer.ItemNo);
     if (!row) continue;
-    int amount = row->RewardValue_Min;
-    while (amount <= row->RewardValue_Max && GetPrice(*row, amount) != offer.PriceValue) ++amount;
-    if (amount > row->RewardValue_Max) DailyShopInfoDIctionary.erase(no);
+    bool isPriceValid = false;
+    for (int amount = row->RewardValue_Min; amount <= row->RewardValue_Max && !isPriceValid; ++amount)
+      isPriceValid = GetPrice(*row, amount) == offer.PriceValue;
+    if (!isPriceValid) DailyShopInfoDIctionary.erase(slotNo);
   }
 }
 
-void UserShopData::AddData(int no) {
-  std::vector<const TableDailyShopData*> possibleRows = GetPossibleRows(no);
+void UserShopData::AddData(int slotNo) {
+  std::vector<const TableDailyShopData*> possibleRows = GetPossibleRows(slotNo);
   while (!possibleRows.empty()) {
-    const size_t rowIndex = RollRow(possibleRows);
+    const size_t rowIndex = RollRowIndex(possibleRows);
     const TableDailyShopData& row = *possibleRows[rowIndex];
     const int amount = GetRandom().Int(row.RewardValue_Min, row.RewardValue_Max + 1);
     BigInteger reward = amount;
-    int card = 0;
+    int heroOrRelicID = 0;
     if (IsHeroCard(row.RewardType) || IsRelicCard(row.RewardType)) {
-      std::vector<int> cards = GetCards(row.RewardType);
-      for (const auto& [otherNo, other] : DailyShopInfoDIctionary) std::erase(cards, other.SubRewardID);
-      if (cards.empty()) {  // the other slots offer all of these cards already, so another row is rolled
+      std::vector<int> possibleIDs = GetIDsForCard(row.RewardType);
+      for (const auto& [otherSlotNo, otherOffer] : DailyShopInfoDIctionary)
+        std::erase(possibleIDs, otherOffer.SubRewardID);
+      const bool areAllOffered = possibleIDs.empty();  // other slots offer all of these heroes or relics
+      if (areAllOffered) {                             // rolls another row
         possibleRows.erase(possibleRows.begin() + ptrdiff_t(rowIndex));
         continue;
       }
-      card = GetRandom().Pick(cards);
+      heroOrRelicID = GetRandom().Pick(possibleIDs);
     } else if (row.RewardType == Gold) {
       const TableEarningGoldData* gold = Table_EarningGold::Instance()->GetBattleEarningGoldData(
           UserDataManager::Chapter(), UserDataManager::StageNo());
       if (gold) reward *= gold->RewardValue;
-    } else if (row.RewardType == RiftStone) {  // the reward's number is the level of the stone
-      reward = std::max(1, UserDataManager::UserRiftData.TopRiftLevel - amount);
+    } else if (row.RewardType == RiftStone) {
+      const int stoneLevel = std::max(1, UserDataManager::UserRiftData.TopRiftLevel - amount);
+      reward = stoneLevel;
     }
 
-    DailyShopInfoDIctionary[no] = {no, row.ItemNo, GetPrice(row, amount), GetRewardKind(row.RewardType), card, reward};
+    DailyShopInfoDIctionary[slotNo] = {.No = slotNo,
+                                       .ItemNo = row.ItemNo,
+                                       .PriceValue = GetPrice(row, amount),
+                                       .SubRewardType = GetGrantedType(row.RewardType),
+                                       .SubRewardID = heroOrRelicID,
+                                       .RewardValue = reward};
     return;
   }
 }
 
 namespace {
-// Whether this build knows the offered hero or relic. A newer build may have rolled another one.
+// Whether this build knows the offered hero or relic.
 bool IsSupported(const DailyShopData& offer) {
   if (offer.SubRewardType == Hero)
     return Table_Character::Instance()->GetCharacterData(CharacterType(offer.SubRewardID));
@@ -442,56 +477,56 @@ bool IsSupported(const DailyShopData& offer) {
 }
 }  // namespace
 
-const DailyShopData* UserShopData::GetDailyShopInfo(int no) {
-  if (const DailyShopData* offer = DailyShopInfoDIctionary.Find(no)) {
+const DailyShopData* UserShopData::GetDailyShopInfo(int slotNo) {
+  if (const DailyShopData* offer = DailyShopInfoDIctionary.Find(slotNo)) {
     const TableDailyShopData* row = Shop().GetTableDailyShopData(offer->No, offer->ItemNo);
-    if (row && row->RewardType != None && offer->SubRewardType == GetRewardKind(row->RewardType) && IsSupported(*offer))
-      return offer;
-    DailyShopInfoDIctionary.erase(no);  // the table has changed
+    const bool fitsToTable = row && row->RewardType != None && offer->SubRewardType == GetGrantedType(row->RewardType);
+    if (fitsToTable && IsSupported(*offer)) return offer;
+    DailyShopInfoDIctionary.erase(slotNo);
   }
-  AddData(no);
-  Save(true);  // at once, so that the player can't restart the game to roll again
-  return DailyShopInfoDIctionary.Find(no);
+  AddData(slotNo);
+  Save(atOnce);  // otherwise the player could restart the game to roll again
+  return DailyShopInfoDIctionary.Find(slotNo);
 }
 
 void UserShopData::ResetDailyShopInfo() {
   constexpr int slotCount = 6;
   DailyShopInfoDIctionary.clear();
-  for (int no = 1; no <= slotCount; ++no) AddData(no);
-  Save(false);
+  for (int slotNo = 1; slotNo <= slotCount; ++slotNo) AddData(slotNo);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 void UserShopData::ResetDailyShopCount() {
   ResetCount_Ads = Config().DailyShopResetCount_Ads;
   ResetCount_Currency = Config().DailyShopResetCount_Currency;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 
-bool UserShopData::SoldOutDailyShopItem(int no) {
-  DailyShopData* offer = DailyShopInfoDIctionary.Find(no);
+bool UserShopData::SoldOutDailyShopItem(int slotNo) {
+  DailyShopData* offer = DailyShopInfoDIctionary.Find(slotNo);
   if (!offer || offer->SoldOut) return false;
   offer->SoldOut = true;
-  Save(false);
+  Save(soon);
   PlayerDataChanged(PlayerTopic::Packages).Emit();
   return true;
 }
-void UserShopData::UseResetCount(bool ads) {
-  --(ads ? ResetCount_Ads : ResetCount_Currency);
-  Save(false);
+void UserShopData::UseResetCount(bool isPaidByAdvert) {
+  --(isPaidByAdvert ? ResetCount_Ads : ResetCount_Currency);
+  Save(soon);
 }
 
 // ---- level pass ----
 
-bool UserShopData::AddLevelPassReceivedReward(int level, int no) {
-  if (!AddIfMissing(LevelPassReceivedRewardDictionary[level], no)) return false;
-  Save(false);
+bool UserShopData::AddLevelPassReceivedReward(int level, int rewardNo) {
+  if (!AddIfMissing(LevelPassReceivedRewardDictionary[level], rewardNo)) return false;
+  Save(soon);
   return true;
 }
-bool UserShopData::IsLevelPassReceivedReward(int level, int no) const {
-  return Contains(LevelPassReceivedRewardDictionary[level], no);
+bool UserShopData::IsLevelPassReceivedReward(int level, int rewardNo) const {
+  return Contains(LevelPassReceivedRewardDictionary[level], rewardNo);
 }
 void UserShopData::ResetLevelPassReceivedReward() {
   LevelPassReceivedRewardDictionary.clear();
-  Save(false);
+  Save(soon);
 }

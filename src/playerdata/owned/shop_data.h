@@ -12,17 +12,17 @@
 #include "playerdata/saving/save_data.h"
 #include "tables/shop.h"
 
-// One of the three offers of the special recruit.
+// An offer of the special recruit: cards of one hero.
 struct HeroRecruitSpecialData {
   ::CharacterType CharacterType = ::CharacterType::None;
-  int Count = 0;  // number of cards
-  bool IsRecruit = false;
+  int Count = 0;           // number of cards
+  bool IsRecruit = false;  // whether the player has bought the cards
   FIELDS(CharacterType, Count, IsRecruit)
 };
 
-// One slot of the daily shop.
+// The offer in a slot of the daily shop.
 struct DailyShopData {
-  int No = 0, ItemNo = 0;  // the table row that was rolled
+  int No = 0, ItemNo = 0;  // the slot, and the number of the table row from which the offer was rolled
   ObscuredBigInteger PriceValue;
   CurrencyType SubRewardType{};
   int SubRewardID = 0;             // the offered hero or relic, if any
@@ -32,21 +32,24 @@ struct DailyShopData {
 };
 
 struct UserShopData : SaveData {
-  int ActiveCrystalJarState = 0;  // 0: not offered; 1: filling; 2: full, and on sale for a limited time
-  ObscuredInteger CrystalJar;     // how many products of the jar were bought
+  // The values of ActiveCrystalJarState.
+  static constexpr int jarIsNotOffered = 0, jarIsFilling = 1, jarIsFull = 2;
+
+  int ActiveCrystalJarState = jarIsNotOffered;
+  ObscuredInteger CrystalJar;  // how many products of the present jar the player has bought
   int Version = 0;
-  ObscuredInteger SpecialRecruitGoldCount;  // how often the player has taken the first offer, which raises its price
+  ObscuredInteger SpecialRecruitGoldCount;  // how often the player has bought a first offer; raises its price
   ObscuredInteger SpecialRecruitLevel = 1, SpecialRecruitExp;
-  ObscuredBigInteger SpecialRecruitPityCount;  // tickets paid since the last pity reward
-  bool IsSpecialRecruitState = false;          // whether the offers can be bought at present
+  ObscuredBigInteger SpecialRecruitPityCount;  // tickets that the player has paid since the last pity reward
+  bool IsSpecialRecruitState = false;          // whether the player can buy the offers now
   OrderedMap<int, HeroRecruitSpecialData> HeroSpecialRecruitDataDictionary;
-  OrderedMap<CurrencyType, ObscuredInteger> GotchaCountDictionary;
-  OrderedMap<InAppProduct, int> InAppPurchaseDictionary;  // paid, but not delivered yet
-  int ViewAdsCount = 0;                                   // watched adverts since the last offer to remove them
-  OrderedMap<std::string, int> PackageRemainCountDictionary;
-  std::vector<InAppProduct> HeroGrowthShowList;  // in the order in which they were last shown
-  OrderedMap<std::string, int> BuyInAppProductList;
-  OrderedMap<StageType, bool> OpenPackagePopupDictionary;
+  OrderedMap<CurrencyType, ObscuredInteger> GotchaCountDictionary;  // recruits since the last good tier, by ticket
+  OrderedMap<InAppProduct, int> InAppPurchaseDictionary;            // paid, but not delivered yet
+  int ViewAdsCount = 0;  // watched adverts since the game last offered to remove all adverts
+  OrderedMap<std::string, int> PackageRemainCountDictionary;  // how often the player can still buy each package
+  std::vector<InAppProduct> HeroGrowthShowList;            // packages that the game has offered, the latest offer last
+  OrderedMap<std::string, int> BuyInAppProductList;        // how often the player has bought each package
+  OrderedMap<StageType, bool> OpenPackagePopupDictionary;  // dungeons whose package was offered today
   int ResetCount_Ads = 0, ResetCount_Currency = 0;
   OrderedMap<int, DailyShopData> DailyShopInfoDIctionary;
   OrderedMap<int, std::vector<int>> LevelPassReceivedRewardDictionary;
@@ -60,15 +63,15 @@ struct UserShopData : SaveData {
 
   // ---- special recruit: three offers, of which the player can take any number ----
   void RerollSpecialRecruit();
-  void SetSpecialRecruitState(bool isSpecialRecruitState);
-  bool EnableSpecialRecruit() const;  // whether the player can pay the next offer
-  const HeroRecruitSpecialData* GetHeroSpecialRecruitData(int no) const;
-  // Gives the player `mul` times the cards of an offer. The caller has taken the price.
-  void SetHeroSpecialRecruitSelected(int no, int mul, const BigInteger& price);
+  void SetSpecialRecruitState(bool areOffersActive);  // starts or ends the time in which the player can buy the offers
+  bool EnableSpecialRecruit() const;                  // whether the player can pay for the next offer
+  const HeroRecruitSpecialData* GetHeroSpecialRecruitData(int offerNo) const;
+  // Grants the cards of an offer `cardFactor` times. The caller must take the price.
+  void SetHeroSpecialRecruitSelected(int offerNo, int cardFactor, const BigInteger& price);
   void AddSpecialRecruitExp(const BigInteger& price);
   void AddSpecialRecruitGoldCount();
-  // Grants the pity reward; false if the player hasn't paid enough yet.
-  bool UseSpecialRecruitPityCount(std::function<void()> endCallback);
+  // Grants the pity reward. Returns false if the player hasn't spent enough tickets yet.
+  bool UseSpecialRecruitPityCount(std::function<void()> onConfirmed);
 
   // ---- recruits by ticket ----
   int GetGotchaCount(CurrencyType type) const;
@@ -82,21 +85,23 @@ struct UserShopData : SaveData {
   void AddAdsCount();
   void ClearAdsCount();
   InAppProduct GetLastHeroGrowthShow() const;
+  // Returns the package that the game hasn't offered for the longest time.
   InAppProduct GetCurrentShowHeroGrowthPackage(const std::vector<InAppProduct>& productList) const;
-  void AddHeroGrowthPackage(InAppProduct product);
+  void AddHeroGrowthPackage(InAppProduct product);  // called when the game offers this package
 
   // ---- packages, by shop id ----
-  int GetRemainPackageCount(const std::string& shopID);
+  int GetRemainPackageCount(const std::string& shopID);  // returns how often the player can still buy the package
   void RefillPackageCount(const std::string& shopID);
-  void ClearPackage(const std::string& shopID);
-  void BuyPackage(const std::string& shopID);
-  int GetBuyPackageCount(const std::string& shopID) const;
+  void ClearPackage(const std::string& shopID);  // the player can't buy the package any more
+  void BuyPackage(const std::string& shopID);    // counts a purchase. Doesn't take the price or grant the contents
+  int GetBuyPackageCount(const std::string& shopID) const;  // returns how often the player has bought the package
   void ResetBuyPackageCount(const std::string& shopID);
   void ResetRemainPackageCount(const std::string& shopID);
 
   // ---- products that were paid, but not delivered yet ----
 
-  // If `addRefillCount` is true, the delivery doesn't reduce how often the player can buy the package.
+  // Adds packages that the game must still deliver. If `addRefillCount` is true, the packages don't count towards the
+  // purchase limit.
   void AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount);
   bool IsInAppPurchase(InAppProduct inAppProduct) const { return GetInAppPurchaseCount(inAppProduct) > 0; }
   int GetInAppPurchaseCount(InAppProduct inAppProduct) const;
@@ -105,28 +110,27 @@ struct UserShopData : SaveData {
 
   // ---- crystal jar ----
   void SetCrstalJarStep(int step);
-  void SetActiveCrystalJar(bool active);
-  void SetTimeLimitCrystalJar();  // called when the jar is full: offers it for a limited time
-  // Called when the sale or the cooldown of the jar ends.
-  void SetTimeOverCrystalJar();
+  void SetActiveCrystalJar(bool isOffered);  // false: starts the cooldown until the next jar
+  void SetTimeLimitCrystalJar();             // starts the sale; called when the jar is full
+  void SetTimeOverCrystalJar();              // called when the sale or the cooldown of the jar ends
 
   // ---- daily shop: slots 1 to 6 ----
   void ResetDailyShopInfo();
   void ResetDailyShopCount();
-  void AddData(int no);  // rolls a new offer for a slot
-  const DailyShopData* GetDailyShopInfo(int no);
-  bool SoldOutDailyShopItem(int no);  // false if it was sold out before
-  void UseResetCount(bool ads);
+  void AddData(int slotNo);  // rolls a new offer for this slot
+  const DailyShopData* GetDailyShopInfo(int slotNo);
+  bool SoldOutDailyShopItem(int slotNo);  // marks the offer as sold out; false if it was sold out before
+  void UseResetCount(bool isPaidByAdvert);
 
   // ---- level pass: rewards 1 and 2 of each level ----
-  bool AddLevelPassReceivedReward(int level, int no);  // false if it was claimed before
-  bool IsLevelPassReceivedReward(int level, int no) const;
+  bool AddLevelPassReceivedReward(int level, int rewardNo);  // marks a reward as claimed; false if it was claimed
+  bool IsLevelPassReceivedReward(int level, int rewardNo) const;
   bool HasLevelPassReceivedReward() const;  // whether a reward can be claimed; defined in rules/reward_track.cpp
   void ResetLevelPassReceivedReward();
 
  private:
-  void UpdatePackageCounts();
-  void RemoveOutdatedOffers();
-  void CarryOverPity();
+  void ApplyNewPurchaseLimits();
+  void RemoveOffersWithOldPrice();
+  void CountOldTicketsForPity();
   void SetRemainPackageCount(const std::string& shopID, int count);
 };

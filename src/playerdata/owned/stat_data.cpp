@@ -2,25 +2,25 @@
 
 void UserStatData::AddUseCurrency(CurrencyType type, const BigInteger& amount) {
   totalUseAmount[type] += amount;
-  Save(false);
+  Save(soon);
 }
 BigInteger UserStatData::GetUseCurrency(CurrencyType type) const { return totalUseAmount[type]; }
 
 void UserStatData::AddGetCurrency(CurrencyType type, const BigInteger& amount) {
   totalGetAmount[type] += amount;
-  Save(false);
+  Save(soon);
 }
 BigInteger UserStatData::GetGetCurrency(CurrencyType type) const { return totalGetAmount[type]; }
 
 void UserStatData::AdddPlayDay() {
   ++playDay;
-  Save(false);
+  Save(soon);
 }
 void UserStatData::AddShowRVCount() {
   ++showRVCount;
-  Save(false);
+  Save(soon);
 }
 void UserStatData::SetBuyInApp() {
   buyInApp = true;
-  Save(false);
+  Save(soon);
 }

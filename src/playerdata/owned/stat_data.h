@@ -1,4 +1,4 @@
-// Totals since the player's first start. They are only sent with the logs, and don't affect the game.
+// Statistics since the player's first start. The game sends them with the logs.
 #pragma once
 
 #include "foundation/ids/currency_type.h"
@@ -8,9 +8,9 @@
 
 struct UserStatData : SaveData {
   OrderedMap<CurrencyType, BigInteger> totalUseAmount, totalGetAmount;
-  int playDay = 0;      // days with a daily reset
-  int showRVCount = 0;  // adverts watched to the end
-  bool buyInApp = false;
+  int playDay = 0;        // on how many days the player has played
+  int showRVCount = 0;    // how many adverts the player has watched to the end
+  bool buyInApp = false;  // whether the player has bought anything with real money
   FIELDS(totalUseAmount, totalGetAmount, playDay, showRVCount, buyInApp)
 
   void AddUseCurrency(CurrencyType type, const BigInteger& amount);

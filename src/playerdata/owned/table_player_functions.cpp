@@ -1,4 +1,4 @@
-// Functions of the tables whose results depend on the player's data.
+// Functions of the tables that need the player's data.
 #include <algorithm>
 #include <cstdlib>
 
@@ -34,13 +34,13 @@ float CharacterData::GetRating(int lv, int infusionLv) const {
 float CharacterData::GetRating(int lv, int infusionLv, int awakeLv) const {
   constexpr float awakeningFactors[] = {1, 1.4f, 1.8f, 2.3f, 2.5f};
   return Table_Character::Instance()->GetCharacterUpgradeTotalDamageUp(Tier, lv) * DefaultRating(infusionLv) *
-         awakeningFactors[std::clamp(awakeLv, 0, 4)];
+         awakeningFactors[std::clamp(awakeLv, 0, int(std::size(awakeningFactors)) - 1)];
 }
 
 bool CharacterUpgradeData::IsFreeUpgrade(CharacterType characterType) const {
-  return characterType == CharacterType::Knight &&
-         !UserDataManager::IsClearTutorial(TutorialType::Tutorial_UpgradeHero) &&
-         UserDataManager::UserHeroData.GetHeroCardLevel(characterType) == 1;
+  const bool isTutorialDone = UserDataManager::IsClearTutorial(TutorialType::Tutorial_UpgradeHero);
+  const bool isFirstUpgrade = UserDataManager::UserHeroData.GetHeroCardLevel(characterType) == 1;
+  return characterType == CharacterType::Knight && isFirstUpgrade && !isTutorialDone;
 }
 
 // ---- dungeons, talents ----
@@ -48,9 +48,9 @@ bool CharacterUpgradeData::IsFreeUpgrade(CharacterType characterType) const {
 bool Table_Dungeon::IsOpenDungeonCondition(StageType dungeonType, int lv) const {
   const TableDungeonData* row = GetTableDungeonData(dungeonType, lv);
   if (!row) return false;
-  const int chapter = UserDataManager::Chapter();
-  return chapter > row->UnlockChapterNo ||
-         (chapter == row->UnlockChapterNo && UserDataManager::StageNo() >= row->UnlockStageNo);
+  const int currentChapter = UserDataManager::Chapter(), highestClearedStage = UserDataManager::StageNo();
+  return currentChapter > row->UnlockChapterNo ||
+         (currentChapter == row->UnlockChapterNo && highestClearedStage >= row->UnlockStageNo);
 }
 bool Table_Dungeon::IsOpenDungen(StageType dungeonType, int lv) const {
   return IsOpenDungeonCondition(dungeonType, lv) && UserDataManager::GetDungeonLv(dungeonType) >= lv;
@@ -59,9 +59,9 @@ bool Table_Dungeon::IsOpenDungen(StageType dungeonType, int lv) const {
 int Table_Talent::GetTalentMaxLevel() const { return GetTalentMaxLevel(UserDataManager::Level()); }
 
 BigInteger TableTalentData::GetCurrencyValue(TalentUpgradeType upgradeType) const {
-  const bool isFree = upgradeType == TalentUpgradeType::Damage && Level == 0 &&
-                      !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Talent);
-  return isFree ? BigInteger() : Currency;
+  const bool isFirstUpgrade = upgradeType == TalentUpgradeType::Damage && Level == 0;
+  const bool isFree = isFirstUpgrade && !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Talent);
+  return isFree ? 0 : Currency;
 }
 
 // ---- the selected chapter's restaurant ----
@@ -92,12 +92,13 @@ BigInteger Table_Food::GetFoodPriceData(CurrencyType foodID, int64_t portions) c
   const TableFoodData* food = GetFoodData(foodID);
   if (!food) return 0;
   constexpr TalentUpgradeType talent = TalentUpgradeType::FoodPrice;
-  float percent = float(Table_Talent::Instance()->GetTalentValue(talent, UserDataManager::GetTalentLv(talent)));
-  percent += RelicManager::GetRelicAbility(UpgradeAbilityType::OG_FoodPrice_All);
+  const int talentLevel = UserDataManager::GetTalentLv(talent);
+  float pricePercent = float(Table_Talent::Instance()->GetTalentValue(talent, talentLevel));
+  pricePercent += RelicManager::GetRelicAbility(UpgradeAbilityType::OG_FoodPrice_All);
   if (const TableIngredientData* ingredient = GetIngredientData(food->ReqType))
     for (int tier = 0; tier <= int(ingredient->Tier); ++tier)
-      percent += RelicManager::GetRelicAbility(UpgradeAbilityType::OG_FoodPrice_Grade, Name(Tier(tier)));
-  return Function::MoneyFormatter::ScaleToBigInteger(food->Price * portions, percent / 100);
+      pricePercent += RelicManager::GetRelicAbility(UpgradeAbilityType::OG_FoodPrice_Grade, Name(Tier(tier)));
+  return Function::MoneyFormatter::ScaleToBigInteger(food->Price * portions, pricePercent / 100);
 }
 
 // ---- relics ----
@@ -117,40 +118,42 @@ float TableRelicItemData::GetRating(int level) const {
 }
 
 namespace {
-// The total rating of those heroes in the deck that an ability affects.
+// Returns the total rating of the affected heroes in the deck.
 template <class Filter>
-float GetDeckRating(Filter isAffected) {
+float GetRatingOfAffectedHeroes(Filter isAffected) {
   float sum = 0;
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  // This function is called often, so it avoids GetDeck, which would copy the deck.
+  // GetDeck would be too slow here, because it copies the deck.
   for (const auto& [slot, type] : heroes.HeroDeckDictionary[heroes.CurrentDeckNo])
     if (const CharacterData* hero = Table_Character::Instance()->GetCharacterData(type))
       if (isAffected(*hero)) sum += hero->GetRating();
   return sum;
 }
 
-// How much a step of the skills contributes to the rating of its hero.
+// Returns how much this step of the skill contributes to the hero's rating, from 0 to 1.
 float GetStepWeight(const std::string& step) { return step == "1" || step == "2" ? 0.4f : step == "3" ? 0.2f : 0; }
 }  // namespace
 
 void TableRelicItemData::AddRating(UpgradeAbilityType type, const std::string& target01, const std::string& target02,
                                    float ability, float& rating) const {
-  const auto getTeamRating = [] { return GetDeckRating([](const CharacterData&) { return true; }); };
+  const auto getTeamRating = [] { return GetRatingOfAffectedHeroes([](const CharacterData&) { return true; }); };
   const auto getElementRating = [&] {
-    return GetDeckRating([&](const CharacterData& hero) {
+    return GetRatingOfAffectedHeroes([&](const CharacterData& hero) {
       const std::string name = ::Name(hero.Type);
       return name == target01 || name == target02;
     });
   };
   const auto getHeroRating = [&] {
-    return GetDeckRating([&](const CharacterData& hero) { return ::Name(hero.CharacterType) == target01; }) *
+    return GetRatingOfAffectedHeroes(
+               [&](const CharacterData& hero) { return ::Name(hero.CharacterType) == target01; }) *
            GetStepWeight(target02);
   };
-  // Returns a value of the skill that the ability changes, or 0 if the relic names no skill.
-  const auto getSkillValue = [&](auto value) {
+  // Reads a value of the skill that the ability changes. Returns 0 if there is no such skill.
+  const auto getSkillValue = [&](auto getValue) {
     const auto hero = EnumUtil<CharacterType>::Parse(target01);
-    const SkillData* row = hero ? Table_Skill::Instance()->GetSkillData(*hero, std::atoi(target02.c_str())) : nullptr;
-    return row ? float(value(*row)) : 0;
+    const int step = std::atoi(target02.c_str());
+    const SkillData* row = hero ? Table_Skill::Instance()->GetSkillData(*hero, step) : nullptr;
+    return row ? float(getValue(*row)) : 0;
   };
   const auto getRatio = [](float part, float whole) { return whole != 0 ? part / whole : 0; };
 

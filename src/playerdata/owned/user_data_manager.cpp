@@ -30,7 +30,7 @@
 
 COMPONENT(UserDataManager)
 
-// The eighteen parts in the order in which they are loaded, and SaveInfo::Important.
+// The eighteen parts in the order in which they are loaded. The second value is SaveInfo::Important.
 // clang-format off
 #define PLAYER_PARTS(X) \
   X(UserOptionData, false) X(UserData, true) X(UserShopData, true) X(UserTutorialData, true) \
@@ -50,48 +50,50 @@ PLAYER_PARTS(REFERENCE)
 
 namespace {
 template <class Part>
-SaveInfo MakeSaveInfo(Part& part, bool important) {
+SaveInfo MakeSaveInfo(Part& part, bool isImportant) {
   return {TypeName<Part>(),
-          important,
+          isImportant,
           part,
           [](const SaveData& part) { return ToJson(static_cast<const Part&>(part)); },
           [](SaveData* part, const DataNode& node) {
-            Part found;
-            if (!Read(found, node, DataStyle::Save)) return false;
-            if (part) static_cast<Part&>(*part) = std::move(found);
-            return true;
+            Part newPart;
+            const bool isValid = Read(newPart, node, DataStyle::Save);
+            if (isValid && part) static_cast<Part&>(*part) = std::move(newPart);
+            return isValid;
           },
           [](SaveData& part) { static_cast<Part&>(part).Initialize(); },
           [](SaveData& part) { static_cast<Part&>(part).AfterLoad(); },
           DataTypeOf<Part>()};
 }
 
-// The keys that encrypt snapshots of the save. New snapshots use the first key.
-std::vector<std::string> SnapshotKeys() {
+// Returns the encryption keys for snapshots. New snapshots use the first key.
+std::vector<std::string> GetSnapshotKeys() {
   std::vector<std::string> keys;
-  for (const auto* key : {&GameSettings::saveServerKey, &GameSettings::copyKey})
-    if (GameSettings::HasValidKey(*key)) keys.push_back(Settings::Get().Value(*key));
+  for (const auto* setting : {&GameSettings::saveServerKey, &GameSettings::copyKey})
+    if (GameSettings::HasValidKey(*setting)) keys.push_back(Settings::Get().Value(*setting));
   if (keys.empty())
     LogError("The setting \"saveServerKey\" must be the key of the save server, a text of 32 characters");
   return keys;
 }
 
-// Decrypts a snapshot, and returns the JSON of its parts by name. If a part can't be read, logs an error and returns
-// nothing.
-std::map<std::string_view, std::string> DecryptSnapshot(const std::vector<UserDataServerInfo>& items,
-                                                        std::span<const SaveInfo> parts) {
+// Returns the JSON of each part, by its name. Returns an empty map if a part can't be read.
+std::map<std::string_view, std::string> DecryptSnapshot(const std::vector<UserDataServerInfo>& snapshot,
+                                                        std::span<const SaveInfo> supportedParts) {
   std::string failedPart = "no part that this build knows";
-  for (const std::string& key : SnapshotKeys()) {
+  for (const std::string& key : GetSnapshotKeys()) {
     std::map<std::string_view, std::string> decrypted;
-    const auto decryptPart = [&](const UserDataServerInfo& item) {
-      const auto part = std::ranges::find(parts, item.type, &SaveInfo::name);
-      if (part == parts.end()) return true;  // ignores a part that only a newer build knows
-      std::optional<std::string> json = AES256Cipher::AES_decrypt(item.data, key);
-      if (!json || !ReadPart(*part, nullptr, *json)) return failedPart = item.type, false;
-      decrypted.try_emplace(part->name, std::move(*json));
-      return true;
+    const auto decryptPart = [&](const UserDataServerInfo& encryptedPart) {
+      const auto part = std::ranges::find(supportedParts, encryptedPart.type, &SaveInfo::name);
+      if (part == supportedParts.end()) return true;  // ignores a part of a newer build
+      std::optional<std::string> json = AES256Cipher::AES_decrypt(encryptedPart.data, key);
+      const bool isValid = json && ReadPart(*part, nullptr, *json);
+      if (isValid)
+        decrypted.try_emplace(part->name, std::move(*json));
+      else
+        failedPart = encryptedPart.type;
+      return isValid;
     };
-    if (std::ranges::all_of(items, decryptPart) && !decrypted.empty()) return decrypted;
+    if (std::ranges::all_of(snapshot, decryptPart) && !decrypted.empty()) return decrypted;
   }
   LogError("Failed Load Data : {}", failedPart);
   return {};
@@ -107,7 +109,8 @@ std::span<const SaveInfo> UserDataManager::Parts() {
 // ---- loading ----
 
 void UserDataManager::Initialize() {
-  if (Instance() != this) return;  // a second instance must not reset the player's data
+  const bool isSecondInstance = Instance() != this;
+  if (isSecondInstance) return;  // must not reset the player's data
   player_ = {};
   isDirectSavePending_ = false;
 }
@@ -120,14 +123,15 @@ void UserDataManager::Load() {
       hasSaves |= Store::Get().Has(NorvaneSaveLoad::GetKey(part.name, isBackup));
   saveLoad_.Load(hasSaves);
 
-  // Loads all parts first, because Initialize of a missing part may use the others.
-  std::vector<const SaveInfo*> missing;
+  // Missing parts are initialized last, because Initialize may read other parts.
+  std::vector<const SaveInfo*> missingParts;
   for (const SaveInfo& part : Parts())
-    if (!saveLoad_.LoadData(part)) missing.push_back(&part);
+    if (!saveLoad_.LoadData(part)) missingParts.push_back(&part);
   hasLostSaves_ = Store::Get().ConsumeDataLoss() || saveLoad_.HasUnreadableSaves();
-  for (const SaveInfo* part : missing) part->initialize(part->UserSaveData);
+  for (const SaveInfo* part : missingParts) part->initialize(part->UserSaveData);
   const auto isUserData = [](const SaveInfo* part) { return &part->UserSaveData == &UserData; };
-  if (std::ranges::any_of(missing, isUserData)) Hooks::Get().OnNewSave();
+  const bool isNewSave = std::ranges::any_of(missingParts, isUserData);
+  if (isNewSave) Hooks::Get().OnNewSave();
   for (const SaveInfo& part : Parts()) part.afterLoad(part.UserSaveData);
   isClosed_ = false;
 }
@@ -139,6 +143,10 @@ void UserDataManager::LoadComplete() {
 
 // ---- saving ----
 
+namespace {
+constexpr bool asEntries = false, asBackups = true, onlyImportantParts = true;  // for UserDataManager::WriteToStore
+}
+
 void SaveData::Save(bool direct) {
   needsSave_ = needsBackup_ = true;
   UserDataManager::isDirectSavePending_ |= direct;
@@ -149,37 +157,38 @@ void UserDataManager::SetEnableSave(bool enableSave) {
   isClosed_ = !enableSave;
 }
 
-bool UserDataManager::Write(bool isBackup, bool importantOnly) {
+// Writes the changed parts. Returns false if a part couldn't be written.
+bool UserDataManager::WriteToStore(bool isBackup, bool isImportantOnly) {
   if (isClosed_) return false;
   bool areAllWritten = true;
   for (const SaveInfo& part : Parts()) {
     bool& needsWriting = isBackup ? part.UserSaveData.needsBackup_ : part.UserSaveData.needsSave_;
-    if (!needsWriting || (importantOnly && !part.Important)) continue;
+    if (!needsWriting || (isImportantOnly && !part.Important)) continue;
     const bool isWritten = saveLoad_.SaveData(part.name, WritePart(part), isBackup);
     needsWriting = !isWritten;
     areAllWritten &= isWritten;
   }
-  if (!areAllWritten) importantTime_ = -1;  // tries again after about a second
-  if (areAllWritten && !isBackup && !importantOnly) ++writeCount_;
+  if (!areAllWritten) secondsSinceImportantSave_ = -1;  // delays the next try by a second
+  if (areAllWritten && !isBackup && !isImportantOnly) ++writeCount_;
   return areAllWritten;
 }
 
 void UserDataManager::SaveAll() {
   if (!enableSave_) return;
-  importantTime_ = allTime_ = 0;
-  Write(false);
+  secondsSinceImportantSave_ = secondsSinceFullSave_ = 0;
+  WriteToStore(asEntries);
 }
 
 void UserDataManager::SaveImportant() {
   if (!enableSave_) return;
-  importantTime_ = 0;
-  Write(false, true);
+  secondsSinceImportantSave_ = 0;
+  WriteToStore(asEntries, onlyImportantParts);
 }
 
 void UserDataManager::SaveBackup() {
   if (!enableSave_) return;
-  backupTime_ = 0;
-  Write(true);
+  secondsSinceBackup_ = 0;
+  WriteToStore(asBackups);
 }
 
 std::function<bool()> UserDataManager::SaveToDisk() {
@@ -190,47 +199,49 @@ std::function<bool()> UserDataManager::SaveToDisk() {
 }
 
 void UserDataManager::ShowSaveErrors() {
-  if (!Session::Current().IsLoading && std::exchange(hasLostSaves_, false))
-    return ShowToast(Translate("Desc_SaveLost"));
+  if (Session::Current().IsLoading) return;
+  if (std::exchange(hasLostSaves_, false)) return ShowToast(Translate("Desc_SaveLost"));
   const bool isSavingBlocked = !saveLoad_.HasKey() || Store::Get().HasFlushFailed();
-  if (isClosed_ || isSavingBlocked == wasSaveErrorShown_ || Session::Current().IsLoading) return;
+  const bool hasStateChanged = isSavingBlocked != wasSaveErrorShown_;
+  if (isClosed_ || !hasStateChanged) return;
   wasSaveErrorShown_ = isSavingBlocked;
   if (!isSavingBlocked) return ShowToast(Translate("Desc_SaveAgain"));
   const std::string error = Store::Get().HasFlushFailed() ? Store::Get().GetFlushError() : saveLoad_.KeyError();
   if (IsDiskFull(error)) return ShowToast(Translate("Desc_SaveFail"));
-  const size_t colon = error.rfind(": ");  // the names of files are in front of it
-  const std::string cause = error.substr(colon == std::string::npos ? 0 : colon + 2);
+  const size_t lastColon = error.rfind(": ");  // an error has the form "file: cause"
+  const std::string cause = error.substr(lastColon == std::string::npos ? 0 : lastColon + 2);
   ShowToast(FormatText(Translate("Desc_SaveDenied"), DataFolder() + ": " + cause));
 }
 
 void UserDataManager::LateFrame(float seconds) {
   ShowSaveErrors();
   const bool wasTimeStopped = std::exchange(isTimeStopped_, seconds <= 0);
-  // The game was paused, and may be closed now.
-  isDirectSavePending_ |= enableSave_ && isTimeStopped_ && !wasTimeStopped;
+  // When the game is paused, the player may close it soon. So saves at once.
+  const bool hasTimeJustStopped = isTimeStopped_ && !wasTimeStopped;
+  if (enableSave_ && hasTimeJustStopped) isDirectSavePending_ = true;
   if (isTimeStopped_) seconds = GetWorld().time.realFrameSeconds;
-  if (std::exchange(isDirectSavePending_, false) && Write(false)) Store::Get().Flush();
-  importantTime_ += seconds;
-  allTime_ += seconds;
-  backupTime_ += seconds;
-  if (allTime_ > allSaveTime) {
+  if (std::exchange(isDirectSavePending_, false) && WriteToStore(asEntries)) Store::Get().Flush();
+  secondsSinceImportantSave_ += seconds;
+  secondsSinceFullSave_ += seconds;
+  secondsSinceBackup_ += seconds;
+  if (secondsSinceFullSave_ > allSaveTime) {
     SaveAll();
     if (enableSave_) Store::Get().Flush();
-  } else if (importantTime_ > importantSaveTime) {
+  } else if (secondsSinceImportantSave_ > importantSaveTime) {
     SaveImportant();
-  } else if (backupTime_ > backSaveTime) {
+  } else if (secondsSinceBackup_ > backSaveTime) {
     SaveBackup();
   }
 }
 
-void UserDataManager::OnPaused(bool paused) {
-  if (paused) OnQuitting();  // the program may be closed before it returns to the foreground
-  isPaused_ = paused;
+void UserDataManager::OnPaused(bool isInBackground) {
+  if (isInBackground) OnQuitting();  // saves now, because the device may end a program in the background
+  isPaused_ = isInBackground;
 }
 
 void UserDataManager::OnQuitting() {
   if (!isPaused_ && !Session::Current().IsLoading) SetLastOfflineTime(TimeManager::GetCurrentTime(false));
-  if (enableSave_ || std::exchange(isDirectSavePending_, false)) Write(false);
+  if (enableSave_ || std::exchange(isDirectSavePending_, false)) WriteToStore(asEntries);
   Store::Get().FlushAndWait();
   if (!isPaused_) Hooks::Get().OnGameLeft();
 }
@@ -252,40 +263,43 @@ void UserDataManager::SetMode(::Mode mode) {
 // ---- the save server ----
 
 std::vector<UserDataServerInfo> UserDataManager::GetAllData() {
-  std::vector<UserDataServerInfo> items;
-  const std::vector<std::string> keys = SnapshotKeys();
-  if (keys.empty()) return items;
+  std::vector<UserDataServerInfo> snapshot;
+  const std::vector<std::string> keys = GetSnapshotKeys();
+  if (keys.empty()) return snapshot;
   for (const SaveInfo& part : Parts())
-    items.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(WritePart(part), keys.front())});
-  return items;
+    snapshot.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(WritePart(part), keys.front())});
+  return snapshot;
 }
 
-bool UserDataManager::CanDecrypt(const std::vector<UserDataServerInfo>& items) {
-  return !DecryptSnapshot(items, Parts()).empty();
+bool UserDataManager::CanDecrypt(const std::vector<UserDataServerInfo>& snapshot) {
+  return !DecryptSnapshot(snapshot, Parts()).empty();
 }
 
-int UserDataManager::GetTimeZone(const std::vector<UserDataServerInfo>& items) {
-  std::map<std::string_view, std::string> parts;
-  if (!items.empty()) parts = DecryptSnapshot(items, Parts());
-  ::UserRestaurantData restaurant;
-  if (const auto found = parts.find("UserRestaurantData"); found != parts.end())
-    Read(restaurant, *DataFile::Parse(found->second, "a snapshot", DataStyle::Save)->Root(), DataStyle::Save);
-  else
-    restaurant.LastManageZone = UserRestaurantData.LastManageZone;
-  return restaurant.LastManageZone.value_or(TimeManager::GetZoneOffset());
+int UserDataManager::GetTimeZone(const std::vector<UserDataServerInfo>& snapshot) {
+  std::map<std::string_view, std::string> jsonByPart;
+  if (!snapshot.empty()) jsonByPart = DecryptSnapshot(snapshot, Parts());
+  std::optional<int> zoneOffset = UserRestaurantData.LastManageZone;
+  if (const auto found = jsonByPart.find("UserRestaurantData"); found != jsonByPart.end()) {
+    ::UserRestaurantData restaurantInSnapshot;
+    const auto file = DataFile::Parse(found->second, "a snapshot", DataStyle::Save);
+    Read(restaurantInSnapshot, *file->Root(), DataStyle::Save);
+    zoneOffset = restaurantInSnapshot.LastManageZone;
+  }
+  return zoneOffset.value_or(TimeManager::GetZoneOffset());
 }
 
-bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& items) {
-  const std::map<std::string_view, std::string> parts = DecryptSnapshot(items, Parts());
-  for (const auto& [name, json] : parts)
+bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& snapshot) {
+  const std::map<std::string_view, std::string> jsonByPart = DecryptSnapshot(snapshot, Parts());
+  if (jsonByPart.empty()) return false;
+  for (const auto& [name, json] : jsonByPart)
     for (const bool isBackup : {false, true})
-      if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // without a key, already the first part fails
-  if (parts.empty()) return false;
-  // Removes parts that the snapshot lacks, because it may belong to another player.
+      if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // only fails without a key, so at the first part
+  // Removes all parts that aren't in the snapshot. They may belong to another player.
   for (const SaveInfo& part : Parts())
     for (const bool isBackup : {false, true})
-      if (!parts.contains(part.name)) Store::Get().Remove(NorvaneSaveLoad::GetKey(part.name, isBackup));
-  SetEnableSave(false);
+      if (!jsonByPart.contains(part.name)) Store::Get().Remove(NorvaneSaveLoad::GetKey(part.name, isBackup));
+  constexpr bool enableSave = false;
+  SetEnableSave(enableSave);
   Store::Get().Flush();
   return true;
 }

@@ -1,13 +1,16 @@
-// Saves the player's data. All of the data is also accessible through this class, for example UserDataManager::Level():
-// see player_record.h.
+// Loads and saves the player's data. It also gives access to the data, for example with UserDataManager::Level(): see
+// player_record.h.
 //
-// A changed part is written to the store in memory within 0.1 game seconds, and its backup copy within 15. The store is
-// written to the disk every 10 seconds, at each direct save, when the game's time is stopped, when the window is
-// minimised, and at the end. While the game's time is stopped, real seconds count. So if the program is killed, the
-// player loses up to 10 seconds, but nothing that he has bought, won or claimed.
+// The data is saved in two steps. First, each changed part is written to the store, which is in memory: after 0.1 game
+// seconds, and as a backup after 15 game seconds. Then the whole store is written to the disk. This happens
+//   every 10 game seconds
+//   at the end of a frame in which a function has called Save(atOnce)
+//   when the game's time stops, when the window is minimised, and when the program ends.
+// So if the program is killed, the player loses at most the last 10 seconds, but nothing that he has bought, won or
+// claimed. While the game's time is stopped, real seconds are used instead of game seconds.
 //
-// All changed parts are written to the disk together, so that they always match. Before LoadComplete, only direct saves
-// are written. If the disk can't be written or the saves can't be read, a toast tells the player.
+// Before LoadComplete, only Save(atOnce) writes anything. If the game can't write to the disk or can't read the saves,
+// a toast tells the player.
 #pragma once
 
 #include <span>
@@ -18,10 +21,10 @@
 #include "playerdata/owned/player_record.h"
 #include "playerdata/saving/save_load.h"
 
-// One part of a snapshot for the save server.
+// An encrypted part of the save. A list of all parts is called a snapshot.
 struct UserDataServerInfo {
-  std::string type;  // the part's name
-  std::string data;  // its JSON, encrypted with the key that all devices of the server share
+  std::string type;  // the name of the part
+  std::string data;  // the encrypted JSON of the part; all devices that use the save server have the same key
   FIELDS(type, data)
 };
 
@@ -38,31 +41,33 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   void Load() override;
   void LoadComplete() override;
 
-  // While saving is disabled, nothing is written until the game is loaded again. Used when the account is deleted.
+  // After SetEnableSave(false), nothing is saved until the game is loaded again.
   bool EnableSave() const { return enableSave_; }
   void SetEnableSave(bool enableSave);
-  void SaveAll();
-  void SaveImportant();
-  void SaveBackup();
-  // Writes all changed parts at once. The returned function returns whether they are on the disk, and false as long as
-  // the disk can't be written. Wait for that before you tell a server about a reward. Otherwise the reward is lost if
-  // the program is killed.
+  void SaveAll();        // writes all changed parts to the store
+  void SaveImportant();  // writes the changed parts with SaveInfo::Important to the store
+  void SaveBackup();     // writes the backups of all changed parts to the store
+  // Writes all changed parts to the disk at the end of this frame. Returns a function that tells whether this is done.
+  // Before you tell a server that the player has got a reward, wait until the reward is on the disk. Otherwise the
+  // player would lose the reward if the program is killed:
   //   co_await Until(UserDataManager::SaveToDisk());
   static std::function<bool()> SaveToDisk();
 
-  // Returns a snapshot of all parts for the save server. If no key is set, logs an error and returns nothing.
+  // ---- snapshots for the save server ----
+
+  // Returns a snapshot of the save. Returns an empty list if the settings contain no key.
   static std::vector<UserDataServerInfo> GetAllData();
-  // Whether this computer has the key of the snapshot.
-  static bool CanDecrypt(const std::vector<UserDataServerInfo>& items);
-  // Returns the time zone in which the snapshot was last played, in seconds ahead of UTC. If `items` is empty, uses the
+  // Whether the game's settings contain the key of this snapshot.
+  static bool CanDecrypt(const std::vector<UserDataServerInfo>& snapshot);
+  // Returns the time zone in which the snapshot was saved, in seconds ahead of UTC. If `snapshot` is empty, uses the
   // save on this computer.
-  static int GetTimeZone(const std::vector<UserDataServerInfo>& items);
-  // Replaces the save on this computer by the snapshot. If this function returns false, nothing has changed. Otherwise
-  // the caller must reload the game, and until then this manager writes nothing.
-  bool SetAllData(const std::vector<UserDataServerInfo>& items);
+  static int GetTimeZone(const std::vector<UserDataServerInfo>& snapshot);
+  // Replaces the save on this computer with the snapshot. The caller must then reload the game. Returns false if the
+  // snapshot can't be used.
+  bool SetAllData(const std::vector<UserDataServerInfo>& snapshot);
 
   // ---- the installation ----
-  static bool IsFirstUser();  // true during the first start
+  static bool IsFirstUser();  // whether this is the first start of the game on this computer
   static ::Mode Mode();
   static void SetMode(::Mode mode);
 
@@ -76,18 +81,18 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
 
  private:
   friend struct ::SaveData;
-  bool Write(bool isBackup, bool importantOnly = false);
+  bool WriteToStore(bool isBackup, bool isImportantOnly = false);
   void ShowSaveErrors();
 
   NorvaneSaveLoad saveLoad_;
-  // A part was saved with `direct`, and will be written at the end of the frame.
-  static inline bool isDirectSavePending_ = false;
-  static inline uint64_t writeCount_ = 0;  // how often all changed parts were written to the store
-  bool enableSave_ = false;
-  bool isClosed_ = true;  // the player's data isn't loaded, or must not be saved any more
-  bool isPaused_ = false;
-  bool isTimeStopped_ = false;      // whether the game's time is stopped. Then the three save times count real seconds
-  bool hasLostSaves_ = false;       // whether the player must be told that old saves can't be read
-  bool wasSaveErrorShown_ = false;  // whether the player was told that the disk can't be written
-  float importantTime_ = 0, allTime_ = 0, backupTime_ = 0;
+  static inline bool isDirectSavePending_ = false;  // whether Save(atOnce) was called in this frame
+  static inline uint64_t writeCount_ = 0;           // how often all changed parts were written to the store
+  bool enableSave_ = false;                         // whether the regular saves are on
+  bool isClosed_ = true;            // true before the data is loaded, and after saving was disabled: writes nothing
+  bool isPaused_ = false;           // whether the program is in the background
+  bool isTimeStopped_ = false;      // whether the game's time is stopped
+  bool hasLostSaves_ = false;       // whether the game must still tell the player that it can't read old saves
+  bool wasSaveErrorShown_ = false;  // whether the game has told the player that it can't write to the disk
+  // Seconds since the last save of each kind.
+  float secondsSinceImportantSave_ = 0, secondsSinceFullSave_ = 0, secondsSinceBackup_ = 0;
 };

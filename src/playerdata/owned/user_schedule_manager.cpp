@@ -20,39 +20,42 @@ COMPONENT(UserScheduleManager)
 namespace {
 using enum SchedulerType;
 
-int Now() { return TimeManager::GetCurrentTime(true); }
+int UtcNow() { return TimeManager::GetCurrentTime(true); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 
-// Returns the seconds until `timestamp`. The timestamp is never set more than `maxSeconds` ahead. If it is further
-// ahead, the device's clock was set back since then, and the wait starts again now with `maxSeconds`.
-template <class Set>
-int UpdateRemainingSeconds(int timestamp, int maxSeconds, Set setTimestamp) {
-  const int now = Now();
-  const int64_t remaining = int64_t(timestamp) - now;
-  if (remaining <= maxSeconds) return int(std::max<int64_t>(remaining, -TimeManager::Month));
-  setTimestamp(now + maxSeconds);
+// Returns the seconds until `endTime`. If more than `maxSeconds` remain, the clock was set back. Then the wait starts
+// again.
+template <class SetTime>
+int GetRemainingSecondsAndLimitEndTime(int endTime, int maxSeconds, SetTime setEndTime) {
+  const int now = UtcNow();
+  const int64_t remainingSeconds = int64_t(endTime) - now;
+  const bool wasClockSetBack = remainingSeconds > maxSeconds;
+  constexpr int64_t minSeconds = -TimeManager::Month;
+  if (!wasClockSetBack) return int(std::max(remainingSeconds, minSeconds));
+  setEndTime(now + maxSeconds);
   return maxSeconds;
 }
 
-// Whether a shop cooldown has to count new days instead of seconds after the clock was set back by `setBackSeconds`, so
-// that changing the clock brings no advantage. Offers that expire never need this, and packages only if a new time zone
-// can't explain the difference.
-bool NeedsNewDays(const std::string& shopID, int setBackSeconds) {
+// Whether the cooldown must be counted in days after the clock was set back.
+bool MustCountCooldownInDays(const std::string& shopID, int setBackSeconds) {
   constexpr int maxZoneDifference = 14 * TimeManager::Hour;
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
     return package->Refill && setBackSeconds > maxZoneDifference;
-  return Table_Shop::Instance()->GetTableShopPriceData(shopID) != nullptr;
+  const bool isProduct = Table_Shop::Instance()->GetTableShopPriceData(shopID);
+  return isProduct;
 }
 
-// The longest cooldown or sale time that this shop id can have, in seconds.
-int GetMaxShopTime(std::string_view shopID) {
+// Returns the longest possible cooldown or sale time of this product.
+int GetMaxCooldownSeconds(std::string_view shopID) {
   int maxSeconds = TimeManager::Day;
   if (shopID.starts_with(queuedOfferPrefix)) shopID.remove_prefix(queuedOfferPrefix.size());
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
     maxSeconds = std::max({maxSeconds, package->Period, package->Cooltime});
-  if (const TableShopPriceData* price = Table_Shop::Instance()->GetTableShopPriceData(shopID))
-    maxSeconds =
-        std::max({maxSeconds, price->Cooltime, price->PriceType == CurrencyType::Ad ? price->Price.ToInt() : 0});
+  if (const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID)) {
+    // For adverts, `Price` is the cooldown in seconds.
+    const int advertCooldown = product->PriceType == CurrencyType::Ad ? product->Price.ToInt() : 0;
+    maxSeconds = std::max({maxSeconds, product->Cooltime, advertCooldown});
+  }
   return maxSeconds;
 }
 
@@ -66,7 +69,7 @@ void StartTimer(SchedulerType type) {
     case SpecialRecruit: return Manager::ActiveSpecialRecruit();
     case HeroStone: return Manager::ActiveHeroStoneChange();
     case DailyEnergyMail: return Manager::ActiveDailyEnergyMail();
-    case RiftRankReset: return;  // starts when the leaderboards have told which week runs
+    case RiftRankReset: return;  // this timer starts later, when the game knows the present week of the rift
     case CrystalJar: return Manager::ActiveCrystalJar();
   }
 }
@@ -88,50 +91,56 @@ bool UserScheduleManager::IsActiveRoutine(SchedulerType type) {
   return IsInstance() && Instance()->timers_[type].isRunning;
 }
 
-void UserScheduleManager::SetRunning(SchedulerType type, bool isRunning) {
+void UserScheduleManager::Stop(SchedulerType type) {
   if (!IsInstance()) return;
-  UserScheduleManager& manager = *Instance();
-  Timer& timer = manager.timers_[type];
-  timer.isRunning = false;
-  Get(type).TimerActivator.Emit(false);
-  if (!isRunning) return;
-  timer = {true, 0};  // before Tick, which may stop or restart the timer
-  Get(type).TimerActivator.Emit(true);
-  if (timer.isRunning) manager.Tick(type);
+  Instance()->timers_[type].isRunning = false;
+  constexpr bool isRunning = false;
+  Get(type).TimerActivator.Emit(isRunning);
 }
 
-void UserScheduleManager::ActiveDailyReset() { SetRunning(DailyReset); }
-void UserScheduleManager::ActiveHeroStoneChange() { SetRunning(HeroStone); }
-void UserScheduleManager::ActiveDailyEnergyMail() { SetRunning(DailyEnergyMail); }
-void UserScheduleManager::ActiveRiftRankingReset() { SetRunning(RiftRankReset); }
+void UserScheduleManager::Restart(SchedulerType type) {
+  if (!IsInstance()) return;
+  Stop(type);
+  UserScheduleManager& manager = *Instance();
+  Timer& timer = manager.timers_[type];
+  timer = {.isRunning = true, .secondsSinceTick = 0};
+  Get(type).TimerActivator.Emit(timer.isRunning);
+  if (timer.isRunning) manager.Tick(type);  // a listener may have stopped the timer
+}
+
+void UserScheduleManager::ActiveDailyReset() { Restart(DailyReset); }
+void UserScheduleManager::ActiveHeroStoneChange() { Restart(HeroStone); }
+void UserScheduleManager::ActiveDailyEnergyMail() { Restart(DailyEnergyMail); }
+void UserScheduleManager::ActiveRiftRankingReset() { Restart(RiftRankReset); }
 void UserScheduleManager::ActiveRestaurantSpeedUp() {
-  // Also if it ended while the game was closed.
-  if (UserDataManager::RestaurantSpeedUpEndTime() > 0) SetRunning(RestaurantSpeedUp);
+  // If a speed-up has already ended, the first tick clears its end time.
+  if (UserDataManager::RestaurantSpeedUpEndTime() > 0) Restart(RestaurantSpeedUp);
 }
 void UserScheduleManager::ActiveEnergyRefillTimer() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
-  SetRunning(EnergyRefill,
-             resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
+  const bool isFull = resources.GetCurrency(CurrencyType::Energy) >= resources.GetCurrency(CurrencyType::EnergyMax);
+  isFull ? Stop(EnergyRefill) : Restart(EnergyRefill);
 }
 void UserScheduleManager::ActiveShopRefillTimer() {
-  // Also for times that have passed while the game was closed.
-  SetRunning(ShopRefill, !UserDataManager::GetShopRefillDictionary().empty());
+  // If cooldowns have already ended, the first tick removes them.
+  const bool hasCooldowns = !UserDataManager::GetShopRefillDictionary().empty();
+  hasCooldowns ? Restart(ShopRefill) : Stop(ShopRefill);
 }
 void UserScheduleManager::ActiveSpecialRecruit() {
-  if (UserDataManager::UserShopData.IsSpecialRecruitState) SetRunning(SpecialRecruit);
+  if (UserDataManager::UserShopData.IsSpecialRecruitState) Restart(SpecialRecruit);
 }
 void UserScheduleManager::ActiveCrystalJar() {
-  if (UserDataManager::Level() >= Config().CrystalJarOpenLevel &&
-      UserDataManager::UserShopData.ActiveCrystalJarState != 1)
-    SetRunning(CrystalJar);
+  const bool isUnlocked = UserDataManager::Level() >= Config().CrystalJarOpenLevel;
+  const bool isFilling = UserDataManager::UserShopData.ActiveCrystalJarState == UserShopData::jarIsFilling;
+  if (isUnlocked && !isFilling) Restart(CrystalJar);
 }
 
 void UserScheduleManager::Frame(float seconds) {
   for (const SchedulerType type : members<SchedulerType>) {
     Timer& timer = timers_[type];
-    timer.time += seconds;
-    if (!timer.isRunning || timer.time < 1) continue;
-    timer.time = std::fmod(timer.time, 1.f);
+    timer.secondsSinceTick += seconds;
+    if (!timer.isRunning || timer.secondsSinceTick < 1) continue;
+    timer.secondsSinceTick = std::fmod(timer.secondsSinceTick, 1.f);
     Tick(type);
   }
 }
@@ -139,7 +148,8 @@ void UserScheduleManager::Frame(float seconds) {
 // ---- the functions that run once a second ----
 
 void UserScheduleManager::Tick(SchedulerType type) {
-  if (Now() == 0) return;  // the device's clock isn't set, so no time is known
+  const bool isClockSet = UtcNow() != 0;
+  if (!isClockSet) return;
   switch (type) {
     case DailyReset: return TickDailyReset();
     case RestaurantSpeedUp: return TickRestaurantSpeedUp();
@@ -156,107 +166,112 @@ void UserScheduleManager::Tick(SchedulerType type) {
 void UserScheduleManager::TickDailyReset() {
   Scheduler& scheduler = Get(DailyReset);
   scheduler.TimerInt.Emit(TimeManager::GetTimeUntilNextDay(false));
-  if (!UserDataManager::DailyReset()) return;
+  const bool isNewDay = UserDataManager::DailyReset();
+  if (!isNewDay) return;
   scheduler.TimerEnd.Emit();
-  // If more than a week remains, the clock was wrong when the week was loaded. So the week is loaded again.
-  if (Hooks::Get().GetRiftRemainTime() > TimeManager::Week)
-    Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+  // More than a week can only remain if the clock was wrong. So requests the week again.
+  const bool isRiftTimeWrong = Hooks::Get().GetRiftRemainTime() > TimeManager::Week;
+  if (isRiftTimeWrong) Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
 
 void UserScheduleManager::TickRestaurantSpeedUp() {
-  const int remaining =
-      UpdateRemainingSeconds(UserDataManager::RestaurantSpeedUpEndTime(), Config().RestaurantSpeedUpTime,
-                             UserDataManager::SetRestaurantSpeedUpEndTime);
-  Get(RestaurantSpeedUp).TimerInt.Emit(remaining);
-  if (remaining >= 0) return;
-  UserDataManager::SetRestaurantSpeedUpEndTime(0);  // otherwise the speed-up would return if the clock is set back
-  SetRunning(RestaurantSpeedUp, false);
+  const int remainingSeconds =
+      GetRemainingSecondsAndLimitEndTime(UserDataManager::RestaurantSpeedUpEndTime(), Config().RestaurantSpeedUpTime,
+                                         UserDataManager::SetRestaurantSpeedUpEndTime);
+  Get(RestaurantSpeedUp).TimerInt.Emit(remainingSeconds);
+  if (remainingSeconds >= 0) return;
+  UserDataManager::SetRestaurantSpeedUpEndTime(0);  // otherwise the player could set the clock back to use it again
+  Stop(RestaurantSpeedUp);
 }
 
 void UserScheduleManager::TickEnergyRefill() {
   UserResourceData& resources = UserDataManager::UserResourceData;
-  const auto missing = [&] {
+  const auto getMissingEnergy = [&] {
     return resources.GetCurrency(CurrencyType::EnergyMax) - resources.GetCurrency(CurrencyType::Energy);
   };
-  if (missing() <= 0) return SetRunning(EnergyRefill, false);
-  const int period = std::max(1, Config().EnergyRefillTime);
-  if (UserDataManager::EnergyRefillTime() > Now()) UserDataManager::SetEnergyRefillTime(Now());
-  const int last = UserDataManager::EnergyRefillTime(),
-            elapsed = int(std::min<int64_t>(int64_t(Now()) - last, INT32_MAX));
-  Get(EnergyRefill).TimerInt.Emit(period - elapsed);
-  if (elapsed < period) return;
-  const int points = std::min<BigInteger>(elapsed / period, missing()).ToInt();
-  UserDataManager::SetEnergyRefillTime(last + points * period);
-  resources.AddCurrency(CurrencyType::Energy, points);
-  if (missing() <= 0) SetRunning(EnergyRefill, false);
+  if (getMissingEnergy() <= 0) return Stop(EnergyRefill);
+  const int secondsPerEnergy = std::max(1, Config().EnergyRefillTime);
+  const bool wasClockSetBack = UserDataManager::EnergyRefillTime() > UtcNow();
+  if (wasClockSetBack) UserDataManager::SetEnergyRefillTime(UtcNow());
+  const int lastRefillTime = UserDataManager::EnergyRefillTime();
+  const int elapsedSeconds = int(std::min<int64_t>(int64_t(UtcNow()) - lastRefillTime, INT32_MAX));
+  Get(EnergyRefill).TimerInt.Emit(secondsPerEnergy - elapsedSeconds);
+  if (elapsedSeconds < secondsPerEnergy) return;
+  const int newEnergy = std::min<BigInteger>(elapsedSeconds / secondsPerEnergy, getMissingEnergy()).ToInt();
+  UserDataManager::SetEnergyRefillTime(lastRefillTime + newEnergy * secondsPerEnergy);
+  resources.AddCurrency(CurrencyType::Energy, newEnergy);
+  if (getMissingEnergy() <= 0) Stop(EnergyRefill);
 }
 
 void UserScheduleManager::TickShopRefill() {
   for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
-    // A cooldown that waits for new days is a number of whole days.
     const bool waitsForDays = UserDataManager::GetShopRefillDays(shopID) > 0;
-    const int maxSeconds =
-        waitsForDays ? TimeManager::RoundUpToDays(GetMaxShopTime(shopID)) * TimeManager::Day : GetMaxShopTime(shopID);
+    int maxSeconds = GetMaxCooldownSeconds(shopID);
+    if (waitsForDays) maxSeconds = TimeManager::RoundUpToDays(maxSeconds) * TimeManager::Day;  // only whole days
     const int refillTime = UserDataManager::GetShopRefillTime(shopID);
-    const int remaining = UpdateRemainingSeconds(refillTime, maxSeconds, [&](int time) {
-      if (NeedsNewDays(shopID, refillTime - time))
+    const int remainingSeconds = GetRemainingSecondsAndLimitEndTime(refillTime, maxSeconds, [&](int newRefillTime) {
+      const int setBackSeconds = refillTime - newRefillTime;
+      if (MustCountCooldownInDays(shopID, setBackSeconds))
         UserDataManager::SetShopRefillDays(shopID, TimeManager::RoundUpToDays(maxSeconds));
       else
-        UserDataManager::SetShopRefillTime(shopID, time);
+        UserDataManager::SetShopRefillTime(shopID, newRefillTime);
     });
-    Get(ShopRefill).TimerAdsRefill.Emit(shopID, remaining);
-    if (remaining < 1) UserDataManager::RemoveShopRefillTime(shopID);
+    Get(ShopRefill).TimerAdsRefill.Emit(shopID, remainingSeconds);
+    if (remainingSeconds < 1) UserDataManager::RemoveShopRefillTime(shopID);
   }
-  if (!UserDataManager::CheckRunningShopRefillTime()) SetRunning(ShopRefill, false);
+  const bool hasRunningCooldowns = UserDataManager::CheckRunningShopRefillTime();
+  if (!hasRunningCooldowns) Stop(ShopRefill);
 }
 
 void UserScheduleManager::TickSpecialRecruit() {
-  const int remaining = UpdateRemainingSeconds(UserDataManager::SpecialRecruitTime(), Config().SpecialRecruit_Time,
-                                               UserDataManager::SetSpecialRecruitTime);
-  Get(SpecialRecruit).TimerInt.Emit(remaining);
-  if (remaining >= 0) return;
-  UserDataManager::UserShopData.SetSpecialRecruitState(false);
+  const int remainingSeconds = GetRemainingSecondsAndLimitEndTime(
+      UserDataManager::SpecialRecruitTime(), Config().SpecialRecruit_Time, UserDataManager::SetSpecialRecruitTime);
+  Get(SpecialRecruit).TimerInt.Emit(remainingSeconds);
+  if (remainingSeconds >= 0) return;
+  constexpr bool areOffersActive = false;
+  UserDataManager::UserShopData.SetSpecialRecruitState(areOffersActive);
   Get(SpecialRecruit).TimerEnd.Emit();
-  SetRunning(SpecialRecruit, false);
+  Stop(SpecialRecruit);
 }
 
 void UserScheduleManager::TickHeroStone() {
-  const auto remaining = [] {
-    return UpdateRemainingSeconds(UserDataManager::HeroStoneChangeTime(), Config().StoneChangeTime,
-                                  UserDataManager::SetHeroStoneChangeTime);
+  const auto getSecondsUntilChange = [] {
+    return GetRemainingSecondsAndLimitEndTime(UserDataManager::HeroStoneChangeTime(), Config().StoneChangeTime,
+                                              UserDataManager::SetHeroStoneChangeTime);
   };
-  const int remainingBefore = remaining();
-  Get(HeroStone).TimerInt.Emit(remainingBefore);
-  if (remainingBefore >= 0) return;
+  const int remainingSeconds = getSecondsUntilChange();
+  Get(HeroStone).TimerInt.Emit(remainingSeconds);
+  if (remainingSeconds >= 0) return;
   UserDataManager::UserResourceData.ChangeStoneType();
   Get(HeroStone).TimerEnd.Emit();
-  Get(HeroStone).TimerInt.Emit(remaining());
+  Get(HeroStone).TimerInt.Emit(getSecondsUntilChange());
 }
 
 void UserScheduleManager::TickRiftRankReset() {
-  const int remaining = Hooks::Get().GetRiftRemainTime();
-  Get(RiftRankReset).TimerInt.Emit(remaining);
-  if (remaining >= 0) return;
+  const int remainingSeconds = Hooks::Get().GetRiftRemainTime();
+  Get(RiftRankReset).TimerInt.Emit(remainingSeconds);
+  if (remainingSeconds >= 0) return;
   Get(RiftRankReset).TimerEnd.Emit();
-  SetRunning(RiftRankReset, false);
-  // A battle belongs to the week in which it began. So during a battle, the next week is only requested after the
-  // return to the restaurant.
-  if (Session::Current().GameStep != GameStep::InGame)
-    Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+  Stop(RiftRankReset);
+  // The points of a battle belong to the old week. So the new week must wait until the battle is over.
+  const bool isInBattle = Session::Current().GameStep == GameStep::InGame;
+  if (!isInBattle) Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
 
 void UserScheduleManager::TickCrystalJar() {
   UserShopData& shop = UserDataManager::UserShopData;
-  const bool isFull = shop.ActiveCrystalJarState == 2;
-  const int cooldown = Config().CrystalJarResetTime;  // may be counted in whole days
-  const int maxSeconds =
-      isFull ? Config().CrystalJarActiveTime : TimeManager::RoundUpToDays(cooldown) * TimeManager::Day;
-  const int remaining = UpdateRemainingSeconds(UserDataManager::CrystalJarTime(), maxSeconds, [&](int time) {
-    isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::StartCrystalJarCooldown(cooldown);
-  });
-  Get(CrystalJar).TimerInt.Emit(remaining);
-  if (remaining >= 0) return;
+  const bool isOnSale = shop.ActiveCrystalJarState == UserShopData::jarIsFull;
+  const int saleSeconds = Config().CrystalJarActiveTime, cooldownSeconds = Config().CrystalJarResetTime;
+  const int maxCooldownSeconds = TimeManager::RoundUpToDays(cooldownSeconds) * TimeManager::Day;
+  const int maxSeconds = isOnSale ? saleSeconds : maxCooldownSeconds;
+  const int remainingSeconds =
+      GetRemainingSecondsAndLimitEndTime(UserDataManager::CrystalJarTime(), maxSeconds, [&](int newEndTime) {
+        isOnSale ? UserDataManager::SetCrystalJarTime(newEndTime)
+                 : UserDataManager::StartCrystalJarCooldown(cooldownSeconds);
+      });
+  Get(CrystalJar).TimerInt.Emit(remainingSeconds);
+  if (remainingSeconds >= 0) return;
   Get(CrystalJar).TimerEnd.Emit();
-  SetRunning(CrystalJar, false);
+  Stop(CrystalJar);
   shop.SetTimeOverCrystalJar();  // may start the timer again
 }

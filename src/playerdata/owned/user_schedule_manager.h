@@ -1,6 +1,8 @@
-// The timers of the game. While a timer runs, its function is called once in a game second, and acts when the time has
-// come. The times are saved as timestamps of the game clock. So times that pass while the game is closed are handled
-// after the next start.
+// The timers of the game, for example for the refill of energy. While a timer runs, its tick function is called once
+// per game second. It compares the game clock with a saved time, and acts when this time has come. If the time comes
+// while the game is closed, the function acts after the next start.
+//
+// This code shows the remaining seconds on the screen:
 //
 //   Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerInt, [this](int seconds) { ... });
 #pragma once
@@ -19,13 +21,14 @@ ENUM(SchedulerType, int, SCHEDULER_TYPES)
 
 // The signals of one timer.
 struct Scheduler {
-  Signal<> TimerEnd;                               // the time has come
-  Signal<bool> TimerActivator;                     // the timer was started (true) or stopped (false)
-  Signal<int> TimerInt;                            // once a second: the remaining seconds
-  Signal<const std::string&, int> TimerAdsRefill;  // only for ShopRefill: a shop id and its remaining seconds
+  Signal<> TimerEnd;            // emitted when the time has come
+  Signal<bool> TimerActivator;  // emitted when the timer starts (true) or stops (false)
+  Signal<int> TimerInt;         // emitted once a second, with the remaining seconds
+  // Only for ShopRefill: emitted once a second for each product, with its shop id and its remaining seconds.
+  Signal<const std::string&, int> TimerAdsRefill;
 };
 
-// The prefix under which a queued offer is stored among the cooldowns of the shop. The offer's shop id follows.
+// Offers that the game will show later are saved like cooldowns. Their key consists of this prefix and the shop id.
 constexpr std::string_view queuedOfferPrefix = "Offer awaited ";
 
 class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
@@ -35,7 +38,7 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
   static Scheduler& Get(SchedulerType type);
   static bool IsActiveRoutine(SchedulerType type);  // whether the timer runs
 
-  // Each of these functions restarts its timer, if there is something to wait for.
+  // Each function restarts a timer, if the timer is needed now.
   static void ActiveDailyReset();
   static void ActiveRestaurantSpeedUp();
   static void ActiveEnergyRefillTimer();
@@ -52,10 +55,10 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
  private:
   struct Timer {
     bool isRunning = false;
-    float time = 0;  // seconds since the last tick
+    float secondsSinceTick = 0;
   };
-  // Starts the timer from the beginning, or stops it.
-  static void SetRunning(SchedulerType type, bool isRunning = true);
+  static void Restart(SchedulerType type);
+  static void Stop(SchedulerType type);
   void Tick(SchedulerType type);
   void TickDailyReset();
   void TickRestaurantSpeedUp();

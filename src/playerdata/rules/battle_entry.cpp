@@ -12,30 +12,39 @@
 using enum CurrencyType;
 using Player = UserDataManager;
 
-CurrencyType BattleEntry::GetDefaultCurrency(StageType battle, bool isSweep) {
+CurrencyType BattleEntry::GetDefaultCurrency(StageType battleType, bool isSweep) {
   const TutorialType tutorial = Session::Current().CurrentTutorial;
-  if (battle == StageType::Normal) return isSweep && tutorial == TutorialType::Tutorial_StageSweep ? Free : Energy;
-  if (battle == StageType::Dungeon_InfinityTower)
-    return tutorial == TutorialType::Tutorial_InfinityTower ? Free : Energy;
-  const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(battle);
+  const bool isTutorialSweep = isSweep && tutorial == TutorialType::Tutorial_StageSweep;
+  const bool isTowerTutorial = tutorial == TutorialType::Tutorial_InfinityTower;
+  if (battleType == StageType::Normal) return isTutorialSweep ? Free : Energy;
+  if (battleType == StageType::Dungeon_InfinityTower) return isTowerTutorial ? Free : Energy;
+  const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(battleType);
   const bool hasTicket = Player::UserResourceData.CheckCurrencyBalance(ticket, 1);
-  return !hasTicket && Player::GetDungeonAdsCount(battle) > 0 ? Ad : ticket;
+  const bool canWatchAdvert = Player::GetDungeonAdsCount(battleType) > 0;
+  return !hasTicket && canWatchAdvert ? Ad : ticket;
 }
 
 int BattleEntry::GetPrice() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  if (currency != Energy) return currency == Free ? 0 : 1;
+  if (currency == Free) return 0;
+  if (currency != Energy) return 1;  // a ticket or an advert
   return setup.stageType == StageType::Normal ? config.GameStartNeedEnergy : config.DungeonInfinityTowerEnergy;
 }
 
 bool BattleEntry::IsOpen() const {
-  const auto& [type, chapter, level, stone] = setup;
+  const StageType type = setup.stageType;
+  if (type == StageType::Normal) {
+    const int chapter = setup.chapterNo, stage = setup.stageNo;
+    return isSweep ? StageRewards::GetBestWallHealthPercent(chapter, stage) >= 100
+                   : Player::IsOpenStage(chapter, stage);
+  }
   const Table_Dungeon& dungeons = *Table_Dungeon::Instance();
-  if (type == StageType::Normal)
-    return isSweep ? StageRewards::GetClearProgress(chapter, level) >= 100 : Player::IsOpenStage(chapter, level);
+  const int level = setup.stageNo;
   if (type == StageType::Dungeon_Rift)
     return dungeons.IsOpenDungen(type, 1) && Player::UserRiftData.GetRiftStoneCount(level) > 0;
-  return dungeons.IsOpenDungen(type, level) && (!isSweep || level < Player::GetDungeonLv(type));
+  if (!dungeons.IsOpenDungen(type, level)) return false;
+  const bool isCleared = level < Player::GetDungeonLv(type);
+  return !isSweep || isCleared;
 }
 
 bool BattleEntry::CanPay() const {
@@ -49,7 +58,7 @@ bool BattleEntry::Pay() const {
   if (currency == Ad) {
     if (!CanPay()) return false;
     Player::UseDungeonAdsCount(type);
-    // The ticket's counter also shows the remaining adverts.
+    // The counter of the tickets also shows the remaining adverts.
     UserResourceManager::RefreshResource(UserResourceManager::GetDungeonCurrencyType(type));
   } else {
     const std::string purpose = isSweep ? "G_Sweep_" : "G_Start_";
@@ -64,12 +73,14 @@ bool BattleEntry::Pay() const {
 }
 
 bool CanPayEntry(StageType dungeon) {
-  const BattleEntry entry{{.stageType = dungeon}};
-  return entry.CanPay() ||
-         BattleEntry{entry.setup, false, UserResourceManager::GetDungeonCurrencyType(dungeon)}.CanPay();
+  const BattleSetup setup{.stageType = dungeon};
+  const BattleEntry defaultEntry{.setup = setup};
+  const BattleEntry ticketEntry{.setup = setup, .currency = UserResourceManager::GetDungeonCurrencyType(dungeon)};
+  return defaultEntry.CanPay() || ticketEntry.CanPay();
 }
 
 bool CanEnterTower() {
   constexpr StageType tower = StageType::Dungeon_InfinityTower;
-  return Table_Dungeon::Instance()->IsOpenDungen(tower, Player::GetDungeonLv(tower)) && CanPayEntry(tower);
+  const int nextFloor = Player::GetDungeonLv(tower);
+  return Table_Dungeon::Instance()->IsOpenDungen(tower, nextFloor) && CanPayEntry(tower);
 }

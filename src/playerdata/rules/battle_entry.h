@@ -1,12 +1,15 @@
-// An entry into a battle, and its price. A stage costs energy, a dungeon costs a ticket, and the tower costs either of
-// them. The rift also costs a rift stone of its level. If the player has no ticket for a dungeon, he can watch an
-// advert instead, a few times a day. A sweep, which gives the rewards without a battle, costs the same.
+// The player must pay to enter a battle:
+//   a stage costs energy
+//   the endless tower costs energy or a ticket
+//   the other dungeons cost a ticket. A few times a day, the player can watch an advert instead
+//   the rift also costs a rift stone.
+// A sweep gives the player the rewards without a battle, and costs the same.
 //
-//   const Entry entry{{.chapterNo = 1, .stageNo = 4}};
+//   const BattleEntry entry{{.chapterNo = 1, .stageNo = 4}};
 //   if (entry.Pay()) ...
 //
-// The price is fixed when the Entry is created. So an entry that is free during a tutorial stays free until the battle
-// has loaded.
+// Create the BattleEntry when the player opens the screen of the battle, because some battles are free during a
+// tutorial. Then the battle stays free when the tutorial ends before the battle has loaded.
 #pragma once
 
 #include "foundation/runtime/scene_changer.h"
@@ -14,21 +17,20 @@
 struct BattleEntry {
   BattleSetup setup;
   bool isSweep = false;
-  CurrencyType currency =
-      GetDefaultCurrency(setup.stageType, isSweep);  // to enter the tower with a ticket, set the ticket here
+  // How the player pays. The default for the tower is energy, but a ticket is also possible.
+  CurrencyType currency = GetDefaultCurrency(setup.stageType, isSweep);
 
-  // Returns Energy, a ticket, Ad for an advert, or Free.
-  static CurrencyType GetDefaultCurrency(StageType battle, bool isSweep = false);
-  int GetPrice() const;  // the needed amount of the currency `price`
+  // Returns Energy, a ticket, Ad or Free.
+  static CurrencyType GetDefaultCurrency(StageType battleType, bool isSweep = false);
+  int GetPrice() const;  // returns how much of `currency` the player pays
 
-  // Whether the player has reached this battle, and has a stone for the rift. Doesn't check whether a week of the rift
-  // runs.
+  // Whether the player has unlocked this battle. For the rift, he also needs a rift stone.
   bool IsOpen() const;
   bool CanPay() const;
-  // Checks IsOpen and CanPay, and takes the whole price or nothing. An advert must have been watched before. If the
-  // player doesn't have enough, a popup offers him the missing currency.
+  // Takes the price. Returns false if the battle isn't open or the player can't pay. An advert must be watched before
+  // the call.
   bool Pay() const;
 };
 
-bool CanPayEntry(StageType dungeon);  // with any type of payment
-bool CanEnterTower();                 // whether a floor remains, and the player can pay for it
+bool CanPayEntry(StageType dungeon);  // whether the player can pay in any way: with energy, a ticket or an advert
+bool CanEnterTower();                 // whether the tower has another floor, and the player can pay for it

@@ -7,19 +7,22 @@
 #include "tables/stage_number.h"
 
 Chapters::State Chapters::GetState(int chapter) {
-  const int currentChapter = UserDataManager::Chapter();
+  const int currentChapter = UserDataManager::Chapter(), previousChapter = chapter - 1;
   const Table_InGameStage& table = *Table_InGameStage::Instance();
-  if (table.IsPlayableChapterLevel(chapter))
-    return chapter <= currentChapter ? State::Open : chapter == currentChapter + 1 ? State::Next : State::Hidden;
-  // A chapter that the game doesn't have yet is shown as the next one when the player has won the last chapter.
-  const int lastStage = table.GetChapterMaxLevel(chapter - 1);
-  return lastStage > 0 && UserDataManager::IsClearStage(chapter - 1, lastStage) ? State::Next : State::Hidden;
+  const bool exists = table.IsPlayableChapterLevel(chapter);
+  if (exists && chapter <= currentChapter) return State::Open;
+  if (exists) return previousChapter == currentChapter ? State::Next : State::Hidden;
+  // After the last chapter, the player sees one more chapter, which a later update will add.
+  const int lastStage = table.GetChapterMaxLevel(previousChapter);
+  const bool isPreviousCleared = lastStage > 0 && UserDataManager::IsClearStage(previousChapter, lastStage);
+  return isPreviousCleared ? State::Next : State::Hidden;
 }
 
 int Chapters::GetNextStage(int chapter) {
-  int stage = Function::GetStageCount();
-  while (stage > 0 && !UserDataManager::IsClearStage(chapter, stage)) --stage;
-  return std::min(stage + 1, Function::GetStageCount());
+  const int lastStage = Function::GetStageCount();
+  int highestClearedStage = lastStage;
+  while (highestClearedStage > 0 && !UserDataManager::IsClearStage(chapter, highestClearedStage)) --highestClearedStage;
+  return std::min(highestClearedStage + 1, lastStage);
 }
 
 bool Chapters::Select(int chapter) {

@@ -23,14 +23,15 @@
 
 namespace {
 UserAchievementData& Achievements() { return UserDataManager::UserAchievementData; }
-UserDailyQuestData& Daily() { return UserDataManager::UserDailyQuestData; }
+UserDailyQuestData& DailyQuests() { return UserDataManager::UserDailyQuestData; }
 
-const TableAchievementData* CurrentStep(QuestType group, int no, UserEventType type) {
+const TableAchievementData* FindCurrentStep(QuestType group, int no, UserEventType type) {
   return Table_Achievement::Instance()->GetTableAchievementData(group, no, type,
                                                                 Achievements().GetAchievementStep(group, no, type));
 }
 
-std::string GetEventName(QuestType group, int no, UserEventType type) {
+// Returns the name of this achievement in the logs.
+std::string GetLogName(QuestType group, int no, UserEventType type) {
   switch (group) {
     case QuestType::Chapter: return fmt::format("R_CptL_{}_{}", no, Name(type));
     case QuestType::Stage: return fmt::format("R_St_{}_{}", no, Name(type));
@@ -39,7 +40,7 @@ std::string GetEventName(QuestType group, int no, UserEventType type) {
 }
 
 bool GrantAndShow(const Rewards& rewards, const std::string& eventName, Claims::ConfirmedCallback onConfirmed = {}) {
-  UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), true);
+  UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), alsoGrant);
   return true;
 }
 }  // namespace
@@ -47,19 +48,19 @@ bool GrantAndShow(const Rewards& rewards, const std::string& eventName, Claims::
 // ---- achievements ----
 
 bool Claims::CanClaimAchievement(QuestType group, int no, UserEventType type) {
-  const TableAchievementData* row = CurrentStep(group, no, type);
+  const TableAchievementData* row = FindCurrentStep(group, no, type);
   return row && Achievements().GetAchievementCount(group, no, type) >= row->Goal;
 }
 
 bool Claims::ClaimAchievement(QuestType group, int no, UserEventType type) {
-  const TableAchievementData* row = CurrentStep(group, no, type);
+  const TableAchievementData* row = FindCurrentStep(group, no, type);
   if (!row || !Achievements().ReceiveAchievementReward(group, no, type, row->Goal)) return false;
   if (group == QuestType::Chapter) MarkReachedChapterRewards(no);
-  return GrantAndShow(row->RewardDictionary, GetEventName(group, no, type));
+  return GrantAndShow(row->RewardDictionary, GetLogName(group, no, type));
 }
 
 bool Claims::ClaimAllAchievements(QuestType group, int no, ConfirmedCallback onConfirmed) {
-  const RewardPopupBatch popupBatch(std::move(onConfirmed));
+  const RewardPopupBatch popupBatch(std::move(onConfirmed));  // shows all rewards in one popup at the end
   bool hasClaimed = false;
   for (const UserEventType type : Table_Achievement::Instance()->GetAchievementCategoryList(group, no))
     while (ClaimAchievement(group, no, type)) hasClaimed = true;
@@ -74,9 +75,11 @@ float Claims::GetChapterProgress(int chapter) {
 }
 
 void Claims::MarkReachedChapterRewards(int chapter) {
-  if (const auto* rewards = Table_Achievement::Instance()->GetChapterAchievementReward(chapter))
-    for (const auto& [step, row] : *rewards)
-      if (row->Progress <= GetChapterProgress(chapter) * 100) Achievements().AddPendingChapterReward(chapter, step);
+  const auto* rewards = Table_Achievement::Instance()->GetChapterAchievementReward(chapter);
+  if (!rewards) return;
+  const float progressPercent = GetChapterProgress(chapter) * 100;
+  for (const auto& [step, row] : *rewards)
+    if (progressPercent >= row->Progress) Achievements().AddPendingChapterReward(chapter, step);
 }
 
 bool Claims::ClaimChapterReward(int chapter, int step, ConfirmedCallback onConfirmed) {
@@ -92,26 +95,28 @@ bool Claims::HasClaimableChapterReward(int chapter) {
          Achievements().GetPendingRewardCount(QuestType::Chapter, chapter) > 0;
 }
 
-// ---- every day ----
+// ---- daily rewards ----
 
-bool Claims::ClaimDailyQuest(int questID, Vec2 from) {
+bool Claims::ClaimDailyQuest(int questID, Vec2 startPosition) {
   const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(questID);
-  if (!row || !Daily().IsClearDailyQuest(questID) || !Daily().AddClaimedDailyQuestPoint(questID)) return false;
-  UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::DailyQuestPoint, row->RewardCount, from);
-  Daily().Save(true);
+  if (!row || !DailyQuests().IsClearDailyQuest(questID) || !DailyQuests().AddClaimedDailyQuestPoint(questID))
+    return false;
+  UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::DailyQuestPoint, row->RewardCount, startPosition);
+  DailyQuests().Save(atOnce);
   return true;
 }
 
-bool Claims::CanClaimDailyChest(int points) {
-  return UserDataManager::UserResourceData.GetCurrency(CurrencyType::DailyQuestPoint) >= points &&
-         !Daily().IsReceiveDailyQuestReward(points);
+bool Claims::CanClaimDailyChest(int neededPoints) {
+  return UserDataManager::UserResourceData.GetCurrency(CurrencyType::DailyQuestPoint) >= neededPoints &&
+         !DailyQuests().IsReceiveDailyQuestReward(neededPoints);
 }
 
-bool Claims::ClaimDailyChest(int points) {
-  const auto& rows = Table_Quest::Instance()->DailyQuest_Reward;
-  const auto row = std::ranges::find(rows, points, &TableDailyQuestRewardData::PointCount);
-  if (row == rows.end() || !CanClaimDailyChest(points) || !Daily().AddReceiveDailyQuestReward(points)) return false;
-  return GrantAndShow(row->GetRewardDictionary(), fmt::format("R_DqT_{}", points));
+bool Claims::ClaimDailyChest(int neededPoints) {
+  const auto& chests = Table_Quest::Instance()->DailyQuest_Reward;
+  const auto chest = std::ranges::find(chests, neededPoints, &TableDailyQuestRewardData::PointCount);
+  if (chest == chests.end() || !CanClaimDailyChest(neededPoints)) return false;
+  if (!DailyQuests().AddReceiveDailyQuestReward(neededPoints)) return false;
+  return GrantAndShow(chest->GetRewardDictionary(), fmt::format("R_DqT_{}", neededPoints));
 }
 
 bool Claims::ClaimAttendance(int day, ConfirmedCallback onConfirmed) {
@@ -124,9 +129,13 @@ bool Claims::ClaimAttendance(int day, ConfirmedCallback onConfirmed) {
 // ---- mails ----
 
 namespace {
-// Each card and each relic gets its own entry, so the number in a mail must be limited.
+// The values of RewardNo in a rift item. RewardAmount is the player's rank.
+constexpr int riftRank = 1, riftRankWithRewards = 2;
+
+// Limits for one item of a mail, so that a wrong mail can't fill the memory.
 constexpr int maxItemCount = 1000, maxPackages = 100;
 
+// Whether this build knows the item.
 bool IsSupported(const MailRewardItemInfo& item) {
   const auto hasName = [&item](const EnumNames& names) { return !names.FindName(item.RewardNo).empty(); };
   switch (item.RewardType) {
@@ -155,26 +164,28 @@ bool Claims::CanGrantItem(const MailRewardItemInfo& item) {
              UserResourceManager::CanGrant(type);
     }
     case MailItemType::ShopProduct: return item.RewardNo >= 0;
-    case MailItemType::Rift: return item.RewardNo == 1 || item.RewardNo == 2;
+    case MailItemType::Rift: return item.RewardNo == riftRank || item.RewardNo == riftRankWithRewards;
     default: return true;
   }
 }
 
 namespace {
-// Grants the items that GetMailRewards doesn't contain: packages, ranks in the rift, and profile decorations.
-void GrantOtherItems(const MailRewardItemInfo& item) {
+// Grants packages, ranks in the rift, frames and name effects. GetMailRewards ignores these items.
+void GrantPackageRankOrProfileItem(const MailRewardItemInfo& item) {
   if (!Claims::CanGrantItem(item)) return;
   UserProfileData& profile = UserDataManager::UserProfileData;
   if (item.RewardType == MailItemType::ShopProduct) {
     const int count = std::min(item.RewardAmount, maxPackages);
-    UserDataManager::UserShopData.AddInAppPurchase(InAppProduct(item.RewardNo), count, true);
+    constexpr bool addRefillCount = true;
+    UserDataManager::UserShopData.AddInAppPurchase(InAppProduct(item.RewardNo), count, addRefillCount);
   } else if (item.RewardType == MailItemType::Rift) {
-    UserDataManager::UserRiftData.SetTopRiftRank(item.RewardAmount);
+    const int rank = item.RewardAmount;
+    UserDataManager::UserRiftData.SetTopRiftRank(rank);
     RewardLists rewards = profile.CheckProfileReward(ProfileConditionType::Rift);
-    const TableDungeonData_RiftRankReward* rankReward = Table_Dungeon::Instance()->GetRiftRankReward(item.RewardAmount);
-    if (item.RewardNo != 2 || !rankReward) return;
+    const TableDungeonData_RiftRankReward* rankReward = Table_Dungeon::Instance()->GetRiftRankReward(rank);
+    if (item.RewardNo != riftRankWithRewards || !rankReward) return;
     for (const auto& [type, amount] : rankReward->RewardDictionary) rewards[type].push_back(amount);
-    UserResourceManager::SetRewardReceivedPopup(rewards, "RiftMail", {}, true);
+    UserResourceManager::SetRewardReceivedPopup(rewards, "RiftMail", {}, alsoGrant);
   } else if (item.RewardType == MailItemType::Currency) {
     if (item.RewardNo == int(CurrencyType::ProfileFrame)) profile.AddFrame(fmt::format("Frame_{}", item.RewardAmount));
     if (item.RewardNo == int(CurrencyType::ProfileNameEffect))
@@ -190,13 +201,15 @@ RewardLists Claims::GetMailRewards(const std::vector<MailRewardItemInfo>& items)
     if (item.RewardType == MailItemType::Currency) {
       const CurrencyType type{item.RewardNo};
       std::vector<BigInteger>& entries = rewards[type];
-      if (entries.empty() || !Function::HasAmount(type))
-        entries.push_back(item.RewardAmount);
-      else
+      const bool canAddUp = Function::HasAmount(type) && !entries.empty();
+      if (canAddUp)
         entries.front() += item.RewardAmount;
+      else
+        entries.push_back(item.RewardAmount);
     } else if (item.RewardType == MailItemType::Hero || item.RewardType == MailItemType::Relic) {
       const auto type = item.RewardType == MailItemType::Hero ? CurrencyType::Hero : CurrencyType::Relic;
-      rewards[type].insert(rewards[type].end(), size_t(std::min(item.RewardAmount, maxItemCount)), item.RewardNo);
+      const int count = std::min(item.RewardAmount, maxItemCount), heroOrRelicID = item.RewardNo;
+      rewards[type].insert(rewards[type].end(), size_t(count), heroOrRelicID);
     }
   }
   return rewards;
@@ -211,31 +224,35 @@ bool Claims::SupportsAll(const std::vector<MailRewardItemInfo>& items) {
 }
 
 bool Claims::ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedCallback onConfirmed) {
-  const std::vector<MailRewardInfoData> received = UserDataManager::UserMailData.ReceiveMails(mails);
-  if (received.empty()) return false;
+  const std::vector<MailRewardInfoData> newlyClaimedMails = UserDataManager::UserMailData.ReceiveMails(mails);
+  if (newlyClaimedMails.empty()) return false;
   std::vector<MailRewardItemInfo> items;
-  for (const MailRewardInfoData& mail : received)
+  for (const MailRewardInfoData& mail : newlyClaimedMails)
     items.insert(items.end(), mail.RewardList.begin(), mail.RewardList.end());
-  const RewardPopupBatch popupBatch;  // also collects the rewards for a rank in the rift
+  const RewardPopupBatch popupBatch;  // shows all rewards in one popup, also those of GrantPackageRankOrProfileItem
   const RewardLists rewards = GetMailRewards(items);
   const std::string eventName =
       mails.size() == 1 ? fmt::format("Mail_{}_{}", int(mails[0].RewardType), mails[0].RewardIndex) : "Mail_All";
   if (!rewards.empty())
-    UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), true);
+    UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), alsoGrant);
   else if (onConfirmed)
     onConfirmed();
-  for (const MailRewardItemInfo& item : items) GrantOtherItems(item);
+  for (const MailRewardItemInfo& item : items) GrantPackageRankOrProfileItem(item);
   return true;
 }
 
 bool Claims::ClaimServerReward(int index, const MailRewardItemInfo& item) {
   UserMailData& mailbox = UserDataManager::UserMailData;
-  if (!mailbox.IsReceivedMail(MailRewardType::User, index) && !SupportsAll({item})) return false;
-  if (!mailbox.AddReceivedRewardMail(MailRewardType::User, index)) return true;
-  if (item.RewardType == MailItemType::ShopProduct && item.RewardNo == int(InAppProduct::None))
-    UserDataManager::SetIsCheater(item.RewardAmount);
-  for (const auto& [type, id] : UserResourceManager::OnReward(GetMailRewards({item}), fmt::format("Mail_1_{}", index)))
+  if (mailbox.IsReceivedMail(MailRewardType::User, index)) return true;
+  if (!SupportsAll({item})) return false;
+  mailbox.AddReceivedRewardMail(MailRewardType::User, index);
+  const bool isCheaterCommand =
+      item.RewardType == MailItemType::ShopProduct && item.RewardNo == int(InAppProduct::None);
+  if (isCheaterCommand) UserDataManager::SetIsCheater(item.RewardAmount);
+  const std::string eventName = fmt::format("Mail_1_{}", index);
+  const DelayedRewards delayedRewards = UserResourceManager::OnReward(GetMailRewards({item}), eventName);
+  for (const auto& [type, id] : delayedRewards)  // adds the amounts at once, without flying icons
     UserDataManager::UserResourceData.RemoveDelayedCurrency(type, id);
-  GrantOtherItems(item);
+  GrantPackageRankOrProfileItem(item);
   return true;
 }

@@ -12,22 +12,22 @@
 #include "tables/game_config_manager.h"
 
 int DungeonRewards::GetHighestOpenLevel(StageType dungeon) {
-  int level = UserDataManager::GetDungeonLv(dungeon);  // one above the last level when all levels are cleared
+  int level = UserDataManager::GetDungeonLv(dungeon);  // last level + 1 if the player has cleared all levels
   while (level > 0 && !Table_Dungeon::Instance()->IsOpenDungen(dungeon, level)) --level;
   return level;
 }
 
-DungeonRewards::Amounts DungeonRewards::GetRewards(StageType dungeon, int level, CurrencyType stone) {
+DungeonRewards::Amounts DungeonRewards::GetRewards(StageType dungeon, int level, CurrencyType stoneType) {
   Amounts rewards;
   const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, level);
   if (!row) return rewards;
   for (const auto& [type, amount] : row->RewardCurrencyDictionary) {
-    const bool hasBonus = dungeon == StageType::Dungeon_Gold && type == CurrencyType::Gold;
-    const int bonusPercent =
-        hasBonus ? Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Gold_Extra_Dungeon_Gold))
-                 : 0;
-    rewards[type == CurrencyType::HeroStone ? stone : type] +=
-        Function::MoneyFormatter::ScaleToBigInteger(amount, float(bonusPercent + 100) / 100);
+    int percent = 100;
+    const bool canHaveBonus = dungeon == StageType::Dungeon_Gold && type == CurrencyType::Gold;
+    if (canHaveBonus)
+      percent += Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Gold_Extra_Dungeon_Gold));
+    const CurrencyType grantedType = type == CurrencyType::HeroStone ? stoneType : type;
+    rewards[grantedType] += Function::MoneyFormatter::ScaleToBigInteger(amount, float(percent) / 100);
   }
   return rewards;
 }
@@ -35,13 +35,13 @@ DungeonRewards::Amounts DungeonRewards::GetRewards(StageType dungeon, int level,
 bool DungeonRewards::Sweep(const BattleEntry& entry, std::function<void()> onConfirmed) {
   const StageType dungeon = entry.setup.stageType;
   const int level = entry.setup.stageNo;
+  const CurrencyType featuredStone = UserDataManager::UserResourceData.CurrentStoneType;
   RewardLists rewards;
-  for (const auto& [type, amount] : GetRewards(dungeon, level, UserDataManager::UserResourceData.CurrentStoneType))
-    rewards[type].push_back(amount);
+  for (const auto& [type, amount] : GetRewards(dungeon, level, featuredStone)) rewards[type].push_back(amount);
   if (rewards.empty() || !entry.isSweep || !entry.Pay()) return false;
   QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
-  UserResourceManager::SetRewardReceivedPopup(rewards, "D_Sw_" + Name(dungeon) + "_" + std::to_string(level),
-                                              std::move(onConfirmed), true);
+  const std::string eventName = "D_Sw_" + Name(dungeon) + "_" + std::to_string(level);
+  UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), alsoGrant);
   return true;
 }
 
@@ -50,6 +50,6 @@ bool DungeonRewards::BuyNextStone() {
   UserResourceData& resources = UserDataManager::UserResourceData;
   if (!resources.UseCurrency(price.currencyType, price.currenyValue, "cungeon_heroStone")) return false;
   resources.ChangeResetStoneType();
-  UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Emit();  // the featured stone has changed
+  UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Emit();  // tells the screens that the stone has changed
   return true;
 }

@@ -1,5 +1,4 @@
-// The levels of the dungeons: which of them the player can enter, and the rewards of the dungeons for stones, gold and
-// ingredients. Battle, sweep and preview all use these functions.
+// The rewards of the three dungeons for stones, gold and ingredients.
 #pragma once
 
 #include <functional>
@@ -13,15 +12,16 @@
 struct DungeonRewards {
   using Amounts = OrderedMap<CurrencyType, BigInteger>;
 
-  static int GetHighestOpenLevel(StageType dungeon);  // 0 while the dungeon is closed
+  // Returns the highest level that the player can enter, or 0 if the dungeon is closed.
+  static int GetHighestOpenLevel(StageType dungeon);
 
-  // The rewards of a level, in the order of its table row. Empty if the level doesn't exist. The dungeon for stones
-  // gives stones of the type `stone`. A relic can raise the gold of the dungeon for gold.
-  static Amounts GetRewards(StageType dungeon, int level, CurrencyType stone);
+  // Returns the rewards of a level, including the bonus of relics. Stones have the type `stoneType`.
+  static Amounts GetRewards(StageType dungeon, int level, CurrencyType stoneType);
 
-  // Takes the price of a sweep, grants the rewards of the level, and shows them. Returns false if nothing was paid.
+  // Takes the price, and grants the rewards of a level without a battle. Returns false if the player can't pay or can't
+  // sweep this level.
   static bool Sweep(const BattleEntry& entry, std::function<void()> onConfirmed = {});
 
-  // Changes the featured stone at once, for a price. Returns false if nothing was paid.
+  // Takes the price, and switches to the next featured stone. Returns false if the player can't pay.
   static bool BuyNextStone();
 };

@@ -14,9 +14,10 @@
 namespace {
 const CharacterData* FindHeroRow(CharacterType hero) { return Table_Character::Instance()->GetCharacterData(hero); }
 
-// Logs an upgrade with the new level, for example "HeroUpgrade:Knight:010".
-void LogUpgrade(std::string_view event, CharacterType hero, int level) {
-  Hooks::Get().LogDesignEvent(fmt::format("{}:{}:{:03}", event, Name(hero), level), 0);
+// Writes the new level of a hero to the logs, for example "HeroUpgrade:Knight:010".
+void LogUpgrade(std::string_view upgradeName, CharacterType hero, int newLevel) {
+  constexpr float noValue = 0;
+  Hooks::Get().LogDesignEvent(fmt::format("{}:{}:{:03}", upgradeName, Name(hero), newLevel), noValue);
 }
 }  // namespace
 
@@ -40,17 +41,20 @@ bool CanUpgradeHero(CharacterType hero) {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   const CharacterData* row = table.GetCharacterData(hero);
   const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
-  if (!row || levels.level < 1) return false;
+  const bool isOwned = levels.level > 0;
+  if (!row || !isOwned) return false;
 
-  if (UserDataManager::UserHeroData.CheckAwakeHeroCard(hero)) return true;
+  const bool canAwaken = UserDataManager::UserHeroData.CheckAwakeHeroCard(hero);
+  if (canAwaken) return true;
   if (!levels.IsMaxLevel()) {
     const CharacterUpgradeData* price = table.GetCharacterUpgradeData(row->Tier, levels.level);
     return price && resources.CheckCurrencyBalance(Function::GetStoneType(row->Type), price->Currency_Stone) &&
            resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money);
   }
-  const CharacterInfusionData* price = table.GetCharacterInfusionData(row->Tier);
-  return levels.IsFullyAwake() && price &&
-         resources.CheckCurrencyBalance(Function::GetHeroPice(row->Tier), price->GetNeedStoneCount(levels.infusion));
+  const CharacterInfusionData* infusionPrice = table.GetCharacterInfusionData(row->Tier);
+  if (!levels.IsFullyAwake() || !infusionPrice) return false;
+  const CurrencyType soulStone = Function::GetHeroPice(row->Tier);
+  return resources.CheckCurrencyBalance(soulStone, infusionPrice->GetNeedStoneCount(levels.infusion));
 }
 
 bool CanUpgradeTeam() {
@@ -74,8 +78,10 @@ bool UpgradeHero(CharacterType hero) {
   if (!price->IsFreeUpgrade(hero)) {
     UserResourceData& resources = UserDataManager::UserResourceData;
     const CurrencyType stone = Function::GetStoneType(row->Type);
-    if (!resources.CheckCurrencyBalance(stone, price->Currency_Stone)) return StonesMissing().Emit(), false;
-    if (!resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money)) return false;
+    const bool hasStones = resources.CheckCurrencyBalance(stone, price->Currency_Stone);
+    if (!hasStones) return StonesMissing().Emit(), false;
+    const bool hasMoney = resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money);
+    if (!hasMoney) return false;
     const std::string eventName = fmt::format("U_Hero_{}_{:02}", Name(hero), levels.level);
     resources.UseCurrency(price->CurrencyType, price->Currency_Money, eventName);
     resources.UseCurrency(stone, price->Currency_Stone, eventName);
@@ -87,7 +93,8 @@ bool UpgradeHero(CharacterType hero) {
 
 bool AwakenHero(CharacterType hero) {
   const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
-  if (levels.IsFullyAwake() || !UserDataManager::UserHeroData.CheckAwakeHeroCard(hero)) return false;
+  const bool hasEnoughCards = UserDataManager::UserHeroData.CheckAwakeHeroCard(hero);
+  if (levels.IsFullyAwake() || !hasEnoughCards) return false;
   UserDataManager::UserHeroData.UpgradeAwakeHeroCard(hero);
   LogUpgrade("HeroAwake", hero, levels.awakening + 1);
   return true;
@@ -99,10 +106,11 @@ bool InfuseHero(CharacterType hero) {
   if (!row || levels.level < 1 || !levels.IsMaxLevel()) return false;
   const CharacterInfusionData* price = Table_Character::Instance()->GetCharacterInfusionData(row->Tier);
   if (!price) return false;
-  if (!UserDataManager::UserResourceData.UseCurrency(Function::GetHeroPice(row->Tier),
-                                                     price->GetNeedStoneCount(levels.infusion),
-                                                     fmt::format("If_Hero_{}_{:02}", Name(hero), levels.level)))
-    return false;
+  const CurrencyType soulStone = Function::GetHeroPice(row->Tier);
+  const std::string eventName = fmt::format("If_Hero_{}_{:02}", Name(hero), levels.level);
+  const bool isPaid =
+      UserDataManager::UserResourceData.UseCurrency(soulStone, price->GetNeedStoneCount(levels.infusion), eventName);
+  if (!isPaid) return false;
   UserDataManager::UserHeroData.UpgradeInfusionLevel(hero);
   LogUpgrade("HeroInfusion", hero, levels.infusion + 1);
   return true;

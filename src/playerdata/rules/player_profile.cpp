@@ -43,16 +43,21 @@ UserProfile GetPlayerProfile() {
   return profile;
 }
 
-int GetNameChangePrice() { return UserDataManager::FreeChangeName() ? 50 : 0; }
+int GetNameChangePrice() {
+  const bool isFreeChangeUsed = UserDataManager::FreeChangeName();
+  return isFreeChangeUsed ? 50 : 0;
+}
 
 bool ChangePlayerName(const std::string& name) {
   const int price = GetNameChangePrice();
-  if (!IsValidPlayerName(name) ||
-      !UserDataManager::UserResourceData.UseCurrency(CurrencyType::Crystal, price, "P_NameChange"))
-    return false;
-  UserDataManager::SetFreeChangeName(true);
+  if (!IsValidPlayerName(name)) return false;
+  const bool isPaid = UserDataManager::UserResourceData.UseCurrency(CurrencyType::Crystal, price, "P_NameChange");
+  if (!isPaid) return false;
+  constexpr bool isFreeChangeUsed = true;
+  UserDataManager::SetFreeChangeName(isFreeChangeUsed);
   UserDataManager::SetName(name);
-  Hooks::Get().LogDesignEvent(price > 0 ? "Shop:ChangeName" : "Shop:ChangeName_Free", 0);
+  constexpr float noValue = 0;
+  Hooks::Get().LogDesignEvent(price > 0 ? "Shop:ChangeName" : "Shop:ChangeName_Free", noValue);
   Hooks::Get().RequestUpdateUserInfo();
   return true;
 }

@@ -1,4 +1,4 @@
-// The player's profile as other players see it, and the change of his name.
+// The player's profile on the leaderboards, and his name.
 #pragma once
 
 #include <string>
@@ -7,6 +7,6 @@
 
 UserProfile GetPlayerProfile();
 
-int GetNameChangePrice();  // in crystals. The first change is free
-// Checks the name, takes the price, and changes the name. If the player has too few crystals, a popup offers him more.
+int GetNameChangePrice();  // returns the price in crystals. The first change is free
+// Takes the price, and changes the name. Returns false if the name isn't valid or the player can't pay.
 bool ChangePlayerName(const std::string& name);

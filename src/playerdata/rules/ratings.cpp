@@ -19,9 +19,11 @@ float GetPartyRating() {
 }
 
 float GetSupportRating() {
-  float rating = 0;
-  for (const auto& [hero, level] : UserDataManager::UserHeroData.HeroCardLevelDictionary)
-    if (const CharacterData* row = level >= 1 ? Table_Character::Instance()->GetCharacterData(hero) : nullptr)
-      rating += row->GetSupporting(level);
-  return rating;
+  float damagePercent = 0;
+  for (const auto& [hero, level] : UserDataManager::UserHeroData.HeroCardLevelDictionary) {
+    const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
+    const bool isOwned = level > 0;
+    if (isOwned && row) damagePercent += row->GetSupporting(level);
+  }
+  return damagePercent;
 }

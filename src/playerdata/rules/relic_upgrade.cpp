@@ -30,8 +30,8 @@ bool RelicUpgradeSelection::IsSelectItem(int ingredientKey) const { return Conta
 UserRelicInfo RelicUpgradeSelection::GetResult() const { return Relics().GetUpgradedRelic(key_, selectedKeys_); }
 
 bool RelicUpgradeSelection::ReachesMaxLevel() const {
-  const UserRelicInfo next = GetResult();
-  return Table_Relic::Instance()->IsRelicMaxLevel(next.Tier, next.Lv);
+  const UserRelicInfo result = GetResult();
+  return Table_Relic::Instance()->IsRelicMaxLevel(result.Tier, result.Lv);
 }
 
 bool RelicUpgradeSelection::CanUpgrade() const {
@@ -40,8 +40,8 @@ bool RelicUpgradeSelection::CanUpgrade() const {
 }
 
 void RelicUpgradeSelection::SelectUpgradeItem(int ingredientKey) {
-  if (!std::erase(selectedKeys_, ingredientKey) && CanSelect(ingredientKey) && !ReachesMaxLevel())
-    selectedKeys_.push_back(ingredientKey);
+  const bool wasSelected = std::erase(selectedKeys_, ingredientKey) > 0;
+  if (!wasSelected && CanSelect(ingredientKey) && !ReachesMaxLevel()) selectedKeys_.push_back(ingredientKey);
 }
 
 void RelicUpgradeSelection::SelectUntilMaxLevel() {
@@ -72,9 +72,10 @@ std::vector<int> RelicEvolution::GetSelectableKeys() const {
 }
 
 bool RelicEvolution::HasEnoughRelics() const {
-  int worth = 0;
-  for (const int key : GetSelectableKeys()) worth += GetRelicWorth(TierOf(key));
-  return worth >= SlotCount * GetRelicWorth(TierOf(key_));
+  int availableWorth = 0;
+  for (const int key : GetSelectableKeys()) availableWorth += GetRelicWorth(TierOf(key));
+  const int neededWorth = SlotCount * GetRelicWorth(TierOf(key_));
+  return availableWorth >= neededWorth;
 }
 
 std::vector<int> RelicEvolution::GetSelectedKeys() const {
@@ -95,21 +96,24 @@ bool RelicEvolution::GetEnableEvolve() const { return Relics().GetUserRelicInfo(
 UserRelicInfo RelicEvolution::GetResult() const { return Relics().GetEvolvedRelic(key_, GetSelectedKeys()); }
 
 std::optional<UserRelicInfo> RelicEvolution::GetRelicInSlot(int slot) const {
-  const std::vector<int>& keys = slots_[size_t(slot)];
-  const Tier tier = TierOf(key_);
+  const std::vector<int>& keysInSlot = slots_[size_t(slot)];
+  const Tier neededTier = TierOf(key_);
   int worth = 0;
-  UserRelicInfo result;
-  for (const int key : keys) {
+  float totalExp = 0;
+  for (const int key : keysInSlot) {
     const UserRelicInfo& relic = *Relics().GetUserRelicInfo(key);
     worth += GetRelicWorth(relic.Tier);
-    if (keys.size() == 1)
-      result = relic;
-    else
-      result = {keys[0], relic.RealID, tier, 1, result.Exp + relic.Exp};
+    totalExp += relic.Exp;
   }
-  if (worth < GetRelicWorth(tier)) return {};
-  float remainingExp;
-  if (IsSlotMerged(slot)) result.Lv = Table_Relic::Instance()->GetRelicLevel(tier, 1, result.Exp, remainingExp);
+  const bool isFull = worth >= GetRelicWorth(neededTier);
+  if (!isFull) return std::nullopt;
+  UserRelicInfo result = *Relics().GetUserRelicInfo(keysInSlot[0]);
+  if (IsSlotMerged(slot)) {
+    float remainingExp;  // not needed here
+    result.Tier = neededTier;
+    result.Exp = totalExp;
+    result.Lv = Table_Relic::Instance()->GetRelicLevel(neededTier, 1, totalExp, remainingExp);
+  }
   return result;
 }
 
@@ -119,7 +123,8 @@ void RelicEvolution::SelectEvolveItem(int ingredientKey) {
     for (std::vector<int>& slot : slots_) std::erase(slot, ingredientKey);
     return ArrangeSelectedDictionary();
   }
-  if (TierOf(ingredientKey) < TierOf(key_)) return ArrangeSelectedDictionary(ingredientKey);
+  const bool isLowerTier = TierOf(ingredientKey) < TierOf(key_);
+  if (isLowerTier) return ArrangeSelectedDictionary(ingredientKey);
   const auto emptySlot = std::ranges::find_if(slots_, [](const auto& slot) { return slot.empty(); });
   if (emptySlot != slots_.end()) emptySlot->push_back(ingredientKey);
 }
@@ -129,30 +134,32 @@ void RelicEvolution::ClearSlot(int slot) {
   ArrangeSelectedDictionary();
 }
 
-// Fills the first slot first, and uses high tiers before low ones. Relics that fit into no slot are deselected.
-void RelicEvolution::ArrangeSelectedDictionary(int added) {
-  std::vector<int> keys = GetSelectedKeys();
-  if (added) keys.push_back(added);
-  std::erase_if(keys, [this](int key) { return !Relics().CanEvolveWith(key_, key); });
-  std::ranges::stable_sort(keys, std::greater(), TierOf);
+// Distributes the selected relics and `addedKey` to the slots. Deselects relics that fit into no slot.
+void RelicEvolution::ArrangeSelectedDictionary(int addedKey) {
+  std::vector<int> remainingKeys = GetSelectedKeys();
+  if (addedKey) remainingKeys.push_back(addedKey);
+  std::erase_if(remainingKeys, [this](int key) { return !Relics().CanEvolveWith(key_, key); });
+  std::ranges::stable_sort(remainingKeys, std::greater(), TierOf);
   for (std::vector<int>& slot : slots_) {
     slot.clear();
-    std::vector<int> otherKeys;
+    std::vector<int> keysForNextSlot;
     int missingWorth = Relics().GetUserRelicInfo(key_) ? GetRelicWorth(TierOf(key_)) : 0;
-    for (const int key : keys) {
+    for (const int key : remainingKeys) {
       const int worth = GetRelicWorth(TierOf(key));
-      (worth <= missingWorth ? slot : otherKeys).push_back(key);
-      if (worth <= missingWorth) missingWorth -= worth;
+      const bool fits = worth <= missingWorth;
+      if (fits) missingWorth -= worth;
+      (fits ? slot : keysForNextSlot).push_back(key);
     }
-    keys = std::move(otherKeys);
+    remainingKeys = std::move(keysForNextSlot);
   }
 }
 
 std::vector<UserRelicInfo> RelicEvolution::Evolve() {
   if (!GetEnableEvolve()) return {};
-  std::vector<UserRelicInfo> mergedRelics{*Relics().GetUserRelicInfo(key_)};
-  for (int slot = 0; slot < SlotCount; ++slot) mergedRelics.push_back(*GetRelicInSlot(slot));
-  const std::vector<int> keys = GetSelectedKeys();
+  std::vector<UserRelicInfo> previousRelics{*Relics().GetUserRelicInfo(key_)};
+  for (int slot = 0; slot < SlotCount; ++slot) previousRelics.push_back(*GetRelicInSlot(slot));
+  const std::vector<int> ingredientKeys = GetSelectedKeys();
   slots_ = {};
-  return Relics().EvolveRelic(key_, keys) ? mergedRelics : std::vector<UserRelicInfo>();
+  const bool isEvolved = Relics().EvolveRelic(key_, ingredientKeys);
+  return isEvolved ? previousRelics : std::vector<UserRelicInfo>();
 }

@@ -1,8 +1,10 @@
-// The player's selection of relics that he uses up to upgrade or evolve another relic. `Next` returns that relic as it
-// would be with the present selection.
+// To upgrade or evolve a relic, the player selects other relics as ingredients. The upgrade or evolution removes these
+// ingredients. The two classes below store the selection. Their function GetResult returns how the relic would look
+// after the upgrade or evolution with the present selection.
 //
 //   RelicEvolution evolution(key);
-//   evolution.SelectEvolveItem(first), evolution.SelectEvolveItem(second);
+//   evolution.SelectEvolveItem(firstIngredient);
+//   evolution.SelectEvolveItem(secondIngredient);
 //   if (evolution.GetEnableEvolve()) evolution.Evolve();
 #pragma once
 
@@ -12,69 +14,70 @@
 
 #include "playerdata/owned/relic_data.h"
 
-// An upgrade uses up relics of any kind to raise the level of a relic.
+// The player's selection of ingredients for the upgrade of a relic.
 class RelicUpgradeSelection {
  public:
   explicit RelicUpgradeSelection(int key = 0) : key_(key) {}
 
-  std::vector<int> GetSelectableKeys() const;  // relics that can be selected, in the order in which the player got them
-  bool IsSelectItem(int ingredientKey) const;
-  // Whether the relic can be upgraded with the present selection.
-  bool CanUpgrade() const;
+  // Returns the relics that the player can select. The oldest relic is first.
+  std::vector<int> GetSelectableKeys() const;
+  bool IsSelectItem(int ingredientKey) const;  // whether this relic is selected
+  bool CanUpgrade() const;                     // whether the relic can be upgraded with the present selection
   UserRelicInfo GetResult() const;
 
-  void SelectUpgradeItem(
-      int ingredientKey);      // selects or deselects a relic; ignores relics that the highest level doesn't need
-  void SelectUntilMaxLevel();  // selects relics until the highest level is reached, or all relics
+  // Selects or deselects a relic. Selects nothing if the ingredients are already enough for the highest level.
+  void SelectUpgradeItem(int ingredientKey);
+  void SelectUntilMaxLevel();  // selects more relics, until they are enough for the highest level
   void DeselectAll() { selectedKeys_.clear(); }
-  void DeselectUnusable();  // call this when relics may have changed: deselects those that can't be used any more
+  void DeselectUnusable();  // must be called when the player's relics may have changed
 
-  // Relics of a disabled tier can't be selected. The two highest tiers are disabled at first, because their relics give
-  // no more experience than cheaper ones.
+  // Relics of disabled tiers can't be selected. At first, the two highest tiers are disabled.
   bool IsTierEnabled(Tier tier) const { return areTiersEnabled_[tier]; }
   void ToggleTier(Tier tier);
 
-  bool UpgradeRelic();  // upgrades the relic, and uses up the selected ones
+  bool UpgradeRelic();  // upgrades the relic, and removes the ingredients
 
  private:
   bool CanSelect(int ingredientKey) const;
-  bool ReachesMaxLevel() const;
-  int key_;
+  bool ReachesMaxLevel() const;  // whether the selected relics are enough for the highest level
+  int key_;                      // the relic that the player wants to upgrade
   std::vector<int> selectedKeys_;
   EnumArray<Tier, bool> areTiersEnabled_{{true, true, false, false}};
 };
 
-// An evolution raises the tier of a relic. For this, the player must fill two slots, each with one relic of the same
-// kind and tier, or with lower ones that are worth as much.
+// The player's selection of ingredients for the evolution of a relic. A slot is full when its relics are worth as much
+// as one relic of the needed tier.
 class RelicEvolution {
  public:
   static constexpr int SlotCount = 2;
   explicit RelicEvolution(int key = 0) : key_(key) {}
 
-  std::vector<int> GetSelectableKeys() const;  // relics that can be selected, the highest tier first
-  bool HasEnoughRelics() const;                // whether the player has enough relics for an evolution
-  bool IsSelectItem(int ingredientKey) const;
-  bool IsDim(Tier tier) const;  // whether a relic of this tier is worth more than what the slots still need
-  bool GetEnableEvolve() const;
+  std::vector<int> GetSelectableKeys()
+      const;                     // returns the relics that the player can select. The highest tier is first
+  bool HasEnoughRelics() const;  // whether the player owns enough ingredients for an evolution
+  bool IsSelectItem(int ingredientKey) const;  // whether this relic is selected
+  bool IsDim(Tier tier) const;                 // whether a relic of this tier is worth too much for the free slots
+  bool GetEnableEvolve() const;                // whether both slots are full
   UserRelicInfo GetResult() const;
-  // The relic in a full slot, or the relic into which the lower relics in this slot merge. Empty if the slot isn't
-  // full.
+  // Returns the relic in a slot. Several relics of lower tiers count as one merged relic. Returns std::nullopt if the
+  // slot isn't full.
   std::optional<UserRelicInfo> GetRelicInSlot(int slot) const;
-  bool IsSlotMerged(int slot) const { return slots_[size_t(slot)].size() > 1; }
+  bool IsSlotMerged(int slot) const { return slots_[size_t(slot)].size() > 1; }  // whether it contains several relics
 
-  // Selects or deselects a relic. A lower relic may fit into no slot, or replace relics that are worth less.
+  // Selects or deselects a relic. May deselect relics of lower tiers to make space.
   void SelectEvolveItem(int ingredientKey);
   void ClearSlot(int slot);
-  // Call this when relics may have changed: deselects those that can't be used any more.
+  // Must be called when the player's relics may have changed.
   void DeselectUnusable() { ArrangeSelectedDictionary(); }
 
-  // Returns the three relics that became one, as they were before; empty if the evolution isn't possible.
+  // Evolves the relic. Returns the relic and its ingredients as they were before the evolution. Returns an empty list
+  // if the evolution isn't possible.
   std::vector<UserRelicInfo> Evolve();
 
  private:
   std::vector<int> GetSelectedKeys() const;
-  int GetMissingWorth() const;
-  void ArrangeSelectedDictionary(int added = 0);
-  int key_;
+  int GetMissingWorth() const;  // returns the worth that both slots still need: see GetRelicWorth
+  void ArrangeSelectedDictionary(int addedKey = 0);
+  int key_;  // the relic that the player wants to evolve
   std::array<std::vector<int>, SlotCount> slots_;
 };

@@ -25,19 +25,22 @@ UserResourceData& Resources() { return UserDataManager::UserResourceData; }
 
 void RemoveAmount(CurrencyType type, int amount) {
   if (Function::IsPermanent(type)) return Resources().ResetCurrency(type);
-  if (type == RiftStone) return UserDataManager::UserRiftData.RemoveRiftStone(amount);
+  const int stoneLevel = amount;
+  if (type == RiftStone) return UserDataManager::UserRiftData.RemoveRiftStone(stoneLevel);
   if (type == RiftPoint) return UserDataManager::UserRiftData.RemoveRiftPoint(amount);
-  const BigInteger before = Resources().GetRealCurrency(type);
+  const BigInteger balanceBefore = Resources().GetRealCurrency(type);
   Resources().RemoveCurrency(type, amount);
-  Hooks::Get().SendResLog(type, "M_Remove", before, Resources().GetRealCurrency(type));
+  Hooks::Get().SendResLog(type, "M_Remove", balanceBefore, Resources().GetRealCurrency(type));
 }
 
-// Removes a pass, and everything that the player has claimed with it.
+// Removes a pass and its claimed rewards.
 void RevokePass(const RewardTrack& track) {
   for (int step = track.GetFirstStep(); step <= track.GetLastStep() && track.IsReached(step); ++step)
-    for (const int no : {1, 2}) {
-      const RewardTrack::TrackReward reward = track.GetTrackReward(step, no, true);
-      if (reward.type != None && track.IsClaimed(step, no)) Resources().RemoveCurrency(reward.type, reward.amount);
+    for (const int rewardNo : {1, 2}) {
+      constexpr bool withPass = true;
+      const RewardTrack::TrackReward reward = track.GetTrackReward(step, rewardNo, withPass);
+      const bool isClaimed = reward.type != None && track.IsClaimed(step, rewardNo);
+      if (isClaimed) Resources().RemoveCurrency(reward.type, reward.amount);
     }
   Resources().ResetCurrency(track.GetPassType());
   if (track.GetPassType() == LevelUpPass01)
@@ -47,36 +50,39 @@ void RevokePass(const RewardTrack& track) {
   UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass);
 }
 
-void RemovePackageContents(const TableShopPackageData& package, int packages) {
+void RemovePackageContents(const TableShopPackageData& package, int packageCount) {
   for (const auto& [type, entries] : GetPackageRewards(package)) switch (type) {
-      case Hero:
-        UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(entries.front().ToInt()),
-                                                     (BigInteger(int(entries.size())) * packages).ToInt());
+      case Hero: {  // each entry is one card of the same hero
+        const CharacterType hero{entries.front().ToInt()};
+        const BigInteger cardCount = BigInteger(int(entries.size())) * packageCount;
+        UserDataManager::UserHeroData.RemoveHeroCard(hero, cardCount.ToInt());
         break;
+      }
       case RemoveAds:
       case InGameSpeedX3: Resources().ResetCurrency(type); break;
       case LevelUpPass01: RevokePass(RewardTrack::OfLevels()); break;
       case InfinityTowerPass01: RevokePass(RewardTrack::OfTower()); break;
       default:
-        for (const BigInteger& amount : entries) Resources().RemoveCurrency(type, amount * packages);
+        for (const BigInteger& amount : entries) Resources().RemoveCurrency(type, amount * packageCount);
     }
 }
 
-// First removes packages that aren't delivered yet. They count as bought, because AddInAppPurchase had raised the
-// player's purchase limit for them.
+// Removes packages. Starts with packages that the player hasn't received yet.
 void RemovePackages(InAppProduct product, int count) {
   UserShopData& shop = UserDataManager::UserShopData;
   const std::string& shopID = Table_Shop::Instance()->GetShopID(product);
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
-  const int undelivered = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
-  if (undelivered > 0) shop.UseInAppPurchaseCount(product, undelivered);
-  for (int i = 0; package && i < undelivered; ++i) shop.BuyPackage(shopID);
-  if (!package || count == undelivered) return;
+  const int undeliveredCount = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
+  if (undeliveredCount > 0) shop.UseInAppPurchaseCount(product, undeliveredCount);
+  // AddInAppPurchase has raised the purchase limit. BuyPackage lowers it again.
+  for (int i = 0; package && i < undeliveredCount; ++i) shop.BuyPackage(shopID);
+  const int deliveredCount = count - undeliveredCount;
+  if (!package || deliveredCount == 0) return;
   if (!package->Refill) {
     shop.ResetRemainPackageCount(shopID);
     shop.ResetBuyPackageCount(shopID);
   }
-  RemovePackageContents(*package, count - undelivered);
+  RemovePackageContents(*package, deliveredCount);
 }
 }  // namespace
 
@@ -84,8 +90,9 @@ bool Removal::Execute(const MailRemoveInfo& command) {
   if (command.ItemType < MailItemType::Currency || command.ItemType > MailItemType::ShopProduct) return false;
   if (!Claims::SupportsAll({{command.ItemType, command.ItemNo, command.Amount}})) return false;
   UserMailData& mailbox = UserDataManager::UserMailData;
-  if (!AddIfMissing(mailbox.DoneOrderList, command.Index)) return true;
-  mailbox.Save(true);
+  const bool wasExecutedBefore = !AddIfMissing(mailbox.DoneOrderList, command.Index);
+  if (wasExecutedBefore) return true;
+  mailbox.Save(atOnce);
   const bool isPermanent =
       command.ItemType == MailItemType::Currency && Function::IsPermanent(CurrencyType(command.ItemNo));
   if (command.Amount < 1 && !isPermanent) return true;

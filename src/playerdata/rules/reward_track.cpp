@@ -12,10 +12,12 @@
 #include "tables/progress.h"
 
 namespace {
+constexpr bool passRewards = true;  // for the parameter `withPass` of GetTrackReward
+
 template <class Row>
-RewardTrack::TrackReward GetRewardInRow(const Row* row, int no, bool withPass) {
-  if (!row || no < 1 || no > 2) return {};
-  return {row->GetRewardType(no, withPass), row->GetRewardAmount(no, withPass)};
+RewardTrack::TrackReward GetRewardInRow(const Row* row, int rewardNo, bool withPass) {
+  if (!row || rewardNo < 1 || rewardNo > 2) return {};
+  return {row->GetRewardType(rewardNo, withPass), row->GetRewardAmount(rewardNo, withPass)};
 }
 
 class LevelTrack : public RewardTrack {
@@ -29,16 +31,16 @@ class LevelTrack : public RewardTrack {
     const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(GetCurrentStep());
     return row && row->Exp > 0 ? std::min(UserDataManager::Exp() / float(row->Exp), 1.f) : 0;
   }
-  TrackReward GetTrackReward(int step, int no, bool withPass) const override {
-    return GetRewardInRow(Table_Level::Instance()->GetTableLevelRewardData(step), no, withPass);
+  TrackReward GetTrackReward(int step, int rewardNo, bool withPass) const override {
+    return GetRewardInRow(Table_Level::Instance()->GetTableLevelRewardData(step), rewardNo, withPass);
   }
-  bool IsClaimed(int step, int no) const override {
-    return UserDataManager::UserShopData.IsLevelPassReceivedReward(step, no);
+  bool IsClaimed(int step, int rewardNo) const override {
+    return UserDataManager::UserShopData.IsLevelPassReceivedReward(step, rewardNo);
   }
 
  protected:
-  bool MarkAsClaimed(int step, int no) const override {
-    if (!UserDataManager::UserShopData.AddLevelPassReceivedReward(step, no)) return false;
+  bool MarkAsClaimed(int step, int rewardNo) const override {
+    if (!UserDataManager::UserShopData.AddLevelPassReceivedReward(step, rewardNo)) return false;
     PlayerDataChanged(PlayerTopic::Level).Emit();
     return true;
   }
@@ -52,16 +54,16 @@ class TowerTrack : public RewardTrack {
   int GetLastStep() const override { return Table_Dungeon::Instance()->DungeonTowerMaxLevel; }
   int GetCurrentStep() const override { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower); }
   bool IsReached(int step) const override { return step < GetCurrentStep(); }
-  TrackReward GetTrackReward(int step, int no, bool withPass) const override {
-    return GetRewardInRow(Table_Dungeon::Instance()->GetTowerRewardData(step), no, withPass);
+  TrackReward GetTrackReward(int step, int rewardNo, bool withPass) const override {
+    return GetRewardInRow(Table_Dungeon::Instance()->GetTowerRewardData(step), rewardNo, withPass);
   }
-  bool IsClaimed(int step, int no) const override {
-    return UserDataManager::UserInfinityData.IsReceivedPassReward(step, no);
+  bool IsClaimed(int step, int rewardNo) const override {
+    return UserDataManager::UserInfinityData.IsReceivedPassReward(step, rewardNo);
   }
 
  protected:
-  bool MarkAsClaimed(int step, int no) const override {
-    if (!UserDataManager::UserInfinityData.ReceivePassReward(step, no)) return false;
+  bool MarkAsClaimed(int step, int rewardNo) const override {
+    if (!UserDataManager::UserInfinityData.ReceivePassReward(step, rewardNo)) return false;
     PlayerDataChanged(PlayerTopic::Tower).Emit();
     return true;
   }
@@ -80,9 +82,9 @@ const RewardTrack& RewardTrack::OfTower() {
 
 bool RewardTrack::HasPass() const { return UserDataManager::UserResourceData.IsObtainCurrency(GetPassType()); }
 
-bool RewardTrack::CanClaim(int step, int no) const {
-  return HasPass() && step >= GetFirstStep() && step <= GetLastStep() && IsReached(step) && !IsClaimed(step, no) &&
-         GetTrackReward(step, no, true).type != CurrencyType::None;
+bool RewardTrack::CanClaim(int step, int rewardNo) const {
+  return HasPass() && step >= GetFirstStep() && step <= GetLastStep() && IsReached(step) &&
+         !IsClaimed(step, rewardNo) && GetTrackReward(step, rewardNo, passRewards).type != CurrencyType::None;
 }
 
 bool RewardTrack::CanClaimAny() const {
@@ -93,9 +95,9 @@ bool RewardTrack::CanClaimAny() const {
 
 bool UserShopData::HasLevelPassReceivedReward() const { return RewardTrack::OfLevels().CanClaimAny(); }
 
-bool RewardTrack::Claim(int step, int no, Vec2 startPosition) const {
-  if (!CanClaim(step, no) || !MarkAsClaimed(step, no)) return false;
-  const TrackReward reward = GetTrackReward(step, no, true);
+bool RewardTrack::Claim(int step, int rewardNo, Vec2 startPosition) const {
+  if (!CanClaim(step, rewardNo) || !MarkAsClaimed(step, rewardNo)) return false;
+  const TrackReward reward = GetTrackReward(step, rewardNo, passRewards);
   UserResourceManager::OnReward({{reward.type, {reward.amount}}}, GetEventName(step), startPosition);
   return true;
 }

@@ -1,5 +1,6 @@
-// Rewards for each step of a track: the player's levels, or the floors of the endless tower. Each step has two free
-// rewards, which are granted automatically, and two rewards for owners of the track's pass, which must be claimed.
+// A track of rewards. There are two tracks: the steps of one track are the player's levels, and the steps of the other
+// track are the floors of the endless tower. Each step has up to four rewards. All players get the two free rewards
+// automatically. Players who have bought the pass of the track can also claim the two pass rewards.
 #pragma once
 
 #include <string>
@@ -17,26 +18,27 @@ class RewardTrack {
   virtual CurrencyType GetPassType() const = 0;
   virtual int GetFirstStep() const = 0;
   virtual int GetLastStep() const = 0;
-  virtual int GetCurrentStep() const = 0;  // the player's present step
+  virtual int GetCurrentStep() const = 0;  // returns the player's level, or the floor that he plays next
   virtual bool IsReached(int step) const = 0;
-  virtual float GetStepProgress() const { return 0; }  // the progress from the present step to the next, from 0 to 1
+  virtual float GetStepProgress() const { return 0; }  // returns the progress to the next step, from 0 to 1
 
   struct TrackReward {
     CurrencyType type = CurrencyType::None;
     BigInteger amount;
   };
-  // `no` is 1 or 2. The type is None if there is no such reward.
-  virtual TrackReward GetTrackReward(int step, int no, bool withPass) const = 0;
-  virtual bool IsClaimed(int step, int no) const = 0;
+  // Returns a pass reward if `withPass` is true, otherwise a free reward. `rewardNo` is 1 or 2. If there is no such
+  // reward, its type is None.
+  virtual TrackReward GetTrackReward(int step, int rewardNo, bool withPass) const = 0;
+  virtual bool IsClaimed(int step, int rewardNo) const = 0;
 
   bool HasPass() const;
-  bool CanClaim(int step, int no) const;
-  bool CanClaimAny() const;  // whether any reward can be claimed
-  // Claims and grants a reward, which flies to its counter from `startPosition` on the canvas. Returns false if it
-  // can't be claimed.
-  bool Claim(int step, int no, Vec2 startPosition = {}) const;
+  bool CanClaim(int step, int rewardNo) const;
+  bool CanClaimAny() const;  // whether the player can claim a pass reward of any step
+  // Grants a pass reward. Its icons fly from `startPosition` to the counter. Returns false if the reward can't be
+  // claimed.
+  bool Claim(int step, int rewardNo, Vec2 startPosition = {}) const;
 
  protected:
-  virtual bool MarkAsClaimed(int step, int no) const = 0;
+  virtual bool MarkAsClaimed(int step, int rewardNo) const = 0;
   virtual std::string GetEventName(int step) const = 0;
 };

@@ -10,14 +10,15 @@
 #include "tables/language.h"
 
 namespace {
-void SendMail(const RewardLists& rewards, int weekNo, int rank) {
+void SendRewardMail(const RewardLists& rewards, int weekNo, int rank) {
   LocalMailRewardInfo mail{
       .Title = Translate("Mail_Title_RiftReward_01"),
       .Desc = FormatText(Translate("Mail_Desc_RiftReward_01"), Translate("Title_Dungeon_Rift"), weekNo, rank)};
   for (const auto& [type, entries] : rewards)
     for (const BigInteger& entry : entries)
       mail.RewardList.push_back({.RewardNo = int(type), .RewardAmount = entry.ToInt()});
-  UserDataManager::UserMailData.AddLocalRewardInfo(mail, TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day);
+  const int localEndTime = TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day;
+  UserDataManager::UserMailData.AddLocalRewardInfo(mail, localEndTime);
 }
 }  // namespace
 
@@ -28,12 +29,12 @@ RiftResult RiftResult::Claim(int weekNo, int rank, const BigInteger& score, int 
   result.rewards = UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Rift);
   if (const TableDungeonData_RiftRankReward* rankReward = Table_Dungeon::Instance()->GetRiftRankReward(rank)) {
     for (const auto& [type, amount] : rankReward->RewardDictionary) result.rewards[type].push_back(amount);
-    if (byMail) SendMail(result.rewards, weekNo, rank);
+    if (byMail) SendRewardMail(result.rewards, weekNo, rank);
   }
   if (!byMail)
     result.delayedRewards = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));
   rift.RemoveClaim(weekNo);
   rift.ResetWeekInfo(nextWeekNo);
-  rift.Save(true);
+  rift.Save(atOnce);
   return result;
 }

@@ -1,5 +1,4 @@
-// The result of a week in the rift. The rewards belong to the player as soon as they are claimed. A screen only shows
-// them, and if no screen can, they are sent by mail.
+// The player's result of a week in the rift, with his rewards.
 #pragma once
 
 #include "playerdata/owned/resource_manager.h"
@@ -7,11 +6,10 @@
 struct RiftResult {
   int weekNo = 0, level = 0, rank = 0;
   BigInteger score;
-  RewardLists rewards;  // also contains frames and name effects that the rank has unlocked
-  // Fly to their counters when the player has seen them: see UserResourceManager::OnRewardEffect.
+  RewardLists rewards;  // also contains the frames and name effects that the player has unlocked with his rank
+  // The caller must pass these rewards to UserResourceManager::OnRewardEffect after the result was shown.
   DelayedRewards delayedRewards;
 
-  // Grants the rewards and starts the next week in one step, so that they are granted exactly once, even if the program
-  // is killed.
+  // Grants the rewards, and starts the next week. If `byMail` is true, sends the rewards by mail.
   static RiftResult Claim(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool byMail = false);
 };

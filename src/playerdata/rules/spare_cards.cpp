@@ -7,16 +7,16 @@
 #include "tables/character.h"
 
 Rewards ConvertSpareCards() {
-  Rewards stones;
+  Rewards soulStones;
   UserHeroData& heroes = UserDataManager::UserHeroData;
   for (const CharacterType hero : heroes.HeroCardAwakeDictionary.Keys()) {
     const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
-    const int cards = heroes.GetHeroCardCount(hero);
-    const CurrencyType stone = row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
-    if (!heroes.IsFullyAwake(hero) || cards < 1 || stone == CurrencyType::None) continue;
-    heroes.RemoveHeroCard(hero, cards);
-    stones[stone] += cards;
+    const int spareCards = heroes.IsFullyAwake(hero) ? heroes.GetHeroCardCount(hero) : 0;
+    const CurrencyType soulStone = row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
+    if (spareCards < 1 || soulStone == CurrencyType::None) continue;
+    heroes.RemoveHeroCard(hero, spareCards);
+    soulStones[soulStone] += spareCards;
   }
-  for (const auto& [stone, count] : stones) UserDataManager::UserResourceData.AddCurrency(stone, count);
-  return stones;
+  for (const auto& [soulStone, count] : soulStones) UserDataManager::UserResourceData.AddCurrency(soulStone, count);
+  return soulStones;
 }

@@ -1,7 +1,6 @@
-// Converts cards of fully awake heroes into soul stones of their tier. Players can have such cards from the time before
-// soul stones existed.
+// Converts the cards of fully awake heroes to soul stones. Only old saves contain such cards.
 #pragma once
 
 #include "tables/table.h"
 
-Rewards ConvertSpareCards();  // returns the soul stones that the player got; none the second time
+Rewards ConvertSpareCards();  // returns the soul stones that the player gets

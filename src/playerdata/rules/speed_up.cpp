@@ -6,7 +6,7 @@
 #include "tables/game_config_manager.h"
 
 void SpeedUpRestaurant() {
-  UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(true) +
-                                               GameConfigManager::Instance()->RestaurantSpeedUpTime);
+  const int utcNow = TimeManager::GetCurrentTime(true);
+  UserDataManager::SetRestaurantSpeedUpEndTime(utcNow + GameConfigManager::Instance()->RestaurantSpeedUpTime);
   UserScheduleManager::ActiveRestaurantSpeedUp();
 }

@@ -1,5 +1,4 @@
-// The speed-up of the restaurant: guests and staff are faster for some minutes. The player pays by watching an advert,
-// and the tutorial gives the first speed-up for free.
+// Makes the restaurant faster for some minutes. The player gets this speed-up for watching an advert.
 #pragma once
 
-void SpeedUpRestaurant();  // starts the full time, also if a speed-up is already running
+void SpeedUpRestaurant();  // if a speed-up is already running, its time starts again

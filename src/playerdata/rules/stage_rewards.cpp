@@ -32,31 +32,35 @@ struct IngredientDrop {
   CurrencyType type;
   int count;
 };
-// The ingredients that the monsters of a stage drop, each once, with their total number.
+// Returns the ingredients that the monsters of a stage drop, and how many of each ingredient.
 std::vector<IngredientDrop> GetIngredientDrops(int chapter, int stage) {
   std::vector<IngredientDrop> ingredientDrops;
-  const auto* drops = Table_InGameStage::Instance()->GetStageDropInfoData(chapter, stage);
+  const auto* dropTable = Table_InGameStage::Instance()->GetStageDropInfoData(chapter, stage);
   const Table_Monster::Set* monsters = Table_Monster::Instance()->GetMonsterData(chapter, stage);
-  if (!drops || !monsters) return ingredientDrops;
-  std::vector<CurrencyType> checkedTypes{None};
-  for (const auto& [no, monster] : *monsters)
-    if (AddIfMissing(checkedTypes, monster->DropItemID01))
-      if (const int count = drops->GetDropCount(monster->DropItemID01); count > 0)
-        ingredientDrops.push_back({monster->DropItemID01, count});
+  if (!dropTable || !monsters) return ingredientDrops;
+  std::vector<CurrencyType> checkedIngredients{None};
+  for (const auto& [no, monster] : *monsters) {
+    const CurrencyType ingredient = monster->DropItemID01;
+    const bool isNew = AddIfMissing(checkedIngredients, ingredient);
+    const int count = isNew ? dropTable->GetDropCount(ingredient) : 0;
+    if (count > 0) ingredientDrops.push_back({ingredient, count});
+  }
   return ingredientDrops;
 }
 
-BigInteger GetGold(int chapter, int stage, bool hasWaves) {
+// Returns the minimum gold in all treasures of a stage.
+BigInteger GetMinStageGold(int chapter, int stage, bool hasWaves) {
   const auto* row = Table_EarningGold::Instance()->GetBattleEarningGoldData(chapter, stage);
-  const BigInteger gold = row ? StageRewards::GetMinTreasureGold(row->RewardValue) : 0;
-  return hasWaves ? gold * 3 : gold;
+  const BigInteger goldPerTreasure = row ? StageRewards::GetMinTreasureGold(row->RewardValue) : 0;
+  const int treasureCount = hasWaves ? 3 : 1;
+  return goldPerTreasure * treasureCount;
 }
 
+// Returns the rift stones that the bosses of a stage can drop, or null if there are none.
 const InGameStageRiftStoneDropInfoData* FindRiftStoneDrops(int chapter, int stage) {
-  const auto* stones = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(chapter, stage);
-  const bool canDrop =
-      stones && Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1) && stones->GetRiftStoneLevel() > 0;
-  return canDrop ? stones : nullptr;
+  const auto* row = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(chapter, stage);
+  const bool isRiftOpen = row && Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
+  return isRiftOpen && row->GetRiftStoneLevel() > 0 ? row : nullptr;
 }
 }  // namespace
 
@@ -65,20 +69,23 @@ BigInteger StageRewards::GetMinTreasureGold(const BigInteger& battleGold) {
 }
 
 BigInteger StageRewards::GetJarCrystals(const InGameStageInfoData& row) {
-  const bool isFilling = UserDataManager::UserShopData.ActiveCrystalJarState == 1 &&
-                         UserDataManager::Level() >= GameConfigManager::Instance()->CrystalJarOpenLevel;
-  return isFilling ? row.CrystalJar : 0;
+  const bool isFilling = UserDataManager::UserShopData.ActiveCrystalJarState == UserShopData::jarIsFilling;
+  const bool isUnlocked = UserDataManager::Level() >= GameConfigManager::Instance()->CrystalJarOpenLevel;
+  return isFilling && isUnlocked ? row.CrystalJar : 0;
 }
 
-int StageRewards::GetClearProgress(int chapter, int stage) {
-  const int level = Function::GetStageLevel(chapter, stage);
+int StageRewards::GetBestWallHealthPercent(int chapter, int stage) {
+  const int stageLevel = Function::GetStageLevel(chapter, stage);
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  const auto isClaimed = [&](UserEventType type) {  // claiming a step has reset the count
-    return achievements.GetAchievementStep(QuestType::Stage, level, type) >= 2;
+  const auto isClaimed = [&](UserEventType type) {
+    const int presentStep = achievements.GetAchievementStep(QuestType::Stage, stageLevel, type);
+    return presentStep > 1;
   };
-  const int bestCount = achievements.GetAchievementCount(QuestType::Stage, level, UserEventType::RemainHP100).ToInt();
-  const int claimed = isClaimed(UserEventType::RemainHP100) ? 100 : isClaimed(UserEventType::RemainHP50) ? 50 : 0;
-  return std::clamp(bestCount, claimed, 100);
+  const int bestPercent =
+      achievements.GetAchievementCount(QuestType::Stage, stageLevel, UserEventType::RemainHP100).ToInt();
+  // Claiming an achievement lowers its count. But the claim still proves the percentage.
+  const int provenPercent = isClaimed(UserEventType::RemainHP100) ? 100 : isClaimed(UserEventType::RemainHP50) ? 50 : 0;
+  return std::clamp(bestPercent, provenPercent, 100);
 }
 
 std::vector<StageRewards::PreviewItem> StageRewards::GetPreview(int chapter, int stage) {
@@ -99,7 +106,7 @@ std::vector<StageRewards::PreviewItem> StageRewards::GetPreview(int chapter, int
     sums[row->LastBoss_Type] += row->LB_Min;
   }
   sums[row->MidBoss_Type] += row->MB_Min;
-  sums[Gold] += GetGold(chapter, stage, hasWaves);
+  sums[Gold] += GetMinStageGold(chapter, stage, hasWaves);
   for (const auto& [type, amount] : sums)
     if (type != None && amount > 0) previewItems.push_back({type, amount, ""});
 
@@ -124,13 +131,14 @@ RewardLists StageRewards::RollSweep(int chapter, int stage) {
   add(Exp, row->Exp);
   add(CrystalJar, GetJarCrystals(*row));
 
-  const float bonus = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100 + 1;
+  const float ingredientFactor = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100 + 1;
   for (const auto& [ingredient, count] : GetIngredientDrops(chapter, stage)) {
-    add(ingredient, int(float(count) * bonus));
-    const TableFoodData* food = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
-    if (food && resources.GetInGameRewardCurrency(food->FoodID) < 1 && resources.GetCurrency(food->FoodID) < 1 &&
-        !rewards.Find(food->FoodID))
-      add(food->FoodID, 1);  // the recipe of this dish
+    add(ingredient, int(float(count) * ingredientFactor));
+    const TableFoodData* dish = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
+    if (!dish) continue;
+    const bool hasRecipe = resources.GetInGameRewardCurrency(dish->FoodID) > 0 ||
+                           resources.GetCurrency(dish->FoodID) > 0 || rewards.contains(dish->FoodID);
+    if (!hasRecipe) add(dish->FoodID, 1);
   }
 
   constexpr std::array stones{HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire, HeroStone_Water};
@@ -148,18 +156,19 @@ RewardLists StageRewards::RollSweep(int chapter, int stage) {
     add(row->MidBoss_Type, row->MB_Min * 2);
     add(row->LastBoss_Type, row->LB_Min * 2);
   }
-  add(Gold, GetGold(chapter, stage, hasWaves));
+  add(Gold, GetMinStageGold(chapter, stage, hasWaves));
   return rewards;
 }
 
 bool StageRewards::Sweep(int chapter, int stage) {
-  const BattleEntry entry{{.chapterNo = chapter, .stageNo = stage}, true};
+  const BattleEntry entry{.setup = {.chapterNo = chapter, .stageNo = stage}, .isSweep = true};
   if (!entry.Pay()) return false;
   const RewardLists rewards = RollSweep(chapter, stage);
   QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
-  UserResourceManager::SetRewardReceivedPopup(
-      rewards, "G_Sw_" + std::to_string(Function::GetStageLevel(chapter, stage)), {}, true);
-  if (entry.currency != Free)  // the free sweep of the tutorial isn't logged
+  const std::string eventName = "G_Sw_" + std::to_string(Function::GetStageLevel(chapter, stage));
+  UserResourceManager::SetRewardReceivedPopup(rewards, eventName, {}, alsoGrant);
+  const bool isTutorialSweep = entry.currency == Free;
+  if (!isTutorialSweep)
     Hooks::Get().SendStageLog(fmt::format("{}_{}", chapter, stage), Name(StageType::Normal), "sweep");
   return true;
 }

@@ -1,4 +1,4 @@
-// The stages of the chapters: how well the player has cleared them, their rewards, and sweeps.
+// The rewards for the stages of the chapters. In a sweep, the player gets the rewards of a stage without a battle.
 #pragma once
 
 #include <string>
@@ -11,22 +11,23 @@
 struct InGameStageInfoData;
 
 struct StageRewards {
-  // How much of the wall was left at the best clear, in percent. Stages with 100 can be swept.
-  static int GetClearProgress(int chapter, int stage);
+  // Returns the wall's health at the end of the player's best battle, in percent.
+  static int GetBestWallHealthPercent(int chapter, int stage);
 
-  // An entry of a preview: the minimum that a clear gives. If the amount is random, `text` is shown instead of it.
+  // A reward in the preview of a stage.
   struct PreviewItem {
     CurrencyType type;
-    BigInteger amount;
-    std::string text;
+    BigInteger amount;  // the minimum amount that the player gets
+    std::string text;   // if this text isn't empty, the preview shows it instead of the amount
   };
   static std::vector<PreviewItem> GetPreview(int chapter, int stage);
-  static BigInteger GetMinTreasureGold(const BigInteger& battleGold);  // the minimum gold in a battle's treasure
-  // Crystals for the crystal jar; 0 while no jar is being filled.
+  // Returns the minimum gold in a treasure. `battleGold` is the amount from the table.
+  static BigInteger GetMinTreasureGold(const BigInteger& battleGold);
+  // Returns how many crystals a stage adds to the crystal jar.
   static BigInteger GetJarCrystals(const InGameStageInfoData& row);
 
-  // Rolls the rewards of a sweep, which is a clear without a battle. Doesn't grant them.
-  static RewardLists RollSweep(int chapter, int stage);
-  // Takes the price of a sweep, grants the rolled rewards, and shows them. Returns false if nothing was paid.
+  static RewardLists RollSweep(int chapter, int stage);  // returns random rewards for a sweep, but doesn't grant them
+  // Takes the price, and grants the rewards of a stage without a battle. Returns false if the player can't pay or can't
+  // sweep this stage.
   static bool Sweep(int chapter, int stage);
 };

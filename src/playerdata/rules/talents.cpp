@@ -18,30 +18,37 @@ bool Pay(const TableTalentData& row, TalentUpgradeType type) {
 TalentUpgradeResult UpgradeTalent(TalentUpgradeType type) {
   const int level = UserDataManager::GetTalentLv(type);
   const TableTalentData* row = Table_Talent::Instance()->GetTalentData(level);
-  if (!row || level >= UserDataManager::GetTalentMaxLv() || !Pay(*row, type)) return {};
+  if (!row || level >= UserDataManager::GetTalentMaxLv()) return {};
+  const bool isPaid = Pay(*row, type);
+  if (!isPaid) return {};
 
-  // Milestones only depend on the levels of the talents, not on the player's level.
   TalentUpgradeResult result{.isUpgraded = true};
-  const int previousMilestone = GetReachedTalentMilestones();
+  const int previousMilestones = GetReachedTalentMilestones();
   UserDataManager::AddTalentLv(type, 1);
-  if (GetReachedTalentMilestones() > previousMilestone) {
-    result.milestone = previousMilestone + 1;
+  const bool isMilestoneReached = GetReachedTalentMilestones() > previousMilestones;
+  if (isMilestoneReached) {
+    result.milestone = previousMilestones + 1;
     result.eventName = fmt::format("R_TalentLv_{}", result.milestone);
     if (const TableTalentRewardData* reward = Table_Talent::Instance()->GetTalentRewardData(result.milestone))
       for (const auto& [currency, amount] : reward->RewardDictionary) result.rewards[currency].push_back(amount);
     result.delayedRewards = UserResourceManager::OnReward(result.rewards, result.eventName);
   }
+  const int newLevel = level + 1;
+  constexpr float noValue = 0;
   Hooks::Get().LogDesignEvent(
-      fmt::format("TalentUpgrade:{}:{}:{:03}", UserDataManager::SelectedChapterNo(), Name(type), level + 1), 0);
+      fmt::format("TalentUpgrade:{}:{}:{:03}", UserDataManager::SelectedChapterNo(), Name(type), newLevel), noValue);
   return result;
 }
 
 int GetReachedTalentMilestones() { return UserDataManager::GetTalentMaxLv_OnlyTalent() / levelsPerMilestone - 1; }
 
 float GetTalentMilestoneProgress() {
-  if (!Table_Talent::Instance()->GetTalentRewardData(GetReachedTalentMilestones() + 1))
-    return 1;  // the player has reached the last milestone
-  int levels = -int(std::size(talents)) * levelsPerMilestone * GetReachedTalentMilestones();
-  for (const TalentUpgradeType type : talents) levels += UserDataManager::GetTalentLv(type);
-  return float(levels) / float(std::size(talents) * levelsPerMilestone);
+  const int reachedMilestones = GetReachedTalentMilestones();
+  const bool hasNextMilestone = Table_Talent::Instance()->GetTalentRewardData(reachedMilestones + 1);
+  if (!hasNextMilestone) return 1;
+  const int levelSumPerMilestone =
+      int(std::size(talents)) * levelsPerMilestone;  // of all talents, from milestone to milestone
+  int levelSum = 0;
+  for (const TalentUpgradeType type : talents) levelSum += UserDataManager::GetTalentLv(type);
+  return float(levelSum - reachedMilestones * levelSumPerMilestone) / float(levelSumPerMilestone);
 }

@@ -1,20 +1,19 @@
-// Upgrades of talents. When all three talents have gained ten more levels, the player reaches a milestone and gets its
-// reward.
+// The player's three talents. A milestone is reached when all talents have level 10, 20, 30 and so on.
 #pragma once
 
 #include "foundation/ids/types.h"
 #include "playerdata/owned/resource_manager.h"
 
 struct TalentUpgradeResult {
-  bool isUpgraded = false;        // whether the upgrade was paid and granted
-  int milestone = 0;              // the milestone that the upgrade has reached, counted from 1, else 0
-  RewardLists rewards;            // the rewards of the milestone, which are already granted
-  DelayedRewards delayedRewards;  // fly to their counters when UserResourceManager::OnRewardEffect is called
+  bool isUpgraded = false;        // false if the player can't pay, or the talent has the highest level
+  int milestone = 0;              // the number of the milestone that the player has reached with this upgrade; 0: none
+  RewardLists rewards;            // the rewards of the milestone; UpgradeTalent has already granted them
+  DelayedRewards delayedRewards;  // call UserResourceManager::OnRewardEffect with them after showing the rewards
   std::string eventName{};        // the name of the rewards in the logs
 };
 
-// If the player doesn't have enough, a popup offers him the missing currency.
+// Takes the price, and raises a talent by one level.
 TalentUpgradeResult UpgradeTalent(TalentUpgradeType type);
 
-int GetReachedTalentMilestones();
-float GetTalentMilestoneProgress();  // the progress to the next milestone, from 0 to 1
+int GetReachedTalentMilestones();    // returns how many milestones the player has reached
+float GetTalentMilestoneProgress();  // returns the progress to the next milestone, from 0 to 1

@@ -1,10 +1,10 @@
-// Functions of higher modules that the player's data calls, because it may not include those modules. The code there
-// sets each function once:
+// The module playerdata can't include higher modules, such as the screens. Hooks allow it to call functions of these
+// modules. A higher module sets its hooks once:
 //
 //   static const bool isHooked = (Hooks::Get().SendEvent = [](const std::string& name) { ... }, true);
 //
-// A function that isn't set does nothing and returns false, 0 or the default from hooks.cpp. Screens that only have to
-// show new values listen to the signals of player_signals.h instead.
+// If a hook isn't set, a call does nothing, and returns false, 0 or the default value in hooks.cpp. Screens that only
+// show the player's data don't need hooks: they listen to the signals in player_signals.h.
 #pragma once
 
 #include <functional>
@@ -24,15 +24,13 @@
 
 class Object;
 
-// Rewards that are given together: amounts by currency. Each amount is shown in its own cell.
+// The amounts of each reward. The reward popup shows each amount in its own cell.
 using RewardLists = OrderedMap<CurrencyType, std::vector<BigInteger>>;
 
 template <class Signature>
 class Hook;
 
-// For tests. While a HookRecorder exists, it records each call of a hook, for example as "SendResLog(Gem, S_It_01, 100,
-// 40)". It also unsets all hooks, so that the test can set its own functions. Popups that are opened by name are
-// recorded, too, and still open.
+// Records all calls of hooks and of OpenPopup in a test. Example: "SendResLog(Gem, S_It_01, 100, 40)".
 class HookRecorder {
  public:
   HookRecorder();
@@ -87,28 +85,26 @@ struct Hooks {
   static Hooks& Get();
   Hooks();
 
-  // Both return whether a popup is shown. If not, the caller continues as if the player had closed the popup. The
-  // level-up popup must call `confirm`, which lets the rewards fly to their counters: the next level-up waits until
-  // they have arrived.
+  // These hooks return whether they have opened a popup. When the player closes the popup, they must call the callback.
   HOOK(ShowLevelUp, bool(int newLevel, std::function<void()> confirm))
   HOOK(ShowRewards, bool(RewardLists rewards, std::string eventName, std::function<void()> endCallback))
 
-  // Returns whether an icon flies to the counter of this currency. When the icon arrives, it calls
-  // UserResourceData::RemoveDelayedCurrency with `delayedRewardID`.
+  // Lets an icon fly to its counter, and then calls UserResourceData::RemoveDelayedCurrency. Returns false if the
+  // counter isn't visible.
   HOOK(FlyToCounter, bool(CurrencyType type, int delayedRewardID, Vec2 startPosition))
   HOOK(GetCurrencyTarget, Object*(CurrencyType type))
   HOOK(ActiveParticle, void(CurrencyType type))  // called when an icon has arrived
 
-  // Checks whether a tutorial or an offer may start. The restaurant also calls this when it opens, so calls before that
-  // can be ignored.
+  // Starts the next tutorial or offer. `onStart` is true when the restaurant opens.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
   HOOK(CheckTutorial_StageSweep, void())  // called when the list of stages opens
-  HOOK(MayTutorialStart, bool())          // whether a level-up popup or a tutorial may open soon
-  HOOK(SkipTutorialDelay, void())         // lets the next tutorial start without the delay before it
-  // For a new hero: offers his package, if there is one.
+  HOOK(MayTutorialStart, bool())          // returns whether a level-up popup or a tutorial may open soon
+  HOOK(SkipTutorialDelay, void())         // lets the next tutorial start without a delay
+  // Offers the package for a new hero, if there is one.
   HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))
-  HOOK(CheckPackage_HeroRecruit_Bell, void())  // after a recruit: offers more bells if the last one was used
-  // Called when the player has no entry left; returns whether a package is offered.
+  // Offers a package with bells if the player has used his last bell.
+  HOOK(CheckPackage_HeroRecruit_Bell, void())
+  // Offers a package with tickets for this dungeon. Returns false if there is no such offer.
   HOOK(CheckPackage_DungeonPackage_Ticket, bool(StageType dungeon))
 
   // ---- the game's servers ----
@@ -121,10 +117,11 @@ struct Hooks {
   HOOK(GetRiftRemainTime, int())  // seconds until the rift's week ends
 
   // ---- the platform ----
-  // Uploads the present save to the save server, where the player's other devices find it. Returns false if there is no
-  // such server.
+  // Uploads the present save to the save server, so that the player can continue on another device. Returns false if
+  // the game has no save server.
   HOOK(UploadSave, bool(std::function<void(bool isUploaded)> onResponse))
-  HOOK(CheckSaveInterval, void(bool isLvUp, bool force))  // uploads the save to the save server if an upload is due
+  // Uploads the save at most once a day. After a level-up or with `force`, uploads at once.
+  HOOK(CheckSaveInterval, void(bool isLvUp, bool force))
   HOOK(OnGameLeft, void())  // called when the player leaves the game, after everything was saved on this computer
   HOOK(OnNewSave, void())   // called when no save was found on this computer
   HOOK(ReadyRewardedAd, void(bool ready))

@@ -16,7 +16,7 @@ namespace {
 constexpr size_t keySize = 32;
 std::string CreateKey() { return ToBase64(RandomBytes(keySize * 3 / 4)); }
 
-// A file with the key and its checksum, in one line.
+// A file that contains the key of the saves and a checksum.
 struct KeyFile {
   std::string path, key = {}, error = {};
   bool exists = false;
@@ -35,18 +35,20 @@ struct KeyFile {
   static std::string MakeLine(const std::string& key) { return fmt::format("{} {:08x}\n", key, Crc32(key)); }
 };
 
-std::string UnreadableEntryName(const std::string& name, int number) {
-  return name + ".kept" + (number > 1 ? fmt::format("-{}", number) : "");
+// Returns the new name of an unreadable entry: "name.kept", "name.kept-2", "name.kept-3" and so on.
+std::string UnreadableEntryName(const std::string& entryName, int number) {
+  return entryName + ".kept" + (number > 1 ? fmt::format("-{}", number) : "");
 }
-int CountUnreadableEntries(const std::string& name) {
+int CountUnreadableEntries(const std::string& entryName) {
   int count = 0;
-  while (Store::Get().Has(UnreadableEntryName(name, count + 1))) ++count;
+  while (Store::Get().Has(UnreadableEntryName(entryName, count + 1))) ++count;
   return count;
 }
 }  // namespace
 
 // ---- data that only a newer build knows ----
 
+// A save can contain data of a newer build. SaveData::unknownJson_ keeps this data, and WritePart writes it again.
 namespace {
 using Kind = DataType::Kind;
 
@@ -56,29 +58,36 @@ const DataType::Field* FindField(const DataType& record, std::string_view name) 
   return found == record.fields.end() ? nullptr : &*found;
 }
 
-bool HasMember(const DataType& type, std::string_view name) {
+// Whether this build knows the field `name` of a record, or the key `name` of a map.
+bool IsKnownMember(const DataType& type, std::string_view name) {
   if (type.kind == Kind::Record) return FindField(type, name);
-  if (type.key().kind != Kind::Enum) return true;
-  return type.key().names->FindValue(name) || name.find_first_not_of("-0123456789") == std::string_view::npos;
+  const bool hasEnumKeys = type.key().kind == Kind::Enum;
+  if (!hasEnumKeys) return true;
+  const bool isNumber = name.find_first_not_of("-0123456789") == std::string_view::npos;
+  return isNumber || type.key().names->FindValue(name);
 }
 
-// Returns the type of `member` if it is a map, else null. Only maps are merged with the data of a newer build, but not
-// records: a record may belong to another item since then.
-const DataType* FindMapType(const DataType& type, const DataNode& member) {
-  const DataType::Field* field = type.kind == Kind::Record ? FindField(type, member.key) : nullptr;
-  const DataType* inner = type.kind == Kind::Map ? &type.element() : field ? &field->type() : nullptr;
-  return inner && inner->kind == Kind::Map && member.IsMap() ? inner : nullptr;
+// Returns the type of `member` if the member is a map, otherwise null.
+const DataType* FindMapType(const DataType& parentType, const DataNode& member) {
+  const DataType* memberType = nullptr;
+  if (parentType.kind == Kind::Map) memberType = &parentType.element();
+  if (parentType.kind == Kind::Record)
+    if (const DataType::Field* field = FindField(parentType, member.key)) memberType = &field->type();
+  const bool isMap = memberType && memberType->kind == Kind::Map && member.IsMap();
+  return isMap ? memberType : nullptr;
 }
 
-bool HasAllMembers(const DataType& type, const DataNode& node) {
+// Whether this build knows all members of `node`, and all members of the maps in `node`.
+bool AreAllMembersKnown(const DataType& type, const DataNode& node) {
   for (const DataNode& member : node) {
-    const DataType* inner = FindMapType(type, member);
-    if (!HasMember(type, member.key) || (inner && !HasAllMembers(*inner, member))) return false;
+    if (!IsKnownMember(type, member.key)) return false;
+    const DataType* mapType = FindMapType(type, member);
+    if (mapType && !AreAllMembersKnown(*mapType, member)) return false;
   }
   return true;
 }
 
-void Copy(const DataNode& node, DataWriter& writer) {
+void WriteCopy(const DataNode& node, DataWriter& writer) {
   switch (node.kind) {
     case DataNode::Kind::Null: return writer.RawJson("null");
     case DataNode::Kind::False: return writer.Bool(false);
@@ -87,25 +96,31 @@ void Copy(const DataNode& node, DataWriter& writer) {
     case DataNode::Kind::Text: return writer.Text(node.text);
     case DataNode::Kind::List:
       writer.BeginList();
-      for (const DataNode& element : node) Copy(element, writer);
+      for (const DataNode& element : node) WriteCopy(element, writer);
       return writer.EndList();
     case DataNode::Kind::Map:
       writer.BeginMap();
-      for (const DataNode& member : node) writer.Key(member.key), Copy(member, writer);
+      for (const DataNode& member : node) writer.Key(member.key), WriteCopy(member, writer);
       return writer.EndMap();
   }
 }
 
+// Writes all members of `present`, and the members of `newer` that this build doesn't know.
 void WriteMerged(const DataType& type, const DataNode& present, const DataNode& newer, DataWriter& writer) {
   writer.BeginMap();
   for (const DataNode& member : present) {
     writer.Key(member.key);
-    const DataType* inner = FindMapType(type, member);
-    const DataNode* newerMap = inner ? newer.Find(member.key) : nullptr;
-    newerMap && newerMap->IsMap() ? WriteMerged(*inner, member, *newerMap, writer) : Copy(member, writer);
+    const DataType* mapType = FindMapType(type, member);
+    const DataNode* newerMap = mapType ? newer.Find(member.key) : nullptr;
+    if (newerMap && newerMap->IsMap())
+      WriteMerged(*mapType, member, *newerMap, writer);
+    else
+      WriteCopy(member, writer);
   }
-  for (const DataNode& member : newer)  // PROPERTIES of `newer` are in `present` already
-    if (!HasMember(type, member.key) && !present.Find(member.key)) writer.Key(member.key), Copy(member, writer);
+  for (const DataNode& member : newer) {
+    const bool isWritten = present.Find(member.key);
+    if (!isWritten && !IsKnownMember(type, member.key)) writer.Key(member.key), WriteCopy(member, writer);
+  }
   writer.EndMap();
 }
 }  // namespace
@@ -114,25 +129,25 @@ bool ReadPart(const SaveInfo& info, SaveData* part, std::string json) {
   const auto file = DataFile::Parse(json, std::string(info.name), DataStyle::Save);
   const DataNode* root = file->Root();
   if (!root || !root->IsMap() || !info.read(part, *root)) return false;
-  if (part && !HasAllMembers(info.type, *root)) part->unknownJson_ = std::move(json);
+  if (part && !AreAllMembersKnown(info.type, *root)) part->unknownJson_ = std::move(json);
   return true;
 }
 
 std::string WritePart(const SaveInfo& info) {
   std::string json = info.write(info.UserSaveData);
-  const std::string& unknownJson = info.UserSaveData.unknownJson_;
-  if (unknownJson.empty()) return json;
-  const auto present = DataFile::Parse(std::move(json), "", DataStyle::Save),
-             newer = DataFile::Parse(unknownJson, "", DataStyle::Save);
+  const std::string& jsonOfNewerBuild = info.UserSaveData.unknownJson_;
+  if (jsonOfNewerBuild.empty()) return json;
+  const auto presentData = DataFile::Parse(std::move(json), "", DataStyle::Save);
+  const auto newerData = DataFile::Parse(jsonOfNewerBuild, "", DataStyle::Save);
   DataWriter writer;
-  WriteMerged(info.type, *present->Root(), *newer->Root(), writer);
+  WriteMerged(info.type, *presentData->Root(), *newerData->Root(), writer);
   return writer.TakeJson();
 }
 
 // ---- the entries ----
 
-std::string NorvaneSaveLoad::GetKey(std::string_view name, bool isBackup) {
-  return std::string(name) + (isBackup ? ".bac" : "");
+std::string NorvaneSaveLoad::GetKey(std::string_view partName, bool isBackup) {
+  return std::string(partName) + (isBackup ? ".bac" : "");
 }
 
 void NorvaneSaveLoad::Load(bool hasSaves) {
@@ -142,27 +157,31 @@ void NorvaneSaveLoad::Load(bool hasSaves) {
 
 void NorvaneSaveLoad::LoadOrCreateKey() {
   const std::string& path = Store::Get().Path();
-  if (path.empty()) {  // a store without a file, as in tests: the key exists only in memory
+  if (path.empty()) {  // in tests, the store may have no file. Then the key also exists only in memory
     static const std::string key = CreateKey();
     key_ = key;
     return;
   }
-  KeyFile file(path + ".key"), copy(path + ".key.copy");
-  key_ = file.key.empty() ? copy.key : file.key;
-  const bool isNew = key_.empty();
+  KeyFile firstFile(path + ".key"), secondFile(path + ".key.copy");
+  key_ = firstFile.key.empty() ? secondFile.key : firstFile.key;
+  const bool isKeyMissing = key_.empty();
   const auto getErrors = [&] {
-    return file.error + (file.error.empty() || copy.error.empty() ? "" : "; ") + copy.error;
+    const bool hasTwoErrors = !firstFile.error.empty() && !secondFile.error.empty();
+    return firstFile.error + (hasTwoErrors ? "; " : "") + secondFile.error;
   };
-  std::string error = isNew && hasSaves_ ? getErrors() : "";
+  // If the old key exists but can't be read, creates no new key.
+  std::string error = isKeyMissing && hasSaves_ ? getErrors() : "";
   if (error.empty()) {
-    if (isNew && hasSaves_) LogError("{}: the key of the saves is lost. The unreadable saves will be kept", path);
-    if (isNew) key_ = CreateKey();
-    file.Write(key_);
-    copy.Write(key_);
+    if (isKeyMissing && hasSaves_)
+      LogError("{}: the key of the saves is lost. The unreadable saves will be kept", path);
+    if (isKeyMissing) key_ = CreateKey();
+    firstFile.Write(key_);
+    secondFile.Write(key_);
     error = getErrors();
   }
-  if (isNew && !error.empty()) key_.clear();
-  // Doesn't log the error if the whole folder can't be written, because the store has already logged that.
+  const bool isNewKeyUnsaved = isKeyMissing && !error.empty();
+  if (isNewKeyUnsaved) key_.clear();
+  // If no file in the folder can be written, the store has already logged the error.
   if (!error.empty() && error != keyError_ && !Store::Get().HasFlushFailed())
     LogError("The key of the saves: {}{}", error, key_.empty() ? ". Nothing can be saved" : "");
   keyError_ = error;
@@ -176,49 +195,54 @@ bool NorvaneSaveLoad::DecryptAndRead(const SaveInfo& info, const std::string& en
 bool NorvaneSaveLoad::LoadData(const SaveInfo& info) {
   if (key_.empty()) return false;
   Store& store = Store::Get();
-  bool isUnreadable = false;
+  bool foundUnreadableEntry = false;
   for (const bool isBackup : {false, true}) {
-    const std::string name = GetKey(info.name, isBackup);
-    const std::string entry = store.GetText(name);
+    const std::string entryName = GetKey(info.name, isBackup);
+    const std::string entry = store.GetText(entryName);
     if (entry.empty()) continue;
     if (DecryptAndRead(info, entry)) {
       Log("Deserialize Complete : {}", info.name);
       return true;
     }
-    const std::string unreadableName = UnreadableEntryName(name, CountUnreadableEntries(name) + 1);
-    LogError("The save \"{}\" can't be read. It is kept as \"{}\"", name, unreadableName);
-    store.SetText(unreadableName, entry);
-    store.Remove(name);
-    isUnreadable = true;
+    const std::string newName = UnreadableEntryName(entryName, CountUnreadableEntries(entryName) + 1);
+    LogError("The save \"{}\" can't be read. It is kept as \"{}\"", entryName, newName);
+    store.SetText(newName, entry);
+    store.Remove(entryName);
+    foundUnreadableEntry = true;
   }
-  if (RestoreUnreadableEntry(info)) return hasRestoredEntries_ = true;
-  hasUnreadableEntries_ |= isUnreadable;
-  return false;
+  const bool isRestored = RestoreUnreadableEntry(info);
+  if (isRestored)
+    hasRestoredEntries_ = true;
+  else if (foundUnreadableEntry)
+    hasUnreadableEntries_ = true;
+  return isRestored;
 }
 
-// Restores an entry that couldn't be read earlier because its key was missing. Uses the newest readable entry, and
-// moves the last one to its number, so that the numbers have no gap.
+// Tries again to read entries that were unreadable at an earlier start. Restores the newest readable entry.
 bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& info) {
   Store& store = Store::Get();
   for (const bool isBackup : {false, true}) {
-    const std::string name = GetKey(info.name, isBackup);
-    const int last = CountUnreadableEntries(name);
-    for (int i = last; i > 0; --i) {
-      const std::string entry = store.GetText(UnreadableEntryName(name, i));
+    const std::string entryName = GetKey(info.name, isBackup);
+    const int keptCount = CountUnreadableEntries(entryName);
+    for (int number = keptCount; number > 0; --number) {
+      const std::string keptName = UnreadableEntryName(entryName, number);
+      const std::string entry = store.GetText(keptName);
       if (!DecryptAndRead(info, entry)) continue;
-      Log("The save \"{}\" can be read again", name);
+      Log("The save \"{}\" can be read again", entryName);
       store.SetText(info.name, entry);
-      store.SetText(UnreadableEntryName(name, i), store.GetText(UnreadableEntryName(name, last)));
-      store.Remove(UnreadableEntryName(name, last));
+      // Renames the last kept entry, so that the numbers have no gap.
+      const std::string lastName = UnreadableEntryName(entryName, keptCount);
+      store.SetText(keptName, store.GetText(lastName));
+      store.Remove(lastName);
       return true;
     }
   }
   return false;
 }
 
-bool NorvaneSaveLoad::SaveData(std::string_view name, const std::string& json, bool isBackup) {
+bool NorvaneSaveLoad::SaveData(std::string_view partName, const std::string& json, bool isBackup) {
   if (key_.empty() && !hasSaves_) LoadOrCreateKey();
-  const std::optional<std::string> entry = AES256Cipher::AES_encrypt(json, key_);
-  if (entry) Store::Get().SetText(GetKey(name, isBackup), *entry);
-  return entry.has_value();
+  const std::optional<std::string> encryptedJson = AES256Cipher::AES_encrypt(json, key_);
+  if (encryptedJson) Store::Get().SetText(GetKey(partName, isBackup), *encryptedJson);
+  return encryptedJson.has_value();
 }

@@ -1,10 +1,13 @@
-// Stores the parts of the player's data. Each part has an entry under its name and a backup copy under "<name>.bac". An
-// entry is the part's encrypted JSON. If an entry can't be read, its backup is used. If that can't be read either, the
-// part starts with the values of a new player. Unreadable entries are renamed to "<name>.kept", and are used again as
-// soon as they can be decrypted.
+// Writes the parts of the player's data to the store, and reads them. For each part, the store has an entry with the
+// encrypted JSON of the part, and a backup of this entry. The name of the entry is the name of the part. The name of
+// the backup also ends with ".bac".
 //
-// The key is random. It is created at the first start, before anything is saved, and is written to two files next to
-// the store. If the files of the key exist but can't be read, nothing is saved, so that the old saves aren't lost.
+// If an entry can't be read, the game uses its backup. If the backup can't be read either, the part starts with the
+// values of a new player. Unreadable entries aren't deleted, but get a new name that ends with ".kept". When the game
+// can decrypt such an entry again, it uses the entry.
+//
+// The game creates a random key at its first start, and writes the key to two files next to the store. If these files
+// exist but can't be read, the game saves nothing. Otherwise it would replace the old saves.
 #pragma once
 
 #include <string>
@@ -12,40 +15,42 @@
 
 #include "playerdata/saving/save_data.h"
 
-// Describes a part for saving.
+// Describes how a part of the player's data is saved.
 struct SaveInfo {
   std::string_view name;
-  bool Important;  // written within 0.1 s instead of with the next full save
-  SaveData& UserSaveData;
+  bool Important;          // whether changes are written after 0.1 s, and not only every 10 s
+  SaveData& UserSaveData;  // the part itself
   std::string (*write)(const SaveData& part);
-  bool (*read)(SaveData* part, const DataNode& node);  // if `part` is null, only checks whether the data is valid
+  bool (*read)(SaveData* part, const DataNode& node);  // if `part` is null, only checks whether `node` is valid
   void (*initialize)(SaveData& part);
   void (*afterLoad)(SaveData& part);
   const DataType& type;
 };
 
-// Reads a part from its JSON. Returns false and changes nothing if the JSON isn't valid for this part.
+// Reads a part from JSON. Returns false if the JSON isn't valid. If `part` is null, only checks the JSON.
 bool ReadPart(const SaveInfo& info, SaveData* part, std::string json);
-// Returns the JSON of a part, including the data that only a newer build knows.
+// Returns the JSON of a part, including the data of newer builds.
 std::string WritePart(const SaveInfo& info);
 
 class NorvaneSaveLoad {
  public:
-  void Load(bool hasSaves);  // loads the key
+  void Load(bool hasSaves);  // loads the key. `hasSaves` tells whether the store has entries that need the key
   bool HasKey() const { return !key_.empty(); }
-  const std::string& KeyError() const { return keyError_; }  // why there is no key
-  // Whether there are saves that can't be read.
+  const std::string& KeyError() const { return keyError_; }  // why the key can't be read or written
+  // Whether the player has lost data, because an entry was unreadable.
   bool HasUnreadableSaves() const { return hasUnreadableEntries_ && !hasRestoredEntries_; }
-  bool LoadData(const SaveInfo& info);  // false: no entry could be read, and the part is unchanged
-  // Returns false if there is no key, because nothing can be saved then.
-  bool SaveData(std::string_view name, const std::string& json, bool isBackup);
-  static std::string GetKey(std::string_view name, bool isBackup);
+  // Reads a part from its entry or its backup. Returns false if both are unreadable.
+  bool LoadData(const SaveInfo& info);
+  // Encrypts a part, and writes it to the store. Returns false if there is no key.
+  bool SaveData(std::string_view partName, const std::string& json, bool isBackup);
+  // Returns the name of a part's entry or backup in the store.
+  static std::string GetKey(std::string_view partName, bool isBackup);
 
  private:
   void LoadOrCreateKey();
   bool DecryptAndRead(const SaveInfo& info, const std::string& entry) const;
   bool RestoreUnreadableEntry(const SaveInfo& info);
   std::string key_, keyError_;
-  bool hasSaves_ = false;  // the store has entries that need the existing key
+  bool hasSaves_ = false;  // whether the store has entries that need the existing key
   bool hasUnreadableEntries_ = false, hasRestoredEntries_ = false;
 };

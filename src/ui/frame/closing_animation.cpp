@@ -9,27 +9,28 @@
 #include "engine/world/template.h"
 
 namespace {
-class ClosingCopy : public Component {
+constexpr const char* noName = "";  // so that searches by name don't find the copies
+
+class DestroyAfterClip : public Component {
  protected:
   void OnCreated() override {
     Listen(Owner().Get<ClipPlayer>()->ended, [this] { Owner().Destroy(); });
   }
 };
-COMPONENT(ClosingCopy)
+COMPONENT(DestroyAfterClip)
 
-template <class... Kinds>
+template <class... Types>
 bool IsOneOf(const Component& component) {
-  return (dynamic_cast<const Kinds*>(&component) || ...);
+  return (dynamic_cast<const Types*>(&component) || ...);
 }
 
-// Copies the present pose or the replaced picture, which clips and taps have set. CopySettings doesn't copy them,
-// because they aren't settings.
-template <class... Kinds>
-void CopyPictures(const Component& from, Component& to) {
-  const auto copyPicture = [&]<class Kind>(Kind* target) {
-    if (target) target->CopyPicture(static_cast<const Kind&>(from));
+// Copies the present picture or pose of `source`. CopySettings copies only the picture in the layout.
+template <class... VisualTypes>
+void CopyShownPicture(const Component& source, Component& copy) {
+  const auto copyPictureTo = [&]<class VisualType>(VisualType* target) {
+    if (target) target->CopyPicture(static_cast<const VisualType&>(source));
   };
-  (copyPicture(dynamic_cast<Kinds*>(&to)), ...);
+  (copyPictureTo(dynamic_cast<VisualTypes*>(&copy)), ...);
 }
 
 void AddClipPlayer(Object& object, std::string_view clip) {
@@ -45,40 +46,41 @@ void CopyVisuals(const Object& from, Object& to) {
   to.SetScale(from.Scale());
   to.SetRotation(from.Rotation());
   to.SetDepth(from.Depth());
-  const ClipPlayer* player = nullptr;
-  // The Box must be added first. Other components would add a new Box if there is none, and this would lose its
-  // settings, such as its transparency.
+  const ClipPlayer* clipPlayer = nullptr;
+  // Copies the Box first. Otherwise the other components would add a Box with default settings.
   std::vector<Component*> components = from.Components();
   std::ranges::stable_partition(components, [](const Component* component) { return IsOneOf<Box>(*component); });
   for (Component* component : components) {
-    if (auto* clipPlayer = dynamic_cast<ClipPlayer*>(component)) player = clipPlayer;
-    if (!IsOneOf<Box, Canvas, WidgetVisual, Flow, Visual>(*component) || IsOneOf<Particles>(*component)) continue;
+    if (IsOneOf<ClipPlayer>(*component)) clipPlayer = static_cast<ClipPlayer*>(component);
+    const bool isVisual = IsOneOf<Box, Canvas, WidgetVisual, Flow, Visual>(*component);
+    if (!isVisual || IsOneOf<Particles>(*component)) continue;
     to.AddComponent(component->Type(), [component](Component& copied) {
       CopySettings(*component, copied, component->Type());
-      CopyPictures<Image, Figure, FigureImage>(*component, copied);
+      CopyShownPicture<Image, Figure, FigureImage>(*component, copied);
       copied.SetEnabled(component->IsEnabled());
     });
   }
   for (const Object* child : from.Children())
-    if (child->IsShown()) CopyVisuals(*child, to.AddChild(""));
-  if (player && player->clip == "ui/show#open") AddClipPlayer(to, "ui/show#close");
+    if (child->IsShown()) CopyVisuals(*child, to.AddChild(noName));
+  const bool hasOpeningClip = clipPlayer && clipPlayer->clip == "ui/show#open";
+  if (hasOpeningClip) AddClipPlayer(to, "ui/show#close");
 }
 }  // namespace
 
 void PlayClosingAnimation(const Object& popup) {
   if (!popup.IsShown()) return;
-  Object& copy = popup.Parent()->AddChild("");
+  Object& copy = popup.Parent()->AddChild(noName);
   copy.SetActive(false);
   copy.SetIndex(popup.Index());
   CopyVisuals(popup, copy);
   AddClipPlayer(copy, "ui/show#away");
-  copy.Add<ClosingCopy>();
+  copy.Add<DestroyAfterClip>();
   copy.SetActive(true);
 }
 
 Object& AnimateCopy(const Object& widget, Object& layer, std::string_view clip) {
   const Rect area = Box::Find(widget)->CanvasArea();
-  Object& copy = layer.AddChild("");
+  Object& copy = layer.AddChild(noName);
   copy.SetActive(false);
   CopyVisuals(widget, copy);
   Box& box = Box::GetOrAdd(copy);
@@ -87,7 +89,7 @@ Object& AnimateCopy(const Object& widget, Object& layer, std::string_view clip) 
   box.size = area.Size();
   box.MarkLayoutDirty();
   AddClipPlayer(copy, clip);
-  copy.Add<ClosingCopy>();
+  copy.Add<DestroyAfterClip>();
   copy.SetActive(true);
   return copy;
 }

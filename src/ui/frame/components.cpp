@@ -12,7 +12,9 @@ COMPONENT(UIAdvertIcon)
 void UnscaledTimeAnimation::OnCreated() {
   ignorePause = true;
   Listen(event, [this](const ClipEvent& clipEvent) {
-    const bool isFirstLoop = LoopCount() * GetCurrentClip()->length < clipEvent.time + GetCurrentClip()->length / 2;
+    const float length = GetCurrentClip()->length, playedSeconds = LoopCount() * length;
+    const float maxDelay = length / 2;  // a frame can send the event a little too late
+    const bool isFirstLoop = playedSeconds < clipEvent.time + maxDelay;
     if (clipEvent.name == "PlaySound" && isFirstLoop) SoundManager::ActiveSound(SoundType(clipEvent.number));
   });
 }
@@ -20,13 +22,13 @@ void UnscaledTimeAnimation::OnCreated() {
 void UI_RVCover::OnCreated() {
   if (!AdsManager::IsInstance()) return;
   AdsManager& ads = *AdsManager::Instance();
-  Listen(ads.ReadyRewardedAd, [this](bool ready) { RvReady(ready); });
+  Listen(ads.ReadyRewardedAd, [this](bool isAdvertReady) { RvReady(isAdvertReady); });
   RvReady(ads.ReadyRewardedAdVideo);
 }
 
-void UI_RVCover::RvReady(bool ready) {
-  if (Button* button = adsButton ? adsButton.Get() : Owner().Get<Button>()) button->SetEnabled(ready);
-  for (Object* cover : coverObjects) cover->SetActive(!ready);
+void UI_RVCover::RvReady(bool isAdvertReady) {
+  if (Button* button = adsButton ? adsButton.Get() : Owner().Get<Button>()) button->SetEnabled(isAdvertReady);
+  for (Object* cover : coverObjects) cover->SetActive(!isAdvertReady);
 }
 
 void UIAdvertIcon::OnCreated() {
@@ -34,11 +36,11 @@ void UIAdvertIcon::OnCreated() {
   Refresh();
 }
 
-// Disables the image instead of hiding the object, because the button decides whether the object is active.
+// The button shows and hides the icon's object. So this function only disables the Image.
 void UIAdvertIcon::Refresh() {
-  const bool hasAdverts = !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds);
-  Owner().Get<Image>()->SetEnabled(hasAdverts);
+  const bool hasRemovedAdverts = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds);
+  Owner().Get<Image>()->SetEnabled(!hasRemovedAdverts);
   Box& box = *Box::Find(Owner());
-  box.ignoreLayout = !hasAdverts;
+  box.ignoreLayout = hasRemovedAdverts;
   box.MarkLayoutDirty();
 }

@@ -14,26 +14,27 @@ void UIPopup_GeneralConfirm::OnEnter(std::string text, std::function<void(bool)>
 }
 
 void UIPopup_GeneralConfirm::CloseWithAnswer(bool yes) {
-  const auto callback = std::move(callback_);  // moved away first, because the callback may open this popup again
+  // The callback may open this popup again and set a new callback_. So callback_ is moved to a local variable first.
+  const auto callback = std::move(callback_);
   Close();
   if (callback) callback(yes);
 }
 
-void UIPopup_GeneralNotify::OnEnter(std::string text, float height) {
+void UIPopup_GeneralNotify::OnEnter(std::string text, float heightRatio) {
   text_Notify->SetText(text);
-  BG->SetAnchor({{0.5f, height}, {0.5f, height}});
+  BG->SetAnchor({{0.5f, heightRatio}, {0.5f, heightRatio}});
   BG->Owner().SetActive(true);
   openedAt_ = GetWorld().time.real;
   visibleTime_ = 0;
 }
 
 void UIPopup_GeneralNotify::Frame(float) {
-  // Popups that open within `enableCloseTime` after the message don't hide it, because it is about them, for example
-  // about a battle's result.
-  const bool isCovered = UIPopupManager::Instance()->HasOpenedSince(openedAt_ + double(enableCloseTime));
-  if (isCovered && WasRead()) return Dismiss();
-  BG->Owner().SetActive(!isCovered);
-  if (isCovered) return;
+  // Popups hide the toast, except popups that open almost at the same time.
+  const double ignorePopupsUntil = openedAt_ + double(enableCloseTime);
+  const bool isHiddenByPopup = UIPopupManager::Instance()->HasPopupOpenedSince(ignorePopupsUntil);
+  if (isHiddenByPopup && WasRead()) return Dismiss();
+  BG->Owner().SetActive(!isHiddenByPopup);
+  if (isHiddenByPopup) return;
   visibleTime_ += GetWorld().time.realFrameSeconds;
   if (visibleTime_ > autoCloseTime) Close();
 }
@@ -46,20 +47,21 @@ void UIPopup_GeneralNotify::CloseIfShowing(std::string_view text) {
   if (UIPopup_GeneralNotify* toast = Instance(); toast && toast->text_Notify->text == text) toast->Dismiss();
 }
 
-void UIPopup_NormalLoading::OnEnter(int seconds) {
-  waitTime_ = float(seconds);
-  timer_ = 0;
+void UIPopup_NormalLoading::OnEnter(int maxSeconds) {
+  maxSeconds_ = float(maxSeconds);
+  visibleSeconds_ = 0;
 }
 
 void UIPopup_NormalLoading::Frame(float) {
-  timer_ += GetWorld().time.realFrameSeconds;
-  if (timer_ > waitTime_) Close();
+  visibleSeconds_ += GetWorld().time.realFrameSeconds;
+  if (visibleSeconds_ > maxSeconds_) Close();
 }
 
 void UIPopup_UpdateNotify::OnEnter(int updateState) {
+  const bool isUpdateRequired = updateState == 1;
   buttonStore->SetActive(true);
-  buttonPlay->SetActive(updateState != 1);
-  txt_Desc->SetKey(updateState == 1 ? "Desc_Update_Required" : "Desc_Update_Available");
+  buttonPlay->SetActive(!isUpdateRequired);
+  txt_Desc->SetKey(isUpdateRequired ? "Desc_Update_Required" : "Desc_Update_Available");
 }
 
 void UIPopup_UpdateNotify::OnClickUpdate() {
@@ -67,7 +69,8 @@ void UIPopup_UpdateNotify::OnClickUpdate() {
 }
 
 void UIPopup_UpdateNotify::OnClickUpdateLater() {
+  constexpr int continueWithoutUpdate = 1;
   const auto callback = std::move(resultCallback_);
   Close();
-  if (callback) callback(1);
+  if (callback) callback(continueWithoutUpdate);
 }

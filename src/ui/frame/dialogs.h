@@ -1,5 +1,5 @@
-// Common dialogs: a yes/no question, a short message (toast), a waiting screen, and the message that there is a newer
-// version.
+// Common dialogs: a yes/no question, a short message (toast), a waiting screen, and a popup that offers an update of
+// the game.
 #pragma once
 
 #include <functional>
@@ -21,19 +21,19 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
   std::function<void(bool)> callback_;
 };
 
-// A short message, also called a toast. It closes after `autoCloseTime`, or by a tap after `enableCloseTime`. A new
-// message replaces the old one and is shown for its full time. A toast doesn't count as an open popup, so the game goes
-// on.
+// A short message, also called a toast. The toast closes after `autoCloseTime`. After `enableCloseTime`, a tap closes
+// it, too. A new toast replaces the old one and is shown for its full time. A toast isn't in the list of open popups,
+// so the game continues.
 //
-// If a popup opens before the toast was visible for `readTime`, the toast is hidden and appears again when the popup
-// has closed. It is dropped if the player changes between restaurant and battle in the meantime.
+// A popup that opens in front of the toast hides it. When the popup closes, the toast appears again, unless it was
+// already visible for `readTime`. If the player changes between restaurant and battle, a hidden toast is closed.
 class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  public:
-  void OnEnter(std::string text, float height = 0.68f);  // `height` on the screen: 0 is the lower edge, 1 the upper one
+  void OnEnter(std::string text, float heightRatio = 0.68f);  // 0: lower edge of the screen, 1: upper edge
   void Close() override;
-  static void CloseIfShowing(std::string_view text);  // does nothing if the toast shows another text
+  static void CloseIfShowing(std::string_view text);  // closes the toast only if it shows this text
   bool WasRead() const { return visibleTime_ >= readTime; }
-  bool IsWaiting() const { return !BG->Owner().IsActive(); }  // hidden until the popup in front has closed
+  bool IsHiddenByPopup() const { return !BG->Owner().IsActive(); }
 
   float enableCloseTime = 0.5f, readTime = 1.5f, autoCloseTime = 5;  // real seconds, because the game may be paused
   FIELDS_AFTER(IUIPopup, enableCloseTime, readTime, autoCloseTime)
@@ -48,24 +48,25 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   double openedAt_ = 0;    // the time when this text was set, in real seconds
 };
 
-// Covers the screen while the game waits for a server or another service. It closes after `seconds` real seconds at the
-// latest, also in a paused game.
+// Covers the screen while the game waits for a server or another service. The popup closes after at most `maxSeconds`
+// real seconds. Real seconds also pass while the game is paused.
 class UIPopup_NormalLoading : public UIPopup<UIPopup_NormalLoading> {
  public:
-  void OnEnter(int seconds = 30);
+  void OnEnter(int maxSeconds = 30);
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  float timer_ = 0, waitTime_ = 0;  // real seconds
+  float visibleSeconds_ = 0, maxSeconds_ = 0;  // real seconds
 };
 
 // Tells the player that there is a newer version of the game. The popup is in front of the loading screen.
 class UIPopup_UpdateNotify : public UIPopup<UIPopup_UpdateNotify> {
  public:
   void OnEnter(int updateState = 0);  // 1: the player must update; 0 or 2: he may continue without the update
-  void SetCallback(std::function<void(int)> callback) { resultCallback_ = std::move(callback); }  // gets 1 to continue
+  // `callback` is called with 1 if the player continues without the update.
+  void SetCallback(std::function<void(int)> callback) { resultCallback_ = std::move(callback); }
   bool EnableBackButton() override { return false; }
 
   std::string storeAddress;  // the link to the game's page in the app store

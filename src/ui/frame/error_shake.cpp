@@ -4,8 +4,8 @@
 #include "media/sound_manager.h"
 #include "ui/frame/ui_part.h"
 
-void PlayErrorShake(Object& reason) {
-  ClipPlayer& player = GetOrAddComponent<ClipPlayer>(reason);
+void PlayErrorShake(Object& widget) {
+  ClipPlayer& player = GetOrAddComponent<ClipPlayer>(widget);
   player.ignorePause = true;
   player.Play("ui/show#refuse");
   SoundManager::ActiveSound(SoundType::UI_Refuse);

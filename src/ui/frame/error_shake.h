@@ -1,7 +1,7 @@
-// Shows the player why a tap isn't possible: the widget that is the reason shakes, with a sound. If the reason isn't
-// obvious, also show a toast.
+// Shakes a widget and plays a sound, to show why a tap has no effect. For example, a price shakes if the player can't
+// pay.
 #pragma once
 
 #include "engine/world/object.h"
 
-void PlayErrorShake(Object& reason);  // `reason` is for example a lock or a price
+void PlayErrorShake(Object& widget);

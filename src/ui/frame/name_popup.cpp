@@ -13,30 +13,35 @@ void NamePopup::Initialize() {
 }
 
 void NamePopup::LateFrame(float) {
-  if (go_Change->IsPressed()) return;
-  if (std::exchange(hasEndedTyping_, false)) CleanEnteredName();
-  if (std::exchange(isNameInvalid_, false)) txt_InputField->StartTyping();
+  if (go_Change->IsPressed()) return;  // the click must check the name before it is cleaned
+  const bool hasJustEndedTyping = std::exchange(hasEndedTyping_, false);
+  if (hasJustEndedTyping) CleanEnteredName();
+  const bool mustCorrectName = std::exchange(mustCorrectName_, false);
+  if (mustCorrectName) txt_InputField->StartTyping();
 }
 
 void NamePopup::CleanEnteredName() {
-  const std::string clean = CleanPlayerName(txt_InputField->Text());
-  if (clean == txt_InputField->Text()) return;
+  const std::string cleanName = CleanPlayerName(txt_InputField->Text());
+  if (cleanName == txt_InputField->Text()) return;
   const int caret = txt_InputField->Caret();
-  txt_InputField->SetText(clean);
-  txt_InputField->SetCaret(std::min(caret, TextField::Length(clean)));
+  txt_InputField->SetText(cleanName);
+  txt_InputField->SetCaret(std::min(caret, TextField::Length(cleanName)));
 }
 
 bool NamePopup::IsValidName(const std::string& name) {
-  isNameInvalid_ = !IsValidPlayerName(name);
-  if (name.empty() || !isNameInvalid_) return !isNameInvalid_;
+  const bool isValid = IsValidPlayerName(name);
+  mustCorrectName_ = !isValid;
   const bool isTooLong = TextField::Length(name) > maxPlayerNameLength;
-  ShowErrorToast(isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02");
-  return false;
+  const char* reasonKey = isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02";
+  if (!isValid && !name.empty()) ShowErrorToast(reasonKey);
+  return isValid;
 }
 
 // Shows the toast below the button, so that it covers neither the question nor the text field.
 void NamePopup::ShowErrorToast(std::string_view textKey) const {
   constexpr float halfToastHeight = 67;
-  const float height = Box::Find(go_Change->Owner())->CanvasArea().min.y - halfToastHeight;
-  UIPopup_GeneralNotify::Open(Translate(textKey), 0.5f + height / Canvas::Size().y);
+  const float lowerEdgeOfButton = Box::Find(go_Change->Owner())->CanvasArea().min.y;
+  const float toastY = lowerEdgeOfButton - halfToastHeight;  // 0 is the center of the canvas
+  const float heightRatio = 0.5f + toastY / Canvas::Size().y;
+  UIPopup_GeneralNotify::Open(Translate(textKey), heightRatio);
 }

@@ -1,6 +1,5 @@
-// The base class of popups in which the player enters a name. The text field ignores characters that names can't have.
-// When the player leaves the field, incomplete syllables are removed. If he leaves it by pressing the button, a toast
-// tells him about the change first.
+// The base class of popups in which the player enters a name. The text field accepts only characters that a name can
+// have. When the player leaves the text field, incomplete syllables are removed.
 #pragma once
 
 #include "engine/view/widgets/text_field.h"
@@ -11,7 +10,8 @@ class NamePopup : public IUIPopup {
   void Initialize() override;
 
  protected:
-  bool IsValidName(const std::string& name);  // if the name isn't valid, shows a toast with the reason
+  // If the name isn't valid, shows the reason and lets the player correct the name.
+  bool IsValidName(const std::string& name);
   void LateFrame(float seconds) override;
   WIDGET(TextField, txt_InputField)
 
@@ -20,5 +20,5 @@ class NamePopup : public IUIPopup {
   void ShowErrorToast(std::string_view textKey) const;
   WIDGET(Button, go_Change)
   bool hasEndedTyping_ = false;
-  bool isNameInvalid_ = false;  // the text field is activated again, so that the player can correct the name
+  bool mustCorrectName_ = false;  // whether LateFrame activates the text field again
 };

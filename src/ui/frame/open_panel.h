@@ -1,6 +1,5 @@
-// A panel that opens within a screen, and that the back key closes like a popup. It isn't in the list of open popups;
-// it counts as open while its object is shown. The back key closes the popup or panel that was opened last. For a
-// panel, UIPopupManager emits `back`, and the owner must hide the panel:
+// A panel that the player can close with the back key. The panel is open while its object is shown. The back key emits
+// `back`, and the screen must then hide the panel:
 //
 //   Listen(Pantry->back, [this] { Pantry->Owner().SetActive(false); });
 //   WIDGET(UIOpenPanel, Pantry)
@@ -11,7 +10,7 @@
 
 class UIOpenPanel : public Component {
  public:
-  Signal<> back;
+  Signal<> backKeyPressed;                       // emitted when the back key closes the panel
   double OpenedAt() const { return openedAt_; }  // real seconds
 
   static UIOpenPanel* FindLatest(World& world);  // the panel that was opened last; null if none is open

@@ -3,15 +3,15 @@
 COMPONENT(UIPageController)
 COMPONENT(UIPageController_Item)
 
-void UIPageController_Item::Initialize(int no, std::function<void(int)> callback) {
-  PageNo = no;
+void UIPageController_Item::Initialize(int pageNo, std::function<void(int)> onTabTapped) {
+  PageNo = pageNo;
   Object* unselectedTab = tab ? tab->Find("go_DisableTabObject") : nullptr;
   if (Button* button = unselectedTab ? unselectedTab->Get<Button>() : nullptr)
-    tabSubscription_ = button->clicked.Listen([this, callback = std::move(callback)] { callback(PageNo); });
+    tabSubscription_ = button->clicked.Listen([this, onTabTapped = std::move(onTabTapped)] { onTabTapped(PageNo); });
 }
 
-void UIPageController_Item::SetPage(int page) {
-  const bool isChosen = page == PageNo;
+void UIPageController_Item::SetPage(int chosenPageNo) {
+  const bool isChosen = chosenPageNo == PageNo;
   if (tab) {
     if (Object* selectedTab = tab->Find("go_EnableTabObject")) selectedTab->SetActive(isChosen);
     if (Object* unselectedTab = tab->Find("go_DisableTabObject")) unselectedTab->SetActive(!isChosen);
@@ -20,13 +20,14 @@ void UIPageController_Item::SetPage(int page) {
   if (isChosen) Refresh();
 }
 
-void UIPageController_Item::SetNoti(bool active) {
-  if (Object* badge = tab ? tab->Find("go_Noties") : nullptr) badge->SetActive(active);
+void UIPageController_Item::SetNoti(bool isBadgeVisible) {
+  if (Object* badge = tab ? tab->Find("go_Noties") : nullptr) badge->SetActive(isBadgeVisible);
 }
 
 void UIPageController::Initialize() {
   items_ = Owner().GetAllInTree<UIPageController_Item>(true);
-  for (size_t no = 0; no < items_.size(); ++no) items_[no]->Initialize(int(no), [this](int page) { SetPage(page); });
+  const auto onTabTapped = [this](int pageNo) { SetPage(pageNo); };
+  for (size_t pageNo = 0; pageNo < items_.size(); ++pageNo) items_[pageNo]->Initialize(int(pageNo), onTabTapped);
   CurrentPage = 0;
 }
 

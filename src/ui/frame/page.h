@@ -13,15 +13,18 @@
 
 class UIPageController_Item : public UIPart {
  public:
-  // `callback` is called with the page's number when its tab is tapped. An override must call this function first.
-  virtual void Initialize(int no, std::function<void(int)> callback);
+  // When the player taps the page's tab, `onTabTapped` is called with `pageNo`. Overrides must first call the function
+  // of the base class.
+  virtual void Initialize(int pageNo, std::function<void(int)> onTabTapped);
   virtual void OnEnter() {}
   virtual void OnExit() {}
-  virtual void SetPage(int page);             // shows or hides the page; an override must call this function first
+  // Shows or hides this page. `chosenPageNo` is the number of the visible page. Overrides must first call the function
+  // of the base class.
+  virtual void SetPage(int chosenPageNo);
   virtual void OutPage() {}                   // called when the player changes to another page of the menu
   virtual void Refresh() {}                   // called each time the page is chosen
-  virtual void SetNoti() { SetNoti(false); }  // an override decides whether the tab shows a badge
-  void SetNoti(bool active);
+  virtual void SetNoti() { SetNoti(false); }  // updates the tab's badge; an override decides whether it is visible
+  void SetNoti(bool isBadgeVisible);
 
   int PageNo = 0;
   Ref<Object> tab;
@@ -37,7 +40,7 @@ class UIPageController : public Component {
   void OnEnter();
   void OnExit();
   void OutPage();
-  void SetPage(int page);  // must also be called when the screen is shown again, to refresh the page
+  void SetPage(int page);  // chooses a page; must also be called when the screen is shown again, to refresh the page
   void RefreshNoti();
 
   template <class T>
@@ -47,8 +50,8 @@ class UIPageController : public Component {
     return nullptr;
   }
   template <class T>
-  T* GetPage(int no) const {
-    return no >= 0 && no < int(items_.size()) ? dynamic_cast<T*>(items_[size_t(no)]) : nullptr;
+  T* GetPage(int pageNo) const {
+    return pageNo >= 0 && pageNo < int(items_.size()) ? dynamic_cast<T*>(items_[size_t(pageNo)]) : nullptr;
   }
 
   int CurrentPage = 0;

@@ -28,7 +28,7 @@ void OpenPopupByName(std::string_view popup, PopupArguments arguments) {
     LogError("{} can't be opened with these {} arguments", popup, arguments.size());
 }
 
-// Connects OpenPopup, ClosePopup and the other functions of foundation/runtime/popups.h.
+// Lets lower modules open and close popups with the functions of foundation/runtime/popups.h.
 const bool isConnected = [] {
   Popups& popups = Popups::Get();
   popups.open = OpenPopupByName;
@@ -73,7 +73,8 @@ void IUIPopup::ShowInFront() {
   manager->BringToFront(*this);
   if (addOpenPopupList) manager->AddOpenPopup(*this);
   Owner().SetActive(true);
-  if (!std::exchange(isOpen_, true) && !destroy)  // a popup that was only hidden plays its opening animations again
+  const bool wasOpen = std::exchange(isOpen_, true), isObjectReused = !destroy;
+  if (!wasOpen && isObjectReused)  // starts the opening animations again
     for (Tween* tween : Owner().GetAllInTree<Tween>())
       if (tween->onPlayStart) tween->Stop(), tween->Play();
   if (playOpenHaptic) manager->RequestVibration();
@@ -82,23 +83,25 @@ void IUIPopup::ShowInFront() {
 void IUIPopup::OnShown() { shownAt_ = GetWorld().time.real; }
 
 void IUIPopup::Dismiss() {
-  if (!std::exchange(isOpen_, false)) return;
+  const bool wasOpen = std::exchange(isOpen_, false);
+  if (!wasOpen) return;
   UIPopupManager* manager = UIPopupManager::Instance();
   if (addOpenPopupList && manager) manager->RemoveOpenPopup(*this);
   if (playCloseHaptic && manager) manager->RequestVibration();
   OnExit();
-  // OnExit may have opened this popup again.
-  if (std::exchange(isOpen_, false) && addOpenPopupList) manager->RemoveOpenPopup(*this);
+  const bool wasReopenedByOnExit = std::exchange(isOpen_, false);
+  if (wasReopenedByOnExit && addOpenPopupList) manager->RemoveOpenPopup(*this);
   PlayClosingAnimation(Owner());
   Owner().SetActive(false);
-  if (destroy) Owner().Destroy();
+  const bool isObjectReused = !destroy;
+  if (!isObjectReused) Owner().Destroy();
   Destroy();
   if (addOpenPopupList && OpenPopupCount() == 0) PopupsClosed().Emit();
 }
 
 bool IUIPopup::HandleClick(std::string_view click, const int* argument) {
   if (UIPart::HandleClick(click, argument)) return true;
-  if (click != "Close") return false;
-  if (argument) Close();
-  return true;
+  const bool isCloseClick = click == "Close", isOnlyCheck = argument == nullptr;
+  if (isCloseClick && !isOnlyCheck) Close();
+  return isCloseClick;
 }

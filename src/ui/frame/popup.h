@@ -54,28 +54,27 @@ class IUIPopup : public UIPart {
   void OnEnter() {}             // called by Open, with its arguments
   virtual void OnExit() {}
   virtual void Destroy() {}  // the last step of closing, after the object was destroyed
-  // Called by buttons and the back key. An override may do more, or keep the popup open.
+  // Called when the player taps a button with the click "Close" or presses the back key.
   virtual void Close() { Dismiss(); }
   virtual bool EnableBackButton() { return backButton; }
-  // For popups that reveal a random result one by one. Reveals all of it at once and returns true, or returns false if
-  // everything is revealed already. The back key calls this first, so that the player can't miss the result.
+  // Skips the animations that reveal rewards. If there are none, returns false, and the back key closes the popup.
   virtual bool TrySkipAnimations() { return false; }
 
   void Dismiss();  // closes the popup, even if an override of Close would keep it open
   bool IsOpen() const { return isOpen_; }
 
   // ---- settings in the layout ----
-  bool addOpenPopupList = true;  // counts as an open popup for the back key, tutorials and the battle
-  bool destroy = true;     // closing destroys the object; if false, it is only hidden, and the next Open shows it again
-  bool backButton = true;  // the back key closes it
-  PopupOrder order = PopupOrder::PriorityLow;  // its layer; if a popup in a higher layer is open, it uses that one
+  bool addOpenPopupList = true;  // whether the popup is in the list of open popups
+  bool destroy = true;     // whether closing destroys the popup's object; if false, the object is hidden and used again
+  bool backButton = true;  // whether the back key closes the popup
+  PopupOrder order = PopupOrder::PriorityLow;  // the popup's layer, unless a popup in a higher layer is open
   bool playOpenHaptic = true, playCloseHaptic = true;
   FIELDS(addOpenPopupList, destroy, backButton, order, playOpenHaptic, playCloseHaptic)
 
  protected:
   bool HandleClick(std::string_view click, const int* argument) override;
-  static IUIPopup* MakeFromLayout(std::string_view name);  // null if the layout is missing or wrong, with an error
-  // Shows the popup in front of the others and adds it to the list of open popups.
+  static IUIPopup* MakeFromLayout(std::string_view name);  // logs an error and returns null if the layout is wrong
+  // Shows the popup in front of the others, and adds the popup to the list of open popups.
   void ShowInFront();
   void OnShown() override;
 
@@ -83,7 +82,7 @@ class IUIPopup : public UIPart {
   friend class UIPopupManager;
   bool isOpen_ = false;
   double shownAt_ = 0;                         // real seconds
-  PopupOrder layer_ = PopupOrder::Background;  // the layer that it is in now
+  PopupOrder layer_ = PopupOrder::Background;  // the popup's present layer, see UIPopupManager::BringToFront
 };
 
 template <class T, class Base = IUIPopup>
@@ -103,7 +102,7 @@ class UIPopup : public Base {
     return popup;
   }
   static T* Instance() { return instance_.Get(); }           // null if the popup doesn't exist
-  static bool GetActive() { return Instance() != nullptr; }  // also true if it is hidden because of `destroy` = false
+  static bool GetActive() { return Instance() != nullptr; }  // also true for a hidden popup with `destroy` = false
   static void CloseIfOpen() {
     if (T* popup = Instance()) popup->Dismiss();
   }
@@ -127,19 +126,24 @@ namespace popups {
 template <class Class, class... Parameters>
 std::tuple<std::decay_t<Parameters>...> ParametersOf(void (Class::*)(Parameters...));
 
-// Calls T::Open if OnEnter can be called with these arguments. Returns false if their types are wrong.
+// Opens the popup T, or returns false if T::OnEnter can't be called with these arguments.
 template <class T, class Parameters, size_t... index>
 bool OpenWithArguments(PopupArguments& arguments, std::index_sequence<index...>) {
-  if constexpr (requires(T & popup) { popup.OnEnter(std::declval<std::tuple_element_t<index, Parameters>>()...); }) {
-    if (!(std::any_cast<std::tuple_element_t<index, Parameters>>(&arguments[index]) && ...)) return false;
-    T::Open(std::move(*std::any_cast<std::tuple_element_t<index, Parameters>>(&arguments[index]))...);
-    return true;
+  constexpr bool isCountAccepted = requires(T & popup) {
+    popup.OnEnter(std::declval<std::tuple_element_t<index, Parameters>>()...);
+  };
+  if constexpr (isCountAccepted) {
+    const bool areTypesAccepted = (std::any_cast<std::tuple_element_t<index, Parameters>>(&arguments[index]) && ...);
+    if (areTypesAccepted)
+      T::Open(std::move(*std::any_cast<std::tuple_element_t<index, Parameters>>(&arguments[index]))...);
+    return areTypesAccepted;
   } else {
     return false;
   }
 }
 
-// Finds out how many of OnEnter's parameters are given, because the last ones may have default values.
+// Opens the popup T, or returns false if T::OnEnter can't be called with these arguments. The function tries each
+// `count` until it is the number of arguments.
 template <class T, size_t count = 0>
 bool OpenByName(PopupArguments& arguments) {
   using Parameters = decltype(ParametersOf(&T::OnEnter));

@@ -14,8 +14,7 @@
 COMPONENT(UIPopupManager)
 
 namespace {
-// Must be called when the list of open popups has changed, because SoundManager mutes some sounds while popups are
-// open.
+// Mutes some sounds while popups are open. Must be called after each change of openPopups_.
 void UpdateMutedSounds() {
   if (SoundManager::IsInstance()) SoundManager::Instance()->SetMuteSound();
 }
@@ -28,10 +27,11 @@ void UIPopupManager::Initialize() {
 
 void UIPopupManager::Clear() {
   UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
-  if (toast && toast->IsWaiting()) toast->Dismiss();
-  // A popup that closes may open another one, for example to show a reward. The number of rounds is limited, because
-  // two popups could open each other endlessly.
-  for (int round = 0; round < 10 && !openPopups_.empty(); ++round) AllPopupClose();
+  const bool isToastHidden = toast && toast->IsHiddenByPopup();
+  if (isToastHidden) toast->Dismiss();
+  // A popup that closes may open another popup. So all popups are closed several times, but not endlessly.
+  constexpr int maxRounds = 10;
+  for (int round = 0; round < maxRounds && !openPopups_.empty(); ++round) AllPopupClose();
 }
 
 void UIPopupManager::AddOpenPopup(IUIPopup& popup) {
@@ -40,16 +40,20 @@ void UIPopupManager::AddOpenPopup(IUIPopup& popup) {
   UpdateMutedSounds();
 }
 
-// Moves the popup in front of all open popups, also those with a higher order, because one of them may have opened it.
-// Popups with the order Always stay in front, and those with the order Background behind.
+// Moves `popup` in front of all open popups. Popups with the order Always stay in front. A popup with the order
+// Background stays behind the others.
 void UIPopupManager::BringToFront(IUIPopup& popup) {
   popup.layer_ = popup.order;
-  for (const Handle<IUIPopup>& open : openPopups_)
-    if (popup.order > PopupOrder::Background && open && open != &popup && open->layer_ < PopupOrder::Always)
-      popup.layer_ = std::max(popup.layer_, open->layer_);
+  const bool staysBehind = popup.order == PopupOrder::Background;
+  for (const Handle<IUIPopup>& other : openPopups_) {
+    if (staysBehind || !other || other == &popup) continue;
+    const bool otherStaysInFront = other->layer_ == PopupOrder::Always;
+    if (!otherStaysInFront) popup.layer_ = std::max(popup.layer_, other->layer_);
+  }
   Object& layer = GetPopupTransform(popup.layer_);
   if (popup.Owner().Parent() != &layer) popup.Owner().SetParent(layer);
-  popup.Owner().SetIndex(-1);
+  constexpr int lastIndex = -1;
+  popup.Owner().SetIndex(lastIndex);
 }
 
 void UIPopupManager::RemoveOpenPopup(IUIPopup& popup) {
@@ -57,14 +61,14 @@ void UIPopupManager::RemoveOpenPopup(IUIPopup& popup) {
   UpdateMutedSounds();
 }
 
-bool UIPopupManager::HasOpenedSince(double time) const {
+bool UIPopupManager::HasPopupOpenedSince(double realSeconds) const {
   return std::ranges::any_of(openPopups_,
-                             [&](const Handle<IUIPopup>& popup) { return popup && popup->shownAt_ > time; });
+                             [&](const Handle<IUIPopup>& popup) { return popup && popup->shownAt_ > realSeconds; });
 }
 
 void UIPopupManager::AllPopupClose() {
-  const std::vector<Handle<IUIPopup>> closing = openPopups_;
-  for (const Handle<IUIPopup>& popup : closing)
+  const std::vector<Handle<IUIPopup>> popupsToClose = openPopups_;  // a copy, because Dismiss changes openPopups_
+  for (const Handle<IUIPopup>& popup : popupsToClose)
     if (popup) popup->Dismiss();
 }
 
@@ -77,21 +81,23 @@ void UIPopupManager::RequestVibration() {
   if (UserDataManager::UserOptionData.Haptic) haptic.Emit();
 }
 
-// Closes the popup or panel that was opened last. During a tutorial the back key does nothing, unless the tutorial is
-// hidden because of another popup.
+// Closes the popup or panel that was opened last. The back key does nothing while a tutorial is visible.
 void UIPopupManager::OnBackKey() {
   const Session& session = Session::Current();
-  if (session.IsLoading || (session.CurrentTutorial != TutorialType::None && !session.IsTutorialHidden)) return;
+  const bool isTutorialVisible = session.CurrentTutorial != TutorialType::None && !session.IsTutorialHidden;
+  if (session.IsLoading || isTutorialVisible) return;
   IUIPopup* topPopup = nullptr;
-  // Hidden popups are skipped. They are shown again later, and can't be closed before that.
+  // Ignores hidden popups, because the player doesn't see them.
   for (const Handle<IUIPopup>& popup : openPopups_)
     if (popup && popup->Owner().IsActive()) topPopup = popup.Get();
   UIOpenPanel* panel = UIOpenPanel::FindLatest(GetWorld());
-  if (panel && (!topPopup || panel->OpenedAt() > topPopup->shownAt_)) {
-    panel->back.Emit();
+  const bool wasPanelOpenedLast = panel && (!topPopup || panel->OpenedAt() > topPopup->shownAt_);
+  if (wasPanelOpenedLast) {
+    panel->backKeyPressed.Emit();
   } else if (topPopup) {
-    constexpr double minVisibleTime = 0.25;  // seconds; the player can't have meant a popup that opened later
-    const bool canClose = topPopup->EnableBackButton() && GetWorld().time.real - topPopup->shownAt_ >= minVisibleTime;
+    constexpr double minVisibleTime = 0.25;  // seconds, so that the player doesn't close a popup that has just appeared
+    const double visibleTime = GetWorld().time.real - topPopup->shownAt_;
+    const bool canClose = topPopup->EnableBackButton() && visibleTime >= minVisibleTime;
     if (canClose && !topPopup->TrySkipAnimations()) topPopup->Close();
   } else if (session.GameStep == GameStep::OutGame) {
     OpenPopup("UIPopup_Quit");

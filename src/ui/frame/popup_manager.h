@@ -1,5 +1,5 @@
-// Manages the layers of popups and the list of open ones, and handles the back key. The back key closes the popup or
-// panel (open_panel.h) that was opened last. If none is open, it asks whether to leave the battle or the game.
+// Manages the layers of popups and the list of open popups. The back key closes the popup or panel (open_panel.h) that
+// was opened last. If nothing is open, the back key asks the player whether he wants to leave the battle or the game.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -10,21 +10,21 @@ class UIPopupManager : public UIRoot<UIPopupManager> {
   using Order = PopupOrder;
 
   void Initialize() override;
-  void Clear() override;  // closes all popups when a screen is left, also popups that open while others close
+  void Clear() override;  // closes all popups, also popups that open while others close
 
   int OpenPopupCount() const { return int(openPopups_.size()); }
-  void AddOpenPopup(IUIPopup& popup);  // moves it to the end of the list if it is open already
+  void AddOpenPopup(IUIPopup& popup);  // adds the popup at the end of the list, or moves it there
   void RemoveOpenPopup(IUIPopup& popup);
-  bool HasOpenedSince(double time) const;  // whether a popup was opened after `time` (real seconds) and is open
-  void AllPopupClose();                    // closes all open popups without calling their Close()
+  bool HasPopupOpenedSince(double realSeconds) const;  // ignores popups that have closed again
+  void AllPopupClose();                                // closes all open popups without calling their Close()
   void BringToFront(IUIPopup& popup);
 
-  // The object and the canvas of a popup layer. Code that puts its own canvas between two layers needs them.
+  // Return the object and the canvas of a popup layer.
   Object& GetPopupTransform(Order order) const;
   Canvas& GetCanvas(Order order) const { return *GetPopupTransform(order).Get<Canvas>(); }
 
-  void RequestVibration();  // a short one, unless the player has disabled vibrations
-  Signal<> haptic;          // emitted for each vibration; devices that can vibrate listen to it
+  void RequestVibration();  // lets the device vibrate for a moment, unless the player has disabled vibrations
+  Signal<> haptic;          // emitted when the device should vibrate
 
  private:
   void OnBackKey();

@@ -10,28 +10,33 @@ void UIRecycleScroll::OnShown() {
   for (UIRecycleScrollItem* item : unusedRows_) item->Initialize(*this);
   const float neededHeight = std::abs(topAnchor->CanvasArea().min.y - botAnchor->CanvasArea().max.y) + marginSpace;
 
-  float above = 0;
-  for (int no = curIndex; no < maxIndex && above < neededHeight; ++no)
-    if (!AddRow(no, above, true)) return;
-  float below = 0;
-  for (int no = curIndex - 1; 2 * below < neededHeight; --no) {
-    const float previousHeight = below;
-    // Stops at a row without a height, because such rows would be added endlessly.
-    if (!AddRow(no, below, false) || below <= previousHeight) break;
+  float heightAbove = 0;
+  for (int entryNo = curIndex; entryNo < maxIndex && heightAbove < neededHeight; ++entryNo)
+    if (!AddRow(entryNo, Side::Above, heightAbove)) return;
+  float heightBelow = 0;
+  for (int entryNo = curIndex - 1; heightBelow < neededHeight / 2; --entryNo) {
+    const float heightWithoutRow = heightBelow;
+    if (!AddRow(entryNo, Side::Below, heightBelow)) break;
+    const bool isRowEmpty = heightBelow <= heightWithoutRow;
+    if (isRowEmpty) break;  // the space would never be full, and the loop wouldn't end
   }
-  for (const auto& [no, item] : rows_) item.first->SetPosition({0, item.second + below});
+  for (const auto& [entryNo, row] : rows_) row.item->SetPosition({0, row.y + heightBelow});
   for (const UIRecycleScrollItem* item : unusedRows_) item->Owner().SetActive(false);
 }
 
-bool UIRecycleScroll::AddRow(int no, float& height, bool isAbove) {
+bool UIRecycleScroll::AddRow(int entryNo, Side side, float& sideHeight) {
   UIRecycleScrollItem* item = GenerateItem();
   if (!item) return false;
-  item->UpdateData(no);
-  if (isAbove) height += spacing;
-  const float start = height;
-  height += item->ItemHeight();
-  rows_[no] = {item, isAbove ? start : -height};
-  if (!isAbove) height += spacing;
+  item->UpdateData(entryNo);
+  if (side == Side::Above) {
+    sideHeight += spacing;
+    rows_[entryNo] = {item, sideHeight};
+    sideHeight += item->ItemHeight();
+  } else {
+    sideHeight += item->ItemHeight();
+    rows_[entryNo] = {item, -sideHeight};
+    sideHeight += spacing;
+  }
   return true;
 }
 
@@ -47,7 +52,7 @@ UIRecycleScrollItem* UIRecycleScroll::GenerateItem() {
   return item;
 }
 
-UIRecycleScrollItem* UIRecycleScroll::GetItem(int no) const {
-  const auto found = rows_.find(no);
-  return found == rows_.end() ? nullptr : found->second.first;
+UIRecycleScrollItem* UIRecycleScroll::GetItem(int entryNo) const {
+  const auto found = rows_.find(entryNo);
+  return found == rows_.end() ? nullptr : found->second.item;
 }

@@ -1,5 +1,5 @@
-// A small list for rows with different heights. It makes its rows once, when it is shown first, beginning with the
-// entry `curIndex`, and fills the space between two anchors. For long lists that scroll, use a List.
+// A small list for rows with different heights. When the list is shown for the first time, it makes enough rows to fill
+// the space between two anchors, beginning with the entry `curIndex`. For long lists that scroll, use a List.
 //
 //   {"name": "Ranks", "UIRecycleScroll": {"itemTemplate": "cell/rank", "content": "Rows", "topAnchor": "Head",
 //    "botAnchor": "Foot", "spacing": 12, "curIndex": 40, "maxIndex": 100}}
@@ -19,7 +19,7 @@ class UIRecycleScrollItem : public UIPart {
   virtual float ItemHeight() const { return 0; }
   virtual void Initialize(UIRecycleScroll& parent) { parent_ = &parent; }  // called once
   virtual void SetPosition(Vec2 pos) { Box::GetOrAdd(Owner()).SetPosition(pos); }
-  virtual void UpdateData(int no) = 0;  // shows the entry `no`; a negative number is no entry
+  virtual void UpdateData(int no) = 0;  // shows the entry `no`; if `no` is negative, there is no such entry
 
  protected:
   Handle<UIRecycleScroll> parent_;
@@ -27,14 +27,14 @@ class UIRecycleScrollItem : public UIPart {
 
 class UIRecycleScroll : public UIPart {
  public:
-  UIRecycleScrollItem* GetItem(int no) const;  // null if the entry has no row
+  UIRecycleScrollItem* GetItem(int entryNo) const;  // null if the entry has no row
 
   // settings
   std::string itemTemplate;
   Ref<Object> content;            // the parent of the rows; rows that the layout already has are used first
   Ref<Box> topAnchor, botAnchor;  // the upper and lower limit of the visible area
   float spacing = 0;
-  float marginSpace = 0;           // the height beyond the visible area that is filled, too
+  float marginSpace = 0;           // additional height to fill with rows, beyond the visible area
   int curIndex = 0, maxIndex = 0;  // the first entry that gets a row, and the number of entries
   FIELDS(itemTemplate, content, topAnchor, botAnchor, spacing, marginSpace, curIndex, maxIndex)
 
@@ -42,9 +42,15 @@ class UIRecycleScroll : public UIPart {
   void OnShown() override;
 
  private:
+  enum class Side { Above, Below };  // above or below the line where the entry `curIndex` begins
+  struct Row {
+    UIRecycleScrollItem* item;
+    float y;  // the lower edge of the row, relative to this line
+  };
   UIRecycleScrollItem* GenerateItem();  // returns an unused row, or makes a new one
-  // Adds the row of an entry above or below the others, and its height to `height`. False if no row could be made.
-  bool AddRow(int no, float& height, bool isAbove);
+  // Adds a row above or below the other rows, and adds the row's height to `sideHeight`. Returns false if the row can't
+  // be made.
+  bool AddRow(int entryNo, Side side, float& sideHeight);
   std::vector<UIRecycleScrollItem*> unusedRows_;
-  std::map<int, std::pair<UIRecycleScrollItem*, float>> rows_;  // the row of each entry, with its vertical position
+  std::map<int, Row> rows_;  // the key is the number of the entry
 };

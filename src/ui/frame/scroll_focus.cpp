@@ -5,7 +5,7 @@
 namespace ScrollViewFocusFunctions {
 
 namespace {
-// The center of the item, in the coordinates of the scrolled content.
+// Returns the center of the item, in the coordinates of the scrolled content.
 Vec2 CenterInContent(const Scroll& scroll, const Box& item) {
   const Box* content = scroll.Content();
   return content ? content->Owner().WorldMatrix().Inverse().TransformPoint(item.CanvasArea().Center()) : Vec2{};
@@ -13,7 +13,7 @@ Vec2 CenterInContent(const Scroll& scroll, const Box& item) {
 }  // namespace
 
 Vec2 CalculateFocusedScrollPosition(const Scroll& scroll, const Box& item, float offsetY) {
-  return scroll.PositionOf(CenterInContent(scroll, item) + Vec2{0, offsetY});
+  return scroll.GetPositionForPoint(CenterInContent(scroll, item) + Vec2{0, offsetY});
 }
 
 void FocusOnItem(Scroll& scroll, const Box& item) { scroll.SetPosition(CalculateFocusedScrollPosition(scroll, item)); }
@@ -25,17 +25,21 @@ Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float spee
     co_await NextFrame();
     if (!scroll) co_return;
     progress = std::min(1.f, progress + speed * scroll->GetWorld().time.realFrameSeconds);
-    scroll->SetPosition(Lerp(start, target, 1 - (1 - progress) * (1 - progress)));
+    const float easedProgress = 1 - (1 - progress) * (1 - progress);  // the movement becomes slower towards the end
+    scroll->SetPosition(Lerp(start, target, easedProgress));
   }
 }
 
 bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float max, float min) {
-  const Vec2 center = CenterInContent(scroll, item), position = scroll.Position();
-  const Vec2 positionAtMax = scroll.PositionOf(center, {max, max}),
-             positionAtMin = scroll.PositionOf(center, {min, min});
+  const Vec2 itemCenter = CenterInContent(scroll, item), position = scroll.Position();
+  // The scroll positions that would show the item's center at `max` and at `min`.
+  const Vec2 positionAtMax = scroll.GetPositionForPoint(itemCenter, {max, max}),
+             positionAtMin = scroll.GetPositionForPoint(itemCenter, {min, min});
   const Vec2 scrollRange = scroll.Content()->Area().Size() - scroll.GetBox().Area().Size();
-  return (scroll.horizontal && scrollRange.x > 0 && (position.x <= positionAtMax.x || position.x >= positionAtMin.x)) ||
-         (scroll.vertical && scrollRange.y > 0 && (position.y <= positionAtMax.y || position.y >= positionAtMin.y));
+  const bool canScrollX = scroll.horizontal && scrollRange.x > 0, canScrollY = scroll.vertical && scrollRange.y > 0;
+  const bool isOutsideX = position.x <= positionAtMax.x || position.x >= positionAtMin.x;
+  const bool isOutsideY = position.y <= positionAtMax.y || position.y >= positionAtMin.y;
+  return (canScrollX && isOutsideX) || (canScrollY && isOutsideY);
 }
 
 }  // namespace ScrollViewFocusFunctions

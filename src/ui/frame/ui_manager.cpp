@@ -8,7 +8,7 @@
 
 COMPONENT(UIManager)
 
-void ConnectTexts() {
+void ConnectLabelsToLanguage() {
   Label::translate = [](std::string_view key) {
     const Table_Language* table = Table_Language::Instance();
     return table ? table->GetLanguage(key) : "";
@@ -22,7 +22,7 @@ void ConnectTexts() {
 }
 
 void UIManager::Initialize() {
-  ConnectTexts();
+  ConnectLabelsToLanguage();
   for (const std::string name : {"UIInGame", "UIOutGame", "UIPopupManager", "UITutorial"})
     CreateObject("layouts/" + name, Owner()).SetName(name);
   for (IUIRoot* root : Owner().GetAllInTree<IUIRoot>(true)) {
@@ -37,8 +37,9 @@ void UIManager::Load() {
 }
 
 IUIRoot* UIManager::FindRoot(GameStep gameStep) const {
-  const std::string name = "UI" + Name(gameStep);
-  const auto root = std::find_if(roots_.begin(), roots_.end(), [&](const auto& r) { return r->Type().name == name; });
+  const std::string name = "UI" + Name(gameStep);  // "UIInGame" or "UIOutGame"
+  const auto root =
+      std::find_if(roots_.begin(), roots_.end(), [&](const auto& each) { return each->Type().name == name; });
   return root == roots_.end() ? nullptr : root->Get();
 }
 

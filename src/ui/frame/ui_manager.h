@@ -19,8 +19,8 @@
 
 class IUIRoot : public UIPart {
  public:
-  virtual void OnLoad() {}  // called once, after all roots were made
-  // An override must call the function of the base class first.
+  virtual void OnLoad() {}  // called once, when all roots exist
+  // Overrides of OnEnter and OnExit must first call the function of the base class.
   virtual void OnEnter() { Owner().SetActive(true); }
   virtual void OnExit() { Owner().SetActive(false); }
   virtual void Initialize() = 0;
@@ -29,7 +29,8 @@ class IUIRoot : public UIPart {
 template <class T>
 class UIRoot : public SingletonObject<T, IUIRoot> {};
 
-// A part of a screen, such as the clock of a battle. It exists as long as its root. The root calls OnEnter and OnExit.
+// A part of a screen, such as the clock of a battle. The screen's root calls OnEnter when the screen is shown, and
+// OnExit when it is hidden.
 class IUIController : public UIPart {
  public:
   virtual void OnEnter() {}
@@ -40,18 +41,16 @@ class IUIController : public UIPart {
 template <class T>
 class UIController : public SingletonObject<T, IUIController> {};
 
-// Makes labels with a "key" show the game's texts in the chosen language, and follow a change of the language. Before
-// the tables are loaded, such labels are empty. UIManager calls this function; code that shows widgets earlier must
-// call it itself, and again after the tables were loaded.
-void ConnectTexts();
+// Lets all labels show the texts of Table_Language in the player's language. UIManager calls this function.
+void ConnectLabelsToLanguage();
 
 class UIManager : public SceneSingleton<UIManager> {
  public:
   void Initialize() override;
   void Load() override;
 
-  // Hides the present screen and shows that of `gameStep`, if there is one. If both are the same screen, it is also
-  // hidden and shown again.
+  // Hides the previous screen and shows the screen of `gameStep`. Calls OnExit and OnEnter even if the screen stays the
+  // same.
   void SetUI(GameStep gameStep);
   GameStep CurrentGameStep() const { return gameStep_; }
 

@@ -6,7 +6,7 @@
 #include "engine/world/world.h"
 
 namespace {
-// Is on the hidden object that replaces all missing widgets. It remembers which of them were reported.
+// Remembers which missing widgets were reported, so that each error is logged only once.
 class MissingWidgets : public Component {
  public:
   std::set<std::string> reportedErrors;
@@ -21,12 +21,13 @@ Object& ReplaceMissingWidget(const Component& owner, std::string_view name) {
     replacement = &root.AddChild("MissingWidgets");
     replacement->SetActive(false);
     replacement->Add<MissingWidgets>();
-    replacement->AddChild("Content").AddChild("Row").Add<Box>();  // List looks for its rows there
+    replacement->AddChild("Content").AddChild("Row").Add<Box>();  // a List needs these children
   }
-  // No error for a part that was destroyed in this frame, because it can still receive signals.
+  // If the owner was destroyed in this frame, its widgets may be missing. This isn't an error.
   if (owner.IsDestroyed()) return *replacement;
   const std::string error =
       fmt::format("{} \"{}\" has no widget \"{}\"", owner.Type().name, owner.Owner().Name(), name);
-  if (replacement->Get<MissingWidgets>()->reportedErrors.insert(error).second) LogError("{}", error);
+  const bool isNewError = replacement->Get<MissingWidgets>()->reportedErrors.insert(error).second;
+  if (isNewError) LogError("{}", error);
   return *replacement;
 }

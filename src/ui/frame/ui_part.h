@@ -9,10 +9,9 @@
 //     CLICKS(OnClick_Take)              // functions that a button can name in "click"
 //   };
 //
-// A function in CLICKS may have a parameter; it gets the argument of the button. If a layout lacks a widget,
-// `build/check` reports an error, and so does the game, once for each widget. Calls to the missing widget then have no
-// effect. If only some layouts have a widget, use OPTIONAL_WIDGET(Label, txt_Count) and check it first: if (txt_Count)
-// ...
+// A function in CLICKS may have a parameter for the argument of the button. If a widget is missing in the layout,
+// `build/check` and the game report an error, and calls to the widget have no effect. If only some layouts have a
+// widget, use OPTIONAL_WIDGET(Label, txt_Count), and check whether the widget exists: if (txt_Count) ...
 #pragma once
 
 #include <string_view>
@@ -26,13 +25,16 @@ class UIPart : public ClickHandler {
   bool HasClickHandler(std::string_view click) { return HandleClick(click, nullptr); }  // for build/check
 
  protected:
-  // Returns whether this part has a function for the click. Calls the function only if `argument` isn't null.
+  // Calls the function in CLICKS with this name. Returns false if there is no such function. If `argument` is null,
+  // only checks whether the function exists.
   virtual bool HandleClick(std::string_view click, const int* argument) { return DispatchClick(click, argument); }
-  virtual bool DispatchClick(std::string_view, const int*) { return false; }  // CLICKS overrides it
+  virtual bool DispatchClick(std::string_view, const int*) {
+    return false;
+  }  // the macro CLICKS overrides this function
 };
 
-// A widget that a part needs in its layout. build/check sets `collected` to get a list of them: each new part then adds
-// its widgets to it.
+// A widget that the layout of a UIPart must contain. The tool build/check collects these widgets in `collected`, and
+// looks for them in the layouts.
 struct RequiredWidget {
   std::string_view name;
   bool (*exists)(const Object& owner, std::string_view name);
@@ -42,10 +44,10 @@ struct RequiredWidget {
   }
 };
 
-// Reports a missing widget once, and returns a hidden object that replaces it.
+// Logs an error for a missing widget, and returns a hidden object that can be used instead of the widget.
 Object& ReplaceMissingWidget(const Component& owner, std::string_view name);
 
-// Returns the component of type T, and adds it if the object has none. If T is Object, returns the object itself.
+// Returns the object's component of type T. If there is none, adds the component. If T is Object, returns the object.
 template <class T>
 T& GetOrAddComponent(Object& object) {
   if constexpr (std::is_same_v<T, Object>) {
@@ -56,7 +58,7 @@ T& GetOrAddComponent(Object& object) {
   }
 }
 
-// The first widget of this name below the owner. It is searched at the first use, and again if it was destroyed.
+// Refers to the first widget with this name below the owner.
 template <class T>
 class Widget {
  public:
@@ -89,7 +91,7 @@ class Widget {
   mutable Handle<T> found_;
 };
 
-// A widget that a layout may lack. It converts to false if there is none.
+// A widget that not all layouts have. `if (widget)` checks whether the widget exists.
 template <class T>
 class OptionalWidget : public Widget<T> {
  public:
@@ -97,8 +99,7 @@ class OptionalWidget : public Widget<T> {
   explicit operator bool() const { return this->Find() != nullptr; }
 };
 
-// All widgets with the same name below the owner. They are searched only at the first use. An index without a widget
-// returns a hidden replacement.
+// Refers to all widgets with this name below the owner. If an index is too high, operator[] returns a hidden widget.
 template <class T>
 class Widgets {
  public:
@@ -135,11 +136,11 @@ class Widgets {
 #define WIDGETS(Type, name) Widgets<Type> name{this, #name};
 #define OPTIONAL_WIDGETS(Type, name) Widgets<Type> name{this, #name, false};
 
-// Calls a function of CLICKS, with the button's argument if the function has a parameter. Does nothing without an
-// argument, see HandleClick.
+// Calls `clickFunction`, unless `argument` is null. Always returns true.
 template <class Self, class Class, class... Parameter>
-bool CallClickFunction(Self& self, void (Class::*handler)(Parameter...), const int* argument) {
-  if (argument) (self.*handler)(static_cast<Parameter>(*argument)...);
+bool CallClickFunction(Self& self, void (Class::*clickFunction)(Parameter...), const int* argument) {
+  const bool isOnlyCheck = argument == nullptr;
+  if (!isOnlyCheck) (self.*clickFunction)(static_cast<Parameter>(*argument)...);
   return true;
 }
 #define UI_DISPATCH_CLICK(name) \
@@ -149,7 +150,7 @@ bool CallClickFunction(Self& self, void (Class::*handler)(Parameter...), const i
     ENGINE_FOR_EACH(UI_DISPATCH_CLICK, __VA_ARGS__)                          \
     return false;                                                            \
   }
-// Like CLICKS, for a class whose base class has CLICKS, too.
+// Use CLICKS_AFTER instead of CLICKS if the base class also has CLICKS.
 #define CLICKS_AFTER(Base, ...)                                              \
   bool DispatchClick(std::string_view click, const int* argument) override { \
     ENGINE_FOR_EACH(UI_DISPATCH_CLICK, __VA_ARGS__)                          \

@@ -7,13 +7,13 @@ void FigureImage::Draw(Painter& painter, const PaintStyle& style) const {
   if (visibleArea == Rect()) {  // Uses the size of the figure's flat picture.
     const Picture& flatPicture = Picture::Load(figure);
     const float width = flatPicture.Size().x, height = flatPicture.Size().y, bottom = -flatPicture.Pivot().y * height;
-    // The body is in the centre, even if the figure holds something at one side.
+    // The centre of `visibleArea` is the centre of the body, even if the figure holds something on one side.
     visibleArea = {{-width / 2, bottom}, {width / 2, bottom + height}};
   }
-  const Rect area = GetBox().Area();
-  const float scale = std::min(area.Size().x / visibleArea.Size().x, area.Size().y / visibleArea.Size().y);
-  Vec2 feet = area.min + (area.Size() - visibleArea.Size() * scale).Times(align) - visibleArea.min * scale;
-  if (mirrored) feet.x = area.min.x + area.max.x - feet.x;
+  const Rect boxArea = GetBox().Area();
+  const float scale = std::min(boxArea.Size().x / visibleArea.Size().x, boxArea.Size().y / visibleArea.Size().y);
+  Vec2 feet = boxArea.min + (boxArea.Size() - visibleArea.Size() * scale).Times(align) - visibleArea.min * scale;
+  if (mirrored) feet.x = boxArea.min.x + boxArea.max.x - feet.x;
   const Matrix transform = Owner().WorldMatrix() * Matrix::Compose(feet, 0, {mirrored ? -scale : scale, scale});
   pose_.Draw(*this, figure, transform, style, painter);
 }

@@ -9,7 +9,8 @@
 
 Input& Input::Get() {
   static Input input;
-  if (World::Exists() && input.worldId_ != World::Current().Root().Id()) {
+  const bool isNewWorld = World::Exists() && input.worldId_ != World::Current().Root().Id();
+  if (isNewWorld) {
     World& world = World::Current();
     input.worldId_ = world.Root().Id();
     input.pendingEvents_.clear();
@@ -28,31 +29,33 @@ void Input::Tap(Vec2 pixel) {
 }
 
 namespace {
-// Finds the frontmost visible object with a name or path.
-Object* FindShown(const Object& parent, std::string_view path) {
-  const size_t slash = path.find('/');
+// Finds the frontmost visible object with this name or path, below `parent`.
+Object* FindShown(const Object& parent, std::string_view nameOrPath) {
+  const size_t slash = nameOrPath.find('/');
   const std::vector<Object*>& children = parent.Children();
   for (auto child = children.rbegin(); child != children.rend(); ++child) {
     if (!(*child)->IsShown()) continue;
-    if (Object* found = FindShown(**child, path)) return found;
-    if ((*child)->Name() != path.substr(0, slash)) continue;
+    if (Object* found = FindShown(**child, nameOrPath)) return found;
+    if ((*child)->Name() != nameOrPath.substr(0, slash)) continue;
     if (slash == std::string_view::npos) return *child;
-    if (Object* found = FindShown(**child, path.substr(slash + 1))) return found;
+    if (Object* found = FindShown(**child, nameOrPath.substr(slash + 1))) return found;
   }
   return nullptr;
 }
 }  // namespace
 
-bool Input::Tap(World&, std::string_view widget) {
+bool Input::Tap(World&, std::string_view widgetName) {
   const std::vector<Canvas*>& canvases = Canvas::All();
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
-    const Object* object = FindShown((*canvas)->Owner(), widget);
-    const Box* box = object ? Box::Find(*object) : nullptr;
+    const Object* widget = FindShown((*canvas)->Owner(), widgetName);
+    const Box* box = widget ? Box::Find(*widget) : nullptr;
     if (!box) continue;
     const Vec2 pixel = box->ToScreen(box->Area().Center());
     for (const TouchTarget* target : TouchTarget::AllAt(pixel)) {
-      if (target->Owner().IsSameOrBelow(*object) || object->IsSameOrBelow(target->Owner())) return Tap(pixel), true;
-      if (!dynamic_cast<const PassThrough*>(target)) return false;
+      const bool belongsToWidget = target->Owner().IsSameOrBelow(*widget) || widget->IsSameOrBelow(target->Owner());
+      if (belongsToWidget) return Tap(pixel), true;
+      const bool coversWidget = !dynamic_cast<const PassThrough*>(target);
+      if (coversWidget) return false;
     }
     return false;
   }
@@ -98,25 +101,27 @@ void Input::Dispatch() {
   currentEvents_.clear();
 }
 
-// Whether another widget is now in front of the pressed point, also if the pressed widget has moved since then.
+// Whether another widget now covers the point that the finger has pressed.
 bool Input::IsCovered(const Finger& finger, const TouchTarget& capturedBy) {
   for (const TouchTarget* target : TouchTarget::AllAt(capturedBy.GetBox().ToScreen(finger.pressedPoint))) {
     if (target->Owner().IsSameOrBelow(capturedBy.Owner())) return false;
     const auto& passed = finger.passedTargets;
-    if (dynamic_cast<const PassThrough*>(target) || std::find(passed.begin(), passed.end(), target) != passed.end())
-      continue;
-    return target->GetBox().IsDrawnInFrontOf(capturedBy.GetBox());
+    const bool hasLetFingerThrough = std::find(passed.begin(), passed.end(), target) != passed.end();
+    const bool letsFingerThrough = hasLetFingerThrough || dynamic_cast<const PassThrough*>(target);
+    if (!letsFingerThrough) return target->GetBox().IsDrawnInFrontOf(capturedBy.GetBox());
   }
   return false;
 }
 
-// Ends a touch if its widget was hidden or covered, or if the widget's canvas no longer takes taps.
+// Ends the touches of widgets that were hidden or covered, or whose canvas no longer takes input.
 void Input::CancelInvalidTouches() {
   for (size_t i = 0; i < fingers_.size(); ++i) {
     TouchTarget* capturedBy = fingers_[i].capturedBy.Get();
     if (!capturedBy) continue;
     const Canvas* canvas = capturedBy->GetBox().GetCanvas();
-    if (capturedBy->Owner().IsShown() && canvas && canvas->takesInput && !IsCovered(fingers_[i], *capturedBy)) continue;
+    const bool isValid =
+        capturedBy->Owner().IsShown() && canvas && canvas->takesInput && !IsCovered(fingers_[i], *capturedBy);
+    if (isValid) continue;
     PointerEvent event = fingers_[i].last;
     event.phase = PointerPhase::Cancel;
     fingers_[i].capturedBy = nullptr;
@@ -124,26 +129,27 @@ void Input::CancelInvalidTouches() {
   }
 }
 
-// Whether this is the second tap of a double tap whose first tap was for another target. `target` is null if the second
-// tap is for the world. The two taps may be up to `maxDistance` units apart.
-bool Input::IsSecondTapForAnother(Vec2 position, const TouchTarget* target) const {
-  constexpr float maxDistance = 60;
-  if (lastTap_.time < 0 || (target ? lastTap_.capturedBy == target : lastTap_.isCapturedByWorld)) return false;
+// Whether this tap follows quickly after a tap on another target. `target` is null if the world gets this tap.
+bool Input::IsSecondTapForOtherTarget(Vec2 position, const TouchTarget* target) const {
+  const bool hasSameTarget = target ? lastTap_.capturedBy == target : lastTap_.isCapturedByWorld;
+  if (lastTap_.time < 0 || hasSameTarget) return false;
   const Button* button = dynamic_cast<const Button*>(target);
-  const double maxSeconds = button && button->hasTapDelay ? 0.5 : 0.3;  // seconds
-  return World::Current().time.real - lastTap_.time <= maxSeconds &&
-         (Canvas::FromScreen(position) - Canvas::FromScreen(lastTap_.position)).Length() <= maxDistance;
+  const double maxSeconds = button && button->hasTapDelay ? 0.5 : 0.3;
+  constexpr float maxDistance = 60;
+  const double secondsSinceLastTap = World::Current().time.real - lastTap_.time;
+  const float distanceFromLastTap = (Canvas::FromScreen(position) - Canvas::FromScreen(lastTap_.position)).Length();
+  return secondsSinceLastTap <= maxSeconds && distanceFromLastTap <= maxDistance;
 }
 
-// Sends a Down event to the targets under the finger until one of them captures the finger. If none does, the world
-// captures it, unless the world already has another finger.
+// Sends a Down event to each target under the finger, until a target captures the finger. If no target does, the world
+// captures the finger.
 void Input::FindTarget(Finger& finger) const {
   const Vec2 position = finger.down.position;
   std::vector<Handle<TouchTarget>> targets;
   for (TouchTarget* target : TouchTarget::AllAt(position)) targets.push_back(target);
   for (const Handle<TouchTarget>& target : targets) {
     if (!target || !target->Owner().IsShown()) continue;
-    if (IsSecondTapForAnother(position, target.Get())) {
+    if (IsSecondTapForOtherTarget(position, target.Get())) {
       if (dynamic_cast<const PassThrough*>(target.Get())) continue;
       finger.isCaptured = finger.isIgnored = true;
       return;
@@ -156,7 +162,7 @@ void Input::FindTarget(Finger& finger) const {
     if (target) finger.CaptureBy(*target);
     return;
   }
-  finger.isIgnored = IsSecondTapForAnother(position, nullptr);
+  finger.isIgnored = IsSecondTapForOtherTarget(position, nullptr);
   finger.isCapturedByWorld = !finger.isIgnored && std::none_of(fingers_.begin(), fingers_.end(),
                                                                [](const Finger& f) { return f.isCapturedByWorld; });
 }
@@ -198,27 +204,25 @@ void Input::DispatchPointer(const PointerEvent& event) {
     lastTap_ = {state.down.position, World::Current().time.real, state.capturedBy, state.isCapturedByWorld};
   if (TouchTarget* capturedBy = state.capturedBy.Get()) capturedBy->OnPointer(event);
   if (state.isCapturedByWorld) worldPointer.Emit(event);
-  // Typing ends after a tap outside of the text field. The focus is only removed now, so that the tapped button still
-  // finds the text as it was typed.
+  // A tap outside of the text field ends the typing, but only after the tapped button has used the text.
   if (isOutsideTextField && state.focus == focus_) SetFocus(nullptr);
 }
 
-// Looks for a target that wants the drag, from the target that has captured the finger up through its parents. The
-// first one captures the finger.
-void Input::StartDrag(Finger& finger, Vec2 offset) {
-  TouchTarget* capturedBy = finger.capturedBy.Get();
-  if (!capturedBy) return;
-  for (const Object* object = &capturedBy->Owner(); object; object = object->Parent()) {
+// Looks for the first target that wants the drag: the target that has captured the finger, or a target of its parents.
+void Input::StartDrag(Finger& finger, Vec2 dragOffset) {
+  TouchTarget* previousTarget = finger.capturedBy.Get();
+  if (!previousTarget) return;
+  for (const Object* object = &previousTarget->Owner(); object; object = object->Parent()) {
     const Box* box = Box::Find(*object);
     if (!box) continue;
     for (TouchTarget* target : box->GetParts().touchTargets) {
-      if (!target->WantsDrag(offset)) continue;
-      if (target == capturedBy) return;
+      if (!target->WantsDrag(dragOffset)) continue;
+      if (target == previousTarget) return;
       finger.CaptureBy(*target);
       PointerEvent event = finger.down;
       event.phase = PointerPhase::Cancel;
       const Handle<TouchTarget> newTarget = target;
-      capturedBy->OnPointer(event);
+      previousTarget->OnPointer(event);
       event.phase = PointerPhase::Down;
       if (newTarget) newTarget->OnPointer(event);
       return;
@@ -235,18 +239,19 @@ const Object* FindFrontWidget(Vec2 pixel) {
 }
 }  // namespace
 
-// Sends a turn of the mouse wheel to the frontmost widget under the pointer, then to its parents, until one uses it. If
-// none does, tries again with the two axes swapped, so that a vertical wheel also scrolls horizontal lists. In wide
-// windows, a pointer beside the column in the centre also scrolls the lists of the column.
+// Sends the event to the frontmost widget under the pointer, then to its parents, until a widget uses the event. Then
+// tries again with exchanged axes, so that a vertical wheel also scrolls horizontal lists.
+// In a wide window, the wheel also works beside the column with the screens.
 void Input::DispatchWheel(const WheelEvent& event) {
   constexpr float columnWidth = 1080;
   const Vec2 point = Canvas::FromScreen(event.position);
-  const bool isBeside = std::abs(point.x) > columnWidth / 2;
-  const Object* const fronts[] = {FindFrontWidget(event.position),
-                                  isBeside ? FindFrontWidget(Canvas::ToScreen({0, point.y})) : nullptr};
-  for (const Vec2 steps : {event.steps, Vec2{-event.steps.y, -event.steps.x}})
-    for (const Object* front : fronts)
-      for (const Object* object = front; object; object = object->Parent())
+  const bool isBesideColumn = std::abs(point.x) > columnWidth / 2;
+  const Object* const widgetAtPointer = FindFrontWidget(event.position);
+  const Object* const widgetInColumn = isBesideColumn ? FindFrontWidget(Canvas::ToScreen({0, point.y})) : nullptr;
+  const Vec2 stepsOnOtherAxis{-event.steps.y, -event.steps.x};
+  for (const Vec2 steps : {event.steps, stepsOnOtherAxis})
+    for (const Object* frontWidget : {widgetAtPointer, widgetInColumn})
+      for (const Object* object = frontWidget; object; object = object->Parent())
         if (const Box* box = Box::Find(*object))
           for (TouchTarget* target : box->GetParts().touchTargets)
             if (target->OnWheel(steps)) return;
@@ -270,19 +275,18 @@ TouchTarget* Input::Focus() const { return focus_.Get(); }
 void Input::SetFocus(TouchTarget* target) {
   if (Focus() == target) return;
   FinishComposition();
-  const Handle<TouchTarget> old = std::exchange(focus_, target);
-  if (old) old->OnFocusLost();
+  const Handle<TouchTarget> previousFocus = std::exchange(focus_, target);
+  if (previousFocus) previousFocus->OnFocusLost();
 }
 
 // ---- text ----
 
-// After DropComposition, the input method may still send the dropped text, often only when the player types again. It
-// is then the first finished text, and is ignored.
+// Sends text to the widget that has the focus. Ignores dropped text, which the input method may still send later.
 void Input::DispatchText(const std::string& text, bool isComposing) {
   if (isComposing && text.empty() && composition_.empty()) return;
-  if (const std::string droppedText = std::exchange(droppedText_, {});
-      !isComposing && !droppedText.empty() && text == droppedText)
-    return;
+  const std::string droppedText = std::exchange(droppedText_, {});
+  const bool isDroppedText = !isComposing && !droppedText.empty() && text == droppedText;
+  if (isDroppedText) return;
   TouchTarget* focus = Focus();
   if (!focus) return;
   composition_ = isComposing ? text : std::string();

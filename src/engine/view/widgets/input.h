@@ -1,12 +1,12 @@
-// Taps, drags and keys, from a mouse or a touch screen. The window or a test posts events. Once a frame, Input sends
-// the events on: first to the widgets under the pointer, from front to back, then to the listeners for the world.
+// Sends taps, drags and keys to the widgets. The window or a test posts the events. Once in each frame, Input sends
+// them to the widgets under the pointer, from front to back, and then to the listeners for the world.
 //
-// If a widget is hidden or covered while a finger presses it, the press isn't a tap. So when two fingers are lifted
-// together, and the first tap opens a popup, the second finger doesn't press a button behind the popup.
+// If a widget is hidden or covered while a finger presses it, the press doesn't count as a tap. For example, two
+// fingers press two buttons, and the first finger opens a popup. Then the second finger can't tap the button behind the
+// popup.
 //
-// The second tap of a double tap is only sent to the widget that got the first tap. A widget that the first tap has
-// opened or uncovered at the same position doesn't get it. So popups need no protection of their own against the tap
-// that opened them.
+// The second tap of a double tap is only sent to the widget that got the first tap. If the first tap opens a popup, the
+// second tap doesn't press a button of the popup.
 #pragma once
 
 #include <SDL2/SDL_keycode.h>
@@ -50,14 +50,14 @@ class Input {
   void Post(const PointerEvent& event) { pendingEvents_.push_back({EventKind::Pointer, event, {}, {}}); }
   void Post(const KeyEvent& event) { pendingEvents_.push_back({EventKind::Key, {}, event, {}}); }
   void Post(const WheelEvent& event) { pendingEvents_.push_back({EventKind::Wheel, {}, {}, {}, event}); }
-  // A finished text.
+  // PostText is for finished text, PostComposition for the unfinished text of an input method.
   void PostText(std::string typed) { pendingEvents_.push_back({EventKind::Text, {}, {}, std::move(typed)}); }
-  void PostComposition(std::string part) {
-    pendingEvents_.push_back({EventKind::Composition, {}, {}, std::move(part)});
+  void PostComposition(std::string unfinished) {
+    pendingEvents_.push_back({EventKind::Composition, {}, {}, std::move(unfinished)});
   }
   void Tap(Vec2 pixel);  // posts a Down and an Up event
-  // Taps the centre of a widget, which is found by its name or path. If several widgets have this name, the frontmost
-  // one is tapped. Returns false if there is no such widget, or if another one covers it.
+  // Taps the centre of the frontmost widget with this name or path. Returns false if there is none, or if another
+  // widget covers its centre.
   bool Tap(World& world, std::string_view widget);
   void CancelAll();  // ends all touches, because the window has lost the input
 
@@ -72,15 +72,13 @@ class Input {
   // The widget that gets keys and text, or null. While a widget has the focus, the window enables text input.
   void SetFocus(TouchTarget* target);
   TouchTarget* Focus() const;
-  // FinishComposition adds the unfinished text of the input method to the text field, DropComposition removes it. One
-  // of them is called whenever the player touches another widget, so that a button uses the text as it is displayed.
+  // Adds the unfinished text of the input method to the text field.
   void FinishComposition();
-  void DropComposition();
-  // Returns whether one of these functions was called since the last call of this one. The window must then reset the
-  // input method.
+  void DropComposition();  // removes the unfinished text of the input method
+  // Returns whether the window must reset the input method. Returns true only once per reset.
   bool ConsumeInputMethodReset() { return std::exchange(needsInputMethodReset_, false); }
 
-  // The system's clipboard, if there is a window.
+  // The system's clipboard. Without a window, the text is only stored in the game.
   static std::string Clipboard();
   static void SetClipboard(const std::string& text);
 
@@ -94,16 +92,16 @@ class Input {
     WheelEvent wheel;
   };
   struct Finger {
-    void CaptureBy(TouchTarget& touch);
+    void CaptureBy(TouchTarget& target);
     PointerEvent down, last;
     Handle<TouchTarget> capturedBy;
-    Vec2 pressedPoint;                               // the pressed point of that widget, in the widget's own units
+    Vec2 pressedPoint;                               // the pressed point of capturedBy, in the widget's own units
     std::vector<Handle<TouchTarget>> passedTargets;  // targets in front of capturedBy that have let the finger through
     Handle<TouchTarget> focus;                       // the target that had the focus when the finger went down
     bool isCaptured = false;
     bool isCapturedByWorld = false;
     bool isDragging = false;
-    bool isIgnored = false;  // the second tap of a double tap whose first tap was for another target
+    bool isIgnored = false;  // whether this is the second tap of a double tap whose first tap was for another target
   };
   struct LastTap {
     Vec2 position;
@@ -115,8 +113,8 @@ class Input {
   void Dispatch();
   void DispatchPointer(const PointerEvent& event);
   void FindTarget(Finger& finger) const;
-  bool IsSecondTapForAnother(Vec2 position, const TouchTarget* touch) const;
-  void StartDrag(Finger& finger, Vec2 offset);
+  bool IsSecondTapForOtherTarget(Vec2 position, const TouchTarget* target) const;
+  void StartDrag(Finger& finger, Vec2 dragOffset);
   void DispatchWheel(const WheelEvent& event);
   void DispatchKey(const KeyEvent& event);
   void DispatchText(const std::string& text, bool isComposing);

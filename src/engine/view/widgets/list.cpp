@@ -5,6 +5,10 @@
 
 COMPONENT(List)
 
+namespace {
+constexpr float centerAlignment = 0.5f;
+}
+
 // ---- positions of lines, from the beginning of the content ----
 
 float List::GetLineStart(int line) const {
@@ -15,14 +19,16 @@ float List::GetLineLength(int line) const {
   return lineStarts_.empty() ? rowLength_ : lineStarts_[line + 1] - lineStarts_[line] - OnMainAxis(spacing);
 }
 
-// Returns the last line that begins at or before the offset, or the first line if there is none.
+// Returns the line at `offset` from the beginning of the content. The space after a line belongs to the line.
 int List::FindLineAt(float offset) const {
   int line = 0;
-  if (!lineStarts_.empty())
-    line =
-        int(std::upper_bound(lineStarts_.begin(), lineStarts_.end(), offset - leadingSpace_) - lineStarts_.begin()) - 1;
-  else if (const float step = rowLength_ + OnMainAxis(spacing); step > 0)
-    line = int(std::floor((offset - leadingSpace_) / step));
+  const float offsetFromFirstLine = offset - leadingSpace_;
+  if (!lineStarts_.empty()) {
+    const auto nextLineStart = std::upper_bound(lineStarts_.begin(), lineStarts_.end(), offsetFromFirstLine);
+    line = int(nextLineStart - lineStarts_.begin()) - 1;
+  } else if (const float lineDistance = rowLength_ + OnMainAxis(spacing); lineDistance > 0) {
+    line = int(std::floor(offsetFromFirstLine / lineDistance));
+  }
   return std::clamp(line, 0, std::max(0, GetLineCount() - 1));
 }
 
@@ -33,9 +39,9 @@ Vec2 List::GetOffsetOf(int index, float alignment) const {
   return vertical ? Vec2{0, offset} : Vec2{offset, 0};
 }
 
-int List::IndexAtCenter(float offset) const {
+int List::FindIndexAtCenter(float offset) const {
   const float center = offset + GetViewLength() / 2;
-  // Half of the space between two lines belongs to the next line.
+  // Half of the spacing is added, so that the nearer line is found between two lines.
   const int line = FindLineAt(center + OnMainAxis(spacing) / 2);
   return line * columns;
 }
@@ -88,8 +94,7 @@ void List::PlaceRow(Row& row, int index) {
   if (fill_) fill_(*row.object, index);
 }
 
-// Gives each visible entry a row object. Rows that have left the view are reused. `fill_` is called for every entry
-// that becomes visible, so that it shows the present values.
+// Shows a row object for each visible entry. Reuses the rows of entries that are no longer visible.
 void List::UpdateRows() {
   const float offset = OnMainAxis(Offset());
   const int firstIndex = count_ ? FindLineAt(offset) * columns : 0;
@@ -98,7 +103,8 @@ void List::UpdateRows() {
             previousEnd = std::exchange(endOfVisible_, endIndex);
   if (firstIndex == previousFirst && endIndex == previousEnd) return;
   for (int index = firstIndex; index < endIndex; ++index) {
-    if (index >= previousFirst && index < previousEnd) continue;
+    const bool wasVisible = index >= previousFirst && index < previousEnd;
+    if (wasVisible) continue;
     auto reusedRow = std::ranges::find(rows_, index, &Row::index);
     if (reusedRow == rows_.end())
       reusedRow =
@@ -142,7 +148,7 @@ void List::Refresh() {
       fill_(*row.object, row.index);
 }
 
-void List::SetSubject(int subject) {
+void List::SetShownTab(int subject) {
   if (std::exchange(subject_, subject) != subject) ScrollTo(0);
 }
 
@@ -162,16 +168,17 @@ void List::ForEachRow(const Fill& visit) {
 void List::OnResized() {
   Box* content = Content();
   if (!content || rows_.empty()) return;
-  // The content is as long as all rows. With `snaps`, there is additional space, so that the first and the last row can
-  // be in the centre.
+  // If `snaps` is true, there is more space at both ends, so that the first and last rows can be in the centre.
   const float viewLength = GetViewLength();
-  const float spaceBefore = snaps && count_ ? (viewLength - GetLineLength(0)) / 2 : margins.x;
+  const bool needsSpaceForCentering = snaps && count_;
+  const float spaceBefore = needsSpaceForCentering ? (viewLength - GetLineLength(0)) / 2 : margins.x;
   if (std::exchange(leadingSpace_, spaceBefore) != spaceBefore) {  // all rows have moved
     for (Row& row : rows_) row.index = -1;
     firstVisible_ = endOfVisible_ = -1;
   }
-  const float spaceBehind = snaps && count_ ? (viewLength - GetLineLength(GetLineCount() - 1)) / 2 : margins.y;
-  const float length = count_ ? GetLineStart(GetLineCount() - 1) + GetLineLength(GetLineCount() - 1) + spaceBehind : 0;
+  const int lastLine = GetLineCount() - 1;
+  const float spaceBehind = needsSpaceForCentering ? (viewLength - GetLineLength(lastLine)) / 2 : margins.y;
+  const float length = count_ ? GetLineStart(lastLine) + GetLineLength(lastLine) + spaceBehind : 0;
   const Anchor anchor = vertical ? Anchor{{0, 1}, {1, 1}} : Anchor{{0, 0}, {0, 1}};
   const Vec2 size = vertical ? Vec2{0, length} : Vec2{length, 0};
   if (content->anchor != anchor || content->size != size) {
@@ -185,9 +192,9 @@ void List::OnResized() {
 
 void List::OnMoved() {
   UpdateRows();
-  const int center = IndexAtCenter(OnMainAxis(Offset()));
-  if (center == current_) return;
-  current_ = center;
+  const int center = FindIndexAtCenter(OnMainAxis(Offset()));
+  if (center == centeredIndex_) return;
+  centeredIndex_ = center;
   currentChanged.Emit(center);
 }
 
@@ -200,27 +207,28 @@ void List::ScrollSmoothlyTo(int index, float alignment) { ScrollSmoothlyToOffset
 
 void List::OnReleased(bool wasDragged) {
   if (!snaps || count_ == 0) return;
-  if (!wasDragged) return ScrollSmoothlyTo(current_, 0.5f);  // the finger has stopped a glide
-  isSettledPending_ = true;
+  if (!wasDragged) return ScrollSmoothlyTo(centeredIndex_, centerAlignment);  // the finger has stopped a glide
+  mustReportStop_ = true;
   const float offset = OnMainAxis(Offset()), distance = offset - OnMainAxis(DragStart());
-  int target = IndexAtCenter(offset);
-  // A fast swipe moves by at least one entry, even if the swipe was short.
-  const double seconds = DragSeconds();
-  if (target == IndexAtCenter(OnMainAxis(DragStart())) && seconds < 0.3 && std::abs(distance) > 20 * seconds)
-    target += distance > 0 ? columns : -columns;
-  ScrollSmoothlyTo(target, 0.5f);
+  int target = FindIndexAtCenter(offset);
+  // A fast swipe always moves the list to another entry, even if the swipe was short.
+  const bool isSameEntry = target == FindIndexAtCenter(OnMainAxis(DragStart()));
+  constexpr double maxSwipeSeconds = 0.3, minUnitsPerSecond = 20;
+  const bool isFastSwipe = DragSeconds() < maxSwipeSeconds && std::abs(distance) > minUnitsPerSecond * DragSeconds();
+  if (isSameEntry && isFastSwipe) target += distance > 0 ? columns : -columns;
+  ScrollSmoothlyTo(target, centerAlignment);
 }
 
 bool List::OnWheel(Vec2 steps) {
   if (!snaps) return Scroll::OnWheel(steps);
   if (!WantsDrag(steps)) return false;
   if (IsDragging()) return true;
-  isSettledPending_ = true;
+  mustReportStop_ = true;
   const bool isForward = vertical ? steps.y < 0 : steps.x > 0;
-  ScrollSmoothlyTo(current_ + (isForward ? columns : -columns), 0.5f);
+  ScrollSmoothlyTo(centeredIndex_ + (isForward ? columns : -columns), centerAlignment);
   return true;
 }
 
 void List::OnArrived() {
-  if (snaps && std::exchange(isSettledPending_, false)) stoppedAtEntry.Emit(current_);
+  if (snaps && std::exchange(mustReportStop_, false)) stoppedAtEntry.Emit(centeredIndex_);
 }

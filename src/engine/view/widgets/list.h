@@ -1,5 +1,5 @@
-// A list of any length. It only creates the rows that are visible, and reuses them while it scrolls (virtual
-// scrolling).
+// A list that may have any number of entries. It only creates row objects for the visible entries, and reuses these
+// objects while it scrolls (virtual scrolling).
 //
 //   {"name": "Mails", "Box": {...}, "List": {"row": "cell/mail", "spacing": [0, 12]}}
 //
@@ -15,29 +15,27 @@ class List : public Scroll {
  public:
   using Fill = std::function<void(Object& row, int index)>;
 
-  // Shows `count` entries, and keeps the scroll position if possible. Must be called again when entries are added or
-  // removed. With `heightOf`, each row has its own height. If there are several columns, the first row of a line sets
-  // the height of the line.
+  // Shows `count` entries, and keeps the scroll position if possible. Calls `fill` for each entry that becomes visible.
+  // `heightOf` is only needed if the rows have different heights.
   void Show(int count, Fill fill, const std::function<float(int index)>& heightOf = {});
   void Refresh();  // calls `fill` again for the visible rows
-  // For a list that shows different contents in turn. Must be called after each Show with a number for the present
-  // content. If the number has changed, the list scrolls to its beginning.
-  void SetSubject(int subject);
+  // Sets the shown tab or page. Scrolls to the beginning if another tab was shown before. Must be called after Show.
+  void SetShownTab(int subject);
   int Count() const { return count_; }
 
   Object* FindRow(int index) const;    // returns null if the entry isn't visible
   void ForEachRow(const Fill& visit);  // visits the visible rows in their order
 
-  // Scrolls until an entry is at this position of the view: 0 is the beginning of the view, 0.5 its centre.
+  // `alignment` is the position of the entry in the view: 0 is the beginning of the view, 0.5 its centre.
   void ScrollTo(int index, float alignment = 0);
   void ScrollSmoothlyTo(int index, float alignment = 0);
 
-  // With `snaps`, the list always stops with an entry in the centre. This returns that entry, or -1 during a drag.
-  int GetCenteredIndex() const { return IsDragging() ? -1 : current_; }
+  // Returns the entry in the centre of the view, or -1 during a drag.
+  int GetCenteredIndex() const { return IsDragging() ? -1 : centeredIndex_; }
   Signal<int> currentChanged;  // sent when another entry gets to the centre, also during a movement
   Signal<int> stoppedAtEntry;  // sent after a drag, when the list has stopped at this entry
 
-  // settings
+  // These settings are read from data files.
   std::string row;  // template of a row; if empty, the first child of the content is used
   Vec2 spacing;
   Vec2 margins;  // space before the first row and after the last one
@@ -65,15 +63,15 @@ class List : public Scroll {
   float GetLineLength(int line) const;
   int FindLineAt(float offset) const;
   Vec2 GetOffsetOf(int index, float alignment) const;
-  int IndexAtCenter(float offset) const;  // returns the entry in the centre of the view
+  int FindIndexAtCenter(float offset) const;  // returns the entry in the centre of the view
   Row* AddRow();
   void PlaceRow(Row& row, int index);
   void UpdateRows();
 
   Fill fill_;
-  int count_ = 0, current_ = 0, firstVisible_ = 0, endOfVisible_ = 0, subject_ = 0;
+  int count_ = 0, centeredIndex_ = 0, firstVisible_ = 0, endOfVisible_ = 0, subject_ = 0;
   float rowLength_ = 0, leadingSpace_ = 0;
   std::vector<float> lineStarts_;  // if heights differ: the start of each line, and the end of the last line
   std::vector<Row> rows_;
-  bool isSettledPending_ = false;
+  bool mustReportStop_ = false;  // whether `stoppedAtEntry` must be sent when the list stops
 };

@@ -12,12 +12,13 @@ constexpr float glideRate = 10;        // the part of the remaining distance tha
 constexpr float friction = 2.2f;       // the part of its speed that a fling loses in a second
 constexpr float arrivalDistance = 10;  // the distance from the target, in units, at which OnArrived is called
 
-// The further the content is dragged beyond its end, the less it follows the finger.
-float ResistBeyondEnd(float offset, float end, float viewLength) {
-  const float beyond = offset < 0 ? offset : offset > end ? offset - end : 0;
-  if (beyond == 0 || viewLength <= 0) return offset;
-  const float visibleBeyond = std::copysign(viewLength * (1 - 1 / (std::abs(beyond) * 0.55f / viewLength + 1)), beyond);
-  return offset - beyond + visibleBeyond;
+// Slows the content down when a finger drags it beyond its end. Returns the slower offset.
+float SlowDownBeyondEnd(float offset, float maxOffset, float viewLength) {
+  const float distanceBeyondEnd = offset < 0 ? offset : offset > maxOffset ? offset - maxOffset : 0;
+  if (distanceBeyondEnd == 0 || viewLength <= 0) return offset;
+  const float end = offset - distanceBeyondEnd;
+  const float resistance = std::abs(distanceBeyondEnd) * 0.55f / viewLength + 1;
+  return end + std::copysign(viewLength * (1 - 1 / resistance), distanceBeyondEnd);
 }
 }  // namespace
 
@@ -55,17 +56,16 @@ Vec2 Scroll::Clamp(Vec2 offset) const {
   return {std::clamp(offset.x, 0.f, maxOffset.x), std::clamp(offset.y, 0.f, maxOffset.y)};
 }
 
-// Scrolls by changing the position of the content's object, which is added to its position in the layout. So scrolling
-// needs no new layout.
+// Moves the content's object instead of its Box, so that scrolling needs no new layout.
 void Scroll::SetOffset(Vec2 offset) {
   Box* content = Content();
   if (!content) return;
   offset_ = offset;
   const Rect view = GetBox().Area(), area = content->Area();
-  const Vec2 start = content->origin_;
+  const Vec2 layoutPosition = content->origin_;
   Vec2 position = content->Owner().Position();
-  if (horizontal) position.x = view.min.x - area.min.x - start.x - offset.x;
-  if (vertical) position.y = view.max.y - area.max.y - start.y + offset.y;
+  if (horizontal) position.x = view.min.x - area.min.x - layoutPosition.x - offset.x;
+  if (vertical) position.y = view.max.y - area.max.y - layoutPosition.y + offset.y;
   if (position != content->Owner().Position()) content->Owner().SetPosition(position);
   UpdateBars();
   OnMoved();
@@ -74,17 +74,20 @@ void Scroll::SetOffset(Vec2 offset) {
 
 void Scroll::OnResized() {
   Box& box = GetBox();
-  if (const Box* content = maxHeight > 0 ? Content() : nullptr)
+  const bool isAsHighAsContent = maxHeight > 0;
+  if (const Box* content = isAsHighAsContent ? Content() : nullptr)
     box.SetSize({box.size.x, std::min(content->Area().Size().y, maxHeight)});
-  SetOffset(isDragging_ || motion_ != Motion::None ? offset_ : Clamp(offset_));
+  const bool isMoving = isDragging_ || motion_ != Motion::None;
+  SetOffset(isMoving ? offset_ : Clamp(offset_));
 }
 
 void Scroll::UpdateBars() {
   const Vec2 maxOffset = GetMaxOffset(), viewSize = GetBox().Area().Size();
-  // The start and end of the bar, relative to the length of its parent.
-  const auto getBarSpan = [](float offset, float maxOffset, float viewSize) {
-    const float length = std::max(0.08f, viewSize / (maxOffset + viewSize));
-    const float start = std::clamp(offset / maxOffset, 0.f, 1.f) * (1 - length);
+  // Returns the start and end of a scroll bar: 0 is the beginning of its parent, 1 the end.
+  const auto getBarSpan = [](float offset, float endOffset, float viewLength) {
+    constexpr float minLength = 0.08f;
+    const float length = std::max(minLength, viewLength / (endOffset + viewLength));
+    const float start = std::clamp(offset / endOffset, 0.f, 1.f) * (1 - length);
     return Vec2{start, start + length};
   };
   if (Box* barBox = bar.Get()) {
@@ -121,22 +124,24 @@ void Scroll::ScrollSmoothlyToOffset(Vec2 offset) {
   hasArrived_ = false;
 }
 
-Vec2 Scroll::PositionOf(Vec2 point, Vec2 alignment) const {
+Vec2 Scroll::GetPositionForPoint(Vec2 point, Vec2 alignment) const {
   const Box* content = Content();
   if (!content) return {0, 1};
   const Rect area = content->Area();
   const Vec2 viewSize = GetBox().Area().Size(), maxOffset = GetMaxOffset();
-  const Vec2 offset =
-      Clamp({point.x - area.min.x - alignment.x * viewSize.x, area.max.y - point.y - (1 - alignment.y) * viewSize.y});
+  const Vec2 pointInContent{point.x - area.min.x, area.max.y - point.y};  // from the upper left
+  const Vec2 pointInView{alignment.x * viewSize.x, (1 - alignment.y) * viewSize.y};
+  const Vec2 offset = Clamp(pointInContent - pointInView);
   return {maxOffset.x > 0 ? offset.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - offset.y / maxOffset.y : 1};
 }
 
 Vec2 Scroll::GetPositionFor(const Box& widget, Vec2 alignment) const {
   const Box* content = Content();
   if (!content) return {0, 1};
-  const Rect area = widget.Area();
-  const Vec2 point = widget.Owner().WorldMatrix().TransformPoint(area.min + area.Size().Times(alignment));
-  return PositionOf(content->Owner().WorldMatrix().Inverse().TransformPoint(point), alignment);
+  const Rect widgetArea = widget.Area();
+  const Vec2 point = widget.Owner().WorldMatrix().TransformPoint(widgetArea.min + widgetArea.Size().Times(alignment));
+  const Vec2 pointInContent = content->Owner().WorldMatrix().Inverse().TransformPoint(point);
+  return GetPositionForPoint(pointInContent, alignment);
 }
 
 // ---- fingers ----
@@ -144,7 +149,8 @@ Vec2 Scroll::GetPositionFor(const Box& widget, Vec2 alignment) const {
 bool Scroll::WantsDrag(Vec2 direction) const {
   if (!IsEnabled()) return false;
   const Vec2 maxOffset = GetMaxOffset();
-  return std::abs(direction.x) > std::abs(direction.y) ? maxOffset.x > 0 : maxOffset.y > 0;
+  const bool isHorizontalDrag = std::abs(direction.x) > std::abs(direction.y);
+  return isHorizontalDrag ? maxOffset.x > 0 : maxOffset.y > 0;
 }
 
 bool Scroll::OnPointer(const PointerEvent& event) {
@@ -172,8 +178,8 @@ bool Scroll::OnPointer(const PointerEvent& event) {
     return true;
   }
   const Vec2 maxOffset = GetMaxOffset(), viewSize = GetBox().Area().Size();
-  SetOffset({horizontal ? ResistBeyondEnd(dragStartOffset_.x - movement.x, maxOffset.x, viewSize.x) : 0,
-             vertical ? ResistBeyondEnd(dragStartOffset_.y + movement.y, maxOffset.y, viewSize.y) : 0});
+  SetOffset({horizontal ? SlowDownBeyondEnd(dragStartOffset_.x - movement.x, maxOffset.x, viewSize.x) : 0,
+             vertical ? SlowDownBeyondEnd(dragStartOffset_.y + movement.y, maxOffset.y, viewSize.y) : 0});
   return true;
 }
 

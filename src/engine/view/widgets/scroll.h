@@ -1,6 +1,6 @@
-// A view of a larger content, which is the view's first child. Drags move the content. After a fast drag, the content
-// moves on by itself until a finger stops it. If the content was dragged beyond its end, it moves back. A vertical view
-// usually looks like this:
+// A view that shows a part of a larger content. The content is the view's first child. The player drags the content.
+// After a fast drag, the content slides on until it gets slow or a finger stops it. If the content was dragged beyond
+// its end, it moves back. A vertical view usually looks like this:
 //
 //   {"name": "View", "Box": {...}, "Scroll": {}, "children": [
 //     {"name": "Content", "Box": {"anchor": [0, 1, 1, 1]}, "Column": {}, "children": [...]}]}
@@ -14,24 +14,24 @@ class Scroll : public TouchTarget {
   Signal<> dragBegan, dragEnded;
   Signal<> moved;
 
-  // The scroll position, from 0 to 1 on each axis, from the left and from the bottom. The position at the beginning is
-  // (0, 1), also if the whole content fits into the view.
+  // The scroll position: (0, 0) is the lower left end of the content, (1, 1) the upper right end. A list begins at (0,
+  // 1).
   Vec2 Position() const;
   void SetPosition(Vec2 position);
   void ScrollSmoothlyTo(Vec2 position);
-  // Returns the scroll position at which a widget of the content is at `alignment` in the view, or as near as possible:
-  // 0 is the left or lower edge of the view, 1 the right or upper edge. The second form is for a point, in units of the
-  // content.
+  // Returns the scroll position that shows a widget. `alignment` is the widget's place in the view: (0, 0) is the lower
+  // left, (1, 1) the upper right.
   Vec2 GetPositionFor(const Box& widget, Vec2 alignment = {0.5f, 0.5f}) const;
-  Vec2 PositionOf(Vec2 point, Vec2 alignment = {0.5f, 0.5f}) const;
+  // Returns the scroll position that shows a point of the content.
+  Vec2 GetPositionForPoint(Vec2 point, Vec2 alignment = {0.5f, 0.5f}) const;
 
   Box* Content() const;
   bool IsDragging() const { return isDragging_; }
 
-  // These are settings. SetEnabled(false) stops all scrolling.
+  // These settings are read from data files. SetEnabled(false) stops all scrolling.
   bool horizontal = false, vertical = true;
   float maxHeight = 0;  // if not 0, the view is as high as its content, but at most this high
-  // Scroll bars, which move within their parents; hidden while the whole content is visible.
+  // The scroll bars. They are hidden while the whole content is visible.
   Ref<Box> bar, horizontalBar;
   FIELDS(horizontal, vertical, maxHeight, bar, horizontalBar)
 
@@ -46,8 +46,7 @@ class Scroll : public TouchTarget {
   void Frame(float seconds) override;
   void OnEnabledChanged() override;
 
-  // The offset is the distance by which the content was moved from its beginning, to the left and upwards. At offset 0,
-  // the upper left corners of content and view are at the same point.
+  // How far the content is scrolled, to the left and upwards. At (0, 0), the view shows the upper left of the content.
   Vec2 Offset() const { return offset_; }
   void SetOffset(Vec2 offset);
   Vec2 GetMaxOffset() const;                           // the offset at the end of the content

@@ -10,17 +10,17 @@ void Slider::OnCreated() {
   SetValue(value);
 }
 
-void Slider::SetValue(float changed) {
-  value = std::clamp(changed, 0.f, 1.f);
+void Slider::SetValue(float newValue) {
+  value = std::clamp(newValue, 0.f, 1.f);
   if (steps > 0) value = std::round(value * steps) / steps;
   if (Image* image = filling.Get()) image->fillRatio = value;
   if (Box* box = knob.Get()) box->SetAnchor({{value, box->anchor.min.y}, {value, box->anchor.max.y}});
 }
 
 void Slider::ChangeValue(float newValue) {
-  const float old = value;
+  const float previousValue = value;
   SetValue(newValue);
-  if (value != old) changed.Emit(value);
+  if (value != previousValue) changed.Emit(value);
 }
 
 bool Slider::WantsDrag(Vec2 direction) const { return IsEnabled() && std::abs(direction.x) > std::abs(direction.y); }
@@ -37,11 +37,12 @@ bool Slider::OnPointer(const PointerEvent& event) {
     ChangeValue(valueAtDown_);
     return true;
   }
-  // The knob moves within its parent. Without a knob, the whole slider is the rail.
+  // The rail is the widget along which the knob moves. Without a knob, the whole slider is the rail.
   const Box* rail = knob ? knob->Parent() : nullptr;
   if (!rail) rail = &GetBox();
   const Rect& area = rail->Area();
-  if (area.Size().x > 0) ChangeValue((rail->FromScreen(event.position).x - area.min.x) / area.Size().x);
+  const float distanceFromLeft = rail->FromScreen(event.position).x - area.min.x;
+  if (area.Size().x > 0) ChangeValue(distanceFromLeft / area.Size().x);
   if (event.phase == PointerPhase::Up) finger_ = -1;
   return true;
 }

@@ -7,7 +7,7 @@
 class Slider : public TouchTarget {
  public:
   Signal<float> changed;  // sent when the player has changed the value
-  void SetValue(float value);
+  void SetValue(float newValue);
   float Value() const { return value; }
 
   float value = 0;
@@ -23,7 +23,7 @@ class Slider : public TouchTarget {
   void OnCreated() override;
 
  private:
-  void ChangeValue(float value);
+  void ChangeValue(float newValue);  // also sends `changed`
   int finger_ = -1;
   float valueAtDown_ = 0;
 };

@@ -22,11 +22,11 @@ size_t PreviousIndex(std::string_view text, size_t index) {
   return previous;
 }
 
-// Returns the length of the character at `index` in UTF-16 units.
-int GetUnits(std::string_view text, size_t index) { return NextCodePoint(text, index) >= 0x10000 ? 2 : 1; }
+// Returns how many UTF-16 units the character at `index` has.
+int GetUtf16Length(std::string_view text, size_t index) { return NextCodePoint(text, index) >= 0x10000 ? 2 : 1; }
 
-// Removes control characters and invalid UTF-8, which pasted text may contain, and makes a single line of it.
-std::string RemoveInvalid(std::string_view text) {
+// Turns pasted text into a single line without control characters or invalid UTF-8.
+std::string MakeValidLine(std::string_view text) {
   std::string valid;
   for (size_t i = 0; i < text.size();) {
     const size_t begin = i;
@@ -36,7 +36,7 @@ std::string RemoveInvalid(std::string_view text) {
     else if (codePoint >= 0x20 && codePoint != 0x7f && codePoint != invalidCodePoint)
       valid += text.substr(begin, i - begin);
   }
-  // A copied line may end with a line break, which isn't kept as a space.
+  // Line breaks at the end of the text leave no spaces.
   while (!valid.empty() && valid.back() == ' ' && !text.ends_with(' ')) valid.pop_back();
   return valid;
 }
@@ -44,14 +44,18 @@ std::string RemoveInvalid(std::string_view text) {
 
 int TextField::Length(std::string_view text) {
   int units = 0;
-  for (size_t i = 0; i < text.size(); i = NextIndex(text, i)) units += GetUnits(text, i);
+  for (size_t i = 0; i < text.size(); i = NextIndex(text, i)) units += GetUtf16Length(text, i);
   return units;
 }
 
-// Returns the byte index after `units` UTF-16 units. A character of two units that would be split isn't included.
-size_t TextField::IndexAt(int units) const {
+// Converts a number of UTF-16 units to a byte index. Never returns an index inside of a character.
+size_t TextField::ToByteIndex(int units) const {
   size_t index = 0;
-  while (index < text_.size() && (units -= GetUnits(text_, index)) >= 0) index = NextIndex(text_, index);
+  while (index < text_.size()) {
+    units -= GetUtf16Length(text_, index);
+    if (units < 0) break;
+    index = NextIndex(text_, index);
+  }
   return index;
 }
 
@@ -73,7 +77,7 @@ class TextFieldCaret : public WidgetVisual {
                               std::max(field->selectionStart_, field->caret_)),
            field->selection);
     if (!field->composition_.empty()) fill({composing.min, {composing.max.x, composing.min.y + 4}}, label->style.color);
-    if (std::fmod(GetWorld().time.real - field->lastChange_, 1) < 0.5)
+    if (std::fmod(GetWorld().time.real - field->lastChangeTime_, 1) < 0.5)
       fill({{composing.max.x, composing.min.y}, {composing.max.x + 4, composing.max.y}}, label->style.color);
   }
 };
@@ -90,7 +94,7 @@ void TextField::OnCreated() {
 }
 
 void TextField::UpdateLabel() {
-  lastChange_ = GetWorld().time.real;
+  lastChangeTime_ = GetWorld().time.real;
   if (Label* label = Owner().Get<Label>())
     label->SetText(text_.substr(0, caret_) + composition_ + text_.substr(caret_));
   if (hint) hint->SetActive(text_.empty() && composition_.empty());
@@ -111,8 +115,8 @@ void TextField::SetCaret(int index) { Select(index, index); }
 void TextField::SelectAll() { Select(0, Length(text_)); }
 
 void TextField::Select(int begin, int end) {
-  selectionStart_ = IndexAt(begin);
-  caret_ = IndexAt(end);
+  selectionStart_ = ToByteIndex(begin);
+  caret_ = ToByteIndex(end);
   UpdateLabel();
 }
 
@@ -132,9 +136,9 @@ std::string TextField::ApplyFilter(std::string_view typed) const { return filter
 void TextField::ReplaceSelection(std::string_view typed) {
   const size_t begin = std::min(selectionStart_, caret_), end = std::max(selectionStart_, caret_);
   std::string text = text_.substr(0, begin) + text_.substr(end);
-  const std::string clean = RemoveInvalid(typed);
-  std::string added = ApplyFilter(clean);
-  const bool wasFiltered = added != clean;
+  const std::string validLine = MakeValidLine(typed);
+  std::string added = ApplyFilter(validLine);
+  const bool wasFiltered = added != validLine;
   if (maxLength > 0) {
     const int remainingLength = maxLength - Length(text);
     while (!added.empty() && Length(added) > remainingLength) added.resize(PreviousIndex(added, added.size()));
@@ -216,7 +220,7 @@ bool TextField::OnKey(const KeyEvent& event) {
       return true;
     }
     case SDLK_ESCAPE:
-    // The back key also closes the popup that contains this field.
+    // Returns false, so that the back key also closes the popup around this field.
     case SDLK_AC_BACK: Input::Get().SetFocus(nullptr); return false;
     default: return true;
   }
@@ -224,7 +228,7 @@ bool TextField::OnKey(const KeyEvent& event) {
 
 // ---- taps ----
 
-size_t TextField::IndexAt(Vec2 pixel) const {
+size_t TextField::FindByteIndexAt(Vec2 pixel) const {
   const Label* label = Owner().Get<Label>();
   const float x = GetBox().FromScreen(pixel).x;
   size_t index = 0;
@@ -242,15 +246,18 @@ bool TextField::OnPointer(const PointerEvent& event) {
   if (event.phase != PointerPhase::Up || !std::exchange(isDown_, false)) return true;
   StartTyping();
   Input::Get().FinishComposition();
-  const size_t index = IndexAt(event.position);
+  const size_t index = FindByteIndexAt(event.position);
   const double now = GetWorld().time.real;
-  const bool isDoubleTap = lastTap_ >= 0 && now - lastTap_ < 0.4;
-  lastTap_ = isDoubleTap ? -1 : now;
-  MoveCaret(index, false);
+  constexpr double maxDoubleTapSeconds = 0.4;
+  const bool isDoubleTap = lastTapTime_ >= 0 && now - lastTapTime_ < maxDoubleTapSeconds;
+  lastTapTime_ = isDoubleTap ? -1 : now;
+  constexpr bool isSelecting = true;
+  MoveCaret(index, !isSelecting);
   if (!isDoubleTap) return true;
   // Selects the word around the caret.
-  const size_t begin = index == 0 ? std::string::npos : text_.rfind(' ', index - 1), end = text_.find(' ', index);
-  selectionStart_ = begin == std::string::npos ? 0 : begin + 1;
-  MoveCaret(end == std::string::npos ? text_.size() : end, true);
+  const size_t spaceBefore = index == 0 ? std::string::npos : text_.rfind(' ', index - 1);
+  const size_t spaceBehind = text_.find(' ', index);
+  selectionStart_ = spaceBefore == std::string::npos ? 0 : spaceBefore + 1;
+  MoveCaret(spaceBehind == std::string::npos ? text_.size() : spaceBehind, isSelecting);
   return true;
 }

@@ -1,7 +1,8 @@
-// One line of text that the player types. The Label beside the TextField shows it, with a caret. The unfinished text of
-// an input method is underlined. A tap sets the caret, a double tap selects a word.
+// A field in which the player types a line of text. The Label of the same object shows the text. The unfinished text of
+// an input method is underlined. A tap moves the caret, a double tap selects a word.
 //
-// Positions and lengths are in UTF-16 units, as in the rules for names. A character of two units is never split.
+// Positions and lengths are in UTF-16 units, because the rules for names also count these units. Some characters, such
+// as emoji, have two units.
 #pragma once
 
 #include <functional>
@@ -26,7 +27,7 @@ class TextField : public TouchTarget {
   void StartTyping();
   bool IsTyping() const;
 
-  // settings
+  // These settings are read from data files.
   int maxLength = 0;                // 0: unlimited
   Ref<Object> hint;                 // an object that is shown while the text is empty
   Ref<Button> confirmButton;        // a button that is clicked when Enter is pressed
@@ -34,7 +35,7 @@ class TextField : public TouchTarget {
   Color selection{0x4a, 0xa8, 0xe0, 110};
   FIELDS(maxLength, hint, confirmButton, isFocusedWhenShown, selection)
 
-  // Returns the allowed part of a text; without a filter, all text is allowed.
+  // A function that returns the allowed part of a text. Without this function, all text is allowed.
   std::function<std::string(std::string_view)> filter;
 
   static int Length(std::string_view text);  // in UTF-16 units
@@ -51,15 +52,15 @@ class TextField : public TouchTarget {
 
  private:
   friend class TextFieldCaret;
-  size_t IndexAt(int units) const;
-  size_t IndexAt(Vec2 pixel) const;
+  size_t ToByteIndex(int units) const;
+  size_t FindByteIndexAt(Vec2 pixel) const;
   std::string ApplyFilter(std::string_view typed) const;
-  void ReplaceSelection(std::string_view typed);  // Replaces the selected text, or inserts at the caret.
-  void MoveCaret(size_t position, bool isSelecting);
+  void ReplaceSelection(std::string_view typed);  // without a selection, inserts at the caret
+  void MoveCaret(size_t byteIndex, bool isSelecting);
   void UpdateLabel();
 
   std::string text_, composition_;
   size_t caret_ = 0, selectionStart_ = 0;  // in bytes; the selected text is between them
   bool isDown_ = false;
-  double lastTap_ = -1, lastChange_ = 0;
+  double lastTapTime_ = -1, lastChangeTime_ = 0;  // in real seconds
 };

@@ -43,7 +43,7 @@ void Canvas::SetOrder(int newValue) {
   SortCanvases();
 }
 
-// Walks through the visible widgets of a canvas, to draw them or to find those under a finger.
+// Walks through the visible widgets of a canvas, to draw the widgets or to find the widgets under a finger.
 class WidgetTree {
  public:
   static void DrawCanvas(const Canvas& canvas, Painter& painter) {
@@ -71,22 +71,22 @@ class WidgetTree {
     if (isInside) found.insert(found.end(), parts.touchTargets.begin(), parts.touchTargets.end());
   }
 
-  // How visible the widget `behind` is at a point, from 0 to 1, through all images of this tree that are drawn after
-  // it. `isBehindDrawn` becomes true when the walk reaches `behind`.
-  static float GetVisibilityBehind(const Box& box, float fade, Vec2 point, const Box& behind, bool& isBehindDrawn) {
-    if (&box == &behind) return isBehindDrawn = true, 1;
+  // Returns how much of `widget` is visible at `point`, from 0 to 1. Only images that are drawn after `widget` can hide
+  // it.
+  static float GetVisibilityAt(const Box& box, float fade, Vec2 point, const Box& widget, bool& isWidgetDrawn) {
+    if (&box == &widget) return isWidgetDrawn = true, 1;
     fade *= box.opacity;
     const Matrix& transform = box.Owner().WorldMatrix();
     if (!IsFadeVisible(fade) || transform.Determinant() == 0) return 1;
     const bool isInside = box.area_.Contains(transform.Inverse().TransformPoint(point));
-    if (box.clipsChildren && !isInside) return behind.Owner().IsSameOrBelow(box.Owner()) ? 0 : 1;
+    if (box.clipsChildren && !isInside) return widget.Owner().IsSameOrBelow(box.Owner()) ? 0 : 1;
     float visibility = 1;
     for (const WidgetVisual* visual : box.GetParts().visuals)
-      if (isBehindDrawn && isInside && visual->IsEnabled() && dynamic_cast<const Image*>(visual))
+      if (isWidgetDrawn && isInside && visual->IsEnabled() && dynamic_cast<const Image*>(visual))
         visibility *= 1 - fade * float(visual->tint.a) / 255;
     for (const Object* child : box.Owner().Children())
       if (const Box* childBox = child->IsShown() ? Box::Find(*child) : nullptr; childBox && !childBox->IsCanvas())
-        visibility *= GetVisibilityBehind(*childBox, fade, point, behind, isBehindDrawn);
+        visibility *= GetVisibilityAt(*childBox, fade, point, widget, isWidgetDrawn);
     return visibility;
   }
 
@@ -120,7 +120,7 @@ class WidgetTree {
     if (fade < 1) painter.EndFade();
   }
 
-  // Draws a part of the world in a widget. All visuals of the object are sorted by order and depth, as a camera does.
+  // Draws the world visuals of an object and its children, sorted by order and depth.
   static void DrawWorldVisuals(const Object& object, const Box& box, Painter& painter) {
     static std::vector<Visual*> found;
     found.clear();
@@ -149,16 +149,17 @@ class WidgetTree {
 bool Box::IsVisible() const {
   constexpr float minVisibility = 0.25f;
   const Canvas* ownCanvas = Owner().IsShown() ? GetCanvas() : nullptr;
-  const Vec2 center = ownCanvas ? CanvasArea().Center() : Vec2(), corner = Canvas::Size() / 2;
-  if (!ownCanvas || !Rect{-corner, corner}.Contains(center)) return false;
+  const Vec2 center = ownCanvas ? CanvasArea().Center() : Vec2(), upperRightOfScreen = Canvas::Size() / 2;
+  const bool isOnScreen = ownCanvas && Rect{-upperRightOfScreen, upperRightOfScreen}.Contains(center);
+  if (!isOnScreen) return false;
   float visibility = 1;
   for (const Box* box = this; box; box = box->Parent()) visibility *= box->opacity;
-  bool isBehindDrawn = false;
+  bool isThisBoxDrawn = false;
   for (auto canvas = std::ranges::find(canvases, ownCanvas); canvas != canvases.end() && visibility >= minVisibility;
        ++canvas) {
     const Box& root = *Box::Find((*canvas)->Owner());
     root.LayOut();
-    if ((*canvas)->takesInput) visibility *= WidgetTree::GetVisibilityBehind(root, 1, center, *this, isBehindDrawn);
+    if ((*canvas)->takesInput) visibility *= WidgetTree::GetVisibilityAt(root, 1, center, *this, isThisBoxDrawn);
   }
   return visibility >= minVisibility;
 }
@@ -187,21 +188,21 @@ void WidgetVisual::MarkContentDirty() const {
 }
 
 const Picture& Image::Current() const {
-  if (!loaded_) loaded_ = &Picture::Load(replacement_.empty() ? picture : replacement_);
-  return *loaded_;
+  if (!loadedPicture_) loadedPicture_ = &Picture::Load(temporaryPicture_.empty() ? picture : temporaryPicture_);
+  return *loadedPicture_;
 }
 
 void Image::SetPicture(std::string_view name) {
   if (picture == name) return;
   picture = name;
-  loaded_ = nullptr;
+  loadedPicture_ = nullptr;
   MarkContentDirty();
 }
 
 void Image::ShowTemporaryPicture(std::string_view name) {
-  if (replacement_ == name) return;
-  replacement_ = name;
-  loaded_ = nullptr;
+  if (temporaryPicture_ == name) return;
+  temporaryPicture_ = name;
+  loadedPicture_ = nullptr;
 }
 
 Vec2 Image::PreferredSize(float width) const {
@@ -211,13 +212,13 @@ Vec2 Image::PreferredSize(float width) const {
 }
 
 void Image::Draw(Painter& painter, const PaintStyle& baseStyle) const {
-  if (picture.empty() && replacement_.empty()) return;
+  if (picture.empty() && temporaryPicture_.empty()) return;
   PaintStyle style = baseStyle;
   style.flash = flash;
   const Picture& shown = Current();
   const Matrix& transform = Owner().WorldMatrix();
   Rect area = GetBox().Area();
-  if (!replacement_.empty()) {  // A replacement is the picture of a pressed button, which already looks lower.
+  if (!temporaryPicture_.empty()) {  // The temporary picture shows a pressed button, which already looks lower.
     area.min.y += GetBox().pressOffset_;
     area.max.y += GetBox().pressOffset_;
   }
@@ -245,8 +246,7 @@ void Image::Draw(Painter& painter, const PaintStyle& baseStyle) const {
     return;
   }
 
-  // Fills clockwise from the top. The picture is drawn as up to eight triangles around its centre, one for each 45
-  // degrees, because a triangle must not extend over a corner of the picture.
+  // Draws one triangle per 45 degrees. Larger triangles would cut off the corners of the picture.
   if (shown.Size().x <= 0 || shown.Size().y <= 0) return;
   const Vec2 stretch{area.Size().x / shown.Size().x, area.Size().y / shown.Size().y};
   const Vec2 pivot = area.min + area.Size().Times(shown.Pivot());
@@ -309,9 +309,10 @@ void Label::SetCountRatio(float ratio) {
 Vec2 Label::PreferredSize(float width) const {
   if (text.empty()) return {};
   const Vec2 paddingSize = padding.min + padding.max;
-  const float availableWidth = !wrap ? 0 : width > 0 ? std::max(1.f, width - paddingSize.x) : maxWidth;
+  constexpr float unlimited = 0;
+  const float availableWidth = !wrap ? unlimited : width > 0 ? std::max(1.f, width - paddingSize.x) : maxWidth;
   const Vec2 size = LayOutText(text, style, availableWidth).size;
-  // rounded up, so that the text gets the same line breaks in this size
+  // The size is rounded up. Otherwise the text could need more lines when it is laid out in a box of this size.
   return {std::ceil(size.x + 0.5f) + paddingSize.x, std::ceil(size.y) + paddingSize.y};
 }
 
@@ -321,8 +322,7 @@ Rect Label::AvailableArea() const {
 }
 
 namespace {
-// Multiplies all numbers outside of tags by the ratio. Keeps the number of decimals and the commas: "1,040 G" at 0.5 is
-// "520 G".
+// Multiplies all numbers in a text, but not those in tags. With 0.5, "4,080 G" becomes "2,040 G".
 std::string MultiplyNumbers(std::string_view text, float ratio) {
   std::string result;
   const auto isDigit = [&](size_t at) { return at < text.size() && text[at] >= '0' && text[at] <= '9'; };
@@ -335,8 +335,9 @@ std::string MultiplyNumbers(std::string_view text, float ratio) {
     while (isDigit(end) || (isDigit(end + 1) && (text[end] == ',' || text[end] == '.'))) ++end;
     std::string number(text.substr(i, end - i));
     const bool hasCommas = std::erase(number, ',') > 0;
-    const size_t point = number.find('.'), decimals = point == number.npos ? 0 : number.size() - point - 1;
-    number = fmt::format("{:.{}f}", std::strtod(number.c_str(), nullptr) * double(ratio), decimals);
+    const size_t pointIndex = number.find('.'),
+                 decimalCount = pointIndex == number.npos ? 0 : number.size() - pointIndex - 1;
+    number = fmt::format("{:.{}f}", std::strtod(number.c_str(), nullptr) * double(ratio), decimalCount);
     if (hasCommas)
       for (size_t at = std::min(number.find('.'), number.size()); at > 3;) number.insert(at -= 3, ",");
     result += number;
@@ -345,7 +346,7 @@ std::string MultiplyNumbers(std::string_view text, float ratio) {
 }
 }  // namespace
 
-// Lays out the text in the space of the box. If there isn't enough space, the text gets smaller.
+// Updates the layout of the text if the box has changed. Makes the text smaller if it doesn't fit.
 void Label::UpdateTextLayout() const {
   const Vec2 availableSize = AvailableArea().Size();
   if (availableSize == fittedSize_) return;
@@ -362,7 +363,8 @@ void Label::UpdateTextLayout() const {
            (mayBreakWords || !layout_.hasBrokenWord);
   };
   if (tryScale(1) || !canShrink || availableSize.x <= 0 || availableSize.y <= 0) return;
-  mayBreakWords = !tryScale(0.8f);  // Breaks words rather than making the letters smaller than this.
+  constexpr float minScaleWithoutBrokenWords = 0.8f;  // if the letters had to be smaller, words are broken instead
+  mayBreakWords = !tryScale(minScaleWithoutBrokenWords);
   if (mayBreakWords && tryScale(1)) return;
   float fittingScale = 0.3f, tooLargeScale = 1;
   for (int i = 0; i < 6; ++i) {
@@ -375,18 +377,16 @@ void Label::UpdateTextLayout() const {
 Rect Label::GetTextArea(size_t begin, size_t end) const {
   UpdateTextLayout();
   const Rect area = AvailableArea();
-  // The layout ignores spaces at the end of a text. To include them in the width, a "|" is added, and its own width is
-  // subtracted.
-  const auto width = [&](size_t length) {
+  // The layout ignores spaces at the end of a text. So a "|" is added behind the spaces, and its width is subtracted.
+  const auto getWidthBefore = [&](size_t length) {
     const std::string part = text.substr(0, length);
     return (LayOutText(part + "|", style).size.x - LayOutText("|", style).size.x) * textScale_;
   };
   const float freeWidth = area.Size().x - layout_.size.x * textScale_;
-  const float start = area.min.x + freeWidth * (style.align == TextAlign::Left    ? 0
-                                                : style.align == TextAlign::Right ? 1
-                                                                                  : 0.5f);
+  const float alignment = style.align == TextAlign::Left ? 0 : style.align == TextAlign::Right ? 1 : 0.5f;
+  const float start = area.min.x + freeWidth * alignment;
   const float height = style.size * textScale_, bottom = area.min.y + (area.Size().y - height) * vertical;
-  return {{start + width(begin), bottom}, {start + width(end), bottom + height}};
+  return {{start + getWidthBefore(begin), bottom}, {start + getWidthBefore(end), bottom + height}};
 }
 
 const TextLayout& Label::Layout() const {
@@ -398,7 +398,8 @@ void Label::Draw(Painter& painter, const PaintStyle& style) const {
   if (text.empty()) return;
   UpdateTextLayout();
   const Rect area = AvailableArea();
-  const float top = area.min.y + (area.Size().y - layout_.size.y * textScale_) * vertical + layout_.size.y * textScale_;
+  const float textHeight = layout_.size.y * textScale_;
+  const float top = area.min.y + (area.Size().y - textHeight) * vertical + textHeight;
   const Matrix transform = Owner().WorldMatrix() * Matrix{textScale_, 0, 0, textScale_, {area.min.x, top}};
   painter.DrawText(layout_, this->style, transform, area.Size().x / textScale_, style);
 }

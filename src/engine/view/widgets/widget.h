@@ -12,12 +12,13 @@
 // units. Children are drawn after their parent, and the last child is in front. Taps are sent to the frontmost widget
 // first.
 //
-// The layout sets the position of each object. The object's own position, rotation and scale are added to that, around
-// its pivot. So a tween from [0, -300] to [0, 0] lets any widget slide in, without a new layout.
+// The layout decides where each widget is. The position of the widget's object is added to this, and is normally [0,
+// 0]. So a tween from [0, -300] to [0, 0] lets any widget slide in, without a new layout. Rotation and scale work in
+// the same way.
 //
-// Figures, sprites and particles (visual.h) can also be in a canvas, as children without a Box or beside a Box. They
-// are drawn in the order of the tree, without a camera. One world unit is 100 canvas units there. Their feet are at the
-// pivot of the box.
+// Figures, sprites and particles (visual.h) can also be in a canvas. Their object may have a Box, but doesn't need one.
+// They are drawn in the order of the tree, without a camera. In a canvas, one world unit is 100 canvas units. The feet
+// of a figure are at the pivot of the box.
 #pragma once
 
 #include <functional>
@@ -28,8 +29,8 @@
 #include "engine/view/widgets/input.h"
 #include "engine/world/object.h"
 
-// A point of the parent: [x, y]. Or an area of the parent: [left, bottom, right, top]. All numbers are relative to the
-// parent's size, from 0 to 1.
+// The point or area of the parent to which a widget is attached. All numbers are relative to the parent's size: [x, y]
+// or [left, bottom, right, top].
 struct Anchor {
   Vec2 min{0.5f, 0.5f}, max{0.5f, 0.5f};
   bool operator==(const Anchor&) const = default;
@@ -40,9 +41,8 @@ struct Codec<Anchor> {
   static void Write(const Anchor& value, DataWriter& writer);
 };
 
-// The rectangle of a widget. If the anchor is a point, the widget has its own size. A size of 0 means as large as the
-// content: the picture, the text, or the children of a Row, Column or Grid. If the anchor is an area, the widget
-// stretches with its parent.
+// The rectangle of a widget. If the anchor is an area, the widget stretches with its parent. If the anchor is a point,
+// the widget has its own `size`, or the size of its content if `size` is 0.
 class Box final : public Component {
  public:
   Anchor anchor;
@@ -50,10 +50,10 @@ class Box final : public Component {
   Vec2 position;           // position of the pivot, relative to the anchor or to the slot in a Row, Column or Grid
   Vec2 size;
   Rect margin;  // free space at the left, bottom, right and top, if the widget stretches
-  // In a Row or Column: the weight with which the widget gets a part of the free space, in addition to `size`.
+  // This child's portion of the free space in a Row or Column. 0: the child doesn't grow.
   float flexible = 0;
   bool ignoreLayout = false;  // the anchor is used even in a Row, Column or Grid
-  // Leaves out the areas that the phone hides at the edges of the screen. Only for direct children of the canvas.
+  // Whether the widget avoids the screen edges that a phone hides. Only for direct children of a canvas.
   bool safeArea = false;
   bool clipsChildren = false;  // children are only visible and touchable inside of the widget
   float opacity = 1;           // opacity of the widget and its children; may be set at any time
@@ -62,10 +62,11 @@ class Box final : public Component {
   void SetPosition(Vec2 newValue);
   void SetSize(Vec2 newValue);
   void SetAnchor(Anchor newValue);
-  void SetOffsets(Vec2 lowerLeft, Vec2 upperRight);  // distance of the widget's corners from those of the anchor
-  void MarkLayoutDirty();                            // must be called after any other setting was changed
+  void SetCornerOffsets(Vec2 lowerLeft,
+                        Vec2 upperRight);  // sets the distances of the corners from the anchor's corners
+  void MarkLayoutDirty();                  // must be called after any other setting was changed
 
-  // These functions return the present layout. If a setting has changed, they update the layout first.
+  // These functions first update the layout, if necessary.
   const Rect& Area() const;           // in the widget's own units, around its pivot
   Rect CanvasArea() const;            // in units of the canvas; the bounds, if the widget is rotated
   Vec2 FromScreen(Vec2 pixel) const;  // converts pixels to the widget's own units
@@ -74,8 +75,7 @@ class Box final : public Component {
   Box* Parent() const;
   class Canvas* GetCanvas() const;
   bool IsDrawnInFrontOf(const Box& other) const;
-  // Whether the widget's centre is on the screen, and not covered by anything that hides more than 3/4 of its light. So
-  // a widget behind a thin dark overlay is visible.
+  // Whether the player can see the widget's centre. Other pictures may hide up to 3/4 of it.
   bool IsVisible() const;
   static Box* Find(const Object& object);  // returns null if the object has no Box
   static Box& GetOrAdd(Object& object);    // adds a Box that fills the parent if there is none
@@ -110,15 +110,16 @@ class Box final : public Component {
   Vec2 origin_;         // position of the pivot, relative to the parent's pivot
   Vec2 preferredSize_;  // the size that the content needs; for each axis only valid if isPreferredSizeValid_ is set
   bool isPreferredSizeValid_[2] = {false, false};
-  bool isDirty_ = true;        // this widget needs a new layout
-  bool isDirtyBelow_ = false;  // a widget below this one needs a new layout
-  float pressOffset_ = 0;      // how much lower the widget is drawn while it is pressed as a button
+  bool isDirty_ = true;              // this widget needs a new layout
+  bool hasDirtyDescendant_ = false;  // a widget below this one needs a new layout
+  float pressOffset_ = 0;            // how much lower the widget is drawn while it is pressed as a button
 };
 
-// The root of widgets, which fills the screen. Canvases are drawn in front of all cameras, sorted by `order`. If two
-// canvases have the same order, the one that was shown later is in front. A canvas inside of another canvas is part of
-// that canvas's layout, but is drawn and tapped by its own order. So a Canvas component that is added to a widget
-// raises the widget above a popup, and disabling the component restores the widget's place.
+// The root of a tree of widgets. It fills the screen. Canvases are drawn in front of all cameras, sorted by `order`. If
+// two canvases have the same order, the canvas that was shown later is in front.
+//
+// A Canvas component can also raise a widget above a popup. The widget then keeps its place in the layout, but is drawn
+// and tapped according to its own `order`. When the Canvas component is disabled, the widget is behind the popup again.
 class Canvas : public Component {
  public:
   int order = 0;
@@ -131,7 +132,7 @@ class Canvas : public Component {
   static Matrix View();  // maps canvas units to pixels
   static Vec2 FromScreen(Vec2 pixel) { return View().Inverse().TransformPoint(pixel); }
   static Vec2 ToScreen(Vec2 point) { return View().TransformPoint(point); }
-  // The hidden areas at the edges of the screen, in pixels. Set by the window.
+  // How many pixels a phone hides at the left, lower, right and upper edge of the screen.
   static Rect safeAreaInsets;
 
   static const std::vector<Canvas*>& All();  // the shown canvases, the last one in front
@@ -145,7 +146,7 @@ class Canvas : public Component {
 
 void DrawCanvases(World& world, Painter& painter);
 
-// The base class of components that need a Box beside them.
+// The base class of components whose object must have a Box.
 class WidgetPart : public Component {
  public:
   Box& GetBox() const { return *Box::Find(Owner()); }
@@ -165,7 +166,7 @@ class WidgetVisual : public WidgetPart {
   FIELDS(tint)
 
  protected:
-  // Must be called when the content has changed. Updates the layout if it depends on the content.
+  // Must be called when the picture or text has changed.
   void MarkContentDirty() const;
 };
 
@@ -178,11 +179,11 @@ class Image : public WidgetVisual {
   Vec2 PreferredSize(float width) const override;
   void SetPicture(std::string_view name);
   void ShowTemporaryPicture(std::string_view name);  // shows another picture until it is called with ""
-  void CopyPicture(const Image& other) { ShowTemporaryPicture(other.replacement_); }
+  void CopyPicture(const Image& other) { ShowTemporaryPicture(other.temporaryPicture_); }
 
   std::string picture;            // a picture with a border is drawn as a nine-slice
   bool keepsAspectRatio = false;  // keeps the picture's proportions and fits it into the box
-  // Keeps the proportions and covers the whole box. The picture may then be larger than the box.
+  // Covers the whole box without stretching the picture. The picture may be larger than the box.
   bool coversBox = false;
   Vec2 align{0.5f, 0.5f};  // position of the picture in the free space: 0 left or bottom, 1 right or top
   FillDirection fill = FillDirection::None;
@@ -192,8 +193,8 @@ class Image : public WidgetVisual {
 
  private:
   const Picture& Current() const;
-  std::string replacement_;
-  mutable const Picture* loaded_ = nullptr;
+  std::string temporaryPicture_;
+  mutable const Picture* loadedPicture_ = nullptr;
 };
 
 class Label : public WidgetVisual {
@@ -203,17 +204,16 @@ class Label : public WidgetVisual {
   void SetText(std::string_view newValue);
   void SetKey(std::string_view newValue);
   void SetStyle(const TextStyle& newValue);
-  // Shows the numbers of the text multiplied by `ratio`, so that they can count up: "+60" is "+30" at 0.5. 1 shows the
-  // text as it is.
+  // Multiplies all numbers in the shown text, for example to let a reward count up. With 0.5, "+60" is shown as "+30".
   void SetCountRatio(float ratio);
   float GetCountRatio() const { return countRatio_; }
-  // Returns the area of a part of the text, in the units of the box. Only for a text of one line. `begin` and `end` are
-  // in bytes.
+  // Returns the area of the text from byte `begin` to byte `end`, in units of the box. Only for texts with a single
+  // line.
   Rect GetTextArea(size_t begin, size_t end) const;
-  const TextLayout& Layout() const;  // lines and widths of the text before it is drawn smaller by `shrink`
+  const TextLayout& Layout() const;  // the text's lines in full size, even if `canShrink` makes the text smaller
 
   std::string text;
-  // The key of a text in the player's language, which is shown instead of `text`. SetText removes the key.
+  // If not "", the label shows the text with this key in the player's language. SetText removes the key.
   std::string key;
   TextStyle style;
   Rect padding;           // space between the box and the text: left, bottom, right, top
@@ -223,10 +223,8 @@ class Label : public WidgetVisual {
   bool canShrink = true;  // a text that is too large for the box is drawn smaller
   FIELDS_AFTER(WidgetVisual, text, key, style, padding, vertical, wrap, maxWidth, canShrink)
 
-  // `translate` returns a text by its key, and is set by the game. `languageChanged` is sent when the player changes
-  // the language.
-  static std::function<std::string(std::string_view key)> translate;
-  static Signal<> languageChanged;
+  static std::function<std::string(std::string_view key)> translate;  // a function of the game that returns a text
+  static Signal<> languageChanged;  // must be sent when the player changes the language
 
  protected:
   void OnCreated() override;
@@ -245,21 +243,17 @@ class Label : public WidgetVisual {
 
 // ---- widgets that receive taps ----
 
-// When a finger goes down, OnPointer is called for each TouchTarget under it, from front to back, until one of them
-// returns true. This target captures the finger: it gets all further events of it. So a target that returns false can
-// react to a tap and let it through to the widgets behind. The base class captures every finger and does nothing, which
-// protects the widgets behind a popup.
+// A widget that reacts to fingers. When a finger goes down, OnPointer is called for each TouchTarget under the finger,
+// from front to back, until a target returns true. This target captures the finger: all later events of the finger are
+// sent to it. A target that returns false can react to a tap and also let the tap through to the widgets behind. The
+// base class captures every finger and does nothing. In this way, it protects the widgets behind a popup.
 class TouchTarget : public WidgetPart {
  public:
-  // For a Down event, returns whether this target captures the finger. A Cancel event ends the touch without an Up
-  // event: because the widget was hidden, its canvas was disabled, or a parent has captured the finger.
+  // Handles an event of a finger. For a Down event, returns whether this target captures the finger.
   virtual bool OnPointer(const PointerEvent&) { return IsEnabled(); }
-  // Called when a captured finger starts to drag, first for the target that has captured it, then for the targets of
-  // its parents. The first one that returns true captures the finger instead, and gets a Down event at the position
-  // where the finger went down.
+  // Returns whether this target wants to capture a finger that has started to drag.
   virtual bool WantsDrag(Vec2 /*direction*/) const { return false; }
-  // Called when the mouse wheel is turned over this widget or one of its children. Returns whether the widget has used
-  // the event.
+  // Called when the mouse wheel turns over this widget or its children. Returns whether this widget has used the event.
   virtual bool OnWheel(Vec2 /*steps*/) { return false; }
 
   // These functions are called while this target has the focus (Input::SetFocus).
@@ -272,24 +266,25 @@ class TouchTarget : public WidgetPart {
   static std::vector<TouchTarget*> AllAt(Vec2 pixel);  // the targets at a pixel, from front to back
 };
 
-// Reports every tap on its widget and lets the tap through. For example, a tap closes a bubble and also presses the
-// button behind it.
+// Reports taps on its widget, but also lets them through to the widgets behind.
 class PassThrough : public TouchTarget {
  public:
   Signal<> touched;
   bool OnPointer(const PointerEvent& event) override;
 };
 
-// A button. If it has `hasTapDelay`, it ignores taps for `delay` seconds after it has appeared or was uncovered,
-// because such an early tap was meant for another widget. After each tap it also ignores taps for `cooldown` seconds,
-// so that a double tap buys only once. Set a longer `delay` for a button that appears unexpectedly.
+// A button. After SetEnabled(false), the button still captures taps, but does nothing.
+//
+// If `hasTapDelay` is true, the button ignores taps for `delay` seconds after it has appeared or was uncovered, because
+// such an early tap was meant for another widget. A button that appears unexpectedly needs a longer `delay`. After each
+// tap, the button also ignores taps for `cooldown` seconds, so that a double tap buys only once.
 class Button : public TouchTarget {
  public:
   Signal<> clicked;
   Signal<> held;  // sent after half a second of pressing, if it has listeners; `clicked` isn't sent then
   Signal<bool> pressedChanged;
 
-  // After SetEnabled(false) the button still captures taps, but does nothing.
+  // These settings are read from data files.
   std::string click;  // the click that is sent to the ClickHandlers above the button, with `argument`
   int argument = 0;
   std::string sound;                 // played in addition to the sound of every touch
@@ -303,7 +298,7 @@ class Button : public TouchTarget {
          disabledPicture)
 
   void Click();  // does the same as a tap
-  // Lets a button with `hasTapDelay` accept the next tap at once. For a button that the player has just opened himself.
+  // Ends the tap delay, because the player already expects this button.
   void SkipTapDelay() { readyAt_ = 0; }
   bool IsPressed() const { return finger_ >= 0; }
 
@@ -318,8 +313,8 @@ class Button : public TouchTarget {
 
  private:
   friend class Box;
-  // Starts the tap delay of buttons with `hasTapDelay` behind a widget that was hidden.
-  static void DelayUncoveredButtons(const Box& hidden);
+  // Starts the tap delay of all buttons that were behind a widget. Must be called when the widget was hidden.
+  static void DelayUncoveredButtons(const Box& hiddenBox);
   void StartTapDelay();
   Routine DetectHold();
   void SetPressingFinger(int finger);
@@ -330,8 +325,8 @@ class Button : public TouchTarget {
   RoutineHandle holdRoutine_;
 };
 
-// The base class of screens, popups and rows of lists. The click of a button is sent to the handlers of its object and
-// its parents, until one of them returns true.
+// The base class of screens, popups and rows of lists. OnClick is called for the button's object, then for its parents,
+// until a handler returns true.
 class ClickHandler : public Component {
  public:
   virtual bool OnClick(std::string_view click, int argument, Button& button) = 0;
@@ -339,8 +334,7 @@ class ClickHandler : public Component {
 
 // ---- widgets that arrange their children ----
 
-// Arranges its children in a line or a grid, in their order. Hidden children take no space. Across the line, a child
-// stretches if its anchor is an area, as usual.
+// The base class of Row, Column and Grid, which arrange their children. Hidden children take no space.
 class Flow : public WidgetPart {
  public:
   Rect padding;  // left, bottom, right, top

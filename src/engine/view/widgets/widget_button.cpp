@@ -4,6 +4,10 @@
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
+namespace {
+constexpr int noFinger = -1;
+}
+
 COMPONENT(TouchTarget)
 COMPONENT(PassThrough)
 COMPONENT(Button)
@@ -22,7 +26,7 @@ void Button::OnCreated() {
 }
 
 void Button::OnEnabledChanged() {
-  SetPressingFinger(-1);
+  SetPressingFinger(noFinger);
   UpdatePictureAndOffset();
 }
 
@@ -41,30 +45,30 @@ void Button::OnShown() {
 }
 
 void Button::OnHidden() {
-  SetPressingFinger(-1);
+  SetPressingFinger(noFinger);
   std::erase(delayedButtons, this);
 }
 
-void Button::DelayUncoveredButtons(const Box& hidden) {
-  if (delayedButtons.empty() || std::ranges::all_of(hidden.GetParts().touchTargets, [](const TouchTarget* target) {
-        return dynamic_cast<const PassThrough*>(target);
-      }))
-    return;
-  const Matrix transform = hidden.Owner().WorldMatrix();
+void Button::DelayUncoveredButtons(const Box& hiddenBox) {
+  const auto letsTapsThrough = [](const TouchTarget* target) { return dynamic_cast<const PassThrough*>(target); };
+  if (delayedButtons.empty() || std::ranges::all_of(hiddenBox.GetParts().touchTargets, letsTapsThrough)) return;
+  const Matrix transform = hiddenBox.Owner().WorldMatrix();
   if (transform.Determinant() == 0) return;
   for (Button* button : delayedButtons) {
     const Box& box = button->GetBox();
     const Vec2 center = button->Owner().WorldMatrix().TransformPoint(box.area_.Center());
-    if (hidden.area_.Contains(transform.Inverse().TransformPoint(center)) && hidden.IsDrawnInFrontOf(box))
-      button->StartTapDelay();
+    const bool wasCovered =
+        hiddenBox.area_.Contains(transform.Inverse().TransformPoint(center)) && hiddenBox.IsDrawnInFrontOf(box);
+    if (wasCovered) button->StartTapDelay();
   }
 }
 
 // ---- taps ----
 
 void Button::UpdatePictureAndOffset() {
+  constexpr float unitsDownWhenPressed = 8;
   const bool isDown = IsPressed() && isFingerInside_;
-  GetBox().pressOffset_ = isDown && movesDownWhenPressed ? 8 : 0;
+  GetBox().pressOffset_ = isDown && movesDownWhenPressed ? unitsDownWhenPressed : 0;
   if (Image* image = Owner().Get<Image>())
     image->ShowTemporaryPicture(!IsEnabled() ? disabledPicture : isDown ? pressedPicture : std::string_view());
 }
@@ -81,10 +85,11 @@ void Button::SetPressingFinger(int finger) {
 }
 
 Routine Button::DetectHold() {
-  co_await RealSeconds(0.5f);
+  constexpr float minHoldSeconds = 0.5f;
+  co_await RealSeconds(minHoldSeconds);
   if (!isFingerInside_) co_return;
   holdRoutine_ = {};
-  SetPressingFinger(-1);
+  SetPressingFinger(noFinger);
   held.Emit();
 }
 
@@ -97,16 +102,17 @@ bool Button::OnPointer(const PointerEvent& event) {
   }
   if (event.finger != finger_) return true;
   if (event.phase == PointerPhase::Move) {
-    // The finger may move a little outside of the button, because fingers are thick.
-    constexpr float tolerance = 30;
+    // The finger may leave the button by this distance, because fingers are thick.
+    constexpr float maxDistanceOutside = 30;
     const Rect& area = GetBox().Area();
-    const Rect touchArea{area.min - Vec2{tolerance, tolerance}, area.max + Vec2{tolerance, tolerance}};
+    const Rect touchArea{area.min - Vec2{maxDistanceOutside, maxDistanceOutside},
+                         area.max + Vec2{maxDistanceOutside, maxDistanceOutside}};
     isFingerInside_ = touchArea.Contains(GetBox().FromScreen(event.position));
     UpdatePictureAndOffset();
     return true;
   }
   const bool isClick = event.phase == PointerPhase::Up && isFingerInside_;
-  SetPressingFinger(-1);
+  SetPressingFinger(noFinger);
   if (!isClick) return true;
   if (hasTapDelay) readyAt_ = GetWorld().time.real + double(cooldown);
   Click();

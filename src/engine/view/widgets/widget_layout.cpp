@@ -1,13 +1,13 @@
-// The layout of widgets. The x axis is solved first, then the y axis, because the height of a text with line breaks
-// depends on its width. On each axis, the sizes that the contents need are computed from the leaves up, and then the
-// available space is distributed from the canvas down. Branches without changes are skipped.
+// Calculates the layout of widgets: first the x axis, then the y axis, because the height of a text depends on its
+// width.
 #include "engine/base/data.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/widget.h"
 
 namespace {
-float& OnAxis(Vec2& v, int axis) { return axis ? v.y : v.x; }
-float OnAxis(const Vec2& v, int axis) { return axis ? v.y : v.x; }
+constexpr int xAxis = 0, yAxis = 1;
+float& OnAxis(Vec2& v, int axis) { return axis == yAxis ? v.y : v.x; }
+float OnAxis(const Vec2& v, int axis) { return axis == yAxis ? v.y : v.x; }
 
 struct Span {
   float low = 0, high = 0;
@@ -28,7 +28,7 @@ float PixelsPerUnit() {
 
 class Layouter {
  public:
-  // Visits the children that a Row, Column or Grid arranges.
+  // Calls `visit` for each child that a Row, Column or Grid arranges.
   template <class Visit>
   static void ForEachArranged(const Box& box, Visit visit) {
     for (const Object* child : box.Owner().Children())
@@ -40,14 +40,14 @@ class Layouter {
     return count;
   }
 
-  // The size of a box on an axis, unless the box stretches.
+  // Returns the width or height that a box needs for its content. Not for boxes that stretch on this axis.
   static float PreferredLength(Box& box, int axis) {
     if (const float fixedLength = OnAxis(box.size, axis); fixedLength > 0) return fixedLength;
     if (!box.isPreferredSizeValid_[axis]) {
       const Box::Parts& parts = box.GetParts();
       float content = parts.flow ? parts.flow->PreferredLength(box, axis) : 0;
       for (const WidgetVisual* visual : parts.visuals)
-        content = std::max(content, OnAxis(visual->PreferredSize(axis ? box.area_.Size().x : 0), axis));
+        content = std::max(content, OnAxis(visual->PreferredSize(axis == yAxis ? box.area_.Size().x : 0), axis));
       OnAxis(box.preferredSize_, axis) = content;
       box.isPreferredSizeValid_[axis] = true;
     }
@@ -59,7 +59,7 @@ class Layouter {
     return OnAxis(box.anchor.min, axis) != OnAxis(box.anchor.max, axis);
   }
 
-  // Sets the position and size of a box on one axis, relative to the parent's pivot, and then lays out its children.
+  // Sets the position and size of a box on one axis, and then lays out its children.
   static void Place(Box& box, int axis, Span span) {
     const float length = span.Length(), pivot = OnAxis(box.pivot, axis);
     OnAxis(box.origin_, axis) = span.low + pivot * length;
@@ -67,19 +67,19 @@ class Layouter {
       OnAxis(box.area_.min, axis) = -pivot * length;
       OnAxis(box.area_.max, axis) = (1 - pivot) * length;
       box.isDirty_ = true;
-      if (axis == 0) box.isPreferredSizeValid_[1] = false;
+      if (axis == xAxis) box.isPreferredSizeValid_[yAxis] = false;
       AddResized(box);
       if (const Box* parent = box.Parent()) AddResized(*parent);
     }
-    if (axis == 1) box.Owner().SetOrigin(box.origin_);
-    if (!box.isDirty_ && !box.isDirtyBelow_) return;
+    if (axis == yAxis) box.Owner().SetOrigin(box.origin_);
+    if (!box.isDirty_ && !box.hasDirtyDescendant_) return;
 
     const Flow* flow = box.GetParts().flow;
     if (flow) flow->PlaceChildren(box, axis);
     for (const Object* object : box.Owner().Children())
       if (Box* child = object->IsActive() ? Box::Find(*object) : nullptr; child && (!flow || child->ignoreLayout))
         PlaceByAnchor(*child, axis, GetSpan(box.area_, axis));
-    if (axis == 1) box.isDirty_ = box.isDirtyBelow_ = false;
+    if (axis == yAxis) box.isDirty_ = box.hasDirtyDescendant_ = false;
   }
 
   static void PlaceByAnchor(Box& box, int axis, Span parent) {
@@ -100,8 +100,7 @@ class Layouter {
     Place(box, axis, span);
   }
 
-  // Lays out the whole tree below a root box. TouchTarget::OnResized may change the layout again, as a list creates its
-  // rows there. So this repeats until nothing changes, at most 20 times.
+  // Lays out all widgets below a root box. OnResized may change the layout again, so this is repeated up to 20 times.
   static void LayOut(Box& root) {
     for (int attempt = 0; attempt < 20 && !isLayingOut_ && NeedsLayout(root); ++attempt) {
       isLayingOut_ = true;
@@ -122,7 +121,7 @@ class Layouter {
 
  private:
   static bool NeedsLayout(const Box& root) {
-    return root.isDirty_ || root.isDirtyBelow_ || (root.GetParts().canvas && root.area_.Size() != Canvas::Size());
+    return root.isDirty_ || root.hasDirtyDescendant_ || (root.GetParts().canvas && root.area_.Size() != Canvas::Size());
   }
 
   static void AddResized(const Box& box) {
@@ -137,19 +136,20 @@ class Layouter {
 // ---- rows and columns ----
 
 namespace {
-// A row's main axis is x, from left to right. A column's main axis is y, from top to bottom.
+// Returns the length of a Row or Column on `axis`. `mainAxis` is x in a Row and y in a Column.
 float PreferredLengthOfLine(const Flow& flow, const Box& box, int mainAxis, int axis) {
-  float sum = 0, largest = 0;
+  float totalLength = 0, maxLength = 0;
   int count = 0;
   Layouter::ForEachArranged(box, [&](Box& child) {
     const float length = Layouter::PreferredLength(child, axis);
-    sum += length, largest = std::max(largest, length), ++count;
+    totalLength += length, maxLength = std::max(maxLength, length), ++count;
   });
   const float padding = OnAxis(flow.padding.min, axis) + OnAxis(flow.padding.max, axis);
-  return padding + (axis == mainAxis ? sum + std::max(0, count - 1) * OnAxis(flow.spacing, axis) : largest);
+  const float totalSpacing = std::max(0, count - 1) * OnAxis(flow.spacing, axis);
+  return padding + (axis == mainAxis ? totalLength + totalSpacing : maxLength);
 }
 
-// Places a child in a cell of a grid, or across the main axis of a line. A child that stretches fills the whole span.
+// Places a child within `span`. `align` is the child's position in the free space: 0 is the start, 1 the end.
 void PlaceInCell(Box& child, int axis, Span span, float align) {
   const float offset = OnAxis(child.position, axis);
   if (Layouter::Stretches(child, axis)) {
@@ -168,9 +168,8 @@ void PlaceChildrenInLine(const Flow& flow, const Box& box, int mainAxis, int axi
     Layouter::ForEachArranged(box, [&](Box& child) { PlaceInCell(child, axis, span, OnAxis(flow.align, axis)); });
     return;
   }
-  // A flexible child starts with its own `size` (0 by default), not with that of its content, so that equal weights
-  // look equal. If a row without flexible children is too long, labels without a fixed width get narrower, and their
-  // texts are drawn smaller.
+  // Flexible children start from their `size`, not from the size of their content. If a row is too long, its labels get
+  // narrower.
   float textRatio = 1;
   const auto isText = [](const Box& child) { return child.size.x == 0 && child.Owner().Get<Label>(); };
   const auto getBaseLength = [&](Box& child) {
@@ -181,77 +180,81 @@ void PlaceChildrenInLine(const Flow& flow, const Box& box, int mainAxis, int axi
   float freeLength = span.Length() + spacing, flexibleSum = 0;
   Layouter::ForEachArranged(
       box, [&](Box& child) { freeLength -= getBaseLength(child) + spacing, flexibleSum += child.flexible; });
-  if (mainAxis == 0 && flexibleSum == 0 && freeLength < -1) {
+  if (mainAxis == xAxis && flexibleSum == 0 && freeLength < -1) {
     float textLength = 0;
     Layouter::ForEachArranged(box, [&](Box& child) { textLength += isText(child) ? getBaseLength(child) : 0; });
     if (textLength > 0)
       textRatio = std::max(0.f, 1 + freeLength / textLength), freeLength = std::min(0.f, freeLength + textLength);
   }
   float offset =
-      flexibleSum > 0 ? 0 : freeLength * (mainAxis == 0 ? OnAxis(flow.align, axis) : 1 - OnAxis(flow.align, axis));
+      flexibleSum > 0 ? 0 : freeLength * (mainAxis == xAxis ? OnAxis(flow.align, axis) : 1 - OnAxis(flow.align, axis));
   Layouter::ForEachArranged(box, [&](Box& child) {
     const float length =
         std::max(0.f, getBaseLength(child) + (flexibleSum > 0 ? freeLength * child.flexible / flexibleSum : 0));
-    const float low = (mainAxis == 0 ? span.low + offset : span.high - offset - length) + OnAxis(child.position, axis);
+    const float low =
+        (mainAxis == xAxis ? span.low + offset : span.high - offset - length) + OnAxis(child.position, axis);
     Layouter::Place(child, axis, {low, low + length});
     offset += length + spacing;
   });
 }
 }  // namespace
 
-float Row::PreferredLength(const Box& box, int axis) const { return PreferredLengthOfLine(*this, box, 0, axis); }
-void Row::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, 0, axis); }
-float Column::PreferredLength(const Box& box, int axis) const { return PreferredLengthOfLine(*this, box, 1, axis); }
-void Column::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, 1, axis); }
+float Row::PreferredLength(const Box& box, int axis) const { return PreferredLengthOfLine(*this, box, xAxis, axis); }
+void Row::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, xAxis, axis); }
+float Column::PreferredLength(const Box& box, int axis) const { return PreferredLengthOfLine(*this, box, yAxis, axis); }
+void Column::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, yAxis, axis); }
 
 // ---- grids ----
 
-int Grid::GetColumnCount(const Box& box, int count) const {
+int Grid::GetColumnCount(const Box& box, int childCount) const {
   if (columns > 0) return columns;
-  const float span = RemoveMargin(GetSpan(Layouter::Area(box), 0), padding, 0).Length();
-  return cell.x > 0 ? std::max(1, int((span + spacing.x + 0.01f) / (cell.x + spacing.x))) : std::max(1, count);
+  const float availableWidth = RemoveMargin(GetSpan(Layouter::Area(box), xAxis), padding, xAxis).Length();
+  const int fittingColumns = cell.x > 0 ? int((availableWidth + spacing.x + 0.01f) / (cell.x + spacing.x)) : childCount;
+  return std::max(1, fittingColumns);
 }
 
 float Grid::GetRowHeight(const Box& box) const {
   float height = cell.y;
   if (height <= 0)
-    Layouter::ForEachArranged(box, [&](Box& child) { height = std::max(height, Layouter::PreferredLength(child, 1)); });
+    Layouter::ForEachArranged(box,
+                              [&](Box& child) { height = std::max(height, Layouter::PreferredLength(child, yAxis)); });
   return height;
 }
 
 float Grid::PreferredLength(const Box& box, int axis) const {
-  const int count = Layouter::CountArranged(box);
-  int cells = columns > 0 ? columns : count;
-  float length = cell.x;
-  if (axis == 0 && length <= 0)
-    Layouter::ForEachArranged(box, [&](Box& child) { length = std::max(length, Layouter::PreferredLength(child, 0)); });
-  if (axis == 1) {
-    const int columnCount = GetColumnCount(box, count);
-    cells = (count + columnCount - 1) / columnCount;
-    length = GetRowHeight(box);
+  const int childCount = Layouter::CountArranged(box);
+  int cellCount = columns > 0 ? columns : childCount;
+  float cellLength = cell.x;
+  if (axis == xAxis && cellLength <= 0)
+    Layouter::ForEachArranged(
+        box, [&](Box& child) { cellLength = std::max(cellLength, Layouter::PreferredLength(child, xAxis)); });
+  if (axis == yAxis) {
+    const int columnCount = GetColumnCount(box, childCount);
+    cellCount = (childCount + columnCount - 1) / columnCount;
+    cellLength = GetRowHeight(box);
   }
-  return OnAxis(padding.min, axis) + OnAxis(padding.max, axis) + cells * length +
-         std::max(0, cells - 1) * OnAxis(spacing, axis);
+  return OnAxis(padding.min, axis) + OnAxis(padding.max, axis) + cellCount * cellLength +
+         std::max(0, cellCount - 1) * OnAxis(spacing, axis);
 }
 
 void Grid::PlaceChildren(const Box& box, int axis) const {
-  const int count = Layouter::CountArranged(box), columnCount = GetColumnCount(box, count),
-            rows = (count + columnCount - 1) / columnCount;
-  const int cells = axis == 0 ? columnCount : rows;
-  const float gaps = std::max(0, cells - 1) * OnAxis(spacing, axis);
+  const int childCount = Layouter::CountArranged(box), columnCount = GetColumnCount(box, childCount),
+            rowCount = (childCount + columnCount - 1) / columnCount;
+  const int cellCount = axis == xAxis ? columnCount : rowCount;
+  const float totalSpacing = std::max(0, cellCount - 1) * OnAxis(spacing, axis);
   const Span span = RemoveMargin(GetSpan(Layouter::Area(box), axis), padding, axis);
-  const float length = axis == 1    ? GetRowHeight(box)
-                       : cell.x > 0 ? cell.x
-                                    : std::max(0.f, (span.Length() - gaps) / cells);
-  const float freeLength = span.Length() - cells * length - gaps;
+  const float cellLength = axis == yAxis ? GetRowHeight(box)
+                           : cell.x > 0  ? cell.x
+                                         : std::max(0.f, (span.Length() - totalSpacing) / cellCount);
+  const float freeLength = span.Length() - cellCount * cellLength - totalSpacing;
   int index = 0;
   Layouter::ForEachArranged(box, [&](Box& child) {
-    const int cellIndex = axis == 0 ? index % columnCount : index / columnCount;
+    const int cellIndex = axis == xAxis ? index % columnCount : index / columnCount;
     ++index;
-    const float offset = cellIndex * (length + OnAxis(spacing, axis));
-    const float low =
-        axis == 0 ? span.low + freeLength * align.x + offset : span.high - freeLength * (1 - align.y) - offset - length;
-    PlaceInCell(child, axis, {low, low + length}, OnAxis(align, axis));
+    const float offset = cellIndex * (cellLength + OnAxis(spacing, axis));
+    const float low = axis == xAxis ? span.low + freeLength * align.x + offset
+                                    : span.high - freeLength * (1 - align.y) - offset - cellLength;
+    PlaceInCell(child, axis, {low, low + cellLength}, OnAxis(align, axis));
   });
 }
 
@@ -275,10 +278,12 @@ Box& Box::GetOrAdd(Object& object) {
 }
 
 void Box::OnCreated() {
-  // An object that only groups widgets also gets a Box.
+  // A parent that only groups widgets may have no Box yet.
   Object* parent = Owner().Parent();
-  for (const Object* above = parent; above; above = above->Parent())
-    if (Find(*above)) return void(GetOrAdd(*parent));
+  bool isParentInWidget = false;
+  for (const Object* above = parent; above && !isParentInWidget; above = above->Parent())
+    isParentInWidget = Find(*above) != nullptr;
+  if (isParentInWidget) GetOrAdd(*parent);
 }
 
 bool Box::IsCanvas() const {
@@ -297,7 +302,7 @@ Canvas* Box::GetCanvas() const {
   return nullptr;
 }
 
-// Components are only added, never removed. So the list is up to date if their number hasn't changed.
+// Returns the components of this object, sorted by kind.
 const Box::Parts& Box::GetParts() const {
   const std::vector<Component*>& all = Owner().Components();
   for (; parts_.componentCount < all.size(); ++parts_.componentCount) {
@@ -317,7 +322,7 @@ const Box::Parts& Box::GetParts() const {
 }
 
 void Box::MarkLayoutDirty() {
-  // Also marks the parents that arrange this box, or whose size depends on its size.
+  // Marks this box, and all parents whose layout depends on this box.
   Box* topmost = this;
   const auto markDirty = [&](Box& box) {
     box.isDirty_ = true, box.isPreferredSizeValid_[0] = box.isPreferredSizeValid_[1] = false, topmost = &box;
@@ -325,32 +330,35 @@ void Box::MarkLayoutDirty() {
   markDirty(*this);
   for (Box* parent = Parent(); parent && parent->GetParts().flow && !topmost->ignoreLayout; parent = parent->Parent()) {
     markDirty(*parent);
-    if (parent->size.x > 0 && parent->size.y > 0) break;
+    const bool hasFixedSize = parent->size.x > 0 && parent->size.y > 0;
+    if (hasFixedSize) break;
   }
-  for (Box* box = topmost->Parent(); box && !box->isDirtyBelow_; box = box->Parent()) box->isDirtyBelow_ = true;
+  for (Box* box = topmost->Parent(); box && !box->hasDirtyDescendant_; box = box->Parent())
+    box->hasDirtyDescendant_ = true;
 }
 
 void Box::OnShown() { MarkLayoutDirty(); }
 
-// Children are in front of their parent, and later children in front of earlier ones.
+// Children are drawn in front of their parent. A later child is drawn in front of the earlier children.
 bool Box::IsDrawnInFrontOf(const Box& other) const {
   const Canvas *ownCanvas = GetCanvas(), *otherCanvas = other.GetCanvas();
   if (ownCanvas != otherCanvas) return ownCanvas && otherCanvas && ownCanvas->order >= otherCanvas->order;
-  for (const Object* branch = &other.Owner(); branch; branch = branch->Parent()) {
-    const Object* parent = branch->Parent();
-    if (&Owner() == branch) return false;
-    if (!parent || !Owner().IsSameOrBelow(*parent)) continue;
+  for (const Object* otherBranch = &other.Owner(); otherBranch; otherBranch = otherBranch->Parent()) {
+    const Object* commonParent = otherBranch->Parent();
+    if (&Owner() == otherBranch) return false;
+    if (!commonParent || !Owner().IsSameOrBelow(*commonParent)) continue;
     const Object* ownBranch = &Owner();
-    while (ownBranch != parent && ownBranch->Parent() != parent) ownBranch = ownBranch->Parent();
-    return ownBranch != parent && ownBranch->Index() > branch->Index();
+    while (ownBranch != commonParent && ownBranch->Parent() != commonParent) ownBranch = ownBranch->Parent();
+    return ownBranch != commonParent && ownBranch->Index() > otherBranch->Index();
   }
   return false;
 }
 
 void Box::OnHidden() {
   if (!GetParts().touchTargets.empty()) Button::DelayUncoveredButtons(*this);
-  Box* parent = Owner().Parent()->IsShown() ? Parent() : nullptr;
-  if (parent && parent->GetParts().flow) parent->MarkLayoutDirty();
+  Box* shownParent = Owner().Parent()->IsShown() ? Parent() : nullptr;
+  const bool isArrangedByParent = shownParent && shownParent->GetParts().flow;
+  if (isArrangedByParent) shownParent->MarkLayoutDirty();
 }
 
 void Box::OnChildrenChanged() { MarkLayoutDirty(); }
@@ -373,14 +381,14 @@ void Box::SetAnchor(Anchor newValue) {
   MarkLayoutDirty();
 }
 
-void Box::SetOffsets(Vec2 lowerLeft, Vec2 upperRight) {
-  const Vec2 span = upperRight - lowerLeft;
-  margin = {lowerLeft, -upperRight};
+void Box::SetCornerOffsets(Vec2 lowerLeftOffset, Vec2 upperRightOffset) {
+  const Vec2 stretchedSize = upperRightOffset - lowerLeftOffset;
+  margin = {lowerLeftOffset, -upperRightOffset};
   position = {};
   for (int axis = 0; axis < 2; ++axis) {
     if (Layouter::Stretches(*this, axis)) continue;
-    OnAxis(size, axis) = OnAxis(span, axis);
-    OnAxis(position, axis) = OnAxis(lowerLeft, axis) + OnAxis(pivot, axis) * OnAxis(span, axis);
+    OnAxis(size, axis) = OnAxis(stretchedSize, axis);
+    OnAxis(position, axis) = OnAxis(lowerLeftOffset, axis) + OnAxis(pivot, axis) * OnAxis(stretchedSize, axis);
   }
   MarkLayoutDirty();
 }

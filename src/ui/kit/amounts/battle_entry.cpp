@@ -20,10 +20,11 @@ bool IsBattleOpen(const BattleEntry& entry) {
 
 void SendStartStatistics(const BattleEntry& entry) {
   const BattleSetup& battle = entry.setup;
-  int chapter = 1, stage = 0;
-  UserDataManager::GetLastClearStageNo(chapter, stage);
-  const std::string level = std::to_string(UserDataManager::Level()), step = std::to_string(battle.stageNo),
-                    last = fmt::format("{}_{}", chapter, stage);
+  int lastChapter = 1, lastStage = 0;
+  UserDataManager::GetLastClearStageNo(lastChapter, lastStage);
+  const std::string lastClearedStage = fmt::format("{}_{}", lastChapter, lastStage);
+  const std::string playerLevel = std::to_string(UserDataManager::Level());
+  const std::string stageNo = std::to_string(battle.stageNo);
   const char* price = entry.currency == CurrencyType::Free     ? "Tuto"
                       : entry.currency == CurrencyType::Energy ? "Energy"
                       : entry.currency == CurrencyType::Ad     ? "AdsRV"
@@ -31,43 +32,48 @@ void SendStartStatistics(const BattleEntry& entry) {
   if (battle.stageType == StageType::Normal)
     Hooks::Get().SendStageLog(fmt::format("{}_{}", battle.chapterNo, battle.stageNo), Name(battle.stageType), "start");
   if (battle.stageType == StageType::Dungeon_InfinityTower)
-    NorvaneBigQ::SendEventLog("InfinityTowerGameStart", price, level, step, last);
+    NorvaneBigQ::SendEventLog("InfinityTowerGameStart", price, playerLevel, stageNo, lastClearedStage);
   if (battle.stageType == StageType::Dungeon_Rift)
-    NorvaneBigQ::SendEventLog("RiftGameStart", price, level, step, last,
+    NorvaneBigQ::SendEventLog("RiftGameStart", price, playerLevel, stageNo, lastClearedStage,
                               BigInteger(UserDataManager::UserRiftData.RiftPoint).ToString());
 }
 
-void OnDungeonEntry(const BattleEntry& entry) {
+void LogDungeonEntry(const BattleEntry& entry) {
   const StageType type = entry.setup.stageType;
   if (entry.currency == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(type));
   if (type != StageType::Dungeon_Rift && type != StageType::Dungeon_InfinityTower)
     Analytics::LogDesignEvent(fmt::format("Dungeon:{}:{}", Name(type), entry.setup.stageNo));
-  // False: the sound also plays while the battle loads.
-  SoundManager::ActiveSound(SoundType::OutGame_DungeonEnter, false);
 }
+
+// Pay opens a shop if the player can't pay.
+void OpenShopForMissingCurrency(const BattleEntry& entry) { entry.Pay(); }
 }  // namespace
 
-void PrepareEntry(const BattleEntry& entry, std::function<void()> ready) {
+void PrepareEntry(const BattleEntry& entry, std::function<void()> onReady) {
   if (!IsBattleOpen(entry)) return;
-  if (!entry.CanPay()) return (void)entry.Pay();  // Pay opens a shop if the player lacks something
-  if (entry.currency != CurrencyType::Ad) return ready();
-  const GameStep step = Session::Current().GameStep;
-  AdsManager::Instance()->ShowRewardVideo([entry, step, ready = std::move(ready)](bool isWatched) {
-    const bool hasLeftScreen = Session::Current().IsLoading || Session::Current().GameStep != step;
-    if (isWatched && !hasLeftScreen && IsBattleOpen(entry) && entry.CanPay()) ready();
+  if (!entry.CanPay()) return OpenShopForMissingCurrency(entry);
+  if (entry.currency != CurrencyType::Ad) return onReady();
+  const GameStep previousScene = Session::Current().GameStep;
+  AdsManager::Instance()->ShowRewardVideo([entry, previousScene, onReady = std::move(onReady)](bool isWatched) {
+    const bool hasLeftScene = Session::Current().IsLoading || Session::Current().GameStep != previousScene;
+    if (isWatched && !hasLeftScene && IsBattleOpen(entry) && entry.CanPay()) onReady();
   });
 }
 
 void EnterBattle(const BattleEntry& entry) {
   if (Session::Current().IsLoading) return;
   PrepareEntry(entry, [entry] {
-    if (entry.setup.stageType != StageType::Normal)
-      OnDungeonEntry(entry);
-    else
+    const bool isDungeon = entry.setup.stageType != StageType::Normal;
+    if (isDungeon) {
+      constexpr bool stopsWhenBattleLoads = false;
+      LogDungeonEntry(entry);
+      SoundManager::ActiveSound(SoundType::OutGame_DungeonEnter, stopsWhenBattleLoads);
+    } else {
       UserDataManager::SetSelectedStageNo(entry.setup.stageNo);
+    }
     SceneChanger::Get().ChangeToBattle(entry.setup);
     SceneChanger::Get().onBattleLoaded = [entry] {
-      if (entry.Pay()) SendStartStatistics(entry);  // after Pay, because the statistics contain the spent amount
+      if (entry.Pay()) SendStartStatistics(entry);  // after Pay, because the statistics also contain the spent amount
     };
   });
 }

@@ -1,4 +1,4 @@
-// Starts a battle from a screen. If the price is an advert, the advert plays first. Everything else is paid only after
+// Starts a battle from a screen. If the player pays with an advert, the advert plays first. Other prices are paid after
 // the battle has loaded.
 //
 //   EnterBattle({{.chapterNo = 1, .stageNo = 4}});
@@ -8,10 +8,9 @@
 
 #include "playerdata/rules/battle_entry.h"
 
-// Plays the advert if that is the price, then calls `ready` if the player can still pay for the entry. The screen that
-// has called this may be closed by then. If the player lacks something, opens a small shop instead.
-void PrepareEntry(const BattleEntry& entry, std::function<void()> ready);
+// Calls `onReady` if the player can pay for the entry. If the price is an advert, it plays first. If the player can't
+// pay, a small shop opens instead.
+void PrepareEntry(const BattleEntry& entry, std::function<void()> onReady);
 
-// Loads the battle, and pays when it has loaded. Does nothing while the game is loading. The caller must end the
-// animations of its screen first.
+// Loads the battle. The player pays when the battle has loaded.
 void EnterBattle(const BattleEntry& entry);

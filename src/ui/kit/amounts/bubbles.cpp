@@ -9,16 +9,19 @@ POPUP(UIPopup_CurrencyBubbleDesc)
 POPUP(UIPopup_CurrencyBubbleList)
 
 void MoveIntoCanvas(Box& body) {
-  const Vec2 scale = body.Owner().Scale();
-  body.Owner().SetScale(1);  // its opening animation changes the scale
+  const Vec2 scaleInAnimation = body.Owner().Scale();
+  constexpr float scaleAfterAnimation = 1;
+  body.Owner().SetScale(scaleAfterAnimation);
   const Rect area = body.CanvasArea();
-  body.Owner().SetScale(scale);
-  const Vec2 screenEdge = Canvas::Size() / 2;
-  // If the bubble is larger than the screen, its left and lower edges are visible.
-  const auto getOffset = [](float low, float high, float screenEdge) {
-    return low < -screenEdge ? -screenEdge - low : high > screenEdge ? screenEdge - high : 0;
+  body.Owner().SetScale(scaleInAnimation);
+  // Returns how far a bubble must move to be on the screen. The bubble reaches from `min` to `max`.
+  const auto getOffset = [](float min, float max, float halfScreen) -> float {
+    if (min < -halfScreen) return -halfScreen - min;
+    if (max > halfScreen) return halfScreen - max;
+    return 0;
   };
-  const Vec2 offset{getOffset(area.min.x, area.max.x, screenEdge.x), getOffset(area.min.y, area.max.y, screenEdge.y)};
+  const Vec2 halfCanvas = Canvas::Size() / 2;
+  const Vec2 offset{getOffset(area.min.x, area.max.x, halfCanvas.x), getOffset(area.min.y, area.max.y, halfCanvas.y)};
   body.SetPosition(body.position + offset);
 }
 
@@ -28,14 +31,16 @@ void UIPopup_CurrencyBubble::Initialize() {
 
 void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> owner, Vec2 position, bool isBelow) {
   owner_ = owner;
-  // A tutorial may have raised the owner's canvas above the popups. The bubble must be in front of it.
+  // If a tutorial has moved the owner in front of the popups, the bubble moves in front, too.
   const Box* ownerBox = owner ? Box::Find(*owner) : nullptr;
   const Canvas* ownerCanvas = ownerBox ? ownerBox->GetCanvas() : nullptr;
   const Canvas* bubbleCanvas = Box::GetOrAdd(Owner()).GetCanvas();
-  if (ownerCanvas && bubbleCanvas && ownerCanvas != bubbleCanvas && ownerCanvas->order >= bubbleCanvas->order)
+  const bool haveDifferentCanvases = ownerCanvas && bubbleCanvas && ownerCanvas != bubbleCanvas;
+  if (haveDifferentCanvases && ownerCanvas->order >= bubbleCanvas->order)
     Owner().Add<Canvas>([order = ownerCanvas->order + 1](Canvas& canvas) { canvas.order = order; });
   anchorPoint->SetPosition(position);
-  if (isBelow != (content->pivot.y == 1)) {
+  const bool wasBelow = content->pivot.y == 1;
+  if (isBelow != wasBelow) {
     contentTail->SetPicture(isBelow ? "ui/bubble-tail-up" : "ui/bubble-tail");
     for (Box* part : {&*content, &contentTail->GetBox()}) {
       part->pivot.y = isBelow ? 1 : 0;
@@ -44,10 +49,12 @@ void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> owner, Vec2 position, bo
   }
   const Vec2 originalPosition = content->position;
   MoveIntoCanvas(*content);
-  if (isBelow || content->position.y >= originalPosition.y) return;
-  // There isn't enough space above, so the bubble would cover its owner. It opens below instead.
+  const bool coversOwner = !isBelow && content->position.y < originalPosition.y;
+  if (!coversOwner) return;
+  // There isn't enough space above the owner, so the bubble opens below the owner.
+  constexpr bool openBelow = true;
   content->SetPosition(originalPosition);
-  PlaceBubble(owner, position, true);
+  PlaceBubble(owner, position, openBelow);
 }
 
 void UIPopup_CurrencyBubble::Frame(float) {

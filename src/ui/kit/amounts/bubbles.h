@@ -1,15 +1,13 @@
-// Speech bubbles that explain a tapped widget, or list what is in it. A bubble closes with the next tap anywhere; this
-// tap also reaches the widget behind the bubble. A bubble also closes when its owner, the tapped widget, is hidden or
-// destroyed.
+// Speech bubbles that explain a widget, or list its contents. This widget is the bubble's owner. The next tap on the
+// screen closes the bubble. A bubble also closes when its owner is hidden or destroyed.
 //
-// All positions are canvas positions, as WorldPosition() of a widget returns them.
+// All positions are positions on the canvas, such as WorldPosition() of a widget.
 #pragma once
 
 #include "tables/table.h"
 #include "ui/frame/popup.h"
 
-// Moves the body of a bubble so that it is completely on the screen. The tail of the bubble must not be a child of the
-// body, because it has to keep pointing to the owner.
+// Moves the body of a bubble onto the screen. The bubble's tail doesn't move, so it must not be a child of the body.
 void MoveIntoCanvas(Box& body);
 
 class UIPopup_CurrencyBubble : public IUIPopup {
@@ -17,7 +15,7 @@ class UIPopup_CurrencyBubble : public IUIPopup {
   void Initialize() override;
 
  protected:
-  // Moves the bubble above or below `position`. Opens it below if there isn't enough space above.
+  // Shows the bubble above or below `position`. If there isn't enough space above, the bubble is always below.
   void PlaceBubble(Handle<Object> owner, Vec2 position, bool isBelow = false);
   void Frame(float seconds) override;
 

@@ -32,12 +32,12 @@ void UIBuyButton::ShowAdvert() {
   img_Advert->SetActive(true);
 }
 
-void UIBuyButton::ShowWaitUntil(int until) {
+void UIBuyButton::ShowWaitUntil(int endTime) {
   ShowOnly(*go_Wait);
   img_Clock->SetActive(true);
   txt_Time->Owner().SetActive(true);
   txt_SoldOut->SetActive(false);
-  txt_Time->CountDownTo(until);
+  txt_Time->CountDownTo(endTime);
 }
 
 void UIBuyButton::ShowSoldOut() {

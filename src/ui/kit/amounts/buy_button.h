@@ -1,5 +1,5 @@
-// A button that buys something. It shows the price, or that the offer is free, costs an advert, is available again
-// later, or is sold out. The click of the button is "OnClick_Buy".
+// A button that buys something. Instead of a price, the button can show that the offer is free, that it costs an
+// advert, when it is available again, or that it is sold out. The click of the button is "OnClick_Buy".
 //
 //   {"use": "layouts/kit/buy-button", "name": "buy"}
 //   WIDGET(UIBuyButton, buy)  buy->ShowPrice(CurrencyType::Gem, 60);
@@ -10,17 +10,17 @@
 
 class UIBuyButton : public UIPart {
  public:
-  // Shows a price, or "free" for the currency Free or a price of 0. `regularPrice` is shown crossed out beside the
-  // price.
+  // Shows a price. If `type` is Free or `price` is 0, shows "free". If `regularPrice` is higher than `price`, it is
+  // shown beside the price, crossed out.
   void ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& regularPrice = 0);
-  void ShowStorePrice(std::string_view price);  // the app store's text, such as "$4.99"; an empty text is free
+  void ShowStorePrice(std::string_view price);  // such as "$4.99"; if `price` is empty, shows "free"
   void ShowAdvert();
-  void ShowWaitUntil(int until);  // shows the time left until `until`, a time of the game clock
+  void ShowWaitUntil(int endTime);  // shows the time left until `endTime`, in seconds of the game clock
   void ShowSoldOut();
-  void SetTitle(std::string_view title);  // a line above the price; an empty title is hidden
+  void SetTitle(std::string_view title);  // shows a line above the price, or hides the line if `title` is empty
 
  private:
-  void ShowOnly(const Object& content);  // one of go_Price, go_Free and go_Wait
+  void ShowOnly(const Object& content);  // shows `content`, which is go_Price, go_Free or go_Wait, and hides the others
   WIDGET(Object, go_Price)
   WIDGET(Object, go_Free)
   WIDGET(Object, go_Wait)

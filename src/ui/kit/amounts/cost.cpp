@@ -17,11 +17,13 @@ COMPONENT(UICost)
 using Function::MoneyFormatter::GetMoneyString;
 
 namespace {
-// Changes a button to cream while the player can't pay, and keeps its own pictures and text styles to restore them.
+// Makes a button cream-coloured while the player can't pay. Stores the button's normal pictures and text styles, and
+// restores them when the player can pay again.
 class AffordableSkin : public Component {
  public:
   void Show(bool canPay) {
-    if (std::exchange(canPay_, canPay) == canPay) return;
+    const bool couldPay = std::exchange(canPay_, canPay);
+    if (canPay == couldPay) return;
     Image& image = *Owner().Get<Image>();
     Button& button = *Owner().Get<Button>();
     if (canPay) {
@@ -41,8 +43,8 @@ class AffordableSkin : public Component {
       styles_.emplace_back(*label, label->style);
       TextStyle plain = label->style;
       plain.outline = 0;
-      // A tinted label is the price itself, which keeps its colour.
-      if (label->tint == Color()) plain.color = SpriteManager::GetCurrencyColor(true);
+      const bool isPrice = label->tint != Color();  // UICost tints only the label of the price
+      if (!isPrice) plain.color = SpriteManager::GetCurrencyColor(true);
       label->SetStyle(plain);
     }
   }
@@ -67,9 +69,9 @@ void UICost::Show(CurrencyType type, const BigInteger& needed) {
   KeepUpToDate(type, [this, type, needed] {
     const UserResourceData& resources = UserDataManager::UserResourceData;
     const BigInteger owned = resources.GetCurrency(type);
-    const std::string amount =
-        maxShown > 0 && owned > maxShown ? std::to_string(maxShown) + "+" : GetMoneyString(owned, type);
-    SetContent(type, FormatText(pattern, amount, GetMoneyString(needed, type)),
+    const bool isTooLarge = maxShown > 0 && owned > maxShown;
+    const std::string ownedText = isTooLarge ? std::to_string(maxShown) + "+" : GetMoneyString(owned, type);
+    SetContent(type, FormatText(pattern, ownedText, GetMoneyString(needed, type)),
                resources.CheckCurrencyBalance(type, needed));
   });
 }
@@ -85,13 +87,14 @@ void UICost::ShowEntries(StageType dungeon) {
     const GameConfigManager& config = *GameConfigManager::Instance();
     const BigInteger tickets = UserDataManager::UserResourceData.GetCurrency(ticket);
     const int adverts = UserDataManager::GetDungeonAdsCount(dungeon);
-    if (tickets <= 0 && adverts > 0)
-      SetContent(CurrencyType::Ad, FormatText(pattern, adverts, config.DungeonAdsRefillMaxCount), true);
+    const bool hasTickets = tickets > 0, hasAdverts = adverts > 0;
+    if (!hasTickets && hasAdverts)
+      SetContent(CurrencyType::Ad, FormatText(pattern, adverts, config.DungeonAdsRefillMaxCount), hasAdverts);
     else
       SetContent(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
-                 tickets > 0);
-    // Energy also pays for the tower, so the bubble explains energy.
-    if (tickets <= 0 && dungeon == StageType::Dungeon_InfinityTower) type_ = CurrencyType::Energy;
+                 hasTickets);
+    // Without a ticket, the tower costs energy. So a tap on the price explains energy.
+    if (!hasTickets && dungeon == StageType::Dungeon_InfinityTower) explainedCurrency_ = CurrencyType::Energy;
   });
 }
 
@@ -102,7 +105,7 @@ void UICost::ShowFree() {
 
 void UICost::Hide() {
   amountSubscription_.End();
-  isEnough_ = true;
+  isEnough_ = true;  // a hidden price doesn't disable the button
   UpdateButton();
   Owner().SetActive(false);
 }
@@ -110,16 +113,16 @@ void UICost::Hide() {
 void UICost::KeepUpToDate(CurrencyType type, std::function<void()> showCost) {
   showCost();
   amountSubscription_ = UserResourceManager::OnRefreshResource(type).Listen([this, showCost = std::move(showCost)] {
-    if (!IsDestroyed()) showCost();  // the popup may have been destroyed in this frame
+    if (!IsDestroyed()) showCost();  // objects that were destroyed in this frame still receive signals
   });
 }
 
-void UICost::SetContent(CurrencyType picture, std::string_view text, bool isEnough) {
-  type_ = picture;
+void UICost::SetContent(CurrencyType currency, std::string_view text, bool isEnough) {
+  explainedCurrency_ = currency;
   isEnough_ = isEnough;
   Owner().SetActive(true);
-  img_Currency->Owner().SetActive(picture != CurrencyType::None);
-  if (picture != CurrencyType::None) img_Currency->SetPicture(SpriteManager::GetSprite(picture));
+  img_Currency->Owner().SetActive(currency != CurrencyType::None);
+  if (currency != CurrencyType::None) img_Currency->SetPicture(SpriteManager::GetSprite(currency));
   txt_Currency->SetText(text);
   txt_Currency->tint = isEnough ? enough : missing;
   UpdateButton();
@@ -128,12 +131,13 @@ void UICost::SetContent(CurrencyType picture, std::string_view text, bool isEnou
 void UICost::UpdateButton() {
   Button* button = Owner().GetInParents<Button>();
   const Image* image = button ? button->Owner().Get<Image>() : nullptr;
-  const bool isDisabled = image && image->picture == "ui/button-off";  // the button is disabled for another reason
-  if (!image || isDisabled || !image->picture.starts_with("ui/button")) return;
-  if (!isEnough_) txt_Currency->tint = SpriteManager::GetCurrencyColor(false);  // the colour for cream backgrounds
-  const auto isAffordable = [](const UICost* cost) { return cost->isEnough_ || !cost->Owner().IsActive(); };
-  // A button may have several prices.
-  SetAffordable(button->Owner(), std::ranges::all_of(button->Owner().GetAllInTree<UICost>(true), isAffordable));
+  const bool isOnButton = image && image->picture.starts_with("ui/button");
+  const bool isButtonDisabled = isOnButton && image->picture == "ui/button-off";
+  if (!isOnButton || isButtonDisabled) return;
+  if (!isEnough_) txt_Currency->tint = SpriteManager::GetCurrencyColor(isEnough_);  // easier to read on cream
+  const auto canPayCost = [](const UICost* cost) { return cost->isEnough_ || !cost->Owner().IsActive(); };
+  const std::vector<UICost*> costsOnButton = button->Owner().GetAllInTree<UICost>(true);
+  SetAffordable(button->Owner(), std::ranges::all_of(costsOnButton, canPayCost));
 }
 
 void UICost::ShakeIfTooExpensive() {
@@ -141,5 +145,5 @@ void UICost::ShakeIfTooExpensive() {
 }
 
 void UICost::OnClick_Currency() {
-  if (type_ != CurrencyType::None) ShowCurrencyBubble(Owner(), img_Currency->Owner(), type_);
+  if (explainedCurrency_ != CurrencyType::None) ShowCurrencyBubble(Owner(), img_Currency->Owner(), explainedCurrency_);
 }

@@ -1,7 +1,9 @@
-// A price: the icon of the currency and "owned/needed", in a colour that shows whether the player can pay. It is
-// updated when the player's amount changes, and a tap on it explains the currency. If the price is on a button and the
-// player can't pay, the button becomes cream-coloured. The button still works, because its click shows how to get more
-// of the currency.
+// Shows a price: the icon of the currency, and the owned and the needed amount, such as "5/12". The colour of the text
+// shows whether the player can pay. The price is updated when the player's amount changes. A tap on the price explains
+// the currency.
+//
+// If the price is on a button and the player can't pay, the button becomes cream-coloured. The player can still tap the
+// button, which then shows how to get more of the currency.
 //
 //   {"use": "layouts/kit/cost", "name": "Stones"}             on a cream background
 //   {"use": "layouts/kit/price-button", "name": "Start",      a button with a price; the whole button is tapped
@@ -16,37 +18,36 @@
 #include "media/sprite_manager.h"
 #include "ui/frame/ui_part.h"
 
-// Makes a button cream-coloured while the player can't pay. UICost does this for the button that it is on; call it for
-// a button whose price is shown somewhere else.
+// Makes a button cream-coloured if the player can't pay, or restores its normal colour. Buttons with a UICost don't
+// need this function.
 void SetAffordable(Object& button, bool canPay);
 
 class UICost : public UIPart {
  public:
-  void Show(CurrencyType type, const BigInteger& needed);  // hidden if `needed` is 0, except for Free
+  void Show(CurrencyType type, const BigInteger& needed);  // hides the price if `needed` is 0; shows "free" for Free
   void ShowCards(int owned, int needed);                   // shows a number of hero cards
-  // Shows how often the player can still enter this dungeon today: the number of tickets or, if there are none, of
-  // adverts.
+  // Shows the player's tickets for the dungeon. If he has none, shows how many adverts he can still watch today.
   void ShowEntries(StageType dungeon);
   void ShowFree();
   void Hide();
   bool IsEnough() const { return isEnough_; }
-  void ShakeIfTooExpensive();  // shakes if the player can't pay
+  void ShakeIfTooExpensive();
 
   std::string pattern = "{0}/{1}";  // {0} is the owned amount, {1} the needed one; "{1}" shows only the price
-  int maxShown = 0;                 // larger amounts are shown as "99+"; 0: no limit
+  int maxShown = 0;                 // for example 99: larger amounts are shown as "99+"; 0: no limit
   Color enough = SpriteManager::GetCurrencyColor(true), missing = SpriteManager::GetCurrencyColor(false);
   FIELDS(pattern, maxShown, enough, missing)
 
  private:
-  // Calls `showCost` now and whenever the player's amount of this currency changes.
+  // Calls `showCost` now, and again whenever the player's amount of this currency changes.
   void KeepUpToDate(CurrencyType type, std::function<void()> showCost);
-  void SetContent(CurrencyType picture, std::string_view text, bool isEnough);
+  void SetContent(CurrencyType currency, std::string_view text, bool isEnough);
   void UpdateButton();
   void OnClick_Currency();
   WIDGET(Image, img_Currency)
   WIDGET(Label, txt_Currency)
   CLICKS(OnClick_Currency)
-  CurrencyType type_ = CurrencyType::None;
+  CurrencyType explainedCurrency_ = CurrencyType::None;  // the currency that a tap explains
   bool isEnough_ = true;
   Subscription amountSubscription_;
 };

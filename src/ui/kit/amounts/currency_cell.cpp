@@ -14,16 +14,18 @@
 COMPONENT(UICurrency)
 
 namespace {
-// Returns an empty text if the tables aren't loaded.
+// Returns the text for `key`, or an empty text if the tables aren't loaded.
 std::string TranslateIfLoaded(const std::string& key) {
   const Table_Language* table = Table_Language::Instance();
   return table ? table->GetLanguage(key) : "";
 }
 
-// Converts an amount of the tables such as "100k" to "100,000".
+// Converts an amount as it is written in the tables, such as "100k", to "100,000".
 std::string FormatWithCommas(const std::string& amount) {
+  constexpr int digitsPerGroup = 3;
   std::string number = ParseAmount(amount).ToString();
-  for (size_t position = number.size(); position > 3;) number.insert(position -= 3, ",");
+  for (int position = int(number.size()) - digitsPerGroup; position > 0; position -= digitsPerGroup)
+    number.insert(size_t(position), ",");
   return number;
 }
 }  // namespace
@@ -44,12 +46,13 @@ std::string GetUnlockText(const TableProfileDecorateData* row) {
 }
 
 namespace {
-const CharacterData* FindHero(CurrencyType type, const BigInteger& value) {
+// Return the hero or relic of a reward, or null. `value` is the id of the hero or relic.
+const CharacterData* FindRewardedHero(CurrencyType type, const BigInteger& value) {
   const bool isHero = type == CurrencyType::Hero || Function::IsHeroCard(type);
   const Table_Character* heroes = isHero ? Table_Character::Instance() : nullptr;
   return heroes ? heroes->GetCharacterData(CharacterType(value.ToInt())) : nullptr;
 }
-const TableRelicItemData* FindRelic(CurrencyType type, const BigInteger& value) {
+const TableRelicItemData* FindRewardedRelic(CurrencyType type, const BigInteger& value) {
   const bool isRelic = type == CurrencyType::Relic || Function::IsRelicCard(type);
   const Table_Relic* relics = isRelic ? Table_Relic::Instance() : nullptr;
   return relics ? relics->GetRelicData(value.ToInt()) : nullptr;
@@ -57,15 +60,16 @@ const TableRelicItemData* FindRelic(CurrencyType type, const BigInteger& value) 
 }  // namespace
 
 std::string GetRewardPicture(CurrencyType type, const BigInteger& value) {
-  if (const CharacterData* hero = FindHero(type, value))
-    return SpriteManager::GetCharacterSprite(hero->CharacterType, -2);
-  if (const TableRelicItemData* relic = FindRelic(type, value))
+  constexpr int headPicture = -2;
+  if (const CharacterData* hero = FindRewardedHero(type, value))
+    return SpriteManager::GetCharacterSprite(hero->CharacterType, headPicture);
+  if (const TableRelicItemData* relic = FindRewardedRelic(type, value))
     return SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID));
   return SpriteManager::GetSprite(type);
 }
 
 std::string GetRewardCountText(CurrencyType type, const BigInteger& value) {
-  const bool isSingleItem = FindHero(type, value) || FindRelic(type, value);
+  const bool isSingleItem = FindRewardedHero(type, value) || FindRewardedRelic(type, value);
   return Function::MoneyFormatter::GetMoneyString(isSingleItem ? 1 : value, type);
 }
 
@@ -92,8 +96,8 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
     label->SetText(text);
   };
   img_Currency->SetPicture(GetRewardPicture(type, value));
-  const CharacterData* hero = FindHero(type, value);
-  const TableRelicItemData* relic = FindRelic(type, value);
+  const CharacterData* hero = FindRewardedHero(type, value);
+  const TableRelicItemData* relic = FindRewardedRelic(type, value);
   title_ = hero ? hero->Name() : relic ? relic->Name() : TranslateIfLoaded("CurrencyName_" + Name(type));
 
   const bool isFrame = type == CurrencyType::ProfileFrame;
@@ -114,7 +118,7 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
 
 void UICurrency::OnClick_Currency() {
   if (title_.empty() || desc_.empty()) return;
-  const Object& target = bubblePopupTarget ? *bubblePopupTarget : Owner();
-  UIPopup_CurrencyBubbleDesc::Open(&Owner(), target.WorldPosition(), title_, desc_,
+  const Object& explainedObject = bubblePopupTarget ? *bubblePopupTarget : Owner();
+  UIPopup_CurrencyBubbleDesc::Open(&Owner(), explainedObject.WorldPosition(), title_, desc_,
                                    img_Currency ? img_Currency->picture : std::string(), isBubbleBelow);
 }

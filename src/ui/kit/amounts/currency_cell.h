@@ -1,5 +1,5 @@
-// Shows one currency or item: its picture and amount. A tap opens a bubble that explains it. It is used alone or as a
-// row of a list:
+// A cell that shows the picture and the amount of a currency or item. A tap opens a bubble that explains the currency.
+// The cell can be a row of a list:
 //
 //   list->Show(rows.size(), [&](Object& row, int index) { row.Get<UICurrency>()->UpdateData(rows[index]); });
 #pragma once
@@ -10,11 +10,10 @@
 #include "foundation/values/big_integer.h"
 #include "ui/frame/ui_part.h"
 
-// Returns a text that tells how to unlock this profile frame or name effect.
+// Returns a text that tells the player how to unlock a profile frame or name effect.
 std::string GetUnlockText(const struct TableProfileDecorateData* row);
 
-// The picture and the amount that are shown for a reward. For heroes and relics, `value` is the id, and the amount
-// is 1.
+// Return the picture and the amount of a reward. `value` is the amount, or the id of a hero or relic.
 std::string GetRewardPicture(CurrencyType type, const BigInteger& value);
 std::string GetRewardCountText(CurrencyType type, const BigInteger& value);
 
@@ -26,19 +25,18 @@ struct UICurrencyItemData {
 
 class UICurrency : public UIPart {
  public:
-  // Shows `data`, and updates it whenever the player's amount of this currency changes. Without data, the cell isn't
-  // changed.
+  // Shows `data`, and updates the cell when the player's amount changes. If `data` is empty, the updates end.
   void UpdateData(std::optional<UICurrencyItemData> data);
   virtual void Refresh();
   virtual void Clear() { amountSubscription_.End(); }
 
-  // Shows this currency once. For profile frames and name effects, `value` is their index in the table, and the bubble
-  // tells how to unlock them.
+  // Shows a currency or item. `value` is the amount, the id of a hero or relic, or the index of a profile frame or name
+  // effect.
   void SetCurrency(const UICurrencyItemData& data) { SetCurrency(data.CurrencyType, data.Count, data.CountText); }
   virtual void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText = {});
   virtual void OnClick_Currency();
 
-  bool isBubbleBelow = false;  // whether the bubble opens below the cell, so that it doesn't cover the widgets above
+  bool isBubbleBelow = false;  // whether the bubble opens below the cell, so that the widgets above stay visible
   FIELDS(isBubbleBelow)
 
  protected:

@@ -1,9 +1,9 @@
-// While an object with this component is shown, the icons of received currency fly to it instead of to the counter at
-// the top of the screen:
+// An object to which the icons of received currencies fly. Without a CurrencyTarget, they fly to the counters at the
+// top of the screen.
 //
 //   {"name": "img_Point", "Image": {...}, "CurrencyTarget": {"currency": "DailyQuestPoint"}}
 //
-// If `currency` isn't set, all currencies fly to it.
+// If `currency` isn't set, the object is the target of all currencies.
 #pragma once
 
 #include "engine/world/template.h"
@@ -11,7 +11,7 @@
 
 class CurrencyTarget : public Component {
  public:
-  static Object* Find(CurrencyType type);  // the target of this currency that was shown last, or null
+  static Object* Find(CurrencyType type);  // the latest shown target for this currency, or null
 
   CurrencyType currency = CurrencyType::None;
   FIELDS(currency)

@@ -10,83 +10,91 @@ COMPONENT(GaugeFillAnimation)
 COMPONENT(SliderFillAnimation)
 COMPONENT(UITextLerp)
 
-void GaugeFillAnimation::Initialize(float init, float max, std::function<void(float)> fillCallback,
-                                    std::function<void()> fillEndCallback) {
-  MaxFillAmount = max;
-  onFill_ = std::move(fillCallback);
-  onEnd_ = std::move(fillEndCallback);
-  SetTarget(init, true);
+void GaugeFillAnimation::Initialize(float value, float maxValue, std::function<void(float)> onValueShown,
+                                    std::function<void()> onTargetReached) {
+  MaxFillAmount = maxValue;
+  onValueShown_ = std::move(onValueShown);
+  onTargetReached_ = std::move(onTargetReached);
+  SetTarget(value, withoutAnimation);
 }
 
-void GaugeFillAnimation::SetFillAmount(float amount) {
-  if (gauge) gauge->fillRatio = amount;
+void GaugeFillAnimation::SetFillAmount(float ratio) {
+  if (gauge) gauge->fillRatio = ratio;
 }
 
 void GaugeFillAnimation::ShowValue() {
   SetFillAmount(MaxFillAmount > 0 ? PrevFillAmount / MaxFillAmount : 0);
-  if (onFill_) onFill_(PrevFillAmount);
+  if (onValueShown_) onValueShown_(PrevFillAmount);
 }
 
-void GaugeFillAnimation::SetTarget(float target, bool direct) {
+void GaugeFillAnimation::SetTarget(float target, bool isImmediate) {
   TargetFillAmount = target;
-  if (direct) {
+  if (isImmediate) {
     PrevFillAmount = target;
     SetEnabled(false);
     return ShowValue();
   }
-  usesMaxDuration_ = hasMaxDuration_ && target - PrevFillAmount > speed * lerpingTime;
+  const float maxRiseAtSpeed = speed * lerpingTime;
+  const bool isSpeedTooSlow = target - PrevFillAmount > maxRiseAtSpeed;
+  takesLerpingTime_ = isSpeedTooSlow && isDurationLimited_;
   startValue_ = PrevFillAmount;
-  elapsed_ = 0;
+  elapsedSeconds_ = 0;
   SetEnabled(true);
 }
 
 void GaugeFillAnimation::Frame(float seconds) {
-  elapsed_ += seconds;
-  const float value = usesMaxDuration_
-                          ? startValue_ + (TargetFillAmount - startValue_) * std::min(elapsed_ / lerpingTime, 1.f)
-                          : PrevFillAmount + speed * seconds;
+  elapsedSeconds_ += seconds;
+  float value = PrevFillAmount + speed * seconds;
+  if (takesLerpingTime_) {
+    const float progress = std::min(elapsedSeconds_ / lerpingTime, 1.f);
+    value = startValue_ + (TargetFillAmount - startValue_) * progress;
+  }
   const bool hasReachedTarget = value >= TargetFillAmount;
   PrevFillAmount = hasReachedTarget ? TargetFillAmount : value;
   if (hasReachedTarget) SetEnabled(false);
   ShowValue();
-  if (hasReachedTarget && !IsEnabled() && onEnd_) onEnd_();
+  const bool hasNewTarget = IsEnabled();  // onValueShown_ may have called SetTarget
+  if (hasReachedTarget && !hasNewTarget && onTargetReached_) onTargetReached_();
 }
 
-void SliderFillAnimation::SetFillAmount(float amount) {
-  if (slider) slider->SetValue(amount);
+void SliderFillAnimation::SetFillAmount(float ratio) {
+  if (slider) slider->SetValue(ratio);
 }
 
 void UITextLerp::Initialize(CurrencyType currencyType, std::string format) {
   currencyType_ = currencyType;
   format_ = std::move(format);
-  SetValue(target_, true);
+  SetValue(target_, withoutAnimation);
 }
 
-void UITextLerp::SetText(const BigInteger& cur) {
-  cur_ = cur;
+void UITextLerp::SetText(const BigInteger& amount) {
+  shownAmount_ = amount;
   if (Label* label = Owner().Get<Label>())
-    label->SetText(FormatText(format_, Function::MoneyFormatter::GetMoneyString(cur, currencyType_)));
+    label->SetText(FormatText(format_, Function::MoneyFormatter::GetMoneyString(amount, currencyType_)));
 }
 
-void UITextLerp::SetValue(const BigInteger& target, bool direct) {
+void UITextLerp::SetValue(const BigInteger& target, bool isImmediate) {
   target_ = target;
-  if (!direct && prev_ <= target) {
-    prev_ = cur_;
-    const BigInteger distance = cur_ > target ? cur_ - target : target - cur_;
-    if (distance > 1) {
-      curTime_ = 0;
-      maxTime_ = distance >= 10 ? 0.5f : 0.1f + 0.04f * distance.ToFloat();
+  const bool isBelowLastStart = target < startAmount_;
+  if (!isImmediate && !isBelowLastStart) {
+    startAmount_ = shownAmount_;
+    const BigInteger difference = shownAmount_ > target ? shownAmount_ - target : target - shownAmount_;
+    if (difference > 1) {
+      constexpr float minSeconds = 0.1f, secondsPerUnit = 0.04f, maxSeconds = 0.5f;
+      elapsedSeconds_ = 0;
+      duration_ = difference >= 10 ? maxSeconds : minSeconds + secondsPerUnit * difference.ToFloat();
       return SetEnabled(true);
     }
   }
-  prev_ = target;
+  startAmount_ = target;
   SetEnabled(false);
   SetText(target);
 }
 
 void UITextLerp::Frame(float seconds) {
-  if (curTime_ >= maxTime_) return SetEnabled(false);
-  curTime_ += seconds;
-  const int percent = std::min(100, Function::RoundToInt(curTime_ / maxTime_ * 100));
-  SetText(Function::MoneyFormatter::Lerp(prev_, target_, curTime_ >= maxTime_ ? 100 : percent));
+  if (elapsedSeconds_ >= duration_) return SetEnabled(false);
+  elapsedSeconds_ += seconds;
+  const bool hasEnded = elapsedSeconds_ >= duration_;
+  const int percent = hasEnded ? 100 : std::min(100, Function::RoundToInt(elapsedSeconds_ / duration_ * 100));
+  SetText(Function::MoneyFormatter::Lerp(startAmount_, target_, percent));
 }

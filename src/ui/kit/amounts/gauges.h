@@ -1,5 +1,5 @@
-// Components that move a shown value smoothly to a new one, in game seconds. A component is disabled when it has
-// reached the new value.
+// Components that change a shown value smoothly to a new value. All times are game seconds. A component disables itself
+// when it shows the new value.
 #pragma once
 
 #include <functional>
@@ -9,14 +9,17 @@
 #include "foundation/ids/currency_type.h"
 #include "foundation/values/big_integer.h"
 
-// Fills an image up to a value. A rising value moves at `speed`, but takes at most `lerpingTime`. A falling value
-// changes at once.
+constexpr bool withoutAnimation = true, withAnimation = false;  // values for the parameter `isImmediate`
+
+// Fills an image up to a value. The gauge rises smoothly, but falls at once. A rise takes at most `lerpingTime`
+// seconds.
 class GaugeFillAnimation : public Component {
  public:
-  void Initialize(float init, float max, std::function<void(float)> fillCallback = {},
-                  std::function<void()> fillEndCallback = {});
-  void SetTarget(float target, bool direct);  // `direct`: without an animation
-  virtual void SetFillAmount(float amount);   // fills the image from 0 to 1 at once, without changing the values below
+  // `onValueShown` is called with each value that the gauge shows, and `onTargetReached` at the end of an animation.
+  void Initialize(float value, float maxValue, std::function<void(float)> onValueShown = {},
+                  std::function<void()> onTargetReached = {});
+  void SetTarget(float target, bool isImmediate);
+  virtual void SetFillAmount(float ratio);  // fills the image at once; doesn't change the values below
 
   float PrevFillAmount = 0;  // the shown value, in the units of the caller
   float TargetFillAmount = 0, MaxFillAmount = 0;
@@ -29,32 +32,32 @@ class GaugeFillAnimation : public Component {
 
  protected:
   void Frame(float seconds) override;
-  bool hasMaxDuration_ = true;  // whether a rise is limited to `lerpingTime`
+  bool isDurationLimited_ = true;  // whether an animation takes at most `lerpingTime`
 
  private:
   void ShowValue();
-  std::function<void(float)> onFill_;
-  std::function<void()> onEnd_;
-  float startValue_ = 0, elapsed_ = 0;
-  bool usesMaxDuration_ = false;
+  std::function<void(float)> onValueShown_;
+  std::function<void()> onTargetReached_;
+  float startValue_ = 0, elapsedSeconds_ = 0;
+  bool takesLerpingTime_ = false;  // whether the animation takes `lerpingTime`, because `speed` is too slow
 };
 
-// Moves a slider instead of filling an image. It always moves at `speed`, also if that takes longer than `lerpingTime`.
+// Moves a slider instead of filling an image. `lerpingTime` isn't used.
 class SliderFillAnimation : public GaugeFillAnimation {
  public:
-  SliderFillAnimation() { hasMaxDuration_ = false; }
-  void SetFillAmount(float amount) override;
+  SliderFillAnimation() { isDurationLimited_ = false; }
+  void SetFillAmount(float ratio) override;
 
   Ref<Slider> slider;
   FIELDS_AFTER(GaugeFillAnimation, slider)
 };
 
-// Counts an amount up or down in the Label of the same object.
+// Shows an amount in the Label of the same object. When the amount changes, the label counts to the new amount.
 class UITextLerp : public Component {
  public:
   void Initialize(CurrencyType currencyType, std::string format = "{0}");
-  void SetValue(const BigInteger& target, bool direct);
-  void SetText(const BigInteger& cur);
+  void SetValue(const BigInteger& target, bool isImmediate);
+  void SetText(const BigInteger& amount);
 
  protected:
   void Frame(float seconds) override;
@@ -62,6 +65,7 @@ class UITextLerp : public Component {
  private:
   CurrencyType currencyType_ = CurrencyType::None;
   std::string format_ = "{0}";
-  BigInteger cur_, prev_, target_;  // the shown value, and the start and end of the animation
-  float curTime_ = 0, maxTime_ = 0;
+  BigInteger shownAmount_;
+  BigInteger startAmount_, target_;  // the first and the last amount of the animation
+  float elapsedSeconds_ = 0, duration_ = 0;
 };

@@ -7,43 +7,51 @@
 
 COMPONENT(UITimeLeft)
 
-std::string FormatTimeLeft(int seconds, std::string_view family) {
+constexpr bool utc = true;
+
+std::string FormatTimeLeft(int seconds, std::string_view format) {
   seconds = std::max(seconds, 0);
   int day = 0, hour = 0, min = 0, sec = 0;
-  if (family == "hh:mm" && seconds >= 3600)
-    return Function::GetTime(float(seconds), hour, min, sec), FormatText("{0:D2}:{1:D2}", hour, min);
-  if (family == "mm:ss" || family == "hh:mm")
-    return Function::GetTime(float(seconds), min, sec), FormatText("{0:D2}:{1:D2}", min, sec);
-  if (family == "hh:mm:ss")
-    return Function::GetTime(float(seconds), hour, min, sec), FormatText("{0:D2}:{1:D2}:{2:D2}", hour, min, sec);
+  const bool showsHoursAndMinutes = format == "hh:mm" && seconds >= 3600;
+  const bool showsMinutesAndSeconds = format == "mm:ss" || (format == "hh:mm" && !showsHoursAndMinutes);
+  if (showsMinutesAndSeconds) {
+    Function::GetTime(float(seconds), min, sec);
+    return FormatText("{0:D2}:{1:D2}", min, sec);
+  }
+  if (showsHoursAndMinutes || format == "hh:mm:ss") {
+    Function::GetTime(float(seconds), hour, min, sec);
+    return showsHoursAndMinutes ? FormatText("{0:D2}:{1:D2}", hour, min)
+                                : FormatText("{0:D2}:{1:D2}:{2:D2}", hour, min, sec);
+  }
+
   Function::GetTime(float(seconds), day, hour, min, sec);
-  const auto keyForUnit = [&](std::string_view unit) {
-    const size_t star = std::min(family.find('*'), family.size());
-    return std::string(family.substr(0, star)) + std::string(unit) +
-           std::string(family.substr(std::min(star + 1, family.size())));
+  const auto getTextKey = [format](std::string_view unit) {
+    std::string key(format);
+    if (const size_t star = key.find('*'); star != std::string::npos) return key.replace(star, 1, unit);
+    return key.append(unit);
   };
-  if (day > 0) return FormatText(Translate(keyForUnit("Day")), day, hour, min);
-  if (hour > 0 || !Table_Language::Instance()->HasLanguage(keyForUnit("Min")))
-    return FormatText(Translate(keyForUnit("Hour")), hour, min, sec);
-  return FormatText(Translate(keyForUnit("Min")), min, sec);
+  if (day > 0) return FormatText(Translate(getTextKey("Day")), day, hour, min);
+  const bool hasTextForMinutes = Table_Language::Instance()->HasLanguage(getTextKey("Min"));
+  if (hour > 0 || !hasTextForMinutes) return FormatText(Translate(getTextKey("Hour")), hour, min, sec);
+  return FormatText(Translate(getTextKey("Min")), min, sec);
 }
 
-void UITimeLeft::CountDownTo(int time) {
-  endTime_ = std::max(time, 0);
+void UITimeLeft::CountDownTo(int endTime) {
+  endTime_ = std::max(endTime, 0);
   isRunning_ = true;
   UpdateText();
 }
 
 void UITimeLeft::UpdateText() {
-  shownSeconds_ = std::max(endTime_ - TimeManager::GetCurrentTime(true), 0);
+  shownSeconds_ = std::max(endTime_ - TimeManager::GetCurrentTime(utc), 0);
   if (Label* label = Owner().Get<Label>()) label->SetText(FormatTimeLeft(shownSeconds_, family));
 }
 
 void UITimeLeft::Frame(float) {
   if (!isRunning_) return;
-  const int secondsLeft = endTime_ - TimeManager::GetCurrentTime(true);
+  const int secondsLeft = endTime_ - TimeManager::GetCurrentTime(utc);
   if (secondsLeft != shownSeconds_) UpdateText();
   if (secondsLeft > 0) return;
-  isRunning_ = false;  // set before the signal, because a listener may start the next countdown
+  isRunning_ = false;  // must be set before Emit, because a listener may start the next countdown
   ended.Emit();
 }

@@ -1,23 +1,26 @@
 // Shows the time that is left until a given time, in the Label of the same object.
 //
 //   {"name": "Refill", "Label": {}, "UITimeLeft": {"family": "mm:ss"}}
-//   Refill->Until(UserDataManager::EnergyRefillTime());
-//   Listen(Refill->over, [this] { Refresh(); });
+//   Refill->CountDownTo(UserDataManager::EnergyRefillTime());
+//   Listen(Refill->ended, [this] { Refresh(); });
 #pragma once
 
 #include "ui/frame/ui_part.h"
 
-// Returns a text for a number of seconds. `family` is the format: "mm:ss" (62:05), "hh:mm:ss", "hh:mm" (minutes and
-// seconds below one hour), or the keys of several texts, such as "Desc_Time_*_Left2". The * is replaced by Day, Hour or
-// Min, depending on the time left. The text gets numbers from this unit down: for Day the days, hours and minutes.
-std::string FormatTimeLeft(int seconds, std::string_view family);
+// Returns a text for a number of seconds. `format` can be:
+// - "mm:ss", for example 62:05
+// - "hh:mm:ss"
+// - "hh:mm"; a time below one hour is shown as mm:ss
+// - the key of a text, with a * for the unit, such as "Desc_Time_*_Left2". The * is replaced by Day, Hour or Min, the
+//   largest unit of the time that isn't 0. The text gets the number of this unit and of the smaller units.
+std::string FormatTimeLeft(int seconds, std::string_view format);
 
 class UITimeLeft : public UIPart {
  public:
-  void CountDownTo(int time);  // starts to count down to `time`, a time of the game clock (UTC)
-  Signal<> ended;              // emitted once when the time is reached; if it has passed already, in the next frame
+  void CountDownTo(int endTime);  // in seconds of the game clock (UTC)
+  Signal<> ended;                 // emitted once after each call of CountDownTo, when `endTime` is reached
 
-  std::string family = "mm:ss";
+  std::string family = "mm:ss";  // the format, see FormatTimeLeft
   FIELDS(family)
 
  protected:

@@ -21,7 +21,8 @@ void UIAbilityRow::ShowState(std::string_view text, AbilityState state) {
   txt_Ability->tint = Color().WithAlpha(isLocked ? 0.6f : 1);
   Image& background = *Owner().Get<Image>();
   background.SetPicture(isNew ? "ui/tile-gold" : "ui/inset");
-  background.tint = isNew ? Color() : isLocked ? Color().WithAlpha(0.5f) : Color{0xff, 0xe9, 0xb0, 0xff};
+  constexpr Color white, cream{0xff, 0xe9, 0xb0, 0xff};
+  background.tint = isNew ? white : isLocked ? white.WithAlpha(0.5f) : cream;
   go_Open->SetActive(state == AbilityState::Open);
   go_Lock->SetActive(isLocked);
   go_New->SetActive(isNew);

@@ -5,13 +5,14 @@
 #include "foundation/ids/types.h"
 #include "ui/frame/ui_part.h"
 
-// New: the ability was just unlocked, or is the next one; its row is golden.
+// New: the ability was just unlocked, or will be unlocked next. Its row is golden.
 enum class AbilityState : uint8_t { Locked, Open, New };
 
 class UIAbilityRow : public UIPart {
  public:
-  void Show(int step, std::string_view text, AbilityState state);   // unlocked by a step, shown as a number on a star
-  void Show(Tier tier, std::string_view text, AbilityState state);  // unlocked by a tier
+  void Show(int step, std::string_view text,
+            AbilityState state);  // for an ability that a step unlocks; the step is a number on a star
+  void Show(Tier tier, std::string_view text, AbilityState state);  // for an ability that a tier unlocks
 
  private:
   void ShowState(std::string_view text, AbilityState state);

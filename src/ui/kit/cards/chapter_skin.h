@@ -1,5 +1,5 @@
-// Shows the picture that belongs to a chapter, in the Image or FigureImage of the same object. A call of
-// ApplyChapterSkins updates all of them in a scene:
+// Shows a different picture for each chapter, in the Image or FigureImage of the same object. ApplyChapterSkins sets
+// the chapter for all ChapterSkins of a scene:
 //
 //   {"name": "Wall", "Image": {}, "ChapterSkin": {"family": "battle/wall-{0}"}}
 //   ApplyChapterSkins(Owner(), 2);

@@ -4,13 +4,15 @@
 
 COMPONENT(UIDeck)
 
-void UIDeck::Show(const UserHeroData::Deck& deck, const SlotParts& parts, UIItem_Slot::Callback onclick) {
+void UIDeck::Show(const UserHeroData::Deck& deck, const SlotParts& parts, UIItem_Slot::TapCallback onclick) {
   if (!onclick)
     onclick = [](UIItem_Slot& slot) {
-      OpenPopup("UIPopup_HeroInfo", static_cast<UIItem_Slot_Hero&>(slot).CharacterType, true);
+      constexpr bool hasArrows = true;
+      OpenPopup("UIPopup_HeroInfo", static_cast<UIItem_Slot_Hero&>(slot).CharacterType, hasArrows);
     };
   for (size_t i = 0; i < item_Heroes.size(); ++i) {
-    const CharacterType* hero = deck.Find(int(i) + 1);
+    const int slotNo = int(i) + 1;
+    const CharacterType* hero = deck.Find(slotNo);
     const bool hasHero = hero && *hero != CharacterType::None;
     item_Heroes[i].Initialize(hasHero ? *hero : CharacterType::None, parts, hasHero ? onclick : nullptr);
   }

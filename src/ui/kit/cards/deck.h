@@ -6,8 +6,9 @@
 
 class UIDeck : public UIPart {
  public:
-  // `onclick` is called for a tap on a hero. Without it, the tap opens the popup of the hero.
-  void Show(const UserHeroData::Deck& deck, const SlotParts& parts = {}, UIItem_Slot::Callback onclick = {});
+  // `onclick` is called when the player taps a hero. If `onclick` is empty, a tap opens the popup with the hero's
+  // details.
+  void Show(const UserHeroData::Deck& deck, const SlotParts& parts = {}, UIItem_Slot::TapCallback onclick = {});
 
  private:
   WIDGETS(UIItem_Slot_Hero, item_Heroes)

@@ -13,13 +13,14 @@
 class UIGroupedList : public UIPart {
  public:
   struct Group {
-    std::string title;         // an empty title has no line
+    std::string title;         // if empty, the group has no title line
     int count = 0;             // the number of cells; a group without cells isn't shown
     std::string note;          // a text at the right end of the title line
     Tier tier = Tier::Normal;  // only for title lines that have the colour of a tier
   };
   using ShowCell = std::function<void(Object& cell, int group, int index)>;
-  // Must be called again after changes; the scroll position stays.
+  // Shows the groups. `showCell` fills a cell with the entry `index` of a group. If entries were added or removed, call
+  // Show again. The list then keeps its scroll position.
   void Show(std::vector<Group> groups, ShowCell showCell);
   void Refresh() { Owner().Get<List>()->Refresh(); }
 
@@ -31,7 +32,8 @@ class UIGroupedList : public UIPart {
 
  private:
   struct Line {
-    int group, first, count;  // the first cell of the line and the number of cells; `count` is 0 for a title line
+    int group = 0, firstCell = 0, cellCount = 0;
+    bool IsTitle() const { return cellCount == 0; }
   };
   void ShowLine(Object& row, const Line& line);
   std::vector<Group> groups_;

@@ -8,22 +8,22 @@ COMPONENT(UIItem_Character_SkeletonPosition)
 
 void ShowHero(Image& image, CharacterType hero, HeroFrame frame) {
   using AnimatedHero = UIItem_Character_SkeletonPosition;
-  constexpr std::string_view figureName = "Skeleton";
+  constexpr std::string_view objectName = "Skeleton";
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
   const bool isAnimated = row && row->Tier == Tier::Legend;
-  AnimatedHero* figure = image.Owner().Find<AnimatedHero>(figureName);
-  if (figure && !isAnimated) figure->Owner().Destroy(), figure = nullptr;
-  if (!figure && isAnimated) {
+  AnimatedHero* animatedHero = image.Owner().Find<AnimatedHero>(objectName);
+  if (animatedHero && !isAnimated) animatedHero->Owner().Destroy(), animatedHero = nullptr;
+  if (!animatedHero && isAnimated) {
     Object& object = CreateObject("layouts/cells/hero-figure", image.Owner());
-    object.SetName(std::string(figureName));
-    figure = object.Get<AnimatedHero>();
+    object.SetName(std::string(objectName));
+    animatedHero = object.Get<AnimatedHero>();
   }
   image.SetPicture(SpriteManager::GetCharacterSprite(hero, int(frame)));
-  image.SetEnabled(!figure);
-  if (!figure) return;
-  figure->SetHero(hero);
-  figure->SetImage(int(frame));
-  figure->SetColorTarget(&image);
+  image.SetEnabled(!animatedHero);
+  if (!animatedHero) return;
+  animatedHero->SetHero(hero);
+  animatedHero->SetImage(int(frame));
+  animatedHero->SetColorTarget(&image);
 }
 
 void UIItem_Character_SkeletonPosition::OnCreated() {
@@ -38,15 +38,14 @@ void UIItem_Character_SkeletonPosition::SetHero(CharacterType hero) {
   figure_->SetFigure(SpriteManager::GetCharacterSprite(hero, int(HeroFrame::Whole)));
 }
 
-void UIItem_Character_SkeletonPosition::SetImage(int step) {
-  const HeroFrame frame{step};
+void UIItem_Character_SkeletonPosition::SetImage(int frameNumber) {
+  const HeroFrame frame{frameNumber};
   figure_->view = frame == HeroFrame::Full   ? LdFull
                   : frame == HeroFrame::Shop ? LdShop
                   : frame == HeroFrame::Head ? LdShort
                                              : Ld;
-  // If only the head is visible, the box hides the rest of the body.
   Box& box = Box::GetOrAdd(Owner());
-  box.clipsChildren = frame == HeroFrame::Head;
+  box.clipsChildren = frame == HeroFrame::Head;  // hides the rest of the body
   box.MarkLayoutDirty();
 }
 
@@ -62,12 +61,16 @@ void UIItem_Character_SkeletonPosition::CopyColor() {
 void UIItem_Character_SkeletonPosition::PlayIdle1Loop() { player_->Play("ui/hero#idle 1"); }
 void UIItem_Character_SkeletonPosition::PlayIdle2AndReturnToIdle1() { player_->Play("ui/hero#idle 2"); }
 
-void UIItem_Character_SkeletonPosition::SetActionTime() { timeUntilWave_ = GetRandom().Float(5, 15); }
+void UIItem_Character_SkeletonPosition::SetActionTime() {
+  constexpr float minSeconds = 5, maxSeconds = 15;
+  timeUntilWave_ = GetRandom().Float(minSeconds, maxSeconds);
+}
 
 void UIItem_Character_SkeletonPosition::Frame(float seconds) {
   CopyColor();
   timeUntilWave_ -= seconds;
   if (timeUntilWave_ >= 0) return;
   PlayIdle2AndReturnToIdle1();
-  timeUntilWave_ = 30;  // longer than the clip; the end of the clip sets the next time
+  constexpr float longerThanWave = 30;  // seconds; SetActionTime sets the real time when the hero has waved
+  timeUntilWave_ = longerThanWave;
 }

@@ -20,7 +20,7 @@ void UIHeroProgress::Show(CharacterType hero) {
   txt_Level->SetText(fmt::format("{} {}", Translate("Label_Level"), levels.level));
   go_Stars->SetActive(levels.awakening > 0);
   txt_Stars->SetText(std::to_string(levels.awakening));
-  const int needed = Table_Character::Instance()->GetAwakeNeedCardCount(GetHeroTier(hero), levels.awakening);
-  const float cards = float(UserDataManager::UserHeroData.GetHeroCardCount(hero));
-  img_Progress->fillRatio = levels.IsFullyAwake() ? 1 : std::min(1.f, cards / float(std::max(needed, 1)));
+  const int neededCards = Table_Character::Instance()->GetAwakeNeedCardCount(GetHeroTier(hero), levels.awakening);
+  const float ownedCards = float(UserDataManager::UserHeroData.GetHeroCardCount(hero));
+  img_Progress->fillRatio = levels.IsFullyAwake() ? 1 : std::min(1.f, ownedCards / float(std::max(neededCards, 1)));
 }

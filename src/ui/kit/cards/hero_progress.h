@@ -1,5 +1,5 @@
-// Shows the player's progress with a hero in one line: the level, the number of stars, and how many of the cards for
-// the next star he has. Hidden for a hero that the player doesn't own.
+// Shows a hero's level, his number of stars, and a gauge with the player's cards for the next star. The widget is
+// hidden if the player doesn't own the hero.
 #pragma once
 
 #include "foundation/ids/character_type.h"

@@ -1,13 +1,11 @@
-// A player's profile picture with its frame: {"use": "layouts/kit/profile-face", "name": "Face"}. The widget can have
-// any size. The frame is drawn outside of its box.
+// A player's profile picture with its frame: {"use": "layouts/kit/profile-face", "name": "Face"}
 #pragma once
 
 #include "ui/frame/ui_part.h"
 
 class UIProfilePicture : public UIPart {
  public:
-  // The ids of the picture and the frame, of any player.
-  void Show(const std::string& picture, const std::string& frame);
+  void Show(const std::string& picture, const std::string& frame);  // the ids of a player's picture and frame
 
  private:
   WIDGET(Image, img_Profile)
@@ -15,10 +13,10 @@ class UIProfilePicture : public UIPart {
   WIDGET(Image, img_ProfileFrame)
 };
 
-// The experience that a player has collected for the next level.
+// A player's progress to his next level.
 struct ExpProgress {
   ExpProgress();  // for the player of this device
   ExpProgress(int level, float exp);
-  float ratio = 1;   // from 0 to 1; 1 at the highest level
+  float ratio = 1;   // from 0 to 1; always 1 at the highest level
   std::string text;  // such as "120/300"
 };

@@ -23,10 +23,14 @@ COMPONENT(UIItem_Slot_Hero)
 COMPONENT(UIItem_Slot_Hero_Currency)
 COMPONENT(UIItem_Slot_Relic)
 
+// Arguments for the functions that show or hide a part of a slot, such as SetGauge.
+constexpr bool visible = true, hidden = false;
+
 // ---- all slots ----
 
-void UIItem_Slot::Init(const SlotParts& parts, Callback onclick) {
-  static_cast<SlotParts&>(*this) = parts;
+void UIItem_Slot::Init(const SlotParts& parts, TapCallback onclick) {
+  SlotParts& allowedParts = *this;
+  allowedParts = parts;
   onClickCallback_ = std::move(onclick);
   txt_Count->Owner().SetActive(false);
   Refresh();
@@ -39,16 +43,16 @@ void UIItem_Slot::SetLevel(int level) {
   txt_Level->SetText(std::to_string(level));
 }
 
-void UIItem_Slot::SetGauge(bool active) {
-  go_Gauge->SetActive(ActiveGauge && active);
+void UIItem_Slot::SetGauge(bool isVisible) {
+  go_Gauge->SetActive(ActiveGauge && isVisible);
   SetBottom();
 }
 
 void UIItem_Slot::SetBottom() { go_Bottom->SetActive(go_Awake->IsActive() || go_Gauge->IsActive()); }
 
-void UIItem_Slot::SetGauge(std::string_view text, float fillAmount) {
+void UIItem_Slot::SetGauge(std::string_view text, float fillRatio) {
   txt_Exp->SetText(text);
-  img_Progress->fillRatio = fillAmount;
+  img_Progress->fillRatio = fillRatio;
 }
 
 void UIItem_Slot::SetTextCount(int count) {
@@ -61,25 +65,27 @@ void UIItem_Slot::SetTier(Tier tier) {
   go_Borders->SetPicture("ui/tile-" + Name(tier));
 }
 
-void UIItem_Slot::SetEffect(bool active, Tier tier) {
+void UIItem_Slot::SetEffect(bool isVisible, Tier tier) {
   go_EffectBorders->tint = go_Effects->tint = SpriteManager::GetTierColor(tier);
-  go_EffectBorders->Owner().SetActive(active);
-  go_Effects->Owner().SetActive(active);
+  go_EffectBorders->Owner().SetActive(isVisible);
+  go_Effects->Owner().SetActive(isVisible);
 }
 
 void UIItem_Slot::OnClick_Slot() {
   if (!onClickCallback_) return;
   const Handle<UIItem_Slot> self = this;  // the callback may destroy the slot
-  const Callback callback = onClickCallback_;
+  const TapCallback callback = onClickCallback_;
   callback(*this);
-  if (self) SetNewNoti(ActiveNoti = false);
+  if (!self) return;
+  ActiveNoti = false;
+  SetNewNoti(hidden);
 }
 
 // ---- heroes ----
 
-void UIItem_Slot_Hero::Initialize(::CharacterType characterType, const SlotParts& parts, Callback onclick) {
+void UIItem_Slot_Hero::Initialize(::CharacterType characterType, const SlotParts& parts, TapCallback onclick) {
   CharacterType = characterType;
-  SetEffect(false);
+  SetEffect(hidden);
   Init(parts, std::move(onclick));
   Clear();
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(characterType);
@@ -98,26 +104,26 @@ void UIItem_Slot_Hero::Clear() {
   stoneSubscription_.End();
 }
 
-void UIItem_Slot_Hero::SetEffect(bool active) {
+void UIItem_Slot_Hero::SetEffect(bool isVisible) {
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
-  UIItem_Slot::SetEffect(active && row, row ? row->Tier : Tier::Normal);
+  UIItem_Slot::SetEffect(isVisible && row, row ? row->Tier : Tier::Normal);
 }
 
 void UIItem_Slot_Hero::SetLevel(int level) {
-  const bool isNotOwned = level < 1 && ActiveNewLevel;
-  go_LevelNew->SetActive(isNotOwned);
-  if (!isNotOwned) UIItem_Slot::SetLevel(level);
-  SetLevel(!isNotOwned);
+  const bool showsNotOwned = level < 1 && ActiveNewLevel, isLevelVisible = !showsNotOwned;
+  go_LevelNew->SetActive(showsNotOwned);
+  if (isLevelVisible) UIItem_Slot::SetLevel(level);
+  SetLevel(isLevelVisible);
 }
 
-void UIItem_Slot_Hero::SetAwake(bool active) {
-  go_Awake->SetActive(ActiveAwake && active);
+void UIItem_Slot_Hero::SetAwake(bool isVisible) {
+  go_Awake->SetActive(ActiveAwake && isVisible);
   SetBottom();
 }
 
-void UIItem_Slot_Hero::SetAwake(int level) {
-  AwakeLevel = level;
-  for (size_t i = 0; i < go_Stars.size(); ++i) go_Stars[i].SetActive(int(i) < level);
+void UIItem_Slot_Hero::SetAwake(int starCount) {
+  AwakeLevel = starCount;
+  for (size_t i = 0; i < go_Stars.size(); ++i) go_Stars[i].SetActive(int(i) < starCount);
 }
 
 void UIItem_Slot_Hero::LateFrame(float) {
@@ -136,22 +142,23 @@ void UIItem_Slot_Hero::Refresh() {
   SetTier(row->Tier);
   ShowHero(*img_Icon, CharacterType, HeroFrame::Head);
   txt_Rating->SetText(Function::FormatNumber(row->GetRating()));
-  SetRating(true);
+  SetRating(visible);
 
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const int level = heroes.GetHeroCardLevel(CharacterType), awakening = heroes.GetHeroCardAwakeLevel(CharacterType);
+  const bool isOwned = level > 0;
   SetLevel(level);
-  SetLevel(level > 0);
-  SetGauge(level > 0);
-  SetAwake(level > 0);
+  SetLevel(isOwned);
+  SetGauge(isOwned);
+  SetAwake(isOwned);
   SetAwake(awakening);
   if (heroes.IsFullyAwake(CharacterType)) {
     SetGauge(Translate("Label_Max"), 1);
-    SetLevelUp(false);
+    SetLevelUp(hidden);
   } else {
-    const int cards = heroes.GetHeroCardCount(CharacterType),
-              needed = table.GetAwakeNeedCardCount(row->Tier, awakening);
-    SetGauge(fmt::format("{}/{}", cards, needed), needed > 0 ? float(cards) / float(needed) : 1);
+    const int cards = heroes.GetHeroCardCount(CharacterType);
+    const int neededCards = table.GetAwakeNeedCardCount(row->Tier, awakening);
+    SetGauge(fmt::format("{}/{}", cards, neededCards), neededCards > 0 ? float(cards) / float(neededCards) : 1);
     SetLevelUp(heroes.CheckAwakeHeroCard(CharacterType));
   }
   SetEquip(heroes.IsEquip(CharacterType));
@@ -161,7 +168,7 @@ void UIItem_Slot_Hero::Refresh() {
 
 // ---- a hero or a currency ----
 
-void UIItem_Slot_Hero_Currency::Initialize(::CharacterType characterType, const SlotParts& parts, Callback onclick) {
+void UIItem_Slot_Hero_Currency::Initialize(::CharacterType characterType, const SlotParts& parts, TapCallback onclick) {
   CurrencyType = ::CurrencyType::None;
   img_Icon->Owner().SetActive(true);
   img_Currency->Owner().SetActive(false);
@@ -169,14 +176,15 @@ void UIItem_Slot_Hero_Currency::Initialize(::CharacterType characterType, const 
   UIItem_Slot_Hero::Initialize(characterType, parts, std::move(onclick));
 }
 
-void UIItem_Slot_Hero_Currency::Initialize(::CurrencyType currencyType, bool newNoti) {
+void UIItem_Slot_Hero_Currency::Initialize(::CurrencyType currencyType, bool isNew) {
   CurrencyType = currencyType;
   CharacterType = ::CharacterType::None;
   img_Icon->Owner().SetActive(false);
   img_Currency->Owner().SetActive(true);
   go_ChangeStone->SetActive(false);
   Clear();
-  Init({.ActiveNoti = newNoti, .ActiveGauge = true}, {});
+  const TapCallback noCallback;  // OnClick_Slot opens a bubble instead
+  Init({.ActiveNoti = isNew, .ActiveGauge = true}, noCallback);
 }
 
 namespace {
@@ -185,38 +193,42 @@ Tier GetTierOfSoulStone(CurrencyType currency) {
 }
 }  // namespace
 
-void UIItem_Slot_Hero_Currency::SetEffect(bool active) {
-  if (CurrencyType == ::CurrencyType::None) return UIItem_Slot_Hero::SetEffect(active);
+void UIItem_Slot_Hero_Currency::SetEffect(bool isVisible) {
+  const bool showsHero = CurrencyType == ::CurrencyType::None;
+  if (showsHero) return UIItem_Slot_Hero::SetEffect(isVisible);
   const bool isLegend = CurrencyType == ::CurrencyType::HeroPiece_Legend;
-  UIItem_Slot::SetEffect(active, isLegend ? Tier::Legend : Tier::Normal);
+  UIItem_Slot::SetEffect(isVisible, isLegend ? Tier::Legend : Tier::Normal);
 }
 
 void UIItem_Slot_Hero_Currency::Refresh() {
-  if (CurrencyType == ::CurrencyType::None) return UIItem_Slot_Hero::Refresh();
+  const bool showsHero = CurrencyType == ::CurrencyType::None;
+  if (showsHero) return UIItem_Slot_Hero::Refresh();
   go_Available->SetActive(true);
   img_Currency->SetPicture(SpriteManager::GetSprite(CurrencyType));
   SetTier(GetTierOfSoulStone(CurrencyType));
   go_Effects->tint = SpriteManager::GetTierColor(GetTierOfSoulStone(CurrencyType));
   go_Effects->Owner().SetActive(true);
-  SetRating(false);
-  SetLevel(0);
-  SetLevel(false);
-  SetLevelUp(false);
-  SetAwake(false);
-  SetEquip(false);
-  SetGauge(false);
-  SetUpgradeNoti(false);
-  SetNewNoti(true);
+  constexpr int noLevel = 0;
+  SetLevel(noLevel);
+  SetLevel(hidden);
+  SetLevelUp(hidden);
+  SetRating(hidden);
+  SetAwake(hidden);
+  SetEquip(hidden);
+  SetGauge(hidden);
+  SetUpgradeNoti(hidden);
+  SetNewNoti(visible);
 }
 
 void UIItem_Slot_Hero_Currency::OnClick_Slot() {
-  if (CurrencyType == ::CurrencyType::None) return UIItem_Slot_Hero::OnClick_Slot();
+  const bool showsHero = CurrencyType == ::CurrencyType::None;
+  if (showsHero) return UIItem_Slot_Hero::OnClick_Slot();
   ShowCurrencyBubble(Owner(), img_Currency->Owner(), CurrencyType);
 }
 
-void UIItem_Slot_Hero_Currency::SetChange(bool change, float time) {
-  willBecomeSoulStone_ = change;
-  timeUntilSoulStone_ = time;
+void UIItem_Slot_Hero_Currency::SetChange(bool becomesSoulStone, float delay) {
+  willBecomeSoulStone_ = becomesSoulStone;
+  timeUntilSoulStone_ = delay;
 }
 
 void UIItem_Slot_Hero_Currency::Frame(float seconds) {
@@ -226,9 +238,11 @@ void UIItem_Slot_Hero_Currency::Frame(float seconds) {
   willBecomeSoulStone_ = false;
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
   if (!row) return;
-  Initialize(Function::GetHeroPice(row->Tier), false);
+  const ::CurrencyType soulStone = Function::GetHeroPice(row->Tier);
+  constexpr bool isNew = false;
+  Initialize(soulStone, isNew);
   go_ChangeStone->SetActive(true);
-  SetEffect(false);
+  SetEffect(hidden);
   SoundManager::ActiveSound(SoundType::OutGame_Achieve);
 }
 
@@ -238,8 +252,7 @@ namespace {
 std::string GetRelicPicture(const TableRelicItemData& row) { return fmt::format("Relic_{}", row.RealID); }
 }  // namespace
 
-// The table and the relic count the experience from level 1 on. The text shows only the experience since the present
-// level.
+// `relic` and the table contain the total experience. The text shows only the experience since the last level.
 RelicProgress::RelicProgress(const UserRelicInfo& relic) {
   const Table_Relic& table = *Table_Relic::Instance();
   const TableRelicUpgradeData* nextLevel = table.GetRelicUpgradeData(relic.Tier, relic.Lv);
@@ -248,24 +261,27 @@ RelicProgress::RelicProgress(const UserRelicInfo& relic) {
     return;
   }
   const TableRelicUpgradeData* previousLevel = table.GetRelicUpgradeData(relic.Tier, relic.Lv - 1);
-  const float expOfLevel = previousLevel ? previousLevel->Exp : 0;
-  text = FormatText("{0}/{1}", relic.Exp - expOfLevel, nextLevel->Exp - expOfLevel);
+  const float expOfPreviousLevels = previousLevel ? previousLevel->Exp : 0;
+  text = FormatText("{0}/{1}", relic.Exp - expOfPreviousLevels, nextLevel->Exp - expOfPreviousLevels);
   ratio = table.GetRelicExpFillAmount(relic.Tier, relic.Lv, relic.Exp);
 }
 
-void UIItem_Slot_Relic::Initialize(int relicId, bool isTableData, const SlotParts& parts, Callback onclick) {
-  RelicID = relicId;
+void UIItem_Slot_Relic::Initialize(int relicIdOrKey, bool isTableData, const SlotParts& parts, TapCallback onclick) {
+  RelicID = relicIdOrKey;
   IsTableData = isTableData;
-  SetEffect(false);
+  SetEffect(hidden);
   Init(parts, std::move(onclick));
 }
 
-void UIItem_Slot_Relic::SetEffect(bool active) {
-  const UserRelicInfo* owned = IsTableData ? nullptr : UserDataManager::UserRelicData.GetUserRelicInfo(RelicID);
-  const bool exists = RelicID > 0 && (IsTableData || owned);
-  UIItem_Slot::SetEffect(active && exists, owned    ? owned->Tier
-                                           : exists ? Table_Relic::ConvertTier(RelicID)
-                                                    : ::Tier::Normal);
+void UIItem_Slot_Relic::SetEffect(bool isVisible) {
+  const UserRelicInfo* ownedRelic = IsTableData ? nullptr : UserDataManager::UserRelicData.GetUserRelicInfo(RelicID);
+  const bool hasRelic = RelicID > 0 && (IsTableData || ownedRelic);
+  ::Tier tier = ::Tier::Normal;
+  if (ownedRelic)
+    tier = ownedRelic->Tier;
+  else if (hasRelic)
+    tier = Table_Relic::ConvertTier(RelicID);
+  UIItem_Slot::SetEffect(isVisible && hasRelic, tier);
 }
 
 void UIItem_Slot_Relic::Refresh() {
@@ -276,18 +292,20 @@ void UIItem_Slot_Relic::Refresh() {
   const TableRelicItemData* row = table.GetRelicData(RelicID);
   if (!row) return;
   go_Available->SetActive(true);
-  SetTier(Tier = Table_Relic::ConvertTier(RelicID));
+  Tier = Table_Relic::ConvertTier(RelicID);
+  SetTier(Tier);
   img_Icon->SetPicture(SpriteManager::GetRelicSprite(GetRelicPicture(*row)));
-  SetLevel(1);
-  const TableRelicUpgradeData* nextLevel = table.GetRelicUpgradeData(Tier, 1);
+  constexpr int firstLevel = 1;
+  const TableRelicUpgradeData* nextLevel = table.GetRelicUpgradeData(Tier, firstLevel);
+  SetLevel(firstLevel);
   SetGauge(fmt::format("0/{}", nextLevel ? nextLevel->Exp : 0), 0);
-  SetLevel(true);
-  SetGauge(true);
-  SetNewNoti(true);
-  SetEquip(false);
-  SetLevelUp(false);
-  SetRating(false);
-  SetUpgradeNoti(false);
+  SetLevel(visible);
+  SetGauge(visible);
+  SetNewNoti(visible);
+  SetEquip(hidden);
+  SetLevelUp(hidden);
+  SetRating(hidden);
+  SetUpgradeNoti(hidden);
 }
 
 void UIItem_Slot_Relic::ShowOwnedRelic() {
@@ -297,14 +315,16 @@ void UIItem_Slot_Relic::ShowOwnedRelic() {
   const TableRelicItemData* row = relic ? table.GetRelicData(relic->ID()) : nullptr;
   if (!row) return;
   go_Available->SetActive(true);
-  SetTier(Tier = relic->Tier);
+  Tier = relic->Tier;
+  SetTier(Tier);
   img_Icon->SetPicture(SpriteManager::GetRelicSprite(GetRelicPicture(*row)));
   txt_Rating->SetText(Function::FormatNumber(row->GetRating(relic->Lv)));
   SetLevel(relic->Lv);
-  SetLevel(true);
-  SetGauge(true);
-  SetRating(txt_Rating->text != "0");  // relics for the restaurant have no rating, but "0" would look worthless
-  SetUpgradeNoti(false);
+  SetLevel(visible);
+  SetGauge(visible);
+  const bool hasRating = txt_Rating->text != "0";  // relics for the restaurant have no rating
+  SetRating(hasRating);
+  SetUpgradeNoti(hidden);
 
   const RelicProgress progress(*relic);
   SetGauge(progress.text, progress.ratio);

@@ -1,13 +1,13 @@
-// Slots are the cards that show one hero or relic. All lists of the game use them. Their layouts are cells/hero-slot,
-// cells/hero-currency-slot and cells/relic-slot. A slot can have any size from 180 units.
+// A slot is a card that shows one hero or relic. All lists of heroes and relics use slots. The layouts are
+// cells/hero-slot, cells/hero-currency-slot and cells/relic-slot. A slot must be at least 180 units wide.
 //
-// When a slot is initialized, SlotParts determines which parts it may show. What they show depends on the player's
-// data:
+// SlotParts sets which parts a slot may show, for example the level. Whether an allowed part is visible, and what it
+// shows, depends on the player's data:
 //
 //   slot.Initialize(CharacterType::Knight, {.ActiveLevel = true, .ActiveGauge = true}, [](UIItem_Slot& slot) { ... });
 //
-// Initialize and Refresh update a slot. The slot of a hero also updates itself when the hero changes, and its upgrade
-// badge when the player's money changes.
+// Initialize and Refresh update a slot. The slot of a hero also updates itself when the player's heroes change. Its
+// badge for upgrades is updated when the player's money changes.
 #pragma once
 
 #include <functional>
@@ -21,22 +21,21 @@
 struct UserRelicInfo;
 
 struct SlotParts {
-  bool ActiveEquiped = false;  // an icon if the hero or relic is in the current deck
-  bool ActiveNoti = false;     // a badge until the player has tapped the slot
-  bool ActiveLevel = false;    // the level
-  // An arrow if the hero has enough cards to awaken, or the relic enough experience for its next level.
-  bool ActiveLevelUp = false;
+  bool ActiveEquiped = false;      // an icon if the hero or relic is in the current deck
+  bool ActiveNoti = false;         // a badge until the player has tapped the slot
+  bool ActiveLevel = false;        // the level
+  bool ActiveLevelUp = false;      // an arrow while the hero can be awakened, or the relic can reach its next level
   bool ActiveGauge = false;        // the progress to the next awakening or level
   bool ActiveAwake = false;        // the stars of a hero's awakening
   bool ActiveUpgradeNoti = false;  // a badge while the player can pay for an upgrade of the hero
-  bool ActiveRating = false;       // the rating: how strong the hero or relic is
+  bool ActiveRating = false;       // a number that shows how strong the hero or relic is
   bool ActiveNewLevel = false;     // a text if the player doesn't own the hero
 };
 
-// All parts for an owned hero or relic. `isListed` adds the deck icon, for lists that also contain heroes or relics
-// outside of the deck.
-constexpr SlotParts OwnedParts(bool isListed) {
-  return {.ActiveEquiped = isListed,
+// Returns the parts for a hero or relic that the player owns. If `showsDeckIcon` is true, heroes and relics in the deck
+// have an icon.
+constexpr SlotParts GetPartsOfOwnedSlot(bool showsDeckIcon) {
+  return {.ActiveEquiped = showsDeckIcon,
           .ActiveNoti = true,
           .ActiveLevel = true,
           .ActiveLevelUp = true,
@@ -48,33 +47,33 @@ constexpr SlotParts OwnedParts(bool isListed) {
 
 class UIItem_Slot : public UIPart, public SlotParts {
  public:
-  using Callback = std::function<void(UIItem_Slot&)>;
+  using TapCallback = std::function<void(UIItem_Slot&)>;
 
   int Level = 0;  // the shown level
 
   virtual void Refresh();
 
-  // These functions show or hide a part of the slot. A part that SlotParts doesn't allow stays hidden.
-  void SetLevel(bool active) { go_Level->SetActive(ActiveLevel && active); }
-  void SetLevelUp(bool active) { go_LevelUp->SetActive(ActiveLevelUp && active); }
-  void SetGauge(bool active);
-  void SetEquip(bool active) { go_Equiped->SetActive(ActiveEquiped && active); }
-  void SetNewNoti(bool active) { go_New->SetActive(ActiveNoti && active); }
-  void SetUpgradeNoti(bool active) { go_UpgradeNoti->SetActive(ActiveUpgradeNoti && active); }
-  void SetRating(bool active) { go_Rating->SetActive(ActiveRating && active); }
+  // These functions show or hide a part of the slot. A part stays hidden if SlotParts doesn't allow it.
+  void SetLevel(bool isVisible) { go_Level->SetActive(ActiveLevel && isVisible); }
+  void SetLevelUp(bool isVisible) { go_LevelUp->SetActive(ActiveLevelUp && isVisible); }
+  void SetGauge(bool isVisible);
+  void SetEquip(bool isVisible) { go_Equiped->SetActive(ActiveEquiped && isVisible); }
+  void SetNewNoti(bool isVisible) { go_New->SetActive(ActiveNoti && isVisible); }
+  void SetUpgradeNoti(bool isVisible) { go_UpgradeNoti->SetActive(ActiveUpgradeNoti && isVisible); }
+  void SetRating(bool isVisible) { go_Rating->SetActive(ActiveRating && isVisible); }
 
   virtual void SetLevel(int level);
-  void SetGauge(std::string_view text, float fillAmount);
+  void SetGauge(std::string_view text, float fillRatio);
   void SetTextCount(int count);  // shows a count such as "x3" until the slot is initialized again
 
  protected:
-  void Init(const SlotParts& parts, Callback onclick);
-  void SetTier(Tier tier);                 // the icon and the frame of the tier
-  void SetEffect(bool active, Tier tier);  // a glowing frame with particles
-  void SetBottom();                        // shows the background of stars and gauge if one of them is visible
+  void Init(const SlotParts& parts, TapCallback onclick);
+  void SetTier(Tier tier);                    // shows the icon and the frame of the tier
+  void SetEffect(bool isVisible, Tier tier);  // shows or hides a glowing frame with particles
+  void SetBottom();                           // shows or hides the background behind the stars and the gauge
   virtual void OnClick_Slot();
 
-  WIDGET(Object, go_Available)  // contains all widgets that an empty slot hides
+  WIDGET(Object, go_Available)  // contains everything that isn't visible in an empty slot
   WIDGET(Image, img_Icon)
   WIDGET(Image, img_Progress)
   WIDGET(Label, txt_Level)
@@ -90,14 +89,14 @@ class UIItem_Slot : public UIPart, public SlotParts {
   WIDGET(Object, go_New)
   WIDGET(Object, go_UpgradeNoti)
   WIDGET(Object, go_Rating)
-  WIDGET(Image, go_Tiers)  // this and the next three widgets show the picture or colour of the tier
+  WIDGET(Image, go_Tiers)  // this widget and the next three show the picture or colour of the tier
   WIDGET(Image, go_Borders)
   WIDGET(Image, go_EffectBorders)
   WIDGET(Particles, go_Effects)
   CLICKS(OnClick_Slot)
 
  private:
-  Callback onClickCallback_;
+  TapCallback onClickCallback_;
 };
 
 class UIItem_Slot_Hero : public UIItem_Slot {
@@ -105,16 +104,16 @@ class UIItem_Slot_Hero : public UIItem_Slot {
   ::CharacterType CharacterType = ::CharacterType::None;  // None: the slot is empty
   int AwakeLevel = 0, InfusionLevel = 0;
 
-  void Initialize(::CharacterType characterType, const SlotParts& parts, Callback onclick = {});
+  void Initialize(::CharacterType characterType, const SlotParts& parts, TapCallback onclick = {});
   void Refresh() override;
-  // Stops updating the slot with the player's hero and money; for slots that show a hero of another player.
+  // Ends the automatic updates of the slot. Must be called for heroes of other players.
   void Clear();
-  virtual void SetEffect(bool active);
+  virtual void SetEffect(bool isVisible);
 
   using UIItem_Slot::SetLevel;
   void SetLevel(int level) override;  // 0: the player doesn't own the hero
-  void SetAwake(bool active);
-  void SetAwake(int level);
+  void SetAwake(bool isVisible);
+  void SetAwake(int starCount);
   void SetInfusion(int level) { InfusionLevel = level; }
   void RefreshUpgradeNoti();
 
@@ -128,18 +127,17 @@ class UIItem_Slot_Hero : public UIItem_Slot {
   bool isDirty_ = false;
 };
 
-// A slot that shows a hero or a currency. It can also change from a hero into the hero's soul stone, because spare
-// heroes become soul stones.
+// A slot that shows a hero or a currency. SetChange replaces the hero by a soul stone after a moment.
 class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
  public:
   ::CurrencyType CurrencyType = ::CurrencyType::None;  // None: the slot shows a hero
 
   using UIItem_Slot_Hero::SetEffect;
-  void Initialize(::CharacterType characterType, const SlotParts& parts, Callback onclick = {});
-  void Initialize(::CurrencyType currencyType, bool newNoti);
+  void Initialize(::CharacterType characterType, const SlotParts& parts, TapCallback onclick = {});
+  void Initialize(::CurrencyType currencyType, bool isNew);
   void Refresh() override;
-  void SetEffect(bool active) override;
-  void SetChange(bool change, float time);  // shows the soul stone after `time` game seconds
+  void SetEffect(bool isVisible) override;
+  void SetChange(bool becomesSoulStone, float delay);  // `delay`: game seconds before the soul stone replaces the hero
 
  protected:
   void OnClick_Slot() override;
@@ -152,23 +150,22 @@ class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
   float timeUntilSoulStone_ = 0;
 };
 
-// The progress of a relic to its next level: as a text such as "20/50", and from 0 to 1.
+// A relic's progress to its next level.
 struct RelicProgress {
   explicit RelicProgress(const UserRelicInfo& relic);
-  std::string text;
-  float ratio = 1;
+  std::string text;  // such as "20/50"
+  float ratio = 1;   // from 0 to 1
 };
 
 class UIItem_Slot_Relic : public UIItem_Slot {
  public:
-  int RelicID = 0;  // below 1: the slot is empty
-  // True: RelicID is an id of the relic table, shown at level 1; false: the key of an owned relic.
-  bool IsTableData = false;
+  int RelicID = 0;           // below 1: the slot is empty
+  bool IsTableData = false;  // true: RelicID is an id of the relic table; false: the key of an owned relic
   ::Tier Tier{};
 
-  void Initialize(int relicId, bool isTableData, const SlotParts& parts, Callback onclick = {});
+  void Initialize(int relicIdOrKey, bool isTableData, const SlotParts& parts, TapCallback onclick = {});
   void Refresh() override;
-  void SetEffect(bool active);
+  void SetEffect(bool isVisible);
 
  private:
   void ShowOwnedRelic();

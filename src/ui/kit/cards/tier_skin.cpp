@@ -7,8 +7,10 @@
 COMPONENT(TierSkin)
 
 void TierSkin::Set(Tier tier) {
-  if (Image* image = Owner().Get<Image>(); image && !family.empty()) return image->SetPicture(family + Name(tier));
-  const Color color = size_t(tier) < colors.size() ? colors[size_t(tier)] : SpriteManager::GetTierColor(tier);
+  const bool hasPictures = !family.empty();
+  if (Image* image = Owner().Get<Image>(); image && hasPictures) return image->SetPicture(family + Name(tier));
+  const bool hasOwnColor = size_t(tier) < colors.size();
+  const Color color = hasOwnColor ? colors[size_t(tier)] : SpriteManager::GetTierColor(tier);
   for (Component* component : Owner().Components()) {
     if (auto* visual = dynamic_cast<WidgetVisual*>(component)) visual->tint = color;
     if (auto* particles = dynamic_cast<Particles*>(component)) particles->tint = color;

@@ -1,6 +1,6 @@
 // Shows the tier of a hero, relic or ingredient. The Image, Label or Particles of the same object get the tier's
-// colour. If `family` is set, the Image gets the picture of the tier instead. A call of ApplyTierSkins updates all of
-// them in a screen:
+// colour. If `family` is set, the Image gets the picture of the tier instead. ApplyTierSkins sets the tier for all
+// TierSkins of a screen:
 //
 //   {"name": "Card", "Image": {"picture": "ui/card-Normal"}, "TierSkin": {"family": "ui/card-"}}
 //   ApplyTierSkins(Owner(), Tier::Epic);
@@ -14,7 +14,7 @@ class TierSkin : public Component {
  public:
   void Set(Tier tier);
 
-  std::string family;         // the beginning of the picture's name; the name of the tier is added
+  std::string family;         // the beginning of the pictures' names; the name of the tier follows
   std::vector<Color> colors;  // colours from Normal to Legend; if empty, the usual colours of the tiers
   FIELDS(family, colors)
 };

@@ -14,7 +14,7 @@ void UIChest::Show(Content content, std::function<void()> onClaim) {
 
 void UIChest::OnClick_Chest() {
   if (IsClaimable()) {
-    const std::function<void()> onClaim = onClaim_;  // copied, because it may call Show and so replace onClaim_
+    const std::function<void()> onClaim = onClaim_;  // a copy, because the call may replace onClaim_
     return onClaim();
   }
   if (!content_.rewards.empty())

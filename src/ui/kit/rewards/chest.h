@@ -1,6 +1,6 @@
-// A chest with rewards beside a gauge. It is closed ("go_Closed") until the gauge has reached it. Then it can be
-// claimed ("go_Noti"), and after that it is open ("go_Opened"). A tap claims the rewards, or shows them if they can't
-// be claimed now.
+// A chest with rewards at a gauge. While the gauge is below the chest, the chest is closed (go_Closed). When the gauge
+// has reached the chest, the player can claim the rewards (go_Noti). After that, the chest is open (go_Opened). A tap
+// claims the rewards. If the player can't claim them now, a tap only shows the rewards in a bubble.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,7 @@ class UIChest : public UIPart {
  public:
   struct Content {
     Rewards rewards;
-    std::string title;  // title of the bubble
+    std::string title;  // the title of the bubble that shows the rewards
     bool isReached = false, isClaimed = false;
   };
   void Show(Content content, std::function<void()> onClaim);

@@ -19,7 +19,7 @@ void UIGoalRow::OnCreated() {
   gauge->Initialize(0, 1, [this](float ratio) { ShowCount(ratio); });
 }
 
-void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isNext) {
+void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isNextStep) {
   goal_ = goal;
   claim_ = std::move(claim);
   img_Goal->SetPicture(goal.picture);
@@ -30,10 +30,15 @@ void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isN
   go_Available->SetActive(!goal.isDone && !goal.IsReached());
   gauge->Owner().SetActive(!goal.isDone);
   gauge->gauge->SetPicture(goal.IsReached() ? "ui/gauge-gold" : "ui/gauge-experience");
-  if (isNext) gauge->SetTarget(0, true);
   const float ratio = NormalizeBigInteger(goal.count, goal.needed);
-  gauge->SetTarget(ratio, !isNext);
-  ShowCount(isNext ? 0 : ratio);
+  if (isNextStep) {
+    gauge->SetTarget(0, withoutAnimation);
+    gauge->SetTarget(ratio, withAnimation);
+    ShowCount(0);
+  } else {
+    gauge->SetTarget(ratio, withoutAnimation);
+    ShowCount(ratio);
+  }
 
   if (goal.rewards.empty()) return;
   const auto& [type, amount] = *goal.rewards.begin();
@@ -41,10 +46,10 @@ void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isN
   for (Label* label : txt_RewardCounts) label->SetText(GetRewardCountText(type, amount));
 }
 
-void UIGoalRow::ShowCount(float ratio) {
-  const bool isFull = ratio >= gauge->TargetFillAmount;
-  const BigInteger count = isFull ? goal_.count : ScaleToBigInteger(goal_.needed, ratio);
-  txt_QuestCount->SetText(GetMoneyString(count, CurrencyType::Gold) + "/" +
+void UIGoalRow::ShowCount(float gaugeRatio) {
+  const bool isGaugeRising = gaugeRatio < gauge->TargetFillAmount;
+  const BigInteger shownCount = isGaugeRising ? ScaleToBigInteger(goal_.needed, gaugeRatio) : goal_.count;
+  txt_QuestCount->SetText(GetMoneyString(shownCount, CurrencyType::Gold) + "/" +
                           GetMoneyString(goal_.needed, CurrencyType::Gold));
 }
 
@@ -62,36 +67,41 @@ void UIGoalList::Show(std::vector<int> ids, GetGoal getGoal, Claim claim) {
   ids_ = std::move(ids);
   getGoal_ = std::move(getGoal);
   claim_ = std::move(claim);
-  std::ranges::stable_sort(ids_, {}, [this](int id) {
+  const auto getSortPosition = [this](int id) {
     const Goal goal = getGoal_(id);
     return goal.IsReached() ? 0 : goal.isDone ? 2 : 1;
-  });
+  };
+  std::ranges::stable_sort(ids_, {}, getSortPosition);
   Owner().Get<List>()->Show(int(ids_.size()), [this](Object& row, int index) { ShowRow(row, index); });
 }
 
 void UIGoalList::ShowRow(Object& row, int index) {
   const int id = ids_[size_t(index)];
-  row.Get<UIGoalRow>()->Show(
-      getGoal_(id), [this, id](Vec2 position) { ClaimRow(id, position); }, id == nextStepId_);
+  const auto claim = [this, id](Vec2 position) { ClaimGoal(id, position); };
+  const bool isNextStep = id == nextStepId_;
+  row.Get<UIGoalRow>()->Show(getGoal_(id), claim, isNextStep);
 }
 
 void UIGoalList::Refresh() {
-  if (openClaimId_ < 0) Owner().Get<List>()->Refresh();
+  const bool isRewardPopupOpen = claimedId_ != none;
+  if (!isRewardPopupOpen) Owner().Get<List>()->Refresh();
 }
 
-void UIGoalList::ClaimRow(int id, Vec2 position) {
-  if (openClaimId_ >= 0) return;
-  openClaimId_ = id;
+void UIGoalList::ClaimGoal(int id, Vec2 position) {
+  const bool isRewardPopupOpen = claimedId_ != none;
+  if (isRewardPopupOpen) return;
+  claimedId_ = id;
   const Handle<UIGoalList> self = this;
   const auto onConfirmed = [self, id] {
     SoundManager::ActiveSound(SoundType::OutGame_Achieve);
     if (!self) return;
-    self->openClaimId_ = -1;
+    self->claimedId_ = none;
     self->nextStepId_ = id;
     self->Refresh();
-    self->nextStepId_ = -1;
+    self->nextStepId_ = none;
   };
-  if (claim_(id, position, onConfirmed)) return;
-  openClaimId_ = -1;
+  const bool isClaimed = claim_(id, position, onConfirmed);
+  if (isClaimed) return;
+  claimedId_ = none;
   Refresh();
 }

@@ -1,5 +1,6 @@
-// A list of goals and their rewards, used for achievements and daily quests. Goals that can be claimed are first,
-// finished ones last. After a claim, the row is updated and stays at its position.
+// A list of goals and their rewards, used for achievements and daily quests. Goals with a reward that the player can
+// claim are at the top of the list, and finished goals at the end. When the player claims a reward, the row stays at
+// its position.
 //
 //   {"name": "Goals", "Box": {...}, "List": {"row": "layouts/kit/goal-row"}, "UIGoalList": {}}
 //
@@ -19,23 +20,23 @@
 struct Goal {
   std::string picture, title;
   BigInteger count, needed;
-  std::string step;  // text of the present step, such as "(3/8)", if the goal has several steps
-  Rewards rewards;   // only the first one is shown
-  bool isDone = false;
+  std::string step;     // text of the present step, such as "(3/8)", if the goal has several steps
+  Rewards rewards;      // only the first reward is shown
+  bool isDone = false;  // whether the last step was claimed
   bool IsReached() const { return !isDone && count >= needed; }
 };
 
 class UIGoalRow : public UIPart {
  public:
-  // `claim` is called when the player taps the reward. It gets the position of the reward on the canvas. `isNext` means
-  // that the previous step of this goal was just claimed, so the gauge rises from 0.
-  void Show(const Goal& goal, std::function<void(Vec2 position)> claim, bool isNext = false);
+  // `claim` is called when the player taps the reward. Its parameter is the position of the reward on the canvas. If
+  // `isNextStep` is true, the gauge rises from 0.
+  void Show(const Goal& goal, std::function<void(Vec2 position)> claim, bool isNextStep = false);
 
  protected:
   void OnCreated() override;
 
  private:
-  void ShowCount(float ratio);
+  void ShowCount(float gaugeRatio);
   void OnClick_Claim();
   void OnClick_Currency();
   WIDGET(Image, img_Goal)
@@ -56,18 +57,19 @@ class UIGoalRow : public UIPart {
 class UIGoalList : public Component {
  public:
   using GetGoal = std::function<Goal(int id)>;
-  // Claims the reward of a goal and returns whether this was possible. Must call `onConfirmed` when the player has
-  // closed the popup that shows the reward.
+  // Claims the reward of a goal. Returns false if that fails. Must call `onConfirmed` when the player closes the reward
+  // popup.
   using Claim = std::function<bool(int id, Vec2 position, std::function<void()> onConfirmed)>;
   void Show(std::vector<int> ids, GetGoal getGoal, Claim claim);
-  void Refresh();  // does nothing while the popup with claimed rewards is open
+  void Refresh();  // does nothing while the popup that shows a claimed reward is open
 
  private:
-  void ClaimRow(int id, Vec2 position);
+  static constexpr int none = -1;
+  void ClaimGoal(int id, Vec2 position);
   void ShowRow(Object& row, int index);
   std::vector<int> ids_;
   GetGoal getGoal_;
   Claim claim_;
-  int openClaimId_ = -1;  // the goal whose reward popup is open; -1: none
-  int nextStepId_ = -1;   // the goal whose gauge rises from 0 at the next Refresh; -1: none
+  int claimedId_ = none;   // the goal whose reward popup is open
+  int nextStepId_ = none;  // the goal whose gauge rises from 0 at the next Refresh
 };

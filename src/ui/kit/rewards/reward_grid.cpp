@@ -29,11 +29,11 @@ bool ShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyType>
   return !icons.empty();
 }
 
-void UIItem_RewardGrid::Initialize(std::string eventName, bool heroActiveCount, bool relicActiveCount) {
+void UIItem_RewardGrid::Initialize(std::string eventName, bool mergesHeroes, bool mergesRelics) {
   eventName_ = std::move(eventName);
-  heroActiveCount_ = heroActiveCount;
-  relicActiveCount_ = relicActiveCount;
-  doubleReward_ = false;
+  mergesHeroes_ = mergesHeroes;
+  mergesRelics_ = mergesRelics;
+  isDoubled_ = false;
   rewards_.clear();
   delayedRewards_.clear();
   cells_.clear();
@@ -57,7 +57,7 @@ namespace {
 struct CellOrder {
   using enum CurrencyType;
 
-  // The order of the cells: rare rewards first. Ingredients come after these, in the order of their numbers.
+  // The order of the cells: rare rewards first. Ingredients aren't in this list, and come last.
   // clang-format off
   static constexpr CurrencyType displayOrder[] = {
       Box, RemoveAds, LevelUpPass01, InGameSpeedX3, InfinityTowerPass01, ProfileFrame, ProfileNameEffect,
@@ -66,26 +66,27 @@ struct CellOrder {
       HeroSoulStone_Normal, HeroSoulStone_Rare, HeroSoulStone_Epic, HeroSoulStone_Legend, HeroPiece_Legend, Exp,
       InGameItem_Revive, InGameItem_Heal, InGameItem_Berserk,
       HeroTicket_Crystal, HeroTicket_Gold, HeroTicket_Silver, RelicTicket_Gold, RelicTicket_Silver,
-      DungeonTicket_Gold, DungeonTicket_Ingredient, DungeonTicket_Stone, DungeonTicket_Rift, DungeonTicket_InfinityTower,
+      DungeonTicket_Gold, DungeonTicket_Ingredient, DungeonTicket_Stone, DungeonTicket_Rift,
+      DungeonTicket_InfinityTower,
       RiftStone, RiftPoint,
       HeroStone, HeroStone_Normal, HeroStone_Electric, HeroStone_Water, HeroStone_Fire, HeroStone_Grass,
       Gem, Crystal, Gold, Energy};
   // clang-format on
 };
 
-// Replaces heroes that need no more cards by their soul stones, because the player receives soul stones for them.
+// Replaces heroes by soul stones if they are already fully awake.
 RewardLists ReplaceSpareHeroes(RewardLists rewards) {
-  std::map<CurrencyType, int> stones;
+  std::map<CurrencyType, int> soulStones;
   for (auto& [type, entries] : rewards) {
     if (!Function::IsHero(type)) continue;
     std::erase_if(entries, [&](const BigInteger& id) {
       const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(id.ToInt()));
       const bool isSpare = hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType);
-      if (isSpare) ++stones[Function::GetHeroPice(hero->Tier)];
+      if (isSpare) ++soulStones[Function::GetHeroPice(hero->Tier)];
       return isSpare;
     });
   }
-  for (const auto& [stone, count] : stones) rewards[stone].push_back(count);
+  for (const auto& [soulStone, count] : soulStones) rewards[soulStone].push_back(count);
   return rewards;
 }
 }  // namespace
@@ -95,8 +96,8 @@ bool UIItem_RewardGrid::HasCell(CurrencyType type) {
   return Function::IsIngredient(type) || std::ranges::find(order, type) != std::end(order);
 }
 
-bool UIItem_RewardGrid::AreMerged(CurrencyType type) const {
-  return Function::IsHero(type) ? heroActiveCount_ : !Function::HasAmount(type) && relicActiveCount_;
+bool UIItem_RewardGrid::AreEqualItemsMerged(CurrencyType type) const {
+  return Function::IsHero(type) ? mergesHeroes_ : !Function::HasAmount(type) && mergesRelics_;
 }
 
 float UIItem_RewardGrid::Show() {
@@ -107,28 +108,28 @@ float UIItem_RewardGrid::Show() {
   std::sort(order.begin() + std::size(CellOrder::displayOrder), order.end());
   std::erase_if(order, [&](CurrencyType type) { return !rewards.contains(type); });
 
-  int count = 0;
+  int neededCells = 0;
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
-    count += int(AreMerged(type) ? CountItems(entries).size() : entries.size());
+    neededCells += int(AreEqualItemsMerged(type) ? CountItems(entries).size() : entries.size());
   }
-  MakeRows(count);
+  MakeRows(neededCells);
 
   const auto onClick = [this](UIItem_Slot& slot) { OnClick_Slot(slot); };
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
     if (Function::IsHero(type))
-      AddItemCells<UIItem_Slot_Hero>(entries, heroActiveCount_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
+      AddItemCells<UIItem_Slot_Hero>(entries, mergesHeroes_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
         const SlotParts parts = {
             .ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true};
-        slot.Initialize(CharacterType(hero), heroActiveCount_ ? SlotParts() : parts, onClick);
+        slot.Initialize(CharacterType(hero), mergesHeroes_ ? SlotParts() : parts, onClick);
       });
     else if (Function::IsRelic(type))
-      AddItemCells<UIItem_Slot_Relic>(
-          entries, relicActiveCount_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
-            const SlotParts parts = {.ActiveNoti = true, .ActiveLevel = true, .ActiveGauge = true};
-            slot.Initialize(relic, true, relicActiveCount_ ? SlotParts() : parts, onClick);
-          });
+      AddItemCells<UIItem_Slot_Relic>(entries, mergesRelics_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
+        const SlotParts parts = {.ActiveNoti = true, .ActiveLevel = true, .ActiveGauge = true};
+        constexpr bool isTableData = true;
+        slot.Initialize(relic, isTableData, mergesRelics_ ? SlotParts() : parts, onClick);
+      });
     else
       SetCurrency(type == CurrencyType::HeroStone ? UserDataManager::UserResourceData.CurrentStoneType : type, entries);
   }
@@ -144,53 +145,59 @@ float UIItem_RewardGrid::Show() {
   return startDelay + tweenDelay * float(cellCount_);
 }
 
-// Makes enough rows for all cells. The rows are centered and have about the same number of cells.
-void UIItem_RewardGrid::MakeRows(int count) {
-  if (count > 0 && !sizes.empty()) cellScale_ = sizes[std::min(size_t(count), sizes.size()) - 1];
-  const int maxCellsPerRow = std::max(1, columns), rows = (count + maxCellsPerRow - 1) / maxCellsPerRow;
-  for (int row = 0; row < rows; ++row) {
+// Makes enough rows for all cells. The rows are centered. If the cells can't be divided equally, the first rows have
+// one cell more than the others.
+void UIItem_RewardGrid::MakeRows(int neededCells) {
+  if (neededCells > 0 && !sizes.empty()) cellScale_ = sizes[std::min(size_t(neededCells), sizes.size()) - 1];
+  const int maxCellsPerRow = std::max(1, columns);
+  const int rowCount = (neededCells + maxCellsPerRow - 1) / maxCellsPerRow;  // rounded up
+  for (int row = 0; row < rowCount; ++row) {
     Object& rowObject = content->Owner().AddChild("Row");
     rowObject.Add<Row>([this](Row& flow) { flow.spacing = spacing; });
     Box::Find(rowObject)->SetAnchor({});
-    const int cells = (count + rows - 1 - row) / rows;
-    rowOfCell_.insert(rowOfCell_.end(), size_t(cells), &rowObject);
+    const bool hasExtraCell = row < neededCells % rowCount;
+    const int cellsInRow = neededCells / rowCount + (hasExtraCell ? 1 : 0);
+    rowOfCell_.insert(rowOfCell_.end(), size_t(cellsInRow), &rowObject);
   }
 }
 
 float UIItem_RewardGrid::GetNeededWidth() const {
   const Rect& padding = content->Owner().Get<Column>()->padding;
-  float width = 0;
+  float widestRow = 0;
   for (const Object* row : content->Owner().Children())
-    if (!row->IsDestroyed()) width = std::max(width, Box::Find(*row)->Area().Size().x);
-  return width + padding.min.x + padding.max.x;
+    if (!row->IsDestroyed()) widestRow = std::max(widestRow, Box::Find(*row)->Area().Size().x);
+  return widestRow + padding.min.x + padding.max.x;
 }
 
-// Adds a cell for each hero or relic, or one for all equal ones.
+// Adds cells for heroes or relics. If `areMerged` is true, copies of the same hero or relic share one cell.
 template <class Slot, class InitializeSlot>
 void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& entries, bool areMerged, const std::string& layout,
                                      InitializeSlot initializeSlot) {
-  for (const auto& [item, count] : CountItems(entries))
-    for (int i = 0; i < (areMerged ? 1 : count); ++i) {
+  for (const auto& [item, count] : CountItems(entries)) {
+    const int neededCells = areMerged ? 1 : count;
+    for (int i = 0; i < neededCells; ++i) {
       Slot& slot = GetOrAddComponent<Slot>(AddCell(layout));
       initializeSlot(slot, item);
       if (areMerged) slot.SetTextCount(count);
     }
+  }
 }
 
 void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInteger>& entries) {
-  const auto add = [&](const BigInteger& entry, int count) {
+  const auto addCurrencyCell = [&](const BigInteger& entry, int count) {
     auto& cell = GetOrAddComponent<UIItem_Currency_RewardReceive>(AddCell(template_Currency));
-    if (type == CurrencyType::RiftStone)
-      // The text is the level of the stone.
-      cell.SetCurrency(type, 1, entry.ToString() + (count > 1 ? " x" + std::to_string(count) : ""));
-    else
+    if (type == CurrencyType::RiftStone) {
+      const std::string level = entry.ToString(), countText = count > 1 ? " x" + std::to_string(count) : "";
+      cell.SetCurrency(type, 1, level + countText);
+    } else {
       cell.SetCurrency(type, entry, "");
+    }
     cells_[type].emplace_back(cell);
   };
-  if (AreMerged(type))
-    for (const auto& [item, count] : CountItems(entries)) add(item, count);
+  if (AreEqualItemsMerged(type))
+    for (const auto& [entry, count] : CountItems(entries)) addCurrencyCell(entry, count);
   else
-    for (const BigInteger& entry : entries) add(entry, 1);
+    for (const BigInteger& entry : entries) addCurrencyCell(entry, 1);
 }
 
 Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
@@ -207,7 +214,7 @@ Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
   auto& tween = GetOrAddComponent<TweenScale>(wrapper);
   tween.onPlayStartDelay = startDelay + tweenDelay * float(cellCount_);
   tween.SetCallback([this, &wrapper, &cell] {
-    // If the grid scrolls, it moves the cell that appears into view.
+    // Scrolls to the cell that has just appeared.
     if (auto* scroll = Owner().Get<Scroll>(); scroll && !scroll->IsDragging())
       scroll->ScrollSmoothlyTo(scroll->GetPositionFor(*Box::Find(wrapper), {0.5f, 0.4f}));
     if (auto* sparks = wrapper.Find<Particles>("Sparks")) sparks->Play();
@@ -221,16 +228,18 @@ Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
 }
 
 bool SkipDelays(Object& object) {
-  bool isMoving = false;
+  bool hasUnfinishedTween = false;
   for (Tween* tween : object.GetAllInTree<Tween>()) {
-    if (!tween->IsEnabled() || tween->onPlayType != TweenPlayType::Once) continue;
-    isMoving = true;
-    if (tween->curTime > 0) continue;
+    const bool isUnfinished = tween->IsEnabled() && tween->onPlayType == TweenPlayType::Once;
+    if (!isUnfinished) continue;
+    hasUnfinishedTween = true;
+    const bool isDelayOver = tween->curTime > 0;
+    if (isDelayOver) continue;
     tween->Stop();
     tween->onPlayStartDelay = 0;
     tween->Play();
   }
-  return isMoving;
+  return hasUnfinishedTween;
 }
 
 void UIItem_Currency_RewardReceive::SetCurrency(CurrencyType type, const BigInteger& value,
@@ -240,7 +249,10 @@ void UIItem_Currency_RewardReceive::SetCurrency(CurrencyType type, const BigInte
   value_ = value;
 }
 
-void UIItem_Currency_RewardReceive::CountUp() { txt_Currency->SetValue(value_, GetWorld().time.scale == 0); }
+void UIItem_Currency_RewardReceive::CountUp() {
+  const bool isPaused = GetWorld().time.scale == 0;
+  txt_Currency->SetValue(value_, isPaused ? withoutAnimation : withAnimation);
+}
 
 // ---- granting ----
 
@@ -251,20 +263,24 @@ void UIItem_RewardGrid::OnRewardEffect() {
 }
 
 void UIItem_RewardGrid::SetIngredientDoubleReward() {
-  if (std::exchange(doubleReward_, true)) return;
+  const bool wasDoubled = std::exchange(isDoubled_, true);
+  if (wasDoubled) return;
   const DelayedRewards doubledRewards = UserResourceManager::OnIngredientDoubleReward(rewards_, eventName_);
   delayedRewards_.insert(delayedRewards_.end(), doubledRewards.begin(), doubledRewards.end());
-  for (const auto& [type, entries] : rewards_)
-    if (Function::IsIngredient(type) || Function::IsStone(type))
-      for (const Handle<UIItem_Currency_RewardReceive>& cell : cells_[type])
-        if (cell) cell->SetDoubleReward(true);
+  for (const auto& [type, entries] : rewards_) {
+    const bool isTypeDoubled = Function::IsIngredient(type) || Function::IsStone(type);
+    if (!isTypeDoubled) continue;
+    for (const Handle<UIItem_Currency_RewardReceive>& cell : cells_[type])
+      if (cell) cell->SetDoubleReward(true);
+  }
 }
 
 // ---- taps ----
 
 void UIItem_RewardGrid::OnClick_Slot(UIItem_Slot& slot) {
+  constexpr bool hasArrows = false;
   if (const auto* hero = dynamic_cast<UIItem_Slot_Hero*>(&slot))
-    OpenPopup("UIPopup_HeroInfo", hero->CharacterType, false);
+    OpenPopup("UIPopup_HeroInfo", hero->CharacterType, hasArrows);
   else if (const auto* relic = dynamic_cast<UIItem_Slot_Relic*>(&slot))
     OpenPopup("UIPopup_RelicInfo", relic->RelicID, relic->IsTableData);
 }

@@ -30,11 +30,14 @@ void OpenPage(const Setting<const char*>& setting) {
   if (!OpenLink(page)) ShowToast(page);
 }
 
-// The names of the login services in the logs, by LoginType. The last one is for guests.
+constexpr int firstStart = 0, laterLogin = 1;  // values for the parameter `popupType` of UIPopup_GameLogin::OnEnter
+
 constexpr int guestLogin = 4;
-constexpr const char* loginNames[] = {"GooglePlayGame", "GoogleLoginManager", "AppleLoginManager", "Facebook", "Guest"};
-void LogLogin(int login, int type) {
-  NorvaneService::Instance()->SendLog(std::string(loginNames[login]) + " Login Success " + std::to_string(type), 0);
+
+// Logs the service with which the player has signed in. `choice` is the number of a LoginType, or guestLogin.
+void LogLogin(int choice, int popupType) {
+  constexpr const char* names[] = {"GooglePlayGame", "GoogleLoginManager", "AppleLoginManager", "Facebook", "Guest"};
+  NorvaneService::Instance()->SendLog(std::string(names[choice]) + " Login Success " + std::to_string(popupType), 0);
 }
 }  // namespace
 
@@ -55,22 +58,22 @@ void OpenLogin(IUIPopup& popup) {
       if (result == SaveConflictResult::OtherSaveLoaded) return SceneChanger::Get().ReloadGame();
       UIPopup_NormalLoading::CloseIfOpen();
       switch (result) {
-        case SaveConflictResult::Refused: return Network::ShowError(false);
-        case SaveConflictResult::NoResponse: return Network::ShowError(true);
+        case SaveConflictResult::Refused:
+        case SaveConflictResult::NoResponse: return Network::ShowError(result == SaveConflictResult::NoResponse);
         case SaveConflictResult::Done:
         case SaveConflictResult::OtherSaveLoaded:
         case SaveConflictResult::Postponed: break;
       }
     });
   };
-  UIPopup_GameLogin::Open(1, onSignedIn);
+  UIPopup_GameLogin::Open(laterLogin, onSignedIn);
 }
 
 // ---- signing in ----
 
-void UIPopup_GameLogin::OnEnter(int type, std::function<void(int)> callback) {
+void UIPopup_GameLogin::OnEnter(int popupType, std::function<void(int)> callback) {
   callbackLogin_ = std::move(callback);
-  type_ = type;
+  popupType_ = popupType;
   isSigningIn_ = false;
   const NorvaneServiceInfo& settings = *NorvaneServiceInfo::Instance();
   const auto isSupported = [](LoginType login) { return bool(SignInService::Get(login).requestLogin); };
@@ -80,19 +83,21 @@ void UIPopup_GameLogin::OnEnter(int type, std::function<void(int)> callback) {
   Others->SetActive(hasGoogle || hasFacebook);
   buttonLoginGoogle->SetActive(hasGoogle);
   buttonLoginFacebook->SetActive(hasFacebook);
-  buttonLoginGuest->SetActive(type == 0);
-  closeButton->SetActive(type != 0);
+  buttonLoginGuest->SetActive(popupType == firstStart);
+  closeButton->SetActive(popupType != firstStart);
 }
 
 void UIPopup_GameLogin::Login(LoginType type) {
   if (!Network::RequireConnection() || isSigningIn_) return;
-  if (type == LoginType::platform && SignInService::Get(type).IsLogin()) return CloseWithChoice(int(type));
+  const bool isSignedIn = type == LoginType::platform && SignInService::Get(type).IsLogin();
+  if (isSignedIn) return CloseWithChoice(int(type));
   isSigningIn_ = true;
-  SignInService::Get(type).Login(false, [self = Handle(*this), type](bool isLogin) {
+  constexpr bool isSilent = false;
+  SignInService::Get(type).Login(isSilent, [self = Handle(*this), type](bool isLogin) {
     if (!self) return;
     self->isSigningIn_ = false;
     if (!isLogin) return ShowTranslatedToast("Desc_Error");
-    LogLogin(int(type), self->type_);
+    LogLogin(int(type), self->popupType_);
     self->CloseWithChoice(int(type));
   });
 }
@@ -101,7 +106,7 @@ void UIPopup_GameLogin::OnLoginGuest() {
   if (isSigningIn_) return;
   UIPopup_GeneralConfirm::Open(Translate("Desc_LoginGuestDesc"), [self = Handle(*this)](bool yes) {
     if (!yes || !self) return;
-    LogLogin(guestLogin, self->type_);
+    LogLogin(guestLogin, self->popupType_);
     self->CloseWithChoice(guestLogin);
   });
 }
@@ -157,18 +162,19 @@ void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
 }
 
 Routine UIPopup_GameAccountDeleteConfirm::Delete() {
-  constexpr float minLoadingTime =
-      1;  // seconds for which the loading screen is visible at least, so that the player sees it
+  constexpr float minLoadingTime = 1;  // seconds; otherwise the player wouldn't see the loading screen
+  constexpr int maxLoadingTime = 60;   // seconds
   if (PlatformLoginManager::HasAccounts() && !Network::RequireConnection()) co_return;
-  UIPopup_NormalLoading::Open(60);
-  const double start = GetWorld().time.real;
-  Future<Outcome> deleted;
-  PlatformLoginManager::Instance()->DeleteAccount(deleted);
-  if (const Outcome outcome = co_await deleted; outcome != Outcome::Done) {
+  UIPopup_NormalLoading::Open(maxLoadingTime);
+  const double startSeconds = GetWorld().time.real;
+  Future<Outcome> futureOutcome;
+  PlatformLoginManager::Instance()->DeleteAccount(futureOutcome);
+  if (const Outcome outcome = co_await futureOutcome; outcome != Outcome::Done) {
     UIPopup_NormalLoading::CloseIfOpen();
     Network::ShowError(outcome == Outcome::NoResponse);
     co_return;
   }
-  co_await RealSeconds(std::max(0.1f, minLoadingTime - float(GetWorld().time.real - start)));
+  const float loadingTime = float(GetWorld().time.real - startSeconds);
+  co_await RealSeconds(std::max(0.1f, minLoadingTime - loadingTime));
   SceneChanger::Get().ReloadGame();
 }

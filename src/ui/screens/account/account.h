@@ -6,21 +6,21 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/account/save_choice.h"
 
-std::string AccountName(const SignInService& account);  // the name of the account, as the player knows it
+std::string AccountName(const SignInService& account);  // the name that the popups show for the account
 
-// Opens the dialog in which the player decides how adverts may use his data or, if there is none, the privacy page.
+// Opens the dialog in which the player decides how adverts may use his data. If this device has no such dialog, opens
+// the web page with the privacy policy.
 void OpenPrivacyDialog();
 
-// Opens the popup for signing in. `popup`, from which the player came, is closed when he has signed in.
+// Opens the popup for signing in. When the player has signed in, this function also closes `popup`.
 void OpenLogin(IUIPopup& popup);
 
-// The popup for signing in. It shows the services that this device supports. `callback` gets the LoginType of the
-// chosen service, or 4 for a guest.
+// The popup for signing in. `callback` is called with the LoginType of the chosen service, or with 4 for a guest.
 class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
  public:
-  // `type` 0: at the first start, where the player has to choose; 1: later, where he can close the popup.
-  void OnEnter(int type = 1, std::function<void(int)> callback = {});
-  bool EnableBackButton() override { return type_ != 0; }
+  // At the first start of the game, `popupType` is 0, and the player must choose. Later, `popupType` is 1.
+  void OnEnter(int popupType = 1, std::function<void(int)> callback = {});
+  bool EnableBackButton() override { return popupType_ != 0; }
 
  private:
   void OnPlatformLogin() { Login(LoginType::platform); }
@@ -39,8 +39,8 @@ class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
   WIDGET(Object, closeButton)
   CLICKS(OnPlatformLogin, OnGoogleLogin, OnFacebookLogin, OnLoginGuest, OnClick_Privacy, OnClick_Terms)
   std::function<void(int)> callbackLogin_;
-  int type_ = 0;
-  bool isSigningIn_ = false;  // the player is signing in, and further taps are ignored
+  int popupType_ = 0;
+  bool isSigningIn_ = false;  // while this is true, further taps are ignored
 };
 
 // Shows the player's id and account. He can sign in, or delete his data.
@@ -74,7 +74,7 @@ class UIPopup_GameAccountDelete : public UIPopup<UIPopup_GameAccountDelete> {
   CLICKS(OnClick_Continue)
 };
 
-// Deletes all data after the player has typed a random number, so that this can't happen by mistake.
+// Deletes all data of the player. To prevent a mistake, he must first type a random number that the popup shows.
 class UIPopup_GameAccountDeleteConfirm : public UIPopup<UIPopup_GameAccountDeleteConfirm> {
  public:
   void OnEnter();

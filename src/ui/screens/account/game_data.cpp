@@ -26,18 +26,19 @@ void UIPopup_GameData::UpdateUI() {
   stateLogin->SetActive(hasAccounts && account);
   stateLogout->SetActive(hasAccounts && !account);
   if (account) text_PlatfromUserName->SetText(AccountName(*account));
-  const std::string time = UserDataSaveCloud::GetLastSaveTime();
-  saveTimeInfo->SetActive(!time.empty());
-  text_SaveTime->SetText(time.substr(0, 16));  // without seconds
+  const std::string saveTime = UserDataSaveCloud::GetLastSaveTime();
+  constexpr size_t lengthWithoutSeconds = 16;
+  saveTimeInfo->SetActive(!saveTime.empty());
+  text_SaveTime->SetText(saveTime.substr(0, lengthWithoutSeconds));
   SetSaveTimeText();
 }
 
 void UIPopup_GameData::SetSaveTimeText() {
-  const std::optional<DateTime> time = DateTime::Parse(UserDataSaveCloud::GetLastSaveTime());
+  const std::optional<DateTime> saveTime = DateTime::Parse(UserDataSaveCloud::GetLastSaveTime());
   const int secondsSinceSave =
-      time ? TimeManager::GetCurrentTime(false) - TimeManager::GetTimeFromDateTime(*time) : saveCooldown;
-  // A negative time means that the clock was set back.
-  const bool isCoolingDown = secondsSinceSave >= 0 && secondsSinceSave < saveCooldown;
+      saveTime ? TimeManager::GetCurrentTime(false) - TimeManager::GetTimeFromDateTime(*saveTime) : saveCooldown;
+  const bool wasClockSetBack = secondsSinceSave < 0;
+  const bool isCoolingDown = !wasClockSetBack && secondsSinceSave < saveCooldown;
   buttonSave->SetActive(!isCoolingDown);
   buttonSaveWait->SetActive(isCoolingDown);
   if (isCoolingDown) text_SaveTimeRemain->SetText(std::to_string(saveCooldown - secondsSinceSave));
@@ -47,7 +48,8 @@ Routine UIPopup_GameData::Save() {
   const bool hasAccounts = PlatformLoginManager::HasAccounts();
   if (hasAccounts && !Network::RequireConnection()) co_return;
   UIPopup_NormalLoading::Open();
-  Future<SaveConflictResult> conflictResult;  // if another device has a newer save, the player has to choose first
+  Future<SaveConflictResult>
+      conflictResult;  // if another device has a newer save, the player must first choose one of the saves
   PlatformLoginManager::Instance()->CheckDevice(conflictResult);
   if (co_await conflictResult == SaveConflictResult::OtherSaveLoaded) {
     SceneChanger::Get().ReloadGame();
@@ -67,21 +69,21 @@ Routine UIPopup_GameData::Save() {
   UpdateUI();
 }
 
-// Loads the newer one of the saves in the file and on the server. The player sees both saves and confirms first.
+// Offers the player the newer save of the file and the server. He can load this save, or keep his present game.
 Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   LoadedSave newestSave = cloud.LoadData();
-  // Keeps the account of this device.
+  // Without a userkey, ApplySave keeps the present account, even if the save is from another account.
   if (PlatformLoginManager::GetLinkedAccount() && newestSave.save) newestSave.save->userkey.clear();
   if (PlatformLoginManager::HasAccounts()) {
     if (!Network::RequireConnection()) co_return;
     UIPopup_NormalLoading::Open();
-    Future<LoadedSave> loaded;
-    cloud.LoadDataNorvane(NorvaneService::GetUserIndex(), loaded);
-    LoadedSave fromServer = co_await loaded;
+    Future<LoadedSave> futureSave;
+    cloud.LoadDataNorvane(NorvaneService::GetUserIndex(), futureSave);
+    LoadedSave serverSave = co_await futureSave;
     UIPopup_NormalLoading::CloseIfOpen();
-    if (!newestSave.save || (fromServer.save && fromServer.save->GetTimestamp() > newestSave.save->GetTimestamp()))
-      newestSave = std::move(fromServer);
+    if (!newestSave.save || (serverSave.save && serverSave.save->GetTimestamp() > newestSave.save->GetTimestamp()))
+      newestSave = std::move(serverSave);
   }
   if (!newestSave.save) {
     if (newestSave.outcome == Outcome::Done) {
@@ -93,17 +95,19 @@ Routine UIPopup_GameData::Load() {
     co_return;
   }
   const UserDataServer save = *newestSave.save;
-  const auto choose = [newestSave](int chosen) {
-    if (chosen != 1) {
+  const auto onChosen = [newestSave](int chosenIndex) {
+    const bool isLoadChosen = chosenIndex == 1;
+    if (!isLoadChosen) {
       LogWarning("GameDataLoadCancel");
     } else if (!UserDataSaveCloud::ApplySave(newestSave)) {
       NorvaneService::Instance()->SendLog("CloudGameData Load Fail " + std::to_string(newestSave.save->lv), 0);
       return ShowTranslatedToast("Desc_Error");
     }
     UIPopup_GameDataLoad::CloseIfOpen();
-    if (chosen == 1) SceneChanger::Get().ReloadGame();
+    if (isLoadChosen) SceneChanger::Get().ReloadGame();
   };
-  UIPopup_GameDataLoad::Open(SaveChoice{UserDataServer::DescribeLocalSave(), save, true, choose});
+  UIPopup_GameDataLoad::Open(SaveChoice{
+      .localSave = UserDataServer::DescribeLocalSave(), .otherSave = save, .canClose = true, .onChosen = onChosen});
 }
 
 void UIPopup_GameData::OnGameAccount() { OpenLogin(*this); }

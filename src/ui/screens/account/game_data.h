@@ -1,5 +1,5 @@
-// The popup in which the player saves and loads his game by hand: in a file on this computer and, if there is one, on
-// the server.
+// The popup in which the player saves and loads his game himself. The game is saved to a file on this computer. If
+// there is a server for saves, the game is also saved there.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -16,7 +16,7 @@ class UIPopup_GameData : public UIPopup<UIPopup_GameData> {
   void OnLoad() { Start(Load()); }
   void OnGameAccount();
   void UpdateUI();
-  void SetSaveTimeText();  // shows how long the player has to wait until he can save again
+  void SetSaveTimeText();  // updates the time until the player can save again
   Routine Save();
   Routine Load();
   WIDGET(Object, stateFile)  // only one of these three is visible

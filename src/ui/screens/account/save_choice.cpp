@@ -11,6 +11,8 @@ POPUP(UIPopup_GameDataSelect)
 POPUP(UIPopup_DeviceChange)
 POPUP(UIPopup_GameDataLoad)
 
+constexpr int localIndex = 0, otherIndex = 1;  // the save on this device, and the save with which it is compared
+
 void UIPopup_Item_UserDataInfo::Set(const UserDataServer& data) {
   using Function::MoneyFormatter::GetMoneyString;
   const ExpProgress progress(data.lv, data.exp);
@@ -23,43 +25,46 @@ void UIPopup_Item_UserDataInfo::Set(const UserDataServer& data) {
   text_Energy->SetText(GetMoneyString(data.energy, CurrencyType::Energy));
   text_Jewel->SetText(GetMoneyString(data.jewel, CurrencyType::Gem));
   text_Crystal->SetText(GetMoneyString(data.crystal, CurrencyType::Crystal));
-  text_SaveTime->SetText(data.saveTime.substr(0, 16));  // without seconds
+  constexpr size_t lengthWithoutSeconds = 16;
+  text_SaveTime->SetText(data.saveTime.substr(0, lengthWithoutSeconds));
 }
 
 void SaveChoicePopup::OnEnter(SaveChoice choice) {
   choice_ = std::move(choice);
-  const std::optional<UserDataServer>& mine = choice_.localSave;
+  const std::optional<UserDataServer>& localSave = choice_.localSave;
+  const bool hasLocalSave = localSave.has_value();
   closeButton->SetActive(choice_.canClose);
-  localEmpty->SetActive(!mine);
-  Diner->SetActive(mine.has_value());
-  localDataInfo->Owner().SetActive(mine.has_value());
-  if (mine) localDataInfo->Set(*mine);
+  localEmpty->SetActive(!hasLocalSave);
+  Diner->SetActive(hasLocalSave);
+  localDataInfo->Owner().SetActive(hasLocalSave);
+  if (hasLocalSave) localDataInfo->Set(*localSave);
   serverDataInfo->Set(choice_.otherSave);
-  Keep->SetKey(mine ? "Desc_KeepThis" : "Button_NewDiner");
-  if (!mine) Speech->SetKey("Desc_DataLoad");  // there is only one save to choose
-  const int localTime = mine ? mine->GetTimestamp() : 0, serverTime = choice_.otherSave.GetTimestamp();
-  const int newestIndex = !mine || localTime == serverTime ? -1 : localTime < serverTime;
-  for (int i = 0; i < int(go_Newest.size()); ++i) go_Newest[size_t(i)].SetActive(i == newestIndex);
+  Keep->SetKey(hasLocalSave ? "Desc_KeepThis" : "Button_NewDiner");
+  if (!hasLocalSave) Speech->SetKey("Desc_DataLoad");
+  const int localTime = hasLocalSave ? localSave->GetTimestamp() : 0, otherTime = choice_.otherSave.GetTimestamp();
+  go_Newest[localIndex].SetActive(hasLocalSave && localTime > otherTime);
+  go_Newest[otherIndex].SetActive(hasLocalSave && localTime < otherTime);
 }
 
 void SaveChoicePopup::OnSelectLocal() {
   const UserDataServer& other = choice_.otherSave;
   if (choice_.localSave)
-    ConfirmChoice(0, FormatText(Translate("Desc_DataKeepConfirm"), choice_.localSave->name, choice_.localSave->lv,
-                                other.name, other.lv));
+    ConfirmChoice(localIndex, FormatText(Translate("Desc_DataKeepConfirm"), choice_.localSave->name,
+                                         choice_.localSave->lv, other.name, other.lv));
   else
-    ConfirmChoice(0, FormatText(Translate("Desc_DataNewGameConfirm"), other.name, other.lv));
+    ConfirmChoice(localIndex, FormatText(Translate("Desc_DataNewGameConfirm"), other.name, other.lv));
 }
 
 void SaveChoicePopup::OnSelectServer() {
   const UserDataServer& other = choice_.otherSave;
-  if (!choice_.localSave) return choice_.onChosen(1);  // no save is deleted, so no confirmation is needed
-  ConfirmChoice(1, FormatText(Translate("Desc_DataSelectConfirm"), other.name, other.lv, choice_.localSave->name,
-                              choice_.localSave->lv));
+  const bool deletesLocalSave = choice_.localSave.has_value();
+  if (!deletesLocalSave) return choice_.onChosen(otherIndex);
+  ConfirmChoice(otherIndex, FormatText(Translate("Desc_DataSelectConfirm"), other.name, other.lv,
+                                       choice_.localSave->name, choice_.localSave->lv));
 }
 
-void SaveChoicePopup::ConfirmChoice(int chosen, const std::string& question) {
-  UIPopup_GeneralConfirm::Open(question, [self = Handle(*this), chosen](bool yes) {
-    if (yes && self) self->choice_.onChosen(chosen);
+void SaveChoicePopup::ConfirmChoice(int chosenIndex, const std::string& question) {
+  UIPopup_GeneralConfirm::Open(question, [self = Handle(*this), chosenIndex](bool yes) {
+    if (yes && self) self->choice_.onChosen(chosenIndex);
   });
 }

@@ -1,5 +1,5 @@
-// Popups in which the player chooses between two saves. Each save is shown with its name, level, currencies and time.
-// If a choice would delete a save, the player has to confirm it. The code that opens such a popup has to close it.
+// Popups in which the player chooses between the save on this device and another save. The code that opens such a popup
+// must also close it.
 #pragma once
 
 #include "platform/login_manager.h"
@@ -30,7 +30,7 @@ class SaveChoicePopup : public IUIPopup {
  private:
   void OnSelectLocal();
   void OnSelectServer();
-  void ConfirmChoice(int chosen, const std::string& question);
+  void ConfirmChoice(int chosenIndex, const std::string& question);  // asks the player before the choice is used
   WIDGET(Object, closeButton)
   WIDGET(Object, localEmpty)
   WIDGET(Object, Diner)  // the picture of the diner on this device
@@ -47,5 +47,5 @@ class SaveChoicePopup : public IUIPopup {
 class UIPopup_GameDataSelect : public UIPopup<UIPopup_GameDataSelect, SaveChoicePopup> {};
 // Opens when the player has continued his game on another device.
 class UIPopup_DeviceChange : public UIPopup<UIPopup_DeviceChange, SaveChoicePopup> {};
-// Opens when the player loads a save by hand.
+// Opens when the player taps "load" in UIPopup_GameData.
 class UIPopup_GameDataLoad : public UIPopup<UIPopup_GameDataLoad, SaveChoicePopup> {};

@@ -8,6 +8,7 @@
 #include "tables/character.h"
 #include "tables/language.h"
 #include "tables/monster.h"
+#include "tables/skill.h"
 
 POPUP(UIPopup_StageAlarm_BossHour)
 POPUP(UIPopup_StageAlarm_RushHour)
@@ -17,11 +18,13 @@ POPUP(UIPopup_SpeedUp)
 void UIStageAlarm::Initialize() { Owner().Get<ClipPlayer>()->ignorePause = false; }
 
 void UIStageAlarm::Frame(float seconds) {
-  if ((shownTime_ += seconds) >= alarmTime) Close();
+  shownTime_ += seconds;
+  if (shownTime_ >= alarmTime) Close();
 }
 
 void UIPopup_StageAlarm_BossHour::OnEnter(MonsterType boss) {
-  if (Table_Monster::Instance()->GetShowMinimumLevel(boss) < 1) return Close();
+  const int firstChapterWithBoss = Table_Monster::Instance()->GetShowMinimumLevel(boss);
+  if (firstChapterWithBoss < 1) return Close();
   bossParent->SetFigure("figure/" + Name(boss));
 }
 
@@ -48,12 +51,13 @@ void UIPopup_StageAlarm_HeroUpgrade::SetNextHero() {
   if (waitingHeroes_.empty()) return Close();
   const CharacterType hero = waitingHeroes_.front();
   waitingHeroes_.pop_front();
-  for (FigureImage* image : img_Heros) image->SetFigure(SpriteManager::GetCharacterSprite(hero, 3));
+  for (FigureImage* image : img_Heros) image->SetFigure(SpriteManager::GetCharacterSprite(hero, maxStep));
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
   const std::string name = row ? row->Name() : "";
-  const size_t spaceIndex = name.rfind(' ');  // "Ice Mage" has two lines
-  txt_Name_01->SetText(spaceIndex == std::string::npos ? "" : name.substr(0, spaceIndex));
-  txt_Name_02->SetText(spaceIndex == std::string::npos ? name : name.substr(spaceIndex + 1));
+  const size_t lastSpace = name.rfind(' ');
+  const bool needsTwoLines = lastSpace != std::string::npos;  // for example "Ice Mage"
+  txt_Name_01->SetText(needsTwoLines ? name.substr(0, lastSpace) : "");
+  txt_Name_02->SetText(needsTwoLines ? name.substr(lastSpace + 1) : name);
   txt_Comment->SetText(Translate("Character_Comment_" + std::to_string(int(hero))));
   Owner().Get<ClipPlayer>()->Play();
 }

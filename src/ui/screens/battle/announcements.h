@@ -1,5 +1,6 @@
-// Announcements that appear across the battlefield for a few seconds: a boss, a rush hour, or a hero that has reached
-// the highest step. The battle goes on behind them. They ignore taps, and their time stops while the battle is paused.
+// Announcements that appear in front of the battlefield for a few seconds: a boss, a rush hour, or a hero that has
+// reached the highest step. The battle continues behind an announcement, and taps reach the battlefield. While the
+// battle is paused, the announcement stops, too.
 #pragma once
 
 #include <deque>
@@ -13,7 +14,7 @@
 class UIStageAlarm : public IUIPopup {
  public:
   void Initialize() override;
-  float alarmTime = 2;  // game seconds until it closes
+  float alarmTime = 2;  // game seconds until the announcement closes
   FIELDS_AFTER(IUIPopup, alarmTime)
 
  protected:
@@ -25,7 +26,7 @@ class UIStageAlarm : public IUIPopup {
 
 class UIPopup_StageAlarm_BossHour : public UIPopup<UIPopup_StageAlarm_BossHour, UIStageAlarm> {
  public:
-  void OnEnter(MonsterType boss);  // a boss that isn't in any stage isn't announced
+  void OnEnter(MonsterType boss);  // closes at once if no stage contains this boss
 
  private:
   WIDGET(FigureImage, bossParent)
@@ -39,8 +40,8 @@ class UIPopup_StageAlarm_RushHour : public UIPopup<UIPopup_StageAlarm_RushHour, 
   WIDGETS(FigureImage, Runners)
 };
 
-// Announces heroes that have reached the highest step, one after another. A hero that is added during an announcement
-// is shown after it.
+// Announces heroes that have reached the highest step. If several heroes are added, they are announced one after
+// another.
 class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpgrade, UIStageAlarm> {
  public:
   void Initialize() override;
@@ -48,7 +49,7 @@ class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpg
   void AddHero(CharacterType characterType);
 
  protected:
-  void Frame(float) override {}  // it closes when the clip of the last hero has ended
+  void Frame(float) override {}  // SetNextHero closes the popup after the last hero
 
  private:
   void SetNextHero();
@@ -59,8 +60,8 @@ class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpg
   std::deque<CharacterType> waitingHeroes_;
 };
 
-// Offers to speed up the battle if the player watches an advert. The caller must pause the battle before it opens this
-// popup. The battle continues when the popup closes.
+// Offers the player a faster battle if he watches an advert. The caller must pause the battle before it opens this
+// popup. When the popup closes, the battle continues.
 class UIPopup_SpeedUp : public UIPopup<UIPopup_SpeedUp> {
  public:
   void Destroy() override;

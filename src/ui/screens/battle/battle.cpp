@@ -29,10 +29,10 @@ COMPONENT(UIInGame_BossController)
 COMPONENT(UIInGame_PortraitController)
 COMPONENT(UIController_Status)
 
-static void CloseAlarms() {
-  for (const char* alarm :
+static void CloseAnnouncements() {
+  for (const char* announcement :
        {"UIPopup_StageAlarm_BossHour", "UIPopup_StageAlarm_RushHour", "UIPopup_StageAlarm_HeroUpgrade"})
-    ClosePopup(alarm);
+    ClosePopup(announcement);
 }
 
 // ---- the wall ----
@@ -45,25 +45,27 @@ void UIInGame_HpController::Initialize() {
 
 void UIInGame_HpController::OnEnter() {
   SetDanger(false);
-  gaugeAnimation->SetTarget(1, true);
+  gaugeAnimation->SetTarget(1, withoutAnimation);
   ListenTo(Stage().Delegate->HpInfoChange,
            [this](float hp, float maxHp, float shield) { OnChangeHp(hp, maxHp, shield); });
 }
 
 void UIInGame_HpController::OnChangeHp(float hp, float maxHp, float shield) {
-  constexpr float dangerRatio = 0.3f;  // below this part of the wall's health, the player is warned
-  if (shield < 1) shield = 0;          // too small to be shown as a number
+  constexpr float dangerRatio = 0.3f;  // if the wall has less than this ratio of its health, the player is warned
+  if (shield < 1) shield = 0;          // would be shown as "+0"
   const float total = maxHp + shield;
   if (total <= 0) return;
   SetDanger(hp < dangerRatio * maxHp);
-  gaugeAnimation->SetTarget(hp / total, GetWorld().time.scale <= 0);
+  const bool isPaused = GetWorld().time.scale <= 0;
+  gaugeAnimation->SetTarget(hp / total, isPaused ? withoutAnimation : withAnimation);
   if (shield > 0) {
-    gaugeAnimation_Shield->SetTarget((hp + shield) / total, false);
+    gaugeAnimation_Shield->SetTarget((hp + shield) / total, withAnimation);
     gaugeText->SetText(FormatText("{0}<color=#0898E2>(+{2})</color>/{1}", int(hp), int(maxHp), int(shield)));
   } else {
-    gaugeAnimation_Shield->SetTarget(0, true);
-    // At least 1 while the wall isn't destroyed.
-    gaugeText->SetText(FormatText("{0}/{1}", hp > 0 && hp < 1 ? 1 : int(hp), int(maxHp)));
+    gaugeAnimation_Shield->SetTarget(0, withoutAnimation);
+    const bool isAlmostDestroyed = hp > 0 && hp < 1;
+    const int shownHp = isAlmostDestroyed ? 1 : int(hp);  // shows 0 only for a destroyed wall
+    gaugeText->SetText(FormatText("{0}/{1}", shownHp, int(maxHp)));
   }
 }
 
@@ -83,16 +85,17 @@ void UIInGame_ExpController::Initialize() {
 }
 
 void UIInGame_ExpController::OnEnter() {
-  gaugeAnimation->SetTarget(0, true);
+  gaugeAnimation->SetTarget(0, withoutAnimation);
   ListenTo(Stage().Delegate->ExpInfoChange, [this](float exp, float neededExp) { OnChangeExp(exp, neededExp); });
   ListenTo(Stage().Delegate->LevelInfoChange, [this](int level) { levelText->SetText(FormatText("Lv {0:D}", level)); });
 }
 
 void UIInGame_ExpController::OnChangeExp(float exp, float neededExp) {
   const float ratio = neededExp > 0 ? std::min(exp / neededExp, 1.f) : 1;
-  // After a new level, the gauge rises from 0 again.
-  if (ratio < gaugeAnimation->TargetFillAmount) gaugeAnimation->SetTarget(0, true);
-  gaugeAnimation->SetTarget(ratio, ratio >= 1);
+  const float previousRatio = gaugeAnimation->TargetFillAmount;
+  const bool isNewLevel = ratio < previousRatio, isFull = ratio >= 1;
+  if (isNewLevel) gaugeAnimation->SetTarget(0, withoutAnimation);  // so that the gauge rises from 0 again
+  gaugeAnimation->SetTarget(ratio, isFull ? withoutAnimation : withAnimation);
 }
 
 // ---- the clock ----
@@ -108,16 +111,19 @@ void UIInGame_TimeController::OnChangeTime(float seconds) {
   for (Label* minutesLabel : timeText_Mins) minutesLabel->SetText(FormatText("{0:D2}", shownSeconds / 60));
   for (Label* secondsLabel : timeText_Secs) secondsLabel->SetText(FormatText("{0:D2}", shownSeconds % 60));
   img_TimeProgress->fillRatio = Stage().Info ? std::clamp(seconds / float(Stage().Info->Time), 0.f, 1.f) : 0;
-  SetTimeRunningOut(showsTimeLeft && shownSeconds <= 10);
+  constexpr int warningSeconds = 10;
+  SetTimeRunningOut(showsTimeLeft && shownSeconds <= warningSeconds);
 }
 
 void UIInGame_TimeController::SetTimeRunningOut(bool isTimeRunningOut) {
-  if (std::exchange(isTimeRunningOut_, isTimeRunningOut) == isTimeRunningOut) return;
+  if (isTimeRunningOut_ == isTimeRunningOut) return;
+  isTimeRunningOut_ = isTimeRunningOut;
   constexpr Color red{216, 58, 40};
-  for (Label* text : Owner().GetAllInTree<Label>(true)) {
-    TextStyle style = text->style;
-    style.color = isTimeRunningOut ? red : TextStyle().color;
-    text->SetStyle(style);
+  const Color normalColor = TextStyle().color;
+  for (Label* label : Owner().GetAllInTree<Label>(true)) {
+    TextStyle style = label->style;
+    style.color = isTimeRunningOut ? red : normalColor;
+    label->SetStyle(style);
   }
 }
 
@@ -150,10 +156,11 @@ void UIInGame_NormalController::OnChangeRushHour(float secondsLeft, float durati
 }
 
 void UIInGame_NormalController::OnChangeBoxTimer(float secondsLeft) {
-  // During a rush hour the box is shown at the end of the rush hour's gauge instead of beside a timer.
-  go_RushBox->SetActive(secondsLeft > 0);
-  go_BoxTimer->SetActive(secondsLeft > 0 && !go_RushHour->IsActive());
-  if (secondsLeft > 0)
+  // During a rush hour, go_RushBox is visible instead of go_BoxTimer.
+  const bool isBoxExpected = secondsLeft > 0, isRushHour = go_RushHour->IsActive();
+  go_RushBox->SetActive(isBoxExpected);
+  go_BoxTimer->SetActive(isBoxExpected && !isRushHour);
+  if (isBoxExpected)
     txt_BoxTimer->SetText(FormatText(Translate("Desc_InGameBoxTimer"), FormatText("{0:F2}", secondsLeft)));
 }
 
@@ -222,24 +229,25 @@ void UIInGame::OnEnter() {
 void UIInGame::OnExit() {
   UIRoot::OnExit();
   activeSubscriptions_.clear();
-  CloseAlarms();
+  CloseAnnouncements();
   for (IUIController* controller : controllers_) controller->OnExit();
 }
 
-// During a boss fight, and always in the stone and gold dungeons, the bosses' health replaces the kill counter and the
-// rush hour. The wall's health is hidden in the resource dungeons, where nothing attacks the wall.
+// Shows or hides the parts of the screen. In boss fights, the health of the bosses replaces the kill counter.
 void UIInGame::Refresh() {
   const StageType type = InGameStage::Instance()->Setup.stageType;
   const bool isBossDungeon = type == StageType::Dungeon_Stone || type == StageType::Dungeon_Gold;
+  const bool isOver = InGameStage::Instance()->IsOver;
   const bool showsBosses = isBossHour_ || isBossDungeon;
+  const bool isWallAttacked = !InGameStage::Instance()->IsResourceDungeon();
   for (Object* part : go_Normal) part->SetActive(!showsBosses);
   go_Boss->SetActive(showsBosses);
   go_Clock->SetActive(!isClockStopped_);
   go_Line->SetActive(!isClockStopped_);
   go_Head->SetActive(!isClockStopped_ || !showsBosses);
-  // The space is needed for the animation at the end of the battle.
-  go_leftTab->SetActive(!isBossDungeon && !InGameStage::Instance()->IsOver);
-  UIInGame_HpController::Instance()->Owner().SetActive(!InGameStage::Instance()->IsResourceDungeon());
+  // When the battle is over, an animation needs the space of the left tab.
+  go_leftTab->SetActive(!isBossDungeon && !isOver);
+  UIInGame_HpController::Instance()->Owner().SetActive(isWallAttacked);
 }
 
 void UIInGame::SubscribeToBattle() {
@@ -258,8 +266,9 @@ void UIInGame::SubscribeToBattle() {
   listenTo(events.rushHourStarted, [] { UIPopup_StageAlarm_RushHour::Open(); });
   listenTo(events.heroUpgraded, [](CharacterType hero) { UIPopup_StageAlarm_HeroUpgrade::Open(hero); });
 
+  constexpr int firstOffer = 0;
   listenTo(events.levelUpChoiceOpened,
-           [&, this] { OpenChoice("UIPopup_SkillSelect", [&] { stage.Exp->ChooseOffer(0); }); });
+           [&, this] { OpenChoice("UIPopup_SkillSelect", [&] { stage.Exp->ChooseOffer(firstOffer); }); });
   listenTo(events.boxOpened, [&, this] {
     OpenChoice(stage.Exp->GetOpenBox().isLucky ? "UIPopup_BoxReward_LuckyBox" : "UIPopup_BoxReward",
                [&] { stage.Exp->GrantOpenBox(); });
@@ -268,7 +277,7 @@ void UIInGame::SubscribeToBattle() {
            [&, this] { OpenChoice("UIPopup_UseItem_Revive", [&] { stage.Wall->DeclineRevive(); }); });
   listenTo(events.battleEnded, [this](bool isClear, float delay) {
     Refresh();
-    CloseAlarms();  // they would cover the result
+    CloseAnnouncements();  // otherwise they would cover the result
     for (const char* popup : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox",
                               "UIPopup_BoxReward_LuckyBox_Reward", "UIPopup_UseItem_Revive", "UIPopup_UseItem_Default"})
       ClosePopup(popup);

@@ -1,8 +1,9 @@
-// The screen of a battle. It only displays the state of the battle, passes taps on, and opens popups when the battle
-// emits events. The rules of the battle are in src/battle.
+// The screen of a battle. It shows the state of the battle, and opens popups when the battle emits events. The rules of
+// the battle are in src/battle.
 //
-// Each part of the screen has a controller. In the layout, it is a component of the object whose widgets it fills. It
-// listens to the values of the battle between OnEnter and OnExit.
+// Each part of the screen has a controller, for example UIInGame_TimeController for the clock. The controller is a
+// component in the layout, and updates the widgets below its object. It listens to the values of the battle from
+// OnEnter to OnExit.
 #pragma once
 
 #include "battle/stage/display_values.h"
@@ -17,15 +18,16 @@ class UIBattleController : public UIController<T> {
 
  protected:
   static InGameStage& Stage() { return *InGameStage::Instance(); }
-  // Calls `handler` with the present values, and again after each change.
+  // Calls `handler` with the present values now, and with the new values after each change.
   template <class... Values, class Handler>
   void ListenTo(DelegateSet<Values...>& channel, Handler handler) {
-    channel.AddDelegate(activeSubscriptions_.emplace_back(), std::move(handler), true);
+    constexpr bool callNow = true;
+    channel.AddDelegate(activeSubscriptions_.emplace_back(), std::move(handler), callNow);
   }
   std::vector<Subscription> activeSubscriptions_;
 };
 
-// The health and shield of the wall.
+// Shows the health and the shield of the wall.
 class UIInGame_HpController : public UIBattleController<UIInGame_HpController> {
  public:
   void Initialize() override;
@@ -41,7 +43,7 @@ class UIInGame_HpController : public UIBattleController<UIInGame_HpController> {
   WIDGET(Label, gaugeText)
 };
 
-// The level in this battle and the experience for the next one.
+// Shows the player's level in this battle, and a gauge with the experience for the next level.
 class UIInGame_ExpController : public UIBattleController<UIInGame_ExpController> {
  public:
   void Initialize() override;
@@ -53,8 +55,8 @@ class UIInGame_ExpController : public UIBattleController<UIInGame_ExpController>
   WIDGET(Label, levelText)
 };
 
-// The clock. It shows the time since the battle began. In resource dungeons, which have a time limit, it shows the time
-// left, and becomes red in the last 10 seconds.
+// Shows the time since the battle began. Resource dungeons have a time limit. There, the clock shows the time left, and
+// becomes red in the last 10 seconds.
 class UIInGame_TimeController : public UIBattleController<UIInGame_TimeController> {
  public:
   void OnEnter() override;
@@ -63,12 +65,12 @@ class UIInGame_TimeController : public UIBattleController<UIInGame_TimeControlle
   void OnChangeTime(float seconds);
   void SetTimeRunningOut(bool isTimeRunningOut);
   bool isTimeRunningOut_ = false;
-  WIDGET(Image, img_TimeProgress)  // the passed part of the battle's time
+  WIDGET(Image, img_TimeProgress)  // the part of the battle's time that has passed
   WIDGETS(Label, timeText_Mins)
   WIDGETS(Label, timeText_Secs)
 };
 
-// The number of remaining monsters, the rush hour and the timer of the next box. Hidden while there is a boss.
+// Shows the number of remaining monsters, the rush hour and the time until the next box. Hidden during a boss fight.
 class UIInGame_NormalController : public UIBattleController<UIInGame_NormalController> {
  public:
   void OnEnter() override;
@@ -87,20 +89,20 @@ class UIInGame_NormalController : public UIBattleController<UIInGame_NormalContr
   WIDGET(Label, txt_RushHour)
 };
 
-// The portraits and health of the bosses.
+// Shows the portraits and the health of the bosses.
 class UIInGame_BossController : public UIBattleController<UIInGame_BossController> {
  public:
   void OnEnter() override;
 
  private:
   void OnChangeBoss(const std::vector<Handle<MonsterController>>& bosses);
-  WIDGETS(Object, go_BossInfos)  // one panel per boss; further bosses aren't shown
+  WIDGETS(Object, go_BossInfos)  // one panel per boss; if there are more bosses than panels, the others aren't shown
   WIDGETS(Image, img_Portraits)
   WIDGETS(Image, img_HpGauges)
   WIDGETS(Label, text_HPs)
 };
 
-// The player's profile picture. Collected rewards fly to it.
+// Shows the player's profile picture. Collected rewards fly to this picture.
 class UIInGame_PortraitController : public UIController<UIInGame_PortraitController> {
  public:
   void OnEnter() override;
@@ -110,7 +112,7 @@ class UIInGame_PortraitController : public UIController<UIInGame_PortraitControl
   WIDGET(Image, img_Portrait)
 };
 
-// The reward that the player has earned in this battle so far.
+// Shows the reward that the player has earned in this battle so far.
 class UIController_Status : public UIBattleController<UIController_Status> {
  public:
   void OnEnter() override;
@@ -130,8 +132,8 @@ class UIInGame : public UIRoot<UIInGame> {
  private:
   void Refresh();
   void SubscribeToBattle();
-  // Opens a popup in which the player has to choose something. The battle is paused until then. If the popup can't be
-  // opened, calls `chooseDefault` so that the battle goes on.
+  // Opens a popup in which the player has to choose something. The battle is paused until he has chosen. If the popup
+  // can't be opened, calls `chooseDefault`, so that the battle continues.
   void OpenChoice(std::string_view popup, std::function<void()> chooseDefault);
   WIDGET(Object, go_Head)
   WIDGET(Object, go_Clock)

@@ -14,15 +14,14 @@ std::string GetGoldText(const BigInteger& gold) {
                     Translate("CurrencyName_Gold"));
 }
 
-// Returns the value of the skill. Above level 1, also the value that it replaces: "15 → 30". The spaces don't break the
-// line.
+// Returns the value of a skill, such as "30". Above level 1, also returns the previous value: "15 → 30".
 static std::string GetSkillValueText(const LevelUpDataInfo& skill) {
   const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(skill.Skill);
   if (!row) return "0";
   const std::string value = FormatText("{0}", row->GetValue(skill.Level));
-  const bool hasSingleUse = skill.Skill == PassiveSkillType::Passive_HPRecovery;
-  return skill.Level > 1 && !hasSingleUse ? FormatText("{0}\u00a0→\u00a0{1}", row->GetValue(skill.Level - 1), value)
-                                          : value;
+  const bool hasLevels = skill.Skill != PassiveSkillType::Passive_HPRecovery;
+  if (!hasLevels || skill.Level <= 1) return value;
+  return FormatText("{0}\u00a0→\u00a0{1}", row->GetValue(skill.Level - 1), value);  // \u00a0: non-breaking space
 }
 
 void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
@@ -33,14 +32,14 @@ void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
       SetBackground("gold");
       iconImage->SetPicture(SpriteManager::GetSprite(CurrencyType::GoldPouch));
       descText->SetText(GetGoldText(info.Gold));
-      return ShowStars(-1);
+      return ShowStars(noStars);
     case LevelUpDataInfoType::Skill: {
       const bool isMaxLevel = info.Level >= Table_Skill::Instance()->GetPassSkillMaxLv(info.Skill);
       SetBackground(isMaxLevel ? "ult" : "skill");
       iconImage->SetPicture(SpriteManager::GetSkillSprite(info.Skill));
       descText->SetText(FormatText(Translate(Name(info.Skill)), GetSkillValueText(info)));
       starImage_Ult->SetActive(isMaxLevel);
-      return ShowStars(isMaxLevel ? -1 : info.Level);
+      return ShowStars(isMaxLevel ? noStars : info.Level);
     }
     case LevelUpDataInfoType::Character: {
       SetBackground("hero");
@@ -54,7 +53,7 @@ void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
 
 void UIBattleReward::ShowStars(int starCount) {
   for (size_t i = 0; i < starImages.size(); ++i) {
-    starImages[i].Owner().SetActive(starCount >= 0);
+    starImages[i].Owner().SetActive(starCount != noStars);
     starImages[i].SetPicture(int(i) < starCount ? "ui/star" : "ui/star-off");
   }
 }

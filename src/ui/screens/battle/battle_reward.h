@@ -1,4 +1,5 @@
-// Shows a reward of a new level or a box: a hero, a passive skill or gold. Each type has its own background colour.
+// Shows a reward that the player gets in a battle for a new level or from a box: a hero, a passive skill or gold. Each
+// type of reward has its own background colour.
 #pragma once
 
 #include "battle/stage/battle_data.h"
@@ -9,13 +10,14 @@ class UIBattleReward : public UIPart {
   virtual void SetItem(const ::LevelUpDataInfo& info);
   ::LevelUpDataInfo LevelUpDataInfo;  // the shown reward
 
-  // The beginning of the background picture's name; the type is added: hero, skill, ult or gold.
+  // The beginning of the names of the background pictures. The names end with hero, skill, ult or gold.
   std::string background = "ui/tile-";
   FIELDS(background)
 
  protected:
-  void SetBackground(std::string_view kind) { bgImage->SetPicture(background + std::string(kind)); }
-  void ShowStars(int starCount);  // the number of lit stars; a negative number hides all stars
+  static constexpr int noStars = -1;
+  void SetBackground(std::string_view nameEnd) { bgImage->SetPicture(background + std::string(nameEnd)); }
+  void ShowStars(int starCount);  // the number of lit stars; `noStars` also hides the unlit stars
   WIDGET(Image, bgImage)
   WIDGET(Image, iconImage)
   WIDGET(Label, descText)

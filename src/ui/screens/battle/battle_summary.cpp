@@ -13,6 +13,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/character.h"
 #include "tables/language.h"
+#include "ui/kit/cards/hero_figure.h"
 
 COMPONENT(UIPopup_GameResult_Item)
 COMPONENT(UIPopup_Item_DamageMeter)
@@ -27,7 +28,6 @@ std::string GetBattleName() {
 
 // ---- rewards ----
 
-// Whether this is a part of the player's profile. Its value is an index, not an amount.
 static bool IsProfileItem(CurrencyType type) {
   return type == CurrencyType::ProfileFrame || type == CurrencyType::ProfileNameEffect;
 }
@@ -38,7 +38,7 @@ std::vector<UICurrencyItemData> GetBattleRewards() {
   std::sort(types.begin(), types.end());
   std::vector<UICurrencyItemData> rewards;
   for (const CurrencyType type : types) {
-    if (type == CurrencyType::CrystalJar) continue;  // the player doesn't see how the crystal jar fills
+    if (type == CurrencyType::CrystalJar) continue;  // the jar fills without being shown to the player
     const auto& entries = resources.InGameRewardListDictionary2[type];
     if (type == CurrencyType::RiftStone)
       for (const BigInteger level : entries) rewards.push_back({type, 1, level.ToString()});
@@ -56,11 +56,15 @@ void UIPopup_GameResult_Item::SetCurrency(CurrencyType type, const BigInteger& v
   go_2X->SetActive(false);
   if (IsProfileItem(type)) return;
   if (Function::IsFood(type)) img_Currency->SetPicture(SpriteManager::GetRecipeSprite());
-  const std::string count = Function::IsFood(type)         ? value.ToString()
-                            : Function::IsIngredient(type) ? Function::GetIngredientString(value.ToInt())
-                                                           : txt_Currency->text;
+  std::string count = txt_Currency->text;
+  if (Function::IsFood(type))
+    count = value.ToString();
+  else if (Function::IsIngredient(type))
+    count = Function::GetIngredientString(value.ToInt());
+  const bool isRiftStone = !countText.empty();
+  if (isRiftStone) count = "1";
   txt_Currency->Owner().SetActive(true);
-  txt_Currency->SetText("x" + (countText.empty() ? count : "1"));
+  txt_Currency->SetText("x" + count);
 }
 
 void UIPopup_GameResult_Item::SetDouble() {
@@ -69,35 +73,39 @@ void UIPopup_GameResult_Item::SetDouble() {
 
 // ---- damage ----
 
-void UIPopup_Item_DamageMeter::Set(bool direct) {
+void UIPopup_Item_DamageMeter::Set(bool isImmediate) {
   const InGameCharacterController& board = *InGameStage::Instance()->Board;
-  const float all = board.GetCharacterDamage();
+  const float totalDamage = board.GetCharacterDamage();
   float maxDamage = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     maxDamage = std::max(maxDamage, board.GetCharacterDamage(hero));
-  size_t row = 0;
-  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (hero != CharacterType::None && row < items.size()) {
-      items[row].Owner().SetActive(true);
-      items[row].Set(hero, all, wait + delay * float(row), direct);
-      items[row].SetIsBest(board.GetCharacterDamage(hero) >= maxDamage);
-      ++row;
-    }
-  for (; row < items.size(); ++row) items[row].Owner().SetActive(false);
+  size_t rowIndex = 0;
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
+    if (hero == CharacterType::None || rowIndex >= items.size()) continue;
+    UIPopup_Item_DamageMeter_Item& row = items[rowIndex];
+    const float startDelay = wait + delay * float(rowIndex);
+    row.Owner().SetActive(true);
+    row.Set(hero, totalDamage, startDelay, isImmediate);
+    row.SetIsBest(board.GetCharacterDamage(hero) >= maxDamage);
+    ++rowIndex;
+  }
+  for (; rowIndex < items.size(); ++rowIndex) items[rowIndex].Owner().SetActive(false);
 }
 
-void UIPopup_Item_DamageMeter_Item::Set(CharacterType characterType, float allDamage, float delay, bool direct) {
-  img_Character->SetPicture(SpriteManager::GetCharacterSprite(characterType, -2));
+void UIPopup_Item_DamageMeter_Item::Set(CharacterType characterType, float totalDamage, float startDelay,
+                                        bool isImmediate) {
+  img_Character->SetPicture(SpriteManager::GetCharacterSprite(characterType, int(HeroFrame::Head)));
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(characterType);
   txt_CharacterName->SetText(row ? row->Name() : "");
-  ratio_ = allDamage > 0 ? InGameStage::Instance()->Board->GetCharacterDamage(characterType) / allDamage : 0;
-  delay_ = delay;
-  hasStarted_ = direct;
+  const float heroDamage = InGameStage::Instance()->Board->GetCharacterDamage(characterType);
+  ratio_ = totalDamage > 0 ? heroDamage / totalDamage : 0;
+  secondsUntilStart_ = startDelay;
+  hasStarted_ = isImmediate;
   SetText(0);
   slider->Initialize(
-      0, 1, [this](float ratio) { SetText(ratio); }, [this] { SetText(ratio_); });
-  if (!direct) return;
-  slider->SetTarget(ratio_, true);
+      0, 1, [this](float shownRatio) { SetText(shownRatio); }, [this] { SetText(ratio_); });
+  if (!isImmediate) return;
+  slider->SetTarget(ratio_, withoutAnimation);
   SetText(ratio_);
 }
 
@@ -106,9 +114,11 @@ void UIPopup_Item_DamageMeter_Item::SetIsBest(bool isBest) {
 }
 
 void UIPopup_Item_DamageMeter_Item::Frame(float seconds) {
-  if (hasStarted_ || (delay_ -= seconds) >= 0) return;
+  if (hasStarted_) return;
+  secondsUntilStart_ -= seconds;
+  if (secondsUntilStart_ >= 0) return;
   hasStarted_ = true;
-  slider->SetTarget(ratio_, false);
+  slider->SetTarget(ratio_, withAnimation);
 }
 
 void UIPopup_Item_DamageMeter_Item::SetText(float ratio) {

@@ -1,4 +1,4 @@
-// Parts that both the pause popup and the result of a battle show: the battle's name, the rewards, and the damage of
+// Parts of the pause popup and of the result popup. Both show the name of the battle, the rewards, and the damage of
 // each hero.
 #pragma once
 
@@ -10,15 +10,15 @@
 
 std::string GetBattleName();  // such as "1-4", "Level 3" or "Floor 12"
 
-// The rewards of the present battle so far, in the order of the currency ids. Rift stones aren't added up, because each
-// has its own level.
+// Returns the rewards that the player has collected in the present battle. Amounts of the same currency are added up.
+// Each rift stone has its own entry, because rift stones have different levels.
 std::vector<UICurrencyItemData> GetBattleRewards();
 
 class UIPopup_GameResult_Item : public UICurrency {
  public:
   void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) override;
   using UICurrency::SetCurrency;
-  void SetDouble();  // shows "x2" if the reward is an ingredient or hero stone, because these were doubled
+  void SetDouble();  // shows "x2" if the reward can be doubled, that is, if it is an ingredient or hero stone
 
  private:
   WIDGET(Image, img_Currency)
@@ -29,9 +29,9 @@ class UIPopup_GameResult_Item : public UICurrency {
 
 class UIPopup_Item_DamageMeter_Item : public UIPart {
  public:
-  // Shows which part of `allDamage` the hero has done. The gauge fills after `delay` seconds. With `direct`, it is full
-  // at once.
-  void Set(CharacterType characterType, float allDamage, float delay, bool direct);
+  // Shows the hero's part of `totalDamage`. The gauge starts to rise after `startDelay` seconds, or shows the value at
+  // once if `isImmediate` is true.
+  void Set(CharacterType characterType, float totalDamage, float startDelay, bool isImmediate);
   void SetIsBest(bool isBest);
 
  protected:
@@ -43,13 +43,14 @@ class UIPopup_Item_DamageMeter_Item : public UIPart {
   WIDGET(Label, txt_CharacterName)
   WIDGET(Label, txt_DamageMeter)
   WIDGET(GaugeFillAnimation, slider)
-  float delay_ = 0, ratio_ = 0;
+  float secondsUntilStart_ = 0;
+  float ratio_ = 0;  // the hero's part of the total damage, from 0 to 1
   bool hasStarted_ = true;
 };
 
 class UIPopup_Item_DamageMeter : public UIPart {
  public:
-  void Set(bool direct);  // `direct`: without animations
+  void Set(bool isImmediate);  // withoutAnimation or withAnimation
 
   float wait = 0.8f, delay = 0.06f;  // seconds before the first gauge fills, and between two gauges
   FIELDS(wait, delay)

@@ -32,7 +32,7 @@ constexpr float tooltipDuration = 3;  // game seconds
 
 void UIInGame_LeftTabController::OnEnter() {
   go_Revive_Tooltip->SetActive(false);
-  berserkSeconds_ = -1;
+  shownBerserkSeconds_ = notBerserk;
   go_Fx_DamageBuff->SetActive(false);
   const bool hasItems =
       UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem) && !Stage().IsResourceDungeon();
@@ -53,38 +53,43 @@ void UIInGame_LeftTabController::OnExit() {
   activeSkillButtons_.clear();
 }
 
-// The label shows how many of an item the player owns, and the icon is dimmed if he owns none. The button changes to
-// its used-up version when this battle allows no more uses.
+// Updates the buttons of the items. Each button shows how many items the player owns.
 void UIInGame_LeftTabController::RefreshButton() {
   const InGameSkillController& skill = *Stage().Skill;
+  static constexpr size_t usable = 0, usedUp = 1;  // the two versions of a button
+  static constexpr uint8_t opaque = 255, dimmed = 115;
   const auto showItem = [](CurrencyType item, bool canUseMore, const Widgets<Object>& buttonStates,
                            const Widgets<Label>& counts) {
-    buttonStates[0].SetActive(canUseMore);
-    buttonStates[1].SetActive(!canUseMore);
+    buttonStates[usable].SetActive(canUseMore);
+    buttonStates[usedUp].SetActive(!canUseMore);
     const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(item);
-    if (Image* icon = buttonStates[0].Find<Image>("Icon")) icon->tint.a = owned > 0 ? 255 : 115;
+    if (Image* icon = buttonStates[usable].Find<Image>("Icon")) icon->tint.a = owned > 0 ? opaque : dimmed;
     for (Label* count : counts) count->SetText(owned >= 10 ? "9+" : owned.ToString());
   };
   showItem(InGameItem_Revive, skill.RemainReviveCount > 0, go_Item_Revive, txt_Item_Revive);
   showItem(InGameItem_Heal, skill.RemainHealCount > 0, go_Item_Recovery, txt_Item_Recovery);
-  showItem(InGameItem_Berserk, skill.RemainDamageBuffCount > 0 || berserkSeconds_ >= 0, go_Item_DamageBuff,
-           txt_Item_DamageBuff);
-  if (berserkSeconds_ < 0) return;  // an active berserk item shows its time instead of the number of items
-  if (Image* icon = go_Item_DamageBuff[0].Find<Image>("Icon")) icon->tint.a = 255;
-  for (Label* count : txt_Item_DamageBuff) count->SetText(FormatText("{0}s", berserkSeconds_));
+  const bool isBerserk = shownBerserkSeconds_ != notBerserk;
+  showItem(InGameItem_Berserk, skill.RemainDamageBuffCount > 0 || isBerserk, go_Item_DamageBuff, txt_Item_DamageBuff);
+  if (!isBerserk) return;
+  // While the heroes are berserk, the button shows the remaining time instead of the number of items.
+  if (Image* icon = go_Item_DamageBuff[usable].Find<Image>("Icon")) icon->tint.a = opaque;
+  for (Label* label : txt_Item_DamageBuff) label->SetText(FormatText("{0}s", shownBerserkSeconds_));
 }
 
 void UIInGame_LeftTabController::Frame(float seconds) {
-  if (go_Revive_Tooltip->IsActive() && (reviveTooltipTime_ -= seconds) < 0) go_Revive_Tooltip->SetActive(false);
-  const float secondsLeft = Stage().Time->BerserkTime;
-  if (const int shownSeconds = secondsLeft > 0 ? int(secondsLeft) : -1;
-      std::exchange(berserkSeconds_, shownSeconds) != shownSeconds) {
-    go_Fx_DamageBuff->SetActive(shownSeconds >= 0);
-    RefreshButton();
+  if (go_Revive_Tooltip->IsActive()) {
+    reviveTooltipTime_ -= seconds;
+    if (reviveTooltipTime_ < 0) go_Revive_Tooltip->SetActive(false);
   }
+  const float secondsLeft = Stage().Time->BerserkTime;
+  const int secondsToShow = secondsLeft > 0 ? int(secondsLeft) : notBerserk;
+  if (secondsToShow == shownBerserkSeconds_) return;
+  shownBerserkSeconds_ = secondsToShow;
+  go_Fx_DamageBuff->SetActive(secondsToShow != notBerserk);
+  RefreshButton();
 }
 
-// Reviving is offered when the wall is destroyed. Until then, the button only explains this.
+// Shows only a tooltip, because the game offers this item when the wall is destroyed.
 void UIInGame_LeftTabController::OnClick_Revive() {
   if (Stage().Skill->RemainReviveCount < 1) return;
   go_Revive_Tooltip->SetActive(true);
@@ -99,28 +104,31 @@ void UIInGame_LeftTabController::OnClick_DamageBuff() {
 
 // ---- active skills ----
 
-void UIInGame_LeftTabController::CreateActiveSkillButton(CharacterType type) {
-  if (activeSkillButtons_.contains(type) || !Table_Skill::Instance()->GetFinisher(type)) return;
+void UIInGame_LeftTabController::CreateActiveSkillButton(CharacterType hero) {
+  const bool hasActiveSkill = Table_Skill::Instance()->GetFinisher(hero);
+  if (!hasActiveSkill || activeSkillButtons_.contains(hero)) return;
   Object& button = CreateObject("layouts/pages/active-skill", *ActiveSkills);
   for (Image* icon : button.GetAllInTree<Image>(true))
     if (icon->Owner().Name() == "Icon")
-      icon->SetPicture(SpriteManager::GetSkillSprite(std::to_string(int(type)) + "_Active"));
-  button.Find<Button>("Enable_Skill")->argument = int(type);
-  activeSkillButtons_[type] = &button;
+      icon->SetPicture(SpriteManager::GetSkillSprite(std::to_string(int(hero)) + "_Active"));
+  button.Find<Button>("Enable_Skill")->argument = int(hero);
+  activeSkillButtons_[hero] = &button;
 }
 
-void UIInGame_LeftTabController::OnClickActiveSkillButton(CharacterType type) {
-  CharacterController* hero = Stage().Board->GetCharacterController(type);
-  if (!hero) return;
-  hero->Attack->GenerateActiveSkill();
-  SetActiveSkillButtonState(type, false);
+void UIInGame_LeftTabController::OnClickActiveSkillButton(CharacterType hero) {
+  CharacterController* heroOnBoard = Stage().Board->GetCharacterController(hero);
+  if (!heroOnBoard) return;
+  heroOnBoard->Attack->GenerateActiveSkill();
+  constexpr bool isReady = false;
+  SetActiveSkillButtonState(hero, isReady);
 }
 
-void UIInGame_LeftTabController::SetActiveSkillButtonState(CharacterType type, bool enable) {
-  const auto button = activeSkillButtons_.find(type);
-  if (button == activeSkillButtons_.end() || !button->second) return;
-  button->second->Find("Enable_Skill")->SetActive(enable);
-  button->second->Find("Disable_Skill")->SetActive(!enable);
+void UIInGame_LeftTabController::SetActiveSkillButtonState(CharacterType hero, bool isReady) {
+  const auto found = activeSkillButtons_.find(hero);
+  if (found == activeSkillButtons_.end() || !found->second) return;
+  const Object& button = *found->second;
+  button.Find("Enable_Skill")->SetActive(isReady);
+  button.Find("Disable_Skill")->SetActive(!isReady);
 }
 
 // ---- pause, speed, auto-collect ----
@@ -137,28 +145,31 @@ void UIInGame_RightTabController::OnEnter() {
 
 void UIInGame_RightTabController::Refresh() {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const StageType battle = Stage().Setup.stageType;
+  const StageType battleType = Stage().Setup.stageType;
   using enum TutorialType;
-  go_SpeedButton->SetActive(Contains(config.SpeedUpOpenStageTypeList, battle));
+  go_SpeedButton->SetActive(Contains(config.SpeedUpOpenStageTypeList, battleType));
   const bool isAutoCollecting = UserDataManager::AutoCollect();
   go_AutoCollectButton_Enable->SetActive(isAutoCollecting);
   go_AutoCollectButton_Disable->SetActive(!isAutoCollecting);
   Stage().Collect->AutoCollect = isAutoCollecting && Stage().State == InGameState::Play;
-  go_AutoCollectButton->SetActive(
-      Session::Current().CurrentTutorial == Tutorial_AutoCollect ||
-      (UserDataManager::IsClearTutorial(Tutorial_AutoCollect) && Contains(config.AutoCollectStageTypeList, battle)));
+  const bool isTutorialRunning = Session::Current().CurrentTutorial == Tutorial_AutoCollect;
+  const bool isTutorialDone = UserDataManager::IsClearTutorial(Tutorial_AutoCollect);
+  const bool canAutoCollect = isTutorialDone && Contains(config.AutoCollectStageTypeList, battleType);
+  go_AutoCollectButton->SetActive(isTutorialRunning || canAutoCollect);
   go_PauseButton->SetActive(UserDataManager::IsClearTutorial(Tutorial_Restaurant_Welcome));
 }
 
 void UIInGame_RightTabController::Frame(float seconds) {
-  if (go_UnlockSpeed->IsActive() && (unlockTooltipTime_ -= seconds) < 0) go_UnlockSpeed->SetActive(false);
+  if (!go_UnlockSpeed->IsActive()) return;
+  unlockTooltipTime_ -= seconds;
+  if (unlockTooltipTime_ < 0) go_UnlockSpeed->SetActive(false);
 }
 
 void UIInGame_RightTabController::OnClick_Pause() { UIPopup_StagePause::Open(); }
 
 void UIInGame_RightTabController::OnClick_TimeScale() {
-  if (Stage().GetStageLevel() >= GameConfigManager::Instance()->SpeedUp_OpenStageLevel)
-    return Stage().Time->ChangeTimeScale();
+  const bool isSpeedUnlocked = Stage().GetStageLevel() >= GameConfigManager::Instance()->SpeedUp_OpenStageLevel;
+  if (isSpeedUnlocked) return Stage().Time->ChangeTimeScale();
   go_UnlockSpeed->SetActive(true);
   unlockTooltipTime_ = tooltipDuration;
 }

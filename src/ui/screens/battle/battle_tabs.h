@@ -11,8 +11,8 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   void OnEnter() override;
   void OnExit() override;
   void RefreshButton();
-  void CreateActiveSkillButton(CharacterType type);  // does nothing for a hero without an active skill
-  void SetActiveSkillButtonState(CharacterType type, bool enable);
+  void CreateActiveSkillButton(CharacterType hero);  // does nothing for a hero without an active skill
+  void SetActiveSkillButtonState(CharacterType hero, bool isReady);
 
  protected:
   void Frame(float seconds) override;
@@ -21,9 +21,9 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   void OnClick_Revive();
   void OnClick_Recovery();
   void OnClick_DamageBuff();
-  void OnClickActiveSkillButton(CharacterType type);
+  void OnClickActiveSkillButton(CharacterType hero);
   WIDGET(Object, go_Revive_Tooltip)
-  WIDGETS(Object, go_Item_Revive)  // two objects: the item can be used, or this battle allows no more of it
+  WIDGETS(Object, go_Item_Revive)  // two versions of the button: for a usable item, and after the last allowed use
   WIDGETS(Object, go_Item_Recovery)
   WIDGETS(Object, go_Item_DamageBuff)
   WIDGETS(Label, txt_Item_Revive)
@@ -34,7 +34,8 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   CLICKS(OnClick_Revive, OnClick_Recovery, OnClick_DamageBuff, OnClickActiveSkillButton)
   std::map<CharacterType, Handle<Object>> activeSkillButtons_;
   float reviveTooltipTime_ = 0;  // game seconds until the tooltip of the revive item is hidden
-  int berserkSeconds_ = -1;      // the shown seconds of the berserk effect; -1: it isn't active
+  static constexpr int notBerserk = -1;
+  int shownBerserkSeconds_ = notBerserk;  // the remaining seconds of the berserk effect, as the button shows them
 };
 
 class UIInGame_RightTabController : public UIBattleController<UIInGame_RightTabController> {
@@ -58,5 +59,5 @@ class UIInGame_RightTabController : public UIBattleController<UIInGame_RightTabC
   WIDGET(Object, go_UnlockSpeed)
   WIDGET(Label, txt_UnlockSpeed)
   CLICKS(OnClick_Pause, OnClick_TimeScale, OnClick_AutoCollect)
-  float unlockTooltipTime_ = 0;
+  float unlockTooltipTime_ = 0;  // game seconds until go_UnlockSpeed is hidden
 };

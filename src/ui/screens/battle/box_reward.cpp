@@ -23,21 +23,22 @@ void UIPopup_BoxReward_Item_GetSkill::SetItem(const ::LevelUpDataInfo& info) {
   SetDoubleRewardTag(false);
 }
 
-void UIPopup_BoxReward_Item_GetSkill::SetTween(float delay, std::function<void()> callback) {
+void UIPopup_BoxReward_Item_GetSkill::SetTween(float startDelay, std::function<void()> onRevealed) {
   Tween& tween = *Owner().Get<Tween>();
   tween.Stop();
-  tween.onPlayStartDelay = delay;
-  tween.SetCallback(std::move(callback));
+  tween.onPlayStartDelay = startDelay;
+  tween.SetCallback(std::move(onRevealed));
   tween.Play();
 }
 
 // ---- all rewards ----
 
-// Rewards without a free cell aren't shown, but the player receives them, too.
+// Shows the rewards. If there are more rewards than cells, the last rewards aren't shown, but the player receives them,
+// too.
 void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
   prizeCount_ = std::min(entries.size(), items.size());
   pendingReveals_ = int(prizeCount_);
-  const bool isLarge = prizeCount_ <= 2;  // one or two rewards are shown larger
+  const bool isLarge = prizeCount_ <= 2;
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].Owner().SetActive(i < prizeCount_);
     if (i >= prizeCount_) continue;
@@ -61,7 +62,7 @@ void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
   tweenScale_Button->Owner().SetScale(0);
 }
 
-// Lets the rewards appear one after another, and then the button that closes the popup.
+// Lets the rewards appear one after another. After the last reward, the button that closes the popup appears.
 void UIBoxPrizes::RevealItems() {
   Confetti->SetActive(true);
   for (size_t i = 0; i < prizeCount_; ++i) {
@@ -75,7 +76,8 @@ void UIBoxPrizes::RevealItems() {
 void UIBoxPrizes::OnClick_SkipDelays() { SkipAnimations(Owner()); }
 
 bool UIBoxPrizes::TrySkipAnimations() {
-  if (pendingReveals_ == 0) return false;
+  const bool isEverythingRevealed = pendingReveals_ == 0;
+  if (isEverythingRevealed) return false;
   OnClick_SkipDelays();
   return true;
 }
@@ -83,7 +85,9 @@ bool UIBoxPrizes::TrySkipAnimations() {
 void UIBoxPrizes::OnClick_GoldX2Ads() {
   const Handle<UIBoxPrizes> self = this;
   AdsManager::Instance()->ShowRewardVideo([self](bool isWatched) {
-    if (!self || !isWatched || !InGameStage::Instance()->Exp->DoubleBoxGold()) return;
+    if (!self || !isWatched) return;
+    const bool isDoubled = InGameStage::Instance()->Exp->DoubleBoxGold();
+    if (!isDoubled) return;
     Analytics::LogDesignEvent("Ads:RV:BoxRewardGoldX2");
     self->go_GoldX2Button->SetActive(false);
     for (size_t i = 0; i < self->prizeCount_; ++i)
@@ -100,19 +104,25 @@ void UIBoxPrizes::Destroy() {
 void UIPopup_BoxReward::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
   ShowPrizes(box.entries);
-  Object* boxObject = Boxes->Find(box.id);
-  if (!boxObject) {
-    isOpened_ = true;
+  Object* boxPicture = Boxes->Find(box.id);
+  if (!boxPicture) {
+    areItemsRevealed_ = true;
     return RevealItems();
   }
-  boxObject->SetActive(true);
-  Listen(boxObject->Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
-    if (event.name == "Open" && !std::exchange(isOpened_, true)) RevealItems();
+  boxPicture->SetActive(true);
+  Listen(boxPicture->Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
+    if (event.name == "Open") RevealItemsOnce();
   });
 }
 
+void UIPopup_BoxReward::RevealItemsOnce() {
+  if (areItemsRevealed_) return;
+  areItemsRevealed_ = true;
+  RevealItems();
+}
+
 void UIPopup_BoxReward::OnClick_SkipDelays() {
-  if (!std::exchange(isOpened_, true)) RevealItems();
+  RevealItemsOnce();
   UIBoxPrizes::OnClick_SkipDelays();
 }
 
@@ -122,13 +132,18 @@ void UIPopup_BoxReward_LuckyBox_Reward::Initialize() {
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
 }
 
-// Shows the rewards of the lucky box. All gold is added up and shown as one reward.
+// Shows the rewards of the lucky box. The gold of all rewards is added up and shown as one reward.
 void UIPopup_BoxReward_LuckyBox_Reward::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
   std::vector<LevelUpDataInfo> prizes;
-  BigInteger gold = box.gold;
-  for (const LevelUpDataInfo& entry : box.entries) IsGold(entry) ? void(gold += entry.Gold) : prizes.push_back(entry);
-  prizes.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = gold});
+  BigInteger totalGold = box.gold;
+  for (const LevelUpDataInfo& entry : box.entries) {
+    if (IsGold(entry))
+      totalGold += entry.Gold;
+    else
+      prizes.push_back(entry);
+  }
+  prizes.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = totalGold});
   ShowPrizes(std::move(prizes));
   RevealItems();
 }

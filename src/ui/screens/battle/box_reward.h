@@ -1,5 +1,5 @@
-// Shows the rewards of a box from the battlefield, one after another. The player receives them when the popup closes.
-// He can double the gold by watching an advert.
+// The popups that show the rewards of a box from the battlefield, one after another. The player receives the rewards
+// when the popup closes. If he watches an advert, he gets twice the gold.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -11,14 +11,14 @@ class UIPopup_BoxReward_Item_GetSkill : public UIBattleReward {
  public:
   void SetItem(const ::LevelUpDataInfo& info) override;
   void SetDoubleRewardTag(bool isDoubled) { go_DoubleReward->SetActive(isDoubled); }
-  // The reward appears after `delay` seconds, then `callback` is called.
-  void SetTween(float delay, std::function<void()> callback);
+  // Lets the reward appear after `startDelay` seconds. Then `onRevealed` is called.
+  void SetTween(float startDelay, std::function<void()> onRevealed);
 
  private:
   WIDGET(Object, go_DoubleReward)
 };
 
-// The base class of the popups with the rewards of a box.
+// The base class of the popups for normal boxes and lucky boxes.
 class UIBoxPrizes : public IUIPopup {
  public:
   void Destroy() override;  // gives the rewards to the player and continues the battle
@@ -36,7 +36,7 @@ class UIBoxPrizes : public IUIPopup {
   void OnClick_GoldX2Ads();
   WIDGETS(UIPopup_BoxReward_Item_GetSkill, items)
   WIDGET(Object, itemParent)
-  WIDGET(Box, Prizes)  // its height follows the number of rows
+  WIDGET(Box, Prizes)  // the area of the rewards; its height depends on the number of rows
   WIDGET(Object, Confetti)
   WIDGET(Tween, tweenScale_Button)
   WIDGET(Object, go_GoldX2Button)
@@ -51,8 +51,9 @@ class UIPopup_BoxReward : public UIPopup<UIPopup_BoxReward, UIBoxPrizes> {
 
  private:
   void OnClick_SkipDelays() override;
-  WIDGET(Object, Boxes)  // has a child for each box id, with the same picture as on the battlefield
-  bool isOpened_ = false;
+  void RevealItemsOnce();  // does nothing when it is called again
+  WIDGET(Object, Boxes)    // has a child for each box id, with the picture of the box
+  bool areItemsRevealed_ = false;
 };
 
 class UIPopup_BoxReward_LuckyBox_Reward : public UIPopup<UIPopup_BoxReward_LuckyBox_Reward, UIBoxPrizes> {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
+#include <set>
 
 #include "battle/board/board.h"
 #include "battle/board/experience.h"
@@ -41,13 +41,13 @@ void UIPopup_BoxReward_LuckyBox_Item::SetItem(const LevelUpDataInfo& info, bool 
   }
 }
 
-void UIPopup_BoxReward_LuckyBox_Item::SetPass(bool isJackpot, float seconds) {
-  Object& lightEffect = isJackpot ? *go_Jackpot_Pass : *go_Normal_Pass;
-  lightEffect.SetActive(false);
-  lightEffect.SetActive(true);
-  ClipPlayer& dimClip = GetOrAddComponent<ClipPlayer>(*go_Dim);
-  dimClip.speed = 1 / seconds;
-  dimClip.Play();
+void UIPopup_BoxReward_LuckyBox_Item::SetPass(bool isJackpot, float fadeSeconds) {
+  Object& passingLight = isJackpot ? *go_Jackpot_Pass : *go_Normal_Pass;
+  passingLight.SetActive(false);  // so that its clip starts again
+  passingLight.SetActive(true);
+  ClipPlayer& fadeClip = GetOrAddComponent<ClipPlayer>(*go_Dim);
+  fadeClip.speed = 1 / fadeSeconds;
+  fadeClip.Play();
   SoundManager::ActiveSound(SoundType::InGame_LuckyBox_SlotPass);
 }
 
@@ -70,9 +70,10 @@ void UIPopup_BoxReward_LuckyBox::Initialize() {
 
 void UIPopup_BoxReward_LuckyBox::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
+  constexpr int maxNormalPrizes = 2;
   goldAmount_ = box.gold;
   prizeCount_ = std::min(int(box.entries.size()), int(items.size()) - 1);
-  isJackpot_ = prizeCount_ > 2;
+  isJackpot_ = prizeCount_ > maxNormalPrizes;
   PlacePrizes();
   PlaceDecoys();
   go_Start->SetActive(true);
@@ -85,19 +86,23 @@ void UIPopup_BoxReward_LuckyBox::OnEnter() {
 
 // Puts the prizes into random cells. The prizes of a jackpot are side by side.
 void UIPopup_BoxReward_LuckyBox::PlacePrizes() {
-  const std::vector<LevelUpDataInfo>& entries = InGameStage::Instance()->Exp->GetOpenBox().entries;
-  for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetItem({.Type = LevelUpDataInfoType::Gold}, false);
-  int slot = GetRandom().Int(0, int(items.size()));
+  constexpr bool isPrize = true;
+  const std::vector<LevelUpDataInfo>& prizes = InGameStage::Instance()->Exp->GetOpenBox().entries;
+  for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetItem({.Type = LevelUpDataInfoType::Gold}, !isPrize);
+  const auto getRandomCell = [this] { return GetRandom().Int(0, int(items.size())); };
+  const auto hasPrize = [this](int cellIndex) { return items[size_t(cellIndex)].IsSelect(); };
+  int cell = getRandomCell();
   for (int i = 0; i < prizeCount_; ++i) {
     if (isJackpot_)
-      slot = NextSlot(slot);
+      cell = NextCell(cell);
     else
-      while (items[size_t(slot)].IsSelect()) slot = GetRandom().Int(0, int(items.size()));
-    items[size_t(slot)].SetItem(entries[size_t(i)], true);
+      while (hasPrize(cell)) cell = getRandomCell();
+    items[size_t(cell)].SetItem(prizes[size_t(i)], isPrize);
   }
 }
 
-// Fills the other cells with heroes that still fit on the board, and with skills that can be upgraded.
+// Fills the cells without a prize with rewards that the box could have contained: heroes for which the board has space,
+// and skills that can be upgraded.
 void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
   const InGameStage& stage = *InGameStage::Instance();
   std::vector<LevelUpDataInfo> candidates;
@@ -111,25 +116,30 @@ void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
          level < Table_Skill::Instance()->GetPassSkillMaxLv(skill); ++level)
       candidates.push_back({.Type = LevelUpDataInfoType::Skill, .Skill = skill, .Level = level + 1});
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) {
-    if (item->IsSelect() || candidates.empty()) continue;
-    const size_t chosen = size_t(GetRandom().Int(0, int(candidates.size())));
-    item->SetItem(candidates[chosen], false);
-    candidates.erase(candidates.begin() + long(chosen));
+    const bool hasPrize = item->IsSelect();
+    if (hasPrize || candidates.empty()) continue;
+    constexpr bool isPrize = false;
+    const size_t chosenIndex = size_t(GetRandom().Int(0, int(candidates.size())));
+    item->SetItem(candidates[chosenIndex], isPrize);
+    candidates.erase(candidates.begin() + long(chosenIndex));
   }
 }
 
-void UIPopup_BoxReward_LuckyBox::ShowGold(float ratio) {
-  txt_Gold->SetText(Function::MoneyFormatter::GetMoneyString(
-      Function::MoneyFormatter::ScaleToBigInteger(goldAmount_, std::min(ratio, 1.f)), CurrencyType::Gold));
+void UIPopup_BoxReward_LuckyBox::ShowGold(float shownRatio) {
+  using namespace Function::MoneyFormatter;
+  const BigInteger shownGold = ScaleToBigInteger(goldAmount_, std::min(shownRatio, 1.f));
+  txt_Gold->SetText(GetMoneyString(shownGold, CurrencyType::Gold));
   tween_Gold->Stop();
   tween_Gold->Play();
 }
 
-void UIPopup_BoxReward_LuckyBox::LightUp(int slot, float seconds) { items[size_t(slot)].SetPass(isJackpot_, seconds); }
+void UIPopup_BoxReward_LuckyBox::LightUp(int cell, float fadeSeconds) {
+  items[size_t(cell)].SetPass(isJackpot_, fadeSeconds);
+}
 
-void UIPopup_BoxReward_LuckyBox::SelectPrize(int slot) {
-  items[size_t(slot)].SetSelected(isJackpot_);
-  const LevelUpDataInfo& prize = items[size_t(slot)].Info();
+void UIPopup_BoxReward_LuckyBox::SelectPrize(int cell) {
+  items[size_t(cell)].SetSelected(isJackpot_);
+  const LevelUpDataInfo& prize = items[size_t(cell)].Info();
   if (prize.Type == LevelUpDataInfoType::Gold) goldAmount_ += prize.Gold;
 }
 
@@ -145,63 +155,78 @@ Routine UIPopup_BoxReward_LuckyBox::PlayAnimation() {
   go_Star_Default->SetActive(false);
   (isJackpot_ ? go_Star_Jackpot : go_Star_Normal)->SetActive(true);
   SoundManager::ActiveSound(isJackpot_ ? SoundType::InGame_LuckyBox_Jackpot : SoundType::InGame_LuckyBox_Normal);
-  ClipPlayer& chest = *Chest->Get<ClipPlayer>();
-  chest.Play();
-  co_await RealSeconds(chest.GetCurrentClip()->length);
+  ClipPlayer& chestClip = *Chest->Get<ClipPlayer>();
+  chestClip.Play();
+  co_await RealSeconds(chestClip.GetCurrentClip()->length);
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetDim(true);
   if (isJackpot_)
     co_await PlayJackpot();
   else
     co_await PlayNormal();
-  ShowGold(1);
+  constexpr float allGold = 1;
+  ShowGold(allGold);
   go_Skip->SetActive(false);
   co_await RealSeconds(1);
   Close();
 }
 
-// The light stops at one prize per lap. It reaches the last prize in the last lap.
+// Moves a light around the ring. In some laps, the light stops at a prize. The prizes are reached in a random order.
 Routine UIPopup_BoxReward_LuckyBox::PlayNormal() {
-  std::vector<int> order;
-  for (int slot = 0; slot < int(items.size()); ++slot)
-    if (items[size_t(slot)].IsSelect()) order.insert(order.begin() + GetRandom().Int(0, int(order.size()) + 1), slot);
-  const float laps = float(prizeCount_ == 1 ? GetRandom().Int(5, 7) : GetRandom().Int(8, 12));
-  std::map<std::pair<int, int>, bool> stops;  // the lap and the slot where the light stops
-  int lastStep = 0;
-  for (size_t i = 0; i < order.size(); ++i) {
-    const int lap = Function::RoundToInt(0.3f * laps + 0.7f * laps * float(i + 1) / float(order.size()));
-    stops[{lap, order[i]}] = true;
-    lastStep = std::max(lastStep, order[i] + lap * int(items.size()));
+  constexpr float stopSeconds = 0.4f, stepSeconds = 0.02f, fadeSeconds = 0.035f;
+  const int cellCount = int(items.size());
+  std::vector<int> prizeCells;
+  for (int cell = 0; cell < cellCount; ++cell) {
+    if (!items[size_t(cell)].IsSelect()) continue;
+    const int randomIndex = GetRandom().Int(0, int(prizeCells.size()) + 1);
+    prizeCells.insert(prizeCells.begin() + randomIndex, cell);
   }
+  const float laps = float(prizeCount_ == 1 ? GetRandom().Int(5, 7) : GetRandom().Int(8, 12));
+  std::set<int> stops;  // the steps at which the light stops
+  for (size_t i = 0; i < prizeCells.size(); ++i) {
+    const int lap = Function::RoundToInt(0.3f * laps + 0.7f * laps * float(i + 1) / float(prizeCells.size()));
+    stops.insert(lap * cellCount + prizeCells[i]);
+  }
+  const int lastStep = stops.empty() ? 0 : *stops.rbegin();
   for (int step = 0; step <= lastStep; ++step) {
-    const int slot = step % int(items.size());
-    if (stops.contains({step / int(items.size()), slot})) {
-      SelectPrize(slot);
-      ShowGold(float(step) / float(lastStep));
-      co_await RealSeconds(0.4f);
-    } else if (!items[size_t(slot)].IsSelected()) {
-      LightUp(slot, 0.035f);
-      ShowGold(float(step) / float(lastStep));
-      co_await RealSeconds(0.02f);
+    const int cell = step % cellCount;
+    const float progress = float(step) / float(lastStep);
+    if (stops.contains(step)) {
+      SelectPrize(cell);
+      ShowGold(progress);
+      co_await RealSeconds(stopSeconds);
+    } else if (!items[size_t(cell)].IsSelected()) {
+      LightUp(cell, fadeSeconds);
+      ShowGold(progress);
+      co_await RealSeconds(stepSeconds);
     }
   }
 }
 
-// One light for each prize. The lights run in a row, become slower, and stop on the prizes.
+// Moves a row of lights around the ring, with one light for each prize. The lights become slower, and stop at the
+// prizes, which are side by side.
 Routine UIPopup_BoxReward_LuckyBox::PlayJackpot() {
-  const int slotCount = int(items.size()), laps = GetRandom().Int(7, 10);
-  int endSlot = 0;  // the slot of the last prize in the row
-  while (!(items[size_t(endSlot)].IsSelect() && !items[size_t(NextSlot(endSlot))].IsSelect())) ++endSlot;
-  const int lastStep = slotCount * laps + endSlot;
+  const int cellCount = int(items.size()), laps = GetRandom().Int(7, 10);
+  const auto isLastPrize = [this](int cell) {
+    return items[size_t(cell)].IsSelect() && !items[size_t(NextCell(cell))].IsSelect();
+  };
+  int lastPrizeCell = 0;
+  while (!isLastPrize(lastPrizeCell)) ++lastPrizeCell;
+  const int lastStep = cellCount * laps + lastPrizeCell;
   for (int step = 0; step <= lastStep; ++step) {
-    const float seconds = step < prizeCount_ ? 0.1f : animationCurve_Jackpot.GetValue(float(step) / float(lastStep));
-    LightUp(step % slotCount, seconds * float(prizeCount_) / 3);
-    ShowGold(float(step) / float(lastStep));
-    co_await RealSeconds(seconds);
+    constexpr float firstStepSeconds = 0.1f;
+    const float progress = float(step) / float(lastStep);
+    const float stepSeconds = step < prizeCount_ ? firstStepSeconds : animationCurve_Jackpot.GetValue(progress);
+    const float fadeSeconds = stepSeconds * float(prizeCount_) / 3;
+    LightUp(step % cellCount, fadeSeconds);
+    ShowGold(progress);
+    co_await RealSeconds(stepSeconds);
   }
   for (int i = 0; i < prizeCount_; ++i) {
-    SelectPrize((endSlot - i + slotCount) % slotCount);
+    constexpr float secondsPerPrize = 0.4f;
+    const int prizeCell = (lastPrizeCell - i + cellCount) % cellCount;
+    SelectPrize(prizeCell);
     ShowGold(1);
-    co_await RealSeconds(0.4f);
+    co_await RealSeconds(secondsPerPrize);
   }
 }
 
@@ -212,9 +237,9 @@ void UIPopup_BoxReward_LuckyBox::Close() {
   Dismiss();
 }
 
-// If the popup with the prizes is open, it continues the battle and restores the music.
 void UIPopup_BoxReward_LuckyBox::Destroy() {
-  if (UIPopup_BoxReward_LuckyBox_Reward::GetActive()) return;
+  const bool willPrizePopupGrantBox = UIPopup_BoxReward_LuckyBox_Reward::GetActive();
+  if (willPrizePopupGrantBox) return;
   UIPopup_BoxReward_LuckyBox_Reward::RestoreBattleMusic();
   if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantOpenBox();
 }

@@ -1,5 +1,5 @@
-// The popup of a lucky box. A light moves around a ring of possible rewards and stops at those that the player has won.
-// The prizes are fixed before the animation starts, so the player can skip it.
+// The popup of a lucky box. A light moves around a ring of possible rewards, and stops at the prizes that the player
+// has won. The prizes are already known before the animation starts, so the player can skip the animation.
 #pragma once
 
 #include "engine/base/curve.h"
@@ -8,15 +8,15 @@
 
 class Tween;
 
-// A cell of the ring. Only some of the cells are prizes; the others show what the box could have contained.
+// A cell of the ring. A cell shows either a prize, or a reward that the player could have won.
 class UIPopup_BoxReward_LuckyBox_Item : public UIPart {
  public:
   void SetItem(const LevelUpDataInfo& info, bool isPrize);
   bool IsSelect() const { return isPrize_; }  // whether the cell is a prize
   const LevelUpDataInfo& Info() const { return info_; }
-  void SetPass(bool isJackpot, float seconds);  // lights the cell up; the light fades within `seconds`
-  void SetSelected(bool isJackpot);             // marks the prize after the light has stopped here
-  bool IsSelected() const { return isSelected_; }
+  void SetPass(bool isJackpot, float fadeSeconds);  // shows that the light passes this cell
+  void SetSelected(bool isJackpot);                 // shows that the light has stopped at this cell
+  bool IsSelected() const { return isSelected_; }   // whether the light has stopped at this cell
   void SetDim(bool isDim) { go_Dim->SetActive(isDim); }
 
  private:
@@ -38,7 +38,7 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   void Close() override;  // also opens the popup with the prizes
   void Destroy() override;
 
-  // The duration of a light's step in a jackpot, in seconds, for the progress of the animation from 0 to 1.
+  // The seconds from one cell to the next in a jackpot. They depend on the progress of the animation, from 0 to 1.
   Curve animationCurve_Jackpot{{{0, 0.035f}, {0.7f, 0.035f}, {1, 0.16f}}};
   FIELDS_AFTER(IUIPopup, animationCurve_Jackpot)
 
@@ -48,10 +48,10 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   Routine PlayAnimation();
   Routine PlayNormal();
   Routine PlayJackpot();
-  void LightUp(int slot, float seconds);
-  void SelectPrize(int slot);
-  void ShowGold(float ratio);  // a part of the won gold, from 0 to 1
-  int NextSlot(int slot) const { return slot + 1 < int(items.size()) ? slot + 1 : 0; }
+  void LightUp(int cell, float fadeSeconds);
+  void SelectPrize(int cell);
+  void ShowGold(float shownRatio);  // shows a part of the won gold; 0: nothing, 1: all
+  int NextCell(int cell) const { return cell + 1 < int(items.size()) ? cell + 1 : 0; }
   void OnClick_Start();
   void OnClick_Skip() { Close(); }
   WIDGETS(UIPopup_BoxReward_LuckyBox_Item, items)  // in the order in which the light moves

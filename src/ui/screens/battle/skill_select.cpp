@@ -23,7 +23,8 @@ POPUP(UIPopup_SkillSelect)
 
 void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
   UIBattleReward::SetItem(info);
-  const bool isHero = info.Type == LevelUpDataInfoType::Character, isGold = info.Type == LevelUpDataInfoType::Gold;
+  const bool isHero = info.Type == LevelUpDataInfoType::Character;
+  const bool isGold = info.Type == LevelUpDataInfoType::Gold;
   nameText->Owner().SetActive(isHero);
   descText->Owner().SetActive(!isHero);
   heroFigure->Owner().SetActive(isHero);
@@ -40,17 +41,18 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
     nameText->SetText(descText->text);
     heroFigure->SetFigure(SpriteManager::GetCharacterSprite(info.Character, info.Level));
     ShowBoard(info.Character, info.Level);
-  } else if (info.Skill == PassiveSkillType::Passive_HPRecovery) {  // it repairs the wall once, and has no levels
+  } else if (info.Skill == PassiveSkillType::Passive_HPRecovery) {  // this skill has no levels
     SetBackground("skill");
     starImage_Ult->SetActive(false);
-    ShowStars(-1);
+    ShowStars(noStars);
   } else if (!starImage_Ult->IsActive()) {
-    ShowStars(info.Level - 1);  // the present level, because the card offers the next one
+    const int presentLevel = info.Level - 1;
+    ShowStars(presentLevel);
   }
 }
 
-// Shows the same heroes on the board, with the highest step first. If the new hero is the third equal one, they will
-// merge, and the merged hero is shown in its place.
+// Shows the heroes of this type on the board, and the place of the new hero. If the new hero completes a merge, the
+// place shows the merged hero.
 void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
   const InGameCharacterController& board = *InGameStage::Instance()->Board;
   size_t heroCount = 0;
@@ -58,18 +60,20 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
     for (int i = board.GetCharacterCount(hero, boardStep); i > 0 && heroCount < img_SummonUnits.size();
          --i, ++heroCount)
       img_SummonUnits[heroCount].SetFigure(SpriteManager::GetCharacterSprite(hero, boardStep));
-  constexpr float maxWidth = 92, minScale = 0.7f;  // a smaller "+1" can't be read
-  const float width = std::min(maxWidth, 236.f / float(heroCount + 1));
+  constexpr float availableWidth = 236, maxWidth = 92;
+  const float width = std::min(maxWidth, availableWidth / float(heroCount + 1));
   for (size_t i = 0; i < go_SummonUnits.size(); ++i) {
     go_SummonUnits[i].Owner().SetActive(i < heroCount);
     go_SummonUnits[i].SetSize({width, go_SummonUnits[i].size.y});
   }
   go_Next->SetSize({width, go_Next->size.y});
-  const bool completesMerge = board.GetCharacterCount(hero, step) % InGameCharacterController::heroesToMerge == 2;
+  constexpr int heroesToMerge = InGameCharacterController::heroesToMerge;
+  const bool completesMerge = board.GetCharacterCount(hero, step) % heroesToMerge == heroesToMerge - 1;
   img_Merged->Owner().SetActive(completesMerge);
   if (completesMerge) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, step + 1));
+  constexpr float minTextScale = 0.7f;
   go_PlusOne->SetActive(!completesMerge);
-  go_PlusOne->SetScale(std::max(minScale, width / maxWidth));
+  go_PlusOne->SetScale(std::max(minTextScale, width / maxWidth));
   go_Third->SetActive(completesMerge && !go_Recommend->IsActive());
 }
 
@@ -100,11 +104,12 @@ void UIPopup_SkillSelect::PlayAnimation() {
 }
 
 void UIPopup_SkillSelect::SetData() {
-  // The battle can begin with several choices. Then the text shows how many of them are done.
   const InGameExpController& exp = *InGameStage::Instance()->Exp;
-  const std::string text = Translate("Desc_SkillSelect");
-  Sub->SetText(exp.startLv > 1 && exp.CurLv <= exp.startLv ? FormatText("{0} {1}/{2}", text, exp.CurLv, exp.startLv)
-                                                           : text);
+  std::string text = Translate("Desc_SkillSelect");
+  // A battle that begins at a higher level starts with several choices. The text then contains a number, such as "2/5".
+  const bool hasSeveralChoices = exp.startLv > 1 && exp.CurLv <= exp.startLv;
+  if (hasSeveralChoices) text = FormatText("{0} {1}/{2}", text, exp.CurLv, exp.startLv);
+  Sub->SetText(text);
   const std::vector<::LevelUpDataInfo>& offers = exp.GetOffers();
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].Owner().Parent()->SetActive(i < offers.size());
@@ -112,21 +117,23 @@ void UIPopup_SkillSelect::SetData() {
   }
 }
 
-void UIPopup_SkillSelect::OnClick_Select(int card) {
+void UIPopup_SkillSelect::OnClick_Select(int cardIndex) {
   if (!areCardsEnabled_) return;
-  chosenIndex_ = card;
-  const LevelUpDataInfo& offer = items[size_t(card)].LevelUpDataInfo;
+  chosenIndex_ = cardIndex;
+  const UIPopup_SkillSelect_Item& card = items[size_t(cardIndex)];
+  const LevelUpDataInfo& offer = card.LevelUpDataInfo;
   LogManager::DebugLog("LevelUp Select : " + Name(offer.Type) + "_" + GetLogName(offer));
   isHeroChosen_ = offer.Type == LevelUpDataInfoType::Character;
-  // The copy flies in front of the next choice, which can open at once.
-  Object& layer = UIPopupManager::Instance()->GetPopupTransform(PopupOrder::PriorityHigh);
-  flyingCard_ = AnimateCopy(items[size_t(card)].Owner(), layer, "battle/choice#Taken");
+  // A copy of the card flies to the board, in front of the next popup.
+  Object& frontLayer = UIPopupManager::Instance()->GetPopupTransform(PopupOrder::PriorityHigh);
+  flyingCard_ = AnimateCopy(card.Owner(), frontLayer, "battle/choice#Taken");
   Close();
 }
 
-// Hides the other cards at once, so that only the dark background fades out.
+// Hides the cards at once after a choice, so that only the dark background fades out.
 void UIPopup_SkillSelect::OnExit() {
-  if (flyingCard_) go_Choice->SetActive(false);
+  const bool hasChosen = bool(flyingCard_);
+  if (hasChosen) go_Choice->SetActive(false);
 }
 
 void UIPopup_SkillSelect::Destroy() {
@@ -135,14 +142,14 @@ void UIPopup_SkillSelect::Destroy() {
   if (flyingCard_) FlyCardToTarget();
 }
 
-// The flight is only an animation: the hero is on the board already, and the battle continues.
 void UIPopup_SkillSelect::FlyCardToTarget() {
   const InGameStage& stage = *InGameStage::Instance();
   const InGameSlot* newestSlot = nullptr;
   for (const InGameSlot* slot : stage.Board->GetSlots())
     if (!slot->IsBlank() && (!newestSlot || slot->arrivalNumber > newestSlot->arrivalNumber)) newestSlot = slot;
-  // Skills and gold fly to the middle of the board, because they are for all heroes.
-  const Vec2 target = isHeroChosen_ && newestSlot ? newestSlot->GetPosition() + Vec2{0, 0.7f} : Vec2{0, -7.6f};
+  constexpr Vec2 boardCenter{0, -7.6f}, fromFeetToBody{0, 0.7f};
+  const bool fliesToHero = isHeroChosen_ && newestSlot;
+  const Vec2 target = fliesToHero ? newestSlot->GetPosition() + fromFeetToBody : boardCenter;
   flyingCard_->Add<TweenPosition_Local>([&](TweenPosition_Local& tween) {
     tween.endPosition = Canvas::FromScreen(stage.Camera->stageCamera->WorldToScreen(target)) -
                         Box::Find(*flyingCard_)->CanvasArea().Center();
@@ -153,33 +160,36 @@ void UIPopup_SkillSelect::FlyCardToTarget() {
   });
 }
 
-// ---- rerolls: first the free ones, then one for each advert ----
+// ---- retries: the player first uses his free retries; after that, each retry costs an advert ----
 
 void UIPopup_SkillSelect::SetRetryButton() {
   const InGameStage& stage = *InGameStage::Instance();
+  const bool isUnlocked = stage.Exp->CurLv >= GameConfigManager::Instance()->SkillSelectRerollLevel;
+  const bool hasRetries = stage.Skill->RetryCount() > 0;
+  go_RetryButton->SetActive(isUnlocked && hasRetries);
+  if (!hasRetries) return;
   const bool isFree = stage.Skill->AbilityRetryCount > 0;
-  go_RetryButton->SetActive(stage.Exp->CurLv >= GameConfigManager::Instance()->SkillSelectRerollLevel &&
-                            stage.Skill->RetryCount() > 0);
-  if (stage.Skill->RetryCount() <= 0) return;
   go_RetryButtonAds->SetActive(!isFree);
-  const char* key = isFree ? "Desc_SkillSelect_RerollCount_Relic" : "Desc_SkillSelect_RerollCount";
-  txt_RetryCount->SetText(
-      FormatText(Translate(key), isFree ? stage.Skill->AbilityRetryCount : stage.Skill->AdsRetryCount));
+  const char* textKey = isFree ? "Desc_SkillSelect_RerollCount_Relic" : "Desc_SkillSelect_RerollCount";
+  const int retriesLeft = isFree ? stage.Skill->AbilityRetryCount : stage.Skill->AdsRetryCount;
+  txt_RetryCount->SetText(FormatText(Translate(textKey), retriesLeft));
 }
 
 void UIPopup_SkillSelect::OnClick_Retry() {
   const InGameSkillController& skill = *InGameStage::Instance()->Skill;
-  if (skill.AbilityRetryCount > 0)
-    Reroll();
-  else if (skill.AdsRetryCount > 0)
+  const bool hasFreeRetry = skill.AbilityRetryCount > 0, hasAdvertRetry = skill.AdsRetryCount > 0;
+  if (hasFreeRetry)
+    ShowNewOffers();
+  else if (hasAdvertRetry)
     AdsManager::Instance()->ShowRewardVideo([](bool isWatched) {
-      if (UIPopup_SkillSelect* popup = Instance(); popup && isWatched) popup->Reroll();
+      if (UIPopup_SkillSelect* popup = Instance(); popup && isWatched) popup->ShowNewOffers();
     });
   SetRetryButton();
 }
 
-void UIPopup_SkillSelect::Reroll() {
-  if (!InGameStage::Instance()->Exp->RerollOffers()) return;
+void UIPopup_SkillSelect::ShowNewOffers() {
+  const bool hasNewOffers = InGameStage::Instance()->Exp->RerollOffers();
+  if (!hasNewOffers) return;
   SetData();
   Analytics::LogDesignEvent("Ads:RV:RerollSkill");
   go_RetryButton->SetActive(false);

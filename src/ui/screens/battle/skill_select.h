@@ -1,5 +1,5 @@
-// Opens after each new level in a battle: the player chooses one of three cards with a hero, a skill or gold. The
-// battle is paused. The board stays visible, so that the player can choose what fits.
+// Opens after each new level in a battle. The player chooses one of three cards, which offer a hero, a skill or gold.
+// The battle is paused, but the player can still see his heroes on the board.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -17,7 +17,7 @@ class UIPopup_SkillSelect_Item : public UIBattleReward {
   WIDGET(Object, go_Gold)
   WIDGET(Label, txt_Gold)
   WIDGET(Object, go_Recommend)
-  WIDGET(Object, Units)  // the same heroes on the board, and an empty slot for the new one
+  WIDGET(Object, Units)  // see ShowBoard
   WIDGETS(Box, go_SummonUnits)
   WIDGETS(FigureImage, img_SummonUnits)
   WIDGET(Box, go_Next)
@@ -34,15 +34,14 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   void Destroy() override;
 
  private:
-  // Shows the cards with an animation. They can't be tapped before its end, because the player may still be tapping the
-  // battlefield.
+  // Shows the cards with an animation. The player can tap a card only after the animation.
   void PlayAnimation();
   void SetEnableTouch(bool enable) { areCardsEnabled_ = enable; }
   void SetData();
   void SetRetryButton();
-  void Reroll();
-  void FlyCardToTarget();  // moves the chosen card to the new hero on the board, or to the middle for skills and gold
-  void OnClick_Select(int card);
+  void ShowNewOffers();
+  void FlyCardToTarget();  // to the new hero on the board; cards with a skill or gold fly to the center of the board
+  void OnClick_Select(int cardIndex);
   void OnClick_Retry();
   WIDGET(Object, go_Choice)  // everything except the dark background
   WIDGET(Label, Sub)
@@ -52,7 +51,7 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   WIDGET(Label, txt_RetryCount)
   CLICKS(OnClick_Select, OnClick_Retry)
   bool areCardsEnabled_ = false;
-  int chosenIndex_ = 0;        // the chosen card; the first one if the popup closes without a choice
+  int chosenIndex_ = 0;        // the chosen card; if the popup closes without a choice, the first card is chosen
   Handle<Object> flyingCard_;  // a copy of the chosen card
   bool isHeroChosen_ = false;  // whether the chosen card is a hero
 };

@@ -14,27 +14,32 @@ POPUP(UIPopup_StagePause)
 
 // ---- a hero or a skill ----
 
-void UIPopup_StagePause_Item_SkillHero::Set(CharacterType type, int level) {
-  Show("ui/tile-hero", SpriteManager::GetCharacterSprite(type, level) + "#portrait", level);
+void UIPopup_StagePause_Item_SkillHero::Set(CharacterType type, int step) {
+  Show("ui/tile-hero", SpriteManager::GetCharacterSprite(type, step) + "#portrait", step);
 }
 void UIPopup_StagePause_Item_SkillHero::Set(PassiveSkillType type, int level) {
   const bool isMaxLevel = level >= Table_Skill::Instance()->GetPassSkillMaxLv(type);
-  Show(isMaxLevel ? "ui/tile-ult" : "ui/tile-skill", SpriteManager::GetSkillSprite(type), isMaxLevel ? -1 : level);
+  const std::string icon = SpriteManager::GetSkillSprite(type);
+  if (isMaxLevel)
+    Show("ui/tile-ult", icon, largeStar);
+  else
+    Show("ui/tile-skill", icon, level);
 }
 
 void UIPopup_StagePause_Item_SkillHero::Show(std::string_view background, const std::string& icon, int stars) {
   img_BG->SetPicture(background);
   img_Icon->SetPicture(icon);
-  img_UltStar->SetActive(stars < 0);
+  const bool showsLargeStar = stars == largeStar;
+  img_UltStar->SetActive(showsLargeStar);
   for (size_t i = 0; i < img_Stars.size(); ++i) {
-    img_Stars[i].Owner().SetActive(stars >= 0);
+    img_Stars[i].Owner().SetActive(!showsLargeStar);
     img_Stars[i].SetPicture(int(i) < stars ? "ui/star" : "ui/star-off");
   }
 }
 
 // ---- the popup ----
 
-// Shows the list, or hides it together with its title if it is empty.
+// Fills the list. If `count` is 0, hides the list and its title.
 static void ShowList(List& list, size_t count, List::Fill fill) {
   list.Owner().Parent()->SetActive(count > 0);
   list.Show(int(count), std::move(fill));
@@ -42,24 +47,27 @@ static void ShowList(List& list, size_t count, List::Fill fill) {
 
 void UIPopup_StagePause::OnEnter() {
   const InGameStage& stage = *InGameStage::Instance();
-  txt_Stage->SetText(stage.IsNormal() || !stage.Info ? GetBattleName() : stage.Info->Name() + " " + GetBattleName());
+  const std::string dungeonName = !stage.IsNormal() && stage.Info ? stage.Info->Name() + " " : "";
+  txt_Stage->SetText(dungeonName + GetBattleName());
   ShowHeroes();
   ShowSkills();
   const std::vector<UICurrencyItemData> rewards = GetBattleRewards();
   ShowList(*ingredientInfiniteScroll, rewards.size(), [rewards](Object& row, int index) {
     const UICurrencyItemData& reward = rewards[size_t(index)];
     row.Get<UIPopup_GameResult_Item>()->SetCurrency(reward);
-    // The amount is always 1, and the level is shown instead.
-    if (reward.CurrencyType == CurrencyType::RiftStone) row.Find("txt_Currency")->SetActive(false);
+    const bool showsLevel = reward.CurrencyType == CurrencyType::RiftStone;  // instead of the amount, which is always 1
+    if (showsLevel) row.Find("txt_Currency")->SetActive(false);
   });
-  itemDamageMeter->Set(true);
+  itemDamageMeter->Set(withoutAnimation);
 }
 
 void UIPopup_StagePause::ShowHeroes() {
   std::vector<std::pair<CharacterType, int>> heroes;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    for (int step = 1; step <= maxStep; ++step)
-      heroes.insert(heroes.end(), size_t(InGameStage::Instance()->Board->GetCharacterCount(hero, step)), {hero, step});
+    for (int step = 1; step <= maxStep; ++step) {
+      const int heroCount = InGameStage::Instance()->Board->GetCharacterCount(hero, step);
+      heroes.insert(heroes.end(), size_t(heroCount), {hero, step});
+    }
   ShowList(*heroInfiniteScroll, heroes.size(), [heroes](Object& row, int index) {
     const auto& [hero, step] = heroes[size_t(index)];
     row.Get<UIPopup_StagePause_Item_SkillHero>()->Set(hero, step);

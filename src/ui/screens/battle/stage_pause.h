@@ -5,14 +5,14 @@
 #include "ui/screens/battle/battle_summary.h"
 #include "ui/screens/battle/pausing_popup.h"
 
-// Shows a hero of the board or a passive skill, with stars for its level.
+// Shows a hero of the board or a passive skill. Stars show the step of the hero or the level of the skill.
 class UIPopup_StagePause_Item_SkillHero : public UIPart {
  public:
-  void Set(CharacterType type, int level);
+  void Set(CharacterType type, int step);
   void Set(PassiveSkillType type, int level);
 
  private:
-  // A negative number of `stars` shows the large star of the highest level.
+  static constexpr int largeStar = -1;  // a value for `stars`: shows the large star of the highest level
   void Show(std::string_view background, const std::string& icon, int stars);
   WIDGET(Image, img_BG)
   WIDGET(Image, img_Icon)

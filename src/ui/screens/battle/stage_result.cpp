@@ -36,53 +36,57 @@ void UIPopup_StageResult::Initialize() {
   });
 }
 
-void UIPopup_StageResult::OnEnter(float delay) {
+void UIPopup_StageResult::OnEnter(float secondsUntilResult) {
   ShowStage();
   ShowHeroes();
   const bool isFirstStage = InGameStage::Instance()->IsNormal() && InGameStage::Instance()->GetStageLevel() == 1;
-  go_DoubleReward->SetActive(ShowItems() && !isFirstStage);
-  itemDamageMeter->Set(false);
-  Start(ShowResult(delay));
+  const bool canDoubleReward = ShowItems();
+  go_DoubleReward->SetActive(canDoubleReward && !isFirstStage);
+  itemDamageMeter->Set(withAnimation);
+  Start(ShowResult(secondsUntilResult));
 }
 
-Routine UIPopup_StageResult::ShowResult(float delay) {
-  if (delay > 0) co_await ShowBattleEnd(delay);
+Routine UIPopup_StageResult::ShowResult(float secondsUntilResult) {
+  if (secondsUntilResult > 0) co_await ShowBattleEnd(secondsUntilResult);
   Owner().Get<ClipPlayer>()->Play();
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
   const SoundType fanfare = IsClear() ? SoundType::InGame_StageClear : SoundType::InGame_StageFail;
-  // True: also played while the sounds are muted for the death of a boss.
-  SoundManager::ActiveSound(fanfare, true, -1, true);
+  constexpr bool stopsWhenSceneChanges = true;
+  constexpr bool ignoresMute = true;  // after the death of a boss, other sounds may still be muted
+  constexpr float playUntilEnd = -1;
+  SoundManager::ActiveSound(fanfare, stopsWhenSceneChanges, playUntilEnd, ignoresMute);
 }
 
-Routine UIPopup_StageResult::ShowBattleEnd(float delay) {
+Routine UIPopup_StageResult::ShowBattleEnd(float secondsUntilResult) {
   isShowingBattleEnd_ = true;
   Image& sky = *Owner().Find<Image>("Sky");
-  const Color tint = std::exchange(sky.tint, Color{0, 0, 0, 0});
+  constexpr Color transparent{0, 0, 0, 0};
+  const Color skyTint = std::exchange(sky.tint, transparent);
   std::vector<Handle<Object>> hiddenObjects;
   for (Object* object : Owner().Children())
     if (object->IsActive() && object != &sky.Owner()) hiddenObjects.emplace_back(*object);
   for (const Handle<Object>& object : hiddenObjects) object->SetActive(false);
-  txt_Held->Owner().SetActive(IsClear() && !InGameStage::Instance()->IsResourceDungeon());
+  const bool wasWallDefended = IsClear() && !InGameStage::Instance()->IsResourceDungeon();
+  txt_Held->Owner().SetActive(wasWallDefended);
   constexpr float fadeOutTime = 0.2f;
-  co_await RealSeconds(std::max(0.f, delay - fadeOutTime));
+  co_await RealSeconds(std::max(0.f, secondsUntilResult - fadeOutTime));
   txt_Held->Owner().Get<ClipPlayer>()->Play("ui/show#away");
   co_await RealSeconds(fadeOutTime);
   txt_Held->Owner().SetActive(false);
   for (const Handle<Object>& object : hiddenObjects) object->SetActive(true);
-  sky.tint = tint;
+  sky.tint = skyTint;
   isShowingBattleEnd_ = false;
 }
 
-// A resource dungeon is lost when the time is up, without damage to the wall. So the scene shows an intact wall, and
-// the enemy that survived laughs.
-void UIPopup_StageFail::OnEnter(float delay) {
-  UIPopup_StageResult::OnEnter(delay);
+// In a resource dungeon, nothing attacks the wall. So the popup shows an intact wall and a laughing enemy.
+void UIPopup_StageFail::OnEnter(float secondsUntilResult) {
+  UIPopup_StageResult::OnEnter(secondsUntilResult);
   const InGameStage& stage = *InGameStage::Instance();
   const bool canManageHeroes = UserDataManager::IsClearTutorial(TutorialType::Tutorial_HeroEquip) ||
                                UserDataManager::IsClearTutorial(TutorialType::Tutorial_UpgradeHero);
   if (!stage.IsResourceDungeon()) {
-    // "train your heroes" instead of a general text.
-    if (canManageHeroes && CanUpgradeTeam()) Words->SetKey("Desc_StageFail_Train");
+    const bool shouldTrainHeroes = canManageHeroes && CanUpgradeTeam();
+    if (shouldTrainHeroes) Words->SetKey("Desc_StageFail_Train");
     return;
   }
   Wall->SetPicture("battle/wall");
@@ -104,16 +108,17 @@ void UIPopup_StageResult::ShowStage() {
   txt_StageName->SetText(stage.Info ? stage.Info->Name() : "");
   for (Object* wall : go_Wall) wall->SetActive(IsClear() && stage.IsNormal());
   const float hpRatio = stage.Wall->HP().HPRatio();
-  go_Hearts[1].SetActive(hpRatio >= 0.5f);
-  go_Hearts[2].SetActive(hpRatio >= 1);
+  constexpr size_t secondHeart = 1, thirdHeart = 2;
+  go_Hearts[secondHeart].SetActive(hpRatio >= 0.5f);
+  go_Hearts[thirdHeart].SetActive(hpRatio >= 1);
 }
 
-// Shows the heroes of the deck. The layout has the first one in the center.
 void UIPopup_StageResult::ShowHeroes() {
+  constexpr int firstStep = 1;
   size_t imageIndex = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None && imageIndex < img_Heroes.size())
-      img_Heroes[imageIndex++].SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
+      img_Heroes[imageIndex++].SetFigure(SpriteManager::GetCharacterSprite(hero, firstStep));
   for (; imageIndex < img_Heroes.size(); ++imageIndex) img_Heroes[imageIndex].Owner().SetActive(false);
 }
 
@@ -127,32 +132,36 @@ bool UIPopup_StageResult::ShowItems() {
     items_.emplace_back(item);
     types.push_back(reward.CurrencyType);
   }
-  // More than 10 rewards are shown smaller, and at most three rows are visible, so that there is enough space for the
-  // damage of the heroes.
+  // If there are many rewards, they are smaller and have more columns. At most three rows are visible.
   constexpr int defaultColumns = 5, maxColumns = 7, maxVisibleRows = 3;
   constexpr float rowHeight = 186, padding = 22, width = 920;
-  const int count = int(items_.size()), columns = count > 2 * defaultColumns ? maxColumns : defaultColumns;
+  const int count = int(items_.size());
+  const bool needsSmallItems = count > 2 * defaultColumns;
+  const int columns = needsSmallItems ? maxColumns : defaultColumns;
   const float scale = float(defaultColumns) / float(columns);
   itemParent->Get<Grid>()->columns = columns;
   itemParent->SetScale(scale);
   Box::Find(*itemParent)->SetSize({width / scale - width, 0});
-  const int rows = std::min((count + columns - 1) / columns, maxVisibleRows);
-  itemLayout->Owner().SetActive(rows > 0);
-  itemLayout->SetSize({itemLayout->size.x, float(rows) * rowHeight * scale + padding});
+  const int neededRows = (count + columns - 1) / columns;  // rounded up
+  const int visibleRows = std::min(neededRows, maxVisibleRows);
+  itemLayout->Owner().SetActive(visibleRows > 0);
+  itemLayout->SetSize({itemLayout->size.x, float(visibleRows) * rowHeight * scale + padding});
   return ShowDoubleRewardIcons(*go_DoubleReward, types);
 }
 
-// Lets the rewards appear one after another. The clip of the popup waits until all of them have appeared.
+// Lets the rewards appear one after another. The clip of the popup pauses until the last reward has appeared.
 void UIPopup_StageResult::StartGetItemTween() {
-  if (items_.empty() || std::exchange(areItemsRevealed_, true)) return;
-  ClipPlayer& player = *Owner().Get<ClipPlayer>();
-  player.speed = 0;
+  if (items_.empty() || areItemsRevealed_) return;
+  areItemsRevealed_ = true;
+  ClipPlayer& popupClip = *Owner().Get<ClipPlayer>();
+  constexpr float paused = 0, playing = 1;
+  popupClip.speed = paused;
   pendingReveals_ = int(items_.size());
   for (size_t i = 0; i < items_.size(); ++i) {
     Tween& tween = *items_[i]->Owner().Get<Tween>();
     tween.onPlayStartDelay = tweenDelayTime * float(i);
-    tween.SetCallback([this, &player] {
-      if (--pendingReveals_ == 0) player.speed = 1;
+    tween.SetCallback([this, &popupClip] {
+      if (--pendingReveals_ == 0) popupClip.speed = playing;
     });
     tween.Play();
   }
@@ -163,14 +172,16 @@ void UIPopup_StageResult::StartGetItemTween() {
 void UIPopup_StageResult::OnClick_SkipDelays() {
   if (isShowingBattleEnd_) return;
   StartGetItemTween();
-  itemDamageMeter->Set(true);
+  itemDamageMeter->Set(withoutAnimation);
   SkipAnimations(Owner());
 }
 
 void UIPopup_StageResult::OnClick_IngredientX2() {
   const Handle<UIPopup_StageResult> self = this;
   AdsManager::Instance()->ShowRewardVideo([self, stage = Handle<InGameStage>(InGameStage::Instance())](bool isWatched) {
-    if (!isWatched || !stage || !stage->Drops->DoubleIngredients()) return;
+    if (!isWatched || !stage) return;
+    const bool isDoubled = stage->Drops->DoubleIngredients();
+    if (!isDoubled) return;
     Analytics::LogDesignEvent("Ads:RV:IngredientDouble");
     if (!self) return;
     self->go_DoubleReward->SetActive(false);

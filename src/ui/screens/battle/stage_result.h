@@ -1,4 +1,5 @@
-// The result of a battle: the rewards and the damage of each hero. The player has already received the rewards.
+// The popup with the result of a battle. It shows the rewards and the damage of each hero. The player has already
+// received the rewards when the popup opens.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -6,13 +7,14 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/battle/battle_summary.h"
 
-// Saves how the battle has ended, and loads the restaurant.
+// Loads the restaurant. Session remembers whether the player has won the battle (`isClear`) and how long the battle
+// was.
 void ReturnToRestaurant(bool isClear);
 
 class UIPopup_StageResult : public IUIPopup {
  public:
   void Initialize() override;
-  void OnEnter(float delay = 0);  // `delay`: real seconds before the result is shown
+  void OnEnter(float secondsUntilResult = 0);  // real seconds until the result is visible
 
   float tweenDelayTime = 0.05f;  // seconds between two rewards that appear
   FIELDS_AFTER(IUIPopup, tweenDelayTime)
@@ -21,12 +23,12 @@ class UIPopup_StageResult : public IUIPopup {
   virtual bool IsClear() const = 0;
 
  private:
-  Routine ShowResult(float delay);
-  // Hides the result for `delay` real seconds, so that the player sees the end of the battle. He can't tap anything.
-  Routine ShowBattleEnd(float delay);
+  Routine ShowResult(float secondsUntilResult);
+  // Shows the end of the battle for some real seconds, before the result is visible.
+  Routine ShowBattleEnd(float secondsUntilResult);
   void ShowStage();
   void ShowHeroes();
-  bool ShowItems();  // returns whether a reward can be doubled
+  bool ShowItems();  // shows the rewards, and returns whether any of them can be doubled
   void StartGetItemTween();
   void OnClick_IngredientX2();
   void OnClick_Confirm();
@@ -35,7 +37,7 @@ class UIPopup_StageResult : public IUIPopup {
   WIDGET(Label, txt_StageName)
   WIDGET(Label, txt_Held)  // tells that the wall was defended; shown during the end of the battle
   WIDGETS(Object, go_Wall)
-  WIDGETS(Object, go_Hearts)  // three hearts: the wall has at least some, half, or all of its health
+  WIDGETS(Object, go_Hearts)  // the second is visible if the wall has half of its health, the third if it has all
   WIDGET(Box, itemLayout)
   WIDGET(Object, itemParent)
   WIDGET(Object, go_DoubleReward)
@@ -44,7 +46,7 @@ class UIPopup_StageResult : public IUIPopup {
   CLICKS(OnClick_IngredientX2, OnClick_Confirm, OnClick_SkipDelays)
   std::vector<Handle<UIPopup_GameResult_Item>> items_;
   bool areItemsRevealed_ = false;
-  bool isShowingBattleEnd_ = false;  // the result is still hidden
+  bool isShowingBattleEnd_ = false;  // while this is true, the result is hidden
   int pendingReveals_ = 0;           // rewards that haven't appeared yet
 };
 
@@ -53,7 +55,7 @@ class UIPopup_StageClear : public UIPopup<UIPopup_StageClear, UIPopup_StageResul
 };
 class UIPopup_StageFail : public UIPopup<UIPopup_StageFail, UIPopup_StageResult> {
  public:
-  void OnEnter(float delay = 0);
+  void OnEnter(float secondsUntilResult = 0);
   OrderedMap<std::string, float>
       xPositionsInDungeon;  // x positions of widgets beside the larger pictures of a resource dungeon
   FIELDS_AFTER(UIPopup_StageResult, xPositionsInDungeon)

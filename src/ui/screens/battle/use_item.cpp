@@ -49,16 +49,17 @@ void UIPopup_UseItem::OnEnter(CurrencyType item) {
 }
 
 void UIPopup_UseItem::SetItemCount() {
-  const BigInteger count = UserDataManager::UserResourceData.GetCurrency(itemType_);
-  txt_Count->SetText(Function::MoneyFormatter::GetMoneyString(count, itemType_));
-  txt_Desc2->SetText(
-      FormatText(Translate("Desc_UsesInBattle"), InGameStage::Instance()->Skill->GetRemainingUses(itemType_)));
-  if (count > 0) UIPopup_PurchaseSmallShop_Item::CloseIfOpen();  // the shop was opened because the player had no item
+  const BigInteger ownedItems = UserDataManager::UserResourceData.GetCurrency(itemType_);
+  txt_Count->SetText(Function::MoneyFormatter::GetMoneyString(ownedItems, itemType_));
+  const int remainingUses = InGameStage::Instance()->Skill->GetRemainingUses(itemType_);
+  txt_Desc2->SetText(FormatText(Translate("Desc_UsesInBattle"), remainingUses));
+  const bool isShopNeeded = ownedItems <= 0;
+  if (!isShopNeeded) UIPopup_PurchaseSmallShop_Item::CloseIfOpen();
 }
 
-void UIPopup_UseItem::ShowWall(float percent) {
+void UIPopup_UseItem::ShowWall(float repairedPercent) {
   const HPController_Wall& wall = InGameStage::Instance()->Wall->HP();
-  const float nextHp = std::min(wall.MaxHP, wall.CurHP + wall.MaxHP * percent / 100);
+  const float nextHp = std::min(wall.MaxHP, wall.CurHP + wall.MaxHP * repairedPercent / 100);
   go_Wall->SetActive(true);
   txt_WallNow->SetText(std::to_string(int(wall.CurHP)));
   txt_WallNext->SetText(std::to_string(int(nextHp)));
@@ -66,12 +67,13 @@ void UIPopup_UseItem::ShowWall(float percent) {
 }
 
 void UIPopup_UseItem::OnClick_Use() {
-  if (!InGameStage::Instance()->Skill->UseItem(itemType_)) return;
+  const bool isUsed = InGameStage::Instance()->Skill->UseItem(itemType_);
+  if (!isUsed) return;
   SoundManager::ActiveSound(itemType_ == InGameItem_Berserk ? SoundType::InGame_Spell_02 : SoundType::OutGame_Build);
   Close();
 }
 
 void UIPopup_UseItem_Revive::Destroy() {
-  // Does nothing if the player has revived the wall.
+  // DeclineRevive has no effect if the wall was revived.
   if (InGameStage::IsInstance()) InGameStage::Instance()->Wall->DeclineRevive();
 }

@@ -1,5 +1,5 @@
-// Popups that let the player use an item in a battle: repair the wall, make the heroes berserk, or rebuild the
-// destroyed wall. Each use costs one item.
+// Popups in which the player uses an item in a battle. There are three items: one repairs the wall, one makes the
+// heroes berserk, and one rebuilds the destroyed wall.
 #pragma once
 
 #include "foundation/ids/currency_type.h"
@@ -13,11 +13,11 @@ class UIPopup_UseItem : public UIPausingPopup {
  private:
   void OnClick_Use();
   void SetItemCount();
-  void ShowWall(float percent);
+  void ShowWall(float repairedPercent);  // shows the health of the wall before and after the use of the item
   WIDGETS(Image, img_Icons)
   WIDGET(Label, txt_Title)
   WIDGET(Label, txt_Desc)
-  WIDGET(Label, txt_Desc2)  // how often this battle still allows the item
+  WIDGET(Label, txt_Desc2)  // how often the item can still be used in this battle
   WIDGET(Label, txt_Count)
   WIDGET(Object, go_Wall)
   WIDGET(Label, txt_WallNow)
@@ -33,7 +33,7 @@ class UIPopup_UseItem_Default : public UIPopup<UIPopup_UseItem_Default, UIPopup_
 // Opens when the wall is destroyed. If the player doesn't revive the wall, the battle is lost.
 class UIPopup_UseItem_Revive : public UIPopup<UIPopup_UseItem_Revive, UIPopup_UseItem> {
  public:
-  void Initialize() override {}  // doesn't pause the battle, because it is already paused for this choice
+  void Initialize() override {}  // the battle is already paused
   void OnEnter() { UIPopup_UseItem::OnEnter(CurrencyType::InGameItem_Revive); }
   void Destroy() override;
 };

@@ -5,7 +5,8 @@
 POPUP(UIPopup_WarningExit)
 
 void UIPopup_WarningExit::OnClick_Exit() {
+  constexpr bool isClear = false;
   InGameStage::Instance()->Abandon();
-  ReturnToRestaurant(false);
+  ReturnToRestaurant(isClear);
   Close();
 }

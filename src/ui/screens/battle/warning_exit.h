@@ -1,4 +1,4 @@
-// Asks whether to give up the running battle.
+// Asks the player whether he wants to give up the running battle.
 #pragma once
 
 #include "ui/screens/battle/pausing_popup.h"

@@ -21,10 +21,12 @@ POPUP(UIPopup_Dungeon)
 namespace {
 CurrencyType GetCurrentStone() { return UserDataManager::UserResourceData.CurrentStoneType; }
 
-void SweepDungeon(const BattleEntry& entry) {
-  if (!DungeonRewards::Sweep(entry, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); })) return;
-  const StageType dungeon = entry.setup.stageType;
-  if (entry.currency == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
+void SweepDungeon(const BattleEntry& sweep) {
+  const auto playSound = [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); };
+  const bool wasPaid = DungeonRewards::Sweep(sweep, playSound);
+  if (!wasPaid) return;
+  const StageType dungeon = sweep.setup.stageType;
+  if (sweep.currency == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
   UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
   if (!rewardPopup) return;
   if (dungeon != StageType::Dungeon_Gold) rewardPopup->SetActiveDoubleReward(true);
@@ -41,17 +43,18 @@ void UIPopup_Dungeon::OnEnter(StageType dungeonType, int level) {
   Level = 1;
   Ribbon->SetText(Translate("Title_" + Name(dungeonType)));
   txt_Desc->SetText(Translate("Desc_" + Name(dungeonType)));
-  for (size_t i = 0; i < go_Scenes.size(); ++i)
-    go_Scenes[i].SetActive(int(i) == int(dungeonType) - int(StageType::Dungeon_Stone));
+  const int sceneIndex = int(dungeonType) - int(StageType::Dungeon_Stone);
+  for (size_t i = 0; i < go_Scenes.size(); ++i) go_Scenes[i].SetActive(int(i) == sceneIndex);
   for (UICost* price : Price) price->ShowEntries(dungeonType);
   SetLevel(std::min(level, Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeonType)));
   OfferTicketsOnceADay(dungeonType);
 }
 
-void UIPopup_Dungeon::SetLevel(int level) {
+void UIPopup_Dungeon::SetLevel(int requestedLevel) {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
-  level = std::max(level, 1);
-  if (table.GetTableDungeonData(DungeonType, level)) Level = level;
+  requestedLevel = std::max(requestedLevel, 1);
+  const bool levelExists = table.GetTableDungeonData(DungeonType, requestedLevel);
+  if (levelExists) Level = requestedLevel;
   txt_Level->SetText(FormatText(Translate("Desc_DungeonLevel"), Level));
   go_Prev->SetActive(table.GetTableDungeonData(DungeonType, Level - 1));
   go_Next->SetActive(table.GetTableDungeonData(DungeonType, Level + 1));
@@ -61,7 +64,8 @@ void UIPopup_Dungeon::SetLevel(int level) {
   if (!isOpen) txt_LevelCondition->SetText(GetDungeonLockText(DungeonType, Level));
   go_EnableEnter->SetActive(isOpen);
   go_DisableEnter->SetActive(!isOpen);
-  go_EnableSweep->SetActive(isOpen && Level < UserDataManager::GetDungeonLv(DungeonType));
+  const bool isCleared = Level < UserDataManager::GetDungeonLv(DungeonType);
+  go_EnableSweep->SetActive(isOpen && isCleared);
   SetReward();
 }
 
@@ -74,7 +78,7 @@ void UIPopup_Dungeon::SetReward() {
   Rock->SetFigure(GetRockFigure(GetCurrentStone()));
 }
 
-// The enter button appears again after a locked level. The player has seen it before, so it needs no tap delay.
+// Shows the previous level. The enter button then accepts taps without a delay.
 void UIPopup_Dungeon::OnClick_PrevLevel() {
   SetLevel(Level - 1);
   go_EnableEnter->Get<Button>()->SkipTapDelay();
@@ -83,10 +87,11 @@ void UIPopup_Dungeon::OnClick_PrevLevel() {
 void UIPopup_Dungeon::OnClick_Enter() {
   if (!Table_Dungeon::Instance()->IsOpenDungen(DungeonType, Level) || !RequireTicket(DungeonType)) return;
   const CurrencyType stone = DungeonType == StageType::Dungeon_Stone ? GetCurrentStone() : CurrencyType::None;
-  EnterBattle({{DungeonType, int(DungeonType), Level, stone}});
+  EnterBattle({{.stageType = DungeonType, .chapterNo = int(DungeonType), .stageNo = Level, .stone = stone}});
 }
 
 void UIPopup_Dungeon::OnClick_Sweep() {
-  const BattleEntry entry{{DungeonType, int(DungeonType), Level}, true};
-  if (entry.IsOpen() && RequireTicket(DungeonType)) PrepareEntry(entry, [entry] { SweepDungeon(entry); });
+  const BattleEntry sweep{.setup = {.stageType = DungeonType, .chapterNo = int(DungeonType), .stageNo = Level},
+                          .isSweep = true};
+  if (sweep.IsOpen() && RequireTicket(DungeonType)) PrepareEntry(sweep, [sweep] { SweepDungeon(sweep); });
 }

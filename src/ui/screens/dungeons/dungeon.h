@@ -1,5 +1,5 @@
-// The popup of the stone, gold and ingredient dungeons. The player chooses a level and sees its rewards. He can start a
-// battle or, below his highest level, sweep the dungeon: receive the rewards without a battle. Both cost the same.
+// The popup of the stone, gold and ingredient dungeons. The player chooses a level and starts a battle. He can also
+// sweep a level that he has cleared: he gets the rewards without a battle.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -17,7 +17,7 @@ class UIPopup_Dungeon : public UIPopup<UIPopup_Dungeon> {
   int Level = 1;
 
  private:
-  void SetLevel(int level);
+  void SetLevel(int requestedLevel);
   void SetReward();
   void OnClick_PrevLevel();
   void OnClick_NextLevel() { SetLevel(Level + 1); }

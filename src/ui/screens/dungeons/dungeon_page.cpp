@@ -26,6 +26,8 @@ COMPONENT(UIOutGame_MenuPage_Dungeon_Item)
 COMPONENT(UIOutGame_MenuPage_Dungeon_Item_Stone)
 COMPONENT(UIOutGame_MenuPage_Dungeon_Item_InfinityTower)
 
+static constexpr bool includeHidden = true;
+
 void OpenDungeonPopup(StageType dungeon, int level) {
   switch (dungeon) {
     case StageType::Dungeon_InfinityTower: return (void)UIPopup_InfinityTower::Open();
@@ -42,8 +44,11 @@ std::string GetDungeonLockText(StageType dungeon, int level) {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   const TableDungeonData* row = table.GetTableDungeonData(dungeon, level);
   if (!row) return "";
-  if (table.IsOpenDungeonCondition(dungeon, level)) return Translate("Desc_Dungeon_Lock3");
-  if (row->UnlockStageNo < 1) return FormatText(Translate("Desc_Dungeon_Lock2"), row->UnlockChapterNo);
+  const bool isStageCleared = table.IsOpenDungeonCondition(dungeon, level);
+  const bool mustClearPreviousLevel = isStageCleared;
+  if (mustClearPreviousLevel) return Translate("Desc_Dungeon_Lock3");
+  const bool mustClearWholeChapter = row->UnlockStageNo < 1;
+  if (mustClearWholeChapter) return FormatText(Translate("Desc_Dungeon_Lock2"), row->UnlockChapterNo);
   return FormatText(Translate("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
 }
 
@@ -61,25 +66,24 @@ void UIOutGame_MenuPage_Dungeon_Item::Initialize() {
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
-  level_ = DungeonRewards::GetHighestOpenLevel(DungeonType);
+  highestOpenLevel_ = DungeonRewards::GetHighestOpenLevel(DungeonType);
   go_Unlock->SetActive(IsOpen());
   go_Lock->SetActive(!IsOpen());
   RefrestNoti();
   if (!IsOpen()) return txt_UnlockCondition->SetText(GetDungeonLockText(DungeonType, 1));
-  txt_Step->SetText(FormatText(Translate("Desc_DungeonLevel"), level_));
+  txt_Step->SetText(FormatText(Translate("Desc_DungeonLevel"), highestOpenLevel_));
   Price->ShowEntries(DungeonType);
-  const DungeonRewards::Amounts rewards =
-      DungeonRewards::GetRewards(DungeonType, level_, UserDataManager::UserResourceData.CurrentStoneType);
+  const DungeonRewards::Amounts rewardAmounts =
+      DungeonRewards::GetRewards(DungeonType, highestOpenLevel_, UserDataManager::UserResourceData.CurrentStoneType);
+  for (size_t i = 0; i < Rewards.size(); ++i) Rewards[i].Owner().SetActive(i < rewardAmounts.size());
   size_t cellIndex = 0;
-  for (UICurrency* cell : Rewards) cell->Owner().SetActive(cellIndex++ < rewards.size());
-  cellIndex = 0;
-  for (const auto& [type, amount] : rewards)
+  for (const auto& [type, amount] : rewardAmounts)
     if (cellIndex < Rewards.size()) Rewards[cellIndex++].SetCurrency(type, amount);
 }
 
 bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayEntry(DungeonType); }
 
-// If the player can't pay for an entry, the button loses its badge and looks disabled, but it still opens the popup.
+// Shows on the button whether the player can enter now. The button always accepts taps.
 void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
   const bool canEnter = IsOpen() && CanEnterNow();
   go_Noti->SetActive(canEnter);
@@ -88,7 +92,7 @@ void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
 
 void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {
   UIOutGame_NavigatorController::Instance()->OpenBattlePopup(
-      [dungeon = DungeonType, level = level_] { OpenDungeonPopup(dungeon, level); });
+      [dungeon = DungeonType, level = highestOpenLevel_] { OpenDungeonPopup(dungeon, level); });
 }
 
 // ---- the mine ----
@@ -115,12 +119,13 @@ void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Initialize() {
 void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
   UIOutGame_MenuPage_Dungeon_Item::Refresh();
   if (!IsOpen()) return;
-  txt_Step->SetText(FormatText(Translate("Desc_Floor"), level_));
+  txt_Step->SetText(FormatText(Translate("Desc_Floor"), highestOpenLevel_));
   EnergyPrice->Show(CurrencyType::Energy, GameConfigManager::Instance()->DungeonInfinityTowerEnergy);
   const int rank = UserDataManager::UserInfinityData.Rank;
   txt_Rank->SetText(GetRankText(rank));
   img_TrophyIcon->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
-  img_TrophyIcon->tint = IsTopThree(rank) ? Color() : Color{0, 0, 0, 128};
+  const Color silhouette{0, 0, 0, 128}, originalColors;
+  img_TrophyIcon->tint = IsTopThree(rank) ? originalColors : silhouette;
   go_RankEffect->SetActive(IsTopThree(rank));
 }
 
@@ -132,7 +137,7 @@ bool UIOutGame_MenuPage_Dungeon_Item_InfinityTower::CanEnterNow() const {
 
 void UIOutGame_MenuPage_Dungeon::Initialize() {
   UIOutGame_MenuPage::Initialize();
-  items_ = Owner().GetAllInTree<UIOutGame_MenuPage_Dungeon_Item>(true);
+  items_ = Owner().GetAllInTree<UIOutGame_MenuPage_Dungeon_Item>(includeHidden);
   for (UIOutGame_MenuPage_Dungeon_Item* item : items_) item->Initialize();
   Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { Refresh(); });
 }
@@ -151,14 +156,17 @@ void UIOutGame_MenuPage_Dungeon::SetPage(::MenuType focused) {
 }
 
 void UIOutGame_MenuPage_Dungeon::Refresh() {
-  txt_ResetTimer->CountDownTo(TimeManager::GetCurrentTime(true) + TimeManager::GetTimeUntilNextDay(false));
+  constexpr bool utc = true, localTime = false;
+  const int secondsUntilMidnight = TimeManager::GetTimeUntilNextDay(localTime);
+  txt_ResetTimer->CountDownTo(TimeManager::GetCurrentTime(utc) + secondsUntilMidnight);
   for (UIOutGame_MenuPage_Dungeon_Item* item : items_) item->Refresh();
 }
 
 void UIOutGame_MenuPage_Dungeon::RefreshOrder() {
-  std::vector<UIOutGame_MenuPage_Dungeon_Item*> order = items_;
-  std::ranges::stable_sort(order, {}, [](const auto* item) { return item->IsOpen() ? item->OpenOrder : INT_MAX; });
-  for (size_t i = 0; i < order.size(); ++i) order[i]->Owner().SetIndex(int(i));
+  std::vector<UIOutGame_MenuPage_Dungeon_Item*> sortedItems = items_;
+  const auto getOrder = [](const auto* item) { return item->IsOpen() ? item->OpenOrder : INT_MAX; };
+  std::ranges::stable_sort(sortedItems, {}, getOrder);
+  for (size_t i = 0; i < sortedItems.size(); ++i) sortedItems[i]->Owner().SetIndex(int(i));
 }
 
 UIOutGame_MenuPage_Dungeon_Item* UIOutGame_MenuPage_Dungeon::GetDungeon_Item(StageType dungeonType) const {

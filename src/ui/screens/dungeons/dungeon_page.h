@@ -20,13 +20,13 @@ class UIOutGame_MenuPage_Dungeon_Item : public UIPart {
  public:
   virtual void Initialize();
   virtual void Refresh();
-  void RefrestNoti();
-  bool IsOpen() const { return level_ > 0; }
+  void RefrestNoti();  // updates the badge and the colour of the button
+  bool IsOpen() const { return highestOpenLevel_ > 0; }
   Object& Button() const { return *go_Button; }
 
   // settings
   StageType DungeonType = StageType::Normal;
-  int OpenOrder = 0;  // its position among the open dungeons
+  int OpenOrder = 0;  // the position of this panel among the panels of open dungeons
   FIELDS(DungeonType, OpenOrder)
 
  protected:
@@ -41,10 +41,10 @@ class UIOutGame_MenuPage_Dungeon_Item : public UIPart {
   WIDGET(UICost, Price)
   OPTIONAL_WIDGETS(UICurrency, Rewards)
   CLICKS(OnClick_Enter)
-  int level_ = 0;  // the highest open level; 0: the dungeon is locked
+  int highestOpenLevel_ = 0;  // 0: the dungeon is locked
 };
 
-// The mine, which contains another kind of hero stone every hour.
+// The panel of the mine. The mine contains one kind of hero stone, which changes every hour.
 class UIOutGame_MenuPage_Dungeon_Item_Stone : public UIOutGame_MenuPage_Dungeon_Item {
  public:
   void Initialize() override;
@@ -57,7 +57,7 @@ class UIOutGame_MenuPage_Dungeon_Item_Stone : public UIOutGame_MenuPage_Dungeon_
   CLICKS_AFTER(UIOutGame_MenuPage_Dungeon_Item, OnClick_Info)
 };
 
-// The endless tower. It shows the next floor and the player's rank. An entry costs a ticket or energy.
+// The panel of the endless tower. It shows the next floor and the player's rank. An entry costs a ticket or energy.
 class UIOutGame_MenuPage_Dungeon_Item_InfinityTower : public UIOutGame_MenuPage_Dungeon_Item {
  public:
   void Initialize() override;
@@ -76,7 +76,7 @@ class UIOutGame_MenuPage_Dungeon : public UIOutGame_MenuPage<UIOutGame_MenuPage_
   void Initialize() override;
   void OnEnter() override;
   void SetPage(::MenuType focused) override;
-  // Stops or allows scrolling; choosing the page allows it again.
+  // Stops or allows scrolling. Whenever the player opens the page, scrolling is allowed again.
   void SetLockScroll(bool locked) { scrollRect->SetEnabled(!locked); }
   UIOutGame_MenuPage_Dungeon_Item* GetDungeon_Item(StageType dungeonType) const;
 

@@ -31,7 +31,7 @@ void UIStoneNotificationSwitch::OnClick_Button() {
 void UIPopup_Dungeon_HeroStone_Info::Initialize() {
   const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
   Price->Show(price.currencyType, price.currenyValue);
-  for (UIStoneNotificationSwitch* stoneNotice : m_noties) stoneNotice->Refresh();
+  for (UIStoneNotificationSwitch* notificationSwitch : m_noties) notificationSwitch->Refresh();
   Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] { SetStone(); });
 }
 
@@ -48,11 +48,15 @@ void UIPopup_Dungeon_HeroStone_Info::SetStone() {
   }
 }
 
-void UIPopup_Dungeon_HeroStone_Info::OnClick_Info(int no) {
-  ShowCurrencyBubble(m_img_Stones[size_t(no)], m_img_Stones[size_t(no)], CurrencyType(firstStone + no));
+void UIPopup_Dungeon_HeroStone_Info::OnClick_Info(int stoneIndex) {
+  Object& stone = m_img_Stones[size_t(stoneIndex)];
+  ShowCurrencyBubble(stone, stone, CurrencyType(firstStone + stoneIndex));
 }
 
 void UIPopup_Dungeon_HeroStone_Info::OnClickUserCurrencyBtn() {
+  constexpr double secondsBetweenPurchases = 0.4;
   const double now = GetWorld().time.real;
-  if (now >= nextChangeTime_ && DungeonRewards::BuyNextStone()) nextChangeTime_ = now + 0.4;
+  if (now < nextPurchaseTime_) return;
+  const bool wasBought = DungeonRewards::BuyNextStone();
+  if (wasBought) nextPurchaseTime_ = now + secondsBetweenPurchases;
 }

@@ -1,5 +1,5 @@
-// Shows which hero stone the mine contains now. The five stones change every hour, or at once for a price. For each
-// stone, the player can switch on a notification.
+// Shows which hero stone the mine contains now. The stone changes every hour. The player can also pay to change the
+// stone at once.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -7,7 +7,7 @@
 #include "ui/kit/amounts/cost.h"
 #include "ui/kit/amounts/time_left.h"
 
-// Switches the notification for the stone of one element on and off.
+// A switch for the notification about the hero stone of one element.
 class UIStoneNotificationSwitch : public UIPart {
  public:
   void Refresh();
@@ -29,8 +29,8 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
 
  private:
   void SetStone();
-  void OnClick_Info(int no);
-  void OnClickUserCurrencyBtn();
+  void OnClick_Info(int stoneIndex);
+  void OnClickUserCurrencyBtn();  // buys the next stone
   WIDGET(UITimeLeft, txt_Time)
   WIDGETS(Object, m_img_Stones)  // the stones on their carts, in the order of the elements
   WIDGETS(Object, go_Featured)   // the frame of the present stone
@@ -40,5 +40,5 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
   WIDGET(FigureImage, Rock)
   WIDGET(UICost, Price)
   CLICKS(OnClick_Info, OnClickUserCurrencyBtn)
-  double nextChangeTime_ = 0;  // real time of the next possible change, so that a double tap pays only once
+  double nextPurchaseTime_ = 0;  // real time from which the next stone can be bought; a double tap must pay only once
 };

@@ -44,18 +44,19 @@ void UIPopup_InfinityTower::Initialize() {
     if (event.name == "EnterDungeon") EnterDungeon();
   });
   Listen(PlayerDataChanged(PlayerTopic::Deck), [this] { RefreshDeck(); });
-  Listen(PlayerDataChanged(PlayerTopic::Tower),
-         [this] {  // the leaderboard may have floors that were cleared on another device
-           if (!isEntering_) RefreshFloor(), RefreshDeck();
-           RefreshRank();
-         });
+  Listen(PlayerDataChanged(PlayerTopic::Tower), [this] {
+    RefreshRank();
+    if (isEntering_) return;
+    RefreshFloor();
+    RefreshDeck();
+  });
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { RefreshPassNoti(); });
 }
 
 void UIPopup_InfinityTower::OnEnter() {
   TicketPrice->Show(CurrencyType::DungeonTicket_InfinityTower, 1);
-  const BattleEntry entry{{tower}};
-  EnergyPrice->Show(entry.currency, entry.GetPrice());
+  const BattleEntry entryForEnergy{{.stageType = tower}};
+  EnergyPrice->Show(entryForEnergy.currency, entryForEnergy.GetPrice());
   RefreshFloor();
   RefreshPassNoti();
   RefreshDeck();
@@ -72,13 +73,12 @@ void UIPopup_InfinityTower::Close() {
 void UIPopup_InfinityTower::RefreshFloor() {
   const int floor = UserDataManager::GetDungeonLv(tower),
             highestFloor = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
-  selectedFloor_ = floor > highestFloor ? 0 : floor;
-  m_go_Normal->SetActive(selectedFloor_ > 0);
-  m_go_AllClear->SetActive(selectedFloor_ == 0);
+  nextFloor_ = floor > highestFloor ? 0 : floor;
+  m_go_Normal->SetActive(nextFloor_ > 0);
+  m_go_AllClear->SetActive(nextFloor_ == 0);
   m_txt_Floor->SetText(FormatText(Translate("Desc_Floor"), std::min(floor, highestFloor)));
   while (!m_tr_CautionParent->Children().empty()) m_tr_CautionParent->Children().back()->Destroy();
-  const TableDungeonData_Tower* row =
-      selectedFloor_ > 0 ? Table_Dungeon::Instance()->GetTowerData(selectedFloor_) : nullptr;
+  const TableDungeonData_Tower* row = nextFloor_ > 0 ? Table_Dungeon::Instance()->GetTowerData(nextFloor_) : nullptr;
   const auto addCaution = [this](const std::string& icon, const std::string& desc) {
     CreateObject("layouts/cells/tower-caution", *m_tr_CautionParent)
         .Get<UIPopup_InfinityTower_CautionItem>()
@@ -96,18 +96,21 @@ void UIPopup_InfinityTower::RefreshFloor() {
   m_go_Caution->SetActive(!m_tr_CautionParent->Children().empty());
 }
 
-// Shows the heroes of the deck. When all floors are cleared, shows the heroes that have cleared the last one.
+// Shows the heroes of the deck. When all floors are cleared, shows the heroes who have cleared the last floor instead.
 void UIPopup_InfinityTower::RefreshDeck() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  const std::vector<CharacterType>& climbers = UserDataManager::UserInfinityData.ClearCharacterList;
-  for (int slot = 1; slot <= 5; ++slot) {
-    const bool hasClimber = size_t(slot) <= climbers.size();
-    const CharacterType hero = selectedFloor_ > 0 ? heroes.GetDeck(heroes.CurrentDeckNo, slot)
-                               : hasClimber       ? climbers[size_t(slot) - 1]
-                                                  : CharacterType::None;
-    Object& climber = *Owner().Find("Climber" + std::to_string(slot));
-    climber.SetActive(Table_Character::Instance()->GetCharacterData(hero));
-    climber.Find<FigureImage>("m_img_Deck")->SetFigure(SpriteManager::GetCharacterSprite(hero, 3));
+  const std::vector<CharacterType>& lastFloorHeroes = UserDataManager::UserInfinityData.ClearCharacterList;
+  const bool areAllFloorsCleared = nextFloor_ == 0;
+  constexpr int highestStep = 3;
+  for (int slotNo = 1; slotNo <= 5; ++slotNo) {
+    CharacterType hero = CharacterType::None;
+    if (!areAllFloorsCleared)
+      hero = heroes.GetDeck(heroes.CurrentDeckNo, slotNo);
+    else if (size_t(slotNo) <= lastFloorHeroes.size())
+      hero = lastFloorHeroes[size_t(slotNo) - 1];
+    Object& heroObject = *Owner().Find("Climber" + std::to_string(slotNo));
+    heroObject.SetActive(Table_Character::Instance()->GetCharacterData(hero));
+    heroObject.Find<FigureImage>("m_img_Deck")->SetFigure(SpriteManager::GetCharacterSprite(hero, highestStep));
   }
 }
 
@@ -119,27 +122,35 @@ void UIPopup_InfinityTower::RefreshRank() {
 
 // The pass button has a badge if there are rewards to claim, or if the player hasn't bought the pass.
 void UIPopup_InfinityTower::RefreshPassNoti() {
-  m_go_PassNoti->SetActive(!UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01) ||
-                           UserDataManager::UserInfinityData.IsExistReceivedPassReward());
+  const bool hasPass = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01);
+  const bool hasClaimableReward = UserDataManager::UserInfinityData.IsExistReceivedPassReward();
+  m_go_PassNoti->SetActive(!hasPass || hasClaimableReward);
 }
 
 // ---- starting a battle ----
 
 void UIPopup_InfinityTower::OnClick_Ticket() {
   if (UserDataManager::UserResourceData.GetCurrency(CurrencyType::DungeonTicket_InfinityTower) > 0)
-    StartDungeon({{tower, int(tower), selectedFloor_}, false, CurrencyType::DungeonTicket_InfinityTower});
+    StartDungeon({.setup = {.stageType = tower, .chapterNo = int(tower), .stageNo = nextFloor_},
+                  .currency = CurrencyType::DungeonTicket_InfinityTower});
 }
 
-void UIPopup_InfinityTower::OnClick_Currency() { StartDungeon({{tower, int(tower), selectedFloor_}}); }
+void UIPopup_InfinityTower::OnClick_Currency() {
+  StartDungeon({{.stageType = tower, .chapterNo = int(tower), .stageNo = nextFloor_}});
+}
 
 void UIPopup_InfinityTower::StartDungeon(const BattleEntry& entry) {
-  if (isEntering_ || selectedFloor_ < 1 || Session::Current().IsLoading) return;
+  const bool areAllFloorsCleared = nextFloor_ < 1;
+  if (isEntering_ || areAllFloorsCleared || Session::Current().IsLoading) return;
   if (!entry.IsOpen()) {  // the floor opens after a certain stage
     PlayErrorShake(m_txt_Floor->Owner());
     constexpr float toastHeight = 0.83f;
-    return (void)UIPopup_GeneralNotify::Open(GetDungeonLockText(tower, selectedFloor_), toastHeight);
+    return (void)UIPopup_GeneralNotify::Open(GetDungeonLockText(tower, nextFloor_), toastHeight);
   }
-  if (!entry.CanPay()) return (void)entry.Pay();  // Pay opens a shop if the player lacks something
+  if (!entry.CanPay()) {
+    const auto offerMissingCurrency = [&] { entry.Pay(); };  // Pay takes nothing if the player doesn't have enough
+    return offerMissingCurrency();
+  }
   isEntering_ = true;
   entry_ = entry;
   m_ani_EnterDungeon->Play();
@@ -147,8 +158,10 @@ void UIPopup_InfinityTower::StartDungeon(const BattleEntry& entry) {
 
 void UIPopup_InfinityTower::EnterDungeon() {
   EnterBattle(entry_);
-  if (Session::Current().IsLoading) return;
-  isEntering_ = false;  // the battle wasn't started, for example because the player can't pay any more
+  const bool isBattleLoading = Session::Current().IsLoading;
+  if (isBattleLoading) return;
+  // The battle hasn't started, for example because the player can't pay.
+  isEntering_ = false;
   m_ani_EnterDungeon->JumpTo(0);
   m_ani_EnterDungeon->Stop();
 }
@@ -164,8 +177,10 @@ void UIPopup_InfinityTower::OnClick_Pass() {
 void UIPopup_InfinityTower::OnClick_Rank() {
   if (!isEntering_) UIPopup_InfinityTowerWorldRank::Open();
 }
-void UIPopup_InfinityTower::OnClick_Character(int no) {
+void UIPopup_InfinityTower::OnClick_Character(int slotNo) {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  const CharacterType hero = heroes.GetDeck(heroes.CurrentDeckNo, no);
-  if (!isEntering_ && selectedFloor_ > 0 && hero != CharacterType::None) UIPopup_HeroInfo::Open(hero, true);
+  const CharacterType hero = heroes.GetDeck(heroes.CurrentDeckNo, slotNo);
+  const bool areAllFloorsCleared = nextFloor_ == 0;  // the slots then show other heroes, without details
+  constexpr bool hasArrows = true;
+  if (!isEntering_ && !areAllFloorsCleared && hero != CharacterType::None) UIPopup_HeroInfo::Open(hero, hasArrows);
 }

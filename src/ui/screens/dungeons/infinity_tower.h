@@ -1,7 +1,8 @@
-// The popup of the endless tower. It shows the next floor, the resistances of its monsters, and the team. A battle
-// costs a ticket or energy. When the player starts it, the team first walks into the tower; the price is paid after
-// that, and until then all other buttons are disabled. When the popup opens, it gives the rewards of the floors that
-// were cleared since the last time.
+// The popup of the endless tower. It shows the next floor, the resistances of the monsters on this floor, and the team.
+// When the popup opens, the player gets the rewards of all floors that he has cleared since he last opened it.
+//
+// A battle costs a ticket or energy. When the player starts a battle, an animation shows how the team walks into the
+// tower. The price is paid after the animation. During the animation, all other buttons are disabled.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -10,7 +11,7 @@
 #include "ui/kit/amounts/cost.h"
 #include "ui/screens/heroes/collection_deck.h"
 
-// A resistance or immunity of the monsters on the floor.
+// Shows one resistance or immunity of the monsters on the next floor.
 class UIPopup_InfinityTower_CautionItem : public UIPart {
  public:
   void Setting(const std::string& icon, const std::string& desc);
@@ -40,7 +41,7 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   void OnClick_Info();
   void OnClick_Pass();
   void OnClick_Rank();
-  void OnClick_Character(int no);
+  void OnClick_Character(int slotNo);
 
   WIDGET(Object, m_go_Normal)
   WIDGET(Object, m_go_AllClear)
@@ -56,9 +57,9 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   WIDGET(UICost, EnergyPrice)
   WIDGET(Object, m_go_Enter_Currency)
   CLICKS(OnClick_Ticket, OnClick_Currency, OnClick_Info, OnClick_Pass, OnClick_Rank, OnClick_Character)
-  int selectedFloor_ = 0;  // 0: all floors are cleared
+  int nextFloor_ = 0;  // 0: all floors are cleared
   bool isEntering_ = false;
-  BattleEntry entry_;
+  BattleEntry entry_;  // the battle that starts after the animation
 };
 
 class UIPopup_InfinityTowerGuide : public UIPopup<UIPopup_InfinityTowerGuide> {};

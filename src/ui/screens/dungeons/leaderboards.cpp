@@ -16,20 +16,20 @@ POPUP(UIPopup_InfinityTowerWorldRank)
 
 namespace {
 constexpr size_t maxRank = 50;
+constexpr int firstPage = 0;
 RankDataManager& Ranks() { return *RankDataManager::Instance(); }
 
-// Inserts the player where his cleared floors rank him, before others with the same score, because the server's list
-// may be outdated. Returns his rank.
+// Inserts `player` into `entries` by his score, and removes his old entry. Returns his new rank.
 int InsertPlayer(std::vector<UserRankInfo>& entries, UserRankInfo& player) {
   std::erase_if(entries, [&](const UserRankInfo& entry) { return entry.userID == player.userID; });
-  const auto next =
+  const auto nextEntry =
       std::ranges::find_if(entries, [&](const UserRankInfo& entry) { return player.score >= entry.score; });
-  const bool isLast = next == entries.end(),
-             hasRank = player.rank > 0 || (player.score > 0 && entries.size() < maxRank);
-  // The server's list may have more players than at the time of his rank.
-  if (isLast && hasRank) player.rank = std::max(player.rank, int(entries.size()) + 1);
-  entries.insert(next, player);
-  if (isLast) return player.rank;
+  const bool isBelowAllEntries = nextEntry == entries.end();
+  const int firstRankBelowEntries = int(entries.size()) + 1;
+  const bool hasRank = player.rank > 0 || (player.score > 0 && entries.size() < maxRank);
+  if (isBelowAllEntries && hasRank) player.rank = std::max(player.rank, firstRankBelowEntries);
+  entries.insert(nextEntry, player);
+  if (isBelowAllEntries) return player.rank;
   for (size_t i = 0; i < entries.size(); ++i) {
     entries[i].rank = int(i) + 1;
     if (entries[i].userID == player.userID) player.rank = int(i) + 1;
@@ -45,7 +45,7 @@ void UILeaderboard::ShowLoading() {
 
 void UILeaderboard::Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player,
                          std::vector<Goal> goals) {
-  playersByRank_ = ByRank(entries, maxRank);
+  playersByRank_ = GetPlayersByRank(entries, maxRank);
   const bool hasNoOthers =
       std::ranges::all_of(entries, [&](const UserRankInfo& entry) { return entry.userID == player.userID; });
   goals_ = hasNoOthers ? std::move(goals) : std::vector<Goal>();
@@ -63,15 +63,16 @@ void UILeaderboard::Show(const std::vector<UserRankInfo>& entries, const UserRan
       showRow(*row.Get<UIRankRow>(), size_t(index) + podiumSize);
     });
 
-  const int playerRow =
+  const int playerRowIndex =
       player.rank < 1 ? int(goals_.size())  // below all goals
                       : int(std::ranges::count_if(goals_, [&](const Goal& goal) { return goal.rank < player.rank; }));
-  // No extra row if he is on the podium.
-  const int playerRowCount = player.rank >= 1 && player.rank <= int(podiumSize) ? 0 : 1;
-  infiniteScroll->Show(int(goals_.size()) + playerRowCount, [this, playerRow, playerRowCount](Object& row, int index) {
+  const bool isOnPodium = player.rank >= 1 && player.rank <= int(podiumSize);
+  const bool hasPlayerRow = !isOnPodium;
+  infiniteScroll->Show(int(goals_.size()) + hasPlayerRow, [this, playerRowIndex, hasPlayerRow](Object& row, int index) {
     UIRankRow& cell = *row.Get<UIRankRow>();
-    if (playerRowCount > 0 && index == playerRow) return cell.Show(playerEntry_.rank, playerEntry_);
-    const Goal& goal = goals_[size_t(index - (playerRowCount > 0 && index > playerRow))];
+    if (hasPlayerRow && index == playerRowIndex) return cell.Show(playerEntry_.rank, playerEntry_);
+    const bool isBelowPlayer = hasPlayerRow && index > playerRowIndex;
+    const Goal& goal = goals_[size_t(index - isBelowPlayer)];
     cell.ShowGoal(goal.rank, goal.score);
   });
 }
@@ -89,27 +90,32 @@ void UIPopup_RiftWorldRank::OnEnter() {
   const RiftRankState& week = Ranks().currentState;
   if (!week.IsOpen()) return Dismiss();
   Ribbon->SetText(FormatText(Translate("Title_Rift_RankInfo"), Translate("Title_Dungeon_Rift"), week.weekNo));
-  textRemainTime->CountDownTo(TimeManager::GetCurrentTime(true) + week.GetRemainTime());
+  constexpr bool utc = true;
+  textRemainTime->CountDownTo(TimeManager::GetCurrentTime(utc) + week.GetRemainTime());
   ShowLoading();
   const Handle<UIPopup_RiftWorldRank> self = this;
-  Ranks().RequestRiftGetRankListPage(0, [self](RankList list) {
+  Ranks().RequestRiftGetRankListPage(firstPage, [self](RankList list) {
     if (!self) return;
     if (list.outcome != Outcome::Done) Network::ShowError(list.outcome == Outcome::NoResponse);
     const UserRiftData& rift = UserDataManager::UserRiftData;
-    UIPopup_SpicyRift* lobby = UIPopup_SpicyRift::Instance();
-    if (lobby && list.outcome == Outcome::Done) lobby->ShowRankers(list.entries);
+    UIPopup_SpicyRift* riftPopup = UIPopup_SpicyRift::Instance();
+    if (riftPopup && list.outcome == Outcome::Done) riftPopup->ShowRankers(list.entries);
     self->Show(list.entries, GetPlayerRankInfo(rift.RiftRank, rift.RiftPoint), self->MakeGoals());
   });
 }
 
-// Returns the lowest rank for each reward chest, with the points that it needs. Only used without a server.
+// Returns a goal for each reward below the podium. With a server, there are no goals.
 std::vector<UILeaderboard::Goal> UIPopup_RiftWorldRank::MakeGoals() const {
   std::vector<Goal> goals;
   if (HasServer(Server::Rift)) return goals;
-  for (const TableDungeonData_RiftRankReward* rewardRow = Table_Dungeon::Instance()->GetRiftRankReward(4);
-       rewardRow && rewardRow->RankMax > 0;
-       rewardRow = Table_Dungeon::Instance()->GetRiftRankReward(rewardRow->RankMax + 1))
-    goals.push_back({rewardRow->RankMax, LocalLeaderboards::GetRiftPointsForRank(rewardRow->RankMax)});
+  const Table_Dungeon& table = *Table_Dungeon::Instance();
+  constexpr int firstRankBelowPodium = 4;
+  const TableDungeonData_RiftRankReward* rewardRow = table.GetRiftRankReward(firstRankBelowPodium);
+  while (rewardRow && rewardRow->RankMax > 0) {
+    const int lastRankWithReward = rewardRow->RankMax;
+    goals.push_back({lastRankWithReward, LocalLeaderboards::GetRiftPointsForRank(lastRankWithReward)});
+    rewardRow = table.GetRiftRankReward(lastRankWithReward + 1);
+  }
   return goals;
 }
 
@@ -118,12 +124,12 @@ std::vector<UILeaderboard::Goal> UIPopup_RiftWorldRank::MakeGoals() const {
 void UIPopup_InfinityTowerWorldRank::OnEnter() {
   ShowLoading();
   const Handle<UIPopup_InfinityTowerWorldRank> self = this;
-  Ranks().RequestGetRankListPage(RankType::infinityTower, 0, [self](RankList list) {
+  Ranks().RequestGetRankListPage(RankType::infinityTower, firstPage, [self](RankList list) {
     if (!self) return;
     if (list.outcome != Outcome::Done) Network::ShowError(list.outcome == Outcome::NoResponse);
     UserInfinityData& tower = UserDataManager::UserInfinityData;
-    UserRankInfo player =
-        GetPlayerRankInfo(tower.Rank, UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1);
+    const int clearedFloors = UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1;
+    UserRankInfo player = GetPlayerRankInfo(tower.Rank, clearedFloors);
     if (list.outcome == Outcome::Done) tower.SetInfinityTowerRank(InsertPlayer(list.entries, player));
     std::vector<Goal> goals;
     if (!HasServer(Server::Board))

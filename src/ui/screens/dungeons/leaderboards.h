@@ -1,6 +1,8 @@
 // The leaderboards of the rift and of the tower. The first three players are on a podium, the others in a list. The
-// player's own row is always visible. There are 50 ranks, even if some are free. Without a server there are no other
-// players. Then the list shows which scores are needed for certain ranks, and where the player is between them.
+// player's own row is always visible. The leaderboard shows 50 ranks, even if some of them are free.
+//
+// Without a server, there are no other players. The list then shows goals instead: the scores that are needed for
+// certain ranks. The player's own row is between these goals.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -11,11 +13,11 @@
 class UILeaderboard : public IUIPopup {
  protected:
   void ShowLoading();
-  struct Goal {
+  struct Goal {  // the score that a player needs for a rank
     int rank;
     BigInteger score;
   };
-  // Shows `goals` instead of the ranks if `entries` has no other players.
+  // Shows the players in `entries`. If there are no other players, shows `goals` instead.
   void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player, std::vector<Goal> goals = {});
 
  private:
@@ -25,7 +27,7 @@ class UILeaderboard : public IUIPopup {
   WIDGET(Object, m_go_RankingList)
   WIDGET(Object, m_go_Loading)
   std::vector<std::optional<UserRankInfo>> playersByRank_;
-  std::vector<Goal> goals_;  // the highest rank first
+  std::vector<Goal> goals_;  // the best rank first
   UserRankInfo playerEntry_;
 };
 

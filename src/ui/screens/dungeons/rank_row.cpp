@@ -26,12 +26,14 @@ bool IsPlayer(const UserRankInfo& info) { return info.userID == NorvaneService::
 
 std::string GetScoreText(RankBoard board, const UserRankInfo& info) {
   constexpr int maxFloors = 999;
-  if (board == RankBoard::Tower)
-    return FormatOrDash(IsPlayer(info) ? UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1
-                                       : std::min<BigInteger>(info.score, maxFloors).ToInt());
-  const BigInteger points = UserDataManager::UserRiftData.RiftPoint;
-  return Function::MoneyFormatter::GetMoneyString(IsPlayer(info) && points > 0 ? points : info.score,
-                                                  CurrencyType::RiftPoint);
+  if (board == RankBoard::Tower) {
+    const int clearedFloors = IsPlayer(info) ? UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1
+                                             : std::min<BigInteger>(info.score, maxFloors).ToInt();
+    return FormatOrDash(clearedFloors);
+  }
+  const BigInteger playerPoints = UserDataManager::UserRiftData.RiftPoint;
+  const BigInteger points = IsPlayer(info) && playerPoints > 0 ? playerPoints : info.score;
+  return Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint);
 }
 }  // namespace
 
@@ -39,14 +41,15 @@ UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score) {
   return {NorvaneService::GetUserIndex(), rank, score, GetPlayerProfile()};
 }
 
-std::vector<std::optional<UserRankInfo>> ByRank(const std::vector<UserRankInfo>& entries, size_t maxRank) {
+std::vector<std::optional<UserRankInfo>> GetPlayersByRank(const std::vector<UserRankInfo>& entries, size_t maxRank) {
   std::vector<std::optional<UserRankInfo>> playersByRank(maxRank);
-  size_t nextIndex = 0;  // players with the same rank get the following rows
+  size_t firstFreeIndex = 0;  // if several players have the same rank, they get consecutive elements
   for (const UserRankInfo& entry : entries) {
-    const size_t index = std::max(nextIndex, size_t(std::max(entry.rank, 1)) - 1);
-    if (entry.rank < 1 || index >= maxRank) continue;
+    if (entry.rank < 1) continue;
+    const size_t index = std::max(firstFreeIndex, size_t(entry.rank) - 1);
+    if (index >= maxRank) continue;
     playersByRank[index] = entry;
-    nextIndex = index + 1;
+    firstFreeIndex = index + 1;
   }
   return playersByRank;
 }
@@ -69,7 +72,8 @@ void UIRankRow::Show(int rank, std::optional<UserRankInfo> info) {
   if (go_Podium) go_Podium->SetActive(IsTopThree(rank));
   if (img_Trophy) {
     img_Trophy->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
-    img_Trophy->tint = IsTopThree(rank) || board == RankBoard::Rift ? Color() : Color{0, 0, 0, 128};
+    const Color silhouette{0, 0, 0, 128}, originalColors;
+    img_Trophy->tint = IsTopThree(rank) || board == RankBoard::Rift ? originalColors : silhouette;
   }
   if (imageRewardBox) {
     const TableDungeonData_RiftRankReward* rewardRow =

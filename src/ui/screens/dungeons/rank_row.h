@@ -1,5 +1,5 @@
-// A row of a leaderboard: a rank and the player who has it. A tap on the row opens the player's profile, a tap on the
-// reward box shows the rewards of this rank. Names of players are plain text: tags in them have no effect.
+// A row of a leaderboard. It shows a rank and the player with this rank. A tap on the row opens the profile of this
+// player.
 #pragma once
 
 #include <optional>
@@ -14,7 +14,7 @@ ENUM(RankBoard, uint8_t, RANK_BOARDS)
 
 class UIRankRow : public UIPart {
  public:
-  void Show(int rank, std::optional<UserRankInfo> info = {});  // without `info`, the rank is free
+  void Show(int rank, std::optional<UserRankInfo> info = {});  // without `info`, the row shows a free rank
   void ShowGoal(int rank, const BigInteger& score);            // shows which score is needed for this rank
 
   RankBoard board = RankBoard::Rift;
@@ -44,9 +44,8 @@ class UIRankRow : public UIPart {
   std::optional<UserRankInfo> info_;
 };
 
-// An entry for the player himself, with his present profile.
+// Returns a leaderboard entry for the player of this game, with his present profile.
 UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score);
 
-// Returns the players with the ranks 1 to `maxRank`; free ranks are empty. `entries` may also contain the player
-// himself with a lower rank.
-std::vector<std::optional<UserRankInfo>> ByRank(const std::vector<UserRankInfo>& entries, size_t maxRank);
+// Returns the players with the ranks 1 to `maxRank`. If a rank has no player, its element is empty.
+std::vector<std::optional<UserRankInfo>> GetPlayersByRank(const std::vector<UserRankInfo>& entries, size_t maxRank);

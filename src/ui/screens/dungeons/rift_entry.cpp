@@ -25,14 +25,14 @@ std::string GetWeekText(const char* key, int week) {
   return FormatText(Translate(key), Translate("Title_Dungeon_Rift"), week);
 }
 
-// Gives the rewards of the finished week to the player, and shows them. If the panel isn't visible any more, or a
-// tutorial is running, the rewards are sent by mail.
-void ClaimResult(const RiftRankState& week, bool isVisible) {
+// Gives the player the rewards of the finished week. If he can't see a popup now, the rewards come by mail.
+void ClaimResult(const RiftRankState& week, bool isPanelVisible) {
   const Session& session = Session::Current();
-  const bool byMail = !isVisible || !session.IsInDiner() || session.CurrentTutorial != TutorialType::None;
+  const bool canShowRewards = isPanelVisible && session.IsInDiner() && session.CurrentTutorial == TutorialType::None;
+  const bool byMail = !canShowRewards;
   RiftResult result = RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, byMail);
   Ranks().riftStateUpdateNotification.Emit();
-  if (!byMail) UIPopup_RiftWorldRankResult::Open(std::move(result));
+  if (canShowRewards) UIPopup_RiftWorldRankResult::Open(std::move(result));
 }
 }  // namespace
 
@@ -56,7 +56,8 @@ bool UIOutGame_MenuPage_Dungeon_Item_Rift::CanEnterNow() const {
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   const RiftRankState& week = Ranks().currentState;
-  const bool hasResult = week.prevWeekNo >= 1, isRunning = !hasResult && week.weekState == 1;
+  const bool hasResult = week.prevWeekNo >= 1;  // the player can claim the result of an earlier week
+  const bool isRunning = !hasResult && week.weekState == 1;
   const bool isBetweenWeeks = !hasResult && (week.weekState == 2 || week.weekState == 3);
   const bool isUnknown = !hasResult && !isBetweenWeeks && !isRunning;
   retryRoutine_.Stop();
@@ -67,9 +68,10 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   txt_StateTime->Owner().SetActive(isBetweenWeeks);
   go_LoadingRetry->SetActive(false);
   go_Loading->SetActive(isUnknown || (hasResult && Ranks().IsClaiming()));
-  if (isUnknown) return OnShown();
+  if (isUnknown) return StartRetryTimeout();
 
-  const int endTime = TimeManager::GetCurrentTime(true) + week.GetRemainTime();
+  constexpr bool utc = true;
+  const int endTime = TimeManager::GetCurrentTime(utc) + week.GetRemainTime();
   txt_State->SetText(hasResult             ? GetWeekText("Title_Rift_EndEvent", week.prevWeekNo)
                      : week.weekState == 2 ? GetWeekText("Title_Rift_EndEvent", week.weekNo)
                                            : GetWeekText("Desc_Rift_Season", week.weekNo));
@@ -79,12 +81,12 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   SetMyRank();
 }
 
-void ShowPlayerRiftRank(Label& rank, Label& level, Label& score, Image& trophy) {
+void ShowPlayerRiftRank(Label& rankText, Label& levelText, Label& scoreText, Image& trophy) {
   const UserRiftData& rift = Rift();
   const BigInteger points = rift.RiftPoint;
-  rank.SetText(GetRankText(rift.RiftRank));
-  level.SetText(rift.RiftLevel < 1 ? "-" : std::to_string(rift.RiftLevel));
-  score.SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
+  rankText.SetText(GetRankText(rift.RiftRank));
+  levelText.SetText(rift.RiftLevel < 1 ? "-" : std::to_string(rift.RiftLevel));
+  scoreText.SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
   trophy.SetPicture(SpriteManager::GetRankTrophyIcon(rift.RiftRank));
 }
 
@@ -95,14 +97,16 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
 
 // ---- while the state of the week is unknown ----
 
-void UIOutGame_MenuPage_Dungeon_Item_Rift::OnShown() {
+void UIOutGame_MenuPage_Dungeon_Item_Rift::StartRetryTimeout() {
+  if (!Owner().IsShown()) return;  // OnShown will call this function again
   const bool isClaiming = RankDataManager::IsInstance() && Ranks().IsClaiming();
-  if (Owner().IsShown() && go_Loading->IsActive() && !isClaiming)
-    retryRoutine_ = Start(ShowRetryAfterTimeout());  // if the object isn't shown yet, OnShown is called again later
+  const bool isLoadingWeek = go_Loading->IsActive() && !isClaiming;
+  if (isLoadingWeek) retryRoutine_ = Start(ShowRetryAfterTimeout());
 }
 
 Routine UIOutGame_MenuPage_Dungeon_Item_Rift::ShowRetryAfterTimeout() {
-  co_await Seconds(10);
+  constexpr float timeoutSeconds = 10;
+  co_await Seconds(timeoutSeconds);
   go_Loading->SetActive(false);
   go_LoadingRetry->SetActive(true);
 }
@@ -125,14 +129,15 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Reward() {
   const RiftRankState week = Ranks().currentState;
   if (week.prevWeekNo < 1 || Ranks().IsClaiming()) return;
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
-  Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](Outcome outcome) {
-    if (outcome == Outcome::Done) return ClaimResult(week, self && self->Owner().IsShown());
-    if (self && outcome == Outcome::NoResponse) self->ShowErrorUnlessDone(outcome);
-    // If the server still has the result, the player can try again. Otherwise an earlier request has reached the
-    // server, and the reward is sent by mail.
-    Ranks().RequestRiftGetWeekState(week.prevWeekNo, [week, self, outcome](Outcome stateOutcome) {
+  Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](Outcome claimOutcome) {
+    const bool isPanelVisible = self && self->Owner().IsShown();
+    if (claimOutcome == Outcome::Done) return ClaimResult(week, isPanelVisible);
+    if (self && claimOutcome == Outcome::NoResponse) self->ShowErrorUnlessDone(claimOutcome);
+    // Asks the server whether an earlier claim was successful.
+    Ranks().RequestRiftGetWeekState(week.prevWeekNo, [week, self, claimOutcome](Outcome stateOutcome) {
+      if (!self || claimOutcome != Outcome::Refused) return;
       const bool isUnclaimed = Ranks().currentState.prevWeekNo == week.prevWeekNo;
-      if (self && outcome == Outcome::Refused) self->ShowErrorUnlessDone(isUnclaimed ? outcome : stateOutcome);
+      self->ShowErrorUnlessDone(isUnclaimed ? claimOutcome : stateOutcome);
     });
   });
   SetRiftState();

@@ -1,13 +1,14 @@
 // The panel of the rift on the dungeon page. The rift runs in weeks. During a week, the panel shows the player's rank,
-// level and points. After a week, the player has to claim its result before he can enter again. Between two weeks, the
-// panel shows the time until the result or the next week. While the server hasn't sent the state of the week, it shows
-// that it is loading.
+// level and points. After a week, the player has to claim the result of this week before he can enter the rift again.
+// Between two weeks, the panel shows the time until the result or the next week. Until the server has sent the state of
+// the week, the panel shows a loading sign.
 #pragma once
 
 #include "net/server_response.h"
 #include "ui/screens/dungeons/dungeon_page.h"
 
-void ShowPlayerRiftRank(Label& rank, Label& level, Label& score, Image& trophy);
+// Shows the player's rank, level and points of the present week in these widgets.
+void ShowPlayerRiftRank(Label& rankText, Label& levelText, Label& scoreText, Image& trophy);
 
 class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_Item {
  public:
@@ -15,12 +16,13 @@ class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_I
   void Refresh() override;
 
  protected:
-  void OnShown() override;
+  void OnShown() override { StartRetryTimeout(); }
 
  private:
   bool CanEnterNow() const override;
   void SetRiftState();
   void SetMyRank();
+  void StartRetryTimeout();
   Routine ShowRetryAfterTimeout();
   void ShowErrorUnlessDone(Outcome outcome) const;
   void OnClick_Retry();

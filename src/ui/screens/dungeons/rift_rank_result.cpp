@@ -17,7 +17,8 @@ void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
   m_txt_Rank->SetText(std::to_string(result.rank));
   m_txt_Score->SetText(Function::MoneyFormatter::GetMoneyString(result.score, CurrencyType::RiftPoint));
   for (Image* trophy : m_trophyIcon) trophy->SetPicture(SpriteManager::GetRankTrophyIcon(result.rank));
-  m_rewardGrid->Initialize("", false, false);
+  constexpr bool mergeEqualHeroes = false, mergeEqualRelics = false;
+  m_rewardGrid->Initialize("", mergeEqualHeroes, mergeEqualRelics);
   m_rewardGrid->AddDictionary(result.rewards);
   m_tween_Button->onPlayStartDelay = result.rewards.empty() ? 0 : m_rewardGrid->Show() + 0.2f;
   m_tween_Button->Play();
@@ -25,7 +26,8 @@ void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
 }
 
 void UIPopup_RiftWorldRankResult::OnExit() {
-  UserResourceManager::OnRewardEffect(std::exchange(delayedRewards_, {}), {});
+  const Vec2 screenCenter;
+  UserResourceManager::OnRewardEffect(std::exchange(delayedRewards_, {}), screenCenter);
 }
 
 void UIPopup_RiftWorldRankResult::Destroy() {

@@ -30,6 +30,7 @@ COMPONENT(UIRiftStone)
 
 namespace {
 constexpr StageType dungeon = StageType::Dungeon_Rift;
+constexpr int noStone = 0;
 RankDataManager& Ranks() { return *RankDataManager::Instance(); }
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
@@ -38,26 +39,30 @@ BigInteger GetRiftVariable(const char* name) {
   return row ? row->GetAmountBigInteger() : 0;
 }
 
-// The part of the possible battles that have a last boss, from 0 to 1. A rift battle uses a random stage that the
-// player has reached, and the first stage of each chapter has no last boss.
-float LastBossRatio() {
-  const int highest =
-      std::max(Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo()), 2);
-  int count = 0;
-  for (int level = 2; level <= highest; ++level) {
+// Returns the chance of a last boss in a rift battle, from 0 to 1. Each battle uses a random stage, and some stages
+// have no last boss.
+float GetLastBossChance() {
+  constexpr int firstStageLevel = 2;  // the rift doesn't use the first stage of the game
+  const int highestStageLevel =
+      Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo());
+  const int lastStageLevel = std::max(highestStageLevel, firstStageLevel);
+  int stagesWithLastBoss = 0;
+  for (int stageLevel = firstStageLevel; stageLevel <= lastStageLevel; ++stageLevel) {
     const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(
-        Function::GetChapterNo(level), Function::GetStageNo(level));
-    count += row && row->LB_Min > 0;
+        Function::GetChapterNo(stageLevel), Function::GetStageNo(stageLevel));
+    const bool hasLastBoss = row && row->LB_Min > 0;
+    if (hasLastBoss) ++stagesWithLastBoss;
   }
-  return float(count) / float(highest - 1);
+  const int stageCount = lastStageLevel - firstStageLevel + 1;
+  return float(stagesWithLastBoss) / float(stageCount);
 }
 
-// Hides the rift notification on the main page, because the player has opened the rift.
+// Hides the notification about the rift on the main page.
 void HideRiftNotification() {
-  const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance();
-  if (auto* button =
-          page ? dynamic_cast<UIOutGame_MenuPage_Main_Button_Rift*>(page->Button(MainButtonKind::Rift)) : nullptr)
-    button->HideNotification();
+  const UIOutGame_MenuPage_Main* mainPage = UIOutGame_MenuPage_Main::Instance();
+  if (!mainPage) return;
+  UIOutGame_MainButton* button = mainPage->Button(MainButtonKind::Rift);
+  if (auto* riftButton = dynamic_cast<UIOutGame_MenuPage_Main_Button_Rift*>(button)) riftButton->HideNotification();
 }
 }  // namespace
 
@@ -67,8 +72,10 @@ void UIRiftStone::Show(int level, int count, bool isSelected, std::function<void
   onSelect_ = std::move(onSelect);
   txt_Level->SetText(std::to_string(level));
   txt_Count->SetText(FormatText("{0}/2", count));
-  m_img_Gauge->fillRatio = count < 2 ? 0.5f : 0;
-  go_Pair->SetActive(count >= 2);
+  const bool canMerge = count >= 2;
+  constexpr float emptyGauge = 0, halfFullGauge = 0.5f;
+  m_img_Gauge->fillRatio = canMerge ? emptyGauge : halfFullGauge;
+  go_Pair->SetActive(canMerge);
   m_go_Selected->SetActive(isSelected);
 }
 
@@ -92,10 +99,11 @@ void UIPopup_SpicyRift::OnEnter() {
   const RiftRankState& week = Ranks().currentState;
   if (!week.IsOpen()) return Dismiss();
   Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), week.weekNo));
-  m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(true) + week.GetRemainTime());
+  constexpr bool utc = true;
+  m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(utc) + week.GetRemainTime());
   for (UICost* price : Price) price->ShowEntries(dungeon);
   RefreshMyInfos();
-  SelectStone(0);
+  SelectStone(noStone);
   RefreshRankerInfo();
   OfferTicketsOnceADay(dungeon);
 }
@@ -114,8 +122,8 @@ void UIPopup_SpicyRift::RefreshRankerInfo() {
 }
 
 Routine UIPopup_SpicyRift::RequestRankers() {
-  constexpr float retryDelay = 61;  // real seconds until a failed request is repeated
-  for (bool isFirst = true;; isFirst = false) {
+  constexpr float retryDelaySeconds = 61;  // real seconds until a failed request is repeated
+  for (bool isFirstAttempt = true;; isFirstAttempt = false) {
     Ranks().RefreshRiftRank();
     Future<RankList> response;
     Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), response);
@@ -124,13 +132,13 @@ Routine UIPopup_SpicyRift::RequestRankers() {
       ShowRankers(list.entries);
       co_return;
     }
-    if (isFirst) Network::ShowError(list.outcome == Outcome::NoResponse);
-    co_await RealSeconds(retryDelay);
+    if (isFirstAttempt) Network::ShowError(list.outcome == Outcome::NoResponse);
+    co_await RealSeconds(retryDelaySeconds);
   }
 }
 
 void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& entries) {
-  const auto playersByRank = ByRank(entries, m_RankerList.size());
+  const auto playersByRank = GetPlayersByRank(entries, m_RankerList.size());
   for (size_t i = 0; i < playersByRank.size(); ++i)
     m_RankerList[i].Show(playersByRank[i] ? playersByRank[i]->rank : int(i) + 1, playersByRank[i]);
   m_Ranker->SetActive(true);
@@ -148,7 +156,7 @@ void UIPopup_SpicyRift::SelectStone(int level) {
 void UIPopup_SpicyRift::RefreshStoneList() {
   stoneLevels_ = Rift().RiftStoneDataDictionary.Keys();
   std::ranges::sort(stoneLevels_, std::greater());
-  if (!Contains(stoneLevels_, SelectedStone)) SelectedStone = 0;
+  if (!Contains(stoneLevels_, SelectedStone)) SelectedStone = noStone;
   m_go_NoneStone->SetActive(stoneLevels_.empty());
   Stones->Show(int(stoneLevels_.size()), [this](Object& cell, int index) {
     const int level = stoneLevels_[size_t(index)];
@@ -168,13 +176,13 @@ void UIPopup_SpicyRift::RefreshStoneList() {
 void UIPopup_SpicyRift::ShowRewards() {
   const int level = SelectedStone;
   txt_Rewards->SetText(FormatText(Translate("Desc_Rift_Rewards"), level));
-  // The gold is divided into three treasures, as in a stage.
+  constexpr int treasureCount = 3;  // the gold of a battle is divided into three treasures
   const BigInteger gold = GetRiftVariable("Rift_DropGold") + GetRiftVariable("Rift_Increase_Gold") * (level - 1);
   const UICurrencyItemData rewards[] = {
       {CurrencyType::RiftStone, 1, std::to_string(level + 1)},  // dropped by the last boss
-      {CurrencyType::RiftStone, 1, std::to_string(level)},      // dropped by the boss before it
+      {CurrencyType::RiftStone, 1, std::to_string(level)},      // dropped by the middle boss
       {CurrencyType::RiftPoint, Table_Dungeon::Instance()->GetDungeonRiftPoint(level)},
-      {CurrencyType::Gold, StageRewards::GetMinTreasureGold(gold) * 3}};
+      {CurrencyType::Gold, StageRewards::GetMinTreasureGold(gold) * treasureCount}};
   for (UICurrency* cell : m_item_ClearRewards) cell->Owner().SetActive(false);
   size_t cellIndex = 0;
   for (const UICurrencyItemData& reward : rewards) {
@@ -184,10 +192,11 @@ void UIPopup_SpicyRift::ShowRewards() {
   }
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(int(dungeon), level);
   if (!row) return;
-  for (const auto& [cell, percent] : {std::pair(0, row->LastBoss_RSMin * LastBossRatio()), {1, row->MidBoss_RSMin}}) {
-    Label& text = *m_item_ClearRewards[size_t(cell)].Owner().Find<Label>("txt_Currency");
-    text.SetText(std::to_string(Function::RoundToInt(percent)) + "%");
-    text.Owner().SetActive(true);
+  const float dropChances[] = {row->LastBoss_RSMin * GetLastBossChance(), row->MidBoss_RSMin};  // percent
+  for (size_t i = 0; i < std::size(dropChances); ++i) {
+    Label& chanceText = *m_item_ClearRewards[i].Owner().Find<Label>("txt_Currency");
+    chanceText.SetText(std::to_string(Function::RoundToInt(dropChances[i])) + "%");
+    chanceText.Owner().SetActive(true);
   }
 }
 
@@ -199,11 +208,11 @@ void UIPopup_SpicyRift::OnClick_Merge() {
 }
 
 void UIPopup_SpicyRift::OnClick_AutoMerge() {
-  SelectedStone = 0;
-  const std::vector<int> merged = Rift().CombineAllRiftStone();
+  SelectedStone = noStone;
+  const std::vector<int> mergedLevels = Rift().CombineAllRiftStone();
   UserResourceManager::RefreshResource(CurrencyType::RiftStone);
-  PlayMergeEffect(merged);
-  if (merged.empty()) ShowToast(Translate("Desc_Rift_NoPair"));
+  PlayMergeEffect(mergedLevels);
+  if (mergedLevels.empty()) ShowToast(Translate("Desc_Rift_NoPair"));
 }
 
 void UIPopup_SpicyRift::PlayMergeEffect(const std::vector<int>& levels) {
@@ -220,7 +229,8 @@ void UIPopup_SpicyRift::OnClickGoGame() {
   if (SelectedStone < 1)
     return ShowToast(Translate(stoneLevels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));
   // Closes toasts about stones, because they would cover the beginning of the battle.
-  for (const char* toast : {"Desc_Rift_NoPair", "Desc_Rift_SelectStone"})
-    UIPopup_GeneralNotify::CloseIfShowing(Translate(toast));
-  if (RequireTicket(dungeon)) EnterBattle({{dungeon, int(dungeon), SelectedStone}});
+  for (const char* textKey : {"Desc_Rift_NoPair", "Desc_Rift_SelectStone"})
+    UIPopup_GeneralNotify::CloseIfShowing(Translate(textKey));
+  if (RequireTicket(dungeon))
+    EnterBattle({{.stageType = dungeon, .chapterNo = int(dungeon), .stageNo = SelectedStone}});
 }

@@ -1,6 +1,6 @@
 // The popup of the weekly rift. It shows the best players, the player's own rank, his rift stones, and the rewards for
-// the selected stone. A battle uses up one stone and has its level. Two stones of the same level can be merged into one
-// of the next level. The popup closes when the week ends.
+// the selected stone. A battle uses up one stone, and the level of the stone is the level of the battle. Two stones of
+// the same level can be merged into one stone of the next level. The popup closes when the week ends.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -10,11 +10,11 @@
 #include "ui/kit/amounts/time_left.h"
 #include "ui/screens/dungeons/rank_row.h"
 
-// A cell for all stones of one level.
+// A cell of the list of stones. It shows how many stones of one level the player has.
 class UIRiftStone : public UIPart {
  public:
   void Show(int level, int count, bool isSelected, std::function<void()> onSelect);
-  void SetActiveCombine();  // plays an effect after a merge
+  void SetActiveCombine();  // plays the effect for a merged stone
 
  private:
   void OnClick_Currency() { onSelect_(); }

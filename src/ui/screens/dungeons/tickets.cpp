@@ -10,14 +10,17 @@
 
 bool RequireTicket(StageType dungeon) {
   if (CanPayEntry(dungeon)) return true;
-  if (!Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon)) ShowToast(Translate("Desc_DungeonTicketSoldout"));
+  const bool hasOpenedOffer = Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon);
+  if (!hasOpenedOffer) ShowToast(Translate("Desc_DungeonTicketSoldout"));
   return false;
 }
 
 void OfferTicketsOnceADay(StageType dungeon) {
-  if (Session::Current().IsLoading) return;  // after a battle, the rewards are shown first
+  // Right after a battle, the player sees his rewards instead of an offer.
+  if (Session::Current().IsLoading) return;
   UserShopData& shop = UserDataManager::UserShopData;
-  if (CanPayEntry(dungeon) || shop.IsOpenDungeonPackagePopup(dungeon)) return;
+  const bool wasOfferedToday = shop.IsOpenDungeonPackagePopup(dungeon);
+  if (wasOfferedToday || CanPayEntry(dungeon)) return;
   shop.SetOpenDungeonPackagePopup(dungeon);
   Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon);
 }

@@ -1,10 +1,10 @@
-// Offers tickets to a player who has no entries to a dungeon left today.
+// Offers tickets for dungeons.
 #pragma once
 
 #include "foundation/ids/types.h"
 
-// Returns whether the player can enter. If not, opens an offer for tickets, or shows that they are sold out.
+// Returns whether the player can enter the dungeon. If he can't, offers him tickets.
 bool RequireTicket(StageType dungeon);
 
-// Opens the same offer at most once a day for each dungeon. Must be called when the popup of the dungeon opens.
+// Offers tickets if the player can't enter the dungeon, but only once a day.
 void OfferTicketsOnceADay(StageType dungeon);

@@ -14,8 +14,12 @@ Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type) {
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
   int step = achievements.GetAchievementStep(group, chapter, type);
   const TableAchievementData* row = table.GetTableAchievementData(group, chapter, type, step);
-  Goal goal{.picture = "goal/" + Name(type), .isDone = !row};
-  if (!row) row = table.GetTableAchievementData(group, chapter, type, --step);
+  const bool areAllStepsClaimed = !row;
+  Goal goal{.picture = "goal/" + Name(type), .isDone = areAllStepsClaimed};
+  if (areAllStepsClaimed) {
+    --step;  // shows the last step
+    row = table.GetTableAchievementData(group, chapter, type, step);
+  }
   goal.step = FormatText("({0}/{1})", step, table.GetAchievementCount(group, chapter, type));
   if (!row) return goal;
   goal.count = achievements.GetAchievementCount(group, chapter, type);
@@ -29,8 +33,9 @@ Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type) {
       titleValue = foodRow ? foodRow->Name() : "";
       goal.picture = SpriteManager::GetSprite(*foodType);
     }
-  // In a chapter, this title says that only the dishes of the branch's own menu are counted.
-  const char* titleSuffix = group == QuestType::Chapter && type == UserEventType::SellDish ? "_Branch" : "";
+  // In a chapter, only dishes of this chapter count for SellDish. So the title is different.
+  const bool countsOnlyChapterDishes = group == QuestType::Chapter && type == UserEventType::SellDish;
+  const char* titleSuffix = countsOnlyChapterDishes ? "_Branch" : "";
   goal.title = FormatText(Translate("Title_Achievement_" + Name(type) + titleSuffix), titleValue);
   return goal;
 }
@@ -38,13 +43,13 @@ Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type) {
 void ShowAchievements(UIGoalList& goalList, QuestType group, int chapter) {
   const Table_Achievement& table = *Table_Achievement::Instance();
   std::vector<int> types;
-  for (const UserEventType type : table.GetAchievementCategoryList(group, chapter))
-    // Skips achievements that the table no longer has.
-    if (!MakeAchievementGoal(group, chapter, type).title.empty()) types.push_back(int(type));
-  goalList.Show(
-      std::move(types), [group, chapter](int type) { return MakeAchievementGoal(group, chapter, UserEventType(type)); },
-      [group, chapter](int, Vec2, std::function<void()> onConfirmed) {
-        // One tap claims all achievements that are reached.
-        return Claims::ClaimAllAchievements(group, chapter, std::move(onConfirmed));
-      });
+  for (const UserEventType type : table.GetAchievementCategoryList(group, chapter)) {
+    const bool isInTable = !MakeAchievementGoal(group, chapter, type).title.empty();
+    if (isInTable) types.push_back(int(type));
+  }
+  const auto getGoal = [group, chapter](int type) { return MakeAchievementGoal(group, chapter, UserEventType(type)); };
+  const auto claimAll = [group, chapter](int, Vec2, std::function<void()> onConfirmed) {
+    return Claims::ClaimAllAchievements(group, chapter, std::move(onConfirmed));
+  };
+  goalList.Show(std::move(types), getGoal, claimAll);
 }

@@ -1,4 +1,4 @@
-// Shows achievements in a UIGoalList. `chapter` is 0 for the achievements that belong to no chapter.
+// Functions that show achievements in a UIGoalList. `chapter` is 0 for achievements that don't belong to a chapter.
 #pragma once
 
 #include "foundation/ids/event_type.h"

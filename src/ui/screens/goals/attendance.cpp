@@ -24,8 +24,8 @@ void UIPopup_Attendance_NormalItem::Initialize(int day) {
   const TableDailyAttendance* row = Table_Quest::Instance()->GetTableDailyAttendance(day);
   Owner().SetActive(row != nullptr);
   if (!row) return;
-  for (Label* label : txt_Day)
-    label->SetText(FormatText(Translate("Title_Attendance_Day"), (day - 1) % daysPerWeek + 1));
+  const int dayOfWeek = (day - 1) % daysPerWeek + 1;
+  for (Label* label : txt_Day) label->SetText(FormatText(Translate("Title_Attendance_Day"), dayOfWeek));
   SetItem(row->RewardDictionary);
   SetState();
   Listen(PlayerDataChanged(PlayerTopic::Attendance), [this] { SetState(); });
@@ -46,21 +46,21 @@ void UIPopup_Attendance_NormalItem::SetItem(const Rewards& rewards) {
       if (reward) cell->SetCurrency(reward->first, reward->second);
     }
   };
-  std::vector<const Rewards::value_type*> amounts{nullptr, nullptr};
+  std::vector<const Rewards::value_type*> shownRewards{nullptr, nullptr};
   size_t count = 0;
   for (const auto& reward : rewards) {
     if (reward.first == CurrencyType::Hero && go_Character)
       character_ = CharacterType(reward.second.ToInt());
-    else if (count < amounts.size())
-      amounts[count++] = &reward;
+    else if (count < shownRewards.size())
+      shownRewards[count++] = &reward;
   }
-  showReward(uiCurrency1, amounts[0]);
-  showReward(uiCurrency2, amounts[1]);
+  showReward(uiCurrency1, shownRewards[0]);
+  showReward(uiCurrency2, shownRewards[1]);
   if (go_Character) ShowCharacter(character_);
   if (!img_Gift) return;
   const bool hasPicture = count > 0 && character_ == CharacterType::None;
   img_Gift->Owner().SetActive(hasPicture);
-  if (hasPicture) img_Gift->SetPicture(SpriteManager::GetSprite(amounts[count - 1]->first));
+  if (hasPicture) img_Gift->SetPicture(SpriteManager::GetSprite(shownRewards[count - 1]->first));
 }
 
 void UIPopup_Attendance_NormalItem::ShowCharacter(CharacterType hero) {
@@ -81,14 +81,15 @@ void UIPopup_Attendance_NormalItem::OnClick_Claim() {
   });
 }
 
-void UIPopup_Attendance_NormalItem::OnClick_Slot() { UIPopup_HeroInfo::Open(character_, false); }
+void UIPopup_Attendance_NormalItem::OnClick_Slot() { UIPopup_HeroInfo::Open(character_); }
 
 // ---- the popup ----
 
 void UIPopup_Attendance::Initialize() {
   const int today = std::max(UserDataManager::UserAttendanceData.CurrentAttendanceDay(), 1);
-  const int daysBefore = (today - 1) / daysPerWeek * daysPerWeek;
-  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(daysBefore + int(i) + 1);
+  const int previousWeeks = (today - 1) / daysPerWeek;
+  const int firstDayOfWeek = previousWeeks * daysPerWeek + 1;
+  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(firstDayOfWeek + int(i));
 }
 
 UIPopup_Attendance_NormalItem* UIPopup_Attendance::GetItem(int index) const {

@@ -1,5 +1,5 @@
-// The popup of the attendance rewards: one reward for each day on which the player opens the game. It shows the present
-// week.
+// The popup with the attendance rewards. The player gets one reward for each day on which he opens the game. The popup
+// shows the seven rewards of the present week.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -9,12 +9,12 @@
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/currency_cell.h"
 
-// The reward of one day. The layout has one version for claimed, claimable and future days, and each may show the
-// reward's currencies. Layouts with go_Character can also show a hero.
+// Shows the reward of one day. go_Passed is visible if the reward was claimed, go_Enabled if it can be claimed, and
+// go_Disabled for a future day.
 class UIPopup_Attendance_NormalItem : public UIPart {
  public:
-  void Initialize(int day);
-  void SetState();
+  void Initialize(int day);  // counted from 1, without the days on which the player didn't open the game
+  void SetState();           // shows the version for a claimed, claimable or future reward
 
  private:
   void SetItem(const Rewards& rewards);
@@ -28,7 +28,7 @@ class UIPopup_Attendance_NormalItem : public UIPart {
   WIDGET(ClipPlayer, Stamp)
   WIDGETS(UICurrency, uiCurrency1)
   OPTIONAL_WIDGETS(UICurrency, uiCurrency2)
-  OPTIONAL_WIDGET(Object, go_Character)  // the widgets below exist only in layouts that have this one
+  OPTIONAL_WIDGET(Object, go_Character)  // the next three widgets exist only in layouts with go_Character
   OPTIONAL_WIDGET(FigureImage, characterSlots)
   OPTIONAL_WIDGET(Label, txt_CharacterNames)
   OPTIONAL_WIDGET(Label, txt_Tier)

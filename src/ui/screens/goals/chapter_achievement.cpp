@@ -28,7 +28,7 @@ void UIPopup_ChapterAchievement::OnEnter(int chapter) {
   Chapter = chapter;
   Diner->Show(chapter);
   txt_Title->SetText(FormatText(Translate("Desc_BranchAchivement"), chapter));
-  // Unlocks rewards that the player has reached only because the table has changed.
+  // After a change of the table, the player may have reached further chests.
   Claims::MarkReachedChapterRewards(chapter);
   ShowAchievements(*Goals, QuestType::Chapter, chapter);
   Refresh();
@@ -36,7 +36,7 @@ void UIPopup_ChapterAchievement::OnEnter(int chapter) {
 
 void UIPopup_ChapterAchievement::Refresh() {
   const float progress = Claims::GetChapterProgress(Chapter);
-  gauge->SetTarget(progress, true);
+  gauge->SetTarget(progress, withoutAnimation);
   txt_Point->SetText(FormatText("{0}%", int(std::floor(progress * 100))));
   for (size_t i = 0; i < rewards.size(); ++i) ShowReward(rewards[i], int(i) + 1);
   Goals->Refresh();
@@ -51,15 +51,16 @@ void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
     image->SetPicture(row->IsBox() ? SpriteManager::GetBoxRewardImage(row->RewardImage)
                                    : GetRewardPicture(type, amount));
   chest.Owner().Find<Label>("txt_Value")->SetText("x" + (row->IsBox() ? "1" : GetRewardCountText(type, amount)));
-  Box& box = *Box::Find(chest.Owner());
-  box.SetAnchor({{row->Progress / 100, 1}, {row->Progress / 100, 1}});
+  const float gaugePosition = row->Progress / 100;
+  Box::Find(chest.Owner())->SetAnchor({{gaugePosition, 1}, {gaugePosition, 1}});
 
   const UserAchievementData& achievements = UserDataManager::UserAchievementData;
+  const bool isReached = achievements.IsPendingChapterReward(Chapter, step);
   const bool isClaimed = achievements.IsReceivedChapterReward(Chapter, step);
-  chest.Show({row->RewardDictionary, "", achievements.IsPendingChapterReward(Chapter, step), isClaimed},
-             [chapter = Chapter, step] {
-               Claims::ClaimChapterReward(chapter, step, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
-             });
+  const auto claim = [chapter = Chapter, step] {
+    Claims::ClaimChapterReward(chapter, step, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  };
+  chest.Show({.rewards = row->RewardDictionary, .isReached = isReached, .isClaimed = isClaimed}, claim);
 }
 
 void UIPopup_ChapterAchievement::OnClick_Currency() {

@@ -1,4 +1,5 @@
-// The popup with the achievements of a chapter, and the chests for completing a part of them.
+// The popup with the achievements of a chapter. Chests at a gauge contain additional rewards for the progress in the
+// chapter.
 #pragma once
 
 #include "ui/frame/popup.h"

@@ -25,7 +25,7 @@ using enum CurrencyType;
 namespace {
 UserDailyQuestData& DailyQuests() { return UserDataManager::UserDailyQuestData; }
 
-// Daily quests in the order in which a player usually completes them. Types that are missing here come last.
+// The daily quests are shown in this order, in which most players complete them. Other quests are shown last.
 constexpr std::array questOrder{UserEventType::Login,       UserEventType::GamePlay,      UserEventType::Sweep,
                                 UserEventType::HeroRecruit, UserEventType::RelicPurchase, UserEventType::HeroUpgrade,
                                 UserEventType::HeroSpawn,   UserEventType::MonsterKill,   UserEventType::SellDish,
@@ -33,7 +33,7 @@ constexpr std::array questOrder{UserEventType::Login,       UserEventType::GameP
 
 Goal MakeDailyGoal(int questID) {
   const TableDailyQuestData& row = *Table_Quest::Instance()->GetTableDailyQuestData(questID);
-  const bool isReached = DailyQuests().IsClearDailyQuest(questID);  // stays true if a newer table raises the goal
+  const bool isReached = DailyQuests().IsClearDailyQuest(questID);  // stays true if an update raises row.Goal
   return {.picture = "goal/" + Name(row.QuestType),
           .title = FormatText(Translate("Title_DailyQuest_" + Name(row.QuestType)), row.GoalCount),
           .count = isReached ? row.Goal : DailyQuests().GetDailyQuestProgress(questID),
@@ -44,8 +44,9 @@ Goal MakeDailyGoal(int questID) {
 
 std::vector<int> GetSortedQuestIds() {
   const auto sortPosition = [](const TableDailyQuestData& row) {
+    constexpr std::ptrdiff_t anyPosition = 0;  // UIGoalList moves claimed quests to the end
     const bool isClaimed = DailyQuests().IsClaimedDailyQuestPoint(row.QuestID);
-    return isClaimed ? 0 : std::ranges::find(questOrder, row.QuestType) - questOrder.begin();
+    return isClaimed ? anyPosition : std::ranges::find(questOrder, row.QuestType) - questOrder.begin();
   };
   std::vector<TableDailyQuestData> rows = Table_Quest::Instance()->DailyQuest;
   std::ranges::stable_sort(rows, {}, sortPosition);
@@ -57,22 +58,23 @@ std::vector<int> GetSortedQuestIds() {
 
 // ---- daily quests ----
 
-void UIPopup_QuestList_DailyQuest::Initialize(int no, std::function<void(int)> callback) {
-  UIPageController_Item::Initialize(no, std::move(callback));
+void UIPopup_QuestList_DailyQuest::Initialize(int pageNo, std::function<void(int)> onTabTapped) {
+  UIPageController_Item::Initialize(pageNo, std::move(onTabTapped));
   for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
     maxPointCount_ = std::max(maxPointCount_, row.PointCount);
   dailyQuestGauge->Initialize(0, 1);
-  // Inactive quests belong to a day that is over, so no time is left for them.
-  txt_ResetTime->CountDownTo(TimeManager::GetCurrentTime(true) +
-                             (DailyQuests().Active ? TimeManager::GetTimeUntilNextDay(false) : 0));
-  Quests->Show(GetSortedQuestIds(), MakeDailyGoal,
-               [](int questID, Vec2 position, const std::function<void()>& onConfirmed) {
-                 if (!Claims::ClaimDailyQuest(questID, position)) return false;
-                 for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest)
-                   Claims::ClaimDailyQuest(row.QuestID, position);
-                 onConfirmed();
-                 return true;
-               });
+  constexpr bool utc = true;
+  const bool isDayOver = !DailyQuests().Active;
+  const int secondsLeft = isDayOver ? 0 : TimeManager::GetTimeUntilNextDay(!utc);
+  txt_ResetTime->CountDownTo(TimeManager::GetCurrentTime(utc) + secondsLeft);
+  const auto claimAll = [](int tappedQuestID, Vec2 position, const std::function<void()>& onConfirmed) {
+    if (!Claims::ClaimDailyQuest(tappedQuestID, position)) return false;
+    for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest)
+      Claims::ClaimDailyQuest(row.QuestID, position);
+    onConfirmed();
+    return true;
+  };
+  Quests->Show(GetSortedQuestIds(), MakeDailyGoal, claimAll);
   Listen(QuestManager::OnQuestRefresh(QuestType::DailyQuest), [this] { RefreshDailyQuest(); });
   Listen(UserResourceManager::OnRefreshResource(DailyQuestPoint), [this] { RefreshDailyQuest(); });
   RefreshDailyQuest();
@@ -81,7 +83,8 @@ void UIPopup_QuestList_DailyQuest::Initialize(int no, std::function<void(int)> c
 void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
   const BigInteger points = UserDataManager::UserResourceData.GetCurrency(DailyQuestPoint);
   txt_Point->SetText(points.ToString());
-  dailyQuestGauge->SetTarget(std::min(points, BigInteger(maxPointCount_)).ToFloat() / float(maxPointCount_), true);
+  const float gaugePoints = std::min(points, BigInteger(maxPointCount_)).ToFloat();
+  dailyQuestGauge->SetTarget(gaugePoints / float(maxPointCount_), withoutAnimation);
   const std::vector<TableDailyQuestRewardData>& rows = Table_Quest::Instance()->DailyQuest_Reward;
   for (size_t i = 0; i < rewards.size(); ++i) {
     UIChest& chest = rewards[i];
@@ -91,13 +94,14 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
     const float gaugePosition = float(neededPoints) / float(maxPointCount_);
     Box::Find(chest.Owner())->SetAnchor({{gaugePosition, 1}, {gaugePosition, 1}});
     chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(neededPoints));
-    chest.Show({rows[i].GetRewardDictionary(), "", points >= neededPoints,
-                DailyQuests().IsReceiveDailyQuestReward(neededPoints)},
-               [] {
-                 const RewardPopupBatch rewardPopup([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
-                 for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
-                   Claims::ClaimDailyChest(row.PointCount);
-               });
+    const bool isClaimed = DailyQuests().IsReceiveDailyQuestReward(neededPoints);
+    const auto claimAllChests = [] {
+      const RewardPopupBatch rewardPopup([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+      for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
+        Claims::ClaimDailyChest(row.PointCount);
+    };
+    chest.Show({.rewards = rows[i].GetRewardDictionary(), .isReached = points >= neededPoints, .isClaimed = isClaimed},
+               claimAllChests);
   }
   Quests->Refresh();
   SetNoti();
@@ -114,9 +118,10 @@ void UIPopup_QuestList_DailyQuest::OnClick_Point() {
 
 // ---- achievements ----
 
-void UIPopup_QuestList_Achievement::Initialize(int no, std::function<void(int)> callback) {
-  UIPageController_Item::Initialize(no, std::move(callback));
-  ShowAchievements(*Goals, QuestType::Common, 0);
+void UIPopup_QuestList_Achievement::Initialize(int pageNo, std::function<void(int)> onTabTapped) {
+  constexpr int noChapter = 0;
+  UIPageController_Item::Initialize(pageNo, std::move(onTabTapped));
+  ShowAchievements(*Goals, QuestType::Common, noChapter);
   Listen(QuestManager::OnQuestRefresh(QuestType::Common), [this] {
     Goals->Refresh();
     SetNoti();

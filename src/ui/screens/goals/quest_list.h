@@ -1,5 +1,5 @@
-// The popup with the daily quests and the achievements. If a new day begins while it is open, the quests are replaced
-// when it closes.
+// The popup with the daily quests and the achievements. If a new day begins while the popup is open, the player gets
+// the quests of the new day when he closes the popup.
 #pragma once
 
 #include "ui/frame/page.h"
@@ -11,7 +11,7 @@
 
 class UIPopup_QuestList_DailyQuest : public UIPageController_Item {
  public:
-  void Initialize(int no, std::function<void(int)> callback) override;
+  void Initialize(int pageNo, std::function<void(int)> onTabTapped) override;
   void SetNoti() override;
 
  private:
@@ -24,12 +24,12 @@ class UIPopup_QuestList_DailyQuest : public UIPageController_Item {
   WIDGETS(UIChest, rewards)
   WIDGET(UIGoalList, Quests)
   CLICKS(OnClick_Point)
-  int maxPointCount_ = 1;
+  int maxPointCount_ = 1;  // the points for the last chest
 };
 
 class UIPopup_QuestList_Achievement : public UIPageController_Item {
  public:
-  void Initialize(int no, std::function<void(int)> callback) override;
+  void Initialize(int pageNo, std::function<void(int)> onTabTapped) override;
   void SetNoti() override;
 
  private:

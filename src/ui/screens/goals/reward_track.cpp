@@ -30,16 +30,17 @@ void UIPassReward::Show(const RewardTrack& track, int step) {
   Owner().SetActive(reward.type != CurrencyType::None);
   if (!Owner().IsActive()) return;
   SetCurrency(reward.type, reward.amount);
-  const bool isReached = track.IsReached(step);
+  const bool isReached = track.IsReached(step), needsPass = isBM;
   go_Dim->SetActive(!isReached);
-  go_Check->SetActive(isReached && (!isBM || track.IsClaimed(step, no)));
-  go_Lock->SetActive(isBM && !track.HasPass());
-  go_Claim->SetActive(isBM && track.CanClaim(step, no));
+  go_Check->SetActive(isReached && (!needsPass || track.IsClaimed(step, no)));
+  go_Lock->SetActive(needsPass && !track.HasPass());
+  go_Claim->SetActive(needsPass && track.CanClaim(step, no));
 }
 
 void UIPassReward::OnClick_Currency() {
-  if (!isBM || !track_ || !track_->CanClaim(step_, no)) return UICurrency::OnClick_Currency();
-  // Claims all available rewards of the track. Each claim refreshes the rows.
+  const bool needsPass = isBM, canClaim = needsPass && track_ && track_->CanClaim(step_, no);
+  if (!canClaim) return UICurrency::OnClick_Currency();
+  // Claims all rewards of the track that are available now, not only this reward.
   const RewardTrack& track = *track_;
   const Vec2 position = Owner().WorldPosition();
   for (int step = track.GetFirstStep(); step <= track.GetLastStep(); ++step)
@@ -57,12 +58,15 @@ void UIPassStep::Show(const RewardTrack& track, int step) {
   go_StepBG_Lock->SetActive(step > current);
   for (Label* label : txt_Step) label->SetText(std::to_string(step));
 
-  // The steps from this row to the player's progress, negative for rows that he hasn't reached.
-  const float distance = float(current - step) + track.GetStepProgress();
-  GaugeBefore->fillRatio = std::clamp(distance * 2 + 1, 0.f, 1.f);
-  GaugeBehind->fillRatio = std::clamp(distance * 2, 0.f, 1.f);
-  GaugeBefore->Owner().Parent()->SetActive(step > track.GetFirstStep());
-  GaugeBehind->Owner().Parent()->SetActive(step < track.GetLastStep());
+  // Each step shows half of the line from the previous step (GaugeBefore), and half of the line to the next step
+  // (GaugeBehind).
+  const float stepsPassed = float(current - step) + track.GetStepProgress();  // negative before this step
+  const float halfLinesPassed = stepsPassed * 2;
+  GaugeBefore->fillRatio = std::clamp(halfLinesPassed + 1, 0.f, 1.f);
+  GaugeBehind->fillRatio = std::clamp(halfLinesPassed, 0.f, 1.f);
+  const bool hasPreviousStep = step > track.GetFirstStep(), hasNextStep = step < track.GetLastStep();
+  GaugeBefore->Owner().Parent()->SetActive(hasPreviousStep);
+  GaugeBehind->Owner().Parent()->SetActive(hasNextStep);
 }
 
 // ---- the popup ----
@@ -75,10 +79,14 @@ void UIPassPopup::Initialize() {
 }
 
 void UIPassPopup::OnEnter() {
-  const int first = Track().GetFirstStep(), last = Track().GetLastStep();
-  infiniteScroll->Show(std::max(last - first + 1, 0),
-                       [this, first](Object& row, int index) { row.Get<UIPassStep>()->Show(Track(), first + index); });
-  infiniteScroll->ScrollTo(std::clamp(Track().GetCurrentStep(), first, std::max(first, last)) - first, 0.5f);
+  const int firstStep = Track().GetFirstStep(), lastStep = Track().GetLastStep();
+  const int stepCount = std::max(lastStep - firstStep + 1, 0);
+  infiniteScroll->Show(stepCount, [this, firstStep](Object& row, int index) {
+    row.Get<UIPassStep>()->Show(Track(), firstStep + index);
+  });
+  constexpr float center = 0.5f;
+  const int shownStep = std::clamp(Track().GetCurrentStep(), firstStep, std::max(firstStep, lastStep));
+  infiniteScroll->ScrollTo(shownStep - firstStep, center);
   EnterShopItems(Owner());
   RefreshAll();
 }

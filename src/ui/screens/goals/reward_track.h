@@ -1,5 +1,5 @@
-// The popups of the level pass and the tower pass: a list of steps, each with its free rewards and its rewards for
-// owners of the pass.
+// The popups of the level pass and the tower pass. They show a list of steps. Each step has rewards for all players,
+// and rewards for players who own the pass.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -7,12 +7,12 @@
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/currency_cell.h"
 
-// One reward of a step. The fields `no` and `isBM` in the layout select which one.
+// Shows one reward of a step. The fields `no` and `isBM` say which reward.
 class UIPassReward : public UICurrency {
  public:
   void Show(const RewardTrack& track, int step);
 
-  int no = 1;         // 1 or 2
+  int no = 1;         // the first or the second reward: 1 or 2
   bool isBM = false;  // whether only owners of the pass get this reward
   FIELDS(no, isBM)
 
@@ -32,8 +32,8 @@ class UIPassStep : public UIPart {
 
  private:
   WIDGETS(UIPassReward, Items)
-  WIDGET(Image, GaugeBefore)  // progress line between this step and the previous one
-  WIDGET(Image, GaugeBehind)  // progress line between this step and the next one
+  WIDGET(Image, GaugeBefore)  // progress line between the previous step and this step
+  WIDGET(Image, GaugeBehind)  // progress line between this step and the next step
   WIDGET(Object, go_StepBG_Lock)
   WIDGET(Object, go_StepBG_Current)
   WIDGET(Object, go_StepBG_Clear)
@@ -74,6 +74,6 @@ class UIPopup_InfinityTowerPass : public UIPopup<UIPopup_InfinityTowerPass, UIPa
   CLICKS_AFTER(UIPassPopup, OnClick_BMRewardClaimAll)
 };
 
-// Explain the benefits of the passes.
+// These popups explain the advantages of the passes.
 class UIPopup_LevelUpPass_Guide : public UIPopup<UIPopup_LevelUpPass_Guide> {};
 class UIPopup_InfinityTowerPass_Guide : public UIPopup<UIPopup_InfinityTowerPass_Guide> {};

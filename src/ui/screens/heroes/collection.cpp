@@ -16,6 +16,11 @@
 
 COMPONENT(UIOutGame_MenuPage_Collection)
 
+namespace {
+constexpr bool isListed = false;
+constexpr SlotParts deckSlotParts = GetPartsOfOwnedSlot(isListed);
+}  // namespace
+
 void UIOutGame_MenuPage_Collection::Initialize() {
   UIOutGame_MenuPage::Initialize();
   pageController->Initialize();
@@ -24,7 +29,7 @@ void UIOutGame_MenuPage_Collection::Initialize() {
        {PlayerTopic::Heroes, PlayerTopic::Relics, PlayerTopic::Deck, PlayerTopic::DeckName, PlayerTopic::Level})
     Listen(PlayerDataChanged(topic), [this] { isDirty_ = true; });
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] {
-    // The badges show whether the player can pay for an upgrade.
+    // The badges of the tabs show whether the player can pay for an upgrade.
     if (Owner().IsShown()) pageController->RefreshNoti();
   });
 }
@@ -63,42 +68,44 @@ void UIOutGame_MenuPage_Collection::RefreshRating() {
 }
 
 void UIOutGame_MenuPage_Collection::RefreshHero() {
-  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    slot_Heroes[size_t(slot - 1)].Initialize(hero, OwnedParts(false),
-                                             [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
+  for (const auto& [slotNo, hero] : UserDataManager::UserHeroData.GetDeck())
+    slot_Heroes[size_t(slotNo - 1)].Initialize(hero, deckSlotParts,
+                                               [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
 }
 
 void UIOutGame_MenuPage_Collection::RefreshRelic() {
   const Table_Relic& table = *Table_Relic::Instance();
   const UserRelicData& relics = UserDataManager::UserRelicData;
+  constexpr int noRelic = -1;
   for (int slotNo = 1; slotNo <= int(slot_Relics.size()); ++slotNo) {
     const size_t index = size_t(slotNo - 1);
     const bool isUnlocked = table.IsUnlockRelicSlot(slotNo);
-    const int relicKey = isUnlocked ? relics.GetDeck(UserDataManager::UserHeroData.CurrentDeckNo, slotNo) : -1;
+    const int relicKey = isUnlocked ? relics.GetDeck(UserDataManager::UserHeroData.CurrentDeckNo, slotNo) : noRelic;
     const bool hasRelic = relics.GetUserRelicInfo(relicKey);
     go_LockObjects[index].SetActive(!isUnlocked);
     go_UnlockObjects[index].SetActive(isUnlocked && !hasRelic);
     if (!isUnlocked) txt_UnlockLevels[index].SetText(FormatText("Lv{0}", table.GetUnlockRelicSlotLevel(slotNo)));
     if (hasRelic)
-      slot_Relics[index].Initialize(relicKey, false, OwnedParts(false),
+      slot_Relics[index].Initialize(relicKey, ownedRelic, deckSlotParts,
                                     [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
     else
-      slot_Relics[index].Initialize(-1, true, {});
+      slot_Relics[index].Initialize(noRelic, tableRelic, {});
   }
 }
 
 void UIOutGame_MenuPage_Collection::OnClick_Slot(UIItem_Slot& slot) {
-  const auto* hero = dynamic_cast<UIItem_Slot_Hero*>(&slot);
-  if (hero && hero->CharacterType != CharacterType::None)
-    UIPopup_HeroInfo::Open(hero->CharacterType, true);
-  else if (const auto* relic = dynamic_cast<UIItem_Slot_Relic*>(&slot))
-    UIPopup_RelicInfo::Open(relic->RelicID, relic->IsTableData);
+  constexpr bool hasArrows = true;
+  const auto* heroSlot = dynamic_cast<UIItem_Slot_Hero*>(&slot);
+  if (heroSlot && heroSlot->CharacterType != CharacterType::None)
+    UIPopup_HeroInfo::Open(heroSlot->CharacterType, hasArrows);
+  else if (const auto* relicSlot = dynamic_cast<UIItem_Slot_Relic*>(&slot))
+    UIPopup_RelicInfo::Open(relicSlot->RelicID, relicSlot->IsTableData);
 }
 
 void UIOutGame_MenuPage_Collection::OnClick_Rating(bool isPartyRating) {
   Object& icon = isPartyRating ? *img_PartyRating : *img_SupportRating;
-  const std::string keyEnding = isPartyRating ? "PartyRating" : "Support";
-  const std::string title = Translate("CurrencyName_" + keyEnding),
-                    desc = FormatText(Translate("CurrencyDesc_" + keyEnding), GetSupportRating());
+  const std::string keySuffix = isPartyRating ? "PartyRating" : "Support";
+  const std::string title = Translate("CurrencyName_" + keySuffix);
+  const std::string desc = FormatText(Translate("CurrencyDesc_" + keySuffix), GetSupportRating());
   if (!title.empty() && !desc.empty()) UIPopup_CurrencyBubbleDesc::Open(&Owner(), icon.WorldPosition(), title, desc);
 }

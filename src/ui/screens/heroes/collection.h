@@ -1,6 +1,6 @@
 // The menu page with the player's deck, its ratings, and the lists of all heroes and relics.
 //
-// After changes of the player's data it refreshes at most once per frame, and only while the page is visible.
+// After changes of the player's data, the page refreshes at most once per frame, and only while it is visible.
 #pragma once
 
 #include "foundation/runtime/popups.h"
@@ -15,7 +15,7 @@ class UIOutGame_MenuPage_Collection : public UIOutGame_MenuPage<UIOutGame_MenuPa
   void OnEnter() override { pageController->OnEnter(); }
   void OnExit() override { pageController->OnExit(); }
   void SetPage(::MenuType focused) override;
-  void RefreshAll();
+  void RefreshAll();  // shows the present deck, its name and ratings, and the chosen list
 
   UIPageController& PageController() const { return *pageController; }
 

@@ -24,17 +24,19 @@ void UIOutGame_Collection_Deck::Refresh() {
 
 void UIOutGame_Collection_DeckNo::RefreshDeckName() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
+  constexpr float nameFontSize = 31, numberFontSize = 56;  // a name may need two lines, so its letters are smaller
+  const bool hasName = heroes.DeckNameDictionary.contains(SlotNo);
   for (Label* label : txt_SlotNos) {
     TextStyle style = label->style;
-    // Uses a smaller font for names, because they may need two lines.
-    style.size = heroes.DeckNameDictionary.contains(SlotNo) ? 31 : 56;
+    style.size = hasName ? nameFontSize : numberFontSize;
     label->SetStyle(style);
     label->SetText(heroes.GetDeckName(SlotNo));
   }
 }
 
 void UIOutGame_Collection_DeckNo::SetState() {
-  const bool isSelected = SlotNo == UserDataManager::UserHeroData.CurrentDeckNo;
+  const int deckNo = SlotNo;
+  const bool isSelected = deckNo == UserDataManager::UserHeroData.CurrentDeckNo;
   go_Selected->SetActive(isSelected);
   go_Deselected->SetActive(!isSelected);
 }

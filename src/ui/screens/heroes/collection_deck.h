@@ -1,15 +1,15 @@
-// The tabs of the five decks, with their names. A tap on a tab makes its deck the current one.
+// The tabs of the five decks, with the names of the decks. A tap on a tab selects the deck.
 #pragma once
 
 #include "ui/frame/ui_part.h"
 
 class UIOutGame_Collection_DeckNo : public UIPart {
  public:
-  void Initialize(int slotNo) { SlotNo = slotNo; }
+  void Initialize(int deckNo) { SlotNo = deckNo; }
   void RefreshDeckName();
-  void SetState();  // updates whether the tab is selected
+  void SetState();  // shows whether the deck of this tab is selected
 
-  int SlotNo = 0;
+  int SlotNo = 0;  // the number of the deck, from 1
 
  private:
   void OnClick_Select();

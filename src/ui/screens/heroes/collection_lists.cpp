@@ -16,6 +16,11 @@
 COMPONENT(UIOutGame_Collection_Page_Hero)
 COMPONENT(UIOutGame_Collection_Page_Relic)
 
+namespace {
+constexpr bool isListed = true;
+constexpr SlotParts listSlotParts = GetPartsOfOwnedSlot(isListed);
+}  // namespace
+
 // ---- heroes ----
 
 void UIOutGame_Collection_Page_Hero::SetPage(int page) {
@@ -38,33 +43,35 @@ void UIOutGame_Collection_Page_Hero::Refresh() {
        {Translate("Desc_UnownedHeroes"), otherCount}},
       [this, ownedHeroes = std::move(ownedHeroes), otherHeroes = std::move(otherHeroes)](Object& cell, int group,
                                                                                          int index) {
-        Box::GetOrAdd(cell).opacity = group == 0 ? 1 : 0.6f;
-        cell.Get<UIItem_Slot_Hero>()->Initialize((group == 0 ? ownedHeroes : otherHeroes)[size_t(index)],
-                                                 OwnedParts(true),
+        const bool isOwned = group == 0;
+        const CharacterType hero = (isOwned ? ownedHeroes : otherHeroes)[size_t(index)];
+        Box::GetOrAdd(cell).opacity = isOwned ? 1 : 0.6f;
+        cell.Get<UIItem_Slot_Hero>()->Initialize(hero, listSlotParts,
                                                  [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
       });
 }
 
 void UIOutGame_Collection_Page_Hero::SetNoti() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  SetNoti(heroes.IsNewHeroCard() ||
-          std::ranges::any_of(heroes.GetDeck(), [](const auto& slot) { return CanUpgradeHero(slot.second); }));
+  const bool canUpgradeAny =
+      std::ranges::any_of(heroes.GetDeck(), [](const auto& slot) { return CanUpgradeHero(slot.second); });
+  SetNoti(heroes.IsNewHeroCard() || canUpgradeAny);
 }
 
 void UIOutGame_Collection_Page_Hero::SetLockScroll(bool locked) {
   recycleList->Owner().Get<List>()->SetEnabled(!locked);
 }
 
-UIItem_Slot_Hero* UIOutGame_Collection_Page_Hero::GetSlot(CharacterType type) const {
+UIItem_Slot_Hero* UIOutGame_Collection_Page_Hero::GetSlot(CharacterType hero) const {
   for (UIItem_Slot_Hero* slot : recycleList->Owner().GetAllInTree<UIItem_Slot_Hero>())
-    if (slot->CharacterType == type) return slot;
+    if (slot->CharacterType == hero) return slot;
   return nullptr;
 }
 
 void UIOutGame_Collection_Page_Hero::OnClick_Slot(UIItem_Slot& slot) {
   const CharacterType hero = static_cast<UIItem_Slot_Hero&>(slot).CharacterType;
   UserDataManager::UserHeroData.ClearNewHero(hero);
-  UIPopup_HeroInfo::Open(hero, false);
+  UIPopup_HeroInfo::Open(hero);
 }
 
 // ---- relics ----
@@ -75,15 +82,22 @@ void UIOutGame_Collection_Page_Relic::SetPage(int page) {
 }
 
 void UIOutGame_Collection_Page_Relic::Refresh() {
-  std::vector<std::pair<int, int>> relics;  // ID in the table, key in the player's data
+  struct ListedRelic {
+    int tableId, key;
+  };
+  std::vector<ListedRelic> relics;
   for (const auto& [key, relic] : UserDataManager::UserRelicData.UserRelicInfoDictionary)
-    if (UserDataManager::UserRelicData.GetUserRelicInfo(key)) relics.emplace_back(relic.ID(), key);
-  std::ranges::stable_sort(relics, std::greater(), &std::pair<int, int>::first);
-  const int count = int(relics.size()), lineCount = (count + recycleList->columns - 1) / recycleList->columns;
-  go_Few->SetActive(lineCount <= 2);  // fills the empty space below a short list
-  Box::GetOrAdd(*go_Few).SetOffsets({16, 18}, {-16, -32 - recycleList->lineHeight * float(lineCount)});
+    if (UserDataManager::UserRelicData.GetUserRelicInfo(key)) relics.push_back({relic.ID(), key});
+  std::ranges::stable_sort(relics, std::greater(), &ListedRelic::tableId);
+  const int count = int(relics.size());
+  const int lineCount = (count + recycleList->columns - 1) / recycleList->columns;
+  const bool isShortList = lineCount <= 2;
+  Object& emptySpace = *go_Few;
+  emptySpace.SetActive(isShortList);
+  const float listHeight = recycleList->lineHeight * float(lineCount);
+  Box::GetOrAdd(emptySpace).SetCornerOffsets({16, 18}, {-16, -32 - listHeight});
   recycleList->Show({{"", count}}, [this, relics = std::move(relics)](Object& cell, int, int index) {
-    cell.Get<UIItem_Slot_Relic>()->Initialize(relics[size_t(index)].second, false, OwnedParts(true),
+    cell.Get<UIItem_Slot_Relic>()->Initialize(relics[size_t(index)].key, ownedRelic, listSlotParts,
                                               [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
   });
 }
@@ -91,8 +105,7 @@ void UIOutGame_Collection_Page_Relic::Refresh() {
 void UIOutGame_Collection_Page_Relic::SetNoti() { SetNoti(UserDataManager::UserRelicData.IsNewRelic()); }
 
 void UIOutGame_Collection_Page_Relic::OnClick_Slot(UIItem_Slot& slot) {
-  const auto& relic = static_cast<UIItem_Slot_Relic&>(slot);
-  const int id = relic.RelicID;
-  UserDataManager::UserRelicData.ClearNewRelic(id);
-  UIPopup_RelicInfo::Open(id, relic.IsTableData);
+  const int relicKey = static_cast<UIItem_Slot_Relic&>(slot).RelicID;
+  UserDataManager::UserRelicData.ClearNewRelic(relicKey);
+  UIPopup_RelicInfo::Open(relicKey, ownedRelic);
 }

@@ -16,27 +16,28 @@ std::string GetRatingText(CharacterType hero) {
 }
 }  // namespace
 
-void UIPopup_HeroChange::OnEnter(CharacterType hero) {
+void UIPopup_HeroChange::OnEnter(CharacterType newHero) {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   for (size_t i = 0; i < deckSlots.size(); ++i) {
     const CharacterType heroInDeck = heroes.GetDeck(heroes.CurrentDeckNo, int(i) + 1);
     deckSlots[i].Initialize(
         heroInDeck,
         {.ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true},
-        [this](UIItem_Slot& slot) { OnClick_Deck(slot); });
+        [this](UIItem_Slot& tapped) { ReplaceHeroIn(tapped); });
     txt_DeckSlotPowerRatings[i].SetText(GetRatingText(heroInDeck));
   }
-  selectedType_ = hero;
-  if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero))
+  newHero_ = newHero;
+  if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(newHero))
     ApplyTierSkins(Owner(), row->Tier);
-  changeSlot->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
-  txt_ChangeSlotLevel->SetText(std::to_string(heroes.GetHeroCardLevel(hero)));
-  txt_ChangeSlotPowerRating->SetText(GetRatingText(hero));
+  constexpr int firstStep = 1;
+  changeSlot->SetFigure(SpriteManager::GetCharacterSprite(newHero, firstStep));
+  txt_ChangeSlotLevel->SetText(std::to_string(heroes.GetHeroCardLevel(newHero)));
+  txt_ChangeSlotPowerRating->SetText(GetRatingText(newHero));
 }
 
-void UIPopup_HeroChange::OnClick_Deck(UIItem_Slot& slot) {
+void UIPopup_HeroChange::ReplaceHeroIn(const UIItem_Slot& deckSlot) {
+  UserHeroData& heroes = UserDataManager::UserHeroData;
   for (size_t i = 0; i < deckSlots.size(); ++i)
-    if (&deckSlots[i] == &slot)
-      UserDataManager::UserHeroData.SwapDeck(UserDataManager::UserHeroData.CurrentDeckNo, int(i) + 1, selectedType_);
+    if (&deckSlots[i] == &deckSlot) heroes.SwapDeck(heroes.CurrentDeckNo, int(i) + 1, newHero_);
   Dismiss();
 }

@@ -1,4 +1,4 @@
-// The popup in which the player selects the hero of the deck that the given hero replaces.
+// The popup that puts a hero into the current deck. The player selects the hero that the new hero replaces.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -7,18 +7,18 @@
 
 class UIPopup_HeroChange : public UIPopup<UIPopup_HeroChange> {
  public:
-  void OnEnter(CharacterType hero);
+  void OnEnter(CharacterType newHero);
   bool EnableBackButton() override { return btn_Close->IsEnabled() && backButton; }
 
-  Button& CloseButton() const { return *btn_Close; }  // tutorials disable it until a hero is selected
+  Button& CloseButton() const { return *btn_Close; }  // tutorials disable the button until a hero is selected
 
  private:
-  void OnClick_Deck(UIItem_Slot& slot);
+  void ReplaceHeroIn(const UIItem_Slot& deckSlot);
   WIDGETS(UIItem_Slot_Hero, deckSlots)
   WIDGETS(Label, txt_DeckSlotPowerRatings)
   WIDGET(FigureImage, changeSlot)
   WIDGET(Label, txt_ChangeSlotLevel)
   WIDGET(Label, txt_ChangeSlotPowerRating)
   WIDGET(Button, btn_Close)
-  CharacterType selectedType_ = CharacterType::None;
+  CharacterType newHero_ = CharacterType::None;
 };

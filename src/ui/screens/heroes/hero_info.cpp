@@ -39,24 +39,25 @@ void UIPopup_HeroInfo::LateFrame(float) {
 void UIPopup_HeroInfo::Refresh() {
   isDirty_ = false;
   const HeroLevels levels = HeroLevels::GetPlayerHero(CharacterType);
-  const bool isAtCap = levels.IsMaxLevel(), isFullyAwake = levels.IsFullyAwake();
+  const bool isMaxLevel = levels.IsMaxLevel(), isFullyAwake = levels.IsFullyAwake();
   go_Bottom->SetActive(levels.level > 0);
   go_Equip->SetActive(!UserDataManager::UserHeroData.IsEquip(CharacterType));
-  go_Upgrade->SetActive(!isAtCap);
+  go_Upgrade->SetActive(!isMaxLevel);
   go_Awake->SetActive(!isFullyAwake);
-  go_Infusion->SetActive(isAtCap && isFullyAwake);
-  go_MaxLevel->SetActive(!go_Equip->IsActive() && !go_Upgrade->IsActive() && !go_Awake->IsActive() &&
-                         !go_Infusion->IsActive());
+  go_Infusion->SetActive(isMaxLevel && isFullyAwake);
+  const bool hasButton =
+      go_Equip->IsActive() || go_Upgrade->IsActive() || go_Awake->IsActive() || go_Infusion->IsActive();
+  go_MaxLevel->SetActive(!hasButton);
   ShowCosts(levels);
 }
 
-// Shows what the next awakening, level or infusion costs, and a badge on each button whose price the player can pay. A
-// cost that is still needed must stay active during the refresh. A tap on it would be lost otherwise, because the
-// player's money may change between pressing and releasing the button.
+// Shows the price of the next awakening, level or infusion. A badge on a button means that the player can pay.
+//
+// Don't hide all costs first, because this would cancel a tap on a cost.
 void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
   const Table_Character& table = *Table_Character::Instance();
   const CharacterData* row = levels.level > 0 ? table.GetCharacterData(CharacterType) : nullptr;
-  if (!row) return;  // an unowned hero has no costs: go_Bottom, which contains them, is hidden
+  if (!row) return;  // the player doesn't own the hero, so go_Bottom hides all costs
   if (levels.IsFullyAwake())
     go_Card->Hide();
   else
@@ -66,7 +67,8 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
 
   const CharacterUpgradeData* levelUpgrade = table.GetCharacterUpgradeData(row->Tier, levels.level);
   const CharacterInfusionData* infusion = table.GetCharacterInfusionData(row->Tier);
-  UICost& stones = go_Stone[levels.IsMaxLevel() ? 1 : 0];
+  constexpr size_t forLevel = 0, forInfusion = 1;
+  UICost& stones = go_Stone[levels.IsMaxLevel() ? forInfusion : forLevel];
   if (!levels.IsMaxLevel() && levelUpgrade) {
     stones.Show(Function::GetStoneType(row->Type), levelUpgrade->Currency_Stone);
     go_Currency->Show(levelUpgrade->CurrencyType, levelUpgrade->Currency_Money);
@@ -78,7 +80,10 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
       stones.Hide();
   }
   go_IngdList->SetActive(go_Card->Owner().IsActive() || stones.Owner().IsActive() || go_Currency->Owner().IsActive());
-  const auto canPay = [](const UICost& cost) { return !cost.Owner().IsActive() || cost.IsEnough(); };
+  const auto canPay = [](const UICost& cost) {
+    const bool isNeeded = cost.Owner().IsActive();
+    return !isNeeded || cost.IsEnough();
+  };
   for (Object* badge : go_Noti_Upgrade) badge->SetActive(canPay(stones) && canPay(*go_Currency));
 }
 
@@ -97,7 +102,10 @@ void UIPopup_HeroInfo::OnClick_Step(int direction) {
   for (int slot = 1; slot <= int(heroes.GetDeck().size()); ++slot)
     deckHeroes.push_back(heroes.GetDeck(heroes.CurrentDeckNo, slot));
   std::erase(deckHeroes, ::CharacterType::None);
-  const int count = int(deckHeroes.size()),
-            index = int(std::ranges::find(deckHeroes, CharacterType) - deckHeroes.begin());
-  if (index < count) OnEnter(deckHeroes[size_t((index + direction + count) % count)], true);
+  const int count = int(deckHeroes.size());
+  const int shownIndex = int(std::ranges::find(deckHeroes, CharacterType) - deckHeroes.begin());
+  if (shownIndex == count) return;  // the deck doesn't contain the shown hero any more
+  const int nextIndex = (shownIndex + direction + count) % count;
+  constexpr bool hasArrows = true;
+  OnEnter(deckHeroes[size_t(nextIndex)], hasArrows);
 }

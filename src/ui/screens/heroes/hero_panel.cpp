@@ -21,11 +21,11 @@ std::string MakeSupportText(const CharacterData& row, int level) {
 
 UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int newAwakening) {
   UIAbilityRow* newRow = nullptr;
-  size_t count = 0;
+  size_t usedRowCount = 0;
   const auto* abilities = Table_Character::Instance()->GetCharacterAwakeAbilityData(levels.hero);
   static const RowMap<int, CharacterAwakeAbilityData> noAbilities;
   for (const auto& [awakening, ability] : abilities ? *abilities : noAbilities) {
-    UIAbilityRow& row = rows[count++];
+    UIAbilityRow& row = rows[usedRowCount++];
     row.Show(awakening,
              Function::GetCharacterAwakeLanguage(ability->Type, ability->Value02, Name(levels.hero),
                                                  fmt::format("{}", ability->Value01)),
@@ -34,7 +34,7 @@ UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLe
                                              : AbilityState::Locked);
     if (awakening == newAwakening) newRow = &row;
   }
-  for (size_t i = count; i < rows.size(); ++i) rows[i].Owner().SetActive(false);
+  for (size_t i = usedRowCount; i < rows.size(); ++i) rows[i].Owner().SetActive(false);
   return newRow;
 }
 
@@ -44,7 +44,8 @@ void UIPopup_HeroInfo_Item::Set(const HeroLevels& levels) {
     ApplyTierSkins(Owner(), row->Tier);
   SetTop(levels);
   SetBot(levels);
-  SetMiddle(1);
+  constexpr int firstSkillNo = 1;
+  SetMiddle(firstSkillNo);
   SetActiveSkill();
 }
 
@@ -61,17 +62,19 @@ void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
   txt_Tier->SetText(Function::GetTierLanguage(row->Tier));
   img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
   txt_Type->SetText(Function::GetTypeLanguage(row->Type));
-  // Lightens the colour of the type, because the background is dark.
-  txt_Type->tint = Lerp(SpriteManager::GetTypeColor(row->Type), Color(), 0.4f);
+  const Color white;
+  txt_Type->tint =
+      Lerp(SpriteManager::GetTypeColor(row->Type), white, 0.4f);  // lighter, because the background is dark
   txt_Level->SetText(
       fmt::format("<size=36>{}</size> {}/{}", Translate("Label_Level"), levels.level, levels.GetMaxLevel()));
   for (size_t i = 0; i < go_AwakeStarObjects.size(); ++i)
     go_AwakeStarObjects[i].SetPicture(int(i) < levels.awakening ? "ui/star" : "ui/star-off");
 
-  const auto showRating = [&](Label& valueText, Object& change, Label& nextText, float value, float nextValue) {
+  const auto showRating = [&](Label& valueText, Object& nextObject, Label& nextText, float value, float nextValue) {
     valueText.SetText(Function::FormatNumber(value));
     nextText.SetText(Function::FormatNumber(nextValue));
-    change.SetActive(levels.level > 0 && !levels.IsMaxLevel() && nextValue != value);
+    const bool canUpgrade = levels.level > 0 && !levels.IsMaxLevel();
+    nextObject.SetActive(canUpgrade && nextValue != value);
   };
   showRating(*txt_CurrentPowerRating, *go_PowerRating, *txt_NextPowerRating,
              row->GetRating(levels.level, levels.infusion, levels.awakening),
@@ -94,10 +97,10 @@ void UIPopup_HeroInfo_Item::SetMiddle(int skillNo) {
 }
 
 void UIPopup_HeroInfo_Item::SetActiveSkill() {
-  const SkillData* skill = Table_Skill::Instance()->GetFinisher(CharacterType);
-  go_ActiveSkill->SetActive(skill);
-  if (!skill) return;
+  const SkillData* finisher = Table_Skill::Instance()->GetFinisher(CharacterType);
+  go_ActiveSkill->SetActive(finisher);
+  if (!finisher) return;
   img_ActiveSkill->SetPicture(SpriteManager::GetSkillSprite(fmt::format("{}_Active", int(CharacterType))));
-  txt_ActiveSkillName->SetText(skill->Name());
-  txt_ActiveSkillDesc->SetText(skill->Desc());
+  txt_ActiveSkillName->SetText(finisher->Name());
+  txt_ActiveSkillDesc->SetText(finisher->Desc());
 }

@@ -1,5 +1,4 @@
-// The panel with all details of one hero at given levels. Popups show it for the player's own heroes and for those of
-// other players.
+// The panel with all details of one hero. Popups show it for the player's own heroes and for heroes of other players.
 #pragma once
 
 #include "playerdata/rules/hero_upgrade.h"
@@ -8,24 +7,23 @@
 
 struct CharacterData;
 
-// Explains the support rating, with its value at the next level that is a multiple of 10.
+// Returns a text with the support rating at the next round level (10, 20, 30 and so on).
 std::string MakeSupportText(const CharacterData& row, int level);
 
-// Shows the ability of each awakening in `rows`, and hides the other rows. The ability of the awakening `newAwakening`
-// is highlighted as new. Returns its row, or null if there is none.
+// Shows the abilities of all awakenings. Marks the row of `newAwakening` as new, and returns this row or null.
 UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int newAwakening = 0);
 
 class UIPopup_HeroInfo_Item : public UIPart {
  public:
-  void Set(const HeroLevels& levels);  // shows another hero, with its first skill selected
-  void SetTop(const HeroLevels& levels);
-  void SetMiddle(int skillNo);  // shows this skill of the hero, from 1
+  void Set(const HeroLevels& levels);     // shows another hero, with its first skill selected
+  void SetTop(const HeroLevels& levels);  // shows the hero's picture, level and ratings
+  void SetMiddle(int skillNo);            // shows the hero's skill with this number, from 1
   void SetBot(const HeroLevels& levels) { ShowAwakeAbilities(abilities, levels); }
 
   ::CharacterType CharacterType = ::CharacterType::None;
 
  private:
-  void SetActiveSkill();
+  void SetActiveSkill();  // shows the hero's finisher
   WIDGET(Image, ldImage)
   WIDGETS(Image, go_AwakeStarObjects)
   WIDGET(Label, txt_Level)

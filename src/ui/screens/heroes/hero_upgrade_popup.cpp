@@ -24,13 +24,14 @@ POPUP(UIPopup_HeroUpgrade_Level)
 POPUP(UIPopup_HeroUpgrade_Awake)
 POPUP(UIPopup_HeroUpgrade_Infusion)
 
-void UIStatChange::Show(float value, float next) {
-  const auto text = [this](float number) { return Function::FormatNumber(number) + unit; };
-  UIValueChange::Show(text(value), next != value ? text(next) : "");
-  // From 100 on, the values are shown without decimals. Then the gain is the difference of the values as they are
-  // shown.
-  txt_Gain->SetText("+" + text(value < 100 ? next - value : std::floor(next) - std::floor(value)));
-  txt_Gain->Owner().SetActive(next > value);
+void UIStatChange::Show(float value, float nextValue) {
+  const auto format = [this](float number) { return Function::FormatNumber(number) + unit; };
+  UIValueChange::Show(format(value), nextValue != value ? format(nextValue) : "");
+  // FormatNumber shows numbers from 100 without decimals. So the gain must be a whole number.
+  const bool hasDecimals = value < 100;
+  const float gain = hasDecimals ? nextValue - value : std::floor(nextValue) - std::floor(value);
+  txt_Gain->SetText("+" + format(gain));
+  txt_Gain->Owner().SetActive(nextValue > value);
 }
 
 void HeroUpgradePopup::Initialize() {
@@ -44,12 +45,13 @@ void HeroUpgradePopup::OnEnter(::CharacterType hero) {
     ApplyTierSkins(Owner(), row->Tier);
     if (txt_Name) txt_Name->SetText(row->Name());
   }
-  img_Hero->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
+  constexpr int firstStep = 1;
+  img_Hero->SetFigure(SpriteManager::GetCharacterSprite(hero, firstStep));
   ShowIdleState();
 }
 
 void HeroUpgradePopup::LateFrame(float) {
-  if (isRevealPending_) {
+  if (isResultPending_) {
     if (Owner().Get<ClipPlayer>()->GetClipTime() < resultTime) return;
     ShowResult();
   }
@@ -57,10 +59,10 @@ void HeroUpgradePopup::LateFrame(float) {
   UpdateUpgradeButton();
 }
 
-// The button can be tapped even if the player can't pay. The tap then shakes the price, and may open an offer.
+// Shows on the button whether the player can pay for the upgrade.
 void HeroUpgradePopup::UpdateUpgradeButton() {
-  const bool canPay = std::ranges::none_of(
-      Owner().GetAllInTree<UICost>(), [](const UICost* cost) { return cost->Owner().IsActive() && !cost->IsEnough(); });
+  const auto isTooExpensive = [](const UICost* cost) { return cost->Owner().IsActive() && !cost->IsEnough(); };
+  const bool canPay = std::ranges::none_of(Owner().GetAllInTree<UICost>(), isTooExpensive);
   SetAffordable(*go_EnableButton, canPay);
 }
 
@@ -78,14 +80,14 @@ void HeroUpgradePopup::Refresh() {
 
 void HeroUpgradePopup::ShowLevel(const CharacterData& row, const HeroLevels& levels) {
   const bool canUpgrade = !levels.IsMaxLevel();
-  const int next = levels.level + canUpgrade;
+  const int nextLevel = canUpgrade ? levels.level + 1 : levels.level;
   txt_Desc->SetKey(canUpgrade              ? "Desc_Level_Upgrade"
                    : levels.IsFullyAwake() ? "Desc_Level_Upgrade_Full_Awake"
                                            : "Desc_Level_Upgrade_Full");
   txt_PrevLevel->SetText(std::to_string(levels.level));
-  level->Show(float(levels.level), float(next));
-  power->Show(row.GetRating(levels.level), row.GetRating(next));
-  support->Show(row.GetSupporting(levels.level), row.GetSupporting(next));
+  level->Show(float(levels.level), float(nextLevel));
+  power->Show(row.GetRating(levels.level), row.GetRating(nextLevel));
+  support->Show(row.GetSupporting(levels.level), row.GetSupporting(nextLevel));
   txt_Cheer->SetText(MakeSupportText(row, levels.level));
   txt_Reached->SetText(FormatText(Translate("Label_LevelReached"), levels.level));
   go_LevelUp->SetActive(canUpgrade);
@@ -116,34 +118,36 @@ void HeroUpgradePopup::ShowAwakening(const CharacterData& row, const HeroLevels&
 void HeroUpgradePopup::ShowInfusion(const CharacterData& row, const HeroLevels& levels) {
   const bool canUpgrade = levels.IsMaxLevel();
   const CharacterInfusionData* infusion = Table_Character::Instance()->GetCharacterInfusionData(row.Tier);
-  const int cap = levels.GetMaxLevel();
+  const int maxLevel = levels.GetMaxLevel();
+  const int nextMaxLevel = canUpgrade && infusion ? maxLevel + infusion->AddLevel : maxLevel;
+  const int nextInfusion = canUpgrade ? levels.infusion + 1 : levels.infusion;
   txt_Desc->SetKey(canUpgrade ? "Desc_HeroInfusion" : "Desc_Level_Infusion_Full");
-  level->Show(float(cap), float(canUpgrade && infusion ? cap + infusion->AddLevel : cap));
-  power->Show(row.GetRating(levels.level, levels.infusion), row.GetRating(levels.level, levels.infusion + canUpgrade));
+  level->Show(float(maxLevel), float(nextMaxLevel));
+  power->Show(row.GetRating(levels.level, levels.infusion), row.GetRating(levels.level, nextInfusion));
   go_LevelUp->SetActive(canUpgrade);
   if (canUpgrade && infusion)
     stones->Show(Function::GetHeroPice(row.Tier), infusion->GetNeedStoneCount(levels.infusion));
 }
 
 void HeroUpgradePopup::OnClick_Upgrade() {
-  const bool isDone = upgrade == HeroUpgrade::Level   ? UpgradeHero(CharacterType)
-                      : upgrade == HeroUpgrade::Awake ? AwakenHero(CharacterType)
-                                                      : InfuseHero(CharacterType);
-  if (!isDone) {
-    if (isRevealPending_) return;  // ignores more taps until the result of the last upgrade is visible
-    Refresh();                     // shows the price of the next upgrade, in case the popup still shows the old one
+  const bool wasUpgraded = upgrade == HeroUpgrade::Level   ? UpgradeHero(CharacterType)
+                           : upgrade == HeroUpgrade::Awake ? AwakenHero(CharacterType)
+                                                           : InfuseHero(CharacterType);
+  if (!wasUpgraded) {
+    if (isResultPending_) return;  // the player can't see yet that the price has changed
+    Refresh();                     // makes sure that the popup shows the price of the next upgrade
     for (UICost* cost : Owner().GetAllInTree<UICost>()) cost->ShakeIfTooExpensive();
     return;
   }
   SetRewardPopupVisible(false);
   if (ClipPlayer* player = Owner().Get<ClipPlayer>()) player->Play();
-  isRevealPending_ = resultTime > 0;
-  if (!isRevealPending_) ShowResult();
+  isResultPending_ = resultTime > 0;
+  if (!isResultPending_) ShowResult();
 }
 
 void HeroUpgradePopup::ShowResult() {
-  isRevealPending_ = false;
-  figure_->Play("ui/hero#cheer");
+  isResultPending_ = false;
+  heroAnimation_->Play("ui/hero#cheer");
   if (upgrade != HeroUpgrade::Awake) return;
   Refresh();
   const HeroLevels levels = HeroLevels::GetPlayerHero(CharacterType);
@@ -151,29 +155,29 @@ void HeroUpgradePopup::ShowResult() {
     newRow->Owner().Get<ClipPlayer>()->Play();
 }
 
-// Skips the animation of an upgrade and shows its result.
+// Ends the animation of an upgrade and shows the result.
 void HeroUpgradePopup::OnClick_Skip() {
   const ClipPlayer* player = Owner().Get<ClipPlayer>();
   if (!player || !player->IsPlaying()) return;
-  if (isRevealPending_)  // plays the sound that belongs to the skipped part
+  if (isResultPending_)  // the skipped part of the clip would have played this sound
     SoundManager::ActiveSound(upgrade == HeroUpgrade::Awake ? SoundType::OutGame_TADA : SoundType::OutGame_Upgrade);
   SkipAnimations(Owner());
   ShowIdleState();
 }
 
-// Shows the hero between two upgrades. In the awakening popup, a hero that can still be awakened sleeps.
+// Shows the hero while he waits for the next upgrade.
 void HeroUpgradePopup::ShowIdleState() {
-  isRevealPending_ = false;
+  isResultPending_ = false;
   Refresh();
   const bool isAsleep = upgrade == HeroUpgrade::Awake && !HeroLevels::GetPlayerHero(CharacterType).IsFullyAwake();
-  figure_->Play(isAsleep ? "ui/hero#sleep" : "ui/hero#idle 1");
+  heroAnimation_->Play(isAsleep ? "ui/hero#sleep" : "ui/hero#idle 1");
   SetRewardPopupVisible(true);
 }
 
-// An upgrade may also open a reward popup. It stays hidden until the hero's animation has ended.
+// The reward popup is hidden during the animation of an upgrade.
 void HeroUpgradePopup::SetRewardPopupVisible(bool isVisible) {
-  UIPopup_RewardReceived* popup = UIPopup_RewardReceived::Instance();
-  if (!popup || popup->Owner().IsActive() == isVisible) return;
-  popup->Owner().SetActive(isVisible);
-  if (isVisible) popup->ActiveAnimation();
+  UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
+  if (!rewardPopup || rewardPopup->Owner().IsActive() == isVisible) return;
+  rewardPopup->Owner().SetActive(isVisible);
+  if (isVisible) rewardPopup->ActiveAnimation();
 }

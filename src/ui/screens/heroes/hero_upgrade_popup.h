@@ -1,9 +1,9 @@
 // The popups that upgrade a hero: its level, its awakening or its infusion. They show the present and the next values,
 // the price, and one button. All three use the same class, with different layouts.
 //
-// The button also works during animations. Each upgrade plays the clip of the popup's root, and a tap on the background
-// skips the clip. The upgrade is saved before its clip begins. The popup may show the result later, so that it appears
-// together with an effect of the clip.
+// Each upgrade plays a clip. The upgrade is saved before the clip begins, but the popup may show the result later,
+// together with an effect of the clip. A tap on the background skips the clip. The upgrade button also works during the
+// clip.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -19,10 +19,10 @@ struct CharacterData;
 #define HERO_UPGRADES(X) X(Level, 0) X(Awake, 1) X(Infusion, 2)
 ENUM(HeroUpgrade, uint8_t, HERO_UPGRADES)
 
-// A value, its next value and the difference: "980 > 1040", "+60".
+// Shows how an upgrade changes a value: "980 > 1040" and "+60".
 class UIStatChange : public UIValueChange {
  public:
-  void Show(float value, float next);  // shows only `value` if `next` is equal
+  void Show(float value, float nextValue);  // if both are equal, shows only `value`
 
   std::string unit;  // follows each number, such as "%"
   FIELDS(unit)
@@ -41,7 +41,7 @@ class HeroUpgradePopup : public IUIPopup {
   Object& UpgradeButton() const { return *go_EnableButton; }
 
   HeroUpgrade upgrade = HeroUpgrade::Level;
-  float resultTime = 0;  // the time of the clip, in seconds, at which the result of an upgrade is shown
+  float resultTime = 0;  // the result of an upgrade appears this many seconds after the start of the clip
   FIELDS_AFTER(IUIPopup, upgrade, resultTime)
 
  protected:
@@ -76,9 +76,9 @@ class HeroUpgradePopup : public IUIPopup {
   WIDGET(Object, go_EnableButton)
   WIDGET(UICost, stones)
   CLICKS(OnClick_Upgrade, OnClick_Skip)
-  Widget<ClipPlayer> figure_{this, "img_Hero"};
+  Widget<ClipPlayer> heroAnimation_{this, "img_Hero"};
   bool isDirty_ = false;
-  bool isRevealPending_ = false;  // whether the result of the last upgrade isn't shown yet
+  bool isResultPending_ = false;  // whether the popup still has to show the result of the last upgrade
 };
 
 class UIPopup_HeroUpgrade_Level : public UIPopup<UIPopup_HeroUpgrade_Level, HeroUpgradePopup> {};

@@ -16,7 +16,7 @@ POPUP(UIPopup_NewHeroInfo_Rare)
 POPUP(UIPopup_NewHeroInfo_Epic)
 POPUP(UIPopup_NewHeroInfo_Legend)
 
-void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> onClosed, int cardCount,
+void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType paidCurrency, std::function<void()> onClosed, int cardCount,
                            bool isNew) {
   onClosed_ = std::move(onClosed);
   if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) {
@@ -26,7 +26,7 @@ void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::funct
     img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
   }
   txt_Speech->SetText(Translate(fmt::format("Character_Comment_{}", int(hero))));
-  img_Bell->SetPicture(SpriteManager::GetSprite(currency));
+  img_Bell->SetPicture(SpriteManager::GetSprite(paidCurrency));
   ShowHero(*img_Character, hero, HeroFrame::Full);
   go_Cards->SetActive(cardCount > 1);
   txt_Cards->SetText(fmt::format("x{}", cardCount));

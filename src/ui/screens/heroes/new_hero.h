@@ -1,7 +1,6 @@
-// The popup that introduces a hero whom the player has just got. Each tier has its own popup:
+// The popup that introduces a hero whom the player has just recruited. Each tier has its own popup:
 //
-//   OpenPopup("UIPopup_NewHeroInfo_" + Name(row->Tier), hero, CurrencyType::HeroTicket_Gold,
-//   std::function<void()>(next));
+//   OpenPopup("UIPopup_NewHeroInfo_" + Name(row->Tier), hero, HeroTicket_Gold, std::function<void()>(onClosed));
 #pragma once
 
 #include <functional>
@@ -13,15 +12,14 @@
 
 class NewHeroPopup : public IUIPopup {
  public:
-  // `currency` is what the hero was recruited with. `onClosed` is called after the popup has closed. `cardCount` is the
-  // number of cards of this hero that the player got at once. `isNew` allows the sign for new heroes.
-  void OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> onClosed = {}, int cardCount = 1,
+  // `paidCurrency` is the currency that the player has paid. `cardCount` is the number of cards that he got.
+  void OnEnter(CharacterType hero, CurrencyType paidCurrency, std::function<void()> onClosed = {}, int cardCount = 1,
                bool isNew = true);
   void Destroy() override;
   bool TrySkipAnimations() override;
 
  private:
-  void OnClick_SkipDelays();  // ends the animation; if none is playing, closes the popup
+  void OnClick_SkipDelays();  // ends the animation; if no animation is playing, closes the popup
   WIDGET(Object, go_New)
   WIDGET(Label, txt_Name)
   WIDGET(Label, txt_Desc)

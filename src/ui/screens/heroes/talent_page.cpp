@@ -26,18 +26,19 @@ COMPONENT(UIOutGame_MenuPage_Talent)
 void UIItem_TalentUpgradeSlot::Refresh(int maxLv) {
   const Table_Talent& table = *Table_Talent::Instance();
   const int level = UserDataManager::GetTalentLv(TalentUpgradeType);
-  const auto bonusText = [&](int ofLevel) {
-    return fmt::format("+{}%", table.GetTalentValue(TalentUpgradeType, ofLevel) - 100);
+  const auto getBonusText = [&](int atLevel) {
+    return fmt::format("+{}%", table.GetTalentValue(TalentUpgradeType, atLevel) - 100);
   };
   const TableTalentData* row = table.GetTalentData(level);
   const bool canUpgrade = row && level < maxLv;
-  txt_Value->SetText(bonusText(level));
+  txt_Value->SetText(getBonusText(level));
   txt_Level->SetText(canUpgrade ? FormatText("LV.{0}", level) : "MAX");
   go_Enable->SetActive(canUpgrade);
   go_Max->SetActive(!canUpgrade);
-  go_Wait->SetActive(level >= UserDataManager::GetTalentMaxLv_OnlyTalent());
+  const bool mustWaitForOtherTalents = level >= UserDataManager::GetTalentMaxLv_OnlyTalent();
+  go_Wait->SetActive(mustWaitForOtherTalents);
   if (!canUpgrade) return Price->Hide();
-  txt_NextValue->SetText(bonusText(level + 1));
+  txt_NextValue->SetText(getBonusText(level + 1));
   const BigInteger cost = row->GetCurrencyValue(TalentUpgradeType);
   cost > 0 ? Price->Show(row->CurrencyType, cost) : Price->ShowFree();
 }
@@ -46,11 +47,12 @@ void UIItem_TalentUpgradeSlot::OnClick_Upgrade() { UIOutGame_MenuPage_Talent::In
 
 // ---- chests ----
 
-void UIItem_Talent_RewardItem::Initialize(int step, int maxLv) {
-  Step = step;
-  go_Complete->SetActive(step < maxLv);
-  go_RewardBox->SetActive(step >= maxLv);
-  for (Label* label : txt_StepNo) label->SetText(std::to_string(step));
+void UIItem_Talent_RewardItem::Initialize(int chestNo, int nextChestNo) {
+  Step = chestNo;
+  const bool wasOpened = chestNo < nextChestNo;
+  go_Complete->SetActive(wasOpened);
+  go_RewardBox->SetActive(!wasOpened);
+  for (Label* label : txt_StepNo) label->SetText(std::to_string(chestNo));
 }
 
 void UIItem_Talent_RewardItem::OnClick_Chest() {
@@ -63,27 +65,29 @@ void UIItem_Talent_Reward::Initialize(std::function<void()> onFull) {
     constexpr int levelsPerChest = 30;  // ten levels of each of the three talents
     txt_Progress->SetText(FormatText("{0}/{1}", int(progress * levelsPerChest + 0.5f), levelsPerChest));
   };
-  gaugeAnimation->Initialize(GetTalentMilestoneProgress(), 1, showProgress, [this, onFull = std::move(onFull)] {
-    if (gaugeAnimation->PrevFillAmount >= 1) onFull();
+  constexpr float full = 1;
+  gaugeAnimation->Initialize(GetTalentMilestoneProgress(), full, showProgress, [this, onFull = std::move(onFull)] {
+    if (gaugeAnimation->PrevFillAmount >= full) onFull();
   });
   SetLevel();
 }
 
-// Shows the last opened chests and the next ones. If all chests are open, the row ends with the last one.
+// Shows the last two opened chests and the next chest. If all chests are open, shows the last three chests.
 void UIItem_Talent_Reward::SetLevel() {
-  const int openedCount = GetReachedTalentMilestones();
-  const TableTalentRewardData* row = Table_Talent::Instance()->GetTalentRewardData(openedCount + 1);
-  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(openedCount - (row ? 1 : 2) + int(i), openedCount + 1);
+  const int openedCount = GetReachedTalentMilestones(), nextChestNo = openedCount + 1;
+  const TableTalentRewardData* nextChest = Table_Talent::Instance()->GetTalentRewardData(nextChestNo);
+  const int firstChestNo = nextChest ? openedCount - 1 : openedCount - 2;
+  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(firstChestNo + int(i), nextChestNo);
   std::string rewards;
-  if (row)
-    for (const auto& [type, amount] : row->RewardDictionary)
+  if (nextChest)
+    for (const auto& [type, amount] : nextChest->RewardDictionary)
       rewards += fmt::format("{}<sprite={}> {}", rewards.empty() ? "" : "    ", GetRewardPicture(type, amount),
                              GetRewardCountText(type, amount));
   txt_Rewards->SetText(rewards);
 }
 
 void UIItem_Talent_Reward::Refresh() {
-  gaugeAnimation->SetTarget(GetTalentMilestoneProgress(), true);
+  gaugeAnimation->SetTarget(GetTalentMilestoneProgress(), withoutAnimation);
   SetLevel();
 }
 
@@ -113,7 +117,7 @@ void UIOutGame_MenuPage_Talent::SetPage(::MenuType focused) {
 
 void UIOutGame_MenuPage_Talent::Refresh() {
   const Table_Talent& table = *Table_Talent::Instance();
-  const int maxLevel = table.GetTalentMaxLevel();  // at the player's present level
+  const int maxLevel = table.GetTalentMaxLevel();  // depends on the player's level
   const bool areAllAtLimit = std::ranges::all_of(talentSlots, [maxLevel](const UIItem_TalentUpgradeSlot* slot) {
     return UserDataManager::GetTalentLv(slot->TalentUpgradeType) >= maxLevel;
   });
@@ -128,7 +132,7 @@ void UIOutGame_MenuPage_Talent::Refresh() {
 }
 
 void UIOutGame_MenuPage_Talent::Upgrade(TalentUpgradeType type) {
-  const int maxLv = UserDataManager::GetTalentMaxLv();
+  const int previousMaxLevel = UserDataManager::GetTalentMaxLv();
   TalentUpgradeResult result = UpgradeTalent(type);
   if (!result.isUpgraded) return;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
@@ -138,35 +142,40 @@ void UIOutGame_MenuPage_Talent::Upgrade(TalentUpgradeType type) {
       if (ClipPlayer* player = slot->Owner().Get<ClipPlayer>()) player->Play();
     }
   Refresh();
-  RefreshNoti();  // the badge depends on the price, which has risen
-  if (result.milestone == 0) return talentReward->SetGauge(GetTalentMilestoneProgress());
+  RefreshNoti();  // the next level costs more, so the player may not be able to pay for it
+  const bool opensChest = result.milestone != 0;
+  if (!opensChest) return talentReward->SetGauge(GetTalentMilestoneProgress());
 
-  // Blocks taps until the gauge is full and the player has closed the popup with the reward.
+  // Blocks all taps until the player has closed the reward popup. This popup opens when the gauge is full.
   openingChest_ = std::move(result);
   UIOutGame::Instance()->SetActiveTouch(false);
-  for (UIItem_TalentUpgradeSlot* slot : talentSlots) slot->Refresh(maxLv);
-  talentReward->SetGauge(1);
+  for (UIItem_TalentUpgradeSlot* slot : talentSlots) slot->Refresh(previousMaxLevel);
+  constexpr float full = 1;
+  talentReward->SetGauge(full);
 }
 
 void UIOutGame_MenuPage_Talent::ShowReward() {
-  if (openingChest_.milestone == 0) return;
+  const bool isChestOpening = openingChest_.milestone != 0;
+  if (!isChestOpening) return;
   const Handle<UIOutGame_MenuPage_Talent> self = this;
+  constexpr bool grantRewards = false;  // the player already has them
   UserResourceManager::SetRewardReceivedPopup(
       openingChest_.rewards, openingChest_.eventName,
       [self] {
         if (self) self->EndReward();
       },
-      false);
+      grantRewards);
 }
 
 void UIOutGame_MenuPage_Talent::EndReward() {
-  if (std::exchange(openingChest_.milestone, 0) == 0) return;
-  UserResourceManager::OnRewardEffect(openingChest_.delayedRewards, {});
+  const bool wasChestOpening = std::exchange(openingChest_.milestone, 0) != 0;
+  if (!wasChestOpening) return;
+  const Vec2 screenCenter;
+  UserResourceManager::OnRewardEffect(openingChest_.delayedRewards, screenCenter);
   if (UIOutGame* menuFrame = UIOutGame::Instance()) menuFrame->SetActiveTouch(true);
   talentReward->ShowNextChest();
   Refresh();
 }
 
-// If a chest is opening, ends this at once. The gauge doesn't move while the page is hidden, so it would never become
-// full.
+// Ends the opening of a chest at once, because the gauge doesn't move on a hidden page.
 void UIOutGame_MenuPage_Talent::OnHidden() { EndReward(); }

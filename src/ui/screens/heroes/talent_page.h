@@ -1,5 +1,4 @@
-// The menu page of the three talents. The player upgrades them one level at a time. Whenever all three have completed
-// another ten levels, a chest opens.
+// The menu page of the three talents. A chest opens whenever all three talents have gained ten levels.
 #pragma once
 
 #include "playerdata/rules/talents.h"
@@ -27,11 +26,11 @@ class UIItem_TalentUpgradeSlot : public UIPart {
   CLICKS(OnClick_Upgrade)
 };
 
-// A chest of the row, or a sign that it was opened.
+// One chest in the row of chests. It is closed or marked as opened.
 class UIItem_Talent_RewardItem : public UIPart {
  public:
-  void Initialize(int step, int maxLv);  // the chest counts as opened if its step is below `maxLv`
-  int Step = 0;
+  void Initialize(int chestNo, int nextChestNo);  // shows the chests before `nextChestNo` as opened
+  int Step = 0;                                   // the number of the chest, from 1
 
  private:
   void OnClick_Chest();
@@ -41,13 +40,13 @@ class UIItem_Talent_RewardItem : public UIPart {
   CLICKS(OnClick_Chest)
 };
 
-// The progress from the last opened chest to the next one, and the row of chests.
+// Shows the player's progress to the next chest, and a row of chests.
 class UIItem_Talent_Reward : public UIPart {
  public:
   void Initialize(std::function<void()> onFull);  // `onFull` is called when the gauge's animation reaches its end
   void Refresh();                                 // shows the present progress without an animation
-  void SetGauge(float progress) { gaugeAnimation->SetTarget(progress, false); }
-  void ShowNextChest();  // with an animation
+  void SetGauge(float progress) { gaugeAnimation->SetTarget(progress, withAnimation); }
+  void ShowNextChest();  // moves on to the next chest, with an animation
 
  private:
   void SetLevel();
@@ -75,5 +74,6 @@ class UIOutGame_MenuPage_Talent : public UIOutGame_MenuPage<UIOutGame_MenuPage_T
   WIDGET(Label, txt_HPValue)
   WIDGET(UIItem_Talent_Reward, talentReward)
   WIDGETS(UIItem_TalentUpgradeSlot, talentSlots)
-  TalentUpgradeResult openingChest_;  // the rewards of a chest that opens now; granted, but not shown yet
+  // The chest that is opening now. Its rewards already belong to the player.
+  TalentUpgradeResult openingChest_;
 };

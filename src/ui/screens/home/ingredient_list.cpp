@@ -45,23 +45,30 @@ void UIItem_Main_IngredientList_BubbleItem::OnClick_Icon() {
 
 void UIItem_Main_IngredientList::Initialize() {
   go_IngredientBubble->SetActive(false);
-  Listen(GetOrAddComponent<UIOpenPanel>(*go_IngredientBubble).back, [this] { go_IngredientBubble->SetActive(false); });
-  // A tap outside closes the bubble. If it hits the button of the bubble, the same tap must not open the bubble again.
+  Listen(GetOrAddComponent<UIOpenPanel>(*go_IngredientBubble).backKeyPressed,
+         [this] { go_IngredientBubble->SetActive(false); });
+  // A tap outside the bubble closes the bubble. The same tap must not open the bubble again.
   Listen(Outside->touched, [this] {
     go_IngredientBubble->SetActive(false);
     bubbleClosedAt_ = GetWorld().time.real;
   });
-  Listen(Store->pressedChanged, [this](bool pressed) {
-    if (pressed) canOpenBubble_ = bubbleClosedAt_ != GetWorld().time.real;
+  Button& counterButton = *Store;
+  Listen(counterButton.pressedChanged, [this](bool pressed) {
+    const bool wasClosedByThisTap = bubbleClosedAt_ == GetWorld().time.real;
+    if (pressed) canOpenBubble_ = !wasClosedByThisTap;
   });
 }
 
 void UIItem_Main_IngredientList::SetActiveBubble() {
   if (!canOpenBubble_) return;
-  go_IngredientBubble->SetActive(!go_IngredientBubble->IsActive());
-  // If the present chapter has no ingredients, the bubble shows the highest chapter that has some.
-  for (int chapter = LastChapter(); !HasIngredients(chapter_) && chapter > 0; --chapter)
-    if (HasIngredients(chapter)) chapter_ = chapter;
+  const bool wasBubbleOpen = go_IngredientBubble->IsActive();
+  go_IngredientBubble->SetActive(!wasBubbleOpen);
+  // If the player has no ingredients of this chapter, shows the last chapter with ingredients.
+  if (!HasIngredients(chapter_)) {
+    int chapter = LastChapter();
+    while (chapter > 0 && !HasIngredients(chapter)) --chapter;
+    if (chapter > 0) chapter_ = chapter;
+  }
   RefreshDetailList();
 }
 
@@ -78,9 +85,11 @@ void UIItem_Main_IngredientList::RefreshAllIngredient() {
   for (const auto& [type, amount] : UserDataManager::UserResourceData.CurrencyDictionary)
     if (Function::IsIngredient(type)) total += amount.Value();
   txt_IngdCount->SetText(total.ToString());
-  const bool isEmpty = total == 0;
-  if (isEmpty && !go_IngredientRunOut->IsActive()) Hooks::Get().CheckOnEnterOutGamePage(false);
-  go_IngredientRunOut->SetActive(isEmpty);
+  const bool hasNoIngredients = total == 0;
+  const bool hasJustRunOut = hasNoIngredients && !go_IngredientRunOut->IsActive();
+  constexpr bool onStart = false;
+  if (hasJustRunOut) Hooks::Get().CheckOnEnterOutGamePage(onStart);
+  go_IngredientRunOut->SetActive(hasNoIngredients);
   if (go_IngredientBubble->IsActive()) RefreshDetailList();
 }
 
@@ -94,15 +103,19 @@ void UIItem_Main_IngredientList::RefreshDetailList() {
   txt_Page->SetText(FormatText(Translate("Desc_Branch"), chapter_));
 }
 
-void UIItem_Main_IngredientList::RaiseCanvas(int order) {
-  Canvas* bubble = go_IngredientBubble->Get<Canvas>();
-  if (bubbleOrder_ == 0 && bubble) bubbleOrder_ = bubble->order;
-  if (bubble) bubble->SetOrder(order ? order + 1 : bubbleOrder_);
-  Canvas* canvas = Owner().Get<Canvas>();
-  if (!canvas && order) canvas = &Owner().Add<Canvas>([order](Canvas& canvas) { canvas.order = order; });
-  if (!canvas) return;
-  canvas->SetOrder(order);
-  canvas->SetEnabled(order != 0);
+void UIItem_Main_IngredientList::RaiseCanvas(int canvasOrder) {
+  constexpr int originalOrder = 0;
+  const bool isRaised = canvasOrder != originalOrder;
+  if (Canvas* bubbleCanvas = go_IngredientBubble->Get<Canvas>()) {
+    if (originalBubbleOrder_ == 0) originalBubbleOrder_ = bubbleCanvas->order;
+    bubbleCanvas->SetOrder(isRaised ? canvasOrder + 1 : originalBubbleOrder_);
+  }
+  Canvas* counterCanvas = Owner().Get<Canvas>();
+  if (!counterCanvas && isRaised)
+    counterCanvas = &Owner().Add<Canvas>([canvasOrder](Canvas& canvas) { canvas.order = canvasOrder; });
+  if (!counterCanvas) return;
+  counterCanvas->SetOrder(canvasOrder);
+  counterCanvas->SetEnabled(isRaised);
 }
 
 void UIItem_Main_IngredientList::ChangeChapter(int direction) {

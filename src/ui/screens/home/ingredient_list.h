@@ -1,4 +1,4 @@
-// The counter of all ingredients on the main page. A tap on it opens a bubble with the ingredients of one chapter.
+// Shows how many ingredients the player has. A tap opens a bubble with the ingredients of one chapter.
 #pragma once
 
 #include <vector>
@@ -26,16 +26,15 @@ class UIItem_Main_IngredientList : public UIPart {
   void RefreshDetailList();
   Object& Counter() const { return Store->Owner(); }
   void ActivePartice(CurrencyType ingredient);  // plays an effect when an ingredient has been added
-  // Moves the counter and its bubble in front of a popup. `order` is the order of their canvas; 0 restores the original
-  // order.
-  void RaiseCanvas(int order);
+  // Draws the counter and its bubble with this canvas order. 0 restores the original order.
+  void RaiseCanvas(int canvasOrder);
 
  private:
   void RefreshAllIngredient();
-  void SetActiveBubble();
+  void SetActiveBubble();  // opens or closes the bubble
   void OnClick_Prev() { ChangeChapter(-1); }
   void OnClick_Next() { ChangeChapter(1); }
-  void ChangeChapter(int direction);  // -1: the previous chapter, 1: the next one
+  void ChangeChapter(int direction);  // -1: previous chapter, 1: next chapter
 
   WIDGET(Label, txt_IngdCount)
   WIDGET(Object, go_IngredientRunOut)
@@ -49,8 +48,9 @@ class UIItem_Main_IngredientList : public UIPart {
   WIDGET(Button, Store)
   CLICKS(SetActiveBubble, OnClick_Prev, OnClick_Next)
 
-  int chapter_ = 1, bubbleOrder_ = 0;
+  int chapter_ = 1;              // the chapter whose ingredients the bubble shows
+  int originalBubbleOrder_ = 0;  // the order of the bubble's canvas before RaiseCanvas was called
   bool canOpenBubble_ = true;
-  double bubbleClosedAt_ = -1;
+  double bubbleClosedAt_ = -1;  // the real time of the last tap outside the bubble
   std::vector<Subscription> activeSubscriptions_;
 };

@@ -55,7 +55,7 @@ struct MainButtonRule {
 namespace {
 bool ReturnTrue() { return true; }
 bool ReturnFalse() { return false; }
-// Whether this tutorial is running or done.
+// Whether `tutorial` is running or done.
 template <TutorialType tutorial>
 bool IsTutorialStarted() {
   return UserDataManager::IsClearTutorial(tutorial) || Session::Current().CurrentTutorial == tutorial;
@@ -77,12 +77,12 @@ bool HasChapterBadge() {
 
 bool IsAttendanceOpen() {
   const UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
-  return IsAttendanceStarted() &&
-         (attendance.AttendanceDay < Table_Quest::Instance()->MaxAttendanceDay || attendance.IsRewardAvailable());
+  const bool hasMoreDays = attendance.AttendanceDay < Table_Quest::Instance()->MaxAttendanceDay;
+  return IsAttendanceStarted() && (hasMoreDays || attendance.IsRewardAvailable());
 }
 
-// Whether the player can open a chest of a stage in the selected chapter.
-bool HasStageReward() {
+// Whether the player can claim a chest of any stage in the selected chapter.
+bool HasClaimableStageChest() {
   const int chapter = UserDataManager::SelectedChapterNo();
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (const UserEventType kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
@@ -105,9 +105,9 @@ const MainButtonRule rules[] = {
                           &PlayerDataChanged(PlayerTopic::CrystalJar)};
      }},
     {Kind::Exchange, ReturnTrue, CanExchange, "UIPopup_ExchangeShop",
-     // Many currencies can be exchanged.
+     // The signal for None is emitted whenever any currency changes.
      [] { return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::None)}; }},
-    {Kind::GameStart, IsWelcomeDone, HasStageReward, "UIPopup_StageSelect", QuestSignals<QuestType::Stage>},
+    {Kind::GameStart, IsWelcomeDone, HasClaimableStageChest, "UIPopup_StageSelect", QuestSignals<QuestType::Stage>},
     {Kind::InfinityTower, [] { return Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_InfinityTower, 1); },
      [] { return UserDataManager::UserInfinityData.IsExistReceivedPassReward() || CanEnterTower(); },
      "UIPopup_InfinityTower",
@@ -169,7 +169,6 @@ void UIOutGame_MainButton::OnEnter() {
 void UIOutGame_MainButton::SetActive(bool active) { Owner().SetActive(active && Rule().isOpen()); }
 
 void UIOutGame_MainButton::Refresh() {
-  // Some buttons appear or disappear when the state of the game changes.
   SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());
   go_Noti->SetActive(Rule().hasBadge());
 }
@@ -177,8 +176,8 @@ void UIOutGame_MainButton::Refresh() {
 void UIOutGame_MainButton::OnClick_Button() {
   if (!Session::Current().HasLoadedScene || IsPopupOpen(Rule().popup)) return;
   if (kind == Kind::ChapterAchievement) return OpenPopup(Rule().popup, UserDataManager::SelectedChapterNo());
-  const bool startsBattle = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
-  if (!startsBattle) return OpenPopup(Rule().popup);
+  const bool opensBattlePopup = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
+  if (!opensBattlePopup) return OpenPopup(Rule().popup);
   UIOutGame_NavigatorController::Instance()->OpenBattlePopup([popup = Rule().popup] { OpenPopup(popup); });
 }
 
@@ -195,9 +194,9 @@ void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
 void UIOutGame_MenuPage_Main_Button_InfinityTower::Refresh() {
   UIOutGame_MainButton::Refresh();
   constexpr StageType tower = StageType::Dungeon_InfinityTower;
-  const int floor = UserDataManager::GetDungeonLv(tower);
-  const bool isOpen = Table_Dungeon::Instance()->IsOpenDungen(tower, floor);
-  txt_Title->SetText(FormatText(Translate("Desc_Floor"), isOpen ? floor : floor - 1));
+  const int nextFloor = UserDataManager::GetDungeonLv(tower), lastClearedFloor = nextFloor - 1;
+  const bool isNextFloorOpen = Table_Dungeon::Instance()->IsOpenDungen(tower, nextFloor);
+  txt_Title->SetText(FormatText(Translate("Desc_Floor"), isNextFloorOpen ? nextFloor : lastClearedFloor));
 }
 
 // ---- level-up pass ----
@@ -220,12 +219,15 @@ void UIOutGame_MenuPage_Main_Button_LevelUpPass::OnClick_Button() {
 // ---- rift ----
 
 namespace {
-// Whether a rift notification is outdated because the week has changed. While the state of the week is unknown, the
-// notification stays.
+constexpr int calculatingRanks = 2, waitingForNextWeek = 3;  // values of RiftRankState::weekState
+
 bool IsOutdated(RiftNotification notification, const RiftRankState& week) {
-  if (week.weekState < 1) return false;
-  if (notification == RiftNotification::Finish) return week.weekState == 3 || week.IsOpen();
-  return !week.IsOpen() || (notification == RiftNotification::TimeLeft && week.GetRemainTime() >= TimeManager::Day);
+  const bool isWeekKnown = week.weekState >= 1;
+  if (!isWeekKnown) return false;
+  const bool isWeekRunning = week.IsOpen();
+  if (notification == RiftNotification::Finish) return isWeekRunning || week.weekState == waitingForNextWeek;
+  const bool endsWithinADay = week.GetRemainTime() < TimeManager::Day;
+  return !isWeekRunning || (notification == RiftNotification::TimeLeft && !endsWithinADay);
 }
 }  // namespace
 
@@ -244,14 +246,16 @@ void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
 void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
   UIOutGame_MainButton::Refresh();
   const RiftRankState& week = RankDataManager::Instance()->currentState;
-  const bool isBetweenWeeks = week.weekState == 2 || week.weekState == 3;
-  opensDungeonPage_ = isBetweenWeeks || week.prevWeekNo >= 1;
-  // If the result can be claimed already, the title is hidden, and the time is that of the next week.
-  txt_Title->Owner().SetActive(isBetweenWeeks && week.prevWeekNo < 1);
-  txt_Title->SetText(Translate("Desc_Rift_Noti_" +
-                               Name(week.weekState == 3 ? RiftNotification::StartWait : RiftNotification::RankWait)));
+  const bool isBetweenWeeks = week.weekState == calculatingRanks || week.weekState == waitingForNextWeek;
+  const bool canClaimResult = week.prevWeekNo >= 1;
+  opensDungeonPage_ = isBetweenWeeks || canClaimResult;
+  // The title says what comes next: the result of the week, or the next week.
+  txt_Title->Owner().SetActive(isBetweenWeeks && !canClaimResult);
+  const RiftNotification title =
+      week.weekState == waitingForNextWeek ? RiftNotification::StartWait : RiftNotification::RankWait;
+  txt_Title->SetText(Translate("Desc_Rift_Noti_" + Name(title)));
   if (IsOutdated(notification_, week)) HideNotification();
-  // Updates the text, because the language may have changed.
+  // Updates the text of the notification, because the language may have changed.
   if (notification_ != RiftNotification::None) ShowNotification(notification_);
   SetTimeText(week.GetRemainTime());
   if (week.GetRemainTime() >= 1)
@@ -289,7 +293,8 @@ void UIOutGame_MenuPage_Main_Button_Rift::OnClick_Button() {
 void UIOutGame_MenuPage_Main_Button_SpeedUp::OnEnter() {
   const bool isRunning = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
   RefreshRestaurantSpeedUp(isRunning);
-  if (isRunning) RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(true));
+  constexpr bool utc = true;
+  if (isRunning) RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(utc));
   Scheduler& timer = UserScheduleManager::Get(SchedulerType::RestaurantSpeedUp);
   activeSubscriptions_.push_back(
       timer.TimerActivator.Listen([this](bool active) { RefreshRestaurantSpeedUp(active); }));
@@ -301,15 +306,15 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::SetActive(bool active) {
   RefreshRestaurantSpeedUp(UserDataManager::UserRestaurantData.IsRestaurantSpeedUp());
 }
 
-void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool active) {
-  go_RestaurantSpeedUpOn->SetActive(active);
-  go_RestaurantSpeedUpOff->SetActive(!active);
-  // The first speed-up is free, in a tutorial.
-  const bool isPaid = UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpeedUp_OutGame);
-  go_RestaurantSpeedUp_Ads->SetActive(isPaid);
-  go_RestaurantSpeedUp_Free->SetActive(!isPaid);
+void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool isRunning) {
+  go_RestaurantSpeedUpOn->SetActive(isRunning);
+  go_RestaurantSpeedUpOff->SetActive(!isRunning);
+  // The first speed-up is part of a tutorial and needs no advert.
+  const bool needsAdvert = UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpeedUp_OutGame);
+  go_RestaurantSpeedUp_Ads->SetActive(needsAdvert);
+  go_RestaurantSpeedUp_Free->SetActive(!needsAdvert);
   txt_RestaurantSpeedUpLength->SetText(
-      isPaid ? FormatTimeLeft(GameConfigManager::Instance()->RestaurantSpeedUpTime, "mm:ss") : "");
+      needsAdvert ? FormatTimeLeft(GameConfigManager::Instance()->RestaurantSpeedUpTime, "mm:ss") : "");
 }
 
 void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantTime(int seconds) {
@@ -331,5 +336,6 @@ void UIOutGame_MenuPage_Main_Button_CrystalJar::Refresh() {
   UIOutGame_MainButton::Refresh();
   if (UserDataManager::UserShopData.ActiveCrystalJarState < 1) return;
   for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == GetCrystalJarSpriteIndex());
-  go_Noti->SetActive(CanBuyCrystalJar(1) || CanBuyCrystalJar(2));
+  const bool canBuyAny = CanBuyCrystalJar(1) || CanBuyCrystalJar(2);
+  go_Noti->SetActive(canBuyAny);
 }

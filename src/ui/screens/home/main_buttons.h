@@ -1,5 +1,4 @@
-// The classes of the main page's buttons that show more than a badge. The rules of all buttons are in a table in
-// main_buttons.cpp.
+// Buttons of the main page that show more than a badge. The rules of all buttons are in main_buttons.cpp.
 #pragma once
 
 #include "net/rank_data_manager.h"
@@ -35,8 +34,7 @@ class UIOutGame_MenuPage_Main_Button_LevelUpPass : public UIOutGame_MainButton {
   bool isBubbleVisible_ = true;
 };
 
-// Opens the weekly rift. It shows the time until the end of the week, and notifications about the rift, also those that
-// were sent during a battle. Hidden while the state of the week is unknown.
+// Opens the weekly rift. The button shows the remaining time of the week, and notifications about the rift.
 class UIOutGame_MenuPage_Main_Button_Rift : public UIOutGame_MainButton {
  public:
   void Initialize() override;
@@ -53,11 +51,12 @@ class UIOutGame_MenuPage_Main_Button_Rift : public UIOutGame_MainButton {
   WIDGET(Label, txt_RemainTime)
   WIDGET(Label, txt_Title)
   RiftNotification notification_ = RiftNotification::None;  // the notification in the bubble
-  bool opensDungeonPage_ = false;  // no week is open: the panel on the dungeon page shows what the player can do
+  // True if the player can't enter the rift now. A tap on the button then opens the dungeon page.
+  bool opensDungeonPage_ = false;
   Subscription tickSubscription_;
 };
 
-// Speeds up the restaurant for some minutes if the player watches an advert.
+// Speeds up the restaurant for some minutes. The player has to watch an advert for this.
 class UIOutGame_MenuPage_Main_Button_SpeedUp : public UIOutGame_MainButton {
  public:
   void OnEnter() override;
@@ -65,7 +64,7 @@ class UIOutGame_MenuPage_Main_Button_SpeedUp : public UIOutGame_MainButton {
 
  private:
   void OnClick_Button() override;
-  void RefreshRestaurantSpeedUp(bool active);
+  void RefreshRestaurantSpeedUp(bool isRunning);
   void RefreshRestaurantTime(int seconds);
   WIDGET(Object, go_RestaurantSpeedUpOff)
   WIDGET(Object, go_RestaurantSpeedUpOn)

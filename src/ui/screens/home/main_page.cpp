@@ -13,11 +13,13 @@
 
 COMPONENT(UIOutGame_MenuPage_Main)
 
+static constexpr bool includeHidden = true;
+
 void UIOutGame_MenuPage_Main::Initialize() {
   UIOutGame_MenuPage::Initialize();
   ingredientList->Initialize();
-  Listen(GetOrAddComponent<UIOpenPanel>(*go_RestaurantViewBack).back, [this] { SetHideUI(false); });
-  buttons_ = Owner().GetAllInTree<UIOutGame_MainButton>(true);
+  Listen(GetOrAddComponent<UIOpenPanel>(*go_RestaurantViewBack).backKeyPressed, [this] { SetHideUI(false); });
+  buttons_ = Owner().GetAllInTree<UIOutGame_MainButton>(includeHidden);
   for (UIOutGame_MainButton* button : buttons_) button->Initialize();
 }
 
@@ -34,26 +36,27 @@ void UIOutGame_MenuPage_Main::OnExit() {
 }
 
 void UIOutGame_MenuPage_Main::SetPage(::MenuType focused) {
-  if (Owner().IsActive() && focused != ::MenuType::Main) ClosePopup("UIPopup_Kitchen");
-  // The other pages cover the restaurant, so it isn't drawn.
-  for (Camera* camera : Camera::All(GetWorld())) camera->SetEnabled(focused == ::MenuType::Main);
+  const bool isMainPage = focused == ::MenuType::Main;
+  if (Owner().IsActive() && !isMainPage) ClosePopup("UIPopup_Kitchen");
+  // The cameras show the restaurant. Only the main page needs them.
+  for (Camera* camera : Camera::All(GetWorld())) camera->SetEnabled(isMainPage);
   UIOutGame_MenuPage::SetPage(focused);
 }
 
 void UIOutGame_MenuPage_Main::SetHideUI(bool hideUI) {
   hideUI_ = hideUI;
   for (UIOutGame_MainButton* button : buttons_) button->SetActive(!hideUI);
-  const bool isOpen = UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome);
-  go_RestaurantViewHide->Parent()->SetActive(isOpen);
+  const bool canHideUI = UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome);
+  go_RestaurantViewHide->Parent()->SetActive(canHideUI);
   go_RestaurantViewHide->SetActive(!hideUI);
   go_RestaurantViewBack->SetActive(hideUI);
 }
 
 void UIOutGame_MenuPage_Main::OnClick_Bell() {
-  const OutGameStage* stage = OutGameStage::Instance();
-  const auto isMissing = [&](FacilityType type) { return stage->Interact.GetInteractObjectCount(type) < 1; };
+  const OutGameStage* restaurant = OutGameStage::Instance();
+  const auto isMissing = [&](FacilityType type) { return restaurant->Interact.GetInteractObjectCount(type) < 1; };
   const char* textKey = "Desc_RestaurantBell";
-  if (!stage || stage->Ingredient.GetCraftableRandomFoods() == CurrencyType::None)
+  if (!restaurant || restaurant->Ingredient.GetCraftableRandomFoods() == CurrencyType::None)
     textKey = "Desc_RestaurantBell_Empty";
   else if (isMissing(FacilityType::FirePit) || isMissing(FacilityType::Table))
     textKey = "Desc_RestaurantBell_Unbuilt";

@@ -7,7 +7,7 @@
 #include "ui/screens/home/ingredient_list.h"
 #include "ui/screens/home/menu.h"
 
-// What a button opens.
+// The buttons of the main page, named after what they open.
 // clang-format off
 #define MAIN_BUTTONS(X) \
   X(None, 0) X(Attendance, 1) X(Chapter, 2) X(ChapterAchievement, 3) X(CrystalJar, 4) X(Exchange, 5) X(GameStart, 6) \

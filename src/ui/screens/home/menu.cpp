@@ -28,6 +28,8 @@ COMPONENT(UIOutGame_MenuButton)
 COMPONENT(UIOutGame_NavigatorController)
 COMPONENT(UIOutGame)
 
+static constexpr bool includeHidden = true;
+
 // ---- pages ----
 
 void IUIOutGame_MenuPage::SetPage(::MenuType focused) {
@@ -53,7 +55,7 @@ void UIOutGame_MenuButton::OnEnter() {
       refreshOn(PlayerDataChanged(PlayerTopic::Heroes));
       refreshOn(PlayerDataChanged(PlayerTopic::Deck));
       refreshOn(PlayerDataChanged(PlayerTopic::Relics));
-      // Currencies pay for the upgrades of heroes.
+      // The badge shows whether the player can pay for the upgrade of a hero.
       refreshOn(UserResourceManager::OnRefreshResource(CurrencyType::None));
       break;
     case ::MenuType::Dungeon:
@@ -84,8 +86,7 @@ void UIOutGame_MenuButton::OnClick_Lock() {
   ShowToast(GetUnlockCondition());
 }
 
-// Returns the chapter, stage or level that the player has to reach. If he has reached it, the page opens soon, with a
-// tutorial.
+// Returns a text that says which stage or level unlocks the page.
 std::string UIOutGame_MenuButton::GetUnlockCondition() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   if (menuType == ::MenuType::Dungeon) {
@@ -103,13 +104,13 @@ std::string UIOutGame_MenuButton::GetUnlockCondition() const {
     const int level = menuType == ::MenuType::Talent ? config.Talent_OpenLevel : config.Shop_OpenLevel;
     if (UserDataManager::Level() < level) return FormatText(Translate("Desc_Menu_Lock"), level);
   }
-  return Translate("Desc_Menu_Soon");
+  return Translate("Desc_Menu_Soon");  // a tutorial will unlock the page soon
 }
 
 void UIOutGame_MenuButton::RefreshNoti() { go_Noti->SetActive(!go_Lock->IsActive() && HasMenuBadge(menuType)); }
 
 void UIOutGame_MenuButton::RefreshLock() {
-  // The button of a page is unlocked when one of these tutorials has started.
+  // A button is unlocked as soon as one of the tutorials about its page has started.
   static const std::vector<std::pair<::MenuType, TutorialType>> unlockingTutorials = {
       {::MenuType::Shop, TutorialType::Tutorial_RecruitHero},
       {::MenuType::Shop, TutorialType::Tutorial_RecruitHero_Special},
@@ -119,11 +120,13 @@ void UIOutGame_MenuButton::RefreshLock() {
       {::MenuType::Dungeon, TutorialType::Tutorial_Rift},
       {::MenuType::Dungeon, TutorialType::Tutorial_InfinityTower},
       {::MenuType::Talent, TutorialType::Tutorial_Talent}};
-  bool isOpen = menuType == ::MenuType::Main;
-  for (const auto& [menu, tutorial] : unlockingTutorials)
-    isOpen |= menu == menuType &&
-              (UserDataManager::IsClearTutorial(tutorial) || Session::Current().CurrentTutorial == tutorial);
-  go_Lock->SetActive(!isOpen);
+  bool isUnlocked = menuType == ::MenuType::Main;
+  for (const auto& [page, tutorial] : unlockingTutorials) {
+    const bool hasStarted =
+        UserDataManager::IsClearTutorial(tutorial) || Session::Current().CurrentTutorial == tutorial;
+    if (page == menuType && hasStarted) isUnlocked = true;
+  }
+  go_Lock->SetActive(!isUnlocked);
 }
 
 // ---- navigator ----
@@ -137,7 +140,7 @@ void UIOutGame_NavigatorController::Initialize() {
     pageObject.SetName(name);
     if (IUIOutGame_MenuPage* menuPage = pageObject.Get<IUIOutGame_MenuPage>()) pages_.push_back(menuPage);
   }
-  buttons_ = Owner().GetAllInTree<UIOutGame_MenuButton>(true);
+  buttons_ = Owner().GetAllInTree<UIOutGame_MenuButton>(includeHidden);
   for (IUIOutGame_MenuPage* page : pages_) page->Initialize();
 }
 
@@ -152,43 +155,47 @@ void UIOutGame_NavigatorController::OnExit() {
   for (UIOutGame_MenuButton* button : buttons_) button->OnExit();
 }
 
-// After a battle in a dungeon, its popup opens again.
+// Shows the main page. After a battle in a dungeon, shows the dungeon page and the popup of this dungeon instead.
 void UIOutGame_NavigatorController::ShowFirstPage() {
   const Session& session = Session::Current();
+  constexpr bool direct = true;
   const bool comesFromDungeon = session.PrevGameStep == GameStep::InGame && session.LastStageType != StageType::Normal;
-  if (!comesFromDungeon) return OnFocusMenu(MenuType::Main, true);
-  OnFocusMenu(MenuType::Dungeon, true);
+  if (!comesFromDungeon) return OnFocusMenu(MenuType::Main, direct);
+  OnFocusMenu(MenuType::Dungeon, direct);
   OpenDungeonPopup(session.LastStageType, session.LastStageNo);
 }
 
 void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) {
-  // Closes the toast, and cancels the popup of OpenBattlePopup, because both belong to the previous page.
-  if (menuType != currentMenuType_) {
+  const bool changesPage = menuType != currentMenuType_;
+  if (changesPage) {
     UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
     if (toast && toast->WasRead()) toast->Close();
-    openingRoutine_.Stop();
+    openingRoutine_.Stop();  // OpenBattlePopup was called on the previous page
   }
   currentMenuType_ = menuType;
   UIOutGame_Status::Instance()->SetStatus();
   for (IUIOutGame_MenuPage* page : pages_) page->SetPage(menuType);
   for (UIOutGame_MenuButton* button : buttons_)
     button->menuType == menuType ? button->OnFocus(direct) : button->OnRelease();
-  if (!Session::Current().IsLoading) Hooks::Get().CheckOnEnterOutGamePage(false);
+  constexpr bool onStart = false;
+  if (!Session::Current().IsLoading) Hooks::Get().CheckOnEnterOutGamePage(onStart);
   SoundManager::Instance()->SetMuteSound();
 }
 
-void UIOutGame_NavigatorController::OpenBattlePopup(std::function<void()> open) {
-  if (!openingRoutine_.IsRunning()) openingRoutine_ = Start(OpenAfterTutorialCheck(std::move(open)));
+void UIOutGame_NavigatorController::OpenBattlePopup(std::function<void()> openPopup) {
+  if (!openingRoutine_.IsRunning()) openingRoutine_ = Start(OpenUnlessTutorialStarts(std::move(openPopup)));
 }
 
-Routine UIOutGame_NavigatorController::OpenAfterTutorialCheck(std::function<void()> open) {
+Routine UIOutGame_NavigatorController::OpenUnlessTutorialStarts(std::function<void()> openPopup) {
   const TutorialType previousTutorial = Session::Current().CurrentTutorial;
   const int previousPopupCount = OpenPopupCount();
   UserDataManager::UserResourceData.SyncDelayedCurrency();
   Hooks::Get().SkipTutorialDelay();
-  co_await EndOfFrame();  // the popup of a new level may open in this frame
+  co_await EndOfFrame();  // the level-up popup may still open in this frame
   co_await Until([] { return !Hooks::Get().MayTutorialStart(); });
-  if (Session::Current().CurrentTutorial == previousTutorial && OpenPopupCount() == previousPopupCount) open();
+  const bool hasTutorialStarted = Session::Current().CurrentTutorial != previousTutorial;
+  const bool hasPopupOpened = OpenPopupCount() != previousPopupCount;
+  if (!hasTutorialStarted && !hasPopupOpened) openPopup();
 }
 
 UIOutGame_MenuButton* UIOutGame_NavigatorController::GetMenuButton(MenuType menuType) const {
@@ -201,7 +208,7 @@ UIOutGame_MenuButton* UIOutGame_NavigatorController::GetMenuButton(MenuType menu
 
 void UIOutGame::OnLoad() {
   UIRoot::OnLoad();
-  controllers_ = Owner().GetAllInTree<IUIController>(true);
+  controllers_ = Owner().GetAllInTree<IUIController>(includeHidden);
   for (IUIController* controller : controllers_) controller->Initialize();
   Owner().SetActive(false);
   SoundManager::isMainPage = [] {
@@ -223,5 +230,5 @@ void UIOutGame::OnExit() {
 void UIOutGame::SetMenu(MenuType menuType) { UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType); }
 
 void UIOutGame::SetActiveTouch(bool touch) {
-  for (Canvas* canvas : Owner().GetAllInTree<Canvas>(true)) canvas->takesInput = touch;
+  for (Canvas* canvas : Owner().GetAllInTree<Canvas>(includeHidden)) canvas->takesInput = touch;
 }

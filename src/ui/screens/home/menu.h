@@ -1,5 +1,5 @@
-// The main menu of the restaurant: five pages, of which one is shown at a time, and the bar with the buttons of the
-// pages.
+// The main menu of the restaurant. It has five pages, and a bar with a button for each page. Only one page is shown at
+// a time.
 #pragma once
 
 #include <string>
@@ -9,15 +9,14 @@
 #define MENU_TYPES(X) X(Shop, 0) X(Collection, 1) X(Main, 2) X(Talent, 3) X(Dungeon, 4) X(Rift, 5)
 ENUM(MenuType, int, MENU_TYPES)
 
-// Each page has a class and a layout, assets/layouts/pages/<class name>.json. SetPage is called on all pages when the
-// player changes the page, so that a page also knows when it is hidden.
+// Each page has a class and a layout, assets/layouts/pages/<class name>.json.
 class IUIOutGame_MenuPage : public UIPart {
  public:
   virtual void Initialize() = 0;  // called once, when the menu is made
   virtual void Clear() = 0;
   virtual void OnEnter() {}  // called when the player enters the restaurant
   virtual void OnExit() {}
-  // `focused` is the page that is shown now; an override must call this function at its end.
+  // Called on all pages when the player opens the page `focused`. Overrides must call the base function.
   virtual void SetPage(MenuType focused);
   void RefreshNoti();  // updates the badge of the page's button
 
@@ -27,8 +26,7 @@ class IUIOutGame_MenuPage : public UIPart {
 template <class T>
 class UIOutGame_MenuPage : public SingletonObject<T, IUIOutGame_MenuPage> {};
 
-// A button of the bar. It is locked until the first tutorial about its page has started. A tap on a locked button shows
-// what the player has to reach.
+// A button of the bar. A tutorial unlocks the button. A tap on a locked button shows how to unlock it.
 class UIOutGame_MenuButton : public UIPart {
  public:
   void OnEnter();
@@ -62,15 +60,13 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   MenuType CurrentMenuType() const { return currentMenuType_; }
   UIOutGame_MenuButton* GetMenuButton(MenuType menuType) const;  // null for Rift, which has no page
 
-  // Calls `open`, which must open a popup in which a battle is started. If a tutorial may still start, this function
-  // waits for that first, for at most three frames. It doesn't call `open` if a tutorial or popup has opened by then,
-  // or if the player has changed the page. All rewards that are still flying are added to their counters at once,
-  // because they can cause a tutorial.
-  void OpenBattlePopup(std::function<void()> open);
+  // Calls `openPopup`, which must open a popup for a battle. Tutorials come first: if a tutorial or another popup opens
+  // within three frames, `openPopup` isn't called.
+  void OpenBattlePopup(std::function<void()> openPopup);
 
  private:
   void ShowFirstPage();
-  Routine OpenAfterTutorialCheck(std::function<void()> open);
+  Routine OpenUnlessTutorialStarts(std::function<void()> openPopup);
   std::vector<IUIOutGame_MenuPage*> pages_;
   std::vector<UIOutGame_MenuButton*> buttons_;
   MenuType currentMenuType_ = MenuType::Main;
@@ -89,5 +85,5 @@ class UIOutGame : public UIRoot<UIOutGame> {
   std::vector<IUIController*> controllers_;
 };
 
-// Whether the button of a page has a badge, because the player can do something on the page (menu_badges.cpp).
+// Returns whether the page's button has a badge. The rules of the badges are in menu_badges.cpp.
 bool HasMenuBadge(MenuType menuType);

@@ -1,4 +1,4 @@
-// Decides which buttons of the menu have a badge, because the player can do something on their pages.
+// Decides which buttons of the menu have a badge. A badge means that the player can do something on the button's page.
 #include <algorithm>
 
 #include "net/rank_data_manager.h"
@@ -19,7 +19,7 @@
 #include "ui/screens/shop/shop.h"
 
 namespace {
-// Whether the player has enough of these tickets for at least one recruit.
+// Whether the player has enough tickets of the type `ticket` for at least one recruit.
 bool HasEnoughTickets(CurrencyType ticket) {
   const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(ticket);
   return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [&](const TableShopPriceData& offer) {
@@ -33,7 +33,9 @@ bool HasCollectionBadge() {
 }
 
 bool HasDungeonBadge() {
-  if (RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.prevWeekNo >= 1) return true;
+  const bool canClaimRiftResult =
+      RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
+  if (canClaimRiftResult) return true;
   const auto canEnter = [](StageType type) {
     if (!Table_Dungeon::Instance()->IsOpenDungeonCondition(type, 1)) return false;
     if (type == StageType::Dungeon_InfinityTower) return CanEnterTower();
@@ -56,36 +58,41 @@ bool HasTalentBadge() {
   return false;
 }
 
-// Whether the shop has something that costs no money: a recruit if `isRecruit`, otherwise other goods.
+// Returns whether the shop has a free recruit (`isRecruit`) or another free offer (`!isRecruit`).
 bool HasFreeOffer(bool isRecruit) {
   return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [isRecruit](const TableShopPriceData& offer) {
     const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
                         (offer.Cooltime > 0 && offer.PriceValue.empty());
-    return isFree && CanBeGranted(offer) && UserResourceManager::CanGrant(offer.RewardType) != isRecruit &&
-           GetOfferCooldown(offer.ShopID) == 0;
+    const bool isOfferRecruit = !UserResourceManager::CanGrant(offer.RewardType);  // a recruit gives a random reward
+    const bool isAvailable = CanBeGranted(offer) && GetOfferCooldown(offer.ShopID) == 0;
+    return isFree && isAvailable && isOfferRecruit == isRecruit;
   });
 }
 }  // namespace
 
 bool CanExchange() {
-  for (const auto& [page, no] : {std::pair(1, 1), {3, 1}, {2, 1}, {2, 2}, {2, 3}})
-    if (GetAffordableExchangeCount(page, no) > 0) return true;
+  for (const auto& [page, exchangeNo] : {std::pair(1, 1), {3, 1}, {2, 1}, {2, 2}, {2, 3}})
+    if (GetAffordableExchangeCount(page, exchangeNo) > 0) return true;
   return false;
 }
 
 bool HasShopBadge(ShopPage page) {
   UserShopData& shop = UserDataManager::UserShopData;
+  constexpr bool isRecruit = true;
   if (page == ShopPage::Hero) {
-    if (HasFreeOffer(true)) return true;
+    if (HasFreeOffer(isRecruit)) return true;
     for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
                                       CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
       if (HasEnoughTickets(ticket)) return true;
-    const bool hasAudition = UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special);
-    return (hasAudition && (!shop.IsSpecialRecruitState || shop.EnableSpecialRecruit())) || CanExchange();
+    const bool isAuditionUnlocked = UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special);
+    const bool hasNewAuditionHeroes = !shop.IsSpecialRecruitState;
+    const bool canRecruitInAudition = isAuditionUnlocked && (hasNewAuditionHeroes || shop.EnableSpecialRecruit());
+    return canRecruitInAudition || CanExchange();
   }
-  if (page == ShopPage::Asset) return HasFreeOffer(false);
-  const DailyShopData* dailyOffer = shop.GetDailyShopInfo(1);
-  return dailyOffer && !dailyOffer->SoldOut;
+  if (page == ShopPage::Asset) return HasFreeOffer(!isRecruit);
+  constexpr int freeOfferNo = 1;
+  const DailyShopData* freeOffer = shop.GetDailyShopInfo(freeOfferNo);
+  return freeOffer && !freeOffer->SoldOut;
 }
 
 bool HasMenuBadge(MenuType menuType) {

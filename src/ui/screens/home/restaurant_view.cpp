@@ -9,8 +9,8 @@
 COMPONENT(UIOutGame_Interact)
 
 namespace {
-// Closes the popup of a kitchen facility, except during the tutorials that point at it.
-void CloseKitchen() {
+// Closes the popup of a table or fire pit. The popup stays open during the tutorials that explain it.
+void CloseFacilityPopup() {
   const TutorialType tutorial = Session::Current().CurrentTutorial;
   if (tutorial != TutorialType::Tutorial_FacilityOpen_FirePit && tutorial != TutorialType::Tutorial_FacilityOpen_Table)
     ClosePopup("UIPopup_Kitchen");
@@ -25,7 +25,7 @@ void UIOutGame_Interact::OnEnter() {
     return UIOutGame_NavigatorController::Instance()->CurrentMenuType() == MenuType::Main &&
            Session::Current().CurrentTutorial == TutorialType::None;
   };
-  activeSubscriptions_.push_back(events.elsewhereTapped.Listen(CloseKitchen));
+  activeSubscriptions_.push_back(events.elsewhereTapped.Listen(CloseFacilityPopup));
   activeSubscriptions_.push_back(events.facilityTapped.Listen([](FacilityObject& facility) {
     ClosePopup("UIPopup_Kitchen");
     UIPopup_Kitchen::Open(facility);

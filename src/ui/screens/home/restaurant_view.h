@@ -1,5 +1,5 @@
-// Connects the main menu with the restaurant behind it. It fits the restaurant into the space between the bars of the
-// menu, and opens a popup when a part of the restaurant is tapped.
+// Connects the main menu with the restaurant, which is visible behind the menu. Fits the restaurant into the space
+// between the bars of the menu. When the player taps a table or a fire pit, opens its popup.
 #pragma once
 
 #include "ui/frame/ui_manager.h"

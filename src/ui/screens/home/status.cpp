@@ -49,9 +49,9 @@ void UIOutGame_Status::OnEnter() {
                                                            {CurrencyType::Gem, *gemCount},
                                                            {CurrencyType::Crystal, *crystalCount}};
   for (const auto& [type, counter] : counters) {
-    counter.SetValue(resources.GetCurrency(type), true);
+    counter.SetValue(resources.GetCurrency(type), withoutAnimation);
     activeSubscriptions_.push_back(UserResourceManager::OnRefreshResource(type).Listen(
-        [type, &counter] { counter.SetValue(UserDataManager::UserResourceData.GetCurrency(type), false); }));
+        [type, &counter] { counter.SetValue(UserDataManager::UserResourceData.GetCurrency(type), withAnimation); }));
   }
   activeSubscriptions_.push_back(
       UserResourceManager::OnRefreshResource(CurrencyType::EnergyMax).Listen([this] { RefreshEnergyMax(); }));
@@ -62,13 +62,14 @@ void UIOutGame_Status::OnEnter() {
   activeSubscriptions_.push_back(PlayerDataChanged(PlayerTopic::Exp).Listen([this] { RefreshExp(); }));
   RefreshProfile();
 
+  constexpr bool utc = true;
   Scheduler& refillTimer = UserScheduleManager::Get(SchedulerType::EnergyRefill);
   activeSubscriptions_.push_back(
       refillTimer.TimerActivator.Listen([this](bool active) { SetEnergyRefillTimer(active); }));
   activeSubscriptions_.push_back(
       refillTimer.TimerInt.Listen([this](int seconds) { SetEnergyRefillTimerText(seconds); }));
   SetEnergyRefillTimerText(UserDataManager::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime -
-                           TimeManager::GetCurrentTime(true));
+                           TimeManager::GetCurrentTime(utc));
   SetEnergyRefillTimer(resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
 }
 
@@ -76,7 +77,8 @@ void UIOutGame_Status::SetStatus() {
   const bool isShop = UIOutGame_NavigatorController::Instance()->CurrentMenuType() == MenuType::Shop;
   go_ProfileInfo->SetActive(!isShop);
   go_CrystalObject->SetActive(isShop);
-  if (isShop) crystalCount->SetValue(UserDataManager::UserResourceData.GetCurrency(CurrencyType::Crystal), true);
+  if (isShop)
+    crystalCount->SetValue(UserDataManager::UserResourceData.GetCurrency(CurrencyType::Crystal), withoutAnimation);
 }
 
 void UIOutGame_Status::RefreshProfile() {
@@ -87,8 +89,10 @@ void UIOutGame_Status::RefreshProfile() {
   SpriteManager::GetNameEffect(UserDataManager::ProfileNameID(), *txt_Name);
   txt_Level->SetText("Lv " + std::to_string(UserDataManager::Level()));
   const UserProfileData& profile = UserDataManager::UserProfileData;
-  go_Noti->SetActive(!UserDataManager::FreeChangeName() || !profile.NewProfileFrameList.empty() ||
-                     !profile.NewProfileNameList.empty() || !profile.NewProfileAvatarList.empty());
+  const bool hasNewCosmetic = !profile.NewProfileFrameList.empty() || !profile.NewProfileNameList.empty() ||
+                              !profile.NewProfileAvatarList.empty();
+  const bool wasFreeChangeUsed = UserDataManager::FreeChangeName();
+  go_Noti->SetActive(!wasFreeChangeUsed || hasNewCosmetic);
   RefreshExp();
 }
 
@@ -132,11 +136,11 @@ void UIOutGame_Status::OnClick_Profile() {
   if (!IsPopupOpen("UIPopup_Profile_Mine")) UIPopup_Profile_Mine::Open();
 }
 
-// Opens the part of the shop that sells this currency.
+// Opens the section of the shop in which the player can buy the tapped currency.
 void UIOutGame_Status::OnClick_Currency(int currency) {
-  if (Session::Current().CurrentTutorial != TutorialType::None ||
-      !UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero))
-    return;
+  const bool isShopUnlocked = UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero);
+  const bool isTutorialRunning = Session::Current().CurrentTutorial != TutorialType::None;
+  if (!isShopUnlocked || isTutorialRunning) return;
   UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
   switch (shop ? CurrencyType(currency) : CurrencyType::None) {
     case CurrencyType::Gold: return shop->OnFocus(ShopContent::Gold);

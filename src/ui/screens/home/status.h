@@ -1,4 +1,4 @@
-// The bar at the top of the main menu: the player's profile and his currencies. Received rewards fly to its counters.
+// The bar at the top of the main menu. It shows the player's profile and his currencies.
 #pragma once
 
 #include "foundation/ids/currency_type.h"
@@ -10,10 +10,11 @@ class UIOutGame_Status : public UIController<UIOutGame_Status> {
   void Initialize() override;
   void OnEnter() override;
   void OnExit() override { activeSubscriptions_.clear(); }
-  void SetStatus();  // must be called when the page changes: the shop page shows the crystals instead of the profile
+  // Updates the bar for the current page. On the shop page, the crystals replace the profile.
+  void SetStatus();
 
-  Object* GetCurrencyTarget(CurrencyType type) const;  // the widget to which this currency flies
-  void ActiveParticle(CurrencyType type);              // plays an effect at this widget when the currency has arrived
+  Object* GetCurrencyTarget(CurrencyType type) const;  // the widget to which rewards of this type fly
+  void ActiveParticle(CurrencyType type);              // plays the effect for a reward that has arrived at its widget
 
  private:
   void RefreshProfile();

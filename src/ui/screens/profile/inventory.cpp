@@ -16,13 +16,13 @@ POPUP(UIPopup_Inventory)
 using enum CurrencyType;
 
 namespace {
-// Types that aren't named here are shown, so that new items appear without a change of this function.
+// By default, the inventory also shows new types of items.
 bool IsShownInInventory(CurrencyType type) {
   for (const StageType dungeon : members<StageType>)
     if (dungeon > StageType::Normal && type == UserResourceManager::GetDungeonCurrencyType(dungeon))
       return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1);
   switch (type) {
-    // Shown on other screens, or not an item.
+    // These currencies aren't items, or other screens show them.
     case EnergyMax:
     case Exp:
     case HeroStone:
@@ -40,7 +40,7 @@ bool IsShownInInventory(CurrencyType type) {
 
 BigInteger GetOwnedAmount(CurrencyType type) {
   if (type != RiftStone) return UserDataManager::UserResourceData.GetCurrency(type);
-  size_t stoneCount = 0;  // of all levels
+  size_t stoneCount = 0;
   for (const auto& [level, stones] : UserDataManager::UserRiftData.RiftStoneDataDictionary) stoneCount += stones.size();
   return BigInteger(int64_t(stoneCount));
 }
@@ -55,24 +55,31 @@ void UIPopup_Inventory::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(None), [this] { Refresh(); });
 }
 
-// Updates the amounts. Types that the player gets for the first time while the inventory is open are added at its end.
+// Updates the amounts. If the player has received new types of items since the inventory was opened, adds cells for
+// them at the end.
 void UIPopup_Inventory::Refresh() {
-  const size_t previousCount = knownTypes_.size();
-  for (const CurrencyType type : UserDataManager::UserResourceData.GetCurrencyTypeList())
-    if (AddIfMissing(knownTypes_, type)) shownTypes_.push_back(type);
-  if (knownTypes_.size() != previousCount)
+  bool hasNewTypes = false;
+  for (const CurrencyType type : UserDataManager::UserResourceData.GetCurrencyTypeList()) {
+    const bool isNew = AddIfMissing(knownTypes_, type);
+    if (!isNew) continue;
+    shownTypes_.push_back(type);
+    hasNewTypes = true;
+  }
+  if (hasNewTypes)
     Show();
   else
     Cells->Refresh();
 }
 
-// Fills the rest of the popup with empty cells.
+// Makes a cell for each item. If the items don't fill the popup, empty cells follow.
 void UIPopup_Inventory::Show() {
   const float height = Box::Find(Cells->Owner())->Area().Size().y;
   const int visibleCellCount = int(height / Cells->lineHeight) * Cells->columns;
-  Cells->Show({{"", std::max(visibleCellCount, int(shownTypes_.size()))}}, [this](Object& cell, int, int index) {
+  const int cellCount = std::max(visibleCellCount, int(shownTypes_.size()));
+  const UIGroupedList::Group groupWithoutTitle{.title = "", .count = cellCount};
+  Cells->Show({groupWithoutTitle}, [this](Object& cell, int, int index) {
     const bool hasItem = index < int(shownTypes_.size());
-    Box::Find(cell)->opacity = hasItem;
+    Box::Find(cell)->opacity = hasItem ? 1 : 0;
     cell.Get<Button>()->SetEnabled(hasItem);
     if (!hasItem) return cell.Get<UICurrency>()->Clear();
     const CurrencyType type = shownTypes_[size_t(index)];

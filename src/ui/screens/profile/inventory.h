@@ -1,4 +1,4 @@
-// The popup with the amounts of all items that the player owns, except for those that other screens show.
+// The popup that shows the player's items and their amounts. Some items are missing, because other screens show them.
 #pragma once
 
 #include "foundation/ids/currency_type.h"

@@ -18,8 +18,12 @@ void UIPopup_ProfileNameChange::OnClick_Change() {
   const std::string name = txt_InputField->Text();
   if (!IsValidName(name)) return;
   const auto rename = [name] {
-    if (ChangePlayerName(name)) CloseIfOpen();
+    const bool isChanged = ChangePlayerName(name);
+    if (isChanged) CloseIfOpen();
   };
   const int price = GetNameChangePrice();
-  price > 0 ? void(UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, price, rename)) : rename();
+  if (price > 0)
+    UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, price, rename);
+  else
+    rename();
 }

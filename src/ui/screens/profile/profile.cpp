@@ -31,7 +31,8 @@ POPUP(UIPopup_Profile_Other)
 
 void UIPopup_Profile_Base::Show(UserProfile profile) {
   myProfile = std::move(profile);
-  txt_ChapterNum->SetText(myProfile.stageNo > 0 ? FormatText("{0}-{1}", myProfile.chapter, myProfile.stageNo) : "-");
+  const bool hasClearedStage = myProfile.stageNo > 0;
+  txt_ChapterNum->SetText(hasClearedStage ? FormatText("{0}-{1}", myProfile.chapter, myProfile.stageNo) : "-");
   txt_Level->SetText(FormatText("Lv. {0}", std::min(myProfile.level, Table_Level::Instance()->MaximumLevel)));
   Face->Show(myProfile.picture, myProfile.frame);
 }
@@ -41,11 +42,12 @@ void UIPopup_Profile_Base::ShowName(const std::string& name, const std::string& 
   SpriteManager::GetNameEffect(effect, *txt_Name);
 }
 
-void UIPopup_Profile_Base::ShowRift(int level, const BigInteger& points, int rank) {
+void UIPopup_Profile_Base::ShowRift(int bestLevel, const BigInteger& bestPoints, int bestRank) {
+  using Function::MoneyFormatter::GetMoneyString;
   const auto formatOrDash = [](int number) { return number < 1 ? "-" : std::to_string(number); };
-  txt_RiftLevel->SetText(formatOrDash(level));
-  txt_RiftPoint->SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
-  txt_RiftRank->SetText(formatOrDash(rank));
+  txt_RiftLevel->SetText(formatOrDash(bestLevel));
+  txt_RiftPoint->SetText(bestPoints > 0 ? GetMoneyString(bestPoints, CurrencyType::RiftPoint) : "-");
+  txt_RiftRank->SetText(formatOrDash(bestRank));
 }
 
 // ---- the player's own profile ----
@@ -82,7 +84,8 @@ void UIPopup_Profile_Mine::RefreshName() { ShowName(UserDataManager::Name(), Use
 
 void UIPopup_Profile_Mine::RefreshNoti() {
   const UserProfileData& profile = UserDataManager::UserProfileData;
-  go_NameChangeNoti->SetActive(!UserDataManager::FreeChangeName());
+  const bool isNameChangeFree = !UserDataManager::FreeChangeName();
+  go_NameChangeNoti->SetActive(isNameChangeFree);
   go_ProfileChangeNoti->SetActive(!profile.NewProfileAvatarList.empty() || !profile.NewProfileFrameList.empty() ||
                                   !profile.NewProfileNameList.empty());
 }
@@ -96,9 +99,9 @@ void UIPopup_Profile_Mine::OnClick_CopyID() { CopyText(NorvaneService::GetPlayer
 void UIPopup_Profile_Other::OnEnter(std::optional<UserProfile> profile) {
   if (!profile) return Close();
   Show(std::move(*profile));
-  ShowName(myProfile.name.empty() ? Function::GetRandomUserName()
-                                  : LocalizeManager::Instance()->GetFilterString(myProfile.name),
-           myProfile.nameEffect);
+  const std::string name = myProfile.name.empty() ? Function::GetRandomUserName()
+                                                  : LocalizeManager::Instance()->GetFilterString(myProfile.name);
+  ShowName(name, myProfile.nameEffect);
   txt_PartyPower->SetText(Function::FormatNumber(myProfile.partyScore));
   txt_TotalPower->SetText(Function::FormatNumber(myProfile.supportScore));
   ShowRift(myProfile.riftLvMax, myProfile.riftScoreMax, myProfile.riftRankMax);
@@ -110,21 +113,23 @@ void UIPopup_Profile_Other::SetOtherHero() {
     const auto& hero = static_cast<UIItem_Slot_Hero&>(slot);
     UIPopup_HeroInfo_Default::Open(hero.CharacterType, hero.Level, hero.AwakeLevel, hero.InfusionLevel);
   };
+  constexpr bool visible = true;
   for (size_t i = 0; i < item_Heroes.size(); ++i) {
-    // Shows default heroes in place of missing ones, and of those that this version of the game doesn't know.
+    // Shows a default hero if the slot is empty, or if this version of the game doesn't know the hero.
     UserHero hero = i < myProfile.characters.size() ? myProfile.characters[i] : UserHero{};
-    if (!Table_Character::Instance()->GetCharacterData(CharacterType(hero.id)))
-      hero = {.id = int(CharacterType::Knight) + int(i), .lv = 20};
+    const bool isKnown = Table_Character::Instance()->GetCharacterData(CharacterType(hero.id));
+    if (!isKnown) hero = {.id = int(CharacterType::Knight) + int(i), .lv = 20};
     UIItem_Slot_Hero& slot = item_Heroes[i];
     slot.Initialize(CharacterType(hero.id), {.ActiveLevel = true, .ActiveAwake = true}, showHero);
     slot.Clear();
     slot.SetLevel(hero.lv);
-    slot.SetAwake(true);
+    slot.SetAwake(visible);
     slot.SetAwake(hero.awakeLv);
     slot.SetInfusion(hero.infusionLv);
   }
+  constexpr int firstStep = 1;
   for (size_t i = 0; i < Friends.size(); ++i)
-    Friends[i].SetFigure(SpriteManager::GetCharacterSprite(item_Heroes[i + 1].CharacterType, 1));
+    Friends[i].SetFigure(SpriteManager::GetCharacterSprite(item_Heroes[i + 1].CharacterType, firstStep));
 
   for (size_t i = 0; i < itemRelics.size(); ++i) {
     const UserRelic relic = i < myProfile.relics.size() ? myProfile.relics[i] : UserRelic{};
@@ -133,10 +138,11 @@ void UIPopup_Profile_Other::SetOtherHero() {
     slot.Owner().SetActive(hasRelic);
     go_BlankRelics[i].SetActive(!hasRelic);
     if (!hasRelic) continue;
-    slot.Initialize(relic.id, true, {.ActiveLevel = true}, [](UIItem_Slot& tapped) {
+    constexpr bool isTableData = true;
+    slot.Initialize(relic.id, isTableData, {.ActiveLevel = true}, [](UIItem_Slot& tapped) {
       UIPopup_RelicInfo_Default::Open(static_cast<UIItem_Slot_Relic&>(tapped).RelicID, tapped.Level);
     });
     slot.SetLevel(relic.lv);
-    slot.SetLevel(true);
+    slot.SetLevel(visible);
   }
 }

@@ -1,4 +1,4 @@
-// The profile popups: the player's own profile, with buttons to change it, and the profiles of other players.
+// The popups that show a profile. In his own profile, the player can change his name and picture.
 #pragma once
 
 #include <optional>
@@ -13,8 +13,8 @@ class UIPopup_Profile_Base : public IUIPopup {
  protected:
   void Show(UserProfile profile);
   void ShowName(const std::string& name, const std::string& effect);
-  // The player's best results. Values below 1 are shown as "-".
-  void ShowRift(int level, const BigInteger& points, int rank);
+  // Shows the player's best results in the rift. Values below 1 are shown as "-".
+  void ShowRift(int bestLevel, const BigInteger& bestPoints, int bestRank);
 
   UserProfile myProfile;
   WIDGET(UIProfilePicture, Face)
@@ -50,7 +50,7 @@ class UIPopup_Profile_Mine : public UIPopup<UIPopup_Profile_Mine, UIPopup_Profil
   CLICKS(OnClick_EditName, OnClick_CopyID, OnClick_ChangeProfile)
 };
 
-// Shows a profile that the ranking server has sent. Without one, the popup closes at once.
+// Shows the profile of another player. If `profile` is empty, the popup closes at once.
 class UIPopup_Profile_Other : public UIPopup<UIPopup_Profile_Other, UIPopup_Profile_Base> {
  public:
   void OnEnter(std::optional<UserProfile> profile = {});

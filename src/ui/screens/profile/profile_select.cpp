@@ -24,15 +24,17 @@ using Player = UserDataManager;
 
 bool IsHeroPicture(const std::string& pictureID) { return pictureID.starts_with("Hero"); }
 CharacterType GetHeroOfPicture(const std::string& pictureID) {
-  // The number after "Hero_", such as 10001.
-  return CharacterType(std::atoi(pictureID.c_str() + std::min(pictureID.size(), std::size_t(5))));
+  constexpr std::string_view prefix = "Hero_";  // the id of the hero follows, for example "Hero_10001"
+  return CharacterType(std::atoi(pictureID.c_str() + std::min(pictureID.size(), prefix.size())));
 }
 
 std::vector<std::string> GetOwnedPictures() {
   std::vector<std::string> ids = Table_Profile::Instance()->GetProfileIdList();
   std::erase_if(ids, [](const std::string& id) {
-    return IsHeroPicture(id) && (!Table_Character::Instance()->GetCharacterData(GetHeroOfPicture(id)) ||
-                                 Player::UserHeroData.GetHeroCardLevel(GetHeroOfPicture(id)) < 1);
+    if (!IsHeroPicture(id)) return false;
+    const CharacterType hero = GetHeroOfPicture(id);
+    const bool isKnown = Table_Character::Instance()->GetCharacterData(hero);
+    return !isKnown || Player::UserHeroData.GetHeroCardLevel(hero) < 1;
   });
   return ids;
 }
@@ -42,7 +44,7 @@ std::vector<std::string> SortDescending(std::vector<std::string> ids) {
   return ids;
 }
 
-// The functions and lists with which a tab reads and changes its part of the player's profile.
+// The functions and the list of new items for one ProfilePart.
 struct PartAccess {
   std::vector<std::string> (*getOwned)();
   const std::string& (*getEquipped)();
@@ -60,12 +62,15 @@ const PartAccess& GetPartAccess(ProfilePart part) {
         Player::SetProfileNameID, &UserProfileData::NewProfileNameList, &UserProfileData::ClearNewProfileName}});
   return parts[part];
 }
+const std::vector<std::string>& GetNewItems(ProfilePart part) {
+  return Player::UserProfileData.*GetPartAccess(part).newItems;
+}
 }  // namespace
 
 // ---- one tab ----
 
-void UIPopup_ProfileSelect_Page::Initialize(int no, std::function<void(int)> callback) {
-  UIPageController_Item::Initialize(no, std::move(callback));
+void UIPopup_ProfileSelect_Page::Initialize(int pageNo, std::function<void(int)> onTabTapped) {
+  UIPageController_Item::Initialize(pageNo, std::move(onTabTapped));
   selected_ = GetPartAccess(part).getEquipped();
   ShowOwned();
 }
@@ -76,31 +81,34 @@ void UIPopup_ProfileSelect_Page::ShowOwned() {
   Choices->Show(int(ids_.size()), [this](Object& cell, int index) { Show(cell, ids_[size_t(index)]); });
 }
 
-void UIPopup_ProfileSelect_Page::SetPage(int page) {
-  if (page != PageNo && Owner().IsActive()) SetSeen();
-  UIPageController_Item::SetPage(page);
-  if (page == PageNo) Choices->Refresh();
+void UIPopup_ProfileSelect_Page::SetPage(int chosenPageNo) {
+  const bool isChosen = chosenPageNo == PageNo, wasChosen = Owner().IsActive();
+  if (wasChosen && !isChosen) RemoveNewBadges();
+  UIPageController_Item::SetPage(chosenPageNo);
+  if (isChosen) Choices->Refresh();
 }
 
 void UIPopup_ProfileSelect_Page::OnExit() {
-  if (Owner().IsActive()) SetSeen();
+  if (Owner().IsActive()) RemoveNewBadges();
 }
 
-// The player may get or lose items while the popup is open, for example when a pass ends.
+// Updates the badge of the tab. Also updates the list of items if it has changed.
 void UIPopup_ProfileSelect_Page::SetNoti() {
-  if (ids_ != GetPartAccess(part).getOwned()) ShowOwned();
-  UIPageController_Item::SetNoti(!(Player::UserProfileData.*GetPartAccess(part).newItems).empty());
+  const bool hasListChanged = ids_ != GetPartAccess(part).getOwned();
+  if (hasListChanged) ShowOwned();
+  const bool hasNewItems = !GetNewItems(part).empty();
+  UIPageController_Item::SetNoti(hasNewItems);
 }
 
-void UIPopup_ProfileSelect_Page::SetSeen() {
-  if (!(Player::UserProfileData.*GetPartAccess(part).newItems).empty())
-    (Player::UserProfileData.*GetPartAccess(part).setSeen)();
+void UIPopup_ProfileSelect_Page::RemoveNewBadges() {
+  const auto setSeen = GetPartAccess(part).setSeen;
+  if (!GetNewItems(part).empty()) (Player::UserProfileData.*setSeen)();
 }
 
 void UIPopup_ProfileSelect_Page::Show(Object& cell, const std::string& id) {
-  cell.Get<UIPopup_ProfileSelect_Item>()->Show(part, id, id == selected_,
-                                               Contains(Player::UserProfileData.*GetPartAccess(part).newItems, id),
-                                               [this, id] { Select(id); });
+  const bool isSelected = id == selected_, isNew = Contains(GetNewItems(part), id);
+  const auto select = [this, id] { Select(id); };
+  cell.Get<UIPopup_ProfileSelect_Item>()->Show(part, id, isSelected, isNew, select);
 }
 
 void UIPopup_ProfileSelect_Page::Select(const std::string& id) {
@@ -125,7 +133,8 @@ void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& id, b
   } else if (part == ProfilePart::Frame) {
     Face->Show(Player::ProfileImageID(), id);
   } else {
-    Face->Show(id, "");
+    constexpr const char* noFrame = "";
+    Face->Show(id, noFrame);
     const CharacterData* hero =
         IsHeroPicture(id) ? Table_Character::Instance()->GetCharacterData(GetHeroOfPicture(id)) : nullptr;
     ApplyTierSkins(Owner(), hero ? hero->Tier : Tier::Normal);
@@ -137,8 +146,9 @@ void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& id, b
 void UIPopup_ProfileSelect_Item::OnClick_Info() {
   const Table_Profile& table = *Table_Profile::Instance();
   const TableProfileDecorateData* frame = table.GetTableProfileFrameData(id_);
-  UIPopup_CurrencyBubbleDesc::Open(&Owner(), go_Info->WorldPosition(), "",
-                                   GetUnlockText(frame ? frame : table.GetTableProfileNameData(id_)));
+  const TableProfileDecorateData* frameOrName = frame ? frame : table.GetTableProfileNameData(id_);
+  constexpr const char* noTitle = "";
+  UIPopup_CurrencyBubbleDesc::Open(&Owner(), go_Info->WorldPosition(), noTitle, GetUnlockText(frameOrName));
 }
 
 // ---- the popup ----

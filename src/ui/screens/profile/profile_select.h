@@ -1,5 +1,4 @@
-// The popup in which the player selects his profile picture, its frame and the style of his name from those that he
-// owns. Nothing changes until he confirms the selection.
+// The popup in which the player changes his profile picture, the frame of the picture and the style of his name.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -10,26 +9,26 @@
 #define PROFILE_PARTS(X) X(Avatar, 0) X(Frame, 1) X(Name, 2)
 ENUM(ProfilePart, int, PROFILE_PARTS)
 
-// One tab of the popup. When the player leaves it, its new items no longer count as new.
+// One tab of the popup. New items have a badge until the player leaves the tab.
 class UIPopup_ProfileSelect_Page : public UIPageController_Item {
  public:
   ProfilePart part = ProfilePart::Avatar;
   FIELDS_AFTER(UIPageController_Item, part)
 
-  void Initialize(int no, std::function<void(int)> callback) override;
-  void SetPage(int page) override;
+  void Initialize(int pageNo, std::function<void(int)> onTabTapped) override;
+  void SetPage(int chosenPageNo) override;
   void OnExit() override;
   void SetNoti() override;
 
-  bool IsChange() const;
-  void Apply() const;
+  bool IsChange() const;  // whether the selected item isn't the one that the player uses now
+  void Apply() const;     // changes the profile to the selected item
   Signal<> selectionChanged;
 
  private:
   void ShowOwned();
   void Show(Object& cell, const std::string& id);
   void Select(const std::string& id);
-  void SetSeen();
+  void RemoveNewBadges();
   WIDGET(List, Choices)
   std::vector<std::string> ids_;
   std::string selected_;
@@ -42,7 +41,7 @@ class UIPopup_ProfileSelect_Item : public UIPart {
  private:
   void OnClickSelect() { select_(); }
   void OnClick_Info();
-  OPTIONAL_WIDGET(UIProfilePicture, Face)  // each part of the profile has its own layout with some of these widgets
+  OPTIONAL_WIDGET(UIProfilePicture, Face)  // each tab has its own layout, with only some of these widgets
   OPTIONAL_WIDGET(Label, txt_Text)
   WIDGETS(Object, go_Select)
   WIDGET(Object, go_NewNoti)

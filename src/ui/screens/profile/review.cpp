@@ -13,22 +13,25 @@ POPUP(UIPopup_RateReview)
 void UIPopup_RateReview::OnEnter() {
   go_Rate->SetActive(true);
   go_After->SetActive(false);
-  OnClick_Star(0);
+  constexpr int noStars = 0;
+  OnClick_Star(noStars);
   UserDataManager::SetReview(true);
 }
 
-void UIPopup_RateReview::OnClick_Star(int star) {
-  for (size_t i = 0; i < go_Stars.size(); ++i) go_Stars[i].SetActive(int(i) < star);
-  go_Button_Enable->SetActive(star > 0);
-  go_Button_Disable->SetActive(star <= 0);
+void UIPopup_RateReview::OnClick_Star(int starCount) {
+  for (size_t i = 0; i < go_Stars.size(); ++i) go_Stars[i].SetActive(int(i) < starCount);
+  const bool canConfirm = starCount > 0;
+  go_Button_Enable->SetActive(canConfirm);
+  go_Button_Disable->SetActive(!canConfirm);
 }
 
 void UIPopup_RateReview::OnClick_Rate() {
-  const auto stars = std::ranges::count_if(go_Stars, [](const Object* star) { return star->IsActive(); });
+  const auto starCount = std::ranges::count_if(go_Stars, [](const Object* star) { return star->IsActive(); });
   go_Rate->SetActive(false);
   go_After->SetActive(true);
-  Analytics::LogDesignEvent("Review:" + std::to_string(stars));
-  if (stars > 3) RequestReview();
+  Analytics::LogDesignEvent("Review:" + std::to_string(starCount));
+  const bool isGoodRating = starCount > 3;
+  if (isGoodRating) RequestReview();
 }
 
 void UIPopup_RateReview::RequestReview() {

@@ -1,4 +1,5 @@
-// Asks the player once for a rating of the game. For more than three stars, it opens the store's review dialog.
+// The popup in which the player rates the game. It opens only once. If the player gives more than three stars, the
+// store's dialog for reviews opens.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -8,7 +9,7 @@ class UIPopup_RateReview : public UIPopup<UIPopup_RateReview> {
   void OnEnter();
 
  private:
-  void OnClick_Star(int star);  // from 1; 0 clears the rating
+  void OnClick_Star(int starCount);  // from 1 to 5; 0 clears the rating
   void OnClick_Rate();
   void RequestReview();
   WIDGET(Object, go_Rate)

@@ -16,11 +16,11 @@ POPUP(UIPopup_Setting)
 
 namespace {
 struct Option {
-  const char* title;
+  const char* titleKey;
   bool (*isOn)(const UserOptionData&);
   void (UserOptionData::*set)(bool);
 };
-const Option& OptionOf(SettingType type) {
+const Option& GetOption(SettingType type) {
   static const EnumArray<SettingType, Option> options(
       {{"Desc_BGM", [](const UserOptionData& data) { return data.BGM; }, &UserOptionData::SetBGM},
        {"Desc_SFX", [](const UserOptionData& data) { return data.SFX; }, &UserOptionData::SetSFX},
@@ -32,15 +32,18 @@ const Option& OptionOf(SettingType type) {
 }  // namespace
 
 void UISettingRow::Refresh() {
-  const bool isOn = OptionOf(type).isOn(UserDataManager::UserOptionData);
-  txt_Title->SetText(Translate(OptionOf(type).title));
+  const Option& option = GetOption(type);
+  const bool isOn = option.isOn(UserDataManager::UserOptionData);
+  txt_Title->SetText(Translate(option.titleKey));
   EnableObject->SetActive(isOn);
   DisableObject->SetActive(!isOn);
 }
 
 void UISettingRow::OnClick_Button() {
   UserOptionData& data = UserDataManager::UserOptionData;
-  (data.*OptionOf(type).set)(!OptionOf(type).isOn(data));
+  const Option& option = GetOption(type);
+  const bool isOn = option.isOn(data);
+  (data.*option.set)(!isOn);
   Refresh();
 }
 
@@ -66,6 +69,5 @@ void UIPopup_Setting::OnClick_Privacy() { OpenPrivacyDialog(); }
 void UIPopup_Setting::OnClick_Support() {
   OpenLink(MakeSupportMailLink());
   UIPopup_ContactUs::Open();
-  // Uploads the present save, so that the support team can look at it.
-  if (UserDataSaveCloud::IsInstance()) UserDataSaveCloud::Instance()->SaveToServer(1);
+  if (UserDataSaveCloud::IsInstance()) UserDataSaveCloud::Instance()->SaveToServer(UserDataSaveCloud::forPlayerSupport);
 }

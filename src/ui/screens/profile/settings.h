@@ -6,7 +6,7 @@
 #define SETTING_TYPES(X) X(BGM, 0) X(SFX, 1) X(Haptic, 2) X(Alarm, 3)
 ENUM(SettingType, int, SETTING_TYPES)
 
-// One setting that can be on or off. A tap on the row changes it.
+// A row with a setting that is on or off. A tap on the row switches the setting.
 class UISettingRow : public UIPart {
  public:
   SettingType type = SettingType::BGM;

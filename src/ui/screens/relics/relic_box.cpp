@@ -22,11 +22,13 @@ void UIDrawnRelic::Show(int relicId, const std::vector<int>& drawnRelics) {
   ApplyTierSkins(Owner(), relicRow->Tier());
   img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relicRow->RealID)));
   txt_Name->SetText(relicRow->Name());
-  const auto owned =
+  const auto ownedCount =
       std::ranges::count_if(UserDataManager::UserRelicData.UserRelicInfoDictionary,
                             [relicRow](const auto& relic) { return relic.second.RealID == relicRow->RealID; });
-  const auto getKind = [](int relic) { return relic % Table_Relic::TierMod; };
-  go_New->SetActive(owned <= std::ranges::count(drawnRelics, relicRow->RealID, getKind));
+  const auto getKind = [](int drawnId) { return drawnId % Table_Relic::TierMod; };
+  const auto drawnCount = std::ranges::count(drawnRelics, relicRow->RealID, getKind);
+  const bool hadNoneBefore = ownedCount <= drawnCount;
+  go_New->SetActive(hadNoneBefore);
 }
 
 void UIPopup_RelicBox::Initialize() {
@@ -45,7 +47,7 @@ void UIPopup_RelicBox::OnEnter(CurrencyType box, RewardLists rewards) {
   Owner().Get<ClipPlayer>()->Play();
 }
 
-// Shows the best relics, each kind once. The reward popup that opens next shows all of them.
+// Shows the best relics from the box. Equal relics are shown only once.
 void UIPopup_RelicBox::ShowRelics() {
   std::vector<int> drawnRelics, bestRelics;
   if (const std::vector<BigInteger>* ids = rewardDic.Find(CurrencyType::Relic))
@@ -61,7 +63,9 @@ void UIPopup_RelicBox::OnClick_Skip() {
   ClipPlayer& clipPlayer = *Owner().Get<ClipPlayer>();
   if (!clipPlayer.IsPlaying()) return;
   const auto openedEvent = std::ranges::find(clipPlayer.GetCurrentClip()->events, "Opened", &ClipEvent::name);
-  if (openedEvent == clipPlayer.GetCurrentClip()->events.end() || clipPlayer.GetClipTime() >= openedEvent->time) return;
+  if (openedEvent == clipPlayer.GetCurrentClip()->events.end()) return;
+  const bool isAlreadyOpen = clipPlayer.GetClipTime() >= openedEvent->time;
+  if (isAlreadyOpen) return;
   clipPlayer.JumpTo(openedEvent->time);
   StopDrumroll();
 }
@@ -69,5 +73,6 @@ void UIPopup_RelicBox::OnClick_Skip() {
 void UIPopup_RelicBox::Close() {
   const RewardLists rewards = std::move(rewardDic);
   Dismiss();
-  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "", {}, false);
+  constexpr bool grantRewards = false;  // the player already has them
+  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "", {}, grantRewards);
 }

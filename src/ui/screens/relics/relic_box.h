@@ -1,11 +1,11 @@
-// The popup in which a box of relics opens. The relics already belong to the player. It closes by itself after showing
-// the best ones, or sooner after a tap, and then opens a reward popup with all relics.
+// The popup in which a box of relics opens. The relics already belong to the player. The popup shows the best relics.
+// It closes after some seconds, or when the player taps. Then a reward popup shows all relics.
 #pragma once
 
 #include "playerdata/saving/hooks.h"
 #include "ui/frame/popup.h"
 
-// One relic from the box: {"use": "layouts/cells/relic-won"}
+// Shows one relic from the box. Layouts use it with {"use": "layouts/cells/relic-won"}.
 class UIDrawnRelic : public UIPart {
  public:
   void Show(int relicId, const std::vector<int>& drawnRelics);  // `drawnRelics` are all relics from the box
@@ -31,7 +31,7 @@ class UIPopup_RelicBox : public UIPopup<UIPopup_RelicBox> {
   WIDGET(Label, txt_Title)
   WIDGETS(Object, go_NormalBoxies)
   WIDGETS(Object, go_GoldBoxies)
-  WIDGETS(UIDrawnRelic, relics)  // the best one first
+  WIDGETS(UIDrawnRelic, relics)  // the best relic first
   WIDGET(Object, Halo)
   CLICKS(OnClick_Skip)
 };

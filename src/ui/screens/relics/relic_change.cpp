@@ -17,17 +17,18 @@ const UserRelicInfo* FindRelicInSlot(int slotNo) {
   return Relics().GetUserRelicInfo(Relics().GetDeck(DeckNo(), slotNo));
 }
 
-// Hides `powerObject` if the relic's rating is 0, for example for relics that only help the restaurant.
+// Shows the relic's rating in `powerText`. Hides `powerObject` if the rating is 0.
 void ShowPower(const UserRelicInfo& relic, Object& powerObject, Label& powerText) {
   powerText.SetText(Function::FormatNumber(GetRelicRow(relic).GetRating(relic.Lv)));
   powerObject.SetActive(powerText.text != "0");
 }
 }  // namespace
 
-void UIDeckRelicSlot::Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::Callback onclick) {
+void UIDeckRelicSlot::Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::TapCallback onclick) {
   const Table_Relic& table = *Table_Relic::Instance();
   const bool isUnlocked = table.IsUnlockRelicSlot(slotNo);
-  Slot->Initialize(isUnlocked && relic ? relic->Key : -1, false,
+  constexpr int noRelic = -1;
+  Slot->Initialize(isUnlocked && relic ? relic->Key : noRelic, ownedRelic,
                    {.ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true},
                    isUnlocked ? std::move(onclick) : nullptr);
   go_Locked->SetActive(!isUnlocked);
@@ -39,8 +40,8 @@ void UIDeckRelicSlot::Show(int slotNo, const UserRelicInfo* relic, bool canPutHe
 }
 
 void UIPopup_RelicChange::Initialize() {
-  // The clip of a slot plays when a relic was put there.
-  for (const UIDeckRelicSlot* shelf : RelicSlots) Listen(shelf->Owner().Get<ClipPlayer>()->ended, [this] { Close(); });
+  // OnClick_Slot plays the clip of a slot. After the clip, the popup closes.
+  for (const UIDeckRelicSlot* slot : RelicSlots) Listen(slot->Owner().Get<ClipPlayer>()->ended, [this] { Close(); });
 }
 
 void UIPopup_RelicChange::OnEnter(int relicKey) {
@@ -56,7 +57,9 @@ void UIPopup_RelicChange::OnEnter(int relicKey) {
 bool UIPopup_RelicChange::CanPutInSlot(int slotNo, const UserRelicInfo& relic) const {
   if (!Table_Relic::Instance()->IsUnlockRelicSlot(slotNo)) return false;
   const UserRelicInfo* currentRelic = FindRelicInSlot(slotNo);
-  return !Relics().IsEquipRelic(relic.RealID) || (currentRelic && currentRelic->RealID == relic.RealID);
+  const bool isSameKind = currentRelic && currentRelic->RealID == relic.RealID;
+  const bool isKindInDeck = Relics().IsEquipRelic(relic.RealID);
+  return isSameKind || !isKindInDeck;
 }
 
 void UIPopup_RelicChange::SetDeckSlot(const UserRelicInfo& relic) {
@@ -68,15 +71,15 @@ void UIPopup_RelicChange::SetDeckSlot(const UserRelicInfo& relic) {
                                       [this, slot](UIItem_Slot&) { OnClick_Slot(slot); });
 }
 
-// Puts the relic into the slot. Its clip plays, and the popup closes when the clip ends.
+// Puts the relic into the slot and plays the clip of this slot. When the clip ends, the popup closes.
 void UIPopup_RelicChange::OnClick_Slot(int slotNo) {
   const UserRelicInfo* relic = Relics().GetUserRelicInfo(relicKey_);
   if (!relic || Relics().IsEquip(relicKey_)) return Close();
   if (!CanPutInSlot(slotNo, *relic)) return;
   Relics().SwapDeck(DeckNo(), slotNo, relicKey_);
   SoundManager::ActiveSound(SoundType::OutGame_Build);
-  UIDeckRelicSlot& shelf = RelicSlots[size_t(slotNo - 1)];
+  constexpr bool canPutHere = false;
   for (int slot = 1; slot <= int(RelicSlots.size()); ++slot)
-    RelicSlots[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), false, {});
-  shelf.Owner().Get<ClipPlayer>()->Play();
+    RelicSlots[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), canPutHere, {});
+  RelicSlots[size_t(slotNo - 1)].Owner().Get<ClipPlayer>()->Play();
 }

@@ -1,14 +1,13 @@
-// The popup in which the player puts a relic into one of the relic slots of the current deck. A deck can contain only
-// one relic of each kind. A second one can only replace the first.
+// The popup that puts a relic into the current deck. A deck can't contain two relics of the same kind.
 #pragma once
 
 #include "ui/frame/popup.h"
 #include "ui/screens/relics/relic_parts.h"
 
-// One relic slot of the deck.
+// Shows one relic slot of the deck. An arrow marks the slot if the new relic fits there.
 class UIDeckRelicSlot : public UIPart {
  public:
-  void Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::Callback onclick);
+  void Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::TapCallback onclick);
 
  private:
   WIDGET(UIItem_Slot_Relic, Slot)

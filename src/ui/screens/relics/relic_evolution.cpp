@@ -12,8 +12,8 @@ POPUP(UIPopup_RelicInfo_Evolve)
 
 namespace {
 const UserRelicInfo* FindRelic(int key) { return UserDataManager::UserRelicData.GetUserRelicInfo(key); }
-// There are three burners. The relic that evolves is on the middle one, the two slots for other relics are beside it.
-constexpr size_t relicBurner = 1;
+// The popup shows three burners: the middle burner for the evolving relic, the others for the two slots.
+constexpr size_t evolvingRelicBurner = 1;
 size_t GetBurnerIndex(int slot) { return slot == 0 ? 0 : 2; }
 }  // namespace
 
@@ -35,10 +35,10 @@ void UIPopup_RelicInfo_Evolve::RefreshAll() {
   evolution_.DeselectUnusable();
   ApplyTierSkins(Owner(), relic->Tier);
   txt_Title->SetText(next->Name());
-  item_Target->Initialize(next->ID, true, {});
+  item_Target->Initialize(next->ID, tableRelic, {});
   ShowRelicAbility(*Ability, *next, AbilityState::New);
-  item_Selected[relicBurner].Initialize(RelicKey, false,
-                                        {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
+  item_Selected[evolvingRelicBurner].Initialize(RelicKey, ownedRelic,
+                                                {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
   materialKeys_ = evolution_.GetSelectableKeys();
   materials->Show(int(materialKeys_.size()), [this](Object& row, int index) {
     const int key = materialKeys_[size_t(index)];
@@ -61,18 +61,20 @@ void UIPopup_RelicInfo_Evolve::SetSelectedItem() {
     const std::optional<UserRelicInfo> relic = evolution_.GetRelicInSlot(slot);
     const size_t burner = GetBurnerIndex(slot);
     ShowRelicInSlot(item_Selected[burner], relic ? &*relic : nullptr,
-                    relic ? [this, slot](UIItem_Slot&) { OnClick_Unselect(slot); } : UIItem_Slot::Callback());
+                    relic ? [this, slot](UIItem_Slot&) { OnClick_Unselect(slot); } : UIItem_Slot::TapCallback());
     go_Flames[burner].SetActive(relic.has_value());
   }
 }
 
 void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
-  const UserRelicInfo &relic = *FindRelic(RelicKey), next = evolution_.GetResult();
+  const UserRelicInfo& relic = *FindRelic(RelicKey);
+  const UserRelicInfo evolvedRelic = evolution_.GetResult();
   const TableRelicItemData& row = GetRelicRow(relic);
-  txt_NextLevel->SetText(FormatText("{0}/{1}", next.Lv, Table_Relic::Instance()->GetRelicMaxLevel(next.Tier)));
-  gauge->SetTarget(RelicProgress(next).ratio, true);
+  txt_NextLevel->SetText(
+      FormatText("{0}/{1}", evolvedRelic.Lv, Table_Relic::Instance()->GetRelicMaxLevel(evolvedRelic.Tier)));
+  gauge->SetTarget(RelicProgress(evolvedRelic).ratio, withoutAnimation);
   txt_Common->SetText(row.DefaultAbilityTitle());
-  Value->Show(GetDefaultAbilityText(row, relic.Lv), GetDefaultAbilityText(GetRelicRow(next), next.Lv));
+  Value->Show(GetDefaultAbilityText(row, relic.Lv), GetDefaultAbilityText(GetRelicRow(evolvedRelic), evolvedRelic.Lv));
   const bool isReady = evolution_.GetEnableEvolve();
   go_Ready->SetActive(isReady);
   go_EvolveGuideText->Owner().SetActive(!isReady);
@@ -80,14 +82,15 @@ void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
   go_EvolveButton->SetActive(isReady);
 }
 
-// Selects or deselects a relic. If that fills a slot, the relic's picture moves there from `tappedCell`.
+// Selects or deselects a relic. If the relic fills a slot, its picture moves from `tappedCell` to this slot.
 void UIPopup_RelicInfo_Evolve::SelectMaterial(int key, const Object& tappedCell) {
   const bool wasSlotFilled[] = {evolution_.GetRelicInSlot(0).has_value(), evolution_.GetRelicInSlot(1).has_value()};
   const Vec2 startPosition = tappedCell.WorldPosition();
   evolution_.SelectEvolveItem(key);
   RefreshSelection();
   for (int slot = 0; slot < RelicEvolution::SlotCount; ++slot) {
-    if (wasSlotFilled[slot] || !evolution_.GetRelicInSlot(slot)) continue;
+    const bool isNewlyFilled = !wasSlotFilled[slot] && evolution_.GetRelicInSlot(slot);
+    if (!isNewlyFilled) continue;
     TweenPosition_Local& hop = Hops[size_t(slot)];
     hop.Stop();
     hop.Owner().SetPosition({});
@@ -98,10 +101,12 @@ void UIPopup_RelicInfo_Evolve::SelectMaterial(int key, const Object& tappedCell)
 }
 
 void UIPopup_RelicInfo_Evolve::OnClick_Unselect(int slot) {
-  if (evolution_.IsSlotMerged(slot))
+  if (evolution_.IsSlotMerged(slot)) {
     evolution_.ClearSlot(slot);
-  else
-    evolution_.SelectEvolveItem(evolution_.GetRelicInSlot(slot)->Key);
+  } else {
+    const int keyToDeselect = evolution_.GetRelicInSlot(slot)->Key;
+    evolution_.SelectEvolveItem(keyToDeselect);  // deselects a selected relic
+  }
   RefreshSelection();
 }
 

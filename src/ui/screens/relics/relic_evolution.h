@@ -1,5 +1,5 @@
-// The popup in which a relic evolves to the next tier. This uses up two equal relics, or lower ones of the same kind
-// that are worth as much.
+// The popup that evolves a relic to the next tier. The evolution uses up two other relics of the same kind and tier.
+// Several relics of a lower tier can replace one of these relics.
 #pragma once
 
 #include "engine/view/tween.h"
@@ -41,5 +41,5 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
   CLICKS(OnClick_Evolve)
 
   RelicEvolution evolution_;
-  std::vector<int> materialKeys_;
+  std::vector<int> materialKeys_;  // the relics in the list, which the player can put into the slots
 };

@@ -20,7 +20,8 @@ void UIPopup_Relicinfo_Evolve_Result::OnEnter(int relicKey, std::vector<UserReli
   if (!relic || usedRelics.empty()) return Close();
   newRow_ = &GetRelicRow(*relic);
   ApplyTierSkins(Owner(), relic->Tier);
-  ApplyTierSkins(*go_Step1, usedRelics[0].Tier);
+  const UserRelicInfo& previousRelic = usedRelics[0];
+  ApplyTierSkins(*go_Step1, previousRelic.Tier);
   txt_Title->SetText(newRow_->Name());
   for (Image* picture : img_Relics)
     picture->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(newRow_->RealID)));
@@ -29,16 +30,17 @@ void UIPopup_Relicinfo_Evolve_Result::OnEnter(int relicKey, std::vector<UserReli
   img_Tier->SetPicture("icon/Tier_" + Name(relic->Tier));
   txt_NewLevel->SetText(std::to_string(relic->Lv));
   txt_Common->SetText(newRow_->DefaultAbilityTitle());
-  txt_Now->SetText(GetDefaultAbilityText(GetRelicRow(usedRelics[0]), usedRelics[0].Lv));
+  txt_Now->SetText(GetDefaultAbilityText(GetRelicRow(previousRelic), previousRelic.Lv));
   txt_Next->SetText(GetDefaultAbilityText(*newRow_, relic->Lv));
-  ShowRelicAbilities(Abilities, relic->RealID, usedRelics[0].Tier);
+  ShowRelicAbilities(Abilities, relic->RealID, previousRelic.Tier);
 }
 
 void UIPopup_Relicinfo_Evolve_Result::EffectNewAbility() {
-  if (!newRow_) return;
-  UIAbilityRow& row = Abilities[size_t(newRow_->Tier())];
-  ShowRelicAbility(row, *newRow_, AbilityState::New);
-  row.Owner().Get<ClipPlayer>()->Play();
+  const bool wasAlreadyShown = !newRow_;
+  if (wasAlreadyShown) return;
+  UIAbilityRow& abilityRow = Abilities[size_t(newRow_->Tier())];
+  ShowRelicAbility(abilityRow, *newRow_, AbilityState::New);
+  abilityRow.Owner().Get<ClipPlayer>()->Play();
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
   newRow_ = nullptr;
 }

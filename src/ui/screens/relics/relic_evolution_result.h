@@ -1,4 +1,4 @@
-// Shows the result of an evolution that has just taken place: the three old relics, then the new one.
+// The popup that shows the result of an evolution: first the three old relics, then the new relic.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -7,11 +7,11 @@
 class UIPopup_Relicinfo_Evolve_Result : public UIPopup<UIPopup_Relicinfo_Evolve_Result> {
  public:
   void Initialize() override;
-  // `usedRelics` contains the relic as it was before, then the two others.
+  // `usedRelics` contains the evolved relic in its old state, then the two other relics.
   void OnEnter(int relicKey, std::vector<UserRelicInfo> usedRelics);
 
  private:
-  void EffectNewAbility();
+  void EffectNewAbility();  // reveals the ability that the relic has gained
   void OnClick_Skip();
 
   WIDGET(Object, go_Step1)
@@ -26,5 +26,5 @@ class UIPopup_Relicinfo_Evolve_Result : public UIPopup<UIPopup_Relicinfo_Evolve_
   WIDGETS(UIAbilityRow, Abilities)
   CLICKS(OnClick_Skip)
 
-  const TableRelicItemData* newRow_ = nullptr;  // the new relic; null after its ability was shown
+  const TableRelicItemData* newRow_ = nullptr;  // the table row of the new relic; null after EffectNewAbility
 };

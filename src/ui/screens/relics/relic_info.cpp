@@ -17,8 +17,7 @@ POPUP(UIPopup_RelicInfo_Default)
 namespace {
 UserRelicData& Relics() { return UserDataManager::UserRelicData; }
 
-// Returns the heroes that the relic helps most: those of its elements, then the one whose skill it improves. A hero to
-// whom both apply is in the list twice.
+// Returns the heroes whom this relic makes stronger. The list can contain the same hero twice.
 std::vector<CharacterType> GetHelpedHeroes(const TableRelicItemData& row) {
   std::vector<CharacterType> heroes;
   if (IsElementBonus(row.DefaultAbility))
@@ -34,14 +33,14 @@ std::vector<CharacterType> GetHelpedHeroes(const TableRelicItemData& row) {
 
 // ---- the panel ----
 
-void UIPopup_RelicInfo_Item::Initialize(int relicID, bool isTableData, bool activeTargetList) {
+void UIPopup_RelicInfo_Item::Initialize(int relicID, bool isTableData, bool showHelpedHeroes) {
   RelicID = relicID;
   IsTableData = isTableData;
   gauge->Initialize(0, 1);
-  Refresh(activeTargetList);
+  Refresh(showHelpedHeroes);
 }
 
-void UIPopup_RelicInfo_Item::Refresh(bool activeTargetList) {
+void UIPopup_RelicInfo_Item::Refresh(bool showHelpedHeroes) {
   const UserRelicInfo* relic = IsTableData ? nullptr : Relics().GetUserRelicInfo(RelicID);
   const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(relic ? relic->ID() : RelicID);
   if (!row) return;
@@ -53,12 +52,12 @@ void UIPopup_RelicInfo_Item::Refresh(bool activeTargetList) {
   gauge->Owner().SetActive(hasNextLevel);
   if (hasNextLevel) {
     const RelicProgress progress(*relic);
-    gauge->SetTarget(progress.ratio, true);
+    gauge->SetTarget(progress.ratio, withoutAnimation);
     txt_Gauge->SetText(progress.text);
   }
   SetLevel(row->Tier(), relic ? relic->Lv : 1);
-  go_TargetHeroes->SetActive(activeTargetList);
-  if (activeTargetList) SetTargetList(*row);
+  go_TargetHeroes->SetActive(showHelpedHeroes);
+  if (showHelpedHeroes) SetTargetList(*row);
 }
 
 void UIPopup_RelicInfo_Item::SetLevel(Tier tier, int level) {
@@ -77,15 +76,16 @@ void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& row) {
   heroes->Show(int(helpedHeroes_.size()), [this](Object& cell, int index) {
     const CharacterType hero = helpedHeroes_[size_t(index)];
     cell.Get<UIItem_Slot_Hero>()->Initialize(hero, {.ActiveEquiped = true},
-                                             [hero](UIItem_Slot&) { UIPopup_HeroInfo::Open(hero, false); });
+                                             [hero](UIItem_Slot&) { UIPopup_HeroInfo::Open(hero); });
   });
-  heroes->SetSubject(row.RealID);
+  heroes->SetShownTab(row.RealID);
 }
 
 void UIPopup_RelicInfo_Item::OnClick_TargetHeroList() {
-  const bool isVisible = !heroes->Owner().IsActive();
-  heroes->Owner().SetActive(isVisible);
-  go_Unfold->SetRotation(isVisible ? 90 : 0);
+  const bool isUnfolded = !heroes->Owner().IsActive();
+  heroes->Owner().SetActive(isUnfolded);
+  constexpr float unfoldedAngle = 90, foldedAngle = 0;  // degrees
+  go_Unfold->SetRotation(isUnfolded ? unfoldedAngle : foldedAngle);
 }
 
 // ---- relics with buttons ----
@@ -99,14 +99,17 @@ void UIPopup_RelicInfo::OnEnter(int relicId, bool isTableData) {
   RelicID = relicId;
   IsTableData = isTableData;
   if (!isTableData && !Relics().GetUserRelicInfo(relicId)) return Close();
-  Content->Initialize(relicId, isTableData, true);
+  constexpr bool showHelpedHeroes = true;
+  Content->Initialize(relicId, isTableData, showHelpedHeroes);
   RefreshButton();
 }
 
 void UIPopup_RelicInfo::Refresh() {
-  // The relic was used up for an upgrade of another one.
-  if (!IsTableData && !Relics().GetUserRelicInfo(RelicID)) return Close();
-  Content->Refresh(true);
+  // The player may have used up this relic to upgrade or evolve another relic.
+  const bool wasUsedUp = !IsTableData && !Relics().GetUserRelicInfo(RelicID);
+  if (wasUsedUp) return Close();
+  constexpr bool showHelpedHeroes = true;
+  Content->Refresh(showHelpedHeroes);
   RefreshButton();
 }
 
@@ -118,8 +121,10 @@ void UIPopup_RelicInfo::RefreshButton() {
   go_Upgrade->SetActive(relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv));
   go_Evolve->SetActive(relic && GetRelicRow(*relic).GetNextTierData());
   Buttons->SetActive(relic);
-  SetAffordable(*go_Upgrade, !RelicUpgradeSelection(RelicID).GetSelectableKeys().empty());
-  SetAffordable(*go_Evolve, RelicEvolution(RelicID).HasEnoughRelics());
+  const bool hasRelicsForUpgrade = !RelicUpgradeSelection(RelicID).GetSelectableKeys().empty();
+  const bool hasRelicsForEvolution = RelicEvolution(RelicID).HasEnoughRelics();
+  SetAffordable(*go_Upgrade, hasRelicsForUpgrade);
+  SetAffordable(*go_Evolve, hasRelicsForEvolution);
 }
 
 void UIPopup_RelicInfo::OnClick_Equip() { UIPopup_RelicChange::Open(RelicID); }
@@ -132,7 +137,8 @@ void UIPopup_RelicInfo::OnClick_Evolve() { UIPopup_RelicInfo_Evolve::Open(RelicI
 void UIPopup_RelicInfo_Default::OnEnter(int relicId, int level) {
   const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(relicId);
   if (!row) return Close();
-  Content->Initialize(relicId, true, false);
+  constexpr bool showHelpedHeroes = false;
+  Content->Initialize(relicId, tableRelic, showHelpedHeroes);
   Content->SetLevel(row->Tier(), level);
   Content->SetActiveLevel(true);
 }

@@ -1,5 +1,5 @@
-// The popup with the details of a relic. An owned relic has buttons to equip, upgrade and evolve it. A relic of the
-// table is shown without them.
+// The popup with the details of a relic. If the player owns the relic, the popup has buttons to equip, upgrade and
+// evolve it.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -11,14 +11,14 @@ class UIPopup_RelicInfo_Item : public UIPart {
   int RelicID = 0;  // the key of an owned relic or, if IsTableData is true, the ID of a relic in the table
   bool IsTableData = false;
 
-  void Initialize(int relicID, bool isTableData, bool activeTargetList);
-  void Refresh(bool activeTargetList);
-  void SetLevel(Tier tier, int level);
+  void Initialize(int relicID, bool isTableData, bool showHelpedHeroes);
+  void Refresh(bool showHelpedHeroes);
+  void SetLevel(Tier tier, int level);  // shows this level, and the default ability at this level
   void SetActiveLevel(bool active) { go_RelicLevel->SetActive(active); }
 
  private:
-  void SetTargetList(const TableRelicItemData& row);
-  void OnClick_TargetHeroList();
+  void SetTargetList(const TableRelicItemData& row);  // lists the heroes that the relic helps
+  void OnClick_TargetHeroList();                      // unfolds or folds this list
 
   WIDGET(UIRelicHeader, Head)
   WIDGET(Label, txt_Desc)

@@ -16,8 +16,8 @@ std::string GetDefaultAbilityText(const TableRelicItemData& row, int level) {
   return Function::GetAbilityValueText(row.DefaultRate * float(std::max(1, level))) + "%";
 }
 
-void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::Callback onclick) {
-  slot.Initialize(relic ? relic->ID() : 0, true, {.ActiveLevel = true, .ActiveGauge = true}, std::move(onclick));
+void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::TapCallback onclick) {
+  slot.Initialize(relic ? relic->ID() : 0, tableRelic, {.ActiveLevel = true, .ActiveGauge = true}, std::move(onclick));
   if (!relic) return;
   const RelicProgress progress(*relic);
   slot.SetLevel(relic->Lv);
@@ -37,10 +37,10 @@ void ShowRelicAbility(UIAbilityRow& abilityRow, const TableRelicItemData& row, A
                   state);
 }
 
-void ShowRelicAbilities(const Widgets<UIAbilityRow>& abilityRows, int realID, Tier tier) {
+void ShowRelicAbilities(const Widgets<UIAbilityRow>& abilityRows, int relicKind, Tier relicTier) {
   for (size_t i = 0; i < abilityRows.size(); ++i) {
-    const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(Table_Relic::ConvertID(realID, Tier(i)));
+    const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(Table_Relic::ConvertID(relicKind, Tier(i)));
     abilityRows[i].Owner().SetActive(row);
-    if (row) ShowRelicAbility(abilityRows[i], *row, tier < Tier(i) ? AbilityState::Locked : AbilityState::Open);
+    if (row) ShowRelicAbility(abilityRows[i], *row, relicTier < Tier(i) ? AbilityState::Locked : AbilityState::Open);
   }
 }

@@ -8,14 +8,18 @@
 #include "ui/kit/cards/ability_row.h"
 #include "ui/kit/cards/slots.h"
 
-const TableRelicItemData& GetRelicRow(const UserRelicInfo& relic);  // an empty row if the table lacks the relic
-std::string GetDefaultAbilityText(const TableRelicItemData& row, int level);  // for the default ability: "4.5%"
+// Values of the parameter `isTableData`. An owned relic is given by its key, a table relic by its ID in Table_Relic.
+constexpr bool ownedRelic = false, tableRelic = true;
 
-// Shows a relic as it is given, which may differ from the player's relics. If `relic` is null, the slot is empty.
-void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::Callback onclick = {});
+// Returns the row of the relic in Table_Relic, or an empty row if there is none.
+const TableRelicItemData& GetRelicRow(const UserRelicInfo& relic);
+// Returns the value of the default ability, such as "4.5%".
+std::string GetDefaultAbilityText(const TableRelicItemData& row, int level);
 
-// The upper part of a relic popup, in the colours of the relic's tier: {"use": "layouts/cells/relic-head"}. A popup
-// adds its own widgets to "Details".
+// Shows `relic` with its level and progress. If `relic` is null, the slot is empty.
+void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::TapCallback onclick = {});
+
+// The upper part of a relic popup. Layouts add it with {"use": "layouts/cells/relic-head"}.
 class UIRelicHeader : public UIPart {
  public:
   void Show(const TableRelicItemData& row);
@@ -27,7 +31,7 @@ class UIRelicHeader : public UIPart {
   WIDGET(Label, txt_Tier)
 };
 
-// Shows the ability that the tier of `row` adds: {"use": "layouts/cells/relic-ability"}
+// Shows the ability that a relic gains at the tier of `row`.
 void ShowRelicAbility(UIAbilityRow& abilityRow, const TableRelicItemData& row, AbilityState state);
-// Shows the abilities of all tiers of a relic that are in the table. Those above `tier` are locked.
-void ShowRelicAbilities(const Widgets<UIAbilityRow>& abilityRows, int realID, Tier tier);
+// Shows the abilities of a relic, one for each tier. Abilities above `relicTier` are locked.
+void ShowRelicAbilities(const Widgets<UIAbilityRow>& abilityRows, int relicKind, Tier relicTier);

@@ -10,10 +10,11 @@
 COMPONENT(UIPopup_RelicInfo_Ingredient_Item)
 POPUP(UIPopup_RelicInfo_Upgrade)
 
-void UIPopup_RelicInfo_Ingredient_Item::Show(int key, bool isSelected, bool isDim, UIItem_Slot::Callback onclick) {
-  item->Initialize(key, false, {.ActiveEquiped = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true},
+void UIPopup_RelicInfo_Ingredient_Item::Show(int key, bool isSelected, bool isDim, UIItem_Slot::TapCallback onclick) {
+  item->Initialize(key, ownedRelic,
+                   {.ActiveEquiped = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true},
                    std::move(onclick));
-  // Shows the sign for all decks, because any deck would lose the relic.
+  // Shows a warning if the relic is in one of the decks.
   item->SetEquip(UserDataManager::UserRelicData.IsInAnyDeck(key));
   go_Check->SetActive(isSelected);
   go_Dim->SetActive(isSelected || isDim);
@@ -30,7 +31,8 @@ void UIPopup_RelicInfo_Upgrade::Initialize() {
 void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
   RelicKey = relicKey;
   selection_ = RelicUpgradeSelection(relicKey);
-  shownLevel_ = INT_MAX;
+  constexpr int aboveAllLevels = INT_MAX;  // the gauge shows a lower level without an animation
+  shownLevel_ = aboveAllLevels;
   gauge->Initialize(0, 1);
   Refresh();
 }
@@ -54,7 +56,8 @@ void UIPopup_RelicInfo_Upgrade::RefreshList() {
   go_NoMaterials->SetActive(materialKeys_.empty());
   materials->Show(int(materialKeys_.size()), [this](Object& row, int index) {
     const int key = materialKeys_[size_t(index)];
-    row.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(key, selection_.IsSelectItem(key), false,
+    constexpr bool isDim = false;
+    row.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(key, selection_.IsSelectItem(key), isDim,
                                                        [this, key](UIItem_Slot&) {
                                                          selection_.SelectUpgradeItem(key);
                                                          materials->Refresh();
@@ -63,20 +66,22 @@ void UIPopup_RelicInfo_Upgrade::RefreshList() {
   });
 }
 
-// Shows the relic as it would be after the upgrade. The gauge rises, and starts again from 0 with each new level.
+// Shows the level and ability after the upgrade. At each new level, the gauge starts again from 0.
 void UIPopup_RelicInfo_Upgrade::SetSelectedItem() {
-  const UserRelicInfo &relic = *FindRelic(RelicKey), next = selection_.GetResult();
+  const UserRelicInfo& relic = *FindRelic(RelicKey);
+  const UserRelicInfo upgradedRelic = selection_.GetResult();
   const TableRelicItemData& row = GetRelicRow(relic);
-  const bool isHigher = next.Lv > relic.Lv;
-  Level->Show(std::to_string(relic.Lv), isHigher ? std::to_string(next.Lv) : "");
-  Value->Show(GetDefaultAbilityText(row, relic.Lv), isHigher ? GetDefaultAbilityText(row, next.Lv) : "");
+  const bool gainsLevel = upgradedRelic.Lv > relic.Lv;
+  Level->Show(std::to_string(relic.Lv), gainsLevel ? std::to_string(upgradedRelic.Lv) : "");
+  Value->Show(GetDefaultAbilityText(row, relic.Lv), gainsLevel ? GetDefaultAbilityText(row, upgradedRelic.Lv) : "");
 
-  const RelicProgress progress(next);
+  const RelicProgress progress(upgradedRelic);
   txt_Gauge->SetText(progress.text);
-  if (shownLevel_ < next.Lv) gauge->SetTarget(0, true);
-  const bool isMax = Table_Relic::Instance()->IsRelicMaxLevel(next.Tier, next.Lv);
-  gauge->SetTarget(progress.ratio, isMax || shownLevel_ > next.Lv || progress.ratio < gauge->TargetFillAmount);
-  shownLevel_ = next.Lv;
+  if (upgradedRelic.Lv > shownLevel_) gauge->SetTarget(0, withoutAnimation);
+  const bool isMaxLevel = Table_Relic::Instance()->IsRelicMaxLevel(upgradedRelic.Tier, upgradedRelic.Lv);
+  const bool gaugeFalls = upgradedRelic.Lv < shownLevel_ || progress.ratio < gauge->TargetFillAmount;
+  gauge->SetTarget(progress.ratio, isMaxLevel || gaugeFalls ? withoutAnimation : withAnimation);
+  shownLevel_ = upgradedRelic.Lv;
   SetButton();
 }
 
@@ -104,8 +109,9 @@ void UIPopup_RelicInfo_Upgrade::OnClick_Deselect() {
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Upgrade() {
-  const int level = FindRelic(RelicKey)->Lv;
-  if (!selection_.UpgradeRelic()) return;
+  const int previousLevel = FindRelic(RelicKey)->Lv;
+  const bool wasUpgraded = selection_.UpgradeRelic();
+  if (!wasUpgraded) return;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
-  if (FindRelic(RelicKey)->Lv > level) Head->Owner().Get<ClipPlayer>()->Play();
+  if (FindRelic(RelicKey)->Lv > previousLevel) Head->Owner().Get<ClipPlayer>()->Play();
 }

@@ -1,4 +1,4 @@
-// The popup that upgrades a relic. The player selects other relics, which the upgrade uses up.
+// The popup that upgrades a relic. The player selects other relics, and the upgrade uses them up.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -6,10 +6,10 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/relics/relic_parts.h"
 
-// A relic that the player can select for the upgrade.
+// A relic that the player can select for an upgrade or an evolution.
 class UIPopup_RelicInfo_Ingredient_Item : public UIPart {
  public:
-  void Show(int key, bool isSelected, bool isDim, UIItem_Slot::Callback onclick);
+  void Show(int key, bool isSelected, bool isDim, UIItem_Slot::TapCallback onclick);
 
  private:
   WIDGET(UIItem_Slot_Relic, item)
@@ -48,7 +48,7 @@ class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
   WIDGET(Object, go_DisableUpgradeButton)
   CLICKS(OnClick_Upgrade, OnClick_Autoselect, OnClick_Deselect, OnClick_SelectTier)
 
-  int shownLevel_ = 0;  // the level that the gauge shows
+  int shownLevel_ = 0;  // the level to which the gauge belongs
   RelicUpgradeSelection selection_;
-  std::vector<int> materialKeys_;
+  std::vector<int> materialKeys_;  // the relics in the list, which the player can select
 };

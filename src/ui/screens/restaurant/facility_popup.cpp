@@ -21,23 +21,26 @@ void UIPopup_Kitchen::Refresh(Handle<FacilityObject> facility) {
     return table.GetFacilityData(facility->facilityType, facility->facilityNo, level);
   };
   img_Icon->SetPicture(facility->FacilitySprite());
-  const TableRestaurantFacilityData* row = findRow(facility->Lv) ? findRow(facility->Lv) : findRow(1);
+  const TableRestaurantFacilityData* currentRow = findRow(facility->Lv);
+  const TableRestaurantFacilityData* row = currentRow ? currentRow : findRow(1);
   txt_Name->SetText(row ? row->Name() : "");
   txt_Desc->SetText(row ? FormatText(row->Desc(), facility->InteractObjectCount()) : "");
 
   const TableRestaurantFacilityData* next = findRow(facility->Lv + 1);
   go_ButtonMax->SetActive(!next);
-  go_ButtonAvailable->SetActive(next && next->IsEnableUpgrade());
-  go_ButtonUnavailable->SetActive(next && !next->IsEnableUpgrade());
+  const bool canUpgrade = next && next->IsEnableUpgrade();
+  go_ButtonAvailable->SetActive(canUpgrade);
+  go_ButtonUnavailable->SetActive(next && !canUpgrade);
   go_ButtonAvailable->Get<Label>()->SetText(Translate(facility->Lv > 0 ? "Button_Decorate" : "Button_Build"));
   if (next) txt_Lock->SetText(FormatText(Translate("Desc_Facility_Lock"), next->Chapter, next->UnlockStage));
-  go_Light->SetActive(!facility->State);
-  hiddenTime_ = 0;
+  const bool isBuilt = facility->State;
+  go_Light->SetActive(!isBuilt);
+  remainingHiddenSeconds_ = 0;
   go_Bubble->SetActive(true);
   UpdatePosition();
 }
 
-// Places the bubble above the facility. For a table, it is placed below if it would cover a fire pit otherwise.
+// Places the bubble above the facility. If the bubble of a table would cover a fire pit, places it below the table.
 void UIPopup_Kitchen::UpdatePosition() {
   if (Camera::All(GetWorld()).empty()) return;
   const auto getCanvasPosition = [&](const FacilityObject& facility, Vec2 offset) {
@@ -51,22 +54,26 @@ void UIPopup_Kitchen::UpdatePosition() {
     contentTail->GetBox().pivot.y = direction > 0 ? 0 : 1;
     contentTail->GetBox().SetPosition({0, -10 * direction});
   };
-  placeBubble(getCanvasPosition(*facility_, facility_->center), 1);
-  const auto isCovered = [&](const FacilityObject* other) {
+  constexpr float above = 1, below = -1;
+  placeBubble(getCanvasPosition(*facility_, facility_->center), above);
+  const auto isCoveredFirePit = [&](const FacilityObject* other) {
     return other->facilityType == FacilityType::FirePit &&
            content->CanvasArea().max.y > getCanvasPosition(*other, {}).y;
   };
   if (facility_->facilityType == FacilityType::Table &&
-      std::ranges::any_of(OutGameStage::Instance()->Facility.FacilityObjects(), isCovered))
-    placeBubble(getCanvasPosition(*facility_, facility_->foot), -1);
+      std::ranges::any_of(OutGameStage::Instance()->Facility.FacilityObjects(), isCoveredFirePit))
+    placeBubble(getCanvasPosition(*facility_, facility_->foot), below);
   MoveIntoCanvas(*content);
 }
 
-// Closes when another popup opens. After an upgrade the bubble is hidden for a moment, and appears again if the next
-// upgrade is available.
+// Waits a moment after an upgrade. Then shows the next upgrade, or closes the popup if there is no next upgrade.
 void UIPopup_Kitchen::Frame(float seconds) {
-  if (!facility_ || UIPopupManager::Instance()->OpenPopupCount() > 1) return Close();
-  if (hiddenTime_ <= 0 || (hiddenTime_ -= seconds) > 0) return;
+  const bool isOtherPopupOpen = UIPopupManager::Instance()->OpenPopupCount() > 1;
+  if (!facility_ || isOtherPopupOpen) return Close();
+  const bool isBubbleHidden = remainingHiddenSeconds_ > 0;
+  if (!isBubbleHidden) return;
+  remainingHiddenSeconds_ -= seconds;
+  if (remainingHiddenSeconds_ > 0) return;
   if (!go_ButtonAvailable->IsActive()) return Close();
   go_Bubble->SetActive(true);
 }
@@ -75,7 +82,8 @@ void UIPopup_Kitchen::OnClick_Upgrade() {
   if (!facility_ || !facility_->HasUpgrade()) return;
   OutGameStage::Instance()->Facility.UpgradeFacility(*facility_);
   Refresh(facility_);
-  hiddenTime_ = 1.2f;
+  constexpr float hiddenSecondsAfterUpgrade = 1.2f;
+  remainingHiddenSeconds_ = hiddenSecondsAfterUpgrade;
   go_Bubble->SetActive(false);
   SoundManager::ActiveSound(SoundType::OutGame_Achieve);
 }

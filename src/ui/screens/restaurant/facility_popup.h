@@ -1,6 +1,5 @@
-// The popup for a table or a fire pit of the restaurant: a bubble with its name, its use, and the button that builds or
-// upgrades it. The bubble covers no fire pits. After an upgrade it is hidden for a moment, so that the player can see
-// the result.
+// The popup of a table or fire pit. It is a bubble with a description, and a button that builds or upgrades the
+// facility. After an upgrade, the bubble is hidden for a moment.
 #pragma once
 
 #include "restaurant/facility.h"
@@ -8,11 +7,11 @@
 
 class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
  public:
-  void OnEnter(Handle<FacilityObject> facility = {}) {  // without a facility, the caller must call Refresh next
+  void OnEnter(Handle<FacilityObject> facility = {}) {  // without a facility, the caller must call Refresh itself
     if (facility) Refresh(facility);
   }
   void Refresh(Handle<FacilityObject> facility);
-  Object& UpgradeButton() const { return *go_ButtonAvailable; }  // tutorials highlight it
+  Object& UpgradeButton() const { return *go_ButtonAvailable; }  // tutorials highlight this button
 
  protected:
   void Frame(float seconds) override;
@@ -34,5 +33,5 @@ class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
   WIDGET(Object, go_ButtonMax)
   CLICKS(OnClick_Upgrade)
   Handle<FacilityObject> facility_;
-  float hiddenTime_ = 0;  // seconds until the bubble appears again
+  float remainingHiddenSeconds_ = 0;  // seconds until the bubble appears again
 };

@@ -34,21 +34,20 @@ void RefreshMenuButton() {
 
 void UIPopup_FoodList_InfiniteItem::UpdateData(CurrencyType foodID) {
   FoodID = foodID;
-  const TableFoodData* data = Table_Food::Instance()->GetFoodData(foodID);
-  const bool isDiscovered = data && UserDataManager::UserResourceData.GetCurrency(foodID) > 0;
+  const TableFoodData* row = Table_Food::Instance()->GetFoodData(foodID);
+  const bool isDiscovered = row && UserDataManager::UserResourceData.GetCurrency(foodID) > 0;
   go_Available->SetActive(isDiscovered);
   go_Undiscovered->SetActive(!isDiscovered);
   if (!isDiscovered) return;
   img_FoodIcon->SetPicture(SpriteManager::GetSprite(foodID));
-  txt_Name->SetText(data->Name());
+  txt_Name->SetText(row->Name());
   value->SetCurrency(CurrencyType::Gold, Table_Food::Instance()->GetFoodPriceData(foodID));
   go_NotiNew->SetActive(UserDataManager::UserRestaurantData.IsNewFood(foodID));
 }
 
 void UIPopup_FoodList_InfiniteItem::OnClick_Info() { UIPopup_FoodInfo::Open(FoodID); }
 
-// Begins with the menu of the present chapter. If only other chapters have new dishes, it begins with one of those,
-// because the badge of the button has announced them.
+// Shows the present chapter first. If only other chapters have new dishes, shows one of these chapters.
 void UIPopup_FoodList::Initialize() {
   chapter_ = UserDataManager::SelectedChapterNo();
   const std::vector<CurrencyType>& newFoods = UserDataManager::UserRestaurantData.GetNewFoodList();
@@ -56,12 +55,11 @@ void UIPopup_FoodList::Initialize() {
     const TableFoodData* row = Table_Food::Instance()->GetFoodData(food);
     return row ? row->Chapter : UserDataManager::SelectedChapterNo();
   };
-  if (!newFoods.empty() && std::ranges::find(newFoods, chapter_, getChapter) == newFoods.end())
-    chapter_ = getChapter(newFoods.front());
+  const bool hasPresentChapterNewFood = std::ranges::find(newFoods, chapter_, getChapter) != newFoods.end();
+  if (!newFoods.empty() && !hasPresentChapterNewFood) chapter_ = getChapter(newFoods.front());
 }
 
-// Raises the ingredient list above this popup, so that it can be seen and tapped. Popups that open by themselves have a
-// higher order and cover it.
+// Draws the ingredient list in front of this popup, so that the player can see and tap the list.
 void UIPopup_FoodList::OnEnter() {
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
     page->IngredientList().RaiseCanvas(UIPopupManager::Instance()->GetCanvas(order).order + 1);
@@ -71,7 +69,9 @@ void UIPopup_FoodList::OnEnter() {
 void UIPopup_FoodList::OnExit() {
   UserDataManager::UserRestaurantData.ClearNewFoodList();
   RefreshMenuButton();
-  if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance()) page->IngredientList().RaiseCanvas(0);
+  constexpr int originalOrder = 0;
+  if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
+    page->IngredientList().RaiseCanvas(originalOrder);
 }
 
 void UIPopup_FoodList::Refresh() {
@@ -79,7 +79,7 @@ void UIPopup_FoodList::Refresh() {
   recycleList->Show(int(foods.size()), [&foods](Object& row, int index) {
     row.Get<UIPopup_FoodList_InfiniteItem>()->UpdateData(foods[size_t(index)]);
   });
-  recycleList->SetSubject(chapter_);
+  recycleList->SetShownTab(chapter_);
   txt_Title->SetText(GetMenuTitle(chapter_));
   go_Prev->SetActive(chapter_ > 1);
   go_Next->SetActive(chapter_ < Table_InGameStage::Instance()->MaxChapter);
@@ -145,7 +145,8 @@ void UIPopup_NewFood::OnEnter() {
     item->SetItem(food);
     item->SetDim(!items_.empty());
     item->SetPlace(GetCardPosition(items_.size()), GetCardScale(items_.size()));
-    item->Owner().SetIndex(0);  // behind the other cards
+    constexpr int behindOtherCards = 0;
+    item->Owner().SetIndex(behindOtherCards);
     items_.push_back(item);
   }
   SetButton();

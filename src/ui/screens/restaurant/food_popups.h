@@ -35,7 +35,7 @@ class UIPopup_FoodList : public UIPopup<UIPopup_FoodList> {
   void OnEnter();
   void OnExit() override;
   void RefreshItem() { recycleList->Refresh(); }
-  // Scrolls to the dish and returns its row, or null if the dish isn't on the menu of the shown chapter.
+  // Scrolls to the dish and returns its row. Returns null if the dish isn't on the menu of the shown chapter.
   UIPopup_FoodList_InfiniteItem* GetItem(CurrencyType food);
 
  private:
@@ -58,7 +58,7 @@ class UIPopup_NewFood_Item : public UIPart {
   void SetItem(CurrencyType food);
   void SetDim(bool dim) { go_Dim->SetActive(dim); }
   void SetPlace(Vec2 position, float scale);
-  void MoveTo(Vec2 position, float scale);  // with an animation
+  void MoveTo(Vec2 position, float scale);  // like SetPlace, but with an animation
   const TableFoodData* Data = nullptr;
 
  private:
@@ -80,12 +80,13 @@ class UIPopup_FoodInfo : public UIPopup<UIPopup_FoodInfo> {
   WIDGET(UICurrency, price)
 };
 
-// Shows the cards of all new dishes as a stack. Each card is a bit smaller than the one in front of it.
+// Shows the cards of all new dishes as a stack. Each card is a bit smaller than the card in front of it.
 class UIPopup_NewFood : public UIPopup<UIPopup_NewFood> {
  public:
   void OnEnter();
 
-  float scaleChange = -0.05f;  // difference between a card and the one behind it
+  // How much each card differs from the card in front of it.
+  float scaleChange = -0.05f;
   Vec2 positionChange{0, 70};
   FIELDS_AFTER(IUIPopup, scaleChange, positionChange)
 
@@ -94,7 +95,7 @@ class UIPopup_NewFood : public UIPopup<UIPopup_NewFood> {
   void SetButton();
   float GetCardScale(size_t index) const { return 1 + scaleChange * GetDepth(index); }
   Vec2 GetCardPosition(size_t index) const { return positionChange * GetDepth(index); }
-  // From the third card on, all cards are at the same position.
+  // From the third card on, all cards have the same position and scale.
   static float GetDepth(size_t index) { return float(std::min<size_t>(index, 2)); }
   WIDGET(Object, itemParent)
   WIDGET(Object, go_Next)

@@ -29,27 +29,32 @@ void UIPopup_LevelUp::OnEnter(int level, std::function<void()> onConfirmed) {
   go_RelicSlotOpen->SetActive(Table_Relic::Instance()->IsUnlockRelicSlotLevel(level));
   ShowTeam();
 
-  rewardGrid->Initialize("R_Level_" + std::to_string(level), true, true);
+  constexpr bool mergeEqualHeroes = true, mergeEqualRelics = true, ofPass = false;
+  rewardGrid->Initialize("R_Level_" + std::to_string(level), mergeEqualHeroes, mergeEqualRelics);
   if (const TableLevelRewardData* row = Table_Level::Instance()->GetTableLevelRewardData(level))
-    for (const int no : {1, 2})
-      if (row->GetRewardAmount(no, false) > 0)
-        rewardGrid->AddCurrency(row->GetRewardType(no, false), row->GetRewardAmount(no, false));
-  btnScale->onPlayStartDelay += rewardGrid->Show() + 0.5f;
+    for (const int rewardNo : {1, 2})
+      if (row->GetRewardAmount(rewardNo, ofPass) > 0)
+        rewardGrid->AddCurrency(row->GetRewardType(rewardNo, ofPass), row->GetRewardAmount(rewardNo, ofPass));
+  const float secondsUntilAllShown = rewardGrid->Show();
+  btnScale->onPlayStartDelay += secondsUntilAllShown + 0.5f;
   btnScale->Play();
 }
 
 // Shows the heroes of the present deck.
 void UIPopup_LevelUp::ShowTeam() {
-  size_t index = 0;
+  constexpr int firstStep = 1;
+  size_t shownCount = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
-    if (hero == CharacterType::None || index == img_Heroes.size()) continue;
-    img_Heroes[index].SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
-    img_Heroes[index++].Owner().SetActive(true);
+    if (hero == CharacterType::None || shownCount == img_Heroes.size()) continue;
+    FigureImage& figure = img_Heroes[shownCount++];
+    figure.SetFigure(SpriteManager::GetCharacterSprite(hero, firstStep));
+    figure.Owner().SetActive(true);
   }
 }
 
 bool UIPopup_LevelUp::ShowNewCosmetic(const std::string& text) {
-  if (txt_Cosmetic->Owner().IsActive()) return false;
+  const bool alreadyShowsOne = txt_Cosmetic->Owner().IsActive();
+  if (alreadyShowsOne) return false;
   txt_Cosmetic->SetText(text);
   txt_Cosmetic->Owner().SetActive(true);
   return true;
@@ -60,6 +65,7 @@ void UIPopup_LevelUp::OnExit() {
 }
 
 void UIPopup_LevelUp::Destroy() {
-  if (!OutGameManager::IsInstance() || !OutGameManager::Instance()->OpenSequence())
-    Hooks::Get().CheckOnEnterOutGamePage(true);
+  const bool isShowingEntryPopups = OutGameManager::IsInstance() && OutGameManager::Instance()->OpenSequence();
+  constexpr bool onStart = true;
+  if (!isShowingEntryPopups) Hooks::Get().CheckOnEnterOutGamePage(onStart);
 }

@@ -1,4 +1,4 @@
-// Shows that the player has reached a new level, and the rewards for it. The player has already received them.
+// Opens when the player has reached a new level. The popup shows rewards that he has already received.
 #pragma once
 
 #include "engine/view/tween.h"
@@ -8,12 +8,11 @@
 
 class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
  public:
-  // `onConfirmed` is called when the popup closes, and lets the rewards fly to their counters.
+  // `onConfirmed` is called when the popup closes.
   void OnEnter(int level, std::function<void()> onConfirmed = {});
   void OnExit() override;
   void Destroy() override;
-  // Also shows a frame or name effect that the player has received with the level. Returns false if it shows one
-  // already.
+  // Adds a text about a new frame or name effect. Returns false if the popup already has such a text.
   bool ShowNewCosmetic(const std::string& text);
 
  private:

@@ -18,12 +18,12 @@ COMPONENT(UIPopup_Mailbox_Item)
 namespace {
 UserMailData& MailData() { return UserDataManager::UserMailData; }
 
-// A text of a mail is the key of a translation, or the text itself.
+// Translates `text` if it is the key of a translation.
 std::string TranslateMailText(const std::string& text) {
   return Table_Language::Instance()->HasLanguage(text) ? Translate(text) : text;
 }
 
-// The time when the mail is removed. A claimed mail is removed one day after the claim.
+// Returns the time when the mail is removed from the mailbox. A claimed mail is removed one day after the claim.
 int GetExpiryTime(const MailRewardInfoData& mail) {
   const ReceivedServerRewardInfo* received = MailData().GetReceivedRewardMailInfo(mail.RewardType, mail.RewardIndex);
   return TimeManager::GetTimeFromDateTime(received ? received->EndTime : mail.EndTime);
@@ -59,11 +59,11 @@ void UIPopup_Mailbox::OnEnter() {
   std::ranges::copy_if(localMails, std::back_inserter(mails_),
                        [](const auto& mail) { return !MailData().IsReceivedMail(mail); });
   sortLatestFirst(mails_);
-  std::vector<MailRewardInfoData> received;
+  std::vector<MailRewardInfoData> claimedMails;
   for (const ReceivedServerRewardInfo& mail : MailData().ReceivedRewardInfoList)
-    received.push_back({mail.RewardType, mail.RewardIndex, mail.Title, mail.Desc, mail.EndTime, {}});
-  sortLatestFirst(received);
-  mails_.insert(mails_.end(), received.begin(), received.end());
+    claimedMails.push_back({mail.RewardType, mail.RewardIndex, mail.Title, mail.Desc, mail.EndTime, {}});
+  sortLatestFirst(claimedMails);
+  mails_.insert(mails_.end(), claimedMails.begin(), claimedMails.end());
   infiniteScroll->Show(int(mails_.size()), [this](Object& row, int index) {
     row.Get<UIPopup_Mailbox_Item>()->Show(mails_[size_t(index)]);
   });
@@ -79,7 +79,8 @@ void UIPopup_Mailbox::Refresh() {
 }
 
 void UIPopup_Mailbox::OnClick_ClaimAll() {
-  std::vector<MailRewardInfoData> mails = mails_;  // includes mails that have arrived since the mailbox was opened
+  std::vector<MailRewardInfoData> mails = mails_;
+  // Adds mails that have arrived since the mailbox was opened.
   for (const auto& currentMails : {NorvaneServiceInfo::GetUnclaimedMails(), MailData().LocalRewardInfoList})
     mails.insert(mails.end(), currentMails.begin(), currentMails.end());
   NorvaneServiceInfo::ReceiveRewardMail(mails, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
@@ -93,11 +94,12 @@ void UIPopup_Mailbox_Letter::OnEnter(MailRewardInfoData mail) {
   txt_Title->SetText(TranslateMailText(mail_.Title));
   txt_Desc->SetText(TranslateMailText(mail_.Desc));
   RewardLists rewards = Claims::GetMailRewards(mail_.RewardList);
-  // A package is shown as a box, because its contents are shown when it is opened.
+  // Shows a package only as a box. The player sees the contents when he opens the package.
   for (const MailRewardItemInfo& item : mail_.RewardList)
     if (item.RewardType == MailItemType::ShopProduct) rewards[CurrencyType::Box].push_back(1);
   rewardGrid->Owner().SetActive(!rewards.empty());
-  rewardGrid->Initialize("", true, true);
+  constexpr bool mergeEqualHeroes = true, mergeEqualRelics = true;
+  rewardGrid->Initialize("", mergeEqualHeroes, mergeEqualRelics);
   rewardGrid->AddDictionary(rewards);
   rewardGrid->Show();
   Refresh();

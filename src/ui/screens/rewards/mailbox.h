@@ -1,5 +1,5 @@
-// The mailbox. The unclaimed mails are first, then those that were claimed within the last day. A tap on a mail opens
-// it as a letter with its text and rewards.
+// The mailbox. It lists the unclaimed mails first, then the mails that were claimed within the last day. A tap on a
+// mail opens a letter with the text and the rewards of this mail.
 #pragma once
 
 #include <vector>

@@ -15,13 +15,15 @@
 
 POPUP(UIPopup_RewardReceived)
 
+static constexpr bool includeHidden = true;
+
 namespace {
 struct Cosmetic {
-  std::string name, unlockText;
+  std::string name;
+  std::string unlockText;  // says how the player has unlocked the cosmetic
 };
 
-// Returns the frame or name effect among the rewards, if there is one. Its picture alone doesn't tell the player how he
-// has unlocked it.
+// Returns the first frame or name effect among the rewards, if there is any.
 std::optional<Cosmetic> FindCosmetic(const RewardLists& rewards) {
   const Table_Profile& table = *Table_Profile::Instance();
   for (const auto& [type, entries] : rewards) {
@@ -35,8 +37,8 @@ std::optional<Cosmetic> FindCosmetic(const RewardLists& rewards) {
   return {};
 }
 
-// Shows a frame or name effect in the popup of a new level, if that is open, so that the player needn't close another
-// popup. Returns false if that isn't possible.
+// Shows the reward in the open level-up popup, if the only reward is a frame or name effect. Returns whether the reward
+// was shown.
 bool TryShowInLevelUpPopup(const RewardLists& rewards) {
   UIPopup_LevelUp* levelUpPopup = UIPopup_LevelUp::Instance();
   const bool isSingleReward = rewards.size() == 1 && rewards.begin()->second.size() == 1;
@@ -65,35 +67,36 @@ void UIPopup_RewardReceived::OnEnter(RewardLists rewards, std::string eventName,
 
 void UIPopup_RewardReceived::Show() {
   const QueuedRewards& shownRewards = queue_.front();
-  // Each hero and relic has its own cell. If there are more than four of a type, equal ones share a cell.
-  const bool areMerged = std::ranges::any_of(shownRewards.rewards, [](const auto& reward) {
+  // If there are more than four heroes or relics, equal heroes and equal relics share a cell.
+  const bool mergeEqualItems = std::ranges::any_of(shownRewards.rewards, [](const auto& reward) {
     const auto& [type, entries] = reward;
     return !Function::HasAmount(type) && entries.size() > 4 && CountItems(entries).size() < entries.size();
   });
-  rewardGrid->Initialize(shownRewards.eventName, areMerged, areMerged);
+  rewardGrid->Initialize(shownRewards.eventName, mergeEqualItems, mergeEqualItems);
   rewardGrid->AddDictionary(shownRewards.rewards);
   const std::optional<Cosmetic> cosmetic = FindCosmetic(shownRewards.rewards);
   txt_Cosmetic->Owner().SetActive(cosmetic.has_value());
   if (cosmetic) txt_Cosmetic->SetText(cosmetic->name + "\n<size=38>" + cosmetic->unlockText + "</size>");
   ShowDoubleRewardIcons(*go_IngredientDouble, shownRewards.rewards.Keys());
   go_IngredientDouble->SetActive(shownRewards.offersDouble);
-  const float seconds = rewardGrid->Show();
+  const float secondsUntilAllShown = rewardGrid->Show();
   for (TweenScale* button : btnScales) {
-    button->onPlayStartDelay += seconds + 0.2f;
+    button->onPlayStartDelay += secondsUntilAllShown + 0.2f;
     button->Play();
   }
 }
 
 void UIPopup_RewardReceived::OnExit() {
   if (const std::function<void()> endCallback = std::move(queue_.front().endCallback)) endCallback();
-  rewardGrid->OnRewardEffect();  // for the doubled rewards
+  rewardGrid->OnRewardEffect();  // lets the doubled rewards fly to their counters
 }
 
+// Opens a new popup for the other rewards in the queue.
 void UIPopup_RewardReceived::Destroy() {
   for (size_t i = 1; i < queue_.size(); ++i) {
     QueuedRewards& next = queue_[i];
-    // The player has left the restaurant, so the rewards aren't shown.
-    if (Session::Current().GameStep != GameStep::OutGame) {
+    const bool hasLeftRestaurant = Session::Current().GameStep != GameStep::OutGame;
+    if (hasLeftRestaurant) {
       if (next.endCallback) next.endCallback();
       continue;
     }
@@ -106,18 +109,20 @@ void UIPopup_RewardReceived::Destroy() {
 
 void UIPopup_RewardReceived::SetActiveDoubleReward(bool active) {
   queue_.back().offersDouble = active;
-  if (queue_.size() == 1) go_IngredientDouble->SetActive(active);
+  const bool isShownNow = queue_.size() == 1;
+  if (isShownNow) go_IngredientDouble->SetActive(active);
 }
 
 void UIPopup_RewardReceived::SetScene(const std::string& layout) {
   queue_.back().scene = layout;
-  if (queue_.size() > 1) return;
+  const bool isShownNow = queue_.size() == 1;
+  if (!isShownNow) return;
   CreateObject(layout, *Gift->Parent()).SetIndex(Gift->Index());
   Gift->SetActive(false);
 }
 
 void UIPopup_RewardReceived::ActiveAnimation() {
-  for (Tween* tween : Owner().GetAllInTree<Tween>(true)) {
+  for (Tween* tween : Owner().GetAllInTree<Tween>(includeHidden)) {
     tween->Stop();
     tween->Play();
   }

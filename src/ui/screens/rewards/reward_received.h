@@ -1,8 +1,7 @@
-// The reward popup. It shows rewards that the player has already received. When it closes, the rewards fly to their
-// counters, and the code that has opened it continues.
+// The reward popup. It shows rewards that the player has already received. New rewards wait until the player has closed
+// the present rewards.
 //
-// If it is opened while it is already open, the new rewards are shown after the present ones. Don't open it directly:
-// use UserResourceManager::SetRewardReceivedPopup.
+// Don't open the popup directly: use UserResourceManager::SetRewardReceivedPopup.
 #pragma once
 
 #include <deque>
@@ -19,11 +18,10 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
   void OnExit() override;
   void Destroy() override;
 
-  // Offers to double ingredients and hero stones for an advert. This and SetScene apply to the rewards that were added
-  // last.
+  // Sets whether the player can watch an advert to double the newest rewards.
   void SetActiveDoubleReward(bool active);
-  void SetScene(const std::string& layout);  // shows this layout above the rewards, instead of the picture of a gift
-  // Plays the opening animation again, after the popup was hidden for a while.
+  void SetScene(const std::string& layout);  // shows this layout above the newest rewards, instead of a gift
+  // Plays the opening animation again. Must be called when a hidden popup becomes visible again.
   void ActiveAnimation();
 
  private:
@@ -37,8 +35,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
   void Show();
   void OnClick_Confirm() { Close(); }
   void OnClick_DoubleReward();
-  // A tap beside the rewards. The first tap shows all rewards at once, the next one closes the popup. While the rewards
-  // can be doubled, the tap doesn't close it, because the player would lose this chance.
+  // The first tap shows all rewards at once. The second tap closes the popup, unless the rewards can be doubled.
   void OnClick_SkipDelays();
 
   WIDGET(Object, Gift)

@@ -9,16 +9,18 @@
 POPUP(UIPopup_Announce)
 
 void UIPopup_Announce::OnEnter() {
-  if (stones_.empty()) stones_ = ConvertSpareCards();
-  if (stones_.empty()) return Dismiss();
+  if (soulStones_.empty()) soulStones_ = ConvertSpareCards();
+  if (soulStones_.empty()) return Dismiss();
   const std::string name = UserDataManager::FreeChangeName() ? "" : UserDataManager::Name();
   const std::string text = FormatText(Translate("Desc_Update_Convert_02"), name);
-  // Without a name, the text would begin with empty lines.
+  // The first line of the text contains only the name. If the name is empty, removes this line.
   txt_Desc->SetText(text.substr(text.find_first_not_of('\n')));
 }
 
 void UIPopup_Announce::Close() {
-  const Rewards stones = std::move(stones_);
+  const Rewards soulStones = std::move(soulStones_);
   Dismiss();
-  if (!stones.empty()) UserResourceManager::SetRewardReceivedPopup(stones, "Convert_SoulStone", {}, false);
+  constexpr bool grantRewards = false;  // the player already has them
+  if (!soulStones.empty())
+    UserResourceManager::SetRewardReceivedPopup(soulStones, "Convert_SoulStone", {}, grantRewards);
 }

@@ -1,5 +1,5 @@
-// Opens after an update in which the spare cards of fully awakened heroes became soul stones. When the player closes
-// it, the popup with these soul stones opens.
+// Tells the player that the spare cards of his fully awakened heroes have become soul stones. This happens once, after
+// an update of the game. When the player closes the popup, a reward popup shows the soul stones.
 #pragma once
 
 #include "tables/table.h"
@@ -7,10 +7,10 @@
 
 class UIPopup_Announce : public UIPopup<UIPopup_Announce> {
  public:
-  void OnEnter();  // converts the cards; closes at once if there were none
+  void OnEnter();  // converts the cards; if the player has no spare cards, closes the popup at once
   void Close() override;
 
  private:
   WIDGET(Label, txt_Desc)
-  Rewards stones_;
+  Rewards soulStones_;
 };

@@ -13,27 +13,31 @@
 
 POPUP(UIPopup_Advert)
 
-void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool)> callback) {
-  callback_ = std::move(callback);
+static constexpr bool includeHidden = true;
+
+void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool isRewardEarned)> onClosed) {
+  onClosed_ = std::move(onClosed);
   duration_ = seconds;
   previousTimeScale_ = std::exchange(GetWorld().time.scale, 0.f);
   const size_t watchedCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
-  if (!videos.empty()) {  // without any videos, only the time passes
+  if (!videos.empty()) {
     Object& video = CreateObject(videos[watchedCount % videos.size()], *Video);
     ShowDishInVideo(video);
-    player_ = video.Get<ClipPlayer>();
+    videoPlayer_ = video.Get<ClipPlayer>();
   }
   SetPromptVisible(false);
 }
 
-// Some videos are about a dish of the present menu. Shows its picture, name and description there.
+// If the video has widgets for a dish, shows a dish of the present menu in these widgets.
 void UIPopup_Advert::ShowDishInVideo(Object& video) {
   const auto& menu = Table_Food::Instance()->GetFoodIDList(UserDataManager::SelectedChapterNo());
   if (menu.empty()) return;
-  const TableFoodData* dishRow = Table_Food::Instance()->GetFoodData(
-      menu[size_t(std::max(0, UserDataManager::UserStatData.showRVCount)) / 2 % menu.size()]);
+  constexpr size_t advertsPerDish = 2;
+  const size_t watchedCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
+  const CurrencyType dish = menu[watchedCount / advertsPerDish % menu.size()];
+  const TableFoodData* dishRow = Table_Food::Instance()->GetFoodData(dish);
   if (!dishRow) return;
-  for (Image* image : video.GetAllInTree<Image>(true))
+  for (Image* image : video.GetAllInTree<Image>(includeHidden))
     if (image->Owner().Name() == "Dish") image->SetPicture("icon/" + Name(dishRow->FoodID));
   if (Label* name = video.Find<Label>("DishName")) name->SetText(dishRow->Name());
   if (Label* description = video.Find<Label>("DishJoke")) description->SetText(dishRow->Desc());
@@ -52,12 +56,18 @@ void UIPopup_Advert::SetPromptVisible(bool isVisible) {
   wasPrompted_ |= isVisible;
   Question->SetActive(isVisible);
   Leave->SetActive(!isVisible);
-  if (player_ && duration_ > 0) player_->speed = isVisible ? 0 : player_->GetCurrentClip()->length / duration_;
+  if (videoPlayer_ && duration_ > 0)
+    videoPlayer_->speed = isVisible ? 0 : videoPlayer_->GetCurrentClip()->length / duration_;
 }
 
 void UIPopup_Advert::Close() {
-  if (isPromptOpen_) return SetPromptVisible(false);  // the back key closes the question
-  wasPrompted_ ? OnClick_Leave() : SetPromptVisible(true);
+  const bool hasSeenPrompt = wasPrompted_;
+  if (isPromptOpen_)
+    SetPromptVisible(false);
+  else if (hasSeenPrompt)
+    OnClick_Leave();
+  else
+    SetPromptVisible(true);
 }
 
 void UIPopup_Advert::OnClick_Leave() {
@@ -70,7 +80,8 @@ void UIPopup_Advert::OnExit() {
 }
 
 void UIPopup_Advert::Destroy() {
-  // Reset first, because the callback may open the next advert.
-  const auto callback = std::exchange(callback_, nullptr);
-  if (callback) callback(!hasLeft_);
+  // Clears `onClosed_` first, because the callback may open the next advert.
+  const auto onClosed = std::exchange(onClosed_, nullptr);
+  const bool isRewardEarned = !hasLeft_;
+  if (onClosed) onClosed(isRewardEarned);
 }

@@ -1,5 +1,4 @@
-// The game's own adverts: short videos that the player watches for a reward. Each advert shows the next video of the
-// list.
+// The game's own adverts: short videos that the player watches for a reward.
 #pragma once
 
 #include <functional>
@@ -9,17 +8,16 @@
 #include "engine/view/clip.h"
 #include "ui/frame/popup.h"
 
-// The game is paused while the video plays. If the player wants to leave, the popup first asks whether he wants to lose
-// the reward. After it has closed, it calls the callback with `true` if the reward was earned. The reward also counts
-// as earned if the game itself closes the popup.
+// Pauses the game and plays the next video. If the player wants to leave early, he has to confirm this.
 class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
  public:
-  void OnEnter(float seconds, std::function<void(bool)> callback);
+  // `isRewardEarned` is false if the player has left before the end of the video.
+  void OnEnter(float seconds, std::function<void(bool isRewardEarned)> onClosed);
   void Close() override;
   void OnExit() override;
   void Destroy() override;
 
-  std::vector<std::string> videos;  // layouts, each with a ClipPlayer that plays the video
+  std::vector<std::string> videos;  // layouts; each has a ClipPlayer that plays the video
   FIELDS_AFTER(IUIPopup, videos)
 
  protected:
@@ -37,9 +35,10 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
   WIDGET(Object, Question)
   CLICKS(OnClick_Leave, OnClick_Stay)
 
-  std::function<void(bool)> callback_;
-  Handle<ClipPlayer> player_;
+  std::function<void(bool isRewardEarned)> onClosed_;
+  Handle<ClipPlayer> videoPlayer_;
   float elapsedTime_ = 0, duration_ = 0;  // real seconds
   float previousTimeScale_ = 1;           // restored when the popup closes
-  bool wasPrompted_ = false, isPromptOpen_ = false, hasLeft_ = false;
+  bool isPromptOpen_ = false;             // the question whether the player really wants to leave
+  bool wasPrompted_ = false, hasLeft_ = false;
 };

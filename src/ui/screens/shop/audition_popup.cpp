@@ -39,7 +39,7 @@ bool IsTutorialActive() { return Session::Current().CurrentTutorial == TutorialT
 void UIPopup_HeroRecruit_Special::Initialize() {
   if (!ShopData().IsSpecialRecruitState) ShopData().RerollSpecialRecruit();
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { isHeroProgressDirty_ = true; });
-  Listen(txt_Time->ended, [this] { SetButton(); });  // a change of the heroes is free from this time on
+  Listen(txt_Time->ended, [this] { SetButton(); });  // from now on, the player can replace the heroes without paying
   const TableShopPriceData* pityRow = FindPityRow();
   const float neededCount = pityRow ? float(pityRow->Price.ToInt()) : 1;
   gauge_Pity->Initialize(GetPityCount(), neededCount, [this, neededCount](float amount) {
@@ -59,18 +59,19 @@ void UIPopup_HeroRecruit_Special::OnEnter() {
   SetEnableTouch(true);
 }
 
-// The shop page shows the same three heroes, so it is refreshed, too.
+// Updates the audition on the shop page, then offers packages for the new heroes.
 void UIPopup_HeroRecruit_Special::Destroy() {
   PlayerDataChanged(PlayerTopic::SpecialRecruit).Emit();
   for (const CharacterType hero : newHeroes_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
 }
 
 void UIPopup_HeroRecruit_Special::Close() {
-  if (!closeLock_) IUIPopup::Close();
+  if (!isAnimationRunning_) IUIPopup::Close();
 }
 
+// Allows or blocks taps. Taps are blocked during an animation.
 void UIPopup_HeroRecruit_Special::SetEnableTouch(bool enable) {
-  closeLock_ = !enable;
+  isAnimationRunning_ = !enable;
   closeButton_->SetActive(enable);
   go_BlockTouch->SetActive(!enable);
   Board->SetActive(enable);
@@ -79,12 +80,13 @@ void UIPopup_HeroRecruit_Special::SetEnableTouch(bool enable) {
 
 // ---- prices and heroes ----
 
-// Shows how much the player has of each currency that is used in this popup.
+// Shows how much the player has of each currency that this popup accepts.
 void UIPopup_HeroRecruit_Special::ShowBalances() {
   std::vector<CurrencyType> types;
-  for (const char* id : {"Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03", "Hero_Special_02_01",
-                         "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry"})
-    if (const TableShopPriceData* row = ShopTable().GetTableShopPriceData(id); row && !Contains(types, row->PriceType))
+  for (const char* productId : {"Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03", "Hero_Special_02_01",
+                                "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry"})
+    if (const TableShopPriceData* row = ShopTable().GetTableShopPriceData(productId);
+        row && !Contains(types, row->PriceType))
       types.push_back(row->PriceType);
   for (size_t i = 0; i < balances.size(); ++i) {
     balances[i].Owner().Parent()->SetActive(i < types.size());
@@ -100,16 +102,16 @@ void UIPopup_HeroRecruit_Special::SetSlot() {
     slots[i].Show(offer->CharacterType, !offer->IsRecruit);
     img_Tiers[i].SetPicture("icon/Tier_" + Name(GetHeroTier(offer->CharacterType)));
   }
-  SetMultiplyRatio(shownMultiply_);
+  SetMultiplyRatio(shownMultiplier_);
   RefreshDropRates();
   go_NamePlate->SetActive(false);
   go_Question->SetActive(false);
-  gauge_Pity->SetTarget(GetPityCount(), false);
+  gauge_Pity->SetTarget(GetPityCount(), withAnimation);
   SetButton();
 }
 
 void UIPopup_HeroRecruit_Special::RefreshDropRates() {
-  const OrderedMap<int, float> ratesByHero = GetSpecialRecruitDropRates(cardCountMultiply_);
+  const OrderedMap<int, float> ratesByHero = GetSpecialRecruitDropRates(selectedMultiplier_);
   for (size_t i = 0; i < txt_Rates.size(); ++i) {
     const float* rate = ratesByHero.Find(int(i) + 1);
     txt_Rates[i].SetText(rate ? Function::FormatNumber(*rate) + "%" : "");
@@ -117,7 +119,7 @@ void UIPopup_HeroRecruit_Special::RefreshDropRates() {
 }
 
 void UIPopup_HeroRecruit_Special::SetButton() {
-  const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(cardCountMultiply_);
+  const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(selectedMultiplier_);
   go_ButtonRecruit->SetActive(price.has_value());  // hidden after two heroes were drawn
   txt_Recruit->SetKey(GetSpecialRecruitCount() > 0 ? "Button_OneMore" : "Button_Recruit");
   if (price && price->amount > 0)
@@ -132,48 +134,51 @@ void UIPopup_HeroRecruit_Special::SetButton() {
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Multiply(int multiplier) {
-  cardCountMultiply_ = multiplier;
-  for (int i = 0; i < 3; ++i) {
-    go_DisableMultiply[size_t(i)].SetActive(multiplier != i + 1);
-    go_EnableMultiply[size_t(i)].SetActive(multiplier == i + 1);
+  selectedMultiplier_ = multiplier;
+  for (size_t i = 0; i < go_EnableMultiply.size(); ++i) {
+    const bool isSelected = int(i) + 1 == multiplier;
+    go_DisableMultiply[i].SetActive(!isSelected);
+    go_EnableMultiply[i].SetActive(isSelected);
   }
   RefreshDropRates();
   SetButton();
 }
 
-void UIPopup_HeroRecruit_Special::SetMultiplyRatio(float ratio) {
+void UIPopup_HeroRecruit_Special::SetMultiplyRatio(float multiplier) {
   for (size_t i = 0; i < txt_Counts.size(); ++i)
     if (const HeroRecruitSpecialData* offer = ShopData().GetHeroSpecialRecruitData(int(i) + 1))
-      txt_Counts[i].SetText(FormatText("x{0}", int(std::nearbyint(float(offer->Count) * ratio))));
+      txt_Counts[i].SetText(FormatText("x{0}", int(std::nearbyint(float(offer->Count) * multiplier))));
 }
 
 void UIPopup_HeroRecruit_Special::Frame(float seconds) {
-  // The drawn hero already has his new cards. His progress is updated only after the animation, because it would reveal
-  // the result.
-  if (isHeroProgressDirty_ && !closeLock_) {
+  // Waits for the end of the animation, because the number of cards would reveal the drawn hero.
+  if (isHeroProgressDirty_ && !isAnimationRunning_) {
     isHeroProgressDirty_ = false;
     for (UIAuditionHero* slot : slots) slot->ShowProgress();
   }
-  const float target = float(cardCountMultiply_), step = 2 * seconds / changeMultiplyTime;
-  if (shownMultiply_ == target) return;
-  shownMultiply_ = std::clamp(target, shownMultiply_ - step, shownMultiply_ + step);
-  SetMultiplyRatio(shownMultiply_);
+  const float target = float(selectedMultiplier_);
+  if (shownMultiplier_ == target) return;
+  constexpr float maxDifference = 2;  // from multiplier 1 to multiplier 3
+  const float maxStep = maxDifference * seconds / changeMultiplyTime;
+  shownMultiplier_ = std::clamp(target, shownMultiplier_ - maxStep, shownMultiplier_ + maxStep);
+  SetMultiplyRatio(shownMultiplier_);
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_LevelInfo() {
   UIPopup_HeroRecruit_GotchaTable::Open(
       FormatText(Translate("Desc_AppearanceRate"), Translate("Title_RecruitHero_Special")),
-      CurrencyType::Hero_Special);  // the chances of all heroes, not only of those that are left
+      CurrencyType::Hero_Special);  // shows the chances of all heroes, not only of the three heroes in this popup
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Pity() {
   const Handle<UIPopup_HeroRecruit_Special> self = this;
-  const auto refill = [self] {
+  const auto restartGauge = [self] {
     if (!self) return;
-    self->gauge_Pity->SetTarget(0, true);
-    self->gauge_Pity->SetTarget(GetPityCount(), false);
+    self->gauge_Pity->SetTarget(0, withoutAnimation);
+    self->gauge_Pity->SetTarget(GetPityCount(), withAnimation);
   };
-  if (ShopData().UseSpecialRecruitPityCount(refill)) return;
+  const bool wasRewardGranted = ShopData().UseSpecialRecruitPityCount(restartGauge);
+  if (wasRewardGranted) return;
   if (const TableShopPriceData* pityRow = FindPityRow())
     ShowCurrencyBubble(Owner(), img_PityReward->Owner(), pityRow->RewardType);
 }
@@ -181,15 +186,15 @@ void UIPopup_HeroRecruit_Special::OnClick_Pity() {
 // ---- animations ----
 
 void UIPopup_HeroRecruit_Special::OnClick_Recruit() {
-  if (closeLock_) return;
-  const std::optional<SpecialRecruitResult> pick = RecruitSpecial(cardCountMultiply_);
+  if (isAnimationRunning_) return;
+  const std::optional<SpecialRecruitResult> pick = RecruitSpecial(selectedMultiplier_);
   if (!pick) return;
   if (pick->isNew) newHeroes_.push_back(pick->hero);
   Start(ShowPick(*pick));
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Retry() {
-  if (!closeLock_ && RerollSpecialRecruit()) Start(ShowReroll());
+  if (!isAnimationRunning_ && RerollSpecialRecruit()) Start(ShowReroll());
 }
 
 Routine UIPopup_HeroRecruit_Special::ShowReroll() {
@@ -206,9 +211,9 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitResult pick) {
   SetEnableTouch(false);
   co_await PlaySpotlight(pick);
   Shadow->SetActive(false);
-  UIAuditionHero& drawn = slots[size_t(pick.heroNumber - 1)];
-  drawn.SetCover(false);
-  drawn.Cheer();
+  UIAuditionHero& drawnSlot = slots[size_t(pick.heroNumber - 1)];
+  drawnSlot.SetCover(false);
+  drawnSlot.Cheer();
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
   const Tier tier = GetHeroTier(pick.hero);
   const bool isLegend = tier == Tier::Legend;
@@ -226,7 +231,7 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitResult pick) {
   }
   if (pick.isSoulStone) {  // the hero needs no more cards, so they became soul stones
     const CurrencyType stone = Function::GetHeroPice(tier);
-    drawn.ShowCurrency(stone);
+    drawnSlot.ShowCurrency(stone);
     txt_CharacterName->SetText(Translate("CurrencyName_" + Name(stone)));
   }
   isTapped_ = false;
@@ -236,31 +241,33 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitResult pick) {
   SetEnableTouch(true);
 }
 
-// Covers the heroes that can still be drawn, and moves a spotlight from one to the next. It becomes slower and ends at
-// the drawn hero.
+// Covers the heroes and moves a spotlight from hero to hero. The spotlight stops at the drawn hero.
 Routine UIPopup_HeroRecruit_Special::PlaySpotlight(SpecialRecruitResult pick) {
   go_Question->SetActive(true);
   go_Skip->SetActive(!IsTutorialActive());
   isSkipped_ = false;
+  const size_t drawnSlot = size_t(pick.heroNumber - 1);
   std::vector<size_t> coveredSlots;
   for (size_t i = 0; i < slots.size(); ++i) {
     const HeroRecruitSpecialData* offer = ShopData().GetHeroSpecialRecruitData(int(i) + 1);
-    if (!offer || (offer->IsRecruit && int(i) + 1 != pick.heroNumber)) continue;
+    const bool couldBeDrawn = offer && (!offer->IsRecruit || i == drawnSlot);
+    if (!couldBeDrawn) continue;
     coveredSlots.push_back(i);
     slots[i].SetCover(true);
   }
   SoundManager::ActiveSound(SoundType::OutGame_HeroRecruit_Drumroll);
-  const double start = GetWorld().time.real;
+  const double startTime = GetWorld().time.real;
   size_t litIndex = size_t(GetRandom().Int(0, int(coveredSlots.size())));
-  for (double nextMoveTime = start + 0.4; !isSkipped_;) {
+  for (double nextMoveTime = startTime + 0.4; !isSkipped_;) {
     co_await Until([this, &nextMoveTime] { return isSkipped_ || GetWorld().time.real >= nextMoveTime; });
     litIndex = (litIndex + 1) % coveredSlots.size();
     for (const size_t slotIndex : coveredSlots) slots[slotIndex].SetLight(slotIndex == coveredSlots[litIndex]);
-    const float progress = float(GetWorld().time.real - start) / spotlightTime;
-    if (progress > 1 && int(coveredSlots[litIndex]) + 1 == pick.heroNumber) break;
-    nextMoveTime = GetWorld().time.real + 0.09 + 0.4 * std::pow(std::min(progress, 1.f), 3);
+    const float progress = float(GetWorld().time.real - startTime) / spotlightTime;
+    if (progress > 1 && coveredSlots[litIndex] == drawnSlot) break;
+    const double secondsAtThisHero = 0.09 + 0.4 * std::pow(std::min(progress, 1.f), 3);
+    nextMoveTime = GetWorld().time.real + secondsAtThisHero;
   }
-  for (const size_t slotIndex : coveredSlots) slots[slotIndex].SetLight(int(slotIndex) + 1 == pick.heroNumber);
+  for (const size_t slotIndex : coveredSlots) slots[slotIndex].SetLight(slotIndex == drawnSlot);
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopSound(SoundType::OutGame_HeroRecruit_Drumroll);
   go_Skip->SetActive(false);
   go_Question->SetActive(false);
@@ -278,7 +285,8 @@ void UIPopup_HeroRecruit_Special_LevelUp::OnEnter() {
     txt_PrevRatios[tier].SetText(FormatPercent(oldRatio));
     txt_NextRatios[tier].SetText(FormatPercent(newRatio));
     txt_SameRatios[tier].SetText(FormatPercent(newRatio));
-    go_RaisedRatios[tier].SetActive(newRatio > oldRatio);
-    txt_SameRatios[tier].Owner().SetActive(newRatio <= oldRatio);
+    const bool hasRisen = newRatio > oldRatio;
+    go_RaisedRatios[tier].SetActive(hasRisen);
+    txt_SameRatios[tier].Owner().SetActive(!hasRisen);
   }
 }

@@ -1,6 +1,5 @@
-// The audition popup. The player pays to draw one of three heroes. The hero is drawn and granted first; then an
-// animation covers the heroes and moves a spotlight between them until it stays at the drawn one. The player can draw a
-// second hero before the three are replaced. During animations the popup can't be closed, and a tap continues.
+// The popup of the audition. The player pays to draw one of three heroes. An animation then shows which hero was drawn.
+// After that, the player can draw a second hero.
 #pragma once
 
 #include "shop/special_recruit.h"
@@ -21,8 +20,8 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   Object& CloseButton() const { return *closeButton_; }
   Object& NamePlate() const { return *go_NamePlate; }
 
-  float spotlightTime = 5;  // seconds; the spotlight moves at least this long
-  // seconds in which the numbers of cards change after the player has selected a multiplier
+  float spotlightTime = 5;  // the spotlight moves for at least this many seconds
+  // The duration of the animation that shows a new multiplier, in seconds.
   float changeMultiplyTime = 0.2f;
   FIELDS_AFTER(IUIPopup, spotlightTime, changeMultiplyTime)
 
@@ -34,7 +33,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   void RefreshDropRates();
   void SetButton();
   void ShowBalances();
-  void SetMultiplyRatio(float ratio);
+  void SetMultiplyRatio(float multiplier);  // shows how many cards the player gets with this multiplier
   void SetEnableTouch(bool enable);
   Routine ShowPick(SpecialRecruitResult pick);
   Routine PlaySpotlight(SpecialRecruitResult pick);
@@ -44,7 +43,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   void OnClick_Multiply(int multiplier);
   void OnClick_Pity();
   void OnClick_LevelInfo();
-  void OnClick_Slot(int no) { slots[size_t(no - 1)].OnClick_Slot(); }
+  void OnClick_Slot(int heroNumber) { slots[size_t(heroNumber - 1)].OnClick_Slot(); }
   void OnClick_Skip() { isSkipped_ = true; }
   void OnClick_ContinueGotcha() { isTapped_ = true; }
 
@@ -79,10 +78,10 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
          OnClick_ContinueGotcha)
 
   Widget<Object> closeButton_{this, "CloseButton"};
-  int cardCountMultiply_ = 1;
-  float shownMultiply_ = 1;  // moves towards cardCountMultiply_
+  int selectedMultiplier_ = 1;
+  float shownMultiplier_ = 1;  // changes smoothly to selectedMultiplier_
   std::vector<CharacterType> newHeroes_;
-  bool closeLock_ = false, isSkipped_ = false, isTapped_ = false, isHeroProgressDirty_ = false;
+  bool isAnimationRunning_ = false, isSkipped_ = false, isTapped_ = false, isHeroProgressDirty_ = false;
 };
 
 // Opens when the audition reaches a new level, and compares the old and the new chances of each tier.

@@ -13,13 +13,16 @@
 COMPONENT(UICrystalJarStep)
 POPUP(UIPopup_CrystalStarJar)
 
+static constexpr bool includeHidden = true;
+
 void UICrystalJarStep::Refresh() {
   const TableShopPriceData* product = GetCrystalJarProduct(step);
   if (!product) return;
   const bool isBought = UserDataManager::UserShopData.CrystalJar >= step, canBuy = CanBuyCrystalJar(step);
-  const bool isNext = canBuy || (step == 1 && !isBought);
-  for (Object* part : Enable) part->SetActive(isNext);
-  for (Object* part : Disable) part->SetActive(!isNext);
+  const bool isWaitingForFirstHalf = step == 1 && !isBought;
+  const bool isNextOffer = canBuy || isWaitingForFirstHalf;
+  for (Object* part : Enable) part->SetActive(isNextOffer);
+  for (Object* part : Disable) part->SetActive(!isNextOffer);
   for (Object* part : Fx) part->SetActive(canBuy);
   for (Object* part : Check) part->SetActive(isBought);
   for (Label* label : txt_Amounts)
@@ -44,14 +47,13 @@ void UIPopup_CrystalStarJar::Refresh() {
   txt_CurrentAmount->SetText(Function::MoneyFormatter::GetMoneyString(
       UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar), CurrencyType::CrystalJar));
   for (size_t i = 0; i < go_StepObjects.size(); ++i) go_StepObjects[i].SetActive(i == GetCrystalJarSpriteIndex());
-  for (UICrystalJarStep* step : Owner().GetAllInTree<UICrystalJarStep>(true)) step->Refresh();
+  for (UICrystalJarStep* step : Owner().GetAllInTree<UICrystalJarStep>(includeHidden)) step->Refresh();
 
-  // While the first half can be bought, the first gauge stays half full. Crystals that are added meanwhile fill the
-  // second gauge behind it.
+  // While the first half is for sale, the front gauge is half full. The back gauge shows how full the jar is.
   const bool canBuyFirstHalf = CanBuyCrystalJar(1);
   gaugeFillAnimation_Back->Owner().SetActive(canBuyFirstHalf);
-  gaugeFillAnimation_Back->SetTarget(std::min(fill, 1.f), true);
-  gaugeFillAnimation->SetTarget(std::min(fill, canBuyFirstHalf ? 0.5f : 1.f), true);
+  gaugeFillAnimation_Back->SetTarget(std::min(fill, 1.f), withoutAnimation);
+  gaugeFillAnimation->SetTarget(std::min(fill, canBuyFirstHalf ? 0.5f : 1.f), withoutAnimation);
   txt_Description->SetKey(canBuyFirstHalf || CanBuyCrystalJar(2) ? "Desc_CrystalJar_Full" : "Desc_CrystalJar_Collect");
 }
 

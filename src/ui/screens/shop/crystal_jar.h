@@ -1,15 +1,16 @@
-// The popup of the crystal jar: how full it is, how long a full jar can still be bought, and its two offers.
+// The popup of the crystal jar. It shows how full the jar is, and two offers. A full jar is only for sale for a limited
+// time.
 #pragma once
 
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/gauges.h"
 #include "ui/kit/amounts/time_left.h"
 
-// One of the two offers. It isn't available yet, can be bought, or was bought.
+// Shows one of the two offers, and whether the player can buy it or has already bought it.
 class UICrystalJarStep : public UIPart {
  public:
   void Refresh();
-  int step = 1;
+  int step = 1;  // 1 or 2: the number of the offer
   FIELDS(step)
 
  private:

@@ -19,21 +19,22 @@ POPUP(UIPopup_ExchangeSelect)
 
 void UIPopup_ExchangeSelect_Item::Show(const ExchangeItemData& item, bool isSelected, std::function<void()> onSelect) {
   onSelect_ = std::move(onSelect);
+  constexpr bool isMarkedAsNew = false;
   if (item.Hero() != CharacterType::None)
     Initialize(item.Hero(), {.ActiveLevel = true, .ActiveGauge = true, .ActiveAwake = true, .ActiveNewLevel = true});
   else
-    Initialize(::CurrencyType(item.Index), false);
+    Initialize(::CurrencyType(item.Index), isMarkedAsNew);
   SetEffect(isSelected);
   go_Select->SetActive(isSelected);
 }
 
 void UIPopup_ExchangeSelect::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { SetExchangeCount(); });
-  // Heroes that are now fully awakened are removed, because they need no cards.
+  // Fully awakened heroes need no cards, so they disappear from the list.
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { ShowItems(); });
 }
 
-void UIPopup_ExchangeSelect::OnEnter(int page, int exchangeNo, Callback onExchange) {
+void UIPopup_ExchangeSelect::OnEnter(int page, int exchangeNo, ExchangeCallback onExchange) {
   page_ = page;
   exchangeNo_ = exchangeNo;
   onExchange_ = std::move(onExchange);
@@ -49,8 +50,10 @@ void UIPopup_ExchangeSelect::ShowItems() {
   const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, exchangeNo_);
   if (!row) return;
   for (const CurrencyType type : {row->RewardType01, row->RewardType02})
-    if (type != CurrencyType::None && !Function::IsHeroCard(type)) items_.push_back({1, int(type)});
-  for (const CharacterType hero : GetExchangeHeroes(page_, exchangeNo_)) items_.push_back({2, int(hero)});
+    if (type != CurrencyType::None && !Function::IsHeroCard(type))
+      items_.push_back({ExchangeItemData::currency, int(type)});
+  for (const CharacterType hero : GetExchangeHeroes(page_, exchangeNo_))
+    items_.push_back({ExchangeItemData::hero, int(hero)});
   if (!Contains(items_, selected_)) selected_ = {};
   infiniteScroll->Show(int(items_.size()), [this](Object& cell, int index) {
     const ExchangeItemData& item = items_[size_t(index)];
@@ -67,17 +70,19 @@ void UIPopup_ExchangeSelect::ShowItems() {
 
 void UIPopup_ExchangeSelect::ShowSelected() {
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(selected_.Hero());
-  img_Type->Owner().SetActive(selected_.Type > 0);
-  txt_Name->Owner().SetActive(selected_.Type > 0);
+  const bool hasSelection = selected_.Type != ExchangeItemData::nothing;
+  img_Type->Owner().SetActive(hasSelection);
+  txt_Name->Owner().SetActive(hasSelection);
   go_Info->SetActive(hero);
   if (hero) {
-    const SkillData* skill = Table_Skill::Instance()->GetFinisher(hero->CharacterType);
-    if (!skill) skill = Table_Skill::Instance()->GetSkillData(hero->CharacterType, 3);
+    constexpr int lastSkillNo = 3;
+    const SkillData* strongestSkill = Table_Skill::Instance()->GetFinisher(hero->CharacterType);
+    if (!strongestSkill) strongestSkill = Table_Skill::Instance()->GetSkillData(hero->CharacterType, lastSkillNo);
     img_Type->SetPicture(SpriteManager::GetTypeSprite(hero->Type));
     txt_Name->SetText(hero->Name());
-    return txt_Desc->SetText(skill ? skill->Name() + ": " + skill->Desc() : hero->Desc());
+    return txt_Desc->SetText(strongestSkill ? strongestSkill->Name() + ": " + strongestSkill->Desc() : hero->Desc());
   }
-  if (selected_.Type < 1)
+  if (!hasSelection)
     return txt_Desc->SetKey(HasOnlyMaxedHeroes(page_, exchangeNo_) ? "Desc_ExchangeSelect_Full"
                                                                    : "Desc_ExchangeSelect");
   const CurrencyType currency = CurrencyType(selected_.Index);
@@ -87,7 +92,7 @@ void UIPopup_ExchangeSelect::ShowSelected() {
 }
 
 void UIPopup_ExchangeSelect::OnClick_Chosen() {
-  if (selected_.Hero() != CharacterType::None) UIPopup_HeroInfo::Open(selected_.Hero(), false);
+  if (selected_.Hero() != CharacterType::None) UIPopup_HeroInfo::Open(selected_.Hero());
 }
 
 void UIPopup_ExchangeSelect::SetExchangeCount() {
@@ -99,7 +104,7 @@ void UIPopup_ExchangeSelect::SetExchangeCount() {
   Price->Show(row->PriceType, BigInteger(row->PriceValue) * std::max(selectedCount_, 1));
   go_Prev->SetActive(selectedCount_ > 1);
   go_Next->SetActive(selectedCount_ < maxCount);
-  const bool isReady = selectedCount_ > 0 && selected_.Type > 0;
+  const bool isReady = selectedCount_ > 0 && selected_.Type != ExchangeItemData::nothing;
   go_Button_Active->SetActive(isReady);
   go_Button_Deactive->SetActive(!isReady);
 }
@@ -115,7 +120,7 @@ void UIPopup_ExchangeSelect::OnClick_Next() {
 }
 
 void UIPopup_ExchangeSelect::OnClick_Exchange() {
-  if (selectedCount_ < 1 || selected_.Type < 1) return;
-  if (const Callback onExchange = std::move(onExchange_)) onExchange(exchangeNo_, selected_, selectedCount_);
+  if (selectedCount_ < 1 || selected_.Type == ExchangeItemData::nothing) return;
+  if (const ExchangeCallback onExchange = std::move(onExchange_)) onExchange(exchangeNo_, selected_, selectedCount_);
   CloseIfOpen();
 }

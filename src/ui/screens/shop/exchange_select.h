@@ -1,5 +1,5 @@
-// The popup in which the player selects what the Miracle Box gives, and how often: a hero that still needs cards, or a
-// currency. It shows the strongest skill of the selected hero.
+// The popup in which the player selects a reward of the Miracle Box: a hero or a currency. He also selects the number
+// of exchanges.
 #pragma once
 
 #include <functional>
@@ -10,9 +10,10 @@
 #include "ui/kit/cards/slots.h"
 
 struct ExchangeItemData {
-  int Type = 0;  // 1: a currency, 2: a hero; 0: nothing
-  int Index = 0;
-  CharacterType Hero() const { return Type == 2 ? CharacterType(Index) : CharacterType::None; }
+  static constexpr int nothing = 0, currency = 1, hero = 2;
+  int Type = nothing;
+  int Index = 0;  // the value of the CurrencyType or CharacterType
+  CharacterType Hero() const { return Type == hero ? CharacterType(Index) : CharacterType::None; }
   bool operator==(const ExchangeItemData&) const = default;
 };
 
@@ -28,9 +29,9 @@ class UIPopup_ExchangeSelect_Item : public UIItem_Slot_Hero_Currency {
 
 class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
  public:
-  using Callback = std::function<void(int exchangeNo, ExchangeItemData selected, int count)>;
+  using ExchangeCallback = std::function<void(int exchangeNo, ExchangeItemData selected, int count)>;
   void Initialize() override;
-  void OnEnter(int page, int exchangeNo, Callback onExchange = {});
+  void OnEnter(int page, int exchangeNo, ExchangeCallback onExchange = {});
 
  private:
   void ShowItems();
@@ -57,5 +58,5 @@ class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
   int page_ = 0, exchangeNo_ = 0, selectedCount_ = 1;
   std::vector<ExchangeItemData> items_;
   ExchangeItemData selected_;
-  Callback onExchange_;
+  ExchangeCallback onExchange_;
 };

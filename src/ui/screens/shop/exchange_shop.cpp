@@ -15,6 +15,8 @@
 COMPONENT(UIExchangeRow)
 POPUP(UIPopup_ExchangeShop)
 
+static constexpr bool includeHidden = true;
+
 namespace {
 constexpr int selectionPage = 2, currencyPage = 3;
 const TableExchangeData* FindExchangeRow(int page, int no) {
@@ -23,7 +25,7 @@ const TableExchangeData* FindExchangeRow(int page, int no) {
 
 CurrencyType GetHeroCardType(Tier tier) { return CurrencyType(int(CurrencyType::Hero_Card_Normal) + int(tier)); }
 
-// Returns the reward that is shown for an exchange. It is a soul stone if no hero of the tier needs cards any more.
+// Returns the reward of an exchange. If no hero of the tier needs cards, the reward is a soul stone.
 CurrencyType GetRewardType(const TableExchangeData& row) {
   const CurrencyType rewardType = row.RewardType01;
   const bool isSoulStone = Function::IsHeroCard(rewardType) && HasOnlyMaxedHeroes(row.Page, row.No);
@@ -62,7 +64,7 @@ void UIPopup_ExchangeShop::Initialize() {
 void UIPopup_ExchangeShop::OnEnter() { SetPage(1); }
 
 void UIPopup_ExchangeShop::OnExit() {
-  for (const CharacterType hero : std::exchange(newHeroList_, {})) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
+  for (const CharacterType hero : std::exchange(newHeroes_, {})) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
 }
 
 void UIPopup_ExchangeShop::Close() {
@@ -85,18 +87,18 @@ void UIPopup_ExchangeShop::SetPage(int page) {
 }
 
 void UIPopup_ExchangeShop::RefreshPage() {
-  if (!isLocked_)
-    selectedCount_ = std::clamp(selectedCount_, 1, std::max(1, GetAffordableExchangeCount(currencyPage, 1)));
-  std::vector<bool> hasOffer(Tabs.size());
-  for (UIExchangeRow* row : Owner().GetAllInTree<UIExchangeRow>(true)) {
+  const int maxCount = GetAffordableExchangeCount(currencyPage, 1);
+  if (!isLocked_) selectedCount_ = std::clamp(selectedCount_, 1, std::max(1, maxCount));
+  std::vector<bool> canPayOnPage(Tabs.size());
+  for (UIExchangeRow* row : Owner().GetAllInTree<UIExchangeRow>(includeHidden)) {
     if (row->page == curPage_) row->Refresh(isLocked_, row->page == currencyPage ? selectedCount_ : 1);
-    if (row->CanPay() && row->page <= int(hasOffer.size())) hasOffer[size_t(row->page - 1)] = true;
+    if (row->CanPay() && row->page <= int(canPayOnPage.size())) canPayOnPage[size_t(row->page - 1)] = true;
   }
-  for (size_t i = 0; i < Tabs.size(); ++i) Tabs[i].Find("go_Noties")->SetActive(hasOffer[i]);
+  for (size_t i = 0; i < Tabs.size(); ++i) Tabs[i].Find("go_Noties")->SetActive(canPayOnPage[i]);
   txt_Surprise->SetKey(GetSurpriseTextKey());
   txt_Count->SetText(std::to_string(selectedCount_));
   go_Prev->SetActive(!isLocked_ && selectedCount_ > 1);
-  go_Next->SetActive(!isLocked_ && selectedCount_ < GetAffordableExchangeCount(currencyPage, 1));
+  go_Next->SetActive(!isLocked_ && selectedCount_ < maxCount);
 }
 
 void UIPopup_ExchangeShop::OnClick_Prev() {
@@ -109,21 +111,21 @@ void UIPopup_ExchangeShop::OnClick_Next() {
   RefreshPage();
 }
 
-void UIPopup_ExchangeShop::OnClick_Exchange(int no) {
+void UIPopup_ExchangeShop::OnClick_Exchange(int exchangeNo) {
   if (curPage_ != selectionPage)
-    return StartExchange(no, curPage_ == currencyPage ? selectedCount_ : 1, CharacterType::None);
+    return StartExchange(exchangeNo, curPage_ == currencyPage ? selectedCount_ : 1, CharacterType::None);
   if (UIPopup_ExchangeSelect::GetActive()) return;
-  UIPopup_ExchangeSelect::Open(curPage_, no, [](int row, ExchangeItemData item, int count) {
+  UIPopup_ExchangeSelect::Open(curPage_, exchangeNo, [](int selectedNo, ExchangeItemData item, int count) {
     UIPopup_ExchangeShop* shop = Instance();
-    if (shop && shop->curPage_ == selectionPage) shop->StartExchange(row, count, item.Hero());
+    if (shop && shop->curPage_ == selectionPage) shop->StartExchange(selectedNo, count, item.Hero());
   });
 }
 
-void UIPopup_ExchangeShop::StartExchange(int no, int count, CharacterType selectedHero) {
-  const TableExchangeData* row = isLocked_ ? nullptr : FindExchangeRow(curPage_, no);
+void UIPopup_ExchangeShop::StartExchange(int exchangeNo, int count, CharacterType selectedHero) {
+  const TableExchangeData* row = isLocked_ ? nullptr : FindExchangeRow(curPage_, exchangeNo);
   if (!row) return;
-  isLocked_ = true;  // also keeps RefreshPage from changing `count` while the price is paid
-  const std::optional<ExchangeResult> exchangeResult = Exchange(curPage_, no, count, selectedHero);
+  isLocked_ = true;  // before the payment, because the payment calls RefreshPage, which would change selectedCount_
+  const std::optional<ExchangeResult> exchangeResult = Exchange(curPage_, exchangeNo, count, selectedHero);
   if (!exchangeResult) {
     isLocked_ = false;
     return RefreshPage();
@@ -131,9 +133,10 @@ void UIPopup_ExchangeShop::StartExchange(int no, int count, CharacterType select
   result_ = *exchangeResult;
   priceType_ = row->PriceType;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(result_.hero);
-  if (result_.isNew && curPage_ != selectionPage) newHeroList_.push_back(result_.hero);
-  ShowExchange(priceType_, hero && curPage_ == selectionPage ? GetHeroCardType(hero->Tier) : GetRewardType(*row),
-               Function::MoneyFormatter::GetMoneyString(result_.amount, result_.currency));
+  if (result_.isNew && curPage_ != selectionPage) newHeroes_.push_back(result_.hero);
+  const bool isSelectedHero = hero && curPage_ == selectionPage;
+  const CurrencyType shownReward = isSelectedHero ? GetHeroCardType(hero->Tier) : GetRewardType(*row);
+  ShowExchange(priceType_, shownReward, Function::MoneyFormatter::GetMoneyString(result_.amount, result_.currency));
   RefreshPage();
   Box->Play("popups/miracle-box#MiracleBox_Change");
 }
@@ -160,7 +163,8 @@ void UIPopup_ExchangeShop::EndExchange() {
   isLocked_ = isRevealing_ = false;
   SetPage(curPage_);
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(exchangeResult.hero);
+  constexpr bool grantRewards = false;     // the player already has them
   if (exchangeResult.isSoulStone && hero)  // the hero needed no more cards
     UserResourceManager::SetRewardReceivedPopup(Function::GetHeroPice(hero->Tier), exchangeResult.amount, "Exchange",
-                                                {}, false);
+                                                {}, grantRewards);
 }

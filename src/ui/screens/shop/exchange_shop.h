@@ -1,6 +1,5 @@
-// The popup of the Miracle Box, which exchanges currencies that the player has too much of. Page 1 gives a random hero,
-// page 2 a hero or a currency that the player selects, and page 3 a fixed currency. The player gets the reward before
-// its animation begins.
+// The popup of the Miracle Box, which exchanges currencies for rewards. Page 1 gives a random hero. On page 2, the
+// player selects a hero or a currency. Page 3 gives a fixed currency.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -12,7 +11,7 @@
 // One exchange: its price, its rewards, and the button that starts it.
 class UIExchangeRow : public UIPart {
  public:
-  void Refresh(bool isLocked, int count = 1);
+  void Refresh(bool isLocked, int count = 1);  // `count`: the number of exchanges
   bool CanPay() const { return GetAffordableExchangeCount(page, no) > 0; }
 
   int page = 1, no = 1;
@@ -23,7 +22,7 @@ class UIExchangeRow : public UIPart {
   WIDGETS(UICurrency, Rewards)
   WIDGET(Button, go_Button)
   WIDGET(Object, go_ButtonNoti)
-  OPTIONAL_WIDGET(Object, go_Full)  // shown if no hero needs the cards
+  OPTIONAL_WIDGET(Object, go_Full)  // shown if no hero needs more cards
 };
 
 class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
@@ -36,10 +35,10 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
 
  private:
   void RefreshPage();
-  void OnClick_Exchange(int no);
+  void OnClick_Exchange(int exchangeNo);
   void OnClick_Prev();
   void OnClick_Next();
-  void StartExchange(int no, int count, CharacterType selectedHero);
+  void StartExchange(int exchangeNo, int count, CharacterType selectedHero);
   void ShowExchange(CurrencyType priceType, CurrencyType rewardType, const std::string& amount);
   void OpenNewHeroPopup();
   void EndExchange();
@@ -62,6 +61,6 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   bool isRevealing_ = false;  // the popup that introduces the new hero is open
   ExchangeResult result_;     // the result of the exchange that is being animated
   CurrencyType priceType_ = CurrencyType::None;
-  // New heroes from page 1; an offer for them is checked when the popup closes.
-  std::vector<CharacterType> newHeroList_;
+  // New heroes from random exchanges. When the popup closes, the player gets offers for these heroes.
+  std::vector<CharacterType> newHeroes_;
 };

@@ -21,28 +21,30 @@ void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
   if (remainingCount_ < 1) return Dismiss();
   ShowPicture();
   const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
-  GoToShop->SetActive(shop && !shop->Owner().IsActive());
+  const bool isShopOpen = shop && shop->Owner().IsActive();
+  GoToShop->SetActive(shop && !isShopOpen);
   item->Owner().SetActive(true);
   item->OnEnter();
 }
 
 void UIPopup_PackageRecommend::CloseIfBoughtOrExpired() {
-  const int remainingCount = GetRemainingPurchases(ShopID);
-  if (remainingCount < std::exchange(remainingCount_, remainingCount)) Dismiss();
+  const int previousCount = std::exchange(remainingCount_, GetRemainingPurchases(ShopID));
+  if (remainingCount_ < previousCount) Dismiss();
 }
 
-// Shows the hero of the package or, if it has none, the same picture as the shop.
+// Shows the hero of the package. A package without a hero has its own picture.
 void UIPopup_PackageRecommend::ShowPicture() {
   const TableShopPackageData& package = *Table_Shop::Instance()->GetTableShopPackageData(ShopID);
-  const BigInteger* number = package.RewardDictionary.Find(CurrencyType::Hero);
+  const BigInteger* heroId = package.RewardDictionary.Find(CurrencyType::Hero);
   const CharacterData* hero =
-      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
+      heroId ? Table_Character::Instance()->GetCharacterData(CharacterType(heroId->ToInt())) : nullptr;
   Figure->Owner().SetActive(hero);
   img_Character->Owner().SetActive(!hero);
   go_Tier->SetActive(hero);
   ApplyTierSkins(Owner(), hero ? hero->Tier : Tier::Epic);
   if (hero) {
-    Figure->SetFigure(SpriteManager::GetCharacterSprite(hero->CharacterType, -1));
+    constexpr int wholeHero = -1;
+    Figure->SetFigure(SpriteManager::GetCharacterSprite(hero->CharacterType, wholeHero));
     return txt_Tier->SetKey("Tier_" + Name(hero->Tier));
   }
   img_Character->SetPicture(SpriteManager::GetSprite(package.RewardType01));

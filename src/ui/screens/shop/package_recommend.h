@@ -1,5 +1,4 @@
-// The popup that offers a package of the shop in a situation in which the package helps the player. It closes when the
-// offer ends, or after one purchase. If the package can be bought more often, this is possible in the shop.
+// Offers a package to the player. The popup closes after the purchase, or when the offer ends.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -25,5 +24,5 @@ class UIPopup_PackageRecommend : public UIPopup<UIPopup_PackageRecommend> {
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Object, GoToShop)  // hidden if the shop is open already
   CLICKS(OnClick_GoToShop)
-  int remainingCount_ = 0;  // purchases that were still possible at the last check
+  int remainingCount_ = 0;  // how often the player can still buy the package
 };

@@ -13,7 +13,8 @@ void UIPopup_PurchaseCheck::OnEnter(CurrencyType currency, BigInteger amount, st
 }
 
 void UIPopup_PurchaseCheck::OnClick_Purchase() {
-  const std::function<void()> onPurchase = std::move(onPurchase_);  // moved first, because it may open this popup again
+  // Clears `onPurchase_` first, because the callback may open this popup again.
+  const std::function<void()> onPurchase = std::move(onPurchase_);
   Close();
   if (onPurchase) onPurchase();
 }

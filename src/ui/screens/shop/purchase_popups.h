@@ -1,4 +1,5 @@
-// Popups around payments: one asks the player to confirm a large expense, the other says that he can't pay.
+// Two popups about payments. UIPopup_PurchaseCheck asks the player to confirm a high price. UIPopup_PurchaseFail tells
+// him that he can't pay.
 #pragma once
 
 #include <functional>
@@ -7,7 +8,7 @@
 #include "foundation/values/big_integer.h"
 #include "ui/frame/popup.h"
 
-// This popup doesn't pay. If the player confirms, it calls `onPurchase`, which has to pay.
+// Asks the player to confirm a purchase. `onPurchase` must take the price.
 class UIPopup_PurchaseCheck : public UIPopup<UIPopup_PurchaseCheck> {
  public:
   void OnEnter(CurrencyType currency, BigInteger amount, std::function<void()> onPurchase = {});

@@ -17,11 +17,11 @@ POPUP(UIPopup_HeroRecruit_GotchaTable)
 using enum CurrencyType;
 
 namespace {
-
+// Returns the chance of a tier in percent. For the audition, returns the chance that an offered hero has this tier.
 float GetTierDropRate(CurrencyType recruit, Tier tier) {
   const Table_Shop& table = *Table_Shop::Instance();
-  // The chances with which the three heroes of the audition are chosen.
-  if (recruit == Hero_Special || recruit == Hero_Special2) {
+  const bool isAudition = recruit == Hero_Special || recruit == Hero_Special2;
+  if (isAudition) {
     const auto* row = table.GetTableGotchaRatio_Special(UserDataManager::UserShopData.SpecialRecruitLevel);
     return row ? row->GetTierRatio(tier) : 0;
   }
@@ -29,7 +29,7 @@ float GetTierDropRate(CurrencyType recruit, Tier tier) {
   return row ? row->GetRatio(tier) : 0;
 }
 
-CurrencyType GetIconType(CurrencyType recruit) {
+CurrencyType GetRecruitIcon(CurrencyType recruit) {
   switch (recruit) {
     case Hero_Silver: return HeroTicket_Silver;
     case Hero_Gold: return HeroTicket_Gold;
@@ -41,30 +41,31 @@ CurrencyType GetIconType(CurrencyType recruit) {
 }  // namespace
 
 std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit) {
-  std::vector<std::vector<GotchaTableData>> tiers;
+  std::vector<std::vector<GotchaTableData>> resultsByTier;
   const bool hasHeroes =
       recruit == Hero_Silver || recruit == Hero_Gold || recruit == Hero_Special || recruit == Hero_Special2;
   for (const Tier tier : members<Tier>) {
-    std::vector<GotchaTableData>& rows = tiers.emplace_back();
-    const float ratio = GetTierDropRate(recruit, tier);
+    std::vector<GotchaTableData>& results = resultsByTier.emplace_back();
+    const float tierRatio = GetTierDropRate(recruit, tier);
     if (hasHeroes && tier == Tier::Legend) {
-      rows.push_back({.currency = HeroPiece_Legend, .ratio = ratio});
-    } else if (ratio > 0 && (recruit == Relic_Silver || recruit == Relic_Gold)) {
+      results.push_back({.currency = HeroPiece_Legend});
+    } else if (tierRatio > 0 && (recruit == Relic_Silver || recruit == Relic_Gold)) {
       for (const int relicKind : Table_Relic::Instance()->GetRelicRealKeyList())
-        rows.push_back({.relic = Table_Relic::ConvertID(relicKind, tier)});
-    } else if (ratio > 0 && hasHeroes) {
-      for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) rows.push_back({hero});
+        results.push_back({.relic = Table_Relic::ConvertID(relicKind, tier)});
+    } else if (tierRatio > 0 && hasHeroes) {
+      for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) results.push_back({hero});
     }
-    for (GotchaTableData& row : rows) row.ratio = ratio / float(rows.size());
+    for (GotchaTableData& result : results) result.ratio = tierRatio / float(results.size());
   }
-  return tiers;
+  return resultsByTier;
 }
 
 void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& data, Tier tier) {
   img_Ground->SetPicture("ui/tile-" + Name(tier));
   if (data.hero != CharacterType::None) {
     txt_Name->SetText(Table_Character::Instance()->GetCharacterData(data.hero)->Name());
-    img_Icon->SetPicture(SpriteManager::GetCharacterSprite(data.hero, -2));
+    constexpr int headOfHero = -2;
+    img_Icon->SetPicture(SpriteManager::GetCharacterSprite(data.hero, headOfHero));
   } else if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(data.relic)) {
     txt_Name->SetText(relic->Name());
     img_Icon->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
@@ -77,15 +78,16 @@ void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dat
 
 void UIPopup_HeroRecruit_GotchaTable::OnEnter(std::string title, CurrencyType recruit) {
   txt_Title->SetText(title);
-  img_Recruit->SetPicture(SpriteManager::GetSprite(GetIconType(recruit)));
-  const std::vector<std::vector<GotchaTableData>> tiers = GetDropRates(recruit);
+  img_Recruit->SetPicture(SpriteManager::GetSprite(GetRecruitIcon(recruit)));
+  const std::vector<std::vector<GotchaTableData>> resultsByTier = GetDropRates(recruit);
   std::vector<UIGroupedList::Group> groups;
-  for (size_t i = 0; i < tiers.size(); ++i) {
+  for (size_t i = 0; i < resultsByTier.size(); ++i) {
     const std::string tier = Name(Tier(i));
-    groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Translate("Tier_" + tier), int(tiers[i].size()),
+    groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Translate("Tier_" + tier), int(resultsByTier[i].size()),
                       FormatPercent(GetTierDropRate(recruit, Tier(i))), Tier(i)});
   }
-  infiniteScroll->Show(std::move(groups), [tiers](Object& cell, int group, int index) {
-    cell.Get<UIPopup_HeroRecruit_GotchaTable_Item>()->UpdateData(tiers[size_t(group)][size_t(index)], Tier(group));
+  infiniteScroll->Show(std::move(groups), [resultsByTier](Object& cell, int group, int index) {
+    cell.Get<UIPopup_HeroRecruit_GotchaTable_Item>()->UpdateData(resultsByTier[size_t(group)][size_t(index)],
+                                                                 Tier(group));
   });
 }

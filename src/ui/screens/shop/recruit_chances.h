@@ -1,4 +1,4 @@
-// The popup with the chances of a recruitment: all heroes, relics or currencies that can be drawn, by tier.
+// The popup with the chances of a recruitment. It lists all heroes, relics or currencies that the player can draw.
 #pragma once
 
 #include "foundation/ids/character_type.h"
@@ -15,8 +15,7 @@ struct GotchaTableData {
   float ratio = 0;  // chance in percent
 };
 
-// Returns the possible results for each tier, from Normal to Legend. Tiers that can't be drawn have an empty list. In
-// place of legendary heroes, their pieces are drawn.
+// Returns a list of possible results for each tier, from Normal to Legend.
 std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit);
 
 class UIPopup_HeroRecruit_GotchaTable_Item : public UIPart {

@@ -20,22 +20,25 @@ using enum CurrencyType;
 
 namespace {
 constexpr float slotDelay = 0.3f;  // seconds between two cards
-// Seconds into the animation of a legend's card, which is enlarged at first. It begins to shrink, then it reaches its
-// place.
-constexpr float legendFallTime = 0.2f, legendLandingTime = 0.27f;
+// The card of a legend is enlarged at first.
+constexpr float legendFallTime = 0.2f;        // seconds until the card begins to shrink
+constexpr float legendLandingTime = 0.27f;    // seconds until the card has its normal size
+constexpr float paused = 0, normalSpeed = 1;  // speeds of RecruitAnimation
 }  // namespace
 
 void UIPopup_HeroRecruitResult::Initialize() {
   Listen(RecruitAnimation().event, [this](const ClipEvent& event) {
-    if (event.name != "NewHero" || introducedCount_ > 0 || newHeroes_.empty()) return;
-    RecruitAnimation().speed = 0;
-    OpenNewHeroPopup([this] { RecruitAnimation().speed = 1; });
+    const bool hasHeroesToIntroduce = introducedCount_ == 0 && !newHeroes_.empty();
+    if (event.name != "NewHero" || !hasHeroesToIntroduce) return;
+    RecruitAnimation().speed = paused;
+    OpenNewHeroPopup([this] { RecruitAnimation().speed = normalSpeed; });
   });
 }
 
-void UIPopup_HeroRecruitResult::OnEnter(CurrencyType price, CurrencyType recruit, std::vector<CharacterType> heroes,
-                                        std::vector<CharacterType> newHeroes, std::vector<int> soulStones) {
-  price_ = price;
+void UIPopup_HeroRecruitResult::OnEnter(CurrencyType paidTicket, CurrencyType recruit,
+                                        std::vector<CharacterType> heroes, std::vector<CharacterType> newHeroes,
+                                        std::vector<int> soulStones) {
+  paidTicket_ = paidTicket;
   newHeroes_ = std::move(newHeroes);
   allNewHeroes_.insert(allNewHeroes_.end(), newHeroes_.begin(), newHeroes_.end());
   introducedCount_ = 0;
@@ -45,7 +48,7 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType price, CurrencyType recruit
   go_GoldenBell->SetActive(recruit == Hero_Gold);
   for (const auto& [ticket, recruitButton] :
        {std::pair(HeroTicket_Silver, &*m_slotItem_Silver), {HeroTicket_Gold, &*m_slotItem_Gold}}) {
-    recruitButton->Owner().SetActive(ticket == price && recruitButton->CanPay());
+    recruitButton->Owner().SetActive(ticket == paidTicket && recruitButton->CanPay());
     recruitButton->Refresh();
   }
 
@@ -55,8 +58,8 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType price, CurrencyType recruit
   MakeCards(heroes, soulStones);
   const std::string clipName =
       heroes.size() > 1 ? "Many" : Name(highestTier == Tier::Rare ? Tier::Normal : highestTier);
-  PlaceFigures(std::move(heroes));
-  RecruitAnimation().speed = 1;
+  ShowHeroesBesideBell(std::move(heroes));
+  RecruitAnimation().speed = normalSpeed;
   RecruitAnimation().Play("shows/recruit#" + clipName);
 }
 
@@ -67,8 +70,7 @@ void UIPopup_HeroRecruitResult::Destroy() {
 
 // ---- cards ----
 
-// Arranges the cards in lines of up to four cards. The lines are about equally long, and symmetric from top to bottom.
-// A single card is enlarged.
+// Makes a card for each hero. A line has at most four cards, and all lines are about equally long.
 void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& heroes,
                                           const std::vector<int>& soulStones) {
   for (const Object* container : {&*m_content, &*go_Lights})
@@ -87,7 +89,8 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
       UIItem_Slot_Hero_Currency& card = MakeCard(row, delay, GetHeroTier(hero) == Tier::Legend);
       if (GetHeroTier(hero) == Tier::Legend) {
         if (count > 1) legendTweens_.emplace_back(*card.Owner().Parent()->Get<TweenScale>());
-        card.Initialize(HeroPiece_Legend, true);
+        constexpr bool newNoti = true;
+        card.Initialize(HeroPiece_Legend, newNoti);
         card.SetTextCount(1);
         card.SetEffect(true);
         continue;
@@ -99,11 +102,11 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
                        .ActiveGauge = true,
                        .ActiveAwake = true},
                       [hero](UIItem_Slot&) {
-                        if (UserDataManager::UserHeroData.GetHeroCardLevel(hero) >= 1)
-                          UIPopup_HeroInfo::Open(hero, false);
+                        if (UserDataManager::UserHeroData.GetHeroCardLevel(hero) >= 1) UIPopup_HeroInfo::Open(hero);
                       });
       card.SetEffect(false);
-      card.SetChange(Contains(soulStones, cardIndex), 0.8f + slotDelay * float(count - 1));
+      const float secondsUntilAllShown = slotDelay * float(count - 1);
+      card.SetChange(Contains(soulStones, cardIndex), secondsUntilAllShown + 0.8f);
     }
   }
   for (const auto& legendTween : legendTweens_) AddLegendLight(*legendTween);
@@ -116,22 +119,22 @@ UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, flo
   card.SetIndex(0);
   auto& box = Box::GetOrAdd(card);
   box.SetAnchor({{0, 0}, {1, 1}});
-  box.SetOffsets({}, {});
+  box.SetCornerOffsets({}, {});
   TweenScale& popTween = GetOrAddComponent<TweenScale>(holder);
   popTween.onPlayStartDelay = delay;
   popTween.Play();
   return *card.Get<UIItem_Slot_Hero_Currency>();
 }
 
-// Adds a light behind a legend's card, which appears when the card reaches its place. Also moves the pivot of the card
-// so that it stays on the screen while it is enlarged.
+// Adds a light behind the card of a legend. Keeps the enlarged card on the screen.
 void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& legendTween) {
   constexpr float enlargedScale = 2.5f;  // factor of the card's size
   const Rect lightArea = Box::GetOrAdd(*go_Lights).CanvasArea();
   auto& card = Box::GetOrAdd(legendTween.Owner());
   const Vec2 cardOffset = card.CanvasArea().Center() - lightArea.Center();
   const float maxOffset = (lightArea.Size().x - enlargedScale * card.size.x) / 2;
-  card.pivot.x += (cardOffset.x - std::clamp(cardOffset.x, -maxOffset, maxOffset)) / (enlargedScale - 1) / card.size.x;
+  const float distanceOutsideScreen = cardOffset.x - std::clamp(cardOffset.x, -maxOffset, maxOffset);
+  card.pivot.x += distanceOutsideScreen / (enlargedScale - 1) / card.size.x;
   card.MarkLayoutDirty();
 
   Object& light = CreateObject("layouts/cells/legend-light", *go_Lights);
@@ -141,8 +144,9 @@ void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& legendTween) {
   growTween.Play();
 }
 
-// Shows some of the recruited heroes in random free places beside the bell. Legends have no figure there.
-void UIPopup_HeroRecruitResult::PlaceFigures(std::vector<CharacterType> heroes) {
+// Shows random heroes of this recruitment beside the bell, but no legends.
+void UIPopup_HeroRecruitResult::ShowHeroesBesideBell(std::vector<CharacterType> heroes) {
+  constexpr int firstStep = 1;
   std::vector<FigureImage*> freeFigures(img_Heroes.begin(), img_Heroes.end());
   for (FigureImage* figure : freeFigures) figure->Owner().SetActive(false);
   while (!freeFigures.empty() && !heroes.empty()) {
@@ -151,37 +155,38 @@ void UIPopup_HeroRecruitResult::PlaceFigures(std::vector<CharacterType> heroes) 
     if (GetHeroTier(hero) == Tier::Legend) continue;
     FigureImage* figure = GetRandom().Pick(freeFigures);
     std::erase(freeFigures, figure);
-    figure->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
+    figure->SetFigure(SpriteManager::GetCharacterSprite(hero, firstStep));
     figure->Owner().SetActive(true);
   }
 }
 
 // ---- new heroes ----
 
+// Introduces all new heroes, each in his own popup. Then shows the cards and calls `onDone`.
 void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> onDone) {
   isIntroducing_ = introducedCount_ < newHeroes_.size();
-  // The cards are hidden meanwhile, because they would show which heroes are new.
   m_content->SetActive(!isIntroducing_);
   if (!isIntroducing_) return onDone();
   const CharacterType hero = newHeroes_[introducedCount_++];
   const Handle<UIPopup_HeroRecruitResult> self = this;
-  OpenPopup("UIPopup_NewHeroInfo_" + Name(GetHeroTier(hero)), hero, price_,
+  OpenPopup("UIPopup_NewHeroInfo_" + Name(GetHeroTier(hero)), hero, paidTicket_,
             std::function<void()>([self, onDone = std::move(onDone)] {
               if (self) self->OpenNewHeroPopup(onDone);
             }));
 }
 
 bool UIPopup_HeroRecruitResult::TrySkipAnimations() {
-  if (!skip_->IsActive()) return false;
+  const bool areAllCardsShown = !skip_->IsActive();
+  if (areAllCardsShown) return false;
   OnClick_Skip();
   return true;
 }
 
 void UIPopup_HeroRecruitResult::OnClick_Skip() {
   if (isIntroducing_) return;
-  RecruitAnimation().speed = 0;
+  RecruitAnimation().speed = paused;
   OpenNewHeroPopup([this] {
-    RecruitAnimation().speed = 1;
+    RecruitAnimation().speed = normalSpeed;
     Skip();
   });
 }
@@ -189,7 +194,7 @@ void UIPopup_HeroRecruitResult::OnClick_Skip() {
 void UIPopup_HeroRecruitResult::Skip() {
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
   SkipAnimations(Owner());
-  // Lets the cards of all legends shrink at once. Otherwise the enlarged cards would cover each other and the buttons.
+  // Lets all legend cards shrink now, because several enlarged cards would cover each other.
   for (const auto& legendTween : legendTweens_)
     if (legendTween) legendTween->curTime = std::max(legendTween->curTime, legendFallTime);
 }

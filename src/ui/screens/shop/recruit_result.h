@@ -1,6 +1,5 @@
-// Shows the result of a recruitment: the cards of all drawn heroes one after another, some of the heroes beside the
-// bell, and a popup for each new hero. The heroes already belong to the player. A tap shows all cards at once. If the
-// player has more tickets, he can recruit again in this popup.
+// The popup with the result of a recruitment. It introduces each new hero in his own popup, and shows the cards of all
+// heroes. The player can recruit again if he has enough tickets.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -15,9 +14,8 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   void Initialize() override;
   void Destroy() override;
   bool TrySkipAnimations() override;
-  // `price` is the ticket that was paid. `newHeroes` are the heroes that the player didn't own before. `soulStones` are
-  // the indices in `heroes` of the cards that became soul stones.
-  void OnEnter(CurrencyType price, CurrencyType recruit, std::vector<CharacterType> heroes,
+  // `soulStones` contains the indices of those `heroes` whose cards have become soul stones.
+  void OnEnter(CurrencyType paidTicket, CurrencyType recruit, std::vector<CharacterType> heroes,
                std::vector<CharacterType> newHeroes, std::vector<int> soulStones);
 
  private:
@@ -25,7 +23,7 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   void MakeCards(const std::vector<CharacterType>& heroes, const std::vector<int>& soulStones);
   UIItem_Slot_Hero_Currency& MakeCard(Object& line, float delay, bool isLegend);
   void AddLegendLight(const Tween& legendTween);
-  void PlaceFigures(std::vector<CharacterType> heroes);
+  void ShowHeroesBesideBell(std::vector<CharacterType> heroes);
   void OpenNewHeroPopup(std::function<void()> onDone);
   void Skip();
   void OnClick_Skip();
@@ -42,10 +40,10 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   CLICKS(OnClick_Skip)
   Widget<Object> skip_{this, "Skip"};  // covers the screen and gets all taps until all cards are shown
 
-  CurrencyType price_ = CurrencyType::None;
+  CurrencyType paidTicket_ = CurrencyType::None;
   std::vector<CharacterType> newHeroes_;
   std::vector<CharacterType> allNewHeroes_;  // the new heroes of all recruitments since the popup was opened
-  std::vector<Handle<Tween>> legendTweens_;  // of the cards of legends; empty for a single card
-  size_t introducedCount_ = 0;               // elements of newHeroes_ whose popup was opened
-  bool isIntroducing_ = false;               // the popup of a new hero is open
+  std::vector<Handle<Tween>> legendTweens_;  // enlarge the cards of legends; empty if there is only one card
+  size_t introducedCount_ = 0;               // how many of the newHeroes_ were introduced
+  bool isIntroducing_ = false;               // whether the popup of a new hero is open
 };

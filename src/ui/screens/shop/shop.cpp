@@ -11,6 +11,8 @@ COMPONENT(UIOutGame_Shop_Content)
 COMPONENT(UIOutGame_Shop_Page)
 COMPONENT(UIOutGame_MenuPage_Shop)
 
+static constexpr bool includeHidden = true;
+
 // ---- one page ----
 
 void UIOutGame_Shop_Page::SetPage(int page) {
@@ -19,20 +21,25 @@ void UIOutGame_Shop_Page::SetPage(int page) {
 }
 
 void UIOutGame_Shop_Page::Refresh() {
-  for (const UIOutGame_Shop_Content* section : Owner().GetAllInTree<UIOutGame_Shop_Content>(true))
+  constexpr bool onEnterPage = true;
+  for (const UIOutGame_Shop_Content* section : Owner().GetAllInTree<UIOutGame_Shop_Content>(includeHidden))
     if (section->tutorial != TutorialType::None)
       section->Owner().SetActive(UserDataManager::IsClearTutorial(section->tutorial));
-  for (UIItem_Shop_HeroRecruitList_Special* audition : Owner().GetAllInTree<UIItem_Shop_HeroRecruitList_Special>(true))
-    audition->Refresh(true);
+  for (UIItem_Shop_HeroRecruitList_Special* audition :
+       Owner().GetAllInTree<UIItem_Shop_HeroRecruitList_Special>(includeHidden))
+    audition->Refresh(onEnterPage);
 }
 
 void UIOutGame_Shop_Page::OnFocus(const Object& target) {
-  constexpr float distanceFromTop = 400;  // from the top of the visible area to the target
+  constexpr float distanceFromTop = 400;  // units between the upper edge of the visible area and the target
   Scroll& scroll = *Owner().Get<Scroll>();
   const Box* targetBox = Box::Find(target);
-  const float height = scroll.GetBox().Area().Size().y;
-  if (targetBox && height > 0)
-    scroll.ScrollSmoothlyTo(scroll.GetPositionFor(*targetBox, {0.5f, std::max(0.5f, 1 - distanceFromTop / height)}));
+  const float visibleHeight = scroll.GetBox().Area().Size().y;
+  if (!targetBox || visibleHeight <= 0) return;
+  constexpr float center = 0.5f;  // positions in the visible area, from 0 to 1
+  const float belowTop = 1 - distanceFromTop / visibleHeight;
+  const Vec2 alignment{center, std::max(center, belowTop)};
+  scroll.ScrollSmoothlyTo(scroll.GetPositionFor(*targetBox, alignment));
 }
 
 // ---- the shop ----
@@ -47,11 +54,11 @@ void UIOutGame_MenuPage_Shop::Initialize() {
 }
 
 void UIOutGame_MenuPage_Shop::SetPage(::MenuType focused) {
-  const bool isOpened = focused == menuType && !Owner().IsActive();
+  const bool wasJustOpened = focused == menuType && !Owner().IsActive();
   UIOutGame_MenuPage::SetPage(focused);
   if (focused != menuType) return pageController->OutPage();
   EnterShopItems(Owner());
-  pageController->SetPage(isOpened ? int(ShopPage::Package) : pageController->CurrentPage);
+  pageController->SetPage(wasJustOpened ? int(ShopPage::Package) : pageController->CurrentPage);
   areBadgesDirty_ = true;
 }
 
@@ -62,25 +69,27 @@ void UIOutGame_MenuPage_Shop::LateFrame(float) {
 }
 
 void UIOutGame_MenuPage_Shop::OnFocus(const std::string& shopID) {
-  UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, true);
-  if (const UIItem_Shop_Package* package = GetPackageList(shopID)) Focus(package);
+  constexpr bool direct = true;
+  UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, direct);
+  if (const UIItem_Shop_Package* package = GetPackageList(shopID)) ScrollTo(package);
 }
 
 UIItem_Shop_Package* UIOutGame_MenuPage_Shop::GetPackageList(const std::string& shopID) const {
-  for (UIItem_Shop_Package* package : Owner().GetAllInTree<UIItem_Shop_Package>(true))
+  for (UIItem_Shop_Package* package : Owner().GetAllInTree<UIItem_Shop_Package>(includeHidden))
     if (package->shopID == shopID) return package;
   return nullptr;
 }
 
 void UIOutGame_MenuPage_Shop::OnFocus(ShopContent content) {
-  UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, true);
-  for (const UIOutGame_Shop_Content* section : Owner().GetAllInTree<UIOutGame_Shop_Content>(true))
-    if (section->content == content) return Focus(section);
+  constexpr bool direct = true;
+  UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, direct);
+  for (const UIOutGame_Shop_Content* section : Owner().GetAllInTree<UIOutGame_Shop_Content>(includeHidden))
+    if (section->content == content) return ScrollTo(section);
 }
 
-void UIOutGame_MenuPage_Shop::Focus(const Component* target) {
-  UIOutGame_Shop_Page* page = target->Owner().GetInParents<UIOutGame_Shop_Page>();
-  if (!page) return;
-  pageController->SetPage(page->PageNo);
-  page->OnFocus(target->Owner());
+void UIOutGame_MenuPage_Shop::ScrollTo(const Component* packageOrSection) {
+  UIOutGame_Shop_Page* tab = packageOrSection->Owner().GetInParents<UIOutGame_Shop_Page>();
+  if (!tab) return;
+  pageController->SetPage(tab->PageNo);
+  tab->OnFocus(packageOrSection->Owner());
 }

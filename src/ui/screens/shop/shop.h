@@ -16,14 +16,13 @@ ENUM(ShopPage, int, SHOP_PAGES)
 ENUM(ShopContent, int, SHOP_CONTENTS)
 // clang-format on
 
-// Return whether the tab or the Miracle Box needs a badge: whether it has something free, or something for currencies
-// without another use. They are defined in ui/screens/home/menu_badges.cpp, with the rules of all other badges.
-bool HasShopBadge(ShopPage page);
-bool CanExchange();
+// These functions are defined in ui/screens/home/menu_badges.cpp, together with the rules of all other badges.
+bool HasShopBadge(ShopPage page);  // whether this tab of the shop has a badge
+bool CanExchange();                // whether the player can pay for an exchange of the Miracle Box
 
 class UIItem_Shop_Package;
 
-// A section of a tab, to which OnFocus can scroll. It may be hidden until a tutorial is done.
+// A section of a tab. If `tutorial` is set, the section is hidden until this tutorial is done.
 class UIOutGame_Shop_Content : public UIPart {
  public:
   ShopContent content = ShopContent::Gold;
@@ -36,9 +35,9 @@ class UIOutGame_Shop_Page : public UIPageController_Item {
   void SetPage(int page) override;
   void Refresh() override;
   void SetNoti() override { UIPageController_Item::SetNoti(HasShopBadge(ShopPage(PageNo))); }
-  void OnFocus(const Object& target);  // scrolls to `target`; the player can stop that by scrolling
+  void OnFocus(const Object& target);  // scrolls smoothly to `target`, until the player himself scrolls
 
-  // Stops the scrolling of this tab, or allows it again.
+  // Stops or allows the scrolling of this tab.
   void SetLockScroll(bool isLocked) { Owner().Get<Scroll>()->SetEnabled(!isLocked); }
 };
 
@@ -49,7 +48,7 @@ class UIOutGame_MenuPage_Shop : public UIOutGame_MenuPage<UIOutGame_MenuPage_Sho
   void OnExit() override { pageController->OnExit(); }
   void SetPage(::MenuType focused) override;
 
-  // Open the shop and scroll to a package or a section.
+  // Opens the shop and scrolls to a package or section.
   void OnFocus(const std::string& shopID);
   void OnFocus(ShopContent content);
   UIItem_Shop_Package* GetPackageList(const std::string& shopID) const;  // also finds hidden packages
@@ -59,7 +58,7 @@ class UIOutGame_MenuPage_Shop : public UIOutGame_MenuPage<UIOutGame_MenuPage_Sho
   void LateFrame(float seconds) override;
 
  private:
-  void Focus(const Component* target);
+  void ScrollTo(const Component* packageOrSection);
   WIDGET(UIPageController, pageController)
-  bool areBadgesDirty_ = true;  // refreshes the badges of the tabs at the end of the frame
+  bool areBadgesDirty_ = true;  // whether the badges must be refreshed at the end of this frame
 };

@@ -38,20 +38,25 @@ COMPONENT(UIOutGame_Shop_Content_HeroAllinone)
 COMPONENT(UIItem_Shop_SlotItem_DailyShop)
 COMPONENT(UIItem_Shop_DailySecretShop)
 
+static constexpr bool includeHidden = true;
+
 using Function::MoneyFormatter::GetMoneyString;
 using enum CurrencyType;
 
 namespace {
+constexpr int wholeHero = -1, heroInShop = -3;  // pictures of SpriteManager::GetCharacterSprite
 const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
-int GetCurrentTimestamp() { return TimeManager::GetCurrentTime(true); }
+int GetCurrentTimestamp() {
+  constexpr bool utc = true;
+  return TimeManager::GetCurrentTime(utc);
+}
 
-// Returns the soul stone that the cards of this hero become, or None if `type` isn't a hero or the hero still needs
-// cards.
-CurrencyType GetSoulStoneOfSpareCards(CurrencyType type, int id) {
-  const CharacterData* hero =
-      Function::IsHero(type) ? Table_Character::Instance()->GetCharacterData(CharacterType(id)) : nullptr;
-  return hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType) ? Function::GetHeroPice(hero->Tier)
-                                                                                 : None;
+// Returns the soul stones that replace the cards of a fully awakened hero. Returns None for other rewards.
+CurrencyType GetSoulStoneOfSpareCards(CurrencyType rewardType, int rewardId) {
+  if (!Function::IsHero(rewardType)) return None;
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(rewardId));
+  const bool needsNoCards = hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType);
+  return needsNoCards ? Function::GetHeroPice(hero->Tier) : None;
 }
 }  // namespace
 
@@ -60,7 +65,7 @@ void ShopItem::OnCreated() {
 }
 
 void EnterShopItems(const Object& screen) {
-  for (ShopItem* item : screen.GetAllInTree<ShopItem>(true)) item->OnEnter();
+  for (ShopItem* item : screen.GetAllInTree<ShopItem>(includeHidden)) item->OnEnter();
 }
 
 // ---- rewards ----
@@ -91,7 +96,7 @@ void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& 
     for (const BigInteger& entry : entries) sum += soulStone != None ? 1 : entry;
     return SetCurrency(shownType_, sum, type == RiftStone ? sum.ToString() : "");
   }
-  if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -1));
+  if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, wholeHero));
   if (shownType_ == Relic)
     if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(id_))
       img_Currency->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
@@ -99,8 +104,8 @@ void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& 
 }
 
 void UIItem_Shop_Reward::OnClick_Currency() {
-  if (shownType_ == Hero) return (void)UIPopup_HeroInfo::Open(CharacterType(id_), false);
-  if (shownType_ == Relic) return (void)UIPopup_RelicInfo::Open(id_, true);
+  if (shownType_ == Hero) return (void)UIPopup_HeroInfo::Open(CharacterType(id_));
+  if (shownType_ == Relic) return (void)UIPopup_RelicInfo::Open(id_, tableRelic);
   UICurrency::OnClick_Currency();
 }
 
@@ -119,12 +124,11 @@ void UIItem_Shop_SlotItem::Refresh() {
   else
     buy->ShowPrice(product->PriceType, product->Price);
 
-  // Pictures from "ui/" are set by the layout, such as piles of money.
-  if (img_Reward && !img_Reward->picture.starts_with("ui/"))
-    img_Reward->SetPicture(GetRewardPicture(product->RewardType, product->Reward));
+  const bool hasOwnPicture = img_Reward && img_Reward->picture.starts_with("ui/");  // such as a pile of money
+  if (img_Reward && !hasOwnPicture) img_Reward->SetPicture(GetRewardPicture(product->RewardType, product->Reward));
   if (!txt_Reward) return;
 
-  // A part of the reward is shown as a bonus.
+  // Shows a part of the reward as a bonus.
   const BigInteger bonus = GetBonusReward(*product);
   txt_Reward->SetText("x" + GetRewardCountText(product->RewardType, product->Reward - bonus));
   go_Discount->SetActive(bonus > 0);
@@ -145,12 +149,16 @@ void UIItem_Shop_Package::OnEnter() {
   Refresh();
   const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
   if (!package || WillBeRestocked(*package) || GetRemainingPurchases(shopID) > 0) return;
-  Owner().SetActive(false);  // the package can't be bought again
+  Owner().SetActive(false);  // the player can't buy the package again
   if (package->Period > 0) UserDataManager::RemoveShopRefillTime(shopID);
 }
 
 bool UIItem_Shop_Package::IsOffered(const TableShopPackageData& package) const {
-  if (package.Period > 0) return UserDataManager::GetShopRefillTime(shopID) > GetCurrentTimestamp();
+  const bool isLimitedTimeOffer = package.Period > 0;
+  if (isLimitedTimeOffer) {
+    const int endTime = UserDataManager::GetShopRefillTime(shopID);
+    return endTime > GetCurrentTimestamp();
+  }
   if (needsLevel && UserDataManager::Level() < std::atoi(package.Condition.c_str())) return false;
   if (dungeonType != StageType::Normal && !Table_Dungeon::Instance()->IsOpenDungeonCondition(dungeonType, 1))
     return false;
@@ -161,22 +169,22 @@ bool UIItem_Shop_Package::IsOffered(const TableShopPackageData& package) const {
 void UIItem_Shop_Package::Refresh() {
   const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
   const int remainingCount = GetRemainingPurchases(shopID);
-  // A package that isn't refilled is hidden when none is left. If it sells out while it is shown, it stays until the
-  // player opens the shop again.
-  Owner().SetActive(package && IsOffered(*package) &&
-                    (WillBeRestocked(*package) || remainingCount > 0 || Owner().IsActive()));
+  // After its last purchase, a package stays visible until the player opens the shop again.
+  const bool wasVisible = Owner().IsActive();
+  Owner().SetActive(package && IsOffered(*package) && (WillBeRestocked(*package) || remainingCount > 0 || wasVisible));
   if (!Owner().IsActive()) return;
   ShowRewards(*package);
   ShowCount(*package, remainingCount);
 }
 
 void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
-  const BigInteger* heroNumber = package.RewardDictionary.Find(Hero);
+  const BigInteger* heroId = package.RewardDictionary.Find(Hero);
   const CharacterData* hero =
-      heroNumber ? Table_Character::Instance()->GetCharacterData(CharacterType(heroNumber->ToInt())) : nullptr;
+      heroId ? Table_Character::Instance()->GetCharacterData(CharacterType(heroId->ToInt())) : nullptr;
   txt_Title->SetText(hero ? FormatText(Translate("Title_Package_AllInOne"), hero->Name())
                           : Translate("Title_" + Name(ShopTable().GetInAppProduct_ShopID(shopID))));
-  if (hero && img_Character) img_Character->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -3));
+  if (hero && img_Character)
+    img_Character->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, heroInShop));
   if (hero) ApplyTierSkins(Owner(), hero->Tier);
   if (go_Effects) go_Effects->SetActive(hero);
   RewardLists rewards = GetPackageRewards(package);
@@ -215,17 +223,20 @@ void UIItem_Shop_Package::OnClick_Buy() { BuyPackage(shopID); }
 // ---- limited-time offers ----
 
 void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
-  std::vector<UIItem_Shop_Package*> offers = Owner().GetAllInTree<UIItem_Shop_Package>(true);
-  for (const TableShopPackageData& package : ShopTable().ShopPackageData)
-    if (package.Period > 0 && GetRemainingPurchases(package.ShopID) > 0 &&
-        std::ranges::find(offers, package.ShopID, &UIItem_Shop_Package::shopID) == offers.end()) {
-      offers.push_back(CreateObject("layouts/cells/shop-offer", Owner()).Get<UIItem_Shop_Package>());
-      offers.back()->shopID = package.ShopID;
-      offers.back()->Refresh();
-    }
-  // Sorts the offers by the time when they end, which is the order in which they began.
+  std::vector<UIItem_Shop_Package*> offers = Owner().GetAllInTree<UIItem_Shop_Package>(includeHidden);
+  for (const TableShopPackageData& package : ShopTable().ShopPackageData) {
+    const bool isLimitedTimeOffer = package.Period > 0;
+    if (!isLimitedTimeOffer || GetRemainingPurchases(package.ShopID) < 1) continue;
+    const bool hasWidget = std::ranges::find(offers, package.ShopID, &UIItem_Shop_Package::shopID) != offers.end();
+    if (hasWidget) continue;
+    offers.push_back(CreateObject("layouts/cells/shop-offer", Owner()).Get<UIItem_Shop_Package>());
+    offers.back()->shopID = package.ShopID;
+    offers.back()->Refresh();
+  }
+  // Sorts the offers by the time when they end.
   std::ranges::stable_sort(offers, {}, [](const UIItem_Shop_Package* offer) {
-    return std::pair(UserDataManager::GetShopRefillTime(offer->shopID), offer->shopID);
+    const int endTime = UserDataManager::GetShopRefillTime(offer->shopID);
+    return std::pair(endTime, offer->shopID);
   });
   for (size_t i = 0; i < offers.size(); ++i)
     if (Owner().Children()[i] != &offers[i]->Owner()) offers[i]->Owner().SetIndex(int(i));
@@ -235,8 +246,8 @@ void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
 
 void UIItem_Shop_SlotItem_DailyShop::OnCreated() {
   ShopItem::OnCreated();
-  Listen(PlayerDataChanged(PlayerTopic::Heroes),
-         [this] { Refresh(); });  // a fully awakened hero's cards become soul stones
+  // When a hero becomes fully awakened, his cards in the offer turn into soul stones.
+  Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { Refresh(); });
 }
 
 void UIItem_Shop_SlotItem_DailyShop::Refresh() {
@@ -259,7 +270,7 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
                     : relic           ? relic->Name()
                                       : Translate("CurrencyName_" + Name(row->RewardType)));
 
-  // Larger amounts have a lower price per piece. A discount of more than 10% is shown.
+  // Shows the discount for a large amount, if it is more than 10%.
   const BigInteger fullPrice = BigInteger(row->PriceValue) * amount;
   const bool hasAmountDiscount = Function::IsHeroCard(row->RewardType) || Function::IsStone(row->RewardType);
   const float pricePercent =
@@ -278,7 +289,9 @@ void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); 
 void UIItem_Shop_DailySecretShop::Refresh() {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const UserShopData& shop = UserDataManager::UserShopData;
-  txt_ResetTimer->CountDownTo(GetCurrentTimestamp() + TimeManager::GetTimeUntilNextDay(false));
+  constexpr bool localTime = false;  // the value of the parameter `utc`
+  const int secondsUntilMidnight = TimeManager::GetTimeUntilNextDay(localTime);
+  txt_ResetTimer->CountDownTo(GetCurrentTimestamp() + secondsUntilMidnight);
   txt_ResetCount_Ads->SetText(FormatText("{0}/{1}", shop.ResetCount_Ads, config.DailyShopResetCount_Ads));
   txt_ResetCount_Currency->SetText(
       FormatText("{0}/{1}", shop.ResetCount_Currency, config.DailyShopResetCount_Currency));
@@ -287,5 +300,11 @@ void UIItem_Shop_DailySecretShop::Refresh() {
   ByMoney->SetEnabled(shop.ResetCount_Currency > 0);
 }
 
-void UIItem_Shop_DailySecretShop::OnClick_Reset_Ads() { ReplaceDailyOffers(true); }
-void UIItem_Shop_DailySecretShop::OnClick_Reset_Currency() { ReplaceDailyOffers(false); }
+void UIItem_Shop_DailySecretShop::OnClick_Reset_Ads() {
+  constexpr bool byAdvert = true;
+  ReplaceDailyOffers(byAdvert);
+}
+void UIItem_Shop_DailySecretShop::OnClick_Reset_Currency() {
+  constexpr bool byAdvert = false;
+  ReplaceDailyOffers(byAdvert);
+}

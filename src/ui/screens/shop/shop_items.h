@@ -1,5 +1,4 @@
-// The widgets that sell something: products, packages and the offers of the daily shop. They can be used on the shop's
-// page and in popups, and refresh when the player's offers change.
+// The widgets that sell something: products, packages and the offers of the daily shop.
 #pragma once
 
 #include "foundation/ids/tutorial_type.h"
@@ -16,12 +15,12 @@ class ShopItem : public UIPart {
   virtual void Refresh() = 0;
 
  protected:
-  void OnCreated() override;  // an override must call it
+  void OnCreated() override;  // an override must call this function
 };
 void EnterShopItems(const Object& screen);  // calls OnEnter of all ShopItems in `screen`
 
-// A reward of an offer: a hero, a relic, or an amount of a currency. A tap shows its details. Cards of a fully awakened
-// hero are shown as the soul stones that they become.
+// Shows a reward of an offer: a hero, a relic, or an amount of a currency. If a hero needs no more cards, shows soul
+// stones instead.
 class UIItem_Shop_Reward : public UICurrency {
  public:
   void Show(CurrencyType type, const std::vector<BigInteger>& entries);  // `entries` has the format of RewardLists
@@ -37,7 +36,7 @@ class UIItem_Shop_Reward : public UICurrency {
   WIDGET(Image, img_Currency)
   OPTIONAL_WIDGET(Label, txt_Currency)
   CurrencyType type_ = CurrencyType::None;       // the type in the offer
-  CurrencyType shownType_ = CurrencyType::None;  // differs from type_ if cards become soul stones
+  CurrencyType shownType_ = CurrencyType::None;  // Hero, Relic, or the type of a currency, such as a soul stone
   int id_ = 0;                                   // ID of the hero or relic
   std::vector<BigInteger> entries_;
 };
@@ -53,14 +52,13 @@ class UIItem_Shop_SlotItem : public ShopItem {
   void OnClick_Buy();
   WIDGET(UIBuyButton, buy)
   OPTIONAL_WIDGET(Image, img_Reward)
-  OPTIONAL_WIDGET(Label, txt_Reward)  // the two widgets below exist only in layouts that have this one
+  OPTIONAL_WIDGET(Label, txt_Reward)  // layouts with this widget must also have the next two widgets
   OPTIONAL_WIDGET(Object, go_Discount)
   OPTIONAL_WIDGET(Label, txt_Discount)
   CLICKS(OnClick_Buy)
 };
 
-// A package: several rewards for one price. Its row in the table says whether it can be bought once, again after some
-// time, or only for a limited time. The settings below say when the player can see it.
+// A package: several rewards for one price.
 class UIItem_Shop_Package : public ShopItem {
  public:
   void OnEnter() override;
@@ -93,7 +91,8 @@ class UIItem_Shop_Package : public ShopItem {
   CLICKS(OnClick_Buy)
 };
 
-// The limited-time offers. Contains a package for each that is active now, the newest last.
+// The section with the limited-time offers. Shows a package for each offer that is active now. The newest offer is
+// last.
 class UIOutGame_Shop_Content_HeroAllinone : public ShopItem {
  public:
   void Refresh() override;
@@ -120,7 +119,7 @@ class UIItem_Shop_SlotItem_DailyShop : public ShopItem {
   CLICKS(OnClick_Buy)
 };
 
-// Shows when the offers of the daily shop change, and the buttons that replace them at once.
+// Shows when the offers of the daily shop change, and two buttons with which the player can replace the offers at once.
 class UIItem_Shop_DailySecretShop : public ShopItem {
  public:
   void Refresh() override;

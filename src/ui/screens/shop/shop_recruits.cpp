@@ -43,36 +43,35 @@ void UIItem_Shop_Gotcha::OnCreated() {
   });
 }
 
-const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::GetOffer() const {
+const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::GetBestOffer() const {
   static const SetItem emptyOffer;
   if (items.empty()) return emptyOffer;
   const SetItem* bestOffer = &items.front();
   const TableShopPriceData* firstProduct = ShopTable().GetTableShopPriceData(bestOffer->ShopID);
   if (!firstProduct || IsTutorialActive(TutorialType::Tutorial_RecruitHero)) return *bestOffer;
   const BigInteger ownedTickets = UserDataManager::UserResourceData.GetCurrency(firstProduct->PriceType);
-  for (const SetItem& item : items) {
-    const TableShopPriceData* product = ShopTable().GetTableShopPriceData(item.ShopID);
-    if (product && std::max<BigInteger>(item.MinPrice, product->Price) <= ownedTickets &&
-        item.MinPrice > bestOffer->MinPrice)
-      bestOffer = &item;
+  for (const SetItem& offer : items) {
+    const TableShopPriceData* product = ShopTable().GetTableShopPriceData(offer.ShopID);
+    const bool canPay = product && ownedTickets >= product->Price && ownedTickets >= offer.MinPrice;
+    if (canPay && offer.MinPrice > bestOffer->MinPrice) bestOffer = &offer;
   }
   return *bestOffer;
 }
 
 bool UIItem_Shop_Gotcha::CanPay() const {
-  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetOffer().ShopID);
+  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetBestOffer().ShopID);
   return product && UserDataManager::UserResourceData.GetCurrency(product->PriceType) >= product->Price;
 }
 
 void UIItem_Shop_Gotcha::Refresh() {
-  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetOffer().ShopID);
+  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetBestOffer().ShopID);
   if (!product) return Owner().SetActive(false);
-  const bool isHeroes = product->RewardType == Hero_Silver || product->RewardType == Hero_Gold;
+  const bool isBell = product->RewardType == Hero_Silver || product->RewardType == Hero_Gold;
   if (txt_Title) txt_Title->SetKey(GetRecruitTitleKey(product->RewardType));
   if (txt_PitySystem) txt_PitySystem->SetText(MakePityText(product->RewardType));
   ShowChances(product->RewardType);
-  buy->SetTitle(FormatText(Translate(isHeroes ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
-  // The first recruitment is part of a tutorial and costs nothing.
+  buy->SetTitle(FormatText(Translate(isBell ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
+  // The first recruitment is part of a tutorial, and is free.
   const bool isFree = product->PriceType == HeroTicket_Silver && IsTutorialActive(TutorialType::Tutorial_RecruitHero);
   if (GetOfferCooldown(product->ShopID) > 0)
     buy->ShowWaitUntil(UserDataManager::GetShopRefillTime(product->ShopID));
@@ -91,10 +90,10 @@ void UIItem_Shop_Gotcha::ShowChances(CurrencyType recruit) {
   }
 }
 
-void UIItem_Shop_Gotcha::OnClick_Buy() { BuyProduct(GetOffer().ShopID); }
+void UIItem_Shop_Gotcha::OnClick_Buy() { BuyProduct(GetBestOffer().ShopID); }
 
 void UIItem_Shop_Gotcha::OnClick_Info() {
-  if (const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetOffer().ShopID))
+  if (const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetBestOffer().ShopID))
     UIPopup_HeroRecruit_GotchaTable::Open(Translate(GetRecruitTitleKey(product->RewardType)), product->RewardType);
 }
 
@@ -130,11 +129,14 @@ void UIAuditionHero::Show(CharacterType hero, bool isAvailable) {
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
   const bool isLegend = row && row->Tier == Tier::Legend;
   if (row) ApplyTierSkins(Owner(), row->Tier);
-  Figure->SetFigure(SpriteManager::GetCharacterSprite(hero, -1));
-  if (isLegend)
+  constexpr int wholeHero = -1;
+  Figure->SetFigure(SpriteManager::GetCharacterSprite(hero, wholeHero));
+  if (isLegend) {
     ShowCurrency(HeroPiece_Legend);
-  else
-    Piece->Owner().SetActive(false), Figure->Owner().SetActive(true);
+  } else {
+    Piece->Owner().SetActive(false);
+    Figure->Owner().SetActive(true);
+  }
   if (ClipPlayer* player = Figure->Owner().Get<ClipPlayer>()) player->Play();
   Sparks->SetActive(false);
   SetLight(isAvailable);
@@ -175,15 +177,16 @@ void UIAuditionHero::OnClick_Slot() {
   if (GetHeroTier(hero_) == Tier::Legend)
     ShowCurrencyBubble(Owner(), Piece->Owner(), HeroPiece_Legend);
   else if (hero_ != CharacterType::None)
-    UIPopup_HeroInfo::Open(hero_, false);
+    UIPopup_HeroInfo::Open(hero_);
 }
 
 void UIItem_Shop_HeroRecruitList_Special::OnCreated() {
-  Listen(PlayerDataChanged(PlayerTopic::SpecialRecruit), [this] { Refresh(false); });
-  Listen(PlayerDataChanged(PlayerTopic::Heroes),
-         [this] {  // the player may have got one of the three heroes in another way
-           if (Owner().IsShown() && UserDataManager::UserShopData.IsSpecialRecruitState) Refresh(false);
-         });
+  Listen(PlayerDataChanged(PlayerTopic::SpecialRecruit), [this] { Refresh(); });
+  // Updates the progress of the three heroes, which can also change outside of the audition.
+  Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] {
+    const bool hasHeroes = UserDataManager::UserShopData.IsSpecialRecruitState;
+    if (Owner().IsShown() && hasHeroes) Refresh();
+  });
   Listen(UserResourceManager::OnRefreshResource(HeroTicket_Crystal), [this] { SetNoti(); });
   Listen(ani_Transition->event, [this](const ClipEvent& event) {
     if (event.name != "Reroll") return;
@@ -197,7 +200,8 @@ void UIItem_Shop_HeroRecruitList_Special::Refresh(bool onEnterPage) {
   Owner().SetActive(UserDataManager::IsClearTutorial(tutorial) || IsTutorialActive(tutorial));
   if (!Owner().IsActive()) return;
   UserShopData& shop = UserDataManager::UserShopData;
-  if (shop.IsSpecialRecruitState) {
+  const bool hasHeroes = shop.IsSpecialRecruitState;
+  if (hasHeroes) {
     txt_Time->CountDownTo(UserDataManager::SpecialRecruitTime());
     for (size_t i = 0; i < characterSlots.size(); ++i)
       if (const HeroRecruitSpecialData* offer = shop.GetHeroSpecialRecruitData(int(i) + 1))

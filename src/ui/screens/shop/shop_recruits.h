@@ -8,15 +8,13 @@
 #include "ui/screens/shop/shop_items.h"
 
 std::string GetRecruitTitleKey(CurrencyType recruit);  // for Translate
-// Says after how many more draws a reward of a high tier is guaranteed. Empty if there is no such guarantee.
+// Returns a text with the number of draws until a guaranteed reward. Without a guarantee, the text is empty.
 std::string MakePityText(CurrencyType recruit);
 std::string FormatPercent(float percent);  // "14.5%", "2%"
-// The key of the text that describes the random reward of the Miracle Box: a hero, or a soul stone if no hero needs
-// cards any more.
+// Returns the translation key for the random reward of the Miracle Box.
 std::string GetSurpriseTextKey();
 
-// A bell or a relic box: its chances, the guarantee of a high tier, and a button. The button offers the largest number
-// of draws that the player can pay with his tickets. Layouts may contain only the button.
+// Sells the draws of a bell or a relic box. The button offers as many draws as the player can pay for.
 class UIItem_Shop_Gotcha : public ShopItem {
  public:
   struct SetItem {
@@ -27,14 +25,14 @@ class UIItem_Shop_Gotcha : public ShopItem {
   std::vector<SetItem> items;
   FIELDS(items)
   void Refresh() override;
-  bool CanPay() const;  // whether the player can pay the offer that is shown
+  bool CanPay() const;  // whether the player can pay for the offer of the button
 
  protected:
   void OnCreated() override;
-  void OnShown() override { Refresh(); }  // the number of tickets may have changed while this was hidden
+  void OnShown() override { Refresh(); }  // hidden widgets don't notice that the number of tickets changes
 
  private:
-  const SetItem& GetOffer() const;
+  const SetItem& GetBestOffer() const;
   void ShowChances(CurrencyType recruit);
   void OnClick_Buy();
   void OnClick_Info();
@@ -48,13 +46,12 @@ class UIItem_Shop_Gotcha : public ShopItem {
   CLICKS(OnClick_Buy, OnClick_Info)
 };
 
-// One of the three places of the audition. Shows a hero, or pieces in place of a legendary hero. The place of a hero
-// who was recruited is covered by a lid.
+// Shows one of the three heroes of the audition. A lid covers a hero who was already recruited.
 class UIAuditionHero : public UIPart {
  public:
-  void Show(CharacterType hero, bool isAvailable);  // `isAvailable`: the hero wasn't recruited yet
+  void Show(CharacterType hero, bool isAvailable);  // `isAvailable`: the player can still recruit the hero
   void ShowProgress();                              // shows the player's progress with this hero
-  void ShowCurrency(CurrencyType type);             // in place of the hero
+  void ShowCurrency(CurrencyType type);             // shows a currency instead of the hero
   void SetCover(bool isCovered);                    // closes or removes the lid with an animation
   void SetLight(bool isLit);
   void Cheer();
@@ -73,8 +70,7 @@ class UIAuditionHero : public UIPart {
   bool isHeroVisible_ = false;  // false for legends and recruited heroes
 };
 
-// The audition on the page of the shop. When the time of its three heroes is over, the curtain closes and three others
-// appear.
+// The audition on the shop page. It shows three heroes for a limited time, then three other heroes.
 class UIItem_Shop_HeroRecruitList_Special : public ShopItem {
  public:
   void OnEnter() override {}
@@ -96,7 +92,7 @@ class UIItem_Shop_HeroRecruitList_Special : public ShopItem {
   CLICKS(OnClick_OpenPopup)
 };
 
-// Opens the Miracle Box.
+// The button that opens the Miracle Box.
 class UIItem_Shop_Exchange : public ShopItem {
  public:
   void Refresh() override;

@@ -14,12 +14,13 @@ POPUP(UIPopup_PurchaseSmallShop_Energy)
 POPUP(UIPopup_PurchaseSmallShop_Gem)
 POPUP(UIPopup_PurchaseSmallShop_Item)
 
-// Closes after the purchase of a package, so that the player sees the rewards at once.
+// Closes the popup after the purchase of a package.
 void SmallShopPopup::Initialize() {
   Listen(PlayerDataChanged(PlayerTopic::Packages), [this] {
     for (const UIItem_Shop_Package* package : Owner().GetAllInTree<UIItem_Shop_Package>()) {
       const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(package->shopID);
-      if (UserDataManager::UserShopData.GetInAppPurchaseCount(product) > 0) return Dismiss();
+      const bool wasBought = UserDataManager::UserShopData.GetInAppPurchaseCount(product) > 0;
+      if (wasBought) return Dismiss();
     }
   });
 }

@@ -1,12 +1,11 @@
-// Small shops that open when the player lacks a currency. Each has one section of the shop. After a purchase, the
-// player returns to what he wanted to do; it isn't repeated automatically.
+// Small shops open when the player needs more of a currency. Each small shop contains one section of the shop.
 #pragma once
 
 #include "ui/frame/popup.h"
 
 class SmallShopPopup : public IUIPopup {
  public:
-  void Initialize() override;  // an override must call it
+  void Initialize() override;  // an override must call this function
   void OnEnter();
 };
 
@@ -15,7 +14,7 @@ class UIPopup_PurchaseSmallShop_Crystal : public UIPopup<UIPopup_PurchaseSmallSh
 class UIPopup_PurchaseSmallShop_Energy : public UIPopup<UIPopup_PurchaseSmallShop_Energy, SmallShopPopup> {};
 class UIPopup_PurchaseSmallShop_Gem : public UIPopup<UIPopup_PurchaseSmallShop_Gem, SmallShopPopup> {};
 
-// Also opens in battle. There no other widget shows the player's crystals, so this popup does.
+// This small shop also shows the player's crystals, which are otherwise hidden during a battle.
 class UIPopup_PurchaseSmallShop_Item : public UIPopup<UIPopup_PurchaseSmallShop_Item, SmallShopPopup> {
  public:
   void Initialize() override;

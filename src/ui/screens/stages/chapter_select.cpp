@@ -38,7 +38,8 @@ void UIPopup_ChapterSelect_Item::Initialize(int chapter, std::function<void(UIPo
   if (isPlayable) Room->Show(chapter);
   txt_Title->SetText(FormatTranslation("Desc_Branch", chapter));
   img_Lock->SetPicture(isPlayable ? "icon/menu-lock" : "ui/cup");
-  txt_Lock->SetText(FormatTranslation(isPlayable ? "Desc_ChapterLock" : "Desc_ChapterSoon", chapter - 1));
+  const int previousChapter = chapter - 1;
+  txt_Lock->SetText(FormatTranslation(isPlayable ? "Desc_ChapterLock" : "Desc_ChapterSoon", previousChapter));
   Refresh();
 }
 
@@ -50,14 +51,15 @@ void UIPopup_ChapterSelect_Item::Refresh() {
   go_Disable->SetActive(!isOpen);
   const bool isCurrent = Chapter == UserDataManager::SelectedChapterNo();
   go_Current->SetActive(isCurrent);
-  // The card of the present chapter is higher, and shows more of the room.
-  const float extraHeight = isCurrent ? 250 : 0;
+  constexpr float normalHeight = 500;
+  // The card of the present chapter is higher than the others.
+  const float extraHeight = isCurrent ? 250 : 0, roomOffset = -0.6f * extraHeight;
   Box& card = *Box::Find(Owner());
-  card.SetSize({card.size.x, 500 + extraHeight});
-  Box::Find(Room->Owner())->SetOffsets({0, -0.6f * extraHeight}, {0, -0.6f * extraHeight});
+  card.SetSize({card.size.x, normalHeight + extraHeight});
+  Box::Find(Room->Owner())->SetCornerOffsets({0, roomOffset}, {0, roomOffset});
   go_Noti->SetActive(isOpen && Claims::HasClaimableChapterReward(Chapter));
   const float progress = Claims::GetChapterProgress(Chapter);
-  gauge->SetTarget(progress, true);
+  gauge->SetTarget(progress, withoutAnimation);
   txt_Progress->SetText(FormatPercent(progress));
 }
 
@@ -72,13 +74,14 @@ void UIPopup_ChapterSelect_Info::Show(int chapter) {
   go_Current->SetActive(isCurrent);
   go_ChapterSelect_Enable->SetActive(!isCurrent && isOpen);
   go_ChapterSelect_Disable->SetActive(!isOpen);
-  txt_ChapterLock->SetText(FormatTranslation("Desc_ChapterLock", chapter - 1));
+  const int previousChapter = chapter - 1;
+  txt_ChapterLock->SetText(FormatTranslation("Desc_ChapterLock", previousChapter));
   Refresh();
 }
 
 void UIPopup_ChapterSelect_Info::Refresh() {
   const float progress = Claims::GetChapterProgress(chapter_);
-  gauge->SetTarget(progress, true);
+  gauge->SetTarget(progress, withoutAnimation);
   txt_Progress->SetText(FormatPercent(progress));
   go_Noti->SetActive(Claims::HasClaimableChapterReward(chapter_));
 }
@@ -94,8 +97,9 @@ void UIPopup_ChapterSelect_Info::OnClick_Enter() {
 // ---- the popup ----
 
 void UIPopup_ChapterSelect::Initialize() {
-  const int maxChapter = Table_InGameStage::Instance()->MaxChapter;
-  for (int chapter = 1; chapter <= maxChapter + 1; ++chapter) {
+  // The last card announces the next chapter, which can't be played yet.
+  const int lastCard = Table_InGameStage::Instance()->MaxChapter + 1;
+  for (int chapter = 1; chapter <= lastCard; ++chapter) {
     auto* item = CreateObject("layouts/cells/chapter-card", *rt_Content).Get<UIPopup_ChapterSelect_Item>();
     item->Initialize(chapter, [this](UIPopup_ChapterSelect_Item& chosen) { SelectItem(&chosen); });
     items_.push_back(item);
@@ -105,14 +109,15 @@ void UIPopup_ChapterSelect::Initialize() {
 }
 
 void UIPopup_ChapterSelect::OnEnter() {
-  OnRelease();
-  ScrollToItem(UserDataManager::SelectedChapterNo() - 1);
+  SelectItem(nullptr);
+  const int currentCardIndex = UserDataManager::SelectedChapterNo() - 1;
+  ScrollToItem(currentCardIndex);
   int newChapter = 0;
-  for (const UIPopup_ChapterSelect_Item* item : items_)
-    if (UserDataManager::IsNewOpenChapter(item->Chapter) &&
-        Chapters::GetState(item->Chapter) == Chapters::State::Open &&
-        Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter))
-      newChapter = item->Chapter;
+  for (const UIPopup_ChapterSelect_Item* item : items_) {
+    const bool isOpen = Chapters::GetState(item->Chapter) == Chapters::State::Open;
+    const bool isPlayable = Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter);
+    if (isOpen && isPlayable && UserDataManager::IsNewOpenChapter(item->Chapter)) newChapter = item->Chapter;
+  }
   UserDataManager::ClearNewOpenChapter();
   QuestManager::SendQuestRefresh(QuestType::ChapterProgress);  // removes the badge of the button on the main page
   if (newChapter > 0) UIPopup_ChapterSelect_New::Open(newChapter);
@@ -138,12 +143,14 @@ UIPopup_ChapterSelect_Item* UIPopup_ChapterSelect::GetChapterItem(int chapter) c
 // Shows the details of a chapter below its card. A second tap on the card hides them.
 void UIPopup_ChapterSelect::SelectItem(UIPopup_ChapterSelect_Item* item) {
   const bool isPlayable = item && Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter);
-  selected_ = item == selected_ || !isPlayable ? nullptr : item;
-  info->Owner().SetActive(false);  // plays the opening animation again
+  const bool isSecondTap = item == selected_;
+  selected_ = isPlayable && !isSecondTap ? item : nullptr;
+  info->Owner().SetActive(false);
   if (!selected_) return;
-  info->Owner().SetIndex(-1);
+  constexpr int last = -1;
+  info->Owner().SetIndex(last);  // so that the details don't count in the index of the card
   info->Owner().SetIndex(selected_->Owner().Index() + 1);
-  info->Owner().SetActive(true);
+  info->Owner().SetActive(true);  // plays the opening animation
   info->Show(selected_->Chapter);
   Scrollrect->ScrollSmoothlyTo(Scrollrect->GetPositionFor(*Box::Find(info->Owner())));
 }

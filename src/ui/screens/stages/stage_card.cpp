@@ -13,18 +13,19 @@
 COMPONENT(UIPopup_StageList_ListItem_StageInfo)
 COMPONENT(UIPopup_StageList_ListItem)
 
+static constexpr bool includeHidden = true;
+
 // ---- the picture ----
 
 namespace {
-// Returns the monsters that appear in the stage's waves. The stage's own list has more, which only the tower and the
-// rift use.
+// Returns the monsters that appear in the waves of the stage.
 std::vector<const MonsterData*> GetMonstersOfWaves(int chapter, int stage) {
   std::vector<const MonsterData*> monsters;
   if (const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage))
     for (const auto& [second, wave] :
          Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(row->SpawnIndex()))
-      for (const InGameStageSpawnInfoData* entry : wave)
-        if (const MonsterData* monster = Table_Monster::Instance()->GetMonsterData(chapter, stage, entry->No))
+      for (const InGameStageSpawnInfoData* spawn : wave)
+        if (const MonsterData* monster = Table_Monster::Instance()->GetMonsterData(chapter, stage, spawn->No))
           AddIfMissing(monsters, monster);
   std::ranges::sort(monsters, {}, &MonsterData::No);
   return monsters;
@@ -37,7 +38,7 @@ void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
     figure.Owner().SetActive(type != MonsterType::None);
     if (type != MonsterType::None) figure.SetFigure("figure/" + Name(type));
   };
-  MonsterType boss = MonsterType::None;  // the last boss, if there are several
+  MonsterType boss = MonsterType::None;  // if the stage has several bosses, the last one of them
   std::vector<MonsterType> ordinaryMonsters;
   for (const MonsterData* monster : GetMonstersOfWaves(chapter, stage)) {
     if (GetMonsterRole(monster->No) == MonsterRole::Boss) boss = monster->MonsterType;
@@ -49,7 +50,7 @@ void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
 }
 
 void UIPopup_StageList_ListItem_StageInfo::SetFrozen(bool isFrozen) {
-  for (ClipPlayer* player : Owner().GetAllInTree<ClipPlayer>(true)) player->SetEnabled(!isFrozen);
+  for (ClipPlayer* player : Owner().GetAllInTree<ClipPlayer>(includeHidden)) player->SetEnabled(!isFrozen);
 }
 
 // ---- the card ----
@@ -61,7 +62,8 @@ void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
   StagePicture->SetFrozen(!isOpen);
   go_Lock->SetActive(!isOpen);
   const bool isClear = isOpen && UserDataManager::IsClearStage(chapter, stage);
-  const bool isPerfect = isClear && StageRewards::GetClearProgress(chapter, stage) >= 100;
+  constexpr int perfectProgress = 100;  // percent
+  const bool isPerfect = isClear && StageRewards::GetBestWallHealthPercent(chapter, stage) >= perfectProgress;
   go_NormalClear->SetActive(isClear && !isPerfect);
   go_PerfectClear->SetActive(isPerfect);
 }

@@ -1,5 +1,5 @@
-// The card of a stage: a picture of the chapter's landscape with the monsters of the stage, and marks for a locked,
-// cleared or perfectly cleared stage.
+// The card of a stage. It shows the monsters of the stage in the landscape of the chapter. A sign on the card shows
+// whether the stage is locked, cleared or perfectly cleared.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -9,7 +9,7 @@
 class UIPopup_StageList_ListItem_StageInfo : public UIPart {
  public:
   void Show(int chapter, int stage);
-  void SetFrozen(bool isFrozen);  // stops the animations, for locked stages
+  void SetFrozen(bool isFrozen);  // stops or continues the animations; the picture of a locked stage is frozen
 
  private:
   WIDGET(FigureImage, tr_BossParent)

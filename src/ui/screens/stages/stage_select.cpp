@@ -90,10 +90,11 @@ void UIPopup_StageSelect::LateFrame(float) {
   const float availableHeight = Box::Find(*infiniteScroll->Owner().Parent())->Area().Size().y;
   infiniteScroll->Owner().SetScale(
       std::clamp(availableHeight / infiniteScroll->GetBox().Area().Size().y, 1.f, maxScale));
-  const float center = infiniteScroll->GetBox().CanvasArea().Center().x;
+  const float listCenter = infiniteScroll->GetBox().CanvasArea().Center().x;
   infiniteScroll->ForEachRow([&](Object& card, int) {
-    const Rect area = Box::Find(card)->CanvasArea();
-    card.Get<UIPopup_StageList_ListItem>()->SetDistance(std::abs(area.Center().x - center) / area.Size().x);
+    const Rect cardArea = Box::Find(card)->CanvasArea();
+    const float distance = std::abs(cardArea.Center().x - listCenter);
+    card.Get<UIPopup_StageList_ListItem>()->SetDistance(distance / cardArea.Size().x);
   });
 }
 
@@ -101,7 +102,8 @@ void UIPopup_StageSelect::OnStartSnap() {
   isListMoving_ = true;
   for (Object* widget : {&*go_StageInfo, &*go_Start, &*go_Sweep, &*go_Locked, &txt_Locked->Owner()})
     widget->SetActive(false);
-  for (const auto* markers : {&go_StageReward_Prev, &go_StageReward_Next}) (*markers)[0].SetActive(false);
+  go_StageReward_Prev[0].SetActive(false);
+  go_StageReward_Next[0].SetActive(false);
 }
 
 void UIPopup_StageSelect::OnEndSnap() {
@@ -133,10 +135,10 @@ void UIPopup_StageSelect::SetStageReward() {
   const bool isOpen = Player::IsOpenStage(CurrentSelectChapter, stage);
   go_RewardInfo->SetActive(isOpen);
   go_ItemInfo->SetActive(isOpen);
-  const int progress = isOpen ? StageRewards::GetClearProgress(CurrentSelectChapter, stage) : 0;
+  const int progress = isOpen ? StageRewards::GetBestWallHealthPercent(CurrentSelectChapter, stage) : 0;
   go_Sweep->SetActive(progress >= 100);
   if (!isOpen) return;
-  rewardGauge->SetTarget(float(progress), true);
+  rewardGauge->SetTarget(float(progress), withoutAnimation);
 
   const int level = Function::GetStageLevel(CurrentSelectChapter, stage);
   for (size_t i = 0; i < chestKinds.size(); ++i) {
@@ -149,19 +151,18 @@ void UIPopup_StageSelect::SetStageReward() {
   }
 
   drops_ = StageRewards::GetPreview(CurrentSelectChapter, stage);
-  // There is enough space for seven rewards. If there are more, the cells are narrower, so that the last one is
-  // visible, too.
+  // If there are more than seven rewards, the cells become narrower.
+  const size_t cellCount = std::max<size_t>(drops_.size(), 7);
   const float gap = dropItemIngdInfiniteScroll->spacing.x;
-  const float width =
-      (dropItemIngdInfiniteScroll->GetBox().Area().Size().x + gap) / float(std::max<size_t>(drops_.size(), 7)) - gap;
+  const float cellWidth = (dropItemIngdInfiniteScroll->GetBox().Area().Size().x + gap) / float(cellCount) - gap;
   dropItemIngdInfiniteScroll->Show(
       int(drops_.size()),
       [this](Object& cell, int index) {
         const StageRewards::PreviewItem& reward = drops_[size_t(index)];
         cell.Get<UICurrency>()->SetCurrency({reward.type, reward.amount, reward.text});
       },
-      [=](int) { return width; });
-  dropItemIngdInfiniteScroll->SetSubject(stage);
+      [=](int) { return cellWidth; });
+  dropItemIngdInfiniteScroll->SetShownTab(stage);
 }
 
 // Claims all chests of the chapter that can be claimed.
@@ -172,21 +173,22 @@ void UIPopup_StageSelect::ClaimChests() const {
       Claims::ClaimAchievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), kind);
 }
 
-// Shows at the left and right end of the list the best chest that can be claimed on this side.
+// Shows markers on the left and right if the player can claim chests there. Each marker shows the best chest.
 void UIPopup_StageSelect::SetMarkers() {
-  const int current = CurrentSelectStage();
-  size_t bestOnLeft = 0, bestOnRight = 0;
+  const int currentStage = CurrentSelectStage();
+  size_t bestChestOnLeft = 0, bestChestOnRight = 0;  // 0: no chest, 1: the first of the chestKinds, and so on
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (size_t i = 0; i < chestKinds.size(); ++i)
-      if (stage != current && CanClaimChest(CurrentSelectChapter, stage, chestKinds[i])) {
-        size_t& bestOnSide = stage < current ? bestOnLeft : bestOnRight;
-        bestOnSide = std::max(bestOnSide, i + 1);
+      if (stage != currentStage && CanClaimChest(CurrentSelectChapter, stage, chestKinds[i])) {
+        size_t& bestChest = stage < currentStage ? bestChestOnLeft : bestChestOnRight;
+        bestChest = std::max(bestChest, i + 1);
       }
-  for (const auto& [markers, best] :
-       {std::pair(&go_StageReward_Prev, bestOnLeft), {&go_StageReward_Next, bestOnRight}}) {
-    (*markers)[0].SetActive(best > 0);
-    for (size_t kind = 1; kind <= chestKinds.size(); ++kind) (*markers)[kind].SetActive(best == kind);
-  }
+  const auto showMarker = [](const auto& marker, size_t bestChest) {
+    marker[0].SetActive(bestChest > 0);
+    for (size_t chest = 1; chest <= chestKinds.size(); ++chest) marker[chest].SetActive(chest == bestChest);
+  };
+  showMarker(go_StageReward_Prev, bestChestOnLeft);
+  showMarker(go_StageReward_Next, bestChestOnRight);
 }
 
 void UIPopup_StageSelect::OnClick_Prev() { MoveToChest(-1); }
@@ -214,8 +216,9 @@ void UIPopup_StageSelect::RefreshEnergy() {
   go_EnergyRefillTimer->SetActive(energy < maxEnergy);
   txt_EnergyRefillTimer->CountDownTo(Player::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime);
   for (const bool isSweep : {false, true}) {
-    const BattleEntry entry{{}, isSweep};
-    (isSweep ? SweepButton() : StartButton()).Find<UICost>("Price")->Show(entry.currency, entry.GetPrice());
+    const BattleEntry entry{.setup = {}, .isSweep = isSweep};
+    const Object& button = isSweep ? SweepButton() : StartButton();
+    button.Find<UICost>("Price")->Show(entry.currency, entry.GetPrice());
   }
 }
 
@@ -228,7 +231,8 @@ void UIPopup_StageSelect::OnClick_Start() {
 
 void UIPopup_StageSelect::OnClick_Sweep() {
   const int stage = CurrentSelectStage();
-  if (stage < 1 || !StageRewards::Sweep(CurrentSelectChapter, stage)) return;
+  const bool wasPaid = stage >= 1 && StageRewards::Sweep(CurrentSelectChapter, stage);
+  if (!wasPaid) return;
   UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
   if (!rewardPopup) return;
   rewardPopup->SetActiveDoubleReward(true);

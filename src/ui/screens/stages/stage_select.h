@@ -1,5 +1,5 @@
-// The popup in which the player chooses a stage. The stages of the chapter are cards in a horizontal list. For the card
-// in the center it shows the details, the rewards and the buttons to start or sweep the stage.
+// The popup in which the player chooses a stage. The stages of the chapter are cards in a horizontal list. The popup
+// shows the details and the rewards of the stage in the center of the list, and buttons to start or sweep this stage.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -12,7 +12,7 @@
 #include "ui/kit/cards/deck.h"
 #include "ui/kit/rewards/chest.h"
 
-// A reward of the stage. If its amount is random, it shows a text such as a range.
+// Shows a reward of the stage. If the amount is random, shows a text instead of a number, such as "10-20".
 class UIPopup_StageList_DropItemInfo : public UICurrency {
  public:
   void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) override;
@@ -37,13 +37,14 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void LateFrame(float seconds) override;
 
  private:
-  void OnStartSnap();
-  void OnEndSnap();
+  void OnStartSnap();  // called when the player begins to move the list
+  void OnEndSnap();    // called when the list has stopped at a stage
   void RefreshStageInfo();
   void SetStageReward();
   void ClaimChests() const;
   void SetMarkers();
-  void MoveToChest(int direction);  // to the nearest chest that can be claimed; -1: to the left, 1: to the right
+  // Moves to the nearest stage with a chest to claim. `direction` is -1 for left and 1 for right.
+  void MoveToChest(int direction);
   void OnClick_Prev();
   void OnClick_Next();
   void OnClick_Start();
@@ -69,10 +70,11 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   WIDGETS(UIChest, rewardItems)
   WIDGET(Object, go_ItemInfo)
   WIDGET(List, dropItemIngdInfiniteScroll)
+  // [0] is the marker for chests to claim, [1] and [2] are pictures of the two kinds of chests.
   WIDGETS(Object, go_StageReward_Prev)
   WIDGETS(Object, go_StageReward_Next)
   CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule, OnClick_Prev, OnClick_Next)
 
   bool isListMoving_ = false;
-  std::vector<StageRewards::PreviewItem> drops_;
+  std::vector<StageRewards::PreviewItem> drops_;  // the rewards of the stage in the center
 };
