@@ -17,7 +17,7 @@ const std::string save(15'000, 's');
 std::string Key(int player) { return fmt::format("{:022}", player % players); }
 
 struct ServerAfterAYear {
-  ServerAfterAYear() : server(DataFolder("database"), [] { return 1'767'571'200 + 52.5 * 7 * 86400; }) {
+  ServerAfterAYear() : server(GetDataPath("database"), [] { return 1'767'571'200 + 52.5 * 7 * 86400; }) {
     Database& database = server.database;
     Transaction transaction(database);
     for (int i = 0; i < players; ++i)

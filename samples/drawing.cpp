@@ -74,7 +74,7 @@ SAMPLE(Drawing) {
 // Several particle recipes, which are repeated, and a trail behind a moving object.
 SAMPLE(Particles) {
   float x = -3.3f, y = 7;
-  for (const char* recipe : {"hit", "gift", "merge", "effect/aura-red", "gain", "confetti"}) {
+  for (const char* recipe : {"hit", "gift", "merge", "effect/aura-red", "reward", "confetti"}) {
     Particles& particleSource = AddVisual<Particles>(world.Root(), {x, y}, [&](Particles& particles) {
       particles.recipe = recipe;
       particles.seed = 5;

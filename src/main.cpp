@@ -26,7 +26,8 @@ int PrintError(const std::string& message) {
   return exitCodeForError;
 }
 
-// Shows an error in a window. Needs both translations, because the asset files may be missing.
+// Shows an error in a window. The caller passes the message in English and Korean, because the files with the game's
+// texts may be missing.
 int ShowFatalError(const std::string& englishMessage, const std::string& koreanMessage) {
   PrintError(englishMessage);
   const bool isKorean = LocalizeManager::GetSystemLanguage() == LanguageType::KOR;
@@ -53,7 +54,7 @@ int RunGameLoop(void (*buildScene)(World& world)) {
   window = nullptr;
   CloseSpeakers();
   if (!Store::Get().Path().empty() && !Store::Get().FlushAndWait()) {
-    const std::string error = "\n" + DataFolder() + ": " + Store::Get().GetFlushError();
+    const std::string error = "\n" + GetDataPath() + ": " + Store::Get().GetFlushError();
     return ShowFatalError("The last steps could not be saved:" + error,
                           "마지막 진행 상황을 저장하지 못했어요:" + error);
   }
@@ -71,10 +72,10 @@ int main(int argumentCount, char** arguments) {
   }
   if (argumentCount > 1) return PrintError("Usage: hearth [--sample NAME]");
 
-  if (!Store::Get().Open(DataFolder("store"))) {
+  if (!Store::Get().Open(GetDataPath("store"))) {
     if (!Store::Get().IsAccessDenied())
       return ShowFatalError("The game is running already.", "게임이 이미 실행 중이에요.");
-    const std::string command = "\nsudo chown -R $USER \"" + DataFolder() + "\"";
+    const std::string command = "\nsudo chown -R $USER \"" + GetDataPath() + "\"";
     return ShowFatalError(
         "Your saved game is still there, but you may not read it. This makes it yours again:" + command,
         "저장된 게임은 그대로 있지만 읽을 권한이 없어요. 이렇게 하면 되찾을 수 있어요:" + command);

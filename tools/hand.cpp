@@ -32,12 +32,13 @@ the picture, such as 270,600, or the name of a widget.
   back               presses the phone's back key
   write TEXT         types a text
   wait SECONDS       plays for some seconds
-  look FILE          draws the screen into a PNG file
-  film FILE SECONDS INTERVAL    plays for some seconds, and puts a picture of each interval side by side
+  picture FILE       draws the screen into a PNG file
+  record FILE SECONDS INTERVAL    plays for some seconds, and puts a picture of each interval side by side
   away HOURS         leaves the game for some hours
-  newcomer SECONDS   lets a bot play, which taps what the tutorial or the largest button asks for
+  bot SECONDS        lets a bot play, which taps what the tutorial or the largest button asks for
   quit               saves and ends the game; the next start continues it
-Without quit, the last steps may be lost. The phone's clock only runs while the game is played. --slow plays in real time, for a game that uses servers.
+Without quit, the last steps may be lost. The phone's clock only runs while the game is played.
+--slow plays in real time, for a game that uses servers.
 Each start has another random seed. With --seed, the same commands always give the same game.
 LC_ALL=ko plays in Korean.
 )";
@@ -78,8 +79,8 @@ class CommandPlayer {
     if (name == "write" && std::getline(words >> std::ws, first)) return Input::Get().PostText(first), Wait(0.1);
     if (name == "wait" && words >> seconds)
       return seconds >= 0 && seconds <= day ? Wait(seconds) : "this time is invalid";
-    if (name == "look" && words >> first) return SavePicture(recorder_.Draw(), first);
-    if (name == "film" && words >> first >> seconds >> interval && interval > 0) {
+    if (name == "picture" && words >> first) return SavePicture(recorder_.Draw(), first);
+    if (name == "record" && words >> first >> seconds >> interval && interval > 0) {
       if (seconds / interval > maxPictures) return "these would be too many pictures";
       std::vector<Pixels> pictures;
       for (double played = 0; played < seconds - 0.01; played += interval) {
@@ -89,10 +90,10 @@ class CommandPlayer {
       return pictures.empty() ? "this time is invalid" : SavePicture(SceneRecorder::Join(pictures), first);
     }
     if (name == "quit") return world_.Quit(), "";
-    if (name == "newcomer" && words >> seconds) {
+    if (name == "bot" && words >> seconds) {
       if (seconds > day) return "this time is invalid";
       for (; seconds > 0; seconds -= 1.2) {
-        newcomer_.TapNext();
+        bot_.TapNext();
         if (const std::string error = Wait(1.2); !error.empty()) return error;
       }
       return "";
@@ -125,7 +126,7 @@ class CommandPlayer {
   SceneRecorder recorder_;
   SimulatedClock clock_{world_};
   bool isSlow_;
-  NewPlayerBot newcomer_{world_, 1};
+  NewPlayerBot bot_{world_, 1};
 };
 }  // namespace
 
@@ -146,7 +147,7 @@ int main(int count, char** arguments) {
   if (!areArgumentsValid) return fmt::print("{}", help), count != 2 || std::string_view(arguments[1]) != "--help";
 
   setenv("XDG_DATA_HOME", std::filesystem::absolute(arguments[1]).c_str(), 1);
-  if (!Store::Get().Open(DataFolder("store")))
+  if (!Store::Get().Open(GetDataPath("store")))
     return fmt::print("{}\n", Store::Get().IsAccessDenied() ? "The access to the save is denied."
                                                             : "The save is already in use."),
            1;

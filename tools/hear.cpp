@@ -28,12 +28,12 @@ constexpr const char* help =
     R"(hear                      prints a line for each sound: length, loudness, peak, offset, jumps at its ends
 hear NAME ...             prints only these sounds
   --to FOLDER             writes each sound to FOLDER/NAME.wav, and a picture of it to FOLDER/NAME.png
-  --sheet FILE.png        draws all sounds into soundPicture picture, in rows of six
+  --sheet FILE.png        draws all sounds into one picture, in rows of six
   --at SECOND             uses only the eight seconds from SECOND on, to see details of music
 hear --battle HITS        mixes half a minute of battle with HITS hits per second: only music, only effects, and both
-hear --play WHO MINUTES   plays the game and lists the sounds that were output. WHO is newcomer, battle (a late stage),
-                          diner, or a scene of build/shot --list
-  --tap PLACE@2           taps in that scene at that time, as build/shot does
+hear --play WHO MINUTES   plays the game and lists the sounds that were output. WHO is new-player, battle (a late
+                          stage), diner, or a scene of build/shot --list
+  --tap POSITION@2        taps in that scene at that time, as build/shot does
 A picture shows the wave at the top and the frequencies below it, from 40 Hz at the bottom to 16000 Hz. All octaves have
 the same height.
 )";

@@ -98,7 +98,7 @@ int Run(int count, char** arguments) {
     else
       return Fail(help);
   }
-  if (folder.empty()) folder = DataFolder("servers");
+  if (folder.empty()) folder = GetDataPath("servers");
   if (const std::string error = MakeFolder(folder); !error.empty()) return Fail(folder + ": " + error);
 
   GameServer server(folder + "/database");

@@ -49,7 +49,7 @@ COMPONENT(GameManager)
 namespace {
 using Progress = std::function<void(float)>;
 
-constexpr float gaugeSeconds = 0.25f;  // the usual time in which the loading gauge moves to its next value
+constexpr float gaugeSeconds = 0.25f;  // the usual time in which the loading bar moves to its next value
 
 // Loads the given managers one after another.
 template <class... Managers>
@@ -57,18 +57,18 @@ Routine LoadAll(Progress progress) {
   return Function::ExecuteLoadList({Managers::Instance()...}, std::move(progress));
 }
 
-// Returns a callback that moves the loading gauge from `startValue` to `endValue`, while `progress` rises from 0 to 1.
-Progress MakeGaugeCallback(float startValue, float endValue, float seconds = gaugeSeconds) {
+// Returns a callback that moves the loading bar from `startValue` to `endValue`, while `progress` rises from 0 to 1.
+Progress MakeGaugeCallback(float startValue, float endValue, float fillSeconds = gaugeSeconds) {
   return [=](float progress) {
-    LoadingManager::Instance()->SetUILoadingGauge(Lerp(startValue, endValue, progress), seconds);
+    LoadingManager::Instance()->SetUILoadingGauge(Lerp(startValue, endValue, progress), fillSeconds);
   };
 }
 
-Routine LoadScene(SceneType scene, float gaugeStart, float gaugeEnd, float seconds = gaugeSeconds) {
-  const char* name = GameSceneManager::GetSceneName(scene);
-  Log("OnLoad - {} Scene Start", name);
-  co_await GameSceneManager::Instance()->LoadGameScene(scene, MakeGaugeCallback(gaugeStart, gaugeEnd, seconds));
-  Log("OnLoad - {} Scene End", name);
+Routine LoadScene(SceneType scene, float gaugeStart, float gaugeEnd, float fillSeconds = gaugeSeconds) {
+  const char* sceneName = GameSceneManager::GetSceneName(scene);
+  Log("OnLoad - {} Scene Start", sceneName);
+  co_await GameSceneManager::Instance()->LoadGameScene(scene, MakeGaugeCallback(gaugeStart, gaugeEnd, fillSeconds));
+  Log("OnLoad - {} Scene End", sceneName);
 }
 }  // namespace
 

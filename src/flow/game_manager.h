@@ -26,9 +26,10 @@ class GameManager : public SceneSingleton<GameManager> {
   void OnLoadOutGameData(float initProgress);
   void ReloadInGame();
 
-  // The app store that has installed the game, such as "com.android.vending".
+  // The id of the app store that has installed the game, such as "com.android.vending".
   std::string installer;
-  // How many real seconds the game waits for a server or service. The time stops while a popup is open.
+  // How many seconds of real time the game waits for the response of a server or service. The time during which a popup
+  // is open doesn't count.
   float responseTimeout = 30;
   FIELDS(installer, responseTimeout)
 

@@ -40,42 +40,42 @@ bool GameSceneManager::IsSceneLoaded(SceneType sceneType) const {
   return scene.isLoaded && scene.object;
 }
 
-Routine GameSceneManager::LoadGameScene(SceneType sceneType, std::function<void(float)> progress) {
+Routine GameSceneManager::LoadGameScene(SceneType sceneType, std::function<void(float)> onProgress) {
   if (IsSceneLoaded(sceneType)) {
-    ReportProgress(progress, 1);
+    ReportProgress(onProgress, 1);
     co_return;
   }
   Log("Scene Load Start");
-  ReportProgress(progress, 0);
+  ReportProgress(onProgress, 0);
   co_await NextFrame();  // shows the loading screen before the work begins
-  Object& object = GetWorld().Root().AddChild(GetSceneName(sceneType));
-  scenes_[sceneType] = {object, false};
-  if (const auto& build = Builders()[sceneType])
-    build(object);
+  Object& sceneObject = GetWorld().Root().AddChild(GetSceneName(sceneType));
+  scenes_[sceneType] = {sceneObject, false};
+  if (const auto& buildScene = Builders()[sceneType])
+    buildScene(sceneObject);
   else
     LogError("the scene {} isn't registered", GetSceneName(sceneType));
   scenes_[sceneType].isLoaded = true;
-  co_await WaitForObjects(progress, "Scene Load End");
+  co_await WaitForObjects(onProgress, "Scene Load End");
 }
 
-Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<void(float)> progress) {
+Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<void(float)> onProgress) {
   if (!IsSceneLoaded(sceneType) || sceneType == SceneType::DonDestroy) {
-    ReportProgress(progress, 1);
+    ReportProgress(onProgress, 1);
     co_return;
   }
   Log("Scene Unload Start : {}", GetSceneName(sceneType));
-  const Handle<Object> object = scenes_[sceneType].object;
+  const Handle<Object> sceneObject = scenes_[sceneType].object;
   scenes_[sceneType] = {};
-  object->Destroy();
-  co_await WaitForObjects(progress, "Scene Unload End");
+  sceneObject->Destroy();
+  co_await WaitForObjects(onProgress, "Scene Unload End");
 }
 
 // Waits until new objects have had their first update, and destroyed objects are freed.
-Routine GameSceneManager::WaitForObjects(std::function<void(float)> progress, std::string logText) {
-  ReportProgress(progress, 1);
+Routine GameSceneManager::WaitForObjects(std::function<void(float)> onProgress, std::string logText) {
+  ReportProgress(onProgress, 1);
   co_await RealSeconds(0.2f);
   Log("{}", logText);
-  ReportProgress(progress, 1);
+  ReportProgress(onProgress, 1);
 }
 
 Routine GameSceneManager::Reload() {

@@ -42,8 +42,8 @@ void UILoading_Title::Frame(float seconds) {
 
 void UILoading_InGame::LoadingStart(float) {
   const bool areTablesLoaded = Session::Current().HasLoadedScene;
-  const Table_Tips* tips = areTablesLoaded ? Table_Tips::Instance() : nullptr;
-  const TableTipData* randomTip = tips ? tips->GetRandomTip() : nullptr;
+  const Table_Tips* tipTable = areTablesLoaded ? Table_Tips::Instance() : nullptr;
+  const TableTipData* randomTip = tipTable ? tipTable->GetRandomTip() : nullptr;
   tip->SetActive(randomTip != nullptr);
   if (!randomTip) return;
   text->SetText("TIP : " + Translate(randomTip->Text));
@@ -52,8 +52,8 @@ void UILoading_InGame::LoadingStart(float) {
     constexpr int heroStep = 3;
     image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(randomTip->ImgIndex), heroStep));
   } else if (!pictures.empty()) {
-    const size_t index = size_t(randomTip->ImgIndex);
-    image->SetPicture(pictures[index < pictures.size() ? index : 0]);
+    const size_t pictureIndex = size_t(randomTip->ImgIndex);
+    image->SetPicture(pictures[pictureIndex < pictures.size() ? pictureIndex : 0]);
   }
 }
 

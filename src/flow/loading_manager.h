@@ -1,5 +1,5 @@
-// The loading screens. A start or reload shows the title with a gauge. A switch between restaurant and battle shows a
-// picture with a tip.
+// The loading screens. When the game starts or reloads, the player sees the title screen with a loading bar. Between
+// restaurant and battle, he sees a picture with a tip.
 #pragma once
 
 #include <map>
@@ -17,7 +17,7 @@ class UILoading : public Component {
   virtual void SetLoadingGauge(float /*progress*/, float /*seconds*/) {}
 };
 
-// The title with a gauge. The gauge moves smoothly to each new value.
+// The title screen with a loading bar. The bar moves smoothly to each new value.
 class UILoading_Title : public UILoading {
  public:
   void LoadingStart(float progress) override;
@@ -32,10 +32,10 @@ class UILoading_Title : public UILoading {
 
  private:
   float startProgress_ = 0, shownProgress_ = 0, targetProgress_ = 0;
-  float secondsSinceMoveStart_ = 0, totalMoveSeconds_ = 0;  // of the gauge
+  float secondsSinceMoveStart_ = 0, totalMoveSeconds_ = 0;  // of the loading bar
 };
 
-// The picture with a tip for the player.
+// The loading screen with a picture and a tip.
 class UILoading_InGame : public UILoading {
  public:
   void LoadingStart(float progress) override;
@@ -50,7 +50,7 @@ class UILoading_InGame : public UILoading {
 
 class LoadingManager : public SceneSingleton<LoadingManager> {
  public:
-  void SetLoading(bool isTitle);  // selects the title, or the picture with a tip, for the following calls
+  void SetLoading(bool isTitle);  // selects the title screen or the picture with a tip
   void SetActiveUILoading(bool active);
   void SetUILoadingGauge(float progress, float seconds);
 
@@ -59,7 +59,7 @@ class LoadingManager : public SceneSingleton<LoadingManager> {
   FIELDS(canvas, title, inGame)
 
  protected:
-  void Frame(float seconds) override;  // while the title is shown, popups can open in front of it
+  void Frame(float seconds) override;  // while the title screen is shown, popups can open in front of it
 
  private:
   UILoading& Current() { return isTitle_ ? *title : *inGame; }

@@ -20,7 +20,7 @@ COMPONENT(ServerSync)
 
 namespace {
 constexpr double minAbsenceSeconds = 601;  // between two frames
-// After a minute without touches, the player may have played on another device.
+// After a minute without a touch, the game checks whether the player has played on another device.
 constexpr double maxSecondsWithoutTouch = 60;
 double GetSteadyTime() { return TimeManager::Instance()->clock.getSteadyTime(); }
 
@@ -69,15 +69,15 @@ void ServerSync::OnPlayerReturned() {
   RetryLater();
 }
 
-// Remembers when the player has last played on this device. The popup that lets him choose between two saves shows it.
+// Remembers when the player last played on this device. If he must choose between two saves, the popup shows this time.
 void ServerSync::SaveTimeBeforeAbsence() {
   returnTime_ = GetSteadyTime();
   Session::Current().LastPlayedTime = UserDataManager::LastTouchTime();
 }
 
 void ServerSync::OnGameLoading() {
-  const bool isTimeSaved = Session::Current().LastPlayedTime != 0;
-  if (!isTimeSaved) SaveTimeBeforeAbsence();
+  const bool isTimeBeforeAbsenceSaved = Session::Current().LastPlayedTime != 0;
+  if (!isTimeBeforeAbsenceSaved) SaveTimeBeforeAbsence();
   isAccountChecked_ = isLoginLogSent_ = false;
   PlatformLoginManager::Instance()->ResetPostponedChoices();
 }
@@ -156,6 +156,7 @@ Routine ServerSync::RetryUntilSynced() {
     RequestServerData();
   }
   co_await Until(CanShowRewards);
-  // Rewards must not be added to a save that may still be replaced.
+  // Delivers the rewards after the comparison of the saves. Otherwise, the player could lose them by choosing another
+  // save.
   NorvaneServiceInfo::Instance()->DeliverServerRewards();
 }

@@ -19,19 +19,20 @@ class ServerSync : public SceneSingleton<ServerSync> {
   bool HasResponse() const { return hasResponse_.HasValue() && hasResponse_.Get(); }
 
   void OnGameLoading();  // called when the game starts or reloads
-  // If the player has another save on the server, lets him choose between both saves. If `result` gets true, the caller
-  // must reload the game.
+  // If the player has another save on the server, lets him choose between both saves. Sets `result` to true if the
+  // caller must reload the game.
   void CompareSaves(Future<bool> result) { comparison_ = Start(Compare(std::move(result), comparison_)); }
   // Repeats RequestServerData and CompareSaves until the servers have responded. Then delivers the server's rewards.
   void RetryLater() { retry_ = Start(RetryUntilSynced()); }
   bool IsRetrying() const { return retry_.IsRunning(); }
   void StopRetrying() { retry_.Stop(); }
-  // Sends one log after each start or reload of the game. Does nothing before the server has responded.
+  // Logs the player's login on the server, once after each start or reload of the game. Does nothing before the server
+  // has answered the first request.
   void SendLoginLogOnce();
 
  protected:
   void OnCreated() override;
-  // Called in each frame. If the last call was more than ten minutes ago, the player was away.
+  // After a pause of more than ten minutes, reloads the game. During a battle, updates only the server data.
   void Frame(float seconds) override;
 
  private:

@@ -1,6 +1,6 @@
-// Shows rewards as icons: they burst out of a point, bounce, wait, and fly to the counter of their currency. The
-// counter grows when an icon arrives. The icons are part of the user interface and use real time, so they also move
-// while the game is paused.
+// Shows rewards as icons: they burst out of a point, bounce, wait, and fly to the display of the player's currency. The
+// displayed amount increases when an icon arrives. The icons are part of the user interface and use real time, so they
+// also move while the game is paused.
 #pragma once
 
 #include "engine/base/curve.h"
@@ -22,8 +22,7 @@ class Effect_Resource_Spread : public Effect {
 
   void Generate(Vec2 start, Vec2 distanceRange);  // minimum and maximum distance of the burst, in canvas units
 
-  // Returns `landing` if this position is inside of `view`. Otherwise returns the position on the other side of
-  // `start`.
+  // Returns `landing` if this position is inside `view`. Otherwise, mirrors it to the other side of `start`.
   static Vec2 MirrorIfOutside(Vec2 start, Vec2 landing, const Rect& view);
 
  protected:
@@ -40,17 +39,17 @@ class Effect_Resource_Spread : public Effect {
   Vec2 start_, landing_;
 };
 
-// An icon that flies to the counter of its currency, and adds a delayed reward there. In some cases, the icon only
-// shrinks: if the screen has no such counter, if a page covers the counter, or if the player already has the reward. If
-// the player leaves the scene during the flight, he gets the reward at once, so a reward is never lost.
+// An icon that flies to the display of the player's currency, and adds a delayed reward there. In some cases, the icon
+// only shrinks: if the screen has no such display, if a page covers the display, or if the player already has the
+// reward. If the player leaves the scene during the flight, he gets the reward at once, so a reward is never lost.
 class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
  public:
   Vec2 spreadX{80, 220}, spreadY{60, 180};  // minimum and maximum distance of the burst
   Curve speedCurve;                         // canvas units per second, over the seconds of the flight
   FIELDS_AFTER(Effect_Resource_Spread, spreadX, spreadY, speedCurve)
 
-  // Creates an icon that flies from `start` to the counter of its currency. Returns false if the current screen has no
-  // counters.
+  // Creates an icon that flies from `start` to the display of the player's currency. Returns false if the current
+  // screen doesn't show any currencies.
   static bool FlyToCounter(::CurrencyType currencyType, int delayedRewardId, Vec2 start);
   void Generate(::CurrencyType currencyType, int delayedRewardId, const Object& counter);
   void ReturnEffect() override;

@@ -78,7 +78,7 @@ void Effect_Merge::SetMiddlePosition() {
   totalDistance_ = MeasureArc(startPosition_, middlePosition_, targetPosition_);
 }
 
-// Moves the spark along the arc, and turns it in the direction of its flight.
+// Moves the spark along its arc, and points it in the direction of the flight.
 void Effect_Merge::SetTween(float progress) {
   Effect_BezierFly::SetTween(progress);
   progress = std::clamp(progress, 0.f, 1.f);
@@ -148,7 +148,7 @@ void Effect_MergeTarget::Play() {
   ReturnEffect();
 }
 
-// Changes the hero to the next step. Further calls do nothing.
+// Replaces the hero with the hero of the next step. Only the first call has an effect.
 void Effect_MergeTarget::Callback() {
   const std::function<void()> changeHero = std::exchange(slot_.changeHero, nullptr);
   if (!changeHero) return;

@@ -40,15 +40,15 @@ class Effect_BezierFly : public Effect {
   float flightTime_ = 0, flownDistance_ = 0;
 };
 
-// A slot of the board with a marker above it. The battle provides these functions.
+// The functions with which Effect_MergeTarget finds and changes its hero. The battle provides them.
 struct MergeSlot {
-  std::function<Object*()> findHero;  // returns the hero in this slot; when the hero changes, the marker disappears
+  std::function<Object*()> findHero;  // returns the hero; if the hero was replaced, the marker disappears
   std::function<void()> changeHero;   // changes the hero to the next step; empty if the hero has just appeared
-  // Whether the hero changes at once, without the marker's clip.
+  // Whether the hero changes at once, without waiting for the marker's animation.
   std::function<bool()> skipsClip;
 };
 
-// The marker above a hero. Shows the hero's new step as stars.
+// Marks a hero that is about to be upgraded by a merge. The stars show the step after the merge.
 class Effect_MergeTarget : public Effect {
  public:
   Ref<Object> starObject, effectObject;  // hidden until the clip shows them
@@ -74,7 +74,8 @@ class Effect_MergeTarget : public Effect {
   ClipPlayer* clipPlayer_ = nullptr;
 };
 
-// The spark of a disappearing hero. The spark always points in the direction of its flight.
+// When heroes merge, a spark flies from each hero that disappears to the hero that stays. The spark always points in
+// the direction of its flight.
 class Effect_Merge : public Effect_BezierFly {
  public:
   float height = 2;  // height of the arc above the center between start and target

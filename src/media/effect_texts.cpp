@@ -17,9 +17,9 @@ void Effect_DamageText::Initialize() {
 
 Effect_DamageText::RateLimit& Effect_DamageText::GetCurrentRateLimit(const World& world) {
   RateLimit& rateLimit = PerWorld<RateLimit>();
-  const double currentTenth = std::floor(world.time.real * 10);
-  const bool hasNewTenthBegun = rateLimit.tenth != currentTenth;
-  if (hasNewTenthBegun) rateLimit = {currentTenth, 0};
+  const double currentTenthOfSecond = std::floor(world.time.real * 10);
+  const bool isNewTenthOfSecond = rateLimit.tenth != currentTenthOfSecond;
+  if (isNewTenthOfSecond) rateLimit = {currentTenthOfSecond, 0};
   return rateLimit;
 }
 

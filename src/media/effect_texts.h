@@ -18,8 +18,8 @@ struct DamageColorData {
   FIELDS(Type, TextColor)
 };
 
-// A damage number that jumps up and fades out. A new number avoids the numbers that are still visible. Call
-// HasTooManyNumbers first, because players can read only a few numbers at a time.
+// A damage number that jumps up and fades out. A new number doesn't cover other visible numbers. Call HasTooManyNumbers
+// before you show a number, because players can read only a few at a time.
 class Effect_DamageText : public Effect {
  public:
   Ref<TextVisual> damageText;
@@ -30,12 +30,12 @@ class Effect_DamageText : public Effect {
   void Initialize() override;
   void Generate(float damage, DamageType type, bool isCritical, bool isInstantDeath);
 
-  // Whether the game has already shown too many numbers in this tenth of a second. Important numbers have a higher
-  // limit.
+  // Whether the game has already shown too many damage numbers in this tenth of a second. The limit is higher for
+  // important damage.
   static bool HasTooManyNumbers(const World& world, bool isImportant);
 
  private:
-  // Counts the numbers that were shown in the current tenth of a second.
+  // Counts the damage numbers that were shown in the current tenth of a second.
   struct RateLimit {
     double tenth = 0;  // the current tenth of a second, counted in real time since the game started
     int numberCount = 0;

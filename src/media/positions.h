@@ -7,7 +7,6 @@
 
 namespace Function {
 
-// These functions convert a position. "UI" means the user interface.
 inline Vec2 ScreenToUISpace(Vec2 pixel) { return Canvas::FromScreen(pixel); }
 inline Vec2 WorldToUISpace(const Camera& camera, Vec2 worldPosition) {
   return Canvas::FromScreen(camera.WorldToScreen(worldPosition));

@@ -40,7 +40,7 @@ void SoundManager::Initialize() {
     if (const auto file = DataFile::Load(AssetPath("sound-settings.json")); file && file->Root())
       Read(*this, *file->Root());
   Listen(PlayerDataChanged(PlayerTopic::Music), [this] { ActiveBGM(); });
-  // Some buttons have their own sound. This sound is played together with the normal sound of a touch.
+  // Some buttons have their own sound. It is played in addition to the sound that every touch makes.
   Button::playSound = [](std::string_view sound) {
     const auto type = Parse<SoundType>(sound);
     if (!type) return LogError("there is no sound \"{}\"", sound);
@@ -178,7 +178,7 @@ int SoundManager::CountPlaying(SoundType soundType) const {
       sources_, [&](const Source& source) { return source.type == soundType && source.sound.IsPlaying(); }));
 }
 
-// Whether a popup or another page covers the source of the sound.
+// Some sounds are muted while a popup or another page covers the place that they come from.
 bool SoundManager::IsMuted(SoundType soundType) const {
   switch (soundType) {
     case SoundType::OutGame_EarnGold:

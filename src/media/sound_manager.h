@@ -94,7 +94,8 @@ class SoundManager : public SceneSingleton<SoundManager> {
   PlayingSound music_;
 };
 
-// Plays a sound when a clip of the same object reaches an event "PlaySound". The number of the event is the SoundType.
+// Plays a sound when an animation clip of the same object reaches an event with the name "PlaySound". The number in the
+// event is the SoundType.
 class ActiveSound : public Component {
  public:
   void PlaySound(SoundType type) { SoundManager::ActiveSound(type); }
@@ -103,7 +104,7 @@ class ActiveSound : public Component {
   void OnCreated() override;
 };
 
-// Plays `soundType` each time the object of this component is shown.
+// Plays `soundType` each time the object that has this component becomes visible.
 class ActiveSound_Auto : public ActiveSound {
  public:
   bool enable_AutoPlaySound = true;

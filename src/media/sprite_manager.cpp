@@ -51,7 +51,7 @@ CharacterType GetProfileHero(const std::string& id) {
   return CharacterType::None;
 }
 
-bool IsLegend(CharacterType hero) {
+bool IsLegendHero(CharacterType hero) {
   const CharacterData* row =
       Table_Character::Instance() ? Table_Character::Instance()->GetCharacterData(hero) : nullptr;
   return row && row->Tier == Tier::Legend;
@@ -98,7 +98,7 @@ std::string SpriteManager::GetCustomerSprite(int customerID) { return "figure/Vi
 void SpriteManager::GetProfileSprite(const std::string& id, Image& imageToChange) {
   static const std::string figureName = "ProfileFigure", defaultPicture = "icon/Profile_Default";
   const CharacterType hero = GetProfileHero(id);
-  const bool isAnimated = IsLegend(hero);
+  const bool isAnimated = IsLegendHero(hero);
   const std::string figureFile = isAnimated ? GetCharacterSprite(hero, 1) : "";
   Object* animatedFigure = imageToChange.Owner().Find(figureName);
   if (animatedFigure && animatedFigure->Get<FigureImage>()->figure != figureFile)

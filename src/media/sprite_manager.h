@@ -45,14 +45,14 @@ class SpriteManager : public SceneSingleton<SpriteManager> {
   static std::string GetBoxRewardImage(const std::string& name) { return name.empty() ? "" : "icon/" + name; }
   // Returns the picture of a hero at this step, from 1 to 3. If `step` is -2, returns only the head.
   static std::string GetCharacterSprite(CharacterType characterType, int step);
-  // Returns the head of a monster. In the stone dungeon, the monster looks different for each hero stone.
+  // Returns the picture of a monster's head. The monster of the stone dungeon looks different for each hero stone.
   static std::string GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone = CurrencyType::None);
-  // Returns the picture of a guest, for standing and sitting.
+  // Returns the name of the animated figure of a restaurant guest.
   static std::string GetCustomerSprite(int customerID);
 
   // ---- profiles of players ----
   // These functions allow unknown ids, because other players may use a newer version of the game.
-  static void GetProfileSprite(const std::string& id, Image& imageToChange);  // legends are animated
+  static void GetProfileSprite(const std::string& id, Image& imageToChange);  // legendary heroes are animated
   static void GetProfileFrame(const std::string& frameId,
                               Image& imageToChange);  // hides the image if there is no frame
   static Color GetProfileSpriteBGColor(const std::string& profileId);

@@ -22,7 +22,7 @@ class AlignDepthPosition : public Component {
   void LateFrame(float) override { Align(); }
 };
 
-// Calls the registered functions when a clip of the same object reaches an event.
+// Calls the functions that are registered for an event when an animation clip of the same object reaches this event.
 class AnimationReceiver : public Component {
  public:
   void RegistReceiveEvent(const std::string& eventName, std::function<void()> callback);

@@ -23,8 +23,8 @@ namespace {
 constexpr float maxLoadSeconds = 40, indexTimeout = 30, packTimeout = 15;  // all in seconds
 constexpr int maxParallelDownloads = 4;
 constexpr size_t maxTableBytes = 8 << 20;  // about ten times the present size of all tables
-// Contains the hash of a new pack until the game has started with this pack. If the start fails, the file remains, and
-// the game doesn't use this pack again.
+// This file contains the hash of a new asset pack until the game has started with this pack. If the start fails, the
+// file remains, and the game doesn't use this pack again.
 constexpr const char* unconfirmedFileName = "on-trial";
 
 bool IsSafeFileName(std::string_view name) {
@@ -59,7 +59,7 @@ void SendReport(const std::string& line, int type) {
   if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog(line, type);
 }
 
-// Deletes all packs on this device that the index doesn't contain any more.
+// Deletes the downloaded packs that the index doesn't list any more.
 void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& packs) {
   const auto isNeeded = [&](const std::string& file) {
     return std::ranges::any_of(packs, [&](const auto& pack) {
@@ -68,13 +68,13 @@ void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& packs) {
   };
   std::error_code error;
   std::vector<std::filesystem::path> oldFiles;
-  for (std::filesystem::directory_iterator it(CacheFolder("packs"), error), end; !error && it != end;
+  for (std::filesystem::directory_iterator it(GetCachePath("packs"), error), end; !error && it != end;
        it.increment(error))
     if (!isNeeded(it->path().filename())) oldFiles.push_back(it->path());
   for (const auto& path : oldFiles) std::filesystem::remove_all(path, error);
 }
 
-std::string CachedIndexPath() { return DataFolder("bundleinfo_" + std::string(appVersion)); }
+std::string CachedIndexPath() { return GetDataPath("bundleinfo_" + std::string(appVersion)); }
 }  // namespace
 
 // ---- the formats ----
@@ -97,8 +97,8 @@ std::optional<std::vector<AssetBundleManager::Pack>> AssetBundleManager::ParseIn
       hasInvalidLine = true;
     }
   }
-  const bool isIndex = !packs.empty() || !hasInvalidLine;
-  if (!isIndex) return std::nullopt;
+  const bool isValidIndex = !packs.empty() || !hasInvalidLine;
+  if (!isValidIndex) return std::nullopt;
   return packs;
 }
 
@@ -195,8 +195,8 @@ void AssetBundleManager::LoadNextPacks() {
 }
 
 void AssetBundleManager::LoadPack(const Pack& pack) {
-  MakeFolder(CacheFolder("packs"));
-  const std::string cachedPath = pack.hash.empty() ? "" : CacheFolder("packs/" + GetCachedPackName(pack));
+  MakeFolder(GetCachePath("packs"));
+  const std::string cachedPath = pack.hash.empty() ? "" : GetCachePath("packs/" + GetCachedPackName(pack));
   const auto onLoaded = [this, pack, cachedPath](const std::optional<std::string>& bytes, bool isDownloaded) {
     if (bytes && MatchesIndex(pack, *bytes)) {
       if (isDownloaded && !cachedPath.empty()) ReplaceFile(cachedPath, *bytes);
@@ -214,7 +214,7 @@ void AssetBundleManager::LoadPack(const Pack& pack) {
 }
 
 void AssetBundleManager::InstallTables(const std::string& bytes) {
-  const std::string unconfirmedFile = CacheFolder("packs/") + unconfirmedFileName, hash = HashOf(bytes);
+  const std::string unconfirmedFile = GetCachePath("packs/") + unconfirmedFileName, hash = HashOf(bytes);
   if (!isPackUnconfirmed_ && ReadFile(unconfirmedFile) == hash)
     return LogWarning("The last start with this table pack never finished, so the built-in tables are used");
   isPackUnconfirmed_ = true;
@@ -224,7 +224,7 @@ void AssetBundleManager::InstallTables(const std::string& bytes) {
   Files files;
   if (!file || !file->Root() || !Read(files, *file->Root(), DataStyle::Save))
     return LogWarning("the table pack can't be read");
-  const std::string folder = CacheFolder("packs/table");
+  const std::string folder = GetCachePath("packs/table");
   tableFolder_.clear();  // an index may contain the pack twice
   std::error_code ignored;
   std::filesystem::remove_all(folder, ignored);
@@ -243,11 +243,11 @@ void AssetBundleManager::InstallTables(const std::string& bytes) {
 }
 
 // Deletes the file `unconfirmedFileName`, so that the game uses the new pack again at the next start. Also called if
-// the player himself ends the game during the start.
+// the player closes the game while it starts, because then the pack isn't to blame.
 void AssetBundleManager::ConfirmPack() {
   const bool wasUnconfirmed = std::exchange(isPackUnconfirmed_, false);
   std::error_code ignoredError;
-  if (wasUnconfirmed) std::filesystem::remove(CacheFolder("packs/") + unconfirmedFileName, ignoredError);
+  if (wasUnconfirmed) std::filesystem::remove(GetCachePath("packs/") + unconfirmedFileName, ignoredError);
 }
 
 void AssetBundleManager::OnPaused(bool paused) {

@@ -21,7 +21,7 @@ int GetWeekStart(int week) {
   return int(std::min<int64_t>(firstWeekStart + int64_t(week - 1) * TimeManager::Week, INT32_MAX));
 }
 int GetWeekAt(int time) { return time < firstWeekStart ? 0 : (time - firstWeekStart) / TimeManager::Week + 1; }
-// Returns the week of the latest day that the game clock has shown.
+// Returns the latest rift week that the player has reached. Setting the device's clock back doesn't change this week.
 int GetLatestWeek() {
   const int zoneOffset = TimeManager::GetCurrentTime(false) - TimeManager::GetCurrentTime(true);
   return GetWeekAt((UserDataManager::LatestDay() + 1) * TimeManager::Day - 1 - zoneOffset);
@@ -30,10 +30,8 @@ double ToSecondsSince1970(int gameTime) {
   return double(TimeManager::GetTimeToDateTime(gameTime - TimeManager::Instance()->AddTime()).milliseconds) / 1000;
 }
 
-// The local leaderboards have no other players. So the rank depends only on the player's score:
-// rift: riftScale / points + 1
-// tower: towerScale / (floors * floors) + 1
-// For example, 2,000 points give rank 1001, and 20,000 points give rank 101.
+// The local leaderboards have no other players, so the rank depends only on the player's score. For example, 2,000
+// points in the rift give rank 1001, and 20,000 points give rank 101.
 constexpr int riftScale = 2'000'000, towerScale = 30'000;
 int GetRankInRift(const BigInteger& points) { return points > 0 ? (BigInteger(riftScale) / points).ToInt() + 1 : 0; }
 int GetRankInTower(const BigInteger& floors) {
@@ -53,16 +51,17 @@ std::string MakeScoreResponse(int rank, const BigInteger& score) {
   return fmt::format("1&{}&{}", rank, score.ToString());
 }
 
-// Returns the entries of a leaderboard, after their number. The only entry is the player, if he has a rank.
+// Returns the number of entries on the leaderboard, and then the entries. The only entry is the player, if he has a
+// rank.
 std::string MakeEntries(int rank, const BigInteger& score) {
   if (rank < 1) return "0";
   return fmt::format("1&{}&{}&{}&", NorvaneService::GetUserIndex(), rank, score.ToString());
 }
 
-// Whether the player can still claim the rewards of his last week.
+// Whether the player can still claim the rewards of his last week in the rift.
 bool HasUnclaimedResult() { return Rift().RiftPoint > 0 && Rift().WeekNo > 0 && Rift().WeekNo == Rift().EndedWeekNo; }
 
-// Updates the week in the player's save, and returns a response with this week.
+// Updates the week of the rift in the player's save, and returns it in the format of a server's response.
 std::string UpdateWeekAndMakeResponse() {
   constexpr int isRunning = 1, hasNotBegun = 3;  // values of RiftWeekRecord::weekState
   const int now = TimeManager::GetCurrentTime(true);
@@ -91,12 +90,12 @@ std::string UpdateWeekAndMakeResponse() {
 std::string MakeAddScoreResponse(int weekOfScore, const BigInteger& score) {
   constexpr const char* weekIsOverCode = "-1";
   const UserRiftData& rift = Rift();
-  // The week may have ended since the last request. Week 0 (no known week) never ends.
-  const bool isOver = weekOfScore > 0 && (weekOfScore <= rift.EndedWeekNo ||
-                                          TimeManager::GetCurrentTime(true) >= GetWeekStart(weekOfScore + 1));
-  if (weekOfScore != rift.WeekNo || isOver) return weekIsOverCode;
-  const BigInteger total = rift.RiftPoint + score;
-  return MakeScoreResponse(GetRankInRift(total), total);
+  // The week may have ended since the player won the points. Week 0 means that the week is unknown, so it never ends.
+  const bool isWeekOver = weekOfScore > 0 && (weekOfScore <= rift.EndedWeekNo ||
+                                              TimeManager::GetCurrentTime(true) >= GetWeekStart(weekOfScore + 1));
+  if (weekOfScore != rift.WeekNo || isWeekOver) return weekIsOverCode;
+  const BigInteger totalScore = rift.RiftPoint + score;
+  return MakeScoreResponse(GetRankInRift(totalScore), totalScore);
 }
 }  // namespace
 

@@ -25,17 +25,17 @@ const bool areHooksSet = [] {
   return true;
 }();
 
-// Decides whether an event is sent. The server wants only a random percentage of all events.
+// Decides whether an event is sent. The server sets how many percent of all events it wants to receive.
 bool ShouldSendLog() {
   if (!NorvaneServiceInfo::IsInstance() || !Network::isConnected || !HasServer(Server::Warehouse)) return false;
-  const int percent = NorvaneServiceInfo::Instance()->UseBigQueryLog;
-  const bool isChosen = percent >= 100 || (percent > 0 && GetRandom().Int(0, 100) < percent);
+  const int percentOfLogsToSend = NorvaneServiceInfo::Instance()->UseBigQueryLog;
+  const bool isChosenAtRandom =
+      percentOfLogsToSend >= 100 || (percentOfLogsToSend > 0 && GetRandom().Int(0, 100) < percentOfLogsToSend);
   const bool hasKey = !Settings::Get().Value(GameSettings::warehouseKey).empty();
-  return isChosen && hasKey;
+  return isChosenAtRandom && hasKey;
 }
 
-// Sends a row for a table of the analytics server. The columns may have any order. If the server refuses the row, logs
-// an error with the name `caller`.
+// Sends a row for a table of the analytics server. If the server refuses the row, logs an error that contains `caller`.
 void SendRow(const char* caller, const char* table, Http::Form columns) {
   const UserStatData& stats = UserDataManager::UserStatData;
   columns.insert(columns.end(), {{"credential", Settings::Get().Value(GameSettings::warehouseKey)},
@@ -62,8 +62,8 @@ constexpr std::pair<const char*, CurrencyType> loggedCurrencies[] = {
     {"Gold", CurrencyType::Gold},
     {"CrystalTicket", CurrencyType::HeroTicket_Crystal}};
 
-// Returns columns with the player's level, and with the total amounts that he has spent and received.
-Http::Form MakeTotalColumns() {
+// Returns columns with the player's level, and with the total amounts of currencies that he has spent and received.
+Http::Form MakePlayerTotalColumns() {
   const UserStatData& stats = UserDataManager::UserStatData;
   Http::Form columns{{"Lv", std::to_string(UserDataManager::Level())}};
   for (const auto& [name, type] : loggedCurrencies) {
@@ -89,12 +89,12 @@ void NorvaneBigQ::SendEventLog(const std::string& eventName, const std::string& 
 }
 
 void NorvaneBigQ::SendLvUpLog() {
-  if (ShouldSendLog()) SendRow("SendLvUpLog", "Log_LevelInfo", MakeTotalColumns());
+  if (ShouldSendLog()) SendRow("SendLvUpLog", "Log_LevelInfo", MakePlayerTotalColumns());
 }
 
 void NorvaneBigQ::SendStageLog(const std::string& stageNo, const std::string& stageType, const std::string& state) {
   if (!ShouldSendLog()) return;
-  Http::Form columns = MakeTotalColumns();
+  Http::Form columns = MakePlayerTotalColumns();
   columns.insert(columns.end(), {{"StageNo", stageNo}, {"StageType", stageType}, {"State", state}});
   SendRow("SendStageLog", "Log_StageInfo", std::move(columns));
 }
@@ -118,7 +118,7 @@ void NorvaneBigQ::SendResLog(CurrencyType resType, const std::string& eventName,
 
 void NorvaneBigQ::SendLoginLog() {
   if (!ShouldSendLog()) return;
-  Http::Form columns = MakeTotalColumns();
+  Http::Form columns = MakePlayerTotalColumns();
   for (const auto& [name, type] : loggedCurrencies)
     columns.emplace_back(name, UserDataManager::UserResourceData.GetCurrency(type).ToString());
   SendRow("SendLoginLog", "Log_LoginInfo", std::move(columns));

@@ -68,7 +68,7 @@ void NorvaneService::RequestInitGameInfo(bool skip, InitCheckCallback result, in
               });
 }
 
-// Reads the response of the start check. Stores its data only if the whole response can be read.
+// Reads the server's response to RequestInitGameInfo. Stores the data only if the whole response can be read.
 std::optional<NorvaneInitCheckInfo> NorvaneService::ReadAndApplyCheck(ServerResponse& response) {
   NorvaneInitCheckInfo info{.userState = response.GetCode()};
   if (info.userState == 410 && NorvaneServiceInfo::IsInstance()) NorvaneServiceInfo::Instance()->isDeleted = true;
@@ -215,11 +215,12 @@ std::optional<std::string> NorvaneService::GetEncryptedAccountId(const std::stri
 std::string NorvaneService::GenUserKey() {
   using namespace std::chrono;
   constexpr int codeCount = 34 * 34 * 34 * 34 * 34;  // the number of codes with five characters
-  const auto start = sys_days(year(2023) / January / 1);
-  const int64_t elapsed = std::max<int64_t>(0, duration_cast<milliseconds>(system_clock::now() - start).count());
+  const auto countingStart = sys_days(year(2023) / January / 1);
+  const int64_t elapsedMilliseconds =
+      std::max<int64_t>(0, duration_cast<milliseconds>(system_clock::now() - countingStart).count());
   const std::string randomCode = GenAlphabetNumericCode(int64_t(RandomNumberBelow(codeCount)), 5);
-  const std::string secondsCode = GenAlphabetNumericCode(elapsed / 1000, 8);
-  const std::string millisecondsCode = GenAlphabetNumericCode(elapsed % 1000, 2);
+  const std::string secondsCode = GenAlphabetNumericCode(elapsedMilliseconds / 1000, 8);
+  const std::string millisecondsCode = GenAlphabetNumericCode(elapsedMilliseconds % 1000, 2);
   return fmt::format("{}_{}{}_{:05}", randomCode, secondsCode, millisecondsCode, RandomNumberBelow(100000));
 }
 

@@ -30,14 +30,15 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   using SceneSingleton::Load;
   void Load() { GetUserIndex(); }
 
-  // Sends the start check, at most four times. Then calls `result`, with null if no response has come.
+  // Requests the player's new mails, and asks the server whether the game needs an update. Tries this at most four
+  // times. If the server never responds, calls `result` with null.
   using InitCheckCallback = std::function<void(const NorvaneInitCheckInfo*)>;
   void RequestInitGameInfo(bool skip, InitCheckCallback result, int tryCount);
   // Stores a feature flag of the server in NorvaneServiceInfo.
   static void SetConfig(const std::string& configType, const std::string& configValue);
 
-  // These functions confirm to the server that the player has received a reward, or that an item was removed from him.
-  // Call them only after the save was written to the disk. `removeInfo` is for example "Hero:3".
+  // These functions confirm to the server that the player has received a reward, or that the game has removed an item
+  // from his save. Call them only after the save was written to the disk. `removeInfo` is for example "Hero:3".
   using ResponseCallback = std::function<void(ServerResponse)>;
   static void RequestRewardRecvComplete(int rewardType, int rewardIndex, ResponseCallback onResponse);
   static void RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, ResponseCallback onResponse);
@@ -64,7 +65,7 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   static std::string GetCountryInfo();
   void SetCountryInfo(const std::string& country);
 
-  // Tests set this function to replace the start check.
+  // Tests set this function to replace RequestInitGameInfo.
   std::function<void(InitCheckCallback)> check;
 
  private:

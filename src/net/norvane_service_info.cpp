@@ -49,14 +49,14 @@ void NorvaneServiceInfo::DeliverServerRewards() {
 // the server, without these rewards, and the server wouldn't send them again. If the upload fails, the server offers
 // the rewards again at the next start.
 Routine NorvaneServiceInfo::SendConfirmations(Confirmations confirmations) {
-  const std::string player = NorvaneService::GetUserIndex();
+  const std::string playerKey = NorvaneService::GetUserIndex();
   co_await Until(UserDataManager::SaveToDisk());
   const Future<bool> isUploaded;
   const bool hasUploadStarted = Hooks::Get().UploadSave(isUploaded);
   if (!hasUploadStarted) isUploaded(true);
   if (!co_await isUploaded) co_return;
   for (const auto& sendConfirmation : confirmations) {
-    if (player != NorvaneService::GetUserIndex()) co_return;
+    if (playerKey != NorvaneService::GetUserIndex()) co_return;
     Future<ServerResponse> response;
     sendConfirmation(response);
     co_await response;
@@ -73,8 +73,9 @@ NorvaneServiceInfo::Confirmations NorvaneServiceInfo::MakeConfirmations(
   return confirmations;
 }
 
-// Grants the direct rewards. Deletes mails that the player has already received, or that this version of the game
-// doesn't support. Then confirms all received mails and rewards, because an earlier confirmation may have been lost.
+// Grants the rewards that the server has sent without a mail. Deletes mails that the player has already claimed, and
+// mails that this version of the game doesn't support. Then confirms all claimed mails and rewards to the server,
+// because an earlier confirmation may have been lost.
 void NorvaneServiceInfo::CheckReceivedMail() {
   std::set<std::pair<MailRewardType, int>> rewardsToConfirm;
   for (const auto& [index, item] : std::exchange(DirectRewardDictionary, {}))

@@ -39,7 +39,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
 
   void Initialize() override;
 
-  // Deletes the data of the last response. Call this function before you add new data.
+  // Deletes the mails, rewards and commands of the server's last response. Call this function before you add new data.
   void ClearServerData();
   void AddMail(const MailRewardInfoData& mailInfo) {
     if (!newMails) newMails.emplace();
@@ -47,7 +47,8 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   }
   void AddRemoveData(const MailRemoveInfo& info) { RemoveDataDictionary.emplace(info.Index, info); }
 
-  // Puts new mails into the mailbox, grants the direct rewards, and executes the server's commands.
+  // Puts new mails into the mailbox, grants rewards without a mail, and removes the items that the server wants to
+  // remove.
   void DeliverServerRewards();
 
   // ---- mails that have not expired ----

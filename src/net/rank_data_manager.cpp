@@ -62,8 +62,8 @@ std::optional<RiftRankState> ReadWeekAndServerTime(ServerResponse& response) {
     return {};
   }
   if (serverTime != DateTime()) TimeManager::Instance()->SetServerTime(double(serverTime.milliseconds));
-  constexpr double maxSeconds = 8e9;
-  const bool isPossibleTime = record->endTime >= 0 && record->endTime <= maxSeconds;
+  constexpr double maxEndTime = 8e9;
+  const bool isPossibleTime = record->endTime >= 0 && record->endTime <= maxEndTime;
   const DateTime endTime{isPossibleTime ? int64_t(record->endTime * 1000) : 0, true};
   return RiftRankState{.weekNo = record->weekNo,
                        .weekState = record->weekState,
@@ -85,7 +85,7 @@ std::optional<UserProfile> ReadProfile(const std::string& encodedProfile) {
   return profile;
 }
 
-// Stores the player's points and rank from the leaderboard in his save. Ignores scores of other weeks, and scores that
+// Copies the player's points and rank from the leaderboard to his save. Ignores scores of other weeks, and scores that
 // are lower than in the save.
 void ApplyRiftScore(int weekNo, const RankScore& score) {
   UserRiftData& rift = Rift();
@@ -96,8 +96,8 @@ void ApplyRiftScore(int weekNo, const RankScore& score) {
   if (hasRankChanged) RankDataManager::Instance()->riftNotification.Emit(RiftNotification::ChangeRank);
 }
 
-// Updates the player's rank from a page of the leaderboard. If he isn't on the page of his last rank any more, other
-// players have overtaken him. Then he gets the first rank after this page.
+// Updates the player's rank from a page of the leaderboard. If the page contains his old rank but not the player
+// himself, he was overtaken. Then he gets the first rank after this page.
 void ApplyRiftRank(int weekNo, const std::vector<UserRankInfo>& page) {
   UserRiftData& rift = Rift();
   if (weekNo != rift.WeekNo || page.empty()) return;
@@ -110,7 +110,7 @@ void ApplyRiftRank(int weekNo, const std::vector<UserRankInfo>& page) {
   if (wasPlayerOvertaken) rift.SetRiftRankRecordFromServer(page.back().rank + 1, rift.RiftPoint);
 }
 
-// Sometimes the server receives a claim, but the response is lost. Then this function grants the rewards by mail.
+// If the server has received a claim for rewards, but its response was lost, grants the rewards by mail.
 void ResolveLostClaims(const RiftRankState& week) {
   const std::vector<RiftClaim> claims = Rift().ClaimList;  // a copy, because RiftResult::Claim changes the list
   for (const RiftClaim& claim : claims) {
@@ -131,8 +131,8 @@ void ResolveLocalPoints(const RiftRankState& week) {
     rift.MoveLocalPointToUnsent(week.weekNo, maxPointsPerRequest);
 }
 
-// Returns the header "Won": the number of the week, then the number and the points of each session.
-std::string MakeWonHeader() {
+// Returns the HTTP header "Won": the number of the rift week, and the points that the player won in each session.
+std::string MakeWonPointsHeader() {
   std::string header = std::to_string(Rift().UnsentWeekNo);
   BigInteger maxRemainingPoints = maxPointsPerRequest;
   for (const RiftSessionPoints& session : Rift().GainList) {
@@ -162,8 +162,8 @@ bool IsTowerRequest(const Http::Form& form) { return HasField(form, "rankBoard")
 // Raises the player's level in the tower to the level on the leaderboard. He may have cleared floors on another device.
 void ApplyClearedFloors(const BigInteger& floors) {
   const int maxLevel = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
-  const int level = std::min(floors, BigInteger(maxLevel)).ToInt() + 1;
-  if (level > UserDataManager::GetDungeonLv(tower)) UserDataManager::SetDungeonLv(tower, level);
+  const int nextLevel = std::min(floors, BigInteger(maxLevel)).ToInt() + 1;
+  if (nextLevel > UserDataManager::GetDungeonLv(tower)) UserDataManager::SetDungeonLv(tower, nextLevel);
 }
 }  // namespace
 
@@ -184,7 +184,7 @@ Routine RankDataManager::GetResponse(std::string name, Http::Form form, float ma
   }
 
   const Handle<UserDataManager> userData = UserDataManager::Instance();  // becomes null if another save is loaded
-  // Waits only a second if the server hasn't responded for a long time.
+  // The timeout is only one second if the server hasn't responded to earlier requests for a long time.
   const double timeoutAt =
       GetWorld().time.real + GetTimeout(IsTowerRequest(form) ? Server::Board : Server::Rift, timeout, timeout);
   Future<ServerResponse> result;
@@ -242,7 +242,8 @@ void RankDataManager::RequestWeek(int weekNo, std::function<void(Outcome)> onRes
     if (week) {
       ApplyWeek(*week);
     } else {
-      // If no response came, a running week continues. Otherwise, the game requests the week again in a minute.
+      // A running week continues if the server hasn't responded. In all other cases, the game requests the week again
+      // after a minute.
       const bool weekContinues = !response.IsValid() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
       if (!weekContinues) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
       riftStateUpdateNotification.Emit();
@@ -258,7 +259,8 @@ void RankDataManager::ApplyWeek(const RiftRankState& week) {
   const auto hasEndedWeek = [](const RiftRankState& state) { return state.prevWeekNo >= 1 || state.weekState == 2; };
   const bool wasEndKnown = hasEndedWeek(currentState);
   currentState = week;
-  // If this week is already over by the game clock, the game requests the next week in a minute.
+  // If this week has already ended on the game clock, the game waits a minute, and then asks the server for the new
+  // week.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
   ResolveLostClaims(week);
   if (HasServer(Server::Rift)) ResolveLocalPoints(week);
@@ -268,7 +270,7 @@ void RankDataManager::ApplyWeek(const RiftRankState& week) {
   UserScheduleManager::ActiveRiftRankingReset();
 
   if (hasEndedWeek(week) && !wasEndKnown) riftNotification.Emit(RiftNotification::Finish);
-  // RefreshRiftRank may notify the player about his rank. The notification about the last day comes after that.
+  // The player first gets the notification about his rank, and then the notification about the last day of the week.
   if (currentState.IsOpen()) RefreshRiftRank([this] { NotifyLastDay(); });
 }
 
@@ -297,15 +299,16 @@ Routine RankDataManager::SendClaim(int weekNo, std::function<void(Outcome)> onRe
     isClaiming_ = false;
     const Outcome serverOutcome = response.GetOutcome();
     Outcome outcome = serverOutcome;
-    // Meanwhile, ResolveLostClaims may have granted the rewards by mail. Then the caller must not grant them again.
+    // While the game waited for the response, ResolveLostClaims may have granted the rewards by mail. Then the caller
+    // must not grant them again.
     const bool isGrantedByMail = currentState.prevWeekNo != weekNo;
     if (outcome == Outcome::Done && isGrantedByMail) outcome = Outcome::Refused;
     if (outcome == Outcome::Done) {
       currentState.prevWeekNo = currentState.prevWeekRank = currentState.prevWeekGrade = 0;
       ++claimCount_;
     }
-    // Removes a refused claim from the save. But a repeated claim stays: the server may have accepted the first
-    // request.
+    // Removes a refused claim from the save. A claim that was sent twice stays, because the server may have accepted
+    // the first request.
     if (serverOutcome == Outcome::Refused && !wasClaimedBefore) Rift().RemoveClaim(weekNo);
     onResponse(outcome);
     if (outcome == Outcome::Done) NotifyLastDay();  // after a claim, the player can enter the next week
@@ -318,7 +321,7 @@ Routine RankDataManager::SendClaim(int weekNo, std::function<void(Outcome)> onRe
 void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
                                            std::function<void(RankScore)> onResponse) {
   RequestScore("riftUpdateScore",
-               {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", MakeWonHeader()}},
+               {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", MakeWonPointsHeader()}},
                std::move(onResponse));
 }
 
@@ -335,18 +338,18 @@ void RankDataManager::CheckTotalAndSendPoints() {
   const auto onTotalResponse = [this](RankScore total) {
     UserRiftData& rift = Rift();
     const bool hasRank = rift.RiftRank >= 1;
-    if (!IsTotalKnown(total, hasRank)) return CallUnsentCallbacks(RankScore());
+    if (!IsTotalKnown(total, hasRank)) return CallScoreCallbacks(RankScore());
     // Points that were sent earlier may have arrived, although their response was lost.
     const bool haveSentPointsArrived = rift.SentPoint > 0 && total.score >= rift.SentFrom + rift.SentPoint;
     if (haveSentPointsArrived) {
       ApplyRiftScore(rift.UnsentWeekNo, total);
       rift.RemoveUnsentPoint(rift.SentPoint);
     }
-    if (rift.UnsentPoint == 0) return CallUnsentCallbacks(total);
+    if (rift.UnsentPoint == 0) return CallScoreCallbacks(total);
     rift.MarkPointsAsSent(total.score);
     Start(SendUnsentPoints());
   };
-  RequestScore("riftGetMyRank", {{"Won:", MakeWonHeader()}}, onTotalResponse);
+  RequestScore("riftGetMyRank", {{"Won:", MakeWonPointsHeader()}}, onTotalResponse);
 }
 
 Routine RankDataManager::SendUnsentPoints() {
@@ -364,7 +367,7 @@ Routine RankDataManager::SendUnsentPoints() {
       const bool hasNewPoints = Rift().UnsentPoint > 0;  // a battle has ended meanwhile
       if (hasNewPoints) return CheckTotalAndSendPoints();
     }
-    CallUnsentCallbacks(score);
+    CallScoreCallbacks(score);
   };
   RequestRiftSendScore(weekNo, sentPoints, onScoreResponse);
 }
@@ -375,7 +378,7 @@ void RankDataManager::DiscardRiftPoints(const BigInteger& points) {
                        Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint)));
 }
 
-void RankDataManager::CallUnsentCallbacks(const RankScore& score) {
+void RankDataManager::CallScoreCallbacks(const RankScore& score) {
   for (const auto& callback : std::exchange(unsentCallbacks_, {})) callback(score);
 }
 

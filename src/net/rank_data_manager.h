@@ -39,15 +39,16 @@ struct RiftRankState {
   int weekNo = 0;
   int weekState = -1;  // 1: the week is running; 2: its ranks are being calculated; 3: the next week has not begun yet
   int endTime = 0;     // the end of this state
-  // The past week whose rewards the player can claim, and his result. prevWeekNo is 0 if there is no such week.
+  // The past week whose rewards the player can still claim, and his rank and score in that week. prevWeekNo is 0 if
+  // there is no such week.
   int prevWeekNo = 0, prevWeekRank = 0, prevWeekGrade = 0;
   BigInteger prevWeekScore;
   int GetRemainTime() const;
-  // Whether the player can enter the rift. First he must claim the rewards of the last week.
+  // Whether the player can enter the rift. He can't enter it before he has claimed the rewards of the previous week.
   bool IsOpen() const { return weekState == 1 && prevWeekNo < 1 && GetRemainTime() >= 1; }
 };
 
-// Notifications about the rift's week. The main page shows them.
+// Notifications about the current week of the rift. The main page shows them.
 #define RIFT_NOTICES(X) X(None, -1) X(ChangeRank, 1) X(TimeLeft, 2) X(Finish, 3) X(RankWait, 4) X(StartWait, 5)
 ENUM(RiftNotification, int, RIFT_NOTICES)
 
@@ -79,12 +80,13 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
 
   // ---- scores ----
   void RequestRiftSendScore(int weekNo, const BigInteger& score, std::function<void(RankScore)> onResponse);
-  // Sends the points of the last battles. The points stay in the save until the leaderboard has confirmed them.
+  // Sends the rift points that the leaderboard hasn't confirmed yet. They stay in the save until it confirms them.
   void SendRiftPoints(std::function<void(RankScore)> onResponse);
-  // Removes unsent points because their week is over, and shows the player a message.
+  // Removes `points` from the unsent points in the save. Tells the player that these points are lost because the week
+  // is over.
   void DiscardRiftPoints(const BigInteger& points);
   void RequestRiftGetMyRank(std::function<void(RankScore)> onResponse);
-  // Sends the unsent points if there are any. Then requests the player's rank, and stores it in his save.
+  // Calls SendRiftPoints if there are unsent points. Then requests the player's rank, and stores it in his save.
   void RefreshRiftRank(std::function<void()> onDone = [] {});
   // Sends the cleared floors that the leaderboard doesn't have yet.
   void SendTowerFloors(std::function<void(RankScore)> onResponse);
@@ -94,7 +96,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> onResponse);
   void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> onResponse);
 
-  // ---- lists; the response to the same request is used again for a minute ----
+  // ---- pages of leaderboards; each response is cached for a minute ----
   void RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse);  // the first page is 0
   void RequestRiftGetRankListCount(int count, std::function<void(RankList)> onResponse);
   void RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> onResponse);
@@ -117,7 +119,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
       [](const std::string& name, const Http::Form& form, ResponseCallback onResponse) {
         ::SendRequest(name, form, std::move(onResponse));
       };
-  float timeout = 10;  // real seconds until a request without a response has failed
+  float timeout = 10;  // real seconds until a request without a response counts as failed
   FIELDS(timeout)
 
  private:
@@ -140,7 +142,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   Routine SendClaim(int weekNo, std::function<void(Outcome)> onResponse);
   void CheckTotalAndSendPoints();
   Routine SendUnsentPoints();
-  void CallUnsentCallbacks(const RankScore& score);
+  void CallScoreCallbacks(const RankScore& score);
   Routine UploadProfile();
   Routine WaitForSave();  // waits until the save is written to the disk, at most as long as for a response
   static std::vector<UserRankInfo> ReadAndApplyEntries(ServerResponse& response, bool isTower);

@@ -90,7 +90,7 @@ std::string GetAddress(Server server) {
   return "";
 }
 
-// Stores the requests that wait for a response. When the response of a request arrives, calls its callback.
+// Stores the requests that wait for a response. Calls the callback of a request when the response arrives.
 class RequestQueue : public Component {
  public:
   static RequestQueue& GetOrAdd() {

@@ -39,7 +39,8 @@ struct Endpoint {
   std::string_view name;
   Server server;
   float seconds;  // the maximum time for a response
-  // The start of the error message if the response can't be read. If it is empty, no error is logged.
+  // If the response can't be read, an error is logged that begins with this text. If the text is empty, no error is
+  // logged.
   std::string_view errorPrefix;
 };
 
@@ -50,8 +51,8 @@ float GetTimeout(Server server, float seconds, float maxSilence = 4);
 
 void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> onResponse = {},
                  std::optional<HttpFile> file = {});
-// Sends a request and waits for the response. The game stands still during this time. So use this function only when
-// the game closes.
+// Sends a request and waits for the response. The game freezes while it waits, so use this function only when the game
+// closes.
 ServerResponse SendRequestAndWait(std::string_view name, Http::Form form, float seconds,
                                   std::optional<HttpFile> file = {});
 

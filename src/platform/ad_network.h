@@ -6,7 +6,7 @@
 #include <functional>
 #include <string>
 
-// Tells AdsManager what has happened to a video.
+// An event of a video advert, such as its start or its end. The advertising network reports it to AdsManager.
 struct AdEvent {
   enum Event { Displayed, DisplayFailed, Clicked, Rewarded, Hidden, Paid } event = Displayed;
   std::string network;  // the source of the video

@@ -100,13 +100,13 @@ Routine AdsManager::RetryLoading(float delaySeconds) {
 // ---- showing videos ----
 
 void AdsManager::ShowRewardVideo(std::function<void(bool isEarned)> callback) {
-  constexpr bool isEarned = true, isNotEarned = false;
+  constexpr bool isEarned = true;
   if (IsDevelopmentBuild()) return callback(isEarned);
   if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) return GrantRewardAndSave(callback);
-  if (playingVideo_ || !Network::RequireConnection()) return callback(isNotEarned);
+  if (playingVideo_ || !Network::RequireConnection()) return callback(!isEarned);
   if (!IsRewardedAdReady()) {
     LoadRewardedAd();
-    return callback(isNotEarned);
+    return callback(!isEarned);
   }
   const auto video = playingVideo_ = std::make_shared<Video>(std::move(callback));
   const auto onEvent = [manager = Handle(this), video](const AdEvent& event) {
@@ -130,13 +130,13 @@ void AdsManager::ShowOwnVideo(std::function<void(const AdEvent&)> onEvent) {
   if (!IsPopupOpen("UIPopup_Advert")) Start(EndOwnVideoWithoutPopup(onEnd));
 }
 
-// Ends the video if no popup can show it, for example in tests.
+// Ends the game's own video if there is no popup that can show it, for example in tests.
 Routine AdsManager::EndOwnVideoWithoutPopup(std::function<void(bool isWatched)> onEnd) {
   co_await RealSeconds(std::min(ownVideoSeconds, 1.f));
   onEnd(isOwnVideoWatched);
 }
 
-// Ends a video that doesn't start in time, or that doesn't end.
+// Ends a video that takes too long to start or to play.
 Routine AdsManager::EndAfterTimeout(std::shared_ptr<Video> video) {
   co_await RealSeconds(networkTimeout);
   const float maxPlayingSeconds = 10 * networkTimeout;
@@ -147,7 +147,7 @@ Routine AdsManager::EndAfterTimeout(std::shared_ptr<Video> video) {
 }
 
 void AdsManager::OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& event) {
-  constexpr bool isEarned = true, isNotEarned = false;
+  constexpr bool isEarned = true;
   switch (event.event) {
     case AdEvent::Displayed: video->isDisplayed = true; return LogAdEvent("Show", event.network, event.unit);
     case AdEvent::Clicked: return LogAdEvent("Clicked", event.network, event.unit);
@@ -157,7 +157,7 @@ void AdsManager::OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& e
       LogAdEvent("FailedShow", event.network, event.unit);
       if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog("OnRewardedAdFailedToDisplay", 0);
       [[fallthrough]];
-    case AdEvent::Hidden: LoadRewardedAd(); EndVideo(video, isNotEarned);
+    case AdEvent::Hidden: LoadRewardedAd(); EndVideo(video, !isEarned);
   }
 }
 

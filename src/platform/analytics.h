@@ -29,9 +29,9 @@ class Analytics : public SceneSingleton<Analytics> {
   static void LogErrorEvent(const std::string& message) { Log({"error", message}); }
   static void Log(AnalyticsEvent event);
 
-  // Sends an event to AnalyticsService::attribution, also in development builds.
+  // Sends an event to AnalyticsService::attribution, even in development builds.
   static void SendEvent(const std::string& name, decltype(AnalyticsEvent::values) values = {});
-  // Sends an event to AnalyticsService::app, also in development builds.
+  // Sends an event to AnalyticsService::app, even in development builds.
   static void SendAppEvent(const std::string& name, decltype(AnalyticsEvent::values) values);
 
   const std::deque<std::string>& Events() const { return events_; }  // the oldest first

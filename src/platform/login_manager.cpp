@@ -27,7 +27,7 @@ constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkTy
 void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
 void SendLog(const std::string& text, int type = 0) { NorvaneService::Instance()->SendLog(text, type); }
 
-SaveConflictResult ToResult(Outcome outcome) {
+SaveConflictResult ToSaveConflictResult(Outcome outcome) {
   switch (outcome) {
     case Outcome::Done: return SaveConflictResult::Done;
     case Outcome::Refused: return SaveConflictResult::Refused;
@@ -69,10 +69,11 @@ SignInService* PlatformLoginManager::GetLinkedAccount() {
   return account && account->IsLogin() ? account : nullptr;
 }
 
-// If the server hasn't confirmed a deletion of the player, CheckLogin completes the deletion.
+// If the server's response to the deletion of an account was lost, the player's data is still on this device.
+// CheckLogin deletes this data if the server confirms the deletion now.
 void PlatformLoginManager::Initialize() {
   unconfirmedDeletion_ = Store::Get().GetText(deletionEntry);
-  // A later start of the game must not complete this deletion, because the player may have new progress by then.
+  // The deletion can't be completed at a later start of the game, because the player may have new progress then.
   Store::Get().Remove(deletionEntry);
 }
 
@@ -144,7 +145,7 @@ Routine PlatformLoginManager::CheckLogin(Callback callback) {
   if (!GetAccountLink() && !GetAccountLinkGuest())
     co_await PromptForLogin(callback);
   else if (account && account->IsLogin())
-    // The account may have been linked to another player on another device.
+    // Another device may have linked the account to another player.
     co_await LinkAccount(account->loginType, callback, noPreviousOwner);
   else
     callback(SaveConflictResult::Done);
@@ -169,7 +170,7 @@ Routine PlatformLoginManager::PromptForLogin(Callback callback) {
   co_await LinkAccount(*chosenLogin_, linkResult, noPreviousOwner);
   const SaveConflictResult result = linkResult.Get();
   const bool hasFailed = result == SaveConflictResult::Refused || result == SaveConflictResult::NoResponse;
-  // Tells the player that he can choose between the saves at the next start.
+  // Tells the player: when he starts the game again, he can choose one of the saves.
   if (hasFailed && !std::exchange(isErrorShown_, true)) ShowTranslatedToast("Desc_DataSelectLater");
   if (result != SaveConflictResult::NoResponse) chosenLogin_.reset();
   callback(result);
@@ -247,10 +248,10 @@ Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
     callback(activation.Get() == Outcome::Done ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
   } else if (!serverSave.save) {
     LogWarning("GameDataGetFail");
-    // Tells the player that he can choose between the saves at the next start.
+    // Tells the player: when he starts the game again, he can choose one of the saves.
     if (activeDevice.exists && !activeDevice.isThisDevice && !std::exchange(isErrorShown_, true))
       ShowTranslatedToast("Desc_DataSelectLater");
-    callback(ToResult(serverSave.outcome));
+    callback(ToSaveConflictResult(serverSave.outcome));
   } else if (postponedChoices_.contains(serverSave.hash)) {
     callback(SaveConflictResult::Postponed);
   } else {
@@ -292,7 +293,7 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
   // Waits until the player has left a running battle or tutorial.
   co_await Until([] {
     const Session& session = Session::Current();
-    // Waits until the save contains all claimed rewards.
+    // The save doesn't contain rewards yet that are still being claimed.
     const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaiming();
     return !session.HasLoadedScene ||
            (session.IsInDiner() && session.CurrentTutorial == TutorialType::None && !isClaiming);
@@ -387,7 +388,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   co_await RequestAccountOwner(type, ownerResult);
   const auto [outcome, owner, sequenceNumber] = ownerResult.Get();
   if (outcome != Outcome::Done) {
-    callback(ToResult(outcome));
+    callback(ToSaveConflictResult(outcome));
     co_return;
   }
   if (owner == NorvaneService::GetUserIndex()) {
@@ -425,7 +426,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loadResult);
   LoadedSave otherSave = co_await loadResult;
   if (otherSave.outcome != Outcome::Done) {
-    callback(ToResult(otherSave.outcome));
+    callback(ToSaveConflictResult(otherSave.outcome));
     co_return;
   }
   if (!otherSave.save &&
@@ -444,14 +445,15 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
     constexpr bool canClose = false;
     co_await ResolveSaveConflict("UIPopup_GameDataSelect", otherSave, canClose, choiceResult);
   } else if (owner != previousOwner) {
-    // The account's owner has no save. Asks the server again before the account is taken from him.
+    // The account belongs to another player, who has no save. LinkAccount takes the account from him if the server
+    // still names him as the owner.
     co_await LinkAccount(type, callback, owner);
     co_return;
   } else {  // the server has confirmed the owner, and he has no save
     Future<Outcome> uploadOutcome;
     UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
     co_await uploadOutcome;
-    choiceResult(ToResult(uploadOutcome.Get()));
+    choiceResult(ToSaveConflictResult(uploadOutcome.Get()));
   }
   const SaveConflictResult result = choiceResult.Get();
   if (result == SaveConflictResult::Done || result == SaveConflictResult::OtherSaveLoaded) SaveLinkedAccount(account);

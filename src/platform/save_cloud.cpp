@@ -42,15 +42,16 @@ std::string FormatTime(int timestamp) {
   return text.substr(0, lengthWithoutFraction);
 }
 
-Http::Form MakeUploadForm(const std::string& bytes, int option, const std::string& sequenceNumber) {
+Http::Form MakeUploadForm(const std::string& saveBytes, int saveOption, const std::string& sequenceNumber) {
   return {{"userKey", NorvaneService::GetEncodedUserKey()},
-          {"saveOption", std::to_string(option)},
-          {"fileLength", std::to_string(bytes.size())},
-          {"crc", std::to_string(Crc16(bytes))},
+          {"saveOption", std::to_string(saveOption)},
+          {"fileLength", std::to_string(saveBytes.size())},
+          {"crc", std::to_string(Crc16(saveBytes))},
           {"Turn:", sequenceNumber}};
 }
 
-// Returns the player's data for a snapshot. Marks unsent rift points as sent, so that no other device sends them again.
+// Returns the player's data for a snapshot. The snapshot marks rift points that this device will send, so that no other
+// device sends them too.
 std::vector<UserDataServerInfo> GetSnapshotParts() {
   UserRiftData& rift = UserDataManager::UserRiftData;
   const bool mustMarkAsSent = rift.UnsentPoint > 0 && rift.SentPoint == 0;
@@ -61,7 +62,7 @@ std::vector<UserDataServerInfo> GetSnapshotParts() {
   return parts;
 }
 
-// Returns the highest `saveCount` that this device has uploaded or loaded.
+// Returns the highest `saveCount` of all snapshots that this device has uploaded or loaded.
 int64_t GetRememberedCount() { return Store::Get().GetInt(rememberedCountEntry, Store::Get().GetInt(countEntry)); }
 
 HttpFile MakeUploadFile(const std::string& bytes) { return {"saveFile2", NorvaneService::GetEncodedUserKey(), bytes}; }
@@ -69,17 +70,17 @@ HttpFile MakeUploadFile(const std::string& bytes) { return {"saveFile2", Norvane
 
 // Returns the key of this device. Creates a new key if the game's folder was copied to another computer.
 std::string Device::GetKey() {
-  std::string key = Store::Get().GetText(deviceEntry);
+  std::string deviceKey = Store::Get().GetText(deviceEntry);
   const std::string computerId = ReadFile("/etc/machine-id").value_or("");
-  const std::string locationHash = Sha256(computerId + DataFolder());
+  const std::string locationHash = Sha256(computerId + GetDataPath());
   const std::string storedHash = Store::Get().GetText(deviceLocationHashEntry);
-  if (!key.empty() && storedHash == locationHash) return key;
+  if (!deviceKey.empty() && storedHash == locationHash) return deviceKey;
   const bool wasFolderCopied = !storedHash.empty() && storedHash != locationHash;
-  if (key.empty() || wasFolderCopied) key = NorvaneService::GenUniqueCode(20);
-  Store::Get().SetText(deviceEntry, key);
+  if (deviceKey.empty() || wasFolderCopied) deviceKey = NorvaneService::GenUniqueCode(20);
+  Store::Get().SetText(deviceEntry, deviceKey);
   Store::Get().SetText(deviceLocationHashEntry, locationHash);
   Store::Get().Flush();
-  return key;
+  return deviceKey;
 }
 std::string Device::GetPlatform() { return SDL_GetPlatform(); }
 Device::Device(ServerResponse response) {
@@ -97,8 +98,8 @@ Device::Device(ServerResponse response) {
 
 UserDataServer UserDataServer::DescribeLocalSave() {
   const auto getAmount = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
-  const int timeBeforeAbsence = Session::Current().LastPlayedTime;
-  const int lastPlayTime = timeBeforeAbsence > 0 ? timeBeforeAbsence : UserDataManager::LastTouchTime();
+  const int lastPlayTimeBeforeAbsence = Session::Current().LastPlayedTime;
+  const int lastPlayTime = lastPlayTimeBeforeAbsence > 0 ? lastPlayTimeBeforeAbsence : UserDataManager::LastTouchTime();
   const int timeZoneSeconds = UserDataManager::GetTimeZone({});
   return {.name = UserDataManager::Name(),
           .profileID = UserDataManager::ProfileImageID(),
@@ -140,7 +141,7 @@ void UserDataSaveCloud::Initialize() {
   Hooks::Get().OnGameLeft = [cloud = Handle(*this)] {
     if (cloud) cloud->UploadBeforeExit();
   };
-  // If the player has lost his save, he can then load the server's snapshot.
+  // A device without a save counts as a new device, so that the player can load the server's snapshot.
   Hooks::Get().OnNewSave = [] {
     Store::Get().Remove(deviceEntry);
     Store::Get().Remove(hashesEntry);
@@ -201,7 +202,7 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
     callback(Outcome::Refused);
     co_return;
   }
-  const std::string error = ReplaceFile(DataFolder(snapshotFileName), snapshot->bytes);
+  const std::string error = ReplaceFile(GetDataPath(snapshotFileName), snapshot->bytes);
   if (!error.empty()) {
     LogError("SaveData Error {}", error);
     NorvaneService::Instance()->SendLog("Save GooglePlay Fail", 0);
@@ -223,7 +224,7 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
 
 LoadedSave UserDataSaveCloud::LoadData() {
   std::string error;
-  const std::optional<std::string> bytes = ReadFile(DataFolder(snapshotFileName), &error);
+  const std::optional<std::string> bytes = ReadFile(GetDataPath(snapshotFileName), &error);
   if (bytes) return ReadSnapshot(*bytes);
   const LoadedSave noSnapshot{Outcome::Done}, unreadableSnapshot{Outcome::Refused};
   const bool isFileMissing = error.empty();
@@ -233,7 +234,7 @@ LoadedSave UserDataSaveCloud::LoadData() {
 }
 
 bool UserDataSaveCloud::ResetDataPlatform() {
-  const std::string snapshotFile = DataFolder(snapshotFileName);
+  const std::string snapshotFile = GetDataPath(snapshotFileName);
   std::error_code error;
   std::filesystem::remove(snapshotFile, error);
   if (error) LogError("SaveData Error {}", error.message());
@@ -242,7 +243,8 @@ bool UserDataSaveCloud::ResetDataPlatform() {
 
 // ---- the server's snapshot ----
 
-// A damaged snapshot is downloaded once more. If the second download is the same, the snapshot counts as missing.
+// A damaged snapshot is downloaded once more. If the second download has the same damage, the snapshot counts as
+// missing.
 void UserDataSaveCloud::Download(const std::string& userIndex, std::function<void(LoadedSave)> callback,
                                  const std::string& damagedHash) {
   const auto onResponse = [cloud = Handle(*this), userIndex, callback = std::move(callback),
@@ -328,7 +330,7 @@ Routine UserDataSaveCloud::Upload(int option, bool mustReplace, std::function<vo
   callback(response.GetOutcome());
 }
 
-// Stores the time of the upload. After a failure, CheckSaveInterval tries again in ten minutes.
+// Stores the time of the upload. After a failure, CheckSaveInterval waits ten minutes before it tries again.
 void UserDataSaveCloud::OnUploaded(bool isSuccess, const SaveSnapshot& snapshot) {
   const int secondsUntilNextUpload = isSuccess ? TimeManager::Day : 600;
   const int now = TimeManager::GetCurrentTime(false);
@@ -339,7 +341,7 @@ void UserDataSaveCloud::OnUploaded(bool isSuccess, const SaveSnapshot& snapshot)
   isServerSaveChecked_ = true;
 }
 
-// Uploads a snapshot when the player leaves the game. The game stands still for at most `timeoutSeconds`.
+// Uploads a snapshot when the player leaves the game. This delays the exit by at most `timeoutSeconds`.
 void UserDataSaveCloud::UploadBeforeExit() {
   using Clock = std::chrono::steady_clock;
   constexpr float timeoutSeconds = 3;
@@ -376,7 +378,7 @@ bool UserDataSaveCloud::ApplySave(const LoadedSave& loadedSave) {
   const bool isFromFile = loadedSave.hash.empty();
   constexpr int unknownCount = 0;
   RememberSave(loadedSave.hash, isFromFile ? unknownCount : loadedSave.save->saveCount);
-  // The other device may have uploaded a newer snapshot.
+  // The device that made the loaded save may have uploaded a newer snapshot.
   if (IsInstance()) Instance()->isServerSaveChecked_ = false;
   NorvaneService::SetUserIndex(loadedSave.save->userkey);
   return true;

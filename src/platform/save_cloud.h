@@ -41,7 +41,7 @@ struct LoadedSave {
   std::string hash;                    // identifies the server's snapshot; "" if the snapshot is from a file
 };
 
-// The active device of a player. Only this device may upload his save.
+// The active device of a player. His other devices can't upload saves.
 struct Device {
   explicit Device(ServerResponse response);  // the response to the request "getGameEnv"
   bool hasResponse = false;                  // if false, the other fields are unknown
@@ -71,12 +71,12 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   }
   // Uploads a snapshot once a day, after a level-up, or if `force` is true.
   void CheckSaveInterval(bool isLvUp, bool force);
-  // The values of `option` in SaveToServer.
+  // The possible values of the parameter `option` in SaveToServer.
   static constexpr int forOtherDevices = 0, forPlayerSupport = 1;
   // Uploads a snapshot. With the option `forOtherDevices`, this device must be the active device.
   void SaveToServer(
       int option, std::function<void(Outcome)> callback = [](Outcome) {});
-  // Uploads a snapshot even if another device is active. The player must have agreed.
+  // Uploads a snapshot even if another device is active. Ask the player before you call this function.
   void ReplaceServerSave(std::function<void(Outcome)> callback) {
     constexpr bool mustReplace = true;
     upload_ = Start(Upload(forOtherDevices, mustReplace, std::move(callback), upload_));

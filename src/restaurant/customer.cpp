@@ -102,7 +102,7 @@ void CustomerController::Frame(float seconds) {
   if (remainingWaitSeconds_ < 0) SetCustomerState(MoveToTable);
 }
 
-// Lets a guest appear slowly at the door, and disappear slowly when he leaves.
+// Fades a guest in when he enters the restaurant, and out when he leaves.
 void CustomerController::FadeAtDoor(float seconds) {
   constexpr float fadeInSeconds = 0.3f, fadeOutDistance = 0.8f;
   fadeInOpacity_ = State == Entrance ? std::min(fadeInOpacity_ + seconds / fadeInSeconds, 1.f) : 1;
@@ -114,19 +114,21 @@ void CustomerController::FadeAtDoor(float seconds) {
 void CustomerController::LosePatience(float seconds) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   OutGameStage& stage = *OutGameStage::Instance();
-  const float previousSeconds = remainingWaitSeconds_;
-  const bool isPatienceOver = previousSeconds <= config.CustomerWait03Sec;
+  const float previousWaitSeconds = remainingWaitSeconds_;
+  const bool isPatienceOver = previousWaitSeconds <= config.CustomerWait03Sec;
   if (isPatienceOver) return;
-  const float patienceFactor = stage.Ingredient.IsSoldOut() ? 1 : 0.1f;
-  remainingWaitSeconds_ -= seconds * patienceFactor;
-  const auto hasJustReached = [&](float limit) { return previousSeconds > limit && remainingWaitSeconds_ <= limit; };
+  const float patienceLossFactor = stage.Ingredient.IsSoldOut() ? 1 : 0.1f;
+  remainingWaitSeconds_ -= seconds * patienceLossFactor;
+  const auto hasJustReached = [&](float secondsLimit) {
+    return previousWaitSeconds > secondsLimit && remainingWaitSeconds_ <= secondsLimit;
+  };
   if (hasJustReached(config.CustomerWait01Sec)) SetSpeech(withoutTap, SpeechType::Wait01);
   if (hasJustReached(config.CustomerWait02Sec)) SetSpeech(withoutTap, SpeechType::Wait02);
   const bool isCookComing = bool(OrderSeat->Staff);
   if (!hasJustReached(config.CustomerWait03Sec) || isCookComing) return;
   // The guest must complain before he leaves, so he stays until he can speak.
   const bool hasComplained = SetSpeech(withoutTap, SpeechType::Wait03);
-  if (!hasComplained) return void(remainingWaitSeconds_ = previousSeconds);
+  if (!hasComplained) return void(remainingWaitSeconds_ = previousWaitSeconds);
   stage.Staff.DeregistOrder(*OrderSeat);
   SetCustomerState(MoveToEntrance);
 }
@@ -162,8 +164,8 @@ std::string CustomerController::SpeechKey(SpeechType type) const {
   if (type == SpeechType::None) {
     if (State == Entrance) return "";
     const bool hasGotDish = State == EatFood || State == MoveToEntrance;
-    const bool waitsInVain = State == Order && OutGameStage::Instance()->Ingredient.IsSoldOut();
-    type = hasGotDish ? SpeechType::Eat : waitsInVain ? SpeechType::SoldOutFood : SpeechType::Normal;
+    const bool waitsForSoldOutFood = State == Order && OutGameStage::Instance()->Ingredient.IsSoldOut();
+    type = hasGotDish ? SpeechType::Eat : waitsForSoldOutFood ? SpeechType::SoldOutFood : SpeechType::Normal;
   }
   switch (type) {
     case SpeechType::Eat: return PickLine("Speech_Eat_Customer_");

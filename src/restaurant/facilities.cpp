@@ -1,4 +1,4 @@
-// Implements the controllers of OutGameStage that manage facilities and their spots.
+// Implements the controllers of OutGameStage that manage facilities, and the spots for guests and cooks.
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -53,16 +53,16 @@ void OutGameFacilityController::Initialize(OutGameStage& stage) {
   constexpr bool includeHidden = true;
   facilities_ = stage.Owner().GetAllInTree<FacilityObject>(includeHidden);
   for (FacilityObject* facility : facilities_) {
-    const FacilityObject* firstWithNumber = GetFacilityObject(facility->facilityType, facility->facilityNo);
-    if (facility->facilityNo >= 0 && firstWithNumber != facility)
+    const FacilityObject* firstFacilityWithNumber = GetFacilityObject(facility->facilityType, facility->facilityNo);
+    if (facility->facilityNo >= 0 && firstFacilityWithNumber != facility)
       LogError("There are two facilities of the type {} with the number {}", Name(facility->facilityType),
                facility->facilityNo);
     facility->Initialize();
   }
   const UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   for (FacilityObject* facility : facilities_) {
-    const bool canBeBuilt = facility->facilityNo >= 0;
-    if (!canBeBuilt) continue;
+    const bool hasNumber = facility->facilityNo >= 0;
+    if (!hasNumber) continue;
     const int savedLevel = restaurantData.GetOpenFacilityLevel(facility->facilityType, facility->facilityNo);
     if (savedLevel > 0) facility->Open();
   }
@@ -92,13 +92,13 @@ void OutGameFacilityController::CheckConditionFacility(FacilityType type) {
   const UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   for (FacilityObject* facility : facilities_) {
     if (facility->facilityType != type || facility->facilityNo < 0) continue;
-    const auto* firstLevel = Table_Restaurant::Instance()->GetFacilityData(type, facility->facilityNo, 1);
-    const bool hasCondition = firstLevel && firstLevel->ConditionNo > 0 && firstLevel->ConditionLv > 0;
+    const auto* levelData = Table_Restaurant::Instance()->GetFacilityData(type, facility->facilityNo, 1);
+    const bool hasCondition = levelData && levelData->ConditionNo > 0 && levelData->ConditionLv > 0;
     const bool isConditionMet =
-        !hasCondition || restaurantData.GetOpenFacilityLevel(type, firstLevel->ConditionNo) >= firstLevel->ConditionLv;
+        !hasCondition || restaurantData.GetOpenFacilityLevel(type, levelData->ConditionNo) >= levelData->ConditionLv;
     const bool isBuilt = facility->State;
-    const bool canBeBuilt = isBuilt || isConditionMet;
-    facility->CheckArea(canBeBuilt);
+    const bool isAreaOpen = isBuilt || isConditionMet;
+    facility->CheckArea(isAreaOpen);
   }
 }
 
@@ -106,8 +106,8 @@ void OutGameFacilityController::UpgradeFacility(FacilityObject& facility) {
   UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   const FacilityType type = facility.facilityType;
   const int newLevel = restaurantData.GetOpenFacilityLevel(type, facility.facilityNo) + 1;
-  const auto* row = Table_Restaurant::Instance()->GetFacilityData(type, facility.facilityNo, newLevel);
-  const bool canUpgrade = row && facility.OpenArea && row->IsEnableUpgrade();
+  const auto* newLevelData = Table_Restaurant::Instance()->GetFacilityData(type, facility.facilityNo, newLevel);
+  const bool canUpgrade = newLevelData && facility.OpenArea && newLevelData->IsEnableUpgrade();
   if (!canUpgrade) return;
   restaurantData.AddOpenFacilityList(type, facility.facilityNo, newLevel);
   CheckConditionFacility(type);

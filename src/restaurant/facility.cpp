@@ -79,17 +79,17 @@ const std::string& FacilityObject::FacilitySprite() const {
 }
 
 void FacilityObject::UpdateSprites() {
-  const auto showIf = [this](std::string_view childName, bool isShown) {
+  const auto setChildShown = [this](std::string_view childName, bool isShown) {
     if (Object* child = Owner().Find(childName)) child->SetActive(isShown);
   };
   const bool isBuilt = State, canBeBuilt = !State && OpenArea;
-  showIf("Before", !isBuilt && !canBeBuilt);
-  showIf("Area", canBeBuilt);
-  showIf("Built", isBuilt);
-  for (int level = 1; level <= 3; ++level) showIf(fmt::format("Look{}", level), level == std::clamp(Lv, 1, 3));
-  showIf("Notice", HasUpgrade());
-  for (const Ref<Object>& connected : connectedObjects)
-    if (connected) connected->SetActive(isBuilt);
+  setChildShown("Before", !isBuilt && !canBeBuilt);
+  setChildShown("Area", canBeBuilt);
+  setChildShown("Built", isBuilt);
+  for (int level = 1; level <= 3; ++level) setChildShown(fmt::format("Look{}", level), level == std::clamp(Lv, 1, 3));
+  setChildShown("Notice", HasUpgrade());
+  for (const Ref<Object>& connectedObject : connectedObjects)
+    if (connectedObject) connectedObject->SetActive(isBuilt);
   if (Collider* tapArea = Owner().Get<Collider>()) tapArea->SetEnabled(isBuilt || canBeBuilt);
 }
 
@@ -108,7 +108,7 @@ void FacilityObject::SetFood(int seat, CurrencyType food) {
 void FacilityObject::AddTip() {
   const bool hasGold = UserDataManager::UserRestaurantData.GetTableGold(facilityNo) > 0;
   if (!hasGold) return;
-  // The first gold starts a tutorial, so it appears only when no other tutorial is running.
+  // The first gold on a table starts a tutorial, so this gold appears only when no other tutorial is running.
   const bool isTipTutorialDone = UserDataManager::IsClearTutorial(TutorialType::Tutorial_GetTip);
   const bool isTutorialRunning = Session::Current().CurrentTutorial != TutorialType::None;
   if (!isTipTutorialDone && isTutorialRunning) return;

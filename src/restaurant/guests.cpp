@@ -93,7 +93,8 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   // Each waiting guest needs a cook.
   int waitingCount = std::min(stage_->Staff.StaffCount(), waitingOrOrdering - orderingCount);
 
-  // Lets a guest start with a dish. If nothing can be cooked, he starts in the state Order instead.
+  // Chooses a dish for the guest, who starts in `state`. If nothing can be cooked, he starts in the state Order
+  // instead.
   const auto startWithDish = [&](CustomerController& guest, CustomerState state) {
     const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
     if (food == CurrencyType::None) return guest.SetPlace(CustomerState::Order);
@@ -125,7 +126,7 @@ void OutGameCustomerController::Update() {
   restaurantData.SetLastManageTime();
 }
 
-// Sells dishes for the time in which the player was away, and puts the gold on the tables.
+// Sells the dishes that guests have eaten while the player was away, and puts the gold on the tables.
 void OutGameCustomerController::SellOffline() {
   UserScheduleManager::ActiveDailyReset();  // if a new day has begun, its quests must start before they count the sales
   UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;

@@ -16,8 +16,8 @@
 // ---- ingredients ----
 
 BigInteger OutGameIngredientController::GetStock(CurrencyType ingredient) const {
-  const auto entry = reserved_.find(ingredient);
-  const int reservedCount = entry == reserved_.end() ? 0 : entry->second;
+  const auto reservation = reserved_.find(ingredient);
+  const int reservedCount = reservation == reserved_.end() ? 0 : reservation->second;
   const BigInteger ownedCount = UserDataManager::UserResourceData.GetCurrency(ingredient);
   return std::max<BigInteger>(ownedCount - reservedCount, 0);
 }

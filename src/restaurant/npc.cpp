@@ -21,10 +21,10 @@ UpgradeAbilityType GetSpeedAbility(const NPCController& npc) {
   return npc.AsCustomer() ? UpgradeAbilityType::OG_Customer_MoveSpeed : UpgradeAbilityType::OG_Staff_MoveSpeed;
 }
 
-bool HasGuestOrCook(const std::function<bool(const NPCController&)>& matches) {
+bool DoesAnyNPCMatch(const std::function<bool(const NPCController&)>& condition) {
   const OutGameStage& stage = *OutGameStage::Instance();
-  return std::ranges::any_of(stage.Customer.Customers(), [&](const auto* guest) { return matches(*guest); }) ||
-         std::ranges::any_of(stage.Staff.Staff(), [&](const auto& cook) { return matches(*cook.second); });
+  return std::ranges::any_of(stage.Customer.Customers(), [&](const auto* guest) { return condition(*guest); }) ||
+         std::ranges::any_of(stage.Staff.Staff(), [&](const auto& cook) { return condition(*cook.second); });
 }
 }  // namespace
 
@@ -83,7 +83,7 @@ void NPCController::TeleportTo(Vec2 position) {
   previousX_ = position.x;
 }
 
-// Starts the hop onto a seat. The sitting guest is drawn at `depth`.
+// Lets the guest hop onto a seat. While he sits, he is drawn at `depth`.
 void NPCController::Sit(Vec2 seatPosition, float depth) {
   depthAlignment_->SetEnabled(false);
   seatPosition_ = seatPosition;
@@ -101,15 +101,15 @@ void NPCController::MoveHop(float seconds) {
   constexpr float hopSeconds = 0.25f;
   remainingHop_ = std::max(remainingHop_ - seconds / hopSeconds, 0.f);
   const float distanceRatio = isStandingUp_ ? 1 - remainingHop_ : remainingHop_;  // 0: on the seat; 1: next to it
-  const float height = 1.6f * distanceRatio * (1 - distanceRatio);
-  Owner().SetWorldPosition(seatPosition_ + hopOffset_ * distanceRatio + Vec2{0, height});
+  const float hopHeight = 1.6f * distanceRatio * (1 - distanceRatio);
+  Owner().SetWorldPosition(seatPosition_ + hopOffset_ * distanceRatio + Vec2{0, hopHeight});
   const bool hasStoodUp = isStandingUp_ && remainingHop_ == 0;
   if (!hasStoodUp) return;
   depthAlignment_->SetEnabled(true);
   agent_->canMove = true;
 }
 
-// Starts the hop from the seat to `position`.
+// Lets the guest hop from his seat to `position`.
 void NPCController::StandUp(Vec2 position) {
   hopOffset_ = position - seatPosition_;
   isStandingUp_ = true;
@@ -189,7 +189,7 @@ void NPCController::SetFood(CurrencyType food) {
   food_ = food;
   foodStart_ = GetWorld().time.game;
 }
-float NPCController::SecondsSinceFood() const { return float(GetWorld().time.game - foodStart_); }
+float NPCController::SecondsSinceFoodShown() const { return float(GetWorld().time.game - foodStart_); }
 float NPCController::SecondsSinceSpeech() const { return float(GetWorld().time.game - speechStart_); }
 
 // Says an important text. Its speech bubble stays twice as long as usual.
@@ -209,11 +209,11 @@ std::string PickLine(const std::string& keyPrefix) {
 // Returns whether the speech bubble would overlap another speech bubble.
 bool NPCController::IsSpeakerNearby() const {
   constexpr Vec2 bubbleSize{5.5f, 1.1f};
-  return HasGuestOrCook([this, bubbleSize](const NPCController& npc) {
+  return DoesAnyNPCMatch([this, bubbleSize](const NPCController& npc) {
     const Vec2 offset = npc.Owner().WorldPosition() - Owner().WorldPosition();
-    const bool isNear = std::abs(offset.x) < bubbleSize.x && std::abs(offset.y) < bubbleSize.y;
+    const bool wouldBubblesOverlap = std::abs(offset.x) < bubbleSize.x && std::abs(offset.y) < bubbleSize.y;
     const bool isSpeaking = !npc.Speech().empty();
-    return &npc != this && isSpeaking && isNear;
+    return &npc != this && isSpeaking && wouldBubblesOverlap;
   });
 }
 
@@ -243,7 +243,7 @@ bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
     const std::string key = SpeechKey(type);
     if (key.empty()) return false;
     line = Translate(key);
-    const bool isSaidByOther = HasGuestOrCook([&](const NPCController& npc) { return npc.Speech() == line; });
+    const bool isSaidByOther = DoesAnyNPCMatch([&](const NPCController& npc) { return npc.Speech() == line; });
     if (!isSaidByOther) break;
   }
   speechStart_ = GetWorld().time.game;

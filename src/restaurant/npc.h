@@ -34,7 +34,7 @@ class NPCController : public PoolItem {
   // ---- positions ----
   // Values of `mustWalk` in SetTarget.
   static constexpr bool walksThere = true, isAlreadyThere = false;
-  // Frees the previous spot, and reserves `spot`. If `mustWalk` is true, the guest or cook walks there.
+  // Frees the previous spot, and reserves `spot`. If `mustWalk` is true, the guest or cook walks to `spot`.
   void SetTarget(InteractObject* spot, bool mustWalk);
   void TeleportTo(Vec2 position);  // without a walk
   void Sit(Vec2 seatPosition, float depth);
@@ -63,7 +63,7 @@ class NPCController : public PoolItem {
   double SpeechStartTime() const { return speechStart_; }  // in game seconds
   float SecondsSinceSpeech() const;
   CurrencyType Food() const { return food_; }  // the dish for which the guest waits, or which the cook carries
-  float SecondsSinceFood() const;              // since the last change of Food()
+  float SecondsSinceFoodShown() const;         // since the last change of Food()
 
  protected:
   void Appear(Vec2 position, std::string_view figureName);

@@ -38,7 +38,7 @@ void OutGameManager::LoadProcessComplete() {
   RequestRiftWeek();
 }
 
-// Sends missing scores, and requests the present week of the rift if necessary.
+// Sends scores that the leaderboard hasn't received yet. Also asks the server for the current rift week if necessary.
 void OutGameManager::RequestRiftWeek() const {
   if (!RankDataManager::IsInstance()) return;
   RankDataManager& rankManager = *RankDataManager::Instance();
@@ -52,9 +52,9 @@ void OutGameManager::RequestRiftWeek() const {
   const bool needsWeek = isRiftUnlocked && (!isWeekKnown || isFirstVisit || hasUnsentPoints);
   if (needsWeek)
     rankManager.RequestRiftGetWeekState(lastPlayedWeek, [lastPlayedWeek](Outcome outcome) {
-      // When the player is new in the rift, the server needs his name.
-      const bool isNewInRift = lastPlayedWeek == 0;
-      if (outcome == Outcome::Done && isNewInRift) Hooks::Get().RequestUpdateUserInfo();
+      // Before the player's first battle in the rift, the server needs his name.
+      const bool hasNeverPlayedRift = lastPlayedWeek == 0;
+      if (outcome == Outcome::Done && hasNeverPlayedRift) Hooks::Get().RequestUpdateUserInfo();
     });
   else
     rankManager.riftStateUpdateNotification.Emit();

@@ -1,4 +1,5 @@
-// Loads the restaurant of the selected chapter. Then shows the entry popups, for example for purchases and new dishes.
+// Loads the restaurant of the selected chapter. Then shows the entry popups, which tell the player about purchases and
+// new dishes, for example.
 #pragma once
 
 #include "foundation/runtime/singleton.h"

@@ -75,8 +75,8 @@ void OutGameStage::Clear() {
 }
 
 void OutGameStage::SendSales(CurrencyType food, int dishCount, const BigInteger& gold) const {
-  const TableFoodData* row = Table_Food::Instance()->GetFoodData(food);
-  if (row) QuestManager::SendUserEventAction(UserEventType::SellDish, dishCount, row->Chapter);
+  const TableFoodData* foodData = Table_Food::Instance()->GetFoodData(food);
+  if (foodData) QuestManager::SendUserEventAction(UserEventType::SellDish, dishCount, foodData->Chapter);
   QuestManager::SendUserEventAction(UserEventType::FoodRevenue, gold);
   QuestManager::SendUserEventAction(UserEventType::RestaurantRevenue, gold);
 }
@@ -125,7 +125,7 @@ void OutGameStage::FitCamera(float topMenuEdge, float bottomMenuEdge) {
   if (isFirstCall) initialCameraHalfHeight_ = camera->halfHeight, initialCameraY_ = cameraObject.Position().y;
   camera->halfHeight = initialCameraHalfHeight_;
   cameraObject.SetPosition({cameraObject.Position().x, initialCameraY_});
-  // Enlarges the camera's area, so that the menus don't cover the heights in `visibleRange`.
+  // Zooms out until the part of the restaurant in `visibleRange` fits between the menus.
   const float topMenuY = Function::UIToWorldPoint(*camera, {0, topMenuEdge}).y;
   const float bottomMenuY = Function::UIToWorldPoint(*camera, {0, bottomMenuEdge}).y;
   const float cameraTop = 2 * visibleRange.y - topMenuY;

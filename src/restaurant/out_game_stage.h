@@ -1,5 +1,5 @@
 // OutGameStage runs the restaurant of a chapter, with its facilities, guests and cooks. The restaurant continues while
-// a menu or popup covers it, and also runs without a window.
+// a menu or popup covers it.
 //
 // OutGameStage has six controllers. They are implemented in these files:
 //   facilities.cpp   Interact, Upgrade and Facility
@@ -35,7 +35,7 @@ class OutGameUpgradeController {
   void UpgradeFacility(FacilityObject& facility);
 };
 
-// Builds and upgrades the facilities. The conditions are in the restaurant's table.
+// Builds and upgrades the facilities. Table_Restaurant contains the conditions for each upgrade.
 class OutGameFacilityController {
  public:
   void Initialize(OutGameStage& stage);
@@ -54,7 +54,7 @@ class OutGameFacilityController {
 class OutGameIngredientController {
  public:
   CurrencyType GetCraftableRandomFoods() const;        // a random dish that can be cooked now, or None
-  BigInteger GetStock(CurrencyType ingredient) const;  // how many ingredients are left that aren't reserved
+  BigInteger GetStock(CurrencyType ingredient) const;  // without the reserved ingredients
   void AddPreoccupation(CurrencyType ingredient) { ++reserved_[ingredient]; }  // reserves one ingredient
   void RemovePreoccupation(CurrencyType ingredient);
   void Clear() { reserved_.clear(); }
@@ -66,7 +66,7 @@ class OutGameIngredientController {
   bool isSoldOut_ = false;
 };
 
-// Manages the guests. Also sells dishes for the time in which the player was away.
+// Manages the guests. After the player was away, also sells the dishes that guests have eaten meanwhile.
 class OutGameCustomerController {
  public:
   void Initialize(OutGameStage& stage);
@@ -79,7 +79,7 @@ class OutGameCustomerController {
   // Fills the restaurant with guests, and returns the guests who wait for a dish. If `newOpen` is true, all guests
   // start at the door.
   std::vector<CustomerController*> OpenRestaurant(bool newOpen);
-  // Called in each frame. If the player was away, sells the dishes of that time.
+  // Called in each frame. If the player was away, sells the dishes that guests have eaten meanwhile.
   void Update();
   // Returns how much gold guests pay for `dishCount` dishes. A price such as 2.3 is randomly rounded to 2 or 3.
   static BigInteger RollPayment(CurrencyType food, int64_t dishCount);
@@ -122,7 +122,7 @@ class OutGameStaffController {
 struct RestaurantEvents {
   Signal<FacilityObject&> facilityTapped;
   Signal<> elsewhereTapped;  // sent for all taps that don't hit a facility
-  // Whether the room reacts to taps. Menus can replace this function.
+  // Returns whether the restaurant reacts to taps. Menus can replace this function.
   std::function<bool()> canRoomHandleTaps = [] { return true; };
 };
 
@@ -133,7 +133,7 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   void Clear();                       // must be called before the object is destroyed
   void Tap(Vec2 worldPosition);
   void SetSpeech();  // lets a random guest or cook say something
-  // Fits the camera to the space between the menus. The edges of the menus are heights on the canvas.
+  // Zooms the camera so that the menus don't cover the restaurant. The parameters are y coordinates on the canvas.
   void FitCamera(float topMenuEdge, float bottomMenuEdge);
   float SpeedUp() const { return speedUp_; }  // the factor by which all guests and cooks are faster than usual
   void SendSales(CurrencyType food, int dishCount, const BigInteger& gold) const;  // tells quests about sold dishes

@@ -15,7 +15,7 @@ void NPCOverlay::OnCreated() { npc_ = Owner().GetInParents<NPCController>(); }
 Matrix NPCOverlay::GetTransform(float secondsSinceStart, float finalScale) const {
   constexpr float growSeconds = 0.2f;
   const float progress = std::clamp(secondsSinceStart / growSeconds, 0.f, 1.f);
-  // The factor starts at 0.5, and ends at 1.
+  // The overlay grows from half of its size to its full size.
   const float growFactor = 0.5f + progress * (1.3f - 0.8f * progress);
   const float scale = worldUnitsPerArtUnit * finalScale * growFactor;
   const Vec2 position = Owner().WorldPosition();
@@ -28,8 +28,8 @@ void UIItem_Main_ProgressGauge::Draw(Painter& painter) const {
   if (!GetNPC().IsWorking()) return;
   static const Picture &frame = Picture::Load("ui/gauge"), &fill = Picture::Load("ui/gauge-gold");
   const Matrix transform = GetTransform();
-  constexpr Vec2 frameWidth{8, 8};
-  const Vec2 frameCorner = size / (2 * worldUnitsPerArtUnit), fillCorner = frameCorner - frameWidth;
+  constexpr Vec2 frameThickness{8, 8};
+  const Vec2 frameCorner = size / (2 * worldUnitsPerArtUnit), fillCorner = frameCorner - frameThickness;
   painter.DrawStretched(frame, {-frameCorner, frameCorner}, transform, Style());
   const float progress = std::clamp(GetNPC().WorkRatio(), 0.f, 1.f);
   const float fillEnd = Lerp(-fillCorner.x, fillCorner.x, progress);
@@ -41,7 +41,7 @@ void UIItem_Main_ProgressGauge::Draw(Painter& painter) const {
 void UIItem_Main_SpeechFood::Draw(Painter& painter) const {
   const CurrencyType dish = GetNPC().Food();
   if (dish == CurrencyType::None) return;
-  const Matrix transform = GetTransform(GetNPC().SecondsSinceFood(), size);
+  const Matrix transform = GetTransform(GetNPC().SecondsSinceFoodShown(), size);
   if (!bubble.empty()) painter.Draw(Picture::Load(bubble), transform, Style());
   constexpr float dishScale = 0.68f;
   const Vec2 dishOffset = food;

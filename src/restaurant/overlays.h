@@ -11,7 +11,7 @@ class NPCOverlay : public Visual {
  protected:
   void OnCreated() override;
   const NPCController& GetNPC() const { return *npc_; }
-  // Returns the transform from units of pictures to the world. The overlay grows during the first 0.2 seconds.
+  // Returns the transform for drawing the overlay's pictures. The overlay grows during the first 0.2 seconds.
   Matrix GetTransform(float secondsSinceStart = 1, float finalScale = 1) const;
 
  private:
@@ -32,7 +32,7 @@ class UIItem_Main_SpeechFood : public NPCOverlay {
   void Draw(Painter& painter) const override;
   std::string bubble;  // the picture of the bubble; "" if the dish has no bubble
   float size = 0.84f;  // scale of bubble and dish
-  Vec2 food;           // offset of the dish from the center of the bubble, in units of pictures
+  Vec2 food;           // offset of the dish from the center of the bubble, in units of art
   FIELDS_AFTER(Visual, bubble, size, food)
 };
 
@@ -41,7 +41,7 @@ class UIItem_Main_SpeechBubble : public NPCOverlay {
  public:
   void Draw(Painter& painter) const override;
   TextStyle style{.size = 34};
-  float maxWidth = 500;  // the maximum width of a line, in units of pictures
+  float maxWidth = 500;  // the maximum width of a line, in units of art (see worldUnitsPerArtUnit)
   FIELDS_AFTER(Visual, style, maxWidth)
 
  protected:

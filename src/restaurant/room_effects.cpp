@@ -27,13 +27,13 @@ void Effect_Money_Tip::Refresh() {
 
 void Effect_Money_Tip::GetMoney() {
   if (!table_) return;
-  UserRestaurantData& data = UserDataManager::UserRestaurantData;
-  const BigInteger gold = data.GetTableGold(table_->facilityNo);
+  UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
+  const BigInteger gold = restaurantData.GetTableGold(table_->facilityNo);
   const Vec2 worldPosition = Owner().WorldPosition();
   EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, worldPosition, gold);
   const std::vector<Camera*>& cameras = Camera::All(GetWorld());
   const Vec2 canvasPosition = cameras.empty() ? Vec2() : Function::WorldToUISpace(*cameras.front(), worldPosition);
-  data.CollectTableGold(table_->facilityNo, canvasPosition);
+  restaurantData.CollectTableGold(table_->facilityNo, canvasPosition);
   UserDataManager::AddClearTutorial(TutorialType::Tutorial_GetTip);
   SoundManager::ActiveSound(SoundType::OutGame_EarnTip);
   ReturnEffect();

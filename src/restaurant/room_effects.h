@@ -12,7 +12,7 @@ class Effect_Money_Tip : public Effect {
  public:
   void Generate(FacilityObject& table);
   void Refresh();
-  void GetMoney();  // gives the gold to the player; coins fly to the counter at the top of the screen
+  void GetMoney();  // gives the gold to the player, and shows flying coins
   void ReturnEffect() override;
 
   Ref<TextVisual> moneyText;

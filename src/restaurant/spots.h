@@ -15,7 +15,7 @@ class StaffController;
 #define DIRECTIONS(X) X(None, 0) X(Left, 1) X(Right, 2) X(Up, 3) X(Down, 4)
 ENUM(Direction, int, DIRECTIONS)
 
-// Values of the parameter `isStaff`: who needs a free spot.
+// Names for the values of the parameter `isStaff`.
 constexpr bool forCook = true, forGuest = false;
 
 class InteractObject : public Component {

@@ -47,7 +47,7 @@ bool CanBuyCrystalJar(int step) {
 
 bool BuyCrystalJar(int step) {
   if (!CanBuyCrystalJar(step)) return false;
-  // Saves the step first, because a new jar may begin before the crystals are delivered.
+  // Saves the purchase of this step first, because a new jar may begin before the crystals are delivered.
   UserShopData& shop = UserDataManager::UserShopData;
   shop.SetCrstalJarStep(step);
   const bool isLastStep = step == CrystalJarSteps;

@@ -33,7 +33,7 @@ std::vector<Reward> GetRewards(const TableExchangeData& row) {
 const TableExchangeData* FindRow(int page, int no) { return Table_Shop::Instance()->GetTableExchangeData(page, no); }
 const UserHeroData& HeroData() { return UserDataManager::UserHeroData; }
 
-// Returns the reward of an exchange, or `notOffered`. On the random page, sets `hero` to a random hero.
+// Returns what the player gets in an exchange, or `notOffered`. On the page with random heroes, also chooses `hero`.
 Reward ChooseRewardAndHero(const TableExchangeData& row, CharacterType& hero) {
   constexpr Reward notOffered{};
   if (row.Page == randomPage) {

@@ -29,6 +29,6 @@ int GetAffordableExchangeCount(int page, int no);
 std::vector<CharacterType> GetExchangeHeroes(int page, int no);
 // Returns true if the exchange offers heroes, but none of them can use more cards.
 bool HasOnlyMaxedHeroes(int page, int no);
-// Makes an exchange `count` times, or returns nothing if the exchange isn't possible. `chosenHero` is only needed if
-// the player can choose a hero.
+// Makes an exchange `count` times, or returns std::nullopt if the exchange isn't possible. `chosenHero` is only needed
+// if the player can choose a hero.
 std::optional<ExchangeResult> Exchange(int page, int no, int count = 1, CharacterType chosenHero = CharacterType::None);

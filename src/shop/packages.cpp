@@ -36,7 +36,7 @@ std::vector<CurrencyType> GetPermanentItems(const TableShopPackageData& package)
   return permanentItems;
 }
 
-// Returns how many times the player can still buy the package, including later restocks.
+// Returns how many more times the player can buy the package, if it is restocked often enough.
 int GetTotalRemainingPurchases(const TableShopPackageData& package) {
   if (const auto permanentItems = GetPermanentItems(package); !permanentItems.empty()) {
     const bool isOwned = ResourceData().IsObtainCurrency(permanentItems.front());
@@ -59,7 +59,7 @@ bool RestorePermanentItems(const TableShopPackageData& package) {
   return wasItemMissing;
 }
 
-// Grants the rewards of `count` equal packages together, so that only one popup opens.
+// Grants the rewards of `count` packages of the same kind. Only one popup opens for all of them.
 void GrantPackages(const TableShopPackageData& package, int count) {
   RewardLists rewards = GetPackageRewards(package);
   for (const CurrencyType type : GetPermanentItems(package)) {
@@ -98,7 +98,7 @@ bool TryDeliver(InAppProduct product) {
   const TableShopPriceData* price = package ? nullptr : ShopTable().GetTableShopPriceData(shopID);
   if (!package && !price) {
     const std::string error = "Purchase Process OnReward Shop Error :" + shopID;
-    LogManager::DebugLogError(error);
+    LogError("{}", error);
     Analytics::LogErrorEvent(error);
     return false;
   }
@@ -125,7 +125,7 @@ void InAppManager::Initialize() {
   Listen(PlayerDataChanged(PlayerTopic::Packages), [this] { mayHaveNewPurchases_ = true; });
 }
 
-// Delivers new purchases if the player is in the restaurant. Otherwise they stay pending.
+// Delivers new purchases if the player is in the restaurant. Outside the restaurant, the purchases stay pending.
 void InAppManager::Frame(float) {
   if (!mayHaveNewPurchases_ || delivery_.IsRunning()) return;
   mayHaveNewPurchases_ = false;

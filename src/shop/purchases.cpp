@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/base/log.h"
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/game_random.h"
@@ -33,7 +33,8 @@ bool IsTutorialRunning(TutorialType tutorial) { return Session::Current().Curren
 
 // ---- random rewards ----
 
-// Returns `count` random tiers. At least one of `PityCount` rolls in a row has the tier `PityTier` or better.
+// Returns `count` random tiers. The pity system guarantees that at least one of `PityCount` tiers in a row is
+// `PityTier` or better.
 std::vector<Tier> RollTiers(CurrencyType type, int count) {
   std::vector<Tier> tiers;
   for (int i = 0; i < count; ++i)
@@ -134,17 +135,17 @@ void GrantCurrency(const TableShopPriceData& product, Purchase& purchase) {
 
 // ---- cooldowns ----
 
-// Starts a cooldown. If the table has no value, logs an error and uses one day.
+// Starts the cooldown of a product. If the table contains no cooldown, logs an error and uses one day.
 void StartRequiredCooldown(const TableShopPriceData& product, int secondsInTable, const char* columnName) {
   const bool isMissingInTable = secondsInTable <= 0;
-  if (isMissingInTable) LogManager::DebugLogError("Table Shop Error : " + product.ShopID + columnName);
+  if (isMissingInTable) LogError("Table Shop Error : {}{}", product.ShopID, columnName);
   UserDataManager::StartShopCooldown(product.ShopID, isMissingInTable ? TimeManager::Day : secondsInTable);
 }
 
-// Starts the cooldown of a product that the player gets for an advert.
+// Starts the cooldown of a product that the player has got for watching an advert.
 void StartAdvertCooldown(const TableShopPriceData& product) {
   if (product.Cooltime > 0) return UserDataManager::StartShopCooldown(product.ShopID, product.Cooltime);
-  // For recruits and relic boxes, the column Price contains the cooldown.
+  // If the player watches an advert to get a recruit or relic box, the column Price contains the cooldown, not a price.
   const bool hasCooldownInPrice = IsHeroRecruit(product.RewardType) || IsRelicBox(product.RewardType);
   constexpr int defaultCooldownDays = 1;
   if (!hasCooldownInPrice) return UserDataManager::SetShopRefillDays(product.ShopID, defaultCooldownDays);

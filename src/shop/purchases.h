@@ -1,5 +1,4 @@
-// Sells single products: currencies, tickets, and random heroes and relics. BuyProduct takes the price and grants the
-// reward in the same frame.
+// Sells single products: currencies, tickets, and random heroes and relics.
 #pragma once
 
 #include <functional>
@@ -28,7 +27,8 @@ BigInteger GetBonusReward(const TableShopPriceData& product);  // the part of pr
 // Returns the seconds until the player can buy the product again, or 0 if he can buy it now.
 int GetOfferCooldown(const std::string& shopID);
 
-// Buys a product, and then calls `onFinished`. `purchase` is null if the player hasn't received anything yet.
+// Buys a product, and then calls `onFinished`. `purchase` is null if the purchase has failed, or if the game will
+// deliver the product later.
 void BuyProduct(const std::string& shopID, std::function<void(const Purchase* purchase)> onFinished = {});
 
 // Grants the reward of a product that is already paid, and opens a popup that shows the reward.

@@ -45,10 +45,10 @@ int GetSpecialRecruitCount() {
 
 const TableShopPriceData* GetSpecialRecruitRow(int cardMultiplier) {
   constexpr int maxRecruits = 2;
-  const int nextRecruit = GetSpecialRecruitCount() + 1;
-  if (nextRecruit > maxRecruits) return nullptr;
+  const int nextRecruitNo = GetSpecialRecruitCount() + 1;
+  if (nextRecruitNo > maxRecruits) return nullptr;
   return Table_Shop::Instance()->GetTableShopPriceData(
-      fmt::format("Hero_Special_{:02}_{:02}", nextRecruit, std::clamp(cardMultiplier, 1, 3)));
+      fmt::format("Hero_Special_{:02}_{:02}", nextRecruitNo, std::clamp(cardMultiplier, 1, 3)));
 }
 
 std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier) {
@@ -56,7 +56,7 @@ std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier) {
   if (!row) return {};
   const bool isFirst = GetSpecialRecruitCount() == 0;
   if (isFirst && IsRecruitTutorialRunning()) return SpecialRecruitPrice{row->PriceType, 0};
-  // A first recruit for gold or gems costs more with each new board.
+  // If the first recruit from a board costs gold or gems, the price rises after each first recruit.
   const bool hasRisingPrice = row->PriceType == CurrencyType::Gold || row->PriceType == CurrencyType::Gem;
   if (isFirst && hasRisingPrice)
     if (const auto* priceStep = Table_Shop::Instance()->GetTableGotchaSpecialGold(Shop().SpecialRecruitGoldCount))
@@ -116,7 +116,7 @@ bool IsSpecialRerollFree() {
 }
 
 bool RerollSpecialRecruit() {
-  const bool isBoardFinished = GetSpecialRecruitCount() == 2;
+  const bool isBoardFinished = GetSpecialRecruitCount() >= 2;
   if (!isBoardFinished && !Network::RequireConnection()) return false;
   if (!IsSpecialRerollFree()) {
     const TableShopPriceData* row = Table_Shop::Instance()->GetTableShopPriceData("Hero_Special_Retry");

@@ -31,14 +31,15 @@ int GetSpecialRecruitCount();  // how many heroes of the present board the playe
 // The player can pay a higher price to get two or three times as many cards. In the following functions,
 // `cardMultiplier` is 1, 2 or 3.
 
-// Returns the shop's row with the price and the drop rates of the next recruit, or null after two recruits.
+// Returns the row of the shop's table with the price and the drop rates of the next recruit. Returns null if the player
+// has already recruited two heroes from this board.
 const TableShopPriceData* GetSpecialRecruitRow(int cardMultiplier);
-std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier);  // empty after two recruits
+std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier);  // empty if the row is null
 
 // Returns the probability of each remaining hero in percent, by the hero's number on the board.
 OrderedMap<int, float> GetSpecialRecruitDropRates(int cardMultiplier);
 
 std::optional<SpecialRecruitResult> RecruitSpecial(int cardMultiplier);  // empty if the player can't pay
 
-bool IsSpecialRerollFree();   // a new board is free after two recruits, or when the time of the present board is over
+bool IsSpecialRerollFree();   // a new board is free after two recruits from the present board, or when its time is over
 bool RerollSpecialRecruit();  // replaces the board by a new one; false: the player can't pay

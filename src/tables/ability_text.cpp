@@ -15,7 +15,7 @@ const std::string& TranslateName(std::string_view keyPrefix, const std::string& 
   return Translate(std::string(keyPrefix) + name);
 }
 
-// Reads the step of a hero, such as "2" or "2.0". Returns 0 if the text isn't a number.
+// Reads the number of a skill step from a text such as "2" or "2.0". Returns 0 if the text isn't a number.
 int ReadStep(std::string_view text) {
   float step = 0;
   std::from_chars(text.data(), text.data() + text.size(), step);

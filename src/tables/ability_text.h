@@ -13,7 +13,7 @@ const std::string& GetTierLanguage(Tier tier);  // without a color tag; Table_La
 const std::string& GetTypeLanguage(AttributeType type);  // None has the name of Normal
 const std::string& GetDebuffTypeLanguage(DebuffType type);
 
-// Rounds the value of an ability to three decimals: 9.099999 gives "9.1".
+// Converts the value of an ability to a text with at most three decimals: 9.099999 gives "9.1".
 std::string GetAbilityValueText(float value);
 
 // Describes an ability of an awakening or a relic. Returns "" for a type that isn't an ability. The targets tell what

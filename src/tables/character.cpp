@@ -11,8 +11,8 @@
 TABLE(Table_Character)
 
 RANGES(CharacterData, {"AttackDelay", 0.05, 60})
-// For some skills, Value02 is a number of additional projectiles. The limit protects the game from typing errors in
-// tables.
+// For some skills, Value02 is a number of additional projectiles. Without this limit, a typing error in the table could
+// create so many projectiles that the game freezes.
 RANGES(CharacterAwakeAbilityData, {"Value02", 0, 1000})
 
 std::string CharacterData::Name() const { return Translate(fmt::format("Character_Name_{}", int(CharacterType))); }

@@ -25,7 +25,7 @@ struct CharacterData {
   float GetRating(int lv, int infusionLv, int awakeLv) const;
   float GetSupporting(int lv) const;  // increases with every tenth level
 
-  // These functions use the levels that this hero has in the player's save.
+  // If a level isn't passed, these functions use the hero's level from the player's save.
   float GetDamage() const;  // includes infusion
   float GetRating() const;
   float GetRating(int lv) const;
@@ -92,8 +92,8 @@ class Table_Character : public Table<Table_Character> {
   std::vector<CharacterType> GetCharacterTypeList() const { return heroes_.Keys(); }
   std::vector<CharacterType> GetCharacterTypeList(AttributeType attributeType) const;  // without hidden heroes
   std::vector<CharacterType> GetCharacterList(Tier heroTier) const;                    // without hidden heroes
-  // Returns the costs of the upgrade from level `lv`. If `lv` is higher than all levels of the table, returns the last
-  // row.
+  // Returns the row with the costs of the upgrade from level `lv`. If `lv` is too high, returns the last row of the
+  // table.
   const ::CharacterUpgradeData* GetCharacterUpgradeData(Tier heroTier, int lv) const;
   float GetCharacterUpgradeTotalDamageUp(Tier heroTier, int lv) const;
   float GetInfusionAddPower(Tier heroTier, int infusionLv) const;

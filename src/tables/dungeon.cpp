@@ -39,27 +39,27 @@ BigInteger TableDungeonData_Variable::GetAmountBigInteger() const { return BigIn
 
 OrderedMap<AttributeType, float> TableDungeonData_Tower::GetResistTypeDictionary() const {
   OrderedMap<AttributeType, float> resists;
-  const std::pair<AttributeType, float> slots[] = {{ResistType1, ResistValue1},
-                                                   {ResistType2, ResistValue2},
-                                                   {ResistType3, ResistValue3},
-                                                   {ResistType4, ResistValue4},
-                                                   {ResistType5, ResistValue5}};
-  for (const auto& [type, value] : slots)
+  const std::pair<AttributeType, float> resistsInTable[] = {{ResistType1, ResistValue1},
+                                                            {ResistType2, ResistValue2},
+                                                            {ResistType3, ResistValue3},
+                                                            {ResistType4, ResistValue4},
+                                                            {ResistType5, ResistValue5}};
+  for (const auto& [type, value] : resistsInTable)
     if (type != AttributeType::None) resists.TryAdd(type, value);
   return resists;
 }
 
 std::vector<DebuffType> TableDungeonData_Tower::GetImmuneTypeList() const {
-  std::vector<DebuffType> immune{Immune1, Immune2, Immune3, Immune4, Immune5, Immune6, Immune7};
-  std::erase(immune, DebuffType::None);
-  return immune;
+  std::vector<DebuffType> immuneDebuffs{Immune1, Immune2, Immune3, Immune4, Immune5, Immune6, Immune7};
+  std::erase(immuneDebuffs, DebuffType::None);
+  return immuneDebuffs;
 }
 
 int TableDungeonData_TowerIngredient::GetDropItemCount(int monsterNo) const {
-  const int counts[] = {DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04,
-                        DropItemCount_05, DropItemCount_06, DropItemCount_07, DropItemCount_08};
+  const int countsByMonster[] = {DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04,
+                                 DropItemCount_05, DropItemCount_06, DropItemCount_07, DropItemCount_08};
   const bool isOrdinaryMonster = monsterNo >= MonsterNumber::First && monsterNo <= MonsterNumber::Last;
-  return isOrdinaryMonster ? counts[monsterNo - MonsterNumber::First] : 0;
+  return isOrdinaryMonster ? countsByMonster[monsterNo - MonsterNumber::First] : 0;
 }
 
 void TableDungeonData_TowerReward::Initialize() {
@@ -81,9 +81,9 @@ const BigInteger& TableDungeonData_TowerReward::GetRewardAmount(int no, bool isP
 
 Rewards TableDungeonData_TowerReward::GetRewardDictionary(bool isPass) const {
   Rewards rewards;
-  for (const int no : {1, 2})
-    if (const CurrencyType type = GetRewardType(no, isPass); type != CurrencyType::None)
-      rewards.TryAdd(type, GetRewardAmount(no, isPass));
+  for (const int rewardNo : {1, 2})
+    if (const CurrencyType type = GetRewardType(rewardNo, isPass); type != CurrencyType::None)
+      rewards.TryAdd(type, GetRewardAmount(rewardNo, isPass));
   return rewards;
 }
 
@@ -143,8 +143,8 @@ BigInteger Table_Dungeon::GetDungeonRiftPoint(int stageNo) const {
 
 const TableDungeonData_RiftRankReward* Table_Dungeon::GetRiftRankReward(int rank) const {
   for (const TableDungeonData_RiftRankReward& row : DungeonData_RiftRankReward) {
-    const bool hasMax = row.RankMax != 0;
-    if (rank >= row.RankMin && (!hasMax || rank <= row.RankMax)) return &row;
+    const bool hasLastRank = row.RankMax != 0;
+    if (rank >= row.RankMin && (!hasLastRank || rank <= row.RankMax)) return &row;
   }
   return nullptr;
 }

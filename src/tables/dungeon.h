@@ -17,7 +17,7 @@ struct TableDungeonData {
   Rewards RewardCurrencyDictionary;  // without rewards whose amount is 0
 };
 
-// A setting for the dungeons: its name, such as "Rift_DropGold", and a number. The code finds a setting by its name.
+// A setting for the dungeons: its name, such as "Rift_DropGold", and its value.
 struct TableDungeonData_Variable {
   std::string Variable, Amount;
   FIELDS(Variable, Amount)
@@ -28,8 +28,8 @@ struct TableDungeonData_Variable {
   ObscuredFloat Value;
 };
 
-// The reward that players get after a week of the rift, if their rank is from RankMin to RankMax. If RankMax is 0, all
-// ranks from RankMin on get the reward.
+// The weekly rift reward for players with a rank from RankMin to RankMax. If RankMax is 0, all players with the rank
+// RankMin or a worse rank get the reward.
 struct TableDungeonData_RiftRankReward {
   int RankMin = 0, RankMax = 0;
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
@@ -95,8 +95,8 @@ class Table_Dungeon : public Table<Table_Dungeon> {
   int GetDungeonMaxLevel(StageType stageType) const;
   // Whether the player has cleared the normal stage that unlocks this level of the dungeon.
   bool IsOpenDungeonCondition(StageType dungeonType, int lv) const;
-  // Whether the player may enter this level: the stage that unlocks it is cleared, and the player has reached this
-  // level.
+  // Whether the player may enter this level of the dungeon: IsOpenDungeonCondition is true, and the player has cleared
+  // all lower levels of the dungeon.
   bool IsOpenDungen(StageType dungeonType, int lv) const;
   const TableDungeonData_Variable* GetDungeonVariable(std::string_view variable) const {
     return FindRow(variables_, variable);

@@ -20,10 +20,10 @@ RANGES(GameConfigManager, {"DefaultStaffSpeed", 0.1, 50}, {"DefaultCustomerSpeed
 RANGES(LocalMailRewardInfo, {"Time", 0, 86399})  // seconds of a day
 
 void GameConfigManager::Load() {
-  const std::string pack = TableDataManager::getPackFolder ? TableDataManager::getPackFolder() : "";
-  const std::string packFile = pack + "/GameConfigManager.json";
-  const bool hasPackFile = !pack.empty() && std::filesystem::exists(packFile);
-  if (const auto file = DataFile::Load(hasPackFile ? packFile : AssetPath("tables/GameConfigManager.json"));
+  const std::string packFolder = TableDataManager::getPackFolder ? TableDataManager::getPackFolder() : "";
+  const std::string configFileInPack = packFolder + "/GameConfigManager.json";
+  const bool hasConfigInPack = !packFolder.empty() && std::filesystem::exists(configFileInPack);
+  if (const auto file = DataFile::Load(hasConfigInPack ? configFileInPack : AssetPath("tables/GameConfigManager.json"));
       file && file->Root())
     Read(*this, *file->Root());
   StageCount = std::max(StageCount, 1);

@@ -48,7 +48,7 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   LocalMailRewardInfo InstallMailReward;
   std::vector<LocalMailRewardInfo> DailyEnergyMailRewards;
 
-  // The price for choosing another hero stone in the stone dungeon, without waiting for StoneChangeTime.
+  // The price for changing the hero stone of the stone dungeon before StoneChangeTime has passed.
   LocalDungeonHeroStoneInfo HeroStoneInfo;
 
   // ---- restaurant; times in seconds ----
@@ -64,7 +64,7 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   float SpeechOnTime = 3;
   float SpeechResetTime = 5;
   Vec2 CustomerWaitTime{120, 200};  // how long a customer waits for his dish: minimum and maximum
-  float CustomerWait01Sec = 120;    // a customer complains when only this time is left, and again at the next two times
+  float CustomerWait01Sec = 120;    // seconds left when a customer first complains; 02 and 03: his next complaints
   float CustomerWait02Sec = 60;
   float CustomerWait03Sec = 30;
   std::array<int, 2> OfflineEarning_EarnTime{600, 10800};

@@ -17,15 +17,15 @@ const std::string& LanguageCommon::GetLanguage() const { return GetLanguage(Loca
 void Table_Language::Initialize() {
   Table::Initialize();
   texts_.clear();
-  // If two rows have the same key, the game uses the row whose list comes first in this order.
-  for (std::vector<LanguageCommon>* list : {&Tutorial,         &UI,           &Mail,         &Noti,
-                                            &Profile,          &Currency,     &CurrencyDesc, &Chapter,
-                                            &CharacterComment, &Stage,        &Character,    &AwakeAbility,
-                                            &CharacterSkill,   &PassiveSkill, &Debuff,       &Relic,
-                                            &RelicDesc,        &RelicType,    &Food,         &FoodDesc,
-                                            &FacilityName,     &FacilityDesc, &Speech,       &Quest,
-                                            &Achievement,      &Tips,         &Update})
-    for (const LanguageCommon& row : *list)
+  // If several lists contain the same key, the game uses the text from the first of these lists.
+  for (std::vector<LanguageCommon>* textRows : {&Tutorial,         &UI,           &Mail,         &Noti,
+                                                &Profile,          &Currency,     &CurrencyDesc, &Chapter,
+                                                &CharacterComment, &Stage,        &Character,    &AwakeAbility,
+                                                &CharacterSkill,   &PassiveSkill, &Debuff,       &Relic,
+                                                &RelicDesc,        &RelicType,    &Food,         &FoodDesc,
+                                                &FacilityName,     &FacilityDesc, &Speech,       &Quest,
+                                                &Achievement,      &Tips,         &Update})
+    for (const LanguageCommon& row : *textRows)
       if (!texts_.emplace(row.Key, &row).second) LogError("The key '{}' is duplicated.", row.Key);
 }
 
@@ -74,7 +74,7 @@ std::string ToLowerCase(std::string_view text) {
 }
 
 // Splits the text at each `marker`. Returns all parts except the one before the first marker.
-std::vector<std::string_view> SplitAfter(std::string_view text, std::string_view marker) {
+std::vector<std::string_view> GetPartsAfterEach(std::string_view text, std::string_view marker) {
   std::vector<std::string_view> parts;
   for (size_t position = text.find(marker); position != std::string_view::npos;) {
     const size_t begin = position + marker.size();
@@ -84,15 +84,15 @@ std::vector<std::string_view> SplitAfter(std::string_view text, std::string_view
   return parts;
 }
 
-// Returns the number of a placeholder. For example, "0:D2" gives "0".
+// Returns the number of a placeholder without its format. For example, "0:D2" gives "0".
 std::string GetPlaceholderNumber(std::string_view placeholder) {
   std::string number(placeholder);
-  const size_t position = ToLowerCase(number).find(":d2");
-  if (position != std::string::npos) number.erase(position, 3);
+  const size_t formatPosition = ToLowerCase(number).find(":d2");
+  if (formatPosition != std::string::npos) number.erase(formatPosition, 3);
   return number;
 }
 
-// Checks a tag for a sprite, a size or a color. `tag` is the text between < and >.
+// Checks a tag that shows a sprite, or that changes the size or color of the text. `tag` doesn't include < and >.
 void CheckTag(std::string_view tag, std::string_view id, std::string_view text) {
   static constexpr std::string_view colors[] = {
       "aqua",   "black", "blue",  "brown",  "cyan",   "darkblue", "fuchsia", "green", "grey",  "lime",   "magenta",
@@ -137,7 +137,7 @@ void LanguageTableCheck::CheckString(std::string_view id, std::string_view text,
     const bool isWideTilde = marker == "～", isTagStart = marker == "<", isPlaceholderStart = marker == "{";
     if (isWideTilde && text.find(marker) != std::string_view::npos) Report("[{~}] space", id, text);
     if (!isTagStart && !isPlaceholderStart) continue;
-    for (const std::string_view part : SplitAfter(text, marker)) {
+    for (const std::string_view part : GetPartsAfterEach(text, marker)) {
       const size_t end = part.find(isTagStart ? '>' : '}');
       if (end == std::string_view::npos) return Report("[{~}] space", id, text);
       const std::string_view tagOrPlaceholder = part.substr(0, end);
@@ -156,7 +156,7 @@ void LanguageTableCheck::CheckString(std::string_view id, std::string_view text,
 void LanguageTableCheck::FormatCheck(std::string_view ID, std::string_view text,
                                      const std::vector<std::string>& expectedNumbers) {
   std::vector<std::string> foundNumbers;
-  for (const std::string_view part : SplitAfter(text, "{")) {
+  for (const std::string_view part : GetPartsAfterEach(text, "{")) {
     const size_t end = part.find('}');
     if (end == std::string_view::npos) return Report("[{?}] duplicate", ID, text);
     std::string number = GetPlaceholderNumber(part.substr(0, end));
@@ -171,7 +171,7 @@ void LanguageTableCheck::FormatCheck(std::string_view ID, std::string_view text,
 }
 
 void LanguageTableCheck::ShopCheck(std::string_view ID, std::string_view text) {
-  for (const std::string_view colorCode : SplitAfter(text, "#")) {
+  for (const std::string_view colorCode : GetPartsAfterEach(text, "#")) {
     const size_t digitCount = colorCode.find('>');
     const bool isValidColorCode = digitCount == 6 || digitCount == 8;
     if (!isValidColorCode) Report("[#]", ID, text);
@@ -181,7 +181,7 @@ void LanguageTableCheck::ShopCheck(std::string_view ID, std::string_view text) {
 void LanguageTableCheck::SpriteIndexCheck(std::string_view ID, std::string_view text,
                                           const std::vector<std::string>& expectedIndices) {
   std::vector<std::string_view> foundIndices;
-  for (const std::string_view part : SplitAfter(text, "index=")) {
+  for (const std::string_view part : GetPartsAfterEach(text, "index=")) {
     const size_t end = part.find('>');
     if (end == std::string_view::npos)
       Report("[sprite]", ID, text);

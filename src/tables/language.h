@@ -46,15 +46,15 @@ class Table_Language : public Table<Table_Language> {
 // Returns the text in the player's language, or "-" if the key is unknown.
 inline const std::string& Translate(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
 
-// These functions find mistakes in a text, and log an error for each of them.
+// These functions log an error for each mistake that they find in a text.
 namespace LanguageTableCheck {
-// Reports mistakes in a text. `markersToCheck` contains "<" to check tags, "{" to check placeholders, and "～" to
-// forbid this character.
+// `markersToCheck` selects the checks. "<" checks the tags, and "{" checks the placeholders. "～" reports an error if
+// the text contains this character.
 void CheckString(std::string_view id, std::string_view text, const std::vector<std::string>& markersToCheck);
-// Checks that the text contains each of these placeholders exactly once, and no others.
+// Checks that the text contains each placeholder of `expectedNumbers` exactly once, and no other placeholders.
 void FormatCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& expectedNumbers);
 // Checks that all color codes, such as <color=#ff0000>, have six or eight digits.
 void ShopCheck(std::string_view ID, std::string_view text);
-// Checks that the text contains these sprites, and no others.
+// Checks that the text contains all sprites of `expectedIndices`, and no other sprites.
 void SpriteIndexCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& expectedIndices);
 }  // namespace LanguageTableCheck

@@ -1,11 +1,11 @@
-// The monsters of each stage, and how strong they are there.
+// The monsters of each stage, and their strength in this stage.
 #pragma once
 
 #include "foundation/ids/monster_type.h"
 #include "tables/table.h"
 
 // Each monster of a stage has a number (No), which tells its role. Wave schedules and drops use this number instead of
-// the MonsterType. So the rift and the tower can replace a monster by another one with the same role.
+// the MonsterType. So the rift and the tower can replace a monster with another monster of the same role.
 namespace MonsterNumber {
 constexpr int First = 101, Last = 108;  // the ordinary monsters of a chapter
 constexpr int Helper = 201;             // the workers and cooks of the dungeons
@@ -54,7 +54,7 @@ class Table_Monster : public Table<Table_Monster> {
   }
   const Set* GetMonsterData(int chapter, int stage) const;
   int GetShowMinimumLevel(MonsterType type) const;  // the first chapter with this monster; 0 if no chapter has it
-  // Returns all monsters with this role that appear in a normal stage up to `maxStageLevel`.
+  // Returns all monsters with this role that appear in the normal stages up to the stage level `maxStageLevel`.
   std::vector<MonsterType> GetRandomMonsterList(MonsterRole role, int maxStageLevel) const;
   CurrencyType GetMonsterDropItem(MonsterType monsterType) const;
 

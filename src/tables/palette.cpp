@@ -6,7 +6,7 @@
 #include "engine/files/assets.h"
 
 namespace {
-// Reads a color for each member of `Kind`, such as "tier-Rare" for Tier::Rare.
+// Reads a color for each value of the enum `Kind`. In the file, the color for Tier::Rare has the name "tier-Rare".
 template <NamedEnum Kind>
 EnumArray<Kind, Color> ReadColors(std::string_view prefix) {
   EnumArray<Kind, Color> colors;

@@ -1,4 +1,4 @@
-// Returns the colors of tiers and elements. They are defined in assets/art/colors.json, which the pictures use, too.
+// Returns the colors of tiers and elements. The game reads them from assets/art/colors.json.
 #pragma once
 
 #include "engine/base/geometry.h"

@@ -33,9 +33,9 @@ const std::string& Table_Profile::GetProfileVaule(std::string_view profileID) co
 }
 
 const std::vector<std::string>& Table_Profile::Decorations::GetIdsWithCondition(ProfileConditionType type) const {
-  static const std::vector<std::string> none;
-  const auto* found = byCondition.Find(type);
-  return found ? *found : none;
+  static const std::vector<std::string> noIds;
+  const auto* idsWithCondition = byCondition.Find(type);
+  return idsWithCondition ? *idsWithCondition : noIds;
 }
 
 const TableTipData* Table_Tips::GetRandomTip() const { return Tips.empty() ? nullptr : &GetRandom().Pick(Tips); }

@@ -1,4 +1,4 @@
-// The pictures, frames and name effects of player profiles, and the tips of the loading screen.
+// The pictures, picture frames and name effects for player profiles, and the tips of the loading screen.
 #pragma once
 
 #include "foundation/ids/types.h"

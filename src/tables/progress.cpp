@@ -24,9 +24,9 @@ void TableAchievementData::Initialize() {
 }
 
 void Table_Achievement::Load(QuestType questType, std::vector<TableAchievementData>& rows) {
-  auto& groups = achievements_[questType];
+  auto& categoriesByNo = achievements_[questType];
   for (TableAchievementData& row : rows) {
-    if (!groups[row.No][row.AchieveCategory].TryAdd(row.Step, &row))
+    if (!categoriesByNo[row.No][row.AchieveCategory].TryAdd(row.Step, &row))
       LogManager::DebugLogError(
           fmt::format("Table Quest Error : {}_{}_{}_{}", Name(questType), row.No, Name(row.AchieveCategory), row.Step));
     row.Initialize();
@@ -55,8 +55,8 @@ std::vector<int> Table_Achievement::GetAchievementNoList(QuestType questType) co
 }
 
 std::vector<UserEventType> Table_Achievement::GetAchievementCategoryList(QuestType questType, int no) const {
-  const auto* groups = achievements_.Find(questType);
-  const Categories* categories = groups ? groups->Find(no) : nullptr;
+  const auto* categoriesByNo = achievements_.Find(questType);
+  const Categories* categories = categoriesByNo ? categoriesByNo->Find(no) : nullptr;
   return categories ? categories->Keys() : std::vector<UserEventType>();
 }
 
@@ -73,8 +73,8 @@ int Table_Achievement::GetAchievementCount(QuestType questType, int no) const {
 }
 
 int Table_Achievement::GetAchievementCount(QuestType questType, int no, UserEventType category) const {
-  const auto* groups = achievements_.Find(questType);
-  const Categories* categories = groups ? groups->Find(no) : nullptr;
+  const auto* categoriesByNo = achievements_.Find(questType);
+  const Categories* categories = categoriesByNo ? categoriesByNo->Find(no) : nullptr;
   const Steps* steps = categories ? categories->Find(category) : nullptr;
   return steps ? int(steps->size()) : 0;
 }

@@ -6,7 +6,7 @@
 
 // One step of an achievement, with its goal and its rewards.
 struct TableAchievementData {
-  int No = 0;  // the number of the group; in the list Chapter, the number of the chapter
+  int No = 0;  // the achievement's number; for chapter achievements, the chapter's number
   UserEventType AchieveCategory{};
   int Step = 0;
   std::string GoalCount;
@@ -127,7 +127,7 @@ struct TableLevelRewardData {
   FIELDS(Level, RewardType01, RewardType02, PassRewardType01, PassRewardType02, RewardCount01, RewardCount02,
          PassRewardCount01, PassRewardCount02)
 
-  // `no` is 1 or 2. If `pass` is true, returns a reward for owners of the pass.
+  // Each level has two rewards (`no` is 1 or 2) for all players, and two for owners of the pass (`pass`).
   CurrencyType GetRewardType(int no, bool pass) const;
   const BigInteger& GetRewardAmount(int no, bool pass) const;
   BigInteger Reward01, Reward02, PassReward01, PassReward02;

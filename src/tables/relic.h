@@ -34,7 +34,7 @@ struct TableRelicItemData {
 
   // Returns how much this relic increases the strength of the heroes in the player's deck.
   float GetRating(int level) const;
-  // Increases `rating` by the strength of a single ability.
+  // Adds to `rating` how much a single ability of the relic increases the strength of the heroes.
   void AddRating(UpgradeAbilityType type, const std::string& target01, const std::string& target02, float ability,
                  float& rating) const;
 };
@@ -76,10 +76,10 @@ class Table_Relic : public Table<Table_Relic> {
   std::vector<int> GetRelicRealKeyList() const { return relicsByRealID_.Keys(); }  // each RealID, without hidden relics
   std::vector<int> GetRelicRealKeyList(Tier tier) const;  // the IDs of the same relics in this tier
   const TableRelicUpgradeData* GetRelicUpgradeData(Tier type, int lv) const { return FindRow(upgrades_, type, lv); }
-  // Returns the level that a relic reaches with its total experience. `lv` is its present level. `remainExp` is
-  // the experience that remains after the last level-up.
+  // Returns the new level of a relic after it has gained experience. `lv` is its old level, and `totalExp` is all its
+  // experience since level 1. Sets `remainExp` to the experience since the last level-up.
   int GetRelicLevel(Tier tier, int lv, float totalExp, float& remainExp) const;
-  // Returns how near the relic is to the next level, from 0 to 1.
+  // Returns the relic's progress from its present level to the next level, from 0 to 1.
   float GetRelicExpFillAmount(Tier tier, int lv, float exp) const;
   bool IsRelicMaxLevel(Tier tier, int lv) const { return !GetRelicUpgradeData(tier, lv + 1); }
   int GetRelicMaxLevel(Tier tier) const;

@@ -16,23 +16,23 @@ namespace {
 std::string TranslateName(std::string_view keyPrefix, const std::string& name) {
   return Translate(std::string(keyPrefix) + name);
 }
-const std::vector<CurrencyType>& GetListOfChapter(const OrderedMap<int, std::vector<CurrencyType>>& lists,
-                                                  int chapter) {
-  static const std::vector<CurrencyType> emptyList;
-  const auto* found = lists.Find(chapter);
-  return found ? *found : emptyList;
+const std::vector<CurrencyType>& GetCurrenciesOfChapter(
+    const OrderedMap<int, std::vector<CurrencyType>>& currenciesByChapter, int chapter) {
+  static const std::vector<CurrencyType> noCurrencies;
+  const auto* currencies = currenciesByChapter.Find(chapter);
+  return currencies ? *currencies : noCurrencies;
 }
 }  // namespace
 
 // ---- gold ----
 
-void Table_EarningGold::IndexByStageLevel(RowMap<int, TableEarningGoldData>& map,
+void Table_EarningGold::IndexByStageLevel(RowMap<int, TableEarningGoldData>& rowsByStageLevel,
                                           std::vector<TableEarningGoldData>& rows, int& maxLevel,
                                           std::string_view listName) {
   const auto getStageLevel = [](const TableEarningGoldData& row) {
     return Function::GetStageLevel(row.ChapterNo, row.StageNo);
   };
-  IndexRows(map, rows, getStageLevel,
+  IndexRows(rowsByStageLevel, rows, getStageLevel,
             [&](auto& row) { DebugErrorLog(fmt::format("Table EarningGold Error : {} {}", listName, row.Level)); });
   for (TableEarningGoldData& row : rows) {
     row.RewardValue = ParseAmount(row.RewardCount01);
@@ -90,10 +90,10 @@ void Table_Food::Initialize() {
 }
 
 const std::vector<CurrencyType>& Table_Food::GetFoodIDList(int chapter) const {
-  return GetListOfChapter(foodsByChapter_, chapter);
+  return GetCurrenciesOfChapter(foodsByChapter_, chapter);
 }
 const std::vector<CurrencyType>& Table_Food::GetIngredientIDList(int chapter) const {
-  return GetListOfChapter(ingredientsByChapter_, chapter);
+  return GetCurrenciesOfChapter(ingredientsByChapter_, chapter);
 }
 const std::vector<CurrencyType>& Table_Food::GetCookableFoodIDList(int chapter) const {
   static const std::vector<CurrencyType> emptyList;
@@ -114,9 +114,9 @@ std::string TableRestaurantFacilityData::Desc() const { return FacilityText("Des
 void Table_Restaurant::Initialize() {
   Table::Initialize();
   facilities_.clear();
-  const std::pair<FacilityType, std::vector<TableRestaurantFacilityData>*> lists[] = {
+  const std::pair<FacilityType, std::vector<TableRestaurantFacilityData>*> rowsByType[] = {
       {FacilityType::FirePit, &Restaurant_FirePit}, {FacilityType::Table, &Restaurant_Table}};
-  for (const auto& [type, rows] : lists)
+  for (const auto& [type, rows] : rowsByType)
     for (TableRestaurantFacilityData& row : *rows) {
       if (!facilities_[row.Chapter][type][row.FacilityNo].TryAdd(row.Lv, &row))
         DebugErrorLog(fmt::format("Table Restaurant Data Error : Facility {}_{}_{}_{}", row.Chapter, ::Name(type),

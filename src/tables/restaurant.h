@@ -13,8 +13,8 @@ struct TableEarningGoldData {
   BigInteger RewardValue;
 };
 
-// The gold that each stage gives. `level` is the stage level: the number of the stage over all chapters. If the table
-// has no row for a level, the functions return the nearest row.
+// The gold that each stage gives. `level` is the stage level: the number of the stage, counted from the first stage of
+// chapter 1. If the table has no row for a level, the functions use the row with the nearest level.
 class Table_EarningGold : public Table<Table_EarningGold> {
  public:
   std::vector<TableEarningGoldData> InGameBattle_Gold;
@@ -67,8 +67,7 @@ class Table_Food : public Table<Table_Food> {
   }
   const TableIngredientData* GetIngredientData(CurrencyType ingdID) const { return FindRow(ingredients_, ingdID); }
   const std::vector<CurrencyType>& GetFoodIDList(int chapter) const;  // the dishes of this chapter
-  // Returns the dishes of all chapters, because the player can cook them in every chapter. Returns an empty list if the
-  // chapter doesn't exist.
+  // Every chapter has the same dishes. Returns an empty list if the chapter doesn't exist.
   const std::vector<CurrencyType>& GetCookableFoodIDList(int chapter) const;
   const std::vector<CurrencyType>& GetIngredientIDList(int chapter) const;
 

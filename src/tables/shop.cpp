@@ -12,7 +12,7 @@
 
 TABLE(Table_Shop)
 
-// These times are in seconds. They are limited, because the game adds them to the present time, which is an int.
+// Period and Cooltime are in seconds. Without limits, the sum of the present time and such a period could overflow.
 RANGES(TableShopPackageData, {"Period", -1, 1e8}, {"Cooltime", -1, 1e8})
 RANGES(TableShopPriceData, {"Cooltime", -1, 1e8})
 RANGES(TableDailyShopData, {"RewardValue_Max", 0, 1e7})
@@ -84,11 +84,11 @@ float TableGotchaRatio_Special::GetTierRatio(Tier tier) const { return GetDropRa
 Tier TableGotchaRatio_Special::GetTier(float roll) const { return ConvertRollToTier(roll, *this); }
 
 bool TableGotchaRatio_Special::CheckSame(Tier tierOfAllCards) const {
-  const auto rollKeepsTiers = [](float lowerTierProbability) { return GetRandom().Float() > lowerTierProbability; };
+  const auto rollSameTier = [](float lowerTierProbability) { return GetRandom().Float() > lowerTierProbability; };
   switch (tierOfAllCards) {
-    case Tier::Rare: return rollKeepsTiers(Rare2);
-    case Tier::Epic: return rollKeepsTiers(Epic2);
-    case Tier::Legend: return rollKeepsTiers(Legend2);
+    case Tier::Rare: return rollSameTier(Rare2);
+    case Tier::Epic: return rollSameTier(Epic2);
+    case Tier::Legend: return rollSameTier(Legend2);
     default: return true;
   }
 }
@@ -182,9 +182,10 @@ OrderedMap<Tier, int> Table_Shop::GetShopRandomGotchaTier(CurrencyType rewardTyp
     LogManager::DebugLogError(fmt::format("Table Shop Error : {} is not exist", Name(rewardType)));
     return countsByTier;
   }
-  const float total = dropRates->Tier_Normal + dropRates->Tier_Rare + dropRates->Tier_Epic + dropRates->Tier_Legend;
+  const float sumOfDropRates =
+      dropRates->Tier_Normal + dropRates->Tier_Rare + dropRates->Tier_Epic + dropRates->Tier_Legend;
   for (int i = 0; i < count; ++i) {
-    const float roll = GetRandom().Float(0, total);
+    const float roll = GetRandom().Float(0, sumOfDropRates);
     ++countsByTier[ConvertRollToTier(roll, *dropRates)];
   }
   return countsByTier;

@@ -47,12 +47,13 @@ struct TableShopPackageData {
   std::string ShopID;
   CurrencyType PriceType{};  // InApp: sold by the app store, which knows the price, or free if PriceValue is empty
   std::string PriceValue;
-  int Period = 0;    // the seconds for which the package is offered, only once; 0 or less: always
+  int Period = 0;    // the package is offered once, for this many seconds; 0 or less: always offered
   int Cooltime = 0;  // the seconds until the purchases are refilled, if Refill is true
   int BuyCount = 0;  // the number of purchases until the next refill
   std::string Condition;
   bool Refill = false;
-  // How often a player can buy the package in all. 0 means no limit. But packages for new heroes need a number above 0.
+  // How many times a player can buy the package in total. 0 means that a package for a new hero is never offered, and
+  // that all other packages have no limit.
   int TotalBuyCount = 0;
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
   std::string RewardValue01, RewardValue02, RewardValue03, RewardValue04, RewardValue05;
@@ -80,8 +81,8 @@ struct TableShopPriceData {
   BigInteger Price, Reward;
 };
 
-// A possible offer for one slot of the daily shop. `No` is the number of the slot. Each day, the slot gets a random
-// offer from its rows. A row with a higher Ratio is chosen more often.
+// A possible offer for one slot of the daily shop. `No` is the number of the slot. Each day, the game chooses a random
+// offer for each slot. An offer with a higher Ratio is chosen more often.
 struct TableDailyShopData {
   int No = 0, ItemNo = 0;
   float Ratio = 0;
@@ -92,8 +93,8 @@ struct TableDailyShopData {
   FIELDS(No, ItemNo, Ratio, PriceType, PriceValue, RewardType, RewardValue_Min, RewardValue_Max)
 };
 
-// An offer of the exchange shop. Page 1 sells random heroes. On page 2, the player chooses between the first reward and
-// cards of a hero. Page 3 sells currencies.
+// An offer of the exchange shop. Page 1 sells random heroes. On page 2, the player can choose whether he gets the first
+// reward or hero cards. Page 3 sells currencies.
 struct TableExchangeData {
   int Page = 0, No = 0;
   CurrencyType PriceType{};
@@ -113,7 +114,7 @@ struct TableGotchaRatio {
   float GetRatio(Tier tier) const;
 };
 
-// The player surely gets a reward of PityTier after PityCount recruits.
+// Of PityCount recruits in a row, at least one always gives a reward of PityTier or better.
 struct TablePitySystem {
   CurrencyType RewardType{};
   int PityCount = 0;
@@ -126,7 +127,8 @@ struct TablePitySystem {
 struct TableGotchaRatio_Special {
   int Level = 0, Exp = 0;
   float Tier_Normal = 0, Tier_Rare = 0, Tier_Epic = 0, Tier_Legend = 0;
-  // If all three cards are at least Rare, Epic or Legend, one card may get a lower tier. These are the probabilities.
+  // A special recruit offers three cards. If all three are Legend, Legend2 is the probability that one of them gets a
+  // lower tier. Rare2 and Epic2 do the same for Rare and Epic.
   float Rare2 = 0, Epic2 = 0, Legend2 = 0;
   FIELDS(Level, Exp, Tier_Normal, Tier_Rare, Tier_Epic, Tier_Legend, Rare2, Epic2, Legend2)
   float GetTierRatio(Tier tier) const;
@@ -165,7 +167,8 @@ class Table_Shop : public Table<Table_Shop> {
          GotchaRatio_Special, GotchaCardCount_Special, GotchaSpecialGold)
   void Initialize() override;
 
-  // These functions convert the ids of products. If a product is unknown, they return "" or None.
+  // These functions convert between a product, its ShopID and its ProductID. For unknown products, they return "" or
+  // None.
   const std::string& GetShopID(InAppProduct inAppProduct) const;
   InAppProduct GetInAppProduct_ShopID(std::string_view shopID) const;
   InAppProduct GetInAppProduct_ProductID(std::string_view productID) const;
@@ -184,7 +187,7 @@ class Table_Shop : public Table<Table_Shop> {
   // Chooses `count` random tiers by their drop rates. Returns how often each tier was chosen.
   OrderedMap<Tier, int> GetShopRandomGotchaTier(CurrencyType rewardType, int count) const;
 
-  // If the table has no row for this level, these functions return the nearest row.
+  // If the table has no row for this level, these functions return the row with the nearest level.
   const TableGotchaRatio_Special* GetTableGotchaRatio_Special(int level) const;
   const TableGotchaCardCount_Special* GetGotchaCardCount_Special(int level) const;
   const TableGotchaSpecialGold* GetTableGotchaSpecialGold(int count) const;

@@ -41,9 +41,9 @@ PassiveSkillType PassiveSkillData::GetPassiveSkillType() const {
 
 int HiddenBoxData::GetCount() const {
   const float ratiosByCount[] = {Skill_Ratio_01, Skill_Ratio_02, Skill_Ratio_03, Skill_Ratio_04, Skill_Ratio_05};
-  float total = 0;
-  for (const float ratio : ratiosByCount) total += ratio;
-  float roll = GetRandom().Float(0, total);
+  float sumOfRatios = 0;
+  for (const float ratio : ratiosByCount) sumOfRatios += ratio;
+  float roll = GetRandom().Float(0, sumOfRatios);
   for (int rewardCount = 1; rewardCount <= 5; ++rewardCount) {
     const float ratio = ratiosByCount[rewardCount - 1];
     if (roll < ratio) return rewardCount;

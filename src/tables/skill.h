@@ -1,4 +1,5 @@
-// Skills in battle: the skills of heroes, the passive skills of level-ups, and the reward boxes on the field.
+// The skills of heroes, the passive skills that the player chooses during a battle, and the reward boxes on the
+// battlefield.
 #pragma once
 
 #include "foundation/ids/character_type.h"
@@ -24,7 +25,7 @@ struct SkillData {
   // Returns one of the values Value01 to Value10. Their meaning depends on the skill. Returns 0 if `index` isn't 1 to
   // 10.
   float GetValue(int index) const;
-  int GetValueInt(int index) const;  // rounds halves to the even number
+  int GetValueInt(int index) const;  // rounds 1.5 and 2.5 to 2
   std::string Name() const;
   std::string Desc() const;
 };

@@ -135,9 +135,9 @@ int Table_InGameStage::GetInfinityTowerStageIndex(int stageNo) const {
 void Table_InGameStage_Wave::Initialize() {
   Table::Initialize();
   schedules_.clear();
-  for (const auto* list :
+  for (const auto* spawnRows :
        {&StageSpawnInfo_Common, &StageSpawnInfo_v1, &StageSpawnInfo_v2, &StageSpawnInfo_InfinityTower})
-    for (const InGameStageSpawnInfoData& row : *list) AddData(row);
+    for (const InGameStageSpawnInfoData& row : *spawnRows) AddData(row);
 }
 
 void Table_InGameStage_Wave::AddData(const InGameStageSpawnInfoData& data) {

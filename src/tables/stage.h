@@ -42,7 +42,8 @@ struct InGameStageInfoData {
   int SpawnIndex() const { return SpawnInfoIndex; }
 };
 
-// The ingredients that monsters drop in a stage. Stage is the stage level: the number of the stage over all chapters.
+// The ingredients that monsters drop in a stage. Stage is the stage level: the number of the stage, counted from the
+// first stage of chapter 1.
 struct InGameStageDropInfoData {
   int Stage = 0;
   CurrencyType DropItemID_01{}, DropItemID_02{}, DropItemID_03{}, DropItemID_04{};
@@ -52,8 +53,8 @@ struct InGameStageDropInfoData {
   int GetDropCount(CurrencyType currencyType) const;
 };
 
-// The levels of the rift stones that bosses drop in a stage. Stage is the stage level. A level with a higher ratio is
-// more likely.
+// The levels of the rift stones that bosses drop in a stage. A rift stone level with a higher ratio is more likely.
+// Stage is the stage level, as in InGameStageDropInfoData.
 struct InGameStageRiftStoneDropInfoData {
   int Stage = 0;
   int Level_01 = 0, Level_02 = 0, Level_03 = 0, Level_04 = 0;

@@ -50,20 +50,20 @@ class Table : public ITable {
 // The rewards of a table row: an amount for each currency, in the order of the columns.
 using Rewards = OrderedMap<CurrencyType, BigInteger>;
 
-// The two columns of a reward: the currency, and the amount as a text, such as "250k".
+// A reward in a table row. One column contains the currency, another one the amount as a text, such as "250k".
 struct RewardSlot {
   CurrencyType type;
   const std::string& amount;
 };
-// Converts the columns with rewards to Rewards. Skips empty columns, and amounts that can't be read. If a row contains
-// the same currency twice, logs an error and uses only the first amount.
+// Converts the rewards of a table row. Skips empty rewards, and amounts that can't be read. If a row contains the same
+// currency twice, logs an error and uses only the first amount.
 Rewards ReadRewards(std::initializer_list<RewardSlot> slots);
 
 // Converts a text such as "250k" to an amount. If the text can't be read or the amount is below 0, logs an error and
 // returns 0.
 BigInteger ParseAmount(const std::string& text);
-// Limits a number of items to 1000, because the game grants these items one by one. If `count` is larger, logs an
-// error.
+// Returns `count`, but at most 1000. If `count` is larger, logs an error. Use this function for items that the game
+// grants one by one, because very many of them would take too long.
 BigInteger LimitCount(const BigInteger& count, std::string_view itemName);
 
 // A map from keys to the rows of a table. The map contains pointers to the rows, so the rows must not move in memory.

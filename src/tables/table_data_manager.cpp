@@ -33,7 +33,7 @@ bool HasRows(const TableKind& tableKind, ITable& table) {
 
 // Compares the lists of two tables. Returns an error if a list has rows in `presentTable` but is empty in `newTable`.
 // Otherwise returns "".
-std::string FindEmptyList(const TableKind& tableKind, ITable& presentTable, ITable& newTable) {
+std::string GetEmptyListError(const TableKind& tableKind, ITable& presentTable, ITable& newTable) {
   const auto getRowCount = [&](const DataType::Field& list, ITable& table) {
     return list.type().count(static_cast<char*>(tableKind.getData(table)) + list.offset);
   };
@@ -154,15 +154,16 @@ std::string TableDataManager::FindError(const std::string& folder, const std::st
   if (!isComplete) return "a table is missing or empty";
   const Tables presentTables = ReadFolder(presentFolder.empty() ? AssetPath("tables") : presentFolder);
   for (size_t i = 0; i < presentTables.size(); ++i)
-    if (const std::string error = FindEmptyList(TableKind::All()[i], *presentTables[i], *newTables[i]); !error.empty())
+    if (const std::string error = GetEmptyListError(TableKind::All()[i], *presentTables[i], *newTables[i]);
+        !error.empty())
       return error;
   return FindMissingRow(presentTables, newTables);
 }
 
 void TableDataManager::Load() {
-  const std::string pack = getPackFolder ? getPackFolder() : "";
+  const std::string packFolder = getPackFolder ? getPackFolder() : "";
   bool isComplete = false;
-  if (!pack.empty()) tables_ = ReadFolder(pack, &isComplete);
+  if (!packFolder.empty()) tables_ = ReadFolder(packFolder, &isComplete);
   // Uses the built-in tables if there is no pack, or if files of the pack are missing.
   if (!isComplete) tables_ = ReadFolder(AssetPath("tables"));
   for (const auto& table : tables_) table->Initialize();

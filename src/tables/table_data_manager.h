@@ -1,5 +1,5 @@
-// Loads all tables at the start. It uses the tables of the downloaded asset pack "table" if all of them have rows.
-// Otherwise, it uses the built-in tables. If a row contains an error, only this row is left out.
+// Loads all tables at the start. If the downloaded asset pack "table" is complete, its tables replace the built-in
+// tables. If a row contains an error, only this row is left out.
 #pragma once
 
 #include <memory>

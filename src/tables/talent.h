@@ -6,8 +6,8 @@
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// One level of the talents. DamageValue, HPValue and FoodValue are the percentages that this level adds. Level 0 is the
-// start value of 100 percent.
+// One level of the talents. DamageValue, HPValue and FoodValue are the percentages that this level adds. Each player
+// has level 0, which gives 100 percent.
 struct TableTalentData {
   int Step = 0;  // the player can buy this level when his account has the level `Step`
   int Level = 0;

@@ -21,28 +21,28 @@ using enum TutorialType;
 namespace {
 InGameStage& Stage() { return *InGameStage::Instance(); }
 
-// Collects all drops, like a tap by the player on the battlefield.
+// Simulates a tap on the battlefield, which collects all drops.
 void TapBattlefield() { InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {}); }
 
-// Returns a pickup of this type on the battlefield, or null.
+// Returns a `Pickup` that lies on the battlefield, or null.
 template <class Pickup, class Manager>
-Pickup* FindDrop() {
+Pickup* FindDroppedPickup() {
   for (Pickup* pickup : Manager::Instance()->Owner().template GetAllInTree<Pickup>())
     if (pickup->State == DropState::Drop) return pickup;
   return nullptr;
 }
-RecipeObject* FindRecipeDrop() { return FindDrop<RecipeObject, InGameDropItemManager>(); }
+RecipeObject* FindDroppedRecipe() { return FindDroppedPickup<RecipeObject, InGameDropItemManager>(); }
 
-// Returns whether the cards of a level-up choice have stopped moving.
+// Returns whether the cards in the level-up popup have stopped moving.
 bool HaveCardsStopped() {
-  const UIPopup_SkillSelect* choice = UIPopup_SkillSelect::Instance();
-  const bool areCardsMoving = choice && choice->Owner().Get<ClipPlayer>()->IsPlaying();
+  const UIPopup_SkillSelect* cardPopup = UIPopup_SkillSelect::Instance();
+  const bool areCardsMoving = cardPopup && cardPopup->Owner().Get<ClipPlayer>()->IsPlaying();
   return !areCardsMoving;
 }
 
 // ---- orbs, and the first choice ----
 
-// The player has ten seconds to collect the orb before the battle is paused.
+// Pauses the battle if the player doesn't collect the experience orb within ten seconds.
 Routine PauseBattleLater(TutorialRunner& tutorial) {
   constexpr float delaySeconds = 10;
   co_await RealSeconds(delaySeconds);
@@ -52,7 +52,7 @@ Routine PauseBattleLater(TutorialRunner& tutorial) {
 Routine RunExperienceTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
   RoutineHandle delayedPause = tutorial.Start(PauseBattleLater(tutorial));
-  if (ExprienceObject* orb = FindDrop<ExprienceObject, InGameExpManager>())
+  if (ExprienceObject* orb = FindDroppedPickup<ExprienceObject, InGameExpManager>())
     co_await tutorial.HighlightPickupUntilTapped(orb->Owner(), GuideText(1));
   delayedPause.Stop();
   tutorial.SetOverlay(TutorialOverlay::None);
@@ -75,7 +75,7 @@ Routine RunRecipeTutorial(TutorialRunner& tutorial) {
   tutorial.SetOverlay(TutorialOverlay::Clear);  // the player should see the recipe before he collects it
   co_await RealSeconds(1);
   co_await Until([] { return OpenPopupCount() == 0; });
-  RecipeObject* recipe = FindRecipeDrop();
+  RecipeObject* recipe = FindDroppedRecipe();
   if (!recipe) co_return;
   tutorial.LogNextStep();
   tutorial.PauseBattle();
@@ -108,17 +108,17 @@ Routine RunAutoCollectTutorial(TutorialRunner& tutorial) {
 
 // ---- merges ----
 
-// Returns a card that adds the third equal hero for a merge, or null.
+// Returns a card whose hero can merge with two equal heroes on the board, or null.
 UIPopup_SkillSelect_Item* FindCardForMerge() {
-  const UIPopup_SkillSelect* choice = UIPopup_SkillSelect::Instance();
-  if (!choice) return nullptr;
+  const UIPopup_SkillSelect* cardPopup = UIPopup_SkillSelect::Instance();
+  if (!cardPopup) return nullptr;
   constexpr bool includeHidden = true;
-  for (UIPopup_SkillSelect_Item* card : choice->Owner().GetAllInTree<UIPopup_SkillSelect_Item>(includeHidden)) {
+  for (UIPopup_SkillSelect_Item* card : cardPopup->Owner().GetAllInTree<UIPopup_SkillSelect_Item>(includeHidden)) {
     const LevelUpDataInfo& offer = card->LevelUpDataInfo;
     if (offer.Type != LevelUpDataInfoType::Character) continue;
-    const int equalHeroes = Stage().Board->GetCharacterCount(offer.Character, offer.Level);
-    const bool isThirdHero = equalHeroes % 3 == 2;
-    if (isThirdHero) return card;
+    const int equalHeroCount = Stage().Board->GetCharacterCount(offer.Character, offer.Level);
+    const bool completesMerge = equalHeroCount % 3 == 2;
+    if (completesMerge) return card;
   }
   return nullptr;
 }
@@ -151,12 +151,13 @@ void SetLayer(const std::vector<Handle<Object>>& heroes, std::string_view layer)
     if (Visual* visual = hero ? hero->Get<Visual>() : nullptr) visual->layer = layer;
 }
 
-// Hides or shows the menu of the battle, which is in front of the dark cover.
+// Sets the opacity of the battle's buttons and displays. They must fade separately, because the dark overlay doesn't
+// cover them.
 void SetBattleMenuOpacity(float opacity) {
   if (const UIInGame* screen = UIInGame::Instance()) Box::GetOrAdd(screen->Owner()).opacity = opacity;
 }
 
-// Waits until the dark cover has faded out, and then moves the heroes back to their normal layer.
+// Waits until the dark overlay has faded out, and then moves the heroes back to their normal layer.
 Routine ResetLayerLater(std::vector<Handle<Object>> heroes) {
   constexpr float fadeSeconds = 0.2f;
   co_await RealSeconds(fadeSeconds);
@@ -198,7 +199,7 @@ void CheckTutorial_FirstStage_Direct() {
   if (!hasRecipe) return;
   for (const TutorialType type : {Tutorial_RecipeGet, Tutorial_FirstStage_Direct, Tutorial_StageStart})
     UserDataManager::AddClearTutorial(type);
-  // The player pays for the first stage now, because its start was free.
+  // A new player pays the energy for his first battle only now, not at the start of the battle.
   resources.UseCurrency(CurrencyType::Energy, GameConfigManager::Instance()->GameStartNeedEnergy, "G_Start", {});
 }
 
@@ -207,7 +208,7 @@ void CheckTutorial_TouchToGetExp() {
 }
 
 void CheckTutorial_RecipeGet() {
-  if (!IsTutorialDone(Tutorial_RecipeGet) && FindRecipeDrop()) StartTutorial(Tutorial_RecipeGet, RunRecipeTutorial);
+  if (!IsTutorialDone(Tutorial_RecipeGet) && FindDroppedRecipe()) StartTutorial(Tutorial_RecipeGet, RunRecipeTutorial);
 }
 
 void CheckTutorial_AutoCollect() {
@@ -215,7 +216,7 @@ void CheckTutorial_AutoCollect() {
     StartTutorial(Tutorial_AutoCollect, RunAutoCollectTutorial);
 }
 
-// Highlights cards for a merge, until the player has seen the tutorial about merges.
+// Highlights a card that lets heroes merge, unless the player has already seen the tutorial about merges.
 void CheckTutorial_FocusLevelUp() {
   if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && FindCardForMerge())
     StartTutorial(Tutorial_FocusLevelUpSelect, RunLevelUpTutorial);

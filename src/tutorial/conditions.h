@@ -1,4 +1,4 @@
-// Short functions that several tutorials and offers use, mostly as conditions.
+// Helper functions for tutorials and offers.
 #pragma once
 
 #include "foundation/runtime/popups.h"
@@ -26,7 +26,7 @@ template <MenuType page>
 bool IsOnPage() {
   return UIOutGame_NavigatorController::Instance()->CurrentMenuType() == page;
 }
-// Returns the button that opens a page of the restaurant's menu.
+// Returns the main menu's button for this page, or null.
 inline Object* MenuButton(MenuType page) {
   UIOutGame_MenuButton* button = UIOutGame_NavigatorController::Instance()->GetMenuButton(page);
   return button ? &button->Owner() : nullptr;

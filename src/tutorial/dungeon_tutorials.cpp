@@ -15,7 +15,7 @@ namespace {
 bool IsUnlocked(StageType dungeon) { return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1); }
 
 // Returns the first unlocked dungeon, or Normal if all dungeons are locked.
-StageType GetFirstDungeon() {
+StageType GetFirstUnlockedDungeon() {
   for (const StageType dungeon : {StageType::Dungeon_Gold, StageType::Dungeon_Stone, StageType::Dungeon_Ingredient})
     if (IsUnlocked(dungeon)) return dungeon;
   return StageType::Normal;
@@ -26,19 +26,19 @@ template <class Popup>
 Routine LeadToDungeonPopup(TutorialRunner& tutorial, StageType dungeon) {
   tutorial.LogNextStep();
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Dungeon), GuideText(1), IsOnPage<MenuType::Dungeon>);
-  UIOutGame_MenuPage_Dungeon_Item* entry = UIOutGame_MenuPage_Dungeon::Instance()->GetDungeon_Item(dungeon);
-  if (entry) entry->Refresh();
+  UIOutGame_MenuPage_Dungeon_Item* dungeonItem = UIOutGame_MenuPage_Dungeon::Instance()->GetDungeon_Item(dungeon);
+  if (dungeonItem) dungeonItem->Refresh();
   co_await RealSeconds(0.5f);
-  if (entry && entry->Button().IsShown()) {
+  if (dungeonItem && dungeonItem->Button().IsShown()) {
     tutorial.LogNextStep();
-    co_await tutorial.HighlightUntil(&entry->Button(), GuideText(2), IsOpen<Popup>);
+    co_await tutorial.HighlightUntil(&dungeonItem->Button(), GuideText(2), IsOpen<Popup>);
     tutorial.LogNextStep();
   }
   tutorial.SetDone();
 }
 
 Routine RunDungeonTutorial(TutorialRunner& tutorial) {
-  co_await LeadToDungeonPopup<UIPopup_Dungeon>(tutorial, GetFirstDungeon());
+  co_await LeadToDungeonPopup<UIPopup_Dungeon>(tutorial, GetFirstUnlockedDungeon());
   UIPopup_Dungeon* popup = UIPopup_Dungeon::Instance();
   if (!popup) co_return;
   tutorial.LogNextStep();
@@ -84,11 +84,11 @@ Routine RunTowerTutorial(TutorialRunner& tutorial) {
 // ---- starting the tutorials ----
 
 void CheckTutorial_OpenDungeon() {
-  if (!IsTutorialDone(Tutorial_Dungeon) && GetFirstDungeon() != StageType::Normal)
+  if (!IsTutorialDone(Tutorial_Dungeon) && GetFirstUnlockedDungeon() != StageType::Normal)
     StartTutorial(Tutorial_Dungeon, RunDungeonTutorial);
 }
 
-// The player can only enter the rift during a rift week, and with a rift stone.
+// To enter the rift, the player needs a rift stone, and a rift week must be running.
 void CheckTutorial_OpenRift() {
   constexpr int running = 1;
   const bool isRiftWeek =

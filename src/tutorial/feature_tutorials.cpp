@@ -1,4 +1,4 @@
-// The tutorials for features that the player unlocks later.
+// The tutorials for features that are locked when a new player starts.
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/rules/stage_rewards.h"
 #include "tables/game_config_manager.h"
@@ -52,33 +52,34 @@ Routine RunTalentTutorial(TutorialRunner& tutorial) {
 
 // ---- sweeping ----
 
-// Returns the last stage of the chapter that the player can sweep, or 0.
+// Returns the last stage that the player can sweep in the selected chapter, or 0.
 int FindLastSweepableStage() {
   for (int stage = Function::GetStageCount(); stage > 0; --stage) {
-    const int clearedPercent = StageRewards::GetBestWallHealthPercent(UserDataManager::SelectedChapterNo(), stage);
-    if (clearedPercent >= 100) return stage;
+    const int bestWallHealthPercent =
+        StageRewards::GetBestWallHealthPercent(UserDataManager::SelectedChapterNo(), stage);
+    if (bestWallHealthPercent >= 100) return stage;
   }
   return 0;
 }
 
 // Scrolls the list of stages back to the selected stage.
 void ShowSelectedStage() {
-  UIPopup_StageSelect* stages = UIPopup_StageSelect::Instance();
-  if (!stages) return;
-  stages->RefreshEnergy();
-  stages->MoveToStage(UserDataManager::SelectedStageNo());
+  UIPopup_StageSelect* stagePopup = UIPopup_StageSelect::Instance();
+  if (!stagePopup) return;
+  stagePopup->RefreshEnergy();
+  stagePopup->MoveToStage(UserDataManager::SelectedStageNo());
 }
 
 Routine RunSweepTutorial(TutorialRunner& tutorial) {
-  const Handle<UIPopup_StageSelect> stages = UIPopup_StageSelect::Instance();
+  const Handle<UIPopup_StageSelect> stagePopup = UIPopup_StageSelect::Instance();
   tutorial.AddCleanup(ShowSelectedStage);
   tutorial.LogNextStep();
-  stages->RefreshEnergy();  // shows that the sweep of the tutorial is free
-  stages->MoveToStage(FindLastSweepableStage());
+  stagePopup->RefreshEnergy();  // shows that the sweep of the tutorial is free
+  stagePopup->MoveToStage(FindLastSweepableStage());
   co_await tutorial.ShowTextUntilTapped(GuideText(1));
-  if (!stages) co_return;
+  if (!stagePopup) co_return;
   tutorial.LogNextStep();
-  co_await tutorial.HighlightUntil(&stages->SweepButton(), GuideText(2), IsOpen<UIPopup_RewardReceived>);
+  co_await tutorial.HighlightUntil(&stagePopup->SweepButton(), GuideText(2), IsOpen<UIPopup_RewardReceived>);
   tutorial.LogNextStep();
   tutorial.SetDone();
 }
@@ -97,11 +98,11 @@ Routine RunChapterTutorial(TutorialRunner& tutorial) {
   tutorial.SetOverlay(TutorialOverlay::None);
   co_await Until(IsClosed<UIPopup_ChapterSelect_New>);  // opens in front of the list of chapters
   constexpr int newChapter = 2;
-  const UIPopup_ChapterSelect* chapters = UIPopup_ChapterSelect::Instance();
-  UIPopup_ChapterSelect_Item* card = chapters ? chapters->GetChapterItem(newChapter) : nullptr;
-  if (!card) co_return;
+  const UIPopup_ChapterSelect* chapterPopup = UIPopup_ChapterSelect::Instance();
+  UIPopup_ChapterSelect_Item* chapterItem = chapterPopup ? chapterPopup->GetChapterItem(newChapter) : nullptr;
+  if (!chapterItem) co_return;
   tutorial.LogNextStep();
-  co_await tutorial.HighlightUntil(&card->Owner(), GuideText(2), IsChapterInfoOpen);
+  co_await tutorial.HighlightUntil(&chapterItem->Owner(), GuideText(2), IsChapterInfoOpen);
   if (UIPopup_ChapterSelect::GetActive())
     co_await tutorial.HighlightUntilTapped(UIPopup_ChapterSelect::Instance()->Info().Button_Enable(), noGuideText);
 }

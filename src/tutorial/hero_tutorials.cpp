@@ -1,4 +1,4 @@
-// The tutorials for recruiting heroes and for the team.
+// The tutorials that explain how to recruit heroes and how to put them into the team.
 #include "platform/analytics.h"
 #include "playerdata/owned/hero_data.h"
 #include "tables/game_config_manager.h"
@@ -24,7 +24,7 @@ constexpr CharacterType firstRecruit = CharacterType::ElectricalScientist;
 
 UIOutGame_MenuPage_Shop& Shop() { return *UIOutGame_MenuPage_Shop::Instance(); }
 
-// Returns the section of the shop with this content, or null.
+// Returns the shop's section for `content`, or null.
 template <class Section>
 Section* FindShopSection(ShopContent content) {
   constexpr bool includeHidden = true;
@@ -146,8 +146,8 @@ void CheckTutorial_HeroRecruit() {
 
 void CheckTutorial_HeroEquip() {
   const bool hasRecruitedHero = IsTutorialDone(Tutorial_RecruitHero);
-  const bool isOldTutorialDone = IsTutorialDone(Tutorial_UpgradeHero);
-  if (hasRecruitedHero && !isOldTutorialDone && !IsTutorialDone(Tutorial_HeroEquip))
+  const bool isUpgradeTutorialDone = IsTutorialDone(Tutorial_UpgradeHero);
+  if (hasRecruitedHero && !isUpgradeTutorialDone && !IsTutorialDone(Tutorial_HeroEquip))
     StartTutorial(Tutorial_HeroEquip, RunEquipTutorial);
 }
 

@@ -68,13 +68,13 @@ void PutOnSale(const TableShopPackageData& package) {
 void PutOnSale(InAppProduct package) { Shop().RefillPackageCount(GetShopID(package)); }
 
 // Keys under which the cooldowns of offers are saved in ShopRefillTime.
-const std::string cooldownKey = "Offer";
+const std::string offerCooldownKey = "Offer";
 constexpr int offerCooldownSeconds = 15 * 60;
 std::string DailyCooldownKey(const std::string& shopID) { return "Offer " + shopID; }
 bool HasExpired(const std::string& timerKey) { return UserDataManager::GetShopRefillTime(timerKey) <= Now(); }
 
 void ShowOffer(const std::string& shopID) {
-  UserDataManager::SetShopRefillTime(cooldownKey, Now() + offerCooldownSeconds);
+  UserDataManager::SetShopRefillTime(offerCooldownKey, Now() + offerCooldownSeconds);
   constexpr int cooldownDays = 1;
   UserDataManager::SetShopRefillDays(DailyCooldownKey(shopID), cooldownDays);
   UIPopup_PackageRecommend::Open(shopID);
@@ -82,18 +82,18 @@ void ShowOffer(const std::string& shopID) {
 
 // Returns the key under which a queued offer is saved in ShopRefillTime.
 std::string QueuedOfferKey(const std::string& shopID) { return std::string(queuedOfferPrefix) + shopID; }
-// Saves an offer, so that CheckPackage_Queued shows it later. Only packages with a limited sale are queued.
+// Saves an offer, so that CheckPackage_Queued shows it later. Ignores packages without a time limit.
 void QueueOffer(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   const bool isSaleLimited = package && package->Period > 0;
   if (!isSaleLimited) return;
-  const int saleEnd = UserDataManager::GetShopRefillTime(shopID);
-  UserDataManager::SetShopRefillTime(QueuedOfferKey(shopID), saleEnd);
+  const int saleEndTime = UserDataManager::GetShopRefillTime(shopID);
+  UserDataManager::SetShopRefillTime(QueuedOfferKey(shopID), saleEndTime);
 }
-// Returns the number at the end of the id. For packages of new heroes, this is the number of the hero.
+// Returns the number at the end of `shopID`. In the ID of a package for a new hero, this is the number of the hero.
 int GetNumberInShopID(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
 
-// Opens the offer if the player can still buy the package. Returns whether any offer is open.
+// Offers the package if the player can still buy it. Returns whether the popup for offers is open now.
 bool OfferPackage(InAppProduct package) {
   if (GetRemainingPurchases(GetShopID(package)) > 0) ShowOffer(GetShopID(package));
   return UIPopup_PackageRecommend::GetActive();
@@ -102,8 +102,8 @@ bool IsFree(InAppProduct package) {
   const TableShopPackageData* row = Table_Shop::Instance()->GetTableShopPackageData(GetShopID(package));
   return row && row->PriceType == CurrencyType::Free;
 }
-bool IsCooldownOver(InAppProduct package) { return HasExpired(cooldownKey) || IsFree(package); }
-// Opens the offer if the cooldown of all offers is over, and if the package wasn't offered today.
+bool IsCooldownOver(InAppProduct package) { return HasExpired(offerCooldownKey) || IsFree(package); }
+// Offers the package, unless it was already offered today or the player has recently seen another offer.
 bool OfferIfCooldownOver(InAppProduct package) {
   const bool wasOfferedToday = !HasExpired(DailyCooldownKey(GetShopID(package)));
   return !wasOfferedToday && IsCooldownOver(package) && OfferPackage(package);
@@ -226,16 +226,16 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
     const int openHeroNumber = GetNumberInShopID(openOffer->ShopID);
     const bool mustReplaceOpenOffer = openHeroNumber > 0 && openHeroNumber < int(hero);
     if (!mustReplaceOpenOffer) return;
-  } else if (!HasExpired(cooldownKey)) {
+  } else if (!HasExpired(offerCooldownKey)) {
     return QueueOffer(shopID);
   }
   ShowOffer(shopID);
 }
 
-// Shows no queued offer if the player has just seen a tutorial or another new feature.
+// Shows a queued offer, unless the player has just seen a tutorial or a new feature.
 void CheckPackage_Queued() {
   const bool canShowQueuedOffer = !TutorialManager::Instance()->HasShownNewFeature() && CanShowOffer() &&
-                                  IsHeroTutorialDone() && IsOnPage<MenuType::Main>() && HasExpired(cooldownKey);
+                                  IsHeroTutorialDone() && IsOnPage<MenuType::Main>() && HasExpired(offerCooldownKey);
   if (!canShowQueuedOffer) return;
   std::string chosenShopID;
   for (const TableShopPackageData& package : Table_Shop::Instance()->ShopPackageData) {

@@ -25,7 +25,7 @@ void CheckPackage_DungeonPackage_Gold();
 void CheckPackage_HeroRecruit_Bell();
 void CheckPackage_HeroGrowth_NewHero(CharacterType hero);
 
-// Shows the queued offer with the highest number, and clears the queue.
+// Shows one of the queued offers, and clears the queue.
 void CheckPackage_Queued();
 void QueueOpenOffer();  // called before the game closes all popups; if an offer is open, it is shown again later
 

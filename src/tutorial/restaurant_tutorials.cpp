@@ -88,7 +88,7 @@ Routine RunTipTutorial(TutorialRunner& tutorial) {
 
 // ---- ingredients ----
 
-// Returns whether the player has no ingredients of any chapter.
+// Returns whether the player has no ingredients at all.
 bool HasNoIngredients() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   return std::ranges::none_of(NamesOf(CurrencyType()).Entries(), [&](const EnumNames::Entry& entry) {
@@ -153,7 +153,7 @@ void CheckTutorial_Tip() {
     StartTutorial(Tutorial_GetTip, RunTipTutorial);
 }
 
-// The tutorial says that guests have eaten all ingredients. So the player must already have a table.
+// Guests can only eat at a table. So this tutorial waits until the player has built one.
 void CheckTutorial_IngredientRunOut() {
   if (!IsTutorialDone(Tutorial_IngredientRunout) && IsTutorialDone(Tutorial_FacilityOpen_Table) &&
       IsOnPage<MenuType::Main>() && HasNoIngredients())

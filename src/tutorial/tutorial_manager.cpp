@@ -19,7 +19,7 @@ COMPONENT(TutorialManager)
 namespace {
 using Check = void (*)();
 
-// Called when the player enters the restaurant, and after a level-up.
+// The checks that run when the player enters the restaurant, and after a level-up.
 constexpr Check fullList[] = {
     CheckTutorial_Review,           CheckTutorial_RestaurantWelcome,
     CheckTutorial_Facility_FirePit, CheckTutorial_Facility_Table,
@@ -32,7 +32,7 @@ constexpr Check fullList[] = {
     CheckTutorial_OutGameSpeedUp,   CheckPackage_Queued,
 };
 
-// Called after fullList, but only once per visit to the restaurant.
+// The checks that run after fullList, but only once per visit to the restaurant.
 constexpr Check offerList[] = {
     CheckPackage_Starter,
     CheckPackage_Growth,
@@ -43,13 +43,13 @@ constexpr Check offerList[] = {
     CheckPackage_DungeonPackage_Gold,
 };
 
-// Called when the player opens another page, or when something new appears in the restaurant.
+// The checks that run when the player opens another page, or runs out of ingredients, for example.
 constexpr Check shortList[] = {
     CheckTutorial_OpenAttendance,    CheckTutorial_Talent, CheckTutorial_OpenDungeon,    CheckTutorial_OpenRift,
     CheckTutorial_OpenInfinityTower, CheckTutorial_Tip,    CheckTutorial_OutGameSpeedUp, CheckTutorial_IngredientRunOut,
 };
 
-// Called in each frame of a battle, unless the player has to choose something in a popup.
+// The checks that run in each frame of a battle, unless the player has to choose something in a popup.
 constexpr Check battleList[] = {
     CheckTutorial_TouchToGetExp,
     CheckTutorial_Evolution,
@@ -126,13 +126,14 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
       co_await Until(
           [this] { return UserDataManager::CanOpenUnrequestedPopup() && GetWorld().time.real >= nextCheckTime_; });
       co_await EndOfFrame();
-      // Offers are checked one frame later. If the player has tapped a button, its popup then opens first.
+      // Checks the offers one frame later than the tutorials. Otherwise, an offer could open before a popup that the
+      // player has just requested.
       while (!isFinished() && !IsBusy() && areTutorialsChecked_ == isOfferNext()) {
         isFullListDue_ |= onStart && !IsOnMainPage();
         nextCheck < checks.size() ? checks[nextCheck++]() : offerList[nextOffer_++]();
         hasShownNewFeature_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
       }
-      // After the popup about a rating, no other tutorials and offers follow.
+      // After the popup that asks for a rating, skips all other tutorials and offers.
       if (CurrentType() == TutorialType::Review) nextCheck = checks.size(), nextOffer_ = std::size(offerList);
       areTutorialsChecked_ = isOfferNext();
     }
@@ -184,7 +185,7 @@ void TutorialManager::LateFrame(float) {
                                InGameStage::IsInstance() && !InGameStage::Instance()->IsOver;
   if (!isBattleRunning) return;
   const auto isTutorialRunning = [] { return CurrentType() != TutorialType::None; };
-  // This tutorial can start while the player chooses a card.
+  // Unlike the tutorials in battleList, this tutorial can start while the player chooses a card.
   if (!isTutorialRunning()) CheckTutorial_FocusLevelUp();
   for (const Check check : battleList)
     if (!isTutorialRunning() && InGameStage::Instance()->EnableUserAct()) check();

@@ -25,7 +25,8 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   static bool IsBusy();               // whether a tutorial runs or a popup is open
 
   void Initialize() override;
-  // If `onStart` is true, runs fullList and offerList. Otherwise runs shortList, unless another list is running.
+  // Runs fullList and offerList if `onStart` is true, or shortList if it is false. Ignores shortList while another list
+  // is running.
   void CheckOnEnterOutGamePage(bool onStart);
   bool TutorialSequnce() const { return checkSequence_.IsRunning(); }
   // Returns whether the player has seen a tutorial or a new feature since he entered the restaurant.
@@ -33,7 +34,7 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
 
   // Starts a tutorial if no other tutorial is running.
   void StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& tutorial));
-  void ClearTutorial();  // cancels the running tutorial; unless it is done, it starts again later
+  void ClearTutorial();  // cancels the running tutorial, which can start again later
   void Clear();  // called when the player leaves the restaurant or a battle ends: stops the checks and the tutorial
   void RepeatFullList() { isFullListDue_ = true; }  // called when a tutorial was cancelled
   void DelayNextCheck();  // gives the player some time to see what the last tutorial has changed

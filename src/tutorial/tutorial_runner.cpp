@@ -72,7 +72,7 @@ void TutorialRunner::SetHighlightedObject(Object* widget) {
   SetHidden(false);
 }
 
-// Shows a text of the guide. For `noGuideText`, LateFrame hides the guide a little later.
+// Shows a text of the guide. If `text` is noGuideText, LateFrame hides the guide a little later.
 void TutorialRunner::ShowText(GuideText text) {
   const bool hasText = text != noGuideText;
   secondsWithoutText_ = hasText ? hasTextNow : 0;

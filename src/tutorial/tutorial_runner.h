@@ -25,7 +25,8 @@
 
 class InGameStage;
 
-// The number of a text that the tutorial's guide says. All texts are listed in ui_popup_tutorial.cpp.
+// The number of a text that the guide says. The guide is the character who explains the tutorials. All texts are listed
+// in ui_popup_tutorial.cpp.
 using GuideText = int;
 constexpr GuideText noGuideText = 0;
 
@@ -66,9 +67,9 @@ class TutorialRunner : public Component {
   void HighlightArea(Object& target, Vec2 offset, Vec2 size, GuideText text, TutorialOverlay overlay);
   void SetHidden(bool isHidden);
   Handle<Object> highlighted_;
-  bool needsHighlight_ = false;     // whether the present step can't go on without `highlighted_`
+  bool needsHighlight_ = false;     // whether the current step can't go on without `highlighted_`
   float secondsWithoutTarget_ = 0;  // for how many real seconds `highlighted_` has been missing
-  int expectedPopups_ = 0;          // how many popups are open in the present step; more popups hide the tutorial
+  int expectedPopups_ = 0;          // how many popups are open in the current step; more popups hide the tutorial
   bool isHidden_ = false;
   int loggedSteps_ = 0;
   static constexpr float hasTextNow = -1;

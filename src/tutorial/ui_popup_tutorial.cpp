@@ -94,7 +94,7 @@ std::vector<Rect> GetImportantAreas() {
     importantAreas.push_back(area);
   };
   if (const UIPopup_HeroChange* page = UIPopup_HeroChange::Instance()) {
-    // The stage can be higher than the hero who stands on it.
+    // Only the hero's upper body is important, not his legs or the empty space above him.
     constexpr float tallestHero = 880, legsRatio = 0.45f;
     Rect hero = Box::Find(*page->Owner().Find("Screen/Stage"))->CanvasArea();
     hero.max.y = std::min(hero.max.y, hero.min.y + tallestHero);
@@ -145,11 +145,11 @@ void UIPopup_Tutorial::SetTutorial(TutorialType type, int step) {
 
 // ---- position ----
 
-// Moves the guide to the position at which she covers the least.
+// Moves the guide to the position at which she covers as little as possible of the important areas.
 void UIPopup_Tutorial::UpdatePosition() {
   const Rect highlight = UITutorial::Instance() ? UITutorial::Instance()->HighlightedArea() : Rect();
   const std::vector<Rect> importantAreas = GetImportantAreas();
-  const auto getCost = [&](size_t positionIndex) {
+  const auto getOverlapCost = [&](size_t positionIndex) {
     const Vec2 center = Places[positionIndex].CanvasArea().Center(), halfSize = go_Guide->CanvasArea().Size() * 0.5f;
     const Rect guide{center - halfSize, center + halfSize};
     const bool coversHighlight = highlight.Size().x > 0 && DoOverlap(guide, highlight);
@@ -159,7 +159,7 @@ void UIPopup_Tutorial::UpdatePosition() {
     return (coversHighlight ? highlightCost : 0) + (coversImportantArea ? importantAreaCost : 0);
   };
   for (const size_t otherIndex : {size_t(Top), size_t(Bot), size_t(Middle)})
-    if (getCost(otherIndex) < getCost(positionIndex_)) positionIndex_ = otherIndex;
+    if (getOverlapCost(otherIndex) < getOverlapCost(positionIndex_)) positionIndex_ = otherIndex;
   go_Guide->SetAnchor(Places[positionIndex_].anchor);
   go_Guide->SetPosition(Places[positionIndex_].position);
 }
@@ -176,7 +176,7 @@ void UIPopup_Tutorial::StartTyping(std::string text) {
   UpdateText();
 }
 
-// Letters that aren't typed yet are transparent, so that words don't jump to the next line.
+// Adds the letters that aren't typed yet as transparent text, so that words don't jump to the next line.
 void UIPopup_Tutorial::UpdateText() {
   const std::string typedPart = targetText_.substr(0, shownBytes_), missingPart = targetText_.substr(shownBytes_);
   txt_Speech->SetText(missingPart.empty() ? typedPart : typedPart + "<color=#00000000>" + missingPart + "</color>");
@@ -187,7 +187,7 @@ void UIPopup_Tutorial::LateFrame(float) {
   if (!isTyping_) return;
   const auto isTextComplete = [this] { return shownBytes_ >= targetText_.size(); };
   const auto isInsideLetter = [this] { return (targetText_[shownBytes_] & 0xc0) == 0x80; };  // see UTF-8
-  const size_t previousBytes = shownBytes_;
+  const size_t previousShownBytes = shownBytes_;
   secondsSinceLetter_ += GetWorld().time.realFrameSeconds;
   while (secondsSinceLetter_ >= typingInterval && !isTextComplete()) {
     secondsSinceLetter_ -= typingInterval;
@@ -196,7 +196,7 @@ void UIPopup_Tutorial::LateFrame(float) {
   }
   if (isTextComplete())
     SkipTyping();
-  else if (shownBytes_ != previousBytes)
+  else if (shownBytes_ != previousShownBytes)
     UpdateText();
 }
 

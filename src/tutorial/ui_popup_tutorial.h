@@ -10,11 +10,11 @@
 
 class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
  public:
-  // Shows the text with the number `step` of a tutorial. When the whole text is visible, a tap calls `callback`.
+  // Shows text number `step` of the tutorial `type`. When the whole text is visible, a tap calls `callback`.
   void OnEnter(TutorialType type, int step, std::function<void()> callback);
   // Hides the guide without an animation, because she may appear again at once.
   void OnExit() override { Owner().SetActive(false); }
-  void StopFollowingHighlight() { isPositionFixed_ = true; }  // from now on, the guide stays at her present position
+  void StopFollowingHighlight() { isPositionFixed_ = true; }  // from now on, the guide stays at her current position
   int Step() const { return step_; }                          // the number of the text that is shown
   bool IsTyping() const { return isTyping_; }
 

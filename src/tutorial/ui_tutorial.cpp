@@ -40,12 +40,12 @@ void UITutorial::SetTutorialBG(TutorialOverlay overlay) {
   const bool isInRestaurant = OutGameStage::IsInstance() && menu && menu->CurrentMenuType() == MenuType::Main;
   const bool isDark = overlay == TutorialOverlay::Dark, blocksTaps = overlay != TutorialOverlay::None;
   if (!isDark) FadeOutOverlay();
-  for (Image* overlayPart : Shades) overlayPart->tint = isInRestaurant ? restaurantColor : darkColor;
+  for (Image* shade : Shades) shade->tint = isInRestaurant ? restaurantColor : darkColor;
   go_Background_Black->SetActive(isDark);
   btn->Owner().SetActive(blocksTaps);
 }
 
-// Shows a copy of the dark overlay, which fades out. Must be called before the overlay is hidden.
+// Lets a copy of the dark overlay fade out. Must be called before the overlay itself is hidden.
 void UITutorial::FadeOutOverlay() const {
   const Object& darkOverlay = *go_Background_Black;
   if (!darkOverlay.IsShown()) return;
@@ -165,7 +165,7 @@ Rect UITutorial::HighlightedArea() const {
   return area.ExpandedTo(fingertip).ExpandedTo(cuff);
 }
 
-// Moves the hand, the ring, the light and the area for taps to the target.
+// Moves the pointing hand, its light effects and the tappable area to the highlighted widget or object.
 void UITutorial::UpdatePositions() {
   constexpr Vec2 ringMargin{20, 20}, lightMargin{120, 120};
   const Rect area = GetTargetArea();
@@ -180,7 +180,7 @@ void UITutorial::UpdatePositions() {
   Light->Owner().SetActive(bool(raisedWidget_));
   Ring->Owner().SetActive(raisedWidget_ || isTargetInWorld_);
   UpdateOverlay();
-  // Mirrors the hand if it would leave the screen.
+  // Mirrors the hand if a part of it would be outside the screen.
   const Vec2 halfCanvas = Canvas::Size() * 0.5f;
   const Vec2 offsetInWidget{std::min(size.x * 0.3f, 280.f), 28 - size.y / 2};
   const Vec2 offsetFromCenter{std::min(size.x * 0.2f, 60.f), -std::min(size.y * 0.16f, 40.f)};
@@ -191,18 +191,18 @@ void UITutorial::UpdatePositions() {
   go_TutorialHand->SetPosition(center + fingertipOffset.Times(mirroring));
 }
 
-// Four parts of the overlay leave a hole for an object of the world. Without a hole, the first part covers the screen.
+// The overlay consists of four rectangles. They cover the whole screen, or leave a hole around the highlighted object.
 void UITutorial::UpdateOverlay() const {
   const bool hasHole = handTarget_ && isTargetInWorld_;
   const Vec2 halfCanvas = Canvas::Size() * 0.5f;
   const Rect noHole{{halfCanvas.x, 0}, {halfCanvas.x, 0}};
   const Rect hole = hasHole ? GetTargetArea() : noHole;
-  const Rect partAreas[]{{-halfCanvas, {hole.min.x, halfCanvas.y}},
-                         {{hole.max.x, -halfCanvas.y}, halfCanvas},
-                         {{hole.min.x, hole.max.y}, {hole.max.x, halfCanvas.y}},
-                         {{hole.min.x, -halfCanvas.y}, {hole.max.x, hole.min.y}}};
+  const Rect shadeAreas[]{{-halfCanvas, {hole.min.x, halfCanvas.y}},
+                          {{hole.max.x, -halfCanvas.y}, halfCanvas},
+                          {{hole.min.x, hole.max.y}, {hole.max.x, halfCanvas.y}},
+                          {{hole.min.x, -halfCanvas.y}, {hole.max.x, hole.min.y}}};
   for (size_t i = 0; i < Shades.size(); ++i) {
-    Shades[i].GetBox().SetCornerOffsets(partAreas[i].min + halfCanvas, partAreas[i].max - halfCanvas);
+    Shades[i].GetBox().SetCornerOffsets(shadeAreas[i].min + halfCanvas, shadeAreas[i].max - halfCanvas);
     Shades[i].Owner().SetActive(i == 0 || hasHole);
   }
 }

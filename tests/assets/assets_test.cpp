@@ -340,7 +340,7 @@ TEST(Assets, TypicalErrorsAreReported) {
        "Normal_Plant doesn't hit exactly once", false},
       {"art/figure/monsters.json", "\"monster-march\": {",
        "\"monster-sway\": {\"use\": \"monster\"}, \"monster-march\": {", "its clips are missing"},
-      {"clips/skill/looks.json", "\"property\": \"rotation\", ", "", "\"property\" is missing"},
+      {"clips/skill/visuals.json", "\"property\": \"rotation\", ", "", "\"property\" is missing"},
       {"clips/figure/hero-slash.json", "\"events\": [{\"time\": 0.", "\"events\": [{\"time\": 0.3",
        "doesn't hit within 0.1 seconds", false},
       {"clips/figure/hero-swing.json", "\"part\": \"armR\"", "\"part\": \"armr\"", "did you mean \"armR\"?"},

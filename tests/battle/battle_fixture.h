@@ -29,7 +29,7 @@
 
 struct BattleTest : testing::Test {
   BattleTest() {
-    Store::Get().Open(DataFolder("store"));
+    Store::Get().Open(GetDataPath("store"));
     world.Root().Add<TimeManager>();
     world.Root().Add<TableDataManager>().Load();
     world.Root().Add<GameConfigManager>().Load();

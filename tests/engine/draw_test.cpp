@@ -173,7 +173,7 @@ TEST_F(DrawTest, CachedPicturesAreReadAndDamagedOnesAreMadeAgain) {
   const Pixels first = make();
   EXPECT_EQ(first.width, 16);
   EXPECT_EQ(first.data[17], 0xff0000ff);
-  const std::filesystem::path file = *std::filesystem::directory_iterator(CacheFolder("pictures"));
+  const std::filesystem::path file = *std::filesystem::directory_iterator(GetCachePath("pictures"));
   for (const size_t length : {0u, 10u, 30u}) {
     std::filesystem::resize_file(file, length);
     EXPECT_EQ(make().data, first.data) << length;

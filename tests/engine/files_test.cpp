@@ -25,17 +25,17 @@ TEST(Folders, FollowTheSystemsRulesAndAreReadableOnlyByTheirOwner) {
   std::string home;
   {
     const TemporaryFolders folders;
-    home = std::filesystem::path(DataFolder()).parent_path();
-    EXPECT_EQ(GetPermissions(DataFolder()), 0700);
-    EXPECT_EQ(CacheFolder("packs"), CacheFolder() + "/packs");
-    EXPECT_EQ(ReplaceFile(DataFolder("file"), "text"), "");
-    EXPECT_EQ(GetPermissions(DataFolder("file")), 0600);
-    EXPECT_EQ(ReadFile(DataFolder("file")), "text");
+    home = std::filesystem::path(GetDataPath()).parent_path();
+    EXPECT_EQ(GetPermissions(GetDataPath()), 0700);
+    EXPECT_EQ(GetCachePath("packs"), GetCachePath() + "/packs");
+    EXPECT_EQ(ReplaceFile(GetDataPath("file"), "text"), "");
+    EXPECT_EQ(GetPermissions(GetDataPath("file")), 0600);
+    EXPECT_EQ(ReadFile(GetDataPath("file")), "text");
 
     std::string error;
-    EXPECT_FALSE(ReadFile(DataFolder("none"), &error));
+    EXPECT_FALSE(ReadFile(GetDataPath("none"), &error));
     EXPECT_EQ(error, "");
-    EXPECT_FALSE(ReadFile(DataFolder(), &error));
+    EXPECT_FALSE(ReadFile(GetDataPath(), &error));
     EXPECT_NE(error, "");
   }
   EXPECT_FALSE(std::filesystem::exists(home));
@@ -44,22 +44,22 @@ TEST(Folders, FollowTheSystemsRulesAndAreReadableOnlyByTheirOwner) {
   setenv("HOME", home.c_str(), 1);
   setenv("XDG_DATA_HOME", (home + "/own").c_str(), 1);
   setenv("XDG_CACHE_HOME", "relative", 1);
-  EXPECT_EQ(DataFolder(), home + "/own/hearth-and-horde");
-  EXPECT_EQ(CacheFolder(), home + "/.cache/hearth-and-horde");
-  EXPECT_EQ(GetPermissions(CacheFolder()), 0700);
+  EXPECT_EQ(GetDataPath(), home + "/own/hearth-and-horde");
+  EXPECT_EQ(GetCachePath(), home + "/.cache/hearth-and-horde");
+  EXPECT_EQ(GetPermissions(GetCachePath()), 0700);
   for (const char* name : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) unsetenv(name);
   setenv("HOME", previousHome.c_str(), 1);
   std::filesystem::remove_all(home);
 }
 
-// CacheFolder is called for each picture.
+// GetCachePath is called for each picture.
 TEST(Folders, ReportOnlyOnceThatTheCacheFolderIsMissing) {
   const TemporaryFolders folders;
   const LoggedErrors reports;
-  const std::string cache = CacheFolder();
+  const std::string cache = GetCachePath();
   std::filesystem::remove(cache);
   WriteFile(cache, "");
-  for (int i = 0; i < 3; ++i) EXPECT_EQ(CacheFolder("pictures"), cache + "/pictures");
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(GetCachePath("pictures"), cache + "/pictures");
   EXPECT_THAT(reports, ElementsAre(cache + ": File exists"));
 }
 
@@ -67,19 +67,19 @@ TEST(Folders, AFileStaysCompleteWhenSeveralThreadsReplaceIt) {
   const TemporaryFolders folders;
   std::vector<std::thread> writers;
   for (const char character : {'a', 'b', 'c', 'd'})
-    writers.emplace_back([text = std::string(100'000, character), path = DataFolder("file")] {
+    writers.emplace_back([text = std::string(100'000, character), path = GetDataPath("file")] {
       for (int i = 0; i < 20; ++i) EXPECT_EQ(ReplaceFile(path, text), "");
     });
   for (std::thread& writer : writers) writer.join();
-  const std::string text = ReadFile(DataFolder("file")).value_or("");
+  const std::string text = ReadFile(GetDataPath("file")).value_or("");
   EXPECT_TRUE(text.size() == 100'000 && text.find_first_not_of(text[0]) == std::string::npos);
-  for (const auto& file : std::filesystem::directory_iterator(DataFolder())) EXPECT_EQ(file.path().filename(), "file");
+  for (const auto& file : std::filesystem::directory_iterator(GetDataPath())) EXPECT_EQ(file.path().filename(), "file");
 }
 
 class SettingsTest : public testing::Test {
  protected:
   const TemporaryFolders folders;
-  const std::string path = DataFolder("settings.json");
+  const std::string path = GetDataPath("settings.json");
   LoggedErrors reports;
   Settings settings;
 };

@@ -101,7 +101,7 @@ TEST(SoundMixer, ManyLoudSoundsAreNotClipped) {
 
 TEST(SoundCache, ReturnsOnlyCompleteSamplesOfTheSameRecipe) {
   TemporaryFolders folders;
-  const std::string path = CacheFolder("hit.samples");
+  const std::string path = GetCachePath("hit.samples");
   const Samples samples{.channels = 2, .data = std::vector<int16_t>(1000, -7)};
   EXPECT_FALSE(ReadSamples(path, 5));
   WriteSamples(path, 5, samples);
@@ -197,7 +197,7 @@ TEST(Sound, WorksWithoutADevice) {
 // The sound device may appear late or be lost for a while. In this test, the device is a file.
 TEST(Sound, StartsWhenADeviceIsConnected) {
   const TemporaryFolders folders;
-  const std::string folder = DataFolder("devices"), output = folder + "/heard", device = folder + "/device";
+  const std::string folder = GetDataPath("devices"), output = folder + "/heard", device = folder + "/device";
   std::filesystem::create_directories(folder);
   const auto connect = [&](const std::string& to) {
     std::filesystem::create_symlink(to, device + "-next");

@@ -20,7 +20,7 @@ namespace {
 class StoreTest : public testing::Test {
  protected:
   TemporaryFolders folders;
-  std::string path = DataFolder("store");
+  std::string path = GetDataPath("store");
   LoggedErrors reports;
 
   // Saves two versions that differ in every entry, one after the other.
@@ -119,7 +119,7 @@ TEST_F(StoreTest, NothingIsWrittenIfAFileCantBeRead) {
   constexpr uid_t player = 65534;
   // An administrator can read every file, so the test must switch to another user.
   const bool isAdministrator = geteuid() == 0;
-  const std::string home = DataFolder();
+  const std::string home = GetDataPath();
   std::filesystem::path folder = home;
   for (int i = 0; isAdministrator && i < 3; ++i, folder = folder.parent_path())
     ASSERT_EQ(chown(folder.c_str(), player, gid_t(-1)), 0);
@@ -177,7 +177,7 @@ TEST_F(StoreTest, AFailedFlushIsRepeatedByTheNextOne) {
   EXPECT_EQ(store.GetText("large").size(), 10000u);
 
   // The folder can't be created until the file with the same name is removed.
-  const std::string blocked = DataFolder("blocked");
+  const std::string blocked = GetDataPath("blocked");
   WriteFile(blocked, "");
   store.Open(blocked + "/store");
   store.SetInt("count", 3);

@@ -758,7 +758,7 @@ TEST_F(InputTest, ListsSupportColumnsRowHeightsAndPages) {
 
   const auto showSubject = [&](int subject) {
     tiles.Show(20, {});
-    tiles.SetShownTab(subject);
+    tiles.SetContentId(subject);
     return area(tiles, 4);
   };
   showSubject(1);

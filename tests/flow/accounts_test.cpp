@@ -28,7 +28,7 @@ struct Accounts : ProgramTest {
   }
   void DeleteLocalSave() {  // as on another device with the same settings
     for (const char* file : {"store", "store.previous", "store.key", "store.key.copy"})
-      std::filesystem::remove(DataFolder(file));
+      std::filesystem::remove(GetDataPath(file));
   }
   void DeleteAccount() {
     OpenPopup("UIPopup_GameAccount");
@@ -72,7 +72,7 @@ TEST_F(Accounts, WithoutServersASaveCanBeLoadedFromTheFileAndDeleted) {
   EXPECT_TRUE(RunUntilLoaded(GameStep::InGame));  // a new player starts with his first battle
   EXPECT_EQ(GetGold(), 0);
   EXPECT_NE(NorvaneService::GetUserIndex(), player);
-  EXPECT_FALSE(std::filesystem::exists(DataFolder("kelvaro_save")));
+  EXPECT_FALSE(std::filesystem::exists(GetDataPath("kelvaro_save")));
   EXPECT_THAT(errors, IsEmpty());
 }
 
@@ -188,17 +188,17 @@ TEST_F(Accounts, APlayerWhoWasDeletedOnAnotherDeviceContinuesAsAGuest) {
   WaitAndTap("buttonLoginGPG");
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   SetGold(50), ResourceData().Save(true);
-  const std::string player = NorvaneService::GetUserIndex(), otherDevice = CacheFolder("other");
+  const std::string player = NorvaneService::GetUserIndex(), otherDevice = GetCachePath("other");
   CloseProgram();
-  std::filesystem::copy(DataFolder(), otherDevice, std::filesystem::copy_options::recursive);
+  std::filesystem::copy(GetDataPath(), otherDevice, std::filesystem::copy_options::recursive);
   Start();
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   DeleteAccount();
   EXPECT_TRUE(WaitForWidget("buttonLoginGPG"));
   CloseProgram();
 
-  std::filesystem::remove_all(DataFolder());
-  std::filesystem::copy(otherDevice, DataFolder(), std::filesystem::copy_options::recursive);
+  std::filesystem::remove_all(GetDataPath());
+  std::filesystem::copy(otherDevice, GetDataPath(), std::filesystem::copy_options::recursive);
   for (const bool isFirstStart : {true, false}) {
     Start();
     ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));

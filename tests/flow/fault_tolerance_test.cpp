@@ -50,16 +50,16 @@ struct FaultTolerance : ProgramTest {
     CloseProgram();
   }
   static void SetPacks(const std::string& index, const std::string& packs) {
-    WriteFile(DataFolder("settings.json"),
+    WriteFile(GetDataPath("settings.json"),
               "{\"bundleInfoURL\": \"" + index + "\", \"downloadURL\": \"" + packs + "\"}");
   }
   static void PublishPack(const std::string& pack) {
-    const std::string folder = CacheFolder("host/aos/" + std::string(appVersion));
+    const std::string folder = GetCachePath("host/aos/" + std::string(appVersion));
     std::filesystem::create_directories(folder + "/table/1");
     WriteFile(folder + "/bundleinfo", AssetBundleManager::MakeIndexLine("table", 1, pack));
     WriteFile(folder + "/table/1/table", pack);
   }
-  static void Damage(const std::string& file) { WriteFile(DataFolder(file), "\x1f damaged"); }
+  static void Damage(const std::string& file) { WriteFile(GetDataPath(file), "\x1f damaged"); }
 };
 
 const auto ignoreRequest = [](const auto&) {};
@@ -89,14 +89,14 @@ TEST_F(FaultTolerance, TheGameStartsWhateverServiceOrFileFails) {
       {"pack without a response",
        [&] {
          PublishPack(AssetBundleManager::MakePack({{"Table_Tips", "{}"}}));
-         SetPacks(CacheFolder("host"), server.address);
+         SetPacks(GetCachePath("host"), server.address);
        },
        {},
        "LoadAssetBundle Timeout"},
       {"broken pack",
        [] {
          PublishPack("nonsense");
-         SetPacks(CacheFolder("host"), CacheFolder("host"));
+         SetPacks(GetCachePath("host"), GetCachePath("host"));
        },
        {},
        "the table pack can't be read"},
@@ -105,7 +105,7 @@ TEST_F(FaultTolerance, TheGameStartsWhateverServiceOrFileFails) {
          AssetBundleManager::Files files;
          for (const TableKind& tableKind : TableKind::All()) files[std::string(tableKind.name)] = "{\"Rows\": [}";
          PublishPack(AssetBundleManager::MakePack(files));
-         SetPacks(CacheFolder("host"), CacheFolder("host"));
+         SetPacks(GetCachePath("host"), GetCachePath("host"));
        },
        {},
        "packs/table"},
@@ -114,7 +114,7 @@ TEST_F(FaultTolerance, TheGameStartsWhateverServiceOrFileFails) {
          AssetBundleManager::Files files;
          for (const TableKind& tableKind : TableKind::All()) files[std::string(tableKind.name)] = "{}";
          PublishPack(AssetBundleManager::MakePack(files));
-         SetPacks(CacheFolder("host"), CacheFolder("host"));
+         SetPacks(GetCachePath("host"), GetCachePath("host"));
        },
        {}},
       {"start check without a response",
@@ -123,7 +123,7 @@ TEST_F(FaultTolerance, TheGameStartsWhateverServiceOrFileFails) {
        "doesn't respond"},
       {"servers without a response",
        [] {
-         WriteFile(DataFolder("settings.json"), "{\"testMode\": true}");
+         WriteFile(GetDataPath("settings.json"), "{\"testMode\": true}");
          transport = [](const auto&...) {};
        },
        {},
@@ -179,8 +179,8 @@ TEST_F(FaultTolerance, TheGameStartsWhateverServiceOrFileFails) {
       EXPECT_THAT(warnings, Contains(HasSubstr(c.report)));
     }
     CloseProgram();
-    std::filesystem::remove(DataFolder("settings.json"));
-    std::filesystem::remove_all(CacheFolder("packs"));
+    std::filesystem::remove(GetDataPath("settings.json"));
+    std::filesystem::remove_all(GetCachePath("packs"));
     transport = {};
   }
 }
@@ -263,13 +263,13 @@ TEST_F(FaultTolerance, AFullDiskIsReportedToThePlayer) {
     world->PlayFrame(0.01);
   };
   EXPECT_FALSE(UIPopup_GeneralNotify::GetActive());
-  std::filesystem::create_directories(DataFolder("store.new/in the way"));
+  std::filesystem::create_directories(GetDataPath("store.new/in the way"));
   for (int i = 0; i < 2; ++i) {
     saveChange();
     EXPECT_EQ(UIPopup_GeneralNotify::GetActive(), i == 0);  // the popup is shown only once until saving works again
     world->PlayFor(6);
   }
-  std::filesystem::remove_all(DataFolder("store.new"));
+  std::filesystem::remove_all(GetDataPath("store.new"));
   saveChange();
   EXPECT_TRUE(UIPopup_GeneralNotify::GetActive());
 }

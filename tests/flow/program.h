@@ -32,8 +32,8 @@ struct ProgramTest : testing::Test {
   }
 
   void Start() {
-    ASSERT_TRUE(Store::Get().Open(DataFolder("store")));
-    Settings::Get().Open(DataFolder("settings.json"));
+    ASSERT_TRUE(Store::Get().Open(GetDataPath("store")));
+    Settings::Get().Open(GetDataPath("settings.json"));
     if (areTutorialsDone) SetTutorialsOfNewPlayerDone(openTutorials);
     world = std::make_unique<World>();
     GameManager::OnGameStart(*world);

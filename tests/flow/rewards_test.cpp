@@ -149,11 +149,11 @@ struct RewardsOnTwoDevices : ProgramTest {
     ExchangeDataFolder(next);
   }
   void ExchangeDataFolder(int next) {
-    const std::string root = std::filesystem::path(DataFolder()).parent_path(), dataFolder = DataFolder();
+    const std::string root = std::filesystem::path(GetDataPath()).parent_path(), dataFolder = GetDataPath();
     std::filesystem::rename(dataFolder, root + "/device" + std::to_string(currentDevice));
     const std::string newFolder = root + "/device" + std::to_string(currentDevice = next);
     if (std::filesystem::exists(newFolder)) std::filesystem::rename(newFolder, dataFolder);
-    WriteFile(DataFolder("settings.json"), settings);
+    WriteFile(GetDataPath("settings.json"), settings);
   }
 
   // The player's rank in the rift depends on the week, because each week has three more rivals. So each week has its
@@ -206,7 +206,7 @@ struct RewardsOnTwoDevices : ProgramTest {
   } quickFolders;
   const std::function<void(std::string_view, PopupArguments)> originalOpen = Popups::Get().open;
   ServersInMemory servers;
-  const std::string settings = ReadFile(DataFolder("settings.json")).value_or("");
+  const std::string settings = ReadFile(GetDataPath("settings.json")).value_or("");
   std::string trace;
   Random random{1};
   int currentDevice = 0;
@@ -231,7 +231,7 @@ TEST_F(RewardsOnTwoDevices, AreReceivedOnceWhateverHappens) {
     servers.delayedCalls.clear();
     rejectedRewards.clear();
     clockOffset = firstWeek + TimeManager::Hour;
-    for (const int device : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), ExchangeDataFolder(device);
+    for (const int device : {0, 1, 0}) std::filesystem::remove_all(GetDataPath()), ExchangeDataFolder(device);
     servers.getFault = [&](const std::string& endpoint) {
       constexpr ServersInMemory::Fault faults[] = {RequestLost,     ResponseLost, ResponseCutOff, ResponseRepeated,
                                                    ResponseDelayed, ServerError,  RequestDelayed};

@@ -18,17 +18,17 @@
 namespace {
 struct AssetPackTest : testing::Test {
   AssetPackTest() {
-    UseAddress(CacheFolder("host"));
+    UseAddress(GetCachePath("host"));
     Publish("table", pack);
   }
   ~AssetPackTest() override { Settings::Get().Open(""); }
 
   void UseAddress(const std::string& address) {
-    WriteFile(DataFolder("settings"), "{\"bundleInfoURL\": \"" + address + "\"}");
-    Settings::Get().Open(DataFolder("settings"));
+    WriteFile(GetDataPath("settings"), "{\"bundleInfoURL\": \"" + address + "\"}");
+    Settings::Get().Open(GetDataPath("settings"));
   }
   void WriteServerFile(const std::string& path, const std::string& bytes) {
-    const std::filesystem::path file = CacheFolder("host/aos/") + appVersion + "/" + path;
+    const std::filesystem::path file = GetCachePath("host/aos/") + appVersion + "/" + path;
     std::filesystem::create_directories(file.parent_path());
     WriteFile(file, bytes);
   }
@@ -94,7 +94,7 @@ TEST_F(AssetPackTest, ContainsOnlyTables) {
   WriteServerFile("bundleinfo", "\r\n" + indexLine + "other 1\r\n");
   ASSERT_TRUE(Load());
   EXPECT_EQ(ReadFile(folder + "/Table_Tips.json"), Tables()["Table_Tips"]);
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(CacheFolder()))
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(GetCachePath()))
     EXPECT_EQ(entry.path().string().find("escaped"), std::string::npos);
 }
 
@@ -157,7 +157,7 @@ TEST_F(AssetPackTest, IsRefusedIfItIsIncomplete) {
 TEST_F(AssetPackTest, IsStoredForStartsWithoutANetwork) {
   WriteServerFile("bundleinfo", indexLine);
   ASSERT_TRUE(Load());
-  std::filesystem::remove_all(CacheFolder("host"));
+  std::filesystem::remove_all(GetCachePath("host"));
   EXPECT_TRUE(Load());
   WriteServerFile("bundleinfo", "<html>\n<body> Please log in </body>\n</html>");
   EXPECT_TRUE(Load());
@@ -178,7 +178,7 @@ TEST_F(AssetPackTest, IsNotUsedAgainAfterAStartThatNeverFinished) {
 
 TEST_F(AssetPackTest, IsDeletedWhenTheIndexNoLongerContainsIt) {
   const auto countFiles = [] {
-    return std::ranges::distance(std::filesystem::directory_iterator(CacheFolder("packs")));
+    return std::ranges::distance(std::filesystem::directory_iterator(GetCachePath("packs")));
   };
   WriteServerFile("bundleinfo", indexLine);
   ASSERT_TRUE(Load());
@@ -197,7 +197,7 @@ TEST_F(AssetPackTest, NeedsHttpsFromOtherComputers) {
 TEST_F(AssetPackTest, IsDownloadedFromAServer) {
   WriteServerFile("bundleinfo", indexLine);
   httplib::Server server;
-  server.set_mount_point("/game", CacheFolder("host"));
+  server.set_mount_point("/game", GetCachePath("host"));
   LoadFrom(server, "/game/");
 }
 
@@ -210,7 +210,7 @@ TEST_F(AssetPackTest, IsDownloadedWithFewOthersAtTheSameTime) {
   server.Get("/.*", [&](const httplib::Request& request, httplib::Response& response) {
     maxRequests = std::max(maxRequests.load(), ++runningRequests);
     std::this_thread::sleep_for(std::chrono::microseconds(200));
-    const auto bytes = ReadFile(CacheFolder("host") + request.path);
+    const auto bytes = ReadFile(GetCachePath("host") + request.path);
     bytes ? response.set_content(*bytes, "application/octet-stream") : void(response.status = 404);
     --runningRequests;
   });

@@ -230,7 +230,7 @@ TEST_F(GameServerTest, APublicIdFindsAPlayerButGivesNoAccess) {
 
 TEST(ServerDatabase, IsUpdatedIfItIsFromAnOlderServer) {
   const TemporaryFolders folders;
-  const std::string path = DataFolder("database");
+  const std::string path = GetDataPath("database");
   {
     GameServer server(path);
     server.HandleRequest("getGameEnv", {{"userID", ToBase64(MakeKey(1))}});
@@ -265,12 +265,12 @@ TEST(ServerDatabase, UsesNewNumbersAfterItWasReplaced) {
 TEST(ServerDatabase, IsOnlyReadableForItsOwner) {
   namespace files = std::filesystem;
   const TemporaryFolders folders;
-  const std::string path = DataFolder("database");
+  const std::string path = GetDataPath("database");
   std::ofstream(path).close();
   files::permissions(path, files::perms(0644));
   GameServer server(path);
   server.HandleRequest("getGameEnv", {{"userID", ToBase64(MakeKey(1))}});
-  for (const auto& file : files::directory_iterator(DataFolder()))
+  for (const auto& file : files::directory_iterator(GetDataPath()))
     EXPECT_EQ(file.status().permissions(), files::perms(0600)) << file;
 }
 
@@ -437,14 +437,14 @@ TEST(ServerProgram, RespondsWhileOtherRequestsAreVerySlow) {
 TEST(ServerProgram, ReportsLateResponses) {
   const TemporaryFolders folders;
   LoggedErrors reports;
-  GameServer server(DataFolder("database"));
+  GameServer server(GetDataPath("database"));
   auto httpServer = std::make_unique<HttpServer>(server, 0);
   httplib::Client client(httpServer->Address().substr(0, httpServer->Address().size() - 1));
   const httplib::Params form{{"userID", ToBase64(MakeKey(1))}};
   EXPECT_TRUE(client.Post("/getGameEnv", form));
   EXPECT_THAT(reports, testing::IsEmpty());
   {
-    Database other(DataFolder("database"));
+    Database other(GetDataPath("database"));
     const Transaction transaction(other);
     client.set_read_timeout(std::chrono::milliseconds(100));
     EXPECT_FALSE(client.Post("/getGameEnv", form));
@@ -482,7 +482,7 @@ TEST(ServerProgram, ClosesConnectionsThatSendTooMuch) {
 TEST(ServerProgram, CountsEachPointOnceIfItIsKilledAtAnyMoment) {
   constexpr int kills = 12, players = 4;
   const TemporaryFolders folders;
-  const std::string folder = DataFolder("servers"), program = std::filesystem::absolute("build/server");
+  const std::string folder = GetDataPath("servers"), program = std::filesystem::absolute("build/server");
   const int port = FindFreePort();
   const auto startServer = [&, portText = std::to_string(port)] {
     const pid_t process = fork();

@@ -31,7 +31,7 @@ struct ServersInMemory {
   };
 
   ServersInMemory() {
-    const std::string path = DataFolder("settings.json");
+    const std::string path = GetDataPath("settings.json");
     const std::string key(32, 'k');
     WriteFile(path, "{\"testMode\": true, \"encryptKey\": \"" + key + "\", \"saveServerKey\": \"" + key +
                         "\", \"gamesServiceAccount\": \"" + key + "\", \"warehouseKey\": \"" + key + "\"}");

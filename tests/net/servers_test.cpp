@@ -134,8 +134,8 @@ TEST_F(ServersTest, GetRequestsOnlyAtTheAddressesOfTheSettings) {
                {"http://127.0.0.1@game.example/", ""},
                {"", ""}};
   for (const auto& c : cases) {
-    WriteFile(DataFolder("other.json"), "{\"address\": \"" + std::string(c.address) + "\"}");
-    Settings::Get().Open(DataFolder("other.json"));
+    WriteFile(GetDataPath("other.json"), "{\"address\": \"" + std::string(c.address) + "\"}");
+    Settings::Get().Open(GetDataPath("other.json"));
     std::string usedUrl;
     transport = [&](const ServerRequest& request, const auto&) { usedUrl = request.address; };
     SendRequest("sendLog", {});
@@ -167,12 +167,12 @@ TEST_F(ServersTest, WarnOfMissingAndUnknownSettings) {
     const char* settings;
     std::vector<const char*> warnings;
   } cases[] = {{R"({"developmentBuild": true})", {}},
-               {R"({"adress": "https://secret.example"})", {"nobody reads \"adress\""}},
-               {R"({"supportMail": "secret", "supportMail": "secret"})", {"\"supportMail\" stands twice"}},
+               {R"({"adress": "https://secret.example"})", {"there is no setting \"adress\""}},
+               {R"({"supportMail": "secret", "supportMail": "secret"})", {"\"supportMail\" occurs twice"}},
                {R"({"testMode": true, "encryptKey": "secret"})", {"\"encryptKey\"", "\"saveServerKey\""}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.settings);
-    WriteFile(DataFolder("settings.json"), c.settings);
+    WriteFile(GetDataPath("settings.json"), c.settings);
     reports.clear();
     GameSettings::Open();
     ASSERT_EQ(reports.size(), c.warnings.size());
@@ -186,9 +186,9 @@ TEST_F(ServersTest, WarnOfMissingAndUnknownSettings) {
 TEST_F(ServersTest, GetRequestsByHttp) {
   const HttpServer httpServer(servers.server, 0);
   transport = {};
-  WriteFile(DataFolder("other.json"),
+  WriteFile(GetDataPath("other.json"),
             "{\"addressData\": \"" + httpServer.Address() + "\", \"serverAddress\": \"" + httpServer.Address() + "\"}");
-  Settings::Get().Open(DataFolder("other.json"));
+  Settings::Get().Open(GetDataPath("other.json"));
   const std::string save("a\0b&\r\n\xff", 7), key = NorvaneService::GetEncodedUserKey();
   std::string loaded;
   const Http::Form form{{"userKey", key},

@@ -67,8 +67,8 @@ TEST_F(AnalyticsServices, GetEventsAfterTheStartAndNotInDevelopmentBuilds) {
   EXPECT_EQ(players.size(), 2u);
   EXPECT_EQ(players.back(), NorvaneService::GetPlayerId());  // the player's secret key must not be sent
 
-  ReplaceFile(DataFolder("settings.json"), R"({"developmentBuild": true})");
-  Settings::Get().Open(DataFolder("settings.json"));
+  ReplaceFile(GetDataPath("settings.json"), R"({"developmentBuild": true})");
+  Settings::Get().Open(GetDataPath("settings.json"));
   analytics.LogErrorEvent("Soup is cold");
   EXPECT_THAT(sentEvents, ElementsAre("progress Start 0003 0012"));
   EXPECT_EQ(analytics.Events().size(), 3u);

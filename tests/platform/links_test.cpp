@@ -13,14 +13,14 @@
 // If no program can open a link, the game shows its address instead.
 TEST(Links, AreOpenedOnlyIfTheProgramExists) {
   const TemporaryFolders folders;
-  const std::string originalPath = std::getenv("PATH"), opener = DataFolder("xdg-open"),
-                    openedLinkFile = DataFolder("opened");
+  const std::string originalPath = std::getenv("PATH"), opener = GetDataPath("xdg-open"),
+                    openedLinkFile = GetDataPath("opened");
   ASSERT_EQ(WriteFile(opener, "#!/bin/sh\necho \"$1\" > " + openedLinkFile + ".new && mv " + openedLinkFile + ".new " +
                                   openedLinkFile),
             "");
   SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0);
-  const std::string path = "/nowhere:" + DataFolder();
+  const std::string path = "/nowhere:" + GetDataPath();
   setenv("PATH", path.c_str(), 1);
   EXPECT_FALSE(OpenLink("https://a.example/?b&c"));  // the file isn't executable yet
   std::filesystem::permissions(opener, std::filesystem::perms::owner_all);

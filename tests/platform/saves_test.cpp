@@ -89,7 +89,7 @@ struct TwoDevices : testing::Test {
   // ---- switching between the devices ----
   // Exchanges the data folder for that of another device.
   void SwitchToDevice(int newDevice) {
-    const std::string root = std::filesystem::path(DataFolder()).parent_path(), dataFolder = DataFolder();
+    const std::string root = std::filesystem::path(GetDataPath()).parent_path(), dataFolder = GetDataPath();
     std::filesystem::rename(dataFolder, root + "/device" + std::to_string(currentDevice));
     const std::string newFolder = root + "/device" + std::to_string(currentDevice = newDevice);
     if (std::filesystem::exists(newFolder)) std::filesystem::rename(newFolder, dataFolder);
@@ -153,8 +153,8 @@ struct TwoDevices : testing::Test {
   // Changes a text in the settings of the current device.
   void ChangeSetting(const std::string& from, const std::string& to) {
     std::string text = settings;
-    WriteFile(DataFolder("settings.json"), text.replace(text.find(from), from.size(), to));
-    Settings::Get().Open(DataFolder("settings.json"));
+    WriteFile(GetDataPath("settings.json"), text.replace(text.find(from), from.size(), to));
+    Settings::Get().Open(GetDataPath("settings.json"));
   }
 
   // Returns the names of the saves on the server, by the keys of their players.
@@ -176,7 +176,7 @@ struct TwoDevices : testing::Test {
   } quickFolders;
   GameFixture game;
   ServersInMemory servers;
-  const std::string settings = ReadFile(DataFolder("settings.json")).value_or("");
+  const std::string settings = ReadFile(GetDataPath("settings.json")).value_or("");
   // The number of random runs. The environment variable RANDOM_RUNS sets it, for tests with more runs after a change of
   // the rules.
   const int randomRuns = std::atoi(std::getenv("RANDOM_RUNS") ? std::getenv("RANDOM_RUNS") : "60");
@@ -286,10 +286,10 @@ TEST_F(TwoDevices, LinkAnAccountThatAlreadyBelongsToThePlayer) {
 TEST_F(TwoDevices, HaveDifferentKeysIfTheFolderIsCopied) {
   Start();
   QuitGame();
-  const std::string dataFolder = DataFolder();
+  const std::string dataFolder = GetDataPath();
   {
     const TemporaryFolders copiedFolders;
-    std::filesystem::copy(dataFolder, DataFolder(), std::filesystem::copy_options::recursive);
+    std::filesystem::copy(dataFolder, GetDataPath(), std::filesystem::copy_options::recursive);
     Start();
     Play();
     QuitGame();
@@ -305,12 +305,12 @@ TEST_F(TwoDevices, OfferTheServersSaveIfTheFolderIsOutdated) {
   Start();
   QuitGame();
   const auto copyOptions = std::filesystem::copy_options::recursive;
-  std::filesystem::copy(DataFolder(), CacheFolder("old"), copyOptions);
+  std::filesystem::copy(GetDataPath(), GetCachePath("old"), copyOptions);
   Start();
   Play();
   QuitGame();
-  std::filesystem::remove_all(DataFolder());
-  std::filesystem::copy(CacheFolder("old"), DataFolder(), copyOptions);
+  std::filesystem::remove_all(GetDataPath());
+  std::filesystem::copy(GetCachePath("old"), GetDataPath(), copyOptions);
   openedPopups.clear();
   Start();
   EXPECT_THAT(openedPopups, ElementsAre("UIPopup_DeviceChange"));
@@ -489,7 +489,7 @@ TEST_F(TwoDevices, KeepTheirPlayersIfALoginRequestFails) {
         return requestedEndpoint == endpoint ? fault : ServersInMemory::None;
       };
       choose = [](const std::string&) { return KeepSave; };
-      std::filesystem::remove_all(DataFolder());
+      std::filesystem::remove_all(GetDataPath());
       Start();
       EXPECT_NE(Player::Name(), accountSave);
       EXPECT_FALSE(PlatformLoginManager::GetAccountLink());
@@ -528,8 +528,8 @@ TEST_F(TwoDevices, NeverLoseProgressThatThePlayerHasNotRejected) {
     rewardCount = 0;
     abandonedRewards.clear();
     servers.delayedCalls.clear();
-    for (const int newDevice : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), SwitchToDevice(newDevice);
-    for (const char* backup : {"backup0", "backup1"}) std::filesystem::remove_all(CacheFolder(backup));
+    for (const int newDevice : {0, 1, 0}) std::filesystem::remove_all(GetDataPath()), SwitchToDevice(newDevice);
+    for (const char* backup : {"backup0", "backup1"}) std::filesystem::remove_all(GetCachePath(backup));
     // Each response is damaged only once, because two equal damaged saves count as no save.
     std::set<std::string> damagedEndpoints;
     servers.getFault = [&](const std::string& endpoint) {
@@ -570,7 +570,7 @@ TEST_F(TwoDevices, NeverLoseProgressThatThePlayerHasNotRejected) {
       } else if (action < 8) {  // continues on the other device, or restarts on this one
         const bool isKilled = random.Chance(0.3f);
         isKilled ? game.Kill() : QuitGame();
-        const std::string dataFolder = DataFolder(), backup = CacheFolder("backup" + std::to_string(currentDevice));
+        const std::string dataFolder = GetDataPath(), backup = GetCachePath("backup" + std::to_string(currentDevice));
         const auto copyOptions = std::filesystem::copy_options::recursive;
         if (random.Chance(0.1f)) {  // the device is lost
           std::filesystem::remove_all(dataFolder);
@@ -582,7 +582,7 @@ TEST_F(TwoDevices, NeverLoseProgressThatThePlayerHasNotRejected) {
           std::filesystem::copy(backup, dataFolder, copyOptions);
           trace += " old folder";
         }
-        DataFolder();
+        GetDataPath();
         StartOnDevice(random.Int(0, 2));
       } else if (action < 10) {  // saves in the popup
         if (WaitForResult([](auto result) { LoginManager().CheckDevice(result); }) ==
@@ -667,7 +667,7 @@ TEST_F(TwoDevices, SendTheRiftPointsOfEachBattleOnce) {
     now = 1'767'571'200;  // the beginning of a week
     for (const char* table : {"players", "accounts", "scores", "gains"})
       servers.server.database.Run("DELETE FROM " + std::string(table));
-    for (const int newDevice : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), SwitchToDevice(newDevice);
+    for (const int newDevice : {0, 1, 0}) std::filesystem::remove_all(GetDataPath()), SwitchToDevice(newDevice);
     const auto runFrames = [&](int frames) {
       for (; frames > 0; --frames) game.world->PlayFrame(0.05), Store::Get().FlushAndWait();
     };

@@ -35,7 +35,7 @@ struct GameFixture {
   }
 
   void Start() {
-    Store::Get().Open(DataFolder("store"));
+    Store::Get().Open(GetDataPath("store"));
     world = std::make_unique<World>();
     world->Root().Add<TimeManager>().clock = {[this] { return 1546300800 + now + world->time.real; },
                                               [this] { return zone; }, [] { return 0.0; }};
@@ -60,15 +60,15 @@ struct GameFixture {
   }
 
   // These functions read and write saved parts while the game is stopped, for example like another build of the game.
-  static std::string GetSaveKey() { return ReadFile(DataFolder("store.key")).value_or("").substr(0, 32); }
+  static std::string GetSaveKey() { return ReadFile(GetDataPath("store.key")).value_or("").substr(0, 32); }
   static std::string ReadSavedPart(const std::string& part) {
     Store store;
-    store.Open(DataFolder("store"));
+    store.Open(GetDataPath("store"));
     return AES256Cipher::AES_decrypt(store.GetText(part), GetSaveKey()).value_or("");
   }
   static void WriteSavedPart(const std::string& part, const std::string& json) {
     Store store;
-    store.Open(DataFolder("store"));
+    store.Open(GetDataPath("store"));
     store.SetText(part, *AES256Cipher::AES_encrypt(json, GetSaveKey()));
     store.FlushAndWait();
   }

@@ -39,7 +39,7 @@ TEST(KilledProgramTest, DoesNotPayTipsTwice) {
 
 TEST(KilledProgramTest, SavesOldChangesOnceSavingWorks) {
   GameFixture game;
-  const std::string keys[] = {DataFolder("store.key"), DataFolder("store.key.copy")};
+  const std::string keys[] = {GetDataPath("store.key"), GetDataPath("store.key.copy")};
   // Nothing can be saved, because these folders have the names of the key files.
   for (const std::string& key : keys) MakeFolder(key);
   game.Start();

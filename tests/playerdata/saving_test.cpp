@@ -65,7 +65,7 @@ class SavingTest : public testing::Test {
   }
 
   GameFixture game;
-  const std::string path = DataFolder("store");
+  const std::string path = GetDataPath("store");
 };
 
 // The number of values with which a T can be initialised: one for each member, and one for the base class.
@@ -215,7 +215,7 @@ TEST_F(SavingTest, KeepsDataOfNewerBuilds) {
   game.WriteSavedPart("UserResourceData", R"({"CurrencyDictionary":{"Moonstone":{"Value":12345678901234567890}},
       "DelayedCurrencyDictionary2":{"Moonstone":{"4":{"Value":1}}}})");
   game.WriteSavedPart("UserTimeData", R"({"CurrentDay":99,"ShopRefillTime":{"Gone":5}})");
-  Settings::Get().Open(DataFolder("settings"));
+  Settings::Get().Open(GetDataPath("settings"));
   Settings::Get().Add("saveServerKey", "0123456789abcdef0123456789ABCDEF");
   for (const bool withSnapshot : {false, true}) {
     game.Start();
@@ -517,7 +517,7 @@ TEST_F(SavingTest, SavesAgainAfterTheDiskWasFull) {
   MakeFolder(path + ".new");
   SetState(4), SaveNow();
   game.world->PlayFor(1);
-  EXPECT_EQ(toasts.back(), DataFolder() + ": Is a directory");
+  EXPECT_EQ(toasts.back(), GetDataPath() + ": Is a directory");
   std::filesystem::remove(path + ".new");
   SetState(3), SaveNow();
   game.Kill();
@@ -534,7 +534,7 @@ TEST_F(SavingTest, TellsOnceWhyTheFolderIsMissing) {
   Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
     toasts.push_back(std::any_cast<std::string>(arguments.at(0)));
   };
-  const std::string folder = DataFolder();
+  const std::string folder = GetDataPath();
   std::filesystem::remove(folder);
   std::filesystem::create_symlink("missing", folder);  // also fails for the root user
   game.Start();
@@ -552,7 +552,7 @@ TEST_F(SavingTest, TellsOnceWhyTheFolderIsMissing) {
 }
 
 TEST_F(SavingTest, RestoresASnapshot) {
-  Settings::Get().Open(DataFolder("settings"));
+  Settings::Get().Open(GetDataPath("settings"));
   game.Start();
   EXPECT_THAT(Manager::GetAllData(), IsEmpty());  // the server's key isn't set
   Settings::Get().Add("saveServerKey", "0123456789abcdef0123456789ABCDEF");

@@ -12,7 +12,7 @@ namespace files = std::filesystem;
 // The script must not build without a change, because this takes minutes. And it must never start an outdated build.
 TEST(PrepareTest, BuildsTheGameOnlyAfterAChange) {
   const TemporaryFolders folders;
-  const std::string fakeTools = CacheFolder("tools"), gamesFolder = CacheFolder("games"),
+  const std::string fakeTools = GetCachePath("tools"), gamesFolder = GetCachePath("games"),
                     gameFolder = gamesFolder + "/Tom's & Ann's";
   files::create_directories(fakeTools);
   for (const char* folder : {"src", "players", "samples", "tests", "tools", "benchmarks"})

@@ -24,11 +24,11 @@ namespace {
 class RunningProgram {
  public:
   // Uses the save of this test, unless another `home` is given.
-  explicit RunningProgram(const std::string& home = CacheFolder()) {
+  explicit RunningProgram(const std::string& home = GetCachePath()) {
     const std::string programFile = files::absolute("build/hearth"), otherFolder = home + "/elsewhere";
     files::create_directories(otherFolder + "/assets");
-    if (home == CacheFolder() && !files::exists(home + "/hearth-and-horde"))
-      files::create_symlink(DataFolder(), home + "/hearth-and-horde");
+    if (home == GetCachePath() && !files::exists(home + "/hearth-and-horde"))
+      files::create_symlink(GetDataPath(), home + "/hearth-and-horde");
     process_ = forkpty(&terminal_, nullptr, nullptr, nullptr);
     if (process_ != 0) return;
     for (const char* name : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(name, home.c_str(), 1);
@@ -82,7 +82,7 @@ class RunningProgram {
 
 // The program creates these values. Other tests set them themselves.
 TEST_F(ProgramTest, CreatesDifferentKeysNamesAndOffersForEachPlayer) {
-  const std::string homes[] = {CacheFolder("one"), CacheFolder("two")};
+  const std::string homes[] = {GetCachePath("one"), GetCachePath("two")};
   RunningProgram programs[] = {RunningProgram(homes[0]), RunningProgram(homes[1])};
   std::vector<std::string> names, accounts, keys, dailyOffers;
   for (size_t i = 0; i < std::size(homes); ++i) {

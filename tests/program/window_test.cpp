@@ -75,7 +75,7 @@ TEST(WindowTest, AcceptsTheFirstClickAndDoesntChangeTheDesktop) {
 
   const TemporaryFolders folders;
   ChildProcess program([&] {
-    for (const char* home : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(home, CacheFolder().c_str(), 1);
+    for (const char* home : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(home, GetCachePath().c_str(), 1);
     setenv("DISPLAY", displayName, 1);
     setenv("SDL_VIDEODRIVER", "x11", 1);
     setenv("SDL_AUDIODRIVER", "dummy", 1);

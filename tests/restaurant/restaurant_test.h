@@ -53,7 +53,7 @@ struct RestaurantTest : testing::Test {
     time.clock.getZoneOffset = [] { return 0.0; };
   }
   void StartProgram() {
-    Store::Get().Open(DataFolder("store"));
+    Store::Get().Open(GetDataPath("store"));
     world.Root().Add<TableDataManager>().Load();
     world.Root().Add<GameConfigManager>().Load();
     world.Root().Add<EffectManager>().Load();

@@ -58,7 +58,7 @@ TEST(Texts, CanBeReadInBothLanguages) {
       check();
       const std::vector<UIBuyButton*> buyButtons = world.Root().GetAllInTree<UIBuyButton>();
       for (UIBuyButton* buyButton : buyButtons)
-        buyButton->ShowWaitUntil(TimeManager::GetCurrentTime(true) + 2 * 3600 + 49 * 60);
+        buyButton->ShowCountdownTo(TimeManager::GetCurrentTime(true) + 2 * 3600 + 49 * 60);
       if (!buyButtons.empty()) check();
     }
   unsetenv("LC_ALL");

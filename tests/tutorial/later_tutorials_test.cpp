@@ -24,7 +24,7 @@ using enum TutorialType;
 void PrintTo(const TutorialSetup& setup, std::ostream* out) { *out << Name(setup.tutorial); }
 
 namespace {
-struct LaterTutorialTest : NewcomerTest, testing::WithParamInterface<TutorialSetup> {
+struct LaterTutorialTest : NewPlayerFixture, testing::WithParamInterface<TutorialSetup> {
   void StartAndReturn(const TutorialSetup& setup) {
     openTutorials.push_back(setup.tutorial);
     Start();

@@ -10,7 +10,7 @@
 using enum TutorialType;
 
 namespace {
-struct NewPlayerTest : NewcomerTest, testing::WithParamInterface<int> {
+struct NewPlayerTest : NewPlayerFixture, testing::WithParamInterface<int> {
   NewPlayerTest() { StartNew(GetParam()); }
 };
 
@@ -27,7 +27,7 @@ TEST_P(NewPlayerTest, DoesNotGetStuckInTheFirstHour) {
 INSTANTIATE_TEST_SUITE_P(Seeds, NewPlayerTest, testing::Range(1, 6));
 
 // The first recipe can drop in the same frame in which a level-up opens its cards. Then the cards come first.
-struct FirstBattleTest : NewcomerTest {};
+struct FirstBattleTest : NewPlayerFixture {};
 TEST_F(FirstBattleTest, TutorialsWaitForOpenCards) {
   StartNew(1);
   EXPECT_TRUE(RunUntilLoaded(GameStep::InGame));

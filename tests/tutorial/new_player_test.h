@@ -8,8 +8,8 @@
 #include "tests/flow/program.h"
 #include "ui/frame/popup_manager.h"
 
-struct NewcomerTest : ProgramTest {
-  ~NewcomerTest() override {
+struct NewPlayerFixture : ProgramTest {
+  ~NewPlayerFixture() override {
     EXPECT_THAT(errors, testing::IsEmpty());
     EXPECT_THAT(warnings, testing::IsEmpty());
   }

@@ -20,7 +20,7 @@ using enum TutorialType;
 namespace {
 using Money = CurrencyType;
 
-struct OfferTest : NewcomerTest {
+struct OfferTest : NewPlayerFixture {
   void StartInRestaurant(int level = 5) {
     Start();
     ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));

@@ -55,7 +55,7 @@ struct ScreenTest : testing::Test {
   LoggedErrors reports;
   TemporaryFolders folders;
   struct Saves {
-    Saves() { Store::Get().Open(DataFolder("store")); }
+    Saves() { Store::Get().Open(GetDataPath("store")); }
     ~Saves() { Store::Get().Close(); }
   } saves;
   World world;

@@ -61,7 +61,7 @@ BotEnvironment::BotEnvironment()
     : infoFilter_([](LogLevel level, std::string_view) { return level == LogLevel::Log; }),
       tables_(TableDataManager::ReadFolder(AssetPath("tables"))) {
   for (const auto& table : tables_) table->Initialize();
-  Settings::Get().Open(DataFolder("settings.json"));
+  Settings::Get().Open(GetDataPath("settings.json"));
   // Snapshots are encrypted with this key.
   Settings::Get().Add(GameSettings::saveServerKey.name, std::string(32, 'b'));
 }

@@ -48,10 +48,10 @@ GameStep GetSceneOf(const Sample& sample) {
 std::string PlayAndRecord(const PlayOptions& options) {
   const std::string& who = options.who;
   const Sample* sample = Sample::Find(who);
-  if (!sample && who != "newcomer" && who != "battle" && who != "diner")
-    Fail(fmt::format("\"{}\" is neither newcomer, battle, diner nor a sample of build/shot --list", who));
+  if (!sample && who != "new-player" && who != "battle" && who != "diner")
+    Fail(fmt::format("\"{}\" is neither new-player, battle, diner nor a sample of build/shot --list", who));
   const TemporaryFolders folders;
-  if (!Store::Get().Open(DataFolder("store"))) Fail("there is no place for the player's data");
+  if (!Store::Get().Open(GetDataPath("store"))) Fail("there is no place for the player's data");
   Screen::Get().size = {540, 960};
   const GameStep scene = sample ? GetSceneOf(*sample) : GameStep::OutGame;
   std::string report;
@@ -66,7 +66,7 @@ std::string PlayAndRecord(const PlayOptions& options) {
         world.Root().Add<SoundManager>().LoadAudio(scene, {});
       }
       sample->build(world);
-    } else if (who == "newcomer") {
+    } else if (who == "new-player") {
       GameManager::OnGameStart(world);
     } else {
       BuildDinerGame(world, {.chapter = 2, .stage = 5, .firePits = 3, .tables = 4, .ingredients = 500});
@@ -80,7 +80,7 @@ std::string PlayAndRecord(const PlayOptions& options) {
     for (const double end = options.minutes * 60; end - recorder.GetTime() > 0.01;) {
       if (const std::string error = recorder.PlayUntil(std::min(recorder.GetTime() + 1.2, end)); !error.empty())
         Fail(error);
-      if (who == "newcomer" || who == "battle") player.TapNext();
+      if (who == "new-player" || who == "battle") player.TapNext();
     }
     report = recording.Report();
   }

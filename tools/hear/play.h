@@ -7,7 +7,7 @@
 #include "tools/shot/scene_recorder.h"
 
 struct PlayOptions {
-  std::string who;  // "newcomer", "battle", "diner" or a sample scene
+  std::string who;  // "new-player", "battle", "diner" or a sample scene
   double minutes = 0;
   std::vector<SimulatedTouch> touches;  // taps in a sample scene
   std::string path = {};                // the .wav file to write, or ""

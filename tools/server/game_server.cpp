@@ -255,8 +255,8 @@ std::string GameServer::GetOrAddPlayer(const std::string& key) {
   if (!IsKey(key)) throw std::runtime_error("The key of the player is not valid");
   if (!database.Query("SELECT 1 FROM players WHERE key = ?", key).empty()) return key;
   const int64_t now = int64_t(clock());  // excludes players that were added while the clock was wrong and ahead
-  const auto newcomers = database.Query("SELECT COUNT(*) FROM players WHERE came > ? AND came <= ?", now - 60, now);
-  if (ToNumber(newcomers[0][0]) >= maxNewPlayersPerMinute) throw std::runtime_error("There are too many new players");
+  const auto newPlayers = database.Query("SELECT COUNT(*) FROM players WHERE came > ? AND came <= ?", now - 60, now);
+  if (ToNumber(newPlayers[0][0]) >= maxNewPlayersPerMinute) throw std::runtime_error("There are too many new players");
   database.Query("INSERT INTO players (key, id, came) VALUES (?, ?, ?)", key, GetPublicPlayerId(key), now);
   return key;
 }

@@ -11,9 +11,9 @@
 #include "tables/stage.h"
 
 namespace {
-// Returns a random position for a drop, relative to the dead monster. The drop is never below the monster, where other
-// monsters would hide it.
-Vec2 GetDropOffset(float radius, float gap = 0) {
+// Returns a random position for a drop, relative to the dead monster. The drop is never below the monster, because
+// other monsters would hide it there.
+Vec2 GetRandomDropOffset(float radius, float gap = 0) {
   const float randomValue = GetRandom().Float(-1, 1), angle = GetRandom().Float(0, 360);
   const float distanceRatio = std::sqrt(1 - randomValue * randomValue);  // near 1 for most drops
   const Vec2 offset = DirectionOf(angle) * (gap + radius * distanceRatio);
@@ -25,8 +25,8 @@ int GetRiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
   if (stage.Setup.stageType == StageType::Dungeon_Rift)
     return isMidBoss ? stage.Setup.stageNo : stage.Setup.stageNo + 1;
   if (!stage.IsNormal()) return 0;
-  const auto* row = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(stage.GetStageLevel());
-  return row ? row->GetRiftStoneLevel() : 0;
+  const auto* stoneDropInfo = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(stage.GetStageLevel());
+  return stoneDropInfo ? stoneDropInfo->GetRiftStoneLevel() : 0;
 }
 }  // namespace
 
@@ -36,7 +36,7 @@ void DropInPieces(CurrencyType type, BigInteger remainingValue, Vec2 center, flo
   const BigInteger valuePerDrop = std::max<BigInteger>(remainingValue / dropCount, 1);
   while (remainingValue > 0) {
     const BigInteger dropValue = std::min(remainingValue, valuePerDrop);
-    InGameStage::Instance()->Drops->GenerateCurrency(type, dropValue, center + GetDropOffset(radius, gap));
+    InGameStage::Instance()->Drops->GenerateCurrency(type, dropValue, center + GetRandomDropOffset(radius, gap));
     remainingValue -= dropValue;
   }
 }
@@ -56,7 +56,7 @@ void DropTreasure(const MonsterController& monster) {
     if (!dropsRiftStone) return;
     if (const int level = GetRiftStoneLevel(stage, isMidBoss); level > 0)
       stage.Drops->GenerateCurrency(CurrencyType::RiftStone, level,
-                                    monster.GetFeetPosition() + GetDropOffset(riftStoneRadius, gap));
+                                    monster.GetFeetPosition() + GetRandomDropOffset(riftStoneRadius, gap));
   } else if (GetMonsterRole(monster.MonsterNo) == MonsterRole::Goblin && monster.MonsterNo >= MonsterNumber::Goblin) {
     const float relicBonus =
         stage.IsNormal() ? RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Goblin_Gem_Extra_Normal) : 0;

@@ -194,7 +194,7 @@ void MonsterBuffController::Frame(float seconds) {
     debuff.CurTime += debuff.Time;
     --debuff.Count;
     if (HasRule(debuff.DebuffType, Hurts) && debuff.Value > 0)
-      // Copies the values, because `debuff` is deleted if the monster dies.
+      // The arguments are copies, because `debuff` is deleted if the monster dies from this damage.
       MonsterOf(unit_).HP->TakeDamage(DamageSource(debuff.Attacker), float(debuff.Value));
   }
   if (!isStopped || !enableDebuff_) return;

@@ -22,11 +22,11 @@ class MonsterBuffController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  // Adds a debuff that lasts for `periodCount * periodSeconds`. Returns the number of the new debuff, or 0 if the
-  // monster can't get the debuff.
+  // Adds a debuff that lasts for `periodCount * periodSeconds`. Returns the ID of the new debuff, or 0 if the monster
+  // can't get it.
   uint32_t RegistDebuff(DebuffType debuffType, const DamageSource& source, int periodCount, float value,
                         float periodSeconds);
-  void DeregistDebuff(uint32_t debuffNo);  // removes the debuff with this number
+  void DeregistDebuff(uint32_t debuffNo);  // removes the debuff with this ID
   void ClearAllDebuff();
   void SetEnableDebuff(bool active) { enableDebuff_ = active; }
 
@@ -35,9 +35,9 @@ class MonsterBuffController : public UnitSubController {
   // value.
   float GetDebuffValue(DebuffType type) const;
   bool IsStopMove() const { return isStopped_; }
-  // Updates the debuff icons. Stops the monster, or lets the monster move again.
+  // Updates the debuff icons, and whether the monster can move.
   void RefreshDebuffEffect();
-  // Returns the monster's glow in the tower or the rift. Returns null in other battles.
+  // Returns the glow around the monster, or null. Only monsters in the tower and the rift glow.
   Object* GetDungeonAura() const { return dungeonAura_ ? &dungeonAura_->Owner() : nullptr; }
 
  protected:
@@ -51,7 +51,7 @@ class MonsterBuffController : public UnitSubController {
   struct Stop {
     double from, to;  // game time in seconds when the stop began and ended
   };
-  // Returns how many of the last 4 seconds the monster was stopped by debuffs.
+  // Returns for how many of the last 4 seconds debuffs have stopped the monster.
   float GetRecentStopSeconds();
   void AttachEffect(Effect* effect, float heightRatio);  // 0: at the monster's feet, 1: above its head
 

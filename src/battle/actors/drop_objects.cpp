@@ -43,9 +43,9 @@ void InGameDropObject::Get(Vec2 counterPosition) {
 void InGameDropObject::Frame(float seconds) {
   if (State != DropState::Get) return;
   flightSeconds_ += seconds;
-  constexpr float unitsPerSpeed = 2;
+  constexpr float speedFactor = 2;
   const Vec2 position = Owner().WorldPosition(), wayToCounter = counterPosition_ - position;
-  const float distance = speedCurve.GetValue(flightSeconds_) * seconds * unitsPerSpeed;
+  const float distance = speedCurve.GetValue(flightSeconds_) * seconds * speedFactor;
   const bool reachesCounter = wayToCounter.Length() <= distance;
   Owner().SetWorldPosition(reachesCounter ? counterPosition_ : position + wayToCounter.Normalized() * distance);
   // Shrinks the object during its flight, so that it hides less of the board.

@@ -1,5 +1,5 @@
-// The items that monsters drop. They stay on the field until the player collects them. Then they fly to the counter on
-// the display, and the player receives them.
+// The items that monsters drop. They stay on the field until the player collects them. Then they fly to the player's
+// portrait, and he receives them.
 #pragma once
 
 #include "battle/stage/waves.h"
@@ -12,14 +12,14 @@
 ENUM(ExpType, int, EXP_TYPES)
 
 #define DROP_STATES(X) X(None, 0) X(Drop, 1) X(Get, 2)
-ENUM(DropState, int, DROP_STATES)  // unused in the pool, on the field, flying to the counter
+ENUM(DropState, int, DROP_STATES)  // unused in the pool, on the field, flying to the portrait
 
 class InGameDropObject : public PoolItem {
  public:
   void Initialize() override;
   void Clear() override;
-  void Get(Vec2 counterPosition);  // starts the object's flight to the counter
-  virtual void GrantReward() {}    // grants the reward at once, although the object hasn't reached the counter yet
+  void Get(Vec2 counterPosition);  // starts the flight to the player's portrait
+  virtual void GrantReward() {}    // grants the reward before the object reaches the portrait
   DropState State = DropState::None;
 
   Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // speed by seconds of flight; 1 is two units per second
@@ -28,7 +28,7 @@ class InGameDropObject : public PoolItem {
  protected:
   void Generate(Vec2 position);
   void SetPicture(std::string_view picture);
-  virtual void Arrive();  // called in each frame at the counter, until the object returns to its pool
+  virtual void Arrive();  // called in each frame at the portrait, until the object returns to its pool
   void Frame(float seconds) override;
 
  private:
@@ -75,7 +75,7 @@ class BoxObject : public InGameDropObject {
   void Generate(Vec2 position, std::string boxID, bool killsMonsters);
   std::string BoxID;
   BigInteger GrantedGold;  // the gold that the player already got from this box
-  // Whether the player can collect the box. A box that kills monsters can be collected only after that.
+  // Whether the player can collect the box. A box with `killsMonsters` must first kill all monsters.
   bool IsClearMonster = false;
 
  protected:

@@ -79,7 +79,7 @@ float HPController_Monster::ReduceByDefense(float damage) const {
   return std::nearbyint(damage * 100) / 100;  // not by int, because damage in late stages is too large for an int
 }
 
-// Sets the colour of the flash, and shows the damage as a number. Shows no number if there are already too many.
+// Sets the colour of the monster's flash. Shows the damage as a number if not too many numbers are visible.
 void HPController_Monster::ShowDamage(const DamageSource& source, Vec2 position, float damage, bool critical,
                                       bool instantDeath) {
   if (HasJustFlashed()) monster_->State->SetFlashColor(InGameSkillManager::Instance()->GetHitColor(source.type));

@@ -26,7 +26,7 @@ COMPONENT(CharacterBuffController)
 COMPONENT(CharacterAttackController)
 
 constexpr int normalAttackStep = 1;
-// The shortest cooldown of a skill, in seconds. Without this limit, upgrades could reduce a cooldown to 0.
+// The shortest possible cooldown of a skill, in seconds. Without this limit, upgrades could reduce a cooldown to 0.
 constexpr float minCoolTime = 0.1f;
 
 static CharacterController& HeroOf(UnitController* unit) { return static_cast<CharacterController&>(*unit); }
@@ -102,7 +102,8 @@ void CharacterBuffController::Generate() {
   for (const auto& [skill, level] : stage.Skill->GetPassiveSkillTypeDictionary()) OnChangeSkill(skill, level);
   skillSubscription_ =
       stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
-  // Updates the Passive_Assembly bonus of all heroes, because this hero may be of a new type.
+  // Passive_Assembly gives all heroes a bonus for each type of hero in the battle. The bonus increases if this hero is
+  // the first of his type.
   if (const int level = stage.Skill->GetPassiveSkillLevel(PassiveSkillType::Passive_Assembly); level > 0)
     stage.Delegate->SkillInfoChange.Emit(PassiveSkillType::Passive_Assembly, level);
   SetActiveBerserk(stage.Time->BerserkTime > 0);
@@ -160,7 +161,7 @@ void CharacterAttackController::Generate() {
   RefreshAttackSpeed();
 }
 
-// Returns the damage bonus of relics that work only in the rift or only in the tower.
+// Returns the damage bonus from relics for the rift or the tower. Returns 0 in all other battles.
 static float GetDungeonDamageBonus(const std::string& element) {
   const StageType type = InGameStage::Instance()->Setup.stageType;
   using enum UpgradeAbilityType;
@@ -243,37 +244,38 @@ SkillDataInfo CharacterAttackController::MakeSkillData(int step) const {
   return info;
 }
 
-// Returns a correction for the next cooldown, which is 0 or negative. Without this correction, heroes would attack more
-// slowly at low frame rates.
+// If the cooldown expired during this frame, returns the seconds since then as a negative number. They shorten the next
+// cooldown, so that heroes attack equally fast at all frame rates.
 static float GetCooldownCorrection(float cooldown, float elapsedSeconds) {
   const bool hasExpiredInThisFrame = cooldown + elapsedSeconds > 0;
   return hasExpiredInThisFrame ? cooldown : 0;
 }
 
-// Starts attacks and skills whose cooldowns have expired. SendAttack later casts the shots of the normal attacks.
+// Starts the attack animation, and casts the skills whose cooldowns have expired. During the animation, SendAttack
+// fires the shots of the normal attack.
 void CharacterAttackController::Frame(float seconds) {
-  // The speed of skills: speedFactors[hero's step][skill's step]. For example, a hero of step 3 attacks 6 times as fast
-  // as a hero of step 1.
-  static constexpr float speedFactors[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};
+  // speedFactors[heroStep][skillStep] says how fast a hero uses a skill. For example, a hero of step 3 uses the normal
+  // attack (step 1) 6 times as fast as a hero of step 1.
+  static constexpr float speedFactorsByHeroStep[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};
   if (!enableAttack_) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
   if (Hero().State->State != UnitState::Attack) {
     if (detect.IsDetectMonster()) Hero().State->SetState(UnitState::Attack);
     return;
   }
-  const float* skillSpeeds = speedFactors[std::clamp(Hero().Step, 1, 3)];
+  const float* speedFactorBySkillStep = speedFactorsByHeroStep[std::clamp(Hero().Step, 1, 3)];
   const float secondsPerAttack = Hero().Status->AttackDelay,
-              elapsedSeconds = seconds * attackSpeed_ * skillSpeeds[normalAttackStep];
+              elapsedSeconds = seconds * attackSpeed_ * speedFactorBySkillStep[normalAttackStep];
   attackCooldown_ -= elapsedSeconds;
   if (attackCooldown_ <= 0 && detect.IsDetectMonster()) {
     attackCooldown_ = GetCooldownCorrection(attackCooldown_, elapsedSeconds);
     for (; attackCooldown_ <= 0; attackCooldown_ += secondsPerAttack) ++pendingShots_;
     Owner().Get<Animator>()->speed =
-        std::max(1.f, 0.2f * attackSpeed_ * skillSpeeds[normalAttackStep] / secondsPerAttack);
+        std::max(1.f, 0.2f * attackSpeed_ * speedFactorBySkillStep[normalAttackStep] / secondsPerAttack);
     Hero().State->SetAttackMotion();
   }
   for (int skillStep = 2; skillStep <= Hero().Step; ++skillStep)
-    CastWhenCooledDown(skillStep, seconds * attackSpeed_ * skillSpeeds[skillStep]);
+    CastWhenCooledDown(skillStep, seconds * attackSpeed_ * speedFactorBySkillStep[skillStep]);
 }
 
 void CharacterAttackController::CastWhenCooledDown(int step, float elapsedSeconds) {
@@ -286,8 +288,8 @@ void CharacterAttackController::CastWhenCooledDown(int step, float elapsedSecond
   for (int i = GetCastCount(step); i > 0; --i)
     targets_.push_back(detect.GetRandomTargetMonster(targetRange.x, targetRange.y));
   if (!CastAtTargets(step)) return;
-  const SkillData* row = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
-  const float coolTime = row ? row->CoolTime - GetUpgrade(step, UpgradeAbilityType::Skill_CoolTime) : 0;
+  const SkillData* skillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
+  const float coolTime = skillData ? skillData->CoolTime - GetUpgrade(step, UpgradeAbilityType::Skill_CoolTime) : 0;
   cooldown = GetCooldownCorrection(cooldown, elapsedSeconds) + std::max(coolTime, minCoolTime);
 }
 
@@ -296,7 +298,8 @@ int CharacterAttackController::GetCastCount(int step) const {
   return bonus > 0 ? Function::RoundToInt(bonus) + 1 : 1;
 }
 
-// Casts the skill of this step at each monster in targets_. Further casts at the same monster aim beside it.
+// Casts the skill of this step at each monster in targets_. If targets_ contains a monster several times, only one cast
+// aims exactly at it, and the others aim beside it.
 bool CharacterAttackController::CastAtTargets(int step) {
   const bool isUpgraded = GetUpgrade(step, UpgradeAbilityType::Skill_Upgrade_Both) > 0 ||
                           GetUpgrade(step, UpgradeAbilityType::Skill_Upgrade_Damage) > 0 ||
@@ -305,8 +308,9 @@ bool CharacterAttackController::CastAtTargets(int step) {
   bool wasCast = false;
   for (size_t i = 0; i < targets_.size(); ++i) {
     if (!targets_[i]) continue;
-    const bool hasLaterCast = std::find(targets_.begin() + long(i) + 1, targets_.end(), targets_[i]) != targets_.end();
-    const Vec2 randomOffset = hasLaterCast ? GetRandom().GetPointInCircle() : Vec2();
+    const bool isTargetedAgain =
+        std::find(targets_.begin() + long(i) + 1, targets_.end(), targets_[i]) != targets_.end();
+    const Vec2 randomOffset = isTargetedAgain ? GetRandom().GetPointInCircle() : Vec2();
     InGameSkillManager::Instance()->Generate(
         Hero().CharacterType, step, isUpgraded,
         {.caster = &Hero(), .target = targets_[i], .info = info, .offset = randomOffset});

@@ -1,5 +1,5 @@
-// A hero on the board. A hero of step 3 uses the skills of the steps 1, 2 and 3. The skill of step 1 is the normal
-// attack. The other skills have cooldowns.
+// A hero on the board. Three equal heroes merge into one hero of the next step, up to step 3. A hero of step 3 uses the
+// skills of the steps 1, 2 and 3. The skill of step 1 is the normal attack. The other skills have cooldowns.
 #pragma once
 
 #include <array>
@@ -103,7 +103,7 @@ class CharacterAttackController : public UnitSubController {
  private:
   using Upgrades = std::map<UpgradeAbilityType, float>;
   void SumUpgrades();
-  SkillDataInfo MakeSkillData(int step) const;  // the values with which a skill is cast
+  SkillDataInfo MakeSkillData(int step) const;  // returns the hero's data for a cast of this skill
   void CastWhenCooledDown(int step, float elapsedSeconds);
   int GetCastCount(int step) const;  // how many times the hero casts this skill at once
   bool CastAtTargets(int step);      // returns false if all targets_ are null

@@ -134,7 +134,8 @@ Vec2 MonsterMoveController::GetPointAhead(float progressToWall, bool hasRandomX)
   const Vec2 feet = MonsterOf(unit_).GetFeetPosition();
   const float x =
       hasRandomX ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
-  // Points with a random x are spread over at least 1.5 units in front of the wall.
+  // With `hasRandomX`, the area for traps begins at least 1.5 units in front of the wall, even if the monster is
+  // closer.
   const float lowestStartY = hasRandomX ? wallY + 1.5f : wallY;
   const float startY = std::max(feet.y - 0.7f, lowestStartY);
   return {x, Lerp(startY, wallY, progressToWall)};
@@ -150,7 +151,7 @@ void MonsterStateController::Initialize(UnitController& unit) {
     const MonsterController& monster = MonsterOf(unit_);
     if (event.name != "Burst" || !monster.IsBoss) return;
     EffectManager::Generate(EffectType::BossFall, monster.GetCenter());
-    // This sound must be heard although the slow motion after a boss's death mutes sounds.
+    // The slow motion after a boss's death mutes all other sounds, but not this one.
     constexpr bool endsWithScene = true, ignoresMute = true;
     if (!InGameStage::Instance()->IsResourceDungeon())
       SoundManager::ActiveSound(SoundType::InGame_Bomb_03, endsWithScene, -1, ignoresMute);
@@ -206,7 +207,7 @@ void MonsterStateController::Die() {
   monster.Buff->SetEnableDebuff(false);
   monster.Move->Clear();
   monster.Attack->SetEnableAttack(false);  // otherwise the next attack could still start
-  // A monster that was killed by a box still has health. Later hits must not kill the monster again.
+  // Boxes kill monsters without reducing their health. Later hits must not kill such a monster again.
   monster.HP->ActiveState = false;
   monster.collider_->SetEnabled(false);
   QuestManager::SendUserEventAction(UserEventType::MonsterKill, 1);

@@ -86,8 +86,8 @@ class MonsterMoveController : public UnitSubController {
   void SetGameState(InGameState command) override;
   virtual void SetEnableMove(bool enable);
   void StartPush();  // pushes the monster up the field, also if a debuff has stopped the monster
-  // Returns a point for a trap. `progressToWall` is 0 near the monster, and 1 at the wall. With `hasRandomX`, the x
-  // coordinate is random.
+  // Returns a position for a trap between the monster and the wall. `progressToWall` is 0 near the monster, and 1 at
+  // the wall. With `hasRandomX`, the x coordinate is random.
   virtual Vec2 GetPointAhead(float progressToWall, bool hasRandomX) const;
   bool EnableMove = false;
 

@@ -73,8 +73,8 @@ class UnitController : public PoolItem {
   std::vector<UnitSubController*> subControllers_;
 };
 
-// Keeps a unit's state and plays the animation for it. The Animator component of the unit must have the number "State",
-// the trigger "Attack" and the state "Dead".
+// Keeps a unit's state and plays the animation for it. The unit's Animator must have a number parameter "State", a
+// trigger "Attack" and an animation "Dead".
 class UnitStateController : public UnitSubController {
  public:
   void Initialize(UnitController& unit) override;

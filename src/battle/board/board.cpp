@@ -33,7 +33,7 @@ void InGameCharacterController::Initialize() {
 void InGameCharacterController::Clear() {
   ReturnCharacter();
   for (InGameSlot* slot : slots_) RemoveHero(*slot);
-  meters_.clear();
+  damageMeters_.clear();
 }
 
 // Ignores all touches as soon as the player leaves the battle.
@@ -41,7 +41,7 @@ void InGameCharacterController::OnHidden() { downSubscription_.End(), pressSubsc
 
 void InGameCharacterController::SetGameState(InGameState command) {
   for (::CharacterController* hero : GetCharacters()) hero->SetGameState(command);
-  // A drag pauses the battle. This pause must not end the drag.
+  // The battle is paused while the player drags a hero. This pause must not end the drag.
   if (isDragging_ && command != InGameState::GameEnd) return;
   downSubscription_.End(), pressSubscription_.End(), upSubscription_.End();
   if (command == InGameState::GamePause || command == InGameState::GameEnd) return ReturnCharacter();
@@ -62,12 +62,12 @@ std::vector<CharacterController*> InGameCharacterController::GetCharacters() con
 }
 
 std::vector<InGameSlot*> InGameCharacterController::FindSlots(CharacterType characterType, int step) const {
-  std::vector<InGameSlot*> found;
+  std::vector<InGameSlot*> matchingSlots;
   for (InGameSlot* slot : slots_)
-    if (slot->HasHero(characterType, step)) found.push_back(slot);
-  std::sort(found.begin(), found.end(),
+    if (slot->HasHero(characterType, step)) matchingSlots.push_back(slot);
+  std::sort(matchingSlots.begin(), matchingSlots.end(),
             [](const InGameSlot* a, const InGameSlot* b) { return a->arrivalNumber < b->arrivalNumber; });
-  return found;
+  return matchingSlots;
 }
 
 int InGameCharacterController::GetCharacterCount(CharacterType characterType, int step) const {
@@ -249,8 +249,9 @@ InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
 // Returns whether the player can drag heroes to other slots.
 bool InGameCharacterController::CanMoveHeroes() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const auto& types = config.MoveCharacterOpenStageTypeList;
-  const bool isAllowedInThisBattle = std::find(types.begin(), types.end(), Stage().Setup.stageType) != types.end();
+  const auto& allowedStageTypes = config.MoveCharacterOpenStageTypeList;
+  const bool isAllowedInThisBattle =
+      std::find(allowedStageTypes.begin(), allowedStageTypes.end(), Stage().Setup.stageType) != allowedStageTypes.end();
   return isAllowedInThisBattle && Stage().GetStageLevel() >= config.MoveCharacter_OpenStageLevel &&
          UserDataManager::Level() >= config.MoveCharacter_OpenUserLevel;
 }
@@ -317,26 +318,27 @@ void InGameCharacterController::ReturnCharacter() {
 // ---- damage meter ----
 
 void InGameCharacterController::AddCharacterDamageMeter(CharacterType characterType, int step, float realDamage) {
-  meters_[{characterType, step}].damage += realDamage;
+  damageMeters_[{characterType, step}].damage += realDamage;
 }
 float InGameCharacterController::GetCharacterDamage() const {
-  float sum = 0;
-  for (const auto& [key, meter] : meters_) sum += meter.damage;
-  return sum;
+  float totalDamage = 0;
+  for (const auto& [heroAndStep, meter] : damageMeters_) totalDamage += meter.damage;
+  return totalDamage;
 }
 float InGameCharacterController::GetCharacterDamage(CharacterType characterType) const {
-  float sum = 0;
-  for (const auto& [key, meter] : meters_) sum += key.first == characterType ? meter.damage : 0;
-  return sum;
+  float totalDamage = 0;
+  for (const auto& [heroAndStep, meter] : damageMeters_)
+    totalDamage += heroAndStep.first == characterType ? meter.damage : 0;
+  return totalDamage;
 }
 float InGameCharacterController::GetCharacterDPS(CharacterType characterType, int step) const {
-  const auto found = meters_.find({characterType, step});
-  return found == meters_.end() || found->second.secondsOnBoard <= 0
+  const auto found = damageMeters_.find({characterType, step});
+  return found == damageMeters_.end() || found->second.secondsOnBoard <= 0
              ? 0
              : found->second.damage / found->second.secondsOnBoard;
 }
 void InGameCharacterController::Frame(float seconds) {
   for (const InGameSlot* slot : slots_)
     if (const ::CharacterController* hero = slot->CharacterController.Get())
-      meters_[{hero->CharacterType, hero->Step}].secondsOnBoard += seconds;
+      damageMeters_[{hero->CharacterType, hero->Step}].secondsOnBoard += seconds;
 }

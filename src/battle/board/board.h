@@ -47,11 +47,11 @@ class InGameCharacterController : public InGameStageObject {
 
   int GetCharacterCount(CharacterType characterType, int step) const;
   int GetCharacterCount() const;
-  // Returns how many different heroes have been on the board in this battle.
+  // Returns how many types of heroes have been on the board in this battle.
   int GetCharacterTypeCount() const;
   // Returns the number of heroes of this type. A hero of step 2 counts as 3 heroes, and a hero of step 3 as 9.
   int GetCharacterCountAll(CharacterType characterType) const;
-  // Returns how many more heroes of step 1 the player needs for a hero of the top step.
+  // Returns how many more heroes of step 1 the player needs for a hero of step 3, the highest step.
   int GetMissingBaseHeroes(CharacterType characterType) const;
   int GetBlankSlotCount() const;
   bool AreMergesPaused() const;  // returns true while a tutorial explains merging
@@ -65,7 +65,7 @@ class InGameCharacterController : public InGameStageObject {
   bool UseActiveSkill(CharacterType characterType);
   void ActiveCharacterPassiveEffect();  // plays an effect on all heroes when the player gains a passive skill
   void Cheer();                         // plays the victory animation of all heroes
-  void RefreshItemBuff(bool active);    // starts or ends the bonus of the sauce for all heroes
+  void RefreshItemBuff(bool active);    // starts or ends the bonus of InGameItem_Berserk for all heroes
 
   // ---- dragging ----
   // Returns the hero at this point of the screen. Returns null if there is no hero, or if the player can't move heroes
@@ -85,7 +85,7 @@ class InGameCharacterController : public InGameStageObject {
   // Returns the slot on which the dragged hero would land now, or null.
   const InGameSlot* GetTargetSlot() const { return isDragging_ ? targetSlot_ : nullptr; }
 
-  // ---- damage meter: also includes heroes who have merged ----
+  // ---- damage meter: the damage of all heroes in this battle, also of those who have merged ----
   void AddCharacterDamageMeter(CharacterType characterType, int step, float realDamage);
   float GetCharacterDamage() const;
   float GetCharacterDamage(CharacterType characterType) const;
@@ -100,7 +100,7 @@ class InGameCharacterController : public InGameStageObject {
   void OnHidden() override;
 
  private:
-  // Returns the slots of all heroes with this type and step. The oldest hero is the first.
+  // Returns the slots of all heroes with this type and step, sorted from the oldest hero to the newest.
   std::vector<InGameSlot*> FindSlots(CharacterType characterType, int step) const;
   void PlaceHero(InGameSlot& slot, CharacterType characterType, int step);
   void SetDraggedHeroRaised(bool isRaised);  // true: the dragged hero is larger, and in front of all others
@@ -114,9 +114,9 @@ class InGameCharacterController : public InGameStageObject {
     float damage = 0, secondsOnBoard = 0;
   };
   std::vector<InGameSlot*> slots_;
-  std::map<std::pair<CharacterType, int>, Meter> meters_;  // for each type and step
-  std::vector<CharacterType> seenTypes_;                   // the heroes that have been on the board in this battle
-  std::vector<CharacterType> unusedFinishers_;             // the heroes whose finisher can still be used
+  std::map<std::pair<CharacterType, int>, Meter> damageMeters_;  // for each type and step
+  std::vector<CharacterType> seenTypes_;        // the heroes that have been on the board in this battle
+  std::vector<CharacterType> unusedFinishers_;  // the heroes whose finisher can still be used
   int arrivalCount_ = 0;
   Subscription downSubscription_, pressSubscription_, upSubscription_;
   InGameSlot *draggedSlot_ = nullptr, *targetSlot_ = nullptr;

@@ -1,4 +1,4 @@
-// Collects all items on the field when the player taps the field. With AutoCollect, also collects them every
+// Collects all items on the field when the player taps the field. If AutoCollect is on, also collects them every
 // `autoCollectTime` seconds.
 #pragma once
 
@@ -11,7 +11,7 @@ class InGameCollectController : public InGameStageObject {
   void OnTouchDown(Vec2 pixel);
 
   bool AutoCollect = false;
-  bool EnableLevelUp = false;  // whether orbs that reach the counter add experience
+  bool EnableLevelUp = false;  // whether collected orbs add experience
 
   float autoCollectTime = 2;  // seconds
   FIELDS(autoCollectTime)

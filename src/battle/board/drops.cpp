@@ -52,29 +52,29 @@ bool InGameDropItemController::DoubleIngredients() {
 }
 
 void InGameDropItemController::SetDropItem() {
-  Budget& stones = budgets_[CurrencyType::HeroStone_Unknown];
-  stones.remainingItems = Stage().Info->GetStoneValue();
-  for (const auto& [second, rows] :
+  Budget& stoneBudget = budgets_[CurrencyType::HeroStone_Unknown];
+  stoneBudget.remainingItems = Stage().Info->GetStoneValue();
+  for (const auto& [spawnSecond, spawnRows] :
        Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex))
-    for (const InGameStageSpawnInfoData* row : rows) {
-      if (row->No <= 0) continue;
+    for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
+      if (spawnRow->No <= 0) continue;
       const CurrencyType ingredient =
-          Table_Monster::Instance()->GetMonsterDropItem(Stage().Spawner->GetGenerateMonsterType(row->No));
+          Table_Monster::Instance()->GetMonsterDropItem(Stage().Spawner->GetGenerateMonsterType(spawnRow->No));
       if (ingredient == CurrencyType::None) continue;  // bosses and goblins drop other items (boss_drops.h)
-      const int monsterCount = row->SpawnCount * row->SpawnRepeat;
-      stones.remainingMonsters += monsterCount;
+      const int monsterCount = spawnRow->SpawnCount * spawnRow->SpawnRepeat;
+      stoneBudget.remainingMonsters += monsterCount;
       budgets_[ingredient].remainingMonsters += monsterCount;
     }
   const float relicFactor = 1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100;
   for (auto& [itemType, budget] : budgets_) {
-    if (&budget != &stones) budget.remainingItems = int(float(Stage().GetIngredientCount(itemType)) * relicFactor);
+    if (&budget != &stoneBudget) budget.remainingItems = int(float(Stage().GetIngredientCount(itemType)) * relicFactor);
     if (budget.remainingMonsters > 0)
       budget.dropProbability = float(budget.remainingItems.ToDouble()) / float(budget.remainingMonsters);
   }
 }
 
-// Returns how many items the next monster drops. The number is random, but all monsters together use up the whole
-// budget.
+// Returns how many items the next monster drops. The number is random, but all monsters together drop exactly the items
+// of the budget.
 int InGameDropItemController::Budget::RollNextDrop() {
   const int monsterCount = std::max(remainingMonsters--, 1);
   if (remainingItems > monsterCount) {
@@ -108,16 +108,17 @@ void InGameDropItemController::DropItem(MonsterController& monster) {
                    monster.GetFeetPosition() + Vec2{offset.x, -std::abs(offset.y)});
 }
 
-// Drops the recipe that uses this ingredient. Does nothing if the player has the recipe, or if it is on the field.
+// Drops the recipe that uses this ingredient. Does nothing if the player already has this recipe, or if a monster has
+// already dropped it.
 void InGameDropItemController::DropRecipe(CurrencyType ingredient, Vec2 position) {
   const TableFoodData* food = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
   if (!food) return;
-  const UserResourceData& owned = UserDataManager::UserResourceData;
+  const UserResourceData& resources = UserDataManager::UserResourceData;
   const bool isOnField = std::any_of(drops_.begin(), drops_.end(), [&](const InGameDropObject* drop) {
     const auto* recipe = dynamic_cast<const RecipeObject*>(drop);
     return recipe && recipe->RecipeID == food->FoodID;
   });
-  const bool isOwned = owned.GetInGameRewardCurrency(food->FoodID) >= 1 || owned.GetCurrency(food->FoodID) >= 1;
+  const bool isOwned = resources.GetInGameRewardCurrency(food->FoodID) >= 1 || resources.GetCurrency(food->FoodID) >= 1;
   if (!isOnField && !isOwned) GenerateRecipe(food->FoodID, position);
 }
 

@@ -1,6 +1,6 @@
 // Decides which items the monsters of a battle drop, and grants the items to the player. Each kind of item has a
-// budget: the number of items that all monsters of the stage drop together. The player gets an item when it reaches the
-// counter. At the end of the battle, he also gets all items that are still on the field.
+// budget: the number of items that all monsters of the stage drop together. The player gets a collected item when it
+// reaches his portrait. At the end of the battle, he also gets all items that are still on the field.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -44,6 +44,6 @@ class InGameDropItemController : public InGameStageObject {
   void DropRecipe(CurrencyType ingredient, Vec2 position);
   bool RemoveDrop(InGameDropObject& pickup);  // returns false if the player already got this item
   OrderedMap<CurrencyType, Budget> budgets_;
-  std::vector<InGameDropObject*> drops_;  // the items on the field, and those that fly to the counter
+  std::vector<InGameDropObject*> drops_;  // the items on the field, and those that fly to the player's portrait
   bool areIngredientsDoubled_ = false;
 };

@@ -112,7 +112,7 @@ void InGameExpController::CheckLevelUp() {
   ChooseOffer(0);
 }
 
-// In resource dungeons, the player makes all choices at the start, without a delay.
+// Does nothing in resource dungeons, where all level-ups happen at the start of the battle.
 void InGameExpController::DelayChoices(float seconds) {
   if (!Stage().IsResourceDungeon()) choiceDelay_ = std::max(choiceDelay_, seconds);
 }
@@ -196,11 +196,12 @@ BigInteger InGameExpController::GrantGoldInBox(const BoxReward& box, const BigIn
   return totalGold;
 }
 
-// Called at the end of the battle, when only the gold in the boxes is still useful.
+// Called at the end of the battle, when the heroes and skills in unopened boxes are useless.
 void InGameExpController::GrantGoldOfUnopenedBoxes() {
   for (BoxObject* box : Stage().Spawner->GetUnopenedBoxes())
-    if (const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID); row && box->GrantedGold == 0)
-      box->GrantedGold = GrantGoldInBox(LevelUpOffers::FillBox(Stage(), *row));
+    if (const HiddenBoxData* boxData = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID);
+        boxData && box->GrantedGold == 0)
+      box->GrantedGold = GrantGoldInBox(LevelUpOffers::FillBox(Stage(), *boxData));
 }
 
 void InGameExpController::GrantOpenBox() {
@@ -219,14 +220,14 @@ void InGameExpController::GrantOpenBox() {
 
 // ---- rewards outside of the battle ----
 
-// Grants the experience for the player's account after one minute of battle.
+// Grants experience to the player's account, once per battle. Battles under one minute grant none.
 void InGameExpController::CollectOutGameExp(float battleSeconds) {
   constexpr float minBattleSeconds = 60;
   if (isOutGameExpGranted_ || battleSeconds < minBattleSeconds) return;
   isOutGameExpGranted_ = true;
   timeSubscription_.End();
-  const InGameStageInfoData& row = *Stage().Info;
-  if (row.Exp > 0) Stage().Drops->AddCurrency(CurrencyType::Exp, row.Exp);
-  if (const BigInteger crystals = StageRewards::GetJarCrystals(row); crystals > 0)
+  const InGameStageInfoData& stageInfo = *Stage().Info;
+  if (stageInfo.Exp > 0) Stage().Drops->AddCurrency(CurrencyType::Exp, stageInfo.Exp);
+  if (const BigInteger crystals = StageRewards::GetJarCrystals(stageInfo); crystals > 0)
     Stage().Drops->AddCurrency(CurrencyType::CrystalJar, crystals);
 }

@@ -1,4 +1,4 @@
-// The levels of a battle. With enough experience, the player reaches the next level and chooses one of three offers.
+// The player's level in a battle, which starts at 0. At each level-up, he chooses one of three offers.
 // InGameExpController also opens the boxes that the player collects.
 #pragma once
 
@@ -18,9 +18,9 @@ class InGameExpController : public InGameStageObject {
   void CollectExp();
   void ArriveExp(ExprienceObject& orb);
   void SetLv();  // reads how much experience the next level needs, and updates the display
-  // Starts the next level if the player has enough experience. Then he can choose an offer.
+  // If the player has enough experience, raises his level and lets him choose an offer.
   void CheckLevelUp();
-  // Prevents choices and boxes from opening for some seconds.
+  // Prevents level-up choices and boxes from opening during the next `seconds`.
   void DelayChoices(float seconds);
   bool AreChoicesDelayed() const { return choiceDelay_ > 0 && !IsAboutToEnd(); }
 
@@ -31,7 +31,7 @@ class InGameExpController : public InGameStageObject {
   void ChooseOffer(int index);  // grants the offer and ends the choice
 
   // ---- the open box ----
-  // Opens a box and shows its content to the player. `grantedGold` is the box's gold that the player already has.
+  // Opens a box and shows its content. `grantedGold` is gold that the player has already received from this box.
   void OpenPopup_Box(const HiddenBoxData& box, const BigInteger& grantedGold = 0);
   const BoxReward& GetOpenBox() const { return openBox_; }  // has no entries if no box is open
   // Grants the gold of the open box a second time. Returns false if the player has already doubled the gold.

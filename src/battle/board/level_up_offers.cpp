@@ -25,7 +25,7 @@ LevelUpOffers::LevelUpOffers(const InGameStage& stage, int level, const std::vec
 std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
   SetCandidates();
   AddMostFrequentHero();
-  // The first stage is kept simple. Its only passive skill is Passive_HPRecovery.
+  // To keep the first stage simple, it offers no passive skill except Passive_HPRecovery.
   const bool isFirstStage = stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo == 1;
   if (isFirstStage) {
     const bool canHeal = std::erase(passives_, PassiveSkillType::Passive_HPRecovery) > 0;
@@ -53,16 +53,17 @@ std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
 std::vector<LevelUpOffers::Candidate> LevelUpOffers::FindCandidates(const InGameStage& stage) {
   std::vector<Candidate> candidates;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (const int missing = stage.Board->GetMissingBaseHeroes(hero); hero != CharacterType::None && missing > 0)
-      candidates.push_back({hero, missing});
+    if (const int missingBaseHeroes = stage.Board->GetMissingBaseHeroes(hero);
+        hero != CharacterType::None && missingBaseHeroes > 0)
+      candidates.push_back({hero, missingBaseHeroes});
   return candidates;
 }
 
 void LevelUpOffers::SetCandidates() {
   if (stage_.Board->GetBlankSlotCount() < 1) return;
   if (isMergeTutorialDone_) return void(candidates_ = FindCandidates(stage_));
-  // Before the merge tutorial, the player always gets the same three offers. So he soon has three equal heroes to
-  // merge.
+  // A merge needs three equal heroes. Before the merge tutorial, all level-ups offer the same heroes, so that the
+  // player soon has three equal ones.
   std::vector<CharacterType> deck;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None) deck.push_back(hero);
@@ -108,14 +109,15 @@ void LevelUpOffers::AddMergingHeroesForLastSlot() {
   candidates_.clear();  // the remaining heroes would fill the last slot
 }
 
-// Offers passive skills if the player has chosen several heroes in a row, and heroes after several passive skills.
+// If the player has chosen several heroes in a row, offers passive skills. If he has chosen several passive skills in a
+// row, offers heroes.
 void LevelUpOffers::AddOtherTypeAfterRepeats() {
-  constexpr int halfFullCount = 8;
+  constexpr int heroesOnHalfFullBoard = 8;
   if (pickedTypes_.size() >= 2)
-    for (int addedOffers = std::min(CountLastRepeats() - 1, maxOffers - 1); addedOffers > 0; --addedOffers)
+    for (int offersToAdd = std::min(CountLastRepeats() - 1, maxOffers - 1); offersToAdd > 0; --offersToAdd)
       pickedTypes_.back() == Skill ? AddRandomHero() : AddRandomPassive();
   const bool hasHeroOffer = std::ranges::any_of(offers_, [](const auto& offer) { return offer.Type == Character; });
-  if (!hasHeroOffer && stage_.Board->GetCharacterCount() < halfFullCount) AddRandomHero();
+  if (!hasHeroOffer && stage_.Board->GetCharacterCount() < heroesOnHalfFullBoard) AddRandomHero();
 }
 
 int LevelUpOffers::CountLastRepeats() const {
@@ -137,7 +139,7 @@ void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
   offers_.insert(offers_.begin() + insertIndex, std::move(offer));
 }
 
-// Offers the hero at `maxHeroStep`. Offers him at step 1 instead if some heroes could otherwise never merge.
+// Offers a hero of step `maxHeroStep`. If the player needs less than this for a hero of step 3, offers step 1 instead.
 void LevelUpOffers::AddHero(size_t candidateIndex, int maxHeroStep) {
   const auto [hero, missingBaseHeroes] = candidates_[candidateIndex];
   candidates_.erase(candidates_.begin() + long(candidateIndex));
@@ -162,12 +164,12 @@ void LevelUpOffers::AddRandomPassive() {
 // ---- gold ----
 
 namespace {
-// Returns the average gold of an offer in the tower or the rift.
+// Returns how much gold a level-up offers on average in the tower or the rift.
 BigInteger GetDungeonGold(const std::string& variablePrefix, int level) {
   const auto readAmount = [&](const char* variableSuffix) {
-    const TableDungeonData_Variable* row =
+    const TableDungeonData_Variable* variable =
         Table_Dungeon::Instance()->GetDungeonVariable(variablePrefix + variableSuffix);
-    return row ? row->GetAmountBigInteger() : BigInteger(0);
+    return variable ? variable->GetAmountBigInteger() : BigInteger(0);
   };
   return readAmount("_DropGold") + readAmount("_Increase_Gold") * (level - 1);
 }

@@ -19,18 +19,18 @@ class LevelUpOffers {
   // Creates the content of a hidden box.
   static BoxReward FillBox(const InGameStage& stage, const HiddenBoxData& box);
 
-  // Returns the average gold of an offer in this battle.
+  // Returns how much gold a level-up offers on average in this battle.
   static BigInteger GetAverageGold(const InGameStage& stage);
   static BigInteger RollGold(const BigInteger& baseGold);  // returns a random amount near `baseGold`
 
  private:
-  // A hero of the deck that can be offered.
+  // A hero from the player's deck who can be offered.
   struct Candidate {
     CharacterType hero;
     int missingBaseHeroes;  // see InGameCharacterController::GetMissingBaseHeroes
     // Returns whether the player needs only one more hero of step 1 to start a merge.
     bool CompletesMerge() const { return missingBaseHeroes % InGameCharacterController::heroesToMerge == 1; }
-    // Returns whether the player needs only one more hero of step 2 to start the merge to the top step.
+    // Returns whether the player needs only one more hero of step 2 to merge three of them into a hero of step 3.
     bool CompletesTopMerge() const { return missingBaseHeroes == InGameCharacterController::GetBaseHeroCount(2); }
   };
   static std::vector<Candidate> FindCandidates(const InGameStage& stage);

@@ -150,7 +150,7 @@ bool InGameSkillController::UseItem(CurrencyType itemType) {
       Stage().Wall->SetAllMonseterKnockback();
       Stage().Wall->Revive();
   }
-  // Updates the displays of the remaining uses.
+  // Updates the displayed number of remaining uses.
   UserResourceManager::RefreshResource(itemType);
   Analytics::LogDesignEvent("UseItem:" + Name(itemType));
   return true;

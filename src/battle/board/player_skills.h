@@ -32,8 +32,8 @@ class InGameSkillController : public InGameStageObject {
   int GetRemainingUses(CurrencyType itemType) const;
   // Returns whether the player can use the item now. If the item would have no effect, shows a message with the reason.
   bool RequireUsableItem(CurrencyType itemType) const;
-  // Uses one of the player's items. Returns false if this isn't possible. If the player has no such item, opens a small
-  // shop.
+  // Uses one of the player's items. Returns false if this isn't possible. If the player has no such item, opens a popup
+  // in which he can buy it.
   bool UseItem(CurrencyType itemType);
 
  private:

@@ -29,7 +29,7 @@ void MonsterMoveController_Astar::SetEnableMove(bool enable) {
   pathAgent_->canMove = enable;
 }
 
-// Cooks walk around in the kitchen. So this returns a random position there.
+// Cooks don't walk to a wall, so a trap can be anywhere in the kitchen.
 Vec2 MonsterMoveController_Astar::GetPointAhead(float, bool) const { return GetRandomPosition(); }
 
 void MonsterMoveController_Astar::StartWait() {

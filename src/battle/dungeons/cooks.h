@@ -1,4 +1,5 @@
-// The cooks in the goblins' kitchen. They walk around at random, and look hurt below half of their health.
+// The cooks in the goblins' kitchen. They walk around at random, and look hurt when they have lost half of their
+// health.
 #pragma once
 
 #include "battle/actors/monster.h"

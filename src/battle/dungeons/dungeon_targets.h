@@ -1,4 +1,4 @@
-// The targets in resource dungeons: the stone and the vault. Also the health bars of the goblins.
+// The stone and the vault, which the heroes attack in resource dungeons, and the health bars of goblins.
 #pragma once
 
 #include "battle/actors/health.h"

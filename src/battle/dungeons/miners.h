@@ -1,4 +1,4 @@
-// The goblins in the mine. They never die. A goblin without health hits the stone, and then has full health again.
+// The goblins in the mine. They never die. A goblin who has lost all his health hits the stone once, and is healed.
 #pragma once
 
 #include "battle/actors/monster.h"
@@ -30,7 +30,7 @@ class MonsterStateController_GoblinMineWorker : public MonsterStateController {
   int pendingAttacks_ = 0;
 };
 
-// Gives each attack of a hero a random target, so that the heroes make all goblins work.
+// Gives each attack of a hero a random target, so that all goblins are hit.
 class InGameMonsterDetectController_Dungeon_Stone : public InGameMonsterDetectController {
  public:
   MonsterController* GetNormalTargetMonster(MonsterController*) override { return GetRandomTargetMonster(0.2f, 0.5f); }

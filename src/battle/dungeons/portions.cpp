@@ -28,12 +28,12 @@ std::vector<InGameDropItemController_Dungeon::Portion> InGameDropItemController_
   int itemCount = 0;
   for (const auto& [type, amount] : allRewards) itemCount += amount.ToInt();
   const int itemsPerPortion = itemCount / portionCount;
-  const float extraProbability = float(itemCount % portionCount) / portionCount;
+  const float extraItemProbability = float(itemCount % portionCount) / portionCount;
   std::vector<Portion> portions(portionCount);
   for (int index = 0, undistributedItems = itemCount % portionCount; index < portionCount; ++index) {
     const bool isLastPortion = index == portionCount - 1;
     const int extraItems =
-        isLastPortion ? undistributedItems : undistributedItems > 0 && GetRandom().Float() < extraProbability;
+        isLastPortion ? undistributedItems : undistributedItems > 0 && GetRandom().Float() < extraItemProbability;
     undistributedItems -= extraItems;
     for (int item = 0; item < itemsPerPortion + extraItems; ++item) {
       const std::vector<CurrencyType> kinds = allRewards.Keys();

@@ -1,5 +1,5 @@
-// The rewards of the mine, the vault and the kitchen. The stone and the vault contain one portion. In the kitchen, each
-// dead cook drops one of ten portions.
+// The loot of the mine, the vault and the kitchen. In the kitchen, the loot is divided into ten portions, and each dead
+// cook drops one of them. In the mine and the vault, all loot is a single portion.
 #pragma once
 
 #include "battle/board/drops.h"
@@ -12,23 +12,23 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   void Clear() override;
   void SetDropItem() override;
   void DropItem(MonsterController& monster) override { DropItem(monster, 1); }
-  // Drops a part of the next portion. If `ratio` is 1, drops the whole portion.
+  // Drops a part of the monster's loot. If `ratio` is 1, drops all of it.
   void DropItem(MonsterController& monster, float ratio);
-  // Grants the items on the field, and `ratio` of the next portion. The player doesn't get these items again when he
-  // collects them.
+  // Grants all dropped loot, even if the player hasn't collected it yet. Also grants a part of the next monster's loot.
+  // For example, `ratio` 0.5 grants half of it. No loot is granted twice.
   void GrantPartOfNextPortion(float ratio);
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
   const Portion& GetDroppedItems() const { return dropped_; }
   Portion GetPartOfNextPortion(float ratio) const;  // doesn't grant anything
 
-  // Divides the rewards into ten portions with nearly the same number of items. The kinds of items are random.
+  // Divides the loot at random into ten portions with nearly the same number of items.
   static std::vector<Portion> Split(Portion allRewards);
 
  private:
-  // Increases the granted amount of this item to `totalAmount`. Does nothing if the player already has more.
+  // Grants more of this item, until the player has got `totalAmount` in this battle.
   void GrantUpTo(CurrencyType type, const BigInteger& totalAmount);
   std::vector<Portion> portions_;
-  // The total amounts since the battle began.
+  // The loot since the battle began: dropped by monsters, collected by the player, and already granted to him.
   Portion dropped_, collected_, granted_;
   size_t nextPortion_ = 0;
 };

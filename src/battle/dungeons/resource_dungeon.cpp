@@ -73,11 +73,11 @@ void InGameStage_Dungeon::GrantRewardsSoFar() {
     drops->GrantPartOfNextPortion(GetTargetDamageRatio(*this));
 }
 
-// Grants new rewards every second. So the player keeps them if the program is closed during the battle.
+// Grants new rewards every second, so that the player keeps them if he closes the game during the battle.
 void InGameStage_Dungeon::Frame(float) {
-  const int second = int(Time->CurrentTime);
-  if (IsOver || second == lastGrantSecond_) return;
-  lastGrantSecond_ = second;
+  const int currentSecond = int(Time->CurrentTime);
+  if (IsOver || currentSecond == lastGrantSecond_) return;
+  lastGrantSecond_ = currentSecond;
   GrantRewardsSoFar();
 }
 

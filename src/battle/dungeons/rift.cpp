@@ -41,51 +41,51 @@ int GetHighestStageLevel() {
 
 void InGameStage_Dungeon_Rift::Prepare() {
   int stageLevel = GetRandom().Int(1, std::max(GetHighestStageLevel(), 2)) + 1;
-  const auto findStage = [&] {
+  const auto findStageInfo = [&] {
     return Table_InGameStage::Instance()->GetInGameStageInfoData(Function::GetChapterNo(stageLevel),
                                                                  Function::GetStageNo(stageLevel));
   };
-  while (stageLevel > 1 && !findStage()) --stageLevel;
-  if (const InGameStageInfoData* stage = findStage()) WaveInfo = stage;
+  while (stageLevel > 1 && !findStageInfo()) --stageLevel;
+  if (const InGameStageInfoData* stageInfo = findStageInfo()) WaveInfo = stageInfo;
   Log("Rift Selected Level : {}-{}", WaveInfo->Chapter, WaveInfo->StageNo);
   Log("Rift Selected Spawn Index : {}", WaveInfo->SpawnInfoIndex);
   riftInfo_ = *Info;
   riftInfo_.Time = WaveInfo->Time;
   Info = &riftInfo_;
   if (placeTemplates.empty()) return;
-  const std::string& place = placeTemplates[size_t(std::max(WaveInfo->Chapter, 1) - 1) % placeTemplates.size()];
-  for (Object* placeObject : CreateObject("templates/stages/places/" + place, Owner()).Children())
-    if (const auto& name = placeObject->Name(); std::ranges::find(hiddenParts, name) != hiddenParts.end())
-      placeObject->SetActive(false);
+  const std::string& placeTemplate = placeTemplates[size_t(std::max(WaveInfo->Chapter, 1) - 1) % placeTemplates.size()];
+  for (Object* placePart : CreateObject("templates/stages/places/" + placeTemplate, Owner()).Children())
+    if (const auto& name = placePart->Name(); std::ranges::find(hiddenParts, name) != hiddenParts.end())
+      placePart->SetActive(false);
 }
 
 std::map<int, MonsterType> InGameStage_Dungeon_Rift::GetMonsterTypes() const {
   const int highestLevel = GetHighestStageLevel();
   std::map<MonsterRole, std::vector<MonsterType>> unusedTypesByRole;  // refilled when all types have been used
-  std::map<int, MonsterType> types = InGameStage::GetMonsterTypes();
-  for (auto& [no, type] : types) {
+  std::map<int, MonsterType> monsterTypes = InGameStage::GetMonsterTypes();
+  for (auto& [no, type] : monsterTypes) {
     if (GetMonsterRole(no) == MonsterRole::Goblin) continue;
     const MonsterRole role = GetMonsterRole(no) == MonsterRole::Ordinary ? MonsterRole::Ordinary : MonsterRole::Boss;
-    std::vector<MonsterType>& unusedOfRole = unusedTypesByRole[role];
-    if (unusedOfRole.empty()) unusedOfRole = Table_Monster::Instance()->GetRandomMonsterList(role, highestLevel);
-    if (unusedOfRole.empty()) continue;
-    type = GetRandom().Pick(unusedOfRole);
-    std::erase(unusedOfRole, type);
+    std::vector<MonsterType>& unusedTypes = unusedTypesByRole[role];
+    if (unusedTypes.empty()) unusedTypes = Table_Monster::Instance()->GetRandomMonsterList(role, highestLevel);
+    if (unusedTypes.empty()) continue;
+    type = GetRandom().Pick(unusedTypes);
+    std::erase(unusedTypes, type);
   }
-  return types;
+  return monsterTypes;
 }
 
-void InGameStage_Dungeon_Rift::StrengthenMonster(MonsterData& row) const {
-  const int referenceLevel = Function::ToInt(GetRiftVariable("Rift_ReferenceStageNo")), no = row.No;
+void InGameStage_Dungeon_Rift::StrengthenMonster(MonsterData& monster) const {
+  const int referenceStageLevel = Function::ToInt(GetRiftVariable("Rift_ReferenceStageNo")), no = monster.No;
   const float levelsAboveFirst = float(Setup.stageNo - 1);
   if (const MonsterData* referenceMonster = Table_Monster::Instance()->GetMonsterData(
-          Function::GetChapterNo(referenceLevel), Function::GetStageNo(referenceLevel), no))
-    row.Hp = referenceMonster->Hp, row.Damage = referenceMonster->Damage;
+          Function::GetChapterNo(referenceStageLevel), Function::GetStageNo(referenceStageLevel), no))
+    monster.Hp = referenceMonster->Hp, monster.Damage = referenceMonster->Damage;
   if (GetMonsterRole(no) == MonsterRole::Goblin) {
-    row.Hp += GetRiftVariable("Rift_IncreaseGoblinIncrease_HP") * levelsAboveFirst;
+    monster.Hp += GetRiftVariable("Rift_IncreaseGoblinIncrease_HP") * levelsAboveFirst;
   } else {
-    row.Hp *= std::pow(GetRiftVariable("Rift_IncreaseRatio_HP"), levelsAboveFirst);
-    row.Damage *= (100 + GetRiftVariable("Rift_IncreaseRatio_Damage") * levelsAboveFirst) / 100;
+    monster.Hp *= std::pow(GetRiftVariable("Rift_IncreaseRatio_HP"), levelsAboveFirst);
+    monster.Damage *= (100 + GetRiftVariable("Rift_IncreaseRatio_Damage") * levelsAboveFirst) / 100;
   }
 }
 
@@ -121,10 +121,10 @@ void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
   if (!RankDataManager::IsInstance() || UserDataManager::UserRiftData.UnsentPoint <= 0) return showResult();
   Start(SendScore(
       [](std::function<void(RankScore)> onResponse) {
-        const std::string amount = BigInteger(UserDataManager::UserRiftData.UnsentPoint).ToString();
+        const std::string sentPoints = BigInteger(UserDataManager::UserRiftData.UnsentPoint).ToString();
         RankDataManager::Instance()->SendRiftPoints(
-            [amount, onResponse = std::move(onResponse)](const RankScore& rankScore) {
-              NorvaneBigQ::SendEventLog("RiftGameEnd", std::to_string(rankScore.code), amount,
+            [sentPoints, onResponse = std::move(onResponse)](const RankScore& rankScore) {
+              NorvaneBigQ::SendEventLog("RiftGameEnd", std::to_string(rankScore.code), sentPoints,
                                         std::to_string(rankScore.rank), rankScore.score.ToString());
               onResponse(rankScore);
             });

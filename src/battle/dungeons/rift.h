@@ -30,7 +30,7 @@ class InGameStage_Dungeon_Rift : public InGameStage {
   InGameStageInfoData riftInfo_;  // the rift's row in Table_InGameStage, but with the duration of the random stage
 };
 
-// Drops the rift points in small portions, which are spread evenly over the battle's time.
+// Drops a few rift points at a time, evenly over the whole battle.
 class InGameDropItemController_Rift : public InGameDropItemController {
  public:
   void SetDropItem() override;

@@ -26,9 +26,9 @@ constexpr StageType tower = StageType::Dungeon_InfinityTower;
 }
 
 void InGameStage_Dungeon_InfinityTower::Prepare() {
-  if (const TableDungeonData_Tower* row = Table_Dungeon::Instance()->GetTowerData(Setup.stageNo)) {
-    immuneDebuffs_ = row->GetImmuneTypeList();
-    damageResistances_ = row->GetResistTypeDictionary();
+  if (const TableDungeonData_Tower* floor = Table_Dungeon::Instance()->GetTowerData(Setup.stageNo)) {
+    immuneDebuffs_ = floor->GetImmuneTypeList();
+    damageResistances_ = floor->GetResistTypeDictionary();
   }
   if (floorNumber) floorNumber->SetText(std::to_string(Setup.stageNo));
   if (resistanceNotes) ShowResistanceNotes();
@@ -78,23 +78,23 @@ std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::GetMonsterTypes() 
   return types;
 }
 
-void InGameStage_Dungeon_InfinityTower::StrengthenMonster(MonsterData& row) const {
+void InGameStage_Dungeon_InfinityTower::StrengthenMonster(MonsterData& monster) const {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
-  if (GetMonsterRole(row.No) == MonsterRole::Goblin) {
+  if (GetMonsterRole(monster.No) == MonsterRole::Goblin) {
     if (const auto* increase = table.GetDungeonVariable("InfinityTower_IncreaseGoblinIncrease_HP"))
-      row.Hp += increase->GetAmountFloat() * float(Setup.stageNo - 1);
+      monster.Hp += increase->GetAmountFloat() * float(Setup.stageNo - 1);
   } else if (const TableDungeonData_Tower* floor = table.GetTowerData(Setup.stageNo)) {
-    row.Hp *= floor->HPRatio;
-    row.Damage *= floor->DamageRatio;
+    monster.Hp *= floor->HPRatio;
+    monster.Damage *= floor->DamageRatio;
   }
 }
 
 int InGameStage_Dungeon_InfinityTower::GetIngredientCount(CurrencyType ingredient) const {
-  const TableDungeonData_TowerIngredient* row = Table_Dungeon::Instance()->GetTowerIngredient(Setup.stageNo);
+  const TableDungeonData_TowerIngredient* floorDrops = Table_Dungeon::Instance()->GetTowerIngredient(Setup.stageNo);
   int count = 0;
-  for (int no = MonsterNumber::First; row && no <= MonsterNumber::Last; ++no)
+  for (int no = MonsterNumber::First; floorDrops && no <= MonsterNumber::Last; ++no)
     if (Table_Monster::Instance()->GetMonsterDropItem(Spawner->GetGenerateMonsterType(no)) == ingredient)
-      count += row->GetDropItemCount(no);
+      count += floorDrops->GetDropItemCount(no);
   return count;
 }
 
@@ -110,17 +110,17 @@ void InGameStage_Dungeon_InfinityTower::SaveResult(bool isClear) {
 }
 
 void InGameStage_Dungeon_InfinityTower::GrantFloorReward() const {
-  const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(Setup.stageNo);
-  if (!row) return;
+  const TableDungeonData_TowerReward* floorReward = Table_Dungeon::Instance()->GetTowerRewardData(Setup.stageNo);
+  if (!floorReward) return;
   const bool wasUnclaimed = UserDataManager::UserInfinityData.ReceiveNormalReward(Setup.stageNo);
   if (!wasUnclaimed) return;
   constexpr bool isPass = false;
   for (const int rewardNo : {1, 2})
-    if (const CurrencyType type = row->GetRewardType(rewardNo, isPass); type != CurrencyType::None)
-      UserDataManager::UserResourceData.AddInGameRewardCurrency(type, row->GetRewardAmount(rewardNo, isPass));
+    if (const CurrencyType type = floorReward->GetRewardType(rewardNo, isPass); type != CurrencyType::None)
+      UserDataManager::UserResourceData.AddInGameRewardCurrency(type, floorReward->GetRewardAmount(rewardNo, isPass));
 }
 
-// Saves the victory before the leaderboard responds. The response can unlock even higher floors.
+// Saves the victory at once, because the leaderboard may respond late or never.
 void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
   std::vector<CharacterType> team;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())

@@ -7,7 +7,7 @@
 #include "engine/world/overlap.h"
 
 // Reports the event Enemy when a monster enters the collider, and EnemyLeaves when a monster leaves the collider.
-// Reports OutOfCamera at the edge of the screen.
+// Reports OutOfCamera when the collider touches the edge of the screen.
 class SkillFunction_Collision : public SkillFunction {
  public:
   bool hitOnce = false;  // reports each monster only once in a cast, and doesn't report EnemyLeaves

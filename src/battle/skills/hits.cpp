@@ -21,7 +21,7 @@ struct DebuffUpgrade {
   UpgradeAbilityType strengthUpgrade = UpgradeAbilityType::None;
 };
 using enum UpgradeAbilityType;
-constexpr DebuffUpgrade upgrades[] = {
+constexpr DebuffUpgrade debuffUpgrades[] = {
     {DebuffType::ArmorReduction_Percent, Dot_Duration_ArmorReduce, false, Dot_Value_ArmorReduce},
     {DebuffType::MoveSpeedReduction_Percent, Dot_Duration_SpeedReduce, false, Dot_Value_SpeedReduce},
     {DebuffType::Stun, Dot_Duration_Stun},
@@ -33,10 +33,10 @@ constexpr DebuffUpgrade upgrades[] = {
     {DebuffType::Miss, Dot_Duration_Miss, false, Dot_Value_Miss},
     {DebuffType::Vine, Dot_Duration_Vine}};
 
-const DebuffUpgrade* FindUpgrade(DebuffType debuff) {
-  const auto found =
-      std::find_if(std::begin(upgrades), std::end(upgrades), [&](auto& row) { return row.debuff == debuff; });
-  return found == std::end(upgrades) ? nullptr : found;
+const DebuffUpgrade* FindDebuffUpgrade(DebuffType debuff) {
+  const auto found = std::find_if(std::begin(debuffUpgrades), std::end(debuffUpgrades),
+                                  [&](auto& upgrade) { return upgrade.debuff == debuff; });
+  return found == std::end(debuffUpgrades) ? nullptr : found;
 }
 
 template <class List>
@@ -49,7 +49,7 @@ void SkillFunction_OnHit::Execute() {
   PenerateReduceRatio = 0;
   debuffPeriodSeconds_ = Skill->GetValue(debuffTimeIndex);
   debuffPeriodCount_ = Skill->GetCount(debuffCountIndex);
-  const DebuffUpgrade* upgrade = FindUpgrade(hitDebuffType);
+  const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
   if (!upgrade) return;
   if (upgrade->doesDamage)
     debuffPeriodCount_ += Skill->GetBonusCount(upgrade->durationUpgrade);
@@ -59,7 +59,7 @@ void SkillFunction_OnHit::Execute() {
 
 // Debuffs without a strength, such as Stun, don't read the column of `debuffValueIndex`.
 ColumnUse SkillFunction_OnHit::GetColumnUse(std::string_view indexField) const {
-  const DebuffUpgrade* upgrade = FindUpgrade(hitDebuffType);
+  const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
   const bool hasStrength = upgrade && upgrade->strengthUpgrade != None;
   const bool isDebuffField = indexField.starts_with("debuff"), isStrengthField = indexField == "debuffValueIndex";
   const bool hasDebuff = hitDebuffType != DebuffType::None;
@@ -105,7 +105,7 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
 // Returns the debuff's damage per period. For a debuff without damage, returns by how many percent the monster is
 // weakened.
 float SkillFunction_OnHit::GetDebuffValue(float heroDamage) const {
-  const DebuffUpgrade* upgrade = FindUpgrade(hitDebuffType);
+  const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
   if (debuffValueIndex < 1 || !upgrade) return 0;
   const float percent = Skill->GetValue(debuffValueIndex), bonusPercent = Skill->GetUpgrade(upgrade->strengthUpgrade);
   return upgrade->doesDamage ? heroDamage * percent / 100 * (1 + bonusPercent / 100) : percent + bonusPercent;
@@ -119,10 +119,10 @@ void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int periodCoun
   monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, periodCount, value, debuffPeriodSeconds_);
 }
 
-// Shows the effect of a hit. The effect is larger if the hit does more damage.
+// Shows the visual effect of a hit. This effect is larger if the hit does more damage.
 void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float scale, Vec2 position) {
-  const bool areTooManyVisible = !InGameSkillManager::Instance()->TryAddSpark();
-  if (areTooManyVisible) return;
+  const bool areTooManySparks = !InGameSkillManager::Instance()->TryAddSpark();
+  if (areTooManySparks) return;
   Effect* effect = EffectManager::Generate(hitEffectType, position);
   if (!effect) return;
   constexpr float minScale = 0.5f;
@@ -203,8 +203,8 @@ void SkillFunction_OnHit_Repeat::RemoveAppliedDebuff(const MonsterController& mo
   monster.Buff->DeregistDebuff(debuffNo);
 }
 
-// Replaces the debuff of the previous hit. The new debuff must end before the next hit, because a poison does its
-// damage at the end.
+// Replaces the debuff of the previous hit. The new debuff must end before the next hit replaces it, because poison does
+// its damage only at the end.
 void SkillFunction_OnHit_Repeat::OnHitDebuff(MonsterController& monster, int periodCount, float value) {
   const float periodSeconds =
       debuffPeriodSeconds_ > timeToNextHit_ ? debuffPeriodSeconds_ - timeToNextHit_ : debuffPeriodSeconds_;

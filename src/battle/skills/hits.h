@@ -10,7 +10,7 @@
 class SkillFunction_OnHit : public SkillFunction {
  public:
   int damageIndex = 1, debuffTimeIndex = 5, debuffCountIndex = 6, debuffValueIndex = 7;
-  // The column with a limit for the health, in percent. A hit kills each monster whose health isn't above this limit.
+  // The column with a health limit, in percent. A hit kills a monster at once if its health is at or below this limit.
   int instantDeathHPRatioIndex = 0;
   bool onceDebuff = false;  // each monster gets the debuff only once in a cast
   EffectType hitEffectType = EffectType::HitEffect_NormalHit;
@@ -73,6 +73,6 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   float timeToNextHit_ = 0, interval_ = 0;  // seconds
   int remainingHits_ = 0;
   bool isActive_ = false, isEndless_ = false;
-  // Whether a fixed step has run since Execute. Before that, monstersInside_ is still empty.
+  // Whether FixedStep has run since Execute. Before that, monstersInside_ is still empty.
   bool hasRunFixedStep_ = false;
 };

@@ -75,7 +75,7 @@ void SkillFunction_Line::SetLength(float rootDistance, float tipDistance) {
   if (tip) tip->SetWorldPosition(GetPoint(tipDistance));
 }
 
-// Places a piece of the line between two points of the path.
+// Stretches a piece of the line so that it reaches from `startDistance` to `endDistance` on the path.
 void SkillFunction_Line::StretchPiece(Object& pieceObject, float startDistance, float endDistance) const {
   const Vec2 start = GetPoint(startDistance), offset = GetPoint(endDistance) - start;
   const float ownerScale = Owner().WorldMatrix().TransformVector({1, 0}).Length();

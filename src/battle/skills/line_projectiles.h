@@ -22,7 +22,7 @@ class SkillFunction_Line : public SkillFunction {
  protected:
   void BeginPath(Vec2 start);  // replaces the path by a new one, which begins with this point
   void AddPoint(Vec2 point);
-  // Sets the visible section of the path, which also hits monsters. The parameters are distances from the path's start.
+  // Sets the section of the path that the line covers. The parameters are distances from the path's start.
   void SetLength(float rootDistance, float tipDistance);
   float Length() const { return path_.empty() ? 0 : path_.back().distance; }
   Collider* collider_ = nullptr;

@@ -28,12 +28,13 @@ Vec2 GetCurvePoint(const std::array<Vec2, 3>& path, float ratio) {
   return Function::GetBezier(path[0], path[1], path[2], ratio);
 }
 
-// Returns the approximate length of the curve, which is the sum of 30 straight lines.
+// Approximates the curve by 30 straight lines, and returns their total length.
 float GetCurveLength(const std::array<Vec2, 3>& path) {
-  constexpr int lineCount = 30;
+  constexpr int segmentCount = 30;
   float length = 0;
-  for (int i = 1; i <= lineCount; ++i)
-    length += (GetCurvePoint(path, float(i) / lineCount) - GetCurvePoint(path, float(i - 1) / lineCount)).Length();
+  for (int i = 1; i <= segmentCount; ++i)
+    length +=
+        (GetCurvePoint(path, float(i) / segmentCount) - GetCurvePoint(path, float(i - 1) / segmentCount)).Length();
   return length;
 }
 
@@ -99,7 +100,7 @@ void SkillFunction_Move::SetTarget(MonsterController& monster) {
   SetVelocity(monster.GetCenter() - Owner().WorldPosition());
 }
 
-// Also moves projectiles that have ended, because they can still be visible.
+// Also moves projectiles that have ended, because they may still be fading out.
 void SkillFunction_Move::FixedStep(float seconds) {
   if (isActive_) Advance(seconds);
 }
@@ -126,8 +127,8 @@ void SkillFunction_Move::StopAndReportArrived() {
   Notify(SkillEvent::Arrived);
 }
 
-// Turns the object into this direction. Mirrors the object if it flies to the left, because its picture would be upside
-// down.
+// Rotates the object so that it points in this direction. An object that flies to the left is also mirrored, so that
+// its picture isn't upside down.
 void SkillFunction_Move::LookTo(Vec2 direction) {
   if (!lookRotate) return;
   constexpr float maxUnmirroredAngle = 90.5f;  // a bit more than 90 degrees (straight up), because of rounding errors
@@ -163,7 +164,8 @@ void SkillFunction_Move_Bounce::Execute() {
   if (bounceTime <= 0) return Skill->Fail("has no time to bounce");
   if (!isActive_) return;
   const float flightTime = (Skill->TargetPosition - Owner().WorldPosition()).Length() / speed_;
-  // The first bounce is shorter than the others, so that a later bounce ends exactly at the target position.
+  // The first bounce is shorter than the others, so that the projectile touches the ground exactly at the target
+  // position.
   const float remainder = std::fmod(flightTime, bounceTime);
   secondsSinceBounce_ = remainder > 1e-4f ? bounceTime - remainder : 0;
 }
@@ -270,12 +272,12 @@ Vec2 SkillFunction_Move_Parabola::GetPointAheadOfMonster() const {
   if (monsters.empty()) return stage.Exp->GetRandomMapPosition();
   const size_t index = size_t(projectile ? projectile->IndexInCast : 0);
   const MonsterController& monster = *monsters[index * monsterStride % monsters.size()];
-  const bool isForThisMonster = index / monsters.size() < size_t(projectilesPerMonster);
+  const bool isAimedAtMonster = index / monsters.size() < size_t(projectilesPerMonster);
   const bool isStanding = monster.Status->MoveSpeed() <= 0 || monster.Attack->ActiveAttack;
-  if (isForThisMonster && isStanding)
+  if (isAimedAtMonster && isStanding)
     return monster.GetClosetPosition({monster.RandomPoint().x, monster.GetFeetPosition().y});
   const float multiple = float(index) * goldenRatio, progressToWall = multiple - std::floor(multiple);
-  const bool hasRandomX = !isForThisMonster;
+  const bool hasRandomX = !isAimedAtMonster;
   return monster.Move->GetPointAhead(progressToWall, hasRandomX);
 }
 

@@ -1,4 +1,5 @@
-// The parts of a skill that move a projectile. They use fixed steps, so that a battle has the same result at any speed.
+// The parts of a skill that move a projectile. They use fixed steps, so that a battle has the same result at any game
+// speed.
 #pragma once
 
 #include <array>
@@ -56,8 +57,8 @@ class SkillFunction_Move : public SkillFunction {
   Appearance* appearance_ = nullptr;
 };
 
-// Flies like SkillFunction_Move, but never down the field. If the next target is below the projectile, the projectile
-// keeps its direction.
+// Flies like SkillFunction_Move, but never downwards. If the next target is below the projectile, the projectile keeps
+// its direction.
 class SkillFunction_Move_Electic : public SkillFunction_Move {
  public:
   void SetTarget(MonsterController& monster) override;
@@ -78,11 +79,12 @@ class SkillFunction_Move_Between : public SkillFunction_Move {
   bool isReturning_ = false;
 };
 
-// Bounces like a ball to the target position, and on from there. Reports the event Arrived at each landing.
+// Bounces like a ball to the target position, and then further in the same direction. Reports the event Arrived at each
+// landing.
 class SkillFunction_Move_Bounce : public SkillFunction_Move {
  public:
   Ref<Object> ball;                        // the object that goes up and down; the collider stays on the ground
-  float height = 1.2f, bounceTime = 0.5f;  // units and seconds of one bounce
+  float height = 1.2f, bounceTime = 0.5f;  // the height of a bounce in units, and its duration in seconds
   FIELDS_AFTER(SkillFunction_Move, ball, height, bounceTime)
   void Execute() override;
 
@@ -93,7 +95,8 @@ class SkillFunction_Move_Bounce : public SkillFunction_Move {
   float secondsSinceBounce_ = 0;
 };
 
-// Flies to the target in a curve, and then straight on. With `targetRange`, the next projectile gets a new target.
+// Flies to the target in a curve, and then straight on. With `targetRange`, each projectile of a cast has its own
+// target.
 class SkillFunction_Move_Curve : public SkillFunction_Move {
  public:
   Vec2 middleRangeX{1, 2};             // the smallest and the largest bend of the curve, in units
@@ -131,7 +134,7 @@ class SkillFunction_Move_Boomerang : public SkillFunction_Move {
   bool isReturning_ = false;
 };
 
-// Falls from above to the object's position in the template. Then reports the event Arrived.
+// Falls from above to the object's position in the template, and reports the event Arrived there.
 class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
  public:
   Rect randomPos{{-1, 7}, {1, 8}};  // the area of the random start position, relative to the position in the template
@@ -146,8 +149,8 @@ class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
   Vec2 targetPosition_;
 };
 
-// Flies in a high arc to the target position. With `landsAheadOfMonster`, lands in front of a monster instead. Then
-// reports the event Arrived.
+// Flies in a high arc to the target position, and reports the event Arrived when it lands. With `landsAheadOfMonster`,
+// it lands in front of a monster instead.
 class SkillFunction_Move_Parabola : public SkillFunction_Move {
  public:
   float height = 2.5f;
@@ -166,7 +169,8 @@ class SkillFunction_Move_Parabola : public SkillFunction_Move {
   float elapsedSeconds_ = 0, flightSeconds_ = 0;
 };
 
-// Follows the target. If the target dies, flies to the place of its death. Then reports the event Arrived.
+// Follows the target, and reports the event Arrived when it reaches the target. If the target dies, flies to the place
+// of its death.
 class SkillFunction_Move_Trace : public SkillFunction_Move {
  public:
   void Execute() override;

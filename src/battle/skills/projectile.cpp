@@ -32,7 +32,7 @@ void SkillFunction_Copy::Initialize(SkillController& skillController) {
     if (!dynamic_cast<const Particles*>(visual)) visuals_.push_back(visual);
 }
 
-// Adds the parts of `object` and of all objects below it to `phase`.
+// Adds the parts of `object` and of all its child objects to `phase`.
 void SkillFunction_Copy::CollectParts(Object& object, Phase& phase) {
   const bool isOtherProjectile = object.Get<SkillFunction_Copy>() != nullptr;
   if (isOtherProjectile) return;  // the other projectile collects its own parts
@@ -112,7 +112,7 @@ bool SkillFunction_Copy::IsVisible() const {
   });
 }
 
-bool SkillFunction_Copy::IsOnScreen() const {
+bool SkillFunction_Copy::IsMovingNearScreen() const {
   const Phase* phase = FindPhase(currentPhase_);
   if (!phase) return false;
   const Rect visibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
@@ -127,9 +127,9 @@ bool SkillFunction_Copy::IsOnScreen() const {
 
 Routine SkillFunction_Copy::Disappear(ProjectileEnd end) {
   constexpr float fadeTime = 0.2f, checkInterval = 0.05f;
-  if (end == ProjectileEnd::FliesOn && IsOnScreen()) {
+  if (end == ProjectileEnd::FliesOn && IsMovingNearScreen()) {
     constexpr int maxChecks = 80;
-    for (int i = 0; i < maxChecks && IsOnScreen(); ++i) co_await Seconds(checkInterval);
+    for (int i = 0; i < maxChecks && IsMovingNearScreen(); ++i) co_await Seconds(checkInterval);
   } else {
     if (!appearance_) appearance_ = &Appearance::GetOrAdd(Owner());
     for (float remaining = fadeTime; remaining > 0; remaining -= GetWorld().time.frameSeconds) {

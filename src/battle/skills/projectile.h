@@ -48,7 +48,7 @@ class SkillFunction_Copy : public SkillFunction {
   Vec2 randomTimeRange;    // the smallest and the largest additional delay, in seconds
 
   // These fields are for the action Collide, which is used when a shot touches a monster. With `penetrationHit`, the
-  // shot flies through all monsters and hits them. Otherwise the shot ends after one hit, or after the number of hits
+  // shot flies through all monsters and hits them. Without it, the shot ends after one hit, or after the number of hits
   // in the column of `penetrationHitCountIndex`. The column of `penetrationDamageReduceIndex` says by how many percent
   // each hit reduces the damage of the next hit. With `boom` or an upgrade, the shot explodes: it begins the phase
   // `boomObject` instead of the last hit.
@@ -82,7 +82,8 @@ class SkillFunction_Copy : public SkillFunction {
   // Returns the first part of type Part in the present phase, or null.
   template <class Part>
   Part* Find() const;
-  // Ends the projectile after its last hit. A projectile with only one hit disappears at once.
+  // Ends the projectile after its last hit. The projectile fades out if it has hit several monsters. Otherwise it
+  // disappears immediately.
   void ReturnFromHit() { CopyReturn(hitCount_ > 1 ? ProjectileEnd::Fades : ProjectileEnd::AtOnce); }
   Object* currentPhase_ = nullptr;  // null before the first phase
   int hitCount_ = 0;                // how many monsters this projectile has hit so far
@@ -100,7 +101,7 @@ class SkillFunction_Copy : public SkillFunction {
   Routine BeginFirstPhaseAfter(float seconds);
   void SlideInFromMuzzle();  // draws the projectile as if it came from the hero's tool
   bool IsVisible() const;
-  bool IsOnScreen() const;  // returns whether an object that flies is still on the screen
+  bool IsMovingNearScreen() const;  // returns whether an object that flies is still on the screen
   Routine Disappear(ProjectileEnd end);
   void Deactivate();
 

@@ -47,7 +47,8 @@ class SkillController : public PoolItem {
 
   const std::string& SkillName() const { return Owner().Name(); }
 
-  // The values of the cast. They are copies, because the hero may no longer exist while his projectiles still fly.
+  // Data about the use of the skill that fired these projectiles. The hero's data is copied, because the hero may
+  // disappear before the projectiles hit.
   Handle<MonsterController> TargetUnit;
   Vec2 TargetPosition, CasterPosition;
   Vec2 MuzzlePosition;  // the end of the hero's tool, from which the projectiles seem to fly
@@ -61,7 +62,7 @@ class SkillController : public PoolItem {
   int GetBonusCount(UpgradeAbilityType type) const;  // returns the same value, rounded
 
   // Moves TargetPosition to a random monster, and returns the monster. Returns null if no monster is in range.
-  // `targetRange` selects a part of the monsters: {0, 0.5} is the half that arrived first.
+  // `targetRange` selects a part of the monsters: {0, 0.5} is the half that came into range first.
   MonsterController* PickTarget(Vec2 targetRange);
 
   SkillOrigin origin = SkillOrigin::Caster;
@@ -69,7 +70,7 @@ class SkillController : public PoolItem {
   Vec2 Matrix{1.5f, 1};               // width and height of round areas: circles on the ground look like ellipses
   float maxCastSeconds = 30;          // a longer cast ends with an error, unless maxCasts is set
   bool fromMuzzle = true;             // whether the projectiles seem to fly from the hero's tool
-  // The largest number of casts of this skill at the same time. A further cast ends the oldest cast. 0: no limit.
+  // How many casts of this skill can be active at the same time. A further cast ends the oldest one. 0: no limit.
   int maxCasts = 0;
   FIELDS(origin, reviseMoving, reviseStanding, Matrix, maxCastSeconds, fromMuzzle, maxCasts)
 
@@ -107,7 +108,7 @@ class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
   void Return(SkillController& skill) { pool_.Return(skill); }
   void Clear() { pool_.Clear(); }
 
-  // Returns true only at the first call with this error.
+  // Returns false if this error was already logged.
   bool RememberError(const std::string& error) { return reportedErrors_.insert(error).second; }
 
   // Returns whether a hit may show its effect. The number of effects in each tenth of a second is limited.

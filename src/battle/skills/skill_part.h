@@ -25,7 +25,7 @@ class SkillFunction : public Component {
   // Called only once, when the object of the skill is created.
   virtual void Initialize(SkillController& skillController) { Skill = &skillController; }
   virtual void Execute() {}  // called each time that the part starts
-  virtual void OnEnded() {}  // called when the projectile has ended, but fades out or flies off the screen
+  virtual void OnEnded() {}  // called when the projectile has ended, but is still visible
   virtual void Clear() {}    // called when all projectiles of the cast have ended
   // Sets the projectile's direction of flight. The vector can have any length.
   virtual void SetDirection(Vec2 /*direction*/) {}
@@ -38,7 +38,7 @@ class SkillFunction : public Component {
  protected:
   bool IsPlaying() const;    // returns false when the projectile has ended
   bool IsFadingOut() const;  // returns true when the projectile has ended, but is still visible
-  // Reports an event to the projectile. `other` is the collider of the touched monster. `clipEvent` is the name of a
-  // clip's event.
+  // Reports an event to the projectile. `other` is the collider of the touched monster. `clipEvent` is the name of the
+  // event in an animation clip.
   void Notify(SkillEvent event, Collider* other = nullptr, std::string_view clipEvent = {});
 };

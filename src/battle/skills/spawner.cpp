@@ -52,7 +52,8 @@ void SkillFunction_CopyExecute::SetProjectileCount(int newCount) {
   }
   while (int(projectiles_.size()) < newCount) {
     const int no = int(projectiles_.size());
-    // A projectile must not move along with the phase of the projectile that launched it.
+    // A spawner inside a projectile can move. New projectiles must not move with the spawner, so they aren't its child
+    // objects.
     Object& parent = projectile ? projectile->Owner() : Owner();
     SkillFunction_Copy& newProjectile =
         *::CopyObject(*templates_[size_t(no) % templates_.size()], parent).Get<SkillFunction_Copy>();
@@ -111,8 +112,8 @@ void SkillFunction_CopyExecute::GetAnglePositions() {
   const float angleStep = (angleRange.y - angleRange.x) / float(connected ? groupSize_ : groupSize_ - 1);
   constexpr float upAngle = 90;
   float firstAngle = angleRange.x + (pointsToTarget ? AngleOf(targetDirection) - upAngle : 0);
-  // With an even number of projectiles, none of them points exactly to the target. So the fan is turned until one
-  // projectile does.
+  // The projectiles spread like a fan. If their number is even, the target is in the gap between the middle two. So the
+  // fan is turned until one projectile points to the target.
   constexpr float maxHitStep = 4;  // degrees; with smaller steps, the projectiles in the middle still hit the target
   const bool couldMissTarget = groupSize_ % 2 == 0 && std::abs(angleStep) > maxHitStep;
   if (pointsToTarget && !connected && couldMissTarget) firstAngle -= angleStep / 2;

@@ -36,7 +36,7 @@ void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunct
   MonsterController* nextMonster = canJump ? GetNearMonster(monster) : nullptr;
   if (!nextMonster) return ReturnFromHit();
   if (leap.Get() != currentPhase_) BeginPhase(leap.Get());
-  if (auto* move = Find<SkillFunction_Move>()) move->SetTarget(*nextMonster);
+  if (auto* nextMover = Find<SkillFunction_Move>()) nextMover->SetTarget(*nextMonster);
 }
 
 MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterController* previousMonster) {

@@ -25,7 +25,7 @@ class SkillFunction_Copy_Leap : public SkillFunction_Copy {
   std::vector<Collider*> foundColliders_;
 };
 
-// Increases the attack power of some random heroes for some seconds.
+// Increases the attack power of random heroes for a limited time.
 class SkillFunction_Copy_Buff : public SkillFunction_Copy {
  public:
   BuffType buffType = BuffType::OniBuff;
@@ -47,7 +47,7 @@ class SkillFunction_Copy_Buff : public SkillFunction_Copy {
   float remainingTime_ = 0;
 };
 
-// Stops the battle's clock while the object of this part is active. No monsters spawn while the clock stands still.
+// Stops the battle's clock while the object that has this component is active. No monsters spawn during this time.
 class SkillFunction_HoldClock : public SkillFunction {
  public:
   void Execute() override { SetClockPaused(true); }

@@ -23,7 +23,7 @@ class SkillFunction_ActiveSound : public SkillFunction {
   void ActiveSound() const;
 };
 
-// Reports each event of the object's clip as SkillEvent::Event.
+// Reports each event in the object's animation clip as SkillEvent::Event.
 class SkillFunction_Animator : public SkillFunction {
  public:
   void Initialize(SkillController& skillController) override;
@@ -54,7 +54,7 @@ class SkillFunction_ShowLater : public SkillFunction {
   Routine ShowAfterDelay();
 };
 
-// Plays the particles of the object and of all objects below it. Reports the event Time when all particles have
+// Plays the particles of the object and of all its child objects. Reports the event Time when all particles have
 // vanished.
 class SkillFunction_Particle : public SkillFunction {
  public:

@@ -13,8 +13,7 @@
 
 struct SkillData;
 
-// The values with which a hero casts a skill. Each cast has a copy, because the hero may disappear before the skill
-// hits.
+// The damage and the upgrades of a hero's skill. Each cast has a copy, because the hero may disappear before it hits.
 struct SkillDataInfo {
   float Damage = 0;         // the hero's attack damage; the skill's row says how many percent of it a hit does
   float BossAddDamage = 0;  // added to Damage if the target is a boss

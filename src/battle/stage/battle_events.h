@@ -1,5 +1,5 @@
-// The signals of a running battle. The display, the popups and the tutorials listen to them. The battle also works
-// without listeners.
+// The signals of a running battle. The battle screen, the popups and the tutorials listen to them. The battle also
+// works without listeners.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,7 @@ struct BoxReward {
   std::string id;
   bool isLucky = false;
   std::vector<LevelUpDataInfo> entries;
-  BigInteger gold;  // the gold in a lucky box, without the gold that the player can win in it
+  BigInteger gold;  // only in lucky boxes: gold in addition to the entries
 };
 
 struct BattleEvents {
@@ -23,16 +23,16 @@ struct BattleEvents {
   Signal<> boxOpened;            // handled with InGameExpController::GetOpenBox and GrantOpenBox
   Signal<> reviveOffered;        // handled with InGameSkillController::UseItem or InGameWallController::DeclineRevive
 
-  // ---- events that the display announces ----
+  // ---- events that are announced on the screen ----
   Signal<MonsterType> bossHourStarted;
   Signal<> bossHourEnded;
   Signal<> rushHourStarted;
-  Signal<CharacterType> heroUpgraded;  // a hero has reached the top step
+  Signal<CharacterType> heroUpgraded;  // a hero has reached step 3, the highest step
   Signal<bool> clockStoppedChanged;    // true: the battle's clock stops until the field is empty; false: it goes on
 
   Signal<CharacterType> heroSpawned;
   Signal<> recipeCollected;
-  // Tutorials set this function to pause merges. At the end, they must call
+  // Tutorials set this function to pause merges. When the pause ends, the tutorial must call
   // InGameCharacterController::CheckCharacterMerge.
   std::function<bool()> areMergesPaused;
   Signal<bool, float> battleEnded;  // whether the player has won, and the seconds until the result page opens

@@ -23,7 +23,7 @@ Vec2 InGameCameraController::GetCollectTargetPosition() const {
 
 void InGameCameraController::SetActiveTutorialCover(bool active) {
   if (active && !cover_) cover_ = CreateObject("templates/stages/places/cover", stageCamera->Owner());
-  if (cover_) cover_->Get<ClipPlayer>()->Play(active ? "ui/lesson#dark" : "ui/lesson#light");
+  if (cover_) cover_->Get<ClipPlayer>()->Play(active ? "ui/tutorial#dark" : "ui/tutorial#light");
 }
 
 void InGameCameraController::Shake(float maxDistance, float seconds) {
@@ -91,7 +91,7 @@ void SmallOverBoard::Frame(float) {
 }
 
 void SmallOverBoard::UpdateScale() {
-  // The parent is at the same point, and its position is already calculated.
+  // Uses the parent's position, because it is the same and is already calculated.
   const float y = Owner().Parent()->WorldPosition().y;
   const float progress = (y - heights.x) / (heights.y - heights.x);
   const float scale = size + (1 - size) * std::clamp(progress, 0.f, 1.f);

@@ -14,18 +14,19 @@ class InGameCameraController : public InGameStageObject {
   void SetActiveTutorialCover(bool active);      // darkens everything except the layer "Tutorial"
   void Shake(float maxDistance, float seconds);  // shakes the view, but not the camera's own position
 
-  // Returns the point to which collected items fly. The display sets this function.
+  // Returns the point to which collected items fly. The battle screen sets this function.
   std::function<Vec2()> getCollectTarget;
 
   Ref<::Camera> stageCamera;
-  Rect field{{-5, -11}, {5, 7.6f}};  // the part of the world that is visible on every screen
+  Rect field{{-5, -11}, {5, 7.6f}};  // the part of the world that is visible on screens of any shape
   FIELDS(stageCamera, field)
 
  private:
   Handle<Object> cover_;
 };
 
-// Shakes the camera's view when the object of this component appears. Used in the templates of skills and effects.
+// Shakes the camera's view when the object that has this component appears. Used in the templates of skills and
+// effects.
 class StageShake : public Component {
  public:
   float delay = 0;      // seconds until the shaking starts
@@ -54,7 +55,7 @@ class InGameColliderController : public InGameStageObject {
   Rect visibleArea_;
 };
 
-// Keeps its object at the left or right edge of the screen, also on wide screens.
+// Keeps its object at the left or right edge of the screen, however wide the screen is.
 class AtScreenEdge : public Component {
  protected:
   void OnCreated() override;

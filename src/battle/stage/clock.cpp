@@ -16,12 +16,12 @@ COMPONENT(InGameTimeController)
 
 namespace {
 constexpr float speeds[] = {1, 1.5f, 2, 3, 4, 5, 6};
-constexpr float boxCountdownTime = 30;  // the display counts down the last 30 seconds until a box appears
+constexpr float boxCountdownTime = 30;  // the screen shows a countdown for the last 30 seconds until a box appears
 constexpr int fastMusicTime = 10;       // the music is faster in the last 10 seconds of a resource dungeon
 
-// Returns the game speed for a saved speed step. Two of the steps need the item InGameSpeedX3. Without this item,
-// returns 1.
-float GetSpeed(int speedStep) {
+// Returns the game speed for `speedStep`, the saved setting from 1 to 7. The settings 4 and 7 need the item
+// InGameSpeedX3. Without this item, their speed is 1.
+float GetAvailableSpeed(int speedStep) {
   if (speedStep < 1 || speedStep > int(std::size(speeds))) return 1;
   const bool needsItem = speedStep == 4 || speedStep == 7;
   const bool hasItem = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
@@ -31,13 +31,13 @@ float GetSpeed(int speedStep) {
 
 void InGameTimeController::Initialize() {
   CurrentTime = 0;
-  timeScale_ = GetSpeed(UserDataManager::BattleSpeedStep());
-  for (const auto& [second, rows] :
+  timeScale_ = GetAvailableSpeed(UserDataManager::BattleSpeedStep());
+  for (const auto& [spawnSecond, spawnRows] :
        Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex))
-    for (const InGameStageSpawnInfoData* row : rows) {
-      const bool isBoxWithCountdown = row->IsBox() && row->RushHour;
+    for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
+      const bool isBoxWithCountdown = spawnRow->IsBox() && spawnRow->RushHour;
       if (!isBoxWithCountdown) continue;
-      boxTimes_.push_back(float(second));
+      boxTimes_.push_back(float(spawnSecond));
       break;
     }
   InGameDelegateController& delegates = *Stage().Delegate;
@@ -84,7 +84,7 @@ void InGameTimeController::SetPause(bool pause) {
   Stage().Delegate->TimeScaleInfoChange.Execute();
 }
 
-// Updates the speed of the game. Also adjusts the fixed steps, so that a battle has the same result at any speed.
+// Updates the speed of the game. Also adjusts the fixed steps, so that a battle has the same result at any game speed.
 void InGameTimeController::SetTimeScale() {
   Time& time = GetWorld().time;
   const bool isSlow = slowMotionSeconds_ >= 0;
@@ -96,7 +96,7 @@ void InGameTimeController::SetTimeScale() {
   UpdateMute();
 }
 
-// Mutes the sound effects during the slow motion after a boss's death. A pause isn't muted, because popups have sounds.
+// Mutes the sound effects during the slow motion after a boss's death, but not while the battle is paused.
 void InGameTimeController::UpdateMute() {
   const bool shouldMute = slowMotionSeconds_ >= 0 && !IsPaused;
   const bool wasMuted = std::exchange(isMuted_, shouldMute);
@@ -145,7 +145,7 @@ void InGameTimeController::Frame(float seconds) {
   if (GameStart) EndIfTimeIsUp();
 }
 
-// Notifies the displays of the rush hour and of the countdown to the next box.
+// Updates the display of the rush hour and of the countdown to the next box.
 void InGameTimeController::NotifyAlarms() {
   if (wasRushHour_ || IsRushHour()) Stage().Delegate->RushHourInfoChange.Execute();
   wasRushHour_ = IsRushHour();
@@ -155,7 +155,7 @@ void InGameTimeController::NotifyAlarms() {
   }
 }
 
-// Starts the waves of all seconds after `previousSecond`. A slow frame can last for several seconds.
+// Starts the monster waves of each second since the previous frame. A slow frame can last several seconds.
 void InGameTimeController::OnSecondsPassed(int previousSecond, int presentSecond) {
   if (presentSecond <= previousSecond) return;
   for (int second = previousSecond + 1; second <= presentSecond; ++second) Stage().Spawner->ActiveSpawnWave(second);

@@ -22,12 +22,12 @@ class InGameTimeController : public InGameStageObject {
   bool IsRushHour() const { return CurrentTime >= RushHourStartTime && CurrentTime < RushHourEndTime; }
 
   bool GameStart = false;      // true from the start to the end of the battle
-  bool TimeFlow = true;        // false: the clock stands still until the field is empty
+  bool TimeFlow = true;        // false: the clock stands still until all monsters are dead
   bool TimeFlow_Skill = true;  // false: the clock stands still because of a skill
   bool IsPaused = false;       // true while a popup or a choice is open, and while the player drags a hero
   float CurrentTime = 0;       // seconds since the start of the battle
   float RushHourStartTime = 0, RushHourEndTime = 0;
-  float BerserkTime = 0;  // seconds until the bonus of the sauce ends
+  float BerserkTime = 0;  // seconds until the bonus of InGameItem_Berserk ends
 
   float bossDieTimeScaleAnimationTime = 1.2f;  // the length of the slow motion, in real seconds
   Curve bossDieTimeScaleAnimationCurve{{{0, 0.25f}, {0.7f, 0.3f}, {1, 1}}};

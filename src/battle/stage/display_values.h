@@ -1,4 +1,4 @@
-// The values that the battle's display shows. A DelegateSet calls new listeners at once with the present values.
+// The values that the battle screen shows. Each value has a DelegateSet that tells listeners when the value changes.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -15,7 +15,7 @@ class InGameDelegateController : public InGameStageObject {
   DelegateSet<float, float> ExpInfoChange;        // the present experience, and what the next level needs
   DelegateSet<float, float, float> HpInfoChange;  // the wall's present health, its maximum, and its shield
   DelegateSet<float> TimeInfoChange;              // the battle's time in seconds, sent each second
-  // The living bosses. There is no event when the last boss has died.
+  // The living bosses. Listeners aren't called when the last boss dies.
   DelegateSet<const std::vector<Handle<MonsterController>>&> BossInfoChange;
   DelegateSet<float, float> RushHourInfoChange;  // the remaining seconds of the rush hour, and its length
   DelegateSet<float> BoxTimerInfoChange;         // seconds until the next box

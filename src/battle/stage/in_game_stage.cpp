@@ -73,10 +73,10 @@ float InGameStage::GetResistReduceDamageRatio(AttributeType type) const {
 }
 
 std::map<int, MonsterType> InGameStage::GetMonsterTypes() const {
-  std::map<int, MonsterType> types;
-  if (const auto* rows = Table_Monster::Instance()->GetMonsterData(WaveInfo->Chapter, WaveInfo->StageNo))
-    for (const auto& [no, row] : *rows) types[no] = row->MonsterType;
-  return types;
+  std::map<int, MonsterType> monsterTypes;
+  if (const auto* monsterRows = Table_Monster::Instance()->GetMonsterData(WaveInfo->Chapter, WaveInfo->StageNo))
+    for (const auto& [no, monsterRow] : *monsterRows) monsterTypes[no] = monsterRow->MonsterType;
+  return monsterTypes;
 }
 
 void InGameStage::OnMonsterDied() { Exp->CountKill(); }
@@ -148,7 +148,7 @@ void InGameStage::SendEndStatistics(bool isClear) const {
                               Setup.stageNo);
 }
 
-// Sends the result of the player's first battle in a new stage.
+// Sends the result of the player's first battle in a new stage to the analytics service.
 void InGameStage::SendFirstTryStatistics(std::string_view result) const {
   const bool isFirstTry = UserDataManager::LastStagePlayCount() == 1;
   if (IsNormal() && IsNextStage() && isFirstTry)

@@ -18,7 +18,7 @@
 struct InGameStageInfoData;
 struct MonsterData;
 
-// The first four values are commands. Play and Stop are the states between two commands.
+// The first four values are commands. After each command, the state becomes Play or Stop.
 #define IN_GAME_STATES(X) X(GameStart, 0) X(GamePause, 1) X(GameContinue, 2) X(GameEnd, 3) X(Play, 10) X(Stop, 11)
 ENUM(InGameState, int, IN_GAME_STATES)
 

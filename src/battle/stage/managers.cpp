@@ -51,7 +51,7 @@ void InGameManager::Clear() {
 // ---- its stage ----
 
 namespace {
-// Returns the number of the battle's row in Table_InGameStage. Only normal stages have their own rows.
+// Returns the stage number of this battle in Table_InGameStage. In the tower, many floors have the same stage number.
 int GetStageRowNo(const BattleSetup& setup) {
   if (setup.stageType == StageType::Dungeon_Rift) return 1;
   if (setup.stageType != StageType::Dungeon_InfinityTower) return setup.stageNo;
@@ -59,7 +59,7 @@ int GetStageRowNo(const BattleSetup& setup) {
 }
 
 // Returns the row of this stage. If the row is missing, returns the row of the nearest stage in the chapter.
-const InGameStageInfoData* FindNearestRow(int chapter, int stageNo) {
+const InGameStageInfoData* FindNearestStageRow(int chapter, int stageNo) {
   const Table_InGameStage& table = *Table_InGameStage::Instance();
   const InGameStageInfoData* row = table.GetInGameStageInfoData(chapter, stageNo);
   for (int distance = 1; !row && distance < Function::GetStageCount(); ++distance) {
@@ -80,7 +80,7 @@ void InGameStageManager::LoadStage(const BattleSetup& setup, const std::function
   } else {
     playedSetup.chapterNo = int(setup.stageType);
   }
-  const InGameStageInfoData* stageRow = FindNearestRow(playedSetup.chapterNo, GetStageRowNo(playedSetup));
+  const InGameStageInfoData* stageRow = FindNearestStageRow(playedSetup.chapterNo, GetStageRowNo(playedSetup));
   const Template* stageTemplate = Template::Load(
       "templates/stages/" + (isNormal ? fmt::format("chapter{:03}", playedSetup.chapterNo) : Name(setup.stageType)));
   if (!stageRow || !stageTemplate)
@@ -132,16 +132,16 @@ void InGameExpManager::Initialize() {
   Object& orbParent = Owner().AddChild("Experience");
   orbs_.SetParent(orbParent);
   boxes_.SetParent(orbParent);
-  for (const ExpData& size : expDatas)
-    orbs_.Add(size.ExpType, Template::Load("templates/pickups/exp-" + Name(size.ExpType)));
+  for (const ExpData& orbSize : expDatas)
+    orbs_.Add(orbSize.ExpType, Template::Load("templates/pickups/exp-" + Name(orbSize.ExpType)));
   for (const HiddenBoxData& box : Table_Skill::Instance()->HiddenBox)
     boxes_.Add(box.ID, Template::Load("templates/pickups/" + box.ID));
 }
 
 ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
-  ExpType size = ExpType::Small;
-  for (size_t i = 1; i < expDatas.size() && expDatas[i].Exp <= exp; ++i) size = expDatas[i].ExpType;
-  return orbs_.Generate(size, position, exp);
+  ExpType orbSize = ExpType::Small;
+  for (size_t i = 1; i < expDatas.size() && expDatas[i].Exp <= exp; ++i) orbSize = expDatas[i].ExpType;
+  return orbs_.Generate(orbSize, position, exp);
 }
 
 BoxObject* InGameExpManager::GenerateBox(const std::string& boxID, Vec2 position, bool killsMonsters) {

@@ -15,11 +15,11 @@ class InGameManager : public SceneSingleton<InGameManager> {
   Routine OnLoad(std::function<void(float)> progress);
   void SetStage(const BattleSetup& setup) { setup_ = setup; }
   const BattleSetup& GetSetup() const { return setup_; }
-  // Starts the battle when everything is loaded. Creates no InGameStage if the tables have no row for the stage.
+  // Called when everything is loaded. Starts the battle if the tables have a row for the stage.
   void LoadProcessComplete();
   void Clear();  // ends the battle and destroys the stage
 
-  Signal<> battleStarting;  // sent before the first event of the battle, so that the display can subscribe to events
+  Signal<> battleStarting;  // sent before the first event of the battle, so that the battle screen can subscribe
 
  private:
   BattleSetup setup_;
@@ -31,7 +31,7 @@ class InGameStageManager : public SceneSingleton<InGameStageManager> {
   void LoadStage(const BattleSetup& setup, const std::function<void()>& onInitialized);
   void UnloadStage();
 
-  // The light templates for the stages of a chapter. An empty name means daylight.
+  // The name of the light template for each stage of a chapter. An empty name means daylight.
   std::vector<std::string> lightTemplates;
   FIELDS(lightTemplates)
 

@@ -54,8 +54,8 @@ MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(Monster
   if (reachableMonsters_.empty()) return nullptr;
   for (size_t i = 0; i < std::min<size_t>(2, reachableMonsters_.size()); ++i)
     if (previousTarget && reachableMonsters_[i] == previousTarget) return previousTarget;
-  const bool choosesSecond = reachableMonsters_.size() > 1 && GetRandom().Float() < 0.1f;
-  return reachableMonsters_[choosesSecond ? 1 : 0];
+  const bool choosesSecondMonster = reachableMonsters_.size() > 1 && GetRandom().Float() < 0.1f;
+  return reachableMonsters_[choosesSecondMonster ? 1 : 0];
 }
 
 MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float startRatio, float endRatio) {

@@ -21,8 +21,8 @@ class InGameMonsterDetectController : public InGameStageObject {
   // Returns the target for a normal attack: one of the first two monsters in range. Keeps `previousTarget` if possible.
   // Returns null if no monster is in range.
   virtual MonsterController* GetNormalTargetMonster(MonsterController* previousTarget);
-  // Returns a random monster from a part of the sorted monsters. For example, 0 and 0.5 select the first half. Returns
-  // null if no monster is in range.
+  // Returns a random monster from a part of the monsters in range. For example, 0 and 0.5 select the half that came
+  // into range first. Returns null if no monster is in range.
   MonsterController* GetRandomTargetMonster(float startRatio, float endRatio);
 
  protected:
@@ -31,5 +31,5 @@ class InGameMonsterDetectController : public InGameStageObject {
  private:
   bool IsHiddenBehindClock(const MonsterController& monster) const;  // can be true only for bosses
   std::vector<MonsterController*> reachableMonsters_;
-  std::vector<MonsterController*> hiddenBosses_;  // the bosses in range that the clock of the display still hides
+  std::vector<MonsterController*> hiddenBosses_;  // the bosses that are still behind the clock on the screen
 };

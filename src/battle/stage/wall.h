@@ -46,7 +46,7 @@ class InGameWallController : public InGameStageObject {
   bool IsReviveOffered() const;
   void DeclineRevive();            // ends the battle
   void Revive();                   // resumes the battle with the spare wall
-  void SetAllMonseterKnockback();  // shows only the effect; the spawner pushes the monsters
+  void SetAllMonseterKnockback();  // shows the shock wave; the spawner pushes the monsters
 
   // ---- visuals ----
   void SetWall(float healthRatio);  // shows how damaged the wall is

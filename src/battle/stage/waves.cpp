@@ -16,7 +16,7 @@
 
 COMPONENT(InGameMonsterSpawnController)
 
-constexpr float alarmTime = 2;      // how long the display announces a boss or a rush hour, in seconds
+constexpr float alarmTime = 2;      // how long a boss or a rush hour is announced on the screen, in seconds
 constexpr int rushHourLength = 30;  // seconds
 
 const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::Schedule() const {
@@ -33,8 +33,8 @@ void InGameMonsterSpawnController::Initialize() {
   monsterTypes_ = Stage().GetMonsterTypes();
   ReadSchedule();
   EnableSpawn = true;
-  for (const auto& [second, rows] : Schedule())
-    if (second < 0) ActiveSpawnWave(second);  // these monsters are on the field from the start
+  for (const auto& [spawnSecond, spawnRows] : Schedule())
+    if (spawnSecond < 0) ActiveSpawnWave(spawnSecond);  // these monsters are on the field from the start
   for (const Handle<MonsterController>& monster : monsters_)
     monster->Owner().SetWorldPosition(monster->Owner().WorldPosition() - Vec2{0, startDistance});
   EnableSpawn = false;
@@ -43,13 +43,14 @@ void InGameMonsterSpawnController::Initialize() {
 void InGameMonsterSpawnController::ReadSchedule() {
   if (Schedule().empty() && !Stage().IsResourceDungeon())
     LogError("stage {}: there are no waves {}", Stage().WaveInfo->Name(), Stage().WaveInfo->SpawnInfoIndex);
-  for (const auto& [second, rows] : Schedule())
-    for (const InGameStageSpawnInfoData* row : rows) {
-      LogRowErrors(*row);
-      AllMonsterCount += row->SpawnCount * row->SpawnRepeat;
-      const bool willBossAppear = row->Boss && row->SpawnRepeat > 0;
+  for (const auto& [spawnSecond, spawnRows] : Schedule())
+    for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
+      LogRowErrors(*spawnRow);
+      AllMonsterCount += spawnRow->SpawnCount * spawnRow->SpawnRepeat;
+      const bool willBossAppear = spawnRow->Boss && spawnRow->SpawnRepeat > 0;
       if (willBossAppear) ++RemainBossCount;
-      if (row->RushHour) rushHourStarts_.push_back(second - rushHourLength);  // the rush hour ends with this wave
+      if (spawnRow->RushHour)
+        rushHourStarts_.push_back(spawnSecond - rushHourLength);  // the rush hour ends with this wave
     }
 }
 
@@ -83,10 +84,10 @@ MonsterType InGameMonsterSpawnController::GetGenerateMonsterType(int no) const {
 
 std::vector<MonsterType> InGameMonsterSpawnController::GetOrdinaryMonsterTypes() const {
   std::vector<MonsterType> ordinaryTypes;
-  for (const auto& [second, rows] : Schedule())
-    for (const InGameStageSpawnInfoData* row : rows) {
-      if (GetMonsterRole(row->No) != MonsterRole::Ordinary) continue;
-      const MonsterType type = GetGenerateMonsterType(row->No);
+  for (const auto& [spawnSecond, spawnRows] : Schedule())
+    for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
+      if (GetMonsterRole(spawnRow->No) != MonsterRole::Ordinary) continue;
+      const MonsterType type = GetGenerateMonsterType(spawnRow->No);
       if (type != MonsterType::None && std::ranges::find(ordinaryTypes, type) == ordinaryTypes.end())
         ordinaryTypes.push_back(type);
     }
@@ -239,7 +240,8 @@ void InGameMonsterSpawnController::ResumeClockIfNoGroups() {
   Stage().Events.clockStoppedChanged.Emit(isStopped);
 }
 
-// If no monster is within the reach of the heroes, shows the hidden monsters, or moves a monster back to its start.
+// If all monsters are hidden, shows them. If the heroes can't reach any visible monster, moves a monster from outside
+// the field back to the area where monsters spawn.
 void InGameMonsterSpawnController::CheckRemainMonster() {
   if (monsters_.empty()) return ResumeClockIfNoGroups();
   if (Stage().Detect->IsDetectMonster()) return;
@@ -247,7 +249,7 @@ void InGameMonsterSpawnController::CheckRemainMonster() {
   const bool areAllHidden = GenerateMonsterCount < 1;
   if (areAllHidden) return ShowHiddenMonsters(ignoresLimit);
   Rect allowedArea = Stage().Camera->GetVisibleField();
-  // Monsters above the field are still on their way, and must not be moved.
+  // Monsters above the field are still walking to the field, and must not be moved.
   allowedArea.max.y = std::max(allowedArea.max.y + 4, spawnPosition.y + spawnRange.y);
   for (const Handle<MonsterController>& monster : monsters_)
     if (monster && monster->Owner().IsActive() && !allowedArea.Contains(monster->GetFeetPosition()))

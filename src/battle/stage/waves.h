@@ -23,7 +23,8 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  // Starts the schedule's rows for this second of the battle. Does nothing if they were already started.
+  // Starts the monster waves that are scheduled for this second of the battle. Does nothing if they were already
+  // started.
   void ActiveSpawnWave(int second);
   // Returns the type of the monster with this number in the wave schedule.
   MonsterType GetGenerateMonsterType(int no) const;
@@ -34,17 +35,17 @@ class InGameMonsterSpawnController : public InGameStageObject {
   // Creates a monster. The monster stays hidden if the field is full. Returns null if the monster has no template.
   MonsterController* GenerateMonster(const MonsterParameters& parameters);
   virtual void ReturnMonster(MonsterController& monster);  // called when the monster's death animation has ended
-  // Called while the clock waits for an empty field. Makes sure that the heroes can kill the remaining monsters.
+  // Makes sure that the heroes can reach the remaining monsters. Called while the clock waits for their death.
   void CheckRemainMonster();
   // Kills these monsters. Bosses die only if `includeBoss` is true.
   void AllMonsterDie(const Monsters& monsters, bool includeBoss);
   void SetAllMonseterKnockback();  // pushes all monsters away from the wall
 
-  // Creates a box on the field. With `killsMonsters`, the box kills the monsters, and can be collected after that.
+  // Creates a box on the field. With `killsMonsters`, it first kills all monsters. Then the player can collect it.
   void SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool killsMonsters = false);
   const std::vector<BoxObject*>& GetUnopenedBoxes() const { return boxes_; }
-  void CollectBox();               // sends all boxes to the counter
-  void ArriveBox(BoxObject& box);  // opens a box that has reached the counter
+  void CollectBox();               // collects all boxes, which then fly to the player's portrait
+  void ArriveBox(BoxObject& box);  // opens a box that has reached the portrait
 
   bool EnableSpawn = false;
   bool BossHour = false;         // whether a boss is on the field
@@ -63,7 +64,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void AddMonster(MonsterController& monster);
 
  private:
-  // A row of the schedule that still spawns monsters.
+  // A monster wave that hasn't spawned all its monsters yet.
   struct SpawnGroup {
     const InGameStageSpawnInfoData* row;
     int remainingRepeats;
@@ -79,9 +80,9 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void ShowHiddenMonsters(bool ignoresLimit);  // false: shows hidden monsters only until the field is full
   const Table_InGameStage_Wave::Schedule& Schedule() const;
 
-  std::map<int, MonsterType> monsterTypes_;  // by the schedule's monster number
+  std::map<int, MonsterType> monsterTypes_;  // by the monster's number in the wave schedule
   std::vector<int> rushHourStarts_;          // seconds of the battle
-  std::vector<int> startedSeconds_;          // the seconds whose rows were started
+  std::vector<int> startedSeconds_;          // the seconds whose monster waves were started
   std::vector<SpawnGroup> groups_;
   Monsters monsters_, bosses_;
   std::deque<Handle<MonsterController>> hiddenMonsters_;  // the first one is shown next

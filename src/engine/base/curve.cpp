@@ -31,8 +31,8 @@ const Curve* Curve::FindByName(std::string_view name) {
       {"easeOut", Points{{0, 0}, {1, 1}}, Slopes{2, 0}},
       {"easeInOut", Points{{0, 0}, {1, 1}}, Slopes{0, 0}},
       {"overshoot", Points{{0, 0}, {1, 1}}, Slopes{4.7f, 0}},  // the highest value is 1.1
-      // A ball that falls and bounces three times. Each bounce has two equal points, with the slopes before and after
-      // the bounce.
+      // A ball that falls and bounces three times. Where the ball hits the ground, two points have the same position
+      // but different slopes.
       {"bounce",
        Points{
            {0, 0}, {4 / 11.f, 1}, {4 / 11.f, 1}, {8 / 11.f, 1}, {8 / 11.f, 1}, {10 / 11.f, 1}, {10 / 11.f, 1}, {1, 1}},

@@ -113,7 +113,8 @@ constexpr std::string_view missingComma = "a comma is missing at the end, or a b
                            missingQuote = "a text has no quotation mark at its end",
                            byteOrderMark = "\xef\xbb\xbf";  // some editors write it at the start of a file
 
-// Returns the position where the last value before `limit` ends. A missing comma is inserted there.
+// Returns the end of the last value before `limit`. If a comma is missing after this value, the parser inserts the
+// comma at the returned position.
 size_t FindEndOfLastValue(std::string_view text, size_t limit) {
   size_t endOfValue = 0;
   for (size_t position = 0; position < limit;) {
@@ -179,7 +180,7 @@ std::string_view ExplainSyntaxError(rapidjson::ParseErrorCode error, std::string
   }
 }
 
-// Returns how to correct a wrong quotation mark. Returns "" if the syntax error has another reason.
+// Returns a hint for the author if a quotation mark caused the syntax error, otherwise "".
 std::string_view ExplainQuoteError(std::string_view text, size_t errorPosition, bool isCommaExpected) {
   const size_t lineStart = errorPosition == 0 ? 0 : text.rfind('\n', errorPosition - 1) + 1;
   const size_t lineEnd = text.find('\n', errorPosition);
@@ -220,8 +221,8 @@ bool DataFile::FindInvalidUtf8(ParseError& error) const {
     for (const std::string_view text : {node.key, node.text})
       for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
         const bool isInvalid = NextCodePoint(text, end) == invalidCodePoint;
-        const bool isWrittenInFile = text.substr(begin).starts_with("\ufffd");
-        if (!isInvalid || isWrittenInFile) continue;
+        const bool isReplacementCharacter = text.substr(begin).starts_with("\ufffd");
+        if (!isInvalid || isReplacementCharacter) continue;
         const size_t positionInFile = size_t(text.data() - text_.data()) + begin;
         error = {positionInFile, "a text has a character that isn't UTF-8", {}};
         return true;
@@ -258,7 +259,7 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
       text.insert(errorPosition, error.missingBrackets[0] == '}' && text[at] == '{' ? "}," : ",");
       continue;
     }
-    // Replaces the wrong line by spaces. Then the loop reads the file again.
+    // Overwrites the faulty line with spaces, so that the rest of the file can be read.
     const size_t position = std::min(at, end);
     size_t lineStart = position == 0 ? 0 : text.rfind('\n', position - 1);
     lineStart = lineStart == std::string::npos ? 0 : lineStart;
@@ -311,20 +312,22 @@ int64_t LoadInt(const void* value, const DataType& type) {
   return type.isSigned ? (number << unusedBits) >> unusedBits : number;
 }
 
-bool ReadInt(void* value, const DataType& type, std::string_view digits) {
+bool ReadInt(void* value, const DataType& type, std::string_view numberText) {
   int64_t number = 0;
-  if (ParseNumber(digits, number)) return StoreInt(value, type, number);
+  if (ParseNumber(numberText, number)) return StoreInt(value, type, number);
   // Also accepts 3.0 and 1e3, because their values are whole numbers.
   constexpr double maxExactInteger = 9e15;  // a double can store all whole numbers up to 9e15
-  double real = 0;
-  if (!ParseNumber(digits, real) || real != std::floor(real) || std::abs(real) > maxExactInteger) return false;
-  return StoreInt(value, type, int64_t(real));
+  double realNumber = 0;
+  if (!ParseNumber(numberText, realNumber) || realNumber != std::floor(realNumber) ||
+      std::abs(realNumber) > maxExactInteger)
+    return false;
+  return StoreInt(value, type, int64_t(realNumber));
 }
 
-bool ReadEnum(void* value, const DataType& type, std::string_view nameOrDigits, DataStyle style) {
-  if (const int64_t* number = type.names->FindValue(nameOrDigits)) return StoreInt(value, type, *number);
+bool ReadEnum(void* value, const DataType& type, std::string_view nameOrNumber, DataStyle style) {
+  if (const int64_t* number = type.names->FindValue(nameOrNumber)) return StoreInt(value, type, *number);
   const int64_t previousNumber = LoadInt(value, type);
-  if (!ReadInt(value, type, nameOrDigits)) return false;
+  if (!ReadInt(value, type, nameOrNumber)) return false;
   const bool hasName = !type.names->FindName(LoadInt(value, type)).empty();
   if (hasName || style == DataStyle::Save) return true;
   StoreInt(value, type, previousNumber);
@@ -405,7 +408,7 @@ bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle 
   return true;
 }
 
-// Returns whether all numbers in the node are in the range. Reports the first number outside of the range.
+// Returns whether all numbers in the node are within `range`. If not, reports the first wrong number.
 bool CheckRange(const DataRange& range, const DataNode& node) {
   double number = 0;
   const bool isNumber = node.kind == DataNode::Kind::Number && ParseNumber(node.text, number);
@@ -415,8 +418,8 @@ bool CheckRange(const DataRange& range, const DataNode& node) {
         fmt::format("\"{}\" is {}: it must be from {} to {}", range.field, node.text, range.min, range.max));
     return false;
   }
-  for (const DataNode& inner : node)
-    if (!CheckRange(range, inner)) return false;
+  for (const DataNode& childNode : node)
+    if (!CheckRange(range, childNode)) return false;
   return true;
 }
 
@@ -574,7 +577,7 @@ void DataWriter::Text(std::string_view text) {
 namespace {
 template <class T>
 std::string NumberToText(T value) {
-  // JSON has no NaN and no infinity. Writes 0 and the highest number instead.
+  // JSON can't contain NaN or infinity. Writes NaN as 0, and infinity as the largest possible number.
   if (!std::isfinite(value)) value = std::isnan(value) ? T(0) : std::copysign(std::numeric_limits<T>::max(), value);
   char buffer[64];
   std::string text(buffer, std::to_chars(buffer, buffer + sizeof buffer, value).ptr);

@@ -1,4 +1,4 @@
-// Reads records from JSON and writes records as JSON (serialization). The JSON may have comments and trailing commas.
+// Reads structs from JSON and writes structs as JSON (serialization). The JSON may have comments and trailing commas.
 #pragma once
 
 #include <deque>
@@ -16,7 +16,7 @@ enum class DataStyle : uint8_t {
   Save
 };
 
-// A value in a parsed file. A DataNode exists as long as its DataFile.
+// A value in a parsed file. Deleting a DataFile also deletes all its DataNodes.
 class DataNode {
  public:
   enum class Kind : uint8_t { Null, False, True, Number, Text, List, Map };
@@ -61,8 +61,8 @@ class DataNode {
 // A parsed JSON file.
 class DataFile {
  public:
-  // Parses a JSON text. `name` is the file name in error messages. After a syntax error, DataStyle::Asset logs the
-  // error and leaves out the wrong line. With DataStyle::Save, Root() is null.
+  // Parses a JSON text. `name` is the file name in error messages. If the text has a syntax error, DataStyle::Asset
+  // logs the error and skips the line that contains it. With DataStyle::Save, a syntax error makes Root() null.
   static std::unique_ptr<DataFile> Parse(std::string text, std::string name, DataStyle style = DataStyle::Asset);
   // Logs an error and returns null if the file can't be opened.
   static std::unique_ptr<DataFile> Load(const std::string& path);
@@ -87,7 +87,8 @@ class DataFile {
   const DataNode* root_ = nullptr;
 };
 
-// Reads the node into `value`. Returns false if the node has a wrong value. Even then, `value` may have changed.
+// Reads the node into `value`. Returns false if the node has a wrong value. In this case, parts of `value` may have
+// changed.
 bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle style);
 
 template <class T>
@@ -124,7 +125,7 @@ template <class T>
 void Write(const T& value, DataWriter& writer) {
   WriteData(&value, DataTypeOf<T>(), writer);
 }
-// Returns the value as compact JSON, as in saves.
+// Returns the value as compact JSON. Saves use this format.
 template <class T>
 std::string ToJson(const T& value) {
   DataWriter writer;

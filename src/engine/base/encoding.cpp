@@ -66,16 +66,16 @@ std::string Gzip(std::string_view bytes) {
   return packed;
 }
 
-std::optional<std::string> Ungzip(std::string_view bytes, size_t maxBytes) {
+std::optional<std::string> Ungzip(std::string_view packed, size_t maxUnpackedSize) {
   z_stream stream{};
   inflateInit2(&stream, gzipWindowBits);
-  stream.next_in = ToZlibBytes(bytes.data());
-  stream.avail_in = uInt(bytes.size());
+  stream.next_in = ToZlibBytes(packed.data());
+  stream.avail_in = uInt(packed.size());
   std::string unpacked;
   int status = Z_OK;
-  while (status == Z_OK && unpacked.size() <= maxBytes) {
+  while (status == Z_OK && unpacked.size() <= maxUnpackedSize) {
     const size_t previousSize = unpacked.size();
-    const size_t addedSize = std::clamp<size_t>(bytes.size() * 4, 4096, 1 << 20);
+    const size_t addedSize = std::clamp<size_t>(packed.size() * 4, 4096, 1 << 20);
     unpacked.resize(previousSize + addedSize);
     stream.next_out = ToZlibBytes(unpacked.data() + previousSize);
     stream.avail_out = uInt(unpacked.size() - previousSize);
@@ -83,43 +83,46 @@ std::optional<std::string> Ungzip(std::string_view bytes, size_t maxBytes) {
     unpacked.resize(unpacked.size() - stream.avail_out);
   }
   inflateEnd(&stream);
-  if (status != Z_STREAM_END || stream.avail_in > 0 || unpacked.size() > maxBytes) return {};
+  if (status != Z_STREAM_END || stream.avail_in > 0 || unpacked.size() > maxUnpackedSize) return {};
   return unpacked;
 }
 
-char32_t NextCodePoint(std::string_view text, size_t& at) {
+char32_t NextCodePoint(std::string_view text, size_t& position) {
   const auto byteAt = [&](size_t index) { return index < text.size() ? uint8_t(text[index]) : 0; };
-  const uint8_t first = byteAt(at++);
-  const bool isAscii = first < 0x80;
-  if (isAscii) return first;
-  const int followingBytes = first >= 0xf0 && first < 0xf5 ? 3 : first >= 0xe0 ? 2 : first >= 0xc2 ? 1 : 0;
-  if (followingBytes == 0 || first >= 0xf5) return invalidCodePoint;
-  char32_t codePoint = first & (0x3f >> followingBytes);
-  for (int i = 0; i < followingBytes; ++i) {
-    const uint8_t following = byteAt(at + size_t(i));
-    const bool isFollowingByte = (following & 0xc0) == 0x80;
+  const uint8_t firstByte = byteAt(position++);
+  const bool isAscii = firstByte < 0x80;
+  if (isAscii) return firstByte;
+  const int followingByteCount = firstByte >= 0xf0 && firstByte < 0xf5 ? 3
+                                 : firstByte >= 0xe0                   ? 2
+                                 : firstByte >= 0xc2                   ? 1
+                                                                       : 0;
+  if (followingByteCount == 0 || firstByte >= 0xf5) return invalidCodePoint;
+  char32_t codePoint = firstByte & (0x3f >> followingByteCount);
+  for (int i = 0; i < followingByteCount; ++i) {
+    const uint8_t followingByte = byteAt(position + size_t(i));
+    const bool isFollowingByte = (followingByte & 0xc0) == 0x80;
     if (!isFollowingByte) return invalidCodePoint;
-    codePoint = codePoint << 6 | (following & 0x3f);
+    codePoint = codePoint << 6 | (followingByte & 0x3f);
   }
-  at += size_t(followingBytes);
-  const char32_t minCodePoint = followingBytes == 3 ? 0x10000 : followingBytes == 2 ? 0x800 : 0x80;
+  position += size_t(followingByteCount);
+  const char32_t minCodePoint = followingByteCount == 3 ? 0x10000 : followingByteCount == 2 ? 0x800 : 0x80;
   const bool isSurrogate = codePoint >= 0xd800 && codePoint <= 0xdfff;
   const bool isValid = codePoint >= minCodePoint && codePoint < 0x110000 && !isSurrogate;
   return isValid ? codePoint : invalidCodePoint;
 }
 
 uint16_t Crc16(std::string_view bytes) {
-  static constexpr std::array<uint16_t, 256> table = [] {
-    std::array<uint16_t, 256> table{};
+  static constexpr std::array<uint16_t, 256> crcByByte = [] {
+    std::array<uint16_t, 256> crcByByte{};
     for (int i = 0; i < 256; ++i) {
       uint16_t value = uint16_t(i);
       for (int bit = 0; bit < 8; ++bit) value = uint16_t(value >> 1 ^ (value & 1 ? 0xA001 : 0));
-      table[i] = value;
+      crcByByte[i] = value;
     }
-    return table;
+    return crcByByte;
   }();
   uint16_t crc = 0xFFFF;
-  for (const char byte : bytes) crc = uint16_t(table[(crc ^ uint8_t(byte)) & 0xFF] ^ crc >> 8);
+  for (const char byte : bytes) crc = uint16_t(crcByByte[(crc ^ uint8_t(byte)) & 0xFF] ^ crc >> 8);
   return crc;
 }
 

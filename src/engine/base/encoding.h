@@ -1,4 +1,4 @@
-// Base64, gzip, UTF-8, and the checksums that files and servers use.
+// Functions for Base64, gzip, UTF-8 and checksums.
 #pragma once
 
 #include <cstdint>

@@ -6,12 +6,12 @@
 
 #include "engine/base/data.h"
 
-Rect Matrix::TransformBounds(const Rect& r) const {
-  const Vec2 firstCorner = TransformPoint(r.min);
+Rect Matrix::TransformBounds(const Rect& rect) const {
+  const Vec2 firstCorner = TransformPoint(rect.min);
   return Rect{firstCorner, firstCorner}
-      .ExpandedTo(TransformPoint({r.max.x, r.min.y}))
-      .ExpandedTo(TransformPoint(r.max))
-      .ExpandedTo(TransformPoint({r.min.x, r.max.y}));
+      .ExpandedTo(TransformPoint({rect.max.x, rect.min.y}))
+      .ExpandedTo(TransformPoint(rect.max))
+      .ExpandedTo(TransformPoint({rect.min.x, rect.max.y}));
 }
 
 Matrix Matrix::Inverse() const {
@@ -35,8 +35,10 @@ bool Color::Parse(std::string_view text, Color& color) {
 
 Color Lerp(Color from, Color to, float ratio) {
   ratio = std::clamp(ratio, 0.f, 1.f);
-  const auto mix = [&](uint8_t x, uint8_t y) { return uint8_t(std::lround(Lerp(float(x), float(y), ratio))); };
-  return {mix(from.r, to.r), mix(from.g, to.g), mix(from.b, to.b), mix(from.a, to.a)};
+  const auto mixChannel = [&](uint8_t fromChannel, uint8_t toChannel) {
+    return uint8_t(std::lround(Lerp(float(fromChannel), float(toChannel), ratio)));
+  };
+  return {mixChannel(from.r, to.r), mixChannel(from.g, to.g), mixChannel(from.b, to.b), mixChannel(from.a, to.a)};
 }
 
 namespace {

@@ -1,5 +1,5 @@
-// Handle<T> is a weak reference to an Object or a Component. Get() returns null if this target was destroyed.
-// HandleTarget is implemented in engine/world/object.cpp.
+// Handle<T> is a weak reference to an Object or a Component. Get() returns null after the object or component was
+// destroyed. HandleTarget is implemented in engine/world/object.cpp.
 #pragma once
 
 #include <cstdint>

@@ -11,8 +11,8 @@ uint64_t Random::Next() {
 
 int64_t Random::Int64(int64_t from, int64_t to) {
   if (from >= to) return from;
-  const uint64_t range = uint64_t(to) - uint64_t(from);
-  const auto offset = uint64_t((unsigned __int128)(Next()) * range >> 64);  // from 0 to range - 1
+  const uint64_t numberCount = uint64_t(to) - uint64_t(from);
+  const auto offset = uint64_t((unsigned __int128)(Next()) * numberCount >> 64);  // from 0 to numberCount - 1
   return int64_t(uint64_t(from) + offset);
 }
 

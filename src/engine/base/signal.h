@@ -65,8 +65,8 @@ class Signal {
     Callback callback;
     std::shared_ptr<bool> isActive;
   };
-  // Exists while Emit runs. A listener may call Emit again. `listeners_` changes only after the outermost Emit has
-  // ended.
+  // Counts nested calls of Emit, because a listener may call Emit again. `listeners_` changes only after the outermost
+  // call has ended.
   struct EmitScope {
     explicit EmitScope(Signal& signal) : signal(signal) { ++signal.emitDepth_; }
     ~EmitScope() {

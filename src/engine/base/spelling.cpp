@@ -10,17 +10,20 @@ bool IsSameLetter(unsigned char x, unsigned char y) { return std::tolower(x) == 
 
 // Returns how many letters must be changed, added or removed to turn `a` into `b` (the Levenshtein distance).
 size_t CountDifferences(std::string_view a, std::string_view b) {
-  std::vector<size_t> row(b.size() + 1);
-  std::iota(row.begin(), row.end(), 0);
+  std::vector<size_t> differencesByLengthOfB(b.size() + 1);
+  std::iota(differencesByLengthOfB.begin(), differencesByLengthOfB.end(), 0);
   for (size_t i = 0; i < a.size(); ++i) {
-    size_t diagonal = std::exchange(row[0], i + 1);
+    size_t differencesBeforeBothLetters = std::exchange(differencesByLengthOfB[0], i + 1);
     for (size_t k = 0; k < b.size(); ++k) {
-      const size_t withChange = diagonal + !IsSameLetter(a[i], b[k]);
-      const size_t withRemoval = row[k + 1] + 1, withAddition = row[k] + 1;
-      diagonal = std::exchange(row[k + 1], std::min({withChange, withRemoval, withAddition}));
+      const size_t differencesWithChange = differencesBeforeBothLetters + !IsSameLetter(a[i], b[k]);
+      const size_t differencesWithRemoval = differencesByLengthOfB[k + 1] + 1,
+                   differencesWithAddition = differencesByLengthOfB[k] + 1;
+      differencesBeforeBothLetters =
+          std::exchange(differencesByLengthOfB[k + 1],
+                        std::min({differencesWithChange, differencesWithRemoval, differencesWithAddition}));
     }
   }
-  return row.back();
+  return differencesByLengthOfB.back();
 }
 }  // namespace
 

@@ -40,7 +40,7 @@ struct RecipeKeys {
   float stagger = 0, jitter = 0;
   std::string layer;
   float outline = 0;  // 0: the outline of the surrounding recipe
-  // These keys are used if the recipe is drawn as a whole picture.
+  // These keys are used if the recipe is drawn as a picture of its own.
   Vec2 size;
   std::optional<Rect> area;
   bool fits = false;  // whether the picture shrinks to stay inside `area`
@@ -132,7 +132,7 @@ struct Layer {
   LayerKeys keys;
   Vec2 pivot;
   std::vector<PaintItem> paintItems;
-  // The outline of the last shape, which isn't drawn yet. Flat shapes are drawn on the shape first.
+  // The outline of the last shape. It is drawn after the flat shapes on top of that shape, so that they don't cover it.
   std::optional<PaintItem> pendingOutline;
 };
 
@@ -147,7 +147,7 @@ class RecipeComposer {
   explicit RecipeComposer(std::string_view name) {
     if (const DataNode* node = RecipeStore::Get().Find(name)) Compose(*node, GetFolder(name), Context().outline);
   }
-  // Composes a recipe that is drawn inside another recipe. `outline` is the outline width of the other recipe.
+  // Composes a recipe that is drawn inside another recipe. `outline` is the width of the outlines in the other recipe.
   RecipeComposer(const DataNode& node, std::string_view folder, float outline) { Compose(node, folder, outline); }
 
   bool IsFound() const { return isFound_; }
@@ -189,7 +189,7 @@ class RecipeComposer {
     for (Layer& layer : layers_) FlushOutline(layer);
     if (!keys.rim.empty()) AddRim(ParseColor(keys.rim, context, node), GetInkColor(context, node));
 
-    // Reports colours that no part uses, because their names are probably misspelt.
+    // Reports colours that no part uses. Their names are probably misspelt.
     if (node.IsMap())
       for (const DataNode& member : node)
         if (!IsKey(member.key) && !IsSlot(member.key) && !usedColors_.contains(member.key))
@@ -214,7 +214,8 @@ class RecipeComposer {
         ReadData(reinterpret_cast<char*>(&keys) + field.offset, field.type(), *member->second, DataStyle::Asset);
   }
 
-  // Adds the members of a recipe to `members`, after those of the recipe in its key `use`.
+  // Adds the members of a recipe to `members`. A recipe also inherits the members of the recipe that its key `use`
+  // names.
   static void CollectMembers(const DataNode& node, std::string_view folder, Members& members, int depth = 0) {
     if (depth > 8) return node.ReportError("this uses itself");
     if (const DataNode* use = node.Find("use")) {
@@ -305,8 +306,8 @@ class RecipeComposer {
     CollectMembers(node, folder, members);
     RecipeKeys partKeys;
     ReadKeys(members, partKeys);
-    // The part's colours are looked up in this order: where the part is used, in the surrounding recipe, in the part
-    // itself.
+    // A colour can be defined in three places. They are searched in this order: the entry that uses the part, the
+    // surrounding recipe, the part itself.
     for (const auto& [key, member] : members) {
       if (!member->IsText() || IsKey(key)) continue;
       if (!isNamedPart && node.Find(key))
@@ -581,7 +582,8 @@ std::string MakeSvg(const std::vector<const Layer*>& layers, const Rect& bounds)
   return svg + "</g></svg>";
 }
 
-// Returns a picture of some layers. `bounds` and `pivot` are in the coordinates of the recipe, y downwards.
+// Returns a picture of some layers. `bounds` and `pivot` are in the coordinates of the recipe, in which y grows
+// downwards.
 ArtSource MakeArtSource(const std::vector<const Layer*>& layers, const Rect& bounds, Vec2 pivot) {
   const Vec2 size = bounds.Size();
   ArtSource source;
@@ -595,7 +597,7 @@ ArtSource MakeArtSource(const std::vector<const Layer*>& layers, const Rect& bou
 TemporaryArt::TemporaryArt(std::string text, const std::string& folder) {
   RecipeStore::Get().Add(DataFile::Parse(std::move(text), folder), folder);
 }
-// Removes all recipes, and reads the recipes of assets/art again.
+// Removes the temporary recipes by reading all recipes of assets/art again.
 TemporaryArt::~TemporaryArt() { RecipeStore::Get() = RecipeStore(); }
 
 std::optional<ArtSource> FindArt(std::string_view name) {
@@ -635,7 +637,8 @@ std::optional<ArtSource> FindArt(std::string_view name) {
       }
       bounds = area;
     } else if (composer.keys.area) {
-      // The bounds contain the whole `area`. So pictures with the same `area` get the same size on cards.
+      // The picture is as large as `area`, or larger if the drawing doesn't fit. So most pictures with the same `area`
+      // have the same size.
       const Rect& area = *composer.keys.area;
       const float halfWidth = std::max({area.max.x, -bounds.min.x, bounds.max.x});
       bounds = {{-halfWidth, std::min(area.min.y, bounds.min.y)}, {halfWidth, std::max(area.max.y, bounds.max.y)}};
@@ -669,14 +672,14 @@ std::optional<ArtFigure> FindFigure(std::string_view figureName) {
         figureLayer.name.empty() ? std::string(figureName) : fmt::format("{}#{}", figureName, figureLayer.name);
     const ArtSource picture = MakeArtSource({&layer}, GetBounds({&layer}), layer.pivot);
     const std::string content = fmt::format("{} {} {}", picture.svg, picture.pivot.x, picture.pivot.y);
-    const auto firstWithContent = RecipeStore::Get().pictureNamesByContent.emplace(content, pictureName).first;
-    figureLayer.picture = firstWithContent->second;
+    const auto firstWithSameContent = RecipeStore::Get().pictureNamesByContent.emplace(content, pictureName).first;
+    figureLayer.picture = firstWithSameContent->second;
   }
   return figure;
 }
 
 const std::string& FindClipSetName(std::string_view figureName) {
-  static const std::set<std::string, CaseInsensitiveLess> clipSets = [] {
+  static const std::set<std::string, CaseInsensitiveLess> clipSetNames = [] {
     const std::vector<std::string> names = FindAssetNames("clips");
     return std::set<std::string, CaseInsensitiveLess>(names.begin(), names.end());
   }();
@@ -686,10 +689,10 @@ const std::string& FindClipSetName(std::string_view figureName) {
   static const std::string noClipSet;
   std::string recipeName(figureName);
   for (int depth = 0; depth < 8; ++depth) {
-    if (const auto found = clipSets.find(recipeName); found != clipSets.end())
+    if (const auto found = clipSetNames.find(recipeName); found != clipSetNames.end())
       return *(clipSetCache[std::string(figureName)] = &*found);
-    const DataNode* node = RecipeStore::Get().Find(recipeName);
-    const DataNode* usedRecipe = node ? node->Find("use") : nullptr;
+    const DataNode* recipe = RecipeStore::Get().Find(recipeName);
+    const DataNode* usedRecipe = recipe ? recipe->Find("use") : nullptr;
     if (!usedRecipe) break;
     const std::string_view folder = usedRecipe->text.find('/') == std::string_view::npos ? GetFolder(recipeName) : "";
     recipeName = std::string(folder) + std::string(usedRecipe->text);

@@ -8,7 +8,7 @@
 
 #include "engine/base/geometry.h"
 
-// The layers of a figure, in drawing order. Clips move the layers by name.
+// The layers of a figure, in drawing order. Animation clips refer to the layers by name.
 struct ArtFigure {
   struct Layer {
     std::string name;

@@ -41,7 +41,7 @@ struct NumberReader {
   }
 };
 
-// The handles of a quarter circle have the length radius * circleHandle.
+// A quarter circle is drawn as a cubic curve. The curve's handles have the length radius * circleHandle.
 constexpr float circleHandle = 0.5522848f;
 }  // namespace
 

@@ -1,4 +1,4 @@
-// Draws pictures, texts and shapes. The rules of the game must not use a Painter, because they also run without a
+// Draws pictures, texts and shapes. The rules of the game must not use a Painter, because the rules also run without a
 // window.
 #pragma once
 
@@ -21,14 +21,14 @@ class Painter {
   virtual ~Painter() = default;
 
   virtual Vec2 ScreenSize() const = 0;  // in pixels
-  // Sets the matrix from units to pixels. Pixel (0, 0) is the lower left of the screen, and y grows upwards.
+  // Sets the matrix that converts units to pixels. Pixel (0, 0) is the lower left of the screen, and y grows upwards.
   virtual void SetView(const Matrix& view) = 0;
   virtual const Matrix& View() const = 0;
 
   // Draws the picture with its pivot at the origin of `transform`.
   virtual void Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style = {}) = 0;
-  // Draws a part of the picture, such as the filled part of a gauge. `part` is a convex polygon, from the lower left of
-  // the picture (0, 0) to the upper right (1, 1).
+  // Draws a part of the picture, such as the filled part of a progress bar. `part` is a convex polygon, in which (0, 0)
+  // is the lower left of the picture and (1, 1) the upper right.
   virtual void DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& transform,
                         const PaintStyle& style = {}) = 0;
   // Stretches the picture to a rectangle. The border of a nine-slice keeps its width.
@@ -46,11 +46,12 @@ class Painter {
     FillPolygon(corners, transform, color);
   }
 
-  // Draws only inside `area` until PopClip is called. Clips may be nested.
+  // Nothing is drawn outside of `area` until PopClip is called. Clips may be nested.
   virtual void PushClip(const Rect& area, const Matrix& transform) = 0;
   virtual void PopClip() = 0;
 
-  // Makes everything between BeginFade and EndFade transparent, like a single picture. Fades may be nested.
+  // Everything that is drawn between BeginFade and EndFade becomes transparent together, like a single picture. Fades
+  // may be nested.
   virtual void BeginFade(float alpha) = 0;
   virtual void EndFade() = 0;
 };

@@ -65,13 +65,13 @@ uint32_t ToRatios(uint32_t twoChannels) { return twoChannels + (twoChannels >> 7
 
 // ---- sources: Next returns the next eight pixels of a row ----
 
-// Returns the same colour for all pixels.
+// A source whose pixels all have the same colour.
 struct UniformSource {
   Pixels8 color;
   Pixels8 Next(int) const { return color; }
 };
 
-// Returns one colour whose alpha changes evenly along the row.
+// A source with a single colour, whose alpha changes evenly along the row.
 struct FadingSource {
   uint32_t color;
   Ints8 alpha;  // the alpha of the next eight pixels, times 65536
@@ -85,7 +85,7 @@ struct FadingSource {
   }
 };
 
-// Returns the unchanged pixels of a picture.
+// A source with the unchanged pixels of a picture.
 struct CopiedSource {
   const uint32_t* source;
   Pixels8 Next(int) {
@@ -95,7 +95,7 @@ struct CopiedSource {
   }
 };
 
-// Returns the fractions of fixed-point positions, from 0 to 255.
+// Returns the fractional part of each fixed-point position, scaled to the range 0..255.
 Channels16 GetFraction(Pixels8 positions) { return As<Channels16>(CopyToBothHalves(positions >> 8 & 255)); }
 
 // Blends the eight pixels of `first` with those of `second`. `secondRatio` is the weight of `second`, from 0 to 256.
@@ -108,7 +108,7 @@ Pixels8 Blend(Pixels8 first, Pixels8 second, Channels16 secondRatio) {
   return (As<Pixels8>(blueRed) >> 8 & blueRedMask) | (As<Pixels8>(greenAlpha) & ~blueRedMask);
 }
 
-// Returns the pixels of a scaled picture. Blends two rows that already have the scaled width.
+// Provides the pixels of a scaled picture. Its rows already have the scaled width. Blends two rows for the new height.
 struct ScaledSource {
   const uint32_t *upperRow, *lowerRow;
   Channels16 lowerRatio;
@@ -119,7 +119,7 @@ struct ScaledSource {
   }
 };
 
-// Returns the pixels of a rotated picture.
+// A source with the pixels of a rotated picture.
 struct RotatedSource {
   const uint32_t* pixels;
   int width;
@@ -176,8 +176,8 @@ void DrawRow(uint32_t* pixels, int pixelCount, Source&& source, const Brush& bru
   const auto drawWith = [&](auto blend) {
     for (; pixelCount >= 8; pixelCount -= 8, pixels += 8) Store(pixels, blend(source.Next(8), Load(pixels)));
     if (pixelCount <= 0) return;
-    const Pixels8 rowMask = As<Pixels8>(zeroToSeven < pixelCount);  // the remaining pixels stay transparent
-    Store(pixels, blend(source.Next(pixelCount) & rowMask, Load(pixels)));
+    const Pixels8 insideRowMask = As<Pixels8>(zeroToSeven < pixelCount);  // the remaining pixels stay transparent
+    Store(pixels, blend(source.Next(pixelCount) & insideRowMask, Load(pixels)));
   };
   const auto applyTint = [&](Pixels8 front) {
     return MultiplyChannels(front, brush.blueRedRatios, brush.greenAlphaRatios);
@@ -200,7 +200,8 @@ int Ceil(float value) {
   return whole + (float(whole) < value);
 }
 
-// The pixels of an area that a shape covers: left[i] <= x < right[i] in row area.top + i.
+// The columns that a shape covers in each row of an area. In row area.top + i, these are the columns from left[i] to
+// right[i] - 1.
 struct ShapeRows {
   int top = 0, bottom = 0;
   int left[FillArea::side], right[FillArea::side];
@@ -238,7 +239,8 @@ struct LinearValue {
   }
 };
 
-// Finds the LinearValue that has the given values at the corners of a shape. A shape without an area has no solution.
+// Finds the LinearValue that has the given values at the corners of a shape. There is no solution if all corners are on
+// one line.
 class LinearValueSolver {
  public:
   explicit LinearValueSolver(std::span<const SDL_Vertex> corners) {
@@ -288,16 +290,16 @@ bool ContainsArea(std::span<const SDL_Vertex> corners, const FillArea& area) {
 }
 
 // Limits the columns of a row to those in which 0 <= value < maxValue.
-void LimitColumns(int& firstColumn, int& endColumn, const LinearValue& value, int row, float maxValue) {
+void LimitColumnsToValueRange(int& firstColumn, int& endColumn, const LinearValue& value, int row, float endValue) {
   if (firstColumn >= endColumn) return;
   const bool isConstant = std::abs(value.perColumn) < 1e-5f;
   if (isConstant) {
-    const float rowValue = value.At(firstColumn, row);
-    if (!(rowValue >= 0 && rowValue < maxValue)) endColumn = firstColumn;
+    const float constantValue = value.At(firstColumn, row);
+    if (!(constantValue >= 0 && constantValue < endValue)) endColumn = firstColumn;
     return;
   }
   const float valueAtColumn0 = value.At(0, row);
-  float start = -valueAtColumn0 / value.perColumn, end = (maxValue - valueAtColumn0) / value.perColumn;
+  float start = -valueAtColumn0 / value.perColumn, end = (endValue - valueAtColumn0) / value.perColumn;
   if (start > end) std::swap(start, end);
   firstColumn = Ceil(std::clamp(start, float(firstColumn), float(endColumn)));
   endColumn = Ceil(std::clamp(end, float(firstColumn), float(endColumn)));
@@ -316,7 +318,7 @@ void FillWithOneColor(const FillArea& area, std::span<const SDL_Vertex> corners,
   }
 }
 
-// Fills a triangle whose corners have different alpha.
+// Fills a triangle whose corners have different alpha values.
 void FillFadingTriangle(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
   const LinearValueSolver solver(corners);
   if (!solver.HasSolution()) return;
@@ -333,13 +335,13 @@ void FillFadingTriangle(const FillArea& area, std::span<const SDL_Vertex> corner
   }
 }
 
-// Scales the rows of a picture to another width. Caches the last two rows.
+// Scales the rows of a picture to another width. Caches the last two scaled rows.
 class ScaledRows {
  public:
   static constexpr float maxStep = 2;
 
-  // `startColumn` is the picture's column at which each row begins. `step` is the number of columns per scaled pixel,
-  // and less than maxStep.
+  // Each scaled row begins at the column `startColumn` of the picture. Each scaled pixel replaces `step` columns of the
+  // picture. `step` must be less than maxStep.
   ScaledRows(const FillPicture& picture, int count, float startColumn, float step)
       : picture_(picture), count_(count), startColumn_(ToFixed(startColumn)), step_(ToFixed(step)) {}
 
@@ -388,8 +390,8 @@ struct TextureMapping {
   }
   bool IsRotated() const { return std::abs(y.perColumn) + std::abs(x.perRow) >= 1e-4f; }
 
-  // Returns the part of the picture that is visible in `area`. `margin` enlarges the area to the right and downwards,
-  // in pixels.
+  // Returns the part of the picture that is visible in `area`. `margin` is the number of pixels that are added to the
+  // area on the right and at the bottom.
   Rect GetVisiblePart(const FillArea& area, int margin = 0) const {
     const float columns = float(area.right - 1 + margin - area.left), rows = float(area.bottom - 1 + margin - area.top);
     const Vec2 start{x.At(area.left, area.top), y.At(area.left, area.top)};
@@ -460,7 +462,7 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
     int first = area.right, last = area.left;
     for (int line = rows.top; line < rows.bottom; ++line)
       first = std::min(first, rows.left[line - area.top]), last = std::max(last, rows.right[line - area.top]);
-    LimitColumns(first, last, x, rows.top, maxX);
+    LimitColumnsToValueRange(first, last, x, rows.top, maxX);
     if (first >= last) return;
     const float column = std::max(0.f, x.At(first, rows.top));
     const bool isCopied = std::abs(x.perColumn - 1) < 1e-4f && std::abs(column - std::round(column)) < 0.01f;
@@ -492,9 +494,9 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
   };
   for (int line = rows.top; line < rows.bottom; ++line) {
     int from = rows.left[line - area.top], to = rows.right[line - area.top];
-    LimitColumns(from, to, x, line, maxX);
-    LimitColumns(from, to, y, line, maxY);
-    // LimitColumns isn't exact for very small pictures. So the pixels at both ends are checked again.
+    LimitColumnsToValueRange(from, to, x, line, maxX);
+    LimitColumnsToValueRange(from, to, y, line, maxY);
+    // LimitColumnsToValueRange isn't exact for very small pictures. So the pixels at both ends are checked again.
     while (from < to && !isInside(from, line)) ++from;
     while (from < to && !isInside(to - 1, line)) --to;
     if (from < to)
@@ -545,7 +547,7 @@ FillPicture::FillPicture(const Pixels& from) {
   if (std::min(width, height) >= 200) FindUniformParts();
 }
 
-// A part is uniform if all its pixels have the same colour, and also the next pixels to the right and below.
+// A part is uniform if all its pixels have the same colour as the neighbouring pixels to the right and below.
 void FillPicture::FindUniformParts() {
   partColumns = (width + partSide - 1) / partSide;
   const int partRows = (height + partSide - 1) / partSide;
@@ -587,9 +589,9 @@ FOR_EACH_PROCESSOR void FillShape(const FillArea& area, std::span<const SDL_Vert
 
 FOR_EACH_PROCESSOR void BlendWithOlderPixels(const FillArea& area, std::span<const uint32_t> olderPixels,
                                              float olderRatio) {
-  const Channels16 ratios = Channels16{} + uint16_t(std::lround(olderRatio * 256));
+  const Channels16 olderRatios = Channels16{} + uint16_t(std::lround(olderRatio * 256));
   for (size_t i = 0; i + 8 <= olderPixels.size(); i += 8)
-    Store(area.pixels + i, Blend(Load(area.pixels + i), Load(&olderPixels[i]), ratios));
+    Store(area.pixels + i, Blend(Load(area.pixels + i), Load(&olderPixels[i]), olderRatios));
 }
 
 Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend) {

@@ -43,20 +43,20 @@ struct FillArea {
   uint32_t* At(int x, int y) const { return pixels + (y - top) * pitch + (x - left); }
 };
 
-// Fills the whole area with a colour.
 void FillWhole(const FillArea& area, uint32_t color);
 // Fills a shape with a picture, or only with the colours of its corners if `picture` is null.
 void FillShape(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture,
                SDL_BlendMode blend);
 
-// Blends the area with older pixels. `olderRatio` is the weight of the older pixels, from 0 to 1.
+// Blends the area with `olderPixels`, a copy of its pixels from before a fade. `olderRatio` is the weight of this copy,
+// from 0 to 1.
 void BlendWithOlderPixels(const FillArea& area, std::span<const uint32_t> olderPixels, float olderRatio);
 
-// If a rotated shape has only one colour in the area, returns this colour. Returns 0 if the shape is transparent there.
+// Returns the colour of a rotated shape if the shape has only one colour in the area. The colour 0 is transparent.
 std::optional<uint32_t> FindUniformColor(const FillArea& area, std::span<const SDL_Vertex> corners,
                                          const FillPicture& picture);
 
-// Returns the rectangle in which the shape hides everything behind it. Rotated shapes return an empty rectangle.
+// Returns the rectangle in which the shape hides everything behind it. For rotated shapes, returns an empty rectangle.
 Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend);
 
 // Converts a colour to the pixel format of FillPicture.

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr int pageSide = 2048;
-// The side of the white square in each page, in pixels. Shapes without a picture are drawn with this square.
+// The side of the white square in each texture, in pixels. Shapes without a picture are drawn with this square.
 constexpr int whiteSide = 8;
 }  // namespace
 
@@ -68,7 +68,8 @@ PaintTarget::TextureRegion GpuTarget::Add(const Pixels& pixels) {
     to[width - 1] = from[pixels.width - 1];
   }
 
-  // Looks for the lowest shelf that fits. A shelf doesn't fit if more than a quarter of its height would stay empty.
+  // Chooses the shelf with the smallest height among all shelves that have space for the picture. Shelves that are much
+  // taller than the picture would waste space.
   Shelf* best = nullptr;
   for (Shelf& shelf : shelves_)
     if (height <= shelf.height && height * 4 >= shelf.height * 3 && shelf.usedWidth + width <= pageSide &&

@@ -1,5 +1,5 @@
 // Draws frames with the graphics card, through SDL. Many pictures share one large texture (an atlas), so that most
-// shapes of a screen are drawn in one call.
+// shapes of a frame are drawn in one call.
 #pragma once
 
 #include "engine/draw/painter_target.h"

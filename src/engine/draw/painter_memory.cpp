@@ -131,7 +131,8 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& tileArea, Til
     return shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
   };
 
-  // Caches the back layers that haven't changed in the last six drawings of the tile.
+  // Every sixth time that the tile is drawn, caches the pixels of its rearmost layers, up to the first layer that has
+  // changed since the last check.
   const auto isSame = [](const Layer& a, const Layer& b) { return a.hash == b.hash; };
   const size_t unchanged = size_t(std::ranges::mismatch(layers, tile.previousLayers, isSame).in1 - layers.begin());
   tile.unchangedLayerCount = std::min(tile.unchangedLayerCount, unchanged);

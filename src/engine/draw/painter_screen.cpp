@@ -48,14 +48,17 @@ bool ScreenPainter::EndFrame() { return !arePicturesMissing_; }
 
 void ScreenPainter::WaitForPictures(double maxSeconds) {
   using Clock = std::chrono::steady_clock;
-  const auto begin = Clock::now();
-  const auto getRemaining = [&] { return maxSeconds - std::chrono::duration<double>(Clock::now() - begin).count(); };
+  const auto startTime = Clock::now();
+  const auto getRemainingSeconds = [&] {
+    return maxSeconds - std::chrono::duration<double>(Clock::now() - startTime).count();
+  };
   int requestId;
-  for (Pixels pixels; pixelMaker_.FetchResult(requestId, pixels, getRemaining());)
+  for (Pixels pixels; pixelMaker_.FetchResult(requestId, pixels, getRemainingSeconds());)
     AddRequestedImage(pictureRequests_[size_t(requestId)], pixels);
 }
 
-// Removes pictures that haven't been drawn for about a minute. If memory is still short, also removes newer ones.
+// If memory is short, removes the pictures that haven't been drawn for about a minute. If this isn't enough, also
+// removes pictures that were drawn more recently.
 void ScreenPainter::EvictPictures() {
   for (const int64_t maxUnusedFrames : {3600, 600, 60, 1}) {
     const bool needsMoreSpace = target_.Bytes() > target_.MemoryLimit() / 4 * 3;
@@ -103,8 +106,8 @@ ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, fl
     if (!nearest || std::abs(image.scale - scale) < std::abs(nearest->scale - scale)) nearest = &image;
   }
 
-  // Pictures are only rendered in some sizes, each 1.4 times as large as the one before. So a growing picture isn't
-  // rendered for each frame.
+  // Pictures are only rendered in certain sizes, each 1.4 times as large as the next smaller one. So a growing picture
+  // isn't rendered again in each frame.
   const ArtSource& source = PictureStore::Source(picture);
   const float steps = std::clamp(std::ceil(2 * std::log2(std::max(scale, 1e-6f) / layoutScale_) - 0.2f), -7.f, 6.f);
   float imageScale = layoutScale_ * std::exp2(steps / 2);
@@ -263,8 +266,7 @@ void ScreenPainter::EndFade() {
 
 // ---- pictures ----
 
-// Calls `addFilledShape` for the picture. If the style has a flash, calls it again for a white copy in the flash
-// colour.
+// Calls `addFilledShape` with the picture, and during a flash also with a copy in the flash colour.
 template <class AddFilledShape>
 void ScreenPainter::AddPictureShapes(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
                                      const PaintStyle& style, AddFilledShape addFilledShape) {
@@ -280,10 +282,10 @@ void ScreenPainter::AddPictureShapes(const Picture& picture, const Matrix& toScr
       continue;
     }
     const Color color = isWhite ? style.flashColor.WithAlpha(float(style.tint.a) * flash / 255) : style.tint;
-    const bool isOpaqueBackground = image.isOpaque && color.a == 255;
-    const SDL_BlendMode blend = style.additive       ? SDL_BLENDMODE_ADD
-                                : isOpaqueBackground ? SDL_BLENDMODE_NONE
-                                                     : SDL_BLENDMODE_BLEND;
+    const bool isFullyOpaque = image.isOpaque && color.a == 255;
+    const SDL_BlendMode blend = style.additive  ? SDL_BLENDMODE_ADD
+                                : isFullyOpaque ? SDL_BLENDMODE_NONE
+                                                : SDL_BLENDMODE_BLEND;
     addFilledShape({image, ToSdl(color), blend});
   }
 }
@@ -294,8 +296,8 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
   Vec2 corner = toScreen.TransformPoint({area.min.x, area.max.y});
   Vec2 right = toScreen.TransformVector({area.Size().x, 0}), down = toScreen.TransformVector({0, -area.Size().y});
   Vec2 low, high = image.size;
-  // Large pictures in their own size need no filtering, which saves time. Their texture coordinates are rounded to
-  // whole pixels.
+  // Large pictures that are drawn in their own size need no filtering, which saves time. Their texture coordinates are
+  // rounded to whole pixels.
   const bool isUpright = image.isLarge && std::max(std::abs(right.y), std::abs(down.x)) < 0.5f;
   const auto isNear = [](float length, float expected) { return std::abs(std::abs(length) - expected) < 0.5f; };
   const bool isSharp = isUpright && isNear(right.x, image.size.x) && isNear(down.y, image.size.y);

@@ -16,7 +16,7 @@ class ScreenPainter final : public Painter {
   explicit ScreenPainter(PaintTarget& target);
 
   void BeginFrame(Color background);
-  // Returns false if pictures are missing, because their pixels aren't ready yet.
+  // Returns false if the frame lacks pictures whose pixels aren't ready yet.
   bool EndFrame();
   // Returns how much of the screen the missing pictures would cover, from 0 to 1.
   float GetMissingRatio() const { return missingPixels_ / std::max(1.f, size_.x * size_.y); }
@@ -98,8 +98,8 @@ class ScreenPainter final : public Painter {
 
   Vec2 size_;
   float layoutScale_ = 1;     // pixels per unit of layouts
-  Matrix view_, screenView_;  // screenView_ has y downwards, as pictures do
-  std::vector<Rect> clips_;   // the last clip is active
+  Matrix view_, screenView_;  // in screenView_, y grows downwards, as in pictures
+  std::vector<Rect> clips_;   // only the last clip area is active
   std::vector<size_t> openFades_;
   std::vector<SDL_Vertex> clippedCorners_[2];
   std::vector<Vec2> points_;

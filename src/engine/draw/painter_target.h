@@ -35,8 +35,8 @@ class FadeTracker {
  public:
   explicit FadeTracker(const PaintedFrame& frame) : fades_(frame.fades) {}
 
-  // Must be called before each shape is drawn, and at the end with the number of shapes. The second argument of
-  // `onBegin` and `onEnd` is the number of surrounding fades.
+  // Must be called with the index of each shape before the shape is drawn, and at the end with the number of shapes.
+  // The second argument of `onBegin` and `onEnd` is the number of surrounding fades.
   template <class Begin, class End>
   void MoveTo(int shape, Begin onBegin, End onEnd) {
     for (; !open_.empty() && open_.back()->last <= shape; open_.pop_back()) onEnd(*open_.back(), open_.size() - 1);

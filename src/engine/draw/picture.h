@@ -8,7 +8,7 @@
 
 #include "engine/base/geometry.h"
 
-// The vector source of a picture. One unit of art is one unit of a layout.
+// A picture as vector art. Its units are the same as those of layouts.
 struct ArtSource {
   std::string svg;  // with a viewBox of `size`
   Vec2 size;

@@ -35,10 +35,10 @@ struct FileHeader {
   uint32_t width, height, compressedBytes, checksum;
 };
 
-std::string GetCachePath(std::string_view key) {
+std::string GetPictureCachePath(std::string_view key) {
   uint8_t hash[SHA_DIGEST_LENGTH];
   SHA1(reinterpret_cast<const uint8_t*>(key.data()), key.size(), hash);
-  const std::string folder = CacheFolder("pictures");
+  const std::string folder = GetCachePath("pictures");
   MakeFolder(folder);
   std::string path = folder + "/";
   for (const uint8_t byte : hash) path += fmt::format("{:02x}", byte);
@@ -56,26 +56,26 @@ bool ReadCachedPixels(const std::string& path, Pixels& pixels) {
   file.read(reinterpret_cast<char*>(compressed.data()), std::streamsize(compressed.size()));
   if (!file || adler32(1, compressed.data(), uInt(compressed.size())) != header.checksum) return false;
   pixels = {int(header.width), int(header.height), std::vector<uint32_t>(size_t(header.width) * header.height)};
-  uLongf size = uLongf(pixels.data.size() * 4);
-  const int result =
-      uncompress(reinterpret_cast<Bytef*>(pixels.data.data()), &size, compressed.data(), uLong(compressed.size()));
-  return result == Z_OK && size == pixels.data.size() * 4;
+  uLongf pixelBytes = uLongf(pixels.data.size() * 4);
+  const int result = uncompress(reinterpret_cast<Bytef*>(pixels.data.data()), &pixelBytes, compressed.data(),
+                                uLong(compressed.size()));
+  return result == Z_OK && pixelBytes == pixels.data.size() * 4;
 }
 
 void WriteCachedPixels(const std::string& path, const Pixels& pixels) {
-  const uLong size = uLong(pixels.data.size() * 4);
-  uLongf compressedSize = compressBound(size);
-  std::vector<Bytef> compressed(compressedSize);
+  const uLong pixelBytes = uLong(pixels.data.size() * 4);
+  uLongf compressedBytes = compressBound(pixelBytes);
+  std::vector<Bytef> compressed(compressedBytes);
   constexpr int fastCompression = 1;
-  if (compress2(compressed.data(), &compressedSize, reinterpret_cast<const Bytef*>(pixels.data.data()), size,
+  if (compress2(compressed.data(), &compressedBytes, reinterpret_cast<const Bytef*>(pixels.data.data()), pixelBytes,
                 fastCompression) != Z_OK)
     return;
-  const FileHeader header{uint32_t(pixels.width), uint32_t(pixels.height), uint32_t(compressedSize),
-                          uint32_t(adler32(1, compressed.data(), uInt(compressedSize)))};
+  const FileHeader header{uint32_t(pixels.width), uint32_t(pixels.height), uint32_t(compressedBytes),
+                          uint32_t(adler32(1, compressed.data(), uInt(compressedBytes)))};
   const std::string temporaryPath = TemporaryFileName(path);
   std::ofstream file(temporaryPath, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&header), sizeof header);
-  file.write(reinterpret_cast<const char*>(compressed.data()), std::streamsize(compressedSize));
+  file.write(reinterpret_cast<const char*>(compressed.data()), std::streamsize(compressedBytes));
   file.close();
   std::error_code error;
   if (file) std::filesystem::rename(temporaryPath, path, error);
@@ -84,7 +84,7 @@ void WriteCachedPixels(const std::string& path, const Pixels& pixels) {
 
 // ---- from art to pixels ----
 
-Pixels RasteriseShapes(const std::string& name, const std::string& svg, int width) {
+Pixels RasteriseSvg(const std::string& name, const std::string& svg, int width) {
   SDL_RWops* source = SDL_RWFromConstMem(svg.data(), int(svg.size()));
   SDL_Surface* surface = IMG_LoadSizedSVG_RW(source, width, 0);
   SDL_RWclose(source);
@@ -102,7 +102,7 @@ uint32_t BlendOver(uint32_t front, uint32_t behind) {
   return blended;
 }
 
-// Adds an ink outline around a glyph. `radius` is the width of the outline, in pixels.
+// Adds a dark outline around a glyph. `radius` is the width of the outline, in pixels.
 Pixels AddOutline(const Pixels& glyph, float radius) {
   const int r = int(std::ceil(radius));
   constexpr uint32_t ink = 0x3b | 0x2a << 8 | 0x20 << 16;
@@ -206,19 +206,19 @@ void MakeEdgesOpaque(Pixels& pixels) {
   const int width = pixels.width, height = pixels.height;
   if (width < 3 || height < 3) return;
   const auto getAlpha = [&](int index) { return pixels.data[size_t(index)] >> 24; };
-  const auto makeLineOpaque = [&](int edgeStart, int nextLineStart, int step, int length) {
+  const auto makeEdgeOpaque = [&](int edgeStart, int innerLineStart, int step, int length) {
     for (int i = 1; i < length - 1; ++i)
-      if (getAlpha(nextLineStart + i * step) != 255 || getAlpha(edgeStart + i * step) == 0) return;
+      if (getAlpha(innerLineStart + i * step) != 255 || getAlpha(edgeStart + i * step) == 0) return;
     for (int i = 0; i < length; ++i)
       if (getAlpha(edgeStart + i * step) > 0) pixels.data[size_t(edgeStart + i * step)] |= 0xff000000;
   };
   constexpr int toNextColumn = 1;
   const int toNextRow = width;
   const int upperLeft = 0, lowerLeft = (height - 1) * width, upperRight = width - 1;
-  makeLineOpaque(upperLeft, upperLeft + toNextRow, toNextColumn, width);
-  makeLineOpaque(lowerLeft, lowerLeft - toNextRow, toNextColumn, width);
-  makeLineOpaque(upperLeft, upperLeft + toNextColumn, toNextRow, height);
-  makeLineOpaque(upperRight, upperRight - toNextColumn, toNextRow, height);
+  makeEdgeOpaque(upperLeft, upperLeft + toNextRow, toNextColumn, width);
+  makeEdgeOpaque(lowerLeft, lowerLeft - toNextRow, toNextColumn, width);
+  makeEdgeOpaque(upperLeft, upperLeft + toNextColumn, toNextRow, height);
+  makeEdgeOpaque(upperRight, upperRight - toNextColumn, toNextRow, height);
 }
 
 // Draws vector art. The SVG library can't draw emoji, so DrawEmoji draws them.
@@ -226,16 +226,16 @@ Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
   const int width = std::max(1, int(std::lround(art.size.x * scale)));
   constexpr std::string_view svgEnd = "</g></svg>";
   size_t emojiStart = art.svg.find(emojiTag);
-  if (emojiStart == std::string::npos) return RasteriseShapes(name, art.svg, width);
+  if (emojiStart == std::string::npos) return RasteriseSvg(name, art.svg, width);
 
   const std::string svgStart = art.svg.substr(0, art.svg.find('>', art.svg.find("<g ")) + 1);
-  Pixels pixels = RasteriseShapes(name, svgStart + std::string(svgEnd), width);
+  Pixels pixels = RasteriseSvg(name, svgStart + std::string(svgEnd), width);
   const float pixelsPerUnit = float(pixels.width) / art.size.x;
   for (size_t start = svgStart.size(); start < art.svg.size() - svgEnd.size();) {
     const size_t end = std::min(emojiStart, art.svg.size() - svgEnd.size());
     if (end > start) {
       const Pixels shapes =
-          RasteriseShapes(name, svgStart + art.svg.substr(start, end - start) + std::string(svgEnd), width);
+          RasteriseSvg(name, svgStart + art.svg.substr(start, end - start) + std::string(svgEnd), width);
       for (size_t i = 0; i < std::min(pixels.data.size(), shapes.data.size()); ++i)
         pixels.data[i] = BlendOver(shapes.data[i], pixels.data[i]);
     }
@@ -261,7 +261,7 @@ Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bo
       fmt::format("{} {} {} {} {}", formatVersion, isEmoji ? name : art.svg, art.size.x, scale, isWhite);
   if (isEmoji || art.svg.find(emojiTag) != art.svg.npos)
     cacheKey += EmojiFontId();  // another font gives other pictures
-  const std::string cachePath = GetCachePath(cacheKey);
+  const std::string cachePath = GetPictureCachePath(cacheKey);
   Pixels pixels;
   if (ReadCachedPixels(cachePath, pixels)) return pixels;
   if (isEmoji) {

@@ -24,14 +24,14 @@ struct Pixels {
 // Copies the pixels of a surface and frees the surface. Returns one transparent pixel if the surface is null.
 Pixels ConvertAndFree(struct SDL_Surface* surface);
 
-// Sizes in pixels of the emoji font. `size` includes the outline.
+// The size of each emoji and the width of its outline, in pixels. `size` includes the outline.
 namespace emoji {
 inline constexpr int outline = 5;
 inline constexpr Vec2 size{136 + 2 * outline, 128 + 2 * outline};
 }  // namespace emoji
 
-// Returns the pixels of a picture, from the cache if possible. `scale` is the number of pixels per unit of art. White
-// pictures are used for flashes.
+// Returns the pixels of a picture, from the cache if possible. `scale` is the number of pixels per unit of art. If
+// `isWhite` is true, the picture becomes white, as needed for a flash.
 Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhite);
 
 bool IsOpaque(const Pixels& pixels);

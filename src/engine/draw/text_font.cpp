@@ -22,14 +22,14 @@ std::recursive_mutex& GetMutex() {  // The font library isn't thread-safe.
 }
 
 // Returns the path of the first font in `fileNames` that is installed, or "" if none of them is installed.
-std::string FindFont(std::initializer_list<std::string_view> fileNames) {
-  std::map<std::string, std::string> found;
+std::string FindFontPath(std::initializer_list<std::string_view> fileNames) {
+  std::map<std::string, std::string> pathsByFileName;
   for (const char* folder : {"/usr/share/fonts/truetype", "/usr/share/fonts", "/usr/local/share/fonts"}) {
     std::error_code error;
     for (files::recursive_directory_iterator it(folder, error), end; !error && it != end; it.increment(error))
-      found.emplace(it->path().filename(), it->path());
+      pathsByFileName.emplace(it->path().filename(), it->path());
     for (const std::string_view name : fileNames)
-      if (const auto file = found.find(std::string(name)); file != found.end()) {
+      if (const auto file = pathsByFileName.find(std::string(name)); file != pathsByFileName.end()) {
         if (name != *fileNames.begin()) LogError("the font {} is missing; texts use {}", *fileNames.begin(), name);
         return file->second;
       }
@@ -64,7 +64,7 @@ class Fonts {
   TTF_Font* GetEmojiFont() {
     if (!wasEmojiFontRequested_) {
       wasEmojiFontRequested_ = true;
-      if (const std::string file = FindFont({"NotoColorEmoji.ttf"}); !file.empty()) {
+      if (const std::string file = FindFontPath({"NotoColorEmoji.ttf"}); !file.empty()) {
         emojiFont_ = TTF_OpenFont(file.c_str(), 109);
         if (!emojiFont_) LogError("{} can't be read: {}", file, SDL_GetError());
         std::error_code error;
@@ -82,8 +82,8 @@ class Fonts {
       return;
     }
     textFontFile_ =
-        FindFont({"NanumSquareRoundEB.ttf", "NanumSquareRoundB.ttf", "NanumSquareB.ttf", "NanumBarunGothicBold.ttf",
-                  "NanumGothicBold.ttf", "NotoSansCJK-Bold.ttc", "DejaVuSans-Bold.ttf", "DejaVuSans.ttf"});
+        FindFontPath({"NanumSquareRoundEB.ttf", "NanumSquareRoundB.ttf", "NanumSquareB.ttf", "NanumBarunGothicBold.ttf",
+                      "NanumGothicBold.ttf", "NotoSansCJK-Bold.ttc", "DejaVuSans-Bold.ttf", "DejaVuSans.ttf"});
   }
 
   std::string textFontFile_;
@@ -96,9 +96,9 @@ class Fonts {
 
 float GlyphAdvance(char32_t codePoint) {
   const std::lock_guard lock(GetMutex());
-  static std::unordered_map<char32_t, float> cache;
+  static std::unordered_map<char32_t, float> knownAdvances;
   constexpr float advanceWithoutFont = 0.5f;
-  const auto [entry, isNew] = cache.try_emplace(codePoint, advanceWithoutFont);
+  const auto [entry, isNew] = knownAdvances.try_emplace(codePoint, advanceWithoutFont);
   if (isNew)
     if (TTF_Font* font = Fonts::Get().GetTextFont(measuringSize, 0)) {
       int advance = 0;
@@ -112,8 +112,8 @@ float GlyphKerning(char32_t previous, char32_t codePoint) {
   constexpr char32_t lastLatinLetter = 0x17f;
   if (previous > lastLatinLetter || codePoint > lastLatinLetter) return 0;
   const std::lock_guard lock(GetMutex());
-  static std::unordered_map<uint32_t, float> cache;
-  const auto [entry, isNew] = cache.try_emplace(previous << 16 | codePoint, 0.f);
+  static std::unordered_map<uint32_t, float> knownKernings;
+  const auto [entry, isNew] = knownKernings.try_emplace(previous << 16 | codePoint, 0.f);
   if (isNew)
     if (TTF_Font* font = Fonts::Get().GetTextFont(measuringSize, 0))
       entry->second = float(TTF_GetFontKerningSizeGlyphs32(font, previous, codePoint)) / measuringSize;

@@ -20,5 +20,5 @@ struct GlyphPixels {
 GlyphPixels RenderGlyph(char32_t codePoint, int size, int outline);
 
 Pixels RenderEmoji(const std::string& glyph);
-// Identifies the version of the emoji font. "" if there is no emoji font.
+// Returns a text that identifies the version of the emoji font, or "" if there is no emoji font.
 std::string EmojiFontId();

@@ -30,12 +30,12 @@ class LayoutBuilder {
   }
 
  private:
-  // A word, or a single letter of a word that is wider than a line.
+  // A word. If a word is wider than a line, each of its letters is a piece instead.
   struct Piece {
     size_t begin;       // index of the piece's first glyph
     float left, right;  // without the spaces behind the piece
     size_t word;        // index of the piece with which the piece's word begins
-    // Whether a new line should begin here if possible: at a new sentence, or after a dash or slash.
+    // Whether this is a good place for a line break: at a new sentence, or after a dash or slash.
     bool isGoodLineStart;
     // The best layout from this piece to the end of the text: as few lines as possible, with similar widths.
     int lineCount = 0;
@@ -135,7 +135,8 @@ class LayoutBuilder {
     }
   }
 
-  // Ends the current line before the glyph with the index `end`, and moves the glyphs of the line to their positions.
+  // Ends the current line before the glyph with the index `end`, and moves the glyphs of the line to their final
+  // positions.
   void EndLine(size_t end) {
     std::vector<TextLayout::Glyph>& glyphs = layout_.glyphs;
     float size = end > lineStart_ ? 0 : sizes_.back();

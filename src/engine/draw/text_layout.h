@@ -1,5 +1,5 @@
-// Lays out texts. A text may contain the tags <color=#ff0000>..</color>, <size=40>..</size> and <sprite=icon/gold>.
-// Names of players must use `plain`, which shows tags as ordinary letters.
+// Lays out texts. A text may contain the tags <color=#ff0000>..</color>, <size=40>..</size> and <sprite=icon/gold>. If
+// `plain` is set in the TextStyle, tags are shown as ordinary letters. Names of players need this.
 #pragma once
 
 #include <string>

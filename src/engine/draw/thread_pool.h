@@ -1,4 +1,4 @@
-// A thread pool for jobs that must be done within a frame. The thread that calls Run also does a part of the jobs.
+// A thread pool for jobs that must be done within a frame. The thread that calls Run also runs some of the jobs.
 #pragma once
 
 #include <atomic>

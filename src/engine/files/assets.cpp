@@ -26,10 +26,10 @@ std::string AssetPath(std::string_view relativePath) {
 std::vector<std::string> FindAssetNames(std::string_view folder, std::string_view extension) {
   std::vector<std::string> names;
   std::error_code error;
-  const files::path root = AssetPath(folder);
-  for (files::recursive_directory_iterator it(root, error), end; !error && it != end; it.increment(error))
+  const files::path folderPath = AssetPath(folder);
+  for (files::recursive_directory_iterator it(folderPath, error), end; !error && it != end; it.increment(error))
     if (it->is_regular_file() && it->path().extension() == extension)
-      names.push_back(it->path().lexically_relative(root).replace_extension().generic_string());
+      names.push_back(it->path().lexically_relative(folderPath).replace_extension().generic_string());
   std::sort(names.begin(), names.end());
   return names;
 }

@@ -9,8 +9,10 @@
 #include "engine/base/log.h"
 
 namespace {
-const unsigned char* Bytes(std::string_view text) { return reinterpret_cast<const unsigned char*>(text.data()); }
-unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
+const unsigned char* AsUnsignedBytes(std::string_view text) {
+  return reinterpret_cast<const unsigned char*>(text.data());
+}
+unsigned char* AsUnsignedBytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
 
 enum class AesMode : int { Decrypt = 0, Encrypt = 1 };
 
@@ -22,9 +24,10 @@ std::optional<std::string> RunAes(std::string_view bytes, std::string_view key, 
                                                                                EVP_CIPHER_CTX_free);
   std::string result(bytes.size() + blockSize, 0);
   int length = 0, finalLength = 0;
-  if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, Bytes(key), Bytes(initVector), int(mode)) ||
-      !EVP_CipherUpdate(cipher.get(), Bytes(result), &length, Bytes(bytes), int(bytes.size())) ||
-      !EVP_CipherFinal_ex(cipher.get(), Bytes(result) + length, &finalLength))
+  if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, AsUnsignedBytes(key), AsUnsignedBytes(initVector),
+                         int(mode)) ||
+      !EVP_CipherUpdate(cipher.get(), AsUnsignedBytes(result), &length, AsUnsignedBytes(bytes), int(bytes.size())) ||
+      !EVP_CipherFinal_ex(cipher.get(), AsUnsignedBytes(result) + length, &finalLength))
     return {};
   result.resize(length + finalLength);
   return result;
@@ -54,7 +57,7 @@ std::string RandomBytes(size_t count) {
     if (received > 0) {
       receivedTotal += received;
     } else if (errno != EINTR) {
-      // Ends the program. Without random bytes, an attacker could guess the keys.
+      // Ends the program, because an attacker could guess encryption keys that aren't random.
       LogError("The operating system returned no random bytes");
       std::abort();
     }

@@ -1,4 +1,4 @@
-// Encryption, hashes and secure random bytes. Here, a std::string contains any bytes, not text.
+// Encryption, hashes and secure random bytes. The parameters and results may contain any bytes, not only text.
 #pragma once
 
 #include <optional>

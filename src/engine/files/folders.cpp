@@ -56,17 +56,17 @@ void LogErrorOnce(const std::string& error) {
 
 std::string FindFolder(const char* environmentVariable, const char* folderInHome, const char* folderInTemporaryRoot) {
   if (!TemporaryRoot().empty()) return TemporaryRoot() + folderInTemporaryRoot;
-  std::string parent;
+  std::string parentFolder;
   const char* customFolder = std::getenv(environmentVariable);
   const bool isAbsolutePath = customFolder && *customFolder == '/';
   if (isAbsolutePath) {
-    parent = customFolder;
+    parentFolder = customFolder;
   } else {
     const char* home = std::getenv("HOME");
     const passwd* user = home && *home ? nullptr : getpwuid(getuid());
-    parent = std::string(user ? user->pw_dir : home ? home : "") + folderInHome;
+    parentFolder = std::string(user ? user->pw_dir : home ? home : "") + folderInHome;
   }
-  return parent + '/' + appName;
+  return parentFolder + '/' + appName;
 }
 
 std::string PathIn(const std::string& folder, std::string_view file) {
@@ -74,13 +74,13 @@ std::string PathIn(const std::string& folder, std::string_view file) {
 }
 }  // namespace
 
-std::string DataFolder(std::string_view file) {
+std::string GetDataPath(std::string_view file) {
   const std::string folder = FindFolder("XDG_DATA_HOME", "/.local/share", "/data");
   MakeFolder(folder);  // logs no error, because Store::Open logs it
   return PathIn(folder, file);
 }
 
-std::string CacheFolder(std::string_view file) {
+std::string GetCachePath(std::string_view file) {
   const std::string folder = FindFolder("XDG_CACHE_HOME", "/.cache", "/cache");
   if (const std::string error = MakeFolder(folder); !error.empty()) LogErrorOnce(folder + ": " + error);
   return PathIn(folder, file);
@@ -101,9 +101,9 @@ TemporaryFolders::~TemporaryFolders() {
 std::string MakeFolder(const std::string& path) {
   if (mkdir(path.c_str(), S_IRWXU) == 0) return "";
   if (errno == ENOENT) {
-    const std::string parent = files::path(path).parent_path();
-    if (parent.empty() || parent == path) return LastErrorText();
-    if (const std::string error = MakeFolder(parent); !error.empty()) return error;
+    const std::string parentFolder = files::path(path).parent_path();
+    if (parentFolder.empty() || parentFolder == path) return LastErrorText();
+    if (const std::string error = MakeFolder(parentFolder); !error.empty()) return error;
     if (mkdir(path.c_str(), S_IRWXU) == 0) return "";
   }
   const bool exists = errno == EEXIST;
@@ -117,21 +117,22 @@ bool IsDiskFull(std::string_view error) {
 }
 
 std::optional<std::string> ReadFile(const std::string& path, std::string* error) {
-  const auto setError = [&] {
+  const auto failWithLastError = [&] {
     const bool isFileMissing = errno == ENOENT;
     if (error) *error = isFileMissing ? "" : LastErrorText();
     return std::nullopt;
   };
   const FileDescriptor file(path, O_RDONLY);
-  struct stat info;
-  if (file < 0 || fstat(file, &info) != 0) return setError();
-  // Adds one byte, so that the buffer isn't full when read() reaches the end of the file.
-  std::string buffer(std::max<size_t>(size_t(info.st_size) + 1, 4096), 0);
+  struct stat fileInfo;
+  if (file < 0 || fstat(file, &fileInfo) != 0) return failWithLastError();
+  // The buffer is one byte longer than the file. Otherwise, it would have to grow before read() can report the end of
+  // the file.
+  std::string buffer(std::max<size_t>(size_t(fileInfo.st_size) + 1, 4096), 0);
   for (size_t totalCount = 0;;) {
     if (totalCount == buffer.size()) buffer.resize(2 * buffer.size());
     const ssize_t count = read(file, buffer.data() + totalCount, buffer.size() - totalCount);
     if (count < 0 && errno == EINTR) continue;
-    if (count < 0) return setError();
+    if (count < 0) return failWithLastError();
     totalCount += size_t(count);
     const bool isEndOfFile = count == 0;
     if (isEndOfFile) return buffer.resize(totalCount), buffer;

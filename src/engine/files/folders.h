@@ -13,11 +13,11 @@
 #include <string_view>
 
 // Returns the path of a file in the data folder or the cache folder. Creates the folder if it is missing.
-std::string DataFolder(std::string_view file = "");
-std::string CacheFolder(std::string_view file = "");
+std::string GetDataPath(std::string_view file = "");
+std::string GetCachePath(std::string_view file = "");
 
-// While a TemporaryFolders exists, DataFolder and CacheFolder return temporary folders. The destructor deletes these
-// folders. Tests and tools use this class, so that they don't change the player's files.
+// While a TemporaryFolders exists, GetDataPath and GetCachePath return paths in temporary folders. The destructor
+// deletes these folders. Tests and tools use this class, so that they don't change the player's files.
 class TemporaryFolders {
  public:
   TemporaryFolders();
@@ -29,10 +29,10 @@ class TemporaryFolders {
 };
 
 std::string MakeFolder(const std::string& path);
-bool IsDiskFull(std::string_view error);  // whether the reason for an error from WriteFile is that the disk is full
+bool IsDiskFull(std::string_view error);  // whether WriteFile returned this error because the disk is full
 
-// Returns the content of a file, or nothing if the file can't be read. `error` is set to the reason, or to "" if the
-// file doesn't exist.
+// Returns the content of a file. If the file can't be read, returns nothing and sets `error` to the reason. If the file
+// doesn't exist, `error` is "".
 std::optional<std::string> ReadFile(const std::string& path, std::string* error = nullptr);
 
 // Writes a file. If the computer crashes during WriteFile, the file may be incomplete. ReplaceFile is safer.
@@ -44,7 +44,8 @@ std::string MoveFile(const std::string& oldPath, const std::string& newPath);
 // Replaces the content of a file. After a crash, the file has either the old content or the new content.
 std::string ReplaceFile(const std::string& path, std::string_view bytes);
 
-// Returns the path of a temporary file for the new content of the file `path`. Each thread gets a different path.
+// Returns the path of a temporary file. To replace the file `path` safely, write the new content to the temporary file
+// first, and then rename it to `path`.
 std::string TemporaryFileName(const std::string& path);
 
 // Returns an unused path for a damaged file: "<path>.kept", "<path>.kept-2" and so on.

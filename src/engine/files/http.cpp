@@ -33,7 +33,7 @@ struct Http::Request {
     std::string& text = request.response.text;
     request.isTooLong = text.size() + count > request.maxResponseBytes;
     if (request.isTooLong) return 0;  // ends the request with an error
-    // Reserves enough memory for a long text, to avoid many copies.
+    // Reserves all memory for a long response at once, so that the text isn't copied each time it grows.
     constexpr size_t maxShortTextBytes = 64 << 10;
     if (text.size() > maxShortTextBytes) text.reserve(request.maxResponseBytes);
     text.append(bytes, count);
@@ -48,7 +48,7 @@ struct Http::Request {
     return count;
   }
 
-  // If the field's name ends with ":", adds the field to the headers and returns true.
+  // A form field whose name ends with ":" is sent as a header. Returns false for all other fields.
   bool AddIfHeader(const std::string& name, const std::string& value) {
     if (!name.ends_with(':')) return false;
     headers = curl_slist_append(headers, (name + " " + value).c_str());
@@ -71,19 +71,19 @@ struct Http::Request {
 };
 
 bool Http::IsThisComputer(const std::string& address) {
-  CURLU* parsed = curl_url();
+  CURLU* parsedAddress = curl_url();
   char* host = nullptr;
-  bool isLocal = false;
-  if (!curl_url_set(parsed, CURLUPART_URL, address.c_str(), CURLU_GUESS_SCHEME) &&
-      !curl_url_get(parsed, CURLUPART_HOST, &host, 0)) {
+  bool isThisComputer = false;
+  if (!curl_url_set(parsedAddress, CURLUPART_URL, address.c_str(), CURLU_GUESS_SCHEME) &&
+      !curl_url_get(parsedAddress, CURLUPART_HOST, &host, 0)) {
     in_addr ipAddress;
     const std::string_view name = host;
     const bool isLoopbackAddress = inet_pton(AF_INET, host, &ipAddress) == 1 && ntohl(ipAddress.s_addr) >> 24 == 127;
-    isLocal = name == "localhost" || name == "[::1]" || isLoopbackAddress;
+    isThisComputer = name == "localhost" || name == "[::1]" || isLoopbackAddress;
   }
   curl_free(host);
-  curl_url_cleanup(parsed);
-  return isLocal;
+  curl_url_cleanup(parsedAddress);
+  return isThisComputer;
 }
 
 Http& Http::Get() {
@@ -163,7 +163,7 @@ void Http::AddRequest(std::unique_ptr<Request> request) {
   curl_easy_setopt(curl, CURLOPT_HEADERFUNCTION, &Request::OnHeader);
   curl_easy_setopt(curl, CURLOPT_HEADERDATA, request.get());
   curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
-  // Without this option, the game could freeze while the name server doesn't respond.
+  // Without this option, the game could freeze while it waits for a DNS server.
   curl_easy_setopt(curl, CURLOPT_QUICK_EXIT, 1L);
   Send(*request);
   requests_.push_back(std::move(request));
@@ -182,18 +182,19 @@ void Http::Send(Request& request) {
   CURL* curl = request.curl;
   curl_easy_setopt(curl, CURLOPT_MAXAGE_CONN, long(maxIdleTime.count()));
   curl_easy_setopt(curl, CURLOPT_FRESH_CONNECT, long(mustOpenNewConnection));
-  const bool isLocal = IsThisComputer(request.address);
+  const bool isThisComputer = IsThisComputer(request.address);
   const auto remainingTime = std::chrono::duration_cast<std::chrono::milliseconds>(request.deadline - Clock::now());
   curl_easy_setopt(curl, CURLOPT_URL, request.address.c_str());
   curl_easy_setopt(curl, CURLOPT_TIMEOUT_MS, std::max(1L, long(remainingTime.count())));
-  curl_easy_setopt(curl, CURLOPT_PROXY, isLocal ? "" : nullptr);  // null: uses the proxy of the system's settings
-  curl_easy_setopt(curl, CURLOPT_SSL_VERIFYPEER, isLocal ? 0L : 1L);
-  curl_easy_setopt(curl, CURLOPT_SSL_VERIFYHOST, isLocal ? 0L : 2L);
+  curl_easy_setopt(curl, CURLOPT_PROXY,
+                   isThisComputer ? "" : nullptr);  // null: uses the proxy of the system's settings
+  curl_easy_setopt(curl, CURLOPT_SSL_VERIFYPEER, isThisComputer ? 0L : 1L);
+  curl_easy_setopt(curl, CURLOPT_SSL_VERIFYHOST, isThisComputer ? 0L : 2L);
   curl_multi_add_handle(multi_, curl);
 }
 
-// Sends the request again to the new address in a redirect. Returns false if there is no new address, or after too many
-// redirects.
+// Follows a redirect: sends the request again, but to the new address. Returns false if the server sent no new address,
+// or after too many redirects.
 bool Http::FollowRedirect(Request& request) {
   constexpr int maxRedirects = 5;
   char *nextAddress = nullptr, *scheme = nullptr;

@@ -47,8 +47,8 @@ class Http {
   ~Http();
   Http(const Http&) = delete;
 
-  // Fetch sends a GET request, and Post sends a form. `timeoutSeconds` includes all redirects. `onResponse` may be
-  // empty.
+  // Fetch sends a GET request, and Post sends a form. `timeoutSeconds` is the time limit for the request and all its
+  // redirects together. `onResponse` may be empty.
   void Fetch(const std::string& address, float timeoutSeconds, Callback onResponse);
   void Post(const std::string& address, const Form& form, float timeoutSeconds, Callback onResponse);
   void Post(const std::string& address, const Form& form, const HttpFile& file, float timeoutSeconds,
@@ -59,7 +59,7 @@ class Http {
   size_t maxResponseBytes = 12 << 20;
   // The maximum number of bytes that Update reads in one frame, so that no frame takes too long.
   size_t maxBytesPerUpdate = 256 << 10;
-  std::function<double()> getSleepSeconds;  // returns how long the computer has slept since it was started
+  std::function<double()> getSleepSeconds;  // returns the total time in standby since the computer was started
 
  private:
   struct Request;

@@ -10,19 +10,20 @@ namespace {
 bool IsMap(const DataFile& file) { return file.Root() && file.Root()->IsMap(); }
 
 // Inserts a setting at the start of a settings file. Returns the new text of the file.
-std::string InsertSetting(const std::string& text, std::string_view name, std::string_view value) {
-  DataWriter member;
-  member.Key(name);
-  member.Text(value);
-  const std::string line = "\n  " + member.TakeJson() + ",";
-  for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at + 1)) {
-    std::string newText = text;
-    newText.insert(at + 1, line);
-    const auto newFile = DataFile::Parse(newText, "", DataStyle::Save);
-    const bool isInComment = !IsMap(*newFile) || !newFile->Root()->Find(name);
-    if (!isInComment) return newText;
+std::string InsertSetting(const std::string& fileText, std::string_view name, std::string_view value) {
+  DataWriter settingWriter;
+  settingWriter.Key(name);
+  settingWriter.Text(value);
+  const std::string line = "\n  " + settingWriter.TakeJson() + ",";
+  for (size_t bracePosition = fileText.find('{'); bracePosition != std::string::npos;
+       bracePosition = fileText.find('{', bracePosition + 1)) {
+    std::string newFileText = fileText;
+    newFileText.insert(bracePosition + 1, line);
+    const auto newFile = DataFile::Parse(newFileText, "", DataStyle::Save);
+    const bool isBraceInComment = !IsMap(*newFile) || !newFile->Root()->Find(name);
+    if (!isBraceInComment) return newFileText;
   }
-  return text;
+  return fileText;
 }
 }  // namespace
 
@@ -52,9 +53,9 @@ void Settings::ReportUnknownNames(std::span<const std::string_view> knownNames) 
   std::set<std::string_view> foundNames;
   for (const DataNode& member : *file_->Root()) {
     if (std::ranges::find(knownNames, member.key) == knownNames.end())
-      LogWarning("{}:{}: nobody reads \"{}\"", path_, member.line, member.key);
+      LogWarning("{}:{}: there is no setting \"{}\"", path_, member.line, member.key);
     else if (!foundNames.insert(member.key).second)
-      LogWarning("{}:{}: \"{}\" stands twice, and only the first one counts", path_, member.line, member.key);
+      LogWarning("{}:{}: \"{}\" occurs twice, and only the first value is used", path_, member.line, member.key);
   }
 }
 

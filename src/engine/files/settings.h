@@ -1,5 +1,5 @@
-// Settings that people may edit, such as the addresses of servers. The file contains names and values in JSON with
-// comments:
+// Reads settings from a file that users may edit, for example the addresses of servers. The file contains names and
+// values in JSON with comments:
 //   {
 //     // where the game's servers are
 //     "gameServer": "http://localhost:8080/",

@@ -51,18 +51,20 @@ bool Exists(const std::string& path) {
 
 std::string FolderOf(const std::string& path) { return std::filesystem::absolute(path).parent_path(); }
 
-// Returns the path of a file or folder that this user has no permission to read, or "".
-std::string FindDeniedFile(const std::string& path) {
+// Checks the files of the store at `path`, and their folder. Returns the first path that the current user has no
+// permission to read, or "".
+std::string FindDeniedFile(const std::string& storePath) {
   const auto isAccessDenied = [](const std::string& file) {
     return eaccess(file.c_str(), R_OK) != 0 && errno == EACCES;
   };
-  const std::string folder = FolderOf(path), storeName = std::filesystem::path(path).filename();
+  const std::string folder = FolderOf(storePath), storeName = std::filesystem::path(storePath).filename();
   if (isAccessDenied(folder)) return folder;
   std::error_code error;
   for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
     const std::string fileName = file.path().filename();
-    const bool isFileOfStore = fileName.starts_with(storeName), isDamaged = fileName.find(".kept") != std::string::npos;
-    if (isFileOfStore && !isDamaged && isAccessDenied(file.path())) return file.path();
+    const bool isFileOfStore = fileName.starts_with(storeName),
+               isKeptDamagedFile = fileName.find(".kept") != std::string::npos;
+    if (isFileOfStore && !isKeptDamagedFile && isAccessDenied(file.path())) return file.path();
   }
   return "";
 }

@@ -40,12 +40,13 @@ class Store {
   ~Store() { Close(); }
   Store(const Store&) = delete;
 
-  // Loads the entries of the file. Returns false if another running program uses the folder, or if this user has no
-  // permission to read a file. After that, Flush can't write to the file.
+  // Loads the entries of the file. Returns false if another running program uses the folder, or if the current user has
+  // no permission to read the store's files. In both cases, Flush can't write to the file.
   bool Open(const std::string& path);
   bool IsAccessDenied() const { return !deniedFile_.empty(); }
   const std::string& Path() const { return path_; }  // "" if there is no file
-  // Whether Open found only damaged files. Returns true only once after each call of Open.
+  // Returns true if Open found only damaged files. Later calls return false, so that the data loss is reported only
+  // once.
   bool ConsumeDataLoss() { return std::exchange(hasOnlyDamagedFiles_, false); }
   void Close();  // waits for the last flush, then removes all entries from memory
 
@@ -94,7 +95,7 @@ class Store {
   std::string path_;
   int folderDescriptor_ = -1;  // the file descriptor of the folder, which is locked to keep out other programs
   bool isInUse_ = false;       // whether another program has locked the folder
-  std::string deniedFile_;     // a file that this user has no permission to read, or ""
+  std::string deniedFile_;     // a file that the current user has no permission to read, or ""
 
   // While there is a writing thread, only the writing thread uses these members.
   bool isFileValid_ = false;     // whether the file at `path_` is undamaged

@@ -66,7 +66,7 @@ class Catalogue {
     return entry.tune ? synth::Render(*entry.tune, instruments_, entry.name, stop) : synth::Render(entry.recipe);
   }
 
-  // Returns a hash of the sound's description. If the hash changes, the cached samples are outdated.
+  // Returns a hash of the sound's recipe or tune. If the hash changes, the cached samples are outdated.
   uint64_t HashOf(const SoundEntry& entry) const {
     const std::string text = entry.tune ? ToJson(*entry.tune) + ToJson(instruments_) : ToJson(entry.recipe);
     uint64_t hash = 14695981039346656037u + synthVersion;
@@ -129,7 +129,8 @@ class Catalogue {
     return &node;
   }
 
-  // Reads a recipe from `node`. The member "use" names another recipe, whose values are the default values.
+  // Reads a recipe from `node`. The member "use" can name another recipe. Values that are missing in `node` are then
+  // taken from the other recipe.
   static void ReadRecipe(synth::SoundRecipe& recipe, const DataNode& node,
                          const std::map<std::string_view, const DataNode*>& recipeNodes, int depth = 0) {
     if (const DataNode* use = node.Find("use"); use && use->IsText()) {
@@ -153,11 +154,12 @@ SoundMixer& Mixer() {
 }
 
 // Stops the sound library ALSA from writing error messages to the terminal.
-void IgnoreLibraryError(const char*, int, const char*, int, const char*, ...) {}
-void SilenceLibraryErrors() {
-  void* library = SDL_LoadObject("libasound.so.2");
-  void* setHandler = library ? SDL_LoadFunction(library, "snd_lib_error_set_handler") : nullptr;
-  if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreLibraryError))>(setHandler)(&IgnoreLibraryError);
+void IgnoreAudioLibraryError(const char*, int, const char*, int, const char*, ...) {}
+void SilenceAudioLibraryErrors() {
+  void* audioLibrary = SDL_LoadObject("libasound.so.2");
+  void* setErrorHandler = audioLibrary ? SDL_LoadFunction(audioLibrary, "snd_lib_error_set_handler") : nullptr;
+  if (setErrorHandler)
+    reinterpret_cast<int (*)(decltype(&IgnoreAudioLibraryError))>(setErrorHandler)(&IgnoreAudioLibraryError);
 }
 
 class Speakers {
@@ -166,7 +168,7 @@ class Speakers {
   explicit Speakers(Recorder) : retrySeconds_(0), isRecorder_(true), state_(State::Open) { MakeFolder(folder_); }
   explicit Speakers(double retrySeconds) : retrySeconds_(retrySeconds) {
     MakeFolder(folder_);
-    SilenceLibraryErrors();
+    SilenceAudioLibraryErrors();
     for (const auto& [name, entry] : Catalogue::Get().Entries())
       if (entry.IsMusic()) requests_.push_back({&entry, {}});
     deviceThread_ = std::jthread([this](std::stop_token stop) { KeepDeviceOpen(stop); });
@@ -180,7 +182,7 @@ class Speakers {
     if (device_) SDL_PauseAudioDevice(device_, paused);
   }
 
-  // Returns the clip of a sound. synthThread_ adds the samples of music later, because this takes long.
+  // Returns the clip of a sound. The clip of a piece of music is empty at first: synthThread_ adds its samples later.
   std::shared_ptr<const SoundClip> Load(const SoundEntry& entry) {
     if (auto clip = entry.clip.lock()) return clip;
     auto clip = std::make_shared<SoundClip>();
@@ -212,7 +214,7 @@ class Speakers {
       lock.lock();
       device_ = newDevice;
       if (device_) {
-        // Stops effects that were started while there was no device. The player would hear them too late.
+        // Stops sound effects that were started while there was no device, because the player would hear them too late.
         if (state_ != State::Unknown) Mixer().StopEffects();
         SDL_PauseAudioDevice(device_, isPaused_);
       } else if (state_ != State::Silent) {
@@ -281,7 +283,7 @@ class Speakers {
     const SoundEntry* entry;
     std::weak_ptr<SoundClip> clip;  // if null, the samples are only added to the cache
   };
-  const std::string folder_ = CacheFolder("sounds");
+  const std::string folder_ = GetCachePath("sounds");
   const std::chrono::duration<double> retrySeconds_;
   const bool isRecorder_ = false;
   std::string driver_;  // the first driver that worked; no other driver is used after that
@@ -296,8 +298,8 @@ class Speakers {
   std::jthread deviceThread_, synthThread_;
 };
 
-// Returns null if no speakers and no recorder are open.
-std::unique_ptr<Speakers>& OpenedSpeakers() {
+// Returns null before OpenSpeakers or OpenRecorder is called, and after CloseSpeakers.
+std::unique_ptr<Speakers>& CurrentSpeakers() {
   // Creates the Catalogue and the Mixer first, so that they are destroyed after the speakers.
   Catalogue::Get();
   Mixer();
@@ -305,7 +307,7 @@ std::unique_ptr<Speakers>& OpenedSpeakers() {
   return speakers;
 }
 
-bool HasAudioDevice() { return OpenedSpeakers() && !OpenedSpeakers()->HasNoDevice(); }
+bool HasAudioDevice() { return CurrentSpeakers() && !CurrentSpeakers()->HasNoDevice(); }
 }  // namespace
 
 bool PlayingSound::IsPlaying() const { return Mixer().IsPlaying(id_); }
@@ -318,7 +320,7 @@ Sound::Sound(std::string_view name) : entry_(Catalogue::Get().Find(name)) {
   if (!entry_)
     LogError("there is no sound \"{}\"", name);
   else if (HasAudioDevice() && !entry_->IsMusic())
-    clip_ = OpenedSpeakers()->Load(*entry_);
+    clip_ = CurrentSpeakers()->Load(*entry_);
 }
 
 float Sound::Length() const { return entry_ ? entry_->length : 0; }
@@ -328,9 +330,9 @@ PlayingSound Sound::Play(const SoundSettings& settings) const {
   if (!entry_) return {};
   auto clip = clip_;
   if (!clip) {
-    const bool canBeHeardLater = OpenedSpeakers() && settings.loop;  // when a device is found
+    const bool canBeHeardLater = CurrentSpeakers() && settings.loop;  // when a device is found
     const bool needsSamples = HasAudioDevice() || canBeHeardLater;
-    clip = needsSamples ? OpenedSpeakers()->Load(*entry_) : std::make_shared<const SoundClip>();
+    clip = needsSamples ? CurrentSpeakers()->Load(*entry_) : std::make_shared<const SoundClip>();
   }
   SoundSettings variedSettings = settings;
   if (entry_->recipe.pitchVariation > 0) {
@@ -358,26 +360,26 @@ std::vector<std::string> Sound::Names() {
 
 void OpenSpeakers(double retrySeconds) {
   Mixer().StopAll();
-  std::unique_ptr<Speakers>& speakers = OpenedSpeakers();
+  std::unique_ptr<Speakers>& speakers = CurrentSpeakers();
   speakers.reset();
   speakers = std::make_unique<Speakers>(retrySeconds);
 }
 
-void CloseSpeakers() { OpenedSpeakers().reset(); }
+void CloseSpeakers() { CurrentSpeakers().reset(); }
 
 void OpenRecorder() {
   Mixer().StopAll();
-  OpenedSpeakers() = std::make_unique<Speakers>(Speakers::Recorder{});
+  CurrentSpeakers() = std::make_unique<Speakers>(Speakers::Recorder{});
 }
 
 void Record(float* allSounds, float* musicOnly, int frameCount) {
-  if (!OpenedSpeakers()->IsPaused()) return Mixer().Mix(allSounds, frameCount, soundRate, musicOnly);
+  if (!CurrentSpeakers()->IsPaused()) return Mixer().Mix(allSounds, frameCount, soundRate, musicOnly);
   std::fill_n(allSounds, 2 * frameCount, 0.0f);
   std::fill_n(musicOnly, 2 * frameCount, 0.0f);
 }
 
 void SetSpeakersPaused(bool paused) {
-  if (OpenedSpeakers()) OpenedSpeakers()->Pause(paused);
+  if (CurrentSpeakers()) CurrentSpeakers()->Pause(paused);
 }
 
 size_t GetSoundMemory() {

@@ -60,8 +60,8 @@ class Sound {
 // Opens the sound device on a separate thread. Tries again every `retrySeconds` until there is a device.
 void OpenSpeakers(double retrySeconds = 1);
 void CloseSpeakers();
-// Tools call OpenRecorder instead of OpenSpeakers to record the sound. Record writes the next `frameCount` stereo
-// frames to `allSounds`, and the same frames without effects to `musicOnly`.
+// To record the game's sound, tools call OpenRecorder instead of OpenSpeakers. Record writes the next `frameCount`
+// stereo frames to `allSounds`, and the same frames without sound effects to `musicOnly`.
 void OpenRecorder();
 void Record(float* allSounds, float* musicOnly, int frameCount);
 void SetSpeakersPaused(bool paused);  // pauses all sounds (true) or continues them (false)

@@ -21,7 +21,7 @@ uint64_t ChecksumOf(const std::vector<int16_t>& data) {
   return checksum;
 }
 
-// Returns false if the file is too short or has another hash.
+// Returns false if the file is too short, or if the hash in the file isn't `expectedHash`.
 bool ReadHeader(std::ifstream& file, uint64_t expectedHash, FileHeader& header) {
   return file.read(reinterpret_cast<char*>(&header), sizeof header) && header.hash == expectedHash;
 }

@@ -1,5 +1,5 @@
-// Caches the samples of sounds on the disk, so that the game starts faster. `hash` is the hash of a sound's
-// description. A file with another hash is outdated.
+// Saves the computed samples of sounds in cache files, so that the game starts faster. `hash` is a hash of the recipe
+// or tune from which the samples were computed. If the recipe or tune has changed, the cache file is outdated.
 #pragma once
 
 #include <optional>
@@ -7,7 +7,7 @@
 
 #include "engine/sound/sound_mixer.h"
 
-// Returns nothing if the file is missing or damaged, or if its hash isn't `hash`.
+// Returns nothing if the file is missing, damaged or outdated.
 std::optional<Samples> ReadSamples(const std::string& path, uint64_t hash);
 bool HasSamples(const std::string& path, uint64_t hash);  // fast, because it reads only the hash
 void WriteSamples(const std::string& path, uint64_t hash, const Samples& samples);

@@ -27,7 +27,7 @@ struct Samples {
 // samples are complete and don't change any more.
 struct SoundClip {
   Samples samples;
-  bool isMusic = false;  // whether it is looped music
+  bool isMusic = false;  // whether the sound is music, which is played in a loop
   std::atomic<bool> ready = false;
 };
 
@@ -54,8 +54,8 @@ class SoundMixer {
   void SetPitch(Id id, float pitch);
   void SetMuted(Id id, bool muted);
 
-  // Writes the next `frameCount` stereo frames to `allSounds`. `musicOnly` gets the same frames without effects, and
-  // may be null.
+  // Writes the next `frameCount` stereo frames to `allSounds`. `musicOnly` gets the same frames without sound effects,
+  // and may be null.
   void Mix(float* allSounds, int frameCount, int framesPerSecond, float* musicOnly = nullptr);
 
  private:

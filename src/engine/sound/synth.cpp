@@ -12,7 +12,7 @@ constexpr float pi = std::numbers::pi_v<float>;
 constexpr float decayRate = 6.9078f;  // exp(-decayRate) is 1/1000
 constexpr int blockSize = 16;         // pitch, volume and filter are updated after this number of samples
 
-// Returns sin(2 * pi * phase). Uses a table, because this is faster.
+// Returns sin(2 * pi * phase). Uses a table, because std::sin is slower.
 float Sine(float phase) {
   constexpr int steps = 4096;
   static const std::array<float, steps + 1> table = [] {
@@ -34,18 +34,18 @@ struct Noise {
   }
 };
 
-// Smooths the jump of a wave at phase 0 (PolyBLEP). Add the result to the wave. `phaseStep` is the change of the phase
-// per sample.
-float GetJumpCorrection(float phase, float phaseStep) {
+// Returns a value that smooths the jump of a wave at phase 0 (PolyBLEP). The caller must add this value to the wave.
+// `phaseStep` is the change of the phase per sample.
+float GetWaveJumpCorrection(float phase, float phaseStep) {
   const bool isAfterJump = phase < phaseStep;
   const bool isBeforeJump = phase > 1 - phaseStep;
   if (isAfterJump) {
-    const float samplesSinceJump = phase / phaseStep;
-    return samplesSinceJump + samplesSinceJump - samplesSinceJump * samplesSinceJump - 1;
+    const float samplesFromJump = phase / phaseStep;
+    return samplesFromJump + samplesFromJump - samplesFromJump * samplesFromJump - 1;
   }
   if (isBeforeJump) {
-    const float samplesSinceJump = (phase - 1) / phaseStep;  // negative
-    return samplesSinceJump * samplesSinceJump + samplesSinceJump + samplesSinceJump + 1;
+    const float samplesFromJump = (phase - 1) / phaseStep;  // negative
+    return samplesFromJump * samplesFromJump + samplesFromJump + samplesFromJump + 1;
   }
   return 0;
 }
@@ -55,15 +55,15 @@ float WaveAt(Wave wave, float phase, float phaseStep) {
   const float oppositePhase = phase < 0.5f ? phase + 0.5f : phase - 0.5f;
   switch (wave) {
     case Wave::Triangle: return 1 - 4 * std::abs(oppositePhase - 0.5f);
-    case Wave::Saw: return 2 * phase - 1 - GetJumpCorrection(phase, phaseStep);
+    case Wave::Saw: return 2 * phase - 1 - GetWaveJumpCorrection(phase, phaseStep);
     case Wave::Square:
-      return (phase < 0.5f ? 1 : -1) + GetJumpCorrection(phase, phaseStep) -
-             GetJumpCorrection(oppositePhase, phaseStep);
+      return (phase < 0.5f ? 1 : -1) + GetWaveJumpCorrection(phase, phaseStep) -
+             GetWaveJumpCorrection(oppositePhase, phaseStep);
     default: return Sine(phase);
   }
 }
 
-// A state variable filter.
+// Removes high frequencies, low frequencies or both from a sound (state variable filter).
 struct Filter {
   float low = 0, band = 0, g = 0, k = 2, scale = 1;
   void SetFrequency(float cutoff, float resonance) {
@@ -83,7 +83,8 @@ struct Filter {
 class Plucked {
  public:
   void Pluck(float pitch, float decay, uint32_t seed) {
-    // The time of one vibration, in samples. delayLine_ has only whole samples, and tuningFactor_ adds the fraction.
+    // The duration of one vibration, in samples. delayLine_ can only delay by whole samples, so tuningFactor_ adds the
+    // rest.
     const float length = std::max(rate / pitch - 0.5f, 4.0f);
     const int wholeSamples = int(length - 0.3f);
     const float fraction = length - float(wholeSamples);
@@ -122,7 +123,7 @@ float GetFadeVolume(float time, float duration) {
   return time >= duration ? 0 : (std::exp(-decayRate * time / duration) - 0.001f) / 0.999f;
 }
 
-float GetToneVolume(const Tone& tone, float time, float holdTime) {
+float GetToneVolume(const Tone& tone, float time, float holdSeconds) {
   float volume = 1;
   if (time < tone.attack) {
     const float progress = time / tone.attack;
@@ -130,20 +131,20 @@ float GetToneVolume(const Tone& tone, float time, float holdTime) {
   } else {
     volume = tone.sustain + (1 - tone.sustain) * GetFadeVolume(time - tone.attack, tone.decay);
   }
-  const bool isReleased = time > holdTime && (tone.release > 0 || tone.sustain > 0);
-  if (isReleased) volume *= GetFadeVolume(time - holdTime, std::max(tone.release, 0.02f));
+  const bool isReleased = time > holdSeconds && (tone.release > 0 || tone.sustain > 0);
+  if (isReleased) volume *= GetFadeVolume(time - holdSeconds, std::max(tone.release, 0.02f));
   return volume;
 }
 
-float SingleToneLength(const Tone& tone, float holdTime) {
-  const float decayEnd = tone.attack + tone.decay, releaseEnd = holdTime + std::max(tone.release, 0.02f);
+float SingleToneLength(const Tone& tone, float holdSeconds) {
+  const float decayEnd = tone.attack + tone.decay, releaseEnd = holdSeconds + std::max(tone.release, 0.02f);
   if (tone.sustain > 0) return releaseEnd;
   return tone.release > 0 ? std::min(decayEnd, releaseEnd) : decayEnd;
 }
 
-void AddSingleTone(const Tone& tone, float pitch, float holdTime, float volume, uint32_t seed, float* out,
+void AddSingleTone(const Tone& tone, float pitch, float holdSeconds, float volume, uint32_t seed, float* out,
                    size_t maxSamples) {
-  const int length = int(std::min(size_t(SingleToneLength(tone, holdTime) * rate), maxSamples));
+  const int length = int(std::min(size_t(SingleToneLength(tone, holdSeconds) * rate), maxSamples));
   const float pitchFactor = pitch / tone.pitch;
   Noise noise{seed * 2654435761u + 12345};
   Plucked string;
@@ -164,7 +165,7 @@ void AddSingleTone(const Tone& tone, float pitch, float holdTime, float volume, 
     if (tone.filter != FilterKind::None && (start == 0 || tone.sweep != 0))
       filter.SetFrequency(tone.cutoff * pitchFactor * std::exp2(tone.sweep * GetDecayFactor(time, tone.sweepTime)),
                           tone.resonance);
-    const float nextVolume = volume * GetToneVolume(tone, nextTime, holdTime);
+    const float nextVolume = volume * GetToneVolume(tone, nextTime, holdSeconds);
     const float volumeStep = (nextVolume - currentVolume) / blockSize;
     for (int i = 0; i < count; ++i) {
       float value;
@@ -199,8 +200,8 @@ void AddSingleTone(const Tone& tone, float pitch, float holdTime, float volume, 
 
 float NoteLength(const Tone& tone, float holdSeconds) {
   const int gapCount = tone.repetitions - 1;
-  const float randomDelayFactor = gapCount > 0 ? 1 + tone.gapVariation / float(gapCount) : 1;
-  const float lastRepetitionStart = tone.startTime + tone.gap * float(gapCount) * randomDelayFactor;
+  const float maxRandomDelayFactor = gapCount > 0 ? 1 + tone.gapVariation / float(gapCount) : 1;
+  const float lastRepetitionStart = tone.startTime + tone.gap * float(gapCount) * maxRandomDelayFactor;
   return lastRepetitionStart + SingleToneLength(tone, holdSeconds);
 }
 
@@ -210,11 +211,12 @@ void AddNote(const Tone& tone, float pitchFactor, float holdSeconds, uint32_t se
   for (int i = 0; i < tone.repetitions; ++i, volume *= tone.repetitionGain) {
     const bool hasRandomDelay = i > 0 && tone.gapVariation != 0;
     const float randomDelay = hasRandomDelay ? tone.gap * tone.gapVariation * (0.5f + 0.5f * random.Next()) : 0;
-    const size_t start = size_t((tone.startTime + tone.gap * float(i) + randomDelay) * rate);
-    if (start >= samples.size()) continue;
+    const size_t startIndex = size_t((tone.startTime + tone.gap * float(i) + randomDelay) * rate);
+    if (startIndex >= samples.size()) continue;
     const float semitones = tone.steps.empty() ? 0 : tone.steps[size_t(i) % tone.steps.size()];
     const float pitch = tone.pitch * pitchFactor * std::exp2(semitones / 12);
-    AddSingleTone(tone, pitch, holdSeconds, volume, seed + uint32_t(i), &samples[start], samples.size() - start);
+    AddSingleTone(tone, pitch, holdSeconds, volume, seed + uint32_t(i), &samples[startIndex],
+                  samples.size() - startIndex);
   }
 }
 
@@ -305,23 +307,24 @@ LoudnessFilter::LoudnessFilter() {
 }
 
 float MeasureLoudness(const std::vector<float>& samples, int channels, float windowSeconds) {
-  const size_t frames = samples.size() / size_t(channels);
-  std::vector<float> framePowers(frames);
+  const size_t frameCount = samples.size() / size_t(channels);
+  std::vector<float> framePowers(frameCount);
   for (int channel = 0; channel < channels; ++channel) {
     LoudnessFilter filter;
-    for (size_t i = 0; i < frames; ++i) {
-      const float value = filter.Run(samples[i * size_t(channels) + size_t(channel)]);
-      framePowers[i] += value * value * (channels == 1 ? 2 : 1);  // a single channel is played by both speakers
+    for (size_t i = 0; i < frameCount; ++i) {
+      const float filteredSample = filter.Run(samples[i * size_t(channels) + size_t(channel)]);
+      framePowers[i] +=
+          filteredSample * filteredSample * (channels == 1 ? 2 : 1);  // a single channel is played by both speakers
     }
   }
-  const size_t windowFrames = windowSeconds > 0 ? size_t(windowSeconds * rate) : frames;
+  const size_t windowFrameCount = windowSeconds > 0 ? size_t(windowSeconds * rate) : frameCount;
   double windowPower = 0, maxWindowPower = 0;
-  for (size_t i = 0; i < frames; ++i) {
+  for (size_t i = 0; i < frameCount; ++i) {
     windowPower += framePowers[i];
-    if (i >= windowFrames) windowPower -= framePowers[i - windowFrames];
+    if (i >= windowFrameCount) windowPower -= framePowers[i - windowFrameCount];
     maxWindowPower = std::max(maxWindowPower, windowPower);
   }
-  const double averagePower = maxWindowPower / double(std::max<size_t>(windowFrames, 1));
+  const double averagePower = maxWindowPower / double(std::max<size_t>(windowFrameCount, 1));
   constexpr double offsetOfLoudnessScale = -0.691, minPower = 1e-12;
   return float(10 * std::log10(averagePower + minPower) + offsetOfLoudnessScale);
 }

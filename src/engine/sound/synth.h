@@ -22,7 +22,7 @@ ENUM(Wave, uint8_t, WAVES)  // String is a plucked string, like that of a guitar
 #define FILTER_KINDS(X) X(None, 0) X(LowPass, 1) X(BandPass, 2) X(HighPass, 3)
 ENUM(FilterKind, uint8_t, FILTER_KINDS)
 
-// All times are in seconds. During `decay` and `release`, the volume falls to 1/1000.
+// All times are in seconds. `decay` and `release` are the times in which the volume falls to 1/1000 of its value.
 struct Tone {
   Wave wave = Wave::Sine;
   float volume = 1;
@@ -45,7 +45,7 @@ struct Tone {
   // At first, the filter's frequency is `sweep` octaves higher than `cutoff`. It reaches `cutoff` after `sweepTime`.
   float sweep = 0, sweepTime = 0.1f;
 
-  int repetitions = 1;       // how often the tone is played
+  int repetitions = 1;       // how many times the tone is played
   float gap = 0.1f;          // the time between the starts of two repetitions
   float gapVariation = 0;    // how much the gap varies randomly, from 0 to 1
   float repetitionGain = 1;  // the volume of each repetition, relative to the previous repetition
@@ -73,8 +73,8 @@ Samples Render(const SoundRecipe& recipe);
 
 // ---- functions that synth_tune.cpp uses, too ----
 
-// Adds a note to the mono samples. The tone's pitch is multiplied by `pitchFactor`. If `samples` is shorter than
-// NoteLength(), the end of the note is left out.
+// Adds a note to `samples`, which are mono. The tone's pitch is multiplied by `pitchFactor`. If `samples` is shorter
+// than NoteLength(), the end of the note is left out.
 void AddNote(const Tone& tone, float pitchFactor, float holdSeconds, uint32_t seed, std::vector<float>& samples);
 float NoteLength(const Tone& tone, float holdSeconds);  // in seconds, with all repetitions
 
@@ -82,7 +82,7 @@ float NoteLength(const Tone& tone, float holdSeconds);  // in seconds, with all 
 class Room {
  public:
   explicit Room(float reverbSeconds);
-  // Sends the next sample into the room, and adds the reverb's next frame to `left` and `right`.
+  // Sends the next sample into the room, and adds the room's reverb to `left` and `right`.
   void Add(float sample, float& left, float& right);
 
  private:
@@ -94,7 +94,7 @@ class Room {
   Delay diffusers_[2], delays_[8];
 };
 
-// Adjusts bass and treble to how loud people hear them (K-weighting).
+// Filters a sound before its loudness is measured, because people hear some pitches louder than others (K-weighting).
 class LoudnessFilter {
  public:
   LoudnessFilter();
@@ -112,8 +112,8 @@ class LoudnessFilter {
   Biquad highShelf_, highPass_;
 };
 
-// Returns the perceived loudness of the loudest `windowSeconds`, in dB. If `windowSeconds` is 0, measures the whole
-// sound.
+// Returns the loudness of the sound as people hear it, in dB. Measures only the loudest part, which is `windowSeconds`
+// long. If `windowSeconds` is 0, measures the whole sound.
 float MeasureLoudness(const std::vector<float>& samples, int channels, float windowSeconds);
 
 }  // namespace synth

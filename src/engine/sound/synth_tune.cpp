@@ -16,29 +16,29 @@ std::vector<std::string_view> Split(std::string_view text, char separator) {
   std::vector<std::string_view> parts;
   for (size_t start = 0; start <= text.size();) {
     const size_t end = std::min(text.find(separator, start), text.size());
-    const bool isBetweenTwoSpaces = separator == ' ' && end == start;
-    if (!isBetweenTwoSpaces) parts.push_back(text.substr(start, end - start));
+    const bool isEmptyBetweenSpaces = separator == ' ' && end == start;
+    if (!isEmptyBetweenSpaces) parts.push_back(text.substr(start, end - start));
     start = end + 1;
   }
   return parts;
 }
 
-// Removes a note name such as "C", "F#" or "Bb" from the start of the text. Returns the semitones from C to this note,
-// from 0 to 11. Returns nothing if the text doesn't start with a note name.
-std::optional<int> TakeNoteName(std::string_view& text) {
-  static constexpr int semitonesFromC[] = {9, 11, 0, 2, 4, 5, 7};  // for the letters A to G
+// Removes a note name such as "C", "F#" or "Bb" from the start of the text. Returns how many semitones the note is
+// above C, from 0 to 11. Returns nothing if the text doesn't start with a note name.
+std::optional<int> TakeSemitonesFromC(std::string_view& text) {
+  static constexpr int semitonesOfLetters[] = {9, 11, 0, 2, 4, 5, 7};  // for the letters A to G
   if (text.empty() || text[0] < 'A' || text[0] > 'G') return {};
-  int note = semitonesFromC[text[0] - 'A'];
+  int semitones = semitonesOfLetters[text[0] - 'A'];
   text.remove_prefix(1);
-  if (text.starts_with('#')) ++note, text.remove_prefix(1);
-  if (text.starts_with('b')) --note, text.remove_prefix(1);
-  return (note + 12) % 12;
+  if (text.starts_with('#')) ++semitones, text.remove_prefix(1);
+  if (text.starts_with('b')) --semitones, text.remove_prefix(1);
+  return (semitones + 12) % 12;
 }
 
 // Returns the number of a note such as "F#4". C4 is 60, and each semitone adds 1.
-std::optional<int> ParseNote(std::string_view text) {
+std::optional<int> ParseNoteNumber(std::string_view text) {
   const bool isCFlat = text.starts_with("Cb"), isBSharp = text.starts_with("B#");
-  const std::optional<int> semitonesFromC = TakeNoteName(text);
+  const std::optional<int> semitonesFromC = TakeSemitonesFromC(text);
   const bool isOctave = text.size() == 1 && text[0] >= '0' && text[0] <= '9';
   if (!semitonesFromC || !isOctave) return {};
   const int writtenOctave = text[0] - '0';
@@ -52,20 +52,20 @@ struct Chord {
 };
 
 std::optional<Chord> ParseChord(std::string_view text) {
-  static const std::map<std::string_view, std::vector<int>> kinds = {
+  static const std::map<std::string_view, std::vector<int>> semitonesByChordKind = {
       {"", {0, 4, 7}},         {"m", {0, 3, 7}},       {"7", {0, 4, 7, 10}}, {"maj7", {0, 4, 7, 11}},
       {"m7", {0, 3, 7, 10}},   {"dim", {0, 3, 6}},     {"aug", {0, 4, 8}},   {"sus4", {0, 5, 7}},
       {"sus2", {0, 2, 7}},     {"6", {0, 4, 7, 9}},    {"m6", {0, 3, 7, 9}}, {"add9", {0, 4, 7, 14}},
       {"m7b5", {0, 3, 6, 10}}, {"dim7", {0, 3, 6, 9}}, {"5", {0, 7, 12}},    {"7sus4", {0, 5, 7, 10}}};
-  const std::optional<int> root = TakeNoteName(text);
-  if (!root) return {};
+  const std::optional<int> rootNote = TakeSemitonesFromC(text);
+  if (!rootNote) return {};
   const std::vector<std::string_view> chordAndBass = Split(text, '/');
-  const auto kind = kinds.find(chordAndBass[0]);
-  if (kind == kinds.end()) return {};
-  Chord chord{*root, *root, kind->second};
+  const auto chordKind = semitonesByChordKind.find(chordAndBass[0]);
+  if (chordKind == semitonesByChordKind.end()) return {};
+  Chord chord{*rootNote, *rootNote, chordKind->second};
   if (chordAndBass.size() > 1) {
     std::string_view bass = chordAndBass[1];
-    if (const std::optional<int> bassNote = TakeNoteName(bass)) chord.bass = *bassNote;
+    if (const std::optional<int> bassNote = TakeSemitonesFromC(bass)) chord.bass = *bassNote;
   }
   return chord;
 }
@@ -81,7 +81,7 @@ struct TimedWord {
 enum class Slash : uint8_t { DividesWords, IsPartOfWord };  // "A5/G5" are two notes, but "C/E" is a single chord
 
 // Splits a text into words, and computes when each word starts and how long it lasts.
-std::vector<TimedWord> ParseWords(std::string_view text, Slash slash) {
+std::vector<TimedWord> ParseTimedWords(std::string_view text, Slash slash) {
   std::vector<TimedWord> timedWords;
   double barStart = 0;
   for (std::string_view bar : Split(text, '|')) {
@@ -101,9 +101,10 @@ std::vector<TimedWord> ParseWords(std::string_view text, Slash slash) {
 
 int CountBars(std::string_view text) { return int(std::count(text.begin(), text.end(), '|')) + 1; }
 
-// Returns the text that `getText` finds in the section. If there is none, searches the section that `use` names.
+// Returns the text that `getText` finds in the section. If there is none, searches the section that the setting `use`
+// names.
 template <class GetText>
-std::string_view FindInSectionOrUsedSection(const Tune& tune, std::string_view sectionName, GetText getText) {
+std::string_view FindTextInSectionOrUsedSections(const Tune& tune, std::string_view sectionName, GetText getText) {
   constexpr int maxDepth = 8;  // two sections could use each other
   for (int depth = 0; depth < maxDepth; ++depth) {
     const auto section = tune.sections.find(std::string(sectionName));
@@ -115,12 +116,12 @@ std::string_view FindInSectionOrUsedSection(const Tune& tune, std::string_view s
 }
 
 std::string_view FindChords(const Tune& tune, std::string_view sectionName) {
-  return FindInSectionOrUsedSection(
+  return FindTextInSectionOrUsedSections(
       tune, sectionName, [](const TuneSection& section) { return section.chords.empty() ? nullptr : &section.chords; });
 }
 
 std::string_view FindPart(const Tune& tune, std::string_view sectionName, const std::string& playerName) {
-  return FindInSectionOrUsedSection(tune, sectionName, [&](const TuneSection& section) {
+  return FindTextInSectionOrUsedSections(tune, sectionName, [&](const TuneSection& section) {
     const auto part = section.parts.find(playerName);
     return part == section.parts.end() ? nullptr : &part->second;
   });
@@ -128,8 +129,8 @@ std::string_view FindPart(const Tune& tune, std::string_view sectionName, const 
 
 enum class RenderMode : uint8_t { Samples, OnlyNotes };
 
-// Computes the samples of a tune. Call AddPlayer for each player, and then MixSamples. RenderMode::OnlyNotes only finds
-// errors and fills `melodies`.
+// Computes the samples of a tune. Call AddPlayer for each musician, and then MixSamples. With RenderMode::OnlyNotes, no
+// samples are computed: the class only reports errors and fills `melodies`.
 class TuneRenderer {
  public:
   TuneRenderer(const Tune& tune, const Instruments& instruments, ErrorCallback reportError, RenderMode mode)
@@ -146,9 +147,9 @@ class TuneRenderer {
     player_ = &player;
     playerName_ = &playerName;
     renderedNotes_.clear();
-    lowestNote_ = ParseNote(player.lowestNote).value_or(60);
+    lowestNote_ = ParseNoteNumber(player.lowestNote).value_or(60);
 
-    // Chooses the player's volume so that all instruments with the same `level` are equally loud.
+    // Chooses the musician's volume so that all instruments with the same `level` are equally loud.
     if (frames_ > 0) {
       const int testNote = std::clamp(lowestNote_ + 7, 40, 81);
       const float loudness = MeasureLoudness(GetOrRenderNote(testNote, 0.4f), 1, 0.2f);
@@ -204,13 +205,13 @@ class TuneRenderer {
 
   void AddPart(std::string_view chords, std::string_view part, double sectionStart) {
     chords_.clear();
-    for (const TimedWord& chordWord : ParseWords(chords, Slash::IsPartOfWord)) {
+    for (const TimedWord& chordWord : ParseTimedWords(chords, Slash::IsPartOfWord)) {
       const std::optional<Chord> chord = ParseChord(chordWord.word);
       if (!chord) reportError_(chordWord.word, "there is no such chord");
       chords_.push_back({chordWord.start, chord.value_or(Chord{})});
     }
     if (chords_.empty()) return;
-    const std::vector<TimedWord> partWords = ParseWords(part, Slash::DividesWords);
+    const std::vector<TimedWord> partWords = ParseTimedWords(part, Slash::DividesWords);
     const int sectionBars = CountBars(chords), partBars = CountBars(part);
     std::vector<int> notes;
     double start = 0, length = 0;
@@ -261,7 +262,7 @@ class TuneRenderer {
       notes.push_back(MoveToOctaveAbove(lowestNote_, chord.root) + tone + 12 * (degree / 7));
     } else {
       for (std::string_view name : Split(word, '+')) {
-        const std::optional<int> note = ParseNote(name);
+        const std::optional<int> note = ParseNoteNumber(name);
         if (note)
           notes.push_back(*note);
         else
@@ -328,16 +329,16 @@ class TuneRenderer {
   float playerVolume_ = 1;
   uint32_t randomState_ = 1;
   std::vector<std::pair<double, Chord>> chords_;  // the chords of the current section, with their start in bars
-  // The samples of the current player's notes. The key is the note and its length in 1/100 s.
+  // The samples of the current musician's notes. The key is the note and its length in 1/100 s.
   std::map<std::pair<int, int>, std::vector<float>> renderedNotes_;
 };
 }  // namespace
 
 float Length(const Tune& tune) {
-  int bars = 0;
-  for (const std::string& section : tune.order) bars += CountBars(FindChords(tune, section));
+  int barCount = 0;
+  for (const std::string& section : tune.order) barCount += CountBars(FindChords(tune, section));
   const float endingSeconds = tune.loop ? 0 : tune.ending;
-  return float(bars * tune.beats) * 60 / tune.tempo + endingSeconds;
+  return float(barCount * tune.beats) * 60 / tune.tempo + endingSeconds;
 }
 
 void CheckTune(const Tune& tune, const Instruments& instruments, const ErrorCallback& reportError) {

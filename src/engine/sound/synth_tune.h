@@ -1,6 +1,6 @@
-// Computes the samples of tunes that are written as text. A tune has players and sections. Each player has an
-// instrument. The sections are played one after another. A section has chords, and a text for each player, the player's
-// part:
+// Computes the samples of tunes that are written as text. A tune has musicians (`players`) and sections. Each musician
+// plays one instrument. The sections are played one after another. A section has chords, and a text for each musician
+// (`parts`):
 //
 //   "chords": "C | Am | F G7 | C",
 //   "parts": {"flute": "E5 - G5 . | A5/G5 E5 - C5 | ...", "bass": "0 . 5 . ", "guitar": ". c . c", "shaker": "x x,"}
@@ -30,7 +30,7 @@ namespace synth {
 
 struct TunePlayer {
   std::string instrument;         // a name in assets/sounds/instruments.json
-  float level = 0;                // in dB, relative to the other players
+  float level = 0;                // in dB, relative to the other musicians
   float pan = 0;                  // from -1 (left) to 1 (right)
   float reverb = 0.2f;            // the amount of reverb
   float hold = 0.9f;              // how long each note is held, relative to its length
@@ -41,7 +41,7 @@ struct TunePlayer {
 struct TuneSection {
   std::string use;  // the name of another section; its chords and parts are used where this section has none
   std::string chords;
-  std::map<std::string, std::string> parts;  // the text of each player
+  std::map<std::string, std::string> parts;  // the text of each musician
   FIELDS(use, chords, parts)
 };
 
@@ -70,9 +70,9 @@ void CheckTune(const Tune& tune, const Instruments& instruments, const ErrorCall
 struct MelodyNote {
   std::string_view player;
   float start, length;  // in seconds
-  int pitch;            // 60 is C4; if a player has several notes at the same time, this is the highest
+  int pitch;            // 60 is C4; if a musician plays several notes at the same time, this is the highest
 };
-// Returns the melodies of all players, sorted by start. A melody has only notes with a name, such as "C5".
+// Returns all notes that the tune specifies by name, such as "C5". The notes are sorted by their start time.
 std::vector<MelodyNote> FindMelodies(const Tune& tune, const Instruments& instruments);
 
 // Computes the samples of a tune. If `stop` is requested, returns at once with incomplete samples. `tuneName` is only

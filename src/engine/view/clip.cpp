@@ -26,7 +26,7 @@ std::string GetErrorPrefix(std::string_view clip) {  // returns the file and lin
   return AssetPath("clips/" + std::string(clip.substr(0, clip.find('#'))) + ".json:1");
 }
 
-// All track values are floats. A float can store the 24 bits of a colour exactly.
+// Tracks store all values as floats, even colours. A float can store the 24 bits of a colour exactly.
 float ToNumber(Color color) { return float(color.r << 16 | color.g << 8 | color.b); }
 Color ToColor(float number) {
   const int bits = int(number);
@@ -114,7 +114,7 @@ void CombineTracks(Clip& clip, std::vector<ClipTrack> tracks) {
   std::erase_if(tracks, [](const ClipTrack& track) { return track.keys.empty(); });
   std::stable_sort(tracks.begin(), tracks.end(),
                    [](auto& a, auto& b) { return a.keys.front().time < b.keys.front().time; });
-  const auto addOrAppend = [&](ClipTrack track, ClipProperty property) {
+  const auto mergeIntoClip = [&](ClipTrack track, ClipProperty property) {
     track.property = property;
     for (ClipTrack& existing : clip.tracks)
       if (existing.part == track.part && existing.property == property) return AppendTrack(existing, std::move(track));
@@ -122,14 +122,14 @@ void CombineTracks(Clip& clip, std::vector<ClipTrack> tracks) {
   };
   for (const ClipTrack& track : tracks) {
     const bool scalesBothAxes = track.property == ClipProperty::scale;
-    addOrAppend(track, scalesBothAxes ? ClipProperty::scaleX : track.property);
-    if (scalesBothAxes) addOrAppend(track, ClipProperty::scaleY);
+    mergeIntoClip(track, scalesBothAxes ? ClipProperty::scaleX : track.property);
+    if (scalesBothAxes) mergeIntoClip(track, ClipProperty::scaleY);
   }
 }
 
 Clip& FindClip(std::string_view name);
 
-// Replaces tracks that play another clip by the tracks and events of that clip.
+// A track can play another clip. Replaces such tracks with the tracks and events of the other clip.
 void MergePlayedClips(Clip& clip) {
   static std::vector<const Clip*> openClips;
   if (std::count(openClips.begin(), openClips.end(), &clip))
@@ -202,17 +202,17 @@ ClipFile& LoadFile(std::string_view name) {
 }
 
 Clip& FindClip(std::string_view name) {
-  const size_t hash = name.find('#');
-  ClipFile& file = LoadFile(name.substr(0, hash));
-  if (hash == std::string_view::npos) return file.clip;
-  const std::string key(name.substr(hash + 1));
-  const auto found = file.map.clips.find(key);
+  const size_t hashSignIndex = name.find('#');
+  ClipFile& file = LoadFile(name.substr(0, hashSignIndex));
+  if (hashSignIndex == std::string_view::npos) return file.clip;
+  const std::string clipName(name.substr(hashSignIndex + 1));
+  const auto found = file.map.clips.find(clipName);
   if (found != file.map.clips.end()) return found->second;
-  LogError("clips/{}: there is no clip \"{}\"", file.clip.name, key);
-  Clip& missing = file.map.clips[key];
-  missing.name = name;
-  missing.length = 0;
-  return missing;
+  LogError("clips/{}: there is no clip \"{}\"", file.clip.name, clipName);
+  Clip& missingClip = file.map.clips[clipName];
+  missingClip.name = name;
+  missingClip.length = 0;
+  return missingClip;
 }
 }  // namespace
 
@@ -227,7 +227,7 @@ const AnimatorState* AnimatorMap::Find(std::string_view name) const {
 
 // ---- playing ----
 
-// Frame times are rounded. So an event counts as reached up to this many seconds early.
+// Frame times are rounded. So an event may be sent up to this many seconds early.
 static constexpr float timeTolerance = 1e-4f;
 
 void ClipPlayer::Play(const Clip& clip) {
@@ -273,7 +273,7 @@ void ClipPlayer::ClipFrame(float seconds) {
   if (ignorePause && time.scale <= 0) seconds = time.realFrameSeconds;
   timeSinceStart_ += seconds;
   if (!isPlaying_ || seconds * speed <= 0) return;
-  // Each step handles one event, or the end of the clip. A frame can contain several of them.
+  // Each pass of this loop handles one event, or the end of the clip. A frame can contain several events.
   for (int stepsWithoutTime = 0; isPlaying_ && speed > 0 && IsRunning();) {
     const std::vector<ClipEvent>& events = current_->events;
     const bool isEvent = nextEvent_ < events.size();
@@ -382,7 +382,7 @@ void SetProperty(Object& object, ClipProperty property, float value) {
   }
 }
 
-// Whether the object has a figure. The layers of a figure aren't objects.
+// Whether the object has a figure. Clips can also move the layers of a figure, although layers aren't objects.
 bool HasFigure(const Object& object) { return object.Get<Figure>() || object.Get<FigureImage>(); }
 
 void ShowPicture(const Object& object, std::string_view name) {  // "" shows the object's own picture again

@@ -63,7 +63,8 @@ struct ClipTrack {
   std::vector<ClipKey> keys;  // x and y are added to the part's position
   Curve ease;  // the curve between two keys; `active` and `picture` don't use it, but change at the time of the key
   std::vector<std::string> names;  // the names of pictures; a key's value is an index of this list
-  // Another clip that the track plays instead of its keys, or "". "#pop" is a clip in the same file.
+  // Another clip that the track plays instead of its keys, or "". For example, "#pop" is the clip "pop" in the same
+  // file.
   std::string clip;
   float delay = 0;  // seconds before the track begins
   FIELDS(part, property, keys, ease, names, clip, delay)
@@ -114,7 +115,7 @@ class ClipPlayer : public Component {
   void OnShown() override;
   void ClipFrame(float seconds) override;
   virtual void OnClipEnded() {}  // called after the clip's end, unless a listener has started another clip
-  float LoopCount() const;       // how often the clip was played, with a fraction
+  float LoopCount() const;       // how many times the clip was played, such as 2.5
 
  private:
   // A property that is moved by at least one of the clips.
@@ -153,10 +154,10 @@ struct AnimatorState {
   std::string clip;     // "#Attack" is a clip in the same file
   int value = -1;       // the state is entered when the number "State" changes to this value
   std::string trigger;  // the state is entered from any other state when this trigger is set
-  // The state that follows when the clip ends. If it is "", a state with a trigger or `mustFinish` returns to the state
-  // for the number "State".
+  // The name of the state that follows when the clip ends. If it is "", a state with a trigger or `mustFinish` is
+  // followed by the state for the number "State".
   std::string next;
-  // Whether triggers and changes of the number "State" must wait until the clip ends.
+  // If true, triggers and new values of the number "State" have no effect until the clip ends.
   bool mustFinish = false;
   FIELDS(name, clip, value, trigger, next, mustFinish)
   const Clip* loaded = nullptr;
@@ -182,7 +183,7 @@ class Animator : public ClipPlayer {
   std::string_view GetStateName() const;
   float StateProgress() const { return LoopCount(); }  // 0..1; more than 1 if the clip has looped
 
-  std::string map;  // This is a setting.
+  std::string map;  // This setting is read from data files.
   FIELDS_AFTER(ClipPlayer, map)
 
  protected:

@@ -17,7 +17,7 @@ namespace {
 constexpr float blendTime = 0.06f, slowBlendTime = 0.2f;
 constexpr size_t maxLayers = 28;
 
-// A loop without events may begin at any position, because the rules of the game don't depend on it.
+// A looping clip without events doesn't affect the rules of the game. So it may begin at any of its frames.
 bool IsLoopWithoutEvents(const Clip& clip) { return clip.loop && clip.events.empty() && clip.length > 0; }
 }  // namespace
 
@@ -35,7 +35,7 @@ struct FigureArt {
   // The indices of the layers, sorted so that each parent comes before its children.
   std::vector<int> parentsFirst;
   std::vector<std::string> names;
-  float top = 0;  // height of the highest layer above the feet
+  float top = 0;  // the distance from the feet to the upper edge of the figure
 
   void ResetPoses(Poses& poses) const {
     for (size_t i = 0; i < layers.size(); ++i) poses[i] = {.alpha = layers[i].hidden ? 0.f : 1.f};
@@ -46,7 +46,8 @@ struct FigureArt {
     return found == names.end() ? -1 : int(found - names.begin());
   }
 
-  // Returns the index of the moved layer for each track of the clip. -1 means that the track moves an object.
+  // For each track of the clip, returns the index of the layer that the track moves, or -1 if the track moves an
+  // object.
   const std::vector<int>& GetLayersOfTracks(const Clip& clip) const {
     for (const auto& [cachedClip, layersOfTracks] : clips_)
       if (cachedClip == &clip) return layersOfTracks;
@@ -136,7 +137,7 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
     const float time = player_->GetClipTime();
     art_->Apply(*clip, isLoopWithoutEvents ? std::fmod(time + startPhase_ * clip->length, clip->length) : time, poses);
     if (std::exchange(isFirstDraw_, false))
-      // A hidden object may be used for something else later. So the figure doesn't blend from its old pose.
+      // An object that was hidden may now show another figure, so its new pose must not blend with the old pose.
       previousPose_.clear();
     else if (startCount_ != player_->GetStartCount())
       previousPose_ = drawnPose_;

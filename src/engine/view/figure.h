@@ -19,7 +19,6 @@ class FigurePose {
  public:
   void Reset() { art_ = nullptr, drawnPose_.clear(); }  // must be called when the figure's name has changed
   void OnShown(const Component& owner);
-  // Copies the pose of another figure.
   void CopyPose(const FigurePose& other) { drawnPose_ = other.drawnPose_; }
   // Draws the figure with its feet at the origin of `transform`.
   void Draw(const Component& owner, std::string_view name, const Matrix& transform, const PaintStyle& style,
@@ -42,8 +41,8 @@ class FigurePose {
   mutable std::vector<Layer> previousPose_;  // the last pose before the current clip began
   mutable int startCount_ = 0;               // the player's GetStartCount() when the figure was last drawn
   mutable bool isFirstDraw_ = true;          // whether the figure hasn't been drawn since it was shown
-  // The position at which looping clips begin, from 0 to 1. It differs between figures, so that a crowd doesn't move in
-  // step.
+  // The time at which looping clips begin, from 0 (the start of the clip) to 1 (its end). It differs between figures,
+  // so that a crowd doesn't move in step.
   float startPhase_ = 0;
 };
 

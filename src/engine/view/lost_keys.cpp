@@ -59,7 +59,7 @@ void LostKeys::OnEvent(const SDL_Event& event) {
 
 void LostKeys::OnKeyPressed(SDL_Keycode key) { pressedKeys_.push_back(key); }
 
-// Returns the pressed keys that the input method hasn't used, because SDL has missed them.
+// SDL has missed all keys in `pressedKeys_`. Returns them, unless the input method has used them.
 std::vector<SDL_Event> LostKeys::TakeLostEvents() {
   const std::string previousComposition = std::exchange(previousComposition_, composition_),
                     finishedText = std::exchange(finishedText_, {});

@@ -14,10 +14,10 @@ constexpr size_t maxParticles = 2000;
 
 // Returns a random number from 0 to 1. The same arguments always give the same number.
 float GetRandomRatio(uint32_t seed, uint32_t propertyIndex) {
-  uint32_t x = seed * 0x9e3779b9u + propertyIndex * 0x85ebca6bu;
-  x = (x ^ x >> 16) * 0x7feb352du;
-  x = (x ^ x >> 15) * 0x846ca68bu;
-  return float((x ^ x >> 16) >> 8) / float(0xffffff);
+  uint32_t hash = seed * 0x9e3779b9u + propertyIndex * 0x85ebca6bu;
+  hash = (hash ^ hash >> 16) * 0x7feb352du;
+  hash = (hash ^ hash >> 15) * 0x846ca68bu;
+  return float((hash ^ hash >> 16) >> 8) / float(0xffffff);
 }
 float GetRandomInRange(Vec2 range, uint32_t seed, uint32_t propertyIndex) {
   return Lerp(range.x, range.y, GetRandomRatio(seed, propertyIndex));
@@ -34,9 +34,9 @@ T InterpolateAt(const std::vector<T>& values, float ratio) {
 }  // namespace
 
 const ParticleRecipe& ParticleRecipe::Load(std::string_view name) {
-  static std::map<std::string, ParticleRecipe, std::less<>> loaded;
-  if (const auto found = loaded.find(name); found != loaded.end()) return found->second;
-  ParticleRecipe& recipe = loaded[std::string(name)];
+  static std::map<std::string, ParticleRecipe, std::less<>> loadedRecipes;
+  if (const auto found = loadedRecipes.find(name); found != loadedRecipes.end()) return found->second;
+  ParticleRecipe& recipe = loadedRecipes[std::string(name)];
   if (const auto file = DataFile::Load(AssetPath("particles/" + std::string(name) + ".json")); file && file->Root())
     Read(recipe, *file->Root());
   return recipe;
@@ -111,7 +111,8 @@ void Particles::EmitPending() const {
   for (int i = 0; i < int(usedRecipe.emitters.size()); ++i) {
     const ParticleEmitter& emitter = usedRecipe.emitters[size_t(i)];
     const double minBirth = std::max(previousTime, now - emitter.life.y);
-    // Calls addParticles(birth) for each birth = emitter.start + n * step with minBirth < birth <= maxBirth.
+    // The emitter adds particles every `step` seconds. Calls `addParticles(time)` for each time between `minBirth` and
+    // `maxBirth` at which it does this.
     const auto emitInSteps = [&](double step, auto addParticles) {
       double n = step > 0 ? std::max(0.0, std::floor((minBirth - emitter.start) / step) + 1) : 0;
       for (double birth; birth = emitter.start + n * step, birth <= maxBirth; ++n) {

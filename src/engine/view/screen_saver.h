@@ -1,4 +1,4 @@
-// If `isOn` is true, the screen stays on without any input. If it is false, the screen saver may start.
+// If `isOn` is true, the screen stays on even without input. If `isOn` is false, the screen saver may start.
 #pragma once
 
 struct SDL_Window;

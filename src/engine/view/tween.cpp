@@ -50,7 +50,7 @@ void Tween::SetCallback(std::function<void()> callback) {
   endCallback_ = callback ? std::make_shared<const std::function<void()>>(std::move(callback)) : nullptr;
 }
 
-// Returns the progress of the run, from 0 to 1.
+// Returns the tween's present position between its start (0) and its end (1).
 float Tween::Ratio() const {
   if (onPlayTime <= 0) return isReversed_ ? 0 : 1;
   return std::clamp(curTime / onPlayTime, 0.f, 1.f);
@@ -69,7 +69,7 @@ void Tween::TweenFrame(float seconds) {
   Process(onPlayAnimation.GetValue(ratio));
   if (isReversed_ ? ratio > 0 : ratio < 1) return;
 
-  // The next run is prepared before the callback, because the callback may start the tween again.
+  // The next run must be prepared before the callback is called, because the callback may start the tween again.
   if (onPlayType == TweenPlayType::Once) {
     SetEnabled(false);
   } else {
@@ -78,7 +78,7 @@ void Tween::TweenFrame(float seconds) {
       curTime = isReversed_ ? 0 : onPlayTime;
       isReversed_ = !isReversed_;
     } else if (onPlayTime > 0) {
-      // The next run begins with the remaining time of the last frame.
+      // If the last frame was longer than the rest of the run, the excess time counts for the next run.
       curTime = std::fmod(curTime, onPlayTime) + (isReversed_ ? onPlayTime : 0);
     }
   }
@@ -95,7 +95,7 @@ void TweenColor::Process(float ratio) {
     image->tint = At(ratio);
 }
 
-// Makes the letters white, because their colour is multiplied with the tint.
+// Changes only the tint of a label. The letters become white, because their colour is multiplied by the tint.
 void TweenColor_Text::Process(float ratio) {
   const Color white;
   if (Label* label = Target().Get<Label>()) {

@@ -46,7 +46,7 @@ class Tween : public Component {
   FIELDS(onPlayStart, onPlayTime, onPlayType, onPlayAnimation, onPlayStartDelay, onPlayRepeatDelay, randomStart,
          unTimeScale, startSoundType)
 
-  // A function of the game that plays a sound by its number.
+  // Plays the sound with the given number. Set by the game.
   static std::function<void(int)> playStartSound;
 
  protected:
@@ -76,7 +76,7 @@ class TweenColor : public Tween {
   Object& Target() const { return target ? *target : Owner(); }
   Color At(float ratio) const { return Lerp(startColor, endColor, ratio); }
 };
-// Other names for TweenColor. Layouts use them.
+// Layouts use the names TweenColor_Sprite and TweenColor_UIImage for a TweenColor.
 class TweenColor_Sprite : public TweenColor {};
 class TweenColor_UIImage : public TweenColor {};
 class TweenColor_Text : public TweenColor {
@@ -101,7 +101,7 @@ class TweenPosition_Local : public TweenPosition {
  public:
   void Process(float ratio) override { Target().SetPosition(At(ratio)); }
 };
-// Moves an object. The positions are in the world.
+// Moves an object from one position in the world to another.
 class TweenPosition_World : public TweenPosition {
  public:
   void Process(float ratio) override { Target().SetWorldPosition(At(ratio)); }

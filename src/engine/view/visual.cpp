@@ -59,9 +59,9 @@ Appearance& Appearance::GetOrAdd(Object& object) {
 void Appearance::SlideInFrom(Vec2 offset) { slideOffset_ = offset, slideStart_ = GetWorld().time.game; }
 
 Vec2 Appearance::GetSlideOffset() const {
-  constexpr float slideTime = 0.2f;
+  constexpr float slideSeconds = 0.2f;
   if (slideOffset_ == Vec2()) return {};
-  const float remainingRatio = std::max(0.f, 1 - float(GetWorld().time.game - slideStart_) / slideTime);
+  const float remainingRatio = std::max(0.f, 1 - float(GetWorld().time.game - slideStart_) / slideSeconds);
   const float smoothRatio = remainingRatio * remainingRatio * (3 - 2 * remainingRatio);
   return slideOffset_ * smoothRatio;
 }
@@ -80,16 +80,16 @@ void TextVisual::Draw(Painter& painter) const {
 namespace {
 // Returns the index of a layer in the drawing order. If the layer is unknown, reports the error once and returns 0.
 int FindLayerIndex(const std::string& name) {
-  static const std::vector<std::string> layers = [] {
+  static const std::vector<std::string> drawingLayers = [] {
     std::vector<std::string> layerNames;
     const auto file = DataFile::Load(AssetPath("layers.json"));
-    const DataNode* names = file && file->Root() ? file->Root()->Find("drawing") : nullptr;
-    if (names) Read(layerNames, *names);
+    const DataNode* namesNode = file && file->Root() ? file->Root()->Find("drawing") : nullptr;
+    if (namesNode) Read(layerNames, *namesNode);
     return layerNames;
   }();
   static std::vector<std::string> reportedNames;
-  const auto found = std::find(layers.begin(), layers.end(), name);
-  if (found != layers.end()) return int(found - layers.begin());
+  const auto found = std::find(drawingLayers.begin(), drawingLayers.end(), name);
+  if (found != drawingLayers.end()) return int(found - drawingLayers.begin());
   if (std::find(reportedNames.begin(), reportedNames.end(), name) == reportedNames.end()) {
     reportedNames.push_back(name);
     LogError("there is no drawing layer \"{}\"", name);

@@ -9,8 +9,8 @@
 #include "engine/draw/painter.h"
 #include "engine/world/object.h"
 
-// The base class of all visuals of the world. They are sorted by layer, order, depth (a larger z is further back) and
-// their order in the tree. assets/layers.json lists the layers, from back to front.
+// The base class of all visuals of the world. They are sorted by `layer`, then by `order`, then by depth (a larger z is
+// further back), and then by their place in the object tree. assets/layers.json lists the layers, from back to front.
 class Visual : public Component {
  public:
   virtual void Draw(Painter& painter) const = 0;
@@ -66,7 +66,6 @@ class Sprite : public Visual {
   mutable const Picture* loadedPicture_ = nullptr;
 };
 
-// A line through some points.
 class LineVisual : public Visual {
  public:
   void Draw(Painter& painter) const override;
@@ -90,7 +89,7 @@ class TextVisual : public Visual {
   mutable TextLayout layout_;
 };
 
-// Shows the part of the world around its object. Cameras with a higher `order` draw over the others.
+// Shows the part of the world around its object. Cameras with a higher `order` draw in front of the others.
 class Camera : public Component {
  public:
   float halfHeight = 10;  // half the height of the visible area on a 9:16 screen, in world units
@@ -128,5 +127,5 @@ struct Screen {
 // Draws the visuals of `root` and its children. If `layers` isn't empty, draws only these layers.
 void DrawVisuals(const Object& root, const std::vector<std::string>& layers, Painter& painter);
 
-// Draws the cameras and canvases of the world.
+// Draws what each camera of the world shows, and then the canvases in front.
 void DrawWorld(World& world, Painter& painter);

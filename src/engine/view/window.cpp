@@ -28,10 +28,10 @@ constexpr Color backgroundColor{0x3b, 0x2a, 0x20, 255};  // the colour of areas 
 
 bool IsMemoryDriver(std::string_view driver) { return driver == "offscreen" || driver == "dummy"; }
 
-// Some graphics drivers store shaders in a cache on the disk. They crash if the disk is full.
+// Some graphics drivers store shaders in a cache on the disk. These drivers crash if the disk is full.
 void DisableShaderCacheIfDiskFull() {
   std::error_code error;
-  const auto disk = std::filesystem::space(CacheFolder(), error);
+  const auto disk = std::filesystem::space(GetCachePath(), error);
   constexpr uintmax_t minFreeBytes = 8 << 20;
   if (!error && disk.available < minFreeBytes) setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
 }
@@ -39,19 +39,19 @@ void DisableShaderCacheIfDiskFull() {
 // Sets the options for all windows, and connects to the display. Returns false if there is no display.
 bool InitializeVideo(const std::string& title) {
   DisableShaderCacheIfDiskFull();
-  for (const char* className : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
-    setenv(className, title.c_str(), 0);  // desktops name and group windows by this
+  for (const char* classNameVariable : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
+    setenv(classNameVariable, title.c_str(), 0);  // desktops name and group windows by this
   SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");            // the click that activates the window is also a tap
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // the desktop keeps its effects
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");  // the screen stays on only while the game's window is open
-  // SDL prints an error if this variable is missing. So the variable is set for a moment.
-  constexpr const char* variable = "XDG_RUNTIME_DIR";
-  const char* folder = getenv(variable);
-  const bool isMissing = !folder || *folder != '/';
-  if (isMissing) setenv(variable, "/", 1);
+  // SDL prints an error if the variable XDG_RUNTIME_DIR is missing. So the variable is set until SDL has started.
+  constexpr const char* folderVariable = "XDG_RUNTIME_DIR";
+  const char* runtimeFolder = getenv(folderVariable);
+  const bool isFolderMissing = !runtimeFolder || *runtimeFolder != '/';
+  if (isFolderMissing) setenv(folderVariable, "/", 1);
   const bool isInitialized = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
-  if (isMissing) unsetenv(variable);  // other code has its own default if the variable is missing
+  if (isFolderMissing) unsetenv(folderVariable);  // other code has its own default if the variable is missing
   return isInitialized;
 }
 
@@ -63,7 +63,7 @@ bool MayHaveGpu() {
   });
 }
 
-// Whether the processor emulates a missing graphics card. MemoryTarget is faster then.
+// Whether the processor emulates a missing graphics card. In this case, MemoryTarget is faster.
 bool IsGpuEmulated(SDL_Renderer* renderer) {
   SDL_RendererInfo info;
   if (SDL_GetRendererInfo(renderer, &info) != 0 || info.flags & SDL_RENDERER_SOFTWARE) return true;
@@ -78,7 +78,7 @@ bool IsGpuEmulated(SDL_Renderer* renderer) {
 }
 
 // Whether the game can draw directly into the memory of a window.
-bool HasWindowMemory() {
+bool CanDrawToWindowMemory() {
   SDL_DisplayMode mode{};
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   return (driver == "x11" || IsMemoryDriver(driver)) && SDL_GetDesktopDisplayMode(0, &mode) == 0 &&
@@ -111,7 +111,7 @@ void InstallTerminationHandlers() {
   for (const int signal : {SIGHUP, SIGINT, SIGTERM}) {
     struct sigaction previousAction {};
     sigaction(signal, nullptr, &previousAction);
-    // Signals that were ignored when the program started stay ignored.
+    // If a signal was already ignored when the program started, it stays ignored.
     const bool isIgnored = previousAction.sa_handler == SIG_IGN;
     if (!isIgnored) std::signal(signal, [](int) { isTerminationRequested = 1; });
   }
@@ -191,7 +191,7 @@ bool Window::OpenWithGpu(const std::string& title, const SDL_Rect& area, bool ma
 
 bool Window::OpenInMemory(const std::string& title, const SDL_Rect& area) {
   // If the game can't draw into the window's memory, SDL uses the graphics card to copy the frames.
-  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, HasWindowMemory() ? "0" : "1");
+  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, CanDrawToWindowMemory() ? "0" : "1");
   window_ = SDL_CreateWindow(title.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_RESIZABLE);
   target_ = std::make_unique<MemoryTarget>();
   if (window_ && UpdateSurface()) return true;
@@ -200,7 +200,7 @@ bool Window::OpenInMemory(const std::string& title, const SDL_Rect& area) {
 }
 
 // Lets the MemoryTarget draw into the window's memory. Must be called when the size of the window has changed. Returns
-// false if this isn't possible.
+// false if the game can't draw into this memory.
 bool Window::UpdateSurface() {
   const SDL_Surface* surface = SDL_GetWindowSurface(window_);
   if (!surface) return false;

@@ -53,12 +53,12 @@ Object::~Object() {
 Object& Object::AddChild(std::string name) {
   Object& child = *new Object(world_, std::move(name));
   child.isStarted_ = true;
-  child.Attach(this);
+  child.AttachTo(this);
   child.UpdateShown();
   return child;
 }
 
-void Object::Attach(Object* parent) {
+void Object::AttachTo(Object* parent) {
   parent_ = parent;
   parent->children_.push_back(this);
   parent->NotifyChildrenChanged();
@@ -76,9 +76,9 @@ void Object::NotifyChildrenChanged() {
   for (size_t i = 0; i < components_.size(); ++i) components_[i]->OnChildrenChanged();
 }
 
-bool Object::IsSameOrBelow(const Object& possibleParent) const {
+bool Object::IsSameOrBelow(const Object& possibleAncestor) const {
   for (const Object* object = this; object; object = object->parent_)
-    if (object == &possibleParent) return true;
+    if (object == &possibleAncestor) return true;
   return false;
 }
 
@@ -88,12 +88,12 @@ void Object::SetParent(Object& parent, bool keepWorldTransform) {
   const Matrix worldMatrix = WorldMatrix();
   const float worldDepth = WorldDepth();
   Detach();
-  Attach(&parent);
+  AttachTo(&parent);
   if (keepWorldTransform) {
-    const Matrix local = parent.WorldMatrix().Inverse() * worldMatrix;
-    position_ = local.translation - origin_;
-    rotation_ = local.Rotation();
-    scale_ = local.Scale();
+    const Matrix newLocalMatrix = parent.WorldMatrix().Inverse() * worldMatrix;
+    position_ = newLocalMatrix.translation - origin_;
+    rotation_ = newLocalMatrix.Rotation();
+    scale_ = newLocalMatrix.Scale();
     isLocalMatrixDirty_ = true;
     depth_ = worldDepth - parent.WorldDepth();
     MarkTransformDirty();
@@ -162,15 +162,15 @@ void Object::UpdateShown() {
   const bool mustBeShown = isActive_ && isStarted_ && (!parent_ || parent_->isShown_) && !IsDestroyed();
   if (isShown_ == mustBeShown) return;
   isShown_ = mustBeShown;
-  // A hook may show or hide this object again. Then both loops end.
-  const auto hasHookChangedShown = [&] { return isShown_ != mustBeShown; };
-  for (size_t i = 0; i < components_.size() && !hasHookChangedShown(); ++i) {
+  // Both loops below end early if a hook shows or hides this object again.
+  const auto hasHookChangedIsShown = [&] { return isShown_ != mustBeShown; };
+  for (size_t i = 0; i < components_.size() && !hasHookChangedIsShown(); ++i) {
     Component& component = *components_[i];
     component.RefreshUpdatePhases();
     if (!mustBeShown) world_.routines_.StopRoutinesOf(component);
     component.NotifyShownOrHidden(mustBeShown);
   }
-  for (size_t i = 0; i < children_.size() && !hasHookChangedShown();) {
+  for (size_t i = 0; i < children_.size() && !hasHookChangedIsShown();) {
     Object* child = children_[i];
     child->UpdateShown();
     // If a hook has changed the list of children, starts again with the first child.
@@ -256,8 +256,8 @@ void Component::RefreshUpdatePhases() {
   const bool isRunning = IsRunning();
   World& world = object_->world_;
   for (const UpdatePhase phase : members<UpdatePhase>) {
-    const bool isInPhase = phaseIndices_[phase] >= 0, hasFunction = type_->overriddenPhases >> int(phase) & 1;
-    if (isRunning && !isInPhase && hasFunction) world.AddToPhase(phase, *this);
+    const bool isInPhase = phaseIndices_[phase] >= 0, overridesPhase = type_->overriddenPhases >> int(phase) & 1;
+    if (isRunning && !isInPhase && overridesPhase) world.AddToPhase(phase, *this);
     if (!isRunning && isInPhase) world.RemoveFromPhase(phase, *this);
   }
 }

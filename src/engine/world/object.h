@@ -28,7 +28,7 @@ struct ComponentType;
 template <class T>
 const ComponentType& ComponentTypeOf();
 
-// The update phases of a frame, in their order. Each phase calls the function of Component with the same name.
+// The update phases of a frame, in their order. For example, the phase FixedStep calls Component::FixedStep.
 #define UPDATE_PHASES(X) X(FixedStep, 0) X(Frame, 1) X(ClipFrame, 2) X(TweenFrame, 3) X(LateFrame, 4)
 ENUM(UpdatePhase, uint8_t, UPDATE_PHASES)
 
@@ -108,7 +108,7 @@ class Object final : public HandleTarget {
   friend class TemplateBuilder;
   explicit Object(World& world, std::string name) : world_(world), name_(std::move(name)) {}
   ~Object();
-  void Attach(Object* parent);
+  void AttachTo(Object* parent);
   void Detach();
   void NotifyChildrenChanged();
   void MarkTransformDirty();
@@ -175,8 +175,8 @@ class Component : public HandleTarget {
   virtual void OnQuitting() {}
 
  private:
-  // Called in each update phase. `seconds` is the game time since the last call, and 0 while the game is paused. An
-  // override must not call these base functions.
+  // Each function is called in the update phase of the same name. `seconds` is the game time since the last call, and 0
+  // while the game is paused. Never call these base functions: they turn off the phase for the whole class.
   virtual void FixedStep(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::FixedStep); }
   virtual void Frame(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::Frame); }
   virtual void ClipFrame(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::ClipFrame); }

@@ -17,14 +17,14 @@
 // ---- shapes ----
 
 namespace {
-// A point, a segment or a convex polygon, which is enlarged by `radius` on all sides.
+// A point, a segment or a convex polygon. The shape is enlarged by `radius` on all sides.
 struct ConvexShape {
   const Vec2* points;
   int pointCount;
   float radius;
 };
 
-// Returns the point on the segment from `start` to `end` that is nearest to `point`.
+// Returns the point of the segment that is nearest to `point`.
 Vec2 FindNearestOnSegment(Vec2 start, Vec2 end, Vec2 point) {
   const Vec2 segment = end - start;
   const float squaredLength = segment.SquaredLength();
@@ -35,18 +35,18 @@ Vec2 FindNearestOnSegment(Vec2 start, Vec2 end, Vec2 point) {
 }
 
 // Returns the distance between two segments. Each parameter points to the two ends of a segment.
-float DistanceBetweenSegments(const Vec2* a, const Vec2* b) {
+float DistanceBetweenSegments(const Vec2* segmentA, const Vec2* segmentB) {
   const auto areEndsOnDifferentSides = [](const Vec2* segment, const Vec2* line) {
     const Vec2 direction = line[1] - line[0];
     return direction.Cross(segment[0] - line[0]) * direction.Cross(segment[1] - line[0]) < 0;
   };
-  const bool areCrossing = areEndsOnDifferentSides(b, a) && areEndsOnDifferentSides(a, b);
+  const bool areCrossing = areEndsOnDifferentSides(segmentB, segmentA) && areEndsOnDifferentSides(segmentA, segmentB);
   if (areCrossing) return 0;
   const auto squaredDistance = [](Vec2 point, const Vec2* segment) {
     return (point - FindNearestOnSegment(segment[0], segment[1], point)).SquaredLength();
   };
-  return std::sqrt(std::min(
-      {squaredDistance(b[0], a), squaredDistance(b[1], a), squaredDistance(a[0], b), squaredDistance(a[1], b)}));
+  return std::sqrt(std::min({squaredDistance(segmentB[0], segmentA), squaredDistance(segmentB[1], segmentA),
+                             squaredDistance(segmentA[0], segmentB), squaredDistance(segmentA[1], segmentB)}));
 }
 
 bool IsInside(const ConvexShape& polygon, Vec2 point) {
@@ -98,10 +98,10 @@ bool AreOverlapping(const Rect& a, const Rect& b) {
   return a.min.x <= b.max.x && b.min.x <= a.max.x && a.min.y <= b.max.y && b.min.y <= a.max.y;
 }
 
-// Returns whether `test` is true for any convex part of the shape. A line has one part for each segment. Skips segments
-// outside of `bounds`.
+// Divides the shape into convex parts, and returns whether `test` is true for at least one part. The parts of a line
+// are its segments. Skips segments outside of `searchedArea`.
 template <class Test>
-bool IsTrueForAnyConvexPart(const WorldShape& shape, const Rect& bounds, Test test) {
+bool IsTrueForAnyConvexPart(const WorldShape& shape, const Rect& searchedArea, Test test) {
   const Vec2* points = shape.points.data();
   const int count = int(shape.points.size());
   if (count == 0) return false;
@@ -111,7 +111,7 @@ bool IsTrueForAnyConvexPart(const WorldShape& shape, const Rect& bounds, Test te
     const auto [minX, maxX] = std::minmax(points[i].x, points[i + 1].x);
     const auto [minY, maxY] = std::minmax(points[i].y, points[i + 1].y);
     const Rect segmentBounds{{minX - shape.radius, minY - shape.radius}, {maxX + shape.radius, maxY + shape.radius}};
-    if (AreOverlapping(segmentBounds, bounds) && test(ConvexShape{points + i, 2, shape.radius})) return true;
+    if (AreOverlapping(segmentBounds, searchedArea) && test(ConvexShape{points + i, 2, shape.radius})) return true;
   }
   return false;
 }
@@ -195,7 +195,8 @@ namespace {
 struct Layers {
   static constexpr int maxCount = 32;
   std::vector<std::string> names;
-  // For each layer, a bit mask of the layers with which it collides. Contains only layers above it in the file.
+  // For each layer, a bit mask of the layers that the file lists for it. Colliders on two layers can only overlap if
+  // one of the layers lists the other.
   std::array<uint32_t, maxCount> collisionMasks{};
   uint32_t allCollisionMasks = 0;  // all `collisionMasks`, combined with |
 
@@ -303,7 +304,7 @@ void Overlaps::AddToList(std::vector<T*>& list, T& item) {
   list.push_back(&item);
 }
 
-// Moves the last item to the position of the removed item, because the order of the list isn't important.
+// Removes an item, and moves the last item of the list to its place. This changes the order of the list, but is fast.
 template <class T>
 void Overlaps::RemoveFromList(std::vector<T*>& list, T& item) {
   const bool isInList = item.index_ >= 0;
@@ -364,7 +365,7 @@ void Overlaps::State::FindOverlaps() {
 
 // Finds out which overlaps have begun and which have ended in this step.
 void Overlaps::State::CompareWithPreviousStep() {
-  // Uses a hash table, because this is five times as fast as sorting both lists.
+  // Uses a hash table to find the overlaps of the previous step. This is five times as fast as sorting the overlaps.
   const int bits = std::bit_width(activeOverlaps.size()) + 1;
   overlapIndices.assign(size_t(1) << bits, -1);
   // Returns the overlap's entry in the hash table: its index in activeOverlaps, or -1.
@@ -405,7 +406,7 @@ void Overlaps::State::EmitExited() {
 
 void Overlaps::State::EmitEntered() {
   for (const Overlap& overlap : begun) {
-    // Must be called again before each signal, because the previous listeners may have hidden colliders.
+    // Must be called before each signal, because a listener of the last signal may have hidden one of the colliders.
     const auto areBothStillDetectable = [&] {
       return overlap.activationIds == CombineActivationIds(*overlap.first, *overlap.second);
     };
@@ -504,13 +505,13 @@ void Collider::SetDetectable(bool isDetectable) {
 void Collider::OnDestroyed() {
   // Emits `exited` now, because this collider won't exist in the next fixed step.
   Overlaps::State& state = *GetWorld().GetOverlaps().state_;
-  const auto isOfThisCollider = [this](const Overlap& overlap) {
+  const auto involvesThisCollider = [this](const Overlap& overlap) {
     return overlap.first == this || overlap.second == this;
   };
   state.ended.clear();
   std::copy_if(state.activeOverlaps.begin(), state.activeOverlaps.end(), std::back_inserter(state.ended),
-               isOfThisCollider);
-  std::erase_if(state.activeOverlaps, isOfThisCollider);
+               involvesThisCollider);
+  std::erase_if(state.activeOverlaps, involvesThisCollider);
   state.EmitExited();
 }
 

@@ -50,9 +50,9 @@ class Collider : public Component {
   Shape& EditShape();  // returns the shape so that you can change it now; call EditShape again for later changes
   void SetLayer(std::string_view name);  // ends all overlaps
 
-  // Bounds, ClosestPoint and Touches use the present position. They also work if the collider is hidden.
+  // Bounds, ClosestPoint and Touches use the collider's current position. They also work if the collider is hidden.
   const Rect& Bounds() const { return GetWorldShape().bounds; }
-  // Returns the point on the outline of the shape that is nearest to `worldPoint`.
+  // Returns the point on the collider's outline that is nearest to `worldPoint`.
   Vec2 ClosestPoint(Vec2 worldPoint) const;
   bool Touches(const Collider& other) const { return GetWorldShape().Touches(other.GetWorldShape()); }
   // Returns all colliders that this collider overlapped in the last fixed step.
@@ -83,7 +83,8 @@ class Collider : public Component {
   mutable uint32_t worldShapeVersion_ = 0;
   int layerIndex_ = -1;
   int index_ = -1;  // the index in the layer's list of detectable colliders, or -1
-  // A unique number while the collider is detectable, otherwise 0.
+  // A unique number while the collider is detectable, that is, while it is shown, enabled and on a valid layer.
+  // Otherwise 0.
   uint32_t activationId_ = 0;
   uint64_t lastSearchId_ = 0;  // the number of the last search that has tested this collider
 };
@@ -113,8 +114,8 @@ class Overlaps {
   // exist, logs an error and returns 0.
   uint32_t GetLayerMask(std::string_view layer);
 
-  // Sets `found` to all colliders that touch a circle or a shape now, in any order. `layerMask` says which layers are
-  // searched.
+  // Sets `found` to all colliders that touch the circle or the shape now and are on a layer in `layerMask`. `found`
+  // isn't sorted.
   void FindInCircle(Vec2 center, float radius, uint32_t layerMask, std::vector<Collider*>& found);
   void FindInShape(const Shape& shape, const Matrix& transform, uint32_t layerMask, std::vector<Collider*>& found);
 

@@ -29,9 +29,9 @@ void PathGrid::UpdateCells() {
 }
 
 int PathGrid::CellAt(Vec2 position) const {
-  const Vec2 inCells = (position - area.min) / cellSize;
+  const Vec2 positionInCells = (position - area.min) / cellSize;
   const auto toIndex = [](float value, int count) { return int(std::clamp(std::floor(value), 0.f, float(count - 1))); };
-  const int column = toIndex(inCells.x, columns_), row = toIndex(inCells.y, rows_);
+  const int column = toIndex(positionInCells.x, columns_), row = toIndex(positionInCells.y, rows_);
   return row * columns_ + column;
 }
 
@@ -48,9 +48,9 @@ int PathGrid::FindNearestFreeCell(Vec2 position) const {
 
 bool PathGrid::IsLineFree(Vec2 from, Vec2 to) const {
   constexpr int stepsPerCell = 4;
-  const int steps = int((to - from).Length() / cellSize * stepsPerCell) + 1;
-  for (int i = 0; i <= steps; ++i)
-    if (isBlocked_[CellAt(Lerp(from, to, float(i) / float(steps)))]) return false;
+  const int stepCount = int((to - from).Length() / cellSize * stepsPerCell) + 1;
+  for (int i = 0; i <= stepCount; ++i)
+    if (isBlocked_[CellAt(Lerp(from, to, float(i) / float(stepCount)))]) return false;
   return true;
 }
 
@@ -89,7 +89,7 @@ std::vector<Vec2> PathGrid::FindPath(Vec2 start, Vec2 destination) {
       for (int x = -1; x <= 1; ++x) {
         if (column + x < 0 || column + x >= columns_ || row + y < 0 || row + y >= rows_) continue;
         const int neighbour = cell + y * columns_ + x;
-        // Diagonal steps are only allowed between two free cells.
+        // A diagonal step is only allowed if both cells beside it are free.
         if (isBlocked_[neighbour] || isBlocked_[cell + x] || isBlocked_[cell + y * columns_]) continue;
         const bool isDiagonal = x != 0 && y != 0;
         const float newLength = lengthsFromStart[cell] + (isDiagonal ? 1.4142136f : 1);
@@ -150,13 +150,13 @@ void PathAgent::Frame(float seconds) {
 void PathAgent::WalkAlongPath(float distance) {
   Vec2 position = Owner().WorldPosition();
   while (distance > 0 && nextCorner_ < path_.size()) {
-    const Vec2 offset = path_[nextCorner_] - position;
-    const float distanceToCorner = offset.Length();
+    const Vec2 offsetToCorner = path_[nextCorner_] - position;
+    const float distanceToCorner = offsetToCorner.Length();
     const bool reachesCorner = distanceToCorner <= distance;
     if (reachesCorner)
       position = path_[nextCorner_++];
     else
-      position += offset * (distance / distanceToCorner);
+      position += offsetToCorner * (distance / distanceToCorner);
     distance -= distanceToCorner;
   }
   if (position != Owner().WorldPosition()) Owner().SetWorldPosition(position);

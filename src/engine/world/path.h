@@ -19,8 +19,8 @@ class PathGrid : public Component {
   float cellSize = 0.5f;  // the width and height of a cell
   FIELDS(area, cellSize)
 
-  // Returns the corners and the end of a short path. If `destination` can't be reached, the path ends in the nearest
-  // free cell.
+  // Returns the corners and the end of a path from `start` to `destination`. If `destination` can't be reached, the
+  // path ends in the reachable cell that is nearest to `destination`.
   std::vector<Vec2> FindPath(Vec2 start, Vec2 destination);
 
   const std::vector<Vec2>& FreePositions();  // the centers of all free cells
@@ -62,7 +62,8 @@ class PathAgent : public Component {
   void SkipPartOfPath(float ratioOfRemainingPath);  // jumps forward by a part of the remaining path, from 0 to 1
   void Teleport(Vec2 position);                     // moves the object to the position, and ends its path
   bool HasArrived() const { return nextCorner_ >= path_.size(); }
-  // Returns the corners of the current or last path, also the corners that the agent has already passed.
+  // Returns the corners of the agent's current path, or of his last path if he has arrived. Includes the corners that
+  // he has already passed.
   const std::vector<Vec2>& Path() const { return path_; }
 
  protected:

@@ -32,11 +32,11 @@ size_t GetFreeBlocksIndex(size_t size) { return (size + blockSizeStep - 1) / blo
 
 void* RoutinePromise::operator new(size_t size) {
   if (size > maxBlockSize) return ::operator new(size);
-  const size_t sizeIndex = GetFreeBlocksIndex(size);
-  FreeBlock* block = freeBlocks[sizeIndex];
-  if (!block) return ::operator new(sizeIndex* blockSizeStep);
-  freeBlocks[sizeIndex] = block->next;
-  return block;
+  const size_t freeBlocksIndex = GetFreeBlocksIndex(size);
+  FreeBlock* freeBlock = freeBlocks[freeBlocksIndex];
+  if (!freeBlock) return ::operator new(freeBlocksIndex* blockSizeStep);
+  freeBlocks[freeBlocksIndex] = freeBlock->next;
+  return freeBlock;
 }
 
 void RoutinePromise::operator delete(void* memory, size_t size) {
@@ -100,7 +100,7 @@ void RoutineList::Resume(RoutinePromise::CoroutineHandle routine) {
 
 void RoutineList::ResumeRoutines(World& world, RoutinePhase phase) {
   const bool isEndOfFrame = phase == RoutinePhase::EndOfFrame;
-  // Repeats the loop while routines end, because other routines may wait for their end.
+  // If a routine has ended, checks all routines again, because another routine may have waited for it.
   do {
     hasAnyEnded_ = false;
     for (size_t i = 0, count = routines_.size(); i < count; ++i) {
@@ -122,9 +122,9 @@ void RoutineList::FreeEnded() {
     const bool canBeFreed = promise.isStopped && !promise.isRunning;
     if (!canBeFreed) return false;
     // Removes the routine from the owner's linked list.
-    RoutinePromise** pointerToRoutine = &promise.owner->lastRoutine_;
-    while (*pointerToRoutine != &promise) pointerToRoutine = &(*pointerToRoutine)->previous;
-    *pointerToRoutine = promise.previous;
+    RoutinePromise** linkToPromise = &promise.owner->lastRoutine_;
+    while (*linkToPromise != &promise) linkToPromise = &(*linkToPromise)->previous;
+    *linkToPromise = promise.previous;
     ended_.push_back(routine);
     return true;
   });

@@ -32,9 +32,9 @@ class World;
 // The base class of everything that a routine can wait for.
 class Wait {
  public:
-  // Returns whether the routine may continue. Called once in each frame, beginning with the next frame.
+  // Returns whether the routine may continue. Called in every frame, beginning with the frame after the `co_await`.
   virtual bool IsOver(const World& world) = 0;
-  // If true, IsOver is called at the end of each frame, beginning with the current frame.
+  // If true, IsOver is called at the end of every frame, beginning with the frame of the `co_await`.
   virtual bool IsCheckedAtEndOfFrame() const { return false; }
   virtual void OnStopped() {}  // called when the waiting routine is stopped
 

@@ -151,7 +151,7 @@ class TemplateBuilder {
     object.scale_ = node.scale;
     object.rotation_ = node.rotation;
     object.depth_ = node.depth;
-    object.Attach(&parent);
+    object.AttachTo(&parent);
     for (const Node::ComponentPrototype& prototype : node.prototypes)
       object.AddComponent(*prototype.type, [&](Component& component) {
         CopySettings(*prototype.component, component, *prototype.type);
@@ -167,7 +167,7 @@ class TemplateBuilder {
     object.scale_ = original.scale_;
     object.rotation_ = original.rotation_;
     object.depth_ = original.depth_;
-    object.Attach(&parent);
+    object.AttachTo(&parent);
     for (const Component* source : original.components_)
       object.AddComponent(source->Type(), [&](Component& copy) {
         CopySettings(*source, copy, source->Type());
@@ -188,7 +188,8 @@ class TemplateBuilder {
     ForEachObject(root, [&](Object& object) {
       for (size_t i = 0; i < object.components_.size(); ++i) ResolveReferences(*object.components_[i], root);
     });
-    // The OnCreated hooks may start routines. Routines only run on shown objects.
+    // Marks the objects as shown before the OnCreated hooks are called. The hooks may start routines, which only run on
+    // shown objects.
     ForEachObject(root, [](Object& object) {
       object.isStarted_ = true;
       object.isShown_ = object.isActive_ && object.parent_->isShown_;
@@ -221,7 +222,7 @@ class TemplateBuilder {
         LogError("\"{}\" refers to \"{}\", which is not in \"{}\"", owner.Name(), reference.name_, root.Name());
         Object& replacement = *new Object(root.world_, "(missing)");
         replacement.isActive_ = false;
-        replacement.Attach(&root);
+        replacement.AttachTo(&root);
         reference.object_ = replacement;
         type.addTarget(replacement);
       }
@@ -254,35 +255,36 @@ Object& RefBase::ReportMissingComponent(std::string_view component) const {
 
 const Template* Template::Parse(std::string text, std::string name) {
   static std::vector<std::unique_ptr<Template>> parsedTemplates;  // objects may use a template at any later time
-  Template& result = *parsedTemplates.emplace_back(std::make_unique<Template>());
-  result.name_ = std::move(name);
-  const auto file = DataFile::Parse(std::move(text), result.name_);
+  Template& parsedTemplate = *parsedTemplates.emplace_back(std::make_unique<Template>());
+  parsedTemplate.name_ = std::move(name);
+  const auto file = DataFile::Parse(std::move(text), parsedTemplate.name_);
   auto root = std::make_shared<Node>();
   if (file->Root()) TemplateBuilder::Read(*root, *file->Root());
-  result.root_ = std::move(root);
-  return &result;
+  parsedTemplate.root_ = std::move(root);
+  return &parsedTemplate;
 }
 
 const Template* Template::Load(std::string_view name) {
   static std::map<std::string, std::unique_ptr<Template>, std::less<>> loadedTemplates;
   if (const auto found = loadedTemplates.find(name); found != loadedTemplates.end()) return found->second.get();
-  // Adds the entry before the file is read. Otherwise, a template that uses itself would be loaded without end.
-  std::unique_ptr<Template>& entry = loadedTemplates[std::string(name)];
+  // Adds the template's entry to `loadedTemplates` before the file is read, so that a template that uses itself doesn't
+  // cause an endless loop.
+  std::unique_ptr<Template>& loadedTemplate = loadedTemplates[std::string(name)];
   const auto file = DataFile::Load(AssetPath(std::string(name) + ".json"));
   if (!file || !file->Root()) return nullptr;
-  entry = std::make_unique<Template>();
-  entry->name_ = name;
-  // Without the template in `use`, new objects would be incomplete.
-  if (const DataNode* use = file->Root()->Find("use"); use && !Load(use->text)) {
-    use->ReportError("can't use \"" + std::string(use->text) + "\"");
-    entry = nullptr;
+  loadedTemplate = std::make_unique<Template>();
+  loadedTemplate->name_ = name;
+  // If the template in `use` can't be loaded, this template can't be used either: its objects would be incomplete.
+  if (const DataNode* usedTemplateName = file->Root()->Find("use"); usedTemplateName && !Load(usedTemplateName->text)) {
+    usedTemplateName->ReportError("can't use \"" + std::string(usedTemplateName->text) + "\"");
+    loadedTemplate = nullptr;
     return nullptr;
   }
   auto root = std::make_shared<Node>();
   root->name = name.substr(name.rfind('/') + 1);
   TemplateBuilder::Read(*root, *file->Root());
-  entry->root_ = std::move(root);
-  return entry.get();
+  loadedTemplate->root_ = std::move(root);
+  return loadedTemplate.get();
 }
 
 Object& Template::CreateObject(Object& parent) const { return TemplateBuilder::Create(*root_, parent); }

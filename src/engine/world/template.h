@@ -63,7 +63,8 @@ class Ref : public RefBase {
   explicit operator bool() const { return Get() != nullptr; }
   Ref& operator=(Object* object) { return object_ = object, *this; }
 
-  // Adds a component T to the object that replaces a missing object.
+  // If a Ref names an object that doesn't exist, the Ref gets a new hidden object. This function adds a component T to
+  // the new object.
   static void AddTarget(Object& object) {
     if constexpr (!std::is_same_v<T, Object> && std::is_default_constructible_v<T>) object.Add<T>();
   }
@@ -92,8 +93,8 @@ class Template {
 // that the game can continue.
 Object& CreateObject(std::string_view templateName, Object& parent);
 
-// Copies an object with its components and all objects below it. References between copied objects refer to the copies.
-// Subscriptions and running routines aren't copied.
+// Copies an object with its components and all objects below it. If one of these objects refers to another, its copy
+// refers to the other's copy. Subscriptions and running routines aren't copied.
 Object& CopyObject(const Object& original, Object& parent);
 
 // Copies the settings from one component to another component of the same class.

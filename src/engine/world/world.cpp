@@ -31,25 +31,25 @@ World::~World() {
 }
 
 void World::AddToPhase(UpdatePhase phase, Component& component) {
-  PhaseList& list = phaseLists_[phase];
-  component.phaseIndices_[phase] = int(list.components.size());
-  list.components.push_back(&component);
+  PhaseList& phaseList = phaseLists_[phase];
+  component.phaseIndices_[phase] = int(phaseList.components.size());
+  phaseList.components.push_back(&component);
 }
 
 void World::RemoveFromPhase(UpdatePhase phase, Component& component) {
-  PhaseList& list = phaseLists_[phase];
+  PhaseList& phaseList = phaseLists_[phase];
   int& index = component.phaseIndices_[phase];
-  list.components[index] = nullptr;
+  phaseList.components[index] = nullptr;
   index = -1;
-  ++list.removedCount;
+  ++phaseList.removedCount;
 }
 
 template <class Call>
 void World::ForEachComponent(UpdatePhase phase, Call call) {
-  PhaseList& list = phaseLists_[phase];
+  PhaseList& phaseList = phaseLists_[phase];
   // The loop doesn't call components that are added during the loop.
-  for (size_t i = 0, count = list.components.size(); i < count; ++i)
-    if (Component* component = list.components[i]) call(*component);
+  for (size_t i = 0, count = phaseList.components.size(); i < count; ++i)
+    if (Component* component = phaseList.components[i]) call(*component);
 }
 
 void World::FixedStep() {
@@ -101,7 +101,7 @@ void World::EndFrame() {
   destroyedObjects_.clear();
   routines_.ResumeRoutines(*this, RoutinePhase::EndOfFrame);
 
-  // Removes the null pointers from the phase lists, but only if at least a quarter of a list is null.
+  // Removes the null pointers from each phase list, but only if at least a quarter of the list's pointers are null.
   for (const UpdatePhase phase : members<UpdatePhase>) {
     PhaseList& list = phaseLists_[phase];
     if (list.removedCount * 4 < int(list.components.size())) continue;
@@ -119,7 +119,7 @@ void World::EndFrame() {
 void World::NotifyPaused(bool paused) {
   std::vector<Component*> components = root_->GetAllInTree<Component>();
   // When the game is paused, calls the managers last, because they save the changes of all other components. The
-  // managers are the first components in the tree.
+  // managers come first in the list, so the list is reversed.
   if (paused) std::ranges::reverse(components);
   for (Component* component : components) component->OnPaused(paused);
 }

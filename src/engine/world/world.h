@@ -30,11 +30,11 @@ struct Time {
   uint64_t frameCount = 0;     // the number of the current frame; the first frame has the number 1
 
   static constexpr float frameLength = 1 / 60.f;  // the length of a frame in PlayFor, in seconds
-  // The maximum length of a frame, in seconds. If a frame takes longer, the game becomes slower.
+  // The maximum length of a frame, in seconds. If a frame takes longer, the game runs in slow motion.
   static constexpr float maxFrameSeconds = 0.1f;
 };
 
-// The two times in a frame when waiting routines can continue.
+// The two moments in each frame at which waiting routines can continue.
 enum class RoutinePhase : uint8_t { AfterFramePhase, EndOfFrame };
 
 // Runs the routines of all components. Defined in routine.cpp.

@@ -28,7 +28,7 @@ constexpr bool IsRelic(CurrencyType type) { return type == CurrencyType::Relic |
 constexpr Tier GetCardTier(CurrencyType card) {
   return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
 }
-// Whether the game grants the heroes or relics of this reward one by one, as for random recruits.
+// Whether the amount of this reward tells how many heroes or relics the player gets, such as 10 random recruits.
 constexpr bool IsGrantedOneByOne(CurrencyType type) {
   return type >= CurrencyType::Hero_Silver && type <= CurrencyType::Hero_Card_Count && !IsHeroCard(type) &&
          !IsRelicCard(type);

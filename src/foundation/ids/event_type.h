@@ -1,4 +1,5 @@
-// UserEventType: the player's actions that quests and achievements count. QuestType: the groups of quests.
+// UserEventType contains the player's actions that quests and achievements count. QuestType contains the types of
+// quests.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -1,5 +1,5 @@
-// The sounds. Each member has the name of its sound in assets/sounds/. The values of a hero's sounds begin with his
-// CharacterType.
+// The sounds. Each member has the name of its sound in assets/sounds/. The numbers of a hero's sounds begin with the
+// number of his CharacterType.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -15,7 +15,7 @@ class DelegateSet {
   using Delegate = std::function<void(Values...)>;
   using ExecuteAction = std::function<void(Signal<Values...>& signal)>;
 
-  // Sets the function that sends the current values, and sends them to all listeners.
+  // Sets the function that sends the current values to the listeners, and sends the values at once.
   void Initialize(ExecuteAction sendValues) {
     sendValues_ = std::move(sendValues);
     Execute();

@@ -9,7 +9,7 @@ void Open() {
   static constexpr std::string_view names[] = {GAME_SETTINGS(NAME)};
 #undef NAME
   Settings& settings = Settings::Get();
-  settings.Open(DataFolder("settings.json"));
+  settings.Open(GetDataPath("settings.json"));
   settings.ReportUnknownNames(names);
   const bool needsKeys =
       settings.Value(testMode) || !settings.Value(address).empty() || !settings.Value(addressData).empty();

@@ -36,7 +36,7 @@ namespace GameSettings {
 GAME_SETTINGS(SETTING)
 #undef SETTING
 
-// Reads the user's settings.json. Logs warnings about unknown names, repeated names and missing keys.
+// Reads the user's settings.json. Logs warnings about unknown settings, repeated settings and missing encryption keys.
 void Open();
-bool HasValidKey(const Setting<const char*>& key);  // whether the key has the right length
+bool HasValidKey(const Setting<const char*>& key);  // whether the encryption key has the right length
 }  // namespace GameSettings

@@ -19,7 +19,7 @@ class LocalizeManager : public SceneSingleton<LocalizeManager> {
   // Calls `onLanguage` now, and whenever the language changes. The calls end when `subscription` is destroyed.
   void RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> onLanguage);
 
-  std::string GetFilterString(std::string_view text) const;  // replaces each letter of a rude word by a star
+  std::string GetFilterString(std::string_view text) const;  // replaces each letter of a rude word with an asterisk
 
   void Load() override;
 

@@ -1,4 +1,4 @@
-// Keeps the latest log messages of each level in memory, so that errors can be found without the console.
+// Keeps the latest log messages of each log level in memory.
 #pragma once
 
 #include <deque>

@@ -102,7 +102,7 @@ class PoolDictionary : public Pool {
   std::unordered_map<Key, size_t> keys_;
 };
 
-// A pool for a single kind of object. The functions need no key.
+// A pool for a single kind of object, so its functions need no key.
 template <std::derived_from<PoolItem> T>
 class PoolList : private PoolDictionary<int, T> {
  public:

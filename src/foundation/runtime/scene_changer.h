@@ -24,7 +24,8 @@ struct SceneChanger {
     return sceneChanger;
   }
   std::function<void(const BattleSetup&)> ChangeToBattle = [](const BattleSetup&) {};
-  // Called once, when the battle has loaded. ChangeToBattle resets this function, so set it after that call.
+  // Called once, when the battle has been loaded. ChangeToBattle resets this function, so set it after you call
+  // ChangeToBattle.
   std::function<void()> onBattleLoaded;
   std::function<void()> ChangeToRestaurant = [] {};  // also reloads the restaurant for another chapter
   // Loads the whole game again, for example after another save was loaded.

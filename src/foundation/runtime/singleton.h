@@ -62,8 +62,8 @@ class SceneSingleton : public BaseManager {
   bool isSetUp_ = false;
 };
 
-// A base class for components that exist once on a screen. Instance() returns this component after Initialize and
-// before Clear. At other times, Instance() returns null.
+// A base class for components of which only one exists at a time. Instance() returns null before Initialize and after
+// Clear.
 template <class T, class Base = Component>
 class SingletonObject : public Base {
  public:

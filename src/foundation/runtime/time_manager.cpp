@@ -14,7 +14,7 @@ COMPONENT(TimeManager)
 
 namespace {
 constexpr double gameClockStart = 1546300800;  // 2019-01-01, in seconds since 1970
-constexpr int startWeekday = 2;                // Tuesday
+constexpr int clockStartWeekday = 2;           // Tuesday
 constexpr int maxTime = std::numeric_limits<int>::max() - 365 * TimeManager::Day;
 constexpr const char* addTimeKey = "AddTime";
 }  // namespace
@@ -28,10 +28,10 @@ WallClock WallClock::MakeDeviceClock() {
     const time_t now = time(nullptr);
     const bool wasReadThisSecond = std::exchange(lastReadAt, now) == now;
     if (wasReadThisSecond) return offset;
-    tm local{};
+    tm localTime{};
     tzset();
-    localtime_r(&now, &local);
-    return offset = double(local.tm_gmtoff);
+    localtime_r(&now, &localTime);
+    return offset = double(localTime.tm_gmtoff);
   };
   const auto readSteadyTime = [] {
     timespec time{};
@@ -52,11 +52,11 @@ int TimeManager::GetCurrentTime(bool utc) {
 int TimeManager::GetZoneOffset() { return Instance() ? int(Instance()->clock.getZoneOffset()) : 0; }
 
 int TimeManager::GetNextDayofWeek(int dayOfWeek, bool utc) {
-  const int now = GetCurrentTime(utc), today = now / Day;
-  const int todaysWeekday = (startWeekday + today) % 7;
-  const int daysUntilWeekday = (dayOfWeek + 7 - todaysWeekday) % 7;
-  const int start = (today + daysUntilWeekday) * Day;
-  return start > now ? start : start + Week;
+  const int now = GetCurrentTime(utc), currentDay = now / Day;
+  const int currentWeekday = (clockStartWeekday + currentDay) % 7;
+  const int daysUntilWeekday = (dayOfWeek + 7 - currentWeekday) % 7;
+  const int weekdayStart = (currentDay + daysUntilWeekday) * Day;
+  return weekdayStart > now ? weekdayStart : weekdayStart + Week;
 }
 
 int TimeManager::GetTimeFromDateTime(const DateTime& date) {
@@ -84,8 +84,8 @@ void TimeManager::SetAddTime(int seconds) {
   Store::Get().SetInt(addTimeKey, seconds);
 }
 
-// The user may have changed the device's clock during a pause. So the next frame updates serverClockOffset_. Until
-// then, the OnPaused functions of other components can use the old offset.
+// After a pause, the next frame updates serverClockOffset_, because the user may have changed the device's clock. The
+// OnPaused functions of other components still use the old offset.
 void TimeManager::OnPaused(bool paused) { needsOffsetUpdate_ = !paused && isServerTimeKnown_; }
 void TimeManager::Frame(float) {
   if (!needsOffsetUpdate_) return;

@@ -38,16 +38,16 @@ bool CheckDivisor(const BigInteger& divisor) {
 
 BigInteger BigInteger::FromDouble(double value) { return std::isfinite(value) ? Make(mpz_class(value)) : BigInteger(); }
 
-std::optional<BigInteger> BigInteger::Parse(std::string_view decimal) {
+std::optional<BigInteger> BigInteger::Parse(std::string_view numberText) {
   constexpr std::string_view spaces = " \t\r\n";
-  const size_t begin = decimal.find_first_not_of(spaces);
+  const size_t begin = numberText.find_first_not_of(spaces);
   if (begin == std::string_view::npos) return std::nullopt;
-  decimal = decimal.substr(begin, decimal.find_last_not_of(spaces) + 1 - begin);
-  const bool isNegative = decimal.front() == '-';
-  if (isNegative || decimal.front() == '+') decimal.remove_prefix(1);
-  if (decimal.empty() || decimal.find_first_not_of("0123456789") != std::string_view::npos) return std::nullopt;
-  const BigInteger value = Make(mpz_class(std::string(decimal), 10));
-  return isNegative ? -value : value;
+  numberText = numberText.substr(begin, numberText.find_last_not_of(spaces) + 1 - begin);
+  const bool isNegative = numberText.front() == '-';
+  if (isNegative || numberText.front() == '+') numberText.remove_prefix(1);
+  if (numberText.empty() || numberText.find_first_not_of("0123456789") != std::string_view::npos) return std::nullopt;
+  const BigInteger absoluteValue = Make(mpz_class(std::string(numberText), 10));
+  return isNegative ? -absoluteValue : absoluteValue;
 }
 
 BigInteger BigInteger::Power(int base, int exponent) {

@@ -40,14 +40,14 @@ void Heuns(float timeStep, Vec2 position, Vec2 velocity, Vec2 gravity, Vec2& new
 
 bool GetIntersectPoint(Vec2 a1, Vec2 a2, Vec2 b1, Vec2 b2, Vec2& point) {
   point = {};
-  const Vec2 a = a2 - a1, b = b2 - b1, offset = a1 - b1;
-  const float determinant = a.Cross(b);
+  const Vec2 directionA = a2 - a1, directionB = b2 - b1, offset = a1 - b1;
+  const float determinant = directionA.Cross(directionB);
   const bool areParallel = determinant == 0;
   if (areParallel) return false;
-  const float ratioOnA = b.Cross(offset) / determinant, ratioOnB = a.Cross(offset) / determinant;
+  const float ratioOnA = directionB.Cross(offset) / determinant, ratioOnB = directionA.Cross(offset) / determinant;
   const bool isOnBoth = ratioOnA >= 0 && ratioOnA <= 1 && ratioOnB >= 0 && ratioOnB <= 1;
   if (!isOnBoth) return false;
-  point = a1 + a * ratioOnA;
+  point = a1 + directionA * ratioOnA;
   return true;
 }
 

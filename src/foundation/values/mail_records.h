@@ -11,8 +11,9 @@
 #define MAIL_REWARD_TYPES(X) X(Common, 0) X(User, 1) X(Local, 2)
 ENUM(MailRewardType, int, MAIL_REWARD_TYPES)
 
-// The type of an item in a mail. RewardNo is the number of the currency, hero, relic or product. For Rift, RewardAmount
-// is the player's rank in a past week. If RewardNo is 2, he also gets the rewards for this rank.
+// The type of an item in a mail. RewardNo is the number of the currency, hero, relic or product. A Rift item tells the
+// player which rank he reached in the rift in a past week: RewardAmount is the rank. If its RewardNo is 2, he also gets
+// the rewards for this rank.
 #define MAIL_ITEM_TYPES(X) X(Currency, 1) X(Hero, 2) X(Relic, 3) X(ShopProduct, 4) X(Rift, 5)
 ENUM(MailItemType, int, MAIL_ITEM_TYPES)
 
@@ -41,7 +42,7 @@ struct MailRemoveInfo {
   FIELDS(Index, ItemType, ItemNo, Amount)
 };
 
-// The template of a local mail. Title and Desc are texts or keys of the language table.
+// The template of a local mail. Title and Desc contain the text itself, or its key in the language table.
 struct LocalMailRewardInfo {
   std::string Title, Desc;
   int Time = 0;  // only for daily mails: the seconds after the start of the day

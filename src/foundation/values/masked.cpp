@@ -8,7 +8,7 @@
 #include "engine/base/random.h"
 
 namespace {
-// Returns a random key that isn't 0. Doesn't change the results of GetRandom.
+// Returns a random key that isn't 0. Doesn't use GetRandom, because keys must not change the random events of the game.
 int GenerateKey() {
   static Random random(std::random_device{}());
   int key = 0;

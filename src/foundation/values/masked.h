@@ -1,5 +1,5 @@
-// Numbers that cheaters can't easily find in memory. Each number is encrypted with a random key (XOR). A plain copy
-// misleads cheaters: changing the copy has no effect.
+// Numbers that cheaters can't easily find in memory. Each number is encrypted with a random key (XOR). An unencrypted
+// copy is stored as a trap: cheaters find the copy, but changing it has no effect.
 #pragma once
 
 #include "foundation/values/big_integer.h"
@@ -27,8 +27,8 @@ using ObscuredInteger = Masked<int>;
 using ObscuredFloat = Masked<float>;
 using ObscuredBigInteger = Masked<BigInteger>;
 
-// In saves, a masked 7 is {"Value": 7}. A masked BigInteger also contains its encrypted value and key. In asset files,
-// a masked number may also be a plain number.
+// In saves, the masked number 7 is written as {"Value": 7}. A masked BigInteger also contains its encrypted value and
+// key. In asset files, a masked number may also be a plain number.
 template <class T>
 struct Codec<Masked<T>> {
   static bool Read(Masked<T>& value, const DataNode& node, DataStyle style);

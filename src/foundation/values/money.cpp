@@ -29,7 +29,8 @@ int GetUnitPower(char unit) {
   return unit >= 'a' && unit <= 'z' ? 5 + unit - 'a' : 0;
 }
 
-// Returns the amount from which a currency is shown as "999+", "9999+" or "99999+". Returns 0 if there is no limit.
+// Returns the smallest amount of this currency that is shown as "999+", "9999+" or "99999+". Returns 0 if this currency
+// is never shown with a "+".
 int GetDisplayLimit(CurrencyType type) {
   using enum CurrencyType;
   const auto isInGroup = [type](CurrencyType first, CurrencyType last) { return type >= first && type <= last; };
@@ -77,10 +78,10 @@ bool MoneyFormatter::TryParse(std::string_view text, BigInteger& value) {
   return false;
 }
 
-BigInteger MoneyFormatter::Lerp(const BigInteger& a, const BigInteger& b, int percent) {
-  if (percent < 0) return a;
-  if (percent >= 100) return b;
-  return a + (b - a) * percent / 100;
+BigInteger MoneyFormatter::Lerp(const BigInteger& from, const BigInteger& to, int percent) {
+  if (percent < 0) return from;
+  if (percent >= 100) return to;
+  return from + (to - from) * percent / 100;
 }
 
 float MoneyFormatter::NormalizeBigInteger(const BigInteger& value, const BigInteger& max) {
@@ -111,13 +112,13 @@ std::string GetIngredientString(int money) { return money < 100000 ? std::to_str
 
 int GetResourceEffectCount(CurrencyType type, const BigInteger& amount) {
   if (type == CurrencyType::RiftStone) return 1;
-  const int number = amount.ToInt();
+  const int wholeAmount = amount.ToInt();
   const int amountPerPicture = type == CurrencyType::Gold ? 100 : 10, largeAmount = 10 * amountPerPicture;
-  const bool isSmall = number <= 5, isLarge = number > largeAmount;
-  if (isSmall) return number;
-  if (!isLarge) return 5 + std::min(number / amountPerPicture, 5);
+  const bool isSmall = wholeAmount <= 5, isLarge = wholeAmount > largeAmount;
+  if (isSmall) return wholeAmount;
+  if (!isLarge) return 5 + std::min(wholeAmount / amountPerPicture, 5);
   constexpr int maxPictures = 20;
-  return std::min(10 + (number - largeAmount) / largeAmount, maxPictures);
+  return std::min(10 + (wholeAmount - largeAmount) / largeAmount, maxPictures);
 }
 
 }  // namespace Function

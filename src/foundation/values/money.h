@@ -17,13 +17,13 @@ namespace MoneyFormatter {
 // "999+".
 std::string GetMoneyString(const BigInteger& money, CurrencyType currencyType);
 
-// Reads a whole number with or without a unit: "250k" is 250000. Decimals aren't supported. If the text can't be read,
-// logs an error, sets `value` to 0 and returns false.
+// Reads a whole number with or without a unit: "250k" is 250000. Decimals such as "1.5k" aren't supported. If the text
+// can't be read, logs an error, sets `value` to 0 and returns false.
 bool TryParse(std::string_view text, BigInteger& value);
 
-// Returns a + (b - a) * percent / 100. The result is never outside of a and b.
+// Returns the number that lies `percent` of the way from a to b. The result is always between a and b.
 BigInteger Lerp(const BigInteger& a, const BigInteger& b, int percent);
-// Returns value / max, but at least 0 and at most 1.
+// Returns `value` as a fraction of `max`, from 0 to 1.
 float NormalizeBigInteger(const BigInteger& value, const BigInteger& max);
 BigInteger ScaleToBigInteger(const BigInteger& number, float factor);  // uses seven decimals of the factor
 BigInteger ClampBigInt(const BigInteger& value, const BigInteger& min, const BigInteger& max);
@@ -32,7 +32,7 @@ BigInteger ClampBigInt(const BigInteger& value, const BigInteger& min, const Big
 std::string GetMoneyString(int64_t money);   // with up to two decimals: "1.5k", "2M"
 std::string GetIngredientString(int money);  // "99999+" from 100000 on
 
-// Returns how many pictures fly across the screen when the player gets this reward: from 1 to 20.
+// Returns how many icons fly across the screen when the player gets this reward: from 1 to 20.
 int GetResourceEffectCount(CurrencyType type, const BigInteger& amount);
 
 }  // namespace Function

@@ -17,8 +17,8 @@ std::string RoundedText(double number, int maxDigits) {
 }  // namespace
 
 std::string FormatFixed(double number, int decimals) {
-  const double scale = std::pow(10., decimals);
-  const double rounded = std::round(number * scale) / scale + 0.0;  // adding 0.0 turns -0 into 0
+  const double powerOfTen = std::pow(10., decimals);
+  const double rounded = std::round(number * powerOfTen) / powerOfTen + 0.0;  // adding 0.0 turns -0 into 0
   return fmt::format("{:.{}f}", std::isfinite(rounded) ? rounded : number, decimals);
 }
 
@@ -43,8 +43,8 @@ std::string TextArgument::Format(std::string_view format) const {
   if (hasDecimals) return FormatFixed(number_, digitCount);
   const size_t signLength = text_[0] == '-' ? 1 : 0;
   const std::string sign = text_.substr(0, signLength), digits = text_.substr(signLength);
-  const size_t missingZeros = size_t(std::max(0, digitCount - int(digits.size())));
-  return sign + std::string(missingZeros, '0') + digits;
+  const size_t missingZeroCount = size_t(std::max(0, digitCount - int(digits.size())));
+  return sign + std::string(missingZeroCount, '0') + digits;
 }
 
 std::string FormatText(std::string_view pattern, std::initializer_list<TextArgument> arguments) {

@@ -25,14 +25,14 @@ constexpr bool freeRewards = false, passRewards = true;  // the parameter `withP
 
 bool HasTowerPass() { return UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01); }
 
-// Adds a reward. Each rift stone gets its own entry, because its amount is its level.
+// Adds up the amounts of each type. Only rift stones stay separate, because `amount` is the level of a stone.
 void AddReward(RewardLists& rewards, CurrencyType type, const BigInteger& amount) {
-  std::vector<BigInteger>& entries = rewards[type];
-  const bool needsNewEntry = entries.empty() || type == CurrencyType::RiftStone;
+  std::vector<BigInteger>& amounts = rewards[type];
+  const bool needsNewEntry = amounts.empty() || type == CurrencyType::RiftStone;
   if (needsNewEntry)
-    entries.push_back(amount);
+    amounts.push_back(amount);
   else
-    entries[0] += amount;
+    amounts[0] += amount;
 }
 }  // namespace
 
@@ -222,17 +222,17 @@ void UserRiftData::SetRiftLevel(int level) {
 
 // Repairs old saves, and begins a new session.
 void UserRiftData::AfterLoad() {
-  // In old saves, AlonePoint can be higher than RiftPoint.
+  // Corrects old saves in which AlonePoint is higher than RiftPoint.
   AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);
-  // Old saves have no GainList. Adds their points as session 0.
+  // Old saves have no GainList. Adds an entry for their unsent points, with the session number 0.
   if (GainList.empty() && UnsentPoint > 0) GainList.push_back({0, UnsentPoint});
   std::erase_if(GainList, [](const RiftSessionPoints& points) { return points.Point == 0; });
   BeginRiftSession();
 }
 void UserRiftData::BeginRiftSession() {
-  int randomNo = 0;
-  for (const unsigned char byte : RandomBytes(sizeof randomNo)) randomNo = randomNo << 8 | byte;
-  GainList.push_back({randomNo, 0});
+  int sessionNo = 0;
+  for (const unsigned char byte : RandomBytes(sizeof sessionNo)) sessionNo = sessionNo << 8 | byte;
+  GainList.push_back({sessionNo, 0});
 }
 
 void UserRiftData::AddUnsentPoint(const BigInteger& newPoint) {
@@ -267,8 +267,8 @@ void UserRiftData::MoveLocalPointToUnsent(int newWeekNo, int maxUnsentPoint) {
   const bool isUnsentPointOutdated = UnsentWeekNo != WeekNo;
   if (isUnsentPointOutdated) UnsentPoint = BigInteger();
   const BigInteger movedPoint = std::clamp<BigInteger>(maxUnsentPoint - UnsentPoint, 0, AlonePoint);
-  const bool isRankLocal = RiftPoint == AlonePoint;
-  if (isRankLocal) RiftRank = -1;
+  const bool areAllPointsLocal = RiftPoint == AlonePoint;
+  if (areAllPointsLocal) RiftRank = -1;
   RiftPoint = RiftPoint - AlonePoint + movedPoint;
   UnsentPoint = UnsentPoint + movedPoint;
   UnsentWeekNo = WeekNo = newWeekNo;

@@ -13,8 +13,8 @@
 struct UserInfinityData : SaveData {
   ObscuredInteger Rank = -1;                                       // the rank on the leaderboard; -1: no rank
   std::vector<int> ReceivedNormalRewardList;                       // floors whose free rewards were claimed
-  OrderedMap<int, std::vector<int>> ReceviedPassRewardDictionary;  // the claimed pass rewards (1 and 2) of each floor
-  int ReceivedPassRewardCount = 0;                                 // a floor with only one pass reward counts as two
+  OrderedMap<int, std::vector<int>> ReceviedPassRewardDictionary;  // by floor: the numbers of the claimed pass rewards
+  int ReceivedPassRewardCount = 0;                                 // if a floor has only one reward, counts it twice
   std::vector<CharacterType> ClearCharacterList;                   // the heroes that cleared the highest floor
   bool IsOnServer = false;  // whether the server knows the player's cleared floors
   FIELDS(Rank, ReceivedNormalRewardList, ReceviedPassRewardDictionary, ReceivedPassRewardCount, ClearCharacterList,
@@ -40,14 +40,15 @@ struct RiftStoneData {
   FIELDS(Level)
 };
 
-// A claim for the rewards of a past week. The server hasn't responded yet.
+// A claim for the rift rewards of a past week, to which the server hasn't responded yet.
 struct RiftClaim {
   int WeekNo = 0, Rank = 0;
   BigInteger Score;
   FIELDS(WeekNo, Rank, Score)
 };
 
-// The rift points from one run of the program. Servers use `No` to count these points only once.
+// The rift points that the player won in one session. A session lasts from the start of the game until the player
+// closes it. The server uses `No` to count the points of each session only once.
 struct RiftSessionPoints {
   int No = 0;  // a random number
   BigInteger Point;
@@ -97,13 +98,14 @@ struct UserRiftData : SaveData {
   void SetTopRiftRank(int newRank);  // only changes TopRiftRank if `newRank` is better
   void SetRiftLevel(int level);
   void AddUnsentPoint(const BigInteger& newPoint);  // called when the player has won points in the present week
-  // Removes points that a leaderboard has confirmed.
+  // Must be called when a leaderboard has confirmed that it received points. Subtracts them from UnsentPoint.
   void RemoveUnsentPoint(const BigInteger& confirmedPoint);
-  // Must be called before the game sends UnsentPoint to the server.
+  // Must be called when the game is about to send UnsentPoint to the server. `pointOnServer` is the number of points
+  // that the server already has.
   void MarkPointsAsSent(const BigInteger& pointOnServer);
   void AddLocalPoint(const BigInteger& point);  // adds points to AlonePoint
-  // Moves AlonePoint to UnsentPoint when the game reaches a server for the first time. Points above `maxUnsentPoint`
-  // are lost.
+  // Moves AlonePoint to UnsentPoint. Called when the game reaches a server for the first time. If UnsentPoint would
+  // exceed `maxUnsentPoint`, the player loses the excess points.
   void MoveLocalPointToUnsent(int newWeekNo, int maxUnsentPoint);
   void AddClaim(const RiftClaim& claim);
   bool HasPendingClaim(int weekNo) const;  // whether ClaimList has a claim for this week

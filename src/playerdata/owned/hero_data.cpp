@@ -16,13 +16,13 @@
 
 namespace {
 constexpr int deckCount = 5;
-// A new player owns these heroes.
+// The heroes with which a new player starts.
 constexpr CharacterType starters[] = {CharacterType::Knight, CharacterType::Chef, CharacterType::IceMage,
                                       CharacterType::Thief, CharacterType::Archer};
 
 const CharacterData* FindHeroRow(CharacterType type) { return Table_Character::Instance()->GetCharacterData(type); }
 
-// Returns the soul stone for the hero's tier.
+// Each tier has its own type of soul stones. Returns the type for this hero.
 CurrencyType GetSoulStoneType(CharacterType type) {
   const CharacterData* row = FindHeroRow(type);
   return row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
@@ -56,7 +56,7 @@ void UserHeroData::AfterLoad() {
   FillEmptySlots(*this);
   CurrentDeckNo = std::clamp(CurrentDeckNo, 1, deckCount);
 
-  // Old saves contain no awakenings. Gives each hero the awakening that matches his level.
+  // Old saves contain no awakenings. Gives each hero the awakening that he needs for his level.
   const bool hasNoAwakenings = !HeroCardLevelDictionary.empty() && HeroCardAwakeDictionary.empty();
   if (hasNoAwakenings) {
     const Table_Character& table = *Table_Character::Instance();
@@ -86,8 +86,8 @@ int UserHeroData::GetHeroInfusionLevel(CharacterType type) const { return HeroCa
 int UserHeroData::GetHeroCardCount(CharacterType type) const { return HeroCardCountDictionary[type]; }
 bool UserHeroData::IsFullyAwake(CharacterType type) const {
   const CharacterData* row = FindHeroRow(type);
-  const int awakening = GetHeroCardAwakeLevel(type);
-  return row && awakening > 0 && Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakening);
+  const int awakeLevel = GetHeroCardAwakeLevel(type);
+  return row && awakeLevel > 0 && Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakeLevel);
 }
 
 // ---- cards ----
@@ -118,9 +118,9 @@ void UserHeroData::AddHeroCard(CharacterType type, int cardCount) {
 }
 
 void UserHeroData::RemoveHeroCard(CharacterType type, int cardCount) {
-  ObscuredInteger* ownedCards = HeroCardCountDictionary.Find(type);
-  if (!ownedCards) return;
-  *ownedCards = std::max(*ownedCards - cardCount, 0);
+  ObscuredInteger* ownedCardCount = HeroCardCountDictionary.Find(type);
+  if (!ownedCardCount) return;
+  *ownedCardCount = std::max(*ownedCardCount - cardCount, 0);
   Save(soon);
 }
 
@@ -129,24 +129,26 @@ void UserHeroData::RemoveHeroCard(CharacterType type, int cardCount) {
 bool UserHeroData::CheckAwakeHeroCard(CharacterType type) const {
   const CharacterData* row = FindHeroRow(type);
   if (!row || !HeroCardAwakeDictionary.contains(type)) return false;
-  const int neededCards = Table_Character::Instance()->GetAwakeNeedCardCount(row->Tier, GetHeroCardAwakeLevel(type));
-  const bool hasNextAwakening = neededCards > 0;
-  return hasNextAwakening && GetHeroCardCount(type) >= neededCards;
+  const int neededCardCount =
+      Table_Character::Instance()->GetAwakeNeedCardCount(row->Tier, GetHeroCardAwakeLevel(type));
+  const bool hasNextAwakeLevel = neededCardCount > 0;
+  return hasNextAwakeLevel && GetHeroCardCount(type) >= neededCardCount;
 }
 
 void UserHeroData::UpgradeAwakeHeroCard(CharacterType type) {
   const bool hasEnoughCards = CheckAwakeHeroCard(type);
   if (!hasEnoughCards) return;
-  ObscuredInteger &cardCount = HeroCardCountDictionary[type], &awakening = HeroCardAwakeDictionary[type];
-  cardCount -= Table_Character::Instance()->GetAwakeNeedCardCount(FindHeroRow(type)->Tier, awakening);
-  awakening += 1;
-  const int spareCards = IsFullyAwake(type) ? cardCount.Value() : 0;  // become soul stones
-  cardCount -= spareCards;
+  ObscuredInteger &cardCount = HeroCardCountDictionary[type], &awakeLevel = HeroCardAwakeDictionary[type];
+  cardCount -= Table_Character::Instance()->GetAwakeNeedCardCount(FindHeroRow(type)->Tier, awakeLevel);
+  awakeLevel += 1;
+  const int spareCardCount = IsFullyAwake(type) ? cardCount.Value() : 0;  // become soul stones
+  cardCount -= spareCardCount;
   Save(atOnce);
   PlayerDataChanged(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
-  if (spareCards > 0)
-    UserResourceManager::SetRewardReceivedPopup(GetSoulStoneType(type), spareCards, "ChangeSoulStone", {}, alsoGrant);
+  if (spareCardCount > 0)
+    UserResourceManager::SetRewardReceivedPopup(GetSoulStoneType(type), spareCardCount, "ChangeSoulStone", {},
+                                                alsoGrant);
 }
 
 void UserHeroData::UpgradeLevelHeroCard(CharacterType type) {

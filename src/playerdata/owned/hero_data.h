@@ -32,7 +32,7 @@ struct UserHeroData : SaveData {
   int GetHeroCardAwakeLevel(CharacterType type) const;
   int GetHeroInfusionLevel(CharacterType characterType) const;
   int GetHeroCardCount(CharacterType type) const;
-  // Whether the hero has his highest awakening.
+  // Whether the hero has reached his highest awakening.
   bool IsFullyAwake(CharacterType type) const;
 
   // ---- cards ----
@@ -43,7 +43,7 @@ struct UserHeroData : SaveData {
   // ---- upgrades ----
   bool CheckAwakeHeroCard(CharacterType type) const;  // whether the player has enough cards for the next awakening
   void UpgradeAwakeHeroCard(CharacterType type);      // takes the cards, and awakens the hero
-  // These two functions raise a level by 1. They don't check the maximum level, and take no price.
+  // These two functions raise a level by 1. They don't check the maximum level, and don't charge the player.
   void UpgradeLevelHeroCard(CharacterType type);
   void UpgradeInfusionLevel(CharacterType characterType);
 

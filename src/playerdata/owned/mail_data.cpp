@@ -32,7 +32,7 @@ void UserMailData::Initialize() {
   const GameConfigManager& config = *GameConfigManager::Instance();
   AddLocalRewardInfo(config.InstallMailReward, LocalNow() + maxMailDays * secondsPerDay);
   LastRewardMailTime = LocalNow();
-  // New players get no mails about old updates.
+  // A new player gets no mails about earlier updates. So marks these mails as done.
   for (const UpdateMailRewardInfo& mail : config.UpdateMailRewards)
     if (mail.UpdateNo > 0) AddIfMissing(UpdateMailList, mail.UpdateNo);
   Save(soon);

@@ -1,4 +1,4 @@
-// The mails that the game itself creates, and the list of all claimed mails.
+// The mails that the game creates without a server, and a list of all claimed mails.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 #include "foundation/values/ordered_map.h"
 #include "playerdata/saving/save_data.h"
 
-// A claimed mail. The mailbox shows a claimed mail for one more day.
+// A claimed mail. It stays in the mailbox for one more day.
 struct ReceivedServerRewardInfo {
   MailRewardType RewardType{};
   int RewardIndex = 0;
@@ -27,7 +27,7 @@ struct UserMailData : SaveData {
   std::vector<int> UpdateMailList;  // the UpdateNo of all update mails that the player has got or will never get
   // Expired mails. They return to the mailbox if the clock is set back.
   std::vector<MailRewardInfoData> ExpiredRewardInfoList;
-  std::vector<int> DoneOrderList;  // the Index of all removal commands from the server that were executed
+  std::vector<int> DoneOrderList;  // the Index of each executed removal command from the server
   FIELDS(LocalRewardIndex, LastRewardMailTime, DailyMails, LocalRewardInfoList, ReceiveMailDictionary,
          ReceivedRewardInfoList, UpdateMailList, ExpiredRewardInfoList, DoneOrderList)
   void Initialize();
@@ -36,16 +36,16 @@ struct UserMailData : SaveData {
   // Adds a mail to the mailbox. `localEndTime` is the local time when the mail expires.
   void AddLocalRewardInfo(const LocalMailRewardInfo& mail, int localEndTime);
   void RemoveLocalRewardInfo(const MailRewardInfoData& mail);  // removes a mail without granting its reward
-  // Removes expired mails from the mailbox. Restores mails if the clock was set back.
+  // Moves expired mails to ExpiredRewardInfoList. If the clock was set back, returns valid mails to the mailbox.
   void RefreshReceivedRewardMailInfoList();
   void SetLastRewardMailTime(int localTime);
   void AddDailyEnergyMails();  // creates all daily mails that became due in the last two weeks
-  // Removes the mails after `lastDay` from DailyMails, so that the game can create these mails again.
+  // Removes all mails after the day `lastDay` from DailyMails, so that the game can create them again.
   void RemoveDailyMailsAfter(int lastDay);
 
   // Marks mails as claimed, and returns the newly claimed mails. The caller must grant their rewards.
   std::vector<MailRewardInfoData> ReceiveMails(const std::vector<MailRewardInfoData>& mails);
-  void AddReceivedRewardMailInfo(const MailRewardInfoData& mail);  // shows a claimed mail for one more day
+  void AddReceivedRewardMailInfo(const MailRewardInfoData& mail);  // keeps a claimed mail for one more day
   const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int index) const;
   // Marks a mail as claimed. Returns false if it was claimed before.
   bool AddReceivedRewardMail(MailRewardType type, int index);

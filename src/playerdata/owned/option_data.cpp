@@ -10,11 +10,11 @@ void UserOptionData::AfterLoad() {
     TypeNotiDictionary.TryAdd(AttributeType(type.value), false);
 }
 
-void UserOptionData::SetNoti(bool active) {
-  Noti = active;
+void UserOptionData::SetNoti(bool isEnabled) {
+  Noti = isEnabled;
   Save(soon);
   Hooks& hooks = Hooks::Get();
-  if (!active) return hooks.CancelAllNotification();
+  if (!isEnabled) return hooks.CancelAllNotification();
   hooks.CheckNotificationPermissionStatus([](bool isAllowed) {
     constexpr int permissionGranted = 1;
     const bool isForbidden = !isAllowed || Hooks::Get().CheckPermissionStatus() != permissionGranted;
@@ -27,22 +27,22 @@ void UserOptionData::SetNotiPermission(bool isAllowed) {
   NotiPermission = isAllowed;
   Save(soon);
 }
-void UserOptionData::SetHaptic(bool active) {
-  Haptic = active;
+void UserOptionData::SetHaptic(bool isEnabled) {
+  Haptic = isEnabled;
   Save(soon);
 }
-void UserOptionData::SetSFX(bool active) {
-  SFX = active;
+void UserOptionData::SetSFX(bool isEnabled) {
+  SFX = isEnabled;
   Save(soon);
 }
-void UserOptionData::SetBGM(bool active) {
-  BGM = active;
+void UserOptionData::SetBGM(bool isEnabled) {
+  BGM = isEnabled;
   Save(soon);
   PlayerDataChanged(PlayerTopic::Music).Emit();
 }
 
-void UserOptionData::SetAttributeNoti(AttributeType type, bool active) {
-  TypeNotiDictionary[type] = active;
+void UserOptionData::SetAttributeNoti(AttributeType type, bool isEnabled) {
+  TypeNotiDictionary[type] = isEnabled;
   Save(soon);
 }
 bool UserOptionData::GetAttributeNoti(AttributeType type) const { return TypeNotiDictionary[type]; }

@@ -87,7 +87,7 @@ void UserTimeData::AfterLoad() {
   if (!IsUtc) ConvertTimesToUtc(zoneOffset);
   if (LastTouchTime == 0) LastTouchTime = LastOfflineTime - zoneOffset;
   LastTouchTime = std::min(LastTouchTime, UtcNow());  // the clock may have been set back
-  // Raises negative times to 0, to prevent overflows.
+  // Replaces negative times with 0, to prevent overflows.
   ForEachField([](std::string_view, auto& value) {
     constexpr bool isTime = std::is_same_v<decltype(value), int&>;
     if constexpr (isTime) value = std::max(value, 0);
@@ -119,7 +119,7 @@ int UserTimeData::BeginDay(int today) {
 
   const bool isShortStepBack = today < previousDay && previousDay <= today + maxDays;
   const bool isShortStepForward = today > previousDay && today <= previousDay + maxDays;
-  // A reset on an earlier day means that the clock has skipped today.
+  // If the clock has jumped over today, BegunDays contains a range that ends before today.
   const bool wasTodaySkipped =
       std::ranges::any_of(BegunDays, [today](const auto& range) { return range.second < today; });
   if (isShortStepBack && !wasTodaySkipped) return 0;
@@ -149,7 +149,7 @@ void UserTutorialData::AfterLoad() {
   if (isOldSave) MarkTutorialsOfOldSave();
 }
 
-// Marks all tutorials as done whose features the player has already reached.
+// Marks tutorials as done if the player has already unlocked the features that they explain.
 void UserTutorialData::MarkTutorialsOfOldSave() {
   using enum TutorialType;
   const GameConfigManager& config = *GameConfigManager::Instance();

@@ -1,4 +1,5 @@
-// The player's record, times, tutorials and talents. Other classes should use PlayerRecord instead.
+// The player's name, level, cleared stages, timers, tutorials and talents. Other classes should access this data
+// through PlayerRecord.
 #pragma once
 
 #include <optional>
@@ -52,7 +53,7 @@ struct UserTimeData : SaveData {
   int SpecialRecruitTime = 0;   // when the offers of the special recruit end
   int HeroStoneChangeTime = 0;  // when the featured stone changes next
   int CrystalJarTime = 0;       // when the sale or the cooldown of the crystal jar ends
-  // By shop id: when the product's cooldown or offer ends.
+  // By shop id: when the product's cooldown or limited offer ends.
   OrderedMap<std::string, int> ShopRefillTime;
   // By shop id: the remaining days of cooldowns that are counted in days.
   OrderedMap<std::string, int> ShopRefillDays;

@@ -134,18 +134,19 @@ class PlayerRecord {
   static void SetCrystalJarTime(int endTime);
   static void StartCrystalJarCooldown(int seconds);  // the next crystal jar is offered after this cooldown
   static int LatestDay();                            // the latest day with a daily reset
-  // Refills tickets, adverts and daily offers. Returns false if today has already had its reset.
+  // Refills the dungeon tickets, and renews everything else that is limited per day. Returns false if there is no reset
+  // today: see UserTimeData::BeginDay.
   static bool DailyReset();
 
   // ---- cooldowns and limited offers of the shop ----
 
-  // Returns when the product's cooldown or offer ends. Returns 0 if the product has neither.
+  // Returns the time when the product's cooldown or limited offer ends, or 0 if nothing is running.
   static int GetShopRefillTime(const std::string& shopID);
   static void SetShopRefillTime(const std::string& shopID, int refillTime);
   // Returns the remaining days of a cooldown that is counted in days. Returns 0 for other cooldowns.
   static int GetShopRefillDays(const std::string& shopID);
   static void SetShopRefillDays(const std::string& shopID, int days);
-  // Starts the cooldown of a product. If the clock was set back, the cooldown is counted in days.
+  // Starts the cooldown of a product. If the clock was set back, counts the cooldown in days instead of seconds.
   static void StartShopCooldown(const std::string& shopID, int seconds);
   static void RemoveShopRefillTime(const std::string& shopID);  // ends the cooldown or the offer
   static const OrderedMap<std::string, int>& GetShopRefillDictionary();
@@ -163,7 +164,7 @@ class PlayerRecord {
   static int GetTalentMaxLv();  // like GetTalentMaxLv_OnlyTalent, but the player's level also limits the result
 
  protected:
-  struct Player;  // a struct with all eighteen parts
+  struct Player;  // contains all eighteen parts of the player's data
   static Player player_;
   static ::UserData& UserData;
   static ::UserTutorialData& UserTutorialData;

@@ -93,8 +93,8 @@ void UserProfileData::CheckProfileReward() {
 }
 
 void UserProfileData::AddAvatar(CharacterType hero) {
-  const std::string picture = "Hero_" + std::to_string(int(hero));
-  if (!AddIfMissing(NewProfileAvatarList, picture)) return;
+  const std::string avatar = "Hero_" + std::to_string(int(hero));
+  if (!AddIfMissing(NewProfileAvatarList, avatar)) return;
   Save(soon);
   PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }
@@ -121,10 +121,10 @@ void UserProfileData::RemoveFrame(const std::string& frame) {
   Save(soon);
   PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }
-void UserProfileData::RemoveName(const std::string& effect) {
-  if (!std::erase(ProfileNameList, effect)) return;
-  std::erase(NewProfileNameList, effect);
-  if (UserDataManager::ProfileNameID() == effect) UserDataManager::SetProfileNameID(defaultName);
+void UserProfileData::RemoveName(const std::string& nameEffect) {
+  if (!std::erase(ProfileNameList, nameEffect)) return;
+  std::erase(NewProfileNameList, nameEffect);
+  if (UserDataManager::ProfileNameID() == nameEffect) UserDataManager::SetProfileNameID(defaultName);
   Save(soon);
   PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }

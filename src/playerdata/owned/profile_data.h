@@ -19,7 +19,7 @@ struct UserProfileData : SaveData {
   void AfterLoad();
 
   // Unlocks frames and name effects whose conditions are fulfilled, and returns them. If `type` is Pass, also removes
-  // the items of lost passes.
+  // the frames and name effects of passes that the player no longer has.
   RewardLists CheckProfileReward(ProfileConditionType type);
   void CheckProfileReward();  // unlocks the frames and name effects of all types
 

@@ -18,7 +18,7 @@
 // ---- achievements ----
 
 namespace {
-// Whether this achievement counts owned things, such as tables. Other achievements count events.
+// Whether this achievement counts things that the player owns, such as tables. Other achievements count events.
 bool CountsOwnedItems(UserEventType type) {
   return type == UserEventType::Firepit || type == UserEventType::Table || type == UserEventType::FoodRecipe;
 }
@@ -47,7 +47,8 @@ void UserAchievementData::AfterLoad() {
   const bool isOldSave = Version == 0;
   if (!isOldSave) return;
 
-  // An update has raised the last reward of each chapter. Players with the old reward get the difference by mail.
+  // An update has raised the last reward of each chapter. Players who claimed it before the update get the difference
+  // by mail.
   constexpr int chapterCount = 5, lastStep = 4;
   Version = 1;
   int claimedCount = 0;
@@ -84,8 +85,8 @@ BigInteger UserAchievementData::GetAchievementCount(QuestType achievementType, i
 
 BigInteger UserAchievementData::GetTotalCount(QuestType achievementType, int no, UserEventType type) {
   BigInteger total = GetAchievementCount(achievementType, no, type);
-  const int claimedSteps = GetAchievementStep(achievementType, no, type) - 1;
-  for (int step = 1; step <= claimedSteps; ++step)
+  const int claimedStepCount = GetAchievementStep(achievementType, no, type) - 1;
+  for (int step = 1; step <= claimedStepCount; ++step)
     if (const auto* row = Table_Achievement::Instance()->GetTableAchievementData(achievementType, no, type, step))
       total += row->Goal;
   return total;
@@ -105,9 +106,9 @@ bool UserAchievementData::ReceiveAchievementReward(QuestType achievementType, in
                                                    const BigInteger& goal) {
   const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, no, type);
   if (!row || row->Goal != goal || GetAchievementCount(achievementType, no, type) < goal) return false;
-  AchievementData& group = AchievementDictionary[achievementType][no];
-  if (!CountsOwnedItems(type)) group.AchievementCountDictionary[type] -= goal;
-  group.AchievementStepDictionary[type] += 1;
+  AchievementData& achievement = AchievementDictionary[achievementType][no];
+  if (!CountsOwnedItems(type)) achievement.AchievementCountDictionary[type] -= goal;
+  achievement.AchievementStepDictionary[type] += 1;
   CheckClaimableAchievement(achievementType, no, type);
   Save(soon);
   QuestManager::SendQuestRefresh(achievementType);
@@ -131,9 +132,9 @@ int UserAchievementData::GetPendingRewardCount(QuestType achievementType, int no
 
 int UserAchievementData::GetAchievementCount(QuestType achievementType, int no) const {
   int claimedStepCount = 0;
-  for (const auto& [type, presentStep] : AchievementDictionary[achievementType][no].AchievementStepDictionary) {
-    const int existingSteps = Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, no, type);
-    claimedStepCount += std::min(existingSteps, presentStep - 1);
+  for (const auto& [type, currentStep] : AchievementDictionary[achievementType][no].AchievementStepDictionary) {
+    const int existingStepCount = Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, no, type);
+    claimedStepCount += std::min(existingStepCount, currentStep - 1);
   }
   return claimedStepCount;
 }
@@ -214,10 +215,10 @@ int UserAttendanceData::CurrentAttendanceDay() const {
   return maxDay > 0 ? (AttendanceDay - 1) % maxDay + 1 : 0;
 }
 
-// Whether the player can claim the reward of any day.
+// Whether the player has an attendance reward to claim.
 bool UserAttendanceData::IsRewardAvailable() const {
-  const int lastDay = std::min(int(AttendanceDay), Table_Quest::Instance()->MaxAttendanceDay);
-  for (int day = 1; day <= lastDay; ++day)
+  const int lastReachedDay = std::min(int(AttendanceDay), Table_Quest::Instance()->MaxAttendanceDay);
+  for (int day = 1; day <= lastReachedDay; ++day)
     if (!IsReceivedDay(day)) return true;
   return false;
 }

@@ -36,7 +36,7 @@ struct UserAchievementData : SaveData {
 
   int GetAchievementStep(QuestType achievementType, int no, UserEventType type);
   BigInteger GetAchievementCount(QuestType achievementType, int no, UserEventType type);
-  // Returns the progress of all steps together. GetAchievementCount only returns the progress of the present step.
+  // Returns the progress since the first step. GetAchievementCount only returns the progress of the present step.
   BigInteger GetTotalCount(QuestType achievementType, int no, UserEventType type);
   void AddAchievementCount(QuestType achievementType, int no, UserEventType type, const BigInteger& count);
   // Marks the present step as claimed. Returns false if the player hasn't reached `goal`.

@@ -19,7 +19,8 @@
 COMPONENT(QuestManager)
 
 namespace {
-// Unlocks frames and name effects. Shows them in a popup, or among the rewards of the battle.
+// Unlocks frames and name effects. In the restaurant, a popup shows them. In a battle, they are added to the battle's
+// rewards.
 void UnlockProfileItems(ProfileConditionType type, const std::string& eventName) {
   const RewardLists unlockedItems = UserDataManager::UserProfileData.CheckProfileReward(type);
   if (unlockedItems.empty()) return;
@@ -35,7 +36,7 @@ std::vector<int> GetQuestIDsInTable() {
   return ids;
 }
 
-// Adds and removes today's quests if an update has changed the table.
+// If an update has changed the table of daily quests, adds the new quests and removes the old ones.
 void UpdateDailyQuests() {
   UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
   if (!quests.Active) return;
@@ -67,7 +68,8 @@ void UpdateRecipeAchievements() {
 void QuestManager::Load() {
   UpdateDailyQuests();
   SetDailyQuestIDList();
-  // If the player closed the game while the quest list was open, the reset is still missing.
+  // The daily quests are not reset while the quest list is open. If the player closed the game with an open quest list,
+  // resets them now.
   const bool isResetPending = !UserDataManager::UserDailyQuestData.Active && UserDataManager::CurrentDay() > 0;
   if (isResetPending) ResetDailyQuest();
   Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { ResetDailyQuest(); });

@@ -26,10 +26,10 @@ float GetExpForLevel(Tier tier, int level) {
 }
 
 // Whether the list isn't empty, and contains no key twice.
-bool IsValidKeyList(std::vector<int> keys) {
-  std::ranges::sort(keys);
-  const bool hasDuplicates = std::ranges::adjacent_find(keys) != keys.end();
-  return !keys.empty() && !hasDuplicates;
+bool IsValidIngredientList(std::vector<int> ingredientKeys) {
+  std::ranges::sort(ingredientKeys);
+  const bool hasDuplicates = std::ranges::adjacent_find(ingredientKeys) != ingredientKeys.end();
+  return !ingredientKeys.empty() && !hasDuplicates;
 }
 
 auto FindSlot(const UserRelicData::Deck& deck, int key) {
@@ -50,16 +50,16 @@ void UserRelicData::Initialize() {
     for (int slot = 1; slot <= slotCount; ++slot) RelicDeckDictionary[deck].TryAdd(slot, emptySlot);
 }
 
-// Old saves store a level and a count for each kind of relic. Converts them to single relics.
+// Old saves only store a level and a count for each kind of relic. Creates the single relics from these numbers.
 void UserRelicData::AfterLoad() {
   Initialize();
   if (RelicLevelDictionary.empty()) return;
   for (const TableRelicConvert& row : Relics().RelicConvert) {
     const ObscuredInteger *level = RelicLevelDictionary.Find(row.ID), *count = RelicCountDictionary.Find(row.ID);
     if (!level || !count) continue;
-    const int newCount = *level >= 2 ? *count + 1 : count->Value();  // the upgraded relic isn't part of `count`
+    const int newRelicCount = *level >= 2 ? *count + 1 : count->Value();  // the upgraded relic isn't part of `count`
     constexpr bool hasBadge = false;
-    for (int i = 0; i < newCount; ++i)
+    for (int i = 0; i < newRelicCount; ++i)
       AddNewRelic(row.NextID, row.NextTier, hasBadge, *level, GetExpForLevel(row.NextTier, *level));
   }
   RelicLevelDictionary.clear();
@@ -176,8 +176,8 @@ UserRelicInfo UserRelicData::GetUpgradedRelic(int key, const std::vector<int>& i
   UserRelicInfo result = *relic;
   for (const int ingredientKey : ingredientKeyList)
     if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey)) {
-      const float expOfNewRelic = GetExpForLevel(ingredient->Tier, 2);
-      result.Exp += expOfNewRelic + ingredient->Exp;
+      const float baseExpOfIngredient = GetExpForLevel(ingredient->Tier, 2);
+      result.Exp += baseExpOfIngredient + ingredient->Exp;
     }
   float remainingExp;  // not needed here
   result.Lv = Relics().GetRelicLevel(result.Tier, result.Lv, result.Exp, remainingExp);
@@ -202,9 +202,10 @@ bool UserRelicData::IsUpgradeMaterial(int key, int ingredientKey) const {
 
 bool UserRelicData::UpgradeRelic(int key, const std::vector<int>& ingredientKeyList) {
   const UserRelicInfo* relic = GetUserRelicInfo(key);
-  if (!relic || Relics().IsRelicMaxLevel(relic->Tier, relic->Lv) || !IsValidKeyList(ingredientKeyList)) return false;
+  if (!relic || Relics().IsRelicMaxLevel(relic->Tier, relic->Lv) || !IsValidIngredientList(ingredientKeyList))
+    return false;
   const bool areAllUsable =
-      std::ranges::all_of(ingredientKeyList, [&](int ingredient) { return IsUpgradeMaterial(key, ingredient); });
+      std::ranges::all_of(ingredientKeyList, [&](int ingredientKey) { return IsUpgradeMaterial(key, ingredientKey); });
   if (!areAllUsable) return false;
   const int upgradeCount = int(ingredientKeyList.size());
   ReplaceRelic(GetUpgradedRelic(key, ingredientKeyList), ingredientKeyList, upgradeCount);
@@ -220,7 +221,7 @@ bool UserRelicData::CanEvolveWith(int key, int ingredientKey) const {
 bool UserRelicData::EvolveRelic(int key, const std::vector<int>& ingredientKeyList) {
   const UserRelicInfo* relic = GetUserRelicInfo(key);
   const TableRelicItemData* row = relic ? Relics().GetRelicData(relic->ID()) : nullptr;
-  if (!row || !row->GetNextTierData() || !IsValidKeyList(ingredientKeyList)) return false;
+  if (!row || !row->GetNextTierData() || !IsValidIngredientList(ingredientKeyList)) return false;
   int ingredientWorth = 0;
   for (const int ingredientKey : ingredientKeyList) {
     if (!CanEvolveWith(key, ingredientKey)) return false;
@@ -228,9 +229,9 @@ bool UserRelicData::EvolveRelic(int key, const std::vector<int>& ingredientKeyLi
   }
   const int neededWorth = 2 * GetRelicWorth(relic->Tier);
   if (ingredientWorth != neededWorth) return false;
-  // Three relics merge into one. So each merge removes two relics.
-  const int mergeCount = int(ingredientKeyList.size()) / 2;
-  ReplaceRelic(GetEvolvedRelic(key, ingredientKeyList), ingredientKeyList, mergeCount);
+  // Each merge turns three relics into one, so it uses up two ingredients.
+  const int evolutionCount = int(ingredientKeyList.size()) / 2;
+  ReplaceRelic(GetEvolvedRelic(key, ingredientKeyList), ingredientKeyList, evolutionCount);
   return true;
 }
 

@@ -66,7 +66,7 @@ struct UserRelicData : SaveData {
 
   // ---- upgrade and evolution ----
 
-  // Both functions only calculate the new relic. They don't change the player's relic.
+  // These two functions only calculate the upgraded relic. They don't change the player's relic.
   UserRelicInfo GetUpgradedRelic(int key, const std::vector<int>& ingredientKeyList) const;
   UserRelicInfo GetEvolvedRelic(int key, const std::vector<int>& ingredientKeyList) const;
 
@@ -75,8 +75,8 @@ struct UserRelicData : SaveData {
   bool UpgradeRelic(int key, const std::vector<int>& ingredientKeyList);
   bool IsUpgradeMaterial(int key, int ingredientKey) const;  // whether this ingredient can be used
 
-  // Uses up the ingredients, and raises the tier of the relic. The ingredients must be worth as much as two such
-  // relics. Returns false if the evolution isn't possible.
+  // Uses up the ingredients, and raises the tier of the relic. The ingredients must be worth as much as two relics of
+  // its present tier. Returns false if the evolution isn't possible.
   bool EvolveRelic(int key, const std::vector<int>& ingredientKeyList);
   bool CanEvolveWith(int key, int ingredientKey) const;  // whether this ingredient can be used
 

@@ -70,10 +70,10 @@ std::vector<CharacterAwakeAbilityData> RelicManager::GetRelicAbility(CharacterTy
   std::vector<CharacterAwakeAbilityData> abilities;
   if (!IsInstance()) return abilities;
   const std::string hero = Name(characterType);
-  for (const auto& [key, sum] : Instance()->bonuses_) {
+  for (const auto& [key, bonus] : Instance()->bonuses_) {
     const auto& [type, target01, target02] = key;
     if (IsSkillAbility(type) && target01 == hero)
-      abilities.push_back({.CharacterType = characterType, .Type = type, .Value01 = float(target02), .Value02 = sum});
+      abilities.push_back({.CharacterType = characterType, .Type = type, .Value01 = float(target02), .Value02 = bonus});
   }
   return abilities;
 }

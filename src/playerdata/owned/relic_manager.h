@@ -1,5 +1,5 @@
-// Adds up the bonuses of the equipped relics for each ability and its targets. A target is, for example, a hero or an
-// element. The targets "-1" and -1 mean "all".
+// Adds up the bonuses of the equipped relics. Each bonus improves an ability of a target, for example of a hero or an
+// element. The values "-1" and -1 stand for all targets.
 #pragma once
 
 #include <map>

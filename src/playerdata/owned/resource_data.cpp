@@ -39,7 +39,7 @@ bool PayFrom(ObscuredBigInteger& balance, BigInteger& unpaid) {
   return balance == 0;
 }
 
-// Returns how much energy the player needs to reach the maximum.
+// Returns how much energy is missing until the energy is full.
 BigInteger GetMissingEnergy() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   return resources.GetCurrency(EnergyMax) - resources.GetCurrency(Energy);
@@ -54,7 +54,7 @@ void StartEnergyRefillIfNeeded(const BigInteger& missingEnergyBefore) {
     UserScheduleManager::ActiveEnergyRefillTimer();
 }
 
-// Updates everything that depends on this currency.
+// Updates what depends on this currency, for example timers. Must be called after `amount` was added.
 void OnCurrencyAdded(UserResourceData& resources, CurrencyType type, const BigInteger& amount) {
   switch (type) {
     case Energy: return StartEnergyRefillIfNeeded(GetMissingEnergy() + amount);
@@ -101,7 +101,7 @@ void OnCurrencySpent(CurrencyType type, const BigInteger& amount, const std::str
     hooks.SendResLog(type, eventName, balanceBefore, balanceAfter);
 }
 
-// Returns the popup that offers this currency to the player.
+// Returns the name of the popup that sells this currency.
 const char* GetPopupForMissing(CurrencyType missingCurrency) {
   switch (missingCurrency) {
     case Gem: return "UIPopup_PurchaseSmallShop_Gem";
@@ -127,7 +127,7 @@ RewardLists TakeInGameRewards(UserResourceData& resources) {
   return rewards;
 }
 
-// Replaces the featured stone by the next stone, `changeCount` times.
+// Switches to the next featured stone, `changeCount` times.
 void AdvanceFeaturedStone(UserResourceData& resources, int changeCount) {
   constexpr int stoneCount = 5;
   for (int i = 0; i < changeCount % stoneCount; ++i) {

@@ -1,7 +1,7 @@
 // The player's currencies and items. Each amount is in one of three pools:
-//   the main pool       shown by the counters on the screen
-//   delayed rewards     their icons still fly to the counters
-//   in-game rewards     collected in the present battle
+//   the main pool       the amounts that the player sees on the screen
+//   delayed rewards     rewards whose icons are still flying to the currency displays
+//   in-game rewards     rewards from the present battle
 // The player can pay with all three pools.
 #pragma once
 
@@ -41,8 +41,8 @@ struct UserResourceData : SaveData {
 
   // ---- adding and spending ----
   void AddCurrency(CurrencyType currencyType, const BigInteger& amount);
-  // Takes the price. If the player can't pay, opens an offer instead, and returns false. `purchase` is called in both
-  // cases. `eventName` tells the logs what the player has bought.
+  // Subtracts the price from the player's currency. If he has too little, opens a popup with an offer instead, and
+  // returns false. `purchase` is called in both cases. `eventName` tells the logs what the player has bought.
   bool UseCurrency(CurrencyType currencyType, const BigInteger& price, const std::string& eventName,
                    const std::function<void(bool isPaid)>& purchase = {});
 
@@ -52,7 +52,7 @@ struct UserResourceData : SaveData {
 
   // ---- delayed rewards ----
   void AddDelayedCurrency(CurrencyType currencyType, int id, const BigInteger& amount);
-  // Moves a delayed reward to the main pool, when its icon has arrived at the counter.
+  // Moves a delayed reward to the main pool. Called when the reward's icon has reached the currency display.
   void RemoveDelayedCurrency(CurrencyType currencyType, int id);
   void SyncDelayedCurrency();  // moves all delayed rewards and in-game rewards to the main pool
 

@@ -104,11 +104,11 @@ DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
   return delayedRewards;
 }
 
-// Only lists the types that can't be granted.
+// Lists the types that can't be granted. All other types that this build knows can be granted.
 bool UserResourceManager::CanGrant(CurrencyType type) {
   switch (type) {
     case None:
-    // These types are ways to pay.
+    // These types are ways to pay, not rewards.
     case Free:
     case Ad:
     case InApp:
@@ -127,7 +127,7 @@ bool UserResourceManager::CanGrant(CurrencyType type) {
     case Food_End:
     case Recipe_Start:
     case Recipe_End:
-    // These types are kinds of recruits, and the number of cards in a package.
+    // The shop sells random heroes and relics under these types. Hero_Card_Count is the number of cards in a package.
     case Hero_Silver:
     case Hero_Gold:
     case Hero_Special:

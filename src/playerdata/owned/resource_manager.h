@@ -11,7 +11,7 @@ struct TableShopPackageData;
 
 constexpr bool alsoGrant = true;  // for the last parameter of UserResourceManager::SetRewardReceivedPopup
 
-// A granted reward whose icon hasn't reached the counter yet.
+// A granted reward whose icon is still flying to the currency display.
 struct DelayedReward {
   CurrencyType type;
   int id;
@@ -42,7 +42,8 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
  public:
   void LoadComplete() override;
 
-  // Emitted after each change of the currency. The signal of None is emitted for all currencies.
+  // Emitted after each change of this currency. The signal for CurrencyType::None is emitted after a change of any
+  // currency.
   static Signal<>& OnRefreshResource(CurrencyType currencyType);
   static void RefreshResource(CurrencyType currencyType);
 
@@ -63,17 +64,18 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
   static DelayedRewards OnReward(const RewardLists& rewards, const std::string& eventName);
   // Grants the ingredients and stones among `rewards` again, to double them.
   static DelayedRewards OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName);
-  // Lets the icons of granted rewards fly to their counters. `startPosition` is relative to the center of the canvas.
+  // Lets the icons of granted rewards fly to the currency displays. `startPosition` is relative to the center of the
+  // canvas.
   static void OnRewardEffect(const DelayedRewards& delayedRewards, Vec2 startPosition);
-  // Grants rewards, and lets their icons fly at once.
+  // Grants rewards, and immediately lets their icons fly to the currency displays.
   static void OnReward(const RewardLists& rewards, const std::string& eventName, Vec2 startPosition);
-  // Grants an amount without a log entry, and lets its icons fly at once.
+  // Grants an amount without a log entry, and immediately lets its icons fly to the currency display.
   static void GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& amount, Vec2 startPosition);
 
   // Grants rewards without a log entry. For heroes, relics, frames and name effects, the numbers in `rewards` are ids.
   // For rift stones, the numbers are levels.
   static DelayedRewards Grant(const RewardLists& rewards);
-  // Whether rewards of this type can be granted. Shops must check this before they take the price.
+  // Whether rewards of this type can be granted. Shops must check this before they charge the player.
   static bool CanGrant(CurrencyType type);
 
   static CurrencyType GetDungeonCurrencyType(

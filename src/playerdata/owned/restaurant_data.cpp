@@ -22,7 +22,7 @@ void UserRestaurantData::Initialize() {
   LastManageZone = TimeManager::GetZoneOffset();
 }
 
-// Old saves store dishes and ingredients in this part. Moves them to UserResourceData.
+// Old saves store dishes and ingredients in UserRestaurantData. Moves them to UserResourceData.
 void UserRestaurantData::AfterLoad() {
   UserResourceData& resources = UserDataManager::UserResourceData;
 

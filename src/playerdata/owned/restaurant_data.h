@@ -1,5 +1,5 @@
-// The player's restaurants. Each chapter has a restaurant with its own facilities and tips. Functions without a chapter
-// parameter use the selected chapter.
+// The player's restaurants. Each chapter has a restaurant with its own facilities, and its own gold on the tables.
+// Functions without a chapter parameter use the selected chapter.
 #pragma once
 
 #include <optional>
@@ -21,7 +21,8 @@ struct UserRestaurantData : SaveData {
   std::vector<CurrencyType> NewOpenFoodRecipePopupList;  // dishes that no popup has announced yet
   OrderedMap<int, Facilities> OpenFacilityDictionary;
   OrderedMap<int, OrderedMap<int, BigInteger>> TableTipDictionary;
-  // The local time until which all sales are paid. Later sales are paid when the player returns.
+  // The player has already received the gold for all sales before this local time. After an absence, he gets the gold
+  // for the later sales.
   std::optional<ObscuredInteger> LastManageTime;
   // The time zone of LastManageTime, in seconds ahead of UTC. Old saves have no value.
   std::optional<int> LastManageZone;
@@ -43,11 +44,11 @@ struct UserRestaurantData : SaveData {
   // ---- tips ----
   void AddTableGold(int facilityNo, const BigInteger& gold);
   BigInteger GetTableGold(int facilityNo) const;
-  // Gives the player the gold on this table. The gold flies from `startPosition` to its counter.
+  // Gives the player the gold on this table. The gold's icons fly from `startPosition` to the currency display.
   void CollectTableGold(int facilityNo, Vec2 startPosition = {});
 
   // ---- time ----
-  void SetLastManageTime();       // sets LastManageTime to the present time; called when all sales until now were paid
+  void SetLastManageTime();       // sets LastManageTime to the present time; called when all gold was paid out
   int GetOfflineSeconds() const;  // returns the seconds since LastManageTime
   bool IsRestaurantSpeedUp() const;
   void AddRestaurantTime(float seconds);

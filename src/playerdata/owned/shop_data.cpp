@@ -57,7 +57,7 @@ void UserShopData::AfterLoad() {
   if (isOldSave) CountOldTicketsForPity();
 }
 
-// Applies new purchase limits after an update of the table.
+// If an update has changed the purchase limits in the table, applies the new limits.
 void UserShopData::ApplyNewPurchaseLimits() {
   for (auto& [shopID, remainingCount] : PackageRemainCountDictionary) {
     const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
@@ -72,12 +72,12 @@ void UserShopData::ApplyNewPurchaseLimits() {
   }
 }
 
-// Old saves don't count tickets for the pity reward. Counts all tickets that the player has ever got.
+// Old saves contain no progress towards the pity reward. So counts all tickets that the player has ever got.
 void UserShopData::CountOldTicketsForPity() {
   Version = 1;
-  const BigInteger tickets = UserDataManager::UserStatData.GetGetCurrency(CurrencyType::HeroTicket_Crystal);
-  if (tickets > SpecialRecruitPityCount) {
-    SpecialRecruitPityCount = tickets;
+  const BigInteger receivedTickets = UserDataManager::UserStatData.GetGetCurrency(CurrencyType::HeroTicket_Crystal);
+  if (receivedTickets > SpecialRecruitPityCount) {
+    SpecialRecruitPityCount = receivedTickets;
     const LocalMailRewardInfo mail{.Title = Translate("Mail_Title_SuperHeroContest_01"),
                                    .Desc = FormatText(Translate("Mail_Desc_SuperHeroContest_01"))};
     const int localEndTime = TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day;
@@ -89,13 +89,13 @@ void UserShopData::CountOldTicketsForPity() {
 // ---- special recruit ----
 
 namespace {
-// If all three offers have a high tier, may lower the tier of one offer.
-void MaybeLowerOneTier(std::array<Tier, 3>& offerTiers, const TableGotchaRatio_Special& ratio) {
+// If all three offers have a high tier, randomly decides whether one of them gets a lower tier.
+void LowerOneTierIfAllAreHigh(std::array<Tier, 3>& offerTiers, const TableGotchaRatio_Special& ratio) {
   for (const Tier highTier : {Tier::Legend, Tier::Epic, Tier::Rare}) {
     const bool areAllHigh = std::ranges::min(offerTiers) >= highTier;
     if (!areAllHigh) continue;
-    const bool canStay = ratio.CheckSame(highTier);
-    if (canStay) return;
+    const bool mayAllStayHigh = ratio.CheckSame(highTier);
+    if (mayAllStayHigh) return;
     std::vector<Tier*> candidates;
     for (Tier& offerTier : offerTiers) {
       const bool canBeLowered = highTier != Tier::Rare || offerTier == Tier::Rare;
@@ -116,7 +116,7 @@ void UserShopData::RerollSpecialRecruit() {
     return LogError("The shop's table has no special recruit for level {}", int(SpecialRecruitLevel));
   std::array<Tier, 3> offerTiers;
   for (Tier& tier : offerTiers) tier = ratio->GetTier(float(GetRandom().Int(0, 100)));
-  MaybeLowerOneTier(offerTiers, *ratio);
+  LowerOneTierIfAllAreHigh(offerTiers, *ratio);
 
   std::vector<CharacterType> offeredHeroes;
   for (const Tier tier : offerTiers) {
@@ -242,7 +242,7 @@ InAppProduct UserShopData::GetLastHeroGrowthShow() const {
 }
 InAppProduct UserShopData::GetCurrentShowHeroGrowthPackage(const std::vector<InAppProduct>& productList) const {
   if (productList.empty()) return InAppProduct::None;
-  // Returns -1 for a product that was never offered. The last offered product has the highest index.
+  // Returns -1 for a product that was never offered. The most recently offered product has the highest index.
   const auto getOfferIndex = [this](InAppProduct product) {
     const auto found = std::ranges::find(HeroGrowthShowList, product);
     return found == HeroGrowthShowList.end() ? -1 : int(found - HeroGrowthShowList.begin());
@@ -368,7 +368,7 @@ using Function::GetCardTier, Function::IsHeroCard, Function::IsRelicCard;
 CurrencyType GetGrantedType(CurrencyType type) { return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type; }
 
 // Returns the table rows that the shop can offer in this slot.
-std::vector<const TableDailyShopData*> GetPossibleRows(int slotNo) {
+std::vector<const TableDailyShopData*> GetPossibleOfferRows(int slotNo) {
   std::vector<const TableDailyShopData*> possibleRows;
   const auto* rows = Shop().GetTableDailyShopData(slotNo);
   if (!rows) return possibleRows;
@@ -381,7 +381,7 @@ std::vector<const TableDailyShopData*> GetPossibleRows(int slotNo) {
 }
 
 // Picks a random row, and returns its index. Rows with a higher ratio are picked more often.
-size_t RollRowIndex(const std::vector<const TableDailyShopData*>& rows) {
+size_t RollOfferRowIndex(const std::vector<const TableDailyShopData*>& rows) {
   float ratioSum = 0;
   for (const TableDailyShopData* row : rows) ratioSum += row->Ratio;
   float roll = GetRandom().Float(0, ratioSum);
@@ -393,7 +393,7 @@ size_t RollRowIndex(const std::vector<const TableDailyShopData*>& rows) {
 }
 
 // Returns the ids of all heroes or relics that a card of this type can give.
-std::vector<int> GetIDsForCard(CurrencyType cardType) {
+std::vector<int> GetHeroOrRelicIDs(CurrencyType cardType) {
   const Tier tier = GetCardTier(cardType);
   if (IsRelicCard(cardType)) return Table_Relic::Instance()->GetRelicRealKeyList(tier);
   std::vector<int> heroIDs;
@@ -401,7 +401,7 @@ std::vector<int> GetIDsForCard(CurrencyType cardType) {
   return heroIDs;
 }
 
-// Returns the price after the discount for large amounts, in percent.
+// Large amounts get a discount. Returns the discounted price, in percent of the normal price.
 float GetPricePercent(CurrencyType type, int amount) {
   const float percent = Function::IsStone(type) ? 100 + float(amount - 1) * -2.8f
                         : IsHeroCard(type)      ? 108 - 8 * amount
@@ -432,15 +432,15 @@ void UserShopData::RemoveOffersWithOldPrice() {
 }
 
 void UserShopData::AddData(int slotNo) {
-  std::vector<const TableDailyShopData*> possibleRows = GetPossibleRows(slotNo);
+  std::vector<const TableDailyShopData*> possibleRows = GetPossibleOfferRows(slotNo);
   while (!possibleRows.empty()) {
-    const size_t rowIndex = RollRowIndex(possibleRows);
+    const size_t rowIndex = RollOfferRowIndex(possibleRows);
     const TableDailyShopData& row = *possibleRows[rowIndex];
     const int amount = GetRandom().Int(row.RewardValue_Min, row.RewardValue_Max + 1);
     BigInteger reward = amount;
     int heroOrRelicID = 0;
     if (IsHeroCard(row.RewardType) || IsRelicCard(row.RewardType)) {
-      std::vector<int> possibleIDs = GetIDsForCard(row.RewardType);
+      std::vector<int> possibleIDs = GetHeroOrRelicIDs(row.RewardType);
       for (const auto& [otherSlotNo, otherOffer] : DailyShopInfoDIctionary)
         std::erase(possibleIDs, otherOffer.SubRewardID);
       const bool areAllOffered = possibleIDs.empty();  // other slots offer all of these heroes or relics
@@ -470,7 +470,7 @@ void UserShopData::AddData(int slotNo) {
 
 namespace {
 // Whether this build knows the offered hero or relic.
-bool IsSupported(const DailyShopData& offer) {
+bool DoesRewardExist(const DailyShopData& offer) {
   if (offer.SubRewardType == Hero)
     return Table_Character::Instance()->GetCharacterData(CharacterType(offer.SubRewardID));
   return offer.SubRewardType != Relic || Table_Relic::Instance()->GetRelicData(offer.SubRewardID);
@@ -481,7 +481,7 @@ const DailyShopData* UserShopData::GetDailyShopInfo(int slotNo) {
   if (const DailyShopData* offer = DailyShopInfoDIctionary.Find(slotNo)) {
     const TableDailyShopData* row = Shop().GetTableDailyShopData(offer->No, offer->ItemNo);
     const bool fitsToTable = row && row->RewardType != None && offer->SubRewardType == GetGrantedType(row->RewardType);
-    if (fitsToTable && IsSupported(*offer)) return offer;
+    if (fitsToTable && DoesRewardExist(*offer)) return offer;
     DailyShopInfoDIctionary.erase(slotNo);
   }
   AddData(slotNo);

@@ -1,4 +1,4 @@
-// The player's state in the shop: purchased packages and their counts, the daily offers, recruits, and the crystal jar.
+// The player's data about the shop: packages, daily offers, recruits and the crystal jar.
 #pragma once
 
 #include <functional>
@@ -32,11 +32,11 @@ struct DailyShopData {
 };
 
 struct UserShopData : SaveData {
-  // The values of ActiveCrystalJarState.
+  // ActiveCrystalJarState has one of these values.
   static constexpr int jarIsNotOffered = 0, jarIsFilling = 1, jarIsFull = 2;
 
   int ActiveCrystalJarState = jarIsNotOffered;
-  ObscuredInteger CrystalJar;  // how many products of the present jar the player has bought
+  ObscuredInteger CrystalJar;  // how many of the jar's two halves the player has bought
   int Version = 0;
   ObscuredInteger SpecialRecruitGoldCount;  // how often the player has bought a first offer; raises its price
   ObscuredInteger SpecialRecruitLevel = 1, SpecialRecruitExp;
@@ -66,7 +66,7 @@ struct UserShopData : SaveData {
   void SetSpecialRecruitState(bool areOffersActive);  // starts or ends the time in which the player can buy the offers
   bool EnableSpecialRecruit() const;                  // whether the player can pay for the next offer
   const HeroRecruitSpecialData* GetHeroSpecialRecruitData(int offerNo) const;
-  // Grants the cards of an offer `cardFactor` times. The caller must take the price.
+  // Grants the cards of an offer `cardFactor` times. The caller must charge the player.
   void SetHeroSpecialRecruitSelected(int offerNo, int cardFactor, const BigInteger& price);
   void AddSpecialRecruitExp(const BigInteger& price);
   void AddSpecialRecruitGoldCount();
@@ -93,15 +93,15 @@ struct UserShopData : SaveData {
   int GetRemainPackageCount(const std::string& shopID);  // returns how often the player can still buy the package
   void RefillPackageCount(const std::string& shopID);
   void ClearPackage(const std::string& shopID);  // the player can't buy the package any more
-  void BuyPackage(const std::string& shopID);    // counts a purchase. Doesn't take the price or grant the contents
+  void BuyPackage(const std::string& shopID);    // only counts a purchase; doesn't charge the player or grant rewards
   int GetBuyPackageCount(const std::string& shopID) const;  // returns how often the player has bought the package
   void ResetBuyPackageCount(const std::string& shopID);
   void ResetRemainPackageCount(const std::string& shopID);
 
   // ---- products that were paid, but not delivered yet ----
 
-  // Adds packages that the game must still deliver. If `addRefillCount` is true, the packages don't count towards the
-  // purchase limit.
+  // Adds packages that the game will deliver to the player later. If `addRefillCount` is true, the packages don't count
+  // towards the purchase limit.
   void AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount);
   bool IsInAppPurchase(InAppProduct inAppProduct) const { return GetInAppPurchaseCount(inAppProduct) > 0; }
   int GetInAppPurchaseCount(InAppProduct inAppProduct) const;

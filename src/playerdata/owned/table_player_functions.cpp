@@ -1,4 +1,4 @@
-// Functions of the tables that need the player's data.
+// Member functions of table classes. Only functions that use the player's data are in this file.
 #include <algorithm>
 #include <cstdlib>
 
@@ -118,7 +118,7 @@ float TableRelicItemData::GetRating(int level) const {
 }
 
 namespace {
-// Returns the total rating of the affected heroes in the deck.
+// Returns the total rating of those heroes in the deck for whom `isAffected` returns true.
 template <class Filter>
 float GetRatingOfAffectedHeroes(Filter isAffected) {
   float sum = 0;
@@ -148,7 +148,7 @@ void TableRelicItemData::AddRating(UpgradeAbilityType type, const std::string& t
                [&](const CharacterData& hero) { return ::Name(hero.CharacterType) == target01; }) *
            GetStepWeight(target02);
   };
-  // Reads a value of the skill that the ability changes. Returns 0 if there is no such skill.
+  // Reads a value of the improved skill. Returns 0 if the skill doesn't exist.
   const auto getSkillValue = [&](auto getValue) {
     const auto hero = EnumUtil<CharacterType>::Parse(target01);
     const int step = std::atoi(target02.c_str());

@@ -76,24 +76,25 @@ std::vector<std::string> GetSnapshotKeys() {
   return keys;
 }
 
-// Returns the JSON of each part, by its name. Returns an empty map if a part can't be read.
+// Decrypts a snapshot. Returns a map from the names of the parts to their JSON. The map is empty if a part can't be
+// read.
 std::map<std::string_view, std::string> DecryptSnapshot(const std::vector<UserDataServerInfo>& snapshot,
                                                         std::span<const SaveInfo> supportedParts) {
   std::string failedPart = "no part that this build knows";
   for (const std::string& key : GetSnapshotKeys()) {
-    std::map<std::string_view, std::string> decrypted;
+    std::map<std::string_view, std::string> jsonByPart;
     const auto decryptPart = [&](const UserDataServerInfo& encryptedPart) {
       const auto part = std::ranges::find(supportedParts, encryptedPart.type, &SaveInfo::name);
       if (part == supportedParts.end()) return true;  // ignores a part of a newer build
       std::optional<std::string> json = AES256Cipher::AES_decrypt(encryptedPart.data, key);
       const bool isValid = json && ReadPart(*part, nullptr, *json);
       if (isValid)
-        decrypted.try_emplace(part->name, std::move(*json));
+        jsonByPart.try_emplace(part->name, std::move(*json));
       else
         failedPart = encryptedPart.type;
       return isValid;
     };
-    if (std::ranges::all_of(snapshot, decryptPart) && !decrypted.empty()) return decrypted;
+    if (std::ranges::all_of(snapshot, decryptPart) && !jsonByPart.empty()) return jsonByPart;
   }
   LogError("Failed Load Data : {}", failedPart);
   return {};
@@ -210,7 +211,7 @@ void UserDataManager::ShowSaveErrors() {
   if (IsDiskFull(error)) return ShowToast(Translate("Desc_SaveFail"));
   const size_t lastColon = error.rfind(": ");  // an error has the form "file: cause"
   const std::string cause = error.substr(lastColon == std::string::npos ? 0 : lastColon + 2);
-  ShowToast(FormatText(Translate("Desc_SaveDenied"), DataFolder() + ": " + cause));
+  ShowToast(FormatText(Translate("Desc_SaveDenied"), GetDataPath() + ": " + cause));
 }
 
 void UserDataManager::LateFrame(float seconds) {

@@ -57,7 +57,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
 
   // Returns a snapshot of the save. Returns an empty list if the settings contain no key.
   static std::vector<UserDataServerInfo> GetAllData();
-  // Whether the game's settings contain the key of this snapshot.
+  // Whether the game's settings contain the key with which this snapshot was encrypted.
   static bool CanDecrypt(const std::vector<UserDataServerInfo>& snapshot);
   // Returns the time zone in which the snapshot was saved, in seconds ahead of UTC. If `snapshot` is empty, uses the
   // save on this computer.

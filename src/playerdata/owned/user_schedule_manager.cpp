@@ -23,8 +23,8 @@ using enum SchedulerType;
 int UtcNow() { return TimeManager::GetCurrentTime(true); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 
-// Returns the seconds until `endTime`. If more than `maxSeconds` remain, the clock was set back. Then the wait starts
-// again.
+// Returns the seconds until `endTime`. If more than `maxSeconds` remain, the clock was set back. In this case, changes
+// the end time, so that only `maxSeconds` remain.
 template <class SetTime>
 int GetRemainingSecondsAndLimitEndTime(int endTime, int maxSeconds, SetTime setEndTime) {
   const int now = UtcNow();
@@ -36,7 +36,8 @@ int GetRemainingSecondsAndLimitEndTime(int endTime, int maxSeconds, SetTime setE
   return maxSeconds;
 }
 
-// Whether the cooldown must be counted in days after the clock was set back.
+// After the clock was set back, the game counts some cooldowns in days instead of seconds. Returns whether this
+// cooldown is one of them.
 bool MustCountCooldownInDays(const std::string& shopID, int setBackSeconds) {
   constexpr int maxZoneDifference = 14 * TimeManager::Hour;
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
@@ -52,7 +53,7 @@ int GetMaxCooldownSeconds(std::string_view shopID) {
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
     maxSeconds = std::max({maxSeconds, package->Period, package->Cooltime});
   if (const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID)) {
-    // For adverts, `Price` is the cooldown in seconds.
+    // If the player pays by watching an advert, `Price` is the cooldown in seconds.
     const int advertCooldown = product->PriceType == CurrencyType::Ad ? product->Price.ToInt() : 0;
     maxSeconds = std::max({maxSeconds, product->Cooltime, advertCooldown});
   }
@@ -113,7 +114,7 @@ void UserScheduleManager::ActiveHeroStoneChange() { Restart(HeroStone); }
 void UserScheduleManager::ActiveDailyEnergyMail() { Restart(DailyEnergyMail); }
 void UserScheduleManager::ActiveRiftRankingReset() { Restart(RiftRankReset); }
 void UserScheduleManager::ActiveRestaurantSpeedUp() {
-  // If a speed-up has already ended, the first tick clears its end time.
+  // Also starts the timer if the speed-up has already ended. The first tick then clears the end time.
   if (UserDataManager::RestaurantSpeedUpEndTime() > 0) Restart(RestaurantSpeedUp);
 }
 void UserScheduleManager::ActiveEnergyRefillTimer() {
@@ -122,7 +123,7 @@ void UserScheduleManager::ActiveEnergyRefillTimer() {
   isFull ? Stop(EnergyRefill) : Restart(EnergyRefill);
 }
 void UserScheduleManager::ActiveShopRefillTimer() {
-  // If cooldowns have already ended, the first tick removes them.
+  // Also starts the timer if all cooldowns have already ended. The first tick then removes them.
   const bool hasCooldowns = !UserDataManager::GetShopRefillDictionary().empty();
   hasCooldowns ? Restart(ShopRefill) : Stop(ShopRefill);
 }
@@ -169,7 +170,7 @@ void UserScheduleManager::TickDailyReset() {
   const bool isNewDay = UserDataManager::DailyReset();
   if (!isNewDay) return;
   scheduler.TimerEnd.Emit();
-  // More than a week can only remain if the clock was wrong. So requests the week again.
+  // If more than a week remains, the clock was wrong. So asks the server again for the end of the rift's week.
   const bool isRiftTimeWrong = Hooks::Get().GetRiftRemainTime() > TimeManager::Week;
   if (isRiftTimeWrong) Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
@@ -253,7 +254,7 @@ void UserScheduleManager::TickRiftRankReset() {
   if (remainingSeconds >= 0) return;
   Get(RiftRankReset).TimerEnd.Emit();
   Stop(RiftRankReset);
-  // The points of a battle belong to the old week. So the new week must wait until the battle is over.
+  // The points from a running battle still count for the old week. So the new week only starts after the battle.
   const bool isInBattle = Session::Current().GameStep == GameStep::InGame;
   if (!isInBattle) Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }

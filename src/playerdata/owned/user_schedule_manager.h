@@ -21,14 +21,15 @@ ENUM(SchedulerType, int, SCHEDULER_TYPES)
 
 // The signals of one timer.
 struct Scheduler {
-  Signal<> TimerEnd;            // emitted when the time has come
+  Signal<> TimerEnd;            // emitted when the time is over
   Signal<bool> TimerActivator;  // emitted when the timer starts (true) or stops (false)
   Signal<int> TimerInt;         // emitted once a second, with the remaining seconds
   // Only for ShopRefill: emitted once a second for each product, with its shop id and its remaining seconds.
   Signal<const std::string&, int> TimerAdsRefill;
 };
 
-// Offers that the game will show later are saved like cooldowns. Their key consists of this prefix and the shop id.
+// Limited offers that the game will show later are saved together with the cooldowns. Their keys consist of this prefix
+// and the shop id.
 constexpr std::string_view queuedOfferPrefix = "Offer awaited ";
 
 class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
@@ -38,7 +39,7 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
   static Scheduler& Get(SchedulerType type);
   static bool IsActiveRoutine(SchedulerType type);  // whether the timer runs
 
-  // Each function restarts a timer, if the timer is needed now.
+  // Each of these functions restarts one timer, if this timer is needed now.
   static void ActiveDailyReset();
   static void ActiveRestaurantSpeedUp();
   static void ActiveEnergyRefillTimer();

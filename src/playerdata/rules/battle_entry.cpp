@@ -58,7 +58,7 @@ bool BattleEntry::Pay() const {
   if (currency == Ad) {
     if (!CanPay()) return false;
     Player::UseDungeonAdsCount(type);
-    // The counter of the tickets also shows the remaining adverts.
+    // The display of the player's tickets also shows the remaining adverts, so it needs an update.
     UserResourceManager::RefreshResource(UserResourceManager::GetDungeonCurrencyType(type));
   } else {
     const std::string purpose = isSweep ? "G_Sweep_" : "G_Start_";

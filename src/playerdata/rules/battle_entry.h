@@ -17,18 +17,19 @@
 struct BattleEntry {
   BattleSetup setup;
   bool isSweep = false;
-  // How the player pays. The default for the tower is energy, but a ticket is also possible.
+  // The currency with which the player pays for the battle. In the tower, he can pay with energy (the default) or with
+  // a ticket.
   CurrencyType currency = GetDefaultCurrency(setup.stageType, isSweep);
 
-  // Returns Energy, a ticket, Ad or Free.
+  // Returns the usual currency for this type of battle: Energy, a ticket, Ad or Free.
   static CurrencyType GetDefaultCurrency(StageType battleType, bool isSweep = false);
   int GetPrice() const;  // returns how much of `currency` the player pays
 
   // Whether the player has unlocked this battle. For the rift, he also needs a rift stone.
   bool IsOpen() const;
   bool CanPay() const;
-  // Takes the price. Returns false if the battle isn't open or the player can't pay. An advert must be watched before
-  // the call.
+  // Charges the player. Returns false if the battle isn't open or he can't pay. If he pays with an advert, he must
+  // watch it before this call.
   bool Pay() const;
 };
 

@@ -12,7 +12,8 @@ Chapters::State Chapters::GetState(int chapter) {
   const bool exists = table.IsPlayableChapterLevel(chapter);
   if (exists && chapter <= currentChapter) return State::Open;
   if (exists) return previousChapter == currentChapter ? State::Next : State::Hidden;
-  // After the last chapter, the player sees one more chapter, which a later update will add.
+  // If the player has cleared the last chapter, he sees a locked chapter after it. A later update will add this
+  // chapter.
   const int lastStage = table.GetChapterMaxLevel(previousChapter);
   const bool isPreviousCleared = lastStage > 0 && UserDataManager::IsClearStage(previousChapter, lastStage);
   return isPreviousCleared ? State::Next : State::Hidden;

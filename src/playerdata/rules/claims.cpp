@@ -55,7 +55,7 @@ bool Claims::CanClaimAchievement(QuestType group, int no, UserEventType type) {
 bool Claims::ClaimAchievement(QuestType group, int no, UserEventType type) {
   const TableAchievementData* row = FindCurrentStep(group, no, type);
   if (!row || !Achievements().ReceiveAchievementReward(group, no, type, row->Goal)) return false;
-  if (group == QuestType::Chapter) MarkReachedChapterRewards(no);
+  if (group == QuestType::Chapter) MakeReachedChapterRewardsClaimable(no);
   return GrantAndShow(row->RewardDictionary, GetLogName(group, no, type));
 }
 
@@ -74,7 +74,7 @@ float Claims::GetChapterProgress(int chapter) {
   return stepCount > 0 ? float(Achievements().GetAchievementCount(QuestType::Chapter, chapter)) / float(stepCount) : 0;
 }
 
-void Claims::MarkReachedChapterRewards(int chapter) {
+void Claims::MakeReachedChapterRewardsClaimable(int chapter) {
   const auto* rewards = Table_Achievement::Instance()->GetChapterAchievementReward(chapter);
   if (!rewards) return;
   const float progressPercent = GetChapterProgress(chapter) * 100;
@@ -129,10 +129,11 @@ bool Claims::ClaimAttendance(int day, ConfirmedCallback onConfirmed) {
 // ---- mails ----
 
 namespace {
-// The values of RewardNo in a rift item. RewardAmount is the player's rank.
+// Mail items of the type Rift contain the player's rank. Their RewardNo tells whether he also gets the rewards for this
+// rank.
 constexpr int riftRank = 1, riftRankWithRewards = 2;
 
-// Limits for one item of a mail, so that a wrong mail can't fill the memory.
+// Limits for one item of a mail, so that a faulty mail can't use up all memory.
 constexpr int maxItemCount = 1000, maxPackages = 100;
 
 // Whether this build knows the item.

@@ -22,17 +22,19 @@ struct Claims {
   static bool ClaimAllAchievements(QuestType group, int no, ConfirmedCallback onConfirmed = {});
 
   // ---- rewards for the progress of a chapter ----
-  static float GetChapterProgress(int chapter);        // claimed achievement steps / all achievement steps, from 0 to 1
-  static void MarkReachedChapterRewards(int chapter);  // allows the player to claim the rewards that he has reached
+  static float GetChapterProgress(int chapter);  // the share of achievement steps that are claimed, 0 to 1
+  static void MakeReachedChapterRewardsClaimable(
+      int chapter);  // allows the player to claim the rewards that he has reached
   static bool ClaimChapterReward(int chapter, int step, ConfirmedCallback onConfirmed = {});
   // Whether the player can claim any reward or achievement of this chapter.
   static bool HasClaimableChapterReward(int chapter);
 
   // ---- daily rewards ----
 
-  // Claims the points of a completed quest. The points fly from `startPosition` to their counter.
+  // Claims the points of a completed quest. The icons of the points fly from `startPosition` to the display of the
+  // player's points.
   static bool ClaimDailyQuest(int questID, Vec2 startPosition = {});
-  // `neededPoints` identifies the chest.
+  // `neededPoints` identifies the chest: it is the number of quest points that the player needs to open it.
   static bool CanClaimDailyChest(int neededPoints);
   static bool ClaimDailyChest(int neededPoints);
   static bool ClaimAttendance(int day, ConfirmedCallback onConfirmed = {});
@@ -44,8 +46,8 @@ struct Claims {
   static bool CanGrantItem(const MailRewardItemInfo& item);
   // Returns the rewards that the reward popup shows for these items.
   static RewardLists GetMailRewards(const std::vector<MailRewardItemInfo>& items);
-  // Claims mails, and shows all rewards in one popup. For mails of a server, call NorvaneServiceInfo::ReceiveRewardMail
-  // instead.
+  // Claims mails, and shows all rewards in one popup. For mails that a server has sent, call
+  // NorvaneServiceInfo::ReceiveRewardMail instead.
   static bool ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedCallback onConfirmed = {});
   // Grants an item that the server has sent without a mail. Returns false if this build doesn't know the item.
   static bool ClaimServerReward(int index, const MailRewardItemInfo& item);

@@ -1,4 +1,4 @@
-// The rewards of the three dungeons for stones, gold and ingredients.
+// The rewards of three dungeons: one gives stones, one gives gold, and one gives ingredients.
 #pragma once
 
 #include <functional>
@@ -15,13 +15,14 @@ struct DungeonRewards {
   // Returns the highest level that the player can enter, or 0 if the dungeon is closed.
   static int GetHighestOpenLevel(StageType dungeon);
 
-  // Returns the rewards of a level, including the bonus of relics. Stones have the type `stoneType`.
+  // Returns the rewards of a level, including the bonus of relics. If the dungeon gives stones, they have the type
+  // `stoneType`.
   static Amounts GetRewards(StageType dungeon, int level, CurrencyType stoneType);
 
-  // Takes the price, and grants the rewards of a level without a battle. Returns false if the player can't pay or can't
-  // sweep this level.
+  // Charges the player, and grants the rewards of a level at once, without a battle. Returns false if the player can't
+  // pay or can't sweep this level.
   static bool Sweep(const BattleEntry& entry, std::function<void()> onConfirmed = {});
 
-  // Takes the price, and switches to the next featured stone. Returns false if the player can't pay.
+  // Charges the player, and switches to the next featured stone. Returns false if the player can't pay.
   static bool BuyNextStone();
 };

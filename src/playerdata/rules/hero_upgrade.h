@@ -1,7 +1,7 @@
 // The three upgrades of a hero and their prices:
 //   level      costs money and stones
-//   awakening  costs cards of the hero. Raises his maximum level
-//   infusion   costs soul stones. Needs the maximum level
+//   awakening  costs cards of the hero, and raises his maximum level
+//   infusion   costs soul stones, and is only possible at the maximum level
 #pragma once
 
 #include "engine/base/signal.h"
@@ -17,15 +17,15 @@ struct HeroLevels {
   bool IsFullyAwake() const;
 };
 
-// Whether the player can pay for any upgrade of this hero.
+// Whether the player can pay for at least one upgrade of this hero.
 bool CanUpgradeHero(CharacterType hero);
-bool CanUpgradeTeam();  // whether any hero in the deck can be upgraded
+bool CanUpgradeTeam();  // whether the player can pay for an upgrade of at least one hero in the deck
 
-// ---- purchases: each function takes the price and upgrades the hero, or returns false and changes nothing ----
+// ---- purchases: these functions charge the player, and return false if the upgrade isn't possible ----
 
 bool UpgradeHero(CharacterType hero);
 bool AwakenHero(CharacterType hero);
-bool InfuseHero(CharacterType hero);  // if the player has too few soul stones, a popup tells him
+bool InfuseHero(CharacterType hero);  // opens a popup if the player has too few soul stones
 
-// Emitted when UpgradeHero fails, because the player has too few stones.
+// Emitted if the player has too few stones for UpgradeHero.
 Signal<>& StonesMissing();

@@ -8,5 +8,5 @@
 UserProfile GetPlayerProfile();
 
 int GetNameChangePrice();  // returns the price in crystals. The first change is free
-// Takes the price, and changes the name. Returns false if the name isn't valid or the player can't pay.
+// Charges the player, and changes his name. Returns false if the name isn't valid or the player can't pay.
 bool ChangePlayerName(const std::string& name);

@@ -19,11 +19,11 @@ float GetPartyRating() {
 }
 
 float GetSupportRating() {
-  float damagePercent = 0;
+  float supportRating = 0;
   for (const auto& [hero, level] : UserDataManager::UserHeroData.HeroCardLevelDictionary) {
     const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
     const bool isOwned = level > 0;
-    if (isOwned && row) damagePercent += row->GetSupporting(level);
+    if (isOwned && row) supportRating += row->GetSupporting(level);
   }
-  return damagePercent;
+  return supportRating;
 }

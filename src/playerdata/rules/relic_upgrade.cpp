@@ -134,7 +134,7 @@ void RelicEvolution::ClearSlot(int slot) {
   ArrangeSelectedDictionary();
 }
 
-// Distributes the selected relics and `addedKey` to the slots. Deselects relics that fit into no slot.
+// Distributes the selected relics and the relic `addedKey` among the slots. Deselects relics that fit into no slot.
 void RelicEvolution::ArrangeSelectedDictionary(int addedKey) {
   std::vector<int> remainingKeys = GetSelectedKeys();
   if (addedKey) remainingKeys.push_back(addedKey);

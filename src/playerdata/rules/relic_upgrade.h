@@ -25,7 +25,7 @@ class RelicUpgradeSelection {
   bool CanUpgrade() const;                     // whether the relic can be upgraded with the present selection
   UserRelicInfo GetResult() const;
 
-  // Selects or deselects a relic. Selects nothing if the ingredients are already enough for the highest level.
+  // Selects or deselects a relic. Selects nothing if the selected relics are already enough for the highest level.
   void SelectUpgradeItem(int ingredientKey);
   void SelectUntilMaxLevel();  // selects more relics, until they are enough for the highest level
   void DeselectAll() { selectedKeys_.clear(); }
@@ -45,8 +45,8 @@ class RelicUpgradeSelection {
   EnumArray<Tier, bool> areTiersEnabled_{{true, true, false, false}};
 };
 
-// The player's selection of ingredients for the evolution of a relic. A slot is full when its relics are worth as much
-// as one relic of the needed tier.
+// The player's selection of ingredients for the evolution of a relic. An evolution needs two more relics of the same
+// kind and tier, one in each slot. Several relics of lower tiers can replace one of them.
 class RelicEvolution {
  public:
   static constexpr int SlotCount = 2;

@@ -23,7 +23,7 @@ using enum CurrencyType;
 
 UserResourceData& Resources() { return UserDataManager::UserResourceData; }
 
-void RemoveAmount(CurrencyType type, int amount) {
+void RemoveAnyCurrency(CurrencyType type, int amount) {
   if (Function::IsPermanent(type)) return Resources().ResetCurrency(type);
   const int stoneLevel = amount;
   if (type == RiftStone) return UserDataManager::UserRiftData.RemoveRiftStone(stoneLevel);
@@ -33,7 +33,7 @@ void RemoveAmount(CurrencyType type, int amount) {
   Hooks::Get().SendResLog(type, "M_Remove", balanceBefore, Resources().GetRealCurrency(type));
 }
 
-// Removes a pass and its claimed rewards.
+// Removes a pass, and the rewards that the player has claimed with it.
 void RevokePass(const RewardTrack& track) {
   for (int step = track.GetFirstStep(); step <= track.GetLastStep() && track.IsReached(step); ++step)
     for (const int rewardNo : {1, 2}) {
@@ -74,7 +74,7 @@ void RemovePackages(InAppProduct product, int count) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   const int undeliveredCount = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
   if (undeliveredCount > 0) shop.UseInAppPurchaseCount(product, undeliveredCount);
-  // AddInAppPurchase has raised the purchase limit. BuyPackage lowers it again.
+  // AddInAppPurchase has increased the number of remaining purchases. BuyPackage decreases it again.
   for (int i = 0; package && i < undeliveredCount; ++i) shop.BuyPackage(shopID);
   const int deliveredCount = count - undeliveredCount;
   if (!package || deliveredCount == 0) return;
@@ -97,7 +97,7 @@ bool Removal::Execute(const MailRemoveInfo& command) {
       command.ItemType == MailItemType::Currency && Function::IsPermanent(CurrencyType(command.ItemNo));
   if (command.Amount < 1 && !isPermanent) return true;
   switch (command.ItemType) {
-    case MailItemType::Currency: RemoveAmount(CurrencyType(command.ItemNo), command.Amount); break;
+    case MailItemType::Currency: RemoveAnyCurrency(CurrencyType(command.ItemNo), command.Amount); break;
     case MailItemType::Hero:
       UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(command.ItemNo), command.Amount);
       break;

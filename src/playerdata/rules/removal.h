@@ -1,9 +1,9 @@
-// Removes items from the player when the server sends a command.
+// Takes items away from the player when the server sends a command for this.
 #pragma once
 
 #include "foundation/values/mail_records.h"
 
 struct Removal {
-  // Executes each command only once. Returns false if this build doesn't support the command.
+  // Does nothing if the command was executed before. Returns false if this build doesn't support the command.
   static bool Execute(const MailRemoveInfo& command);
 };

@@ -34,8 +34,8 @@ class RewardTrack {
   bool HasPass() const;
   bool CanClaim(int step, int rewardNo) const;
   bool CanClaimAny() const;  // whether the player can claim a pass reward of any step
-  // Grants a pass reward. Its icons fly from `startPosition` to the counter. Returns false if the reward can't be
-  // claimed.
+  // Grants a pass reward. The reward's icons fly from `startPosition` to the currency display. Returns false if the
+  // reward can't be claimed.
   bool Claim(int step, int rewardNo, Vec2 startPosition = {}) const;
 
  protected:

@@ -1,4 +1,4 @@
-// The player's result of a week in the rift, with his rewards.
+// The player's result for one week in the rift, and his rewards.
 #pragma once
 
 #include "playerdata/owned/resource_manager.h"
@@ -7,9 +7,9 @@ struct RiftResult {
   int weekNo = 0, level = 0, rank = 0;
   BigInteger score;
   RewardLists rewards;  // also contains the frames and name effects that the player has unlocked with his rank
-  // The caller must pass these rewards to UserResourceManager::OnRewardEffect after the result was shown.
+  // The caller must pass these rewards to UserResourceManager::OnRewardEffect after it has shown the result.
   DelayedRewards delayedRewards;
 
-  // Grants the rewards, and starts the next week. If `byMail` is true, sends the rewards by mail.
+  // Grants the rewards, or sends them by mail if `byMail` is true. Then starts the next week.
   static RiftResult Claim(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool byMail = false);
 };

@@ -11,11 +11,11 @@ Rewards ConvertSpareCards() {
   UserHeroData& heroes = UserDataManager::UserHeroData;
   for (const CharacterType hero : heroes.HeroCardAwakeDictionary.Keys()) {
     const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
-    const int spareCards = heroes.IsFullyAwake(hero) ? heroes.GetHeroCardCount(hero) : 0;
+    const int spareCardCount = heroes.IsFullyAwake(hero) ? heroes.GetHeroCardCount(hero) : 0;
     const CurrencyType soulStone = row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
-    if (spareCards < 1 || soulStone == CurrencyType::None) continue;
-    heroes.RemoveHeroCard(hero, spareCards);
-    soulStones[soulStone] += spareCards;
+    if (spareCardCount < 1 || soulStone == CurrencyType::None) continue;
+    heroes.RemoveHeroCard(hero, spareCardCount);
+    soulStones[soulStone] += spareCardCount;
   }
   for (const auto& [soulStone, count] : soulStones) UserDataManager::UserResourceData.AddCurrency(soulStone, count);
   return soulStones;

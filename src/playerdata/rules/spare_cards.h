@@ -1,4 +1,4 @@
-// Converts the cards of fully awake heroes to soul stones. Only old saves contain such cards.
+// Converts the cards of fully awakened heroes to soul stones. Only old saves contain such cards.
 #pragma once
 
 #include "tables/table.h"

@@ -1,4 +1,4 @@
 // Makes the restaurant faster for some minutes. The player gets this speed-up for watching an advert.
 #pragma once
 
-void SpeedUpRestaurant();  // if a speed-up is already running, its time starts again
+void SpeedUpRestaurant();  // if a speed-up is already running, restarts its time

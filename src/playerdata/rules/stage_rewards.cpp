@@ -48,7 +48,7 @@ std::vector<IngredientDrop> GetIngredientDrops(int chapter, int stage) {
   return ingredientDrops;
 }
 
-// Returns the minimum gold in all treasures of a stage.
+// Returns the minimum total gold of all treasures in a stage.
 BigInteger GetMinStageGold(int chapter, int stage, bool hasWaves) {
   const auto* row = Table_EarningGold::Instance()->GetBattleEarningGoldData(chapter, stage);
   const BigInteger goldPerTreasure = row ? StageRewards::GetMinTreasureGold(row->RewardValue) : 0;
@@ -78,14 +78,17 @@ int StageRewards::GetBestWallHealthPercent(int chapter, int stage) {
   const int stageLevel = Function::GetStageLevel(chapter, stage);
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
   const auto isClaimed = [&](UserEventType type) {
-    const int presentStep = achievements.GetAchievementStep(QuestType::Stage, stageLevel, type);
-    return presentStep > 1;
+    const int currentStep = achievements.GetAchievementStep(QuestType::Stage, stageLevel, type);
+    return currentStep > 1;
   };
   const int bestPercent =
       achievements.GetAchievementCount(QuestType::Stage, stageLevel, UserEventType::RemainHP100).ToInt();
-  // Claiming an achievement lowers its count. But the claim still proves the percentage.
-  const int provenPercent = isClaimed(UserEventType::RemainHP100) ? 100 : isClaimed(UserEventType::RemainHP50) ? 50 : 0;
-  return std::clamp(bestPercent, provenPercent, 100);
+  // The game lowers the stored percentage when the player claims an achievement. But a claimed achievement proves that
+  // he has reached its percentage.
+  const int claimedPercent = isClaimed(UserEventType::RemainHP100)  ? 100
+                             : isClaimed(UserEventType::RemainHP50) ? 50
+                                                                    : 0;
+  return std::clamp(bestPercent, claimedPercent, 100);
 }
 
 std::vector<StageRewards::PreviewItem> StageRewards::GetPreview(int chapter, int stage) {

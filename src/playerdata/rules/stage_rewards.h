@@ -1,4 +1,4 @@
-// The rewards for the stages of the chapters. In a sweep, the player gets the rewards of a stage without a battle.
+// The rewards for clearing a stage. In a sweep, the player pays and gets these rewards at once, without a battle.
 #pragma once
 
 #include <string>
@@ -27,7 +27,7 @@ struct StageRewards {
   static BigInteger GetJarCrystals(const InGameStageInfoData& row);
 
   static RewardLists RollSweep(int chapter, int stage);  // returns random rewards for a sweep, but doesn't grant them
-  // Takes the price, and grants the rewards of a stage without a battle. Returns false if the player can't pay or can't
-  // sweep this stage.
+  // Charges the player, and grants the rewards of a stage at once, without a battle. Returns false if the player can't
+  // pay or can't sweep this stage.
   static bool Sweep(int chapter, int stage);
 };

@@ -12,7 +12,7 @@ struct TalentUpgradeResult {
   std::string eventName{};        // the name of the rewards in the logs
 };
 
-// Takes the price, and raises a talent by one level.
+// Charges the player, and raises a talent by one level.
 TalentUpgradeResult UpgradeTalent(TalentUpgradeType type);
 
 int GetReachedTalentMilestones();    // returns how many milestones the player has reached

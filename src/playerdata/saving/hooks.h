@@ -24,7 +24,7 @@
 
 class Object;
 
-// The amounts of each reward. The reward popup shows each amount in its own cell.
+// Rewards by type. A type can have several amounts, which the reward popup shows in separate cells.
 using RewardLists = OrderedMap<CurrencyType, std::vector<BigInteger>>;
 
 template <class Signature>
@@ -85,22 +85,23 @@ struct Hooks {
   static Hooks& Get();
   Hooks();
 
-  // These hooks return whether they have opened a popup. When the player closes the popup, they must call the callback.
+  // These hooks open a popup, and call the callback when the player closes it. They return false if no popup has
+  // opened.
   HOOK(ShowLevelUp, bool(int newLevel, std::function<void()> confirm))
   HOOK(ShowRewards, bool(RewardLists rewards, std::string eventName, std::function<void()> endCallback))
 
-  // Lets an icon fly to its counter, and then calls UserResourceData::RemoveDelayedCurrency. Returns false if the
-  // counter isn't visible.
+  // Lets an icon fly to the display of this currency, and then calls UserResourceData::RemoveDelayedCurrency. Returns
+  // false if the display isn't visible.
   HOOK(FlyToCounter, bool(CurrencyType type, int delayedRewardID, Vec2 startPosition))
   HOOK(GetCurrencyTarget, Object*(CurrencyType type))
   HOOK(ActiveParticle, void(CurrencyType type))  // called when an icon has arrived
 
-  // Starts the next tutorial or offer. `onStart` is true when the restaurant opens.
+  // Starts the next tutorial, or opens the popup of the next offer. `onStart` is true when the restaurant opens.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
   HOOK(CheckTutorial_StageSweep, void())  // called when the list of stages opens
   HOOK(MayTutorialStart, bool())          // returns whether a level-up popup or a tutorial may open soon
   HOOK(SkipTutorialDelay, void())         // lets the next tutorial start without a delay
-  // Offers the package for a new hero, if there is one.
+  // Offers the package for this new hero, if the shop has such a package.
   HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))
   // Offers a package with bells if the player has used his last bell.
   HOOK(CheckPackage_HeroRecruit_Bell, void())
@@ -120,7 +121,8 @@ struct Hooks {
   // Uploads the present save to the save server, so that the player can continue on another device. Returns false if
   // the game has no save server.
   HOOK(UploadSave, bool(std::function<void(bool isUploaded)> onResponse))
-  // Uploads the save at most once a day. After a level-up or with `force`, uploads at once.
+  // Uploads the save after a level-up, or if the last upload was more than a day ago. If `force` is true, always
+  // uploads it.
   HOOK(CheckSaveInterval, void(bool isLvUp, bool force))
   HOOK(OnGameLeft, void())  // called when the player leaves the game, after everything was saved on this computer
   HOOK(OnNewSave, void())   // called when no save was found on this computer

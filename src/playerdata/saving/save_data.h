@@ -38,7 +38,7 @@ constexpr bool soon = false, atOnce = true;  // for SaveData::Save
 struct SaveData {
   // Sets the values with which a new player starts.
   void Initialize() {}
-  // Converts data of older builds. Runs at every start, but each conversion may only happen once.
+  // Converts data of older builds. This function runs at every start, so it must not convert the same data twice.
   void AfterLoad() {}
 
   // Marks the part as changed. Save(soon) waits for the next regular save. Save(atOnce) writes all changed parts at the

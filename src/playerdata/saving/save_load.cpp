@@ -16,7 +16,7 @@ namespace {
 constexpr size_t keySize = 32;
 std::string CreateKey() { return ToBase64(RandomBytes(keySize * 3 / 4)); }
 
-// A file that contains the key of the saves and a checksum.
+// A file with the encryption key of the saves, and with a checksum.
 struct KeyFile {
   std::string path, key = {}, error = {};
   bool exists = false;
@@ -48,7 +48,8 @@ int CountUnreadableEntries(const std::string& entryName) {
 
 // ---- data that only a newer build knows ----
 
-// A save can contain data of a newer build. SaveData::unknownJson_ keeps this data, and WritePart writes it again.
+// If a newer build has written a save, this build may not know all of its data. SaveData::unknownJson_ keeps the
+// unknown data, and WritePart writes it again.
 namespace {
 using Kind = DataType::Kind;
 
@@ -68,7 +69,7 @@ bool IsKnownMember(const DataType& type, std::string_view name) {
 }
 
 // Returns the type of `member` if the member is a map, otherwise null.
-const DataType* FindMapType(const DataType& parentType, const DataNode& member) {
+const DataType* FindTypeOfMapMember(const DataType& parentType, const DataNode& member) {
   const DataType* memberType = nullptr;
   if (parentType.kind == Kind::Map) memberType = &parentType.element();
   if (parentType.kind == Kind::Record)
@@ -81,7 +82,7 @@ const DataType* FindMapType(const DataType& parentType, const DataNode& member) 
 bool AreAllMembersKnown(const DataType& type, const DataNode& node) {
   for (const DataNode& member : node) {
     if (!IsKnownMember(type, member.key)) return false;
-    const DataType* mapType = FindMapType(type, member);
+    const DataType* mapType = FindTypeOfMapMember(type, member);
     if (mapType && !AreAllMembersKnown(*mapType, member)) return false;
   }
   return true;
@@ -105,20 +106,20 @@ void WriteCopy(const DataNode& node, DataWriter& writer) {
   }
 }
 
-// Writes all members of `present`, and the members of `newer` that this build doesn't know.
-void WriteMerged(const DataType& type, const DataNode& present, const DataNode& newer, DataWriter& writer) {
+// Writes all members of `current`, and the members of `fromNewerBuild` that this build doesn't know.
+void WriteMerged(const DataType& type, const DataNode& current, const DataNode& fromNewerBuild, DataWriter& writer) {
   writer.BeginMap();
-  for (const DataNode& member : present) {
+  for (const DataNode& member : current) {
     writer.Key(member.key);
-    const DataType* mapType = FindMapType(type, member);
-    const DataNode* newerMap = mapType ? newer.Find(member.key) : nullptr;
-    if (newerMap && newerMap->IsMap())
-      WriteMerged(*mapType, member, *newerMap, writer);
+    const DataType* mapType = FindTypeOfMapMember(type, member);
+    const DataNode* mapFromNewerBuild = mapType ? fromNewerBuild.Find(member.key) : nullptr;
+    if (mapFromNewerBuild && mapFromNewerBuild->IsMap())
+      WriteMerged(*mapType, member, *mapFromNewerBuild, writer);
     else
       WriteCopy(member, writer);
   }
-  for (const DataNode& member : newer) {
-    const bool isWritten = present.Find(member.key);
+  for (const DataNode& member : fromNewerBuild) {
+    const bool isWritten = current.Find(member.key);
     if (!isWritten && !IsKnownMember(type, member.key)) writer.Key(member.key), WriteCopy(member, writer);
   }
   writer.EndMap();
@@ -137,10 +138,10 @@ std::string WritePart(const SaveInfo& info) {
   std::string json = info.write(info.UserSaveData);
   const std::string& jsonOfNewerBuild = info.UserSaveData.unknownJson_;
   if (jsonOfNewerBuild.empty()) return json;
-  const auto presentData = DataFile::Parse(std::move(json), "", DataStyle::Save);
-  const auto newerData = DataFile::Parse(jsonOfNewerBuild, "", DataStyle::Save);
+  const auto currentData = DataFile::Parse(std::move(json), "", DataStyle::Save);
+  const auto dataOfNewerBuild = DataFile::Parse(jsonOfNewerBuild, "", DataStyle::Save);
   DataWriter writer;
-  WriteMerged(info.type, *presentData->Root(), *newerData->Root(), writer);
+  WriteMerged(info.type, *currentData->Root(), *dataOfNewerBuild->Root(), writer);
   return writer.TakeJson();
 }
 
@@ -181,7 +182,7 @@ void NorvaneSaveLoad::LoadOrCreateKey() {
   }
   const bool isNewKeyUnsaved = isKeyMissing && !error.empty();
   if (isNewKeyUnsaved) key_.clear();
-  // If no file in the folder can be written, the store has already logged the error.
+  // If the store can't write files, it has already logged an error. So logs no second error.
   if (!error.empty() && error != keyError_ && !Store::Get().HasFlushFailed())
     LogError("The key of the saves: {}{}", error, key_.empty() ? ". Nothing can be saved" : "");
   keyError_ = error;
@@ -223,17 +224,17 @@ bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& info) {
   Store& store = Store::Get();
   for (const bool isBackup : {false, true}) {
     const std::string entryName = GetKey(info.name, isBackup);
-    const int keptCount = CountUnreadableEntries(entryName);
-    for (int number = keptCount; number > 0; --number) {
-      const std::string keptName = UnreadableEntryName(entryName, number);
-      const std::string entry = store.GetText(keptName);
+    const int unreadableCount = CountUnreadableEntries(entryName);
+    for (int number = unreadableCount; number > 0; --number) {
+      const std::string unreadableName = UnreadableEntryName(entryName, number);
+      const std::string entry = store.GetText(unreadableName);
       if (!DecryptAndRead(info, entry)) continue;
       Log("The save \"{}\" can be read again", entryName);
       store.SetText(info.name, entry);
-      // Renames the last kept entry, so that the numbers have no gap.
-      const std::string lastName = UnreadableEntryName(entryName, keptCount);
-      store.SetText(keptName, store.GetText(lastName));
-      store.Remove(lastName);
+      // Gives the last unreadable entry the number that is now free, so that the numbers have no gap.
+      const std::string lastUnreadableName = UnreadableEntryName(entryName, unreadableCount);
+      store.SetText(unreadableName, store.GetText(lastUnreadableName));
+      store.Remove(lastUnreadableName);
       return true;
     }
   }

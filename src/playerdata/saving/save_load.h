@@ -18,7 +18,7 @@
 // Describes how a part of the player's data is saved.
 struct SaveInfo {
   std::string_view name;
-  bool Important;          // whether changes are written after 0.1 s, and not only every 10 s
+  bool Important;          // true: changes are saved after 0.1 s; false: every 10 s
   SaveData& UserSaveData;  // the part itself
   std::string (*write)(const SaveData& part);
   bool (*read)(SaveData* part, const DataNode& node);  // if `part` is null, only checks whether `node` is valid
@@ -39,7 +39,8 @@ class NorvaneSaveLoad {
   const std::string& KeyError() const { return keyError_; }  // why the key can't be read or written
   // Whether the player has lost data, because an entry was unreadable.
   bool HasUnreadableSaves() const { return hasUnreadableEntries_ && !hasRestoredEntries_; }
-  // Reads a part from its entry or its backup. Returns false if both are unreadable.
+  // Reads a part from its entry in the store, or from the backup if the entry can't be read. Returns false if no saved
+  // data of the part can be read.
   bool LoadData(const SaveInfo& info);
   // Encrypts a part, and writes it to the store. Returns false if there is no key.
   bool SaveData(std::string_view partName, const std::string& json, bool isBackup);

@@ -24,7 +24,7 @@ bool IsOneOf(const Component& component) {
   return (dynamic_cast<const Types*>(&component) || ...);
 }
 
-// Copies the present picture or pose of `source`. CopySettings copies only the picture in the layout.
+// Copies the picture or pose that `source` shows now. The game may have replaced the picture from the layout.
 template <class... VisualTypes>
 void CopyShownPicture(const Component& source, Component& copy) {
   const auto copyPictureTo = [&]<class VisualType>(VisualType* target) {
@@ -40,7 +40,7 @@ void AddClipPlayer(Object& object, std::string_view clip) {
   });
 }
 
-// Copies the visible components of an object and its children, and the components that arrange them.
+// Copies an object and its children, but only the components that affect how they look and where they are.
 void CopyVisuals(const Object& from, Object& to) {
   to.SetPosition(from.Position());
   to.SetScale(from.Scale());

@@ -12,9 +12,9 @@ COMPONENT(UIAdvertIcon)
 void UnscaledTimeAnimation::OnCreated() {
   ignorePause = true;
   Listen(event, [this](const ClipEvent& clipEvent) {
-    const float length = GetCurrentClip()->length, playedSeconds = LoopCount() * length;
-    const float maxDelay = length / 2;  // a frame can send the event a little too late
-    const bool isFirstLoop = playedSeconds < clipEvent.time + maxDelay;
+    const float clipSeconds = GetCurrentClip()->length, playedSeconds = LoopCount() * clipSeconds;
+    const float maxEventDelay = clipSeconds / 2;  // a frame can send the event a little too late
+    const bool isFirstLoop = playedSeconds < clipEvent.time + maxEventDelay;
     if (clipEvent.name == "PlaySound" && isFirstLoop) SoundManager::ActiveSound(SoundType(clipEvent.number));
   });
 }
@@ -36,7 +36,7 @@ void UIAdvertIcon::OnCreated() {
   Refresh();
 }
 
-// The button shows and hides the icon's object. So this function only disables the Image.
+// Disables the Image instead of hiding the whole object, because other classes show and hide the object.
 void UIAdvertIcon::Refresh() {
   const bool hasRemovedAdverts = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds);
   Owner().Get<Image>()->SetEnabled(!hasRemovedAdverts);

@@ -1,18 +1,18 @@
-// Small components for layouts.
+// Small components that layouts use: for animations while the game is paused, and for buttons that play an advert.
 #pragma once
 
 #include "engine/view/clip.h"
 #include "engine/world/template.h"
 #include "ui/frame/ui_part.h"
 
-// A clip player that also plays while the game is paused. If a clip has "PlaySound" events, their sounds are played
-// only in the first loop.
+// A clip player that also plays while the game is paused. If a clip loops, the sounds of its "PlaySound" events are
+// played only in the first loop.
 class UnscaledTimeAnimation : public ClipPlayer {
  protected:
   void OnCreated() override;
 };
 
-// Disables a button while no advert is ready. Meanwhile, the widgets "coverObjects" cover the button.
+// Disables a button while no advert is ready, and covers the button with the widgets `coverObjects`.
 class UI_RVCover : public UIPart {
  public:
   Ref<Button> adsButton;  // if not set: the Button on the same object

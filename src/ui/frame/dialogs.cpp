@@ -29,7 +29,7 @@ void UIPopup_GeneralNotify::OnEnter(std::string text, float heightRatio) {
 }
 
 void UIPopup_GeneralNotify::Frame(float) {
-  // Popups hide the toast, except popups that open almost at the same time.
+  // A popup hides the toast, unless the popup opened at almost the same time as the toast.
   const double ignorePopupsUntil = openedAt_ + double(enableCloseTime);
   const bool isHiddenByPopup = UIPopupManager::Instance()->HasPopupOpenedSince(ignorePopupsUntil);
   if (isHiddenByPopup && WasRead()) return Dismiss();

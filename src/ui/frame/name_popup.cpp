@@ -37,7 +37,7 @@ bool NamePopup::IsValidName(const std::string& name) {
   return isValid;
 }
 
-// Shows the toast below the button, so that it covers neither the question nor the text field.
+// Shows the toast below the button, so that the text field stays visible.
 void NamePopup::ShowErrorToast(std::string_view textKey) const {
   constexpr float halfToastHeight = 67;
   const float lowerEdgeOfButton = Box::Find(go_Change->Owner())->CanvasArea().min.y;

@@ -1,5 +1,5 @@
-// The base class of popups in which the player enters a name. The text field accepts only characters that a name can
-// have. When the player leaves the text field, incomplete syllables are removed.
+// The base class of popups in which the player enters a name. The text field accepts only characters that are allowed
+// in names. When the player leaves the text field, incomplete Korean syllables are removed.
 #pragma once
 
 #include "engine/view/widgets/text_field.h"
@@ -10,7 +10,7 @@ class NamePopup : public IUIPopup {
   void Initialize() override;
 
  protected:
-  // If the name isn't valid, shows the reason and lets the player correct the name.
+  // Returns whether the name is valid. If it isn't, tells the player the reason.
   bool IsValidName(const std::string& name);
   void LateFrame(float seconds) override;
   WIDGET(TextField, txt_InputField)

@@ -8,7 +8,7 @@ void UIOpenPanel::OnShown() { openedAt_ = GetWorld().time.real; }
 
 UIOpenPanel* UIOpenPanel::FindLatest(World& world) {
   UIOpenPanel* latest = nullptr;
-  // If an outer and an inner panel open in the same frame, `>=` chooses the inner panel.
+  // A panel can contain another panel. If both were opened in the same frame, `>=` chooses the inner panel.
   for (UIOpenPanel* panel : world.Root().GetAllInTree<UIOpenPanel>())
     if (!latest || panel->openedAt_ >= latest->openedAt_) latest = panel;
   return latest;

@@ -1,7 +1,7 @@
-// A panel that the player can close with the back key. The panel is open while its object is shown. The back key emits
-// `back`, and the screen must then hide the panel:
+// A panel that the player can close with the back key. The panel is open while its object is shown. When the player
+// presses the back key, the panel emits the signal `backKeyPressed`. The screen must then hide the panel:
 //
-//   Listen(Pantry->back, [this] { Pantry->Owner().SetActive(false); });
+//   Listen(Pantry->backKeyPressed, [this] { Pantry->Owner().SetActive(false); });
 //   WIDGET(UIOpenPanel, Pantry)
 #pragma once
 
@@ -10,7 +10,7 @@
 
 class UIOpenPanel : public Component {
  public:
-  Signal<> backKeyPressed;                       // emitted when the back key closes the panel
+  Signal<> backKeyPressed;                       // emitted when the back key should close the panel
   double OpenedAt() const { return openedAt_; }  // real seconds
 
   static UIOpenPanel* FindLatest(World& world);  // the panel that was opened last; null if none is open

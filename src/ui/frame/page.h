@@ -18,12 +18,12 @@ class UIPageController_Item : public UIPart {
   virtual void Initialize(int pageNo, std::function<void(int)> onTabTapped);
   virtual void OnEnter() {}
   virtual void OnExit() {}
-  // Shows or hides this page. `chosenPageNo` is the number of the visible page. Overrides must first call the function
-  // of the base class.
+  // Shows the page if its number is `chosenPageNo`, and hides it if not. Overrides must first call the function of the
+  // base class.
   virtual void SetPage(int chosenPageNo);
   virtual void OutPage() {}                   // called when the player changes to another page of the menu
   virtual void Refresh() {}                   // called each time the page is chosen
-  virtual void SetNoti() { SetNoti(false); }  // updates the tab's badge; an override decides whether it is visible
+  virtual void SetNoti() { SetNoti(false); }  // hides the tab's badge; overrides can show it
   void SetNoti(bool isBadgeVisible);
 
   int PageNo = 0;
@@ -36,7 +36,7 @@ class UIPageController_Item : public UIPart {
 
 class UIPageController : public Component {
  public:
-  void Initialize();  // finds the pages below this object, and shows none yet
+  void Initialize();  // finds the pages among the object's children; no page is visible yet
   void OnEnter();
   void OnExit();
   void OutPage();

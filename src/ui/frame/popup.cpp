@@ -28,7 +28,8 @@ void OpenPopupByName(std::string_view popup, PopupArguments arguments) {
     LogError("{} can't be opened with these {} arguments", popup, arguments.size());
 }
 
-// Lets lower modules open and close popups with the functions of foundation/runtime/popups.h.
+// Code outside the user interface can open and close popups only with the functions of foundation/runtime/popups.h.
+// The following code connects these functions to the popups.
 const bool isConnected = [] {
   Popups& popups = Popups::Get();
   popups.open = OpenPopupByName;

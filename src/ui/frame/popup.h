@@ -18,7 +18,7 @@
 //   POPUP(UIPopup_Greeting)  // in the .cpp
 //
 //   UIPopup_Greeting::Open("Ann", 3);
-//   OpenPopup("UIPopup_Greeting", "Ann", 3);  // the same from lower modules, see foundation/runtime/popups.h
+//   OpenPopup("UIPopup_Greeting", "Ann", 3);  // also works outside the user interface
 //
 // Popups that differ only in their layouts share a base class, and each needs one line:
 //
@@ -54,10 +54,11 @@ class IUIPopup : public UIPart {
   void OnEnter() {}             // called by Open, with its arguments
   virtual void OnExit() {}
   virtual void Destroy() {}  // the last step of closing, after the object was destroyed
-  // Called when the player taps a button with the click "Close" or presses the back key.
+  // Called when the player taps the close button or presses the back key.
   virtual void Close() { Dismiss(); }
   virtual bool EnableBackButton() { return backButton; }
-  // Skips the animations that reveal rewards. If there are none, returns false, and the back key closes the popup.
+  // Called when the player presses the back key. Skips the animations that reveal rewards. Returns false if no such
+  // animation is playing; the back key then closes the popup.
   virtual bool TrySkipAnimations() { return false; }
 
   void Dismiss();  // closes the popup, even if an override of Close would keep it open
@@ -142,8 +143,8 @@ bool OpenWithArguments(PopupArguments& arguments, std::index_sequence<index...>)
   }
 }
 
-// Opens the popup T, or returns false if T::OnEnter can't be called with these arguments. The function tries each
-// `count` until it is the number of arguments.
+// Opens the popup T, or returns false if T::OnEnter can't be called with these arguments. The function calls itself
+// with the next `count` until `count` is the number of arguments.
 template <class T, size_t count = 0>
 bool OpenByName(PopupArguments& arguments) {
   using Parameters = decltype(ParametersOf(&T::OnEnter));

@@ -14,7 +14,8 @@
 COMPONENT(UIPopupManager)
 
 namespace {
-// Mutes some sounds while popups are open. Must be called after each change of openPopups_.
+// Some sounds, such as the sound of earned gold, are muted while a popup is open. So this function must be called after
+// each change of openPopups_.
 void UpdateMutedSounds() {
   if (SoundManager::IsInstance()) SoundManager::Instance()->SetMuteSound();
 }
@@ -29,7 +30,7 @@ void UIPopupManager::Clear() {
   UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
   const bool isToastHidden = toast && toast->IsHiddenByPopup();
   if (isToastHidden) toast->Dismiss();
-  // A popup that closes may open another popup. So all popups are closed several times, but not endlessly.
+  // A popup that closes may open another popup, which must be closed, too. The limit prevents an endless loop.
   constexpr int maxRounds = 10;
   for (int round = 0; round < maxRounds && !openPopups_.empty(); ++round) AllPopupClose();
 }
@@ -40,8 +41,8 @@ void UIPopupManager::AddOpenPopup(IUIPopup& popup) {
   UpdateMutedSounds();
 }
 
-// Moves `popup` in front of all open popups. Popups with the order Always stay in front. A popup with the order
-// Background stays behind the others.
+// Moves `popup` in front of all open popups except those with the order Always. A popup with the order Background only
+// moves in front of other popups with this order.
 void UIPopupManager::BringToFront(IUIPopup& popup) {
   popup.layer_ = popup.order;
   const bool staysBehind = popup.order == PopupOrder::Background;

@@ -1,5 +1,5 @@
 // Manages the layers of popups and the list of open popups. The back key closes the popup or panel (open_panel.h) that
-// was opened last. If nothing is open, the back key asks the player whether he wants to leave the battle or the game.
+// was opened last. If nothing is open, the game asks the player whether he wants to leave the battle or the game.
 #pragma once
 
 #include "ui/frame/popup.h"

@@ -48,8 +48,8 @@ class UIRecycleScroll : public UIPart {
     float y;  // the lower edge of the row, relative to this line
   };
   UIRecycleScrollItem* GenerateItem();  // returns an unused row, or makes a new one
-  // Adds a row above or below the other rows, and adds the row's height to `sideHeight`. Returns false if the row can't
-  // be made.
+  // Adds a row above or below the other rows, and updates `sideHeight`, the total height of the rows on this side.
+  // Returns false if `itemTemplate` isn't the layout of a row.
   bool AddRow(int entryNo, Side side, float& sideHeight);
   std::vector<UIRecycleScrollItem*> unusedRows_;
   std::map<int, Row> rows_;  // the key is the number of the entry

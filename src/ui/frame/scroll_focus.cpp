@@ -30,15 +30,15 @@ Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float spee
   }
 }
 
-bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float max, float min) {
+bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float maxViewRatio, float minViewRatio) {
   const Vec2 itemCenter = CenterInContent(scroll, item), position = scroll.Position();
-  // The scroll positions that would show the item's center at `max` and at `min`.
-  const Vec2 positionAtMax = scroll.GetPositionForPoint(itemCenter, {max, max}),
-             positionAtMin = scroll.GetPositionForPoint(itemCenter, {min, min});
+  // The scroll positions that would place the item's center on the borders of the view's middle part.
+  const Vec2 positionAtMaxRatio = scroll.GetPositionForPoint(itemCenter, {maxViewRatio, maxViewRatio}),
+             positionAtMinRatio = scroll.GetPositionForPoint(itemCenter, {minViewRatio, minViewRatio});
   const Vec2 scrollRange = scroll.Content()->Area().Size() - scroll.GetBox().Area().Size();
   const bool canScrollX = scroll.horizontal && scrollRange.x > 0, canScrollY = scroll.vertical && scrollRange.y > 0;
-  const bool isOutsideX = position.x <= positionAtMax.x || position.x >= positionAtMin.x;
-  const bool isOutsideY = position.y <= positionAtMax.y || position.y >= positionAtMin.y;
+  const bool isOutsideX = position.x <= positionAtMaxRatio.x || position.x >= positionAtMinRatio.x;
+  const bool isOutsideY = position.y <= positionAtMaxRatio.y || position.y >= positionAtMinRatio.y;
   return (canScrollX && isOutsideX) || (canScrollY && isOutsideY);
 }
 

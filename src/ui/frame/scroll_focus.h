@@ -5,14 +5,14 @@
 
 namespace ScrollViewFocusFunctions {
 
-// Returns the scroll position that shows the item in the center of the view. `offsetY` moves the item down.
+// Returns the scroll position that shows the item `offsetY` below the center of the view.
 Vec2 CalculateFocusedScrollPosition(const Scroll& scroll, const Box& item, float offsetY = 0);
 void FocusOnItem(Scroll& scroll, const Box& item);
-// Scrolls smoothly to the item, within 1 / `speed` real seconds.
+// Scrolls smoothly to the item within 1 / `speed` seconds. Also works while the game is paused.
 Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float speed, float offsetY = 0);
 
-// Returns whether the item is too far from the center of the view. `min` and `max` are ratios of the view's size, such
-// as 0.2 and 0.8. Always returns true at the ends of the scroll range.
+// Returns whether the item's center is outside the middle part of the view. This part is between the ratios `min` and
+// `max` of the view's size, such as 0.2 and 0.8. Also returns true if the view is scrolled to its start or end.
 bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float max, float min);
 
 }  // namespace ScrollViewFocusFunctions

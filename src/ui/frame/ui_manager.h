@@ -29,8 +29,8 @@ class IUIRoot : public UIPart {
 template <class T>
 class UIRoot : public SingletonObject<T, IUIRoot> {};
 
-// A part of a screen, such as the clock of a battle. The screen's root calls OnEnter when the screen is shown, and
-// OnExit when it is hidden.
+// A part of a screen, such as the clock of a battle. OnEnter is called when the screen is shown, and OnExit when the
+// screen is hidden.
 class IUIController : public UIPart {
  public:
   virtual void OnEnter() {}

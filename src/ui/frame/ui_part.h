@@ -4,7 +4,7 @@
 //   class MailRow : public UIPart {
 //     void Show(const Mail& mail) { txt_Title->SetText(mail.Title); }
 //     void OnClick_Take();
-//     WIDGET(Label, txt_Title)          // the first widget "txt_Title" below this object
+//     WIDGET(Label, txt_Title)          // the first widget "txt_Title" in this object
 //     WIDGETS(Object, go_Stars)         // all widgets "go_Stars", in the order of the layout
 //     CLICKS(OnClick_Take)              // functions that a button can name in "click"
 //   };
@@ -25,8 +25,8 @@ class UIPart : public ClickHandler {
   bool HasClickHandler(std::string_view click) { return HandleClick(click, nullptr); }  // for build/check
 
  protected:
-  // Calls the function in CLICKS with this name. Returns false if there is no such function. If `argument` is null,
-  // only checks whether the function exists.
+  // `click` is the name of a function. Calls this function, or returns false if the macro CLICKS doesn't list it. If
+  // `argument` is null, only checks whether CLICKS lists the function.
   virtual bool HandleClick(std::string_view click, const int* argument) { return DispatchClick(click, argument); }
   virtual bool DispatchClick(std::string_view, const int*) {
     return false;
@@ -58,7 +58,8 @@ T& GetOrAddComponent(Object& object) {
   }
 }
 
-// Refers to the first widget with this name below the owner.
+// Finds a widget by its name in the object that has the component `owner`. If several widgets have this name, the first
+// one is used.
 template <class T>
 class Widget {
  public:
@@ -99,7 +100,7 @@ class OptionalWidget : public Widget<T> {
   explicit operator bool() const { return this->Find() != nullptr; }
 };
 
-// Refers to all widgets with this name below the owner. If an index is too high, operator[] returns a hidden widget.
+// Like Widget, but refers to all widgets with this name. If an index is too high, operator[] returns a hidden widget.
 template <class T>
 class Widgets {
  public:
@@ -136,7 +137,7 @@ class Widgets {
 #define WIDGETS(Type, name) Widgets<Type> name{this, #name};
 #define OPTIONAL_WIDGETS(Type, name) Widgets<Type> name{this, #name, false};
 
-// Calls `clickFunction`, unless `argument` is null. Always returns true.
+// Calls `clickFunction`, unless `argument` is null. Always returns true, because the function exists.
 template <class Self, class Class, class... Parameter>
 bool CallClickFunction(Self& self, void (Class::*clickFunction)(Parameter...), const int* argument) {
   const bool isOnlyCheck = argument == nullptr;

@@ -29,16 +29,16 @@ void Input::Tap(Vec2 pixel) {
 }
 
 namespace {
-// Finds the frontmost visible object with this name or path, below `parent`.
-Object* FindShown(const Object& parent, std::string_view nameOrPath) {
+// Searches the object tree of `parent` for the frontmost visible object with this name or path.
+Object* FindShownDescendant(const Object& parent, std::string_view nameOrPath) {
   const size_t slash = nameOrPath.find('/');
   const std::vector<Object*>& children = parent.Children();
   for (auto child = children.rbegin(); child != children.rend(); ++child) {
     if (!(*child)->IsShown()) continue;
-    if (Object* found = FindShown(**child, nameOrPath)) return found;
+    if (Object* found = FindShownDescendant(**child, nameOrPath)) return found;
     if ((*child)->Name() != nameOrPath.substr(0, slash)) continue;
     if (slash == std::string_view::npos) return *child;
-    if (Object* found = FindShown(**child, nameOrPath.substr(slash + 1))) return found;
+    if (Object* found = FindShownDescendant(**child, nameOrPath.substr(slash + 1))) return found;
   }
   return nullptr;
 }
@@ -47,7 +47,7 @@ Object* FindShown(const Object& parent, std::string_view nameOrPath) {
 bool Input::Tap(World&, std::string_view widgetName) {
   const std::vector<Canvas*>& canvases = Canvas::All();
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
-    const Object* widget = FindShown((*canvas)->Owner(), widgetName);
+    const Object* widget = FindShownDescendant((*canvas)->Owner(), widgetName);
     const Box* box = widget ? Box::Find(*widget) : nullptr;
     if (!box) continue;
     const Vec2 pixel = box->ToScreen(box->Area().Center());
@@ -204,11 +204,12 @@ void Input::DispatchPointer(const PointerEvent& event) {
     lastTap_ = {state.down.position, World::Current().time.real, state.capturedBy, state.isCapturedByWorld};
   if (TouchTarget* capturedBy = state.capturedBy.Get()) capturedBy->OnPointer(event);
   if (state.isCapturedByWorld) worldPointer.Emit(event);
-  // A tap outside of the text field ends the typing, but only after the tapped button has used the text.
+  // A tap outside of the text field ends the typing. If the tap hits a button, the button can use the text first.
   if (isOutsideTextField && state.focus == focus_) SetFocus(nullptr);
 }
 
-// Looks for the first target that wants the drag: the target that has captured the finger, or a target of its parents.
+// Lets the first target that wants the drag capture the finger. Begins with the target that has the finger now, then
+// tries the targets on its parents.
 void Input::StartDrag(Finger& finger, Vec2 dragOffset) {
   TouchTarget* previousTarget = finger.capturedBy.Get();
   if (!previousTarget) return;
@@ -239,9 +240,9 @@ const Object* FindFrontWidget(Vec2 pixel) {
 }
 }  // namespace
 
-// Sends the event to the frontmost widget under the pointer, then to its parents, until a widget uses the event. Then
-// tries again with exchanged axes, so that a vertical wheel also scrolls horizontal lists.
-// In a wide window, the wheel also works beside the column with the screens.
+// Sends the event to the frontmost widget under the pointer, then to its parents, until a widget uses the event. If no
+// widget uses the event, tries again with exchanged axes, so that a vertical wheel also scrolls horizontal lists. In a
+// wide window, the game's screens fill only a column in the middle. The wheel also works beside this column.
 void Input::DispatchWheel(const WheelEvent& event) {
   constexpr float columnWidth = 1080;
   const Vec2 point = Canvas::FromScreen(event.position);
@@ -281,7 +282,8 @@ void Input::SetFocus(TouchTarget* target) {
 
 // ---- text ----
 
-// Sends text to the widget that has the focus. Ignores dropped text, which the input method may still send later.
+// Sends text to the widget that has the focus. When a composition has been finished or dropped, the input method may
+// send the text of the composition again. This repeated text is ignored.
 void Input::DispatchText(const std::string& text, bool isComposing) {
   if (isComposing && text.empty() && composition_.empty()) return;
   const std::string droppedText = std::exchange(droppedText_, {});

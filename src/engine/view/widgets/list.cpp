@@ -32,7 +32,7 @@ int List::FindLineAt(float offset) const {
   return std::clamp(line, 0, std::max(0, GetLineCount() - 1));
 }
 
-Vec2 List::GetOffsetOf(int index, float alignment) const {
+Vec2 List::GetScrollOffsetToShow(int index, float alignment) const {
   if (count_ == 0) return {};
   const int line = std::clamp(index, 0, count_ - 1) / columns;
   const float offset = GetLineStart(line) - alignment * (GetViewLength() - GetLineLength(line));
@@ -41,7 +41,7 @@ Vec2 List::GetOffsetOf(int index, float alignment) const {
 
 int List::FindIndexAtCenter(float offset) const {
   const float center = offset + GetViewLength() / 2;
-  // Half of the spacing is added, so that the nearer line is found between two lines.
+  // If the centre is between two lines, adding half of the spacing finds the nearer line.
   const int line = FindLineAt(center + OnMainAxis(spacing) / 2);
   return line * columns;
 }
@@ -148,8 +148,8 @@ void List::Refresh() {
       fill_(*row.object, row.index);
 }
 
-void List::SetShownTab(int subject) {
-  if (std::exchange(subject_, subject) != subject) ScrollTo(0);
+void List::SetContentId(int contentId) {
+  if (std::exchange(contentId_, contentId) != contentId) ScrollTo(0);
 }
 
 Object* List::FindRow(int index) const {
@@ -192,31 +192,33 @@ void List::OnResized() {
 
 void List::OnMoved() {
   UpdateRows();
-  const int center = FindIndexAtCenter(OnMainAxis(Offset()));
-  if (center == centeredIndex_) return;
-  centeredIndex_ = center;
-  currentChanged.Emit(center);
+  const int newCenteredIndex = FindIndexAtCenter(OnMainAxis(Offset()));
+  if (newCenteredIndex == centeredIndex_) return;
+  centeredIndex_ = newCenteredIndex;
+  currentChanged.Emit(newCenteredIndex);
 }
 
 void List::ScrollTo(int index, float alignment) {
-  const Vec2 maxOffset = GetMaxOffset(), offset = GetOffsetOf(index, alignment);
+  const Vec2 maxOffset = GetMaxOffset(), offset = GetScrollOffsetToShow(index, alignment);
   SetPosition({maxOffset.x > 0 ? offset.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - offset.y / maxOffset.y : 1});
 }
 
-void List::ScrollSmoothlyTo(int index, float alignment) { ScrollSmoothlyToOffset(GetOffsetOf(index, alignment)); }
+void List::ScrollSmoothlyTo(int index, float alignment) {
+  ScrollSmoothlyToOffset(GetScrollOffsetToShow(index, alignment));
+}
 
 void List::OnReleased(bool wasDragged) {
   if (!snaps || count_ == 0) return;
   if (!wasDragged) return ScrollSmoothlyTo(centeredIndex_, centerAlignment);  // the finger has stopped a glide
   mustReportStop_ = true;
   const float offset = OnMainAxis(Offset()), distance = offset - OnMainAxis(DragStart());
-  int target = FindIndexAtCenter(offset);
+  int targetIndex = FindIndexAtCenter(offset);
   // A fast swipe always moves the list to another entry, even if the swipe was short.
-  const bool isSameEntry = target == FindIndexAtCenter(OnMainAxis(DragStart()));
+  const bool isSameEntry = targetIndex == FindIndexAtCenter(OnMainAxis(DragStart()));
   constexpr double maxSwipeSeconds = 0.3, minUnitsPerSecond = 20;
   const bool isFastSwipe = DragSeconds() < maxSwipeSeconds && std::abs(distance) > minUnitsPerSecond * DragSeconds();
-  if (isSameEntry && isFastSwipe) target += distance > 0 ? columns : -columns;
-  ScrollSmoothlyTo(target, centerAlignment);
+  if (isSameEntry && isFastSwipe) targetIndex += distance > 0 ? columns : -columns;
+  ScrollSmoothlyTo(targetIndex, centerAlignment);
 }
 
 bool List::OnWheel(Vec2 steps) {

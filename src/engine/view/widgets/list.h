@@ -19,8 +19,9 @@ class List : public Scroll {
   // `heightOf` is only needed if the rows have different heights.
   void Show(int count, Fill fill, const std::function<float(int index)>& heightOf = {});
   void Refresh();  // calls `fill` again for the visible rows
-  // Sets the shown tab or page. Scrolls to the beginning if another tab was shown before. Must be called after Show.
-  void SetShownTab(int subject);
+  // `contentId` identifies what the list shows, such as the number of the open tab. If it has changed, scrolls to the
+  // beginning. Must be called after Show.
+  void SetContentId(int contentId);
   int Count() const { return count_; }
 
   Object* FindRow(int index) const;    // returns null if the entry isn't visible
@@ -30,7 +31,7 @@ class List : public Scroll {
   void ScrollTo(int index, float alignment = 0);
   void ScrollSmoothlyTo(int index, float alignment = 0);
 
-  // Returns the entry in the centre of the view, or -1 during a drag.
+  // Returns the index of the entry in the centre of the view, or -1 during a drag.
   int GetCenteredIndex() const { return IsDragging() ? -1 : centeredIndex_; }
   Signal<int> currentChanged;  // sent when another entry gets to the centre, also during a movement
   Signal<int> stoppedAtEntry;  // sent after a drag, when the list has stopped at this entry
@@ -62,14 +63,14 @@ class List : public Scroll {
   float GetLineStart(int line) const;
   float GetLineLength(int line) const;
   int FindLineAt(float offset) const;
-  Vec2 GetOffsetOf(int index, float alignment) const;
+  Vec2 GetScrollOffsetToShow(int index, float alignment) const;
   int FindIndexAtCenter(float offset) const;  // returns the entry in the centre of the view
   Row* AddRow();
   void PlaceRow(Row& row, int index);
   void UpdateRows();
 
   Fill fill_;
-  int count_ = 0, centeredIndex_ = 0, firstVisible_ = 0, endOfVisible_ = 0, subject_ = 0;
+  int count_ = 0, centeredIndex_ = 0, firstVisible_ = 0, endOfVisible_ = 0, contentId_ = 0;
   float rowLength_ = 0, leadingSpace_ = 0;
   std::vector<float> lineStarts_;  // if heights differ: the start of each line, and the end of the last line
   std::vector<Row> rows_;

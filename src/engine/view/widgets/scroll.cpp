@@ -12,8 +12,8 @@ constexpr float glideRate = 10;        // the part of the remaining distance tha
 constexpr float friction = 2.2f;       // the part of its speed that a fling loses in a second
 constexpr float arrivalDistance = 10;  // the distance from the target, in units, at which OnArrived is called
 
-// Slows the content down when a finger drags it beyond its end. Returns the slower offset.
-float SlowDownBeyondEnd(float offset, float maxOffset, float viewLength) {
+// Slows the content down when a finger drags it beyond its end. Returns the offset at which the content is shown.
+float AddResistanceBeyondEnd(float offset, float maxOffset, float viewLength) {
   const float distanceBeyondEnd = offset < 0 ? offset : offset > maxOffset ? offset - maxOffset : 0;
   if (distanceBeyondEnd == 0 || viewLength <= 0) return offset;
   const float end = offset - distanceBeyondEnd;
@@ -61,11 +61,11 @@ void Scroll::SetOffset(Vec2 offset) {
   Box* content = Content();
   if (!content) return;
   offset_ = offset;
-  const Rect view = GetBox().Area(), area = content->Area();
+  const Rect viewArea = GetBox().Area(), contentArea = content->Area();
   const Vec2 layoutPosition = content->origin_;
   Vec2 position = content->Owner().Position();
-  if (horizontal) position.x = view.min.x - area.min.x - layoutPosition.x - offset.x;
-  if (vertical) position.y = view.max.y - area.max.y - layoutPosition.y + offset.y;
+  if (horizontal) position.x = viewArea.min.x - contentArea.min.x - layoutPosition.x - offset.x;
+  if (vertical) position.y = viewArea.max.y - contentArea.max.y - layoutPosition.y + offset.y;
   if (position != content->Owner().Position()) content->Owner().SetPosition(position);
   UpdateBars();
   OnMoved();
@@ -74,8 +74,8 @@ void Scroll::SetOffset(Vec2 offset) {
 
 void Scroll::OnResized() {
   Box& box = GetBox();
-  const bool isAsHighAsContent = maxHeight > 0;
-  if (const Box* content = isAsHighAsContent ? Content() : nullptr)
+  const bool growsWithContent = maxHeight > 0;
+  if (const Box* content = growsWithContent ? Content() : nullptr)
     box.SetSize({box.size.x, std::min(content->Area().Size().y, maxHeight)});
   const bool isMoving = isDragging_ || motion_ != Motion::None;
   SetOffset(isMoving ? offset_ : Clamp(offset_));
@@ -83,7 +83,7 @@ void Scroll::OnResized() {
 
 void Scroll::UpdateBars() {
   const Vec2 maxOffset = GetMaxOffset(), viewSize = GetBox().Area().Size();
-  // Returns the start and end of a scroll bar: 0 is the beginning of its parent, 1 the end.
+  // Returns where a scroll bar starts and ends within its parent: 0 is the beginning of the parent, 1 its end.
   const auto getBarSpan = [](float offset, float endOffset, float viewLength) {
     constexpr float minLength = 0.08f;
     const float length = std::max(minLength, viewLength / (endOffset + viewLength));
@@ -178,8 +178,8 @@ bool Scroll::OnPointer(const PointerEvent& event) {
     return true;
   }
   const Vec2 maxOffset = GetMaxOffset(), viewSize = GetBox().Area().Size();
-  SetOffset({horizontal ? SlowDownBeyondEnd(dragStartOffset_.x - movement.x, maxOffset.x, viewSize.x) : 0,
-             vertical ? SlowDownBeyondEnd(dragStartOffset_.y + movement.y, maxOffset.y, viewSize.y) : 0});
+  SetOffset({horizontal ? AddResistanceBeyondEnd(dragStartOffset_.x - movement.x, maxOffset.x, viewSize.x) : 0,
+             vertical ? AddResistanceBeyondEnd(dragStartOffset_.y + movement.y, maxOffset.y, viewSize.y) : 0});
   return true;
 }
 

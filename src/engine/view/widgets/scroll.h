@@ -14,8 +14,8 @@ class Scroll : public TouchTarget {
   Signal<> dragBegan, dragEnded;
   Signal<> moved;
 
-  // The scroll position: (0, 0) is the lower left end of the content, (1, 1) the upper right end. A list begins at (0,
-  // 1).
+  // The scroll position: (0, 0) shows the lower left corner of the content, (1, 1) the upper right corner. A list
+  // begins at (0, 1).
   Vec2 Position() const;
   void SetPosition(Vec2 position);
   void ScrollSmoothlyTo(Vec2 position);
@@ -46,7 +46,7 @@ class Scroll : public TouchTarget {
   void Frame(float seconds) override;
   void OnEnabledChanged() override;
 
-  // How far the content is scrolled, to the left and upwards. At (0, 0), the view shows the upper left of the content.
+  // How far the content has moved to the left and upwards. At (0, 0), the view shows the upper left of the content.
   Vec2 Offset() const { return offset_; }
   void SetOffset(Vec2 offset);
   Vec2 GetMaxOffset() const;                           // the offset at the end of the content

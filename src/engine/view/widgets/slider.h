@@ -1,4 +1,4 @@
-// A value from 0 to 1, which the player changes by dragging or tapping.
+// A slider, with which the player sets a value from 0 to 1.
 #pragma once
 
 #include "engine/view/widgets/widget.h"

@@ -16,7 +16,7 @@ size_t NextIndex(std::string_view text, size_t index) {
   return index;
 }
 
-size_t PreviousIndex(std::string_view text, size_t index) {
+size_t FindPreviousCodePoint(std::string_view text, size_t index) {
   size_t previous = 0;
   for (size_t next = 0; next < index; NextCodePoint(text, next)) previous = next;
   return previous;
@@ -27,33 +27,33 @@ int GetUtf16Length(std::string_view text, size_t index) { return NextCodePoint(t
 
 // Turns pasted text into a single line without control characters or invalid UTF-8.
 std::string MakeValidLine(std::string_view text) {
-  std::string valid;
+  std::string validLine;
   for (size_t i = 0; i < text.size();) {
     const size_t begin = i;
     const char32_t codePoint = NextCodePoint(text, i);
     if (codePoint == '\n' || codePoint == '\t')
-      valid += ' ';
+      validLine += ' ';
     else if (codePoint >= 0x20 && codePoint != 0x7f && codePoint != invalidCodePoint)
-      valid += text.substr(begin, i - begin);
+      validLine += text.substr(begin, i - begin);
   }
-  // Line breaks at the end of the text leave no spaces.
-  while (!valid.empty() && valid.back() == ' ' && !text.ends_with(' ')) valid.pop_back();
-  return valid;
+  // Removes the spaces that have replaced line breaks at the end of the text.
+  while (!validLine.empty() && validLine.back() == ' ' && !text.ends_with(' ')) validLine.pop_back();
+  return validLine;
 }
 }  // namespace
 
 int TextField::Length(std::string_view text) {
-  int units = 0;
-  for (size_t i = 0; i < text.size(); i = NextIndex(text, i)) units += GetUtf16Length(text, i);
-  return units;
+  int utf16Units = 0;
+  for (size_t i = 0; i < text.size(); i = NextIndex(text, i)) utf16Units += GetUtf16Length(text, i);
+  return utf16Units;
 }
 
 // Converts a number of UTF-16 units to a byte index. Never returns an index inside of a character.
-size_t TextField::ToByteIndex(int units) const {
+size_t TextField::ToByteIndex(int utf16Units) const {
   size_t index = 0;
   while (index < text_.size()) {
-    units -= GetUtf16Length(text_, index);
-    if (units < 0) break;
+    utf16Units -= GetUtf16Length(text_, index);
+    if (utf16Units < 0) break;
     index = NextIndex(text_, index);
   }
   return index;
@@ -141,7 +141,7 @@ void TextField::ReplaceSelection(std::string_view typed) {
   const bool wasFiltered = added != validLine;
   if (maxLength > 0) {
     const int remainingLength = maxLength - Length(text);
-    while (!added.empty() && Length(added) > remainingLength) added.resize(PreviousIndex(added, added.size()));
+    while (!added.empty() && Length(added) > remainingLength) added.resize(FindPreviousCodePoint(added, added.size()));
   }
   text.insert(begin, added);
   const bool hasChanged = text != text_;
@@ -195,7 +195,7 @@ bool TextField::OnKey(const KeyEvent& event) {
   }
   switch (event.key) {
     case SDLK_LEFT:
-      MoveCaret(hasSelection && !event.shift ? std::min(selectionStart_, caret_) : PreviousIndex(text_, caret_),
+      MoveCaret(hasSelection && !event.shift ? std::min(selectionStart_, caret_) : FindPreviousCodePoint(text_, caret_),
                 event.shift);
       return true;
     case SDLK_RIGHT:
@@ -209,7 +209,7 @@ bool TextField::OnKey(const KeyEvent& event) {
     case SDLK_BACKSPACE:
     case SDLK_DELETE:
       if (!hasSelection)
-        selectionStart_ = event.key == SDLK_DELETE ? NextIndex(text_, caret_) : PreviousIndex(text_, caret_);
+        selectionStart_ = event.key == SDLK_DELETE ? NextIndex(text_, caret_) : FindPreviousCodePoint(text_, caret_);
       ReplaceSelection({});
       return true;
     case SDLK_RETURN:
@@ -256,8 +256,8 @@ bool TextField::OnPointer(const PointerEvent& event) {
   if (!isDoubleTap) return true;
   // Selects the word around the caret.
   const size_t spaceBefore = index == 0 ? std::string::npos : text_.rfind(' ', index - 1);
-  const size_t spaceBehind = text_.find(' ', index);
+  const size_t spaceAfter = text_.find(' ', index);
   selectionStart_ = spaceBefore == std::string::npos ? 0 : spaceBefore + 1;
-  MoveCaret(spaceBehind == std::string::npos ? text_.size() : spaceBehind, isSelecting);
+  MoveCaret(spaceAfter == std::string::npos ? text_.size() : spaceAfter, isSelecting);
   return true;
 }

@@ -48,7 +48,7 @@ class WidgetTree {
  public:
   static void DrawCanvas(const Canvas& canvas, Painter& painter) {
     const Box* box = Box::Find(canvas.Owner());
-    box->LayOut();
+    box->LayOutWholeTree();
     float fade = 1;  // the opacity of the widgets around a canvas inside of another one
     for (const Box* parent = box->Parent(); parent; parent = parent->Parent()) fade *= parent->opacity;
     if (!IsFadeVisible(fade)) return;
@@ -71,8 +71,8 @@ class WidgetTree {
     if (isInside) found.insert(found.end(), parts.touchTargets.begin(), parts.touchTargets.end());
   }
 
-  // Returns how much of `widget` is visible at `point`, from 0 to 1. Only images that are drawn after `widget` can hide
-  // it.
+  // Returns how clearly `widget` is visible at `point`, from 0 (hidden) to 1. Only images that are drawn after `widget`
+  // can hide the widget.
   static float GetVisibilityAt(const Box& box, float fade, Vec2 point, const Box& widget, bool& isWidgetDrawn) {
     if (&box == &widget) return isWidgetDrawn = true, 1;
     fade *= box.opacity;
@@ -158,7 +158,7 @@ bool Box::IsVisible() const {
   for (auto canvas = std::ranges::find(canvases, ownCanvas); canvas != canvases.end() && visibility >= minVisibility;
        ++canvas) {
     const Box& root = *Box::Find((*canvas)->Owner());
-    root.LayOut();
+    root.LayOutWholeTree();
     if ((*canvas)->takesInput) visibility *= WidgetTree::GetVisibilityAt(root, 1, center, *this, isThisBoxDrawn);
   }
   return visibility >= minVisibility;
@@ -240,13 +240,14 @@ void Image::Draw(Painter& painter, const PaintStyle& baseStyle) const {
     if (fill == FillDirection::Left) part.min.x = area.max.x - size.x * filledRatio;
     if (fill == FillDirection::Up) part.max.y = area.min.y + size.y * filledRatio;
     if (fill == FillDirection::Down) part.min.y = area.max.y - size.y * filledRatio;
-    painter.PushClip(part, transform);  // With a clip, a filled nine-slice keeps its round end.
+    painter.PushClip(part, transform);  // cuts the picture off, instead of squeezing it into `part`
     painter.DrawStretched(shown, area, transform, style);
     painter.PopClip();
     return;
   }
 
-  // Draws one triangle per 45 degrees. Larger triangles would cut off the corners of the picture.
+  // Divides the visible part into triangles around the centre. Their angle at the centre is at most 45 degrees, because
+  // larger triangles would cut off the corners of the picture.
   if (shown.Size().x <= 0 || shown.Size().y <= 0) return;
   const Vec2 stretch{area.Size().x / shown.Size().x, area.Size().y / shown.Size().y};
   const Vec2 pivot = area.min + area.Size().Times(shown.Pivot());
@@ -278,17 +279,17 @@ void Label::OnTextChanged() {
   MarkContentDirty();
 }
 
-void Label::SetText(std::string_view newValue) {
+void Label::SetText(std::string_view newText) {
   key.clear();
-  if (text == newValue) return;
-  text = newValue;
+  if (text == newText) return;
+  text = newText;
   OnTextChanged();
 }
 
-void Label::SetKey(std::string_view newValue) {
-  std::string name(newValue);
-  SetText(translate ? translate(name) : name);
-  key = std::move(name);
+void Label::SetKey(std::string_view newKey) {
+  std::string keyCopy(newKey);
+  SetText(translate ? translate(keyCopy) : keyCopy);
+  key = std::move(keyCopy);
   if (std::exchange(isListeningToLanguage_, true)) return;
   Listen(languageChanged, [this] {
     if (!key.empty()) SetKey(key);
@@ -379,8 +380,8 @@ Rect Label::GetTextArea(size_t begin, size_t end) const {
   const Rect area = AvailableArea();
   // The layout ignores spaces at the end of a text. So a "|" is added behind the spaces, and its width is subtracted.
   const auto getWidthBefore = [&](size_t length) {
-    const std::string part = text.substr(0, length);
-    return (LayOutText(part + "|", style).size.x - LayOutText("|", style).size.x) * textScale_;
+    const std::string textBefore = text.substr(0, length);
+    return (LayOutText(textBefore + "|", style).size.x - LayOutText("|", style).size.x) * textScale_;
   };
   const float freeWidth = area.Size().x - layout_.size.x * textScale_;
   const float alignment = style.align == TextAlign::Left ? 0 : style.align == TextAlign::Right ? 1 : 0.5f;
@@ -394,12 +395,12 @@ const TextLayout& Label::Layout() const {
   return layout_;
 }
 
-void Label::Draw(Painter& painter, const PaintStyle& style) const {
+void Label::Draw(Painter& painter, const PaintStyle& paintStyle) const {
   if (text.empty()) return;
   UpdateTextLayout();
   const Rect area = AvailableArea();
   const float textHeight = layout_.size.y * textScale_;
   const float top = area.min.y + (area.Size().y - textHeight) * vertical + textHeight;
   const Matrix transform = Owner().WorldMatrix() * Matrix{textScale_, 0, 0, textScale_, {area.min.x, top}};
-  painter.DrawText(layout_, this->style, transform, area.Size().x / textScale_, style);
+  painter.DrawText(layout_, style, transform, area.Size().x / textScale_, paintStyle);
 }

@@ -50,7 +50,8 @@ class Box final : public Component {
   Vec2 position;           // position of the pivot, relative to the anchor or to the slot in a Row, Column or Grid
   Vec2 size;
   Rect margin;  // free space at the left, bottom, right and top, if the widget stretches
-  // This child's portion of the free space in a Row or Column. 0: the child doesn't grow.
+  // How much of the free space in a Row or Column this child gets, relative to the other children. 0: the child doesn't
+  // grow.
   float flexible = 0;
   bool ignoreLayout = false;  // the anchor is used even in a Row, Column or Grid
   // Whether the widget avoids the screen edges that a phone hides. Only for direct children of a canvas.
@@ -68,14 +69,14 @@ class Box final : public Component {
 
   // These functions first update the layout, if necessary.
   const Rect& Area() const;           // in the widget's own units, around its pivot
-  Rect CanvasArea() const;            // in units of the canvas; the bounds, if the widget is rotated
+  Rect CanvasArea() const;            // in units of the canvas; for a rotated widget, its bounds
   Vec2 FromScreen(Vec2 pixel) const;  // converts pixels to the widget's own units
   Vec2 ToScreen(Vec2 point) const;
 
   Box* Parent() const;
   class Canvas* GetCanvas() const;
   bool IsDrawnInFrontOf(const Box& other) const;
-  // Whether the player can see the widget's centre. Other pictures may hide up to 3/4 of it.
+  // Whether the player can see the widget's centre: directly, or through a transparent picture in front of the widget.
   bool IsVisible() const;
   static Box* Find(const Object& object);  // returns null if the object has no Box
   static Box& GetOrAdd(Object& object);    // adds a Box that fills the parent if there is none
@@ -103,7 +104,7 @@ class Box final : public Component {
   };
   const Parts& GetParts() const;
   bool IsCanvas() const;
-  void LayOut() const;
+  void LayOutWholeTree() const;
 
   mutable Parts parts_;
   Rect area_;
@@ -127,7 +128,7 @@ class Canvas : public Component {
   FIELDS(order, takesInput)
   void SetOrder(int newValue);
 
-  // All canvases have the same units.
+  // All canvases have the same size and the same units.
   static Vec2 Size();    // at least 1080 x 1920
   static Matrix View();  // maps canvas units to pixels
   static Vec2 FromScreen(Vec2 pixel) { return View().Inverse().TransformPoint(pixel); }
@@ -213,7 +214,7 @@ class Label : public WidgetVisual {
   const TextLayout& Layout() const;  // the text's lines in full size, even if `canShrink` makes the text smaller
 
   std::string text;
-  // If not "", the label shows the text with this key in the player's language. SetText removes the key.
+  // If not "", the label shows the translated text with this key. SetText removes the key.
   std::string key;
   TextStyle style;
   Rect padding;           // space between the box and the text: left, bottom, right, top
@@ -285,20 +286,20 @@ class Button : public TouchTarget {
   Signal<bool> pressedChanged;
 
   // These settings are read from data files.
-  std::string click;  // the click that is sent to the ClickHandlers above the button, with `argument`
+  std::string click;  // sent with `argument` to the ClickHandlers of the button and its parents
   int argument = 0;
   std::string sound;                 // played in addition to the sound of every touch
   bool movesDownWhenPressed = true;  // the button moves down while it is pressed
   bool disabled = false;             // the button is disabled at first
-  bool hasTapDelay = false;          // the button spends something, or gives something up permanently
-  float delay = 0.5f;     // with `hasTapDelay`: seconds after the button has appeared in which it ignores taps
-  float cooldown = 0.5f;  // with `hasTapDelay`: seconds after a tap in which it ignores further taps
+  bool hasTapDelay = false;          // for buttons that spend something, or give something up permanently
+  float delay = 0.5f;     // with `hasTapDelay`: ignores taps for this many seconds after the button has appeared
+  float cooldown = 0.5f;  // with `hasTapDelay`: ignores further taps for this many seconds after a tap
   std::string pressedPicture, disabledPicture;  // pictures for the button's Image in these states
   FIELDS(click, argument, sound, movesDownWhenPressed, disabled, hasTapDelay, delay, cooldown, pressedPicture,
          disabledPicture)
 
   void Click();  // does the same as a tap
-  // Ends the tap delay, because the player already expects this button.
+  // Ends the delay during which a newly shown button ignores taps. Only for buttons that the player already expects.
   void SkipTapDelay() { readyAt_ = 0; }
   bool IsPressed() const { return finger_ >= 0; }
 
@@ -313,7 +314,7 @@ class Button : public TouchTarget {
 
  private:
   friend class Box;
-  // Starts the tap delay of all buttons that were behind a widget. Must be called when the widget was hidden.
+  // Must be called when a widget was hidden. Starts the tap delay of all buttons that were behind this widget.
   static void DelayUncoveredButtons(const Box& hiddenBox);
   void StartTapDelay();
   Routine DetectHold();

@@ -102,7 +102,7 @@ bool Button::OnPointer(const PointerEvent& event) {
   }
   if (event.finger != finger_) return true;
   if (event.phase == PointerPhase::Move) {
-    // The finger may leave the button by this distance, because fingers are thick.
+    // The finger may be up to this far outside of the button, because fingers are thick.
     constexpr float maxDistanceOutside = 30;
     const Rect& area = GetBox().Area();
     const Rect touchArea{area.min - Vec2{maxDistanceOutside, maxDistanceOutside},

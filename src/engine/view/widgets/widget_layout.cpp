@@ -40,7 +40,8 @@ class Layouter {
     return count;
   }
 
-  // Returns the width or height that a box needs for its content. Not for boxes that stretch on this axis.
+  // Returns the width or height that a box needs for its content. Must not be called for boxes that stretch on this
+  // axis.
   static float PreferredLength(Box& box, int axis) {
     if (const float fixedLength = OnAxis(box.size, axis); fixedLength > 0) return fixedLength;
     if (!box.isPreferredSizeValid_[axis]) {
@@ -100,8 +101,9 @@ class Layouter {
     Place(box, axis, span);
   }
 
-  // Lays out all widgets below a root box. OnResized may change the layout again, so this is repeated up to 20 times.
-  static void LayOut(Box& root) {
+  // Lays out a root box and all widgets inside of it. OnResized may change the layout again, so this is repeated up to
+  // 20 times.
+  static void LayOutWholeTree(Box& root) {
     for (int attempt = 0; attempt < 20 && !isLayingOut_ && NeedsLayout(root); ++attempt) {
       isLayingOut_ = true;
       for (int axis = 0; axis < 2; ++axis) {
@@ -168,8 +170,8 @@ void PlaceChildrenInLine(const Flow& flow, const Box& box, int mainAxis, int axi
     Layouter::ForEachArranged(box, [&](Box& child) { PlaceInCell(child, axis, span, OnAxis(flow.align, axis)); });
     return;
   }
-  // Flexible children start from their `size`, not from the size of their content. If a row is too long, its labels get
-  // narrower.
+  // The base length of a flexible child is its `size`, not the length of its content. If a row is too long, its labels
+  // get narrower.
   float textRatio = 1;
   const auto isText = [](const Box& child) { return child.size.x == 0 && child.Owner().Get<Label>(); };
   const auto getBaseLength = [&](Box& child) {
@@ -278,7 +280,7 @@ Box& Box::GetOrAdd(Object& object) {
 }
 
 void Box::OnCreated() {
-  // A parent that only groups widgets may have no Box yet.
+  // Objects between two widgets must also be widgets. So the parent gets a Box if it is inside of a widget.
   Object* parent = Owner().Parent();
   bool isParentInWidget = false;
   for (const Object* above = parent; above && !isParentInWidget; above = above->Parent())
@@ -323,17 +325,18 @@ const Box::Parts& Box::GetParts() const {
 
 void Box::MarkLayoutDirty() {
   // Marks this box, and all parents whose layout depends on this box.
-  Box* topmost = this;
+  Box* topmostDirtyBox = this;
   const auto markDirty = [&](Box& box) {
-    box.isDirty_ = true, box.isPreferredSizeValid_[0] = box.isPreferredSizeValid_[1] = false, topmost = &box;
+    box.isDirty_ = true, box.isPreferredSizeValid_[0] = box.isPreferredSizeValid_[1] = false, topmostDirtyBox = &box;
   };
   markDirty(*this);
-  for (Box* parent = Parent(); parent && parent->GetParts().flow && !topmost->ignoreLayout; parent = parent->Parent()) {
+  for (Box* parent = Parent(); parent && parent->GetParts().flow && !topmostDirtyBox->ignoreLayout;
+       parent = parent->Parent()) {
     markDirty(*parent);
     const bool hasFixedSize = parent->size.x > 0 && parent->size.y > 0;
     if (hasFixedSize) break;
   }
-  for (Box* box = topmost->Parent(); box && !box->hasDirtyDescendant_; box = box->Parent())
+  for (Box* box = topmostDirtyBox->Parent(); box && !box->hasDirtyDescendant_; box = box->Parent())
     box->hasDirtyDescendant_ = true;
 }
 
@@ -393,29 +396,29 @@ void Box::SetCornerOffsets(Vec2 lowerLeftOffset, Vec2 upperRightOffset) {
   MarkLayoutDirty();
 }
 
-void Box::LayOut() const {
+void Box::LayOutWholeTree() const {
   const Box* root = this;
   while (const Box* parent = root->Parent()) root = parent;
-  Layouter::LayOut(const_cast<Box&>(*root));
+  Layouter::LayOutWholeTree(const_cast<Box&>(*root));
 }
 
 const Rect& Box::Area() const {
-  LayOut();
+  LayOutWholeTree();
   return area_;
 }
 
 Rect Box::CanvasArea() const {
-  LayOut();
+  LayOutWholeTree();
   return Owner().WorldMatrix().TransformBounds(area_);
 }
 
 Vec2 Box::FromScreen(Vec2 pixel) const {
-  LayOut();
+  LayOutWholeTree();
   return Owner().WorldMatrix().Inverse().TransformPoint(Canvas::FromScreen(pixel));
 }
 
 Vec2 Box::ToScreen(Vec2 point) const {
-  LayOut();
+  LayOutWholeTree();
   return Canvas::ToScreen(Owner().WorldMatrix().TransformPoint(point));
 }
 

@@ -25,16 +25,16 @@ void SendStartStatistics(const BattleEntry& entry) {
   const std::string lastClearedStage = fmt::format("{}_{}", lastChapter, lastStage);
   const std::string playerLevel = std::to_string(UserDataManager::Level());
   const std::string stageNo = std::to_string(battle.stageNo);
-  const char* price = entry.currency == CurrencyType::Free     ? "Tuto"
-                      : entry.currency == CurrencyType::Energy ? "Energy"
-                      : entry.currency == CurrencyType::Ad     ? "AdsRV"
-                                                               : "Ticket";
+  const char* paymentName = entry.currency == CurrencyType::Free     ? "Tuto"
+                            : entry.currency == CurrencyType::Energy ? "Energy"
+                            : entry.currency == CurrencyType::Ad     ? "AdsRV"
+                                                                     : "Ticket";
   if (battle.stageType == StageType::Normal)
     Hooks::Get().SendStageLog(fmt::format("{}_{}", battle.chapterNo, battle.stageNo), Name(battle.stageType), "start");
   if (battle.stageType == StageType::Dungeon_InfinityTower)
-    NorvaneBigQ::SendEventLog("InfinityTowerGameStart", price, playerLevel, stageNo, lastClearedStage);
+    NorvaneBigQ::SendEventLog("InfinityTowerGameStart", paymentName, playerLevel, stageNo, lastClearedStage);
   if (battle.stageType == StageType::Dungeon_Rift)
-    NorvaneBigQ::SendEventLog("RiftGameStart", price, playerLevel, stageNo, lastClearedStage,
+    NorvaneBigQ::SendEventLog("RiftGameStart", paymentName, playerLevel, stageNo, lastClearedStage,
                               BigInteger(UserDataManager::UserRiftData.RiftPoint).ToString());
 }
 
@@ -45,7 +45,7 @@ void LogDungeonEntry(const BattleEntry& entry) {
     Analytics::LogDesignEvent(fmt::format("Dungeon:{}:{}", Name(type), entry.setup.stageNo));
 }
 
-// Pay opens a shop if the player can't pay.
+// Must be called only if the player can't pay. In this case, Pay takes nothing and opens a shop.
 void OpenShopForMissingCurrency(const BattleEntry& entry) { entry.Pay(); }
 }  // namespace
 

@@ -8,8 +8,8 @@
 
 #include "playerdata/rules/battle_entry.h"
 
-// Calls `onReady` if the player can pay for the entry. If the price is an advert, it plays first. If the player can't
-// pay, a small shop opens instead.
+// Calls `onReady` if the player can pay for the entry. If he pays by watching an advert, the advert plays first. If he
+// can't pay, a small shop opens instead.
 void PrepareEntry(const BattleEntry& entry, std::function<void()> onReady);
 
 // Loads the battle. The player pays when the battle has loaded.

@@ -14,10 +14,10 @@ void MoveIntoCanvas(Box& body) {
   body.Owner().SetScale(scaleAfterAnimation);
   const Rect area = body.CanvasArea();
   body.Owner().SetScale(scaleInAnimation);
-  // Returns how far a bubble must move to be on the screen. The bubble reaches from `min` to `max`.
-  const auto getOffset = [](float min, float max, float halfScreen) -> float {
-    if (min < -halfScreen) return -halfScreen - min;
-    if (max > halfScreen) return halfScreen - max;
+  // Returns how far a bubble must move to be on the screen. `min` and `max` are the positions of the bubble's edges.
+  const auto getOffset = [](float min, float max, float halfCanvasLength) -> float {
+    if (min < -halfCanvasLength) return -halfCanvasLength - min;
+    if (max > halfCanvasLength) return halfCanvasLength - max;
     return 0;
   };
   const Vec2 halfCanvas = Canvas::Size() / 2;
@@ -31,7 +31,7 @@ void UIPopup_CurrencyBubble::Initialize() {
 
 void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> owner, Vec2 position, bool isBelow) {
   owner_ = owner;
-  // If a tutorial has moved the owner in front of the popups, the bubble moves in front, too.
+  // A tutorial can move the explained widget (`owner`) in front of the popups. Then the bubble must be in front, too.
   const Box* ownerBox = owner ? Box::Find(*owner) : nullptr;
   const Canvas* ownerCanvas = ownerBox ? ownerBox->GetCanvas() : nullptr;
   const Canvas* bubbleCanvas = Box::GetOrAdd(Owner()).GetCanvas();

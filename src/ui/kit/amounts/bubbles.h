@@ -1,7 +1,7 @@
-// Speech bubbles that explain a widget, or list its contents. This widget is the bubble's owner. The next tap on the
-// screen closes the bubble. A bubble also closes when its owner is hidden or destroyed.
+// Speech bubbles that explain a widget, or list its contents. The explained widget is called the bubble's owner. The
+// next tap on the screen closes the bubble. A bubble also closes when its owner is hidden or destroyed.
 //
-// All positions are positions on the canvas, such as WorldPosition() of a widget.
+// All positions are canvas coordinates, like those that WorldPosition() returns.
 #pragma once
 
 #include "tables/table.h"
@@ -15,7 +15,7 @@ class UIPopup_CurrencyBubble : public IUIPopup {
   void Initialize() override;
 
  protected:
-  // Shows the bubble above or below `position`. If there isn't enough space above, the bubble is always below.
+  // Shows the bubble above `position`. If `isBelow` is true or there isn't enough space above, shows it below.
   void PlaceBubble(Handle<Object> owner, Vec2 position, bool isBelow = false);
   void Frame(float seconds) override;
 
@@ -49,5 +49,5 @@ class UIPopup_CurrencyBubbleList : public UIPopup<UIPopup_CurrencyBubbleList, UI
   WIDGET(Label, txt_Title)
 };
 
-// Opens a bubble above `picture` that explains the currency. Does nothing if there is no text for this currency.
+// Explains the currency in a bubble above `picture`. Does nothing if there is no text for this currency.
 void ShowCurrencyBubble(Object& owner, const Object& picture, CurrencyType type);

@@ -32,7 +32,7 @@ void UIBuyButton::ShowAdvert() {
   img_Advert->SetActive(true);
 }
 
-void UIBuyButton::ShowWaitUntil(int endTime) {
+void UIBuyButton::ShowCountdownTo(int endTime) {
   ShowOnly(*go_Wait);
   img_Clock->SetActive(true);
   txt_Time->Owner().SetActive(true);

@@ -10,12 +10,12 @@
 
 class UIBuyButton : public UIPart {
  public:
-  // Shows a price. If `type` is Free or `price` is 0, shows "free". If `regularPrice` is higher than `price`, it is
-  // shown beside the price, crossed out.
+  // Shows a price. If `type` is Free or `price` is 0, shows "free". If `regularPrice` is higher than `price`, also
+  // shows the regular price, crossed out.
   void ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& regularPrice = 0);
   void ShowStorePrice(std::string_view price);  // such as "$4.99"; if `price` is empty, shows "free"
   void ShowAdvert();
-  void ShowWaitUntil(int endTime);  // shows the time left until `endTime`, in seconds of the game clock
+  void ShowCountdownTo(int endTime);  // shows the time left until `endTime`, in seconds of the game clock
   void ShowSoldOut();
   void SetTitle(std::string_view title);  // shows a line above the price, or hides the line if `title` is empty
 

@@ -69,8 +69,8 @@ void UICost::Show(CurrencyType type, const BigInteger& needed) {
   KeepUpToDate(type, [this, type, needed] {
     const UserResourceData& resources = UserDataManager::UserResourceData;
     const BigInteger owned = resources.GetCurrency(type);
-    const bool isTooLarge = maxShown > 0 && owned > maxShown;
-    const std::string ownedText = isTooLarge ? std::to_string(maxShown) + "+" : GetMoneyString(owned, type);
+    const bool isAboveShownMaximum = maxShown > 0 && owned > maxShown;
+    const std::string ownedText = isAboveShownMaximum ? std::to_string(maxShown) + "+" : GetMoneyString(owned, type);
     SetContent(type, FormatText(pattern, ownedText, GetMoneyString(needed, type)),
                resources.CheckCurrencyBalance(type, needed));
   });
@@ -81,19 +81,19 @@ void UICost::ShowCards(int owned, int needed) {
   SetContent(CurrencyType::Hero, FormatText(pattern, owned, needed), owned >= needed);
 }
 
-void UICost::ShowEntries(StageType dungeon) {
+void UICost::ShowRemainingEntries(StageType dungeon) {
   const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
   KeepUpToDate(ticket, [this, dungeon, ticket] {
     const GameConfigManager& config = *GameConfigManager::Instance();
     const BigInteger tickets = UserDataManager::UserResourceData.GetCurrency(ticket);
-    const int adverts = UserDataManager::GetDungeonAdsCount(dungeon);
-    const bool hasTickets = tickets > 0, hasAdverts = adverts > 0;
+    const int remainingAdverts = UserDataManager::GetDungeonAdsCount(dungeon);
+    const bool hasTickets = tickets > 0, hasAdverts = remainingAdverts > 0;
     if (!hasTickets && hasAdverts)
-      SetContent(CurrencyType::Ad, FormatText(pattern, adverts, config.DungeonAdsRefillMaxCount), hasAdverts);
+      SetContent(CurrencyType::Ad, FormatText(pattern, remainingAdverts, config.DungeonAdsRefillMaxCount), hasAdverts);
     else
       SetContent(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
                  hasTickets);
-    // Without a ticket, the tower costs energy. So a tap on the price explains energy.
+    // The player can also enter the tower with energy. So if he has no tickets, a tap on the price explains energy.
     if (!hasTickets && dungeon == StageType::Dungeon_InfinityTower) explainedCurrency_ = CurrencyType::Energy;
   });
 }

@@ -26,8 +26,9 @@ class UICost : public UIPart {
  public:
   void Show(CurrencyType type, const BigInteger& needed);  // hides the price if `needed` is 0; shows "free" for Free
   void ShowCards(int owned, int needed);                   // shows a number of hero cards
-  // Shows the player's tickets for the dungeon. If he has none, shows how many adverts he can still watch today.
-  void ShowEntries(StageType dungeon);
+  // Shows how many tickets for the dungeon the player has. Without a ticket, he can watch an advert to enter. So if he
+  // has no tickets, shows how many adverts he can still watch today.
+  void ShowRemainingEntries(StageType dungeon);
   void ShowFree();
   void Hide();
   bool IsEnough() const { return isEnough_; }
@@ -39,7 +40,7 @@ class UICost : public UIPart {
   FIELDS(pattern, maxShown, enough, missing)
 
  private:
-  // Calls `showCost` now, and again whenever the player's amount of this currency changes.
+  // Calls `showCost` now, and again whenever the player's amount of the currency `type` changes.
   void KeepUpToDate(CurrencyType type, std::function<void()> showCost);
   void SetContent(CurrencyType currency, std::string_view text, bool isEnough);
   void UpdateButton();

@@ -30,15 +30,15 @@ std::string FormatWithCommas(const std::string& amount) {
 }
 }  // namespace
 
-std::string GetUnlockText(const TableProfileDecorateData* row) {
-  if (!row) return "";
-  const std::string text = TranslateIfLoaded("Desc_" + row->ProfileID);
-  switch (row->Condition01) {
+std::string GetUnlockText(const TableProfileDecorateData* decoration) {
+  if (!decoration) return "";
+  const std::string text = TranslateIfLoaded("Desc_" + decoration->ProfileID);
+  switch (decoration->Condition01) {
     case ProfileConditionType::Food:
-    case ProfileConditionType::Monster: return FormatText(text, FormatWithCommas(row->Condition02));
+    case ProfileConditionType::Monster: return FormatText(text, FormatWithCommas(decoration->Condition02));
     case ProfileConditionType::Rift:
-    case ProfileConditionType::InfinityTower: return FormatText(text, row->Condition02);
-    case ProfileConditionType::Hero: return FormatText(text, TranslateIfLoaded("Tier_" + row->Condition02));
+    case ProfileConditionType::InfinityTower: return FormatText(text, decoration->Condition02);
+    case ProfileConditionType::Hero: return FormatText(text, TranslateIfLoaded("Tier_" + decoration->Condition02));
     case ProfileConditionType::None:
     case ProfileConditionType::Pass: break;
   }
@@ -46,24 +46,24 @@ std::string GetUnlockText(const TableProfileDecorateData* row) {
 }
 
 namespace {
-// Return the hero or relic of a reward, or null. `value` is the id of the hero or relic.
-const CharacterData* FindRewardedHero(CurrencyType type, const BigInteger& value) {
+// Return the hero or relic with the id `value`, or null if `type` is another kind of reward.
+const CharacterData* FindRewardedHero(CurrencyType type, const BigInteger& heroId) {
   const bool isHero = type == CurrencyType::Hero || Function::IsHeroCard(type);
   const Table_Character* heroes = isHero ? Table_Character::Instance() : nullptr;
-  return heroes ? heroes->GetCharacterData(CharacterType(value.ToInt())) : nullptr;
+  return heroes ? heroes->GetCharacterData(CharacterType(heroId.ToInt())) : nullptr;
 }
-const TableRelicItemData* FindRewardedRelic(CurrencyType type, const BigInteger& value) {
+const TableRelicItemData* FindRewardedRelic(CurrencyType type, const BigInteger& relicId) {
   const bool isRelic = type == CurrencyType::Relic || Function::IsRelicCard(type);
   const Table_Relic* relics = isRelic ? Table_Relic::Instance() : nullptr;
-  return relics ? relics->GetRelicData(value.ToInt()) : nullptr;
+  return relics ? relics->GetRelicData(relicId.ToInt()) : nullptr;
 }
 }  // namespace
 
-std::string GetRewardPicture(CurrencyType type, const BigInteger& value) {
+std::string GetRewardPicture(CurrencyType type, const BigInteger& amountOrId) {
   constexpr int headPicture = -2;
-  if (const CharacterData* hero = FindRewardedHero(type, value))
+  if (const CharacterData* hero = FindRewardedHero(type, amountOrId))
     return SpriteManager::GetCharacterSprite(hero->CharacterType, headPicture);
-  if (const TableRelicItemData* relic = FindRewardedRelic(type, value))
+  if (const TableRelicItemData* relic = FindRewardedRelic(type, amountOrId))
     return SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID));
   return SpriteManager::GetSprite(type);
 }

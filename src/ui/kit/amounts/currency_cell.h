@@ -13,7 +13,8 @@
 // Returns a text that tells the player how to unlock a profile frame or name effect.
 std::string GetUnlockText(const struct TableProfileDecorateData* row);
 
-// Return the picture and the amount of a reward. `value` is the amount, or the id of a hero or relic.
+// Return the picture and the amount of a reward. For a hero or relic, `value` is its id. For other rewards, `value` is
+// the amount.
 std::string GetRewardPicture(CurrencyType type, const BigInteger& value);
 std::string GetRewardCountText(CurrencyType type, const BigInteger& value);
 
@@ -25,13 +26,14 @@ struct UICurrencyItemData {
 
 class UICurrency : public UIPart {
  public:
-  // Shows `data`, and updates the cell when the player's amount changes. If `data` is empty, the updates end.
+  // Shows `data`, and updates the cell when the player's amount of this currency changes. If `data` is empty, the cell
+  // is no longer updated.
   void UpdateData(std::optional<UICurrencyItemData> data);
   virtual void Refresh();
   virtual void Clear() { amountSubscription_.End(); }
 
-  // Shows a currency or item. `value` is the amount, the id of a hero or relic, or the index of a profile frame or name
-  // effect.
+  // Shows a currency or item. For a hero or relic, `value` is its id. For a profile frame or name effect, `value` is
+  // its index. For everything else, `value` is the amount.
   void SetCurrency(const UICurrencyItemData& data) { SetCurrency(data.CurrencyType, data.Count, data.CountText); }
   virtual void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText = {});
   virtual void OnClick_Currency();

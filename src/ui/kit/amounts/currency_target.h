@@ -1,5 +1,5 @@
-// An object to which the icons of received currencies fly. Without a CurrencyTarget, they fly to the counters at the
-// top of the screen.
+// An object to which the icons of received currencies fly. Without a CurrencyTarget, they fly to the top of the screen,
+// where the player's currencies are shown.
 //
 //   {"name": "img_Point", "Image": {...}, "CurrencyTarget": {"currency": "DailyQuestPoint"}}
 //

@@ -1,5 +1,5 @@
-// Components that change a shown value smoothly to a new value. All times are game seconds. A component disables itself
-// when it shows the new value.
+// Progress bars and numbers that change smoothly to a new value. All times are game seconds. A component disables
+// itself when it has reached the new value.
 #pragma once
 
 #include <functional>
@@ -11,15 +11,15 @@
 
 constexpr bool withoutAnimation = true, withAnimation = false;  // values for the parameter `isImmediate`
 
-// Fills an image up to a value. The gauge rises smoothly, but falls at once. A rise takes at most `lerpingTime`
-// seconds.
+// A progress bar. It rises smoothly, within at most `lerpingTime` seconds, but falls at once.
 class GaugeFillAnimation : public Component {
  public:
-  // `onValueShown` is called with each value that the gauge shows, and `onTargetReached` at the end of an animation.
+  // `onValueShown` is called with each value that the progress bar shows, and `onTargetReached` at the end of an
+  // animation.
   void Initialize(float value, float maxValue, std::function<void(float)> onValueShown = {},
                   std::function<void()> onTargetReached = {});
   void SetTarget(float target, bool isImmediate);
-  virtual void SetFillAmount(float ratio);  // fills the image at once; doesn't change the values below
+  virtual void SetFillAmount(float ratio);  // only changes the picture, not PrevFillAmount or TargetFillAmount
 
   float PrevFillAmount = 0;  // the shown value, in the units of the caller
   float TargetFillAmount = 0, MaxFillAmount = 0;
@@ -42,7 +42,7 @@ class GaugeFillAnimation : public Component {
   bool takesLerpingTime_ = false;  // whether the animation takes `lerpingTime`, because `speed` is too slow
 };
 
-// Moves a slider instead of filling an image. `lerpingTime` isn't used.
+// A progress bar that is a Slider, not an image. It ignores `lerpingTime`.
 class SliderFillAnimation : public GaugeFillAnimation {
  public:
   SliderFillAnimation() { isDurationLimited_ = false; }

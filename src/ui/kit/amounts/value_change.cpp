@@ -2,7 +2,7 @@
 
 COMPONENT(UIValueChange)
 
-// txt_Next has the larger font. So txt_Next shows the present value if there is no next value.
+// If there is no next value, txt_Next shows the present value, because txt_Next has the larger font.
 void UIValueChange::Show(std::string_view current, std::string_view next) {
   go_Next->SetActive(!next.empty());
   txt_Now->SetText(current);

@@ -17,4 +17,4 @@ class ChapterSkin : public Component {
   FIELDS(family)
 };
 
-void ApplyChapterSkins(const Object& scene, int chapter);  // updates all ChapterSkins below `scene`
+void ApplyChapterSkins(const Object& scene, int chapter);  // updates all ChapterSkins in `scene`

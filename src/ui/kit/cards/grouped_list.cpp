@@ -19,12 +19,12 @@ void UIGroupedList::Show(std::vector<Group> groups, ShowCell showCell) {
       lines_.push_back({groupIndex, firstCell, std::min(cellsPerLine, group.count - firstCell)});
   }
   Owner().Get<List>()->Show(
-      int(lines_.size()), [this](Object& row, int index) { ShowLine(row, lines_[size_t(index)]); },
+      int(lines_.size()), [this](Object& lineObject, int index) { ShowLine(lineObject, lines_[size_t(index)]); },
       [this](int index) { return lines_[size_t(index)].IsTitle() ? titleHeight : lineHeight; });
 }
 
-void UIGroupedList::ShowLine(Object& row, const Line& line) {
-  Object &title = *row.Find("Title"), &cells = *row.Find("Cells");
+void UIGroupedList::ShowLine(Object& lineObject, const Line& line) {
+  Object &title = *lineObject.Find("Title"), &cells = *lineObject.Find("Cells");
   title.SetActive(line.IsTitle());
   cells.SetActive(!line.IsTitle());
   if (line.IsTitle()) {

@@ -19,8 +19,8 @@ class UIGroupedList : public UIPart {
     Tier tier = Tier::Normal;  // only for title lines that have the colour of a tier
   };
   using ShowCell = std::function<void(Object& cell, int group, int index)>;
-  // Shows the groups. `showCell` fills a cell with the entry `index` of a group. If entries were added or removed, call
-  // Show again. The list then keeps its scroll position.
+  // Shows the groups. `showCell` is called for each cell that becomes visible, and must fill the cell. If the number of
+  // cells has changed, call Show again. The list keeps its scroll position.
   void Show(std::vector<Group> groups, ShowCell showCell);
   void Refresh() { Owner().Get<List>()->Refresh(); }
 

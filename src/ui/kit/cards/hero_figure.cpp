@@ -9,8 +9,8 @@ COMPONENT(UIItem_Character_SkeletonPosition)
 void ShowHero(Image& image, CharacterType hero, HeroFrame frame) {
   using AnimatedHero = UIItem_Character_SkeletonPosition;
   constexpr std::string_view objectName = "Skeleton";
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
-  const bool isAnimated = row && row->Tier == Tier::Legend;
+  const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(hero);
+  const bool isAnimated = heroData && heroData->Tier == Tier::Legend;
   AnimatedHero* animatedHero = image.Owner().Find<AnimatedHero>(objectName);
   if (animatedHero && !isAnimated) animatedHero->Owner().Destroy(), animatedHero = nullptr;
   if (!animatedHero && isAnimated) {
@@ -71,6 +71,6 @@ void UIItem_Character_SkeletonPosition::Frame(float seconds) {
   timeUntilWave_ -= seconds;
   if (timeUntilWave_ >= 0) return;
   PlayIdle2AndReturnToIdle1();
-  constexpr float longerThanWave = 30;  // seconds; SetActionTime sets the real time when the hero has waved
-  timeUntilWave_ = longerThanWave;
+  constexpr float secondsUntilNextWave = 30;  // seconds; SetActionTime sets the real time when the hero has waved
+  timeUntilWave_ = secondsUntilNextWave;
 }

@@ -1,5 +1,5 @@
-// Shows a hero's level, his number of stars, and a gauge with the player's cards for the next star. The widget is
-// hidden if the player doesn't own the hero.
+// Shows a hero's level and stars. A progress bar shows how many of the cards for the next star the player has. The
+// widget is hidden if the player doesn't own the hero.
 #pragma once
 
 #include "foundation/ids/character_type.h"

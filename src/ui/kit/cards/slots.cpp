@@ -29,8 +29,8 @@ constexpr bool visible = true, hidden = false;
 // ---- all slots ----
 
 void UIItem_Slot::Init(const SlotParts& parts, TapCallback onclick) {
-  SlotParts& allowedParts = *this;
-  allowedParts = parts;
+  SlotParts& shownParts = *this;
+  shownParts = parts;
   onClickCallback_ = std::move(onclick);
   txt_Count->Owner().SetActive(false);
   Refresh();
@@ -88,13 +88,13 @@ void UIItem_Slot_Hero::Initialize(::CharacterType characterType, const SlotParts
   SetEffect(hidden);
   Init(parts, std::move(onclick));
   Clear();
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(characterType);
-  if (!row) return;
+  const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(characterType);
+  if (!heroData) return;
   heroSubscription_ = PlayerDataChanged(PlayerTopic::Heroes).Listen([this] { isDirty_ = true; });
   if (!ActiveUpgradeNoti) return;
   const auto refresh = [this] { RefreshUpgradeNoti(); };
   goldSubscription_ = UserResourceManager::OnRefreshResource(::CurrencyType::Gold).Listen(refresh);
-  stoneSubscription_ = UserResourceManager::OnRefreshResource(Function::GetStoneType(row->Type)).Listen(refresh);
+  stoneSubscription_ = UserResourceManager::OnRefreshResource(Function::GetStoneType(heroData->Type)).Listen(refresh);
 }
 
 void UIItem_Slot_Hero::Clear() {
@@ -110,8 +110,8 @@ void UIItem_Slot_Hero::SetEffect(bool isVisible) {
 }
 
 void UIItem_Slot_Hero::SetLevel(int level) {
-  const bool showsNotOwned = level < 1 && ActiveNewLevel, isLevelVisible = !showsNotOwned;
-  go_LevelNew->SetActive(showsNotOwned);
+  const bool showsNewLabel = level < 1 && ActiveNewLevel, isLevelVisible = !showsNewLabel;
+  go_LevelNew->SetActive(showsNewLabel);
   if (isLevelVisible) UIItem_Slot::SetLevel(level);
   SetLevel(isLevelVisible);
 }
@@ -236,9 +236,9 @@ void UIItem_Slot_Hero_Currency::Frame(float seconds) {
   timeUntilSoulStone_ -= seconds;
   if (timeUntilSoulStone_ >= 0) return;
   willBecomeSoulStone_ = false;
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
-  if (!row) return;
-  const ::CurrencyType soulStone = Function::GetHeroPice(row->Tier);
+  const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(CharacterType);
+  if (!heroData) return;
+  const ::CurrencyType soulStone = Function::GetHeroPice(heroData->Tier);
   constexpr bool isNew = false;
   Initialize(soulStone, isNew);
   go_ChangeStone->SetActive(true);
@@ -252,7 +252,8 @@ namespace {
 std::string GetRelicPicture(const TableRelicItemData& row) { return fmt::format("Relic_{}", row.RealID); }
 }  // namespace
 
-// `relic` and the table contain the total experience. The text shows only the experience since the last level.
+// `relic` and the table count all experience since level 1. The text counts only the experience since the relic's
+// present level.
 RelicProgress::RelicProgress(const UserRelicInfo& relic) {
   const Table_Relic& table = *Table_Relic::Instance();
   const TableRelicUpgradeData* nextLevel = table.GetRelicUpgradeData(relic.Tier, relic.Lv);

@@ -32,8 +32,8 @@ struct SlotParts {
   bool ActiveNewLevel = false;     // a text if the player doesn't own the hero
 };
 
-// Returns the parts for a hero or relic that the player owns. If `showsDeckIcon` is true, heroes and relics in the deck
-// have an icon.
+// Returns the usual SlotParts for a hero or relic that the player owns. If `showsDeckIcon` is true, an icon marks the
+// heroes and relics in the current deck.
 constexpr SlotParts GetPartsOfOwnedSlot(bool showsDeckIcon) {
   return {.ActiveEquiped = showsDeckIcon,
           .ActiveNoti = true,
@@ -70,7 +70,7 @@ class UIItem_Slot : public UIPart, public SlotParts {
   void Init(const SlotParts& parts, TapCallback onclick);
   void SetTier(Tier tier);                    // shows the icon and the frame of the tier
   void SetEffect(bool isVisible, Tier tier);  // shows or hides a glowing frame with particles
-  void SetBottom();                           // shows or hides the background behind the stars and the gauge
+  void SetBottom();                           // shows or hides the background behind the stars and the progress bar
   virtual void OnClick_Slot();
 
   WIDGET(Object, go_Available)  // contains everything that isn't visible in an empty slot
@@ -106,7 +106,8 @@ class UIItem_Slot_Hero : public UIItem_Slot {
 
   void Initialize(::CharacterType characterType, const SlotParts& parts, TapCallback onclick = {});
   void Refresh() override;
-  // Ends the automatic updates of the slot. Must be called for heroes of other players.
+  // Stops updating the slot when the player's own heroes change. Must be called if the slot shows a hero of another
+  // player.
   void Clear();
   virtual void SetEffect(bool isVisible);
 
@@ -127,7 +128,7 @@ class UIItem_Slot_Hero : public UIItem_Slot {
   bool isDirty_ = false;
 };
 
-// A slot that shows a hero or a currency. SetChange replaces the hero by a soul stone after a moment.
+// A slot that shows a hero or a currency. SetChange replaces the hero with a soul stone after a delay.
 class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
  public:
   ::CurrencyType CurrencyType = ::CurrencyType::None;  // None: the slot shows a hero
@@ -159,7 +160,7 @@ struct RelicProgress {
 
 class UIItem_Slot_Relic : public UIItem_Slot {
  public:
-  int RelicID = 0;           // below 1: the slot is empty
+  int RelicID = 0;           // 0 or less: the slot is empty
   bool IsTableData = false;  // true: RelicID is an id of the relic table; false: the key of an owned relic
   ::Tier Tier{};
 

@@ -19,6 +19,6 @@ class TierSkin : public Component {
   FIELDS(family, colors)
 };
 
-void ApplyTierSkins(const Object& screen, Tier tier);  // updates all TierSkins below `screen`
+void ApplyTierSkins(const Object& screen, Tier tier);  // updates all TierSkins in `screen`
 
 Tier GetHeroTier(CharacterType hero);  // Normal for an unknown hero

@@ -1,6 +1,5 @@
-// A chest with rewards at a gauge. While the gauge is below the chest, the chest is closed (go_Closed). When the gauge
-// has reached the chest, the player can claim the rewards (go_Noti). After that, the chest is open (go_Opened). A tap
-// claims the rewards. If the player can't claim them now, a tap only shows the rewards in a bubble.
+// A reward chest beside a progress bar. When the progress bar reaches the chest, a badge appears, and the player can
+// claim the rewards with a tap. Before and after that, a tap only shows the rewards in a bubble.
 #pragma once
 
 #include <functional>

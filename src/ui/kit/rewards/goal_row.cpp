@@ -25,10 +25,10 @@ void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isN
   img_Goal->SetPicture(goal.picture);
   txt_Title->SetText(goal.title);
   txt_Level->SetText(goal.step);
-  go_Clear->SetActive(goal.isDone);
+  go_Clear->SetActive(goal.isClaimed);
   go_Claim->SetActive(goal.IsReached());
-  go_Available->SetActive(!goal.isDone && !goal.IsReached());
-  gauge->Owner().SetActive(!goal.isDone);
+  go_Available->SetActive(!goal.isClaimed && !goal.IsReached());
+  gauge->Owner().SetActive(!goal.isClaimed);
   gauge->gauge->SetPicture(goal.IsReached() ? "ui/gauge-gold" : "ui/gauge-experience");
   const float ratio = NormalizeBigInteger(goal.count, goal.needed);
   if (isNextStep) {
@@ -69,7 +69,7 @@ void UIGoalList::Show(std::vector<int> ids, GetGoal getGoal, Claim claim) {
   claim_ = std::move(claim);
   const auto getSortPosition = [this](int id) {
     const Goal goal = getGoal_(id);
-    return goal.IsReached() ? 0 : goal.isDone ? 2 : 1;
+    return goal.IsReached() ? 0 : goal.isClaimed ? 2 : 1;
   };
   std::ranges::stable_sort(ids_, {}, getSortPosition);
   Owner().Get<List>()->Show(int(ids_.size()), [this](Object& row, int index) { ShowRow(row, index); });

@@ -20,16 +20,17 @@
 struct Goal {
   std::string picture, title;
   BigInteger count, needed;
-  std::string step;     // text of the present step, such as "(3/8)", if the goal has several steps
-  Rewards rewards;      // only the first reward is shown
-  bool isDone = false;  // whether the last step was claimed
-  bool IsReached() const { return !isDone && count >= needed; }
+  std::string step;        // text of the present step, such as "(3/8)", if the goal has several steps
+  Rewards rewards;         // only the first reward is shown
+  bool isClaimed = false;  // whether the last step was claimed
+  bool IsReached() const { return !isClaimed && count >= needed; }
 };
 
 class UIGoalRow : public UIPart {
  public:
-  // `claim` is called when the player taps the reward. Its parameter is the position of the reward on the canvas. If
-  // `isNextStep` is true, the gauge rises from 0.
+  // `claim` is called when the player taps the reward. Its parameter is the position of the reward on the canvas.
+  // `isNextStep` is true if the player has just claimed the previous step of this goal. The progress bar then rises
+  // from 0.
   void Show(const Goal& goal, std::function<void(Vec2 position)> claim, bool isNextStep = false);
 
  protected:
@@ -57,8 +58,8 @@ class UIGoalRow : public UIPart {
 class UIGoalList : public Component {
  public:
   using GetGoal = std::function<Goal(int id)>;
-  // Claims the reward of a goal. Returns false if that fails. Must call `onConfirmed` when the player closes the reward
-  // popup.
+  // A function that claims the reward of the goal `id`, and returns false if that fails. It must call `onConfirmed`
+  // when the player closes the popup with the reward.
   using Claim = std::function<bool(int id, Vec2 position, std::function<void()> onConfirmed)>;
   void Show(std::vector<int> ids, GetGoal getGoal, Claim claim);
   void Refresh();  // does nothing while the popup that shows a claimed reward is open
@@ -71,5 +72,5 @@ class UIGoalList : public Component {
   GetGoal getGoal_;
   Claim claim_;
   int claimedId_ = none;   // the goal whose reward popup is open
-  int nextStepId_ = none;  // the goal whose gauge rises from 0 at the next Refresh
+  int nextStepId_ = none;  // the goal whose progress bar rises from 0 at the next Refresh
 };

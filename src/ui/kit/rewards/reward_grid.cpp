@@ -25,7 +25,7 @@ bool ShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyType>
   if (const auto stone = std::ranges::find_if(types, Function::IsStone); stone != types.end())
     icons = "<sprite=" + SpriteManager::GetSprite(*stone) + ">";
   if (std::ranges::any_of(types, Function::IsIngredient)) icons += "<sprite=icon/Ingredient>";
-  button.Find<Label>("Gains")->SetText("<size=66>" + icons + "</size> x2");
+  button.Find<Label>("RewardRow")->SetText("<size=66>" + icons + "</size> x2");
   return !icons.empty();
 }
 
@@ -74,12 +74,12 @@ struct CellOrder {
   // clang-format on
 };
 
-// Replaces heroes by soul stones if they are already fully awake.
+// Copies of a hero that is already fully awakened have no use. They are replaced with soul stones.
 RewardLists ReplaceSpareHeroes(RewardLists rewards) {
   std::map<CurrencyType, int> soulStones;
-  for (auto& [type, entries] : rewards) {
+  for (auto& [type, idsOrAmounts] : rewards) {
     if (!Function::IsHero(type)) continue;
-    std::erase_if(entries, [&](const BigInteger& id) {
+    std::erase_if(idsOrAmounts, [&](const BigInteger& id) {
       const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(id.ToInt()));
       const bool isSpare = hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType);
       if (isSpare) ++soulStones[Function::GetHeroPice(hero->Tier)];
@@ -151,11 +151,11 @@ void UIItem_RewardGrid::MakeRows(int neededCells) {
   if (neededCells > 0 && !sizes.empty()) cellScale_ = sizes[std::min(size_t(neededCells), sizes.size()) - 1];
   const int maxCellsPerRow = std::max(1, columns);
   const int rowCount = (neededCells + maxCellsPerRow - 1) / maxCellsPerRow;  // rounded up
-  for (int row = 0; row < rowCount; ++row) {
+  for (int rowIndex = 0; rowIndex < rowCount; ++rowIndex) {
     Object& rowObject = content->Owner().AddChild("Row");
     rowObject.Add<Row>([this](Row& flow) { flow.spacing = spacing; });
     Box::Find(rowObject)->SetAnchor({});
-    const bool hasExtraCell = row < neededCells % rowCount;
+    const bool hasExtraCell = rowIndex < neededCells % rowCount;
     const int cellsInRow = neededCells / rowCount + (hasExtraCell ? 1 : 0);
     rowOfCell_.insert(rowOfCell_.end(), size_t(cellsInRow), &rowObject);
   }
@@ -171,13 +171,13 @@ float UIItem_RewardGrid::GetNeededWidth() const {
 
 // Adds cells for heroes or relics. If `areMerged` is true, copies of the same hero or relic share one cell.
 template <class Slot, class InitializeSlot>
-void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& entries, bool areMerged, const std::string& layout,
+void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, bool areMerged, const std::string& layout,
                                      InitializeSlot initializeSlot) {
-  for (const auto& [item, count] : CountItems(entries)) {
+  for (const auto& [itemId, count] : CountItems(itemIds)) {
     const int neededCells = areMerged ? 1 : count;
     for (int i = 0; i < neededCells; ++i) {
       Slot& slot = GetOrAddComponent<Slot>(AddCell(layout));
-      initializeSlot(slot, item);
+      initializeSlot(slot, itemId);
       if (areMerged) slot.SetTextCount(count);
     }
   }

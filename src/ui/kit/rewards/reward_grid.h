@@ -9,7 +9,8 @@
 // stone (see resource_manager.h).
 //
 // Usually the player has already received the rewards. If not, the popup must call OnReward to give them to the player.
-// When the player confirms the popup, it must call OnRewardEffect. Then the icons of the rewards fly to their counters.
+// When the player confirms the popup, it must call OnRewardEffect. Then the icons of the rewards fly to the top of the
+// screen, where the player's currencies are shown.
 #pragma once
 
 #include "playerdata/owned/resource_manager.h"
@@ -19,13 +20,15 @@
 
 class UIItem_Currency_RewardReceive;
 
-// Shows on the button which of the rewards in `types` can be doubled. Returns false if no reward can be doubled.
+// Shows icons on the button for those rewards in `types` that can be doubled. Returns false if no reward can be
+// doubled.
 bool ShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyType>& types);
 
 class UIItem_RewardGrid : public UIPart {
  public:
-  // Removes all rewards from the grid. `eventName` is the name of the new rewards in the logs. `mergesHeroes` and
-  // `mergesRelics` let copies of the same hero or relic share one cell, such as "x3".
+  // Removes all rewards from the grid. `eventName` is written to the logs as the reason for the new rewards.
+  // `mergesHeroes` and `mergesRelics` let copies of the same hero or relic share one cell, which shows their number,
+  // such as "x3".
   void Initialize(std::string eventName, bool mergesHeroes, bool mergesRelics);
   void AddCurrency(CurrencyType type, BigInteger value) { rewards_[type].push_back(std::move(value)); }
   void AddCurrency(CurrencyType type, const std::vector<BigInteger>& values);
@@ -33,17 +36,18 @@ class UIItem_RewardGrid : public UIPart {
   static bool HasCell(CurrencyType type);  // whether the grid can show this currency
   float Show();                            // makes the cells, and returns the seconds until the last cell appears
 
-  void OnReward();                   // gives the rewards to the player, but the counters don't show them yet
-  void OnRewardEffect();             // lets the icons of the rewards fly to their counters
+  void OnReward();                   // gives the rewards to the player, but the shown currencies don't rise yet
+  void OnRewardEffect();             // lets the icons of the rewards fly to the shown currencies, which then rise
   void SetIngredientDoubleReward();  // gives ingredients and hero stones to the player again, but only once
 
   // settings
   float startDelay = 0.3f, tweenDelay = 0.1f;  // seconds before the first cell appears, and between two cells
   int columns = 4;
   Vec2 spacing{20, 20};
-  // The scale of the cells in a grid with one cell, with two cells, and so on. The last value is also for larger grids.
+  // The scale of the cells. The first value is used if the grid has one cell, the second if it has two cells, and so
+  // on. Larger grids use the last value.
   std::vector<float> sizes;
-  float maxHeight = 900;  // in units; if the rows need more, the player can scroll
+  float maxHeight = 900;  // if the rows need more space, the player can scroll
   std::string go_TweenScale = "layouts/cells/reward-pop", template_Hero = "layouts/cells/hero-slot",
               template_Relic = "layouts/cells/relic-slot", template_Currency = "layouts/cells/reward-currency";
   FIELDS(startDelay, tweenDelay, columns, spacing, sizes, maxHeight, go_TweenScale, template_Hero, template_Relic,
@@ -65,7 +69,7 @@ class UIItem_RewardGrid : public UIPart {
   std::string eventName_;
   bool mergesHeroes_ = false, mergesRelics_ = false, isDoubled_ = false;
   RewardLists rewards_;
-  DelayedRewards delayedRewards_;  // rewards that the counters don't show before OnRewardEffect
+  DelayedRewards delayedRewards_;  // rewards that the shown currencies don't include before OnRewardEffect
   OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> cells_;
   std::vector<Object*> rowOfCell_;
   int cellCount_ = 0;
@@ -73,7 +77,7 @@ class UIItem_RewardGrid : public UIPart {
   float layoutWidth_ = -1;  // the width in the layout; 0: the grid is as wide as its rows; -1: not read yet
 };
 
-// Starts all delayed tweens below `object` now. Returns false if all tweens had already ended.
+// Starts all delayed tweens of `object` and its children now. Returns false if all tweens had already ended.
 bool SkipDelays(Object& object);
 
 // A cell for a currency. It can count up to the amount, and show that the amount was doubled.

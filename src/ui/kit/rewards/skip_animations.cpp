@@ -5,8 +5,8 @@
 #include "ui/kit/rewards/reward_grid.h"
 
 void SkipAnimations(Object& root) {
-  constexpr int successiveClips = 2;  // the end of a clip can show an object with another clip
-  for (int i = 0; i < successiveClips; ++i)
+  constexpr int successiveClipCount = 2;  // the end of a clip can show an object with another clip
+  for (int i = 0; i < successiveClipCount; ++i)
     for (ClipPlayer* player : root.GetAllInTree<ClipPlayer>())
       if (const Clip* clip = player->GetCurrentClip(); clip && player->IsPlaying() && !clip->loop)
         player->JumpTo(clip->length);

@@ -18,7 +18,8 @@ void OpenLogin(IUIPopup& popup);
 // The popup for signing in. `callback` is called with the LoginType of the chosen service, or with 4 for a guest.
 class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
  public:
-  // At the first start of the game, `popupType` is 0, and the player must choose. Later, `popupType` is 1.
+  // At the first start of the game, `popupType` is 0, and the player can't close the popup without a choice. Later,
+  // `popupType` is 1.
   void OnEnter(int popupType = 1, std::function<void(int)> callback = {});
   bool EnableBackButton() override { return popupType_ != 0; }
 

@@ -69,11 +69,11 @@ Routine UIPopup_GameData::Save() {
   UpdateUI();
 }
 
-// Offers the player the newer save of the file and the server. He can load this save, or keep his present game.
+// There may be a save in a file and another on the server. The player can load the newer one, or keep his present game.
 Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   LoadedSave newestSave = cloud.LoadData();
-  // Without a userkey, ApplySave keeps the present account, even if the save is from another account.
+  // The loaded save may be from another account. If the save has no userkey, ApplySave keeps the present account.
   if (PlatformLoginManager::GetLinkedAccount() && newestSave.save) newestSave.save->userkey.clear();
   if (PlatformLoginManager::HasAccounts()) {
     if (!Network::RequireConnection()) co_return;

@@ -1,5 +1,5 @@
-// The popup in which the player saves and loads his game himself. The game is saved to a file on this computer. If
-// there is a server for saves, the game is also saved there.
+// The popup with the buttons "save" and "load". The game is saved to a file on this device, and also to the server for
+// saves if there is one.
 #pragma once
 
 #include "ui/frame/popup.h"

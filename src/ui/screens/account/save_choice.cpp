@@ -41,25 +41,26 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
   serverDataInfo->Set(choice_.otherSave);
   Keep->SetKey(hasLocalSave ? "Desc_KeepThis" : "Button_NewDiner");
   if (!hasLocalSave) Speech->SetKey("Desc_DataLoad");
-  const int localTime = hasLocalSave ? localSave->GetTimestamp() : 0, otherTime = choice_.otherSave.GetTimestamp();
-  go_Newest[localIndex].SetActive(hasLocalSave && localTime > otherTime);
-  go_Newest[otherIndex].SetActive(hasLocalSave && localTime < otherTime);
+  const int localSaveTime = hasLocalSave ? localSave->GetTimestamp() : 0,
+            otherSaveTime = choice_.otherSave.GetTimestamp();
+  go_Newest[localIndex].SetActive(hasLocalSave && localSaveTime > otherSaveTime);
+  go_Newest[otherIndex].SetActive(hasLocalSave && localSaveTime < otherSaveTime);
 }
 
 void SaveChoicePopup::OnSelectLocal() {
-  const UserDataServer& other = choice_.otherSave;
+  const UserDataServer& otherSave = choice_.otherSave;
   if (choice_.localSave)
     ConfirmChoice(localIndex, FormatText(Translate("Desc_DataKeepConfirm"), choice_.localSave->name,
-                                         choice_.localSave->lv, other.name, other.lv));
+                                         choice_.localSave->lv, otherSave.name, otherSave.lv));
   else
-    ConfirmChoice(localIndex, FormatText(Translate("Desc_DataNewGameConfirm"), other.name, other.lv));
+    ConfirmChoice(localIndex, FormatText(Translate("Desc_DataNewGameConfirm"), otherSave.name, otherSave.lv));
 }
 
 void SaveChoicePopup::OnSelectServer() {
-  const UserDataServer& other = choice_.otherSave;
+  const UserDataServer& otherSave = choice_.otherSave;
   const bool deletesLocalSave = choice_.localSave.has_value();
   if (!deletesLocalSave) return choice_.onChosen(otherIndex);
-  ConfirmChoice(otherIndex, FormatText(Translate("Desc_DataSelectConfirm"), other.name, other.lv,
+  ConfirmChoice(otherIndex, FormatText(Translate("Desc_DataSelectConfirm"), otherSave.name, otherSave.lv,
                                        choice_.localSave->name, choice_.localSave->lv));
 }
 

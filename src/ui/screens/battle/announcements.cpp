@@ -52,8 +52,8 @@ void UIPopup_StageAlarm_HeroUpgrade::SetNextHero() {
   const CharacterType hero = waitingHeroes_.front();
   waitingHeroes_.pop_front();
   for (FigureImage* image : img_Heros) image->SetFigure(SpriteManager::GetCharacterSprite(hero, maxStep));
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
-  const std::string name = row ? row->Name() : "";
+  const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(hero);
+  const std::string name = heroData ? heroData->Name() : "";
   const size_t lastSpace = name.rfind(' ');
   const bool needsTwoLines = lastSpace != std::string::npos;  // for example "Ice Mage"
   txt_Name_01->SetText(needsTwoLines ? name.substr(0, lastSpace) : "");

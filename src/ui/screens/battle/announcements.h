@@ -60,7 +60,7 @@ class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpg
   std::deque<CharacterType> waitingHeroes_;
 };
 
-// Offers the player a faster battle if he watches an advert. The caller must pause the battle before it opens this
+// Offers to speed up the battle if the player watches an advert. The caller must pause the battle before it opens this
 // popup. When the popup closes, the battle continues.
 class UIPopup_SpeedUp : public UIPopup<UIPopup_SpeedUp> {
  public:

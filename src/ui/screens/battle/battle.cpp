@@ -53,13 +53,13 @@ void UIInGame_HpController::OnEnter() {
 void UIInGame_HpController::OnChangeHp(float hp, float maxHp, float shield) {
   constexpr float dangerRatio = 0.3f;  // if the wall has less than this ratio of its health, the player is warned
   if (shield < 1) shield = 0;          // would be shown as "+0"
-  const float total = maxHp + shield;
-  if (total <= 0) return;
+  const float maxHpWithShield = maxHp + shield;
+  if (maxHpWithShield <= 0) return;
   SetDanger(hp < dangerRatio * maxHp);
   const bool isPaused = GetWorld().time.scale <= 0;
-  gaugeAnimation->SetTarget(hp / total, isPaused ? withoutAnimation : withAnimation);
+  gaugeAnimation->SetTarget(hp / maxHpWithShield, isPaused ? withoutAnimation : withAnimation);
   if (shield > 0) {
-    gaugeAnimation_Shield->SetTarget((hp + shield) / total, withAnimation);
+    gaugeAnimation_Shield->SetTarget((hp + shield) / maxHpWithShield, withAnimation);
     gaugeText->SetText(FormatText("{0}<color=#0898E2>(+{2})</color>/{1}", int(hp), int(maxHp), int(shield)));
   } else {
     gaugeAnimation_Shield->SetTarget(0, withoutAnimation);
@@ -94,7 +94,7 @@ void UIInGame_ExpController::OnChangeExp(float exp, float neededExp) {
   const float ratio = neededExp > 0 ? std::min(exp / neededExp, 1.f) : 1;
   const float previousRatio = gaugeAnimation->TargetFillAmount;
   const bool isNewLevel = ratio < previousRatio, isFull = ratio >= 1;
-  if (isNewLevel) gaugeAnimation->SetTarget(0, withoutAnimation);  // so that the gauge rises from 0 again
+  if (isNewLevel) gaugeAnimation->SetTarget(0, withoutAnimation);  // so that the progress bar rises from 0 again
   gaugeAnimation->SetTarget(ratio, isFull ? withoutAnimation : withAnimation);
 }
 
@@ -134,11 +134,11 @@ void UIInGame_NormalController::OnEnter() {
   const bool isIngredientDungeon = Stage().Setup.stageType == StageType::Dungeon_Ingredient;
   img_Horde->SetPicture(SpriteManager::GetPortraitSprite(isIngredientDungeon ? MonsterType::Dungeon_GoblinChef
                                                                              : MonsterType::Normal_Slime_Green));
-  InGameDelegateController& values = *Stage().Delegate;
-  ListenTo(values.KillCountInfoChange, [this](int killed) { OnChangeKillCount(killed); });
-  ListenTo(values.RushHourInfoChange,
+  InGameDelegateController& battleValues = *Stage().Delegate;
+  ListenTo(battleValues.KillCountInfoChange, [this](int killed) { OnChangeKillCount(killed); });
+  ListenTo(battleValues.RushHourInfoChange,
            [this](float secondsLeft, float duration) { OnChangeRushHour(secondsLeft, duration); });
-  ListenTo(values.BoxTimerInfoChange, [this](float secondsLeft) { OnChangeBoxTimer(secondsLeft); });
+  ListenTo(battleValues.BoxTimerInfoChange, [this](float secondsLeft) { OnChangeBoxTimer(secondsLeft); });
   go_BoxTimer->SetActive(false);
   go_RushBox->SetActive(false);
 }
@@ -156,7 +156,7 @@ void UIInGame_NormalController::OnChangeRushHour(float secondsLeft, float durati
 }
 
 void UIInGame_NormalController::OnChangeBoxTimer(float secondsLeft) {
-  // During a rush hour, go_RushBox is visible instead of go_BoxTimer.
+  // go_RushBox is a child of go_RushHour. So during a rush hour, it replaces go_BoxTimer.
   const bool isBoxExpected = secondsLeft > 0, isRushHour = go_RushHour->IsActive();
   go_RushBox->SetActive(isBoxExpected);
   go_BoxTimer->SetActive(isBoxExpected && !isRushHour);
@@ -233,7 +233,7 @@ void UIInGame::OnExit() {
   for (IUIController* controller : controllers_) controller->OnExit();
 }
 
-// Shows or hides the parts of the screen. In boss fights, the health of the bosses replaces the kill counter.
+// Shows or hides the parts of the screen. In boss fights, the health of the bosses replaces the number of monsters.
 void UIInGame::Refresh() {
   const StageType type = InGameStage::Instance()->Setup.stageType;
   const bool isBossDungeon = type == StageType::Dungeon_Stone || type == StageType::Dungeon_Gold;
@@ -245,7 +245,7 @@ void UIInGame::Refresh() {
   go_Clock->SetActive(!isClockStopped_);
   go_Line->SetActive(!isClockStopped_);
   go_Head->SetActive(!isClockStopped_ || !showsBosses);
-  // When the battle is over, an animation needs the space of the left tab.
+  // When the battle is over, the buttons on the left are hidden to make room for an animation.
   go_leftTab->SetActive(!isBossDungeon && !isOver);
   UIInGame_HpController::Instance()->Owner().SetActive(isWallAttacked);
 }

@@ -2,7 +2,7 @@
 // the battle are in src/battle.
 //
 // Each part of the screen has a controller, for example UIInGame_TimeController for the clock. The controller is a
-// component in the layout, and updates the widgets below its object. It listens to the values of the battle from
+// component in the layout, and updates the widgets in its object. It listens to the values of the battle from
 // OnEnter to OnExit.
 #pragma once
 
@@ -43,7 +43,7 @@ class UIInGame_HpController : public UIBattleController<UIInGame_HpController> {
   WIDGET(Label, gaugeText)
 };
 
-// Shows the player's level in this battle, and a gauge with the experience for the next level.
+// Shows the player's level in this battle, and a progress bar with the experience for the next level.
 class UIInGame_ExpController : public UIBattleController<UIInGame_ExpController> {
  public:
   void Initialize() override;
@@ -112,7 +112,7 @@ class UIInGame_PortraitController : public UIController<UIInGame_PortraitControl
   WIDGET(Image, img_Portrait)
 };
 
-// Shows the reward that the player has earned in this battle so far.
+// Shows the main reward of this battle, such as gold, and how much of it the player has already earned.
 class UIController_Status : public UIBattleController<UIController_Status> {
  public:
   void OnEnter() override;

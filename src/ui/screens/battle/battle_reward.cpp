@@ -16,12 +16,12 @@ std::string GetGoldText(const BigInteger& gold) {
 
 // Returns the value of a skill, such as "30". Above level 1, also returns the previous value: "15 → 30".
 static std::string GetSkillValueText(const LevelUpDataInfo& skill) {
-  const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(skill.Skill);
-  if (!row) return "0";
-  const std::string value = FormatText("{0}", row->GetValue(skill.Level));
+  const PassiveSkillData* skillData = Table_Skill::Instance()->GetPassiveSkillData(skill.Skill);
+  if (!skillData) return "0";
+  const std::string value = FormatText("{0}", skillData->GetValue(skill.Level));
   const bool hasLevels = skill.Skill != PassiveSkillType::Passive_HPRecovery;
   if (!hasLevels || skill.Level <= 1) return value;
-  return FormatText("{0}\u00a0→\u00a0{1}", row->GetValue(skill.Level - 1), value);  // \u00a0: non-breaking space
+  return FormatText("{0}\u00a0→\u00a0{1}", skillData->GetValue(skill.Level - 1), value);  // \u00a0: non-breaking space
 }
 
 void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {

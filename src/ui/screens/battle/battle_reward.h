@@ -10,7 +10,7 @@ class UIBattleReward : public UIPart {
   virtual void SetItem(const ::LevelUpDataInfo& info);
   ::LevelUpDataInfo LevelUpDataInfo;  // the shown reward
 
-  // The beginning of the names of the background pictures. The names end with hero, skill, ult or gold.
+  // The prefix of the background pictures. The type of the reward is added to it, such as "ui/tile-hero".
   std::string background = "ui/tile-";
   FIELDS(background)
 

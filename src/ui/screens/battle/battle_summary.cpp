@@ -95,8 +95,8 @@ void UIPopup_Item_DamageMeter::Set(bool isImmediate) {
 void UIPopup_Item_DamageMeter_Item::Set(CharacterType characterType, float totalDamage, float startDelay,
                                         bool isImmediate) {
   img_Character->SetPicture(SpriteManager::GetCharacterSprite(characterType, int(HeroFrame::Head)));
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(characterType);
-  txt_CharacterName->SetText(row ? row->Name() : "");
+  const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(characterType);
+  txt_CharacterName->SetText(heroData ? heroData->Name() : "");
   const float heroDamage = InGameStage::Instance()->Board->GetCharacterDamage(characterType);
   ratio_ = totalDamage > 0 ? heroDamage / totalDamage : 0;
   secondsUntilStart_ = startDelay;

@@ -29,8 +29,8 @@ class UIPopup_GameResult_Item : public UICurrency {
 
 class UIPopup_Item_DamageMeter_Item : public UIPart {
  public:
-  // Shows the hero's part of `totalDamage`. The gauge starts to rise after `startDelay` seconds, or shows the value at
-  // once if `isImmediate` is true.
+  // Shows the hero's share of `totalDamage` in a progress bar. The progress bar starts to rise after `startDelay`
+  // seconds. If `isImmediate` is true, there is no animation.
   void Set(CharacterType characterType, float totalDamage, float startDelay, bool isImmediate);
   void SetIsBest(bool isBest);
 
@@ -44,7 +44,7 @@ class UIPopup_Item_DamageMeter_Item : public UIPart {
   WIDGET(Label, txt_DamageMeter)
   WIDGET(GaugeFillAnimation, slider)
   float secondsUntilStart_ = 0;
-  float ratio_ = 0;  // the hero's part of the total damage, from 0 to 1
+  float ratio_ = 0;  // the hero's share of the total damage, from 0 to 1
   bool hasStarted_ = true;
 };
 
@@ -52,7 +52,7 @@ class UIPopup_Item_DamageMeter : public UIPart {
  public:
   void Set(bool isImmediate);  // withoutAnimation or withAnimation
 
-  float wait = 0.8f, delay = 0.06f;  // seconds before the first gauge fills, and between two gauges
+  float wait = 0.8f, delay = 0.06f;  // seconds before the first progress bar rises, and between two bars
   FIELDS(wait, delay)
 
  private:

@@ -53,18 +53,18 @@ void UIInGame_LeftTabController::OnExit() {
   activeSkillButtons_.clear();
 }
 
-// Updates the buttons of the items. Each button shows how many items the player owns.
+// Updates the item buttons. Each button shows how many items of its type the player owns.
 void UIInGame_LeftTabController::RefreshButton() {
   const InGameSkillController& skill = *Stage().Skill;
   static constexpr size_t usable = 0, usedUp = 1;  // the two versions of a button
   static constexpr uint8_t opaque = 255, dimmed = 115;
   const auto showItem = [](CurrencyType item, bool canUseMore, const Widgets<Object>& buttonStates,
-                           const Widgets<Label>& counts) {
+                           const Widgets<Label>& countLabels) {
     buttonStates[usable].SetActive(canUseMore);
     buttonStates[usedUp].SetActive(!canUseMore);
     const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(item);
     if (Image* icon = buttonStates[usable].Find<Image>("Icon")) icon->tint.a = owned > 0 ? opaque : dimmed;
-    for (Label* count : counts) count->SetText(owned >= 10 ? "9+" : owned.ToString());
+    for (Label* countLabel : countLabels) countLabel->SetText(owned >= 10 ? "9+" : owned.ToString());
   };
   showItem(InGameItem_Revive, skill.RemainReviveCount > 0, go_Item_Revive, txt_Item_Revive);
   showItem(InGameItem_Heal, skill.RemainHealCount > 0, go_Item_Recovery, txt_Item_Recovery);
@@ -89,7 +89,7 @@ void UIInGame_LeftTabController::Frame(float seconds) {
   RefreshButton();
 }
 
-// Shows only a tooltip, because the game offers this item when the wall is destroyed.
+// Only explains the item. The player can use it in the popup that opens when the wall is destroyed.
 void UIInGame_LeftTabController::OnClick_Revive() {
   if (Stage().Skill->RemainReviveCount < 1) return;
   go_Revive_Tooltip->SetActive(true);
@@ -124,9 +124,9 @@ void UIInGame_LeftTabController::OnClickActiveSkillButton(CharacterType hero) {
 }
 
 void UIInGame_LeftTabController::SetActiveSkillButtonState(CharacterType hero, bool isReady) {
-  const auto found = activeSkillButtons_.find(hero);
-  if (found == activeSkillButtons_.end() || !found->second) return;
-  const Object& button = *found->second;
+  const auto heroAndButton = activeSkillButtons_.find(hero);
+  if (heroAndButton == activeSkillButtons_.end() || !heroAndButton->second) return;
+  const Object& button = *heroAndButton->second;
   button.Find("Enable_Skill")->SetActive(isReady);
   button.Find("Disable_Skill")->SetActive(!isReady);
 }

@@ -33,8 +33,8 @@ void UIPopup_BoxReward_Item_GetSkill::SetTween(float startDelay, std::function<v
 
 // ---- all rewards ----
 
-// Shows the rewards. If there are more rewards than cells, the last rewards aren't shown, but the player receives them,
-// too.
+// Shows the rewards. If there are more rewards than cells, the last rewards aren't shown. The player still receives
+// them.
 void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
   prizeCount_ = std::min(entries.size(), items.size());
   pendingReveals_ = int(prizeCount_);
@@ -137,11 +137,11 @@ void UIPopup_BoxReward_LuckyBox_Reward::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
   std::vector<LevelUpDataInfo> prizes;
   BigInteger totalGold = box.gold;
-  for (const LevelUpDataInfo& entry : box.entries) {
-    if (IsGold(entry))
-      totalGold += entry.Gold;
+  for (const LevelUpDataInfo& prize : box.entries) {
+    if (IsGold(prize))
+      totalGold += prize.Gold;
     else
-      prizes.push_back(entry);
+      prizes.push_back(prize);
   }
   prizes.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = totalGold});
   ShowPrizes(std::move(prizes));

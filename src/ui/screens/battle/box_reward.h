@@ -1,5 +1,5 @@
-// The popups that show the rewards of a box from the battlefield, one after another. The player receives the rewards
-// when the popup closes. If he watches an advert, he gets twice the gold.
+// The popups that open when the player gets a box in a battle. The rewards in the box appear one after another. The
+// player receives the rewards when the popup closes. If he watches an advert, he gets twice the gold.
 #pragma once
 
 #include "ui/frame/popup.h"

@@ -108,9 +108,9 @@ void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
   std::vector<LevelUpDataInfo> candidates;
   if (stage.Board->GetBlankSlotCount() > 0)
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-      if (const int missingHeroes = stage.Board->GetMissingBaseHeroes(hero);
-          hero != CharacterType::None && missingHeroes > 0)
-        candidates.insert(candidates.end(), size_t(missingHeroes), {.Character = hero});
+      if (const int missingHeroCount = stage.Board->GetMissingBaseHeroes(hero);
+          hero != CharacterType::None && missingHeroCount > 0)
+        candidates.insert(candidates.end(), size_t(missingHeroCount), {.Character = hero});
   for (const PassiveSkillType skill : stage.Skill->GetEnableLevelUpPassiveSkillTypeList())
     for (int level = stage.Skill->GetPassiveSkillLevel(skill);
          level < Table_Skill::Instance()->GetPassSkillMaxLv(skill); ++level)
@@ -170,7 +170,7 @@ Routine UIPopup_BoxReward_LuckyBox::PlayAnimation() {
   Close();
 }
 
-// Moves a light around the ring. In some laps, the light stops at a prize. The prizes are reached in a random order.
+// Moves a light around the ring several times. The light stops once at each prize, in a random order.
 Routine UIPopup_BoxReward_LuckyBox::PlayNormal() {
   constexpr float stopSeconds = 0.4f, stepSeconds = 0.02f, fadeSeconds = 0.035f;
   const int cellCount = int(items.size());

@@ -8,7 +8,7 @@
 
 class Tween;
 
-// A cell of the ring. A cell shows either a prize, or a reward that the player could have won.
+// A cell in the ring of the lucky box. Shows either a prize that the player has won, or one that he has missed.
 class UIPopup_BoxReward_LuckyBox_Item : public UIPart {
  public:
   void SetItem(const LevelUpDataInfo& info, bool isPrize);
@@ -38,7 +38,8 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   void Close() override;  // also opens the popup with the prizes
   void Destroy() override;
 
-  // The seconds from one cell to the next in a jackpot. They depend on the progress of the animation, from 0 to 1.
+  // How many seconds the lights need to move to the next cell in a jackpot. The time depends on the progress of the
+  // animation, from 0 to 1.
   Curve animationCurve_Jackpot{{{0, 0.035f}, {0.7f, 0.035f}, {1, 0.16f}}};
   FIELDS_AFTER(IUIPopup, animationCurve_Jackpot)
 

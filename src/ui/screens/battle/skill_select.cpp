@@ -51,8 +51,8 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
   }
 }
 
-// Shows the heroes of this type on the board, and the place of the new hero. If the new hero completes a merge, the
-// place shows the merged hero.
+// Shows the copies of this hero that are already on the board, and a place for the new copy. Three equal copies merge
+// into a stronger hero. If the new copy is the third, the place shows the stronger hero.
 void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
   const InGameCharacterController& board = *InGameStage::Instance()->Board;
   size_t heroCount = 0;
@@ -106,7 +106,8 @@ void UIPopup_SkillSelect::PlayAnimation() {
 void UIPopup_SkillSelect::SetData() {
   const InGameExpController& exp = *InGameStage::Instance()->Exp;
   std::string text = Translate("Desc_SkillSelect");
-  // A battle that begins at a higher level starts with several choices. The text then contains a number, such as "2/5".
+  // If a battle begins above level 1, the player makes one choice per level at the start. The text counts these
+  // choices, such as "2/5".
   const bool hasSeveralChoices = exp.startLv > 1 && exp.CurLv <= exp.startLv;
   if (hasSeveralChoices) text = FormatText("{0} {1}/{2}", text, exp.CurLv, exp.startLv);
   Sub->SetText(text);

@@ -26,14 +26,14 @@ void UIPopup_StagePause_Item_SkillHero::Set(PassiveSkillType type, int level) {
     Show("ui/tile-skill", icon, level);
 }
 
-void UIPopup_StagePause_Item_SkillHero::Show(std::string_view background, const std::string& icon, int stars) {
+void UIPopup_StagePause_Item_SkillHero::Show(std::string_view background, const std::string& icon, int starCount) {
   img_BG->SetPicture(background);
   img_Icon->SetPicture(icon);
-  const bool showsLargeStar = stars == largeStar;
+  const bool showsLargeStar = starCount == largeStar;
   img_UltStar->SetActive(showsLargeStar);
   for (size_t i = 0; i < img_Stars.size(); ++i) {
     img_Stars[i].Owner().SetActive(!showsLargeStar);
-    img_Stars[i].SetPicture(int(i) < stars ? "ui/star" : "ui/star-off");
+    img_Stars[i].SetPicture(int(i) < starCount ? "ui/star" : "ui/star-off");
   }
 }
 

@@ -5,7 +5,7 @@
 #include "ui/screens/battle/battle_summary.h"
 #include "ui/screens/battle/pausing_popup.h"
 
-// Shows a hero of the board or a passive skill. Stars show the step of the hero or the level of the skill.
+// Shows one passive skill, or one hero from the board. The stars show the hero's step or the skill's level.
 class UIPopup_StagePause_Item_SkillHero : public UIPart {
  public:
   void Set(CharacterType type, int step);

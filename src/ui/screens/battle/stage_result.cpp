@@ -90,9 +90,9 @@ void UIPopup_StageFail::OnEnter(float secondsUntilResult) {
     return;
   }
   Wall->SetPicture("battle/wall");
-  const std::string element =
+  const std::string elementSuffix =
       stage.Setup.stageType == StageType::Dungeon_Stone ? "-" + Name(Function::GetStoneType(stage.Setup.stone)) : "";
-  DefeatPicture->SetPicture("battle/laughs-" + Name(stage.Setup.stageType) + element);
+  DefeatPicture->SetPicture("battle/laughs-" + Name(stage.Setup.stageType) + elementSuffix);
   Words->SetKey("Desc_StageFail_" + Name(stage.Setup.stageType));
   for (const auto& [name, x] : xPositionsInDungeon) {
     Box& box = *Box::Find(*Owner().Find(name));
@@ -126,13 +126,14 @@ bool UIPopup_StageResult::ShowItems() {
   std::vector<CurrencyType> types;
   for (const UICurrencyItemData& reward : GetBattleRewards()) {
     UIPopup_GameResult_Item& item =
-        *CreateObject("layouts/cells/battle-gain", *itemParent).Get<UIPopup_GameResult_Item>();
+        *CreateObject("layouts/cells/battle-reward", *itemParent).Get<UIPopup_GameResult_Item>();
     item.SetCurrency(reward);
     item.Owner().SetScale(0);
     items_.emplace_back(item);
     types.push_back(reward.CurrencyType);
   }
-  // If there are many rewards, they are smaller and have more columns. At most three rows are visible.
+  // If there are many rewards, their pictures are smaller, and each row has more of them. At most three rows are
+  // visible.
   constexpr int defaultColumns = 5, maxColumns = 7, maxVisibleRows = 3;
   constexpr float rowHeight = 186, padding = 22, width = 920;
   const int count = int(items_.size());

@@ -8,7 +8,7 @@
 #include "ui/screens/battle/battle_summary.h"
 
 // Loads the restaurant. Session remembers whether the player has won the battle (`isClear`) and how long the battle
-// was.
+// lasted.
 void ReturnToRestaurant(bool isClear);
 
 class UIPopup_StageResult : public IUIPopup {
@@ -24,7 +24,7 @@ class UIPopup_StageResult : public IUIPopup {
 
  private:
   Routine ShowResult(float secondsUntilResult);
-  // Shows the end of the battle for some real seconds, before the result is visible.
+  // Hides the result for `secondsUntilResult` seconds, so that the player first sees the end of the battle.
   Routine ShowBattleEnd(float secondsUntilResult);
   void ShowStage();
   void ShowHeroes();

@@ -74,6 +74,6 @@ void UIPopup_UseItem::OnClick_Use() {
 }
 
 void UIPopup_UseItem_Revive::Destroy() {
-  // DeclineRevive has no effect if the wall was revived.
+  // The battle is lost now, unless the player has used the item that rebuilds the wall.
   if (InGameStage::IsInstance()) InGameStage::Instance()->Wall->DeclineRevive();
 }

@@ -30,7 +30,7 @@ class UIPopup_UseItem : public UIPausingPopup {
 
 class UIPopup_UseItem_Default : public UIPopup<UIPopup_UseItem_Default, UIPopup_UseItem> {};
 
-// Opens when the wall is destroyed. If the player doesn't revive the wall, the battle is lost.
+// Opens when the wall is destroyed. If the player doesn't use the item that rebuilds the wall, the battle is lost.
 class UIPopup_UseItem_Revive : public UIPopup<UIPopup_UseItem_Revive, UIPopup_UseItem> {
  public:
   void Initialize() override {}  // the battle is already paused

@@ -45,7 +45,7 @@ void UIPopup_Dungeon::OnEnter(StageType dungeonType, int level) {
   txt_Desc->SetText(Translate("Desc_" + Name(dungeonType)));
   const int sceneIndex = int(dungeonType) - int(StageType::Dungeon_Stone);
   for (size_t i = 0; i < go_Scenes.size(); ++i) go_Scenes[i].SetActive(int(i) == sceneIndex);
-  for (UICost* price : Price) price->ShowEntries(dungeonType);
+  for (UICost* price : Price) price->ShowRemainingEntries(dungeonType);
   SetLevel(std::min(level, Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeonType)));
   OfferTicketsOnceADay(dungeonType);
 }
@@ -78,7 +78,7 @@ void UIPopup_Dungeon::SetReward() {
   Rock->SetFigure(GetRockFigure(GetCurrentStone()));
 }
 
-// Shows the previous level. The enter button then accepts taps without a delay.
+// Shows the previous level. The enter button then reacts to taps at once, without its usual delay.
 void UIPopup_Dungeon::OnClick_PrevLevel() {
   SetLevel(Level - 1);
   go_EnableEnter->Get<Button>()->SkipTapDelay();

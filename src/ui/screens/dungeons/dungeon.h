@@ -1,5 +1,5 @@
 // The popup of the stone, gold and ingredient dungeons. The player chooses a level and starts a battle. He can also
-// sweep a level that he has cleared: he gets the rewards without a battle.
+// sweep a cleared level, which gives him the rewards without a battle.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"

@@ -72,7 +72,7 @@ void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
   RefrestNoti();
   if (!IsOpen()) return txt_UnlockCondition->SetText(GetDungeonLockText(DungeonType, 1));
   txt_Step->SetText(FormatText(Translate("Desc_DungeonLevel"), highestOpenLevel_));
-  Price->ShowEntries(DungeonType);
+  Price->ShowRemainingEntries(DungeonType);
   const DungeonRewards::Amounts rewardAmounts =
       DungeonRewards::GetRewards(DungeonType, highestOpenLevel_, UserDataManager::UserResourceData.CurrentStoneType);
   for (size_t i = 0; i < Rewards.size(); ++i) Rewards[i].Owner().SetActive(i < rewardAmounts.size());
@@ -83,7 +83,7 @@ void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
 
 bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayEntry(DungeonType); }
 
-// Shows on the button whether the player can enter now. The button always accepts taps.
+// If the player can enter now, the enter button has a badge and its normal colour.
 void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
   const bool canEnter = IsOpen() && CanEnterNow();
   go_Noti->SetActive(canEnter);

@@ -76,7 +76,7 @@ class UIOutGame_MenuPage_Dungeon : public UIOutGame_MenuPage<UIOutGame_MenuPage_
   void Initialize() override;
   void OnEnter() override;
   void SetPage(::MenuType focused) override;
-  // Stops or allows scrolling. Whenever the player opens the page, scrolling is allowed again.
+  // Locks or unlocks the scrolling of this page. Opening the page always unlocks it.
   void SetLockScroll(bool locked) { scrollRect->SetEnabled(!locked); }
   UIOutGame_MenuPage_Dungeon_Item* GetDungeon_Item(StageType dungeonType) const;
 

@@ -7,7 +7,7 @@
 #include "ui/kit/amounts/cost.h"
 #include "ui/kit/amounts/time_left.h"
 
-// A switch for the notification about the hero stone of one element.
+// Turns the notifications about the hero stone of one element on or off.
 class UIStoneNotificationSwitch : public UIPart {
  public:
   void Refresh();
@@ -33,7 +33,7 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
   void OnClickUserCurrencyBtn();  // buys the next stone
   WIDGET(UITimeLeft, txt_Time)
   WIDGETS(Object, m_img_Stones)  // the stones on their carts, in the order of the elements
-  WIDGETS(Object, go_Featured)   // the frame of the present stone
+  WIDGETS(Object, go_Featured)   // the frame of the current stone
   WIDGETS(Object, go_CartOn)
   WIDGETS(UIStoneNotificationSwitch, m_noties)
   WIDGETS(Image, Chips)

@@ -160,7 +160,7 @@ void UIPopup_InfinityTower::EnterDungeon() {
   EnterBattle(entry_);
   const bool isBattleLoading = Session::Current().IsLoading;
   if (isBattleLoading) return;
-  // The battle hasn't started, for example because the player can't pay.
+  // If the battle hasn't started, for example because the player can't pay, the animation goes back to its start.
   isEntering_ = false;
   m_ani_EnterDungeon->JumpTo(0);
   m_ani_EnterDungeon->Stop();

@@ -19,16 +19,16 @@ constexpr size_t maxRank = 50;
 constexpr int firstPage = 0;
 RankDataManager& Ranks() { return *RankDataManager::Instance(); }
 
-// Inserts `player` into `entries` by his score, and removes his old entry. Returns his new rank.
+// Inserts `player` into `entries`, which are sorted by score, and removes his old entry. Returns his new rank.
 int InsertPlayer(std::vector<UserRankInfo>& entries, UserRankInfo& player) {
   std::erase_if(entries, [&](const UserRankInfo& entry) { return entry.userID == player.userID; });
-  const auto nextEntry =
+  const auto firstBeatenEntry =
       std::ranges::find_if(entries, [&](const UserRankInfo& entry) { return player.score >= entry.score; });
-  const bool isBelowAllEntries = nextEntry == entries.end();
-  const int firstRankBelowEntries = int(entries.size()) + 1;
+  const bool isBelowAllEntries = firstBeatenEntry == entries.end();
+  const int rankAfterLastEntry = int(entries.size()) + 1;
   const bool hasRank = player.rank > 0 || (player.score > 0 && entries.size() < maxRank);
-  if (isBelowAllEntries && hasRank) player.rank = std::max(player.rank, firstRankBelowEntries);
-  entries.insert(nextEntry, player);
+  if (isBelowAllEntries && hasRank) player.rank = std::max(player.rank, rankAfterLastEntry);
+  entries.insert(firstBeatenEntry, player);
   if (isBelowAllEntries) return player.rank;
   for (size_t i = 0; i < entries.size(); ++i) {
     entries[i].rank = int(i) + 1;
@@ -104,7 +104,8 @@ void UIPopup_RiftWorldRank::OnEnter() {
   });
 }
 
-// Returns a goal for each reward below the podium. With a server, there are no goals.
+// Returns the scores that the player needs for the rewards of the ranks after the third. If a server provides the
+// scores of other players, the list is empty.
 std::vector<UILeaderboard::Goal> UIPopup_RiftWorldRank::MakeGoals() const {
   std::vector<Goal> goals;
   if (HasServer(Server::Rift)) return goals;

@@ -31,7 +31,7 @@ class UILeaderboard : public IUIPopup {
   UserRankInfo playerEntry_;
 };
 
-// The leaderboard of the present rift week. It closes when the week ends.
+// The leaderboard of the current rift week. It closes when the week ends.
 class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UILeaderboard> {
  public:
   void Initialize() override;
@@ -43,7 +43,6 @@ class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UILeaderboar
   WIDGET(UITimeLeft, textRemainTime)
 };
 
-// The leaderboard of the tower.
 class UIPopup_InfinityTowerWorldRank : public UIPopup<UIPopup_InfinityTowerWorldRank, UILeaderboard> {
  public:
   void OnEnter();

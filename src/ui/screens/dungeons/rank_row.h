@@ -44,7 +44,7 @@ class UIRankRow : public UIPart {
   std::optional<UserRankInfo> info_;
 };
 
-// Returns a leaderboard entry for the player of this game, with his present profile.
+// Returns the player's own leaderboard entry, with his current profile.
 UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score);
 
 // Returns the players with the ranks 1 to `maxRank`. If a rank has no player, its element is empty.

@@ -25,8 +25,8 @@ std::string GetWeekText(const char* key, int week) {
   return FormatText(Translate(key), Translate("Title_Dungeon_Rift"), week);
 }
 
-// Gives the player the rewards of the finished week. If he can't see a popup now, the rewards come by mail.
-void ClaimResult(const RiftRankState& week, bool isPanelVisible) {
+// Gives the player his rewards for the previous rift week. If no popup can open now, sends the rewards to his mailbox.
+void ClaimRiftResult(const RiftRankState& week, bool isPanelVisible) {
   const Session& session = Session::Current();
   const bool canShowRewards = isPanelVisible && session.IsInDiner() && session.CurrentTutorial == TutorialType::None;
   const bool byMail = !canShowRewards;
@@ -131,7 +131,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Reward() {
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
   Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](Outcome claimOutcome) {
     const bool isPanelVisible = self && self->Owner().IsShown();
-    if (claimOutcome == Outcome::Done) return ClaimResult(week, isPanelVisible);
+    if (claimOutcome == Outcome::Done) return ClaimRiftResult(week, isPanelVisible);
     if (self && claimOutcome == Outcome::NoResponse) self->ShowErrorUnlessDone(claimOutcome);
     // Asks the server whether an earlier claim was successful.
     Ranks().RequestRiftGetWeekState(week.prevWeekNo, [week, self, claimOutcome](Outcome stateOutcome) {

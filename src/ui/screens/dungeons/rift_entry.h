@@ -7,7 +7,7 @@
 #include "net/server_response.h"
 #include "ui/screens/dungeons/dungeon_page.h"
 
-// Shows the player's rank, level and points of the present week in these widgets.
+// Shows the player's rank, level and points in the current rift week.
 void ShowPlayerRiftRank(Label& rankText, Label& levelText, Label& scoreText, Image& trophy);
 
 class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_Item {

@@ -1,5 +1,5 @@
-// Shows the player's rank in the last rift week and the rewards for it. The player has already received them. When the
-// popup closes, the popup of the new week opens.
+// Shows the player's rank in the previous rift week, and the rewards that he got for this rank. When the popup closes,
+// the popup of the new week opens.
 #pragma once
 
 #include "engine/view/tween.h"

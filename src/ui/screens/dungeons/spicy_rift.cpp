@@ -39,8 +39,8 @@ BigInteger GetRiftVariable(const char* name) {
   return row ? row->GetAmountBigInteger() : 0;
 }
 
-// Returns the chance of a last boss in a rift battle, from 0 to 1. Each battle uses a random stage, and some stages
-// have no last boss.
+// Returns the chance that a rift battle has a final boss, from 0 to 1. Each battle uses a random stage, and some stages
+// have no final boss.
 float GetLastBossChance() {
   constexpr int firstStageLevel = 2;  // the rift doesn't use the first stage of the game
   const int highestStageLevel =
@@ -101,7 +101,7 @@ void UIPopup_SpicyRift::OnEnter() {
   Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), week.weekNo));
   constexpr bool utc = true;
   m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(utc) + week.GetRemainTime());
-  for (UICost* price : Price) price->ShowEntries(dungeon);
+  for (UICost* price : Price) price->ShowRemainingEntries(dungeon);
   RefreshMyInfos();
   SelectStone(noStone);
   RefreshRankerInfo();
@@ -179,7 +179,7 @@ void UIPopup_SpicyRift::ShowRewards() {
   constexpr int treasureCount = 3;  // the gold of a battle is divided into three treasures
   const BigInteger gold = GetRiftVariable("Rift_DropGold") + GetRiftVariable("Rift_Increase_Gold") * (level - 1);
   const UICurrencyItemData rewards[] = {
-      {CurrencyType::RiftStone, 1, std::to_string(level + 1)},  // dropped by the last boss
+      {CurrencyType::RiftStone, 1, std::to_string(level + 1)},  // dropped by the final boss
       {CurrencyType::RiftStone, 1, std::to_string(level)},      // dropped by the middle boss
       {CurrencyType::RiftPoint, Table_Dungeon::Instance()->GetDungeonRiftPoint(level)},
       {CurrencyType::Gold, StageRewards::GetMinTreasureGold(gold) * treasureCount}};

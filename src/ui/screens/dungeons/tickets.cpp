@@ -16,7 +16,7 @@ bool RequireTicket(StageType dungeon) {
 }
 
 void OfferTicketsOnceADay(StageType dungeon) {
-  // Right after a battle, the player sees his rewards instead of an offer.
+  // Makes no offer right after a battle, because the player sees his rewards then.
   if (Session::Current().IsLoading) return;
   UserShopData& shop = UserDataManager::UserShopData;
   const bool wasOfferedToday = shop.IsOpenDungeonPackagePopup(dungeon);

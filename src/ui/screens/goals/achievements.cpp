@@ -15,7 +15,7 @@ Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type) {
   int step = achievements.GetAchievementStep(group, chapter, type);
   const TableAchievementData* row = table.GetTableAchievementData(group, chapter, type, step);
   const bool areAllStepsClaimed = !row;
-  Goal goal{.picture = "goal/" + Name(type), .isDone = areAllStepsClaimed};
+  Goal goal{.picture = "goal/" + Name(type), .isClaimed = areAllStepsClaimed};
   if (areAllStepsClaimed) {
     --step;  // shows the last step
     row = table.GetTableAchievementData(group, chapter, type, step);
@@ -33,7 +33,8 @@ Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type) {
       titleValue = foodRow ? foodRow->Name() : "";
       goal.picture = SpriteManager::GetSprite(*foodType);
     }
-  // In a chapter, only dishes of this chapter count for SellDish. So the title is different.
+  // For the SellDish achievement of a chapter, only dishes of this chapter count. So this achievement has its own
+  // title.
   const bool countsOnlyChapterDishes = group == QuestType::Chapter && type == UserEventType::SellDish;
   const char* titleSuffix = countsOnlyChapterDishes ? "_Branch" : "";
   goal.title = FormatText(Translate("Title_Achievement_" + Name(type) + titleSuffix), titleValue);
@@ -42,14 +43,14 @@ Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type) {
 
 void ShowAchievements(UIGoalList& goalList, QuestType group, int chapter) {
   const Table_Achievement& table = *Table_Achievement::Instance();
-  std::vector<int> types;
+  std::vector<int> achievementTypes;
   for (const UserEventType type : table.GetAchievementCategoryList(group, chapter)) {
     const bool isInTable = !MakeAchievementGoal(group, chapter, type).title.empty();
-    if (isInTable) types.push_back(int(type));
+    if (isInTable) achievementTypes.push_back(int(type));
   }
   const auto getGoal = [group, chapter](int type) { return MakeAchievementGoal(group, chapter, UserEventType(type)); };
   const auto claimAll = [group, chapter](int, Vec2, std::function<void()> onConfirmed) {
     return Claims::ClaimAllAchievements(group, chapter, std::move(onConfirmed));
   };
-  goalList.Show(std::move(types), getGoal, claimAll);
+  goalList.Show(std::move(achievementTypes), getGoal, claimAll);
 }

@@ -64,14 +64,14 @@ void UIPopup_Attendance_NormalItem::SetItem(const Rewards& rewards) {
 }
 
 void UIPopup_Attendance_NormalItem::ShowCharacter(CharacterType hero) {
-  const auto* row = Table_Character::Instance()->GetCharacterData(hero);
-  go_Character->SetActive(row != nullptr);
-  txt_CharacterNames->Owner().SetActive(row != nullptr);
-  if (!row) return;
+  const auto* heroData = Table_Character::Instance()->GetCharacterData(hero);
+  go_Character->SetActive(heroData != nullptr);
+  txt_CharacterNames->Owner().SetActive(heroData != nullptr);
+  if (!heroData) return;
   characterSlots->SetFigure("figure/" + Name(hero));
-  txt_CharacterNames->SetText(row->Name());
-  txt_Tier->SetText(Table_Language::Instance()->GetTierLanguage(row->Tier));
-  ApplyTierSkins(Owner(), row->Tier);
+  txt_CharacterNames->SetText(heroData->Name());
+  txt_Tier->SetText(Table_Language::Instance()->GetTierLanguage(heroData->Tier));
+  ApplyTierSkins(Owner(), heroData->Tier);
 }
 
 void UIPopup_Attendance_NormalItem::OnClick_Claim() {

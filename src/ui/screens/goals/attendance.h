@@ -13,7 +13,7 @@
 // go_Disabled for a future day.
 class UIPopup_Attendance_NormalItem : public UIPart {
  public:
-  void Initialize(int day);  // counted from 1, without the days on which the player didn't open the game
+  void Initialize(int day);  // from 1; only days on which the player opens the game are counted
   void SetState();           // shows the version for a claimed, claimable or future reward
 
  private:

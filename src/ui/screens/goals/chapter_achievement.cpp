@@ -28,8 +28,8 @@ void UIPopup_ChapterAchievement::OnEnter(int chapter) {
   Chapter = chapter;
   Diner->Show(chapter);
   txt_Title->SetText(FormatText(Translate("Desc_BranchAchivement"), chapter));
-  // After a change of the table, the player may have reached further chests.
-  Claims::MarkReachedChapterRewards(chapter);
+  // After an update of the game, a chest may need less progress than before. So all reached chests are unlocked here.
+  Claims::MakeReachedChapterRewardsClaimable(chapter);
   ShowAchievements(*Goals, QuestType::Chapter, chapter);
   Refresh();
 }
@@ -43,15 +43,17 @@ void UIPopup_ChapterAchievement::Refresh() {
 }
 
 void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
-  const TableChapterRewardData* row = Table_Achievement::Instance()->GetChapterRewardData(Chapter, step);
-  chest.Owner().SetActive(row && !row->RewardDictionary.empty());
+  const TableChapterRewardData* chapterReward = Table_Achievement::Instance()->GetChapterRewardData(Chapter, step);
+  chest.Owner().SetActive(chapterReward && !chapterReward->RewardDictionary.empty());
   if (!chest.Owner().IsActive()) return;
-  const auto& [type, amount] = *row->RewardDictionary.begin();
+  const auto& [type, amount] = *chapterReward->RewardDictionary.begin();
   for (Image* image : Widgets<Image>(&chest, "img_Reward"))
-    image->SetPicture(row->IsBox() ? SpriteManager::GetBoxRewardImage(row->RewardImage)
-                                   : GetRewardPicture(type, amount));
-  chest.Owner().Find<Label>("txt_Value")->SetText("x" + (row->IsBox() ? "1" : GetRewardCountText(type, amount)));
-  const float gaugePosition = row->Progress / 100;
+    image->SetPicture(chapterReward->IsBox() ? SpriteManager::GetBoxRewardImage(chapterReward->RewardImage)
+                                             : GetRewardPicture(type, amount));
+  chest.Owner()
+      .Find<Label>("txt_Value")
+      ->SetText("x" + (chapterReward->IsBox() ? "1" : GetRewardCountText(type, amount)));
+  const float gaugePosition = chapterReward->Progress / 100;
   Box::Find(chest.Owner())->SetAnchor({{gaugePosition, 1}, {gaugePosition, 1}});
 
   const UserAchievementData& achievements = UserDataManager::UserAchievementData;
@@ -60,7 +62,7 @@ void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
   const auto claim = [chapter = Chapter, step] {
     Claims::ClaimChapterReward(chapter, step, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   };
-  chest.Show({.rewards = row->RewardDictionary, .isReached = isReached, .isClaimed = isClaimed}, claim);
+  chest.Show({.rewards = chapterReward->RewardDictionary, .isReached = isReached, .isClaimed = isClaimed}, claim);
 }
 
 void UIPopup_ChapterAchievement::OnClick_Currency() {

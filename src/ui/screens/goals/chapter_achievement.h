@@ -1,5 +1,5 @@
-// The popup with the achievements of a chapter. Chests at a gauge contain additional rewards for the progress in the
-// chapter.
+// The popup with the achievements of a chapter. Chests beside a progress bar contain additional rewards for the
+// progress in the chapter.
 #pragma once
 
 #include "ui/frame/popup.h"

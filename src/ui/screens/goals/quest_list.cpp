@@ -25,33 +25,33 @@ using enum CurrencyType;
 namespace {
 UserDailyQuestData& DailyQuests() { return UserDataManager::UserDailyQuestData; }
 
-// The daily quests are shown in this order, in which most players complete them. Other quests are shown last.
+// The order of the daily quests in the list. Quests of other types are shown last.
 constexpr std::array questOrder{UserEventType::Login,       UserEventType::GamePlay,      UserEventType::Sweep,
                                 UserEventType::HeroRecruit, UserEventType::RelicPurchase, UserEventType::HeroUpgrade,
                                 UserEventType::HeroSpawn,   UserEventType::MonsterKill,   UserEventType::SellDish,
                                 UserEventType::Ads,         UserEventType::Purchase_InApp};
 
 Goal MakeDailyGoal(int questID) {
-  const TableDailyQuestData& row = *Table_Quest::Instance()->GetTableDailyQuestData(questID);
+  const TableDailyQuestData& quest = *Table_Quest::Instance()->GetTableDailyQuestData(questID);
   const bool isReached = DailyQuests().IsClearDailyQuest(questID);  // stays true if an update raises row.Goal
-  return {.picture = "goal/" + Name(row.QuestType),
-          .title = FormatText(Translate("Title_DailyQuest_" + Name(row.QuestType)), row.GoalCount),
-          .count = isReached ? row.Goal : DailyQuests().GetDailyQuestProgress(questID),
-          .needed = row.Goal,
-          .rewards = {{DailyQuestPoint, row.RewardCount}},
-          .isDone = DailyQuests().IsClaimedDailyQuestPoint(questID)};
+  return {.picture = "goal/" + Name(quest.QuestType),
+          .title = FormatText(Translate("Title_DailyQuest_" + Name(quest.QuestType)), quest.GoalCount),
+          .count = isReached ? quest.Goal : DailyQuests().GetDailyQuestProgress(questID),
+          .needed = quest.Goal,
+          .rewards = {{DailyQuestPoint, quest.RewardCount}},
+          .isClaimed = DailyQuests().IsClaimedDailyQuestPoint(questID)};
 }
 
 std::vector<int> GetSortedQuestIds() {
-  const auto sortPosition = [](const TableDailyQuestData& row) {
-    constexpr std::ptrdiff_t anyPosition = 0;  // UIGoalList moves claimed quests to the end
-    const bool isClaimed = DailyQuests().IsClaimedDailyQuestPoint(row.QuestID);
-    return isClaimed ? anyPosition : std::ranges::find(questOrder, row.QuestType) - questOrder.begin();
+  const auto getSortPosition = [](const TableDailyQuestData& quest) {
+    constexpr std::ptrdiff_t samePosition = 0;  // UIGoalList moves claimed quests to the end
+    const bool isClaimed = DailyQuests().IsClaimedDailyQuestPoint(quest.QuestID);
+    return isClaimed ? samePosition : std::ranges::find(questOrder, quest.QuestType) - questOrder.begin();
   };
   std::vector<TableDailyQuestData> rows = Table_Quest::Instance()->DailyQuest;
-  std::ranges::stable_sort(rows, {}, sortPosition);
+  std::ranges::stable_sort(rows, {}, getSortPosition);
   std::vector<int> ids;
-  for (const TableDailyQuestData& row : rows) ids.push_back(row.QuestID);
+  for (const TableDailyQuestData& quest : rows) ids.push_back(quest.QuestID);
   return ids;
 }
 }  // namespace

@@ -52,15 +52,15 @@ void UIPassReward::OnClick_Currency() {
 
 void UIPassStep::Show(const RewardTrack& track, int step) {
   for (UIPassReward* cell : Items) cell->Show(track, step);
-  const int current = track.GetCurrentStep();
-  go_StepBG_Clear->SetActive(step < current);
-  go_StepBG_Current->SetActive(step == current);
-  go_StepBG_Lock->SetActive(step > current);
+  const int currentStep = track.GetCurrentStep();
+  go_StepBG_Clear->SetActive(step < currentStep);
+  go_StepBG_Current->SetActive(step == currentStep);
+  go_StepBG_Lock->SetActive(step > currentStep);
   for (Label* label : txt_Step) label->SetText(std::to_string(step));
 
   // Each step shows half of the line from the previous step (GaugeBefore), and half of the line to the next step
   // (GaugeBehind).
-  const float stepsPassed = float(current - step) + track.GetStepProgress();  // negative before this step
+  const float stepsPassed = float(currentStep - step) + track.GetStepProgress();  // negative before this step
   const float halfLinesPassed = stepsPassed * 2;
   GaugeBefore->fillRatio = std::clamp(halfLinesPassed + 1, 0.f, 1.f);
   GaugeBehind->fillRatio = std::clamp(halfLinesPassed, 0.f, 1.f);
@@ -104,11 +104,11 @@ void UIPassPopup::OnClick_Guide() { OpenPopup(std::string(Type().name) + "_Guide
 
 void UIPopup_LevelUpPass::RefreshHeader() {
   const int level = UserDataManager::Level();
-  const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(level);
-  const bool hasNextLevel = row && level < Table_Level::Instance()->MaximumLevel;
+  const TableLevelData* levelData = Table_Level::Instance()->GetTableLevelData(level);
+  const bool hasNextLevel = levelData && level < Table_Level::Instance()->MaximumLevel;
   txt_Level->SetText(Translate("Label_Level") + " " + std::to_string(level));
   img_LevelGauge->fillRatio = hasNextLevel ? Track().GetStepProgress() : 1;
-  txt_Exp->SetText(hasNextLevel ? FormatText("{0}/{1}", int(std::floor(UserDataManager::Exp())), row->Exp)
+  txt_Exp->SetText(hasNextLevel ? FormatText("{0}/{1}", int(std::floor(UserDataManager::Exp())), levelData->Exp)
                                 : Translate("Desc_MaxLevel"));
 }
 

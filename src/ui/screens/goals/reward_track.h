@@ -7,7 +7,7 @@
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/currency_cell.h"
 
-// Shows one reward of a step. The fields `no` and `isBM` say which reward.
+// Shows one reward of a step. The fields `no` and `isBM` choose the reward.
 class UIPassReward : public UICurrency {
  public:
   void Show(const RewardTrack& track, int step);

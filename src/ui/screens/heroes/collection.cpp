@@ -29,7 +29,7 @@ void UIOutGame_MenuPage_Collection::Initialize() {
        {PlayerTopic::Heroes, PlayerTopic::Relics, PlayerTopic::Deck, PlayerTopic::DeckName, PlayerTopic::Level})
     Listen(PlayerDataChanged(topic), [this] { isDirty_ = true; });
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] {
-    // The badges of the tabs show whether the player can pay for an upgrade.
+    // Updates the badges of the tabs. A badge means that the player can pay for an upgrade.
     if (Owner().IsShown()) pageController->RefreshNoti();
   });
 }

@@ -1,4 +1,4 @@
-// The tabs of the five decks, with the names of the decks. A tap on a tab selects the deck.
+// Five tabs with the names of the player's decks. A tap on a tab selects its deck.
 #pragma once
 
 #include "ui/frame/ui_part.h"

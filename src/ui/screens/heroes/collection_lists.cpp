@@ -30,21 +30,21 @@ void UIOutGame_Collection_Page_Hero::SetPage(int page) {
 
 void UIOutGame_Collection_Page_Hero::Refresh() {
   const Table_Character& table = *Table_Character::Instance();
-  std::vector<CharacterType> ownedHeroes, otherHeroes;
+  std::vector<CharacterType> ownedHeroes, unownedHeroes;
   for (const Tier tier : {Tier::Legend, Tier::Epic, Tier::Rare, Tier::Normal}) {
     std::vector<CharacterType> heroesOfTier = table.GetCharacterList(tier);
     std::ranges::sort(heroesOfTier);
     for (const CharacterType hero : heroesOfTier)
-      (UserDataManager::UserHeroData.GetHeroCardLevel(hero) >= 1 ? ownedHeroes : otherHeroes).push_back(hero);
+      (UserDataManager::UserHeroData.GetHeroCardLevel(hero) >= 1 ? ownedHeroes : unownedHeroes).push_back(hero);
   }
-  const int ownedCount = int(ownedHeroes.size()), otherCount = int(otherHeroes.size());
+  const int ownedCount = int(ownedHeroes.size()), unownedCount = int(unownedHeroes.size());
   recycleList->Show(
-      {{Translate("Desc_OwnedHeroes"), ownedCount, FormatText("{0}/{1}", ownedCount, ownedCount + otherCount)},
-       {Translate("Desc_UnownedHeroes"), otherCount}},
-      [this, ownedHeroes = std::move(ownedHeroes), otherHeroes = std::move(otherHeroes)](Object& cell, int group,
-                                                                                         int index) {
+      {{Translate("Desc_OwnedHeroes"), ownedCount, FormatText("{0}/{1}", ownedCount, ownedCount + unownedCount)},
+       {Translate("Desc_UnownedHeroes"), unownedCount}},
+      [this, ownedHeroes = std::move(ownedHeroes), unownedHeroes = std::move(unownedHeroes)](Object& cell, int group,
+                                                                                             int index) {
         const bool isOwned = group == 0;
-        const CharacterType hero = (isOwned ? ownedHeroes : otherHeroes)[size_t(index)];
+        const CharacterType hero = (isOwned ? ownedHeroes : unownedHeroes)[size_t(index)];
         Box::GetOrAdd(cell).opacity = isOwned ? 1 : 0.6f;
         cell.Get<UIItem_Slot_Hero>()->Initialize(hero, listSlotParts,
                                                  [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });

@@ -53,7 +53,7 @@ void UIPopup_HeroInfo::Refresh() {
 
 // Shows the price of the next awakening, level or infusion. A badge on a button means that the player can pay.
 //
-// Don't hide all costs first, because this would cancel a tap on a cost.
+// Hides only the costs that aren't needed. Hiding a cost, even for a moment, would cancel the player's tap on it.
 void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
   const Table_Character& table = *Table_Character::Instance();
   const CharacterData* row = levels.level > 0 ? table.GetCharacterData(CharacterType) : nullptr;
@@ -99,13 +99,13 @@ void UIPopup_HeroInfo::OnClick_Infusion() { OpenIfOwned<UIPopup_HeroUpgrade_Infu
 void UIPopup_HeroInfo::OnClick_Step(int direction) {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   std::vector<::CharacterType> deckHeroes;
-  for (int slot = 1; slot <= int(heroes.GetDeck().size()); ++slot)
-    deckHeroes.push_back(heroes.GetDeck(heroes.CurrentDeckNo, slot));
+  for (int slotNo = 1; slotNo <= int(heroes.GetDeck().size()); ++slotNo)
+    deckHeroes.push_back(heroes.GetDeck(heroes.CurrentDeckNo, slotNo));
   std::erase(deckHeroes, ::CharacterType::None);
-  const int count = int(deckHeroes.size());
+  const int heroCount = int(deckHeroes.size());
   const int shownIndex = int(std::ranges::find(deckHeroes, CharacterType) - deckHeroes.begin());
-  if (shownIndex == count) return;  // the deck doesn't contain the shown hero any more
-  const int nextIndex = (shownIndex + direction + count) % count;
+  if (shownIndex == heroCount) return;  // the deck doesn't contain the shown hero any more
+  const int nextIndex = (shownIndex + direction + heroCount) % heroCount;
   constexpr bool hasArrows = true;
   OnEnter(deckHeroes[size_t(nextIndex)], hasArrows);
 }

@@ -1,4 +1,4 @@
-// The popup with the details of a hero, and the buttons that upgrade it or put it into the deck.
+// The popup with the details of a hero, and the buttons that upgrade him or put him into the deck.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -8,7 +8,7 @@
 class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
  public:
   void Initialize() override;
-  // `hasArrows` shows buttons that switch to the other heroes of the deck.
+  // If `hasArrows` is true, the popup has buttons that switch to the other heroes of the deck.
   void OnEnter(::CharacterType hero, bool hasArrows = false);
 
   ::CharacterType CharacterType = ::CharacterType::None;

@@ -19,23 +19,23 @@ std::string MakeSupportText(const CharacterData& row, int level) {
   return FormatText(Translate("Desc_Cheer"), nextLevel, Function::FormatNumber(row.GetSupporting(nextLevel)));
 }
 
-UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int newAwakening) {
-  UIAbilityRow* newRow = nullptr;
+UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& abilityRows, const HeroLevels& levels, int newAwakening) {
+  UIAbilityRow* newAbilityRow = nullptr;
   size_t usedRowCount = 0;
   const auto* abilities = Table_Character::Instance()->GetCharacterAwakeAbilityData(levels.hero);
   static const RowMap<int, CharacterAwakeAbilityData> noAbilities;
   for (const auto& [awakening, ability] : abilities ? *abilities : noAbilities) {
-    UIAbilityRow& row = rows[usedRowCount++];
-    row.Show(awakening,
-             Function::GetCharacterAwakeLanguage(ability->Type, ability->Value02, Name(levels.hero),
-                                                 fmt::format("{}", ability->Value01)),
-             awakening == newAwakening       ? AbilityState::New
-             : levels.awakening >= awakening ? AbilityState::Open
-                                             : AbilityState::Locked);
-    if (awakening == newAwakening) newRow = &row;
+    UIAbilityRow& abilityRow = abilityRows[usedRowCount++];
+    abilityRow.Show(awakening,
+                    Function::GetCharacterAwakeLanguage(ability->Type, ability->Value02, Name(levels.hero),
+                                                        fmt::format("{}", ability->Value01)),
+                    awakening == newAwakening       ? AbilityState::New
+                    : levels.awakening >= awakening ? AbilityState::Open
+                                                    : AbilityState::Locked);
+    if (awakening == newAwakening) newAbilityRow = &abilityRow;
   }
-  for (size_t i = usedRowCount; i < rows.size(); ++i) rows[i].Owner().SetActive(false);
-  return newRow;
+  for (size_t i = usedRowCount; i < abilityRows.size(); ++i) abilityRows[i].Owner().SetActive(false);
+  return newAbilityRow;
 }
 
 void UIPopup_HeroInfo_Item::Set(const HeroLevels& levels) {

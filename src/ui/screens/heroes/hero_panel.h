@@ -7,10 +7,11 @@
 
 struct CharacterData;
 
-// Returns a text with the support rating at the next round level (10, 20, 30 and so on).
+// Returns a text with the hero's support rating at the next level that is a multiple of ten.
 std::string MakeSupportText(const CharacterData& row, int level);
 
-// Shows the abilities of all awakenings. Marks the row of `newAwakening` as new, and returns this row or null.
+// Shows the abilities that a hero gains by awakening. If awakening number `newAwakening` gives an ability, marks this
+// ability as new and returns its row.
 UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int newAwakening = 0);
 
 class UIPopup_HeroInfo_Item : public UIPart {

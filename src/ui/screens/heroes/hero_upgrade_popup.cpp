@@ -25,12 +25,12 @@ POPUP(UIPopup_HeroUpgrade_Awake)
 POPUP(UIPopup_HeroUpgrade_Infusion)
 
 void UIStatChange::Show(float value, float nextValue) {
-  const auto format = [this](float number) { return Function::FormatNumber(number) + unit; };
-  UIValueChange::Show(format(value), nextValue != value ? format(nextValue) : "");
-  // FormatNumber shows numbers from 100 without decimals. So the gain must be a whole number.
+  const auto formatWithUnit = [this](float number) { return Function::FormatNumber(number) + unit; };
+  UIValueChange::Show(formatWithUnit(value), nextValue != value ? formatWithUnit(nextValue) : "");
+  // Values of 100 or more are shown without decimals. Their gain is rounded too, so that the shown numbers add up.
   const bool hasDecimals = value < 100;
   const float gain = hasDecimals ? nextValue - value : std::floor(nextValue) - std::floor(value);
-  txt_Gain->SetText("+" + format(gain));
+  txt_Gain->SetText("+" + formatWithUnit(gain));
   txt_Gain->Owner().SetActive(nextValue > value);
 }
 
@@ -165,7 +165,7 @@ void HeroUpgradePopup::OnClick_Skip() {
   ShowIdleState();
 }
 
-// Shows the hero while he waits for the next upgrade.
+// Shows the hero and his current values, without an upgrade animation.
 void HeroUpgradePopup::ShowIdleState() {
   isResultPending_ = false;
   Refresh();

@@ -72,11 +72,11 @@ void UIItem_Talent_Reward::Initialize(std::function<void()> onFull) {
   SetLevel();
 }
 
-// Shows the last two opened chests and the next chest. If all chests are open, shows the last three chests.
+// Shows the next chest and the two chests before it. If all chests are open, shows the last three chests.
 void UIItem_Talent_Reward::SetLevel() {
-  const int openedCount = GetReachedTalentMilestones(), nextChestNo = openedCount + 1;
+  const int openedChestCount = GetReachedTalentMilestones(), nextChestNo = openedChestCount + 1;
   const TableTalentRewardData* nextChest = Table_Talent::Instance()->GetTalentRewardData(nextChestNo);
-  const int firstChestNo = nextChest ? openedCount - 1 : openedCount - 2;
+  const int firstChestNo = nextChest ? openedChestCount - 1 : openedChestCount - 2;
   for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(firstChestNo + int(i), nextChestNo);
   std::string rewards;
   if (nextChest)
@@ -118,11 +118,12 @@ void UIOutGame_MenuPage_Talent::SetPage(::MenuType focused) {
 void UIOutGame_MenuPage_Talent::Refresh() {
   const Table_Talent& table = *Table_Talent::Instance();
   const int maxLevel = table.GetTalentMaxLevel();  // depends on the player's level
-  const bool areAllAtLimit = std::ranges::all_of(talentSlots, [maxLevel](const UIItem_TalentUpgradeSlot* slot) {
-    return UserDataManager::GetTalentLv(slot->TalentUpgradeType) >= maxLevel;
-  });
-  txt_UnlockDesc->Owner().SetActive(areAllAtLimit);
-  if (areAllAtLimit)
+  const bool areAllTalentsAtMaxLevel =
+      std::ranges::all_of(talentSlots, [maxLevel](const UIItem_TalentUpgradeSlot* slot) {
+        return UserDataManager::GetTalentLv(slot->TalentUpgradeType) >= maxLevel;
+      });
+  txt_UnlockDesc->Owner().SetActive(areAllTalentsAtMaxLevel);
+  if (areAllTalentsAtMaxLevel)
     txt_UnlockDesc->SetText(UserDataManager::Level() < table.TalentMaxLv
                                 ? FormatText(Translate("Talent_Unlock"), UserDataManager::Level() + 1)
                                 : Translate("Talent_Complete"));
@@ -146,7 +147,7 @@ void UIOutGame_MenuPage_Talent::Upgrade(TalentUpgradeType type) {
   const bool opensChest = result.milestone != 0;
   if (!opensChest) return talentReward->SetGauge(GetTalentMilestoneProgress());
 
-  // Blocks all taps until the player has closed the reward popup. This popup opens when the gauge is full.
+  // Fills the progress bar, and then opens the reward popup. The menu ignores taps until this popup is closed.
   openingChest_ = std::move(result);
   UIOutGame::Instance()->SetActiveTouch(false);
   for (UIItem_TalentUpgradeSlot* slot : talentSlots) slot->Refresh(previousMaxLevel);
@@ -177,5 +178,5 @@ void UIOutGame_MenuPage_Talent::EndReward() {
   Refresh();
 }
 
-// Ends the opening of a chest at once, because the gauge doesn't move on a hidden page.
+// If a chest is opening, skips its animation, because animations don't play on a hidden page.
 void UIOutGame_MenuPage_Talent::OnHidden() { EndReward(); }

@@ -43,8 +43,8 @@ class UIItem_Talent_RewardItem : public UIPart {
 // Shows the player's progress to the next chest, and a row of chests.
 class UIItem_Talent_Reward : public UIPart {
  public:
-  void Initialize(std::function<void()> onFull);  // `onFull` is called when the gauge's animation reaches its end
-  void Refresh();                                 // shows the present progress without an animation
+  void Initialize(std::function<void()> onFull);  // `onFull` is called when the progress bar is full
+  void Refresh();                                 // shows the current progress without an animation
   void SetGauge(float progress) { gaugeAnimation->SetTarget(progress, withAnimation); }
   void ShowNextChest();  // moves on to the next chest, with an animation
 

@@ -63,7 +63,7 @@ void UIItem_Main_IngredientList::SetActiveBubble() {
   if (!canOpenBubble_) return;
   const bool wasBubbleOpen = go_IngredientBubble->IsActive();
   go_IngredientBubble->SetActive(!wasBubbleOpen);
-  // If the player has no ingredients of this chapter, shows the last chapter with ingredients.
+  // If the player has no ingredients of this chapter, shows the last chapter of which he has some.
   if (!HasIngredients(chapter_)) {
     int chapter = LastChapter();
     while (chapter > 0 && !HasIngredients(chapter)) --chapter;

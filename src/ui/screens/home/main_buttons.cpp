@@ -85,8 +85,9 @@ bool IsAttendanceOpen() {
 bool HasClaimableStageChest() {
   const int chapter = UserDataManager::SelectedChapterNo();
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
-    for (const UserEventType kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
-      if (Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind)) return true;
+    for (const UserEventType chestKind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
+      if (Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), chestKind))
+        return true;
   return false;
 }
 
@@ -249,11 +250,11 @@ void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
   const bool isBetweenWeeks = week.weekState == calculatingRanks || week.weekState == waitingForNextWeek;
   const bool canClaimResult = week.prevWeekNo >= 1;
   opensDungeonPage_ = isBetweenWeeks || canClaimResult;
-  // The title says what comes next: the result of the week, or the next week.
+  // Between two rift weeks, the title says whether the player waits for the results or for the next week.
   txt_Title->Owner().SetActive(isBetweenWeeks && !canClaimResult);
-  const RiftNotification title =
+  const RiftNotification waitReason =
       week.weekState == waitingForNextWeek ? RiftNotification::StartWait : RiftNotification::RankWait;
-  txt_Title->SetText(Translate("Desc_Rift_Noti_" + Name(title)));
+  txt_Title->SetText(Translate("Desc_Rift_Noti_" + Name(waitReason)));
   if (IsOutdated(notification_, week)) HideNotification();
   // Updates the text of the notification, because the language may have changed.
   if (notification_ != RiftNotification::None) ShowNotification(notification_);

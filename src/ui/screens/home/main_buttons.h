@@ -1,4 +1,5 @@
-// Buttons of the main page that show more than a badge. The rules of all buttons are in main_buttons.cpp.
+// Buttons of the main page that show more than a badge, such as the remaining time. A table in main_buttons.cpp defines
+// when each button is shown and what it opens.
 #pragma once
 
 #include "net/rank_data_manager.h"
@@ -22,7 +23,7 @@ class UIOutGame_MenuPage_Main_Button_InfinityTower : public UIOutGame_MainButton
   WIDGET(Label, txt_Title)
 };
 
-// Opens the level-up pass. If the player doesn't own the pass, a bubble shows its name until the first tap.
+// Opens the level-up pass. If the player doesn't own the pass, a speech bubble advertises it until he taps the button.
 class UIOutGame_MenuPage_Main_Button_LevelUpPass : public UIOutGame_MainButton {
  public:
   void Initialize() override;

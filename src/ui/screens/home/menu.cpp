@@ -55,11 +55,11 @@ void UIOutGame_MenuButton::OnEnter() {
       refreshOn(PlayerDataChanged(PlayerTopic::Heroes));
       refreshOn(PlayerDataChanged(PlayerTopic::Deck));
       refreshOn(PlayerDataChanged(PlayerTopic::Relics));
-      // The badge shows whether the player can pay for the upgrade of a hero.
+      // The badge means that the player can pay for an upgrade of a hero.
       refreshOn(UserResourceManager::OnRefreshResource(CurrencyType::None));
       break;
     case ::MenuType::Dungeon:
-      refreshOn(UserResourceManager::OnRefreshResource(CurrencyType::None));  // currencies pay for the entries
+      refreshOn(UserResourceManager::OnRefreshResource(CurrencyType::None));  // dungeon battles cost currencies
       if (RankDataManager::IsInstance()) refreshOn(RankDataManager::Instance()->riftStateUpdateNotification);
       break;
     case ::MenuType::Shop: refreshOn(PlayerDataChanged(PlayerTopic::SpecialRecruit)); [[fallthrough]];
@@ -101,8 +101,8 @@ std::string UIOutGame_MenuButton::GetUnlockCondition() const {
     if (row && !Table_Dungeon::Instance()->IsOpenDungeonCondition(firstDungeon, 1))
       return FormatText(Translate("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
   } else {
-    const int level = menuType == ::MenuType::Talent ? config.Talent_OpenLevel : config.Shop_OpenLevel;
-    if (UserDataManager::Level() < level) return FormatText(Translate("Desc_Menu_Lock"), level);
+    const int unlockLevel = menuType == ::MenuType::Talent ? config.Talent_OpenLevel : config.Shop_OpenLevel;
+    if (UserDataManager::Level() < unlockLevel) return FormatText(Translate("Desc_Menu_Lock"), unlockLevel);
   }
   return Translate("Desc_Menu_Soon");  // a tutorial will unlock the page soon
 }
@@ -122,9 +122,9 @@ void UIOutGame_MenuButton::RefreshLock() {
       {::MenuType::Talent, TutorialType::Tutorial_Talent}};
   bool isUnlocked = menuType == ::MenuType::Main;
   for (const auto& [page, tutorial] : unlockingTutorials) {
-    const bool hasStarted =
+    const bool hasTutorialStarted =
         UserDataManager::IsClearTutorial(tutorial) || Session::Current().CurrentTutorial == tutorial;
-    if (page == menuType && hasStarted) isUnlocked = true;
+    if (page == menuType && hasTutorialStarted) isUnlocked = true;
   }
   go_Lock->SetActive(!isUnlocked);
 }

@@ -9,7 +9,7 @@
 #define MENU_TYPES(X) X(Shop, 0) X(Collection, 1) X(Main, 2) X(Talent, 3) X(Dungeon, 4) X(Rift, 5)
 ENUM(MenuType, int, MENU_TYPES)
 
-// Each page has a class and a layout, assets/layouts/pages/<class name>.json.
+// A page of the menu. Its layout is assets/layouts/pages/<class name>.json.
 class IUIOutGame_MenuPage : public UIPart {
  public:
   virtual void Initialize() = 0;  // called once, when the menu is made
@@ -26,7 +26,7 @@ class IUIOutGame_MenuPage : public UIPart {
 template <class T>
 class UIOutGame_MenuPage : public SingletonObject<T, IUIOutGame_MenuPage> {};
 
-// A button of the bar. A tutorial unlocks the button. A tap on a locked button shows how to unlock it.
+// A button in the menu's bar. A tutorial unlocks the button. A tap on a locked button shows how to unlock it.
 class UIOutGame_MenuButton : public UIPart {
  public:
   void OnEnter();
@@ -60,8 +60,7 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   MenuType CurrentMenuType() const { return currentMenuType_; }
   UIOutGame_MenuButton* GetMenuButton(MenuType menuType) const;  // null for Rift, which has no page
 
-  // Calls `openPopup`, which must open a popup for a battle. Tutorials come first: if a tutorial or another popup opens
-  // within three frames, `openPopup` isn't called.
+  // Calls `openPopup` to open the popup of a battle. Doesn't call it if a tutorial or another popup opens first.
   void OpenBattlePopup(std::function<void()> openPopup);
 
  private:

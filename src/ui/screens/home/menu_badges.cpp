@@ -20,7 +20,7 @@
 
 namespace {
 // Whether the player has enough tickets of the type `ticket` for at least one recruit.
-bool HasEnoughTickets(CurrencyType ticket) {
+bool CanBuyAnyOfferWith(CurrencyType ticket) {
   const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(ticket);
   return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [&](const TableShopPriceData& offer) {
     return offer.PriceType == ticket && offer.Price <= owned;
@@ -58,7 +58,8 @@ bool HasTalentBadge() {
   return false;
 }
 
-// Returns whether the shop has a free recruit (`isRecruit`) or another free offer (`!isRecruit`).
+// Returns whether the shop has a free offer now. If `isRecruit` is true, checks the offers that recruit heroes or
+// relics. If it is false, checks the other offers.
 bool HasFreeOffer(bool isRecruit) {
   return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [isRecruit](const TableShopPriceData& offer) {
     const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
@@ -83,10 +84,10 @@ bool HasShopBadge(ShopPage page) {
     if (HasFreeOffer(isRecruit)) return true;
     for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
                                       CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
-      if (HasEnoughTickets(ticket)) return true;
+      if (CanBuyAnyOfferWith(ticket)) return true;
     const bool isAuditionUnlocked = UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special);
-    const bool hasNewAuditionHeroes = !shop.IsSpecialRecruitState;
-    const bool canRecruitInAudition = isAuditionUnlocked && (hasNewAuditionHeroes || shop.EnableSpecialRecruit());
+    const bool isAuditionRerollDue = !shop.IsSpecialRecruitState;
+    const bool canRecruitInAudition = isAuditionUnlocked && (isAuditionRerollDue || shop.EnableSpecialRecruit());
     return canRecruitInAudition || CanExchange();
   }
   if (page == ShopPage::Asset) return HasFreeOffer(!isRecruit);

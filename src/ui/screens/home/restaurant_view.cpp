@@ -9,7 +9,7 @@
 COMPONENT(UIOutGame_Interact)
 
 namespace {
-// Closes the popup of a table or fire pit. The popup stays open during the tutorials that explain it.
+// Closes the popup of a table or fire pit, except during the tutorials about this popup.
 void CloseFacilityPopup() {
   const TutorialType tutorial = Session::Current().CurrentTutorial;
   if (tutorial != TutorialType::Tutorial_FacilityOpen_FirePit && tutorial != TutorialType::Tutorial_FacilityOpen_Table)

@@ -91,8 +91,8 @@ void UIOutGame_Status::RefreshProfile() {
   const UserProfileData& profile = UserDataManager::UserProfileData;
   const bool hasNewCosmetic = !profile.NewProfileFrameList.empty() || !profile.NewProfileNameList.empty() ||
                               !profile.NewProfileAvatarList.empty();
-  const bool wasFreeChangeUsed = UserDataManager::FreeChangeName();
-  go_Noti->SetActive(!wasFreeChangeUsed || hasNewCosmetic);
+  const bool wasFreeNameChangeUsed = UserDataManager::FreeChangeName();
+  go_Noti->SetActive(!wasFreeNameChangeUsed || hasNewCosmetic);
   RefreshExp();
 }
 

@@ -10,7 +10,7 @@ class UIOutGame_Status : public UIController<UIOutGame_Status> {
   void Initialize() override;
   void OnEnter() override;
   void OnExit() override { activeSubscriptions_.clear(); }
-  // Updates the bar for the current page. On the shop page, the crystals replace the profile.
+  // Updates the bar for the current page. The shop page shows the player's crystals instead of his profile.
   void SetStatus();
 
   Object* GetCurrencyTarget(CurrencyType type) const;  // the widget to which rewards of this type fly

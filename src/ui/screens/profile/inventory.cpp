@@ -16,13 +16,12 @@ POPUP(UIPopup_Inventory)
 using enum CurrencyType;
 
 namespace {
-// By default, the inventory also shows new types of items.
 bool IsShownInInventory(CurrencyType type) {
   for (const StageType dungeon : members<StageType>)
     if (dungeon > StageType::Normal && type == UserResourceManager::GetDungeonCurrencyType(dungeon))
       return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1);
   switch (type) {
-    // These currencies aren't items, or other screens show them.
+    // These currencies aren't items, or they are shown on other screens.
     case EnergyMax:
     case Exp:
     case HeroStone:
@@ -55,8 +54,8 @@ void UIPopup_Inventory::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(None), [this] { Refresh(); });
 }
 
-// Updates the amounts. If the player has received new types of items since the inventory was opened, adds cells for
-// them at the end.
+// Updates the amounts. Types of items that the player has received since the inventory was opened are added at the end
+// of the list.
 void UIPopup_Inventory::Refresh() {
   bool hasNewTypes = false;
   for (const CurrencyType type : UserDataManager::UserResourceData.GetCurrencyTypeList()) {

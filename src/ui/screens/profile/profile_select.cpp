@@ -29,14 +29,14 @@ CharacterType GetHeroOfPicture(const std::string& pictureID) {
 }
 
 std::vector<std::string> GetOwnedPictures() {
-  std::vector<std::string> ids = Table_Profile::Instance()->GetProfileIdList();
-  std::erase_if(ids, [](const std::string& id) {
-    if (!IsHeroPicture(id)) return false;
-    const CharacterType hero = GetHeroOfPicture(id);
+  std::vector<std::string> pictureIds = Table_Profile::Instance()->GetProfileIdList();
+  std::erase_if(pictureIds, [](const std::string& pictureId) {
+    if (!IsHeroPicture(pictureId)) return false;
+    const CharacterType hero = GetHeroOfPicture(pictureId);
     const bool isKnown = Table_Character::Instance()->GetCharacterData(hero);
     return !isKnown || Player::UserHeroData.GetHeroCardLevel(hero) < 1;
   });
-  return ids;
+  return pictureIds;
 }
 
 std::vector<std::string> SortDescending(std::vector<std::string> ids) {
@@ -44,7 +44,7 @@ std::vector<std::string> SortDescending(std::vector<std::string> ids) {
   return ids;
 }
 
-// The functions and the list of new items for one ProfilePart.
+// Functions that read and change one part of the player's profile, such as his picture.
 struct PartAccess {
   std::vector<std::string> (*getOwned)();
   const std::string& (*getEquipped)();
@@ -53,14 +53,14 @@ struct PartAccess {
   void (UserProfileData::*setSeen)();
 };
 const PartAccess& GetPartAccess(ProfilePart part) {
-  static const EnumArray<ProfilePart, PartAccess> parts(
+  static const EnumArray<ProfilePart, PartAccess> accessByPart(
       {{GetOwnedPictures, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
         &UserProfileData::ClearNewProfileAvatar},
        {[] { return SortDescending(Player::UserProfileData.ProfileFrameList); }, Player::ProfileFrameID,
         Player::SetProfileFrameID, &UserProfileData::NewProfileFrameList, &UserProfileData::ClearNewProfileFrame},
        {[] { return SortDescending(Player::UserProfileData.ProfileNameList); }, Player::ProfileNameID,
         Player::SetProfileNameID, &UserProfileData::NewProfileNameList, &UserProfileData::ClearNewProfileName}});
-  return parts[part];
+  return accessByPart[part];
 }
 const std::vector<std::string>& GetNewItems(ProfilePart part) {
   return Player::UserProfileData.*GetPartAccess(part).newItems;

@@ -47,25 +47,26 @@ void UIPopup_RelicBox::OnEnter(CurrencyType box, RewardLists rewards) {
   Owner().Get<ClipPlayer>()->Play();
 }
 
-// Shows the best relics from the box. Equal relics are shown only once.
+// Shows the best relics of this draw. Equal relics are shown only once.
 void UIPopup_RelicBox::ShowRelics() {
-  std::vector<int> drawnRelics, bestRelics;
+  std::vector<int> drawnRelics, differentRelics;
   if (const std::vector<BigInteger>* ids = rewardDic.Find(CurrencyType::Relic))
     for (const BigInteger& relicId : *ids) drawnRelics.push_back(relicId.ToInt());
-  for (const int relicId : drawnRelics) AddIfMissing(bestRelics, relicId);
-  std::ranges::stable_sort(bestRelics, std::greater(), Table_Relic::ConvertTier);
-  for (size_t i = 0; i < relics.size(); ++i) relics[i].Show(i < bestRelics.size() ? bestRelics[i] : 0, drawnRelics);
-  if (!bestRelics.empty()) ApplyTierSkins(*Halo, Table_Relic::ConvertTier(bestRelics.front()));
+  for (const int relicId : drawnRelics) AddIfMissing(differentRelics, relicId);
+  std::ranges::stable_sort(differentRelics, std::greater(), Table_Relic::ConvertTier);
+  for (size_t i = 0; i < relics.size(); ++i)
+    relics[i].Show(i < differentRelics.size() ? differentRelics[i] : 0, drawnRelics);
+  if (!differentRelics.empty()) ApplyTierSkins(*Halo, Table_Relic::ConvertTier(differentRelics.front()));
 }
 
-// Skips the animation up to the moment when the lid opens.
+// Skips the animation up to the moment when the box opens.
 void UIPopup_RelicBox::OnClick_Skip() {
   ClipPlayer& clipPlayer = *Owner().Get<ClipPlayer>();
   if (!clipPlayer.IsPlaying()) return;
   const auto openedEvent = std::ranges::find(clipPlayer.GetCurrentClip()->events, "Opened", &ClipEvent::name);
   if (openedEvent == clipPlayer.GetCurrentClip()->events.end()) return;
-  const bool isAlreadyOpen = clipPlayer.GetClipTime() >= openedEvent->time;
-  if (isAlreadyOpen) return;
+  const bool isBoxOpen = clipPlayer.GetClipTime() >= openedEvent->time;
+  if (isBoxOpen) return;
   clipPlayer.JumpTo(openedEvent->time);
   StopDrumroll();
 }

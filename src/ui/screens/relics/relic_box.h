@@ -1,14 +1,14 @@
-// The popup in which a box of relics opens. The relics already belong to the player. The popup shows the best relics.
-// It closes after some seconds, or when the player taps. Then a reward popup shows all relics.
+// The popup that opens a relic box and shows the best relics that the player has drawn. It closes after some seconds,
+// or when the player taps. Then a reward popup shows all drawn relics.
 #pragma once
 
 #include "playerdata/saving/hooks.h"
 #include "ui/frame/popup.h"
 
-// Shows one relic from the box. Layouts use it with {"use": "layouts/cells/relic-won"}.
+// Shows one relic that the player has drawn. Layouts use it with {"use": "layouts/cells/relic-won"}.
 class UIDrawnRelic : public UIPart {
  public:
-  void Show(int relicId, const std::vector<int>& drawnRelics);  // `drawnRelics` are all relics from the box
+  void Show(int relicId, const std::vector<int>& drawnRelics);  // `drawnRelics`: all relics of this draw
 
  private:
   WIDGET(Image, img_Relic)

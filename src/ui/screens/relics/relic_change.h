@@ -4,7 +4,7 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/relics/relic_parts.h"
 
-// Shows one relic slot of the deck. An arrow marks the slot if the new relic fits there.
+// Shows one relic slot of the deck. An arrow marks the slot if the player can put the new relic there.
 class UIDeckRelicSlot : public UIPart {
  public:
   void Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::TapCallback onclick);

@@ -12,7 +12,8 @@ POPUP(UIPopup_RelicInfo_Evolve)
 
 namespace {
 const UserRelicInfo* FindRelic(int key) { return UserDataManager::UserRelicData.GetUserRelicInfo(key); }
-// The popup shows three burners: the middle burner for the evolving relic, the others for the two slots.
+// The popup shows a stove with three burners. The evolving relic is on the middle burner, and the two relics that the
+// evolution uses up are on the others.
 constexpr size_t evolvingRelicBurner = 1;
 size_t GetBurnerIndex(int slot) { return slot == 0 ? 0 : 2; }
 }  // namespace
@@ -30,19 +31,19 @@ void UIPopup_RelicInfo_Evolve::OnEnter(int relicKey) {
 
 void UIPopup_RelicInfo_Evolve::RefreshAll() {
   const UserRelicInfo* relic = FindRelic(RelicKey);
-  const TableRelicItemData* next = relic ? GetRelicRow(*relic).GetNextTierData() : nullptr;
-  if (!next) return Close();  // the relic has reached the highest tier
+  const TableRelicItemData* evolvedRelicRow = relic ? GetRelicRow(*relic).GetNextTierData() : nullptr;
+  if (!evolvedRelicRow) return Close();  // the relic has reached the highest tier
   evolution_.DeselectUnusable();
   ApplyTierSkins(Owner(), relic->Tier);
-  txt_Title->SetText(next->Name());
-  item_Target->Initialize(next->ID, tableRelic, {});
-  ShowRelicAbility(*Ability, *next, AbilityState::New);
+  txt_Title->SetText(evolvedRelicRow->Name());
+  item_Target->Initialize(evolvedRelicRow->ID, tableRelic, {});
+  ShowRelicAbility(*Ability, *evolvedRelicRow, AbilityState::New);
   item_Selected[evolvingRelicBurner].Initialize(RelicKey, ownedRelic,
                                                 {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
   materialKeys_ = evolution_.GetSelectableKeys();
-  materials->Show(int(materialKeys_.size()), [this](Object& row, int index) {
+  materials->Show(int(materialKeys_.size()), [this](Object& cell, int index) {
     const int key = materialKeys_[size_t(index)];
-    row.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(
+    cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(
         key, evolution_.IsSelectItem(key), evolution_.IsDim(FindRelic(key)->Tier),
         [this, key](UIItem_Slot& tappedCell) { SelectMaterial(key, tappedCell.Owner()); });
   });

@@ -1,5 +1,5 @@
 // The popup that evolves a relic to the next tier. The evolution uses up two other relics of the same kind and tier.
-// Several relics of a lower tier can replace one of these relics.
+// The player can replace each of these two relics by several relics of a lower tier.
 #pragma once
 
 #include "engine/view/tween.h"

@@ -78,7 +78,7 @@ void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& row) {
     cell.Get<UIItem_Slot_Hero>()->Initialize(hero, {.ActiveEquiped = true},
                                              [hero](UIItem_Slot&) { UIPopup_HeroInfo::Open(hero); });
   });
-  heroes->SetShownTab(row.RealID);
+  heroes->SetContentId(row.RealID);
 }
 
 void UIPopup_RelicInfo_Item::OnClick_TargetHeroList() {

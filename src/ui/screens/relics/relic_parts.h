@@ -8,12 +8,13 @@
 #include "ui/kit/cards/ability_row.h"
 #include "ui/kit/cards/slots.h"
 
-// Values of the parameter `isTableData`. An owned relic is given by its key, a table relic by its ID in Table_Relic.
+// Values of the parameter `isTableData`. Functions with this parameter identify an owned relic by its key, and any
+// other relic by its ID in Table_Relic.
 constexpr bool ownedRelic = false, tableRelic = true;
 
 // Returns the row of the relic in Table_Relic, or an empty row if there is none.
 const TableRelicItemData& GetRelicRow(const UserRelicInfo& relic);
-// Returns the value of the default ability, such as "4.5%".
+// Returns the value of the relic's default ability at this level, such as "4.5%".
 std::string GetDefaultAbilityText(const TableRelicItemData& row, int level);
 
 // Shows `relic` with its level and progress. If `relic` is null, the slot is empty.
@@ -33,5 +34,5 @@ class UIRelicHeader : public UIPart {
 
 // Shows the ability that a relic gains at the tier of `row`.
 void ShowRelicAbility(UIAbilityRow& abilityRow, const TableRelicItemData& row, AbilityState state);
-// Shows the abilities of a relic, one for each tier. Abilities above `relicTier` are locked.
+// Shows the abilities of a relic, one for each tier. The abilities of tiers above `relicTier` are locked.
 void ShowRelicAbilities(const Widgets<UIAbilityRow>& abilityRows, int relicKind, Tier relicTier);

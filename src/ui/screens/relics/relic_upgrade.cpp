@@ -31,7 +31,7 @@ void UIPopup_RelicInfo_Upgrade::Initialize() {
 void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
   RelicKey = relicKey;
   selection_ = RelicUpgradeSelection(relicKey);
-  constexpr int aboveAllLevels = INT_MAX;  // the gauge shows a lower level without an animation
+  constexpr int aboveAllLevels = INT_MAX;  // the progress bar shows a lower level without an animation
   shownLevel_ = aboveAllLevels;
   gauge->Initialize(0, 1);
   Refresh();
@@ -54,19 +54,19 @@ void UIPopup_RelicInfo_Upgrade::RefreshList() {
     go_TierOff[i].SetActive(!selection_.IsTierEnabled(Tier(i)));
   }
   go_NoMaterials->SetActive(materialKeys_.empty());
-  materials->Show(int(materialKeys_.size()), [this](Object& row, int index) {
+  materials->Show(int(materialKeys_.size()), [this](Object& cell, int index) {
     const int key = materialKeys_[size_t(index)];
     constexpr bool isDim = false;
-    row.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(key, selection_.IsSelectItem(key), isDim,
-                                                       [this, key](UIItem_Slot&) {
-                                                         selection_.SelectUpgradeItem(key);
-                                                         materials->Refresh();
-                                                         SetSelectedItem();
-                                                       });
+    cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(key, selection_.IsSelectItem(key), isDim,
+                                                        [this, key](UIItem_Slot&) {
+                                                          selection_.SelectUpgradeItem(key);
+                                                          materials->Refresh();
+                                                          SetSelectedItem();
+                                                        });
   });
 }
 
-// Shows the level and ability after the upgrade. At each new level, the gauge starts again from 0.
+// Shows the level and ability after the upgrade. The progress bar fills once for each level that the relic gains.
 void UIPopup_RelicInfo_Upgrade::SetSelectedItem() {
   const UserRelicInfo& relic = *FindRelic(RelicKey);
   const UserRelicInfo upgradedRelic = selection_.GetResult();

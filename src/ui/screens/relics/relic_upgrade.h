@@ -48,7 +48,7 @@ class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
   WIDGET(Object, go_DisableUpgradeButton)
   CLICKS(OnClick_Upgrade, OnClick_Autoselect, OnClick_Deselect, OnClick_SelectTier)
 
-  int shownLevel_ = 0;  // the level to which the gauge belongs
+  int shownLevel_ = 0;  // the level whose progress the progress bar shows
   RelicUpgradeSelection selection_;
   std::vector<int> materialKeys_;  // the relics in the list, which the player can select
 };

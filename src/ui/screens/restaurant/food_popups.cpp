@@ -47,7 +47,7 @@ void UIPopup_FoodList_InfiniteItem::UpdateData(CurrencyType foodID) {
 
 void UIPopup_FoodList_InfiniteItem::OnClick_Info() { UIPopup_FoodInfo::Open(FoodID); }
 
-// Shows the present chapter first. If only other chapters have new dishes, shows one of these chapters.
+// Selects the current chapter. If only other chapters have new dishes, selects one of these chapters instead.
 void UIPopup_FoodList::Initialize() {
   chapter_ = UserDataManager::SelectedChapterNo();
   const std::vector<CurrencyType>& newFoods = UserDataManager::UserRestaurantData.GetNewFoodList();
@@ -55,8 +55,8 @@ void UIPopup_FoodList::Initialize() {
     const TableFoodData* row = Table_Food::Instance()->GetFoodData(food);
     return row ? row->Chapter : UserDataManager::SelectedChapterNo();
   };
-  const bool hasPresentChapterNewFood = std::ranges::find(newFoods, chapter_, getChapter) != newFoods.end();
-  if (!newFoods.empty() && !hasPresentChapterNewFood) chapter_ = getChapter(newFoods.front());
+  const bool hasNewFoodInChapter = std::ranges::find(newFoods, chapter_, getChapter) != newFoods.end();
+  if (!newFoods.empty() && !hasNewFoodInChapter) chapter_ = getChapter(newFoods.front());
 }
 
 // Draws the ingredient list in front of this popup, so that the player can see and tap the list.
@@ -76,10 +76,10 @@ void UIPopup_FoodList::OnExit() {
 
 void UIPopup_FoodList::Refresh() {
   const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(chapter_);
-  recycleList->Show(int(foods.size()), [&foods](Object& row, int index) {
-    row.Get<UIPopup_FoodList_InfiniteItem>()->UpdateData(foods[size_t(index)]);
+  recycleList->Show(int(foods.size()), [&foods](Object& cell, int index) {
+    cell.Get<UIPopup_FoodList_InfiniteItem>()->UpdateData(foods[size_t(index)]);
   });
-  recycleList->SetShownTab(chapter_);
+  recycleList->SetContentId(chapter_);
   txt_Title->SetText(GetMenuTitle(chapter_));
   go_Prev->SetActive(chapter_ > 1);
   go_Next->SetActive(chapter_ < Table_InGameStage::Instance()->MaxChapter);
@@ -92,12 +92,12 @@ void UIPopup_FoodList::ChangeChapter(int direction) {
 
 UIPopup_FoodList_InfiniteItem* UIPopup_FoodList::GetItem(CurrencyType food) {
   const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(chapter_);
-  const auto foodIterator = std::ranges::find(foods, food);
-  if (foodIterator == foods.end()) return nullptr;
-  const int index = int(foodIterator - foods.begin());
+  const auto foundFood = std::ranges::find(foods, food);
+  if (foundFood == foods.end()) return nullptr;
+  const int index = int(foundFood - foods.begin());
   recycleList->ScrollTo(index);
-  Object* row = recycleList->FindRow(index);
-  return row ? row->Get<UIPopup_FoodList_InfiniteItem>() : nullptr;
+  Object* cell = recycleList->FindRow(index);
+  return cell ? cell->Get<UIPopup_FoodList_InfiniteItem>() : nullptr;
 }
 
 // ---- cards of dishes ----

@@ -80,12 +80,12 @@ class UIPopup_FoodInfo : public UIPopup<UIPopup_FoodInfo> {
   WIDGET(UICurrency, price)
 };
 
-// Shows the cards of all new dishes as a stack. Each card is a bit smaller than the card in front of it.
+// Shows the cards of all new dishes as a stack. The first three cards get smaller from front to back.
 class UIPopup_NewFood : public UIPopup<UIPopup_NewFood> {
  public:
   void OnEnter();
 
-  // How much each card differs from the card in front of it.
+  // The difference in scale and position between a card and the card in front of it.
   float scaleChange = -0.05f;
   Vec2 positionChange{0, 70};
   FIELDS_AFTER(IUIPopup, scaleChange, positionChange)
@@ -95,7 +95,7 @@ class UIPopup_NewFood : public UIPopup<UIPopup_NewFood> {
   void SetButton();
   float GetCardScale(size_t index) const { return 1 + scaleChange * GetDepth(index); }
   Vec2 GetCardPosition(size_t index) const { return positionChange * GetDepth(index); }
-  // From the third card on, all cards have the same position and scale.
+  // All cards behind the third card have the same position and scale as the third card.
   static float GetDepth(size_t index) { return float(std::min<size_t>(index, 2)); }
   WIDGET(Object, itemParent)
   WIDGET(Object, go_Next)

@@ -29,32 +29,33 @@ void UIPopup_LevelUp::OnEnter(int level, std::function<void()> onConfirmed) {
   go_RelicSlotOpen->SetActive(Table_Relic::Instance()->IsUnlockRelicSlotLevel(level));
   ShowTeam();
 
-  constexpr bool mergeEqualHeroes = true, mergeEqualRelics = true, ofPass = false;
+  constexpr bool mergeEqualHeroes = true, mergeEqualRelics = true, isPassReward = false;
   rewardGrid->Initialize("R_Level_" + std::to_string(level), mergeEqualHeroes, mergeEqualRelics);
   if (const TableLevelRewardData* row = Table_Level::Instance()->GetTableLevelRewardData(level))
     for (const int rewardNo : {1, 2})
-      if (row->GetRewardAmount(rewardNo, ofPass) > 0)
-        rewardGrid->AddCurrency(row->GetRewardType(rewardNo, ofPass), row->GetRewardAmount(rewardNo, ofPass));
+      if (row->GetRewardAmount(rewardNo, isPassReward) > 0)
+        rewardGrid->AddCurrency(row->GetRewardType(rewardNo, isPassReward),
+                                row->GetRewardAmount(rewardNo, isPassReward));
   const float secondsUntilAllShown = rewardGrid->Show();
   btnScale->onPlayStartDelay += secondsUntilAllShown + 0.5f;
   btnScale->Play();
 }
 
-// Shows the heroes of the present deck.
+// Shows the heroes of the current deck.
 void UIPopup_LevelUp::ShowTeam() {
   constexpr int firstStep = 1;
-  size_t shownCount = 0;
+  size_t shownHeroCount = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
-    if (hero == CharacterType::None || shownCount == img_Heroes.size()) continue;
-    FigureImage& figure = img_Heroes[shownCount++];
+    if (hero == CharacterType::None || shownHeroCount == img_Heroes.size()) continue;
+    FigureImage& figure = img_Heroes[shownHeroCount++];
     figure.SetFigure(SpriteManager::GetCharacterSprite(hero, firstStep));
     figure.Owner().SetActive(true);
   }
 }
 
 bool UIPopup_LevelUp::ShowNewCosmetic(const std::string& text) {
-  const bool alreadyShowsOne = txt_Cosmetic->Owner().IsActive();
-  if (alreadyShowsOne) return false;
+  const bool isOtherCosmeticShown = txt_Cosmetic->Owner().IsActive();
+  if (isOtherCosmeticShown) return false;
   txt_Cosmetic->SetText(text);
   txt_Cosmetic->Owner().SetActive(true);
   return true;

@@ -1,4 +1,4 @@
-// Opens when the player has reached a new level. The popup shows rewards that he has already received.
+// The popup that opens when the player has reached a new level. It shows the rewards for this level.
 #pragma once
 
 #include "engine/view/tween.h"
@@ -12,7 +12,7 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
   void OnEnter(int level, std::function<void()> onConfirmed = {});
   void OnExit() override;
   void Destroy() override;
-  // Adds a text about a new frame or name effect. Returns false if the popup already has such a text.
+  // Adds a text about a new profile frame or name effect. Returns false if the popup already has such a text.
   bool ShowNewCosmetic(const std::string& text);
 
  private:

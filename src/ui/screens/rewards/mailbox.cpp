@@ -38,7 +38,7 @@ void UIPopup_Mailbox_Item::Show(const MailRewardInfoData& mail) {
   go_Received->SetActive(isReceived);
   go_Available->SetActive(!isReceived);
   for (Label* title : txt_Titles) title->SetText(TranslateMailText(mail.Title));
-  for (UITimeLeft* date : txt_Date) date->CountDownTo(GetExpiryTime(mail));
+  for (UITimeLeft* expiryTimer : txt_Date) expiryTimer->CountDownTo(GetExpiryTime(mail));
 }
 
 void UIPopup_Mailbox_Item::OnClick_Button() { UIPopup_Mailbox_Letter::Open(mail_); }
@@ -51,21 +51,21 @@ void UIPopup_Mailbox::Initialize() {
 
 void UIPopup_Mailbox::OnEnter() {
   MailData().RefreshReceivedRewardMailInfoList();
-  const auto sortLatestFirst = [](auto& mails) {
+  const auto sortLatestExpiryFirst = [](auto& mails) {
     std::ranges::stable_sort(mails, std::greater(), &MailRewardInfoData::EndTime);
   };
   mails_ = NorvaneServiceInfo::GetUnclaimedMails();
   const std::vector<MailRewardInfoData>& localMails = MailData().LocalRewardInfoList;
   std::ranges::copy_if(localMails, std::back_inserter(mails_),
                        [](const auto& mail) { return !MailData().IsReceivedMail(mail); });
-  sortLatestFirst(mails_);
+  sortLatestExpiryFirst(mails_);
   std::vector<MailRewardInfoData> claimedMails;
   for (const ReceivedServerRewardInfo& mail : MailData().ReceivedRewardInfoList)
     claimedMails.push_back({mail.RewardType, mail.RewardIndex, mail.Title, mail.Desc, mail.EndTime, {}});
-  sortLatestFirst(claimedMails);
+  sortLatestExpiryFirst(claimedMails);
   mails_.insert(mails_.end(), claimedMails.begin(), claimedMails.end());
-  infiniteScroll->Show(int(mails_.size()), [this](Object& row, int index) {
-    row.Get<UIPopup_Mailbox_Item>()->Show(mails_[size_t(index)]);
+  infiniteScroll->Show(int(mails_.size()), [this](Object& cell, int index) {
+    cell.Get<UIPopup_Mailbox_Item>()->Show(mails_[size_t(index)]);
   });
   PlayerDataChanged(PlayerTopic::Mail).Emit();  // mails may have expired, so the badge of the main page must be updated
 }
@@ -94,7 +94,7 @@ void UIPopup_Mailbox_Letter::OnEnter(MailRewardInfoData mail) {
   txt_Title->SetText(TranslateMailText(mail_.Title));
   txt_Desc->SetText(TranslateMailText(mail_.Desc));
   RewardLists rewards = Claims::GetMailRewards(mail_.RewardList);
-  // Shows a package only as a box. The player sees the contents when he opens the package.
+  // Shows a package as a closed box. The player sees the contents when he opens the package.
   for (const MailRewardItemInfo& item : mail_.RewardList)
     if (item.RewardType == MailItemType::ShopProduct) rewards[CurrencyType::Box].push_back(1);
   rewardGrid->Owner().SetActive(!rewards.empty());

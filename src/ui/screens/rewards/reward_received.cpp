@@ -23,22 +23,21 @@ struct Cosmetic {
   std::string unlockText;  // says how the player has unlocked the cosmetic
 };
 
-// Returns the first frame or name effect among the rewards, if there is any.
+// Returns the first profile frame or name effect among the rewards, if there is any.
 std::optional<Cosmetic> FindCosmetic(const RewardLists& rewards) {
   const Table_Profile& table = *Table_Profile::Instance();
   for (const auto& [type, entries] : rewards) {
     const bool isFrame = type == CurrencyType::ProfileFrame;
     if (entries.empty() || (!isFrame && type != CurrencyType::ProfileNameEffect)) continue;
-    const int index = entries.front().ToInt();
-    return Cosmetic{
-        Translate("CurrencyName_" + Name(type)),
-        GetUnlockText(isFrame ? table.GetTableProfileFrameData(index) : table.GetTableProfileNameData(index))};
+    const int cosmeticIndex = entries.front().ToInt();
+    return Cosmetic{Translate("CurrencyName_" + Name(type)),
+                    GetUnlockText(isFrame ? table.GetTableProfileFrameData(cosmeticIndex)
+                                          : table.GetTableProfileNameData(cosmeticIndex))};
   }
   return {};
 }
 
-// Shows the reward in the open level-up popup, if the only reward is a frame or name effect. Returns whether the reward
-// was shown.
+// If the only reward is a profile frame or name effect, shows it in the open level-up popup and returns true.
 bool TryShowInLevelUpPopup(const RewardLists& rewards) {
   UIPopup_LevelUp* levelUpPopup = UIPopup_LevelUp::Instance();
   const bool isSingleReward = rewards.size() == 1 && rewards.begin()->second.size() == 1;
@@ -88,22 +87,22 @@ void UIPopup_RewardReceived::Show() {
 
 void UIPopup_RewardReceived::OnExit() {
   if (const std::function<void()> endCallback = std::move(queue_.front().endCallback)) endCallback();
-  rewardGrid->OnRewardEffect();  // lets the doubled rewards fly to their counters
+  rewardGrid->OnRewardEffect();  // lets the doubled rewards fly to the displays of the player's currencies
 }
 
-// Opens a new popup for the other rewards in the queue.
+// Opens new popups for the rewards that this popup hasn't shown yet.
 void UIPopup_RewardReceived::Destroy() {
   for (size_t i = 1; i < queue_.size(); ++i) {
-    QueuedRewards& next = queue_[i];
+    QueuedRewards& waitingRewards = queue_[i];
     const bool hasLeftRestaurant = Session::Current().GameStep != GameStep::OutGame;
     if (hasLeftRestaurant) {
-      if (next.endCallback) next.endCallback();
+      if (waitingRewards.endCallback) waitingRewards.endCallback();
       continue;
     }
-    UIPopup_RewardReceived* popup =
-        Open(std::move(next.rewards), std::move(next.eventName), std::move(next.endCallback));
-    if (popup && next.offersDouble) popup->SetActiveDoubleReward(true);
-    if (popup && !next.scene.empty()) popup->SetScene(next.scene);
+    UIPopup_RewardReceived* popup = Open(std::move(waitingRewards.rewards), std::move(waitingRewards.eventName),
+                                         std::move(waitingRewards.endCallback));
+    if (popup && waitingRewards.offersDouble) popup->SetActiveDoubleReward(true);
+    if (popup && !waitingRewards.scene.empty()) popup->SetScene(waitingRewards.scene);
   }
 }
 

@@ -1,5 +1,5 @@
-// The reward popup. It shows rewards that the player has already received. New rewards wait until the player has closed
-// the present rewards.
+// The popup that shows the rewards that the player has just received. If he gets more rewards while the popup is open,
+// they are shown next.
 //
 // Don't open the popup directly: use UserResourceManager::SetRewardReceivedPopup.
 #pragma once
@@ -29,8 +29,8 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
     RewardLists rewards;
     std::string eventName;
     std::function<void()> endCallback;
-    bool offersDouble = false;  // SetActiveDoubleReward
-    std::string scene;          // the layout of SetScene
+    bool offersDouble = false;  // set by SetActiveDoubleReward
+    std::string scene;          // set by SetScene
   };
   void Show();
   void OnClick_Confirm() { Close(); }
@@ -40,7 +40,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
 
   WIDGET(Object, Gift)
   WIDGET(UIItem_RewardGrid, rewardGrid)
-  WIDGET(Label, txt_Cosmetic)  // the name of a new frame or name effect, and how the player has unlocked it
+  WIDGET(Label, txt_Cosmetic)  // the name of a new profile frame or name effect, and how the player has unlocked it
   WIDGET(Object, go_IngredientDouble)
   WIDGETS(TweenScale, btnScales)
   CLICKS(OnClick_Confirm, OnClick_DoubleReward, OnClick_SkipDelays)

@@ -13,7 +13,7 @@ void UIPopup_Announce::OnEnter() {
   if (soulStones_.empty()) return Dismiss();
   const std::string name = UserDataManager::FreeChangeName() ? "" : UserDataManager::Name();
   const std::string text = FormatText(Translate("Desc_Update_Convert_02"), name);
-  // The first line of the text contains only the name. If the name is empty, removes this line.
+  // The text begins with a line for the player's name. Removes this line if it is empty.
   txt_Desc->SetText(text.substr(text.find_first_not_of('\n')));
 }
 

@@ -19,22 +19,22 @@ void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool isRewardEarn
   onClosed_ = std::move(onClosed);
   duration_ = seconds;
   previousTimeScale_ = std::exchange(GetWorld().time.scale, 0.f);
-  const size_t watchedCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
+  const size_t watchedAdvertCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
   if (!videos.empty()) {
-    Object& video = CreateObject(videos[watchedCount % videos.size()], *Video);
+    Object& video = CreateObject(videos[watchedAdvertCount % videos.size()], *Video);
     ShowDishInVideo(video);
     videoPlayer_ = video.Get<ClipPlayer>();
   }
   SetPromptVisible(false);
 }
 
-// If the video has widgets for a dish, shows a dish of the present menu in these widgets.
+// If the video has widgets for a dish, shows a dish of the current chapter in them.
 void UIPopup_Advert::ShowDishInVideo(Object& video) {
   const auto& menu = Table_Food::Instance()->GetFoodIDList(UserDataManager::SelectedChapterNo());
   if (menu.empty()) return;
   constexpr size_t advertsPerDish = 2;
-  const size_t watchedCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
-  const CurrencyType dish = menu[watchedCount / advertsPerDish % menu.size()];
+  const size_t watchedAdvertCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
+  const CurrencyType dish = menu[watchedAdvertCount / advertsPerDish % menu.size()];
   const TableFoodData* dishRow = Table_Food::Instance()->GetFoodData(dish);
   if (!dishRow) return;
   for (Image* image : video.GetAllInTree<Image>(includeHidden))

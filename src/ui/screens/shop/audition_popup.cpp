@@ -41,10 +41,10 @@ void UIPopup_HeroRecruit_Special::Initialize() {
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { isHeroProgressDirty_ = true; });
   Listen(txt_Time->ended, [this] { SetButton(); });  // from now on, the player can replace the heroes without paying
   const TableShopPriceData* pityRow = FindPityRow();
-  const float neededCount = pityRow ? float(pityRow->Price.ToInt()) : 1;
-  gauge_Pity->Initialize(GetPityCount(), neededCount, [this, neededCount](float amount) {
-    txt_Pity->SetText(FormatText("{0}/{1}", int(std::nearbyint(amount)), int(neededCount)));
-    go_PityFullObjects->SetActive(amount >= neededCount);
+  const float neededPityCount = pityRow ? float(pityRow->Price.ToInt()) : 1;
+  gauge_Pity->Initialize(GetPityCount(), neededPityCount, [this, neededPityCount](float pityCount) {
+    txt_Pity->SetText(FormatText("{0}/{1}", int(std::nearbyint(pityCount)), int(neededPityCount)));
+    go_PityFullObjects->SetActive(pityCount >= neededPityCount);
   });
   if (!pityRow) return;
   img_PityPrice->SetPicture(SpriteManager::GetSprite(pityRow->PriceType));
@@ -82,15 +82,15 @@ void UIPopup_HeroRecruit_Special::SetEnableTouch(bool enable) {
 
 // Shows how much the player has of each currency that this popup accepts.
 void UIPopup_HeroRecruit_Special::ShowBalances() {
-  std::vector<CurrencyType> types;
+  std::vector<CurrencyType> priceTypes;
   for (const char* productId : {"Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03", "Hero_Special_02_01",
                                 "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry"})
     if (const TableShopPriceData* row = ShopTable().GetTableShopPriceData(productId);
-        row && !Contains(types, row->PriceType))
-      types.push_back(row->PriceType);
+        row && !Contains(priceTypes, row->PriceType))
+      priceTypes.push_back(row->PriceType);
   for (size_t i = 0; i < balances.size(); ++i) {
-    balances[i].Owner().Parent()->SetActive(i < types.size());
-    if (i < types.size()) balances[i].Show(types[i], 1);
+    balances[i].Owner().Parent()->SetActive(i < priceTypes.size());
+    if (i < priceTypes.size()) balances[i].Show(priceTypes[i], 1);
   }
 }
 
@@ -111,9 +111,9 @@ void UIPopup_HeroRecruit_Special::SetSlot() {
 }
 
 void UIPopup_HeroRecruit_Special::RefreshDropRates() {
-  const OrderedMap<int, float> ratesByHero = GetSpecialRecruitDropRates(selectedMultiplier_);
+  const OrderedMap<int, float> ratesBySlotNo = GetSpecialRecruitDropRates(selectedMultiplier_);
   for (size_t i = 0; i < txt_Rates.size(); ++i) {
-    const float* rate = ratesByHero.Find(int(i) + 1);
+    const float* rate = ratesBySlotNo.Find(int(i) + 1);
     txt_Rates[i].SetText(rate ? Function::FormatNumber(*rate) + "%" : "");
   }
 }
@@ -156,11 +156,11 @@ void UIPopup_HeroRecruit_Special::Frame(float seconds) {
     isHeroProgressDirty_ = false;
     for (UIAuditionHero* slot : slots) slot->ShowProgress();
   }
-  const float target = float(selectedMultiplier_);
-  if (shownMultiplier_ == target) return;
-  constexpr float maxDifference = 2;  // from multiplier 1 to multiplier 3
-  const float maxStep = maxDifference * seconds / changeMultiplyTime;
-  shownMultiplier_ = std::clamp(target, shownMultiplier_ - maxStep, shownMultiplier_ + maxStep);
+  const float targetMultiplier = float(selectedMultiplier_);
+  if (shownMultiplier_ == targetMultiplier) return;
+  constexpr float maxMultiplierDifference = 2;  // from multiplier 1 to multiplier 3
+  const float maxChange = maxMultiplierDifference * seconds / changeMultiplyTime;
+  shownMultiplier_ = std::clamp(targetMultiplier, shownMultiplier_ - maxChange, shownMultiplier_ + maxChange);
   SetMultiplyRatio(shownMultiplier_);
 }
 

@@ -21,7 +21,8 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   Object& NamePlate() const { return *go_NamePlate; }
 
   float spotlightTime = 5;  // the spotlight moves for at least this many seconds
-  // The duration of the animation that shows a new multiplier, in seconds.
+  // The player can multiply the price and the number of cards. The displayed numbers then count up or down for this
+  // many seconds.
   float changeMultiplyTime = 0.2f;
   FIELDS_AFTER(IUIPopup, spotlightTime, changeMultiplyTime)
 

@@ -49,7 +49,8 @@ void UIPopup_CrystalStarJar::Refresh() {
   for (size_t i = 0; i < go_StepObjects.size(); ++i) go_StepObjects[i].SetActive(i == GetCrystalJarSpriteIndex());
   for (UICrystalJarStep* step : Owner().GetAllInTree<UICrystalJarStep>(includeHidden)) step->Refresh();
 
-  // While the first half is for sale, the front gauge is half full. The back gauge shows how full the jar is.
+  // The first offer sells the lower half of the jar. The front progress bar shows the part of the jar that is for sale,
+  // and the back progress bar shows all crystals in the jar.
   const bool canBuyFirstHalf = CanBuyCrystalJar(1);
   gaugeFillAnimation_Back->Owner().SetActive(canBuyFirstHalf);
   gaugeFillAnimation_Back->SetTarget(std::min(fill, 1.f), withoutAnimation);

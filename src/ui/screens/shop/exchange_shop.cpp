@@ -25,23 +25,24 @@ const TableExchangeData* FindExchangeRow(int page, int no) {
 
 CurrencyType GetHeroCardType(Tier tier) { return CurrencyType(int(CurrencyType::Hero_Card_Normal) + int(tier)); }
 
-// Returns the reward of an exchange. If no hero of the tier needs cards, the reward is a soul stone.
+// Returns the reward of an exchange. If it is a hero card, but all heroes of its tier are fully awakened, returns a
+// soul stone instead.
 CurrencyType GetRewardType(const TableExchangeData& row) {
   const CurrencyType rewardType = row.RewardType01;
-  const bool isSoulStone = Function::IsHeroCard(rewardType) && HasOnlyMaxedHeroes(row.Page, row.No);
-  return isSoulStone ? Function::GetHeroPice(Function::GetCardTier(rewardType)) : rewardType;
+  const bool givesSoulStones = Function::IsHeroCard(rewardType) && HasOnlyMaxedHeroes(row.Page, row.No);
+  return givesSoulStones ? Function::GetHeroPice(Function::GetCardTier(rewardType)) : rewardType;
 }
 }  // namespace
 
 // ---- one exchange ----
 
-void UIExchangeRow::Refresh(bool isLocked, int count) {
+void UIExchangeRow::Refresh(bool isLocked, int exchangeCount) {
   const TableExchangeData* row = FindExchangeRow(page, no);
   Owner().SetActive(row);
   if (!row) return;
-  Price->Show(row->PriceType, BigInteger(row->PriceValue) * count);
-  Rewards[0].SetCurrency(GetRewardType(*row), BigInteger(row->RewardValue01) * count);
-  if (Rewards.size() > 1) Rewards[1].SetCurrency(row->RewardType02, BigInteger(row->RewardValue02) * count);
+  Price->Show(row->PriceType, BigInteger(row->PriceValue) * exchangeCount);
+  Rewards[0].SetCurrency(GetRewardType(*row), BigInteger(row->RewardValue01) * exchangeCount);
+  if (Rewards.size() > 1) Rewards[1].SetCurrency(row->RewardType02, BigInteger(row->RewardValue02) * exchangeCount);
   if (go_Full) go_Full->SetActive(HasOnlyMaxedHeroes(page, no));
 
   go_Button->Owner().SetActive(!isLocked);

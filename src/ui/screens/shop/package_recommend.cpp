@@ -32,7 +32,7 @@ void UIPopup_PackageRecommend::CloseIfBoughtOrExpired() {
   if (remainingCount_ < previousCount) Dismiss();
 }
 
-// Shows the hero of the package. A package without a hero has its own picture.
+// Shows the hero of the package. If the package contains no hero, shows a picture of the package instead.
 void UIPopup_PackageRecommend::ShowPicture() {
   const TableShopPackageData& package = *Table_Shop::Instance()->GetTableShopPackageData(ShopID);
   const BigInteger* heroId = package.RewardDictionary.Find(CurrencyType::Hero);

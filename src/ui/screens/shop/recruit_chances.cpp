@@ -41,23 +41,23 @@ CurrencyType GetRecruitIcon(CurrencyType recruit) {
 }  // namespace
 
 std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit) {
-  std::vector<std::vector<GotchaTableData>> resultsByTier;
+  std::vector<std::vector<GotchaTableData>> dropRatesByTier;
   const bool hasHeroes =
       recruit == Hero_Silver || recruit == Hero_Gold || recruit == Hero_Special || recruit == Hero_Special2;
   for (const Tier tier : members<Tier>) {
-    std::vector<GotchaTableData>& results = resultsByTier.emplace_back();
-    const float tierRatio = GetTierDropRate(recruit, tier);
+    std::vector<GotchaTableData>& dropRates = dropRatesByTier.emplace_back();
+    const float tierDropRate = GetTierDropRate(recruit, tier);
     if (hasHeroes && tier == Tier::Legend) {
-      results.push_back({.currency = HeroPiece_Legend});
-    } else if (tierRatio > 0 && (recruit == Relic_Silver || recruit == Relic_Gold)) {
+      dropRates.push_back({.currency = HeroPiece_Legend});
+    } else if (tierDropRate > 0 && (recruit == Relic_Silver || recruit == Relic_Gold)) {
       for (const int relicKind : Table_Relic::Instance()->GetRelicRealKeyList())
-        results.push_back({.relic = Table_Relic::ConvertID(relicKind, tier)});
-    } else if (tierRatio > 0 && hasHeroes) {
-      for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) results.push_back({hero});
+        dropRates.push_back({.relic = Table_Relic::ConvertID(relicKind, tier)});
+    } else if (tierDropRate > 0 && hasHeroes) {
+      for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) dropRates.push_back({hero});
     }
-    for (GotchaTableData& result : results) result.ratio = tierRatio / float(results.size());
+    for (GotchaTableData& dropRate : dropRates) dropRate.ratio = tierDropRate / float(dropRates.size());
   }
-  return resultsByTier;
+  return dropRatesByTier;
 }
 
 void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& data, Tier tier) {
@@ -79,15 +79,15 @@ void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dat
 void UIPopup_HeroRecruit_GotchaTable::OnEnter(std::string title, CurrencyType recruit) {
   txt_Title->SetText(title);
   img_Recruit->SetPicture(SpriteManager::GetSprite(GetRecruitIcon(recruit)));
-  const std::vector<std::vector<GotchaTableData>> resultsByTier = GetDropRates(recruit);
+  const std::vector<std::vector<GotchaTableData>> dropRatesByTier = GetDropRates(recruit);
   std::vector<UIGroupedList::Group> groups;
-  for (size_t i = 0; i < resultsByTier.size(); ++i) {
+  for (size_t i = 0; i < dropRatesByTier.size(); ++i) {
     const std::string tier = Name(Tier(i));
-    groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Translate("Tier_" + tier), int(resultsByTier[i].size()),
+    groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Translate("Tier_" + tier), int(dropRatesByTier[i].size()),
                       FormatPercent(GetTierDropRate(recruit, Tier(i))), Tier(i)});
   }
-  infiniteScroll->Show(std::move(groups), [resultsByTier](Object& cell, int group, int index) {
-    cell.Get<UIPopup_HeroRecruit_GotchaTable_Item>()->UpdateData(resultsByTier[size_t(group)][size_t(index)],
+  infiniteScroll->Show(std::move(groups), [dropRatesByTier](Object& cell, int group, int index) {
+    cell.Get<UIPopup_HeroRecruit_GotchaTable_Item>()->UpdateData(dropRatesByTier[size_t(group)][size_t(index)],
                                                                  Tier(group));
   });
 }

@@ -15,7 +15,7 @@ struct GotchaTableData {
   float ratio = 0;  // chance in percent
 };
 
-// Returns a list of possible results for each tier, from Normal to Legend.
+// Returns the possible results, with one list per tier from Normal to Legend.
 std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit);
 
 class UIPopup_HeroRecruit_GotchaTable_Item : public UIPart {

@@ -20,7 +20,7 @@ using enum CurrencyType;
 
 namespace {
 constexpr float slotDelay = 0.3f;  // seconds between two cards
-// The card of a legend is enlarged at first.
+// The card of a legendary hero is large at first, and then shrinks to its normal size.
 constexpr float legendFallTime = 0.2f;        // seconds until the card begins to shrink
 constexpr float legendLandingTime = 0.27f;    // seconds until the card has its normal size
 constexpr float paused = 0, normalSpeed = 1;  // speeds of RecruitAnimation
@@ -70,7 +70,7 @@ void UIPopup_HeroRecruitResult::Destroy() {
 
 // ---- cards ----
 
-// Makes a card for each hero. A line has at most four cards, and all lines are about equally long.
+// Makes a card for each hero. A row has at most four cards, and all rows have about the same number of cards.
 void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& heroes,
                                           const std::vector<int>& soulStones) {
   for (const Object* container : {&*m_content, &*go_Lights})
@@ -126,16 +126,16 @@ UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, flo
   return *card.Get<UIItem_Slot_Hero_Currency>();
 }
 
-// Adds a light behind the card of a legend. Keeps the enlarged card on the screen.
+// Adds a light behind the card of a legendary hero, and prevents the enlarged card from leaving the screen.
 void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& legendTween) {
   constexpr float enlargedScale = 2.5f;  // factor of the card's size
   const Rect lightArea = Box::GetOrAdd(*go_Lights).CanvasArea();
-  auto& card = Box::GetOrAdd(legendTween.Owner());
-  const Vec2 cardOffset = card.CanvasArea().Center() - lightArea.Center();
-  const float maxOffset = (lightArea.Size().x - enlargedScale * card.size.x) / 2;
+  auto& cardBox = Box::GetOrAdd(legendTween.Owner());
+  const Vec2 cardOffset = cardBox.CanvasArea().Center() - lightArea.Center();
+  const float maxOffset = (lightArea.Size().x - enlargedScale * cardBox.size.x) / 2;
   const float distanceOutsideScreen = cardOffset.x - std::clamp(cardOffset.x, -maxOffset, maxOffset);
-  card.pivot.x += distanceOutsideScreen / (enlargedScale - 1) / card.size.x;
-  card.MarkLayoutDirty();
+  cardBox.pivot.x += distanceOutsideScreen / (enlargedScale - 1) / cardBox.size.x;
+  cardBox.MarkLayoutDirty();
 
   Object& light = CreateObject("layouts/cells/legend-light", *go_Lights);
   Box::GetOrAdd(light).SetPosition(cardOffset);
@@ -144,7 +144,7 @@ void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& legendTween) {
   growTween.Play();
 }
 
-// Shows random heroes of this recruitment beside the bell, but no legends.
+// Shows some of the recruited heroes beside the bell, but no legendary heroes.
 void UIPopup_HeroRecruitResult::ShowHeroesBesideBell(std::vector<CharacterType> heroes) {
   constexpr int firstStep = 1;
   std::vector<FigureImage*> freeFigures(img_Heroes.begin(), img_Heroes.end());

@@ -1,4 +1,4 @@
-// The menu page of the shop. It has three tabs that scroll: packages, heroes and resources.
+// The menu page of the shop. It has three scrollable tabs: packages, heroes and resources.
 #pragma once
 
 #include "engine/view/widgets/scroll.h"

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "engine/base/log.h"
 #include "engine/world/template.h"
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/money.h"
@@ -51,7 +51,8 @@ int GetCurrentTimestamp() {
   return TimeManager::GetCurrentTime(utc);
 }
 
-// Returns the soul stones that replace the cards of a fully awakened hero. Returns None for other rewards.
+// If the reward is a fully awakened hero, returns the type of soul stone that the player gets instead. Otherwise
+// returns None.
 CurrencyType GetSoulStoneOfSpareCards(CurrencyType rewardType, int rewardId) {
   if (!Function::IsHero(rewardType)) return None;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(rewardId));
@@ -114,9 +115,9 @@ void UIItem_Shop_Reward::OnClick_Currency() {
 void UIItem_Shop_SlotItem::Refresh() {
   const TableShopPriceData* product = ShopTable().GetTableShopPriceData(shopID);
   Owner().SetActive(product);
-  if (!product) return LogManager::DebugLogError("Table Shop Error : " + shopID + " not exist");
+  if (!product) return LogError("Table Shop Error : {} not exist", shopID);
   if (GetOfferCooldown(shopID) > 0)
-    buy->ShowWaitUntil(UserDataManager::GetShopRefillTime(shopID));
+    buy->ShowCountdownTo(UserDataManager::GetShopRefillTime(shopID));
   else if (product->PriceType == InApp)
     buy->ShowStorePrice(product->PriceValue);
   else if (product->PriceType == Ad)
@@ -128,7 +129,7 @@ void UIItem_Shop_SlotItem::Refresh() {
   if (img_Reward && !hasOwnPicture) img_Reward->SetPicture(GetRewardPicture(product->RewardType, product->Reward));
   if (!txt_Reward) return;
 
-  // Shows a part of the reward as a bonus.
+  // Shows the normal amount and the bonus separately.
   const BigInteger bonus = GetBonusReward(*product);
   txt_Reward->SetText("x" + GetRewardCountText(product->RewardType, product->Reward - bonus));
   go_Discount->SetActive(bonus > 0);
@@ -169,7 +170,7 @@ bool UIItem_Shop_Package::IsOffered(const TableShopPackageData& package) const {
 void UIItem_Shop_Package::Refresh() {
   const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
   const int remainingCount = GetRemainingPurchases(shopID);
-  // After its last purchase, a package stays visible until the player opens the shop again.
+  // A sold-out package stays visible until the player opens the shop again.
   const bool wasVisible = Owner().IsActive();
   Owner().SetActive(package && IsOffered(*package) && (WillBeRestocked(*package) || remainingCount > 0 || wasVisible));
   if (!Owner().IsActive()) return;
@@ -207,7 +208,7 @@ void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int rem
   go_Time->SetActive(isTimed);
   txt_Count->Owner().SetActive(!isTimed && remainingCount > 0);
   if (isTimed) txt_Time->CountDownTo(refillTime);
-  if (remainingCount < 1) return WillBeRestocked(package) ? buy->ShowWaitUntil(refillTime) : buy->ShowSoldOut();
+  if (remainingCount < 1) return WillBeRestocked(package) ? buy->ShowCountdownTo(refillTime) : buy->ShowSoldOut();
 
   txt_Count->SetText(package.Refill
                          ? FormatText(Translate("Desc_PackageCount_Normal"), remainingCount, package.BuyCount)
@@ -227,8 +228,9 @@ void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
   for (const TableShopPackageData& package : ShopTable().ShopPackageData) {
     const bool isLimitedTimeOffer = package.Period > 0;
     if (!isLimitedTimeOffer || GetRemainingPurchases(package.ShopID) < 1) continue;
-    const bool hasWidget = std::ranges::find(offers, package.ShopID, &UIItem_Shop_Package::shopID) != offers.end();
-    if (hasWidget) continue;
+    const bool isAlreadyListed =
+        std::ranges::find(offers, package.ShopID, &UIItem_Shop_Package::shopID) != offers.end();
+    if (isAlreadyListed) continue;
     offers.push_back(CreateObject("layouts/cells/shop-offer", Owner()).Get<UIItem_Shop_Package>());
     offers.back()->shopID = package.ShopID;
     offers.back()->Refresh();
@@ -270,7 +272,7 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
                     : relic           ? relic->Name()
                                       : Translate("CurrencyName_" + Name(row->RewardType)));
 
-  // Shows the discount for a large amount, if it is more than 10%.
+  // Larger amounts cost less per piece. Shows this discount if it is more than 10%.
   const BigInteger fullPrice = BigInteger(row->PriceValue) * amount;
   const bool hasAmountDiscount = Function::IsHeroCard(row->RewardType) || Function::IsStone(row->RewardType);
   const float pricePercent =

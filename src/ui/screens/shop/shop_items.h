@@ -41,7 +41,7 @@ class UIItem_Shop_Reward : public UICurrency {
   std::vector<BigInteger> entries_;
 };
 
-// One product with its price: a currency, tickets, an advert, or real money in the app store.
+// One product with its price. The player pays with a currency, with tickets, by watching an advert, or with real money.
 class UIItem_Shop_SlotItem : public ShopItem {
  public:
   std::string shopID;
@@ -119,7 +119,7 @@ class UIItem_Shop_SlotItem_DailyShop : public ShopItem {
   CLICKS(OnClick_Buy)
 };
 
-// Shows when the offers of the daily shop change, and two buttons with which the player can replace the offers at once.
+// Shows the time until the daily shop gets new offers. The player can also replace the offers at once with two buttons.
 class UIItem_Shop_DailySecretShop : public ShopItem {
  public:
   void Refresh() override;

@@ -66,15 +66,16 @@ bool UIItem_Shop_Gotcha::CanPay() const {
 void UIItem_Shop_Gotcha::Refresh() {
   const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetBestOffer().ShopID);
   if (!product) return Owner().SetActive(false);
-  const bool isBell = product->RewardType == Hero_Silver || product->RewardType == Hero_Gold;
+  const bool isHeroRecruit = product->RewardType == Hero_Silver || product->RewardType == Hero_Gold;
   if (txt_Title) txt_Title->SetKey(GetRecruitTitleKey(product->RewardType));
   if (txt_PitySystem) txt_PitySystem->SetText(MakePityText(product->RewardType));
   ShowChances(product->RewardType);
-  buy->SetTitle(FormatText(Translate(isBell ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
+  buy->SetTitle(
+      FormatText(Translate(isHeroRecruit ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
   // The first recruitment is part of a tutorial, and is free.
   const bool isFree = product->PriceType == HeroTicket_Silver && IsTutorialActive(TutorialType::Tutorial_RecruitHero);
   if (GetOfferCooldown(product->ShopID) > 0)
-    buy->ShowWaitUntil(UserDataManager::GetShopRefillTime(product->ShopID));
+    buy->ShowCountdownTo(UserDataManager::GetShopRefillTime(product->ShopID));
   else
     buy->ShowPrice(isFree ? Free : product->PriceType, product->Price);
   if (go_Noti) go_Noti->SetActive(!isFree && CanPay());
@@ -84,9 +85,9 @@ void UIItem_Shop_Gotcha::Refresh() {
 void UIItem_Shop_Gotcha::ShowChances(CurrencyType recruit) {
   const TableGotchaRatio* row = ShopTable().GetTableGotchaRatio(recruit);
   for (size_t tier = 0; tier < go_Tiers.size(); ++tier) {
-    const float ratio = row ? row->GetRatio(Tier(tier)) : 0;
-    go_Tiers[tier].SetActive(ratio > 0);
-    txt_Ratios[tier].SetText(FormatPercent(ratio));
+    const float chance = row ? row->GetRatio(Tier(tier)) : 0;
+    go_Tiers[tier].SetActive(chance > 0);
+    txt_Ratios[tier].SetText(FormatPercent(chance));
   }
 }
 
@@ -108,8 +109,8 @@ std::string GetRecruitTitleKey(CurrencyType recruit) {
 std::string MakePityText(CurrencyType recruit) {
   const TablePitySystem* pity = ShopTable().GetTablePitySystem(recruit);
   if (!pity) return "";
-  const bool isHero = recruit == Hero_Silver || recruit == Hero_Gold;
-  return FormatText(Translate(isHero ? "Desc_PitySystem_Hero" : "Desc_PitySystem_Relic"),
+  const bool isHeroRecruit = recruit == Hero_Silver || recruit == Hero_Gold;
+  return FormatText(Translate(isHeroRecruit ? "Desc_PitySystem_Hero" : "Desc_PitySystem_Relic"),
                     std::max(1, pity->PityCount - UserDataManager::UserShopData.GetGotchaCount(recruit)),
                     Table_Language::Instance()->GetTierLanguage(pity->PityTier));
 }
@@ -184,8 +185,8 @@ void UIItem_Shop_HeroRecruitList_Special::OnCreated() {
   Listen(PlayerDataChanged(PlayerTopic::SpecialRecruit), [this] { Refresh(); });
   // Updates the progress of the three heroes, which can also change outside of the audition.
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] {
-    const bool hasHeroes = UserDataManager::UserShopData.IsSpecialRecruitState;
-    if (Owner().IsShown() && hasHeroes) Refresh();
+    const bool hasAuditionHeroes = UserDataManager::UserShopData.IsSpecialRecruitState;
+    if (Owner().IsShown() && hasAuditionHeroes) Refresh();
   });
   Listen(UserResourceManager::OnRefreshResource(HeroTicket_Crystal), [this] { SetNoti(); });
   Listen(ani_Transition->event, [this](const ClipEvent& event) {
@@ -200,8 +201,8 @@ void UIItem_Shop_HeroRecruitList_Special::Refresh(bool onEnterPage) {
   Owner().SetActive(UserDataManager::IsClearTutorial(tutorial) || IsTutorialActive(tutorial));
   if (!Owner().IsActive()) return;
   UserShopData& shop = UserDataManager::UserShopData;
-  const bool hasHeroes = shop.IsSpecialRecruitState;
-  if (hasHeroes) {
+  const bool hasAuditionHeroes = shop.IsSpecialRecruitState;
+  if (hasAuditionHeroes) {
     txt_Time->CountDownTo(UserDataManager::SpecialRecruitTime());
     for (size_t i = 0; i < characterSlots.size(); ++i)
       if (const HeroRecruitSpecialData* offer = shop.GetHeroSpecialRecruitData(int(i) + 1))

@@ -14,7 +14,7 @@ std::string FormatPercent(float percent);  // "14.5%", "2%"
 // Returns the translation key for the random reward of the Miracle Box.
 std::string GetSurpriseTextKey();
 
-// Sells the draws of a bell or a relic box. The button offers as many draws as the player can pay for.
+// Sells random heroes or relics. The button offers as many draws as the player can pay for.
 class UIItem_Shop_Gotcha : public ShopItem {
  public:
   struct SetItem {

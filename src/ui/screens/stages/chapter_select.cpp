@@ -52,7 +52,7 @@ void UIPopup_ChapterSelect_Item::Refresh() {
   const bool isCurrent = Chapter == UserDataManager::SelectedChapterNo();
   go_Current->SetActive(isCurrent);
   constexpr float normalHeight = 500;
-  // The card of the present chapter is higher than the others.
+  // The card of the current chapter is taller than the others.
   const float extraHeight = isCurrent ? 250 : 0, roomOffset = -0.6f * extraHeight;
   Box& card = *Box::Find(Owner());
   card.SetSize({card.size.x, normalHeight + extraHeight});
@@ -98,8 +98,8 @@ void UIPopup_ChapterSelect_Info::OnClick_Enter() {
 
 void UIPopup_ChapterSelect::Initialize() {
   // The last card announces the next chapter, which can't be played yet.
-  const int lastCard = Table_InGameStage::Instance()->MaxChapter + 1;
-  for (int chapter = 1; chapter <= lastCard; ++chapter) {
+  const int comingSoonChapter = Table_InGameStage::Instance()->MaxChapter + 1;
+  for (int chapter = 1; chapter <= comingSoonChapter; ++chapter) {
     auto* item = CreateObject("layouts/cells/chapter-card", *rt_Content).Get<UIPopup_ChapterSelect_Item>();
     item->Initialize(chapter, [this](UIPopup_ChapterSelect_Item& chosen) { SelectItem(&chosen); });
     items_.push_back(item);
@@ -147,8 +147,8 @@ void UIPopup_ChapterSelect::SelectItem(UIPopup_ChapterSelect_Item* item) {
   selected_ = isPlayable && !isSecondTap ? item : nullptr;
   info->Owner().SetActive(false);
   if (!selected_) return;
-  constexpr int last = -1;
-  info->Owner().SetIndex(last);  // so that the details don't count in the index of the card
+  constexpr int lastIndex = -1;
+  info->Owner().SetIndex(lastIndex);  // so that the details don't count in the index of the card
   info->Owner().SetIndex(selected_->Owner().Index() + 1);
   info->Owner().SetActive(true);  // plays the opening animation
   info->Show(selected_->Chapter);

@@ -19,10 +19,10 @@ static constexpr bool includeHidden = true;
 
 namespace {
 // Returns the monsters that appear in the waves of the stage.
-std::vector<const MonsterData*> GetMonstersOfWaves(int chapter, int stage) {
+std::vector<const MonsterData*> GetStageMonsters(int chapter, int stage) {
   std::vector<const MonsterData*> monsters;
   if (const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage))
-    for (const auto& [second, wave] :
+    for (const auto& [spawnSecond, wave] :
          Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(row->SpawnIndex()))
       for (const InGameStageSpawnInfoData* spawn : wave)
         if (const MonsterData* monster = Table_Monster::Instance()->GetMonsterData(chapter, stage, spawn->No))
@@ -40,7 +40,7 @@ void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
   };
   MonsterType boss = MonsterType::None;  // if the stage has several bosses, the last one of them
   std::vector<MonsterType> ordinaryMonsters;
-  for (const MonsterData* monster : GetMonstersOfWaves(chapter, stage)) {
+  for (const MonsterData* monster : GetStageMonsters(chapter, stage)) {
     if (GetMonsterRole(monster->No) == MonsterRole::Boss) boss = monster->MonsterType;
     if (GetMonsterRole(monster->No) == MonsterRole::Ordinary) AddIfMissing(ordinaryMonsters, monster->MonsterType);
   }
@@ -61,10 +61,10 @@ void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
   StagePicture->Show(chapter, stage);
   StagePicture->SetFrozen(!isOpen);
   go_Lock->SetActive(!isOpen);
-  const bool isClear = isOpen && UserDataManager::IsClearStage(chapter, stage);
-  constexpr int perfectProgress = 100;  // percent
-  const bool isPerfect = isClear && StageRewards::GetBestWallHealthPercent(chapter, stage) >= perfectProgress;
-  go_NormalClear->SetActive(isClear && !isPerfect);
+  const bool isCleared = isOpen && UserDataManager::IsClearStage(chapter, stage);
+  constexpr int fullWallHealthPercent = 100;  // percent
+  const bool isPerfect = isCleared && StageRewards::GetBestWallHealthPercent(chapter, stage) >= fullWallHealthPercent;
+  go_NormalClear->SetActive(isCleared && !isPerfect);
   go_PerfectClear->SetActive(isPerfect);
 }
 

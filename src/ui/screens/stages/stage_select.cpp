@@ -93,8 +93,8 @@ void UIPopup_StageSelect::LateFrame(float) {
   const float listCenter = infiniteScroll->GetBox().CanvasArea().Center().x;
   infiniteScroll->ForEachRow([&](Object& card, int) {
     const Rect cardArea = Box::Find(card)->CanvasArea();
-    const float distance = std::abs(cardArea.Center().x - listCenter);
-    card.Get<UIPopup_StageList_ListItem>()->SetDistance(distance / cardArea.Size().x);
+    const float distanceFromCenter = std::abs(cardArea.Center().x - listCenter);
+    card.Get<UIPopup_StageList_ListItem>()->SetDistance(distanceFromCenter / cardArea.Size().x);
   });
 }
 
@@ -162,10 +162,10 @@ void UIPopup_StageSelect::SetStageReward() {
         cell.Get<UICurrency>()->SetCurrency({reward.type, reward.amount, reward.text});
       },
       [=](int) { return cellWidth; });
-  dropItemIngdInfiniteScroll->SetShownTab(stage);
+  dropItemIngdInfiniteScroll->SetContentId(stage);
 }
 
-// Claims all chests of the chapter that can be claimed.
+// Claims all claimable chests of the chapter.
 void UIPopup_StageSelect::ClaimChests() const {
   const RewardPopupBatch batch([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
@@ -173,7 +173,7 @@ void UIPopup_StageSelect::ClaimChests() const {
       Claims::ClaimAchievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), kind);
 }
 
-// Shows markers on the left and right if the player can claim chests there. Each marker shows the best chest.
+// Shows the best claimable chest of the earlier stages on the left, and the best one of the later stages on the right.
 void UIPopup_StageSelect::SetMarkers() {
   const int currentStage = CurrentSelectStage();
   size_t bestChestOnLeft = 0, bestChestOnRight = 0;  // 0: no chest, 1: the first of the chestKinds, and so on

@@ -1,5 +1,5 @@
-// The popup in which the player chooses a stage. The stages of the chapter are cards in a horizontal list. The popup
-// shows the details and the rewards of the stage in the center of the list, and buttons to start or sweep this stage.
+// The popup in which the player chooses a stage. The stages of the chapter are cards in a horizontal list, and the card
+// in the center is selected. The popup shows the details and rewards of this stage, and buttons to start or sweep it.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -70,7 +70,8 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   WIDGETS(UIChest, rewardItems)
   WIDGET(Object, go_ItemInfo)
   WIDGET(List, dropItemIngdInfiniteScroll)
-  // [0] is the marker for chests to claim, [1] and [2] are pictures of the two kinds of chests.
+  // The markers for claimable chests on the left and right. Element 0 is the whole marker, elements 1 and 2 are its
+  // chest pictures.
   WIDGETS(Object, go_StageReward_Prev)
   WIDGETS(Object, go_StageReward_Next)
   CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule, OnClick_Prev, OnClick_Next)

@@ -1,8 +1,9 @@
 // Tests the offers of level-ups and boxes, and the experience that opens them.
+#include "battle/board/level_up_offers.h"
+
 #include <set>
 
 #include "battle/battle_fixture.h"
-#include "battle/board/level_up_offers.h"
 #include "battle/stage/display_values.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
